@@ -1,0 +1,61 @@
+#include "platform/class.h"
+
+#include <cxxabi.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <unordered_map>
+
+#include "platform/class_table.h"
+#include "platform/class_registry.h"
+
+namespace {
+// Filled while the program's statics are made, in any order.
+struct Registry {
+    std::vector<const Class*> classes;
+    std::vector<const EnumType*> enums;
+    std::unordered_map<std::type_index, const Class*> byType;
+};
+Registry& registry() {
+    static Registry known;
+    return known;
+}
+}  // namespace
+
+const std::vector<const Class*>& allClasses() { return registry().classes; }
+const std::vector<const EnumType*>& allEnums() { return registry().enums; }
+
+void defineClass(Class& type) {
+    for (Member& member : type.members) {
+        member.owner = &type;
+        if (member.setter) member.setter->owner = &type;
+    }
+    registry().classes.push_back(&type);
+    registry().byType[type.type] = &type;
+}
+void defineEnum(EnumType& type) { registry().enums.push_back(&type); }
+
+const Member* Class::find(std::string_view member) const {
+    for (const Class* at = this; at; at = at->base)
+        for (const Member& row : at->members)
+            if (row.name == member) return &row;
+    return nullptr;
+}
+
+const Class* findClass(std::string_view name) {
+    const auto found = std::ranges::find(registry().classes, name, &Class::name);
+    return found == registry().classes.end() ? nullptr : *found;
+}
+
+const Class* classFor(const Object& object) {
+    const auto found = registry().byType.find(typeid(object));
+    return found == registry().byType.end() ? nullptr : found->second;
+}
+
+std::string className(const Object& object) {
+    if (const Class* type = classFor(object)) return type->name;
+    int status = 0;
+    const std::unique_ptr<char, decltype(&std::free)> name(
+        abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, &status), &std::free);
+    return status == 0 ? name.get() : typeid(object).name();
+}

@@ -1,0 +1,81 @@
+#include "platform/log.h"
+
+#include <spdlog/sinks/stdout_color_sinks.h>
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+#include <chrono>
+#include <mutex>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+struct State {
+    std::recursive_mutex lock;  // a listener may log itself
+    std::vector<const LogListener::Function*> listeners;
+    struct Repeat {
+        std::chrono::steady_clock::time_point written;
+        int left = 0;
+    };
+    std::unordered_map<std::string, Repeat> repeats;
+};
+
+State& state() {
+    static State& s = *new State;  // lines may still come while the program's statics are taken down
+    return s;
+}
+
+spdlog::logger& output() {
+    static spdlog::logger& logger = [] () -> spdlog::logger& {
+        auto* made = new spdlog::logger("log", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
+        made->set_pattern("%T.%e %^%L%$ %v");
+        return *made;
+    }();
+    return logger;
+}
+}  // namespace
+
+void writeLog(LogLevel level, std::string_view line) {
+    std::lock_guard hold(state().lock);
+    const auto shown = level == LogLevel::Error ? spdlog::level::err
+                       : level == LogLevel::Warning ? spdlog::level::warn
+                                                    : spdlog::level::info;
+    output().log(shown, "{}", line);
+    for (size_t i = 0; i < state().listeners.size(); ++i) (*state().listeners[i])(level, line);
+}
+
+void logRepeating(std::string_view line) {
+    std::lock_guard hold(state().lock);
+    auto& repeats = state().repeats;
+    if (repeats.size() > 1000) repeats.clear();
+    const auto now = std::chrono::steady_clock::now();
+    const auto [found, isNew] = repeats.try_emplace(std::string(line));
+    auto& repeat = found->second;
+    if (!isNew && now - repeat.written < std::chrono::seconds(1)) {
+        ++repeat.left;
+        return;
+    }
+    const int left = std::exchange(repeat.left, 0);
+    repeat.written = now;
+    logError(left ? fmt::format("{} ({} more like it)", line, left) : std::string(line));
+}
+
+bool guarded(std::string_view where, const std::function<void()>& act) {
+    try {
+        act();
+        return true;
+    } catch (const std::exception& error) {
+        logRepeating(fmt::format("{}: {}", where, error.what()));
+        return false;
+    }
+}
+
+LogListener::LogListener(Function listener) : mListener(std::move(listener)) {
+    std::lock_guard hold(state().lock);
+    state().listeners.push_back(&mListener);
+}
+
+LogListener::~LogListener() {
+    std::lock_guard hold(state().lock);
+    std::erase(state().listeners, &mListener);
+}

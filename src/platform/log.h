@@ -1,0 +1,32 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+
+/// The log of the platform layer. Any thread may write; lines never mix.
+enum class LogLevel { Info, Warning, Error };
+
+void writeLog(LogLevel level, std::string_view line);
+inline void logInfo(std::string_view line) { writeLog(LogLevel::Info, line); }
+inline void logWarning(std::string_view line) { writeLog(LogLevel::Warning, line); }
+inline void logError(std::string_view line) { writeLog(LogLevel::Error, line); }
+
+/// Runs `act`; what it throws becomes one error line that begins with `where`. Errors that repeat every frame are
+/// written once a second at most. True when nothing was thrown.
+bool guarded(std::string_view where, const std::function<void()>& act);
+
+/// Writes an error that may come back every frame: the same line at most once a second, with the number left out.
+void logRepeating(std::string_view line);
+
+/// Also hands every line to `listener` as long as this lives; tests read the log with it.
+class LogListener {
+   public:
+    using Function = std::function<void(LogLevel, std::string_view)>;
+    explicit LogListener(Function listener);
+    ~LogListener();
+    LogListener(const LogListener&) = delete;
+    LogListener& operator=(const LogListener&) = delete;
+
+   private:
+    Function mListener;
+};

@@ -1,0 +1,241 @@
+#include "platform/object.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "platform/class.h"
+#include "platform/log.h"
+#include "platform/loop.h"
+#include "platform/routine.h"
+
+// ------------------------------------------------------------------ components
+
+void Component::callHook(const char* name, void (Component::*hook)()) {
+    Loop& loop = Loop::get();
+    if (loop.mDepth >= 64) {
+        logError(fmt::format("{} on {}: hooks that switch each other on and off; stopped", className(*this),
+                             mObject->name));
+        return;
+    }
+    ++loop.mDepth;
+    struct Leave {
+        int& depth;
+        ~Leave() { --depth; }
+    } leave{loop.mDepth};
+    try {
+        (this->*hook)();
+    } catch (const std::exception& error) {
+        logRepeating(fmt::format("{}.{} on {}: {}", className(*this), name, mObject->name, error.what()));
+    }
+}
+
+/// The only place that calls the enable and disable hooks.
+void Component::settle() {
+    if (mRoutines && (mGone || !mObject->mInTree)) stopRoutines(*this);
+    const bool on = !mGone && mAwake && mEnabled && mObject->mInTree;
+    if (on == mOn) return;
+    mOn = on;
+    const uint32_t frame = loop().time().frame;
+    if (on) {
+        mRunsFrom = mOffSince == frame ? mRanFrom : frame + 1;
+        if (!mStarted) loop().mToStart.push_back(this);
+        callHook("enable", &Component::enable);
+    } else {
+        mRanFrom = mRunsFrom;
+        mOffSince = frame;
+        mRunsFrom = Never;
+        callHook("disable", &Component::disable);
+    }
+}
+
+void Component::setEnabled(bool enabled) {
+    mEnabled = enabled;
+    settle();
+}
+
+void Component::remove() {
+    if (this == &transform()) throw InvalidOperation("a scene object cannot lose its transform");
+    if (!mGone) loop().mAskedComponents.push_back(this);
+}
+
+// ------------------------------------------------------------------ scene objects
+
+SceneObject& SceneObject::create(std::string name, Transform* parent) {
+    SceneObject& made = createHeld(std::move(name), parent, true);
+    made.wake();
+    return made;
+}
+
+SceneObject& SceneObject::createHeld(std::string name, Transform* parent, bool active) {
+    if (parent && parent->ended()) throw InvalidOperation("an object that ends takes no child");
+    Loop& loop = Loop::get();
+    auto* made = new SceneObject;
+    made->name = std::move(name);
+    made->mId = loop.mNextId++;
+    made->mActive = active;
+    made->mTransform = new Transform;
+    made->attachHeld(made->mTransform, 0);
+    if (parent) {
+        made->mTransform->mParent = parent;
+        parent->mChildren.push_back(made->mTransform);
+    }
+    made->mInTree = active && (!parent || parent->object().mInTree);
+    loop.mObjects.push_back(made);
+    return *made;
+}
+
+SceneObject::~SceneObject() = default;
+
+void SceneObject::attach(Component* component, uint8_t steps, bool held) {
+    std::unique_ptr<Component> owner(component);
+    if (mGone) throw InvalidOperation("an object that ends takes no component");
+    Loop& loop = Loop::get();
+    component->mObject = this;
+    component->mId = loop.mNextId++;
+    for (int step = 0; step < StepCount; ++step)
+        if (steps >> step & 1) loop.mSteps[step].push_back(component);
+    mComponents.push_back(owner.release());
+    if (held) return;
+    component->mAwake = true;
+    component->callHook("awake", &Component::awake);
+    component->settle();
+}
+
+void SceneObject::wake() {
+    std::vector<SceneObject*> objects;
+    collect(objects);
+    std::vector<Component*> woken;
+    for (SceneObject* object : objects)
+        for (Component* component : object->mComponents)
+            if (!component->mAwake) woken.push_back(component);
+    for (Component* component : woken) {
+        component->mAwake = true;
+        component->callHook("awake", &Component::awake);
+    }
+    for (Component* component : woken) component->settle();
+}
+
+void SceneObject::collect(std::vector<SceneObject*>& into) {
+    into.push_back(this);
+    for (Transform* child : mTransform->mChildren) child->object().collect(into);
+}
+
+SceneObject* SceneObject::find(std::string_view name) {
+    for (SceneObject* object : Loop::get().mObjects)
+        if (object->mInTree && !object->mGone && object->name == name) return object;
+    return nullptr;
+}
+
+SceneObject* SceneObject::findByTag(std::string_view tag) {
+    for (SceneObject* object : Loop::get().mObjects)
+        if (object->mInTree && !object->mGone && object->tag == tag) return object;
+    return nullptr;
+}
+
+void SceneObject::setActive(bool active) {
+    mActive = active;
+    refresh();
+}
+
+/// The own flag or the parent changed: switches every component whose object came into the running tree or left it.
+void SceneObject::refresh() {
+    const bool inTree = mActive && (!parent() || parent()->mInTree);
+    if (inTree == mInTree) return;
+    std::vector<Component*> changed;
+    setInTree(inTree, changed);
+    for (Component* component : changed) component->settle();
+}
+
+void SceneObject::setInTree(bool inTree, std::vector<Component*>& changed) {
+    mInTree = inTree;
+    changed.insert(changed.end(), mComponents.begin(), mComponents.end());
+    for (Transform* child : mTransform->mChildren)
+        if (child->object().mActive) child->object().setInTree(inTree, changed);
+}
+
+void SceneObject::destroy() {
+    if (mAsked || mGone) return;
+    mAsked = true;
+    Loop::get().mAskedObjects.push_back(this);
+}
+
+void SceneObject::destroyNow() {
+    if (mGone) return;
+    Loop& loop = Loop::get();
+    loop.endTree(*this);
+    if (Transform* parent = mTransform->mParent) std::erase(parent->mChildren, mTransform);
+    std::vector<SceneObject*> objects;
+    collect(objects);
+    for (SceneObject* object : objects) {
+        for (Component* component : object->mComponents) Handles::release(*component);
+        Handles::release(*object);
+    }
+}
+
+// ------------------------------------------------------------------ places
+
+void Transform::setParent(Transform* parent, bool keepWorldPlace) {
+    if (parent == mParent) return;
+    if (ended() || (parent && parent->ended())) throw InvalidOperation("an object that ends changes no parent");
+    for (Transform* above = parent; above; above = above->mParent)
+        if (above == this) throw InvalidOperation("an object cannot stand under itself");
+    const Vec3 place = position(), size = scale();
+    const Quat turn = rotation();
+    if (mParent) std::erase(mParent->mChildren, this);
+    mParent = parent;
+    if (mParent) mParent->mChildren.push_back(this);
+    if (keepWorldPlace) {
+        setRotation(turn);
+        const Vec3 above = mParent ? mParent->scale() : Vec3{1, 1, 1};
+        const auto part = [](float whole, float by) { return by == 0 ? 0 : whole / by; };
+        localScale = {part(size.x, above.x), part(size.y, above.y), part(size.z, above.z)};
+        setPosition(place);
+    }
+    object().refresh();
+}
+
+Transform* Transform::find(std::string_view path) const {
+    const Transform* at = this;
+    while (at && !path.empty()) {
+        const size_t slash = std::min(path.find('/'), path.size());
+        const std::string_view step = path.substr(0, slash);
+        path.remove_prefix(std::min(slash + 1, path.size()));
+        if (step == "..") {
+            at = at->mParent;
+            continue;
+        }
+        const auto child = std::ranges::find_if(
+            at->mChildren, [&](Transform* c) { return c->object().name == step && !c->ended(); });
+        at = child == at->mChildren.end() ? nullptr : *child;
+    }
+    return const_cast<Transform*>(at);
+}
+
+int Transform::siblingIndex() const {
+    if (!mParent) return 0;
+    return static_cast<int>(std::ranges::find(mParent->mChildren, this) - mParent->mChildren.begin());
+}
+
+void Transform::setSiblingIndex(int index) {
+    if (!mParent) return;
+    auto& siblings = mParent->mChildren;
+    std::erase(siblings, this);
+    siblings.insert(siblings.begin() + std::clamp<int>(index, 0, static_cast<int>(siblings.size())), this);
+}
+
+Quat Transform::rotation() const { return mParent ? mParent->rotation() * localRotation : localRotation; }
+Vec3 Transform::scale() const { return mParent ? mParent->scale() * localScale : localScale; }
+Vec3 Transform::position() const { return mParent ? mParent->toWorld(localPosition) : localPosition; }
+Vec3 Transform::toWorld(Vec3 local) const { return position() + rotation() * (local * scale()); }
+
+Vec3 Transform::toLocal(Vec3 world) const {
+    const Vec3 turned = rotation().inverse() * (world - position()), size = scale();
+    const auto part = [](float whole, float by) { return by == 0 ? 0 : whole / by; };
+    return {part(turned.x, size.x), part(turned.y, size.y), part(turned.z, size.z)};
+}
+
+void Transform::setPosition(Vec3 world) { localPosition = mParent ? mParent->toLocal(world) : world; }
+void Transform::setRotation(Quat world) {
+    localRotation = mParent ? mParent->rotation().inverse() * world : world;
+}

@@ -1,0 +1,180 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/math.h"
+#include "platform/ref.h"
+
+class Loop;
+class SceneObject;
+class Transform;
+struct RoutinePromise;
+
+/// The steps that the loop gives to every component which overrides them.
+enum Step : uint8_t { FixedUpdate, Update, LateUpdate, StepCount };
+
+/// A piece of behaviour on a scene object. Override the hooks as public members: which ones a class overrides decides
+/// which lists of the loop hold it. An error in a hook is logged and ends that call only.
+class Component : public Object {
+   public:
+    SceneObject& object() const { return *mObject; }
+    Transform& transform() const;
+    Loop& loop() const;
+
+    bool enabled() const { return mEnabled; }
+    void setEnabled(bool enabled);
+    bool running() const { return mOn; }  ///< enabled, on an active object, and its end has not begun
+
+    /// Asks for its end, which comes with the end of the frame.
+    void remove();
+    bool ended() const { return mGone; }
+
+    virtual void awake() {}        ///< when it is created, on inactive objects too
+    virtual void enable() {}       ///< each time it begins to run
+    virtual void start() {}        ///< once, in the frame after it first ran
+    virtual void fixedUpdate() {}  ///< every 0.02 s
+    virtual void update() {}       ///< every frame
+    virtual void lateUpdate() {}   ///< every frame, after updates, routines and animators
+    virtual void disable() {}
+    virtual void destroy() {}
+    virtual void appPause(bool) {}
+    virtual void appQuit() {}
+
+   private:
+    friend class SceneObject;
+    friend class Loop;
+    friend struct RoutinePromise;
+    static constexpr uint32_t Never = ~0u;
+    void settle();
+    void callHook(const char* name, void (Component::*hook)());
+
+    SceneObject* mObject = nullptr;
+    RoutinePromise* mRoutines = nullptr;
+    uint32_t mId = 0;             // order of creation
+    uint32_t mRunsFrom = Never;   // first frame with steps
+    uint32_t mRanFrom = Never;    // the same before it was switched off, which happened in frame mOffSince
+    uint32_t mOffSince = Never;
+    bool mEnabled = true, mOn = false, mAwake = false, mStarted = false, mGone = false;
+};
+
+/// Where a scene object stands, under which parent.
+class Transform final : public Component {
+   public:
+    Transform* parent() const { return mParent; }
+    /// Moves under another parent, last of its children. Null makes it a root.
+    void setParent(Transform* parent, bool keepWorldPlace = true);
+    const std::vector<Transform*>& children() const { return mChildren; }
+    /// A child by name, or further down by a path with slashes; "" is the object itself, ".." its parent.
+    Transform* find(std::string_view path) const;
+    int siblingIndex() const;
+    void setSiblingIndex(int index);
+    void setAsLastSibling() { setSiblingIndex(1 << 30); }
+
+    Vec3 localPosition;
+    Quat localRotation;
+    Vec3 localScale{1, 1, 1};
+
+    Vec3 position() const;
+    void setPosition(Vec3 world);
+    Quat rotation() const;
+    void setRotation(Quat world);
+    Vec3 scale() const;
+    Vec3 forward() const { return rotation() * Vec3{0, 0, 1}; }
+    Vec3 toWorld(Vec3 local) const;
+    Vec3 toLocal(Vec3 world) const;
+
+   private:
+    friend class SceneObject;
+    friend class Loop;
+    Transform* mParent = nullptr;
+    std::vector<Transform*> mChildren;
+};
+
+/// Tells the loop which steps a class overrides; the compiler knows it.
+template <class T>
+constexpr uint8_t stepsOf() {
+    uint8_t steps = 0;
+    if (!std::is_same_v<decltype(&T::fixedUpdate), void (Component::*)()>) steps |= 1 << FixedUpdate;
+    if (!std::is_same_v<decltype(&T::update), void (Component::*)()>) steps |= 1 << Update;
+    if (!std::is_same_v<decltype(&T::lateUpdate), void (Component::*)()>) steps |= 1 << LateUpdate;
+    return steps;
+}
+
+/// A thing in the scene: a name, a place and components. The loop owns it; hold it by `Ref`.
+class SceneObject final : public Object {
+   public:
+    static SceneObject& create(std::string name = {}, Transform* parent = nullptr);
+    /// The first active object of this name, in order of creation.
+    static SceneObject* find(std::string_view name);
+    static SceneObject* findByTag(std::string_view tag);
+
+    std::string name, tag, layer;
+
+    Transform& transform() const { return *mTransform; }
+    SceneObject* parent() const { return mTransform->mParent ? &mTransform->mParent->object() : nullptr; }
+    bool active() const { return mActive; }
+    bool activeInTree() const { return mInTree; }
+    void setActive(bool active);
+    /// Survives the loading of another scene, with its children. Roots only.
+    void keepAcrossScenes() { mKept = true; }
+    bool keptAcrossScenes() const { return mKept; }
+
+    template <std::derived_from<Component> T>
+    T& add() {
+        auto* made = new T;
+        attach(made, stepsOf<T>());
+        return *made;
+    }
+    /// The first component that is a T or derives from it; null without one.
+    template <class T>
+    T* get() const {
+        for (Component* component : mComponents)
+            if (T* found = component->mGone ? nullptr : dynamic_cast<T*>(component)) return found;
+        return nullptr;
+    }
+    template <class T>
+    T* getInParents() const {
+        for (const SceneObject* at = this; at; at = at->parent())
+            if (T* found = at->get<T>()) return found;
+        return nullptr;
+    }
+    template <class T>
+    T* getInChildren() const {
+        if (T* found = get<T>()) return found;
+        for (Transform* child : mTransform->mChildren)
+            if (T* found = child->object().getInChildren<T>()) return found;
+        return nullptr;
+    }
+    const std::vector<Component*>& components() const { return mComponents; }
+
+    /// Asks for its end with everything below it, which comes with the end of the frame.
+    void destroy();
+    /// Runs the hooks and empties the handles now; the memory still waits for the end of the frame.
+    void destroyNow();
+    bool ended() const { return mGone; }
+
+    // For loaders that build a whole tree and set its fields before the first hook runs: make every object and
+    // component held, then wake the root: all awake hooks in the order of creation, then the enable hooks.
+    static SceneObject& createHeld(std::string name, Transform* parent, bool active);
+    void attachHeld(Component* component, uint8_t steps) { attach(component, steps, true); }
+    void wake();
+
+   private:
+    friend class Loop;
+    friend class Component;
+    friend class Transform;
+    SceneObject() = default;
+    ~SceneObject() override;
+    void attach(Component* component, uint8_t steps, bool held = false);
+    void refresh();
+    void setInTree(bool inTree, std::vector<Component*>& changed);
+    void collect(std::vector<SceneObject*>& into);
+
+    Transform* mTransform = nullptr;
+    std::vector<Component*> mComponents;
+    uint32_t mId = 0;
+    bool mActive = true, mInTree = true, mKept = false, mAsked = false, mGone = false;
+};
+
+inline Transform& Component::transform() const { return mObject->transform(); }

@@ -1,0 +1,104 @@
+#pragma once
+#include <concepts>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <type_traits>
+
+#include "platform/error.h"
+
+/// Root of everything that scripts, templates or handles can reach.
+class Object {
+   public:
+    Object() = default;
+    Object(const Object&) {}  // a copy is another object: it takes no handle over
+    Object& operator=(const Object&) { return *this; }
+    virtual ~Object();
+
+   private:
+    friend struct Handles;
+    uint32_t mPlace = 0;  // in the table of handles, 0 before the first one
+};
+
+/// The table behind `Ref` and `Lease`: a place names an object until its handles are emptied. Main thread only.
+struct Handles {
+    struct Place {
+        Object* object;
+        uint32_t generation, life;
+    };
+    static uint32_t placeOf(Object& object);
+    static const Place& at(uint32_t place) { return sPlaces[place]; }
+    /// All handles of this object become null; it can get no new ones that find the old.
+    static void release(Object& object);
+    /// All leases end, references stay: the object went back to its pool.
+    static void endLease(Object& object);
+
+   private:
+    // Fixed, so that looking a handle up is one load. Untouched places cost no memory.
+    static constexpr uint32_t PlaceCount = 1u << 22;
+    static Place sPlaces[PlaceCount];
+};
+
+/// Names an object without keeping it. Null from the end of the frame in which the object was destroyed; using a null
+/// one throws. Never keep a raw pointer over a frame or over a `co_yield`, keep this.
+template <class T>
+class Ref {
+   public:
+    Ref() = default;
+    Ref(std::nullptr_t) {}
+    Ref(T* object) {
+        if (!object) return;
+        Object& base = const_cast<Object&>(static_cast<const Object&>(*object));
+        mPlace = Handles::placeOf(base);
+        mGeneration = Handles::at(mPlace).generation;
+    }
+    template <std::derived_from<T> D>
+        requires(!std::same_as<D, T>)
+    Ref(const Ref<D>& other) : mPlace(other.mPlace), mGeneration(other.mGeneration) {}
+
+    T* get() const {
+        const Handles::Place& place = Handles::at(mPlace);
+        return place.generation == mGeneration ? static_cast<T*>(place.object) : nullptr;
+    }
+    T* operator->() const {
+        T* object = get();
+        if (!object) throw NullReference("the object is gone");
+        return object;
+    }
+    T& operator*() const { return *operator->(); }
+    explicit operator bool() const { return get() != nullptr; }
+    /// One number for one object of the whole run, 0 for none: good as a key.
+    uint64_t id() const { return uint64_t{mGeneration} << 32 | mPlace; }
+    friend bool operator==(const Ref& a, const Ref& b) { return a.get() == b.get(); }
+
+   private:
+    template <class>
+    friend class Ref;
+    template <class>
+    friend class Lease;
+    uint32_t mPlace = 0, mGeneration = 0;
+};
+
+/// A `Ref` for pooled things: null also once the thing went back to its pool, though somebody else uses it by then.
+template <class T>
+class Lease {
+   public:
+    Lease() = default;
+    Lease(T* object) : mRef(object), mLife(Handles::at(mRef.mPlace).life) {}
+    T* get() const { return Handles::at(mRef.mPlace).life == mLife ? mRef.get() : nullptr; }
+    T* operator->() const {
+        T* object = get();
+        if (!object) throw NullReference("the object went back to its pool");
+        return object;
+    }
+    explicit operator bool() const { return get() != nullptr; }
+
+   private:
+    Ref<T> mRef;
+    uint32_t mLife = 0;
+};
+
+template <class T>
+struct std::hash<Ref<T>> {
+    size_t operator()(const Ref<T>& ref) const { return std::hash<uint64_t>()(ref.id()); }
+};

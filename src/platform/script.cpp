@@ -1,0 +1,291 @@
+#include "platform/script.h"
+
+#include <fmt/format.h>
+
+#include <cstdio>
+
+#include "platform/class_registry.h"
+#include "platform/class_table.h"
+#include "platform/script_engine.h"
+
+/// Keeps one thing of the script engine from being freed.
+struct ScriptValue::Holder {
+    std::weak_ptr<lua_State*> engine;  // gone when the engine is
+    int reference;
+    const void* identity;
+
+    ~Holder() {
+        if (const auto alive = engine.lock()) luaL_unref(*alive, LUA_REGISTRYINDEX, reference);
+    }
+    lua_State* push() const {
+        const auto alive = engine.lock();
+        if (!alive) throw ScriptError("the script engine was closed");
+        lua_rawgeti(*alive, LUA_REGISTRYINDEX, reference);
+        return *alive;
+    }
+};
+
+bool operator==(const ScriptValue& a, const ScriptValue& b) {
+    if (!a.holder() || !b.holder()) return a.holder() == b.holder();
+    return a.holder()->identity == b.holder()->identity;
+}
+
+namespace {
+const char engineKey = 0;  // registry: the engine's shared pointer to its state
+
+struct EngineLife {
+    std::shared_ptr<lua_State*> state;
+};
+
+std::shared_ptr<lua_State*>& engineOf(lua_State* L) {
+    lua_rawgetp(L, LUA_REGISTRYINDEX, &engineKey);
+    auto* life = static_cast<EngineLife*>(lua_touserdata(L, -1));
+    lua_pop(L, 1);
+    return life->state;
+}
+
+std::string popError(lua_State* L) {
+    const char* text = luaL_tolstring(L, -1, nullptr);
+    std::string message = text ? text : "error without a text";
+    lua_pop(L, 2);
+    return message;
+}
+
+/// Leaves the stack as it was found, whatever happens in between.
+struct StackGuard {
+    lua_State* L;
+    int top = lua_gettop(L);
+    ~StackGuard() { lua_settop(L, top); }
+};
+
+int print(lua_State* L) {
+    std::string line;
+    for (int i = 1, count = lua_gettop(L); i <= count; ++i) {
+        size_t size = 0;
+        const char* text = luaL_tolstring(L, i, &size);
+        if (i > 1) line += '\t';
+        line.append(text, size);
+        lua_pop(L, 1);
+    }
+    line += '\n';
+    std::fwrite(line.data(), 1, line.size(), stdout);
+    std::fflush(stdout);
+    return 0;
+}
+
+int isNull(lua_State* L) {
+    const Proxy* proxy = toProxy(L, 1);
+    lua_pushboolean(L, lua_isnoneornil(L, 1) || (proxy && !proxy->object));
+    return 1;
+}
+
+/// Text chunks only: a binary one can damage memory.
+int load(lua_State* L) {
+    size_t size = 0;
+    const char* source = luaL_checklstring(L, 1, &size);
+    const char* name = luaL_optstring(L, 2, source);
+    if (luaL_loadbufferx(L, source, size, name, "t") == LUA_OK) return 1;
+    lua_pushnil(L);
+    lua_insert(L, -2);
+    return 2;
+}
+
+int findModule(lua_State* L) {
+    const auto& loader = *static_cast<const Script::Loader*>(lua_touserdata(L, lua_upvalueindex(1)));
+    std::string failure;
+    try {
+        const std::string name = luaL_checkstring(L, 1);
+        if (const auto module = loader ? loader(name) : std::nullopt) {
+            if (luaL_loadbufferx(L, module->source.data(), module->source.size(), ("@" + module->file).c_str(), "t") ==
+                LUA_OK) {
+                lua_pushstring(L, module->file.c_str());
+                return 2;
+            }
+            failure = popError(L);
+        } else {
+            lua_pushfstring(L, "no script of this name");
+            return 1;
+        }
+    } catch (const std::exception& error) {
+        failure = error.what();
+    }
+    lua_pushlstring(L, failure.data(), failure.size());
+    return lua_error(L);
+}
+
+void openLibraries(lua_State* L) {
+    for (const auto& [name, open] : std::initializer_list<std::pair<const char*, lua_CFunction>>{
+             {LUA_GNAME, luaopen_base},
+             {LUA_LOADLIBNAME, luaopen_package},
+             {LUA_COLIBNAME, luaopen_coroutine},
+             {LUA_TABLIBNAME, luaopen_table},
+             {LUA_STRLIBNAME, luaopen_string},
+             {LUA_MATHLIBNAME, luaopen_math},
+             {LUA_UTF8LIBNAME, luaopen_utf8},
+             {LUA_OSLIBNAME, luaopen_os},
+             {LUA_DBLIBNAME, luaopen_debug}}) {
+        luaL_requiref(L, name, open, 1);
+        lua_pop(L, 1);
+    }
+    // Scripts are downloaded: files, processes and foreign code are out of their reach.
+    luaL_dostring(L,
+                  "os = {time = os.time, date = os.date, clock = os.clock, difftime = os.difftime}\n"
+                  "debug = {traceback = debug.traceback}\n"
+                  "dofile, loadfile, package.loadlib, package.cpath, package.path = nil, nil, nil, '', ''\n"
+                  "package.searchers = {package.searchers[1]}\n"
+                  "package.loaded.os, package.loaded.debug = os, debug");
+    lua_register(L, "print", print);
+    lua_register(L, "load", load);
+    lua_register(L, "IsNull", isNull);
+}
+}  // namespace
+
+void initScriptState(lua_State* L) {
+    lua_newtable(L);  // userdata that ends with the state
+    lua_pushcfunction(L, [](lua_State* closing) {
+        static_cast<EngineLife*>(lua_touserdata(closing, 1))->~EngineLife();
+        return 0;
+    });
+    lua_setfield(L, -2, "__gc");
+    new (lua_newuserdatauv(L, sizeof(EngineLife), 0)) EngineLife{std::make_shared<lua_State*>(L)};
+    lua_insert(L, -2);
+    lua_setmetatable(L, -2);
+    lua_rawsetp(L, LUA_REGISTRYINDEX, &engineKey);
+}
+
+Script::Script(Loader loader) : mState(luaL_newstate()), mLoader(std::move(loader)) {
+    if (!mState) throw std::bad_alloc();
+    initScriptState(mState);
+    openLibraries(mState);
+    openClasses(mState);
+    lua_getglobal(mState, "package");
+    lua_getfield(mState, -1, "searchers");
+    lua_pushlightuserdata(mState, &mLoader);
+    lua_pushcclosure(mState, findModule, 1);
+    lua_rawseti(mState, -2, 2);
+    lua_settop(mState, 0);
+}
+
+Script::~Script() {
+    engineOf(mState).reset();  // values that outlive the engine find nothing
+    lua_close(mState);
+}
+
+Args Script::run(const std::string& source, const std::string& file, const Args& arguments) {
+    lua_State* L = mState;
+    const StackGuard guard{L};
+    if (luaL_loadbufferx(L, source.data(), source.size(), ("@" + file).c_str(), "t") != LUA_OK)
+        throw ScriptError(popError(L));
+    for (const Value& argument : arguments) pushValue(L, argument);
+    if (lua_pcall(L, static_cast<int>(arguments.size()), LUA_MULTRET, 0) != LUA_OK) throw ScriptError(popError(L));
+    Args results;
+    for (int i = guard.top + 1; i <= lua_gettop(L); ++i) results.push_back(readValue(L, i));
+    return results;
+}
+
+Value Script::global(std::string_view path) {
+    const StackGuard guard{mState};
+    lua_pushglobaltable(mState);
+    while (!path.empty()) {
+        if (!lua_istable(mState, -1)) return {};
+        const size_t dot = std::min(path.find('.'), path.size());
+        lua_pushlstring(mState, path.data(), dot);
+        lua_rawget(mState, -2);
+        path.remove_prefix(std::min(dot + 1, path.size()));
+    }
+    return readValue(mState, -1);
+}
+
+ScriptValue Script::newTable() {
+    const StackGuard guard{mState};
+    lua_newtable(mState);
+    return Conv<ScriptValue>::get(mState, -1);
+}
+
+void Script::tick() { lua_gc(mState, LUA_GCSTEP, 0); }
+
+ScriptValue Conv<ScriptValue>::get(lua_State* L, int i) {
+    if (lua_isnoneornil(L, i)) return {};
+    auto holder = std::make_shared<ScriptValue::Holder>();
+    holder->engine = engineOf(L);
+    holder->identity = lua_topointer(L, i);
+    lua_pushvalue(L, i);
+    holder->reference = luaL_ref(L, LUA_REGISTRYINDEX);
+    return ScriptValue(std::move(holder));
+}
+
+void Conv<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
+    if (!v)
+        lua_pushnil(L);
+    else if (lua_State* from = v.holder()->push(); from != L)
+        lua_xmove(from, L, 1);
+}
+
+void callScript(const ScriptValue& function, int count, const std::function<void(lua_State*)>& pushArguments,
+                const std::function<void(lua_State*)>& readResult) {
+    if (!function) throw ScriptError("no function to call");
+    const auto engine = function.holder()->engine.lock();
+    if (!engine) throw ScriptError("the script engine was closed");
+    lua_State* L = *engine;
+    const StackGuard guard{L};
+    luaL_checkstack(L, count + 8, "too many calls within calls");
+    function.holder()->push();
+    pushArguments(L);
+    if (lua_pcall(L, count, readResult ? 1 : 0, 0) != LUA_OK) throw ScriptError(popError(L));
+    if (readResult) readResult(L);
+}
+
+Args callFunction(const ScriptValue& function, const Args& arguments) {
+    if (!function) throw ScriptError("no function to call");
+    lua_State* L = function.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    for (const Value& argument : arguments) pushValue(L, argument);
+    if (lua_pcall(L, static_cast<int>(arguments.size()), LUA_MULTRET, 0) != LUA_OK) throw ScriptError(popError(L));
+    Args results;
+    for (int i = guard.top + 1; i <= lua_gettop(L); ++i) results.push_back(readValue(L, i));
+    return results;
+}
+
+void callMethod(const ScriptValue& table, const char* name) {
+    if (!table) throw NullReference("no script object");
+    lua_State* L = table.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    lua_getfield(L, -1, name);
+    if (!lua_isfunction(L, -1)) throw ScriptError(std::string("no such function ") + name);
+    lua_insert(L, -2);
+    if (lua_pcall(L, 1, 0, 0) != LUA_OK) throw ScriptError(popError(L));
+}
+
+Value getField(const ScriptValue& table, const Value& key) {
+    if (!table) return {};
+    lua_State* L = table.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    if (!lua_istable(L, -1)) return {};
+    pushValue(L, key);
+    lua_rawget(L, -2);
+    return readValue(L, -1);
+}
+
+void setField(const ScriptValue& table, const Value& key, const Value& value) {
+    if (!table) throw NullReference("no script table");
+    lua_State* L = table.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    pushValue(L, key);
+    pushValue(L, value);
+    lua_rawset(L, -3);
+}
+
+Args itemsOf(const Value& list) {
+    if (const auto* items = std::get_if<Value::List>(&list.data)) return **items;
+    const auto* table = std::get_if<ScriptValue>(&list.data);
+    if (const auto* shared = std::get_if<SharedThing>(&list.data)) {
+        if (shared->type == typeid(std::vector<int32_t>)) {
+            const auto& numbers = *static_cast<const std::vector<int32_t>*>(shared->thing.get());
+            return Args(numbers.begin(), numbers.end());
+        }
+    }
+    if (!table) refuseKind(list, "list");
+    lua_State* L = table->holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    return readArgs(L, -1);
+}

@@ -1,0 +1,49 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "platform/value.h"
+
+struct lua_State;
+
+/// The script engine: runs text chunks, finds modules through one loader and reaches every class with a table. Errors
+/// come out as ScriptError and name the module's file as its author knows it. Main thread only.
+class Script {
+   public:
+    struct Module {
+        std::string source;
+        std::string file;  ///< for error messages: "logic/main.lua"
+    };
+    /// Finds a module by the name that `require` was given; nothing means "not mine".
+    using Loader = std::function<std::optional<Module>(const std::string& name)>;
+
+    explicit Script(Loader loader = {});
+    ~Script();
+    Script(const Script&) = delete;
+    Script& operator=(const Script&) = delete;
+
+    /// Runs a chunk, which finds `arguments` in `...`, and gives its results.
+    Args run(const std::string& source, const std::string& file, const Args& arguments = {});
+    /// What a dotted path names from the global table on, "main.new"; null without it.
+    Value global(std::string_view path);
+    ScriptValue newTable();
+    /// Frees some of what the scripts dropped.
+    void tick();
+    lua_State* state() const { return mState; }
+
+   private:
+    lua_State* mState;
+    Loader mLoader;
+};
+
+/// Calls a script function and gives all its results.
+Args callFunction(const ScriptValue& function, const Args& arguments);
+/// Calls the function of this name in `table` with the table as the only argument; without one it throws "no such
+/// function " and the name.
+void callMethod(const ScriptValue& table, const char* name);
+Value getField(const ScriptValue& table, const Value& key);
+void setField(const ScriptValue& table, const Value& key, const Value& value);
+/// The items of a sequence that a script wrote, or of a list that it was given.
+Args itemsOf(const Value& list);
