@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <deque>
 #include <unordered_map>
 
 #include "platform/class_table.h"
@@ -24,6 +25,12 @@ Registry& registry() {
 
 const std::vector<const Class*>& allClasses() { return registry().classes; }
 const std::vector<const EnumType*>& allEnums() { return registry().enums; }
+
+/// Rows are copied around while the tables are made, their setters stay in one place.
+Member* keepSetter(Member setter) {
+    static auto& all = *new std::deque<Member>;
+    return &all.emplace_back(setter);
+}
 
 void defineClass(Class& type) {
     for (Member& member : type.members) {

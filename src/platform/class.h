@@ -5,7 +5,7 @@
 #include <typeindex>
 #include <vector>
 
-#include "platform/ref.h"
+#include "platform/value.h"
 
 class Component;
 class SceneObject;
@@ -34,3 +34,7 @@ const Class* findClass(std::string_view name);
 const Class* classFor(const Object& object);
 /// For log lines: the name scripts use, else the C++ one.
 std::string className(const Object& object);
+
+/// Turns fields from JSON into a form that is quick to set; refuses names that the class does not have.
+ScriptValue prepareFields(const Class& type, const Value& fields);
+void applyFields(const ScriptValue& fields, const Class& type, Object& object);

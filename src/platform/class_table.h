@@ -164,6 +164,14 @@ struct Conv<Color> : FloatsConv<Color, colorType> {};
 template <>
 struct Conv<Rect> : FloatsConv<Rect, rectType> {};
 
+/// A sequence of {time, value} pairs.
+template <>
+struct Conv<Curve> {
+    static bool fits(lua_State* L, int i) { return lua_istable(L, i); }
+    static Curve get(lua_State* L, int i);
+    static void push(lua_State* L, const Curve& v);
+};
+
 // ------------------------------------------------------------------ objects
 
 /// What a script holds of a C++ object. It keeps records alive, and everything else not.
@@ -240,6 +248,9 @@ struct Conv<std::shared_ptr<T>> {
 void pushMessage(lua_State* L, const std::shared_ptr<google::protobuf::Message>& message);
 std::shared_ptr<google::protobuf::Message> readMessage(lua_State* L, int i);
 void pushMessageList(lua_State* L, const MessageList& list);
+MessageList readMessageList(lua_State* L, int i);
+/// Makes the messages of a schema known to scripts, by the schema's file name. Called while the statics are made.
+void defineMessages(const char* file);
 
 template <class T>
     requires std::is_convertible_v<T*, google::protobuf::Message*>
@@ -254,6 +265,8 @@ struct Conv<std::shared_ptr<T>> {
 };
 template <>
 struct Conv<MessageList> {
+    static bool fits(lua_State* L, int i) { return lua_isuserdata(L, i) && !toProxy(L, i); }
+    static MessageList get(lua_State* L, int i) { return readMessageList(L, i); }
     static void push(lua_State* L, const MessageList& v) { pushMessageList(L, v); }
 };
 
@@ -514,6 +527,16 @@ constexpr Property<Get, Set> getter(Get get, Set set = nullptr) {
     return {get, set};
 }
 
+/// A free function that scripts call as a method: its first argument is the object.
+template <class F>
+struct Extension {
+    F function;
+};
+template <class F>
+constexpr auto method(F function) {
+    return Extension<decltype(+function)>{+function};
+}
+
 /// Picks one overload by its arguments.
 template <class... A>
 struct ArgsOf {
@@ -533,6 +556,14 @@ std::shared_ptr<T> make(A... arguments) {
     return std::make_shared<T>(std::move(arguments)...);
 }
 
+template <class F>
+constexpr bool takesObject = false;
+template <class R, class T>
+constexpr bool takesObject<R (*)(T&)> = std::derived_from<T, Object>;
+
+struct Member;
+Member* keepSetter(Member setter);
+
 /// One row: a name and what stands behind it.
 struct Member {
     enum Kind : uint8_t { Field, StaticField, Method, StaticMethod, Getter, StaticGetter };
@@ -547,9 +578,12 @@ struct Member {
     void* place = nullptr;   ///< of a static field
     Call call = nullptr;
     Fits fits = nullptr;
-    std::shared_ptr<Member> setter;  ///< of a property that can be written
+    Member* setter = nullptr;  ///< of a property that can be written
     alignas(void*) unsigned char function[16]{};
 
+    /// A field whose place and type are only known at run time.
+    Member(const char* n, const FieldType& fieldType, ptrdiff_t fieldOffset)
+        : name(n), kind(Field), type(&fieldType), offset(fieldOffset) {}
     template <class C, class T>
         requires(!std::is_function_v<T>)
     Member(const char* n, T C::*field) : name(n), kind(Field), type(&fieldType<T>) {
@@ -571,10 +605,15 @@ struct Member {
         call = &callStatic<R, A...>;
         fits = &fitsArguments<1, A...>;
     }
+    template <class F>
+    Member(const char* n, Extension<F> extension) : Member(n, extension.function) {
+        kind = Method;
+    }
+    /// A getter is a method without arguments, or a function of the object; without an object it is static.
     template <class Get, class Set>
     Member(const char* n, Property<Get, Set> property) : Member(n, property.get) {
-        kind = kind == Method ? Getter : StaticGetter;
-        if constexpr (!std::is_null_pointer_v<Set>) setter = std::make_shared<Member>(n, property.set);
+        kind = kind == Method || takesObject<Get> ? Getter : StaticGetter;
+        if constexpr (!std::is_null_pointer_v<Set>) setter = keepSetter(Member(n, property.set));
     }
 
    private:
@@ -624,12 +663,12 @@ void defineClass(Class& type);
 
 template <class T, class Base = Object>
 struct Define {
-    Define(const char* name, std::initializer_list<Member> rows) {
+    Define(const char* name, std::vector<Member> rows) {
         Class& type = classOf<T>();
         type.name = name;
         type.type = typeid(T);
-        if constexpr (!std::is_same_v<Base, Object>) type.base = &classOf<Base>();
-        type.members = rows;
+        if constexpr (!std::is_same_v<T, Object>) type.base = &classOf<Base>();
+        type.members = std::move(rows);
         if constexpr (std::derived_from<T, Component> && std::is_default_constructible_v<T>) {
             type.addTo = [](SceneObject& object, bool held) -> Component& {
                 if (!held) return object.add<T>();

@@ -3,9 +3,9 @@
 #include <string>
 
 /// Errors that callers tell apart by kind. Everything else is a plain std::runtime_error.
-#define ERROR_KIND(Name, Base)                      \
-    struct Name : Base {                            \
-        using Base::Base;                           \
+#define ERROR_KIND(Name, Base)                                \
+    struct Name : Base {                                      \
+        explicit Name(const std::string& what) : Base(what) {} \
     };
 ERROR_KIND(ArgumentError, std::runtime_error)
 ERROR_KIND(ArgumentNullError, ArgumentError)

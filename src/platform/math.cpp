@@ -68,7 +68,7 @@ int32_t Random::between(int32_t low, int32_t high) {
 
 float Random::upTo(float high) { return static_cast<float>(mEngine()) / 4294967296.0f * high; }
 
-Random& random() {
+Random& dice() {
     static Random source;
     return source;
 }

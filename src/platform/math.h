@@ -78,4 +78,4 @@ class Random {
    private:
     std::mt19937 mEngine{1};
 };
-Random& random();
+Random& dice();

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "platform/class.h"
+#include "platform/class_table.h"
 #include "platform/log.h"
 #include "platform/loop.h"
 #include "platform/routine.h"
@@ -239,3 +240,60 @@ void Transform::setPosition(Vec3 world) { localPosition = mParent ? mParent->toL
 void Transform::setRotation(Quat world) {
     localRotation = mParent ? mParent->rotation().inverse() * world : world;
 }
+
+// ------------------------------------------------------------------ for scripts and templates
+
+static const Class& componentClass(const std::string& name) {
+    const Class* type = findClass(name);
+    if (!type || !type->addTo) throw ArgumentError("there is no component \"" + name + "\"");
+    return *type;
+}
+static Component* componentOf(const SceneObject& object, const std::string& name) {
+    const Class& wanted = componentClass(name);
+    for (Component* component : object.components()) {
+        const Class* type = classFor(*component);
+        if (!component->ended() && type && type->is(wanted)) return component;
+    }
+    return nullptr;
+}
+
+static Define<Component> component("Component", {
+    {"gameObject", getter(&Component::object)},
+    {"transform", getter(&Component::transform)},
+    {"enabled", getter(&Component::enabled, &Component::setEnabled)},
+    {"GetComponent", method([](Component& self, const std::string& name) { return componentOf(self.object(), name); })},
+});
+static Define<Transform, Component> transform("Transform", {
+    {"parent", getter(&Transform::parent)},
+    {"SetParent", args<Transform*, bool>(&Transform::setParent)},
+    {"SetParent", method([](Transform& self, Transform* parent) { self.setParent(parent); })},
+    {"Find", &Transform::find},
+    {"childCount", getter(+[](Transform& self) { return static_cast<int>(self.children().size()); })},
+    {"GetChild", method([](Transform& self, int index) {
+         if (index < 0 || static_cast<size_t>(index) >= self.children().size()) throw RangeError("there is no such child");
+         return self.children()[static_cast<size_t>(index)];
+     })},
+    {"SetAsLastSibling", &Transform::setAsLastSibling},
+    {"localPosition", &Transform::localPosition},
+    {"localRotation", &Transform::localRotation},
+    {"localScale", &Transform::localScale},
+    {"position", getter(&Transform::position, &Transform::setPosition)},
+    {"rotation", getter(&Transform::rotation, &Transform::setRotation)},
+    {"eulerAngles", getter(+[](Transform& self) { return eulerAngles(self.rotation()); },
+                           +[](Transform& self, Vec3 degrees) { self.setRotation(Quat::euler(degrees)); })},
+    {"forward", getter(&Transform::forward)},
+});
+static Define<SceneObject> sceneObject("SceneObject", {
+    {"new", +[](std::optional<std::string> name) { return &SceneObject::create(name.value_or("")); }},
+    {"Find", &SceneObject::find},
+    {"name", &SceneObject::name},
+    {"tag", &SceneObject::tag},
+    {"layer", &SceneObject::layer},
+    {"transform", getter(&SceneObject::transform)},
+    {"activeSelf", getter(&SceneObject::active)},
+    {"activeInHierarchy", getter(&SceneObject::activeInTree)},
+    {"SetActive", &SceneObject::setActive},
+    {"AddComponent", method([](SceneObject& self, const std::string& name) { return &componentClass(name).addTo(self, false); })},
+    {"GetComponent", method([](SceneObject& self, const std::string& name) { return componentOf(self, name); })},
+    {"Destroy", &SceneObject::destroy},
+});

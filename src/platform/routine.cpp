@@ -22,23 +22,29 @@ Ref<Object> startRoutine(Component& host, Routine routine) {
         return nullptr;
     }
     RoutinePromise* promise = std::exchange(routine.mPromise, nullptr);
-    promise->mHost = &host;
-    promise->mNext = host.mRoutines;
-    if (promise->mNext) promise->mNext->mPrevious = promise;
-    host.mRoutines = promise;
-    auto& sleepers = Loop::get().mSleepers;
-    promise->mSleeper = sleepers.size();
-    sleepers.push_back({.notBefore = ~0u, .routine = promise});
     const Ref<Object> handle(promise);
-    promise->resume();
+    promise->begin(host);
     return handle ? handle : nullptr;
+}
+
+void RoutinePromise::begin(Component& host) {
+    mHost = &host;
+    mNext = host.mRoutines;
+    if (mNext) mNext->mPrevious = this;
+    host.mRoutines = this;
+    auto& sleepers = Loop::get().mSleepers;
+    mSleeper = sleepers.size();
+    sleepers.push_back({.notBefore = ~0u, .routine = this});
+    resume();
 }
 
 void stopRoutine(Ref<Object> routine) {
     if (auto* promise = static_cast<RoutinePromise*>(routine.get())) promise->stop();
 }
 
-void stopRoutines(Component& host) {
+void stopRoutines(Component& host) { RoutinePromise::stopAll(host); }
+
+void RoutinePromise::stopAll(Component& host) {
     for (RoutinePromise* routine = host.mRoutines; routine;) {
         if (routine->mRunning || routine->mStopped) {
             routine->mStopped = true;

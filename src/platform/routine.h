@@ -17,11 +17,11 @@ class Waitable {
 struct NextFrame {};
 struct EndOfFrame {};  ///< goes on in this frame, after everything was drawn
 struct Seconds {
-    explicit Seconds(float time) : time(time) {}
+    explicit Seconds(float seconds) : time(seconds) {}
     float time;
 };
 struct Until {
-    explicit Until(std::function<bool()> test) : test(std::move(test)) {}
+    explicit Until(std::function<bool()> condition) : test(std::move(condition)) {}
     explicit Until(std::shared_ptr<const Waitable> what) : test([what] { return what->done(); }) {}
     std::function<bool()> test;
 };
@@ -74,6 +74,9 @@ struct RoutinePromise : Object {
     friend Ref<Object> startRoutine(Component& host, Routine routine);
     friend void stopRoutine(Ref<Object> routine);
     friend void stopRoutines(Component& host);
+
+    void begin(Component& host);
+    static void stopAll(Component& host);
 
     template <class Self, class... Rest>
     void rememberSelf(Self& self, Rest&...) {

@@ -1,8 +1,40 @@
 #pragma once
+#include <lua.hpp>
 
-struct lua_State;
+#include <exception>
+#include <string>
+
+#include "platform/class_table.h"
+
+// Shared by the files that make up the script engine; nobody else needs it.
 
 /// Prepares a state so that values, objects and lists can cross into it.
 void initScriptState(lua_State* L);
+/// Makes lists, vectors and object proxies possible.
+void openValues(lua_State* L);
 /// Makes every class and enumeration with a table reachable under its name.
 void openClasses(lua_State* L);
+/// The same for every message of the schemas that defineMessages() named.
+void openMessages(lua_State* L);
+bool isMessage(lua_State* L, int i);
+
+/// Where a call's arguments begin on the stack, for error lines that count them.
+enum FirstArgument { NoArguments = 0, OfFunction = 1, OfMethod = 2 };
+
+/// C++ errors become script errors here and nowhere else, raised after the catch block has ended.
+template <class Act>
+int shielded(lua_State* L, const char* owner, const char* member, FirstArgument first, Act act) {
+    std::string message;
+    try {
+        return act();
+    } catch (const ScriptArgumentError& error) {
+        const int number = first == NoArguments ? 0 : error.index - first + 1;
+        message = number > 0 ? "argument " + std::to_string(number) + ": " + error.what() : error.what();
+    } catch (const std::exception& error) {
+        message = error.what();
+    }
+    luaL_where(L, 1);
+    lua_pushfstring(L, "%s.%s: %s", owner, member, message.c_str());
+    lua_concat(L, 2);
+    return lua_error(L);
+}

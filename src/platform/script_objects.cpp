@@ -36,27 +36,12 @@ T* userdata(lua_State* L, int i, const void* tag) {
     return found && lua_rawlen(L, i) == sizeof(T) && found->tag == tag ? found : nullptr;
 }
 
-/// C++ errors become script errors here and nowhere else, raised after the catch block has ended.
-template <class Act>
-int shielded(lua_State* L, const char* owner, const char* member, bool isMethod, Act act) {
-    std::string message;
-    try {
-        return act();
-    } catch (const ScriptArgumentError& error) {
-        const int number = error.index - (isMethod ? 1 : 0);
-        message = number > 0 ? fmt::format("argument {}: {}", number, error.what()) : error.what();
-    } catch (const std::exception& error) {
-        message = error.what();
-    }
-    luaL_where(L, 1);
-    lua_pushfstring(L, "%s.%s: %s", owner, member, message.c_str());
-    lua_concat(L, 2);
-    return lua_error(L);
-}
 template <class Act>
 int shielded(lua_State* L, const Member& member, Act act) {
-    const bool isMethod = member.kind == Member::Method;
-    return shielded(L, member.owner->name.c_str(), member.name, isMethod, act);
+    const FirstArgument first = member.kind == Member::Method         ? OfMethod
+                                : member.kind == Member::StaticMethod ? OfFunction
+                                                                      : NoArguments;
+    return shielded(L, member.owner->name.c_str(), member.name, first, act);
 }
 
 const Member& memberAt(lua_State* L, int i) { return *static_cast<const Member*>(lua_touserdata(L, i)); }
@@ -145,7 +130,7 @@ int writeStatic(lua_State* L) {
 
 int makeObject(lua_State* L) {  // upvalue: the class; also called for classes without a "new" row
     const auto& type = *static_cast<const Class*>(lua_touserdata(L, lua_upvalueindex(1)));
-    return shielded(L, type.name.c_str(), "new", false, [&] {
+    return shielded(L, type.name.c_str(), "new", OfFunction, [&] {
         if (!type.make) throw InvalidOperation("scripts cannot make one");
         std::shared_ptr<Object> made = type.make();
         if (lua_istable(L, 2)) readFields(L, 2, type, *made);
@@ -214,8 +199,11 @@ void pushNamedTable(lua_State* L, std::string_view path) {
     }
 }
 
-void openClass(lua_State* L, const Class& type) {
-    lua_newtable(L);  // metatable of its objects
+/// Leaves the metatable of a class's objects on the stack, made when it is first needed.
+void pushMetatable(lua_State* L, const Class& type) {
+    if (lua_rawgetp(L, LUA_REGISTRYINDEX, &type) == LUA_TTABLE) return;
+    lua_pop(L, 1);
+    lua_newtable(L);
     lua_newtable(L);
     pushMembers(L, type, false);
     lua_pushvalue(L, -1);
@@ -230,8 +218,11 @@ void openClass(lua_State* L, const Class& type) {
         return 0;
     });
     lua_setfield(L, -2, "__gc");
+    lua_pushvalue(L, -1);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &type);
+}
 
+void openClass(lua_State* L, const Class& type) {
     pushNamedTable(L, type.name);  // what scripts write: functions stand in it, static fields behind it
     pushMembers(L, type, false);
     pushMembers(L, type, true);
@@ -299,7 +290,7 @@ CollectionProxy& livingCollection(lua_State* L, int i) {
 
 template <int (*act)(lua_State*, const Collection&, void*)>
 int onCollection(lua_State* L) {
-    return shielded(L, "list", lua_tostring(L, lua_upvalueindex(1)), true, [&] {
+    return shielded(L, "list", lua_tostring(L, lua_upvalueindex(1)), OfMethod, [&] {
         CollectionProxy& proxy = livingCollection(L, 1);
         return act(L, *proxy.type, proxy.all);
     });
@@ -341,7 +332,7 @@ int readItem(lua_State* L) {  // upvalue: the methods
     if (lua_type(L, 2) == LUA_TSTRING) {
         const std::string_view name = lua_tostring(L, 2);
         if (name == "Count" || name == "Length")
-            return shielded(L, "list", "Count", true, [&] {
+            return shielded(L, "list", "Count", OfMethod, [&] {
                 const CollectionProxy& proxy = livingCollection(L, 1);
                 lua_pushinteger(L, static_cast<lua_Integer>(proxy.type->count(proxy.all)));
                 return 1;
@@ -350,7 +341,7 @@ int readItem(lua_State* L) {  // upvalue: the methods
         if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TNIL) return 1;
         lua_pop(L, 1);
     }
-    return shielded(L, "list", "[]", true, [&] {
+    return shielded(L, "list", "[]", OfMethod, [&] {
         const CollectionProxy& proxy = livingCollection(L, 1);
         if (!proxy.type->find(L, proxy.all, 2)) lua_pushnil(L);
         return 1;
@@ -358,7 +349,7 @@ int readItem(lua_State* L) {  // upvalue: the methods
 }
 
 int writeItem(lua_State* L) {
-    return shielded(L, "list", "[]", true, [&] {
+    return shielded(L, "list", "[]", OfMethod, [&] {
         const CollectionProxy& proxy = livingCollection(L, 1);
         proxy.type->set(L, proxy.all, 2, 3);
         return 0;
@@ -371,7 +362,7 @@ int nextItem(lua_State* L) {  // upvalues: the collection, the next position
     lua_replace(L, lua_upvalueindex(2));
     lua_settop(L, 0);
     lua_pushvalue(L, lua_upvalueindex(1));
-    return shielded(L, "list", "pairs", true, [&] {
+    return shielded(L, "list", "pairs", OfMethod, [&] {
         const CollectionProxy& proxy = livingCollection(L, 1);
         if (position >= proxy.type->count(proxy.all)) return lua_pushnil(L), 1;
         if (!proxy.type->isMap) lua_pushinteger(L, static_cast<lua_Integer>(position));
@@ -400,7 +391,7 @@ void openCollections(lua_State* L) {
     });
     lua_setfield(L, -2, "__pairs");
     lua_pushcfunction(L, [](lua_State* call) {
-        return shielded(call, "list", "#", true, [&] {
+        return shielded(call, "list", "#", OfMethod, [&] {
             const CollectionProxy& proxy = livingCollection(call, 1);
             lua_pushinteger(call, static_cast<lua_Integer>(proxy.type->count(proxy.all)));
             return 1;
@@ -451,17 +442,16 @@ void openFloats(lua_State* L) {
     });
     lua_setfield(L, -2, "__newindex");
     lua_pushcfunction(L, [](lua_State* call) {
-        const FloatsValue *a = toFloats(call, 1), *b = toFloats(call, 2);
+        const FloatsValue* a = toFloats(call, 1);
+        const FloatsValue* b = toFloats(call, 2);
         lua_pushboolean(call, a && b && a->type == b->type && std::equal(a->v, a->v + 4, b->v));
         return 1;
     });
     lua_setfield(L, -2, "__eq");
     lua_pushcfunction(L, [](lua_State* call) {
         const FloatsValue* value = toFloats(call, 1);
-        std::string text = "(";
-        for (size_t i = 0; value && i < std::strlen(value->type->members); ++i)
-            text += fmt::format("{}{}", i ? ", " : "", value->v[i]);
-        lua_pushstring(call, (text + ")").c_str());
+        const auto text = fmt::format("({})", fmt::join(value->v, value->v + std::strlen(value->type->members), ", "));
+        lua_pushlstring(call, text.data(), text.size());
         return 1;
     });
     lua_setfield(L, -2, "__tostring");
@@ -518,7 +508,7 @@ void pushObject(lua_State* L, Object* object, const Class& declared, std::shared
     const Class* type = classFor(*object);
     if (!type) type = &declared;
     new (lua_newuserdatauv(L, sizeof(Proxy), 0)) Proxy{&objectTag, type, ref, std::move(kept)};
-    lua_rawgetp(L, LUA_REGISTRYINDEX, type);
+    pushMetatable(L, *type);
     lua_setmetatable(L, -2);
     lua_pushvalue(L, -1);
     lua_rawseti(L, -3, static_cast<lua_Integer>(ref.id()));
@@ -557,10 +547,101 @@ void readFields(lua_State* L, int i, const Class& type, Object& object) {
             lua_remove(call, 1);
             return shielded(call, setter, [&] { return setter.call(call, setter); });
         });
-        lua_pushlightuserdata(L, member->setter.get());
+        lua_pushlightuserdata(L, member->setter);
         pushObject(L, &object, type);
         lua_pushvalue(L, -4);
         lua_call(L, 3, 0);
+    }
+}
+
+// ------------------------------------------------------------------ fields from JSON
+
+namespace {
+/// An engine that only holds prepared fields: nothing ever runs in it.
+lua_State* fieldEngine() {
+    static lua_State* const L = [] {
+        lua_State* made = luaL_newstate();
+        initScriptState(made);
+        openValues(made);
+        return made;
+    }();
+    return L;
+}
+
+void pushTree(lua_State* L, const Value& value) {
+    luaL_checkstack(L, 8, "nested too deeply");
+    if (const auto* list = std::get_if<Value::List>(&value.data)) {
+        lua_createtable(L, static_cast<int>((*list)->size()), 0);
+        lua_Integer at = 0;
+        for (const Value& item : **list) {
+            pushTree(L, item);
+            lua_rawseti(L, -2, ++at);
+        }
+    } else if (const auto* map = std::get_if<Value::Map>(&value.data)) {
+        lua_newtable(L);
+        for (const auto& [name, item] : **map) {
+            pushTree(L, item);
+            lua_setfield(L, -2, name.c_str());
+        }
+    } else {
+        pushValue(L, value);
+    }
+}
+}  // namespace
+
+ScriptValue prepareFields(const Class& type, const Value& fields) {
+    if (fields.isNull()) return {};
+    const auto* map = std::get_if<Value::Map>(&fields.data);
+    if (!map) throw FormatError("the fields of " + type.name + " are a map");
+    for (const auto& [name, value] : **map) {
+        const Member* member = type.find(name);
+        if (!member || member->kind == Member::Method || member->kind == Member::StaticMethod)
+            throw FormatError(type.name + " has no field " + name);
+    }
+    lua_State* L = fieldEngine();
+    pushTree(L, fields);
+    ScriptValue prepared = Conv<ScriptValue>::get(L, -1);
+    lua_pop(L, 1);
+    return prepared;
+}
+
+void applyFields(const ScriptValue& fields, const Class& type, Object& object) {
+    if (!fields) return;
+    lua_State* L = fieldEngine();
+    const int top = lua_gettop(L);
+    lua_pushcfunction(L, [](lua_State* call) {
+        const auto& known = *static_cast<const Class*>(lua_touserdata(call, 2));
+        auto& target = *static_cast<Object*>(lua_touserdata(call, 3));
+        std::string message;
+        try {
+            readFields(call, 1, known, target);
+            return 0;
+        } catch (const std::exception& error) {
+            message = error.what();
+        }
+        lua_pushlstring(call, message.data(), message.size());
+        return lua_error(call);
+    });
+    Conv<ScriptValue>::push(L, fields);
+    lua_pushlightuserdata(L, const_cast<Class*>(&type));
+    lua_pushlightuserdata(L, &object);
+    if (lua_pcall(L, 3, 0, 0) == LUA_OK) return;
+    const std::string message = lua_tostring(L, -1);
+    lua_settop(L, top);
+    throw FormatError(message);
+}
+
+Curve Conv<Curve>::get(lua_State* L, int i) {
+    if (!lua_istable(L, i)) refuse(L, i, "curve");
+    Curve curve;
+    for (const auto& key : Conv<std::vector<Vec2>>::get(L, i)) curve.keys.push_back({key.x, key.y});
+    return curve;
+}
+void Conv<Curve>::push(lua_State* L, const Curve& v) {
+    lua_newtable(L);
+    for (size_t at = 0; at < v.keys.size(); ++at) {
+        Conv<Vec2>::push(L, {v.keys[at].time, v.keys[at].value});
+        lua_rawseti(L, -2, static_cast<lua_Integer>(at) + 1);
     }
 }
 
@@ -653,6 +734,8 @@ void pushValue(lua_State* L, const Value& value) {
                 const auto known = collections().find(v.type);
                 if (known == collections().end()) throw CastError("scripts know no such list");
                 pushCollection(L, *known->second, v.thing.get(), v.thing);
+            } else if constexpr (std::is_same_v<T, std::shared_ptr<google::protobuf::Message>>) {
+                pushMessage(L, v);
             } else {
                 Conv<T>::push(L, v);
             }
@@ -678,7 +761,9 @@ Value readValue(lua_State* L, int i) {
     }
     if (const auto* list = userdata<CollectionProxy>(L, i, &collectionTag)) {
         Value value;
-        if (list->keep)
+        if (list->type->type == typeid(MessageList))
+            value.data = *static_cast<const MessageList*>(list->all);
+        else if (list->keep)
             value.data = SharedThing{std::shared_ptr<void>(list->keep, list->all), list->type->type};
         else
             throw InvalidOperation("this list belongs to an object; hand over a list of your own");
@@ -686,7 +771,12 @@ Value readValue(lua_State* L, int i) {
     }
     if (const FloatsValue* floats = toFloats(L, i); floats && floats->type == &vector3Type)
         return Vec3{floats->v[0], floats->v[1], floats->v[2]};
-    return readMessage(L, i);
+    if (isMessage(L, i)) {
+        Value value;
+        value.data = readMessage(L, i);
+        return value;
+    }
+    throw CastError("this value stays in the script engine");
 }
 
 Args readArgs(lua_State* L, int i) {
@@ -710,7 +800,7 @@ Args readArgs(lua_State* L, int i) {
     return items;
 }
 
-void openClasses(lua_State* L) {
+void openValues(lua_State* L) {
     lua_newtable(L);
     lua_newtable(L);
     lua_pushstring(L, "v");
@@ -719,6 +809,11 @@ void openClasses(lua_State* L) {
     lua_rawsetp(L, LUA_REGISTRYINDEX, &proxiesKey);
     openCollections(L);
     openFloats(L);
+}
+
+void openClasses(lua_State* L) {
+    openValues(L);
+    openMessages(L);
     for (const Class* type : allClasses()) openClass(L, *type);
     for (const EnumType* type : allEnums()) {
         pushNamedTable(L, type->name);

@@ -1,0 +1,70 @@
+#include "flow/scene_mgr.h"
+
+#include "platform/class_table.h"
+
+SceneMgr::Parts& SceneMgr::parts() {
+    static Parts known;
+    return known;
+}
+
+void SceneMgr::InitData() {
+    if (parts().makeScenes) mSceneLst = parts().makeScenes();
+    if (parts().regNetNotifys) parts().regNetNotifys(*this);
+    SwitchScene(ESCENESTATE::LOAD);
+}
+
+SceneBase* SceneMgr::GetScene(ESCENESTATE state) const {
+    const auto found = mSceneLst.find(state);
+    return found == mSceneLst.end() ? nullptr : found->second.get();
+}
+
+/// A state without a scene is refused before anything changes: the player keeps a scene that works.
+void SceneMgr::SwitchScene(ESCENESTATE state, const Args& body) {
+    if (state == mCurState) return;
+    const auto next = mSceneLst.find(state);
+    if (next == mSceneLst.end()) return Log::e("there is no scene for the state ", enumText(state));
+    if (mCurScene) mCurScene->onDisable();
+    mCurState = state;
+    mCurScene = next->second;
+    const auto entered = mCurScene;  // it may leave itself while it is entered
+    entered->onEnable(body);
+}
+
+void SceneMgr::SendMsg(ESceneEvent id, const Args& body) {
+    switch (id) {
+        case ESceneEvent::EnterLobby: return SwitchScene(ESCENESTATE::LOBBY);
+        case ESceneEvent::EnterBattle: return SwitchScene(ESCENESTATE::BATTLE, body);
+        case ESceneEvent::EnterLogin: return SwitchScene(ESCENESTATE::LOGIN);
+        case ESceneEvent::EnterMatch: return SwitchScene(ESCENESTATE::MATCH);
+        default: break;
+    }
+    if (const auto scene = mCurScene) scene->onEvent(id, body);
+    if (parts().onEvent) parts().onEvent(id, body);
+}
+
+void SceneMgr::RefreshScene() {
+    if (const auto scene = mCurScene) scene->onRefresh();
+    if (parts().onRefresh) parts().onRefresh();
+    NotifyMgr::GetInstance().SendMsg(GameEvent::RefreshScene);
+}
+
+static DefineEnum<ESceneEvent> sceneEvents("ESceneEvent", {
+#define X(name, value) {#name, value},
+    SCENE_EVENTS(X)
+#undef X
+});
+static DefineEnum<ESCENESTATE> sceneStates("ESCENESTATE",
+                                           {{"NONE", 0}, {"LOAD", 1}, {"LOBBY", 2}, {"BATTLE", 3}, {"LOGIN", 4}, {"MATCH", 5}});
+static Define<SceneMgr> sceneMgr("SceneMgr", {
+    {"GetInstance", getter(&SceneMgr::GetInstance)},
+    {"InitData", &SceneMgr::InitData},
+    {"GetScene", &SceneMgr::GetScene},
+    {"SwitchScene", &SceneMgr::SwitchScene},
+    {"RefreshScene", &SceneMgr::RefreshScene},
+    {"SendMsg", &SceneMgr::SendMsg},
+    {"SendMsg", method([](SceneMgr& self, ESceneEvent id) { self.SendMsg(id); })},
+    {"mCurState", &SceneMgr::mCurState},
+    {"mCurScene", &SceneMgr::mCurScene},
+    {"mInLoginOut", &SceneMgr::mInLoginOut},
+    {"mDeleteCancel", &SceneMgr::mDeleteCancel},
+});

@@ -1,0 +1,99 @@
+#pragma once
+#include <deque>
+#include <functional>
+
+#include "platform/value.h"
+
+/// Who registered a listener: an object of the program or a script's table. Compared by identity; one that is gone is
+/// never called again.
+class Receiver {
+   public:
+    Receiver(std::nullptr_t = nullptr) {}
+    Receiver(const Object* object) : mObject(const_cast<Object*>(object)), mIsObject(object != nullptr) {}
+    Receiver(const Value& value) {
+        if (const auto* ref = std::get_if<Ref<Object>>(&value.data)) *this = Receiver(ref->get());
+        else if (const auto* kept = std::get_if<std::shared_ptr<Object>>(&value.data)) *this = Receiver(kept->get());
+        else if (const auto* script = std::get_if<ScriptValue>(&value.data)) mScript = *script;
+        else mOther = value;
+    }
+    bool gone() const { return mIsObject && !mObject; }
+    friend bool operator==(const Receiver& a, const Receiver& b) {
+        return a.mObject.id() == b.mObject.id() && a.mScript == b.mScript && a.mOther == b.mOther;
+    }
+
+   private:
+    Ref<Object> mObject;
+    ScriptValue mScript;
+    Value mOther;
+    bool mIsObject = false;
+};
+
+/// The listeners of one event or message, called last registered first. They may add and remove each other meanwhile:
+/// an added one waits for the next call, a removed one is not called any more, nobody is called twice.
+template <class... A>
+class Listeners {
+   public:
+    using Callback = std::function<void(A...)>;
+
+    bool has(const Receiver& receiver) const { return find(receiver) != nullptr; }
+    void add(Receiver receiver, Callback callback) {
+        mAll.push_back({std::move(receiver), std::move(callback), true});
+    }
+    /// At most one, the last or the first of this receiver.
+    void removeLast(const Receiver& receiver) {
+        for (size_t i = mAll.size(); i-- > 0;)
+            if (mAll[i].listens && mAll[i].receiver == receiver) return end(mAll[i]);
+    }
+    void removeFirst(const Receiver& receiver) {
+        if (Listener* found = find(receiver)) end(*found);
+    }
+    void clear() {
+        for (Listener& listener : mAll) listener.listens = false;
+        mHasEnded = true;
+        sweep();
+    }
+    void call(A... arguments) {
+        struct Depth {
+            Listeners& of;
+            explicit Depth(Listeners& all) : of(all) { ++of.mDepth; }
+            ~Depth() {
+                --of.mDepth;
+                of.sweep();
+            }
+        } depth(*this);
+        for (size_t i = mAll.size(); i-- > 0;) {
+            Listener& listener = mAll[i];  // stays where it is: a deque that only grows while calls run
+            if (!listener.listens) continue;
+            if (listener.receiver.gone())
+                end(listener);
+            else
+                listener.callback(arguments...);
+        }
+    }
+
+   private:
+    struct Listener {
+        Receiver receiver;
+        Callback callback;
+        bool listens;
+    };
+    const Listener* find(const Receiver& receiver) const {
+        for (const Listener& listener : mAll)
+            if (listener.listens && listener.receiver == receiver) return &listener;
+        return nullptr;
+    }
+    Listener* find(const Receiver& receiver) { return const_cast<Listener*>(std::as_const(*this).find(receiver)); }
+    void end(Listener& listener) {
+        listener.listens = false;
+        mHasEnded = true;
+        sweep();
+    }
+    void sweep() {
+        if (mDepth > 0 || !mHasEnded) return;
+        std::erase_if(mAll, [](const Listener& listener) { return !listener.listens; });
+        mHasEnded = false;
+    }
+    std::deque<Listener> mAll;
+    int mDepth = 0;
+    bool mHasEnded = false;
+};

@@ -1,0 +1,39 @@
+#include "foundation/object_mgr.h"
+
+#include <algorithm>
+
+#include "platform/class_table.h"
+
+Ref<ObjectMgr> ObjectMgr::sInstance;
+
+void ObjectMgr::onAwake() {
+    sInstance = this;
+    object().keepAcrossScenes();
+}
+
+/// Removals come before additions: a timer that is removed and added again must survive.
+void ObjectMgr::update() {
+    for (const auto& timer : std::exchange(mRemoveLst, {})) std::erase(mEventDict, timer);
+    for (auto& timer : std::exchange(mAddLst, {}))
+        if (std::ranges::find(mEventDict, timer) == mEventDict.end()) mEventDict.push_back(std::move(timer));
+    const float dt = loop().time().dt;
+    for (const auto& timer : mEventDict) {
+        timer->mCurTime += dt;
+        if (timer->mCurTime < timer->mInterval) continue;
+        timer->mCurTime = 0;
+        timer->mCallBack();
+    }
+}
+
+static Define<TimerEvent> timerEvent("TimerEvent", {
+    {"mCurTime", &TimerEvent::mCurTime},
+    {"mInterval", &TimerEvent::mInterval},
+    {"mCallBack", &TimerEvent::mCallBack},
+});
+static Define<ObjectMgr, Component> objectMgr("ObjectMgr", {
+    {"GetInstance", getter(&ObjectMgr::GetInstance)},
+    {"AddEvent", &ObjectMgr::AddEvent},
+    {"RemoveEvent", &ObjectMgr::RemoveEvent},
+    {"mResTrans", &ObjectMgr::mResTrans},
+    {"mBlurMaterial", &ObjectMgr::mBlurMaterial},
+});

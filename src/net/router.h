@@ -1,0 +1,34 @@
+#pragma once
+#include <functional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "foundation/listeners.h"
+#include "foundation/singleton.h"
+#include "net/message_id.h"
+
+/// The one way to the game server: messages go out by id, and what comes back reaches whoever registered for its id,
+/// the last registered first, then the scripts. Bodies are serialised messages. Main thread only.
+class Router : public Singleton<Router> {
+   public:
+    using Callback = std::function<void(const std::string& body)>;
+    using LuaCallback = std::function<void(uint16_t id, const std::string& body)>;
+
+    /// Sends when the session is connected, else drops the message.
+    void SendMsg(messageID id, std::string_view body = {});
+    /// One listener for each id and receiver: a second registration changes nothing.
+    void OnMsg(messageID id, Callback listener, Receiver receiver, bool isLua = false);
+    void UnMsg(messageID id, const Receiver& receiver);
+    void InitLuaCallBack(LuaCallback callback) { mLuaCallBack = std::move(callback); }
+    void UnLuaCallBack() { mLuaCallBack = nullptr; }
+    void OnLuaMsg(uint16_t id) { mLuaHander.insert(id); }
+    void UnLuaMsg(uint16_t id) { mLuaHander.erase(id); }
+    void RecvMsg(uint16_t id, const std::string& body);
+
+   private:
+    std::unordered_map<uint16_t, Listeners<const std::string&>> mHander;
+    LuaCallback mLuaCallBack;
+    std::set<uint16_t> mLuaHander;
+};

@@ -1,0 +1,69 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/codec.h"
+#include "platform/object.h"
+#include "platform/value.h"
+
+/// Something that came with the content: a template, a picture, a sound. Whoever holds it keeps it.
+class Asset : public Object {
+   public:
+    std::string name;  ///< its path within the content
+};
+
+class TextAsset : public Asset {
+   public:
+    std::string bytes;
+};
+
+/// A tree of scene objects, or the several trees of a scene, as JSON describes them:
+///     {"name", "tag", "layer", "active", "transform": {"position", "rotation", "scale"},
+///      "components": [{"class", "fields": {...}}], "children": [...]}
+/// A scene is {"name", "objects": [trees]}. Fields that refer to objects or components name them by their path from
+/// the template's root ("" is the root itself), in a scene from the name of a tree.
+class Template : public Asset {
+   public:
+    /// Throws a FormatError that names the file and the place.
+    static std::shared_ptr<Template> parse(std::string_view json, const std::string& file);
+    ~Template() override;
+
+    /// Makes the whole tree, fills its fields, then runs all create hooks in the file's order and the enable hooks.
+    SceneObject& instantiate(Transform* parent = nullptr) const;
+    /// The same for each tree of a scene.
+    void instantiateAll() const;
+
+   private:
+    struct Node;
+    void build(const Node& node, Transform* parent, std::vector<std::pair<const Node*, SceneObject*>>& made) const;
+    std::vector<std::unique_ptr<Node>> mTrees;
+    std::string mFile;
+};
+
+/// A file of assets: an archive with an index {"assets": {path: {"kind", "file"}}, "scenes": [paths]}.
+class Bundle : public Object {
+   public:
+    /// Throws an IoError or a FormatError when it is no such file.
+    explicit Bundle(const std::string& path);
+    /// Null when the bundle has no asset of this name; broken ones throw. A second call gives the same one.
+    std::shared_ptr<Asset> load(const std::string& name);
+    std::vector<std::string> names() const;
+    const std::vector<std::string>& scenes() const { return mScenes; }
+
+   private:
+    struct Entry {
+        std::string kind, file;
+        std::weak_ptr<Asset> loaded;
+    };
+    ZipReader mArchive;
+    OrderedMap<std::string, Entry> mEntries;
+    std::vector<std::string> mScenes;
+};
+
+/// Makes an asset of the given kind from its file: kinds are words in the bundles' indexes.
+using AssetMaker = std::shared_ptr<Asset> (*)(const std::string& bytes, const std::string& name);
+void defineAssetKind(const char* kind, AssetMaker make);
+std::shared_ptr<Asset> makeAsset(const std::string& kind, const std::string& bytes, const std::string& name);

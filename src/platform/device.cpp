@@ -1,0 +1,6 @@
+#include "platform/device.h"
+
+Device& device() {
+    static Device known;
+    return known;
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+/// Letters and icons. Layout asks here for widths, with a window or without one, so a text is as wide in a test as on
+/// the screen. Sizes are pixels; widths are exact, only the place where a letter is drawn is rounded.
+class Fonts {
+   public:
+    struct Picture {
+        int width = 0, height = 0;
+        int left = 0, top = 0;  ///< from the pen to the picture's top left, upwards positive
+        bool colored = false;   ///< four bytes a pixel, else one for the coverage
+        std::vector<uint8_t> pixels;
+    };
+    static Fonts& get();
+    ~Fonts();
+    float advance(char32_t letter, float size, bool bold = false);
+    float width(std::string_view text, float size, bool bold = false);
+    Picture draw(char32_t letter, float size, bool bold = false);
+    /// True for icons: they come in colour and are as wide as high.
+    bool isIcon(char32_t letter);
+
+   private:
+    Fonts();
+    struct Faces;
+    Faces* mFaces;
+};
+
+/// The next character of a UTF-8 text, which is shortened by it; a damaged one gives U+FFFD.
+char32_t nextLetter(std::string_view& text);

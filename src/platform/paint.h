@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "platform/math.h"
+
+/// One rectangle of the user interface as the renderer draws it. The UI tree makes the list, src/view puts it on the
+/// screen in this order, and tests read it: nothing else about the interface is ever drawn.
+struct Quad {
+    enum Kind : uint8_t {
+        Fill,     ///< rounded rectangle with a gradient from top to bottom, a border and a soft edge
+        Ring,     ///< part of a ring: `from` and `sweep` in turns, clockwise from the top, `border` wide
+        Sector,   ///< the same, filled
+        Picture,  ///< a texture, by its id in the table of pictures
+        Glyph,    ///< a letter or an icon of the fonts
+    };
+    Kind kind = Fill;
+    Rect rect;  ///< in pixels
+    Rect clip;  ///< nothing is drawn outside
+    Color top, bottom, edge{0, 0, 0, 0};
+    float radius = 0, border = 0;
+    float soft = 0;                 ///< pixels that the edge fades over, for shadows and halos
+    float from = 0, sweep = 1;
+    float angle = 0;                ///< radians, clockwise about the middle
+    char32_t glyph = 0;
+    bool bold = false, grey = false;
+    uint32_t picture = 0;
+    Rect part{0, 0, 1, 1};          ///< of the picture, in parts of its size
+};
+
+using PaintList = std::vector<Quad>;

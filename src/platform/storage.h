@@ -1,0 +1,34 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/value.h"
+
+/// The whole file; nothing when it is not there. What is there and cannot be read throws an IoError.
+std::optional<std::string> readFile(const std::string& path);
+/// Written beside and renamed, so that a cut leaves the old content; missing folders are made. Throws an IoError.
+void writeFile(const std::string& path, std::string_view bytes);
+bool fileExists(const std::string& path);  ///< a regular file
+
+/// Small values by name that outlast the program: the player's choices, in one JSON file. A damaged file counts as
+/// empty, with a log line. The protected store is such a file that only its owner may read and whose values are never
+/// logged.
+class Settings {
+   public:
+    void open(std::string path, bool isProtected = false);
+    bool has(std::string_view name) const;
+    int64_t number(std::string_view name, int64_t otherwise = 0) const;
+    double real(std::string_view name, double otherwise = 0) const;
+    std::string text(std::string_view name, std::string_view otherwise = {}) const;
+    void set(const std::string& name, Value value);  ///< int64, double or text; null removes it
+    void save();
+
+   private:
+    std::string mPath;
+    bool mProtected = false;
+    ValueMap mValues;
+};
+Settings& settings();
+Settings& secrets();

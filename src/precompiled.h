@@ -1,0 +1,12 @@
+// What nearly every file includes and seldom changes, compiled once.
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/class_table.h"

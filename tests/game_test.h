@@ -1,0 +1,41 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "foundation/singleton.h"
+#include "platform/log.h"
+#include "platform/loop.h"
+#include "platform/ui.h"
+
+/// A loop of its own, a folder of its own, and the log: what most tests stand on. Nothing is left for the next one.
+class GameTest : public testing::Test {
+   protected:
+    GameTest()
+        : folder(std::filesystem::temp_directory_path() / ("game_test_" + std::to_string(getpid()))),
+          mListener([this](LogLevel level, std::string_view line) {
+              if (level != LogLevel::Info) problems.emplace_back(line);
+          }) {
+        std::filesystem::create_directories(folder);
+    }
+    ~GameTest() override {
+        dropInstances();
+        ui::Root::drop();
+        mLoop.reset();
+        std::filesystem::remove_all(folder);
+    }
+    Loop& loop() { return *mLoop; }
+    void frames(int count, float dt = 0.02f) {
+        while (count-- > 0) loop().frame(dt);
+    }
+    std::string path(const std::string& name) const { return (folder / name).string(); }
+
+    const std::filesystem::path folder;
+    std::vector<std::string> problems;  ///< warnings and errors of the log
+
+   private:
+    LogListener mListener;
+    std::unique_ptr<Loop> mLoop = std::make_unique<Loop>();
+};

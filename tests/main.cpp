@@ -1,0 +1,8 @@
+#include <gtest/gtest.h>
+
+#include "game_test.h"
+
+int main(int count, char** arguments) {
+    testing::InitGoogleTest(&count, arguments);
+    return RUN_ALL_TESTS();
+}

@@ -1,0 +1,5 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <fmt/format.h>
+
+#include "platform/class_table.h"

@@ -1,0 +1,17 @@
+#!/bin/bash
+# Rules of the code that the compiler does not know. Prints every line that breaks one.
+cd "$(dirname "$0")/.." || exit 1
+bad=0
+
+# A room includes those before it in this list, never those after it.
+rooms=(platform foundation config assets net flow ui lobby battle startup scenes)
+for ((i = 0; i < ${#rooms[@]}; i++)); do
+    later=$(IFS='|'; echo "${rooms[*]:i+1}|view")
+    grep -rnE "^#include \"($later)/" "src/${rooms[i]}" && { echo "  ${rooms[i]} must not include a later room"; bad=1; }
+done
+grep -rnE '^#include "' src/view | grep -vE '#include "(platform|view)/' && { echo "  view reads platform alone"; bad=1; }
+
+# g++ 12 frees texts and captures twice when a ?:, a brace or a capturing lambda stands in a co_yield line.
+grep -rnE '^[^/]*co_yield.*(\?|\{|")' src --include=*.cpp --include=*.h | grep -v '\[this\]' &&
+    { echo "  a co_yield line holds only names, numbers and plain calls"; bad=1; }
+exit $bad
