@@ -31,7 +31,7 @@ build() {
     fi
     if ! ninja -C $folder -n "$@" | grep -q 'no work to do'; then
         echo "building $folder"
-        ninja -C $folder "$@" >$folder/build.log 2>&1 ||
+        ninja $NINJAFLAGS -C $folder "$@" >$folder/build.log 2>&1 ||
             { grep -m 20 -E 'error|FAILED' $folder/build.log >&2; echo "see $folder/build.log" >&2; exit 1; }
     fi
 }
