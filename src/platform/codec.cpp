@@ -126,19 +126,20 @@ std::string makeZip(const std::vector<std::pair<std::string, std::string>>& file
     return result;
 }
 
-void readXml(std::string_view text, const std::string& file,
-             const std::function<void(const std::function<std::string(const char*)>&, std::string)>& item) {
+std::vector<XmlElement> readXml(std::string_view text, const std::string& file) {
     tinyxml2::XMLDocument document;
     if (document.Parse(text.data(), text.size()) != tinyxml2::XML_SUCCESS)
         throw FormatError(file + ": " + document.ErrorStr());
     const auto* root = document.RootElement();
+    if (!root) throw FormatError(file + ": there is no element");
+    std::vector<XmlElement> all;
     for (const auto* element = root->FirstChildElement(); element; element = element->NextSiblingElement()) {
-        const auto attribute = [&](const char* name) -> std::string {
-            const char* value = element->Attribute(name);
-            return value ? value : "";
-        };
-        item(attribute, element->GetText() ? element->GetText() : "");
+        XmlElement& read = all.emplace_back();
+        read.name = element->Name();
+        if (element->GetText()) read.text = element->GetText();
+        for (const auto* at = element->FirstAttribute(); at; at = at->Next()) read.attributes[at->Name()] = at->Value();
     }
+    return all;
 }
 
 bool isSafePath(std::string_view path) {

@@ -1,6 +1,6 @@
 #pragma once
 #include <cstdint>
-#include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -34,9 +34,12 @@ class ZipReader {
 /// The same files give the same bytes.
 std::string makeZip(const std::vector<std::pair<std::string, std::string>>& files);
 
-/// Calls `item` for each child element of the document's root: its attributes by name, and its text.
-void readXml(std::string_view text, const std::string& file,
-             const std::function<void(const std::function<std::string(const char*)>& attribute, std::string text)>& item);
+struct XmlElement {
+    std::string name, text;
+    std::map<std::string, std::string> attributes;
+};
+/// The children of the document's root. Throws a FormatError with `file` and the place.
+std::vector<XmlElement> readXml(std::string_view text, const std::string& file);
 
 /// True for a relative path that stays inside its folder: no "..", no root, drive, backslash, colon or NUL.
 bool isSafePath(std::string_view path);

@@ -1,0 +1,25 @@
+#include "config/config_mgr.h"
+
+#include "config/config_reader.h"
+#include "config/dfa_helper.h"
+#include "config/tables.h"
+
+void ConfigMgr::initConfigs(Component& host, std::function<void()> loaded) {
+    ConfigRes::CreateConfigRes();
+    startRoutine(host, initDfa());
+    startRoutine(host, loadConfigs(std::move(loaded)));
+}
+
+// A routine of its own: a broken word list is logged and does not stop the tables.
+Routine ConfigMgr::initDfa() {
+    Dfa::DfaHelper::GetInstance().initData();
+    co_return;
+}
+
+Routine ConfigMgr::loadConfigs(std::function<void()> loaded) {
+    for (const auto& [name, table] : ConfigRes::configRes()) {
+        if (const auto text = readConfigFile(name + ".txt")) table->load(*text);
+        co_yield NextFrame();
+    }
+    if (loaded) loaded();
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include <functional>
+
+#include "foundation/singleton.h"
+#include "platform/routine.h"
+
+/// Loads the game's data at the start: the word list and the first table at once, then one table a frame.
+class ConfigMgr : public SingletonBase<ConfigMgr> {
+   public:
+    /// `loaded` is called one frame after the last table. A table that cannot be read ends the load: the log says why,
+    /// and `loaded` is never called. A missing file is an empty table.
+    void initConfigs(Component& host, std::function<void()> loaded);
+
+   private:
+    Routine initDfa();
+    Routine loadConfigs(std::function<void()> loaded);
+};

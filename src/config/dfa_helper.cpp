@@ -1,0 +1,39 @@
+#include "config/dfa_helper.h"
+
+#include "config/config_reader.h"
+#include "platform/class_table.h"
+
+namespace Dfa {
+constexpr std::string_view Separator = "，";  // nothing else parts the words, no line end either
+
+void DfaHelper::initData() {
+    mWords.clear();
+    const std::string list = readConfigFile("Sensitive.txt").value_or("");
+    std::set<std::string_view> all;
+    for (size_t at = 0; at <= list.size();) {
+        const size_t end = std::min(list.find(Separator, at), list.size());
+        if (end > at) all.insert(std::string_view(list).substr(at, end - at));
+        at = end + Separator.size();
+    }
+    // Sorted, a word comes right before those that begin with it; the short one finds them all.
+    for (const std::string_view word : all)
+        if (mWords.empty() || !word.starts_with(*mWords.rbegin())) mWords.emplace_hint(mWords.end(), word);
+}
+
+bool DfaHelper::CheckBadWord(const std::string& text) const {
+    // Whatever lies between a word and a text that begins with it begins with it too, so one word can fit each place.
+    for (std::string_view rest = text; !rest.empty(); rest.remove_prefix(1)) {
+        const auto after = mWords.upper_bound(rest);
+        if (after != mWords.begin() && rest.starts_with(*std::prev(after))) return true;
+    }
+    return false;
+}
+
+static Define<DfaHelper> dfaHelper("Dfa.DfaHelper", {
+    {"GetInstance", getter(&DfaHelper::GetInstance)},
+    {"initData", &DfaHelper::initData},
+    {"CheckBadWord", method([](DfaHelper& self, std::optional<std::string> text) {
+         return text && self.CheckBadWord(*text);
+     })},
+});
+}  // namespace Dfa
