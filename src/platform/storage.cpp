@@ -74,6 +74,12 @@ bool fileExists(const std::string& path) {
     return fs::is_regular_file(path, ignored);
 }
 
+void removeFiles(const std::string& path) {
+    std::error_code reason;
+    fs::remove_all(path, reason);
+    if (reason) throw IoError(path + " cannot be removed: " + reason.message());
+}
+
 void Settings::open(std::string path, bool isProtected) {
     mPath = std::move(path);
     mProtected = isProtected;

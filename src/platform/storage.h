@@ -11,6 +11,8 @@ std::optional<std::string> readFile(const std::string& path);
 /// Written beside and renamed, so that a cut leaves the old content; missing folders are made. Throws an IoError.
 void writeFile(const std::string& path, std::string_view bytes);
 bool fileExists(const std::string& path);  ///< a regular file
+/// The file, or the folder with all below it; nothing there is fine. Throws an IoError.
+void removeFiles(const std::string& path);
 
 /// Small values by name that outlast the program: the player's choices, in one JSON file. A damaged file counts as
 /// empty, with a log line. The protected store is such a file that only its owner may read and whose values are never

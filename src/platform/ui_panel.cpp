@@ -1,0 +1,21 @@
+#include "platform/ui_panel.h"
+
+#include "platform/class_table.h"
+
+ui::Group* UIPanel::ui() {
+    if (!mShown && !ended()) {
+        mShown = &ui::make<ui::Group>();
+        ui::Root::get().add(mShown.get());
+    }
+    return mShown.get();
+}
+
+void UIPanel::destroy() {
+    if (mShown) mShown->dispose();
+}
+
+static Define<UIPanel, Component> panels("UIPanel", {
+    {"packageName", &UIPanel::packageName},
+    {"componentName", &UIPanel::componentName},
+    {"ui", getter(&UIPanel::ui)},
+});

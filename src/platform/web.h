@@ -1,0 +1,41 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "platform/routine.h"
+
+/// One file from the web, or one that came with the program. It goes on whenever somebody asks whether it is done,
+/// which a routine that waits for it does every frame. Whoever drops it gives it up. Main thread only.
+///
+/// Certificates are checked. Plain http is for this machine alone, and a redirect never leads to a weaker scheme.
+class WebRequest : public Waitable {
+   public:
+    enum class Result {
+        Running,
+        Success,
+        ConnectionError,  ///< nobody answered, or the address was refused
+        ProtocolError,    ///< the answer was an error
+        DataError,        ///< the answer was cut short or too long
+    };
+    static std::shared_ptr<WebRequest> get(const std::string& address);
+    static std::shared_ptr<WebRequest> postJson(const std::string& address, const std::string& json);
+    static std::shared_ptr<WebRequest> packaged(const std::string& path);
+    /// Plain http to other machines too, for a build that has no certificate yet.
+    static void allowPlainHttp(bool allow);
+
+    ~WebRequest() override;
+    bool done() const override;
+    Result result() const { return mResult; }
+    const std::string& error() const { return mError; }  ///< why there is no answer
+
+    std::string bytes;  ///< the answer
+
+   private:
+    WebRequest() = default;
+    void start(const std::string& address, const std::string* json);
+    void end(Result result, std::string error);
+    struct Transfer;
+    std::unique_ptr<Transfer> mTransfer;
+    Result mResult = Result::Running;
+    std::string mError;
+};

@@ -1,0 +1,371 @@
+#include "startup/hot_update_mgr.h"
+
+#include <cmath>
+#include <random>
+
+#include "foundation/build_settings.h"
+#include "foundation/file_path_mgr.h"
+#include "foundation/notify_mgr.h"
+#include "platform/class_table.h"
+#include "platform/codec.h"
+#include "platform/device.h"
+#include "platform/storage.h"
+
+using Task = HotUpdateMgr::UpdateTask;
+static DefineEnum<Task> updateTasks("HotUpdateMgr.UpdateTask", {
+    {"None", 0}, {"CheckLocalHeadRes", 1}, {"ClearLocalResource", 2}, {"ExtractLocalConfig", 3},
+    {"ExtractLocalLuaCode", 4}, {"ExtractBundleMd5Res", 5}, {"ExtractLocalBundle", 6}, {"ComplateLocalResources", 7},
+    {"CheckRemoteHeadRes", 8}, {"CheckAppVer", 9}, {"LoadRemoteLua", 10}, {"LoadRemoteConfig", 11},
+    {"CheckRemoteBundleConfig", 12}, {"DeleteBundle", 13}, {"UpdateBundle", 14}, {"HotUpdateComplate", 15},
+});
+
+struct HotUpdateMgr::Step {
+    enum From { Nowhere, Package, Server } from = Nowhere;
+    const char* file = nullptr;  // none: the next one of `bundles`
+    void (HotUpdateMgr::*act)(const Step&, std::string bytes) = nullptr;
+    std::string AppHeader::*label = nullptr;  // which stands for the file in the header
+    std::deque<AssetMd5Cfg> HotUpdateMgr::*bundles = nullptr;  // the task comes back until they are done
+};
+
+const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
+    using Mgr = HotUpdateMgr;
+    using Header = AppHeader;
+    static const Step steps[] = {
+        {},
+        {Step::Package, "Header.bin", &Mgr::compareWithPackage},
+        {Step::Nowhere, nullptr, &Mgr::clearFolder},
+        {Step::Package, "Configs.bin", &Mgr::unpack, &Header::configVersion},
+        {Step::Package, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
+        {Step::Package, "Md5Config.txt", &Mgr::readPackagedList, &Header::assetBundleVersion},
+        {Step::Package, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mLocalBundleLst},
+        {Step::Nowhere, nullptr, &Mgr::endLocalPhase},
+        {Step::Server, "Header.bin", &Mgr::compareWithServer},
+        {},
+        {Step::Server, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
+        {Step::Server, "Configs.bin", &Mgr::unpack, &Header::configVersion},
+        {Step::Server, "Md5Config.txt", &Mgr::compareBundles, &Header::assetBundleVersion},
+        {Step::Nowhere, nullptr, &Mgr::deleteBundle, nullptr, &Mgr::mDeleteBundleLst},
+        {Step::Server, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mUpdateBundleLst},
+        {Step::Nowhere, nullptr, &Mgr::endUpdate},
+    };
+    return steps[size_t(task)];
+}
+
+namespace {
+std::string stored(std::string_view file) { return ResConfig::externalResDir() + std::string(file); }
+std::string storedHeader() { return stored(AppHeader::ResHdrFileName); }
+std::string storedList() { return stored(AssetMd5Mgr::FileName); }
+
+/// A damaged file counts as absent, so that what it describes is fetched anew.
+template <class File>
+File readStored(const std::string& path) {
+    File file;
+    try {
+        if (fileExists(path)) file.LoadFromFile(path);
+        return file;
+    } catch (const std::exception& error) {
+        Log::w(path, " counts as absent: ", error.what());
+        return {};
+    }
+}
+
+/// The texts of the server are kept as they came, behind one byte-order mark.
+void saveText(const std::string& path, const std::string& text) {
+    constexpr std::string_view mark = "\xEF\xBB\xBF";
+    writeFile(path, text.starts_with(mark) ? text : std::string(mark) + text);
+}
+
+/// Everything in an archive, with its checksums tested, before the first file is written.
+std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, const std::string& name) {
+    std::vector<std::pair<std::string, std::string>> files;
+    try {
+        const ZipReader archive(std::move(bytes), name);
+        for (const std::string& file : archive.names()) {
+            if (file.ends_with('/')) continue;
+            if (!isSafePath(file)) throw FormatError(name + ": a file may not be named \"" + file + "\"");
+            files.emplace_back(file, archive.read(file).value_or(""));
+        }
+    } catch (const IoError& error) {
+        throw FormatError(error.what());  // the fault of whoever sent it, not of this device's disk
+    }
+    return files;
+}
+
+/// What a listener throws is his affair; the update goes on.
+void tell(GameEvent event, const Args& args = {}) {
+    guarded("hot update", [&] { NotifyMgr::GetInstance().SendMsg(event, args); });
+}
+}  // namespace
+
+// ------------------------------------------------------------------ the machine
+
+void HotUpdateMgr::BeginHotUpdate() {
+    Resume();
+    mTaskQueue.Clear();
+    mRemoteHeader = {};
+    mRemoteMgr = mLocalMgr = {};
+    mLocalBundleLst.clear();
+    mDeleteBundleLst.clear();
+    mUpdateBundleLst.clear();
+    mTaskQueue.AppendTasks({Task::CheckLocalHeadRes, Task::ComplateLocalResources});
+}
+
+void HotUpdateMgr::AddRemoteTasks() {
+    mTaskQueue.AppendTasks({Task::CheckRemoteHeadRes, Task::HotUpdateComplate});
+}
+
+void HotUpdateMgr::Pause() {
+    mPause = true;
+    mResumeIn = 0;
+    mRequest = nullptr;
+}
+
+void HotUpdateMgr::Resume() {
+    mPause = false;
+    mResumeIn = 0;
+    mRequest = nullptr;
+}
+
+void HotUpdateMgr::update() {
+    if (mPause) {
+        if (mResumeIn <= 0 || (mResumeIn -= loop().time().unscaledDt) > 0) return;
+        Resume();
+    }
+    if (mRequest) {
+        if (!mRequest->done()) return;
+        finishRequest();
+    }
+    if (!mPause) begin();  // in the same frame, so that a bundle costs only one
+}
+
+void HotUpdateMgr::begin() {
+    const Task task = mTaskQueue.currentTask();
+    if (task == Task::None) return;
+    const Step& step = stepOf(task);
+    if (step.bundles && (this->*step.bundles).empty()) return mTaskQueue.DoneCurrentTask();
+    if (step.from == Step::Nowhere) return run({});
+    const std::string file = step.file ? step.file : (this->*step.bundles).front().mAssetName;
+    if (step.from == Step::Package) {
+        mAddress = ResConfig::internalResDir() + file;
+        Log::d("UpdateManager Begin RequestLocalData srcPath=", mAddress);
+        mRequest = WebRequest::packaged(mAddress);
+    } else {
+        // The number keeps caches on the way from answering with an older file, so it is new in every run.
+        mAddress = serverFolder() + file + "?" + std::to_string(std::random_device()() >> 1);
+        Log::d("UpdateManager Begin RequestRemoteWithPath srcPath=", mAddress);
+        mRequest = WebRequest::get(mAddress);
+    }
+}
+
+/// The first header comes from where the package says, everything else from where the server's header says.
+std::string HotUpdateMgr::serverFolder() const {
+    std::string folder = BuildSettings::get().text("resourceUrl");
+    if (folder.empty())
+        folder = (mTaskQueue.currentTask() == Task::CheckRemoteHeadRes ? mLocalHeader : mRemoteHeader).resourceBaseUrl;
+    if (!folder.ends_with('/')) folder += '/';
+    return folder;
+}
+
+static void logFailure(const char* kind, Task task, const std::string& reason, const std::string& from) {
+    Log::e(fmt::format("UpdateManager:RequestLocalData {}, curTask={}, error={}, srcPath={}, destPath={}", kind,
+                       enumText(task), reason, from, ResConfig::externalResDir()));
+}
+
+void HotUpdateMgr::finishRequest() {
+    const auto request = std::exchange(mRequest, nullptr);
+    const bool fromServer = stepOf(mTaskQueue.currentTask()).from == Step::Server;
+    if (request->result() == WebRequest::Result::Success) {
+        Log::d("UpdateManager WebRequest ", fromServer ? "Remote " : "", "Sucess srcPath=", mAddress);
+        return run(std::move(request->bytes));
+    }
+    const char* const kind = request->result() == WebRequest::Result::ProtocolError ? "ProtocolError"
+                             : request->result() == WebRequest::Result::DataError   ? "DataProcessingError"
+                                                                                    : "ConnectionError";
+    logFailure(kind, mTaskQueue.currentTask(), request->error(), mAddress);
+    if (fromServer) return tryAgainLater(GameEvent::HotUpdateConnectError);
+    run({});  // a packaged file that is missing counts as empty
+}
+
+/// The task leaves the queue first, because what it does may queue others or begin all over. It comes back when it fails.
+void HotUpdateMgr::run(std::string bytes) {
+    const Task task = mTaskQueue.currentTask();
+    const Step& step = stepOf(task);
+    mTaskQueue.DoneCurrentTask();
+    try {
+        (this->*step.act)(step, std::move(bytes));
+        mFailures = 0;
+    } catch (const IoError& error) {
+        logFailure("disk", task, error.what(), mAddress);
+        mTaskQueue.InsertTasksAtFront({task});
+        return tryAgainLater(GameEvent::HotUpdateFail);
+    } catch (const std::exception& error) {
+        logFailure("DataProcessingError", task, error.what(), mAddress);
+        if (step.from == Step::Server) {
+            mTaskQueue.InsertTasksAtFront({task});
+            return tryAgainLater(GameEvent::HotUpdateConnectError);
+        }
+        goOnWithout(step);
+    }
+    if (step.bundles && !(this->*step.bundles).empty()) mTaskQueue.InsertTasksAtFront({task});
+}
+
+/// What the package lacks is then fetched from the server.
+void HotUpdateMgr::goOnWithout(const Step& step) {
+    if (step.label) (mLocalHeader.*step.label).clear();
+    if (!step.bundles) return;
+    mLocalMgr.mAssetDict.erase((this->*step.bundles).front().mAssetName);
+    (this->*step.bundles).pop_front();
+}
+
+void HotUpdateMgr::tryAgainLater(GameEvent event) {
+    mPause = true;
+    mResumeIn = std::min(30.0, std::ldexp(1, ++mFailures));  // seconds: 2, 4, 8, 16, 30, 30
+    tell(event);
+}
+
+// ------------------------------------------------------------------ from the package
+
+void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
+    tell(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
+    mLocalHeader = readStored<AppHeader>(storedHeader());
+    mStreamHeader = {};
+    if (!header.empty()) mStreamHeader.LoadFromBytes(header);
+    if (isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
+        isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion)) {
+        Log::d("New StreamHeader Version 全量更新本地资源");
+        mLocalHeader = mStreamHeader;
+        mTaskQueue.InsertTasksAtFront({Task::ClearLocalResource, Task::ExtractLocalConfig, Task::ExtractLocalLuaCode,
+                                       Task::ExtractBundleMd5Res});
+    } else {
+        Log::d("UpdateTask.CheckLocalHeadRes Over 本地资源检查完毕");
+    }
+}
+
+/// The header goes first: without it nobody takes what is left for a whole folder.
+void HotUpdateMgr::clearFolder(const Step&, std::string) {
+    removeFiles(storedHeader());
+    removeFiles(ResConfig::externalResDir());
+}
+
+void HotUpdateMgr::readPackagedList(const Step&, std::string list) {
+    mLocalMgr.LoadFromBytes(list);
+    for (const auto& [name, bundle] : mLocalMgr.mAssetDict) mLocalBundleLst.push_back(bundle);
+    if (!mLocalBundleLst.empty()) mTaskQueue.InsertTasksAtFront({Task::ExtractLocalBundle});
+}
+
+void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
+    if (!fileExists(storedHeader())) {
+        mLocalMgr.WriteToFile(storedList());
+        mLocalHeader.WriteToFile(storedHeader());
+    }
+    AddRemoteTasks();
+    Log::d("完成本地检查");
+    tell(GameEvent::HotUpdateLocalOver);
+}
+
+// ------------------------------------------------------------------ from the server
+
+void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
+    AppHeader remote;
+    remote.LoadFromBytes(header);
+    if (!isNewerVersion(remote.appVersion, "0")) throw FormatError("the server's header names no version");
+    Log::d("热更检查：本地app版本:", mLocalHeader.mAppVersion, " 资源版本:", mLocalHeader.mResVersion,
+           "远程app版本:", remote.mAppVersion, " 资源版本:", remote.mResVersion);
+
+    if (isNewerVersion(remote.appVersion, mLocalHeader.appVersion)) {
+        const std::string address = remote.appUrl.empty() ? mLocalHeader.appUrl : remote.appUrl;
+        mTaskQueue.Clear();
+        mLocalHeader = mRemoteHeader = {};
+        return tell(GameEvent::DownLoadApp, {address});
+    }
+    // What an interrupted update left behind is no version of its own: it takes the server's, older or not.
+    const bool isWhole = !mLocalHeader.configVersion.empty() && !mLocalHeader.luaCodeVersion.empty() &&
+                         !mLocalHeader.assetBundleVersion.empty();
+    if (isWhole && (isNewerVersion(mLocalHeader.appVersion, remote.appVersion) ||
+                    isNewerVersion(mLocalHeader.resVsersion, remote.resVsersion))) {
+        mRemoteHeader = mLocalHeader;
+        return Log::d("本地版本比外网资源更大 removeVersion=", mRemoteHeader.mAppVersion,
+                      " resVersion=", mRemoteHeader.mResVersion);
+    }
+    mRemoteHeader = remote;
+    const std::pair<std::string AppHeader::*, Task> kinds[] = {
+        {&AppHeader::assetBundleVersion, Task::CheckRemoteBundleConfig},
+        {&AppHeader::luaCodeVersion, Task::LoadRemoteLua},
+        {&AppHeader::configVersion, Task::LoadRemoteConfig},
+    };
+    for (const auto& [label, task] : kinds)
+        if (mLocalHeader.*label != remote.*label) mTaskQueue.InsertTasksAtFront({task});
+}
+
+/// "Lua.bin" becomes the folder "Lua". Files that the archive does not name stay.
+void HotUpdateMgr::unpack(const Step& step, std::string archive) {
+    const auto files = readArchive(std::move(archive), step.file);
+    if (step.from == Step::Server) withdraw(step.label);
+    const std::string folder = stored(std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
+    for (const auto& [name, bytes] : files) writeFile(folder + "/" + name, bytes);
+}
+
+void HotUpdateMgr::compareBundles(const Step& step, std::string list) {
+    mRemoteMgr.LoadFromBytes(list);
+    mLocalMgr = readStored<AssetMd5Mgr>(storedList());
+    Log::d("检查需要删除的资源");
+    const auto old = mLocalMgr.GetDifferentList(mRemoteMgr);
+    Log::d("检查需要下载的资源");
+    const auto fresh = mRemoteMgr.GetDifferentList(mLocalMgr);
+
+    withdraw(step.label);
+    for (const AssetMd5Cfg& bundle : old) mLocalMgr.mAssetDict.erase(bundle.mAssetName);
+    mLocalMgr.WriteToFile(storedList());
+    mDeleteBundleLst.assign(old.begin(), old.end());
+    mUpdateBundleLst.assign(fresh.begin(), fresh.end());
+    mTaskQueue.InsertTasksAtFront({Task::DeleteBundle, Task::UpdateBundle});
+    if (fresh.empty()) return;
+
+    totalSize = curSizeProgress = 0;
+    for (const AssetMd5Cfg& bundle : fresh) totalSize += bundle.length;
+    Log::d("需要更新ab资源包  size=", totalSize, " bundlecount=", fresh.size());
+    tell(GameEvent::HotUpdateRemoteTotal, {totalSize});
+    if (!device().onMobileData) return;
+    Pause();
+    tell(GameEvent::HotUpdateRemoteDataNetwork);
+}
+
+void HotUpdateMgr::deleteBundle(const Step&, std::string) {
+    removeFiles(stored(mDeleteBundleLst.front().mAssetName));
+    mDeleteBundleLst.pop_front();
+}
+
+void HotUpdateMgr::saveBundle(const Step& step, std::string bytes) {
+    const AssetMd5Cfg bundle = (this->*step.bundles).front();
+    readArchive(bytes, bundle.mAssetName);
+    writeFile(stored(bundle.mAssetName), bytes);
+    (this->*step.bundles).pop_front();
+    if (step.from == Step::Package) return;
+    mLocalMgr.mAssetDict[bundle.mAssetName] = bundle;
+    mLocalMgr.WriteToFile(storedList());
+    curSizeProgress += bundle.length;
+    tell(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
+}
+
+/// A label leaves the stored header before its files change.
+void HotUpdateMgr::withdraw(std::string AppHeader::*label) {
+    if ((mLocalHeader.*label).empty()) return;
+    (mLocalHeader.*label).clear();
+    mLocalHeader.WriteToFile(storedHeader());
+}
+
+/// The header comes last: with it the folder is whole.
+void HotUpdateMgr::endUpdate(const Step&, std::string) {
+    if (!mRemoteMgr.mData.empty()) saveText(storedList(), mRemoteMgr.mData);
+    saveText(storedHeader(), mRemoteHeader.mData);
+    Log::d("完成热更模块 ");
+    tell(GameEvent::HotUpdateOver);
+}
+
+static Define<HotUpdateMgr, Component> hotUpdateMgr("HotUpdateMgr", {
+    {"GetInstance", getter(&HotUpdateMgr::GetInstance)},
+    {"BeginHotUpdate", &HotUpdateMgr::BeginHotUpdate},
+    {"AddRemoteTasks", &HotUpdateMgr::AddRemoteTasks},
+    {"Pause", &HotUpdateMgr::Pause},
+    {"Resume", &HotUpdateMgr::Resume},
+});

@@ -1,0 +1,22 @@
+#pragma once
+#include "platform/object.h"
+#include "platform/ui_panel.h"
+
+/// The first component of the first scene: brings the program from nothing to the running load scene, and holds the
+/// launch screen until the scripts have one of their own.
+class LaunchApp : public Component {
+   public:
+    static Ref<LaunchApp> sInstance;
+
+    static void Destroy();         ///< takes the launch panel away: tables, texts and scripts are ready
+    static void ShowMainCamera();  ///< takes the rest away: the scripts' first scene can be seen
+    void DestroyLauchUI();
+    void DestoryLauch();
+
+    Ref<UIPanel> mUIPannel;        ///< where the launch view draws
+    Ref<SceneObject> mLauchObj;    ///< the launch screen's own things, its camera among them
+
+    void awake() override { sInstance = this; }
+    void start() override;
+    void destroy() override { sInstance = nullptr; }
+};
