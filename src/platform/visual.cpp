@@ -7,37 +7,34 @@
 #include "platform/class_table.h"
 #include "platform/device.h"
 
-namespace {
-std::vector<Camera*>& cameras() {
-    static std::vector<Camera*> active;
-    return active;
-}
-}  // namespace
-
 Camera* Camera::main() {
-    const auto highest = std::ranges::max_element(cameras(), {}, &Camera::depth);
-    return highest == cameras().end() ? nullptr : *highest;
+    const auto highest = std::ranges::max_element(shown(), {}, &Camera::depth);
+    return highest == shown().end() ? nullptr : *highest;
 }
-void Camera::enable() { cameras().push_back(this); }
-void Camera::disable() { std::erase(cameras(), this); }
 
-static float halfHeightAt(const Camera& camera, float distance) {
-    if (camera.orthographicSize > 0) return camera.orthographicSize;
-    return distance * std::tan(camera.fieldOfView / 2 * std::numbers::pi_v<float> / 180);
+float Camera::pixelsPerMetre(float distance) const {
+    const float unit = std::min(static_cast<float>(device().screenWidth) / 1280,
+                                static_cast<float>(device().screenHeight) / 720);
+    if (orthographicSize > 0) return 360 * unit / orthographicSize;
+    return 360 * unit / (distance * std::tan(fieldOfView / 2 * std::numbers::pi_v<float> / 180));
+}
+
+static Vec2 middleOf(const Camera& camera) {
+    return {camera.center.x * static_cast<float>(device().screenWidth),
+            camera.center.y * static_cast<float>(device().screenHeight)};
 }
 
 Vec3 Camera::toScreen(Vec3 world) const {
     const Vec3 local = transform().rotation().inverse() * (world - transform().position());
-    const float half = halfHeightAt(*this, std::max(local.z, 0.0001f));
-    const float scale = static_cast<float>(device().screenHeight) / 2 / half;
-    return {static_cast<float>(device().screenWidth) / 2 + local.x * scale,
-            static_cast<float>(device().screenHeight) / 2 - local.y * scale, local.z};
+    const float scale = pixelsPerMetre(std::max(local.z, 0.0001f));
+    const Vec2 middle = middleOf(*this);
+    return {middle.x + local.x * scale, middle.y - local.y * scale, local.z};
 }
 
 Vec3 Camera::toWorld(Vec3 screen) const {
-    const float scale = halfHeightAt(*this, screen.z) / (static_cast<float>(device().screenHeight) / 2);
-    const Vec3 local{(screen.x - static_cast<float>(device().screenWidth) / 2) * scale,
-                     (static_cast<float>(device().screenHeight) / 2 - screen.y) * scale, screen.z};
+    const float scale = pixelsPerMetre(screen.z);
+    const Vec2 middle = middleOf(*this);
+    const Vec3 local{(screen.x - middle.x) / scale, (middle.y - screen.y) / scale, screen.z};
     return transform().position() + transform().rotation() * local;
 }
 
@@ -47,6 +44,7 @@ static Define<Camera, Component> camera("Camera", {
     {"nearPlane", &Camera::nearPlane},
     {"farPlane", &Camera::farPlane},
     {"depth", &Camera::depth},
+    {"center", &Camera::center},
     {"background", &Camera::background},
     {"main", getter(&Camera::main)},
     {"WorldToScreenPoint", &Camera::toScreen},
@@ -59,8 +57,10 @@ static Define<Box> box("Box", {
     {"tint", &Box::tint},
     {"color", &Box::color},
     {"joint", &Box::joint},
-    {"swing", &Box::swing},
     {"lean", &Box::lean},
+    {"bend", &Box::bend},
+    {"swing", &Box::swing},
+    {"glows", &Box::glows},
 });
 static Define<BoxFigure, Component> boxFigure("BoxFigure", {
     {"boxes", &BoxFigure::boxes},
@@ -68,6 +68,23 @@ static Define<BoxFigure, Component> boxFigure("BoxFigure", {
     {"phase", &BoxFigure::phase},
     {"flash", &BoxFigure::flash},
     {"shadow", &BoxFigure::shadow},
+});
+static Define<Disc, Component> disc("Disc", {
+    {"form", &Disc::form},
+    {"color", &Disc::color},
+    {"center", &Disc::center},
+    {"radius", &Disc::radius},
+    {"facesCamera", &Disc::facesCamera},
+});
+static Define<Panel> panel("Panel", {
+    {"rect", &Panel::rect},
+    {"radius", &Panel::radius},
+    {"top", &Panel::top},
+    {"bottom", &Panel::bottom},
+});
+static Define<Backdrop, Component> backdrop("Backdrop", {
+    {"depth", &Backdrop::depth},
+    {"panels", &Backdrop::panels},
 });
 static Define<Material> material("Material", {
     {"shader", &Material::shader},

@@ -1,0 +1,54 @@
+#include "view/instances.h"
+
+#include "platform/error.h"
+
+static void compile(GLuint program, GLenum kind, const std::string& text) {
+    const char* const source = text.c_str();
+    const GLuint shader = glCreateShader(kind);
+    glShaderSource(shader, 1, &source, nullptr);
+    glCompileShader(shader);
+    GLint sound = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &sound);
+    if (!sound) {
+        char reason[1000];
+        glGetShaderInfoLog(shader, sizeof reason, nullptr, reason);
+        throw InvalidOperation(std::string("the graphics driver refuses a shader: ") + reason);
+    }
+    glAttachShader(program, shader);
+    glDeleteShader(shader);
+}
+
+Instances::Instances(const std::string& vertexShader, const std::string& fragmentShader, size_t size,
+                     std::initializer_list<Attribute> attributes)
+    : mProgram(glCreateProgram()) {
+    compile(mProgram, GL_VERTEX_SHADER, vertexShader);
+    compile(mProgram, GL_FRAGMENT_SHADER, fragmentShader);
+    glLinkProgram(mProgram);
+
+    glGenVertexArrays(1, &mAttributes);
+    glGenBuffers(1, &mBuffer);
+    glBindVertexArray(mAttributes);
+    glBindBuffer(GL_ARRAY_BUFFER, mBuffer);
+    GLuint location = 0;
+    for (const Attribute& attribute : attributes) {
+        glEnableVertexAttribArray(location);
+        glVertexAttribPointer(location, attribute.count, attribute.type, attribute.type == GL_UNSIGNED_BYTE,
+                              static_cast<GLsizei>(size), reinterpret_cast<const void*>(attribute.offset));
+        glVertexAttribDivisor(location++, 1);
+    }
+}
+
+void Instances::set(const char* uniform, std::initializer_list<float> values) const {
+    const GLint place = glGetUniformLocation(mProgram, uniform);
+    using Set = void (*)(GLint, GLsizei, const GLfloat*);
+    const Set setters[] = {glUniform1fv, glUniform2fv, glUniform3fv, glUniform4fv};
+    setters[values.size() - 1](place, 1, values.begin());
+}
+
+void Instances::draw(GLenum shape, int vertices, const void* all, size_t count, size_t size) const {
+    if (count == 0) return;
+    glBindVertexArray(mAttributes);
+    glBindBuffer(GL_ARRAY_BUFFER, mBuffer);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(count * size), all, GL_STREAM_DRAW);
+    glDrawArraysInstanced(shape, 0, vertices, static_cast<GLsizei>(count));
+}

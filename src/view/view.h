@@ -1,0 +1,14 @@
+#pragma once
+#include "view/flat_pass.h"
+#include "view/scene_pass.h"
+
+/// Draws what the platform holds, and changes nothing in it: backdrops, the scene as its camera sees it, and the user
+/// interface on top. Needs a current OpenGL 3.3 context.
+class View {
+   public:
+    void draw();
+
+   private:
+    FlatPass mFlat;
+    ScenePass mScene;
+};

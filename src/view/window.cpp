@@ -1,0 +1,108 @@
+#include "view/window.h"
+
+#include <SDL.h>
+#include <SDL_image.h>
+
+#include <string_view>
+
+#include "platform/device.h"
+#include "platform/error.h"
+#include "platform/log.h"
+#include "platform/loop.h"
+#include "platform/ui.h"
+#include "view/view.h"
+
+static constexpr int Mouse = 0;  // the mouse is one more finger
+
+std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
+    if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    const bool started = SDL_Init(SDL_INIT_VIDEO) == 0;
+    // Where there is no screen, SDL says nothing and draws into thin air.
+    const std::string_view driver = started ? SDL_GetCurrentVideoDriver() : "none";
+    if (!hidden && (driver == "none" || driver == "offscreen" || driver == "dummy")) {
+        logInfo("there is no display, the game runs without a window");
+        return nullptr;
+    }
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
+    SDL_Window* window = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    void* context = window ? SDL_GL_CreateContext(window) : nullptr;
+    if (!context) {
+        logError(std::string("no picture: ") + SDL_GetError());
+        return nullptr;
+    }
+    return std::unique_ptr<Window>(new Window(window, context));
+}
+
+Window::Window(SDL_Window* window, void* context)
+    : mWindow(window), mContext(context), mView(std::make_unique<View>()) {
+    resized();
+}
+
+Window::~Window() {
+    mView.reset();
+    SDL_GL_DeleteContext(mContext);
+    SDL_DestroyWindow(mWindow);
+    SDL_Quit();
+}
+
+void Window::resized() {
+    int points = 0;
+    SDL_GetWindowSize(mWindow, &points, nullptr);
+    SDL_GL_GetDrawableSize(mWindow, &device().screenWidth, &device().screenHeight);
+    mPixelsPerPoint = static_cast<float>(device().screenWidth) / static_cast<float>(points);
+    ui::Root::get().fit();
+}
+
+void Window::readInput() {
+    for (SDL_Event event; SDL_PollEvent(&event);) handle(event);
+}
+
+void Window::handle(const SDL_Event& event) {
+    ui::Root& root = ui::Root::get();
+    const auto pointAt = [&](int x, int y) {
+        device().pointerX = static_cast<float>(x) * mPixelsPerPoint;
+        device().pointerY = static_cast<float>(y) * mPixelsPerPoint;
+    };
+    switch (event.type) {
+        case SDL_QUIT: Loop::get().quit(); break;
+        case SDL_WINDOWEVENT:
+            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) resized();
+            break;
+        case SDL_MOUSEMOTION:
+            pointAt(event.motion.x, event.motion.y);
+            root.touchMove(Mouse, device().pointerX, device().pointerY);
+            break;
+        case SDL_MOUSEBUTTONDOWN:
+            if (event.button.button != SDL_BUTTON_LEFT) break;
+            pointAt(event.button.x, event.button.y);
+            root.touchBegin(Mouse, device().pointerX, device().pointerY);
+            break;
+        case SDL_MOUSEBUTTONUP:
+            if (event.button.button != SDL_BUTTON_LEFT) break;
+            pointAt(event.button.x, event.button.y);
+            root.touchEnd(Mouse, device().pointerX, device().pointerY);
+            break;
+    }
+}
+
+void Window::draw() {
+    mView->draw();
+    SDL_GL_SwapWindow(mWindow);
+}
+
+void Window::savePicture(const std::string& file) {
+    mView->draw();  // what was shown is gone once it was swapped
+    const int width = device().screenWidth, height = device().screenHeight;
+    SDL_Surface* picture = SDL_CreateRGBSurfaceWithFormat(0, width, height, 24, SDL_PIXELFORMAT_RGB24);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    for (int y = 0; y < height; ++y)  // the last row comes first
+        glReadPixels(0, height - 1 - y, width, 1, GL_RGB, GL_UNSIGNED_BYTE,
+                     static_cast<char*>(picture->pixels) + static_cast<ptrdiff_t>(y) * picture->pitch);
+    const bool saved = IMG_SavePNG(picture, file.c_str()) == 0;
+    SDL_FreeSurface(picture);
+    if (!saved) throw IoError("cannot write the picture " + file + ": " + SDL_GetError());
+}
