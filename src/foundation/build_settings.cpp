@@ -14,6 +14,9 @@ std::map<std::string, Value, std::less<>> defaults() {
         {"scrambleLimit", int64_t{49}},
         {"resourceUrl", ""},           // folder of the resource server, ends in a slash
         {"allowPlainHttp", int64_t{0}},// also for hosts other than this machine
+        {"gameUrl", ""},               // the game server, for the sign-in with an account: tcp://host:port
+        {"gameHost", ""},              // and for all others
+        {"gamePort", ""},
         {"termsUrl", ""},
         {"privacyUrl", ""},
         {"advertisingKey", ""},

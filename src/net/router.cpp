@@ -1,12 +1,39 @@
 #include "net/router.h"
 
+#include "net/net_manager.h"
 #include "platform/class_table.h"
 
-void Router::SendMsg(messageID, std::string_view) {}  // no session yet
+void Router::CreateSocket(SocketType type, const Args& server) {
+    mSocketType = type;
+    NetManager::GetInstance().CreateSocket(type, server);
+    NetManager::GetInstance().OnMsg(type, [this](SocketType from, uint16_t id, const std::string& body) {
+        RecvMsg(from, id, body);
+    });
+}
 
-void Router::OnMsg(messageID id, Callback listener, Receiver receiver, bool) {
-    auto& listeners = mHander[static_cast<uint16_t>(id)];
-    if (!listeners.has(receiver)) listeners.add(std::move(receiver), std::move(listener));
+void Router::CloseSocket() { NetManager::GetInstance().CloseSocket(mSocketType); }
+
+void Router::SendMsg(messageID id, std::string_view body) {
+    NetManager::GetInstance().SendMsg(static_cast<uint16_t>(id), body);
+}
+
+/// A message that one listener cannot read is no reason to keep it from the others. Its content stays out of the log.
+template <class Act>
+static void deliver(uint16_t id, const std::string& body, Act act) {
+    try {
+        act();
+    } catch (const std::exception& error) {
+        Log::e("message ", id, " of ", body.size(), " bytes: ", error.what());
+    }
+}
+
+void Router::OnMsg(messageID id, Callback listener, Receiver receiver) {
+    const auto number = static_cast<uint16_t>(id);
+    auto& listeners = mHander[number];
+    if (listeners.has(receiver)) return;
+    listeners.add(std::move(receiver), [number, listener = std::move(listener)](const std::string& body) {
+        deliver(number, body, [&] { listener(body); });
+    });
 }
 
 void Router::UnMsg(messageID id, const Receiver& receiver) {
@@ -14,10 +41,15 @@ void Router::UnMsg(messageID id, const Receiver& receiver) {
     if (found != mHander.end()) found->second.removeFirst(receiver);
 }
 
-void Router::RecvMsg(uint16_t id, const std::string& body) {
+void Router::RecvMsg(SocketType, uint16_t id, const std::string& body) {
     const auto found = mHander.find(id);
     if (found != mHander.end()) found->second.call(body);
-    if (mLuaCallBack && mLuaHander.count(id)) mLuaCallBack(id, body);
+    if (!mLuaHander.count(id)) return;
+    if (const auto callback = mLuaCallBack) deliver(id, body, [&] { callback(id, body); });
+}
+
+void Router::OnDestory() {
+    if (NetManager* manager = NetManager::TryGetInstance()) manager->UnMsg(mSocketType);
 }
 
 static DefineEnum<messageID> messageIds("messageID", {
@@ -35,12 +67,17 @@ static DefineEnum<eAttr> attributes("eAttr", {
     ATTRIBUTE_KINDS(X)
 #undef X
 });
-static const bool schema = (defineMessages("message.proto"), true);
 
 static Define<Router> router("Router", {
     {"GetInstance", getter(&Router::GetInstance)},
+    {"CreateSocket", &Router::CreateSocket},
+    {"CloseSocket", &Router::CloseSocket},
     {"SendMsg", &Router::SendMsg},
     {"SendMsg", method([](Router& self, messageID id) { self.SendMsg(id); })},
+    {"OnMsg", method([](Router& self, messageID id, Router::Callback listener, Value receiver) {
+         self.OnMsg(id, std::move(listener), receiver);
+     })},
+    {"UnMsg", method([](Router& self, messageID id, Value receiver) { self.UnMsg(id, receiver); })},
     {"InitLuaCallBack", &Router::InitLuaCallBack},
     {"UnLuaCallBack", &Router::UnLuaCallBack},
     {"OnLuaMsg", &Router::OnLuaMsg},

@@ -1,8 +1,11 @@
 // How protocol messages look from a script: one proxy over the schema's descriptors serves them all.
 #include <google/protobuf/descriptor.h>
+#include <google/protobuf/io/coded_stream.h>
+#include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 #include <google/protobuf/message.h>
 
 #include "platform/class_table.h"
+#include "platform/message.h"
 #include "platform/script_engine.h"
 
 using google::protobuf::Descriptor;
@@ -194,6 +197,8 @@ Collection messageCollection(bool isMap) {
 }
 
 void setFieldOf(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
+    const bool isRecord = !field->is_repeated() && field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE;
+    if (isRecord && lua_isnil(L, i)) return message.GetReflection()->ClearField(&message, field);
     if (!field->is_repeated()) return readInto(L, i, message, field);
     message.GetReflection()->ClearField(&message, field);
     const MessageList list{MessagePtr(MessagePtr(), &message), field->number()};
@@ -227,6 +232,28 @@ MessagePtr makeLike(const Descriptor& type) {
     return MessagePtr(MessageFactory::generated_factory()->GetPrototype(&type)->New());
 }
 
+void parseInto(const std::string& body, Message& message) {
+    if (!message.ParseFromString(body)) throw FormatError("these bytes are no such message");
+}
+
+int messageToText(lua_State* L) {
+    return shielded(L, "message", "ToString", OfMethod, [&] {
+        Conv<std::string>::push(L, toText(messageAt(L, 1)));
+        return 1;
+    });
+}
+
+/// The same bytes for equal messages: maps in the order of their keys.
+std::string canonicalBytes(const Message& message) {
+    std::string bytes;
+    google::protobuf::io::StringOutputStream stream(&bytes);
+    google::protobuf::io::CodedOutputStream output(&stream);
+    output.SetSerializationDeterministic(true);
+    message.SerializeToCodedStream(&output);
+    output.Trim();
+    return bytes;
+}
+
 /// What every message can do, called with a colon.
 const std::pair<const char*, lua_CFunction> messageMethods[] = {
     {"Clone", [](lua_State* L) {
@@ -248,14 +275,30 @@ const std::pair<const char*, lua_CFunction> messageMethods[] = {
              const Message& a = messageAt(L, 1);
              const MessageProxy* b = toMessage(L, 2);
              lua_pushboolean(L, b && b->message->GetDescriptor() == a.GetDescriptor() &&
-                                    b->message->SerializeAsString() == a.SerializeAsString());
+                                    canonicalBytes(*b->message) == canonicalBytes(a));
              return 1;
          });
      }},
+    {"GetHashCode", [](lua_State* L) {
+         return shielded(L, "message", "GetHashCode", OfMethod, [&] {
+             const std::string bytes = canonicalBytes(messageAt(L, 1));
+             lua_pushinteger(L, bytes.empty() ? 1 : static_cast<int32_t>(std::hash<std::string>()(bytes)));
+             return 1;
+         });
+     }},
+    {"ToString", messageToText},
     {"MergeFrom", [](lua_State* L) {
          return shielded(L, "message", "MergeFrom", OfMethod, [&] {
-             if (messageAt(L, 1).GetDescriptor() != messageAt(L, 2).GetDescriptor()) refuse(L, 2, "message of this kind");
-             messageAt(L, 1).MergeFrom(messageAt(L, 2));
+             Message& message = messageAt(L, 1);
+             if (lua_isnoneornil(L, 2)) return 0;
+             const MessagePtr from = makeLike(*message.GetDescriptor());
+             if (lua_type(L, 2) == LUA_TSTRING)  // a body
+                 parseInto(Conv<std::string>::get(L, 2), *from);
+             else if (messageAt(L, 2).GetDescriptor() == message.GetDescriptor())
+                 from->CopyFrom(messageAt(L, 2));  // it may be the very same message
+             else
+                 refuse(L, 2, "message of this kind");
+             message.MergeFrom(*from);
              return 0;
          });
      }},
@@ -303,13 +346,19 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
         const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
         return shielded(call, wanted.name().c_str(), "ParseFrom", OfMethod, [&] {
             const MessagePtr made = makeLike(wanted);
-            if (!made->ParseFromString(Conv<std::string>::get(call, 2))) throw FormatError("these bytes are no such message");
+            parseInto(Conv<std::string>::get(call, 2), *made);
             pushMessage(call, made);
             return 1;
         });
     }, 1);
     lua_setfield(L, -2, "ParseFrom");
     lua_setfield(L, -2, "Parser");
+    lua_newtable(L);
+    lua_pushstring(L, type.name().c_str());
+    lua_setfield(L, -2, "Name");
+    lua_pushinteger(L, type.index());
+    lua_setfield(L, -2, "Index");
+    lua_setfield(L, -2, "Descriptor");
     for (int i = 0; i < type.field_count(); ++i) {
         lua_pushinteger(L, type.field(i)->number());
         lua_setfield(L, -2, (propertyName(*type.field(i)) + "FieldNumber").c_str());
@@ -389,10 +438,7 @@ void openMessages(lua_State* L) {
         return 1;
     });
     lua_setfield(L, -2, "__eq");
-    lua_pushcfunction(L, [](lua_State* call) {
-        lua_pushstring(call, toMessage(call, 1)->message->GetDescriptor()->name().c_str());
-        return 1;
-    });
+    lua_pushcfunction(L, messageToText);
     lua_setfield(L, -2, "__tostring");
     lua_pushcfunction(L, [](lua_State* closing) {
         static_cast<MessageProxy*>(lua_touserdata(closing, 1))->~MessageProxy();

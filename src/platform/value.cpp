@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "platform/message.h"
+
 const char* EnumType::nameOf(int64_t value) const {
     for (const auto& [member, number] : members)
         if (number == value) return member;
@@ -40,6 +42,7 @@ std::string toText(const Value& value) {
                           [](const std::string& v) { return v; },
                           [](Vec3 v) { return toText(v); },
                           [](const EnumValue& v) { return enumText(*v.type, v.value); },
+                          [](const std::shared_ptr<google::protobuf::Message>& v) { return toText(*v); },
                           [&](const auto&) { return std::string(kindOf(value)); },
                       },
                       value.data);

@@ -1,0 +1,45 @@
+#pragma once
+#include <atomic>
+#include <deque>
+#include <mutex>
+
+#include "platform/error.h"
+
+/// Carries things from worker threads to the main thread, in the order in which each thread put them in. The lock spins:
+/// it is held for one step of the queue only.
+template <class T>
+class SafedQueue {
+   public:
+    void Enqueue(T item) {
+        std::lock_guard hold(mLock);
+        mQueue.push_back(std::move(item));
+    }
+    /// An empty queue throws; the one thread that takes things out asks for `Count` first.
+    T Dequeue() {
+        std::lock_guard hold(mLock);
+        if (mQueue.empty()) throw InvalidOperation("the queue is empty");
+        T item = std::move(mQueue.front());
+        mQueue.pop_front();
+        return item;
+    }
+    int Count() const {
+        std::lock_guard hold(mLock);
+        return static_cast<int>(mQueue.size());
+    }
+    void Clear() {
+        std::deque<T> gone;  // freed after the lock is open again
+        std::lock_guard hold(mLock);
+        gone.swap(mQueue);
+    }
+
+   private:
+    struct SpinLock {
+        std::atomic_flag taken;
+        void lock() {
+            while (taken.test_and_set(std::memory_order_acquire)) {}
+        }
+        void unlock() { taken.clear(std::memory_order_release); }
+    };
+    mutable SpinLock mLock;
+    std::deque<T> mQueue;
+};

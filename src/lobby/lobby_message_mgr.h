@@ -1,0 +1,29 @@
+#pragma once
+#include <string>
+
+#include "flow/scene_event.h"
+#include "foundation/singleton.h"
+
+/// The server's clock, the sign-in that follows every reconnection, and the guide's requests, which work in every scene.
+class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
+   public:
+    /// Asks the server for the account of this code. The code is a credential: no log line may hold it.
+    static void SendLogin(const std::string& code);
+
+    /// From now on a new connection signs in again by itself. A second call changes nothing.
+    void regNotifies();
+    void onEvent(ESceneEvent id, const Args& body);
+    void onRefresh() {}
+
+    int64_t mTime = 0;  ///< seconds, as the server last said; it does not run by itself
+    bool mIsExitBattle = false;
+    std::string mLoginCode;  ///< of the session that runs; empty for the stored one
+
+   protected:
+    void OnDestory() override;
+
+   private:
+    void S2CLogin(const std::string& body);
+    void OnSocketConnect();
+    bool mInitMgs = false;
+};

@@ -1,0 +1,71 @@
+#include "net/net_manager.h"
+
+#include "platform/class_table.h"
+
+SocketTcp* NetManager::find(SocketType type) const {
+    const auto found = std::ranges::find(mSockets, type, [](const auto& socket) { return socket->mType; });
+    return found == mSockets.end() ? nullptr : found->get();
+}
+
+void NetManager::CreateSocket(SocketType type, const Args& server) {
+    if (mMainSocket && mMainSocket->mType == type) return mMainSocket->HandleReConnect();
+    const auto made = std::make_shared<SocketTcp>(type);
+    made->InitSocket(server);
+    mSockets.push_back(made);
+    mMainSocket = made;
+    Log::d("createsocket type=", type, " count=", mSockets.size());
+}
+
+void NetManager::CloseSocket(SocketType type) {
+    if (mMainSocket && mMainSocket->mType == type) mMainSocket = nullptr;
+    for (size_t i = mSockets.size(); i-- > 0;) {
+        if (mSockets[i]->mType != type) continue;
+        mSockets[i]->OnRevMsg = nullptr;
+        mSockets[i]->DestroySocket();
+        mSockets.erase(mSockets.begin() + static_cast<ptrdiff_t>(i));
+        break;
+    }
+    Log::d("关闭socket type=", type, " count=", mSockets.size());
+}
+
+void NetManager::SendMsg(uint16_t id, std::string_view body) {
+    if (mMainSocket) mMainSocket->SendMsg(id, body);
+}
+
+void NetManager::SendMsg(SocketType type, uint16_t id, std::string_view body) {
+    if (SocketTcp* socket = find(type)) socket->SendMsg(id, body);
+}
+
+void NetManager::OnMsg(SocketType type, SocketTcp::MsgCallback receiver) {
+    if (SocketTcp* socket = find(type)) socket->OnRevMsg = std::move(receiver);
+}
+
+/// The clocks of the sessions count frames, each worth a fixed step.
+void NetManager::update() {
+    for (size_t i = mSockets.size(); i-- > 0;) {
+        if (i >= mSockets.size()) continue;  // a message may close sessions
+        const auto socket = mSockets[i];
+        socket->Update(Time::Fixed);
+    }
+}
+
+void NetManager::onDestroy() {
+    for (const auto& socket : mSockets) {
+        socket->OnRevMsg = nullptr;
+        socket->DestroySocket();
+    }
+    mSockets.clear();
+    mMainSocket = nullptr;
+    SingletonScriptBehaviour::onDestroy();
+}
+
+static Define<NetManager, Component> netManager("NetManager", {
+    {"GetInstance", getter(&NetManager::GetInstance)},
+    {"CreateSocket", &NetManager::CreateSocket},
+    {"CloseSocket", &NetManager::CloseSocket},
+    {"SendMsg", args<uint16_t, std::string_view>(&NetManager::SendMsg)},
+    {"SendMsg", args<SocketType, uint16_t, std::string_view>(&NetManager::SendMsg)},
+    {"SendMsg", method([](NetManager& self, uint16_t id) { self.SendMsg(id); })},
+    {"OnMsg", &NetManager::OnMsg},
+    {"UnMsg", &NetManager::UnMsg},
+});

@@ -1,0 +1,157 @@
+#include "net/socket_tcp.h"
+
+#include "foundation/notify_mgr.h"
+#include "net/message_id.h"
+#include "platform/class_table.h"
+
+using Tcp::TcpState;
+
+static constexpr float BeatInterval = 2, ReConnectInterval = 1;
+static constexpr int MaxBeats = 3, MaxReConnects = 3;
+
+static Tcp::Endpoint serverOf(const Args& args) {
+    const auto text = [&](size_t i) { return i < args.size() ? toText(args[i]) : std::string(); };
+    if (text(0) != "0") return Tcp::Endpoint::parse(text(1));
+    const Tcp::Endpoint server{text(1), text(2)};
+    const bool isNumber = !server.port.empty() && server.port.size() <= 5 &&
+                          server.port.find_first_not_of("0123456789") == std::string::npos;
+    if (server.host.empty() || !isNumber || std::stoi(server.port) > 65535)
+        throw FormatError("a server is a host and a port, not " + server.host + " and " + server.port);
+    return server;
+}
+
+void SocketTcp::InitSocket(const Args& server) {
+    mServer = serverOf(server);
+    mDestroyed = false;
+    Connect();
+}
+
+void SocketTcp::HandleReConnect() {
+    mReConnectTimes = 0;
+    mInClosed = false;
+    Connect();
+}
+
+void SocketTcp::Connect() {
+    if (mSocket) mSocket->Close();
+    int attempt;
+    {
+        std::lock_guard hold(mLock);
+        attempt = ++mAttempt;
+        mEventStates.clear();
+    }
+    ExchangeState(TcpState::CONNECTING, true);
+    const auto reports = [weak = weak_from_this(), attempt](TcpState state) {
+        return [=] {
+            if (const auto self = weak.lock()) self->onNetChange(attempt, state);
+        };
+    };
+    mSocket = Tcp::TcpClient::Connect(mServer, {.OnOpen = reports(TcpState::CONNECTED),
+                                                .OnClosed = reports(TcpState::CLOSED),
+                                                .OnBinary = [weak = weak_from_this()](uint16_t id, std::string_view body) {
+                                                    if (const auto self = weak.lock()) self->onMsgRev(id, body);
+                                                }});
+}
+
+void SocketTcp::onNetChange(int attempt, TcpState state) {
+    {
+        std::lock_guard hold(mLock);
+        if (attempt != mAttempt) return;
+        if (state == TcpState::CONNECTED) netHeartNum = 0;
+        mState = state;
+        mEventStates.push_back(state);
+    }
+    Log::d(state == TcpState::CONNECTED ? "网络连接完成" : "Tcp Closed......");
+}
+
+void SocketTcp::onMsgRev(uint16_t id, std::string_view body) {
+    if (id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
+    mReceiveLst.Enqueue({id, std::string(body)});
+}
+
+void SocketTcp::ExchangeState(TcpState state, bool addEvent) {
+    {
+        std::lock_guard hold(mLock);
+        mState = state;
+        if (addEvent) mEventStates.push_back(state);
+    }
+    Log::d("设置state....state=", state, " addEvent=", addEvent);
+}
+
+TcpState SocketTcp::state() const {
+    std::lock_guard hold(mLock);
+    return mState;
+}
+
+void SocketTcp::SendMsg(uint16_t id, std::string_view body) {
+    if (state() == TcpState::CONNECTED) mSocket->SendMsg(id, body);
+}
+
+/// The connection reports its end by itself, which brings the next attempt.
+void SocketTcp::Close() {
+    ExchangeState(TcpState::CLOSED, false);
+    if (mSocket) mSocket->Close();
+}
+
+void SocketTcp::DestroySocket() {
+    mDestroyed = true;
+    Close();
+}
+
+void SocketTcp::Update(float dt) {
+    handOverMessage();
+    handleEvent();
+    reconnect(dt);
+    beat(dt);
+}
+
+void SocketTcp::handOverMessage() {
+    if (mReceiveLst.Count() == 0) return;
+    const NetMessage message = mReceiveLst.Dequeue();
+    if (const auto receiver = OnRevMsg) receiver(mType, message.msgId, message.msg);  // it may put another in its place
+}
+
+void SocketTcp::handleEvent() {
+    TcpState event = TcpState::CONNECTING;
+    {
+        std::lock_guard hold(mLock);
+        if (mEventStates.empty()) return;
+        event = mEventStates.front();
+        mEventStates.pop_front();
+    }
+    if (event == TcpState::CLOSED) mInClosed = true;
+    if (event == TcpState::CONNECTED) NotifyMgr::GetInstance().SendMsg(GameEvent::NetConnect);
+}
+
+/// The first loss is answered at once, the next ones a second later, and there are three answers in a session's life:
+/// only its owner can ask for more.
+void SocketTcp::reconnect(float dt) {
+    if (!mInClosed || mDestroyed) return;
+    mReConnectTime += dt;
+    if (mReConnectTimes > 0 && mReConnectTime < ReConnectInterval) return;
+    mReConnectTime = 0;
+    mInClosed = false;
+    if (mReConnectTimes >= MaxReConnects) {
+        Log::e("重连失败   reConnectTimes=", mReConnectTimes);
+        return NotifyMgr::GetInstance().SendMsg(GameEvent::NetClosed);
+    }
+    if (mReConnectTimes > 0) Log::w("开始重连   reConnectTimes=", mReConnectTimes);
+    NotifyMgr::GetInstance().SendMsg(GameEvent::NetReConnect);
+    if (mDestroyed) return;  // by a listener
+    ++mReConnectTimes;
+    Connect();
+}
+
+void SocketTcp::beat(float dt) {
+    if (mDestroyed || state() != TcpState::CONNECTED) return;
+    time += dt;
+    if (time < BeatInterval) return;
+    time = 0;
+    if (netHeartNum >= MaxBeats) return Close();
+    ++netHeartNum;
+    SendMsg(static_cast<uint16_t>(messageID::Cheart), {});
+}
+
+static DefineEnum<SocketType> socketTypes("SocketType", {{"Http", 0}, {"WebSocket", 1}, {"TCP", 2}, {"UDP", 3}});
+static DefineEnum<TcpState> tcpStates("Tcp.TcpState", {{"CLOSED", 0}, {"CONNECTING", 1}, {"DISCONNECTED", 2},
+                                                       {"TIMEOUT", 3}, {"ERROR", 4}, {"CONNECTED", 5}});

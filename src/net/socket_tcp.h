@@ -1,0 +1,69 @@
+#pragma once
+#include <atomic>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "foundation/safed_queue.h"
+#include "net/tcp_client.h"
+#include "platform/value.h"
+
+/// What a session was asked for. All of them speak TCP; the game has one, of the kind TCP.
+enum class SocketType : int32_t { Http, WebSocket, TCP, UDP };
+
+struct NetMessage {
+    uint16_t msgId;
+    std::string msg;
+};
+
+/// A link to the game server that outlives its connections: it beats to keep the line alive, and connects again after a
+/// loss. Each frame hands over one message at most, so that a burst of replies spreads over as many frames. Main thread
+/// only; hold it in a shared pointer.
+class SocketTcp : public std::enable_shared_from_this<SocketTcp> {
+   public:
+    using MsgCallback = std::function<void(SocketType type, uint16_t id, const std::string& body)>;
+
+    explicit SocketTcp(SocketType type) : mType(type) {}
+
+    /// Connects to [1, url] or [0, host, port]. Throws before anything happens when the server cannot be read from that.
+    void InitSocket(const Args& server);
+    /// Connects anew to the same server, and allows for three more losses.
+    void HandleReConnect();
+    void SendMsg(uint16_t id, std::string_view body);  ///< dropped unless connected
+    void DestroySocket();                              ///< for good
+    void Update(float dt);
+
+    const SocketType mType;
+    MsgCallback OnRevMsg;
+
+   private:
+    void Connect();
+    void Close();
+    void handOverMessage();
+    void handleEvent();
+    void reconnect(float dt);
+    void beat(float dt);
+
+    void ExchangeState(Tcp::TcpState state, bool addEvent);
+    void onNetChange(int attempt, Tcp::TcpState state);     // network thread
+    void onMsgRev(uint16_t id, std::string_view body);      // network thread
+    Tcp::TcpState state() const;
+
+    Tcp::Endpoint mServer;
+    std::shared_ptr<Tcp::TcpClient> mSocket;
+    SafedQueue<NetMessage> mReceiveLst;
+    std::atomic<int> netHeartNum = 0;  // beats without an answer
+
+    mutable std::mutex mLock;  // of the next three: a state and its event never contradict each other
+    Tcp::TcpState mState = Tcp::TcpState::CLOSED;
+    std::deque<Tcp::TcpState> mEventStates;
+    int mAttempt = 0;  // what an earlier one reports counts no more
+
+    float time = 0;  // since the last beat
+    float mReConnectTime = 0;
+    int mReConnectTimes = 0;
+    bool mInClosed = false;  // a loss that still wants an answer
+    bool mDestroyed = false;
+};

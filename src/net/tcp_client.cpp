@@ -1,0 +1,179 @@
+#include "net/tcp_client.h"
+
+#include <curl/curl.h>
+
+#include <array>
+#include <asio.hpp>
+#include <deque>
+#include <thread>
+
+#include "foundation/log.h"
+#include "net/frame.h"
+
+namespace Tcp {
+namespace {
+
+/// The thread on which all connections do their work. It ends with the program.
+class Worker {
+   public:
+    static asio::io_context& context() {
+        static Worker only;
+        return only.mContext;
+    }
+    ~Worker() {
+        mContext.stop();
+        mThread.join();
+    }
+
+   private:
+    asio::io_context mContext{1};
+    asio::executor_work_guard<asio::io_context::executor_type> mKeepsRunning = asio::make_work_guard(mContext);
+    std::thread mThread{[this] { mContext.run(); }};
+};
+
+class Connection final : public TcpClient, public std::enable_shared_from_this<Connection> {
+   public:
+    explicit Connection(Callbacks callbacks) : mCallbacks(std::move(callbacks)) {}
+
+    void start(const Endpoint& server) {
+        post([server](Connection& self) { self.resolve(server); });
+    }
+    void SendMsg(uint16_t id, std::string_view body) override {
+        post([frame = makeFrame(id, body)](Connection& self) mutable { self.send(std::move(frame)); });
+    }
+    void Close() override {
+        post([](Connection& self) { self.end(); });
+    }
+
+   private:
+    // The system alone may take more than two minutes to give an attempt up.
+    static constexpr std::chrono::seconds ConnectTime{10};
+
+    template <class Act>
+    void post(Act act) {
+        asio::post(mSocket.get_executor(), [self = shared_from_this(), act = std::move(act)]() mutable { act(*self); });
+    }
+    /// A step that follows when the system has finished something; nothing follows once the connection has ended.
+    template <class Act>
+    auto then(Act act) {
+        return [self = shared_from_this(), act = std::move(act)](std::error_code error, auto... result) {
+            if (!self->mEnded) act(*self, error, result...);
+        };
+    }
+
+    void resolve(const Endpoint& server) {
+        if (mEnded) return;
+        Log::d("NetWork tcp开始连接。。。");
+        mTimer.expires_after(ConnectTime);
+        mTimer.async_wait(then([](Connection& self, std::error_code error) {
+            if (!error) self.fail("网络连接失败 e=", "no answer");
+        }));
+        mResolver.async_resolve(
+            server.host, server.port,
+            then([](Connection& self, std::error_code error, asio::ip::tcp::resolver::results_type found) {
+                if (error) return self.fail("TcpClient Connect Exception=", error.message());
+                self.connect(*found.begin());
+            }));
+    }
+    void connect(const asio::ip::tcp::endpoint& address) {
+        mSocket.async_connect(address, then([](Connection& self, std::error_code error) {
+                                  if (error) return self.fail("网络连接失败 e=", error.message());
+                                  self.open();
+                              }));
+    }
+    void open() {
+        mTimer.cancel();
+        std::error_code ignored;  // only speed depends on these
+        mSocket.set_option(asio::ip::tcp::no_delay(true), ignored);
+        mIsOpen = true;
+        Log::d("NetWork tcp连接成功。。。");
+        mCallbacks.OnOpen();
+        read();
+    }
+    void read() {
+        mSocket.async_read_some(asio::buffer(mBuffer), then([](Connection& self, std::error_code error, size_t count) {
+                                    if (error == asio::error::eof) {
+                                        Log::d("NetWork", "socket收到字节小于1");
+                                        return self.end();
+                                    }
+                                    if (error) return self.fail(ReadFailed, error.message());
+                                    self.take({self.mBuffer.data(), count});
+                                }));
+    }
+    void take(std::string_view bytes) {
+        try {
+            mReader.read(bytes, mCallbacks.OnBinary);
+        } catch (const FormatError& error) {
+            return fail(ReadFailed, error.what());
+        }
+        read();
+    }
+
+    /// One write for each frame, in the order of the calls.
+    void send(std::string frame) {
+        if (!mIsOpen || mEnded) return Log::d("NetWork TcpProtocol Write Socket is DisConnected!!");
+        mFrames.push_back(std::move(frame));
+        if (mFrames.size() == 1) write();
+    }
+    void write() {
+        asio::async_write(mSocket, asio::buffer(mFrames.front()), then([](Connection& self, std::error_code error, size_t) {
+                              // the read that is under way notices a broken line
+                              if (error) return Log::e("NetWork TcpProtocol OnWrite--->>>", error.message());
+                              self.mFrames.pop_front();
+                              if (!self.mFrames.empty()) self.write();
+                          }));
+    }
+
+    void fail(const char* what, const std::string& why) {
+        Log::e(what, why);
+        end();
+    }
+    void end() {
+        if (std::exchange(mEnded, true)) return;
+        Log::d("NetWork CloseTcpClient....");
+        mTimer.cancel();
+        mResolver.cancel();
+        std::error_code error;
+        mSocket.close(error);
+        if (error) Log::e("Net Close e=", error.message());
+        std::exchange(mCallbacks, {}).OnClosed();  // and lets go of whoever listens
+    }
+
+    static constexpr const char* ReadFailed = "NetWork 网络报错，socket收取数据异常:";
+
+    Callbacks mCallbacks;
+    asio::ip::tcp::socket mSocket{Worker::context()};
+    asio::ip::tcp::resolver mResolver{Worker::context()};
+    asio::steady_timer mTimer{Worker::context()};
+    std::array<char, 8192> mBuffer;
+    FrameReader mReader;
+    std::deque<std::string> mFrames;
+    bool mIsOpen = false, mEnded = false;
+};
+
+std::string partOf(CURLU* url, CURLUPart part) {
+    char* text = nullptr;
+    if (curl_url_get(url, part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return {};
+    const std::unique_ptr<char, void (*)(void*)> kept(text, curl_free);
+    return text;
+}
+
+}  // namespace
+
+Endpoint Endpoint::parse(const std::string& address) {
+    const std::unique_ptr<CURLU, void (*)(CURLU*)> url(curl_url(), curl_url_cleanup);
+    Endpoint found;
+    if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_NON_SUPPORT_SCHEME) == CURLUE_OK)
+        found = {partOf(url.get(), CURLUPART_HOST), partOf(url.get(), CURLUPART_PORT)};
+    if (found.host.starts_with('[')) found.host = found.host.substr(1, found.host.size() - 2);  // IPv6
+    if (found.host.empty() || found.port.empty()) throw FormatError("a server's address is tcp://host:port, not " + address);
+    return found;
+}
+
+std::shared_ptr<TcpClient> TcpClient::Connect(const Endpoint& server, Callbacks callbacks) {
+    const auto made = std::make_shared<Connection>(std::move(callbacks));
+    made->start(server);
+    return made;
+}
+
+}  // namespace Tcp

@@ -1,0 +1,31 @@
+#include "platform/message.h"
+
+#include <google/protobuf/message.h>
+#include <google/protobuf/util/json_util.h>
+
+#include <memory>
+#include <vector>
+
+using google::protobuf::Message;
+
+static std::vector<std::string>& secretFields() {
+    static std::vector<std::string> known;
+    return known;
+}
+void defineSecretFields(std::initializer_list<const char*> fields) {
+    secretFields().insert(secretFields().end(), fields.begin(), fields.end());
+}
+
+std::string toText(const Message& message) {
+    const std::unique_ptr<Message> shown(message.New());
+    shown->CopyFrom(message);
+    for (const std::string& secret : secretFields()) {
+        const size_t dot = secret.find('.');
+        if (secret.compare(0, dot, message.GetDescriptor()->name()) != 0) continue;
+        const auto* field = message.GetDescriptor()->FindFieldByName(secret.substr(dot + 1));
+        if (field) shown->GetReflection()->ClearField(shown.get(), field);
+    }
+    std::string text;
+    const auto status = google::protobuf::util::MessageToJsonString(*shown, &text);
+    return status.ok() ? text : message.GetDescriptor()->name();
+}

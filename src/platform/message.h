@@ -1,0 +1,12 @@
+#pragma once
+#include <initializer_list>
+#include <string>
+
+namespace google::protobuf {
+class Message;
+}
+
+/// A message as JSON, for log lines. Fields that are at their defaults or secret are left out.
+std::string toText(const google::protobuf::Message& message);
+/// Keeps fields out of every text form, each as "message.field". Called while the statics are made.
+void defineSecretFields(std::initializer_list<const char*> fields);

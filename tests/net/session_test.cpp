@@ -1,0 +1,185 @@
+#include "foundation/notify_mgr.h"
+#include "game_test.h"
+#include "net/frame.h"
+#include "net/net_manager.h"
+#include "net/peer.h"
+#include "net/router.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+const std::string beat("\x03\xED\0\0\0\0", 6);
+}
+
+TEST(Frame, IsWrittenAndReadByteForByte) {
+    EXPECT_EQ(makeFrame(1005, ""), beat);
+    EXPECT_EQ(makeFrame(0, "\x0A\x03" "abc"), std::string("\0\0\0\0\0\x05\x0A\x03" "abc", 11));
+
+    const std::string stream = makeFrame(1, "one") + makeFrame(2, "") + makeFrame(65535, std::string(300, 'x'));
+    for (size_t cut = 0; cut <= stream.size(); ++cut) {
+        FrameReader reader;
+        std::vector<std::pair<uint16_t, std::string>> seen;
+        const auto see = [&](uint16_t id, std::string_view body) { seen.emplace_back(id, body); };
+        reader.read(std::string_view(stream).substr(0, cut), see);
+        reader.read(std::string_view(stream).substr(cut), see);
+        EXPECT_THAT(seen, testing::ElementsAre(std::pair(1, "one"), std::pair(2, ""), std::pair(65535, std::string(300, 'x'))))
+            << "cut at " << cut;
+    }
+    FrameReader reader;
+    EXPECT_THROW(reader.read(std::string("\0\1\xFF\xFF\xFF\xFF", 6), [](uint16_t, std::string_view) {}), FormatError);
+}
+
+class SessionTest : public GameTest {
+   protected:
+    SessionTest() {
+        for (const GameEvent event : {GameEvent::NetConnect, GameEvent::NetReConnect, GameEvent::NetClosed})
+            NotifyMgr::GetInstance().OnMsg(event, [this, event](const Args&) { events.push_back(event); }, nullptr);
+    }
+    /// Frames until something is true; the network does its work meanwhile.
+    template <class Condition>
+    testing::AssertionResult comes(Condition condition) {
+        for (int i = 0; i < 20000; ++i, std::this_thread::sleep_for(100us)) {
+            if (condition()) return testing::AssertionSuccess();
+            frames(1);
+            ++passed;
+        }
+        return testing::AssertionFailure() << "it never comes";
+    }
+    testing::AssertionResult comes(GameEvent event, long count = 1) {
+        return comes([&] { return std::ranges::count(events, event) == count; });
+    }
+    void connect() {
+        router().CreateSocket(SocketType::TCP, {1, peer.url()});
+        peer.accept();
+        ASSERT_TRUE(comes(GameEvent::NetConnect));
+    }
+    static Router& router() { return Router::GetInstance(); }
+
+    Peer peer;
+    std::vector<GameEvent> events;
+    int passed = 0;  ///< frames
+};
+
+TEST_F(SessionTest, CarriesMessagesBothWaysOneAFrame) {
+    router().CreateSocket(SocketType::TCP, {int64_t{0}, "127.0.0.1", std::to_string(peer.port)});
+    router().SendMsg(messageID::Cplayer);  // nobody hears it yet
+    peer.accept();
+    ASSERT_TRUE(comes(GameEvent::NetConnect));
+
+    router().SendMsg(messageID::CtestAdd, "abc");
+    router().SendMsg(messageID::Cheart);
+    EXPECT_EQ(peer.read(15), makeFrame(0, "abc") + beat);
+
+    std::vector<std::string> bodies;
+    std::vector<int> when;
+    router().OnMsg(messageID::Splayer, [&](const std::string& body) {
+        bodies.push_back(body);
+        when.push_back(passed);
+    }, nullptr);
+    peer.send(makeFrame(1004, "1") + makeFrame(1004, "") + makeFrame(2, "unknown") + makeFrame(1004, "3").substr(0, 3));
+    ASSERT_TRUE(comes([&] { return bodies.size() == 2; }));
+    peer.send(makeFrame(1004, "3").substr(3));
+    ASSERT_TRUE(comes([&] { return bodies.size() == 3; }));
+    EXPECT_THAT(bodies, testing::ElementsAre("1", "", "3"));
+    EXPECT_EQ(when[1], when[0] + 1);
+}
+
+TEST_F(SessionTest, BeatsAndLeavesAServerThatStaysSilent) {
+    connect();
+    for (int mark = 1; mark <= 3; ++mark) {
+        ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+        ASSERT_EQ(peer.read(6), beat) << mark;
+    }
+    bool answered = false;
+    router().OnMsg(messageID::Sheart, [&](const std::string&) { answered = true; }, nullptr);
+    peer.send(makeFrame(1006, ""));
+    ASSERT_TRUE(comes([&] { return answered; }));
+    for (int mark = 1; mark <= 3; ++mark) {
+        ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+        ASSERT_EQ(peer.read(6), beat) << "after the answer " << mark;
+    }
+    const int before = passed;
+    ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+    EXPECT_EQ(peer.read(6), "");
+    EXPECT_GE(passed - before, 95);  // two seconds of the session's clock
+    ASSERT_TRUE(comes(GameEvent::NetReConnect));
+    peer.accept();
+    ASSERT_TRUE(comes(GameEvent::NetConnect, 2));
+    ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+    EXPECT_EQ(peer.read(6), beat);  // the new line starts without a debt
+    EXPECT_THAT(events, testing::ElementsAre(GameEvent::NetConnect, GameEvent::NetReConnect, GameEvent::NetConnect));
+}
+
+TEST_F(SessionTest, ComesBackThreeTimesAndThenWaitsForItsOwner) {
+    connect();
+    const std::function<void()> losses[] = {
+        [&] { peer.hangUp(); },
+        [&] { peer.reset(); },
+        [&] { peer.send(std::string("\x03\xEC\xFF\xFF\xFF\xFF", 6)); },  // a length that no message has
+    };
+    for (size_t i = 0; i < std::size(losses); ++i) {
+        passed = 0;
+        losses[i]();
+        ASSERT_TRUE(comes(GameEvent::NetReConnect, static_cast<long>(i) + 1));
+        EXPECT_EQ(passed >= 50, i > 0) << i;  // the first time at once, then a second later
+        peer.accept();
+        ASSERT_TRUE(comes(GameEvent::NetConnect, static_cast<long>(i) + 2));
+    }
+    peer.hangUp();
+    ASSERT_TRUE(comes(GameEvent::NetClosed));
+    frames(200);
+    EXPECT_FALSE(peer.isCalled(0));
+
+    router().CreateSocket(SocketType::TCP, {1, "tcp://nobody.invalid:1"});  // it knows its server
+    peer.accept();
+    ASSERT_TRUE(comes(GameEvent::NetConnect, 5));
+    peer.hangUp();
+    ASSERT_TRUE(comes(GameEvent::NetReConnect, 4));
+    peer.accept();
+}
+
+TEST_F(SessionTest, AnAbandonedConnectionDoesNotDisturbTheNext) {
+    connect();
+    for (int i = 0; i < 20; ++i) router().CreateSocket(SocketType::TCP, {1, peer.url()});
+    ASSERT_TRUE(comes(GameEvent::NetConnect, 2));
+    while (peer.isCalled(0)) peer.accept();  // some of the others came so far
+    router().SendMsg(messageID::Cheart);
+    EXPECT_EQ(peer.read(6), beat);
+    frames(90);
+    EXPECT_EQ(std::ranges::count(events, GameEvent::NetReConnect), 0);
+}
+
+TEST_F(SessionTest, AClosedSessionStaysClosed) {
+    connect();
+    router().OnMsg(messageID::Slogout, [](const std::string&) { router().CloseSocket(); }, nullptr);
+    peer.send(makeFrame(1014, "") + makeFrame(1014, ""));
+    ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+    EXPECT_EQ(peer.read(1), "");
+    frames(200);
+    EXPECT_FALSE(peer.isCalled(0));
+    EXPECT_THAT(events, testing::ElementsAre(GameEvent::NetConnect));
+    connect();  // a new session can follow
+}
+
+TEST_F(SessionTest, RefusesWhatIsNoServer) {
+    const Args wrong[] = {{}, {1}, {1, "somewhere"}, {1, "tcp://host"}, {0, "host", "12x"}, {0, "host", "70000"}, {0, "", 1}};
+    for (const Args& args : wrong) EXPECT_ANY_THROW(router().CreateSocket(SocketType::TCP, args));
+    connect();
+}
+
+TEST_F(SessionTest, RoutesToTheLastListenerFirstAndPastOneThatFails) {
+    std::string calls;
+    const auto id = messageID::SbagList;
+    SceneObject &a = SceneObject::create(), &b = SceneObject::create(), &c = SceneObject::create();
+    router().OnMsg(id, [&](const std::string& body) { calls += "a" + body; }, &a);
+    router().OnMsg(id, [&](const std::string&) { calls += "again"; }, &a);
+    router().OnMsg(id, [&](const std::string&) { throw FormatError("no sBagList"); }, &b);
+    router().OnMsg(id, [&](const std::string& body) { calls += "c" + body; }, &c);
+    router().InitLuaCallBack([&](uint16_t number, const std::string& body) { calls += std::to_string(number) + body; });
+    router().RecvMsg(SocketType::TCP, 3002, "!");
+    router().OnLuaMsg(3002);
+    router().UnMsg(id, &c);
+    router().RecvMsg(SocketType::TCP, 3002, "?");
+    EXPECT_EQ(calls, "c!a!a?3002?");
+    EXPECT_THAT(problems, testing::Contains("message 3002 of 1 bytes: no sBagList"));
+}
