@@ -1,0 +1,19 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "net/message_id.h"
+#include "server/account.pb.h"
+
+namespace server {
+
+using Push = std::function<void(messageID id, const google::protobuf::Message& message)>;
+
+/// Gives the pushes that bring a client which knows `told` up to `now`. Lists that a client takes record by record
+/// carry only the records that differ.
+void tellChanges(const Account& told, const Account& now, const Push& push);
+
+/// The same bytes for equal messages, which plain serialisation does not promise.
+std::string bytesOf(const google::protobuf::Message& message);
+
+}  // namespace server

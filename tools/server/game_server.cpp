@@ -1,0 +1,181 @@
+#include "server/game_server.h"
+
+#include <asio.hpp>
+
+#include <future>
+#include <thread>
+
+#include "platform/log.h"
+#include "server/world.h"
+
+using asio::ip::tcp;
+
+namespace {
+constexpr size_t HeaderSize = 6;  // id and length of the body, both with the highest byte first
+constexpr size_t MaxBody = 1 << 20, MaxWaiting = 16 << 20;
+
+/// One client's connection. Handlers keep it alive; after `drop` they come back once and do nothing.
+class Line final : public server::Peer, public std::enable_shared_from_this<Line> {
+   public:
+    Line(tcp::socket socket, server::World& world, std::chrono::milliseconds silence)
+        : mSocket(std::move(socket)), mWorld(world), mSilence(silence), mTimer(mSocket.get_executor()) {}
+
+    void read() {
+        mTimer.expires_after(mSilence);
+        mTimer.async_wait([self = shared_from_this()](std::error_code error) {
+            if (!error) self->drop();
+        });
+        mSocket.async_read_some(asio::buffer(mBuffer), [self = shared_from_this()](std::error_code error, size_t size) {
+            if (error || !self->take({self->mBuffer.data(), size})) return self->drop();
+            if (self->mSocket.is_open()) self->read();
+        });
+    }
+    void send(messageID id, std::string_view body) override {
+        if (mClosing) return;
+        const auto number = static_cast<uint16_t>(id);
+        const auto size = static_cast<uint32_t>(body.size());
+        for (const int shift : {8, 0}) mWaiting += static_cast<char>(number >> shift);
+        for (const int shift : {24, 16, 8, 0}) mWaiting += static_cast<char>(size >> shift);
+        mWaiting += body;
+        if (mLeaving.empty()) write();
+    }
+    /// What was sent still arrives: the other side closes once it has read the end, and until then its own frames are
+    /// read and forgotten, because closing over unread bytes would throw away what is on its way.
+    void close() override {
+        mClosing = true;
+        mWorld.lost(*this);
+        if (mLeaving.empty()) sayEnd();
+    }
+    void drop() {
+        mClosing = true;
+        mWorld.lost(*this);
+        std::error_code ignored;
+        mSocket.close(ignored);
+        mTimer.cancel();
+    }
+
+   private:
+    /// False when the peer breaks the framing.
+    bool take(std::string_view bytes) {
+        if (mClosing) return true;
+        mReceived += bytes;
+        size_t at = 0;
+        while (mReceived.size() - at >= HeaderSize && !mClosing) {
+            const auto* header = reinterpret_cast<const uint8_t*>(mReceived.data() + at);
+            const auto id = static_cast<messageID>(header[0] << 8 | header[1]);
+            const size_t size = size_t{header[2]} << 24 | header[3] << 16 | header[4] << 8 | header[5];
+            if (size > MaxBody || mWaiting.size() > MaxWaiting) return false;
+            if (mReceived.size() - at - HeaderSize < size) break;
+            mWorld.receive(*this, id, std::string_view(mReceived).substr(at + HeaderSize, size));
+            at += HeaderSize + size;
+        }
+        mReceived.erase(0, at);
+        return true;
+    }
+    void write() {
+        mLeaving.swap(mWaiting);
+        asio::async_write(mSocket, asio::buffer(mLeaving), [self = shared_from_this()](std::error_code error, size_t) {
+            self->mLeaving.clear();
+            if (error) return self->drop();
+            if (!self->mWaiting.empty()) return self->write();
+            if (self->mClosing) self->sayEnd();
+        });
+    }
+    void sayEnd() {
+        std::error_code ignored;
+        mSocket.shutdown(tcp::socket::shutdown_send, ignored);
+    }
+
+    tcp::socket mSocket;
+    server::World& mWorld;
+    const std::chrono::milliseconds mSilence;
+    asio::steady_timer mTimer;
+    std::array<char, 8192> mBuffer;
+    std::string mReceived, mLeaving, mWaiting;
+    bool mClosing = false;
+};
+}  // namespace
+
+struct GameServer::Host {
+    Host(const std::string& tables, const std::string& accounts, const Options& wanted)
+        : options(wanted), world(tables, accounts, wanted.testCommands),
+          acceptor(io, {asio::ip::address_v4::loopback(), wanted.port}), port(acceptor.local_endpoint().port()),
+          clock(io) {
+        accept();
+        tick();
+        thread = std::thread([this] { io.run(); });
+    }
+    ~Host() {
+        io.stop();
+        thread.join();
+    }
+    void accept() {
+        accepting = true;
+        acceptor.async_accept([this](std::error_code error, tcp::socket socket) {
+            accepting = false;  // after an error, as with too many open files, the next tick tries again
+            if (error) return logError("server: no line can be taken: " + error.message());
+            std::error_code ignored;
+            socket.set_option(tcp::no_delay(true), ignored);
+            const auto line = std::make_shared<Line>(std::move(socket), world, options.silence);
+            std::erase_if(lines, [](const auto& old) { return old.expired(); });
+            lines.push_back(line);
+            line->read();
+            accept();
+        });
+    }
+    void tick() {
+        clock.expires_after(std::chrono::seconds(1));
+        clock.async_wait([this](std::error_code) {
+            world.step();
+            if (!accepting) accept();
+            tick();
+        });
+    }
+    /// Runs `act` on the server's thread and waits for it; what it throws comes back here.
+    void run(const std::function<void()>& act) {
+        std::packaged_task<void()> task(act);
+        asio::post(io, [&task] { task(); });
+        task.get_future().get();
+    }
+
+    const Options options;
+    asio::io_context io{1};
+    server::World world;
+    tcp::acceptor acceptor;
+    bool accepting = false;
+    const uint16_t port;
+    asio::steady_timer clock;
+    std::vector<std::weak_ptr<Line>> lines;
+    std::thread thread;
+};
+
+GameServer::GameServer(const std::string& tables, const std::string& accounts, const Options& options)
+    : mHost(std::make_unique<Host>(tables, accounts, options)) {}
+GameServer::~GameServer() = default;
+
+uint16_t GameServer::port() const { return mHost->port; }
+
+int64_t GameServer::time() const {
+    int64_t now = 0;
+    mHost->run([&] { now = mHost->world.now(); });
+    return now;
+}
+
+void GameServer::moveClock(int64_t seconds) {
+    mHost->run([&] { mHost->world.moveClock(seconds); });
+}
+
+void GameServer::cutLines() {
+    mHost->run([&] {
+        for (const auto& weak : mHost->lines)
+            if (const auto line = weak.lock()) line->close();
+    });
+}
+
+void GameServer::kick(const std::string& code, int32_t reason) {
+    mHost->run([&] { mHost->world.kick(code, reason); });
+}
+
+void GameServer::visit(const std::string& code, const std::function<void(server::Account&)>& act) {
+    mHost->run([&] { mHost->world.visit(code, act); });
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include <map>
+#include <string>
+
+#include "server/accounts.h"
+#include "server/rules.h"
+
+namespace server {
+
+/// The other end of a player's line.
+class Peer {
+   public:
+    virtual ~Peer() = default;
+    virtual void send(messageID id, std::string_view body) = 0;
+    virtual void close() = 0;  ///< once everything sent has left
+};
+
+/// Everybody's accounts, who of them is here, and the way of each request to its rule. Knows no sockets; one thread.
+class World {
+   public:
+    World(const std::string& tables, const std::string& accounts, bool testCommands);
+
+    void receive(Peer& peer, messageID id, std::string_view body);
+    void lost(Peer& peer);  ///< the line is gone; calling it again does nothing
+    void step();            ///< time has passed
+
+    int64_t now() const;
+    void moveClock(int64_t seconds);
+    void kick(const std::string& code, int32_t reason);
+    void visit(const std::string& code, const std::function<void(Account&)>& act);
+
+    bool testCommands() const { return mTestCommands; }
+    bool nameTaken(const std::string& nickName) const;
+
+   private:
+    struct Player {
+        std::string file;
+        Account account;
+        Account told;        ///< what his client knows of it
+        Peer* peer = nullptr;
+        bool ready = false;  ///< his client has the profile since it signed in, so pushes may follow
+        std::string saved;   ///< the account as its file has it
+    };
+    using Players = std::map<std::string, Player>;  // by the name of the file
+
+    void answer(Peer& peer, messageID id, std::string_view body);
+    void signIn(Peer& peer, std::string_view body);
+    Player& playerOf(const std::string& code);
+    Player* playerAt(const Peer& peer);
+    Turn begin(Player& player);
+    void finish(Player& player);
+    void end(Player& player, int32_t reason);
+
+    const Tables mTables;
+    const AccountFiles mFiles;
+    const bool mTestCommands;
+    Rules mRules;
+    Random mRandom;
+    Players mPlayers;
+    int64_t mLastId = 0, mClockAhead = 0;
+};
+
+}  // namespace server
