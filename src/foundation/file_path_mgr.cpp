@@ -4,7 +4,6 @@
 
 #include "platform/class_table.h"
 #include "platform/codec.h"
-#include "platform/device.h"
 #include "platform/storage.h"
 
 static void checkName(const std::string& name, const char* what) {
@@ -58,9 +57,6 @@ std::optional<std::string> FilePathMgr::GetFullPathName(const std::string& fileN
     Log::w("FilePathManager:GetFullPathName, can not find full path for ", fileName);
     return std::nullopt;
 }
-
-std::string ResConfig::internalResDir() { return device().packagedFolder + resoucesDirName; }
-std::string ResConfig::externalResDir() { return device().dataFolder + resoucesDirName; }
 
 static Define<FilePathMgr> filePathMgr("FilePathMgr", {
     {"GetInstance", getter(&FilePathMgr::GetInstance)},

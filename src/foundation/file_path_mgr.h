@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/res_config.h"
 #include "foundation/singleton.h"
 
 /// Finds data files by their short names: each search path below each root, then the roots themselves, the last
@@ -18,11 +19,4 @@ class FilePathMgr : public SingletonBase<FilePathMgr> {
     std::vector<std::string> mRootAllPath, mRootUniquePaths, mSearchAllPaths, mSearchUniquePaths;
     static void PushPath(const std::string& path, std::vector<std::string>& allPaths,
                          std::vector<std::string>& uniquePaths);
-};
-
-/// Where the resources of the running program lie.
-struct ResConfig {
-    static std::string internalResDir();  ///< came with the program
-    static std::string externalResDir();  ///< written by updates
-    static constexpr const char* resoucesDirName = "AssetBundle/";
 };

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "platform/class_table.h"
+#include "platform/device.h"
 #include "platform/json.h"
 #include "platform/log.h"
 #include "platform/script.h"
@@ -118,7 +119,7 @@ static void fill(const std::vector<SceneObject*>& roots, const std::function<voi
     act();
 }
 
-SceneObject& Template::instantiate(Transform* parent) const {
+SceneObject& Template::instantiate(Transform* parent, const Vec3* position) const {
     std::vector<std::pair<const Node*, SceneObject*>> made;
     std::vector<SceneObject*> roots;
     for (const auto& tree : mTrees) {
@@ -127,6 +128,7 @@ SceneObject& Template::instantiate(Transform* parent) const {
         roots.push_back(made[first].second);
     }
     if (roots.empty()) throw FormatError(mFile + " is empty");
+    if (position) roots[0]->transform().setPosition(*position);
     fill(roots, [&] {
         for (const auto& [node, object] : made) {
             auto component = object->components().begin() + 1;  // after the transform
@@ -176,12 +178,53 @@ std::shared_ptr<Asset> makeAsset(const std::string& kind, const std::string& byt
     return asset;
 }
 
+std::string assetKind(std::string_view path) {
+    const auto in = [path](const char* folder) { return path.starts_with(folder); };
+    if (path.ends_with(".png") || path.ends_with(".jpg")) return "picture";
+    if (in("templates/") || in("scenes/")) return "template";
+    if (in("ui/")) return "package";
+    if (in("sounds/")) return "sound";
+    if (in("videos/")) return "video";
+    return "text";
+}
+
+std::shared_ptr<Asset> loadResource(const std::string& path) {
+    static std::map<std::string, std::weak_ptr<Asset>> loaded;
+    if (!isSafePath(path)) throw ArgumentError("\"" + path + "\" leaves the folder of resources");
+    const std::string file = device().packagedFolder + "Resources/" + path;
+    if (auto known = loaded[file].lock()) return known;
+    const auto bytes = readFile(file);
+    if (!bytes) return nullptr;
+    auto asset = makeAsset(assetKind(path), *bytes, path);
+    loaded[file] = asset;
+    return asset;
+}
+
+static std::vector<Bundle*>& openBundles() {
+    static std::vector<Bundle*> all;
+    return all;
+}
+
+std::shared_ptr<Asset> findAsset(const std::string& path) {
+    for (Bundle* bundle : openBundles())
+        if (auto asset = bundle->load(path)) return asset;
+    return loadResource(path);
+}
+
+std::shared_ptr<Object> resolveAsset(std::string_view path) {
+    if (auto asset = findAsset(std::string(path))) return asset;
+    throw FormatError(fmt::format("there is no asset \"{}\"", path));
+}
+
+Bundle::~Bundle() { std::erase(openBundles(), this); }
+
 Bundle::Bundle(const std::string& path) : mArchive(readOrThrow(path), path) {
     const Value index = parseJson(mArchive.read("index.json").value_or(""), path + "/index.json");
     if (const auto* assets = std::get_if<Value::Map>(&memberOf(index, "assets").data))
         for (const auto& [name, entry] : **assets)
             mEntries[name] = {textOf(memberOf(entry, "kind")), textOf(memberOf(entry, "file")), {}};
     for (const Value& scene : listOf(memberOf(index, "scenes"))) mScenes.push_back(scene.as<std::string>());
+    openBundles().push_back(this);
 }
 
 std::shared_ptr<Asset> Bundle::load(const std::string& name) {

@@ -32,7 +32,7 @@ class Template : public Asset {
     ~Template() override;
 
     /// Makes the whole tree, fills its fields, then runs all create hooks in the file's order and the enable hooks.
-    SceneObject& instantiate(Transform* parent = nullptr) const;
+    SceneObject& instantiate(Transform* parent = nullptr, const Vec3* position = nullptr) const;
     /// The same for each tree of a scene.
     void instantiateAll() const;
 
@@ -48,6 +48,7 @@ class Bundle : public Object {
    public:
     /// Throws an IoError or a FormatError when it is no such file.
     explicit Bundle(const std::string& path);
+    ~Bundle() override;
     /// Null when the bundle has no asset of this name; broken ones throw. A second call gives the same one.
     std::shared_ptr<Asset> load(const std::string& name);
     std::vector<std::string> names() const;
@@ -63,6 +64,13 @@ class Bundle : public Object {
     std::vector<std::string> mScenes;
 };
 
+/// An asset that came with the program itself, outside of all bundles; null without one. The same asset is made once.
+std::shared_ptr<Asset> loadResource(const std::string& path);
+/// An asset by its path within the content, wherever it lies: in a bundle that is open, or with the program.
+std::shared_ptr<Asset> findAsset(const std::string& path);
+
+/// Which kind of asset a file of the content is, by its folder and ending. The packer writes it into the bundles.
+std::string assetKind(std::string_view path);
 /// Makes an asset of the given kind from its file: kinds are words in the bundles' indexes.
 using AssetMaker = std::shared_ptr<Asset> (*)(const std::string& bytes, const std::string& name);
 void defineAssetKind(const char* kind, AssetMaker make);

@@ -32,6 +32,8 @@ struct Class {
 const Class* findClass(std::string_view name);
 /// The class of an object's own type, null where it has no table.
 const Class* classFor(const Object& object);
+/// The object's first component of this class or one that derives from it; null without one.
+Component* findComponent(const SceneObject& object, const Class& type);
 /// For log lines: the name scripts use, else the C++ one.
 std::string className(const Object& object);
 

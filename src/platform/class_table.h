@@ -189,8 +189,10 @@ bool fitsObject(lua_State* L, int i, const Class& wanted);
 /// Sets the fields of `object` that the table at `i` names.
 void readFields(lua_State* L, int i, const Class& type, Object& object);
 
-/// While a template is instantiated, texts name objects by their path from its root.
+/// While a template is instantiated, texts name objects by their path from its root, and assets by their path within
+/// the content. Both throw when nothing stands there.
 extern SceneObject* (*resolveReference)(std::string_view path);
+std::shared_ptr<Object> resolveAsset(std::string_view path);
 
 template <class T>
     requires std::derived_from<T, Object>
@@ -233,6 +235,10 @@ struct Conv<std::shared_ptr<T>> {
                 readFields(L, i, classOf<T>(), *made);
                 return made;
             }
+        if (resolveReference && lua_type(L, i) == LUA_TSTRING) {
+            auto asset = std::dynamic_pointer_cast<T>(resolveAsset(lua_tostring(L, i)));
+            return asset ? asset : throw CastError(std::string(lua_tostring(L, i)) + " is an asset of another kind");
+        }
         readObject(L, i, classOf<T>());
         auto kept = toProxy(L, i)->kept;
         if (!kept) refuse(L, i, "record that can be shared");
@@ -342,6 +348,10 @@ void pushCollection(lua_State* L, const Collection& type, void* all, std::shared
 /// Null when something else stands there; `keep` takes the ownership, if it is shared.
 void* toCollection(lua_State* L, int i, std::type_index type, std::shared_ptr<void>* keep = nullptr);
 void knowCollection(const Collection& type);  ///< so that a Value can hold one
+/// Calls `take` with each item of the script's sequence or the list at `i` on top of the stack; false for other things.
+bool eachItem(lua_State* L, int i, const std::function<void()>& take);
+/// Pushes a script's table with the items of the list at `i` from 1 on, or of the map by their keys.
+void pushAsTable(lua_State* L, int i);
 
 /// A pointer into an ordered list at an index that a script gave.
 size_t checkIndex(lua_State* L, int i, size_t count);
@@ -390,16 +400,8 @@ struct Conv<std::vector<T>> {
     }
     static List get(lua_State* L, int i) {
         if (const void* all = toCollection(L, i, typeid(List))) return *static_cast<const List*>(all);
-        if (!lua_istable(L, i)) refuse(L, i, "list");
         List made;
-        i = lua_absindex(L, i);
-        const auto count = static_cast<lua_Integer>(lua_rawlen(L, i));
-        made.reserve(static_cast<size_t>(count));
-        for (lua_Integer at = 1; at <= count; ++at) {
-            lua_rawgeti(L, i, at);
-            made.push_back(Conv<T>::get(L, -1));
-            lua_pop(L, 1);
-        }
+        if (!eachItem(L, i, [&] { made.push_back(Conv<T>::get(L, -1)); })) refuse(L, i, "list");
         return made;
     }
     static void push(lua_State* L, List v) {

@@ -167,8 +167,12 @@ void Loop::pause(bool paused) {
 void Loop::bury(std::unique_ptr<Object> object) { mGrave.push_back(std::move(object)); }
 
 void Loop::destroyScene() {
-    for (size_t i = 0, count = mObjects.size(); i < count; ++i)
-        if (!mObjects[i]->parent() && !mObjects[i]->mKept) mObjects[i]->destroy();
+    for (size_t i = 0, count = mObjects.size(); i < count; ++i) {
+        SceneObject& object = *mObjects[i];
+        if (object.parent() || object.mKept || object.mGone) continue;
+        object.setActive(false);
+        object.destroy();
+    }
 }
 
 // ------------------------------------------------------------------ the end of things

@@ -54,7 +54,8 @@ class Loop {
     /// Frees an object at the end of the frame, when nobody's methods are on the stack any more.
     void bury(std::unique_ptr<Object> object);
 
-    /// Ends every root object that is not kept across scenes, at the end of this frame.
+    /// Switches off every root object that is not kept across scenes, so that nobody finds it any more, and ends it with
+    /// this frame.
     void destroyScene();
     const std::vector<SceneObject*>& objects() const { return mObjects; }  ///< in order of creation
 

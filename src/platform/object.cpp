@@ -248,13 +248,15 @@ static const Class& componentClass(const std::string& name) {
     if (!type || !type->addTo) throw ArgumentError("there is no component \"" + name + "\"");
     return *type;
 }
-static Component* componentOf(const SceneObject& object, const std::string& name) {
-    const Class& wanted = componentClass(name);
+Component* findComponent(const SceneObject& object, const Class& wanted) {
     for (Component* component : object.components()) {
         const Class* type = classFor(*component);
         if (!component->ended() && type && type->is(wanted)) return component;
     }
     return nullptr;
+}
+static Component* componentOf(const SceneObject& object, const std::string& name) {
+    return findComponent(object, componentClass(name));
 }
 
 static Define<Component> component("Component", {

@@ -44,10 +44,11 @@ std::shared_ptr<lua_State*>& engineOf(lua_State* L) {
     return life->state;
 }
 
+/// Runs nothing of the script, which could fail again: an error that is no text gives its kind.
 std::string popError(lua_State* L) {
-    const char* text = luaL_tolstring(L, -1, nullptr);
-    std::string message = text ? text : "error without a text";
-    lua_pop(L, 2);
+    const char* text = lua_tostring(L, -1);
+    std::string message = text ? text : fmt::format("an error that is a {}", luaL_typename(L, -1));
+    lua_pop(L, 1);
     return message;
 }
 
@@ -185,14 +186,20 @@ Args Script::run(const std::string& source, const std::string& file, const Args&
 
 Value Script::global(std::string_view path) {
     const StackGuard guard{mState};
-    lua_pushglobaltable(mState);
-    while (!path.empty()) {
-        if (!lua_istable(mState, -1)) return {};
-        const size_t dot = std::min(path.find('.'), path.size());
-        lua_pushlstring(mState, path.data(), dot);
-        lua_rawget(mState, -2);
-        path.remove_prefix(std::min(dot + 1, path.size()));
-    }
+    lua_pushcfunction(mState, [](lua_State* call) {  // tables of classes look their members up by a function
+        std::string_view rest = lua_tostring(call, 1);
+        lua_pushglobaltable(call);
+        while (!rest.empty()) {
+            if (!lua_istable(call, -1)) return 0;
+            const size_t dot = std::min(rest.find('.'), rest.size());
+            lua_pushlstring(call, rest.data(), dot);
+            lua_gettable(call, -2);
+            rest.remove_prefix(std::min(dot + 1, rest.size()));
+        }
+        return 1;
+    });
+    lua_pushlstring(mState, path.data(), path.size());
+    if (lua_pcall(mState, 1, 1, 0) != LUA_OK) throw ScriptError(popError(mState));
     return readValue(mState, -1);
 }
 
@@ -220,6 +227,16 @@ void Conv<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
     else if (lua_State* from = v.holder()->push(); from != L)
         lua_xmove(from, L, 1);
 }
+
+static int kindOfValue(const ScriptValue& value) {
+    if (!value) return LUA_TNIL;
+    lua_State* L = value.holder()->push();
+    const int kind = lua_type(L, -1);
+    lua_pop(L, 1);
+    return kind;
+}
+bool isTable(const ScriptValue& value) { return kindOfValue(value) == LUA_TTABLE; }
+bool isFunction(const ScriptValue& value) { return kindOfValue(value) == LUA_TFUNCTION; }
 
 void callScript(const ScriptValue& function, int count, const std::function<void(lua_State*)>& pushArguments,
                 const std::function<void(lua_State*)>& readResult) {
@@ -250,10 +267,42 @@ void callMethod(const ScriptValue& table, const char* name) {
     if (!table) throw NullReference("no script object");
     lua_State* L = table.holder()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
-    lua_getfield(L, -1, name);
-    if (!lua_isfunction(L, -1)) throw ScriptError(std::string("no such function ") + name);
+    lua_pushcfunction(L, [](lua_State* call) {  // the look-up too may run a script
+        if (lua_gettable(call, 1) != LUA_TFUNCTION) return luaL_error(call, "no such function %s", lua_tostring(call, 2));
+        lua_insert(call, 1);
+        lua_call(call, 1, 0);
+        return 0;
+    });
     lua_insert(L, -2);
-    if (lua_pcall(L, 1, 0, 0) != LUA_OK) throw ScriptError(popError(L));
+    lua_pushstring(L, name);
+    if (lua_pcall(L, 2, 0, 0) != LUA_OK) throw ScriptError(popError(L));
+}
+
+static int resumeCoroutine(lua_State* L) {  // upvalue: the coroutine, with its function until it began
+    lua_State* routine = lua_tothread(L, lua_upvalueindex(1));
+    if (lua_status(routine) != LUA_YIELD && lua_gettop(routine) == 0) return 0;
+    int count = 0;
+    const int status = lua_resume(routine, L, 0, &count);
+    if (status == LUA_OK) return lua_settop(routine, 0), 0;
+    if (status != LUA_YIELD) {
+        lua_xmove(routine, L, 1);
+        lua_settop(routine, 0);
+        return lua_error(L);
+    }
+    if (count == 0) return lua_pushinteger(L, 0), 1;
+    lua_xmove(routine, L, count);
+    return count;
+}
+
+ScriptValue asCoroutine(const ScriptValue& function) {
+    if (!function) throw ScriptError("no function to call");
+    lua_State* L = function.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    lua_State* routine = lua_newthread(L);
+    lua_pushvalue(L, -2);
+    lua_xmove(L, routine, 1);
+    lua_pushcclosure(L, resumeCoroutine, 1);
+    return Conv<ScriptValue>::get(L, -1);
 }
 
 Value getField(const ScriptValue& table, const Value& key) {

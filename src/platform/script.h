@@ -38,11 +38,16 @@ class Script {
     Loader mLoader;
 };
 
+bool isTable(const ScriptValue& value);
+bool isFunction(const ScriptValue& value);
 /// Calls a script function and gives all its results.
 Args callFunction(const ScriptValue& function, const Args& arguments);
 /// Calls the function of this name in `table` with the table as the only argument; without one it throws "no such
 /// function " and the name.
 void callMethod(const ScriptValue& table, const char* name);
+/// A function whose calls run `function` as a coroutine: each gives what it yielded, at least a 0, and nothing once it
+/// has ended.
+ScriptValue asCoroutine(const ScriptValue& function);
 Value getField(const ScriptValue& table, const Value& key);
 void setField(const ScriptValue& table, const Value& key, const Value& value);
 /// The items of a sequence that a script wrote, or of a list that it was given.

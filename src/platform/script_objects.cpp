@@ -779,24 +779,41 @@ Value readValue(lua_State* L, int i) {
     throw CastError("this value stays in the script engine");
 }
 
-Args readArgs(lua_State* L, int i) {
-    if (lua_isnoneornil(L, i)) return {};
+bool eachItem(lua_State* L, int i, const std::function<void()>& take) {
     i = lua_absindex(L, i);
-    Args items;
-    if (auto* list = userdata<CollectionProxy>(L, i, &collectionTag)) {
-        for (size_t at = 0, count = list->type->count(list->all); at < count && !list->type->isMap; ++at) {
-            list->type->pushAt(L, list->all, at);
-            items.push_back(readValue(L, -1));
+    if (userdata<CollectionProxy>(L, i, &collectionTag)) {
+        const CollectionProxy& list = livingCollection(L, i);
+        if (list.type->isMap) return false;
+        for (size_t at = 0; at < list.type->count(list.all); ++at) {
+            list.type->pushAt(L, list.all, at);
+            take();
             lua_pop(L, 1);
         }
-        return items;
+        return true;
     }
-    if (!lua_istable(L, i)) refuse(L, i, "list of arguments");
-    for (lua_Integer at = 1, count = luaL_len(L, i); at <= count; ++at) {
+    if (!lua_istable(L, i)) return false;
+    for (lua_Integer at = 1, count = static_cast<lua_Integer>(lua_rawlen(L, i)); at <= count; ++at) {
         lua_rawgeti(L, i, at);
-        items.push_back(readValue(L, -1));
+        take();
         lua_pop(L, 1);
     }
+    return true;
+}
+
+void pushAsTable(lua_State* L, int i) {
+    const CollectionProxy& from = livingCollection(L, i);
+    lua_newtable(L);
+    for (size_t at = 0; at < from.type->count(from.all); ++at) {
+        if (!from.type->isMap) lua_pushinteger(L, static_cast<lua_Integer>(at) + 1);
+        from.type->pushAt(L, from.all, at);
+        lua_rawset(L, -3);
+    }
+}
+
+Args readArgs(lua_State* L, int i) {
+    Args items;
+    if (!lua_isnoneornil(L, i) && !eachItem(L, i, [&] { items.push_back(readValue(L, -1)); }))
+        refuse(L, i, "list of arguments");
     return items;
 }
 

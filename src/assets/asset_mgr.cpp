@@ -1,0 +1,96 @@
+#include "assets/asset_mgr.h"
+
+#include <algorithm>
+
+#include "foundation/res_config.h"
+#include "platform/class_table.h"
+#include "platform/codec.h"
+#include "platform/json.h"
+#include "platform/storage.h"
+
+std::shared_ptr<Asset> AssetBundleExt::LoadAsset(const std::string& name) {
+    std::shared_ptr<Asset> asset;
+    if (!mBundle)
+        Log::e("Asset Not in Bundle  assetName=", name);
+    else
+        guarded(abPath, [&] { asset = mBundle->load(name); });
+    return asset;
+}
+
+std::string AssetBundleExt::scene() const {
+    return mBundle && !mBundle->scenes().empty() ? mBundle->scenes()[0] : std::string();
+}
+
+/// {"bundle key": [everything it needs, in the order of loading]}
+bool AssetMgr::loadManifest() {
+    if (mManifest) return true;
+    const std::string path = AssetBundleConfig::AssetBundle_PATH() + AssetBundleConfig::ASSET_FILENAME;
+    if (!fileExists(path)) return false;
+    return guarded(path, [&] {
+        const auto asset = std::dynamic_pointer_cast<TextAsset>(Bundle(path).load("AssetBundleManifest"));
+        if (!asset) throw CastError("there is no text AssetBundleManifest");
+        OrderedMap<std::string, std::vector<std::string>> all;
+        for (const auto& [key, needs] : *parseJson(asset->bytes, path).as<Value::Map>())
+            for (auto& list = all[key]; const Value& need : listOf(needs)) list.push_back(need.as<std::string>());
+        mManifest = std::move(all);
+    });
+}
+
+AssetMgr::BundlePtr AssetMgr::LoadAssetBundle(const std::string& key) {
+    if (const auto known = mAssetBundleDict.find(key); known != mAssetBundleDict.end()) return known->second;
+    if (!loadManifest() || std::ranges::find(mOpening, key) != mOpening.end()) return nullptr;
+    const auto listed = mManifest->find(key);
+    const auto depends = listed == mManifest->end() ? std::vector<std::string>() : listed->second;
+    mOpening.push_back(key);
+    for (const std::string& need : depends) LoadAssetBundle(need);
+    mOpening.pop_back();
+    const BundlePtr bundle = open(key, depends);
+    for (const std::string& need : depends)
+        if (const auto used = mAssetBundleDict.find(need); bundle && used != mAssetBundleDict.end()) used->second->Hold();
+    return bundle;
+}
+
+AssetMgr::BundlePtr AssetMgr::LoadVideoBundle(const std::string& key) {
+    const auto known = mAssetBundleDict.find(key);
+    return known != mAssetBundleDict.end() ? known->second : open(key, {});
+}
+
+AssetMgr::BundlePtr AssetMgr::open(const std::string& key, std::vector<std::string> depends) {
+    try {
+        if (!isSafePath(key)) throw ArgumentError("it leaves the folder of downloads");
+        auto file = std::make_unique<Bundle>(AssetBundleConfig::AssetBundle_PATH() + key);
+        return mAssetBundleDict[key] = std::make_shared<AssetBundleExt>(key, std::move(file), std::move(depends));
+    } catch (const std::exception& error) {
+        Log::e("AssetManager Don't have AssetBundle name=", key, ": ", error.what());
+        return nullptr;
+    }
+}
+
+void AssetMgr::RemoveBundle(const std::string& key) {
+    const auto found = mAssetBundleDict.find(key);
+    if (found == mAssetBundleDict.end()) return;
+    const BundlePtr bundle = found->second;
+    mAssetBundleDict.erase(found);
+    bundle->ReleaseBundle();
+    for (const std::string& need : bundle->depends()) removeDependBundles(need);
+}
+
+void AssetMgr::removeDependBundles(const std::string& key) {
+    const auto found = mAssetBundleDict.find(key);
+    if (found == mAssetBundleDict.end()) return;
+    found->second->unHold();
+    if (found->second->ReferCount() <= 0) RemoveBundle(key);
+}
+
+void AssetMgr::UnLoadBundle(const BundlePtr& bundle) {
+    const auto found = mAssetBundleDict.find(bundle->abPath);
+    if (found != mAssetBundleDict.end() && found->second == bundle) mAssetBundleDict.erase(found);
+    bundle->ReleaseBundle();
+}
+
+static Define<AssetBundleExt> assetBundleExt("AssetBundleExt", {
+    {"ReferCount", getter(&AssetBundleExt::ReferCount)},
+    {"Hold", &AssetBundleExt::Hold},
+    {"unHold", &AssetBundleExt::unHold},
+    {"LoadAsset", &AssetBundleExt::LoadAsset},
+});

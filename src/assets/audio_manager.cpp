@@ -1,0 +1,211 @@
+#include "assets/audio_manager.h"
+
+#include "config/tables.h"
+#include "foundation/notify_mgr.h"
+#include "foundation/utils.h"
+#include "platform/class_table.h"
+#include "platform/storage.h"
+
+static constexpr float Silence = 0.05f;  // a volume up to here is off
+static constexpr int32_t SameSounds = 3;  // of the world, with one number
+static constexpr int IdleSounds = 10;
+
+void AudioManager::onAwake() {
+    SingletonScriptBehaviour::onAwake();
+    object().keepAcrossScenes();
+    mBgmVolume = static_cast<float>(settings().real("BgmVolume", mBgmVolume));
+    mOneShotVolume = static_cast<float>(settings().real("OneShotVolume", mOneShotVolume));
+    mCanPlayBack = mBgmVolume > Silence;
+    mCanPlayOneShot = mOneShotVolume > Silence;
+    if (!mBackSource || !mBackSource1) Log::w("AudioManager has no sources for the music");
+    for (const auto& source : {mBackSource, mBackSource1})
+        if (mCanPlayBack && source) source->SetVolume(mBgmVolume);
+    init3dSource();
+}
+
+// ------------------------------------------------------------------ music
+
+void AudioManager::PlayBGM(int32_t audioId) {
+    mBackAudioId = audioId;
+    if (!mCanPlayBack) return;
+    if (AudioBack* old = current()) old->Stop();
+    mInBack = !mInBack;
+    startRoutine(*this, playBgm(current(), audioId, ++mRequest));
+}
+
+/// The new piece begins a moment after the old one started to fade.
+Routine AudioManager::playBgm(Ref<AudioBack> target, int32_t audioId, int32_t request) {
+    if (!AudioConfig::GetInstance().GetConfigItem(audioId)) {
+        Log::e("PlayBgm   audioCfg is NULL audioId=", audioId);
+        co_return;
+    }
+    co_yield Seconds(0.1f);
+    if (request != mRequest || !target) co_return;
+    target->Play(audioId);
+    if (target->mSource) mBgmClip = target->mSource->clip;
+}
+
+void AudioManager::StopBGM() {
+    ++mRequest;
+    for (const auto& source : {mBackSource, mBackSource1})
+        if (source) source->Stop();
+    mInBack = false;
+}
+
+void AudioManager::ReplaySceneBGM() {
+    if (AudioBack* source = current()) source->Play(mBackAudioId, mBgmClip);
+}
+
+AudioSource* AudioManager::GetCurrentSource() const {
+    const AudioBack* source = current();
+    return source ? source->mSource.get() : nullptr;
+}
+
+void AudioManager::ChangeBgmVolume(float value) {
+    const bool wasOn = mCanPlayBack;
+    mBgmVolume = value;
+    mCanPlayBack = value > Silence;
+    settings().set("BgmVolume", mCanPlayBack ? double{value} : 0.0);
+    settings().save();
+    AudioBack* const source = current();
+    if (mCanPlayBack) {
+        for (const auto& each : {mBackSource, mBackSource1})
+            if (each) each->SetVolume(value);
+        if (wasOn || mBackAudioId < 1) return;
+        if (source) source->Play(mBackAudioId);
+        for (AudioController* controller : mControllerLst) controller->Resume();
+    } else if (wasOn) {
+        ++mRequest;
+        if (source) source->Stop();
+        for (AudioController* controller : mControllerLst) controller->Stop();
+    }
+}
+
+// ------------------------------------------------------------------ the screen
+
+void AudioManager::PlayUI(int32_t audioId) {
+    if (mCanPlayOneShot && mUISource) mUISource->PlayOneShort(audioId, mOneShotVolume);
+}
+
+void AudioManager::PlayOneShot(int32_t audioId, AudioBase* audio) {
+    if (!mCanPlayOneShot || !audio) return;
+    if (audio->mSource && audio->mSource->isPlaying()) audio->mSource->Stop();
+    audio->PlayOneShort(audioId, mOneShotVolume);
+}
+
+void AudioManager::PlayUIBGM(int32_t audioId) {
+    if (!mCanPlayBack || !mUIBackSource) return;
+    if (AudioConfig::GetInstance().GetConfigItem(audioId))
+        mUIBackSource->Play(audioId);
+    else
+        Log::e("PlayUIBGM   audioCfg is NULL audioId=", audioId);
+}
+
+void AudioManager::StopUIBGM() {
+    if (mUIBackSource) mUIBackSource->Stop();
+}
+
+void AudioManager::ChangeOneShotVolume(float volume) {
+    settings().set("OneShotVolume", double{volume});
+    settings().save();
+    mCanPlayOneShot = volume > Silence;
+    mOneShotVolume = volume;
+    NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateAudioShot, {mCanPlayOneShot});
+}
+
+// ------------------------------------------------------------------ the world
+
+Audio3D& AudioManager::createAudio3D() {
+    SceneObject& made = SceneObject::create(std::to_string(mNextName++));
+    Utils::AddChild(&transform(), &made.transform(), false);
+    AudioSource& source = made.add<AudioSource>();
+    source.volume = 0.5f;
+    Audio3D& audio = made.add<Audio3D>();
+    audio.mSource = &source;
+    made.setActive(false);
+    return audio;
+}
+
+void AudioManager::init3dSource() {
+    if (!mAudioPoolLst.empty()) return;
+    for (int i = 0; i < IdleSounds; ++i) mAudioPoolLst.push_back(&createAudio3D());
+}
+
+Audio3D* AudioManager::Play3D(int32_t audioId, Vec3 pos, float time) {
+    int32_t& sounding = mAudioLimitDict[audioId];
+    if (!mCanPlayOneShot || sounding >= SameSounds) return nullptr;
+    Ref<Audio3D> audio;
+    while (!audio && !mAudioPoolLst.empty()) {
+        audio = mAudioPoolLst.front();
+        mAudioPoolLst.pop_front();
+    }
+    if (!audio) audio = &createAudio3D();
+    audio->object().setActive(true);
+    if (time <= 0.001f)
+        audio->PlayOneShort(audioId, pos);
+    else
+        audio->PlayShortByTime(audioId, pos, time);
+    ++sounding;
+    mAudioLst.push_back({audio, audioId});
+    return audio.get();
+}
+
+void AudioManager::update() {
+    const float dt = loop().time().dt;
+    for (size_t i = mAudioLst.size(); i-- > 0;) {
+        const Sounding sound = mAudioLst[i];
+        if (sound.audio && !sound.audio->onUpdate(dt)) continue;
+        --mAudioLimitDict[sound.id];
+        mAudioLst.erase(mAudioLst.begin() + static_cast<ptrdiff_t>(i));
+        if (!sound.audio) continue;
+        sound.audio->object().setActive(false);
+        mAudioPoolLst.push_back(sound.audio);
+    }
+}
+
+void AudioManager::Pause(bool pause) {
+    for (const Sounding& sound : mAudioLst)
+        if (sound.audio) pause ? sound.audio->Pause() : sound.audio->Resume();
+}
+
+void AudioManager::Clear() {
+    for (const Sounding& sound : mAudioLst) mAudioPoolLst.push_back(sound.audio);
+    for (const auto& audio : mAudioPoolLst)
+        if (audio) audio->object().destroy();
+    mAudioLst.clear();
+    mAudioPoolLst.clear();
+    mAudioLimitDict.clear();
+    mNextName = 0;
+}
+
+static Define<AudioManager, Component> audioManager("AudioManager", {
+    {"GetInstance", getter(&AudioManager::GetInstance)},
+    {"mBackSource", &AudioManager::mBackSource},
+    {"mBackSource1", &AudioManager::mBackSource1},
+    {"mUIBackSource", &AudioManager::mUIBackSource},
+    {"mUISource", &AudioManager::mUISource},
+    {"mCanPlayOneShot", &AudioManager::mCanPlayOneShot},
+    {"mCanPlayBack", &AudioManager::mCanPlayBack},
+    {"mBgmVolume", &AudioManager::mBgmVolume},
+    {"mOneShotVolume", &AudioManager::mOneShotVolume},
+    {"PlayBGM", &AudioManager::PlayBGM},
+    {"PlayBattleBGM", &AudioManager::PlayBGM},
+    {"StopBGM", &AudioManager::StopBGM},
+    {"ReplaySceneBGM", &AudioManager::ReplaySceneBGM},
+    {"GetCurrentSource", &AudioManager::GetCurrentSource},
+    {"PlayUI", &AudioManager::PlayUI},
+    {"PlayUIBGM", &AudioManager::PlayUIBGM},
+    {"StopUIBGM", &AudioManager::StopUIBGM},
+    {"PlayOneShot", &AudioManager::PlayOneShot},
+    {"Pause", &AudioManager::Pause},
+    {"init3dSource", &AudioManager::init3dSource},
+    {"Play3DOneShot", &AudioManager::Play3DOneShot},
+    {"Play3D", &AudioManager::Play3D},
+    {"ChangeBgmVolume", &AudioManager::ChangeBgmVolume},
+    {"ChangeOneShotVolume", &AudioManager::ChangeOneShotVolume},
+    {"ChangeCanPlayBack", method([](AudioManager&) {})},  // the volumes alone decide; scripts still call these
+    {"ChangeCanPlayOneShot", method([](AudioManager&) {})},
+    {"Clear", &AudioManager::Clear},
+    {"AddController", &AudioManager::AddController},
+    {"RemoveController", &AudioManager::RemoveController},
+});

@@ -1,0 +1,161 @@
+#include "assets/pool_mgr.h"
+
+#include "assets/prefab_node.h"
+#include "foundation/utils.h"
+#include "platform/class_table.h"
+
+// ------------------------------------------------------------------ one model's objects
+
+static void endLeases(SceneObject& object) {
+    Handles::endLease(object);
+    for (Component* component : object.components()) Handles::endLease(*component);
+    for (Transform* child : object.transform().children()) endLeases(child->object());
+}
+
+void ObjectPool::put(SceneObject* object) {
+    if (!object || object->ended() || !mParked.insert(Ref(object).id()).second) return;
+    endLeases(*object);
+    mQueue.emplace_back(object);
+    Utils::RemoveSelf(object);
+}
+
+SceneObject* ObjectPool::get() {
+    while (!mQueue.empty()) {
+        const Ref<SceneObject> oldest = mQueue.front();
+        mQueue.pop_front();
+        mParked.erase(oldest.id());
+        if (oldest && !oldest->ended()) return oldest.get();
+    }
+    return nullptr;
+}
+
+void ObjectPool::clear() {
+    while (SceneObject* object = get()) object->destroy();
+}
+
+void PrefabNode::ReleaseByPreLoad() {
+    if (mModelId < 1)
+        object().destroy();
+    else
+        PoolMgr::GetInstance().Despawn(mModelId, &object());
+}
+
+// ------------------------------------------------------------------ all models
+
+/// Kept under its number in every case, so that what is wrong with a model is said once.
+PoolMgr::PrefabPool& PoolMgr::poolOf(int32_t id) {
+    if (const auto known = mPoolDict.find(id); known != mPoolDict.end()) return *known->second;
+    const auto pool = mPoolDict[id] = std::make_shared<PrefabPool>();
+    pool->mCfg = ModelConfig::GetInstance().GetConfigItem(id);
+    if (!pool->mCfg) {
+        Log::e("模型配置表内id没有  id=", id);
+        return *pool;
+    }
+    const std::string bundle = pool->mCfg->bundle.value_or(""), asset = pool->mCfg->asset.value_or("");
+    guarded(asset, [&] {
+        const auto loaded = bundle == "Resources" ? loadResource(asset) : BundleMgr::GetInstance().LoadPrefab(bundle, asset);
+        pool->mAsset = std::dynamic_pointer_cast<Template>(loaded);
+    });
+    return *pool;
+}
+
+void PoolMgr::AddPrefabDict(int32_t id, const std::function<void()>& callback) {
+    poolOf(id);
+    if (callback) callback();
+}
+
+SceneObject* PoolMgr::LoadPrefab(int32_t id) { return take(id, nullptr); }
+SceneObject* PoolMgr::LoadPrefab(int32_t id, Vec3 pos) { return take(id, &pos); }
+
+SceneObject* PoolMgr::take(int32_t id, const Vec3* pos) {
+    PrefabPool& pool = poolOf(id);
+    SceneObject* const used = pool.mPool.get();
+    if (!used) return make(id, pool, pos);
+    if (pos) used->transform().setPosition(*pos);
+    used->setActive(true);
+    return used;
+}
+
+SceneObject* PoolMgr::make(int32_t id, const PrefabPool& pool, const Vec3* pos) {
+    if (!pool.mAsset) {
+        Log::e("asset is Null cfg=", pool.mCfg ? pool.mCfg->ToString() : "");
+        return nullptr;
+    }
+    SceneObject& made = pool.mAsset->instantiate(nullptr, pos);
+    if (PrefabNode* node = made.get<PrefabNode>()) node->Init(id);
+    return &made;
+}
+
+void PoolMgr::PreLoadPrefab(int32_t id, int32_t count) {
+    const PrefabPool& pool = poolOf(id);
+    for (int32_t i = 0; i < count && pool.mAsset; ++i) {
+        SceneObject* const made = make(id, pool, nullptr);
+        if (PrefabNode* node = made->get<PrefabNode>())
+            node->Release();
+        else
+            Despawn(id, made);
+    }
+}
+
+std::shared_ptr<AudioClip> PoolMgr::LoadAudioClip(int32_t id) {
+    const auto row = ModelConfig::GetInstance().GetConfigItem(id);
+    if (!row) return nullptr;
+    return BundleMgr::GetInstance().LoadAudioClip(row->bundle.value_or(""), row->asset.value_or(""));
+}
+
+void PoolMgr::Despawn(int32_t id, SceneObject* object) {
+    const auto pool = mPoolDict.find(id);
+    if (pool != mPoolDict.end())
+        pool->second->mPool.put(object);
+    else if (object)
+        object->destroy();
+}
+
+int32_t PoolMgr::PoolCount(int32_t id) const {
+    const auto pool = mPoolDict.find(id);
+    return pool == mPoolDict.end() ? 0 : pool->second->mPool.Count();
+}
+
+void PoolMgr::Release(int32_t id) {
+    if (const auto pool = mPoolDict.find(id); pool != mPoolDict.end()) pool->second->mPool.clear();
+}
+
+void PoolMgr::ReleaseBundle(int32_t id, bool destroyBundle) {
+    const auto found = mPoolDict.find(id);
+    if (found == mPoolDict.end()) return;
+    const auto pool = found->second;
+    mPoolDict.erase(found);
+    pool->mPool.clear();
+    if (destroyBundle && pool->mCfg) BundleMgr::GetInstance().RemoveBundle(pool->mCfg->bundle.value_or(""));
+}
+
+/// Bundles stay, whatever the caller wants: others may use them.
+void PoolMgr::Clear(bool) {
+    for (const auto& [id, pool] : mPoolDict) pool->mPool.clear();
+    mPoolDict.clear();
+}
+
+static Define<PoolMgr> poolMgr("PoolMgr", {
+    {"GetInstance", getter(&PoolMgr::GetInstance)},
+    {"AddPrefabDict", &PoolMgr::AddPrefabDict},
+    {"LoadPrefab", args<int32_t>(&PoolMgr::LoadPrefab)},
+    {"LoadPrefab", args<int32_t, Vec3>(&PoolMgr::LoadPrefab)},
+    {"PreLoadPrefab", args<int32_t>(&PoolMgr::PreLoadPrefab)},
+    {"PreLoadPrefab", args<int32_t, int32_t>(&PoolMgr::PreLoadPrefab)},
+    {"LoadAudioClip", &PoolMgr::LoadAudioClip},
+    {"Despawn", &PoolMgr::Despawn},
+    {"PoolCount", &PoolMgr::PoolCount},
+    {"Release", &PoolMgr::Release},
+    {"ReleaseBundle", &PoolMgr::ReleaseBundle},
+    {"Clear", &PoolMgr::Clear},
+});
+static Define<PrefabNode, Component> prefabNode("PrefabNode", {
+    {"mModelId", &PrefabNode::mModelId},
+    {"Init", &PrefabNode::Init},
+    {"Release", &PrefabNode::Release},
+    {"ReleaseByPreLoad", &PrefabNode::ReleaseByPreLoad},
+    {"Dispose", &PrefabNode::Dispose},
+    {"ReleaseByAnimator", &PrefabNode::ReleaseByAnimator},
+    {"Pause", &PrefabNode::Pause},
+    {"RePlay", &PrefabNode::RePlay},
+});

@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/object.h"
+
+/// Base of everything in the scene that comes from a pool: it remembers of which model it is and gives itself back.
+class PrefabNode : public Component {
+   public:
+    int32_t mModelId = 0;
+
+    virtual void Init(int32_t modelId) { mModelId = modelId; }
+    /// Gives the object back to its pool; one without a model ends.
+    virtual void Release() { ReleaseByPreLoad(); }
+    virtual void Dispose() { object().destroy(); }
+    virtual void ReleaseByAnimator() {}
+    virtual void Pause() {}
+    virtual void RePlay() {}
+    /// The plain way back, for one that nobody has used yet.
+    void ReleaseByPreLoad();
+};

@@ -1,0 +1,18 @@
+#include "foundation/res_config.h"
+
+#include "platform/device.h"
+
+std::string ResConfig::internalResDir() { return device().packagedFolder + resoucesDirName; }
+std::string ResConfig::externalResDir() { return device().dataFolder + resoucesDirName; }
+
+std::vector<std::string>& ResConfig::sPreLoadBundles() {
+    static std::vector<std::string> names;
+    return names;
+}
+
+OrderedMap<std::string, ResConfig::ResAtlas>& ResConfig::sAtlasDict() {
+    static OrderedMap<std::string, ResAtlas> all;
+    return all;
+}
+
+void ResConfig::CreateAtlasRes() { sAtlasDict()["mainAtlas"] = {"res/atlas", "Assets/Res/Atlas/mainAtlas.spriteatlas"}; }

@@ -1,0 +1,49 @@
+#include "foundation/string_utils.h"
+
+#include <charconv>
+
+int32_t StringUtils::ToVersionCode(std::string_view verField) {
+    if (verField.empty()) throw ArgumentError("verField is empty");
+    int32_t code = 0;
+    const char* const end = verField.data() + verField.size();
+    const auto [stop, error] = std::from_chars(verField.data(), end, code);
+    if (error != std::errc() || stop != end || code < 0)
+        throw FormatError("\"" + std::string(verField) + "\" is no field of a version");
+    return code;
+}
+
+std::vector<int32_t> StringUtils::ToVersionCodeArray(std::string_view version) {
+    std::vector<int32_t> codes;
+    while (!version.empty()) {
+        const size_t dot = std::min(version.find('.'), version.size());
+        if (dot > 0) codes.push_back(ToVersionCode(version.substr(0, dot)));
+        version.remove_prefix(std::min(dot + 1, version.size()));
+    }
+    return codes;
+}
+
+void StringUtils::ToVersionCodeArray(std::string_view version, std::vector<int32_t>& codeFields) {
+    const auto codes = ToVersionCodeArray(version);
+    std::copy_n(codes.begin(), std::min(codes.size(), codeFields.size()), codeFields.begin());
+}
+
+std::string StringUtils::Format(std::string_view fmt, const Args& args) {
+    std::string made;
+    size_t used = 0, at = 0;
+    for (;; ++used) {
+        const std::string place = "{" + std::to_string(used) + "}";
+        const size_t found = fmt.find(place, at);
+        if (found == std::string_view::npos) break;
+        if (used >= args.size()) throw RangeError("there is no argument for " + place);
+        made += fmt.substr(at, found - at);
+        made += toText(args[used]);
+        at = found + place.size();
+    }
+    if (used == 0 || used != args.size()) throw FormatError("places and arguments differ in \"" + std::string(fmt) + "\"");
+    return made.append(fmt.substr(at));
+}
+
+std::string StringUtils::RemoveUTF8BOM(std::string text) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+    return text;
+}

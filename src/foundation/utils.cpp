@@ -1,0 +1,102 @@
+#include "foundation/utils.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+
+#include "foundation/object_mgr.h"
+#include "platform/class_table.h"
+#include "platform/json.h"
+#include "platform/script.h"
+
+void Utils::SetActiveSafe(SceneObject* object, bool active) {
+    if (object && object->active() != active) object->setActive(active);
+}
+
+void Utils::RemoveSelf(SceneObject* object) {
+    if (!object || object->ended()) return;
+    SetActiveSafe(object, false);
+    if (ObjectMgr* keeper = ObjectMgr::GetInstance(); keeper && keeper->mResTrans)
+        object->transform().setParent(keeper->mResTrans.get(), false);
+}
+
+void Utils::AddChild(Transform* parent, Transform* child, bool stayworld) {
+    if (!parent || !child) return;
+    child->setParent(parent, stayworld);
+    if (!stayworld) child->localPosition = {};
+}
+
+Ref<Object> Utils::StartCoroutine(Routine routine) { return startRoutine(sceneFreeHost(), std::move(routine)); }
+
+Routine Utils::timeOnce(float time, std::function<void()> callBack) {
+    co_yield Seconds(time);
+    if (callBack) callBack();
+    co_yield NextFrame();
+}
+
+Vec3 Utils::GetPos(int64_t pos) {
+    const auto part = [pos](int shift) { return static_cast<float>(static_cast<uint64_t>(pos) >> shift & 0xFFFF); };
+    return {part(32), part(16), part(0)};
+}
+
+int64_t Utils::GetIndexByPos(int32_t x, int32_t z) {
+    return static_cast<int32_t>(static_cast<uint32_t>(x) * 65536u + static_cast<uint32_t>(z));
+}
+
+bool Utils::AngleEqual(float x, float y) { return std::abs(x - y) < 2.0f; }
+
+std::string Utils::GetTimeString(float time) {
+    const int64_t seconds = time > 0 ? static_cast<int64_t>(std::min(time, 1e15f)) : 0;  // also for what is no number
+    return fmt::format("{:02}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
+}
+
+std::string Utils::ToString(const std::vector<Vec3>& poses) {
+    std::string text = "[";
+    for (const Vec3 pos : poses) text += "," + toText(pos);
+    return text + "]";
+}
+
+int32_t Utils::Random(int32_t minValue, int32_t maxValue) { return dice().between(minValue, maxValue); }
+float Utils::Range(float maxValue) { return dice().upTo(maxValue); }
+
+// ------------------------------------------------------------------ for scripts
+
+namespace {
+/// A routine that a script holds before it is started. Each start runs it from its beginning.
+struct ScriptRoutine : Object {
+    std::function<Routine()> make;
+};
+Define<ScriptRoutine> scriptRoutine("ScriptRoutine", {});
+
+/// Goes on with a coroutine of the scripts, which yields the seconds it wants to wait, or nothing for one frame.
+Routine runCoroutine(ScriptValue resume) {
+    for (;;) {
+        const Args wait = callFunction(resume, {});
+        if (wait.empty()) co_return;
+        const auto seconds = static_cast<float>(numberOf(wait[0]));
+        if (seconds > 0)
+            co_yield Seconds(seconds);
+        else
+            co_yield NextFrame();
+    }
+}
+}  // namespace
+
+static Define<Utils> utils("Utils", {
+    {"StartCoroutine", +[](ScriptRoutine& routine) { Utils::StartCoroutine(routine.make()); }},
+    {"StartCoroutine", +[](const ScriptValue& function) { Utils::StartCoroutine(runCoroutine(asCoroutine(function))); }},
+    {"timeOnce", +[](float time, std::function<void()> callBack) {
+         auto made = std::make_shared<ScriptRoutine>();
+         made->make = [=] { return Utils::timeOnce(time, callBack); };
+         return made;
+     }},
+    {"GetPos", &Utils::GetPos},
+    {"GetIndexByPos", &Utils::GetIndexByPos},
+    {"AngleEqual", &Utils::AngleEqual},
+    {"GetTimeString", &Utils::GetTimeString},
+    {"CreateIntList", +[] { return std::make_shared<std::vector<int32_t>>(); }},
+    {"CreateUIntList", +[] { return std::make_shared<std::vector<uint32_t>>(); }},
+    {"ToString", &Utils::ToString},
+    {"Random", &Utils::Random},
+    {"Range", &Utils::Range},
+});

@@ -1,0 +1,63 @@
+#include "ui/lua_util.h"
+
+#include "platform/class_table.h"
+#include "platform/device.h"
+#include "platform/script.h"
+#include "platform/visual.h"
+#include "ui/lua_machine.h"
+
+namespace Lua {
+static Value asList(std::optional<Args> args) {
+    return args ? Value(std::make_shared<Args>(std::move(*args))) : Value();
+}
+
+void LuaUtil::callFuncForVoid(const ScriptValue& func, const ScriptValue& t, std::optional<Args> args) {
+    if (t)
+        callFunction(func, {t, asList(std::move(args))});
+    else
+        callFunction(func, args ? *args : Args());
+}
+
+ScriptValue LuaUtil::callFuncForTable(const ScriptValue& func, const ScriptValue& t, std::optional<Args> args) {
+    if (!t && !args) {
+        callFunction(func, {});
+        return {};
+    }
+    const Args results = callFunction(func, {t, asList(std::move(args))});
+    const auto* made = results.empty() ? nullptr : std::get_if<ScriptValue>(&results[0].data);
+    return made && isTable(*made) ? *made : ScriptValue();
+}
+
+ScriptValue LuaUtil::CreateLuaTable() { return LuaMachine::GetInstance().engine().newTable(); }
+
+Vec3 LuaUtil::GetMousePos() {
+    const Camera* camera = Camera::main();
+    if (!camera) throw NullReference("no camera is active");
+    return camera->toWorld({device().pointerX, device().pointerY, 0});
+}
+}  // namespace Lua
+
+/// A list or map of the program that a script wants as a table of its own.
+struct CopiedTable {
+    ScriptValue table;
+};
+template <>
+struct Conv<CopiedTable> {
+    static bool fits(lua_State* L, int i) { return lua_isuserdata(L, i); }
+    static CopiedTable get(lua_State* L, int i) {
+        pushAsTable(L, i);
+        CopiedTable made{Conv<ScriptValue>::get(L, -1)};
+        lua_pop(L, 1);
+        return made;
+    }
+};
+
+static Define<Lua::LuaUtil> luaUtil("Lua.LuaUtil", {
+    {"luaExt", &Lua::LuaUtil::luaExt},
+    {"collectMem", +[] {}},  // memory needs no help; scripts still ask
+    {"callFuncForTable", &Lua::LuaUtil::callFuncForTable},
+    {"CreateLuaTable", &Lua::LuaUtil::CreateLuaTable},
+    {"CreateLuaTable", +[](CopiedTable copy) { return copy.table; }},
+    {"toLuaTable", +[](CopiedTable copy) { return copy.table; }},
+    {"GetMousePos", &Lua::LuaUtil::GetMousePos},
+});
