@@ -5,6 +5,7 @@
 #include "config/tables.h"
 
 void ConfigMgr::initConfigs(Component& host, std::function<void()> loaded) {
+    makeBattleLists();
     ConfigRes::CreateConfigRes();
     startRoutine(host, initDfa());
     startRoutine(host, loadConfigs(std::move(loaded)));

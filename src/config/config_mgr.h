@@ -15,3 +15,6 @@ class ConfigMgr : public SingletonBase<ConfigMgr> {
     Routine initDfa();
     Routine loadConfigs(std::function<void()> loaded);
 };
+
+/// Lists that the battle keeps beside the tables. The room `battle` provides it.
+void makeBattleLists();

@@ -1,0 +1,47 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "platform/math.h"
+#include "platform/value.h"
+
+// Values that the whole battle shares. The start of the program and the load of the tables ask for them to be made.
+
+struct GameConsts {
+    /// Which layers a search in the scene takes into account, one bit each.
+    static inline int32_t heroMask = 1, monsterMask = 1, sceneUnitMask = 1, monsterMoveMask = 1, flyMonsterMoveMask = 1,
+                          bossMoveMask = 1, bossDashMoveMask = 1;
+    static void initConsts();
+};
+
+/// Parameters of the animators: member, number, name.
+#define ANIMATOR_PARAMETERS(X) \
+    X(Speed, 1, "speed") X(Attack, 2, "attack") X(Skill, 3, "skill") X(LeftHand, 4, "lefthand") \
+    X(UseMove, 5, "useMove") X(Sleep, 6, "sleep") X(Sit, 7, "sit") X(Idle, 8, "idle") X(PickUp, 9, "pickup") \
+    X(ComboNum, 10, "comboNum") X(Building, 11, "building") X(Builded, 12, "builded") X(Runfast, 13, "runfast") \
+    X(Run, 14, "run") X(Strength, 15, "strength") X(AtkSpecial, 16, "atkspecial") X(Wtype, 17, "wtype") \
+    X(Specialover, 18, "specialover") X(UseItem, 19, "useitem") X(HitTree, 20, "hitTree") X(Down, 21, "down") \
+    X(PlayRecoverGrid, 22, "startRecoverGrid") X(EndRecoverGrid, 23, "endRecoverGrid") X(Open, 24, "open") \
+    X(State, 25, "state") X(Die, 26, "die") X(IdleState, 27, "idleState") X(SkillValue, 28, "skillvalue") \
+    X(Hit, 29, "hit") X(Top, 30, "top") X(PlayBuildGrid, 31, "playBuildGrid") X(EndBuildGrid, 32, "endBuildGrid") \
+    X(SkillOver, 33, "skillover") X(RunAway, 34, "runaway") X(ReSearch, 35, "research") \
+    X(SkillInterrupt, 36, "skillinterrupt") X(Hide, 37, "hide") X(SpeedMult, 38, "speedmult") \
+    X(HaveWeapon, 39, "weapon") X(Warning, 40, "warning") X(DirX, 41, "dirx") X(DirY, 42, "diry")
+
+enum class EAnimParametor : int32_t {
+    None = 0,
+#define X(member, value, name) member = value,
+    ANIMATOR_PARAMETERS(X)
+#undef X
+};
+
+struct LogicConsts {
+    static inline OrderedMap<EAnimParametor, int32_t> AnimParametor;  ///< the hash of each name
+    static void InitAnimators();
+};
+
+struct HeroConst {
+    /// Ways on the ground, as offsets from where they begin.
+    static inline std::vector<std::vector<Vec3>> sFeiHuoLeiLanPoints;
+    static void InitFeiHuoLeiLanPoints();
+};

@@ -1,0 +1,81 @@
+#include "startup/ads_mgr.h"
+
+#include "foundation/build_settings.h"
+#include "foundation/notify_mgr.h"
+#include "platform/class_table.h"
+#include "startup/services.h"
+
+/// What the service tells, and the line it gives.
+static constexpr std::pair<const char*, const char*> sLines[] = {
+    {"started", "AdsMgr: I got SdkInitialization CompletedEvent"},
+    {"opened", "AdsMgr: I got ReardedVideoOnAdOpenedEvent With AdInfo "},
+    {"closed", "AdsMgr: I got ReardedVideoOnAdClosedEvent With AdInfo "},
+    {"available", "AdsMgr: I got ReardedVideoOnAd Available With AdInfo "},
+    {"unavailable", "AdsMgr: I got ReardedVideoOnAd Unavailable"},
+    {"failed", "AdsMgr: I got RewardedVideoAd OpenedEvent With Error"},
+    {"rewarded", "AdsMgr: I got ReardedVideoOnAd RewardedEvent With Placement"},
+    {"clicked", "AdsMgr: I got ReardedVideoOnAd ClickedEvent With Placement"},
+};
+
+void AdsMgr::onAwake() {
+    SingletonScriptBehaviour::onAwake();
+    if (appKey.empty()) appKey = BuildSettings::get().text("advertisingKey");
+    if (!appKey.empty())
+        service("advertising").onEvent = [this](const std::string& event, const std::string& detail) { handle(event, detail); };
+}
+
+void AdsMgr::onDestroy() {
+    service("advertising").onEvent = nullptr;
+    SingletonScriptBehaviour::onDestroy();
+}
+
+void AdsMgr::onStart() {
+    if (appKey.empty()) return;
+    Log::d("AdsMgr: starting the advertising service");
+    service("advertising").ask("start", {appKey});
+}
+
+void AdsMgr::appPause(bool paused) {
+    if (!appKey.empty()) service("advertising").ask(paused ? "pause" : "resume");
+}
+
+void AdsMgr::ShowRewardVideo(std::function<void(int32_t)> callback) {
+    mCallBack = std::move(callback);
+    if (!appKey.empty() && service("advertising").is("ready")) {
+        mVideoRewarded = false;
+        service("advertising").ask("show");
+        return;
+    }
+    Log::d("AdsMgr: no video is ready");
+    NotifyMgr::GetInstance().SendMsg(GameEvent::AdVideoUnavailable);
+    end(NoVideo);
+}
+
+void AdsMgr::handle(const std::string& event, const std::string& detail) {
+    for (const auto& [name, line] : sLines)
+        if (event == name) Log::d(line, detail);
+    if (event == "rewarded") {
+        mVideoRewarded = true;
+        end(Watched);
+    } else if (event == "failed") {
+        end(NotShown);
+    } else if (event == "closed" && !mVideoRewarded) {
+        end(ClosedEarly);
+    }
+}
+
+/// The callback may ask for the next video: it is forgotten first.
+void AdsMgr::end(Result result) {
+    if (result == Watched)
+        NotifyMgr::GetInstance().SendMsg(GameEvent::AdVideoRewarded);
+    else
+        NotifyMgr::GetInstance().SendMsg(GameEvent::AdVideoFailed, {int32_t{result}});
+    if (const auto callback = std::exchange(mCallBack, {})) callback(result);
+}
+
+static Define<AdsMgr, Component> adsMgr("AdsMgr", {
+    {"GetInstance", getter(&AdsMgr::GetInstance)},
+    {"appKey", &AdsMgr::appKey},
+    {"InitData", &AdsMgr::InitData},
+    {"ShowRewardVideo", &AdsMgr::ShowRewardVideo},
+});

@@ -1,0 +1,58 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/value.h"
+
+// Services outside of the game: advertising, attribution, sign-ins, analytics. Each has a key in the build settings; an
+// empty one leaves it off, and the game goes on without it.
+
+struct ServiceAnswer {
+    enum Kind { Done, Cancelled, Failed };
+    Kind kind = Done;
+    std::string error;
+    std::map<std::string, std::string> values;  ///< of an account: "id", "name", "token"
+};
+
+/// A service is asked by words and texts: all that a real one has to translate into its own calls.
+class Service {
+   public:
+    using Reply = std::function<void(const ServiceAnswer&)>;
+    virtual ~Service() = default;
+    /// Asks for something. The reply runs on the main thread.
+    void ask(const std::string& what, const std::vector<std::string>& with = {}, Reply reply = {});
+    virtual bool is(const std::string& state) const = 0;  ///< "ready", "started"
+    /// Told of what happens unasked, on the main thread.
+    std::function<void(const std::string& event, const std::string& detail)> onEvent;
+
+   protected:
+    /// `reply` may be called from any thread.
+    virtual void send(const std::string& what, const std::vector<std::string>& with, Reply reply) = 0;
+};
+
+/// "advertising", "attribution", "google", "facebook" or "firebase". On this machine none of them exists: a stand-in
+/// takes the place of each.
+Service& service(const std::string& name);
+
+/// Remembers what it was asked and answers as it was told; what it was not told it cancels.
+class ServiceStandIn : public Service {
+   public:
+    std::vector<std::string> asked;               ///< "login public_profile email"
+    std::map<std::string, ServiceAnswer> answers; ///< by the word that asks
+    std::map<std::string, bool> states;
+    bool is(const std::string& state) const override;
+
+   protected:
+    void send(const std::string& what, const std::vector<std::string>& with, Reply reply) override;
+};
+ServiceStandIn& standIn(const std::string& name);
+void resetServices();
+
+/// Listens to reports of the game and its scripts, [name] or [name, key, value, ...], and passes them on as "report".
+std::function<void(const Args&)> relayReports(const std::string& serviceName);
+
+/// The first letter of a name or id of a person, for log lines.
+std::string masked(const std::string& secret);

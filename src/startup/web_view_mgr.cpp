@@ -1,0 +1,57 @@
+#include "startup/web_view_mgr.h"
+
+#include "foundation/notify_mgr.h"
+#include "platform/class_table.h"
+
+void WebView::open(const std::string& address) {
+    if (!address.starts_with("https://") && !address.starts_with("http://"))
+        throw ArgumentError("\"" + address + "\" is no address of a page");
+    url = address;
+    Log::d("web page ", url);
+}
+
+void WebView::failed(int32_t code, const std::string& message) {
+    if (onError) onError(code, message);
+    object().destroy();
+}
+
+void WebView::closed() {
+    if (onClose) onClose();
+    object().destroy();
+}
+
+void WebViewMgr::OpenUrl(const std::string& url, ui::Element& element) {
+    if (!mView) {
+        mView = &SceneObject::create("WebView").add<WebView>();
+        mView->onError = [self = Ref(this)](int32_t, const std::string&) { self->mView = nullptr; };
+        mView->onClose = [self = Ref(this)] {
+            self->mView = nullptr;
+            NotifyMgr::GetInstance().SendMsg(GameEvent::CloseActionWebView);
+        };
+    }
+    const Vec2 from = element.toRoot({0, 0}), to = element.toRoot({element.width(), element.height()});
+    mView->frame = {from.x, from.y, to.x - from.x, to.y - from.y};
+    mView->open(url);
+}
+
+void WebViewMgr::CloseUrl() {
+    if (mView) mView->object().destroy();
+    mView = nullptr;
+}
+
+void Plugins::WebViewTools::OpenUrl(const std::string& url) {
+    WebView& view = SceneObject::create("WebView").add<WebView>();
+    view.onError = [](int32_t code, const std::string& message) {
+        Log::e("OnErrReceive  erroCode=", code, " msg=", message);
+    };
+    view.open(url);
+}
+
+static Define<WebView, Component> webView("WebView", {{"url", &WebView::url}, {"frame", &WebView::frame}});
+static Define<WebViewMgr> webViewMgr("WebViewMgr", {
+    {"GetInstance", getter(&WebViewMgr::GetInstance)},
+    {"OpenUrl", &WebViewMgr::OpenUrl},
+    {"CloseUrl", &WebViewMgr::CloseUrl},
+    {"mView", &WebViewMgr::mView},
+});
+static Define<Plugins::WebViewTools> webViewTools("Plugins.WebViewTools", {{"OpenUrl", &Plugins::WebViewTools::OpenUrl}});
