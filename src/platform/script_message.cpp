@@ -409,6 +409,7 @@ MessagePtr readMessage(lua_State* L, int i) {
 bool isMessage(lua_State* L, int i) { return toMessage(L, i) != nullptr; }
 
 void pushMessageList(lua_State* L, const MessageList& list) {
+    if (!list.owner) return lua_pushnil(L);
     static const Collection lists = messageCollection(false), maps = messageCollection(true);
     const auto kept = std::make_shared<MessageList>(list);
     pushCollection(L, fieldOf(list).is_map() ? maps : lists, kept.get(), kept);

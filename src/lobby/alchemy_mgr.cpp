@@ -1,0 +1,140 @@
+#include "lobby/alchemy_mgr.h"
+
+#include "config/tables.h"
+#include "lobby/player_data_mgr.h"
+#include "lobby/records.h"
+#include "platform/stable_sort.h"
+
+void AlchemyData::InitData(int32_t id) {
+    mId = id;
+    mCfg = AlchemyConfig::GetInstance().GetConfigItem(id);
+    mItemCfg = mCfg ? ItemConfig::GetInstance().GetConfigItem(mCfg->produceMinID) : RowRef<ItemCfgItem>(nullptr);
+}
+
+void AlchemyFurnace::InitData(int32_t id) {
+    mId = id;
+    mCfg = FurnaceConfig::GetInstance().GetConfigItem(id);
+    mFurnaceLvCfg = GetFurnaceLvCfg(mLv);
+}
+
+void AlchemyFurnace::Updata(int32_t lv) {
+    mLv = std::min(lv, TopLevel);
+    mFurnaceLvCfg = GetFurnaceLvCfg(mLv);
+}
+
+void AlchemyFurnace::UpLv() {
+    Log::d("UpLv=", mLv + 1);
+    Updata(mLv + 1);
+}
+
+std::shared_ptr<FurnaceLvCfgItem> AlchemyFurnace::GetFurnaceLvCfg(int32_t lv) const {
+    for (const auto& [id, row] : FurnaceLvConfig::GetInstance().mCfgDict) {
+        const auto level = std::static_pointer_cast<FurnaceLvCfgItem>(row);
+        if (level->type == mId && level->level == lv) return level;
+    }
+    return nullptr;
+}
+
+static bool isOpen(int32_t dungeon) {
+    return dungeon <= 0 || PlayerDataMgr::GetInstance().CheckDungeonUnlock(dungeon);
+}
+bool AlchemyFurnace::CheckUnlock() const { return mCfg && isOpen(mCfg->dungeon); }
+
+void AlchemyMgr::onCreate() {
+    for (const auto& [id, row] : AlchemyConfig::GetInstance().mCfgDict) mAlchemys[id]->InitData(id);
+    for (const auto& [id, row] : FurnaceConfig::GetInstance().mCfgDict)
+        if (static_cast<const FurnaceCfgItem&>(*row).dungeon > 0) mAlchemyFurnaces[id - 1]->InitData(id);
+}
+
+void AlchemyMgr::InitData(const Shared<msg::sAlchemyInfo>& info) {
+    for (const auto& furnace : info->furnaces()) UpdateFurnace(furnace.id(), furnace.lv());
+}
+
+void AlchemyMgr::UpdateFurnace(int32_t id, int32_t lv) {
+    if (const auto furnace = GetFurnace(id - 1)) furnace->Updata(lv);
+}
+
+std::shared_ptr<AlchemyFurnace> AlchemyMgr::GetFurnace(int32_t key) const { return find(mAlchemyFurnaces, key); }
+
+AlchemyMgr::Alchemys AlchemyMgr::GetAlchemys() const {
+    return pick(mAlchemys, [](const AlchemyData& recipe) { return recipe.mCfg && isOpen(recipe.mCfg->dungeon); });
+}
+
+AlchemyMgr::Alchemys AlchemyMgr::GetAlchemysByType(int32_t type) const {
+    return pick(GetAlchemys(), [&](const AlchemyData& recipe) { return recipe.mItemCfg && recipe.mItemCfg->type == type; });
+}
+
+Shared<AlchemyMgr::Alchemys> AlchemyMgr::SortAlchmey(const Shared<Alchemys>& list, bool isReverse) const {
+    stableSort(*list, [&](const auto& a, const auto& b) { return isReverse ? a->mId > b->mId : a->mId < b->mId; });
+    return list;
+}
+
+std::vector<int32_t> AlchemyMgr::GetUnlockFurnacesWeight() const {
+    std::vector<int32_t> weights(5);
+    for (const auto& [key, furnace] : mAlchemyFurnaces) {
+        const auto level = openLevel(key);
+        if (!level || !level->percent) continue;
+        for (size_t i = 0; i < std::min(weights.size(), level->percent->size()); ++i) weights[i] += (*level->percent)[i];
+    }
+    return weights;
+}
+
+/// The level row of an unlocked furnace; null otherwise.
+std::shared_ptr<FurnaceLvCfgItem> AlchemyMgr::openLevel(int32_t key) const {
+    const auto furnace = GetFurnace(key);
+    return furnace && furnace->CheckUnlock() ? furnace->mFurnaceLvCfg : nullptr;
+}
+
+int32_t AlchemyMgr::GetDoublePercent() const {
+    const auto basis = FurnaceLvConfig::GetInstance().GetConfigItem(1);
+    const auto fourth = openLevel(3);
+    return (basis ? basis->doublePercet : 0) + (fourth ? fourth->doublePercet : 0);
+}
+
+float AlchemyMgr::GetManaCostPercet() const {
+    const auto second = openLevel(1);
+    return second ? static_cast<float>(second->manaCostDown) : 0;
+}
+
+int32_t AlchemyMgr::GetCostDown() const {
+    int32_t sum = 0;
+    for (const auto& [key, furnace] : mAlchemyFurnaces)
+        if (furnace->mFurnaceLvCfg) sum += std::max(furnace->mFurnaceLvCfg->manaCostDown, 0);
+    return sum;
+}
+
+static Define<AlchemyData> alchemyData("AlchemyData", {
+    {"mId", &AlchemyData::mId},
+    {"mType", &AlchemyData::mType},
+    {"mCfg", &AlchemyData::mCfg},
+    {"mItemCfg", &AlchemyData::mItemCfg},
+    {"mNum", &AlchemyData::mNum},
+    {"InitData", &AlchemyData::InitData},
+    {"Update", &AlchemyData::Update},
+});
+static Define<AlchemyFurnace> alchemyFurnace("AlchemyFurnace", {
+    {"mId", &AlchemyFurnace::mId},
+    {"mType", &AlchemyFurnace::mType},
+    {"mCfg", &AlchemyFurnace::mCfg},
+    {"mFurnaceLvCfg", &AlchemyFurnace::mFurnaceLvCfg},
+    {"mLv", &AlchemyFurnace::mLv},
+    {"InitData", &AlchemyFurnace::InitData},
+    {"Updata", &AlchemyFurnace::Updata},
+    {"UpLv", &AlchemyFurnace::UpLv},
+    {"GetFurnaceLvCfg", &AlchemyFurnace::GetFurnaceLvCfg},
+    {"CheckUnlock", &AlchemyFurnace::CheckUnlock},
+});
+static Define<AlchemyMgr> alchemyMgr("AlchemyMgr", {
+    {"GetInstance", getter(&AlchemyMgr::GetInstance)},
+    {"FurnaceMaxNum", getter(&AlchemyMgr::FurnaceMaxNum)},
+    {"InitData", &AlchemyMgr::InitData},
+    {"UpdateFurnace", &AlchemyMgr::UpdateFurnace},
+    {"GetFurnace", &AlchemyMgr::GetFurnace},
+    {"GetAlchemys", &AlchemyMgr::GetAlchemys},
+    {"GetAlchemysByType", &AlchemyMgr::GetAlchemysByType},
+    {"SortAlchmey", &AlchemyMgr::SortAlchmey},
+    {"GetUnlockFurnacesWeight", &AlchemyMgr::GetUnlockFurnacesWeight},
+    {"GetDoublePercent", &AlchemyMgr::GetDoublePercent},
+    {"GetManaCostPercet", &AlchemyMgr::GetManaCostPercet},
+    {"GetCostDown", &AlchemyMgr::GetCostDown},
+});

@@ -1,0 +1,197 @@
+#include "lobby/drug_role_mgr.h"
+
+#include "config/tables.h"
+#include "foundation/notify_mgr.h"
+#include "lobby/good_data_mgr.h"
+#include "lobby/lobby_message_mgr.h"
+#include "lobby/player_data_mgr.h"
+#include "lobby/records.h"
+
+static constexpr Records<DrugBuff, msg::pDrugBuff> buffs{&DrugBuff::InitData, &DrugBuff::Update};
+static constexpr Records<DrugRole, msg::pDrugRole> drugRoles{&DrugRole::InitData, &DrugRole::Update};
+
+void DrugBuff::InitData(const Shared<msg::pDrugBuff>& data) {
+    Update(data);
+    mDrugCfgItem = DrugBuffConfig::GetInstance().GetConfigItem(mId);
+}
+
+void DrugBuff::Update(const Shared<msg::pDrugBuff>& data) {
+    mDrugData = data;
+    mId = data->id();
+    mTime = data->time();
+    mRemoved = false;
+}
+
+int64_t DrugBuff::GetRemainTime() const {
+    return std::max<int64_t>(mTime - LobbyMessageMgr::GetInstance().mTime, 0);
+}
+
+int32_t DrugBuff::Buff() const { return mDrugCfgItem ? mDrugCfgItem->effect : 0; }
+
+int32_t DrugBuff::GetBuffNum() const {
+    const int64_t rest = GetRemainTime();
+    if (!mDrugCfgItem || mDrugCfgItem->time <= 0) return rest > 0;  // no period: one that lasts to the end
+    return toInt(std::ceil(static_cast<float>(rest) / static_cast<float>(mDrugCfgItem->time)));
+}
+
+int64_t DrugBuff::GetOneBuffTime() const {
+    const int64_t rest = GetRemainTime(), count = GetBuffNum();
+    return count < 2 ? rest : rest - (count - 1) * mDrugCfgItem->time;
+}
+
+void DrugRole::takeState(const msg::pDrugRole& data) {
+    mId = data.id();
+    mExpPool = data.exppool();
+    mBaseExpPool = data.baseexppool();
+    mHoleCountLv = data.holecountlv();
+    mHoleEffectLv = data.holeeffectlv();
+    mDrugTime = data.drugtime();
+    mDrugHoles = numbersOf(data.drugholes());
+    // A message's map comes in no order; scripts walk this one.
+    const std::map<int32_t, int32_t> counts(data.drugcount().begin(), data.drugcount().end());
+    mDrugCount.clear();
+    for (const auto& [drug, count] : counts) mDrugCount[drug] = count;
+}
+
+void DrugRole::InitData(const Shared<msg::pDrugRole>& data) {
+    mDrugBuffs->clear();
+    Update(data);
+}
+
+void DrugRole::Update(const Shared<msg::pDrugRole>& data) {
+    takeState(*data);
+    for (const auto& buff : *mDrugBuffs) buff->SetState();
+    for (const auto& buff : recordsOf<msg::pDrugBuff>({data, msg::pDrugRole::kDrugBuffsFieldNumber})) {
+        const auto isIt = [&](const DrugBuff& held) { return held.mId == buff->id(); };
+        buffs.take(*mDrugBuffs, placeOf(*mDrugBuffs, isIt), buff, Take::All);
+    }
+    std::erase_if(*mDrugBuffs, [](const Shared<DrugBuff>& buff) { return buff->mRemoved; });
+}
+
+static int32_t atLeastOne(int32_t& level) { return level = level == 0 ? 1 : level; }
+int32_t DrugRole::HoleCountLv() { return atLeastOne(mHoleCountLv); }
+int32_t DrugRole::HoleEffectLv() { return atLeastOne(mHoleEffectLv); }
+int32_t DrugRole::HoleMaxCountLv() const {
+    return static_cast<int32_t>(DrugHoleCountConfig::GetInstance().mCfgDict.size());
+}
+int32_t DrugRole::HoleMaxEffecttLv() const {
+    return static_cast<int32_t>(DrugHoleEffectConfig::GetInstance().mCfgDict.size());
+}
+std::shared_ptr<DrugHoleCountCfgItem> DrugRole::GetCountLvCfg(int32_t lv) const {
+    return DrugHoleCountConfig::GetInstance().GetConfigItem(lv);
+}
+std::shared_ptr<DrugHoleEffectCfgItem> DrugRole::GetEffectLvCfg(int32_t lv) const {
+    return DrugHoleEffectConfig::GetInstance().GetConfigItem(lv);
+}
+int64_t DrugRole::DrugTime() const { return mDrugTime - LobbyMessageMgr::GetInstance().mTime; }
+
+std::shared_ptr<DrugBuff> DrugRole::GetBuff(int32_t id) const {
+    const size_t place = placeOf(*mDrugBuffs, [&](const DrugBuff& buff) { return buff.mId == id; });
+    return place < mDrugBuffs->size() ? (*mDrugBuffs)[place].get() : nullptr;
+}
+
+int32_t DrugRole::effectSum() const {
+    int32_t sum = 0;
+    for (const auto& buff : *mDrugBuffs) sum += buff->Buff();
+    return sum;
+}
+
+float DrugRole::GetBuff() const { return static_cast<float>(effectSum()) * 0.001f; }
+
+int32_t DrugRole::GetTotalBuff() const {
+    int32_t total = toInt(static_cast<float>(effectSum()) * 0.1f);
+    if (const auto level = GetEffectLvCfg(mHoleEffectLv)) total += level->expBuff;
+    if (PlayerDataMgr::GetInstance().GetCardUnlockCount() > 1) total += 10;
+    return total;
+}
+
+bool DrugRole::CheckPropertyDrugs() const {
+    const auto hero = PlayerDataMgr::GetInstance().GetHero(mId);
+    if (!hero) return false;
+    const int32_t stage = toInt(std::floor(static_cast<float>(hero->mLv - 1) / 36.0f));
+    for (const auto& [id, row] : DrugConfig::GetInstance().mCfgDict) {
+        const auto& drug = static_cast<const DrugCfgItem&>(*row);
+        if (drug.costState > stage || drug.type != 1) continue;
+        const auto taken = mDrugCount.find(id);
+        if (taken != mDrugCount.end() && taken->second >= drug.useMax) continue;
+        if (GoodDataMgr::GetInstance().GetGoodNum(id) > 0) return true;
+    }
+    return false;
+}
+
+void DrugRoleMgr::UpdateData(const MessageList& roles) {
+    drugRoles.take(mDrugRoleDic, roles, Take::All);
+    NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateHoleUpdate);
+}
+
+std::shared_ptr<DrugRole> DrugRoleMgr::GetDrugRoleById(int32_t id) const { return find(mDrugRoleDic, id); }
+
+bool DrugRoleMgr::CheckPropertyDrugs() const {
+    return std::any_of(mDrugRoleDic.begin(), mDrugRoleDic.end(),
+                       [](const auto& entry) { return entry.second->CheckPropertyDrugs(); });
+}
+bool DrugRoleMgr::CheckAntoDrugs() const {
+    return std::any_of(mDrugRoleDic.begin(), mDrugRoleDic.end(),
+                       [](const auto& entry) { return entry.second->CheckAutoPutDrug(); });
+}
+
+static Define<DrugBuff> drugBuff("DrugBuff", {
+    {"mId", &DrugBuff::mId},
+    {"mDrugData", &DrugBuff::mDrugData},
+    {"mRemoved", &DrugBuff::mRemoved},
+    {"Time", getter(&DrugBuff::GetRemainTime)},
+    {"Buff", getter(&DrugBuff::Buff)},
+    {"BuffCfg", getter(+[](DrugBuff& self) { return self.mDrugCfgItem; })},
+    {"InitData", &DrugBuff::InitData},
+    {"Update", &DrugBuff::Update},
+    {"SetState", &DrugBuff::SetState},
+    {"GetRemainTime", &DrugBuff::GetRemainTime},
+    {"GetBuffNum", &DrugBuff::GetBuffNum},
+    {"GetOneBuffTime", &DrugBuff::GetOneBuffTime},
+});
+static Define<DrugRole> drugRole("DrugRole", {
+    {"mId", &DrugRole::mId},
+    {"mExpPool", &DrugRole::mExpPool},
+    {"mBaseExpPool", &DrugRole::mBaseExpPool},
+    {"mNum", &DrugRole::mNum},
+    {"mCfg", &DrugRole::mCfg},
+    {"mItemCfg", &DrugRole::mItemCfg},
+    {"mDrugCount", &DrugRole::mDrugCount},
+    {"mDrugHoles", &DrugRole::mDrugHoles},
+    {"ExpPool", &DrugRole::mExpPool},
+    {"BasePool", &DrugRole::mBaseExpPool},
+    {"DrugHoles", &DrugRole::mDrugHoles},
+    {"HoleMaxCountLv", getter(&DrugRole::HoleMaxCountLv)},
+    {"HoleMaxEffecttLv", getter(&DrugRole::HoleMaxEffecttLv)},
+    {"HoleCountLv", getter(&DrugRole::HoleCountLv)},
+    {"HoleEffectLv", getter(&DrugRole::HoleEffectLv)},
+    {"DrugTime", getter(&DrugRole::DrugTime)},
+    {"UseDrugHoleCount", getter(&DrugRole::UseDrugHoleCount)},
+    {"InitData", &DrugRole::InitData},
+    {"Update", &DrugRole::Update},
+    {"GetBuff", args<int32_t>(&DrugRole::GetBuff)},
+    {"GetBuff", args<>(&DrugRole::GetBuff)},
+    {"GetBuffs", &DrugRole::GetBuffs},
+    {"GetTotalBuff", &DrugRole::GetTotalBuff},
+    {"CurCultDrug", &DrugRole::CurCultDrug},
+    {"GetCountLvCfg", &DrugRole::GetCountLvCfg},
+    {"GetEffectLvCfg", &DrugRole::GetEffectLvCfg},
+    {"CheckPropertyDrugs", &DrugRole::CheckPropertyDrugs},
+    {"CheckAutoPutDrug", &DrugRole::CheckAutoPutDrug},
+});
+static Define<DrugRoleMgr> drugRoleMgr("DrugRoleMgr", {
+    {"GetInstance", getter(&DrugRoleMgr::GetInstance)},
+    {"DrugRoleDic", &DrugRoleMgr::mDrugRoleDic},
+    {"AutoPutDrugNotice", &DrugRoleMgr::AutoPutDrugNotice},
+    {"UpdateData", &DrugRoleMgr::UpdateData},
+    {"GetDrugRoleById", &DrugRoleMgr::GetDrugRoleById},
+    {"CheckPropertyDrugs", &DrugRoleMgr::CheckPropertyDrugs},
+    {"CheckAntoDrugs", &DrugRoleMgr::CheckAntoDrugs},
+});
+static Define<CultValue> cultValue("CultValue", {
+    {"type", &CultValue::type},
+    {"value", &CultValue::value},
+    {"Init", &CultValue::Init},
+    {"Update", &CultValue::Update},
+    {"Clear", &CultValue::Clear},
+});

@@ -1,0 +1,42 @@
+#pragma once
+#include "foundation/singleton.h"
+#include "lobby/shared.h"
+#include "platform/value.h"
+
+struct ItemCfgItem;
+struct SeedCfgItem;
+namespace msg {
+class pFarm;
+class pFarmSkill;
+class sFarmInfo;
+class sFarmSkillUpdate;
+class sFarmUpdate;
+}  // namespace msg
+
+/// One plot: what grows there and when it is ripe, by the server's clock.
+struct FarmPlantData : Object {
+    int32_t mIndex = 0, mUnlock = 0;
+    int32_t mId = 0;  ///< the seed, 0 for none
+    int64_t mTime = 0;
+    int32_t mAutoPlant = 0, mAutoGain = 0;
+    std::shared_ptr<SeedCfgItem> mCfg;
+    std::shared_ptr<ItemCfgItem> mItemCfg;
+    std::shared_ptr<ItemCfgItem> mProduceCfg;  // kept for the scripts
+
+    void InitData(const Shared<msg::pFarm>& farm);
+    void UpdateData(const Shared<msg::pFarm>& farm) { InitData(farm); }
+    bool IsHarvest() const;    ///< ripe
+    bool IsCanUpdate() const;  ///< still growing
+    bool IsHavePlant() const { return mId > 0; }
+};
+
+class FarmPlantMgr : public SingletonBase<FarmPlantMgr> {
+   public:
+    int32_t mFarmSize = 24;
+    OrderedMap<int32_t, Shared<FarmPlantData>> mFramDic;        ///< by plot number, from 1 on
+    OrderedMap<int32_t, Shared<msg::pFarmSkill>> mFarmSkillDic;  ///< by type
+
+    void InitData(const Shared<msg::sFarmInfo>& info);
+    void Update(const Shared<msg::sFarmUpdate>& update);
+    void UpdateFarmSkill(const Shared<msg::sFarmSkillUpdate>& update);
+};

@@ -1,0 +1,176 @@
+#include "lobby/good_base.h"
+
+#include "config/tables.h"
+#include "lobby/good_data_mgr.h"
+#include "lobby/records.h"
+
+std::string GoodBase::ToString() const {
+    return "Id=" + std::to_string(mId) + " " + (mItemCfg ? mItemCfg->ToString() : "");
+}
+
+int32_t GoodBase::equipSlot() const { return mItemCfg ? mItemCfg->equipSlot : 0; }
+
+void GoodBase::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                        int32_t num, const Shared<msg::pItem>& goods) {
+    mId = id;
+    mNum = num;
+    mResId = itemCfg->id;
+    mType = static_cast<ItemType>(itemCfg->type);
+    mItemCfg = itemCfg;
+    mCfg = cfg;
+    mQuality = goods->quality();
+}
+
+void GoodBase::UpdateData(const Shared<msg::pItem>& goods) {
+    if (goods->num() < 1) {
+        mNum = 0;
+        GoodDataMgr::GetInstance().destroy(*this);
+        return;
+    }
+    mNum = goods->num();
+    mQuality = goods->quality();
+}
+
+void GoodBase::copyTo(GoodBase& copy) const {
+    copy.mId = mId;
+    copy.mResId = mResId;
+    copy.mCfg = mCfg;
+    copy.mItemCfg = mItemCfg;
+    copy.mQuality = mQuality;
+    copy.mNum = mNum;
+    copy.mType = mType;
+}
+
+std::shared_ptr<GoodBase> GoodBase::Clone() const {
+    const auto copy = std::make_shared<GoodBase>();
+    copyTo(*copy);
+    return copy;
+}
+
+std::string GoodEquip::ToString() const {
+    return "GoodEquip Id=" + std::to_string(mId) + " resId=" + std::to_string(mResId) +
+           " quality=" + std::to_string(mQuality);
+}
+
+bool GoodEquip::IsSet() const { return mEquipAttrCfg && mEquipAttrCfg->setsId > 0; }
+
+bool GoodEquip::fits(int32_t heroId) const {
+    return mEquipAttrCfg && (mEquipAttrCfg->professionClass < 1 || mEquipAttrCfg->professionClass == heroId);
+}
+
+void GoodEquip::takeEquipment(const Shared<msg::pItem>& goods) {
+    mLevel = goods->lv();
+    mStar = goods->star();
+    mMainAttr = goods->has_mainattr() ? std::shared_ptr<msg::pAttr>(goods.get(), goods->mutable_mainattr()) : nullptr;
+    mProperties->assign(goods->properties().begin(), goods->properties().end());
+}
+
+void GoodEquip::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                         int32_t num, const Shared<msg::pItem>& goods) {
+    GoodBase::initData(id, itemCfg, cfg, num, goods);
+    takeEquipment(goods);
+    mEquiped = false;
+    mEquipAttrCfg = EquipmentAttConfig::GetInstance().GetConfigItem(mResId);
+}
+
+void GoodEquip::UpdateData(const Shared<msg::pItem>& goods) {
+    takeEquipment(goods);
+    const int32_t before = mQuality;
+    GoodBase::UpdateData(goods);
+    if (mNum > 0) GoodDataMgr::GetInstance().regroup(*this, before);
+}
+
+void GoodEquip::SetEquiped(int32_t heroId, bool equiped) {
+    mEquiped = equiped;
+    mHeroId = equiped ? heroId : 0;
+}
+
+std::shared_ptr<GoodBase> GoodEquip::Clone() const {
+    const auto copy = std::make_shared<GoodEquip>();
+    copyTo(*copy);
+    copy->mLevel = mLevel;
+    copy->mStar = mStar;
+    copy->mProperties = mProperties;
+    return copy;
+}
+
+void GoodWeapon::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                          int32_t num, const Shared<msg::pItem>& goods) {
+    GoodEquip::initData(id, itemCfg, cfg, num, goods);
+    if (!mEquipAttrCfg) return;
+    mSkillId = mEquipAttrCfg->skillid;
+    mProfessionId = mEquipAttrCfg->professionClass;
+}
+
+void GoodMedicine::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                            int32_t num, const Shared<msg::pItem>& goods) {
+    GoodBase::initData(id, itemCfg, cfg, num, goods);
+    mCfg = std::shared_ptr<DrugCfgItem>(DrugConfig::GetInstance().GetConfigItem(mResId));
+}
+
+std::shared_ptr<GoodSpecial> GoodSpecial::CreatSpecialGood(const Shared<ItemCfgItem>& cfg, int32_t quality) {
+    const auto made = std::make_shared<GoodSpecial>();
+    made->mId = 1;
+    made->mNum = 1;
+    made->mResId = cfg->id;
+    made->mItemCfg = cfg;
+    made->mType = static_cast<ItemType>(cfg->type);
+    made->mQuality = quality;
+    return made;
+}
+
+std::shared_ptr<GoodBase> GoodSpecial::Clone() const {
+    const auto copy = std::make_shared<GoodSpecial>();
+    copyTo(*copy);
+    return copy;
+}
+
+static DefineEnum<ItemType> itemTypes("ItemType", {
+#define X(name, value) {#name, value},
+    ITEM_TYPES(X)
+#undef X
+});
+static Define<GoodBase> goodBase("GoodBase", {
+    {"mNum", &GoodBase::mNum},
+    {"mId", &GoodBase::mId},
+    {"mResId", &GoodBase::mResId},
+    {"mItemCfg", &GoodBase::mItemCfg},
+    {"mType", &GoodBase::mType},
+    {"mCfg", &GoodBase::mCfg},
+    {"mQuality", &GoodBase::mQuality},
+    {"Level", getter(&GoodBase::Level)},
+    {"Star", getter(&GoodBase::Star)},
+    {"IsSet", getter(&GoodBase::IsSet)},
+    {"initData", &GoodBase::initData},
+    {"UpdateData", &GoodBase::UpdateData},
+    {"CheckSpecial", &GoodBase::CheckSpecial},
+    {"CheckEquiped", &GoodBase::CheckEquiped},
+    {"SetEquiped", &GoodBase::SetEquiped},
+    {"Clone", &GoodBase::Clone},
+    {"ToString", &GoodBase::ToString},
+});
+static Define<GoodEquip, GoodBase> goodEquip("GoodEquip", {
+    {"mIndex", &GoodEquip::mIndex},
+    {"mSkillId", &GoodEquip::mSkillId},
+    {"mLevel", &GoodEquip::mLevel},
+    {"mStar", &GoodEquip::mStar},
+    {"mMainAttr", &GoodEquip::mMainAttr},
+    {"mProperties", &GoodEquip::mProperties},
+    {"mEquipAttrCfg", &GoodEquip::mEquipAttrCfg},
+    {"HeroId", &GoodEquip::mHeroId},
+});
+static Define<GoodWeapon, GoodEquip> goodWeapon("GoodWeapon", {
+    {"mAttack", &GoodWeapon::mAttack},
+    {"mProfessionId", &GoodWeapon::mProfessionId},
+});
+static Define<GoodMedicine, GoodBase> goodMedicine("GoodMedicine", {});
+static Define<GoodSpecial, GoodBase> goodSpecial("GoodSpecial", {
+    {"CreatSpecialGood", &GoodSpecial::CreatSpecialGood},
+});
+static Define<PackageData> packageData("PackageData", {
+    {"mIndex", &PackageData::mIndex},
+    {"mShortCut", &PackageData::mShortCut},
+    {"mData", &PackageData::mData},
+    {"initData", &PackageData::initData},
+    {"CheckHaveGood", &PackageData::CheckHaveGood},
+});

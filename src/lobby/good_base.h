@@ -1,0 +1,124 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "lobby/shared.h"
+#include "platform/value.h"
+
+class ConfigItem;
+struct ItemCfgItem;
+struct EquipmentAttCfgItem;
+namespace msg {
+class pItem;
+class pAttr;
+class sBagList;
+}  // namespace msg
+
+/// The kinds of items, the column `type` of their table. 52 to 56 are pills.
+#define ITEM_TYPES(X) \
+    X(Head, 1) X(Cloth, 2) X(Shoes, 3) X(Necklace, 4) X(Pendant, 5) X(Weapon, 6) X(Flag, 7) X(Disk, 8) X(Food, 40) \
+    X(Drug, 41) X(GiftBag, 42) X(Recipe, 43) X(ExpBook, 44) X(Arrow, 45) X(Money, 50) X(Material, 51) \
+    X(MediSpecial, 52) X(MediExp, 54) X(MediProperty, 55) X(MediRealm, 56) X(Seed, 60)
+
+enum class ItemType : int32_t {
+#define X(name, value) name = value,
+    ITEM_TYPES(X)
+#undef X
+};
+
+/// One item as the server reports it, in the bag or worn by a hero. Bag, heroes and scripts share it.
+class GoodBase : public Object {
+   public:
+    int32_t mNum = 0;
+    int32_t mId = 0;     ///< the server's number of this very item
+    int32_t mResId = 0;  ///< what it is: the id of its row
+    std::shared_ptr<ItemCfgItem> mItemCfg;
+    ItemType mType{};
+    std::shared_ptr<ConfigItem> mCfg;  ///< a pill's or a seed's own row
+    int32_t mQuality = 0;              ///< the server's word; the row has a quality of its own
+
+    virtual std::string ToString() const;
+    virtual int32_t Level() const { return 0; }
+    virtual int32_t Star() const { return 0; }
+    virtual bool IsSet() const { return false; }
+    virtual void initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                          int32_t num, const Shared<msg::pItem>& goods);
+    /// A count below 1 takes it out of the bag.
+    virtual void UpdateData(const Shared<msg::pItem>& goods);
+    virtual bool CheckSpecial() const { return false; }
+    virtual bool CheckEquiped() const { return false; }
+    virtual void SetEquiped(int32_t /*heroId*/, bool /*equiped*/) {}
+    virtual std::shared_ptr<GoodBase> Clone() const;
+
+    /// The slot of heroes that it fits, 6 for weapons; below 1 it is no equipment.
+    int32_t equipSlot() const;
+
+   protected:
+    void copyTo(GoodBase& copy) const;
+};
+
+class GoodEquip : public GoodBase {
+   public:
+    int32_t mIndex = 0;    ///< kept for the scripts
+    int32_t mSkillId = 0;  ///< weapons only
+    int32_t mLevel = 0;
+    int32_t mStar = 0;
+    int32_t mHeroId = 0;  ///< who wears it, 0 for nobody
+    std::shared_ptr<msg::pAttr> mMainAttr;
+    Shared<std::vector<int32_t>> mProperties;
+    std::shared_ptr<EquipmentAttCfgItem> mEquipAttrCfg;
+
+    std::string ToString() const override;
+    int32_t Level() const override { return mLevel; }
+    int32_t Star() const override { return mStar; }
+    bool IsSet() const override;
+    void initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
+                  const Shared<msg::pItem>& goods) override;
+    void UpdateData(const Shared<msg::pItem>& goods) override;
+    bool CheckEquiped() const override { return mEquiped; }
+    void SetEquiped(int32_t heroId, bool equiped) override;
+    /// The copy shares the list of properties.
+    std::shared_ptr<GoodBase> Clone() const override;
+    /// Made for this hero, or for any.
+    bool fits(int32_t heroId) const;
+
+   private:
+    void takeEquipment(const Shared<msg::pItem>& goods);
+    bool mEquiped = false;
+};
+
+class GoodWeapon : public GoodEquip {
+   public:
+    uint32_t mAttack = 10;
+    int32_t mProfessionId = 0;  ///< the hero it is made for, below 1 for any
+
+    void initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
+                  const Shared<msg::pItem>& goods) override;
+};
+
+class GoodMedicine : public GoodBase {
+   public:
+    void initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
+                  const Shared<msg::pItem>& goods) override;
+};
+
+/// An item to look at: it never lies in the bag.
+class GoodSpecial : public GoodBase {
+   public:
+    static std::shared_ptr<GoodSpecial> CreatSpecialGood(const Shared<ItemCfgItem>& cfg, int32_t quality);
+    bool CheckSpecial() const override { return true; }
+    std::shared_ptr<GoodBase> Clone() const override;
+};
+
+/// A place in the bag's grid, kept by the scripts.
+struct PackageData : Object {
+    int32_t mIndex = 0;
+    bool mShortCut = false;
+    std::shared_ptr<GoodBase> mData;
+
+    void initData(int32_t index, bool shortcut) {
+        mIndex = index;
+        mShortCut = shortcut;
+    }
+    bool CheckHaveGood() const { return mData != nullptr; }
+};

@@ -1,0 +1,342 @@
+#include "lobby/good_data_mgr.h"
+
+#include "config/tables.h"
+#include "foundation/notify_mgr.h"
+#include "lobby/player_data_mgr.h"
+#include "lobby/records.h"
+#include "platform/stable_sort.h"
+
+bool sortEquips(const Shared<GoodBase>& a, const Shared<GoodBase>& b) {
+    if (a->mQuality != b->mQuality) return a->mQuality > b->mQuality;
+    if (a->Level() != b->Level()) return a->Level() > b->Level();
+    if (a->Star() > 0 && b->Star() > 0 && a->Star() != b->Star()) return a->Star() > b->Star();
+    if (a->IsSet() != b->IsSet()) return a->IsSet();
+    return a->mResId < b->mResId;
+}
+static bool sortGoodsByResId(const Shared<GoodBase>& a, const Shared<GoodBase>& b) { return a->mResId < b->mResId; }
+static bool sortStack(const Shared<GoodBase>& a, const Shared<GoodBase>& b) { return a->mQuality > b->mQuality; }
+
+static bool isEquip(const GoodBase& good) { return dynamic_cast<const GoodEquip*>(&good) != nullptr; }
+static void append(GoodList& into, const GoodList& from) { into.insert(into.end(), from.begin(), from.end()); }
+
+// ------------------------------------------------------------------ what the server reports
+
+std::shared_ptr<GoodBase> GoodDataMgr::NewGood(int32_t resId) const {
+    const auto row = ItemConfig::GetInstance().GetConfigItem(resId);
+    if (!row) {
+        Log::e("NewGood Cfg is Null,resId=", resId);
+        return nullptr;
+    }
+    if (row->type < int32_t(ItemType::Weapon)) return std::make_shared<GoodEquip>();
+    if (row->type <= int32_t(ItemType::Disk)) return std::make_shared<GoodWeapon>();
+    if (row->type >= int32_t(ItemType::MediSpecial) && row->type <= int32_t(ItemType::MediRealm))
+        return std::make_shared<GoodMedicine>();
+    return std::make_shared<GoodBase>();
+}
+
+std::shared_ptr<ConfigItem> GoodDataMgr::GetCfg(int32_t resId) {
+    const auto row = ItemConfig::GetInstance().GetConfigItem(resId);
+    if (!row) {
+        Log::e("NewGood Cfg is Null,resId=", resId);
+        return nullptr;
+    }
+    if (row->type == int32_t(ItemType::Seed))
+        return std::shared_ptr<SeedCfgItem>(SeedConfig::GetInstance().GetConfigItem(resId));
+    if (row->type >= int32_t(ItemType::MediSpecial) && row->type <= int32_t(ItemType::MediRealm))
+        return std::shared_ptr<DrugCfgItem>(DrugConfig::GetInstance().GetConfigItem(resId));
+    return nullptr;
+}
+
+std::shared_ptr<GoodBase> GoodDataMgr::GetOrNewGood(int32_t id, int32_t resId) {
+    if (auto held = GetGood(id)) return held;
+    auto made = NewGood(resId);
+    if (made) mDataDict.insert({id, made});
+    return made;
+}
+
+/// Null, and an error line, when the record's kind is unknown.
+std::shared_ptr<GoodBase> GoodDataMgr::fill(std::shared_ptr<GoodBase> held, const Shared<msg::pItem>& record) {
+    if (!held) held = NewGood(record->id());
+    if (!held) return nullptr;
+    const std::shared_ptr<ItemCfgItem> row = ItemConfig::GetInstance().GetConfigItem(record->id());
+    held->initData(record->uid(), row, GetCfg(record->id()), record->num(), record);
+    return held;
+}
+
+void GoodDataMgr::store(const Shared<msg::pItem>& record) {
+    const auto held = GetGood(record->uid());
+    if (held) takeOut(*held);  // its quality, and with it its place, may change
+    const auto filled = fill(held, record);
+    if (!filled) return;
+    const Shared<GoodBase> good = filled;
+    mDataDict[good->mId] = good;
+    insertSorted(*mGoodsResidDict[good->mResId], good, sortStack);
+    if (good->equipSlot() > 0)
+        insertSorted(groupOf(*good, good->mQuality), good, sortEquips);
+    else
+        insertSorted(groupOf(*good, good->mItemCfg->quality), good, sortGoodsByResId);
+}
+
+void GoodDataMgr::initData(const Shared<msg::sBagList>& list) {
+    for (const auto& record : recordsOf<msg::pItem>({list, msg::sBagList::kItemsFieldNumber}))
+        if (ItemConfig::GetInstance().GetConfigItem(record->id())) store(record);
+}
+
+void GoodDataMgr::UpdateGoods(const MessageList& goods) {
+    for (const auto& record : recordsOf<msg::pItem>(goods)) {
+        if (const auto held = GetGood(record->uid()))
+            held->UpdateData(record);
+        else
+            store(record);
+    }
+}
+
+void GoodDataMgr::UpdateBeEquips(const std::vector<Shared<msg::pItem>>& equips) {
+    for (const auto& record : equips) {
+        if (const auto held = find(mBeEquipDataDict, record->uid()))
+            held->UpdateData(record);
+        else if (const auto made = fill(nullptr, record))
+            mBeEquipDataDict.insert({record->uid(), made});
+    }
+    NotifyMgr::GetInstance().SendMsg(GameEvent::RefreshPackage);
+}
+
+void GoodDataMgr::takeOut(const GoodBase& good) {
+    const auto isIt = [&](const Shared<GoodBase>& other) { return other.get().get() == &good; };
+    std::erase_if(*mGoodsResidDict[good.mResId], isIt);
+    if (good.mItemCfg) std::erase_if(groupOf(good, good.equipSlot() > 0 ? good.mQuality : good.mItemCfg->quality), isIt);
+}
+
+void GoodDataMgr::destroy(const GoodBase& good) {
+    if (const auto held = GetGood(good.mId); held.get() == &good) {
+        takeOut(good);
+        mDataDict.erase(good.mId);
+    }
+    NotifyMgr::GetInstance().SendMsg(GameEvent::ChangeEquip);
+}
+
+void GoodDataMgr::DestroyGood(int32_t uid) {
+    if (const auto held = GetGood(uid))
+        destroy(*held);
+    else
+        NotifyMgr::GetInstance().SendMsg(GameEvent::ChangeEquip);
+}
+
+GoodList& GoodDataMgr::groupOf(const GoodBase& good, int32_t quality) {
+    if (!good.mItemCfg) throw ArgumentError("the item has no row");
+    return good.equipSlot() > 0 ? mSortEquipDict[quality] : mSortNoEquipDict[{quality, good.mItemCfg->attributeType}];
+}
+
+void GoodDataMgr::regroup(const GoodBase& good, int32_t qualityBefore) {
+    const auto held = GetGood(good.mId);
+    if (held.get() == &good && good.equipSlot() > 0) UpdateQualityDict(qualityBefore, good.mQuality, held);
+}
+
+void GoodDataMgr::UpdateEquipSort(const GoodBase& good) {
+    const auto group = mSortEquipDict.find(good.mQuality);
+    if (group != mSortEquipDict.end()) stableSort(group->second, sortEquips);
+}
+
+void GoodDataMgr::UpdateQualityDict(int32_t preQuality, int32_t curQuality, const Shared<GoodBase>& good) {
+    std::erase(groupOf(*good, preQuality), good);
+    GoodList& group = groupOf(*good, curQuality);
+    std::erase(group, good);
+    insertSorted(group, good, good->equipSlot() > 0 ? sortEquips : sortGoodsByResId);
+}
+
+// ------------------------------------------------------------------ single items and numbers
+
+std::shared_ptr<GoodBase> GoodDataMgr::GetGood(int32_t id) const { return find(mDataDict, id); }
+
+int32_t GoodDataMgr::GetGoodsNumByResId(int32_t id) const {
+    int64_t sum = 0;
+    for (const auto& good : *GetGoodsByResId(id)) sum += good->mNum;
+    return static_cast<int32_t>(sum);
+}
+
+int32_t GoodDataMgr::GetGoodNum(int32_t id) const {
+    const PlayerDataMgr& player = PlayerDataMgr::GetInstance();
+    switch (id) {
+        case 1: return player.mManaStone;
+        case 2: return player.mManaAir;
+        case 3: return player.mWater;
+        case 6: return player.mLuck;
+        case 13: return player.mRelic;
+        default: return GetGoodsNumByResId(id);
+    }
+}
+
+std::shared_ptr<GoodBase> GoodDataMgr::GetGoodByResId(int32_t resId) const {
+    for (const auto& [uid, good] : mDataDict)
+        if (good->mResId == resId) return good;
+    return std::make_shared<GoodBase>();  // the screens read its count of 0
+}
+
+Shared<GoodList> GoodDataMgr::GetGoodsByResId(int32_t resId) const {
+    const auto found = mGoodsResidDict.find(resId);
+    return found == mGoodsResidDict.end() ? Shared<GoodList>() : found->second;
+}
+
+std::shared_ptr<GoodBase> GoodDataMgr::GetGoodByQuality(int32_t resId, int32_t quality) const {
+    for (const auto& good : *GetGoodsByResId(resId))
+        if (good->mQuality == quality) return good;
+    return nullptr;
+}
+
+std::shared_ptr<GoodEquip> GoodDataMgr::GetBeEquip(int32_t uid) const {
+    return std::dynamic_pointer_cast<GoodEquip>(find(mBeEquipDataDict, uid));
+}
+
+GoodList GoodDataMgr::GetGoodEquips(int32_t equipSlot) const {
+    return pick(mBeEquipDataDict, [&](const GoodBase& good) { return good.equipSlot() == equipSlot; });
+}
+
+std::shared_ptr<GoodBase> GoodDataMgr::GetEquipedData(int32_t resId) const {
+    for (const auto& [uid, good] : mBeEquipDataDict)
+        if (good->mResId == resId) return good;
+    return nullptr;
+}
+
+static bool fits(const GoodBase& good, int32_t slot, int32_t heroId) {
+    const auto* equip = dynamic_cast<const GoodEquip*>(&good);
+    return equip && equip->equipSlot() == slot && equip->fits(heroId);
+}
+
+bool GoodDataMgr::CheckExistEquipByIndex(int32_t type, int32_t heroId) const {
+    return std::any_of(mDataDict.begin(), mDataDict.end(),
+                       [&](const auto& entry) { return fits(*entry.second, type, heroId); });
+}
+
+// ------------------------------------------------------------------ ordered lists
+
+GoodList GoodDataMgr::worn() const {
+    GoodList all = pick(mBeEquipDataDict, [](const GoodBase&) { return true; });
+    stableSort(all, sortEquips);
+    return all;
+}
+
+GoodList GoodDataMgr::listed(int32_t first, int32_t last, bool reverse) const {
+    GoodList all;
+    if (first == Equipment) all = worn();
+    const auto add = [&](const GoodList& group) {
+        for (const auto& good : group)
+            if (good->mNum > 0) all.push_back(good);
+    };
+    for (int32_t i = 0; i <= TopQuality; ++i) {
+        const int32_t quality = reverse ? i : TopQuality - i;
+        for (int32_t category = first; category <= last; ++category) {
+            if (category != Equipment) {
+                const auto group = mSortNoEquipDict.find({quality, category});
+                if (group != mSortNoEquipDict.end()) add(group->second);
+            } else if (const auto group = mSortEquipDict.find(quality); group != mSortEquipDict.end()) {
+                if (reverse && last == Equipment)
+                    add(GoodList(group->second.rbegin(), group->second.rend()));
+                else
+                    add(group->second);
+            }
+        }
+    }
+    return all;
+}
+
+GoodList GoodDataMgr::SortGoodsLst() const { return listed(Equipment, LastType, false); }
+
+std::optional<GoodList> GoodDataMgr::byType(int32_t type, bool reverse) const {
+    if (type == 0 && mDataDict.empty()) return std::nullopt;
+    if (type == 0) return listed(Equipment, LastType, reverse);
+    if (type < Equipment || type > LastType) return GoodList();
+    return listed(type, type, reverse);
+}
+std::optional<GoodList> GoodDataMgr::GetGoodsData() const { return byType(0, false); }
+std::optional<GoodList> GoodDataMgr::GetReverseGoodsData() const { return byType(0, true); }
+std::optional<GoodList> GoodDataMgr::GetDataByType(int32_t type) const { return byType(type, false); }
+std::optional<GoodList> GoodDataMgr::GetReverseDataByType(int32_t type) const { return byType(type, true); }
+
+GoodList GoodDataMgr::GetEquipsByType(const GoodList& equips, int32_t index) const {
+    return pick(equips, [&](const GoodBase& good) { return good.equipSlot() == index; });
+}
+
+GoodList GoodDataMgr::GetEquipDataByType(int32_t equipType) const {
+    return GetEquipsByType(listed(Equipment, Equipment, false), equipType);
+}
+
+GoodList GoodDataMgr::GetReverseEquipByType(int32_t equipType) const {
+    GoodList all = GetGoodEquips(equipType);
+    stableSort(all, reversesortEquips);
+    for (int32_t quality = 0; quality <= TopQuality; ++quality) {
+        const auto group = mSortEquipDict.find(quality);
+        if (group == mSortEquipDict.end()) continue;
+        append(all, pick(group->second, [&](const GoodBase& good) {
+                   return good.mNum > 0 && good.equipSlot() == equipType;
+               }));
+    }
+    return all;
+}
+
+GoodList GoodDataMgr::GetEquips(int32_t lv) const {
+    return pick(listed(Equipment, Equipment, false),
+                [&](const GoodBase& good) { return isEquip(good) && good.Level() >= lv; });
+}
+
+GoodList GoodDataMgr::GetReversEquips(int32_t lv) const {
+    return pick(listed(Equipment, Equipment, true), [&](const GoodBase& good) {
+        return good.equipSlot() <= 6 && isEquip(good) && good.Level() >= lv;
+    });
+}
+
+GoodList GoodDataMgr::GetArrayByHeroId(int32_t heroId, int32_t slot) const {
+    return pick(listed(Equipment, Equipment, false),
+                [&](const GoodBase& good) { return fits(good, slot, heroId); });
+}
+
+static Define<GoodDataMgr> goodDataMgr("GoodDataMgr", {
+    {"GetInstance", getter(&GoodDataMgr::GetInstance)},
+    {"mEquipAdvanceNum", &GoodDataMgr::mEquipAdvanceNum},
+    {"mSpecialId", &GoodDataMgr::mSpecialId},
+    {"mSpecialAdvanceId", &GoodDataMgr::mSpecialAdvanceId},
+    {"initData", &GoodDataMgr::initData},
+    {"UpdateGoods", &GoodDataMgr::UpdateGoods},
+    {"UpdateBeEquips", method([](GoodDataMgr& self, const MessageList& equips) {
+         self.UpdateBeEquips(recordsOf<msg::pItem>(equips));
+     })},
+    {"NewGood", &GoodDataMgr::NewGood},
+    {"GetOrNewGood", &GoodDataMgr::GetOrNewGood},
+    {"GetCfg", &GoodDataMgr::GetCfg},
+    {"DestroyGood", &GoodDataMgr::DestroyGood},
+    {"DestroyBeEquip", &GoodDataMgr::DestroyBeEquip},
+    {"UpdateEquipSort", &GoodDataMgr::UpdateEquipSort},
+    {"UpdateQualityDict", &GoodDataMgr::UpdateQualityDict},
+    {"GetGood", &GoodDataMgr::GetGood},
+    {"GetGoodsNumByResId", &GoodDataMgr::GetGoodsNumByResId},
+    {"GetGoodNum", &GoodDataMgr::GetGoodNum},
+    {"GetGoodByResId", &GoodDataMgr::GetGoodByResId},
+    {"GetGoodsByResId", &GoodDataMgr::GetGoodsByResId},
+    {"GetGoodByQuality", &GoodDataMgr::GetGoodByQuality},
+    {"GetBeEquip", &GoodDataMgr::GetBeEquip},
+    {"GetGoodEquips", &GoodDataMgr::GetGoodEquips},
+    {"GetEquipedData", &GoodDataMgr::GetEquipedData},
+    {"CheckExistEquipByIndex", &GoodDataMgr::CheckExistEquipByIndex},
+    {"SortGoodsLst", &GoodDataMgr::SortGoodsLst},
+    {"GetGoodsData", &GoodDataMgr::GetGoodsData},
+    {"GetReverseGoodsData", &GoodDataMgr::GetReverseGoodsData},
+    {"GetDataByType", &GoodDataMgr::GetDataByType},
+    {"GetReverseDataByType", &GoodDataMgr::GetReverseDataByType},
+    {"GetEquipDataByType", &GoodDataMgr::GetEquipDataByType},
+    {"GetReverseEquipByType", &GoodDataMgr::GetReverseEquipByType},
+    {"GetEquips", &GoodDataMgr::GetEquips},
+    {"GetReversEquips", &GoodDataMgr::GetReversEquips},
+    {"GetEquipsByType", &GoodDataMgr::GetEquipsByType},
+    {"GetArrayByHeroId", &GoodDataMgr::GetArrayByHeroId},
+    {"GetEquipAdvances", &GoodDataMgr::GetEquipAdvances},
+    {"GetAdvanceEquips", &GoodDataMgr::GetAdvanceEquips},
+    {"GetAdvanceEquipsByType", &GoodDataMgr::GetAdvanceEquipsByType},
+    {"GetReverseAdvanceEquips", &GoodDataMgr::GetReverseAdvanceEquips},
+    {"GetSpecials", &GoodDataMgr::GetSpecials},
+    {"GetMedicinesByType", &GoodDataMgr::GetMedicinesByType},
+    {"GetMedicinesByLevel", &GoodDataMgr::GetMedicinesByLevel},
+    {"GetCurLevelDrug", &GoodDataMgr::GetCurLevelDrug},
+    {"GetCultDrugs", &GoodDataMgr::GetCultDrugs},
+    {"GetPropertyByLevel", &GoodDataMgr::GetPropertyByLevel},
+    {"GetSeedTree", &GoodDataMgr::GetSeedTree},
+    {"GetScroll", &GoodDataMgr::GetScroll},
+});

@@ -1,0 +1,118 @@
+// What the bag offers as materials of an advance, as pills and as seeds.
+#include "config/tables.h"
+#include "lobby/good_data_mgr.h"
+#include "lobby/records.h"
+#include "platform/stable_sort.h"
+
+static constexpr int32_t FullStars = 5;
+
+static void append(GoodList& into, const GoodList& from) { into.insert(into.end(), from.begin(), from.end()); }
+
+/// One entry for each unit that is taken of a stack.
+static void offer(GoodList& into, const std::shared_ptr<GoodBase>& stack, int32_t units) {
+    for (; units > 0; --units) into.push_back(stack);
+}
+
+GoodList GoodDataMgr::GetEquipAdvances(const Shared<GoodBase>& target, int32_t star) const {
+    GoodList offered;
+    if (target->equipSlot() < 1) {
+        if (const auto stack = GetGoodByQuality(target->mResId, target->mQuality))
+            offer(offered, stack, std::min(mEquipAdvanceNum, stack->mNum - 1));
+        return offered;
+    }
+    offered = pick(*GetGoodsByResId(target->mResId), [&](const GoodBase& good) {
+        return good.mQuality == target->mQuality && good.mId != target->mId && dynamic_cast<const GoodEquip*>(&good) &&
+               good.Star() < FullStars - star;
+    });
+    const int32_t missing = mEquipAdvanceNum - static_cast<int32_t>(offered.size());
+    if (target->mQuality <= 3) {
+        if (const auto special = missing > 0 ? GetGoodByQuality(mSpecialId, target->mQuality) : nullptr)
+            offer(offered, special, std::min(special->mNum, missing));
+    } else if (offered.empty()) {
+        const auto specials = GetGoodsByResId(mSpecialAdvanceId);
+        if (!specials->empty() && specials->front()->mNum > 0) offered.push_back(specials->front());
+    }
+    return offered;
+}
+
+GoodList GoodDataMgr::GetAdvanceEquips() const {
+    GoodList all = listed(Equipment, Equipment, false);
+    append(all, *GetGoodsByResId(mSpecialId));
+    append(all, *GetGoodsByResId(mSpecialAdvanceId));
+    return all;
+}
+
+GoodList GoodDataMgr::GetReverseAdvanceEquips() const {
+    GoodList all = listed(Equipment, Equipment, true);
+    const auto specials = GetGoodsByResId(mSpecialId);
+    all.insert(all.end(), specials->rbegin(), specials->rend());
+    append(all, *GetGoodsByResId(mSpecialAdvanceId));
+    return all;
+}
+
+GoodList GoodDataMgr::GetAdvanceEquipsByType(int32_t type) const {
+    return pick(listed(Equipment, Equipment, false), [&](const GoodBase& good) {
+        return good.equipSlot() == type && dynamic_cast<const GoodEquip*>(&good) && good.Star() < FullStars;
+    });
+}
+
+GoodList GoodDataMgr::GetSpecials(bool reverse) const {
+    GoodList all = *GetGoodsByResId(mSpecialId);
+    append(all, *GetGoodsByResId(mSpecialAdvanceId));
+    stableSort(all, reverse ? reversesortEquips : sortEquips);
+    return all;
+}
+
+GoodList GoodDataMgr::GetMedicinesByType(int32_t type) const {
+    return pick(mDataDict, [&](const GoodBase& good) { return good.mType == static_cast<ItemType>(type); });
+}
+
+static std::shared_ptr<DrugCfgItem> drugRow(const GoodBase& good) {
+    return DrugConfig::GetInstance().GetConfigItem(good.mResId);
+}
+
+GoodList GoodDataMgr::GetMedicinesByLevel(int32_t type, int32_t level) const {
+    return pick(GetMedicinesByType(type), [&](const GoodBase& good) {
+        const auto drug = drugRow(good);
+        if (!drug) return false;
+        Log::d("resid=", good.mResId, "level=", drug->costState);
+        return drug->costState <= level;
+    });
+}
+
+GoodList GoodDataMgr::GetCurLevelDrug(int32_t level) const {
+    GoodList all;
+    const auto row = DrugLevelConfig::GetInstance().GetConfigItem(level);
+    if (!row || !row->costDurgs) return all;
+    for (const int32_t id : *row->costDurgs) append(all, *GetGoodsByResId(id));
+    return all;
+}
+
+GoodList GoodDataMgr::GetCultDrugs(int32_t level) const {
+    GoodList pills = pick(GetMedicinesByType(int32_t(ItemType::MediExp)), [&](const GoodBase& good) {
+        const auto drug = drugRow(good);
+        if (!drug) return false;
+        Log::d("cfg=", drug->ToString());
+        return drug->costState <= level;
+    });
+    stableSort(pills, [](const Shared<GoodBase>& a, const Shared<GoodBase>& b) {
+        return drugRow(*a)->drugSort > drugRow(*b)->drugSort;
+    });
+    return pills;
+}
+
+GoodList GoodDataMgr::GetPropertyByLevel(int32_t level) const {
+    Log::d("level=", level);
+    return pick(GetMedicinesByType(int32_t(ItemType::MediProperty)), [&](const GoodBase& good) {
+        const auto* drug = dynamic_cast<const DrugCfgItem*>(good.mCfg.get());
+        return drug && drug->costState == level;
+    });
+}
+
+OrderedMap<int32_t, GoodList> GoodDataMgr::GetSeedTree() const {
+    OrderedMap<int32_t, GoodList> tree;
+    for (const auto& good : GetMedicinesByType(int32_t(ItemType::Seed)))
+        if (const auto* seed = dynamic_cast<const SeedCfgItem*>(good->mCfg.get()))
+            tree[seed->plantState].push_back(good);
+    return tree;
+}

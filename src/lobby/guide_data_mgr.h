@@ -1,0 +1,34 @@
+#pragma once
+#include <string>
+
+#include "foundation/singleton.h"
+#include "lobby/shared.h"
+
+namespace msg {
+class pGuide;
+class sGuideList;
+class sGuideUpdate;
+}  // namespace msg
+
+struct GuideData : Object {
+    int32_t mId = 0;
+    std::vector<int32_t> mSteps;
+
+    void initData(const Shared<msg::pGuide>& data);
+    bool CheckHaveStep(int32_t step) const;
+    std::string ToString() const;
+};
+
+/// The guides that the player has still to go through. Only the scripts take one off the list.
+class GuideDataMgr : public SingletonBase<GuideDataMgr> {
+   public:
+    std::vector<Shared<GuideData>> mCurLst;
+
+    void InitGuideData(const Shared<msg::sGuideList>& data);
+    void UpdateGuideData(const Shared<msg::sGuideUpdate>& data);
+    void DeleteGuide(int32_t id);  ///< the last one of this id
+    void HandleComplateGuide(int32_t id);
+    bool CheckComplate(int32_t /*id*/) const { return false; }
+    bool CheckInCur(int32_t id) const;
+    bool CheckInBattle() const { return CheckInCur(1); }  ///< the first battle is still to come
+};

@@ -1,0 +1,196 @@
+#include "lobby/hero_data.h"
+
+#include "config/tables.h"
+#include "lobby/good_data_mgr.h"
+#include "lobby/records.h"
+#include "lobby/relic_mgr.h"
+
+void AttrData::initData(const Shared<msg::pAttr>& data) {
+    AttrType = static_cast<eAttr>(data->attr());
+    AttrValue = data->value();
+}
+
+/// What a first and a later record set alike. Attributes that it does not name stay.
+void HeroData::takeState(const Shared<msg::pRole>& data) {
+    mLv = data->lv();
+    mExp = data->exp();
+    mSoulTired = data->soultired();
+    mLvUpPrs = numbersOf(data->lvupvars());
+    mSetProperties = numbersOf(data->setsproperties());
+    mAcupoints = numbersOf(data->acupoints());
+    mAcupointProperties = numbersOf(data->acupointproperties());
+    mAttr = {data, msg::pRole::kAttrsFieldNumber};
+    for (const auto& attr : recordsOf<msg::pAttr>(mAttr)) mAttrDict[static_cast<eAttr>(attr->attr())]->initData(attr);
+    const auto acupoint = mAttrDict.find(eAttr::Acupoint);
+    if (acupoint != mAttrDict.end()) mAcupoint = acupoint->second->AttrValue;
+}
+
+void HeroData::initData(const Shared<msg::pRole>& data) {
+    mId = mUid = data->id();
+    mCfg = HeroConfig::GetInstance().GetConfigItem(mId);
+    mAttrDict.clear();
+    takeState(data);
+    mOldAttr = mAttr;
+    mOldExp = mExp;
+    wear(recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber}));
+    updateSkillId();
+}
+
+void HeroData::UpdateData(const Shared<msg::pRole>& data) {
+    mOldExp = mExp;
+    mOldAttr = mAttr;
+    takeState(data);
+    takeOff(data);
+    wear(pick(recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber}),
+              [](const msg::pItem& item) { return item.num() > 0; }));
+    updateSkillId();
+}
+
+void HeroData::takeOff(const Shared<msg::pRole>& data) {
+    GoodDataMgr& bag = GoodDataMgr::GetInstance();
+    for (const auto& item : recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber})) {
+        const auto worn = bag.GetBeEquip(item->uid());
+        if (item->num() > 0 || (worn && worn->CheckEquiped() && worn->mHeroId != mId)) continue;
+        if (worn) worn->UpdateData(item);
+        bag.DestroyBeEquip(item->uid());
+        const auto own = mEquipDict.find(item->uid());
+        if (own == mEquipDict.end()) continue;
+        own->second->mId = 0;
+        mEquipDict.erase(own);
+    }
+}
+
+void HeroData::wear(const std::vector<Shared<msg::pItem>>& equips) {
+    GoodDataMgr& bag = GoodDataMgr::GetInstance();
+    bag.UpdateBeEquips(equips);
+    for (const auto& item : equips) {
+        const auto equip = bag.GetBeEquip(item->uid());
+        if (!equip) continue;
+        equip->SetEquiped(mId, true);
+        mEquipDict[item->uid()] = equip;
+    }
+}
+
+void HeroData::updateSkillId() {
+    if (const auto weapon = std::dynamic_pointer_cast<GoodWeapon>(GetEquipDataBySlot(6))) {
+        if (weapon->mSkillId > 0) mSkillId = weapon->mSkillId;
+    } else {
+        mSkillId = mCfg ? mCfg->defaultSkill : 0;
+    }
+}
+
+HeroData::Numbers HeroData::GetUnlockProperties() const {
+    Numbers all;
+    for (const auto& [uid, equip] : mEquipDict) all.insert(all.end(), equip->mProperties->begin(), equip->mProperties->end());
+    return all;
+}
+
+HeroData::Numbers HeroData::GetEquipPropertys() const {
+    Numbers all = GetUnlockProperties();
+    std::erase_if(all, [](int32_t id) {
+        const auto row = AttrColourConfig::GetInstance().GetConfigItem(id);
+        return !row || row->type <= 1;
+    });
+    return all;
+}
+
+HeroData::Numbers HeroData::GetEquipAndSetPropertys() const {
+    Numbers all = GetEquipPropertys();
+    all.insert(all.end(), mSetProperties->begin(), mSetProperties->end());
+    return all;
+}
+
+HeroData::Numbers HeroData::GetPropertys() const {
+    Numbers all = GetEquipAndSetPropertys();
+    all.insert(all.end(), mAcupointProperties->begin(), mAcupointProperties->end());
+    const auto relics = RelicMgr::GetInstance().mRelicProperties;
+    all.insert(all.end(), relics->begin(), relics->end());
+    return all;
+}
+
+bool HeroData::CheckSets(int32_t setsId) const {
+    return std::find(mSetProperties->begin(), mSetProperties->end(), setsId) != mSetProperties->end();
+}
+
+float HeroData::GetBaseVale(int32_t index) const {
+    int64_t sum = 0;
+    for (const auto& [uid, equip] : mEquipDict)
+        if (equip->mMainAttr && equip->mMainAttr->attr() == index) sum += equip->mMainAttr->value();
+    return static_cast<float>(static_cast<int32_t>(sum));
+}
+
+/// The first worn item that passes; null without one.
+template <class Test>
+static std::shared_ptr<GoodEquip> firstWorn(const HeroData& hero, Test test) {
+    for (const auto& [uid, equip] : hero.mEquipDict)
+        if (test(*equip)) return equip;
+    return nullptr;
+}
+bool HeroData::CheckInEquip(int32_t id) const {
+    return firstWorn(*this, [&](const GoodEquip& equip) { return equip.mId == id; }) != nullptr;
+}
+bool HeroData::CheckResIdInEquip(int32_t resId) const {
+    return firstWorn(*this, [&](const GoodEquip& equip) { return equip.mResId == resId; }) != nullptr;
+}
+std::shared_ptr<GoodEquip> HeroData::GetEquipDataBySlot(int32_t equipSlot) const {
+    return firstWorn(*this, [&](const GoodEquip& equip) { return equip.equipSlot() == equipSlot; });
+}
+std::vector<Shared<GoodEquip>> HeroData::GetEquips() const {
+    return pick(mEquipDict, [](const GoodEquip&) { return true; });
+}
+
+static Define<AttrData> attrData("AttrData", {
+    {"AttrType", &AttrData::AttrType},
+    {"AttrValue", &AttrData::AttrValue},
+    {"initData", &AttrData::initData},
+});
+static Define<SkillData> skillData("SkillData", {
+    {"mSkillId", &SkillData::mSkillId},
+    {"mBaseId", &SkillData::mBaseId},
+    {"mLv", &SkillData::mLv},
+    {"mCfg", &SkillData::mCfg},
+});
+static Define<RoleData> roleData("RoleData", {
+    {"mUid", &RoleData::mUid},
+    {"mId", &RoleData::mId},
+    {"mLv", &RoleData::mLv},
+    {"mExp", &RoleData::mExp},
+    {"mOldExp", &RoleData::mOldExp},
+    {"mJobLv", &RoleData::mJobLv},
+    {"mJobExp", &RoleData::mJobExp},
+    {"mAcupoint", &RoleData::mAcupoint},
+    {"mAttr", &RoleData::mAttr},
+    {"mAttrDict", &RoleData::mAttrDict},
+    {"mEquipDict", &RoleData::mEquipDict},
+    {"mWeaponId", &RoleData::mWeaponId},
+});
+static Define<HeroData, RoleData> heroData("HeroData", {
+    {"mCfg", &HeroData::mCfg},
+    {"mSoulTired", &HeroData::mSoulTired},
+    {"mLvUpPrs", &HeroData::mLvUpPrs},
+    {"mExpDrugCount", &HeroData::mExpDrugCount},
+    {"mOldAttr", &HeroData::mOldAttr},
+    {"mSkillId", &HeroData::mSkillId},
+    {"mPassiveSkillDict", &HeroData::mPassiveSkillDict},
+    {"mDrugCount", &HeroData::mDrugCount},
+    {"mSetProperties", &HeroData::mSetProperties},
+    {"mAcupoints", &HeroData::mAcupoints},
+    {"mAcupointProperties", &HeroData::mAcupointProperties},
+    {"initData", &HeroData::initData},
+    {"UpdateData", &HeroData::UpdateData},
+    {"updateSkillId", &HeroData::updateSkillId},
+    {"GetPropertys", &HeroData::GetPropertys},
+    {"GetEquipAndSetPropertys", &HeroData::GetEquipAndSetPropertys},
+    {"GetEquipPropertys", &HeroData::GetEquipPropertys},
+    {"GetUnlockProperties", &HeroData::GetUnlockProperties},
+    {"GetEquipSet", &HeroData::GetEquipSet},
+    {"CheckSets", &HeroData::CheckSets},
+    {"GetBaseVale", &HeroData::GetBaseVale},
+    {"CheckInEquip", &HeroData::CheckInEquip},
+    {"CheckResIdInEquip", &HeroData::CheckResIdInEquip},
+    {"CheckInEquipBySlot", &HeroData::CheckInEquipBySlot},
+    {"GetEquipDataBySlot", &HeroData::GetEquipDataBySlot},
+    {"CheckHaveWeapon", &HeroData::CheckHaveWeapon},
+    {"GetEquips", &HeroData::GetEquips},
+    {"UpdateHp", &HeroData::UpdateHp},
+});

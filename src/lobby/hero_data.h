@@ -1,0 +1,77 @@
+#pragma once
+#include "lobby/good_base.h"
+#include "net/message_id.h"
+
+struct HeroCfgItem;
+struct SkillCfgItem;
+namespace msg {
+class pRole;
+}
+
+struct AttrData : Object {
+    eAttr AttrType{};
+    int32_t AttrValue = 0;
+    void initData(const Shared<msg::pAttr>& data);
+};
+
+/// A skill of a hero, kept by the scripts.
+struct SkillData : Object {
+    int32_t mSkillId = 0, mBaseId = 0, mLv = 0;
+    std::shared_ptr<SkillCfgItem> mCfg;
+};
+
+class RoleData : public Object {
+   public:
+    int32_t mUid = 0;
+    int32_t mId = 0;
+    int32_t mLv = 1;
+    int32_t mExp = 0;
+    int32_t mOldExp = 0;              ///< before the last update
+    int32_t mJobLv = 1, mJobExp = 0;  ///< kept for the scripts
+    int32_t mAcupoint = 0;
+    MessageList mAttr;
+    OrderedMap<eAttr, Shared<AttrData>> mAttrDict;
+    OrderedMap<int32_t, Shared<GoodEquip>> mEquipDict;  ///< what the hero wears, by the server's number
+    int32_t mWeaponId = 0;                              ///< kept for the scripts
+};
+
+/// A hero that the player owns. The battle takes the current one as it stands here.
+class HeroData : public RoleData {
+   public:
+    using Numbers = std::vector<int32_t>;
+
+    std::shared_ptr<HeroCfgItem> mCfg;
+    int32_t mSoulTired = 0;
+    Shared<Numbers> mLvUpPrs;
+    int32_t mExpDrugCount = 0;  ///< kept for the scripts
+    MessageList mOldAttr;       ///< before the last update
+    int32_t mSkillId = 0;
+    OrderedMap<int32_t, Shared<SkillData>> mPassiveSkillDict;  ///< kept for the scripts
+    OrderedMap<int32_t, int32_t> mDrugCount;                   ///< kept for the scripts
+    Shared<Numbers> mSetProperties, mAcupoints, mAcupointProperties;
+
+    void initData(const Shared<msg::pRole>& data);
+    void UpdateData(const Shared<msg::pRole>& data);
+    /// The first half of an update: what the record counts as 0 comes off, unless another hero wears it by now.
+    void takeOff(const Shared<msg::pRole>& data);
+    void updateSkillId();
+
+    Numbers GetEquipPropertys() const;
+    Numbers GetEquipAndSetPropertys() const;  ///< and those of the sets
+    Numbers GetPropertys() const;             ///< and those of acupoints and relics: all that count in a battle
+    Numbers GetUnlockProperties() const;
+    Numbers GetEquipSet() const { return *mSetProperties; }
+    bool CheckSets(int32_t setsId) const;
+    float GetBaseVale(int32_t index) const;
+    bool CheckInEquip(int32_t id) const;
+    bool CheckResIdInEquip(int32_t resId) const;
+    bool CheckInEquipBySlot(int32_t equipSlot) const { return GetEquipDataBySlot(equipSlot) != nullptr; }
+    std::shared_ptr<GoodEquip> GetEquipDataBySlot(int32_t equipSlot) const;
+    bool CheckHaveWeapon() const { return mWeaponId > 0 && mWeaponId != 400000; }
+    std::vector<Shared<GoodEquip>> GetEquips() const;
+    void UpdateHp(int64_t /*hp*/) {}  ///< the battle reports a pet's here
+
+   private:
+    void takeState(const Shared<msg::pRole>& data);
+    void wear(const std::vector<Shared<msg::pItem>>& equips);
+};

@@ -1,0 +1,222 @@
+#include "lobby/player_data_mgr.h"
+
+#include "config/tables.h"
+#include "foundation/notify_mgr.h"
+#include "lobby/good_data_mgr.h"
+#include "lobby/records.h"
+#include "platform/stable_sort.h"
+
+static constexpr Records<DungeonData, msg::pDungeon> dungeons{&DungeonData::initData, &DungeonData::updateData};
+static constexpr Records<HeroData, msg::pRole> heroes{&HeroData::initData, &HeroData::UpdateData};
+
+void DungeonData::initData(const Shared<msg::pDungeon>& data) {
+    mCfg = MapConfig::GetInstance().GetConfigItem(data->id());
+    mId = data->id();
+    mStatus = data->status();
+    mRewardStatuses.assign(data->rewards().begin(), data->rewards().end());
+}
+
+bool DungeonData::CheckHaveReward() const {
+    return std::find(mRewardStatuses.begin(), mRewardStatuses.end(), 2) != mRewardStatuses.end();
+}
+
+std::string DungeonData::ToString() const {
+    return fmt::format("DungeonData   id={} status={} reward=[{}]", mId, mStatus, fmt::join(mRewardStatuses, ","));
+}
+
+// ------------------------------------------------------------------ what the server reports
+
+template <class Profile>
+void PlayerDataMgr::takeProfile(const Profile& data) {
+    mHeadId = data.headid();
+    mFrameId = data.frameid();
+    mFortLv = data.lv();
+    mFortExp = data.exp();
+    mMapId = data.mapid();
+    mManaAir = data.manaair();
+    mManaStone = data.manastone();
+    mCurRoleId = data.roleid();
+    mPowerNum = data.power();
+    mWater = data.water();
+    mChangNameCount = data.changenamecount();
+    mSmallMonthCard = data.smallmonthcard();
+    mBigMonthCard = data.bigmonthcard();
+    mSignCard = data.signcard();
+    mLuck = data.luck();
+    mRelic = data.relic();
+    mNoAds = data.noads();
+    mTianGuanChiFu = data.freereroll() == 1;
+    mPowerTime = numbersOf(data.powertime());
+    mWarterTime = numbersOf(data.watertime());
+}
+
+void PlayerDataMgr::initData(const Shared<msg::sPlayer>& data) {
+    takeProfile(*data);
+    mFisrtLv = data->lv();
+    if (mHeroDict.empty()) mName = textOf(data->nickname());  // after a reconnect the name here is the newer one
+}
+
+void PlayerDataMgr::updateData(const Shared<msg::sPlayerUpdate>& data) {
+    takeProfile(*data);
+    selectCurHero();
+    mName = textOf(data->nickname());
+}
+
+void PlayerDataMgr::selectCurHero() {
+    if (auto hero = GetHero(mCurRoleId)) mCurHero = hero;
+}
+
+void PlayerDataMgr::initHeroData(const Shared<msg::sRoleList>& roleList) {
+    heroes.take(mHeroDict, {roleList, msg::sRoleList::kRolesFieldNumber}, Take::New);
+    selectCurHero();
+}
+
+void PlayerDataMgr::UpdateRole(const Shared<msg::sRoleUpdate>& data) {
+    const MessageList roles{data, msg::sRoleUpdate::kRolesFieldNumber};
+    // First everything comes off: an item may go from one hero to another in one push, in any order.
+    for (const auto& role : recordsOf<msg::pRole>(roles))
+        if (const auto hero = GetHero(role->id())) hero->takeOff(role);
+    heroes.take(mHeroDict, roles, Take::All);
+}
+
+void PlayerDataMgr::UpdatePowerShopInfo(const Shared<msg::sPowerShopInfo>& data) {
+    if (data->num_size() > 0) mPowerShopAdTimes = data->num(0);
+    if (data->num_size() > 1) mPowerShopBuyTimes = data->num(1);
+}
+
+void PlayerDataMgr::InitDungeonData(const Shared<msg::sDungeonList>& data) {
+    size_t place = 0;
+    for (const auto& dungeon : recordsOf<msg::pDungeon>({data, msg::sDungeonList::kDungeonsFieldNumber}))
+        dungeons.take(mDungeonLst, place++, dungeon, Take::All);
+}
+
+void PlayerDataMgr::UpdateDungeonData(const Shared<msg::sDungeonUpdate>& data) {
+    for (const auto& dungeon : recordsOf<msg::pDungeon>({data, msg::sDungeonUpdate::kDungeonsFieldNumber})) {
+        const auto isIt = [&](const DungeonData& held) { return held.mId == dungeon->id(); };
+        dungeons.take(mDungeonLst, placeOf(mDungeonLst, isIt), dungeon, Take::All);
+    }
+}
+
+// ------------------------------------------------------------------ what the screens ask
+
+std::vector<Shared<HeroData>> PlayerDataMgr::GetHeros() const {
+    auto all = pick(mHeroDict, [](const HeroData&) { return true; });
+    stableSort(all, [](const auto& a, const auto& b) { return a->mId < b->mId; });
+    return all;
+}
+
+std::shared_ptr<HeroData> PlayerDataMgr::GetHero(int32_t id) const { return find(mHeroDict, id); }
+
+int32_t PlayerDataMgr::GetDungeonMapIndex() const {
+    const size_t place = placeOf(mDungeonLst, [](const DungeonData& dungeon) { return dungeon.mStatus == 1; });
+    return place < mDungeonLst.size() ? static_cast<int32_t>(place) : 0;
+}
+
+bool PlayerDataMgr::hasReward(int64_t first, int64_t end) const {
+    end = std::min(end, static_cast<int64_t>(mDungeonLst.size()));
+    for (int64_t i = std::max<int64_t>(first, 0); i < end; ++i)
+        if (mDungeonLst[static_cast<size_t>(i)]->CheckHaveReward()) return true;
+    return false;
+}
+bool PlayerDataMgr::CheckLeftGungeonRed(int32_t index) const { return hasReward(0, index); }
+bool PlayerDataMgr::CheckRightGungeonRed(int32_t index) const {
+    return hasReward(int64_t{index} + 1, static_cast<int64_t>(mDungeonLst.size()));
+}
+
+bool PlayerDataMgr::CheckDungeonUnlock(int32_t mapId) const {
+    const auto isOpen = [&](const DungeonData& dungeon) { return dungeon.mId == mapId && dungeon.mStatus == 2; };
+    return placeOf(mDungeonLst, isOpen) < mDungeonLst.size();
+}
+
+int32_t PlayerDataMgr::GetCardUnlockCount() const {
+    return int32_t{mSignCard > 0} + int32_t{mBigMonthCard > 0} + int32_t{mSmallMonthCard > 0};
+}
+
+bool PlayerDataMgr::CheckCanEquip(int32_t roleID) const {
+    const auto hero = GetHero(roleID);
+    if (!hero) return false;
+    for (int32_t slot = 1; slot <= 6; ++slot)
+        if (!hero->CheckInEquipBySlot(slot) && GoodDataMgr::GetInstance().CheckExistEquipByIndex(slot, roleID))
+            return true;
+    return false;
+}
+
+bool PlayerDataMgr::CheckCanEquip() const {
+    for (int32_t id = 1; id <= static_cast<int32_t>(mHeroDict.size()); ++id)
+        if (CheckCanEquip(id)) return true;
+    return false;
+}
+
+void PlayerDataScript::update() {
+    PlayerDataMgr* player = PlayerDataMgr::TryGetInstance();
+    if (!player || player->mLimitTime <= 0) return;
+    player->mLimitTime -= loop().time().dt;
+    if (player->mLimitTime < 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
+}
+
+static Define<DungeonData> dungeonData("DungeonData", {
+    {"mId", &DungeonData::mId},
+    {"mStatus", &DungeonData::mStatus},
+    {"mRewardStatuses", &DungeonData::mRewardStatuses},
+    {"mCfg", &DungeonData::mCfg},
+    {"initData", &DungeonData::initData},
+    {"updateData", &DungeonData::updateData},
+    {"CheckHaveReward", &DungeonData::CheckHaveReward},
+    {"ToString", &DungeonData::ToString},
+});
+static Define<PlayerDataMgr> playerDataMgr("PlayerDataMgr", {
+    {"GetInstance", getter(&PlayerDataMgr::GetInstance)},
+    {"mLimitTime", &PlayerDataMgr::mLimitTime},
+    {"mName", &PlayerDataMgr::mName},
+    {"mUid", &PlayerDataMgr::mUid},
+    {"mMapId", &PlayerDataMgr::mMapId},
+    {"mMapPosIndex", &PlayerDataMgr::mMapPosIndex},
+    {"mLv", &PlayerDataMgr::mLv},
+    {"mMaxLv", &PlayerDataMgr::mMaxLv},
+    {"mExp", &PlayerDataMgr::mExp},
+    {"mManaStone", &PlayerDataMgr::mManaStone},
+    {"mManaAir", &PlayerDataMgr::mManaAir},
+    {"mWater", &PlayerDataMgr::mWater},
+    {"mLuck", &PlayerDataMgr::mLuck},
+    {"mRelic", &PlayerDataMgr::mRelic},
+    {"mCurRoleId", &PlayerDataMgr::mCurRoleId},
+    {"mFortLv", &PlayerDataMgr::mFortLv},
+    {"mFisrtLv", &PlayerDataMgr::mFisrtLv},
+    {"mOldFortLv", &PlayerDataMgr::mOldFortLv},
+    {"mFortExp", &PlayerDataMgr::mFortExp},
+    {"mHeadId", &PlayerDataMgr::mHeadId},
+    {"mFrameId", &PlayerDataMgr::mFrameId},
+    {"mChangNameCount", &PlayerDataMgr::mChangNameCount},
+    {"mPowerNum", &PlayerDataMgr::mPowerNum},
+    {"mSmallMonthCard", &PlayerDataMgr::mSmallMonthCard},
+    {"mBigMonthCard", &PlayerDataMgr::mBigMonthCard},
+    {"mSignCard", &PlayerDataMgr::mSignCard},
+    {"mNoAds", &PlayerDataMgr::mNoAds},
+    {"mPowerTime", &PlayerDataMgr::mPowerTime},
+    {"mWarterTime", &PlayerDataMgr::mWarterTime},
+    {"mCurHero", &PlayerDataMgr::mCurHero},
+    {"mHeroDict", &PlayerDataMgr::mHeroDict},
+    {"mTianGuanChiFu", &PlayerDataMgr::mTianGuanChiFu},
+    {"mFuXingGaoZhao", &PlayerDataMgr::mFuXingGaoZhao},
+    {"mPowerShopAdTimes", &PlayerDataMgr::mPowerShopAdTimes},
+    {"mPowerShopBuyTimes", &PlayerDataMgr::mPowerShopBuyTimes},
+    {"mDungeonLst", &PlayerDataMgr::mDungeonLst},
+    {"initData", &PlayerDataMgr::initData},
+    {"updateData", &PlayerDataMgr::updateData},
+    {"initHeroData", &PlayerDataMgr::initHeroData},
+    {"UpdateRole", &PlayerDataMgr::UpdateRole},
+    {"UpdatePowerShopInfo", &PlayerDataMgr::UpdatePowerShopInfo},
+    {"InitDungeonData", &PlayerDataMgr::InitDungeonData},
+    {"UpdateDungeonData", &PlayerDataMgr::UpdateDungeonData},
+    {"GetHeros", &PlayerDataMgr::GetHeros},
+    {"GetHero", &PlayerDataMgr::GetHero},
+    {"GetDungeonMapIndex", &PlayerDataMgr::GetDungeonMapIndex},
+    {"CheckLeftGungeonRed", &PlayerDataMgr::CheckLeftGungeonRed},
+    {"CheckRightGungeonRed", &PlayerDataMgr::CheckRightGungeonRed},
+    {"CheckDungeonUnlock", &PlayerDataMgr::CheckDungeonUnlock},
+    {"CheckHaveGuide", &PlayerDataMgr::CheckHaveGuide},
+    {"GetCardUnlockCount", &PlayerDataMgr::GetCardUnlockCount},
+    {"CheckUnLockFunc", &PlayerDataMgr::CheckUnLockFunc},
+    {"CheckCanEquip", args<int32_t>(&PlayerDataMgr::CheckCanEquip)},
+    {"CheckCanEquip", args<>(&PlayerDataMgr::CheckCanEquip)},
+});

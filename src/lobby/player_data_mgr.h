@@ -1,0 +1,89 @@
+#pragma once
+#include "foundation/singleton.h"
+#include "lobby/hero_data.h"
+
+struct MapCfgItem;
+namespace msg {
+class pDungeon;
+class sDungeonList;
+class sDungeonUpdate;
+class sPlayer;
+class sPlayerUpdate;
+class sPowerShopInfo;
+class sRoleList;
+class sRoleUpdate;
+}  // namespace msg
+
+struct DungeonData : Object {
+    int32_t mId = 0;
+    int32_t mStatus = 0;                   ///< 1 marks the current one, 2 those that are unlocked
+    std::vector<int32_t> mRewardStatuses;  ///< 2: ready to claim
+    std::shared_ptr<MapCfgItem> mCfg;
+
+    void initData(const Shared<msg::pDungeon>& data);
+    void updateData(const Shared<msg::pDungeon>& data) { initData(data); }
+    bool CheckHaveReward() const;
+    std::string ToString() const;
+};
+
+/// The player's profile, heroes and dungeons.
+class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
+   public:
+    float mLimitTime = -1;  ///< seconds that may still be played today; no limit below 0
+    std::string mName;
+    int64_t mUid = 0;
+    int32_t mMapId = 0;
+    int32_t mMapPosIndex = 0;                // kept for the scripts
+    int32_t mLv = 1, mMaxLv = 1, mExp = 0;  // kept for the scripts; a battle begins at mLv
+    int32_t mManaStone = 0, mManaAir = 0, mWater = 0, mLuck = 0, mRelic = 0;
+    int32_t mCurRoleId = 0;
+    int32_t mFortLv = 1;     ///< the player's level
+    int32_t mFisrtLv = 1;    ///< the same at the last sign-in
+    int32_t mOldFortLv = 0;  // kept for the scripts
+    int32_t mFortExp = 0;
+    int32_t mHeadId = 0, mFrameId = 0;
+    int32_t mChangNameCount = 0;
+    int32_t mPowerNum = 0;
+    int32_t mSmallMonthCard = 0, mBigMonthCard = 0, mSignCard = 0, mNoAds = 0;
+    Shared<std::vector<int64_t>> mPowerTime, mWarterTime;
+    std::shared_ptr<HeroData> mCurHero;
+    OrderedMap<int32_t, Shared<HeroData>> mHeroDict;
+    bool mTianGuanChiFu = false;   ///< a free reroll
+    bool mFuXingGaoZhao = false;   // kept for the scripts
+    int32_t mPowerShopAdTimes = 0, mPowerShopBuyTimes = 0;
+    std::vector<Shared<DungeonData>> mDungeonLst;
+
+    void initData(const Shared<msg::sPlayer>& data);
+    void updateData(const Shared<msg::sPlayerUpdate>& data);
+    void initHeroData(const Shared<msg::sRoleList>& roleList);
+    void UpdateRole(const Shared<msg::sRoleUpdate>& data);
+    void UpdatePowerShopInfo(const Shared<msg::sPowerShopInfo>& data);
+    void InitDungeonData(const Shared<msg::sDungeonList>& data);
+    void UpdateDungeonData(const Shared<msg::sDungeonUpdate>& data);
+
+    std::vector<Shared<HeroData>> GetHeros() const;
+    std::shared_ptr<HeroData> GetHero(int32_t id) const;
+    int32_t GetDungeonMapIndex() const;
+    bool CheckLeftGungeonRed(int32_t index) const;
+    bool CheckRightGungeonRed(int32_t index) const;
+    bool CheckDungeonUnlock(int32_t mapId) const;
+    int32_t GetCardUnlockCount() const;
+    /// The bag holds something for a slot in which this hero wears nothing.
+    bool CheckCanEquip(int32_t roleID) const;
+    bool CheckCanEquip() const;
+    // No message names a guide or a function as unlocked.
+    bool CheckHaveGuide(int32_t /*id*/) const { return false; }
+    bool CheckUnLockFunc(int32_t /*funcId*/) const { return false; }
+
+   private:
+    template <class Profile>
+    void takeProfile(const Profile& data);
+    void selectCurHero();
+    bool hasReward(int64_t first, int64_t end) const;
+};
+
+/// Counts the play time that is left, and says when it is over.
+class PlayerDataScript : public ScriptBehaviour {
+   public:
+    void update() override;
+};

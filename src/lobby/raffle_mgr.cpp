@@ -1,0 +1,111 @@
+#include "lobby/raffle_mgr.h"
+
+#include "foundation/notify_mgr.h"
+#include "lobby/records.h"
+
+void RaffleLuckInfo::InitData(const Shared<msg::pRaffleShow>& data) {
+    mTime = data->time();
+    mName = textOf(data->nickname());
+    mItem = data->has_item() ? std::shared_ptr<msg::pItem>(data.get(), data->mutable_item()) : nullptr;
+}
+
+Shared<RaffleLuckInfo> RaffleLuckPoolMgr::Spawn(const Shared<msg::pRaffleShow>& data) {
+    Shared<RaffleLuckInfo> entry;
+    if (!mPoolList.empty()) {
+        entry = mPoolList.front();
+        mPoolList.pop_front();
+    }
+    entry->InitData(data);
+    return entry;
+}
+
+template <class Message>
+void RaffleMgr::take(const Shared<Message>& message) {
+    mStepTime = message->steptime();
+    mStepStage = message->stepstage();
+    mNormalCount = message->normalcount();
+    mUpCount = message->upcount();
+    mUpTime = message->uptime();
+    mUpItems = {message, Message::kUpItemsFieldNumber};
+}
+void RaffleMgr::InitData(const Shared<msg::sRaffleInfo>& info) { take(info); }
+void RaffleMgr::Update(const Shared<msg::sRaffleUpdate>& update) { take(update); }
+
+static std::vector<Shared<RaffleLuckInfo>> spawn(const MessageList& shows) {
+    std::vector<Shared<RaffleLuckInfo>> entries;
+    for (const auto& show : recordsOf<msg::pRaffleShow>(shows))
+        entries.push_back(RaffleLuckPoolMgr::GetInstance().Spawn(show));
+    return entries;
+}
+
+void RaffleMgr::InitRaffleShow(const Shared<msg::sRaffleShowJoin>& join) {
+    Log::d("InitRaffleShow Count=", join->shows_size());
+    mRaffleShowLst = spawn({join, msg::sRaffleShowJoin::kShowsFieldNumber});
+    NotifyMgr::GetInstance().SendMsg(GameEvent::RaffleShowUpdate);
+}
+
+void RaffleMgr::UpdateRaffleShow(const Shared<msg::sRaffleShowUpdate>& update) {
+    constexpr size_t Shown = 20;  // a longer push is shown as a whole all the same
+    const bool replaces = static_cast<size_t>(update->shows_size()) >= Shown;
+    if (replaces) {
+        for (const auto& entry : mRaffleShowLst) RaffleLuckPoolMgr::GetInstance().Despawn(entry);
+        mRaffleShowLst.clear();
+    }
+    const auto latest = spawn({update, msg::sRaffleShowUpdate::kShowsFieldNumber});
+    mRaffleShowLst.insert(mRaffleShowLst.begin(), latest.begin(), latest.end());
+    while (!replaces && mRaffleShowLst.size() > Shown) {
+        RaffleLuckPoolMgr::GetInstance().Despawn(mRaffleShowLst.back());
+        mRaffleShowLst.pop_back();
+    }
+    NotifyMgr::GetInstance().SendMsg(GameEvent::RaffleShowUpdate);
+}
+
+void RaffleMgr::InitSuitData(const Shared<msg::sSuitRaffle>& suits) {
+    Log::d("Init RaffleSuitData Count=", suits->suits_size());
+    mSuitRaffleLst = recordsOf<msg::pSuitRaffle>({suits, msg::sSuitRaffle::kSuitsFieldNumber});
+}
+
+void RaffleMgr::UpdateSuitData(const Shared<msg::sSuitRaffleUpdate>& update) {
+    const auto suits = recordsOf<msg::pSuitRaffle>({update, msg::sSuitRaffleUpdate::kSuitsFieldNumber});
+    const size_t added = placeOf(suits, [&](const msg::pSuitRaffle& suit) { return !GetSuitRaffle(suit.suitid()); });
+    mSuitRaffleLst = suits;
+    if (added < suits.size())
+        NotifyMgr::GetInstance().SendMsg(GameEvent::RaffleSuitNew, {suits[added]->suitid()});
+    else
+        NotifyMgr::GetInstance().SendMsg(GameEvent::RaffleSuitUpdate);
+}
+
+std::shared_ptr<msg::pSuitRaffle> RaffleMgr::GetSuitRaffle(int32_t suitId) const {
+    const size_t place = placeOf(mSuitRaffleLst, [&](const msg::pSuitRaffle& suit) { return suit.suitid() == suitId; });
+    return place < mSuitRaffleLst.size() ? mSuitRaffleLst[place].get() : nullptr;
+}
+
+static Define<RaffleLuckInfo> raffleLuckInfo("RaffleLuckInfo", {
+    {"mTime", &RaffleLuckInfo::mTime},
+    {"mName", &RaffleLuckInfo::mName},
+    {"mItem", &RaffleLuckInfo::mItem},
+    {"InitData", &RaffleLuckInfo::InitData},
+});
+static Define<RaffleLuckPoolMgr> raffleLuckPoolMgr("RaffleLuckPoolMgr", {
+    {"GetInstance", getter(&RaffleLuckPoolMgr::GetInstance)},
+    {"Spawn", &RaffleLuckPoolMgr::Spawn},
+    {"Despawn", &RaffleLuckPoolMgr::Despawn},
+});
+static Define<RaffleMgr> raffleMgr("RaffleMgr", {
+    {"GetInstance", getter(&RaffleMgr::GetInstance)},
+    {"mStepTime", &RaffleMgr::mStepTime},
+    {"mStepStage", &RaffleMgr::mStepStage},
+    {"mNormalCount", &RaffleMgr::mNormalCount},
+    {"mUpCount", &RaffleMgr::mUpCount},
+    {"mUpTime", &RaffleMgr::mUpTime},
+    {"mUpItems", &RaffleMgr::mUpItems},
+    {"mSuitRaffleLst", &RaffleMgr::mSuitRaffleLst},
+    {"mRaffleShowLst", &RaffleMgr::mRaffleShowLst},
+    {"InitData", &RaffleMgr::InitData},
+    {"Update", &RaffleMgr::Update},
+    {"InitRaffleShow", &RaffleMgr::InitRaffleShow},
+    {"UpdateRaffleShow", &RaffleMgr::UpdateRaffleShow},
+    {"InitSuitData", &RaffleMgr::InitSuitData},
+    {"UpdateSuitData", &RaffleMgr::UpdateSuitData},
+    {"GetSuitRaffle", &RaffleMgr::GetSuitRaffle},
+});

@@ -1,0 +1,133 @@
+#pragma once
+#include "lobby/shared.h"
+#include "net/message.pb.h"
+#include "platform/class_table.h"
+#include "platform/font.h"
+
+// How the server's messages become what the lobby holds. Only .cpp files include this.
+
+template <class T>
+struct Conv<Shared<T>> {
+    using Plain = Conv<std::shared_ptr<T>>;
+    static bool fits(lua_State* L, int i) { return !lua_isnoneornil(L, i) && Plain::fits(L, i); }
+    static Shared<T> get(lua_State* L, int i) {
+        if (lua_isnoneornil(L, i)) refuse(L, i, "record or list");
+        return Plain::get(L, i);
+    }
+    static void push(lua_State* L, const Shared<T>& v) { Plain::push(L, v.get()); }
+};
+
+/// The records in a list of a message. Each keeps the whole message, so that it can be held as it is.
+template <class Wire>
+std::vector<Shared<Wire>> recordsOf(const MessageList& list) {
+    std::vector<Shared<Wire>> records;
+    if (!list.owner) return records;
+    const auto* field = list.owner->GetDescriptor()->FindFieldByNumber(list.field);
+    if (field->message_type() != Wire::descriptor()) throw CastError("a list of " + Wire::descriptor()->name() + " is due");
+    const auto& reflection = *list.owner->GetReflection();
+    const int count = reflection.FieldSize(*list.owner, field);
+    records.reserve(static_cast<size_t>(count));
+    for (int i = 0; i < count; ++i) {
+        auto* record = static_cast<Wire*>(reflection.MutableRepeatedMessage(list.owner.get(), field, i));
+        records.push_back(std::shared_ptr<Wire>(list.owner, record));
+    }
+    return records;
+}
+
+template <class N>
+Shared<std::vector<N>> numbersOf(const google::protobuf::RepeatedField<N>& field) {
+    return std::make_shared<std::vector<N>>(field.begin(), field.end());
+}
+
+/// A text that somebody typed: what is no UTF-8 becomes U+FFFD.
+inline std::string textOf(std::string_view bytes) {
+    std::string text;
+    text.reserve(bytes.size());
+    while (!bytes.empty()) {
+        const char* letter = bytes.data();
+        if (nextLetter(bytes) == 0xFFFD)
+            text += "\xEF\xBF\xBD";
+        else
+            text.append(letter, bytes.data());
+    }
+    return text;
+}
+
+/// Which records of a message count: those that are not held yet, those that are, or both.
+enum class Take { New, Known, All };
+
+/// How the records of one kind are held: `init` fills a new T, `update` brings a held one up to date. Without the two the
+/// messages' own records are held. What is not named in a message stays.
+template <class T, class Wire = T>
+struct Records {
+    using Fill = void (T::*)(const Shared<Wire>&);
+    Fill init = nullptr, update = nullptr;
+    int32_t (*key)(const Wire&) = [](const Wire& record) { return record.id(); };
+
+    Shared<T> make(const Shared<Wire>& record) const {
+        if constexpr (std::is_same_v<T, Wire>) {
+            return record;
+        } else {
+            Shared<T> made;
+            ((*made).*init)(record);
+            return made;
+        }
+    }
+    void refresh(Shared<T>& held, const Shared<Wire>& record) const {
+        if constexpr (std::is_same_v<T, Wire>) {
+            held = record;
+        } else {
+            const Shared<T> kept = held;  // listeners may drop it meanwhile
+            ((*kept).*update)(record);
+        }
+    }
+    /// True when the record was held before.
+    bool take(OrderedMap<int32_t, Shared<T>>& held, const Shared<Wire>& record, Take which) const {
+        const int32_t id = key(*record);
+        auto found = held.find(id);
+        const bool known = found != held.end();
+        if (known && which != Take::New) refresh(found.value(), record);
+        if (!known && which != Take::Known) held.insert({id, make(record)});
+        return known;
+    }
+    void take(OrderedMap<int32_t, Shared<T>>& held, const MessageList& records, Take which) const {
+        for (const auto& record : recordsOf<Wire>(records)) take(held, record, which);
+    }
+    /// The same for a list, in which the record's counterpart stands at `place` or, if that is its end, is missing.
+    void take(std::vector<Shared<T>>& held, size_t place, const Shared<Wire>& record, Take which) const {
+        if (place < held.size()) {
+            if (which != Take::New) refresh(held[place], record);
+        } else if (which != Take::Known) {
+            held.push_back(make(record));
+        }
+    }
+};
+
+/// The place of the first record that `wanted` names; the end without one.
+template <class T, class Wanted>
+size_t placeOf(const std::vector<Shared<T>>& held, Wanted wanted) {
+    const auto found = std::find_if(held.begin(), held.end(), [&](const Shared<T>& record) { return wanted(*record); });
+    return static_cast<size_t>(found - held.begin());
+}
+
+/// The records that `keep` wants, in the order in which they are held.
+template <class T, class Keep>
+std::vector<Shared<T>> pick(const OrderedMap<int32_t, Shared<T>>& held, Keep keep) {
+    std::vector<Shared<T>> found;
+    for (const auto& [id, record] : held)
+        if (keep(*record)) found.push_back(record);
+    return found;
+}
+template <class T, class Keep>
+std::vector<Shared<T>> pick(const std::vector<Shared<T>>& held, Keep keep) {
+    std::vector<Shared<T>> found;
+    for (const auto& record : held)
+        if (keep(*record)) found.push_back(record);
+    return found;
+}
+
+template <class T>
+std::shared_ptr<T> find(const OrderedMap<int32_t, Shared<T>>& held, int32_t id) {
+    const auto found = held.find(id);
+    return found == held.end() ? nullptr : found->second.get();
+}

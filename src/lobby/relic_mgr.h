@@ -1,0 +1,60 @@
+#pragma once
+#include "foundation/singleton.h"
+#include "lobby/shared.h"
+#include "platform/value.h"
+
+struct AttrColourCfgItem;
+struct RelicCfgItem;
+struct RelicLvCfgItem;
+namespace msg {
+class pRelic;
+}
+
+struct RelicData : Object {
+    int32_t mId = 0;
+    int32_t mType = 0;  // kept for the scripts
+    std::shared_ptr<RelicCfgItem> mCfg;
+    std::shared_ptr<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
+    std::shared_ptr<AttrColourCfgItem> mAttrColourConfig;  ///< stays, whatever the level
+    int32_t mHugeLevel = 0;                                // kept for the scripts
+    int32_t mLv = 0;                                       ///< 0 while it is locked
+
+    void InitData(int32_t id);
+    void Update(const Shared<msg::pRelic>& relic);
+    /// Relics of the first four steps have one row; later ones hold the row of the level they reach next.
+    std::shared_ptr<RelicLvCfgItem> GetRelicLvCfg() const;
+    int32_t GetPos() const;
+    bool CheckShow() const;
+    bool CheckLock() const { return mLv < 1; }
+    bool CanUnlcok() const;
+    bool CheckSpecial() const { return false; }
+};
+
+/// Relics come from the tables, their levels from the server. Enough unlocked ones open the next step.
+class RelicMgr : public SingletonBase<RelicMgr> {
+   public:
+    using Relics = std::vector<Shared<RelicData>>;
+
+    Shared<std::vector<int32_t>> mRelicProperties;  ///< they count for every hero in a battle
+    int32_t mCurStep = 0;
+    int32_t mCurUnlockCount = 0;
+
+    void Update(const MessageList& relics, const Shared<std::vector<int32_t>>& properties);
+    int32_t GetUnlockCount() const;
+    int32_t CountCurStep() const;
+    int32_t GetCurStep() const { return mCurStep; }
+    // The screens ask by place; these lists stay empty.
+    Relics GetAttacks() const { return {}; }
+    Relics GetDefends() const { return {}; }
+    Relics GetMystics() const { return {}; }
+    std::shared_ptr<RelicData> GetRelic(int32_t id) const;
+    std::shared_ptr<RelicData> GetRelic(int32_t step, int32_t local, int32_t type) const;
+    bool CheckUnlock(int32_t id) const;
+
+   protected:
+    void onCreate() override;
+
+   private:
+    void count();
+    OrderedMap<int32_t, Shared<RelicData>> mRelicDic;
+};

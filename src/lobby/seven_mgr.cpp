@@ -1,0 +1,93 @@
+#include "lobby/seven_mgr.h"
+
+#include "config/tables.h"
+#include "lobby/task_records.h"
+#include "platform/stable_sort.h"
+
+static constexpr Records<SevenData, msg::pTask> records{&SevenData::InitData, &SevenData::UpdateData};
+
+void SevenData::InitData(const Shared<msg::pTask>& task) {
+    UpdateData(task);
+    mRewardLst = {task, msg::pTask::kRewardFieldNumber};
+    mCfg = NewPlayerTaskConfig::GetInstance().GetConfigItem(mId);
+    if (!mCfg) Log::e("NewPlayerTaskConfig为空 id=", mId);
+}
+
+void SevenData::UpdateData(const Shared<msg::pTask>& task) {
+    mId = task->id();
+    mState = static_cast<ETaskState>(task->state());
+    mProgress = task->current();
+    mConditionCount = task->total();
+}
+
+template <class Message>
+void SevenMgr::takeState(const Message& message) {
+    mDay = message.day();
+    mEndTime = message.endtime();
+    mMainStates = numbersOf(message.mainstate());
+    mMainCurrent = message.maincurrent();
+}
+
+void SevenMgr::InitData(const Shared<msg::sSevenInfo>& info) {
+    takeState(*info);
+    mMainReward = {info, msg::sSevenInfo::kMainRewardFieldNumber};
+    takeDailyTasks(mDailyTaskDict, mSpecialTaskData, records, {info, msg::sSevenInfo::kTasksFieldNumber}, Take::New);
+}
+
+void SevenMgr::UpdateData(const Shared<msg::sSevenUpdate>& update) {
+    takeState(*update);
+    takeDailyTasks(mDailyTaskDict, mSpecialTaskData, records, {update, msg::sSevenUpdate::kTasksFieldNumber}, Take::All);
+}
+
+int32_t SevenMgr::Day() { return mDay = std::min(mDay, 7); }
+
+static bool isOfDay(const SevenData& task, int32_t day) { return task.mCfg && task.mCfg->type == day; }
+
+static SevenMgr::Tasks sortTaskList(const OrderedMap<int32_t, Shared<SevenData>>& tasks) {
+    Log::d("dic Count=", tasks.size());
+    auto sorted = pick(tasks, [](const SevenData&) { return true; });
+    stableSort(sorted, [](const auto& a, const auto& b) { return sortRank(a->mState) < sortRank(b->mState); });
+    Log::d("reward=", sorted.size());
+    return sorted;
+}
+
+SevenMgr::Tasks SevenMgr::GetDailyTasks() const {
+    Log::d("daily count=", mDailyTaskDict.size());
+    return sortTaskList(mDailyTaskDict);
+}
+SevenMgr::Tasks SevenMgr::GetTaskByDay(int32_t day) const {
+    return pick(sortTaskList(mDailyTaskDict), [&](const SevenData& task) { return isOfDay(task, day); });
+}
+SevenMgr::Tasks SevenMgr::GetRewardTasksByDay(int32_t day) const {
+    return pick(mDailyTaskDict, [&](const SevenData& task) {
+        return isOfDay(task, day) && task.mState == ETaskState::Reward;
+    });
+}
+bool SevenMgr::CheckReward() const {
+    return std::any_of(mDailyTaskDict.begin(), mDailyTaskDict.end(), [&](const auto& entry) {
+        const SevenData& task = *entry.second;
+        return task.mState == ETaskState::Reward && task.mCfg && task.mCfg->type <= mDay;
+    });
+}
+bool SevenMgr::CheckDayReward() const { return std::find(mMainStates->begin(), mMainStates->end(), 1) != mMainStates->end(); }
+
+static Define<SevenData> sevenData("SevenData", taskMembers<SevenData>());
+static Define<SevenMgr> sevenMgr("SevenMgr", {
+    {"GetInstance", getter(&SevenMgr::GetInstance)},
+    {"mDailyTaskDict", &SevenMgr::mDailyTaskDict},
+    {"mSpecialTaskData", &SevenMgr::mSpecialTaskData},
+    {"mDay", &SevenMgr::mDay},
+    {"mEndTime", &SevenMgr::mEndTime},
+    {"mMainCurrent", &SevenMgr::mMainCurrent},
+    {"mMainStates", &SevenMgr::mMainStates},
+    {"mMainReward", &SevenMgr::mMainReward},
+    {"Day", getter(&SevenMgr::Day)},
+    {"InitData", &SevenMgr::InitData},
+    {"UpdateData", &SevenMgr::UpdateData},
+    {"GetSpecialTask", &SevenMgr::GetSpecialTask},
+    {"GetDailyTasks", &SevenMgr::GetDailyTasks},
+    {"GetTaskByDay", &SevenMgr::GetTaskByDay},
+    {"CheckReward", &SevenMgr::CheckReward},
+    {"GetRewardTasksByDay", &SevenMgr::GetRewardTasksByDay},
+    {"CheckDayReward", &SevenMgr::CheckDayReward},
+});

@@ -1,0 +1,42 @@
+#pragma once
+#include "foundation/singleton.h"
+#include "lobby/task_base.h"
+
+struct NewPlayerTaskCfgItem;
+namespace msg {
+class sSevenInfo;
+class sSevenUpdate;
+}  // namespace msg
+
+struct SevenData : TaskBase<NewPlayerTaskCfgItem> {
+    void InitData(const Shared<msg::pTask>& task);
+    void UpdateData(const Shared<msg::pTask>& task);  ///< the rewards stay
+};
+
+/// The tasks and rewards of a new player's first seven days.
+class SevenMgr : public SingletonBase<SevenMgr> {
+   public:
+    using Tasks = std::vector<Shared<SevenData>>;
+
+    OrderedMap<int32_t, Shared<SevenData>> mDailyTaskDict;  ///< without the special one
+    std::shared_ptr<SevenData> mSpecialTaskData;
+    int32_t mDay = 0;
+    int64_t mEndTime = 0;
+    int32_t mMainCurrent = 0;
+    Shared<std::vector<int32_t>> mMainStates;  ///< of the main rewards; 1: ready to claim
+    MessageList mMainReward;
+
+    void InitData(const Shared<msg::sSevenInfo>& info);
+    void UpdateData(const Shared<msg::sSevenUpdate>& update);
+    int32_t Day();
+    std::shared_ptr<SevenData> GetSpecialTask() const { return mSpecialTaskData; }
+    Tasks GetDailyTasks() const;
+    Tasks GetTaskByDay(int32_t day) const;
+    Tasks GetRewardTasksByDay(int32_t day) const;
+    bool CheckReward() const;
+    bool CheckDayReward() const;
+
+   private:
+    template <class Message>
+    void takeState(const Message& message);
+};

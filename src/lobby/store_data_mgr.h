@@ -1,0 +1,36 @@
+#pragma once
+#include "foundation/singleton.h"
+#include "lobby/shared.h"
+#include "platform/value.h"
+
+namespace msg {
+class pStore;
+class sStoreInfo;
+class sStoreUpdate;
+}  // namespace msg
+
+namespace Game {
+
+/// One store of the town: its goods, and how often they may still be exchanged.
+struct StoreData : Object {
+    int32_t mId = 0;
+    int32_t mAutoRefreshTime = 0;
+    int32_t mResidueTimes = 0, mTodayTotalTimes = 0;  ///< refreshes left today, allowed today
+    int32_t mTotalTimes = 0, mNextTimes = 0;          ///< refreshes ever made, missing for the next stage
+    MessageList mItems;
+    MessageList refreshCost;
+
+    void initData(const Shared<msg::pStore>& store);
+    void updateData(const Shared<msg::pStore>& store) { initData(store); }
+};
+
+class StoreDataMgr : public SingletonBase<StoreDataMgr> {
+   public:
+    OrderedMap<int32_t, Shared<StoreData>> mStoreDict;
+
+    void initData(const Shared<msg::sStoreInfo>& info);
+    void updateData(const Shared<msg::sStoreUpdate>& update);
+    std::shared_ptr<StoreData> GetStoreData(int32_t id) const;
+};
+
+}  // namespace Game
