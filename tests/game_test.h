@@ -21,9 +21,9 @@ class GameTest : public testing::Test {
         std::filesystem::create_directories(folder);
     }
     ~GameTest() override {
+        mLoop.reset();  // its last hooks still use the others
         dropInstances();
         ui::Root::drop();
-        mLoop.reset();
         std::filesystem::remove_all(folder);
     }
     Loop& loop() { return *mLoop; }

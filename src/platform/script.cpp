@@ -268,7 +268,9 @@ void callMethod(const ScriptValue& table, const char* name) {
     lua_State* L = table.holder()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
     lua_pushcfunction(L, [](lua_State* call) {  // the look-up too may run a script
+        lua_pushvalue(call, 2);
         if (lua_gettable(call, 1) != LUA_TFUNCTION) return luaL_error(call, "no such function %s", lua_tostring(call, 2));
+        lua_replace(call, 2);
         lua_insert(call, 1);
         lua_call(call, 1, 0);
         return 0;

@@ -51,7 +51,11 @@ std::optional<Script::Module> LuaMachine::LuaScriptLoader(const std::string& nam
         Log::e("LoadFileLoader file is null fileName= ", scriptSource(name));
         return std::nullopt;
     }
-    return Script::Module{Util::AESUtils::AESDecrypt(*bytes), scriptSource(name)};
+    try {
+        return Script::Module{Util::AESUtils::AESDecrypt(*bytes), scriptSource(name)};
+    } catch (const CryptoError& error) {
+        throw CryptoError(scriptSource(name) + ": " + error.what());
+    }
 }
 }  // namespace Lua
 

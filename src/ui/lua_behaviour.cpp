@@ -1,0 +1,113 @@
+#include "ui/lua_behaviour.h"
+
+#include <algorithm>
+
+#include "foundation/log.h"
+#include "platform/class_table.h"
+#include "platform/script.h"
+#include "ui/lua_machine.h"
+#include "ui/lua_util.h"
+
+namespace Lua {
+void bindComponents(const ComponentDataList& list, const ScriptValue& table) {
+    for (const auto& data : list) {
+        const char* const kind = enumTypeOf<ComponentType>().nameOf(static_cast<int64_t>(data->type));
+        if (!kind || data->type == ComponentType::RawImage || data->type == ComponentType::ImageExt) continue;
+        ::SceneObject* const object = data->component.get();
+        const Class* const type = findClass(kind);
+        if (data->type == ComponentType::SceneObject)
+            setField(table, data->name, object);
+        else
+            setField(table, data->name, object && type ? findComponent(*object, *type) : nullptr);
+    }
+}
+
+/// "logic/pet.xxx" and "logic.pet" are the module of the class "pet".
+static std::string shortName(std::string_view module) {
+    const std::string& ending = LuaUtil::luaExt;
+    const auto same = [](char a, char b) { return std::tolower(static_cast<uint8_t>(a)) == std::tolower(static_cast<uint8_t>(b)); };
+    if (module.size() >= ending.size() && std::ranges::equal(module.substr(module.size() - ending.size()), ending, same))
+        module.remove_suffix(ending.size());
+    return std::string(module.substr(module.find_last_of("/\\.") + 1));
+}
+
+void LuaBehaviour::onAwake() {
+    if (luaScript.empty()) luaScript = std::exchange(sLuaScript, {}).value_or("");
+    if (luaScript.empty()) Log::e("ArgumentNullException-------------lusScript is NUll");
+    const std::string name = shortName(luaScript);
+    if (name.empty())
+        throw ArgumentError("LuaLogicBehaviour:onAwake, the name of luaScript is " + luaScript + ", it's invalid");
+    Script& engine = LuaMachine::GetInstance().engine();
+    engine.run("require(...)", "chunk", {luaScript});
+    const Value constructor = engine.global(name + ".new");
+    if (constructor.isNull()) return;
+    const Args made = callFunction(constructor.as<ScriptValue>(), {&object(), this});
+    if (!made.empty() && !made[0].isNull()) mLuaObject = made[0].as<ScriptValue>();
+    if (mLuaTable && mLuaTable == mLuaObject) Log::d("Equals------");
+}
+
+void LuaBehaviour::SetLuaTable(const ScriptValue& table) {
+    mLuaTable = table;
+    bindComponents(mComponentDataList, mLuaTable);
+}
+
+void LuaBehaviour::forward(const char* function) {
+    if (mLuaObject) callMethod(mLuaObject, function);
+}
+
+void LuaBehaviour::onStart() { forward("__onStart_"); }
+void LuaBehaviour::onEnable() { forward("__onEnable_"); }
+
+void LuaBehaviour::update() {
+    if (!mUseLuaUpdate) return;
+    try {
+        forward("__onUpdate_");
+    } catch (const std::exception& error) {
+        logRepeating(std::string("LuaBehaviour报错...................e=") + error.what());
+    }
+}
+void LuaBehaviour::lateUpdate() {
+    if (mUseLuaUpdate) forward("__onLateUpdate_");
+}
+void LuaBehaviour::fixedUpdate() {
+    if (mUseLuaUpdate) forward("__onFixedUpdate_");
+}
+
+// Not every script cares about its end: what is missing there is no error.
+void LuaBehaviour::onDisable() {
+    try {
+        forward("__onDisable_");
+    } catch (const std::exception&) {
+    }
+}
+void LuaBehaviour::onDestroy() {
+    try {
+        forward("__onDestroy_");
+        mLuaObject = {};
+    } catch (const std::exception&) {
+    }
+}
+}  // namespace Lua
+
+static DefineEnum<Lua::ComponentType> componentTypes("Lua.ComponentType", {
+#define X(name, value) {#name, value},
+    COMPONENT_TYPES(X)
+#undef X
+});
+static Define<Lua::ComponentData> componentData("Lua.ComponentData", {
+    {"name", &Lua::ComponentData::name},
+    {"type", &Lua::ComponentData::type},
+    {"component", &Lua::ComponentData::component},
+});
+static Define<Lua::LuaBehaviour, Component> luaBehaviour("Lua.LuaBehaviour", {
+    {"luaScript", &Lua::LuaBehaviour::luaScript},
+    {"sLuaScript", &Lua::LuaBehaviour::sLuaScript},
+    {"mUseLuaUpdate", &Lua::LuaBehaviour::mUseLuaUpdate},
+    {"mComponentDataList", &Lua::LuaBehaviour::mComponentDataList},
+    {"GetLuaObj", &Lua::LuaBehaviour::GetLuaObj},
+    {"SetLuaTable", &Lua::LuaBehaviour::SetLuaTable},
+});
+static Define<LuaComponent, Component> luaComponent("LuaComponent", {
+    {"mComponentDataList", &LuaComponent::mComponentDataList},
+    {"BindComponents", &LuaComponent::BindComponents},
+});

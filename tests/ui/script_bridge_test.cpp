@@ -1,0 +1,146 @@
+#include "foundation/aes_utils.h"
+#include "foundation/build_settings.h"
+#include "foundation/file_path_mgr.h"
+#include "foundation/name_scramble.h"
+#include "foundation/notify_mgr.h"
+#include "game_test.h"
+#include "platform/assets.h"
+#include "platform/device.h"
+#include "platform/storage.h"
+#include "ui/lua_behaviour.h"
+#include "ui/lua_machine.h"
+#include "ui/lua_util.h"
+
+/// Scripts in the form in which a player's device has them.
+class ScriptBridgeTest : public GameTest {
+   protected:
+    void SetUp() override {
+        BuildSettings::get().set("aesKey", "0123456789abcdef");
+        device().dataFolder = path("");
+        FilePathMgr::GetInstance().PushRootPath(path("AssetBundle"));
+        FilePathMgr::GetInstance().PushSearchPathes("Lua");
+        addScript("logic.main", "log = {} function note(what) log[#log + 1] = what end");
+        addScript("core.dispose", "note('disposed')");
+        problems.clear();
+    }
+    void addScript(const std::string& module, const std::string& source) {
+        writeFile(path("AssetBundle/Lua/") + scriptFile(module), Util::AESUtils::AESEncrypt(source));
+    }
+    /// What the scripts noted since the last call.
+    std::string noted() {
+        const Args line = engine().run("local all = table.concat(log, ' ') log = {} return all", "test");
+        return line[0].as<std::string>();
+    }
+    Script& engine() { return Lua::LuaMachine::GetInstance().engine(); }
+};
+
+TEST_F(ScriptBridgeTest, RunsTheFirstModuleFromItsEncryptedFile) {
+    EXPECT_EQ(scriptFile("logic.main"), "logic/l`hm.xxx");
+    EXPECT_EQ(scriptSource("logic.main"), "logic/main.lua");
+    EXPECT_TRUE(Lua::LuaMachine::GetInstance().mainRan());
+    EXPECT_THAT(problems, testing::IsEmpty());
+    addScript("logic.bag", "note('bag') return {open = function() local x = nil; return x.y end}");
+    engine().run("require 'logic.bag' require 'logic.bag'", "test");
+    EXPECT_EQ(noted(), "bag");
+}
+
+TEST_F(ScriptBridgeTest, ErrorsNameTheModuleAsItsAuthorKnowsIt) {
+    addScript("logic.wrong", "local a = 1\nlocal b = = 2");
+    addScript("logic.calls", "local f = function()\n  NotifyMgr.GetInstance:SendMsg('Nothing')\nend f()");
+    writeFile(path("AssetBundle/Lua/") + scriptFile("logic.plain"), "print('not encrypted')");
+    writeFile(path("AssetBundle/Lua/") + scriptFile("logic.binary"), Util::AESUtils::AESEncrypt("\x1bLua..."));
+    const std::pair<const char*, const char*> cases[] = {
+        {"logic.wrong", "logic/wrong.lua:2: unexpected symbol near '='"},
+        {"logic.calls", "logic/calls.lua:2: NotifyMgr.SendMsg: argument 1: GameEvent expected, got string"},
+        {"logic.none", "module 'logic.none' not found"},
+        {"logic.plain", "logic/plain.lua: "},
+        {"logic.binary", "attempt to load a binary chunk"},
+        {"../logic.main", "is outside of the scripts' folders"},
+        {"/etc/passwd.x", "is outside of the scripts' folders"},
+        {"x') os.exit('", "not found"},
+    };
+    for (const auto& [module, reason] : cases) try {
+            engine().run("require(...)", "test", {module});
+            ADD_FAILURE() << module;
+        } catch (const ScriptError& error) {
+            EXPECT_THAT(error.what(), testing::HasSubstr(reason));
+        }
+}
+
+TEST_F(ScriptBridgeTest, ABrokenFirstModuleIsOneLineAndTheProgramGoesOn) {
+    addScript("logic.main", "error('no lobby')");
+    EXPECT_FALSE(Lua::LuaMachine::GetInstance().mainRan());
+    EXPECT_THAT(problems, testing::ElementsAre(testing::HasSubstr("logic/main.lua:1: no lobby")));
+    frames(2);
+}
+
+TEST_F(ScriptBridgeTest, AComponentForwardsItsLifeToItsScript) {
+    addScript("logic.pet", R"(
+        pet = {}
+        pet.__index = pet
+        function pet.new(object, component)
+            local self = setmetatable({object = object}, pet)
+            component:SetLuaTable(self)
+            note(object.name .. ':' .. (self.tail and self.tail.name or '') .. ':' .. tostring(self.none))
+            return self
+        end
+        for _, step in ipairs{'Start', 'Enable', 'Update', 'LateUpdate', 'FixedUpdate', 'Disable'} do
+            pet['__on' .. step .. '_'] = function(self) note(step) end
+        end
+        function pet:__onDestroy_() note('Destroy') error('too late') end)");
+    const auto made = Template::parse(R"({"name": "cat", "components": [{"class": "Lua.LuaBehaviour", "fields": {
+        "luaScript": "logic.pet", "mComponentDataList": [
+            {"name": "tail", "type": "SceneObject", "component": "tail"},
+            {"name": "none", "type": "Animator", "component": "tail"}]}}],
+        "children": [{"name": "tail"}]})", "cat.json");
+    SceneObject& cat = made->instantiate();
+    EXPECT_EQ(noted(), "cat:tail:nil Enable");
+    frames(1);
+    EXPECT_EQ(noted(), "Start FixedUpdate Update LateUpdate");
+    cat.get<Lua::LuaBehaviour>()->mUseLuaUpdate = false;
+    frames(1);
+    cat.setActive(false);
+    cat.destroy();
+    frames(1);
+    EXPECT_EQ(noted(), "Disable Destroy");
+    EXPECT_THAT(problems, testing::IsEmpty());
+
+    Lua::LuaBehaviour::sLuaScript = "logic.pet";  // the next one without a module takes it
+    SceneObject::create("dog").add<Lua::LuaBehaviour>();
+    SceneObject::create("nobody").add<Lua::LuaBehaviour>();
+    EXPECT_THAT(problems, testing::ElementsAre("ArgumentNullException-------------lusScript is NUll",
+                                               testing::HasSubstr("the name of luaScript is , it's invalid")));
+}
+
+TEST_F(ScriptBridgeTest, AnUpdateThatFailsEveryFrameIsLoggedOnceASecond) {
+    addScript("logic.bad", "bad = {new = function() return {__onUpdate_ = function() error('again') end,"
+                           "__onLateUpdate_ = function() end, __onFixedUpdate_ = function() end} end}");
+    Lua::LuaBehaviour::sLuaScript = "logic.bad";
+    SceneObject::create("x").add<Lua::LuaBehaviour>();
+    problems.clear();
+    frames(50);
+    EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("e=logic/bad.lua:1: again")).Times(1));
+}
+
+TEST_F(ScriptBridgeTest, ScriptsShareListsRoutinesAndCalls) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"local l = Utils.CreateIntList() l:Add(7) l:Add(9) local t = Lua.LuaUtil.toLuaTable(l) return #t, t[2]", "2;9;"},
+        {"return Lua.LuaUtil.callFuncForTable(function(t, a) return {t.x + a[0]} end, {x = 1}, {4})[1]", "5;"},
+        {"return Lua.LuaUtil.callFuncForTable(function(t, a) return a end, nil, nil)", ";"},
+        {"Lua.LuaUtil.luaExt = '.lua' local e = Lua.LuaUtil.luaExt Lua.LuaUtil.luaExt = '.xxx' return e", ".lua;"},
+        {"return Utils.GetTimeString(3661), Utils.GetIndexByPos(2, 5), Utils.ToString{{x = 1}}", "01:01:01;131077;[,(1, 0, 0)];"},
+    };
+    for (const auto& [code, expected] : cases) {
+        std::string line;
+        for (const Value& value : engine().run(code, "test")) line += toText(value) + ";";
+        EXPECT_EQ(line, expected) << code;
+    }
+    engine().run("Utils.StartCoroutine(Utils.timeOnce(0.1, function() note('once') end))\n"
+                 "Utils.StartCoroutine(function() note('a') coroutine.yield(0.05) note('b') coroutine.yield() note('c') end)",
+                 "test");
+    EXPECT_EQ(noted(), "a");
+    frames(3);
+    EXPECT_EQ(noted(), "b");
+    frames(3);
+    EXPECT_EQ(noted(), "c once");
+}
