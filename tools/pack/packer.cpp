@@ -1,5 +1,6 @@
 #include "pack/packer.h"
 
+#include <fmt/format.h>
 #include <tinyxml2.h>
 
 #include <algorithm>
