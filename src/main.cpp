@@ -20,8 +20,10 @@
 
 namespace {
 struct Options {
-    std::string settings = "build/settings.json", content, data;  // empty: beside the settings
-    std::string resources, game;                                  // empty: the stand-ins
+    std::string settings = "build/settings.json";
+    std::string build;            // the folder of the settings, where everything lies that can be made again
+    std::string content, data;    // empty: those of this project
+    std::string resources, game;  // empty: the stand-ins
     bool headless = false;
     double seconds = 0, speed = 1;
     unsigned seed = 1;
@@ -45,9 +47,9 @@ Options readOptions(int count, char** arguments) {
     } catch (const CLI::ParseError& error) {
         std::exit(app.exit(error));
     }
-    const std::string build = std::filesystem::absolute(options.settings).parent_path();
-    if (options.content.empty()) options.content = build + "/../content";
-    if (options.data.empty()) options.data = build + "/data";
+    options.build = std::filesystem::absolute(options.settings).parent_path();
+    if (options.content.empty()) options.content = options.build + "/../content";
+    if (options.data.empty()) options.data = options.build + "/data";
     return options;
 }
 
@@ -58,7 +60,8 @@ std::string tool(const char* name) {
 
 /// Gives the folder of what the packer made.
 std::string packContent(const Options& options) {
-    const std::string packed = options.data + "/../packed";
+    const auto name = std::filesystem::absolute(options.content).lexically_normal().filename();
+    const std::string packed = options.build + "/packed/" + name.string();
     Process packer({tool("pack"), options.content, packed, options.settings});
     for (std::string line; !(line = packer.readLine()).empty();) logInfo(line);
     if (packer.wait() != 0) throw std::runtime_error("the content cannot be packed");
@@ -80,7 +83,7 @@ std::vector<Process> chooseServers(const Options& options, const std::string& pa
         resources = "http://127.0.0.1:" + startServer(servers, {tool("resources"), packed + "/resources"}) + "/";
     if (game.empty())
         game = "127.0.0.1:" + startServer(servers, {tool("server"), "--tables", options.content + "/tables",
-                                                    "--accounts", options.data + "/../accounts"});
+                                                    "--accounts", options.build + "/accounts"});
     const size_t colon = game.rfind(':');
     if (colon == game.npos) throw std::runtime_error("--game takes HOST:PORT, not " + game);
     auto& settings = BuildSettings::get();

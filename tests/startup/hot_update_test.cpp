@@ -112,7 +112,7 @@ TEST_F(HotUpdateTest, TakesThePackageFirstThenWhatItLacks) {
     EXPECT_THAT(events, ElementsAre(GameEvent::HotUpdateExtractLocal, GameEvent::HotUpdateLocalOver,
                                     GameEvent::HotUpdateRemoteTotal, GameEvent::HotUpdateRemote,
                                     GameEvent::HotUpdateRemote, GameEvent::HotUpdateOver));
-    EXPECT_THAT(serve("old").asked(), ElementsAre("Header.bin", "Md5Config.txt", "dropped.ab", "changed.ab"));
+    EXPECT_THAT(serve("old").asked(), ElementsAre("Header.bin", "Md5Config.txt", "changed.ab", "dropped.ab"));
     const auto files = downloads();
     EXPECT_TRUE(files.count("Configs/A.txt") && files.count("kept.ab") && files.count("AssetBundle"));
     EXPECT_EQ(files.at("changed.ab"), readFile(path("old/resources/changed.ab")));
@@ -128,8 +128,8 @@ TEST_F(HotUpdateTest, FetchesWhatChanged) {
     ASSERT_TRUE(update());
     ResourceServer& server = serve("new");
     ASSERT_TRUE(update());
-    EXPECT_THAT(server.asked(), ElementsAre("Header.bin", "Configs.bin", "Lua.bin", "Md5Config.txt", "AssetBundle",
-                                            "changed.ab", "added.ab"));
+    EXPECT_THAT(server.asked(), ElementsAre("Header.bin", "Configs.bin", "Lua.bin", "Md5Config.txt", "added.ab",
+                                            "changed.ab", "AssetBundle"));
     EXPECT_FALSE(downloads().count("dropped.ab"));
 }
 
