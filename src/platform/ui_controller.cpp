@@ -32,26 +32,27 @@ void Controller::selectPage(const std::string& page) {
 
 // ------------------------------------------------------------------ what groups do with them
 
-Controller* Group::controller(std::string_view name) const {
-    const auto found = std::ranges::find(mControllers, name, [](const auto& c) { return std::string_view(c->name()); });
+Controller* Group::controller(std::string_view wanted) const {
+    const auto found = std::ranges::find(mControllers, wanted, [](const auto& c) { return std::string_view(c->name()); });
     return found == mControllers.end() ? nullptr : found->get();
 }
 
-void Group::setDesign(std::shared_ptr<const ComponentDesign> design) {
-    mDesign = std::move(design);
-    for (const ControllerDesign& controller : mDesign->controllers) {
+void Group::addDesign(std::shared_ptr<const ComponentDesign> design) {
+    mDesigns.push_back(std::move(design));
+    for (const ControllerDesign& controller : mDesigns.back()->controllers) {
         mControllers.push_back(std::make_unique<Controller>(*this, controller));
         mControllers.back()->select(0);
     }
 }
 
-void Group::play(const std::string& name, std::function<void()> done) {
-    const auto found = mDesign ? mDesign->motions.find(name) : decltype(mDesign->motions.end()){};
-    if (!mDesign || found == mDesign->motions.end() || found->second.empty()) {
+void Group::play(const std::string& motion, std::function<void()> done) {
+    std::vector<MotionStep> steps;
+    for (const auto& design : mDesigns)
+        if (const auto found = design->motions.find(motion); found != design->motions.end()) steps = found->second;
+    if (steps.empty()) {
         if (done) done();
         return;
     }
-    const std::vector<MotionStep>& steps = found->second;
     const auto last = std::ranges::max_element(steps, {}, [](const MotionStep& s) { return s.delay + s.seconds; });
     for (const MotionStep& step : steps) {
         Element* target = step.target.empty() ? this : child(step.target);

@@ -8,8 +8,10 @@
 #include "platform/loop.h"
 #include "platform/ui_controller.h"
 #include "platform/ui_fields.h"
+#include "platform/ui_language.h"
 #include "platform/ui_root.h"
 #include "platform/ui_table.h"
+#include "platform/ui_text.h"
 
 namespace ui {
 namespace {
@@ -118,6 +120,30 @@ void Element::translate(std::string_view path, const std::string& text, const st
     if (path.empty() && (before.empty() || this->text() == before)) setText(text);
 }
 
+void Element::setHidesEmpty(bool hides) {
+    mHidesEmpty = hides;
+    contentChanged();
+}
+void Element::contentChanged() {
+    for (Element* at = this; at; at = at->mParent)  // a group may show what its child says
+        if (at->mHidesEmpty) at->setVisible(!at->isEmpty());
+}
+
+void Element::setTextId(int32_t id) {
+    mTextId = id;
+    refreshText();
+}
+void Element::refreshText() {
+    if (mTextId >= 0) setText(textOf(mTextId));
+}
+
+void Element::setUrlId(int32_t id) {
+    if (id == mUrlId) return;
+    mUrlId = id;
+    if (id < 0) return setUrl("");
+    if (const auto icon = iconOf(id)) setUrl(*icon);
+}
+
 bool Element::isOnScreen() const {
     const Element* top = this;
     while (top->mParent) top = top->mParent;
@@ -199,7 +225,7 @@ Element* Group::child(std::string_view path) const {
     }
     for (const auto& child : mChildren) {
         const auto* inner = dynamic_cast<const Group*>(child.get());
-        if (!inner || inner->mDesign) continue;
+        if (!inner || !inner->mDesigns.empty()) continue;
         if (Element* found = inner->child(path)) return found;
     }
     return nullptr;
@@ -241,30 +267,63 @@ void Group::removeAll() {
     while (!mChildren.empty()) mChildren.back()->dispose();
 }
 
+static float lengthOf(const Element& element, bool row) { return row ? element.width() : element.height(); }
+
+/// Gives what is left to those that stretch; where too little is left, texts get smaller letters.
+void Group::useRoom(bool row, float room, const std::vector<Element*>& children) {
+    float needed = gap * static_cast<float>(children.size() - 1), letters = 0;
+    for (Element* child : children) {
+        if (auto* text = dynamic_cast<Text*>(child); row && text && text->growsWidth) {
+            text->limitWidth(0);
+            letters += text->width();
+        }
+        needed += child->stretches ? 0 : lengthOf(*child, row);
+    }
+    const float spare = room - needed;
+    for (Element* child : children) {
+        if (child->stretches)
+            child->setSize(row ? std::max(spare, 0.0f) : child->width(), row ? child->height() : std::max(spare, 0.0f));
+        else if (auto* text = dynamic_cast<Text*>(child); spare < 0 && letters > 0 && text && text->growsWidth)
+            text->limitWidth(std::max(text->width() * (1 + spare / letters), 1.0f));
+    }
+}
+
 void Group::arrange() {
     if (layout == Layout::None || mArranging) return;
     mArranging = true;
     const bool row = layout != Layout::Column;
-    const auto lengthOf = [row](const Element& element) { return row ? element.width() : element.height(); };
-    const auto takesPart = [row](const Element& child) {
-        const auto* group = dynamic_cast<const Group*>(&child);
-        return child.visible() && (!child.fills(row) || (group && group->fits));
-    };
+    std::vector<Element*> children;
+    for (const auto& child : mChildren) {
+        const auto* group = dynamic_cast<const Group*>(child.get());
+        if (child->visible() && (child->stretches || !child->fills(row) || (group && group->fits)))
+            children.push_back(child.get());
+    }
+    if (!fits && !children.empty()) useRoom(row, lengthOf(*this, row) - 2 * padding, children);
     float needed = 2 * padding - gap;
-    for (const auto& child : mChildren)
-        if (takesPart(*child)) needed += lengthOf(*child) + gap;
-    const float spare = (lengthOf(*this) - needed) * static_cast<float>(align) / 2;
+    for (const Element* child : children) needed += lengthOf(*child, row) + gap;
+    const float spare = (lengthOf(*this, row) - needed) * static_cast<float>(align) / 2;
     if (fits) {  // grows to the side that `align` leaves free
         setPlace(row ? x() + spare : x(), row ? y() : y() + spare);
         setSize(row ? needed : width(), row ? height() : needed);
     }
     float at = padding + (fits ? 0 : spare);
-    for (const auto& child : mChildren) {
-        if (!takesPart(*child)) continue;
+    for (Element* child : children) {
         child->setPlace(row ? at : child->x(), row ? (height() - child->height()) / 2 : at);
-        at += lengthOf(*child) + gap;
+        at += lengthOf(*child, row) + gap;
     }
     mArranging = false;
+}
+
+std::string Group::textAt(const char* path) const {
+    const Element* found = child(path);
+    return found ? found->text() : "";
+}
+void Group::setTextAt(const char* path, const std::string& text) {
+    if (Element* found = child(path)) found->setText(text);
+}
+void Group::setText(const std::string& text) {
+    setTextAt("label", text);
+    contentChanged();
 }
 
 void Group::sizeChanged(Vec2 before) {
@@ -322,6 +381,8 @@ static Define<Element, Dispatcher> element("UI.Object", {
     {"data", &Element::data},
     {"touchable", &Element::touchable},
     {"draggable", &Element::draggable},
+    {"stretches", &Element::stretches},
+    {"hidesEmpty", getter(&Element::hidesEmpty, &Element::setHidesEmpty)},
     {"grey", &Element::grey},
     {"alpha", &Element::alpha},
     {"angle", &Element::angle},
@@ -357,6 +418,8 @@ static Define<Element, Dispatcher> element("UI.Object", {
 });
 static Define<Group, Element> group("UI.Component", {
     {"new", &ui::make<Group>},
+    UI_TEXT(text, &Element::text, &Element::setText),
+    {"textlanguage", getter(&Element::textId, &Element::setTextId)},
     {"clips", &Group::clips},
     {"bleed", &Group::bleed},
     {"opaque", &Group::opaque},

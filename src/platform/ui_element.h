@@ -38,6 +38,7 @@ class Element : public Dispatcher {
     std::string name;
     Value data;  ///< whatever a script keeps here
     bool touchable = true, grey = false;
+    bool stretches = false;  ///< in a row or column: gets the room that the others leave
     bool draggable = false;  ///< follows the finger, and says so by onDragStart, onDragMove and onDragEnd
     float alpha = 1;
     float angle = 0;         ///< degrees, clockwise
@@ -67,6 +68,18 @@ class Element : public Dispatcher {
     /// What it says, where it says something.
     virtual std::string text() const { return {}; }
     virtual void setText(const std::string&) {}
+    virtual void setUrl(const std::string&) {}  ///< of the picture, where it shows one
+    virtual bool isEmpty() const { return text().empty(); }
+    /// Seen only while it has something to show.
+    bool hidesEmpty() const { return mHidesEmpty; }
+    void setHidesEmpty(bool hides);
+    /// Text and picture by the ids of the game's tables; -1 is none. A text follows the player's language.
+    int32_t textId() const { return mTextId; }
+    void setTextId(int32_t id);
+    int32_t urlId() const { return mUrlId; }
+    void setUrlId(int32_t id);
+    /// The player reads another language.
+    void refreshText();
     /// Sets the text at a path of children, as long as it still shows `before`.
     virtual void translate(std::string_view path, const std::string& text, const std::string& before);
 
@@ -96,13 +109,17 @@ class Element : public Dispatcher {
     friend class Group;
     virtual void sizeChanged(Vec2 /*before*/) {}
 
+    void contentChanged();
+
     Rect mRect;
     Group* mParent = nullptr;
     bool mVisible = true, mDisposed = false;
 
    private:
     void follow(Vec2 before, Vec2 now);
+    int32_t mTextId = -1, mUrlId = -1;
     uint8_t mEdges = 0;
+    bool mHidesEmpty = false;
 };
 
 /// How a group places its children. Those that grow with it in that direction lie behind and are left out.
@@ -118,13 +135,18 @@ class Group : public Element {
     bool opaque = false;  ///< takes touches where no child does
     Vec2 reach;           ///< so far outside of its edges: fingers need more room than eyes
 
-    // A row puts its children side by side and centres them between top and bottom, a column one below the other. Where
-    // `fits` is set the group is as long as its children, and `align` says which end stays in place.
+    // A row puts its children side by side and centres them between top and bottom, a column one below the other. Texts
+    // that need more than there is get smaller letters. Where `fits` is set the group is as long as its children, and
+    // `align` says which end stays in place.
     Layout layout = Layout::None;
     Align align = Align::Start;
     float gap = 0, padding = 0;
     bool fits = false;
     virtual void arrange();
+
+    /// What its child "label" says.
+    std::string text() const override { return textAt("label"); }
+    void setText(const std::string& text) override;
 
     int childCount() const { return static_cast<int>(mChildren.size()); }
     Element* childAt(int index) const;
@@ -141,9 +163,9 @@ class Group : public Element {
     Controller* controller(std::string_view name) const;
     /// Runs one of the component's motions; one it does not have is over at once.
     void play(const std::string& motion, std::function<void()> done = {});
-    /// The design it was made from; null for groups that code made or that only order others.
-    const std::shared_ptr<const ComponentDesign>& design() const { return mDesign; }
-    void setDesign(std::shared_ptr<const ComponentDesign> design);
+    /// What it was made from, the component it builds upon first; none for groups that only order others.
+    const std::vector<std::shared_ptr<const ComponentDesign>>& designs() const { return mDesigns; }
+    void addDesign(std::shared_ptr<const ComponentDesign> design);
     /// Where the children's space begins: a scrolled group moves them.
     Vec2 shift() const { return mShift; }
 
@@ -153,12 +175,15 @@ class Group : public Element {
 
    protected:
     void sizeChanged(Vec2 before) override;
+    std::string textAt(const char* child) const;
+    void setTextAt(const char* child, const std::string& text);
     std::vector<std::unique_ptr<Element>> mChildren;
     Vec2 mShift;
     bool mArranging = false;
 
    private:
+    void useRoom(bool row, float room, const std::vector<Element*>& children);
     std::vector<std::unique_ptr<Controller>> mControllers;
-    std::shared_ptr<const ComponentDesign> mDesign;
+    std::vector<std::shared_ptr<const ComponentDesign>> mDesigns;
 };
 }  // namespace ui

@@ -38,8 +38,8 @@ void setNamed(lua_State* L, Element& element, const Class& type, const std::stri
                 undo->push_back([target = Ref<Controller>(controller), before = controller->selected()] {
                     if (target) target->select(before);
                 });
-            return lua_type(L, -1) == LUA_TSTRING ? controller->selectPage(lua_tostring(L, -1))
-                                                  : controller->select(Conv<int>::get(L, -1));
+            if (lua_type(L, -1) == LUA_TSTRING) return controller->selectPage(lua_tostring(L, -1));
+            return controller->select(lua_isboolean(L, -1) ? lua_toboolean(L, -1) : Conv<int>::get(L, -1));
         }
         if (Element* child = group->child(name)) return fillFrom(L, *child, undo);
     }

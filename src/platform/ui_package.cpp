@@ -5,12 +5,12 @@
 #include <algorithm>
 
 #include "platform/class_table.h"
-#include "platform/device.h"
+#include "platform/codec.h"
 #include "platform/json.h"
 #include "platform/log.h"
 #include "platform/script_engine.h"
-#include "platform/storage.h"
 #include "platform/ui_controller.h"
+#include "platform/ui_language.h"
 #include "platform/ui_root.h"
 #include "platform/ui_shape.h"
 #include "platform/ui_text.h"
@@ -137,11 +137,11 @@ std::shared_ptr<Package> Package::parse(std::string_view json, const std::string
     return made;
 }
 
-const Value* Package::style(const std::string& name) const {
-    if (const auto own = mStyles.find(name); own != mStyles.end()) return &own->second;
+const Value* Package::style(const std::string& wanted) const {
+    if (const auto own = mStyles.find(wanted); own != mStyles.end()) return &own->second;
     for (const std::string& use : mUses)
         if (const Package* other = find(use))
-            if (const Value* found = other->style(name)) return found;
+            if (const Value* found = other->style(wanted)) return found;
     return nullptr;
 }
 
@@ -153,9 +153,9 @@ Value Package::resolve(const Value& fields) const {
     const std::string names = textOf(memberOf(fields, "style"));
     for (std::string_view rest = names; !rest.empty();) {
         const size_t end = std::min(rest.find(' '), rest.size());
-        const std::string name(rest.substr(0, end));
-        const Value* found = style(name);
-        if (!found) throw FormatError("there is no style \"" + name + "\"");
+        const std::string word(rest.substr(0, end));
+        const Value* found = style(word);
+        if (!found) throw FormatError("there is no style \"" + word + "\"");
         for (const auto& [key, value] : mapOf(*found)) (*result)[key] = value;
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
@@ -215,17 +215,17 @@ std::shared_ptr<const ComponentDesign> Package::design(const std::string& compon
         made->size = {static_cast<float>(numberOf(size[0])), static_cast<float>(numberOf(size[1]))};
         for (const char* key : {"type", "style", "fields", "children"})
             if (const Value& value = memberOf(from, key); !value.isNull()) root[key] = value;
-        for (const auto& [name, pages] : mapOf(memberOf(from, "controllers"))) {
+        for (const auto& [key, pages] : mapOf(memberOf(from, "controllers"))) {
             ControllerDesign& controller = made->controllers.emplace_back();
-            controller.name = name;
+            controller.name = key;
             for (const auto& [page, changes] : mapOf(pages)) controller.pages.push_back({page, ready(resolve(changes))});
-            if (controller.pages.empty()) throw FormatError("controller " + name + " has no pages");
+            if (controller.pages.empty()) throw FormatError("controller " + key + " has no pages");
         }
-        for (const auto& [name, steps] : mapOf(memberOf(from, "transitions")))
+        for (const auto& [key, steps] : mapOf(memberOf(from, "transitions")))
             for (const Value& step : listOf(steps)) {
                 refuseOthers(step, {"target", "field", "from", "to", "time", "delay"});
                 const MovingField& field = MovingField::find(textOf(memberOf(step, "field")));
-                made->motions[name].push_back({textOf(memberOf(step, "target")), &field,
+                made->motions[key].push_back({textOf(memberOf(step, "target")), &field,
                                                lengthOf(step, "from").value_or(field.rest),
                                                lengthOf(step, "to").value_or(field.rest),
                                                lengthOf(step, "time").value_or(0), lengthOf(step, "delay").value_or(0)});
@@ -248,10 +248,9 @@ Package* Package::find(const std::string& nameOrId) {
     for (const auto& known : packages())
         if (known->mName == nameOrId || known->mId == nameOrId) return known.get();
     const std::string path = "ui/" + nameOrId + ".json";
-    if (!isSafePath(path)) return nullptr;
-    const auto json = readFile(device().packagedFolder + "Resources/" + path);
-    if (!json) return nullptr;
-    add(parse(*json, path));
+    auto found = isSafePath(path) ? std::dynamic_pointer_cast<Package>(findAsset(path)) : nullptr;
+    if (!found) return nullptr;
+    add(std::move(found));
     return packages().back().get();
 }
 
@@ -271,12 +270,13 @@ std::unique_ptr<Element> Package::build(const std::string& url) {
     std::unique_ptr<Element> element = buildElement(root, design->size);
     element->setRelations("");
     if (auto* group = dynamic_cast<Group*>(element.get())) {
-        group->setDesign(design);
+        group->addDesign(design);
         const Address address(url);
         if (!address.page.empty() && !design->controllers.empty())
             group->controller(design->controllers[0].name)->selectPage(address.page);
     }
     guarded(design->root.place, [&] { fill(*element, design->root.fields); });
+    for (const auto& [path, text] : translationsOf(design->key)) element->translate(path, text, "");
     if (auto* group = dynamic_cast<Group*>(element.get())) group->arrange();
     return element;
 }

@@ -3,17 +3,16 @@
 
 #include "platform/ui_element.h"
 #include "platform/ui_motion.h"
+#include "platform/ui_text.h"
 
 namespace ui {
-class Input;
-enum class Key { Backspace, Delete, Left, Right, Home, End, Enter };
 
 /// A finger on the screen, or the mouse with its button down.
 struct Touch {
     Ref<Element> began;
     std::vector<Ref<Element>> holders;  ///< get its moves and its end wherever they are
     Ref<Object> owner;                  ///< scrolls or is dragged by it
-    Vec2 start, at;
+    Vec2 start, at, step;
     bool isClick = true;
 };
 

@@ -26,7 +26,7 @@ void Shape::paint(PaintList& list, const Place& place) const {
     }
     quad.radius = radius * unit;
     quad.top = place.faded(top);
-    quad.bottom = place.faded(bottom);
+    quad.bottom = place.faded(bottom.value_or(top));
     quad.edge = place.faded(edge);
     quad.border = border * unit;
     list.push_back(quad);
@@ -59,11 +59,12 @@ void Loader::clear() {
     removeAll();
 }
 
-void Loader::setUrl(std::string url) {
+void Loader::setUrl(const std::string& url) {
     if (url == mUrl) return;
     clear();
-    mUrl = std::move(url);
+    mUrl = url;
     if (!mUrl.empty()) load();
+    contentChanged();
 }
 
 void Loader::load() {
@@ -87,6 +88,7 @@ void Loader::setTexture(std::shared_ptr<Texture> texture) {
     clear();
     mUrl.clear();
     mTexture = std::move(texture);
+    contentChanged();
 }
 
 void Loader::externalLoaded(std::shared_ptr<Texture> texture) {
@@ -149,7 +151,6 @@ using namespace ui;
 
 static Define<Shape, Element> shape("UI.Shape", {
     {"new", &ui::make<Shape>},
-    {"color", getter(+[](Shape& s) { return s.top; }, +[](Shape& s, Color color) { s.top = s.bottom = color; })},
     {"top", &Shape::top},
     {"bottom", &Shape::bottom},
     {"edge", &Shape::edge},
@@ -172,6 +173,7 @@ static Define<Ring, Element> ring("UI.Ring", {
 static Define<Loader, Group> loader("UI.Loader", {
     {"new", &ui::make<Loader>},
     {"url", getter(&Loader::url, &Loader::setUrl)},
+    {"urlid", getter(&Element::urlId, &Element::setUrlId)},
     {"texture", getter(&Loader::texture, &Loader::setTexture)},
 });
 static Define<Bar, Group> bar("UI.Bar", {

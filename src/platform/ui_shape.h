@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "platform/texture.h"
 #include "platform/ui_element.h"
 
@@ -7,7 +9,8 @@ namespace ui {
 /// A rounded rectangle with a gradient, a border and a shadow. As a bar it shows its first part only.
 class Shape : public Element {
    public:
-    Color top{0.913f, 0.882f, 0.808f, 1}, bottom = top, edge{0, 0, 0, 0}, shadow{0, 0, 0, 0};
+    Color top{0.913f, 0.882f, 0.808f, 1}, edge{0, 0, 0, 0}, shadow{0, 0, 0, 0};
+    std::optional<Color> bottom;  ///< none: the same as at the top
     float radius = 0, border = 0, shadowY = 0, shadowSoft = 0;
     float fillAmount = 1;  ///< 0 to 1, from the left
     void paint(PaintList&, const Place&) const override;
@@ -29,9 +32,10 @@ class Ring : public Element {
 class Loader : public Group {
    public:
     const std::string& url() const { return mUrl; }
-    void setUrl(std::string url);
+    void setUrl(const std::string& url) override;
     const std::shared_ptr<Texture>& texture() const { return mTexture; }
     void setTexture(std::shared_ptr<Texture> texture);  ///< shown in place of the address
+    bool isEmpty() const override { return mUrl.empty() && !mTexture; }
     void paint(PaintList&, const Place&) const override;
 
    protected:

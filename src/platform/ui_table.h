@@ -28,9 +28,6 @@ auto watched() {
 }
 
 /// What a script shows as text may be a number too.
-template <class T>
-auto textProperty() {
-    return getter(+[](T& element) { return element.text(); },
-                  +[](T& element, const ::Value& value) { element.setText(toText(value)); });
-}
+#define UI_TEXT(name, get, set) \
+    { #name, getter(get, +[](Element& element, const ::Value& value) { (element.*set)(toText(value)); }) }
 }  // namespace ui
