@@ -31,8 +31,11 @@ void set(lua_State* L, Element& element, const Class& type, const Member& member
 void fillFrom(lua_State* L, Element& element, Undo* undo);
 
 void setNamed(lua_State* L, Element& element, const Class& type, const std::string& name, Undo* undo) {
+    const auto* group = dynamic_cast<const Group*>(&element);
+    Element* child = group ? group->child(name) : nullptr;
+    if (child && lua_istable(L, -1)) return fillFrom(L, *child, undo);  // also where a field has the child's name
     if (const Member* member = type.find(name); member && isField(*member)) return set(L, element, type, *member, undo);
-    if (const auto* group = dynamic_cast<const Group*>(&element)) {
+    if (group) {
         if (Controller* controller = group->controller(name)) {
             if (undo)
                 undo->push_back([target = Ref<Controller>(controller), before = controller->selected()] {
@@ -41,7 +44,7 @@ void setNamed(lua_State* L, Element& element, const Class& type, const std::stri
             if (lua_type(L, -1) == LUA_TSTRING) return controller->selectPage(lua_tostring(L, -1));
             return controller->select(lua_isboolean(L, -1) ? lua_toboolean(L, -1) : Conv<int>::get(L, -1));
         }
-        if (Element* child = group->child(name)) return fillFrom(L, *child, undo);
+        if (child) return fillFrom(L, *child, undo);
     }
     throw FormatError(type.name + " has neither a field, a controller nor a child \"" + name + "\"");
 }

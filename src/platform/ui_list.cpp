@@ -157,7 +157,6 @@ void List::translate(std::string_view path, const std::string& text, const std::
 // ------------------------------------------------------------------ clicks
 
 void List::select(int index) {
-    if (index < -1 || index >= mCount) throw RangeError("there is no item " + std::to_string(index));
     mSelected = index;
     for (const Cell& cell : mCells) showSelected(cell);
 }

@@ -48,7 +48,7 @@ class List : public Scroll {
 
     /// The last one that was clicked, -1 before; its cell is `selected`. onChanged and onClickItem tell of clicks.
     int selected() const { return mSelected; }
-    void select(int index);
+    void select(int index);  ///< also before its items are there
 
     void arrange() override;
     void react(Event& event) override;

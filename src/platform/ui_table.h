@@ -29,5 +29,5 @@ auto watched() {
 
 /// What a script shows as text may be a number too.
 #define UI_TEXT(name, get, set) \
-    { #name, getter(get, +[](Element& element, const ::Value& value) { (element.*set)(toText(value)); }) }
+    { #name, getter(get, +[](Element& of, const ::Value& value) { (of.*set)(toText(value)); }) }
 }  // namespace ui
