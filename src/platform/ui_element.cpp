@@ -125,8 +125,12 @@ void Element::setHidesEmpty(bool hides) {
     contentChanged();
 }
 void Element::contentChanged() {
-    for (Element* at = this; at; at = at->mParent)  // a group may show what its child says
-        if (at->mHidesEmpty) at->setVisible(!at->isEmpty());
+    for (Element* at = this; at; at = at->mParent) {  // a group may show what its child says
+        const bool hidden = at->mHidesEmpty && at->isEmpty();
+        if (hidden == at->mHidden) continue;
+        at->mHidden = hidden;
+        if (at->mParent) at->mParent->arrange();
+    }
 }
 
 void Element::setTextId(int32_t id) {
@@ -295,7 +299,7 @@ void Group::arrange() {
     std::vector<Element*> children;
     for (const auto& child : mChildren) {
         const auto* group = dynamic_cast<const Group*>(child.get());
-        if (child->visible() && (child->stretches || !child->fills(row) || (group && group->fits)))
+        if (child->isShown() && (child->stretches || !child->fills(row) || (group && group->fits)))
             children.push_back(child.get());
     }
     if (!fits && !children.empty()) useRoom(row, lengthOf(*this, row) - 2 * padding, children);
@@ -312,6 +316,19 @@ void Group::arrange() {
         at += lengthOf(*child, row) + gap;
     }
     mArranging = false;
+}
+
+void Group::arrangeAfter(const std::function<void()>& act) {
+    struct Hold {
+        bool& arranging;
+        const bool before = std::exchange(arranging, true);
+        ~Hold() { arranging = before; }
+    };
+    {
+        const Hold hold{mArranging};
+        act();
+    }
+    arrange();
 }
 
 std::string Group::textAt(const char* path) const {
@@ -347,7 +364,7 @@ void Group::paint(PaintList& list, const Place& place) const {
     if (clips)
         inner.clip = overlap(place.clip, place.quad({-bleed, -bleed, width() + 2 * bleed, height() + 2 * bleed}).rect);
     for (const auto& child : mChildren) {
-        if (!child->visible() || child->alpha <= 0) continue;
+        if (!child->isShown() || child->alpha <= 0) continue;
         Place at = inner;
         at.origin = place.toPixels(child->toParent({}) + mShift);
         at.scale = {place.scale.x * child->scale.x, place.scale.y * child->scale.y};
@@ -361,7 +378,7 @@ void Group::paint(PaintList& list, const Place& place) const {
 Element* Group::hit(Vec2 local) {
     if (clips && !bounds().contains(local)) return nullptr;
     for (auto child = mChildren.rbegin(); child != mChildren.rend(); ++child) {
-        if (!(*child)->visible() || !(*child)->touchable) continue;
+        if (!(*child)->isShown() || !(*child)->touchable) continue;
         if (Element* found = (*child)->hit((*child)->fromParent(local - mShift))) return found;
     }
     const Rect reached{-reach.x, -reach.y, width() + 2 * reach.x, height() + 2 * reach.y};

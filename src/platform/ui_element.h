@@ -57,6 +57,7 @@ class Element : public Dispatcher {
     void setSize(float width, float height);
     bool visible() const { return mVisible; }
     void setVisible(bool visible);
+    bool isShown() const { return mVisible && !mHidden; }
 
     /// What it keeps its distance to when its parent's size changes: "right bottom"; "left right" grows with the
     /// parent; "center" and "middle" are the parent's middle; "safe" fills the parent but for a phone's notch.
@@ -113,7 +114,7 @@ class Element : public Dispatcher {
 
     Rect mRect;
     Group* mParent = nullptr;
-    bool mVisible = true, mDisposed = false;
+    bool mVisible = true, mHidden = false, mDisposed = false;  // hidden: because it is empty
 
    private:
     void follow(Vec2 before, Vec2 now);
@@ -143,6 +144,8 @@ class Group : public Element {
     float gap = 0, padding = 0;
     bool fits = false;
     virtual void arrange();
+    /// Runs `act` and places the children once after it, so that the order of what it sets does not matter.
+    void arrangeAfter(const std::function<void()>& act);
 
     /// What its child "label" says.
     std::string text() const override { return textAt("label"); }

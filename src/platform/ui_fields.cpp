@@ -56,15 +56,21 @@ void fillFrom(lua_State* L, Element& element, Undo* undo) {
     luaL_checkstack(L, 8, "nested too deeply");
     std::string problem;
     const int table = lua_absindex(L, -1);
-    for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) {
-        try {
-            if (lua_type(L, -2) != LUA_TSTRING) throw FormatError(type.name + " wants fields by name");
-            setNamed(L, element, type, lua_tostring(L, -2), undo);
-        } catch (const std::exception& error) {
-            if (problem.empty()) problem = error.what();
-            lua_settop(L, table + 2);
+    const auto setAll = [&] {
+        for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) {
+            try {
+                if (lua_type(L, -2) != LUA_TSTRING) throw FormatError(type.name + " wants fields by name");
+                setNamed(L, element, type, lua_tostring(L, -2), undo);
+            } catch (const std::exception& error) {
+                if (problem.empty()) problem = error.what();
+                lua_settop(L, table + 2);
+            }
         }
-    }
+    };
+    if (auto* group = dynamic_cast<Group*>(&element))
+        group->arrangeAfter(setAll);
+    else
+        setAll();
     if (!problem.empty()) throw FormatError(problem);
 }
 }  // namespace

@@ -78,7 +78,7 @@ std::unique_ptr<Element> buildElement(const Design& design, Vec2 room) {
     else
         element = makeMissing(design);
     element->name = design.name;
-    element->setPlace(design.x, design.y);
+    element->setPlace(design.x + element->x(), design.y + element->y());  // one that fits stands within its box
 
     // What has no size fills its parent; texts are as large as their letters, components as they were drawn.
     auto* const text = dynamic_cast<Text*>(element.get());
@@ -99,7 +99,6 @@ std::unique_ptr<Element> buildElement(const Design& design, Vec2 room) {
         for (const Design& child : design.children)
             group->add(buildElement(child, {element->width(), element->height()}));
     guarded(design.place, [&] { fill(*element, design.fields); });
-    if (auto* group = dynamic_cast<Group*>(element.get())) group->arrange();
     return element;
 }
 
@@ -277,7 +276,6 @@ std::unique_ptr<Element> Package::build(const std::string& url) {
     }
     guarded(design->root.place, [&] { fill(*element, design->root.fields); });
     for (const auto& [path, text] : translationsOf(design->key)) element->translate(path, text, "");
-    if (auto* group = dynamic_cast<Group*>(element.get())) group->arrange();
     return element;
 }
 

@@ -23,7 +23,7 @@ Scroll::Scroll() {
 Vec2 Scroll::contentSize() const {
     Vec2 size;
     for (const auto& child : mChildren) {
-        if (!child->visible()) continue;
+        if (!child->isShown()) continue;
         size = {std::max(size.x, child->x() + child->width()), std::max(size.y, child->y() + child->height())};
     }
     return size;
