@@ -1,10 +1,68 @@
 #include "lobby/lobby_message_mgr.h"
 
+#include "config/language_utils.h"
+#include "flow/scene_mgr.h"
+#include "foundation/notify_mgr.h"
+#include "foundation/res_config.h"
+#include "lobby/player_data_mgr.h"
+#include "net/message.pb.h"
+#include "net/net_utils.h"
+#include "net/protobuf_extention.h"
+#include "net/request.h"
+#include "net/router.h"
 #include "platform/class_table.h"
+#include "platform/device.h"
+#include "platform/storage.h"
 
-void LobbyMessageMgr::regNotifies() { mInitMgs = true; }
-void LobbyMessageMgr::onEvent(ESceneEvent, const Args&) {}
-void LobbyMessageMgr::OnDestory() { mInitMgs = false; }
+void LobbyMessageMgr::SendLogin(const std::string& code) {
+    msg::cLogin login;
+    login.set_code(code);
+    login.set_pkg(device().packageId);
+    login.set_platform(device().platform);
+    login.set_channel(AppConfig::Channel);
+    login.set_deviceid(device().id);
+    login.set_devicemodel(device().model);
+    login.set_ip(NetUtils::GetIP());
+    login.set_language(LanguageUtils::GetLanguageType());
+    Router::GetInstance().SendMsg(messageID::Clogin, ProtobufExtention::Deserialize(login));
+}
+
+void LobbyMessageMgr::regNotifies() {
+    if (std::exchange(mInitMgs, true)) return;
+    Router::GetInstance().OnMsg(messageID::Slogin, [this](const std::string& body) { S2CLogin(body); }, this);
+    NotifyMgr::GetInstance().OnMsg(GameEvent::NetConnect, [this](const Args&) { OnSocketConnect(); }, this);
+}
+
+void LobbyMessageMgr::OnDestory() {
+    if (NotifyMgr* events = NotifyMgr::TryGetInstance()) events->UnMsg(GameEvent::NetConnect, this);
+    if (Router* router = Router::TryGetInstance()) router->UnMsg(messageID::Slogin, this);
+}
+
+void LobbyMessageMgr::OnSocketConnect() {
+    Log::d("OnSocketConnect");
+    if (SceneMgr::GetInstance().mInLoginOut) return;
+    const std::string stored = secrets().text("playerName") + "@" + secrets().text("playerKey");
+    Log::d("the connection is back: signing in again");
+    SendLogin(mLoginCode.empty() ? stored : mLoginCode);
+}
+
+/// The answer to a sign-in that followed a reconnection. A refused one leaves everything as it was.
+void LobbyMessageMgr::S2CLogin(const std::string& body) {
+    const auto reply = parseMessage<msg::sLogin>(body);
+    if (reply->result() != 0) return NotifyMgr::GetInstance().SendMsg(GameEvent::LoginPassFail);
+    mTime = reply->time();
+    PlayerDataMgr& player = PlayerDataMgr::GetInstance();
+    player.mUid = reply->playerid();
+    Router::GetInstance().SendMsg(messageID::Cplayer);
+    if (player.mLimitTime <= 0) return;  // nothing limits this player, or the limit was reached before
+    player.mLimitTime = static_cast<float>(reply->playtime());
+    if (reply->playtime() == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
+}
+
+void LobbyMessageMgr::onEvent(ESceneEvent id, const Args& body) {
+    if (id == ESceneEvent::GuideStep) sendRequest(messageID::CguideStep, {"id", "step"}, body);
+    if (id == ESceneEvent::GuideFinish) sendRequest(messageID::CguideFinish, {"id"}, body);
+}
 
 static Define<LobbyMessageMgr> lobbyMessageMgr("LobbyMessageMgr", {
     {"GetInstance", getter(&LobbyMessageMgr::GetInstance)},

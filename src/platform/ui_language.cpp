@@ -1,16 +1,14 @@
 #include "platform/ui_language.h"
 
-#include <utility>
+#include <unordered_map>
 
 #include "platform/codec.h"
-#include "platform/ui_design.h"
-#include "platform/ui_root.h"
 
 namespace ui {
 namespace {
-using Texts = std::unordered_map<std::string, Translations>;  // by component
+using Texts = std::unordered_map<std::string, std::unordered_map<std::string, std::string>>;
 std::string sFont;
-Texts sTexts, sBefore;  // the latter for telling what is still as the package said
+Texts sTexts;
 }  // namespace
 
 void setFont(std::string name) { sFont = std::move(name); }
@@ -24,33 +22,15 @@ void setTexts(std::string_view xml, const std::string& file) {
         if (element.name != "string" || hyphen == name.npos) continue;
         read[name.substr(0, hyphen)][name.substr(hyphen + 1)] = std::move(element.text);
     }
-    sBefore = std::exchange(sTexts, std::move(read));
+    sTexts = std::move(read);
 }
 
-static const Translations& find(const Texts& texts, const std::string& component) {
-    static const Translations none;
-    const auto found = texts.find(component);
-    return found == texts.end() ? none : found->second;
-}
-const Translations& translationsOf(const std::string& component) { return find(sTexts, component); }
-
-/// What a script has written over since stays as it is.
-static void refresh(Element& element) {
-    element.refreshText();
-    auto* group = dynamic_cast<Group*>(&element);
-    if (!group) return;
-    for (int i = 0; i < group->childCount(); ++i) refresh(*group->childAt(i));
-    for (const auto& design : group->designs()) {
-        const Translations& before = find(sBefore, design->key);
-        for (const auto& [path, text] : translationsOf(design->key)) {
-            const auto old = before.find(path);
-            group->translate(path, text, old == before.end() ? "" : old->second);
-        }
-    }
+const std::string* translation(const std::string& component, const std::string& element) {
+    const auto elements = sTexts.find(component);
+    if (elements == sTexts.end()) return nullptr;
+    const auto text = elements->second.find(element);
+    return text == elements->second.end() ? nullptr : &text->second;
 }
 
-void refreshTexts() {
-    refresh(Root::get());
-    for (const auto& element : Root::get().spare()) refresh(*element);
-}
+void refreshTexts() {}
 }  // namespace ui

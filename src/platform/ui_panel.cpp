@@ -4,11 +4,7 @@
 
 ui::Group* UIPanel::ui() {
     if (!mShown && !ended()) {
-        if (packageName.empty())
-            mShown = &ui::make<ui::Group>();
-        else
-            mShown = dynamic_cast<ui::Group*>(ui::Package::create(packageName, componentName));
-        mShown->makeFullScreen();
+        mShown = &ui::make<ui::Group>();
         ui::Root::get().add(mShown.get());
     }
     return mShown.get();

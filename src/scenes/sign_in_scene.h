@@ -1,5 +1,39 @@
 #pragma once
-#include "flow/scene_base.h"
+#include "scenes/game_scene.h"
 
-/// What the load scene and the login scene share: the way from an address and a name to the lobby.
-class SignInScene : public SceneBase {};
+/// What the load scene and the login scene share: the way from an account's code to the lobby. A script names the
+/// account by a scene event; the connection is opened by the first one and carries the sign-in as soon as it stands,
+/// again after every reconnection.
+class SignInScene : public GameScene {
+   public:
+    SignInScene();
+    void onEvent(ESceneEvent id, const Args& body) override;
+    void HandleNetConnected(const Args&);
+    void S2CLoginMsg(const std::string& body);
+
+   protected:
+    void regNotifies() override;
+    virtual void EnterLobby() = 0;
+    /// A milestone for analytics and attribution, which name it differently.
+    virtual void report(const char* /*analytics*/, const char* /*attribution*/) {}
+
+    bool mInCreateSocket = false;  ///< a connection was asked for, and stands or is being made
+
+   private:
+    /// True when this sign-in opened the connection.
+    bool signIn(const std::string& code, const Args& server);
+    void signInWith(const std::string& userId);
+    void forgetOtherPlayer(int64_t player);
+    void limitPlayTime(int32_t seconds);
+    void goOn(bool isNewPlayer);
+    void SendPlayerMsgs();
+    void S2CRegedit(const std::string& body);
+    void S2CNickName(const std::string& body);
+    void HandleNetClosed();
+
+    std::string mServerUrl, mServerIp, mServerPort;
+    std::string mLoginCode;      // a credential
+    bool mConnected = false;
+    bool mHaveRegedit = false;   // legal name and play time are asked for
+    bool mIsNewPlayer = false;   // a nickname is due after the registration
+};

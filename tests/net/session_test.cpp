@@ -1,11 +1,9 @@
 #include "foundation/notify_mgr.h"
-#include "game_test.h"
 #include "net/frame.h"
 #include "net/net_manager.h"
+#include "net/online_test.h"
 #include "net/peer.h"
 #include "net/router.h"
-
-using namespace std::chrono_literals;
 
 namespace {
 const std::string beat("\x03\xED\0\0\0\0", 6);
@@ -29,22 +27,13 @@ TEST(Frame, IsWrittenAndReadByteForByte) {
     EXPECT_THROW(reader.read(std::string("\0\1\xFF\xFF\xFF\xFF", 6), [](uint16_t, std::string_view) {}), FormatError);
 }
 
-class SessionTest : public GameTest {
+class SessionTest : public OnlineTest {
    protected:
     SessionTest() {
         for (const GameEvent event : {GameEvent::NetConnect, GameEvent::NetReConnect, GameEvent::NetClosed})
             NotifyMgr::GetInstance().OnMsg(event, [this, event](const Args&) { events.push_back(event); }, nullptr);
     }
-    /// Frames until something is true; the network does its work meanwhile.
-    template <class Condition>
-    testing::AssertionResult comes(Condition condition) {
-        for (int i = 0; i < 20000; ++i, std::this_thread::sleep_for(100us)) {
-            if (condition()) return testing::AssertionSuccess();
-            frames(1);
-            ++passed;
-        }
-        return testing::AssertionFailure() << "it never comes";
-    }
+    using OnlineTest::comes;
     testing::AssertionResult comes(GameEvent event, long count = 1) {
         return comes([&] { return std::ranges::count(events, event) == count; });
     }
@@ -57,7 +46,6 @@ class SessionTest : public GameTest {
 
     Peer peer;
     std::vector<GameEvent> events;
-    int passed = 0;  ///< frames
 };
 
 TEST_F(SessionTest, CarriesMessagesBothWaysOneAFrame) {

@@ -1,0 +1,62 @@
+#include "net/request.h"
+
+#include <google/protobuf/descriptor.h>
+#include <google/protobuf/message.h>
+
+#include "net/protobuf_extention.h"
+#include "net/router.h"
+#include "platform/script.h"
+
+using google::protobuf::Descriptor;
+using google::protobuf::DescriptorPool;
+using google::protobuf::FieldDescriptor;
+using google::protobuf::Message;
+using google::protobuf::MessageFactory;
+
+std::shared_ptr<Message> newMessage(messageID id) {
+    std::string name = enumText(id);
+    name[0] = static_cast<char>(std::tolower(name[0]));
+    name[1] = static_cast<char>(std::toupper(name[1]));
+    const Descriptor* type = DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + name);
+    if (!type) throw ArgumentError("there is no message " + name);
+    return std::shared_ptr<Message>(MessageFactory::generated_factory()->GetPrototype(type)->New());
+}
+
+std::shared_ptr<Message> readMessage(messageID id, const std::string& body) {
+    auto message = newMessage(id);
+    parseMessage(body, *message);
+    return message;
+}
+
+static const Value& argument(const Args& args, size_t i) {
+    if (i >= args.size()) throw RangeError("argument " + std::to_string(i + 1) + " is missing");
+    return args[i];
+}
+
+std::string textArgument(const Args& args, size_t i) { return toText(argument(args, i)); }
+
+static int32_t numberFrom(const Value& value) {
+    if (const auto* number = std::get_if<int32_t>(&value.data)) return *number;  // from a list of the client's own
+    return static_cast<int32_t>(value.as<int64_t>());
+}
+
+std::shared_ptr<Message> makeRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
+    auto request = newMessage(id);
+    const auto& reflection = *request->GetReflection();
+    for (size_t i = 0; i < fields.size(); ++i) {
+        const FieldDescriptor* field = request->GetDescriptor()->FindFieldByName(fields[i]);
+        if (!field) throw ArgumentError(request->GetDescriptor()->name() + " has no field " + fields[i]);
+        const Value& value = argument(args, i);
+        if (field->is_repeated())
+            for (const Value& item : itemsOf(value)) reflection.AddInt32(request.get(), field, numberFrom(item));
+        else if (field->cpp_type() == FieldDescriptor::CPPTYPE_STRING)
+            reflection.SetString(request.get(), field, toText(value));
+        else
+            reflection.SetInt32(request.get(), field, numberFrom(value));
+    }
+    return request;
+}
+
+void sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
+    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*makeRequest(id, fields, args)));
+}

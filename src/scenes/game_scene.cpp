@@ -1,0 +1,23 @@
+#include "scenes/game_scene.h"
+
+#include "flow/scene_mgr.h"
+#include "net/message.pb.h"
+#include "net/protobuf_extention.h"
+#include "net/request.h"
+
+void GameScene::regNotifies() {
+    regNetNotify(messageID::SdungeonStart, [this](const std::string& body) { S2CDungeonStart(body); });
+}
+
+void GameScene::C2SCDungeonStart(const Args& body) {
+    const auto map = static_cast<int32_t>(arg<int64_t>(body, 0));
+    Log::d("C2SCDungeonStart msgId=", messageID::CdungeonStart);
+    sendRequest(messageID::CdungeonStart, {"id"}, body);
+    mMapId = map;
+}
+
+void GameScene::S2CDungeonStart(const std::string& body) {
+    const auto reply = parseMessage<msg::sDungeonStart>(body);
+    Log::d("SDungeonStart   data=", reply);
+    if (reply->result() == msg::ok) SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterBattle, {mMapId, reply});
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "flow/scene_base.h"
+
+/// What all scenes outside of a battle share: from each of them a dungeon can be started.
+class GameScene : public SceneBase {
+   protected:
+    void regNotifies() override;
+    void C2SCDungeonStart(const Args& body);
+    static void raise(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
+
+   private:
+    void S2CDungeonStart(const std::string& body);
+    int32_t mMapId = 0;  // asked for last; the reply does not name it
+};

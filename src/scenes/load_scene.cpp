@@ -1,0 +1,112 @@
+#include "scenes/load_scene.h"
+
+#include "assets/bundle_mgr.h"
+#include "config/config_mgr.h"
+#include "config/language_utils.h"
+#include "flow/loading_helper.h"
+#include "flow/scene_mgr.h"
+#include "foundation/file_path_mgr.h"
+#include "foundation/res_config.h"
+#include "net/request.h"
+#include "platform/class_table.h"
+#include "platform/json.h"
+#include "platform/storage.h"
+#include "platform/web.h"
+#include "scenes/lobby_world.h"
+#include "startup/hot_update_mgr.h"
+#include "startup/launch_app.h"
+#include "ui/lua_machine.h"
+#include "ui/ui_manager.h"
+
+void LoadScene::onEnable(const Args& body) {
+    mView = &SceneObject::create().add<LaunchView>();
+    mView->initData(LaunchApp::sInstance ? LaunchApp::sInstance->mUIPannel.get() : nullptr);
+    SignInScene::onEnable(body);
+    if (settings().number("privacy") != 0)
+        HotUpdateMgr::GetInstance().BeginHotUpdate();
+    else
+        mView->OpenPrivacyPage();
+}
+
+void LoadScene::onDisable() {
+    SignInScene::onDisable();
+    if (mView) mView->Release();
+    HotUpdateMgr::DoDestroyInstance();
+}
+
+void LoadScene::regNotifies() {
+    SignInScene::regNotifies();
+    regNotify(GameEvent::HotUpdateOver, [this](const Args&) { onHotUpdateOver(); });
+    regNotify(GameEvent::HotUpdateFail, [](const Args&) { Log::d("热更新步骤失败"); });
+    regNotify(GameEvent::DownLoadApp, [](const Args&) { Log::d("热更新步骤失败 直接进入AppLoad"); });
+}
+
+static Routine preLoadBundles() {
+    const std::vector<std::string> names = ResConfig::sPreLoadBundles();
+    Log::d("preload Bundles  length=", names.size());
+    for (const std::string& name : names) {
+        BundleMgr::GetInstance().PreLoadBundle(name);
+        co_yield Seconds(0.05f);
+    }
+}
+
+void LoadScene::onHotUpdateOver() {
+    Log::d("热更新步骤完成");
+    FilePathMgr& files = FilePathMgr::GetInstance();
+    files.PushRootPath(ResConfig::internalResDir());
+    files.PushRootPath(ResConfig::externalResDir());
+    files.PushSearchPathes("Lua");
+    files.PushSearchPathes("Configs");
+    UIManager& host = UIManager::GetInstance();
+    ConfigMgr::GetInstance().initConfigs(host, [&host] {
+        startRoutine(host, preLoadBundles());
+        LanguageUtils::LoadLanguageConfig(false);
+        Lua::LuaMachine::GetInstance();
+        LaunchApp::Destroy();
+    });
+}
+
+/// What the service of announcements says: [state, text], or [3] when it says nothing that can be understood.
+static Args announcementIn(const WebRequest& request) {
+    if (request.result() != WebRequest::Result::Success) return {3};
+    try {
+        const Value reply = parseJson(request.bytes, "the announcement");
+        const Value& data = memberOf(reply, "data");
+        if (data.isNull()) return {3};
+        const Value& state = memberOf(data, "state");
+        if (state.isNull()) return {1, ""};
+        return {toInt(numberOf(state)), textOf(memberOf(data, "announce"))};
+    } catch (const std::exception& error) {
+        Log::w(error.what());
+        return {3};
+    }
+}
+
+static Routine requestAnnouncement(std::string url) {
+    const std::string question = Log::join("{\"language\":", LanguageUtils::GetLanguageType(), "}");
+    const std::shared_ptr<WebRequest> request = WebRequest::postJson(url, question);
+    co_yield Until(request);
+    Log::d("消息回复。。。。result=", request->error(), " msg=", request->bytes);
+    NotifyMgr::GetInstance().SendMsg(GameEvent::RequestDataCenter, announcementIn(*request));
+}
+
+void LoadScene::onEvent(ESceneEvent id, const Args& body) {
+    if (id == ESceneEvent::BeginHotUpdate) return HotUpdateMgr::GetInstance().BeginHotUpdate();
+    if (id != ESceneEvent::RequestDataCenter) return SignInScene::onEvent(id, body);
+    startRoutine(UIManager::GetInstance(), requestAnnouncement(textArgument(body, 0)));
+}
+
+void LoadScene::EnterLobby() {
+    loadLobbyWorld([] {
+        raise(GameEvent::CloseLoadingUI);
+        raise(GameEvent::OpenLobbyUI, {1});
+        SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
+    });
+}
+
+void LoadScene::report(const char* analytics, const char* attribution) {
+    raise(GameEvent::SendBuringPointEvent, {analytics});
+    raise(GameEvent::SendAppflyerPointEvent, {attribution});
+}
+
+static Define<LoadScene, SignInScene> loadScene("LoadScene", {});

@@ -1,0 +1,20 @@
+#pragma once
+#include "scenes/sign_in_scene.h"
+#include "startup/launch_view.h"
+
+/// The first scene of a run: consent, update, tables, texts, scripts, and then the first sign-in.
+class LoadScene : public SignInScene {
+   public:
+    void onEnable(const Args& body) override;
+    void onDisable() override;
+    void onEvent(ESceneEvent id, const Args& body) override;
+
+   protected:
+    void regNotifies() override;
+    void EnterLobby() override;
+    void report(const char* analytics, const char* attribution) override;
+
+   private:
+    void onHotUpdateOver();
+    Ref<LaunchView> mView;
+};

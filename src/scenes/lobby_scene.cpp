@@ -1,0 +1,95 @@
+#include "scenes/lobby_scene.h"
+
+#include "assets/audio_manager.h"
+#include "flow/scene_mgr.h"
+#include "lobby/drug_role_mgr.h"
+#include "lobby/farm_plant_mgr.h"
+#include "lobby/good_data_mgr.h"
+#include "lobby/lobby_message_mgr.h"
+#include "lobby/mail_mgr.h"
+#include "lobby/mission_mgr.h"
+#include "lobby/player_data_mgr.h"
+#include "lobby/relic_mgr.h"
+#include "lobby/seven_mgr.h"
+#include "lobby/task_mgr.h"
+#include "net/protobuf_extention.h"
+#include "net/request.h"
+#include "net/router.h"
+#include "platform/class_table.h"
+#include "scenes/lobby_requests.h"
+#include "scenes/replies.h"
+
+static constexpr int32_t LobbyMusic = 1;
+
+void LobbyScene::onEnable(const Args& body) {
+    setPending(messageID::CcreateName, {});
+    setPending(messageID::CpowerBuy, {});
+    GameScene::onEnable(body);
+    if (!std::exchange(mInitMsg, true)) LobbyMessageMgr::GetInstance().regNotifies();
+    SceneMgr& scenes = SceneMgr::GetInstance();
+    if (scenes.mInLoginOut) {  // while another scene was current
+        Router::GetInstance().CloseSocket();
+        return raise(GameEvent::OpenErrorView, {1});
+    }
+    if (std::exchange(scenes.mDeleteCancel, false)) raise(GameEvent::OpenErrorView, {14});
+    AudioManager::GetInstance().PlayBGM(LobbyMusic);
+}
+
+/// A reply's id is its request's plus one.
+static messageID requestOf(messageID reply) { return static_cast<messageID>(static_cast<int>(reply) - 1); }
+
+void LobbyScene::regNotifies() {
+    GameScene::regNotifies();
+    for (const Reply& reply : lobbyReplies())
+        regNetNotify(reply.id, [this, &reply](const std::string& body) {
+            setPending(requestOf(reply.id), {});
+            reply.handler(body);
+        });
+}
+
+void LobbyScene::setPending(messageID id, std::optional<std::string> body) {
+    for (Pending& pending : mPending)
+        if (pending.id == id) pending.body = std::move(body);
+}
+
+void LobbyScene::onEvent(ESceneEvent id, const Args& body) {
+    if (id == ESceneEvent::ExitLobby) return ExitLobby();
+    if (id == ESceneEvent::EnterDungeon) return C2SCDungeonStart(body);
+    if (id == ESceneEvent::NickName) {
+        PlayerDataMgr::GetInstance().mName = arg<std::string>(body, 0);
+        return;
+    }
+    const LobbyRequest* row = lobbyRequestFor(id);
+    if (!row) return;
+    const auto request = makeRequest(row->id, row->fields, body);
+    Log::d(row->event, " ", request);
+    const std::string bytes = ProtobufExtention::Deserialize(*request);
+    setPending(row->id, bytes);
+    Router::GetInstance().SendMsg(row->id, bytes);
+}
+
+void LobbyScene::onRefresh() {
+    for (const Pending& pending : mPending)
+        if (pending.body) Router::GetInstance().SendMsg(pending.id, *pending.body);
+}
+
+void LobbyScene::ExitLobby() {
+    Router::GetInstance().CloseSocket();
+    setPending(messageID::CsignReGet, {});  // the next player has days of his own
+    TaskMgr::DoDestroyInstance();
+    MissionMgr::DoDestroyInstance();
+    MailMgr::DoDestroyInstance();
+    GoodDataMgr::DoDestroyInstance();
+    FarmPlantMgr::DoDestroyInstance();
+    PlayerDataMgr::DoDestroyInstance();
+    SevenMgr::DoDestroyInstance();
+    RelicMgr::DoDestroyInstance();
+    DrugRoleMgr::DoDestroyInstance();
+    raise(GameEvent::ExitLobby);
+    SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLogin);
+}
+
+static Define<LobbyScene, SceneBase> lobbyScene("LobbyScene", {
+    {"InitScene", &LobbyScene::InitScene},
+    {"mInitMsg", &LobbyScene::mInitMsg},
+});

@@ -1,0 +1,21 @@
+#include "scenes/lobby_world.h"
+
+#include "assets/bundle_mgr.h"
+#include "config/tables.h"
+#include "flow/loading_helper.h"
+#include "platform/device.h"
+
+static constexpr int32_t WorldModel = 10000;
+
+bool loadLobbyWorld(std::function<void()> next) {
+    const auto row = ModelConfig::GetInstance().GetConfigItem(WorldModel);
+    if (!row) {
+        Log::e("the model table has no row ", WorldModel, " for the lobby");
+        return false;
+    }
+    BundleMgr::GetInstance().LoadSceneAsync(row->bundle.value_or(""), row->asset.value_or(""), [next = std::move(next)] {
+        ++device().assetUnloads;
+        LoadingHelper::GetInstance().CloseLoading(next);
+    });
+    return true;
+}

@@ -1,0 +1,36 @@
+#include "scenes/login_scene.h"
+
+#include "flow/scene_mgr.h"
+#include "lobby/guide_data_mgr.h"
+#include "lobby/lobby_message_mgr.h"
+#include "platform/class_table.h"
+#include "scenes/lobby_scene.h"
+#include "scenes/lobby_world.h"
+
+void LoginScene::onEnable(const Args& body) {
+    SignInScene::onEnable(body);
+    SceneMgr& scenes = SceneMgr::GetInstance();
+    scenes.mInLoginOut = false;
+    mInCreateSocket = false;
+    LobbyMessageMgr::DoDestroyInstance();
+    Log::d("LoginScene 发送ClearGuide");
+    raise(GameEvent::ClearGuide);
+    GuideDataMgr::GetInstance().mCurLst.clear();
+    if (auto* lobby = dynamic_cast<LobbyScene*>(scenes.GetScene(ESCENESTATE::LOBBY))) lobby->mInitMsg = false;
+
+    raise(GameEvent::CloseAllUI);
+    const bool loads = loadLobbyWorld([] {
+        raise(GameEvent::CloseLoadingUI);
+        raise(GameEvent::OpenLoginUI, {1});
+    });
+    if (loads) raise(GameEvent::OpenLoadingUI);
+}
+
+/// The lobby's world stands already.
+void LoginScene::EnterLobby() {
+    raise(GameEvent::CloseLoadingUI);
+    raise(GameEvent::OpenLobbyUI, {3});
+    SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
+}
+
+static Define<LoginScene, SignInScene> loginScene("LoginScene", {});

@@ -1,0 +1,46 @@
+#include "scenes/reply_steps.h"
+
+#include "lobby/records.h"
+
+using google::protobuf::FieldDescriptor;
+
+static const FieldDescriptor& fieldOf(const MessagePtr& message, const char* name) {
+    const FieldDescriptor* field = message->GetDescriptor()->FindFieldByName(name);
+    if (!field) throw ArgumentError(message->GetDescriptor()->name() + " has no field " + name);
+    return *field;
+}
+
+/// A field as the scripts know it: lists stay the message's own.
+static Value valueOf(const MessagePtr& message, const char* name) {
+    const FieldDescriptor& field = fieldOf(message, name);
+    const auto& reflection = *message->GetReflection();
+    if (field.is_repeated()) return MessageList{message, field.number()};
+    if (field.cpp_type() == FieldDescriptor::CPPTYPE_STRING) return textOf(reflection.GetString(*message, &field));
+    return static_cast<eResult>(reflection.GetEnumValue(*message, &field));
+}
+
+Reply on(messageID id, std::vector<Act> steps) {
+    return {id, [id, steps = std::move(steps)](const std::string& body) {
+                const MessagePtr message = readMessage(id, body);
+                for (const Act& step : steps) step(message);
+            }};
+}
+
+Act ifOk(Act then, Act otherwise) {
+    return [then = std::move(then), otherwise = std::move(otherwise)](const MessagePtr& message) {
+        const bool isOk = message->GetReflection()->GetEnumValue(*message, &fieldOf(message, "result")) == msg::ok;
+        if (const Act& next = isOk ? then : otherwise) next(message);
+    };
+}
+
+Act raise(GameEvent event, std::vector<const char*> fields) {
+    return [event, fields = std::move(fields)](const MessagePtr& message) {
+        Args args;
+        for (const char* field : fields) args.push_back(valueOf(message, field));
+        NotifyMgr::GetInstance().SendMsg(event, args);
+    };
+}
+
+Act raiseWhole(GameEvent event) {
+    return [event](const MessagePtr& message) { NotifyMgr::GetInstance().SendMsg(event, {message}); };
+}

@@ -1,0 +1,27 @@
+#include "flow/scene_mgr.h"
+#include "lobby/lobby_message_mgr.h"
+#include "net/router.h"
+#include "scenes/lobby_scene.h"
+#include "scenes/load_scene.h"
+#include "scenes/login_scene.h"
+#include "scenes/replies.h"
+
+/// What the state machine cannot know by itself. There is no battle yet: whoever asks for one stays where he is, and the
+/// log says so.
+static const bool known = [] {
+    SceneMgr::parts() = {
+        .makeScenes = [] {
+            return std::map<ESCENESTATE, std::shared_ptr<SceneBase>>{
+                {ESCENESTATE::LOAD, std::make_shared<LoadScene>()},
+                {ESCENESTATE::LOGIN, std::make_shared<LoginScene>()},
+                {ESCENESTATE::LOBBY, std::make_shared<LobbyScene>()},
+            };
+        },
+        .regNetNotifys = [](SceneMgr& scenes) {
+            for (const Reply& reply : globalReplies()) Router::GetInstance().OnMsg(reply.id, reply.handler, &scenes);
+        },
+        .onEvent = [](ESceneEvent id, const Args& body) { LobbyMessageMgr::GetInstance().onEvent(id, body); },
+        .onRefresh = [] { LobbyMessageMgr::GetInstance().onRefresh(); },
+    };
+    return true;
+}();

@@ -1,0 +1,178 @@
+#include "scenes/sign_in_scene.h"
+
+#include "flow/loading_helper.h"
+#include "foundation/build_settings.h"
+#include "lobby/alchemy_mgr.h"
+#include "lobby/guide_data_mgr.h"
+#include "lobby/lobby_message_mgr.h"
+#include "lobby/npc_data_mgr.h"
+#include "lobby/player_data_mgr.h"
+#include "lobby/raffle_mgr.h"
+#include "lobby/shop_mgr.h"
+#include "lobby/sign_mgr.h"
+#include "lobby/store_data_mgr.h"
+#include "net/message.pb.h"
+#include "net/protobuf_extention.h"
+#include "net/request.h"
+#include "net/router.h"
+#include "platform/class_table.h"
+#include "platform/storage.h"
+#include "startup/login_services.h"
+
+SignInScene::SignInScene()
+    : mServerUrl(BuildSettings::get().text("gameUrl")),
+      mServerIp(BuildSettings::get().text("gameHost")),
+      mServerPort(BuildSettings::get().text("gamePort")) {}
+
+void SignInScene::regNotifies() {
+    GameScene::regNotifies();
+    regNotify(GameEvent::NetConnect, [this](const Args& args) { HandleNetConnected(args); });
+    regNotify(GameEvent::NetClosed, [this](const Args&) { HandleNetClosed(); });
+    regNetNotify(messageID::Slogin, [this](const std::string& body) { S2CLoginMsg(body); });
+    regNetNotify(messageID::Sregedit, [this](const std::string& body) { S2CRegedit(body); });
+    regNetNotify(messageID::ScreateName, [this](const std::string& body) { S2CNickName(body); });
+}
+
+void SignInScene::onEvent(ESceneEvent id, const Args& body) {
+    const Args url{1, mServerUrl}, host{0, mServerIp, mServerPort};
+    switch (id) {
+        case ESceneEvent::EnterUrl: mServerUrl = textArgument(body, 0); break;
+        case ESceneEvent::EnterIp: {
+            const std::string port = textArgument(body, 1);
+            mServerIp = textArgument(body, 0);
+            mServerPort = port;
+            break;
+        }
+        case ESceneEvent::EnsureLogin:
+            if (signIn(textArgument(body, 0), url)) mHaveRegedit = true;
+            break;
+        case ESceneEvent::EnsureLogin1: signIn(textArgument(body, 0), host); break;
+        case ESceneEvent::LoginGoogleRequest:
+        case ESceneEvent::LoginFacebookRequest: signInWith(textArgument(body, 0)); break;
+        case ESceneEvent::LoginGoogle:
+            if (secrets().has("userId")) return signInWith(secrets().text("userId"));
+            Log::d("begin google Login");
+            Google::GoogleLoginMgr::GetInstance().SignIn();
+            break;
+        case ESceneEvent::LoginFacebook:
+            Log::d("begin Login FaceBook");
+            Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
+            break;
+        case ESceneEvent::EnterRegedit: sendRequest(messageID::Cregedit, {"name", "idNum"}, body); break;
+        case ESceneEvent::CreateName: sendRequest(messageID::CcreateName, {"nickName"}, body); break;
+        case ESceneEvent::OpenLobbyScene: EnterLobby(); break;
+        case ESceneEvent::EnterDungeon: C2SCDungeonStart(body); break;
+        default: break;
+    }
+}
+
+bool SignInScene::signIn(const std::string& code, const Args& server) {
+    const bool opens = !mInCreateSocket;
+    if (opens) {
+        Router::GetInstance().CreateSocket(SocketType::TCP, server);
+        mInCreateSocket = true;
+        mConnected = false;
+    }
+    mLoginCode = code;
+    if (mConnected) LobbyMessageMgr::SendLogin(code);
+    return opens;
+}
+
+/// An outside service vouched for this user.
+void SignInScene::signInWith(const std::string& userId) {
+    secrets().set("playerName", userId);
+    secrets().set("playerKey", userId);
+    secrets().save();
+    signIn(userId + "@" + userId, {0, mServerIp, mServerPort});
+}
+
+void SignInScene::HandleNetConnected(const Args&) {
+    Log::d("网络 重新登录。。。。。");
+    mConnected = true;
+    LobbyMessageMgr::SendLogin(mLoginCode);
+}
+
+/// The session gave up: the next sign-in begins anew, at the address that is set by then.
+void SignInScene::HandleNetClosed() {
+    Router::GetInstance().CloseSocket();
+    mInCreateSocket = mConnected = false;
+}
+
+void SignInScene::S2CLoginMsg(const std::string& body) {
+    const auto reply = parseMessage<msg::sLogin>(body);
+    Log::d("HandleLoginMsg=", reply);
+    mIsNewPlayer = false;
+    if (reply->result() != 0) return raise(GameEvent::LoginPassFail);
+    forgetOtherPlayer(reply->playerid());
+    LobbyMessageMgr::GetInstance().mTime = reply->time();
+    LobbyMessageMgr::GetInstance().mLoginCode = mLoginCode;
+    PlayerDataMgr::GetInstance().mUid = reply->playerid();
+    const bool isNew = reply->isnew() == 0;
+    if (mHaveRegedit && reply->regeditstate() == 0) {
+        mIsNewPlayer = isNew;
+        raise(GameEvent::OpenRegedit);
+    } else if (mHaveRegedit && reply->playtime() == 0) {
+        raise(GameEvent::PlayTimeLimit);
+    } else {
+        if (mHaveRegedit) limitPlayTime(reply->playtime());
+        goOn(isNew);
+    }
+    if (reply->istoday() != 0) report("LoginbyActiveUser", "Login\u00A0by\u00A0Active\u00A0User");
+    LobbyMessageMgr::GetInstance().regNotifies();
+}
+
+/// Some of the lobby's managers outlive a logout. They must not show one player's things to the next.
+void SignInScene::forgetOtherPlayer(int64_t player) {
+    static int64_t lastPlayer = 0;
+    if (std::exchange(lastPlayer, player) == player) return;
+    AlchemyMgr::DoDestroyInstance();
+    GuideDataMgr::DoDestroyInstance();
+    NpcDataMgr::DoDestroyInstance();
+    RaffleMgr::DoDestroyInstance();
+    ShopMgr::DoDestroyInstance();
+    SignMgr::DoDestroyInstance();
+    Game::StoreDataMgr::DoDestroyInstance();
+}
+
+void SignInScene::limitPlayTime(int32_t seconds) {
+    PlayerDataMgr::GetInstance().mLimitTime = static_cast<float>(seconds);
+    SceneObject& global = *Global::GlobalObj();
+    if (seconds > 0 && !global.get<PlayerDataScript>()) global.add<PlayerDataScript>();
+}
+
+void SignInScene::goOn(bool isNewPlayer) {
+    if (isNewPlayer)
+        raise(GameEvent::NickNameOpen);
+    else
+        SendPlayerMsgs();
+}
+
+void SignInScene::SendPlayerMsgs() {
+    using enum messageID;
+    report("Login", "Login");
+    for (const messageID list : {Cplayer, CguideList, CroleList, CbagList, CdungeonList, CnpcList, CalchemyInfo, CfarmInfo,
+                                 CtaskInfo, CshopInfo, CraffleInfo, CsevenInfo, CmailList, CmissionInfo, CsignInfo,
+                                 CrelicInfo, CdrugHoleInfo, CstoreInfo, CsuitRaffle})
+        Router::GetInstance().SendMsg(list);
+    raise(GameEvent::RequestPlayerMsg);
+    LoadingHelper::GetInstance().BeginLoading(1000);
+}
+
+void SignInScene::S2CRegedit(const std::string& body) {
+    const auto reply = parseMessage<msg::sRegedit>(body);
+    if (reply->result() == msg::fail) return raise(GameEvent::RegeditFail);
+    if (reply->playtime() == 0) return raise(GameEvent::PlayTimeLimit);
+    limitPlayTime(reply->playtime());
+    goOn(mIsNewPlayer);
+}
+
+void SignInScene::S2CNickName(const std::string& body) {
+    const auto reply = parseMessage<msg::sCreateName>(body);
+    if (reply->result() != msg::ok) return raise(GameEvent::NickNameFail, {reply->nickname()});
+    SendPlayerMsgs();
+}
+
+static Define<SignInScene, SceneBase> signInScene("SignInScene", {
+    {"HandleNetConnected", &SignInScene::HandleNetConnected},
+    {"S2CLoginMsg", &SignInScene::S2CLoginMsg},
+});

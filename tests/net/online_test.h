@@ -1,0 +1,20 @@
+#pragma once
+#include <chrono>
+#include <thread>
+
+#include "game_test.h"
+
+/// For tests with a real line: frames wait a little for the network, which does not know that nobody plays.
+class OnlineTest : public GameTest {
+   protected:
+    template <class Condition>
+    testing::AssertionResult comes(Condition condition) {
+        for (int i = 0; i < 20000; ++i, std::this_thread::sleep_for(std::chrono::microseconds(100))) {
+            if (condition()) return testing::AssertionSuccess();
+            frames(1);
+            ++passed;
+        }
+        return testing::AssertionFailure() << "it never comes";
+    }
+    int passed = 0;  ///< frames
+};

@@ -1,0 +1,115 @@
+#include "scenes/scenes_test.h"
+
+TEST_F(ScenesTest, ANewPlayerRegistersAndFindsTheLobbyFull) {
+    using enum messageID;
+    const messageID lists[] = {Splayer, SguideList, SroleList, SbagList, SdungeonList, SnpcList, SalchemyInfo,
+                               SfarmInfo, StaskInfo, SshopInfo, SraffleInfo, SsevenInfo, SmailList, SmissionInfo,
+                               SsignInfo, SrelicInfo, SdrugHoleInfo, SstoreInfo, SsuitRaffle};
+    std::vector<messageID> came;
+    for (const messageID list : lists)
+        Router::GetInstance().OnMsg(list, [&came, list](const std::string&) { came.push_back(list); }, nullptr);
+
+    ask(ESceneEvent::EnsureLogin, {"tom"});
+    ASSERT_TRUE(hears(GameEvent::OpenRegedit));
+    ask(ESceneEvent::EnterRegedit, {"Tom Thumb", "none"});
+    ASSERT_TRUE(hears(GameEvent::RegeditFail));
+    ask(ESceneEvent::EnterRegedit, {"Tom Thumb", "110101199003070011"});
+    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    ask(ESceneEvent::CreateName, {""});
+    ASSERT_TRUE(hears(GameEvent::NickNameFail));
+    ask(ESceneEvent::CreateName, {"Däumling"});
+    ASSERT_TRUE(hears(GameEvent::RequestPlayerMsg));
+    EXPECT_EQ((*said(GameEvent::SendBuringPointEvent))[0], Value("LoginbyActiveUser"));
+    EXPECT_TRUE(said(GameEvent::OpenLoadingUI));
+
+    ASSERT_TRUE(comes([&] { return came.size() == std::size(lists); }));
+    EXPECT_THAT(came, testing::ElementsAreArray(lists));
+    EXPECT_EQ(player().mName, "Däumling");
+    EXPECT_GT(player().mUid, 0);
+    EXPECT_NEAR(static_cast<double>(LobbyMessageMgr::GetInstance().mTime), static_cast<double>(server.time()), 2);
+
+    ask(ESceneEvent::OpenLobbyScene);
+    ASSERT_TRUE(comes([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
+    EXPECT_EQ(*said(GameEvent::OpenLobbyUI), Args{1});
+}
+
+TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
+    enterLobby("first");
+    const int64_t first = player().mUid;
+    ask(ESceneEvent::ExitLobby);
+    EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOGIN);
+    EXPECT_EQ(LobbyMessageMgr::GetInstance().mTime, 0);
+    ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
+    enterLobby("the second");
+    EXPECT_EQ(*said(GameEvent::OpenLobbyUI), Args{3});
+    EXPECT_NE(player().mUid, first);
+    EXPECT_EQ(player().mName, "Hero10");
+
+    forget();
+    server.cutLines();  // it is the second who comes back
+    ASSERT_TRUE(hears(GameEvent::RefreshScene));
+    EXPECT_EQ(player().mName, "Hero10");
+}
+
+TEST_F(ScenesTest, AServerThatEndsTheSessionIsNotAskedAgain) {
+    enterLobby("kicked");
+    forget();
+    server.kick("kicked", 2);
+    ASSERT_TRUE(hears(GameEvent::OpenErrorView));
+    EXPECT_EQ(*said(GameEvent::OpenErrorView), Args{2});
+    frames(300);
+    EXPECT_FALSE(said(GameEvent::NetReConnect));
+    ask(ESceneEvent::ExitLobby);
+    EXPECT_FALSE(scenes().mInLoginOut);
+    enterLobby("kicked");
+}
+
+TEST_F(ScenesTest, ARefusedSignInChangesNothing) {
+    ask(ESceneEvent::EnsureLogin1, {"@"});
+    ASSERT_TRUE(hears(GameEvent::LoginPassFail));
+    EXPECT_EQ(player().mUid, 0);
+    enterLobby("someone");
+}
+
+TEST_F(ScenesTest, AnUnreachableServerCanBeReplaced) {
+    ask(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{1}});
+    ask(ESceneEvent::EnsureLogin1, {"patient"});
+    ASSERT_TRUE(hears(GameEvent::NetClosed));
+    ask(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{server.port()}});
+    enterLobby("patient");
+}
+
+TEST_F(ScenesTest, BrokenRepliesChangeNothing) {
+    enterLobby("steady");
+    const std::string name = player().mName;
+    for (const auto* rows : {&globalReplies(), &lobbyReplies()})
+        for (const Reply& reply : *rows) {
+            if (reply.id == messageID::Slogout || reply.id == messageID::SdeleteCancel) continue;
+            problems.clear();
+            Router::GetInstance().RecvMsg(SocketType::TCP, static_cast<uint16_t>(reply.id), "\xFF\xFF");
+            EXPECT_EQ(problems.size(), 1u) << enumText(reply.id);
+        }
+    EXPECT_EQ(player().mName, name);
+    EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOBBY);
+    ask(ESceneEvent::EnterBattle, {1, nullptr});
+    ask(ESceneEvent::EnterMatch);
+    EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOBBY);
+}
+
+TEST_F(ScenesTest, TheLoadingScreenStaysForItsTime) {
+    std::string done;
+    LoadingHelper& helper = LoadingHelper::GetInstance();
+    helper.CloseLoading([&] { done += "a"; });
+    EXPECT_EQ(done, "a");
+    helper.BeginLoading(100);
+    helper.CloseLoading([&] { done += "b"; });
+    helper.CloseLoading([&] { done += "c"; });
+    frames(3);
+    EXPECT_EQ(done, "a");
+    helper.BeginLoading(100);  // the first wait ends nothing now
+    helper.CloseLoading([&] { done += "d"; });
+    frames(3);
+    EXPECT_EQ(done, "a");
+    frames(4);
+    EXPECT_EQ(done, "ad");
+}
