@@ -30,7 +30,8 @@ bool AssetMgr::loadManifest() {
         const auto asset = std::dynamic_pointer_cast<TextAsset>(Bundle(path).load("AssetBundleManifest"));
         if (!asset) throw CastError("there is no text AssetBundleManifest");
         OrderedMap<std::string, std::vector<std::string>> all;
-        for (const auto& [key, needs] : *parseJson(asset->bytes, path).as<Value::Map>())
+        const auto listed = parseJson(asset->bytes, path).as<Value::Map>();
+        for (const auto& [key, needs] : *listed)
             for (auto& list = all[key]; const Value& need : listOf(needs)) list.push_back(need.as<std::string>());
         mManifest = std::move(all);
     });
