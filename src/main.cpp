@@ -1,68 +1,161 @@
 #include <CLI/CLI.hpp>
 
 #include <chrono>
+#include <csignal>
 #include <cstdio>
+#include <filesystem>
 #include <thread>
 
+#include "config/config_mgr.h"
 #include "foundation/build_settings.h"
-#include "foundation/singleton.h"
+#include "platform/assets.h"
 #include "platform/device.h"
 #include "platform/log.h"
 #include "platform/loop.h"
-#include "platform/script.h"
+#include "platform/process.h"
 #include "platform/storage.h"
-#include "view/window.h"
+#include "platform/web.h"
+#include "startup/launch_view.h"
+#include "ui/lua_machine.h"
 
+namespace {
 struct Options {
-    std::string settings = "build/settings.json", data = "build/data", shot;
+    std::string settings = "build/settings.json";
+    std::string build;            // the folder of the settings, where everything lies that can be made again
+    std::string content, data;    // empty: those of this project
+    std::string resources, game;  // empty: the stand-ins
     bool headless = false;
     double seconds = 0, speed = 1;
     unsigned seed = 1;
 };
 
-static int play(const Options& options) {
-    BuildSettings::get().load(options.settings, true);
-    dice().seed(options.seed);
-    device().dataFolder = options.data + "/";
-    settings().open(options.data + "/settings.json");
-    secrets().open(options.data + "/secrets.json", true);
-
-    Loop loop;
-    const bool pictureOnly = !options.shot.empty();
-    const auto window = options.headless && !pictureOnly ? nullptr : Window::open(1280, 720, pictureOnly);
-    if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
-    Script script;
-    script.run("print('hello from a script')", "hello.lua");
-    constexpr float FrameTime = 1.0f / 60;
-    auto next = std::chrono::steady_clock::now();
-    while (!loop.quitting() && (options.seconds <= 0 || loop.time().now < options.seconds)) {
-        loop.frame(FrameTime);
-        if (window && !pictureOnly) window->draw();
-        next += std::chrono::nanoseconds(static_cast<int64_t>(1e9 * FrameTime / options.speed));
-        std::this_thread::sleep_until(next);
-    }
-    if (window && pictureOnly) window->savePicture(options.shot);
-    dropInstances();
-    return 0;
-}
-
-int main(int count, char** arguments) {
+/// Ends the program by itself when there is nothing to play: after --help, or with a line about a wrong option.
+Options readOptions(int count, char** arguments) {
     Options options;
     CLI::App app("An action game: starts, updates itself, signs in and plays.");
-    app.add_flag("--headless", options.headless, "no window, a line for each step");
-    app.add_option("--settings", options.settings, "file of the build settings");
+    app.add_flag("--headless", options.headless, "no window, a line for each step; questions are answered with yes");
+    app.add_option("--content", options.content, "another game, as a folder in source form");
     app.add_option("--data", options.data, "folder of stored settings and downloads");
-    app.add_option("--seconds", options.seconds, "ends after so much play");
+    app.add_option("--resources", options.resources, "URL of another resource server");
+    app.add_option("--game", options.game, "HOST:PORT of another game server");
+    app.add_option("--seconds", options.seconds, "ends after so much play")->check(CLI::PositiveNumber);
     app.add_option("--speed", options.speed, "time runs so many times as fast")->check(CLI::PositiveNumber);
-    app.add_option("--shot", options.shot, "writes the last picture as a PNG file");
     app.add_option("--seed", options.seed, "of all random draws");
+    app.add_option("--settings", options.settings, "file of the build settings");
     try {
         app.parse(count, arguments);
     } catch (const CLI::ParseError& error) {
-        return app.exit(error);
+        std::exit(app.exit(error));
     }
+    options.build = std::filesystem::absolute(options.settings).parent_path();
+    if (options.content.empty()) options.content = options.build + "/../content";
+    if (options.data.empty()) options.data = options.build + "/data";
+    return options;
+}
+
+/// The programs that were built beside this one.
+std::string tool(const char* name) {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
+}
+
+/// Gives the folder of what the packer made.
+std::string packContent(const Options& options) {
+    const auto name = std::filesystem::absolute(options.content).lexically_normal().filename();
+    const std::string packed = options.build + "/packed/" + name.string();
+    Process packer({tool("pack"), options.content, packed, options.settings});
+    for (std::string line; !(line = packer.readLine()).empty();) logInfo(line);
+    if (packer.wait() != 0) throw std::runtime_error("the content cannot be packed");
+    return packed;
+}
+
+/// Starts a server on a free port of this machine and gives the port.
+std::string startServer(std::vector<Process>& servers, const std::vector<std::string>& command) {
+    const std::string answer = servers.emplace_back(command).readLine(), expected = "listening on ";
+    if (!answer.starts_with(expected)) throw std::runtime_error(command[0] + " did not start");
+    return answer.substr(expected.size());
+}
+
+/// Where no other servers were named, stand-ins run as long as what this returns.
+std::vector<Process> chooseServers(const Options& options, const std::string& packed) {
+    std::vector<Process> servers;
+    std::string resources = options.resources, game = options.game;
+    if (resources.empty())
+        resources = "http://127.0.0.1:" + startServer(servers, {tool("resources"), packed + "/resources"}) + "/";
+    if (game.empty())
+        game = "127.0.0.1:" + startServer(servers, {tool("server"), "--tables", options.content + "/tables",
+                                                    "--accounts", options.build + "/accounts"});
+    const size_t colon = game.rfind(':');
+    if (colon == game.npos) throw std::runtime_error("--game takes HOST:PORT, not " + game);
+    auto& settings = BuildSettings::get();
+    settings.set("resourceUrl", resources);
+    settings.set("gameUrl", "tcp://" + game);
+    settings.set("gameHost", game.substr(0, colon));
+    settings.set("gamePort", game.substr(colon + 1));
+    return servers;
+}
+
+void prepareDevice(const Options& options, const std::string& packed) {
+    device().packagedFolder = packed + "/package/";
+    device().dataFolder = options.data + "/";
+    const std::string_view language = std::getenv("LANG") ? std::getenv("LANG") : "";
+    device().language = language.starts_with("zh_CN") ? 40 : language.starts_with("zh") ? 41 : 10;
+    settings().open(options.data + "/settings.json");
+    secrets().open(options.data + "/secrets.json", true);
+    WebRequest::allowPlainHttp(BuildSettings::get().number("allowPlainHttp"));
+    dice().seed(options.seed);
+}
+
+void openFirstScene() {
+    const auto scene = std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"));
+    if (!scene) throw std::runtime_error("the content has no scenes/first.json");
+    scene->instantiateAll();
+}
+
+/// The start has come through once the scripts' first module has run. Throws when it never will.
+bool hasStarted(const std::string& lastError) {
+    const SceneObject* const scripts = SceneObject::find("LuaMachine");
+    const ConfigMgr* const tables = ConfigMgr::TryGetInstance();
+    if (scripts && scripts->get<Lua::LuaMachine>()->mainRan()) return true;
+    if (scripts || (tables && tables->failed())) throw std::runtime_error("the game cannot start: " + lastError);
+    return false;
+}
+
+volatile std::sig_atomic_t sAskedToEnd = 0;
+
+void play(const Options& options) {
+    std::string lastError;
+    const LogListener listener([&](LogLevel level, std::string_view line) {
+        if (level == LogLevel::Error) lastError = line;
+    });
+    LaunchView::sAlwaysYes = options.headless;
+    Loop loop;
+    openFirstScene();
+
+    constexpr float FrameTime = 1.0f / 60;
+    const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9 * FrameTime / options.speed));
+    auto next = std::chrono::steady_clock::now();
+    bool started = false;
+    while (!loop.quitting() && !sAskedToEnd && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
+        loop.frame(FrameTime);
+        started = started || hasStarted(lastError);
+        next = std::max(next + wait, std::chrono::steady_clock::now() - wait);  // a long frame is not made up for
+        std::this_thread::sleep_until(next);
+    }
+    if (!started) throw std::runtime_error("the game had not started when it ended");
+    dropInstances();
+}
+}  // namespace
+
+int main(int count, char** arguments) {
+    const Options options = readOptions(count, arguments);
+    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { sAskedToEnd = 1; });
     try {
-        return play(options);
+        BuildSettings::get().load(options.settings, true);
+        const std::string packed = packContent(options);
+        const auto servers = chooseServers(options, packed);
+        prepareDevice(options, packed);
+        play(options);
+        return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

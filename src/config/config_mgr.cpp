@@ -19,7 +19,9 @@ Routine ConfigMgr::initDfa() {
 
 Routine ConfigMgr::loadConfigs(std::function<void()> loaded) {
     for (const auto& [name, table] : ConfigRes::configRes()) {
+        mFailed = true;  // in case the next line throws
         if (const auto text = readConfigFile(name + ".txt")) table->load(*text);
+        mFailed = false;
         co_yield NextFrame();
     }
     if (loaded) loaded();

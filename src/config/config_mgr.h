@@ -10,10 +10,12 @@ class ConfigMgr : public SingletonBase<ConfigMgr> {
     /// `loaded` is called one frame after the last table. A table that cannot be read ends the load: the log says why,
     /// and `loaded` is never called. A missing file is an empty table.
     void initConfigs(Component& host, std::function<void()> loaded);
+    bool failed() const { return mFailed; }
 
    private:
     Routine initDfa();
     Routine loadConfigs(std::function<void()> loaded);
+    bool mFailed = false;
 };
 
 /// Lists that the battle keeps beside the tables. The room `battle` provides it.

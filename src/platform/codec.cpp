@@ -69,6 +69,7 @@ std::string md5Hex(std::string_view bytes) {
 }
 
 ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(bytes)), mName(std::move(name)) {
+    if (mBytes.empty()) throw IoError(mName + " is no archive: it is empty");  // the library would take it for a new one
     zip_error_t error;
     zip_error_init(&error);
     zip_source_t* source = zip_source_buffer_create(mBytes.data(), mBytes.size(), 0, &error);

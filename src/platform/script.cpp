@@ -307,6 +307,32 @@ ScriptValue asCoroutine(const ScriptValue& function) {
     return Conv<ScriptValue>::get(L, -1);
 }
 
+void useValue(const Value& value, const std::function<void(lua_State*)>& act) {
+    lua_State* L = fieldEngine();
+    if (const auto* script = std::get_if<ScriptValue>(&value.data)) {
+        const auto engine = script->holder()->engine.lock();
+        if (!engine) throw ScriptError("the script engine was closed");
+        L = *engine;
+    }
+    const StackGuard guard{L};
+    luaL_checkstack(L, 8, "nested too deeply");
+    lua_pushcfunction(L, [](lua_State* call) {
+        std::string message;
+        try {
+            pushTree(call, *static_cast<const Value*>(lua_touserdata(call, 2)));
+            (*static_cast<const std::function<void(lua_State*)>*>(lua_touserdata(call, 1)))(call);
+            return 0;
+        } catch (const std::exception& error) {
+            message = error.what();
+        }
+        lua_pushlstring(call, message.data(), message.size());
+        return lua_error(call);
+    });
+    lua_pushlightuserdata(L, const_cast<std::function<void(lua_State*)>*>(&act));
+    lua_pushlightuserdata(L, const_cast<Value*>(&value));
+    if (lua_pcall(L, 2, 0, 0) != LUA_OK) throw FormatError(popError(L));
+}
+
 Value getField(const ScriptValue& table, const Value& key) {
     if (!table) return {};
     lua_State* L = table.holder()->push();

@@ -2,6 +2,7 @@
 #include <lua.hpp>
 
 #include <exception>
+#include <functional>
 #include <string>
 
 #include "platform/class_table.h"
@@ -17,6 +18,19 @@ void openClasses(lua_State* L);
 /// The same for every message of the schemas that defineMessages() named.
 void openMessages(lua_State* L);
 bool isMessage(lua_State* L, int i);
+
+/// Fields and properties by name, for tables that several things share.
+bool isField(const Member& member);
+void writeField(lua_State* L, int i, const Member& member, const Class& type, Object& object);
+void pushField(lua_State* L, const Member& member, const Class& type, Object& object);
+
+/// An engine that only holds values: nothing ever runs in it.
+lua_State* fieldEngine();
+/// Lists and maps become tables, everything else is pushed as it is.
+void pushTree(lua_State* L, const Value& value);
+/// Runs `act` with `value` on top of the stack: of its own engine for a script's table, else of the one above. What goes
+/// wrong in it throws a FormatError.
+void useValue(const Value& value, const std::function<void(lua_State* L)>& act);
 
 /// Where a call's arguments begin on the stack, for error lines that count them.
 enum FirstArgument { NoArguments = 0, OfFunction = 1, OfMethod = 2 };

@@ -528,36 +528,51 @@ bool fitsObject(lua_State* L, int i, const Class& wanted) {
     return proxy && proxy->type->is(wanted);
 }
 
+bool isField(const Member& member) { return member.kind == Member::Field || member.kind == Member::Getter; }
+
+/// Calls a property's function as a script would: with its object, and with the value at `i` when it takes one.
+static void callProperty(lua_State* L, const Member& function, const Class& type, Object& object, int i, int results) {
+    lua_pushcfunction(L, [](lua_State* call) {
+        const Member& called = memberAt(call, 1);
+        lua_remove(call, 1);
+        return shielded(call, called, [&] { return called.call(call, called); });
+    });
+    lua_pushlightuserdata(L, const_cast<Member*>(&function));
+    pushObject(L, &object, type);
+    if (i) lua_pushvalue(L, i);
+    if (lua_pcall(L, i ? 3 : 2, results, 0) == LUA_OK) return;
+    const std::string message = lua_tostring(L, -1);
+    lua_pop(L, 1);
+    throw FormatError(message);
+}
+
+void writeField(lua_State* L, int i, const Member& member, const Class& type, Object& object) {
+    if (member.kind == Member::Field)
+        return member.type->read(L, i, reinterpret_cast<char*>(&object) + member.offset);
+    if (!member.setter) throw FormatError(type.name + "." + member.name + " can only be read");
+    callProperty(L, *member.setter, type, object, lua_absindex(L, i), 0);
+}
+
+void pushField(lua_State* L, const Member& member, const Class& type, Object& object) {
+    if (member.kind == Member::Field)
+        member.type->push(L, reinterpret_cast<char*>(&object) + member.offset, 0);
+    else
+        callProperty(L, member, type, object, 0, 1);
+}
+
 void readFields(lua_State* L, int i, const Class& type, Object& object) {
     i = lua_absindex(L, i);
     for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
         if (lua_type(L, -2) != LUA_TSTRING) throw FormatError(type.name + " wants fields by name");
         const char* name = lua_tostring(L, -2);
         const Member* member = type.find(name);
-        if (!member || member->kind == Member::Method || member->kind == Member::StaticMethod)
-            throw FormatError(type.name + " has no field " + name);
-        if (member->kind == Member::Field) {
-            member->type->read(L, -1, reinterpret_cast<char*>(&object) + member->offset);
-            continue;
-        }
-        if (!member->setter) throw FormatError(type.name + "." + name + " can only be read");
-        // A setter finds its object and its value as a call from a script would.
-        lua_pushcfunction(L, [](lua_State* call) {
-            const Member& setter = memberAt(call, 1);
-            lua_remove(call, 1);
-            return shielded(call, setter, [&] { return setter.call(call, setter); });
-        });
-        lua_pushlightuserdata(L, member->setter);
-        pushObject(L, &object, type);
-        lua_pushvalue(L, -4);
-        lua_call(L, 3, 0);
+        if (!member || !isField(*member)) throw FormatError(type.name + " has no field " + name);
+        writeField(L, -1, *member, type, object);
     }
 }
 
 // ------------------------------------------------------------------ fields from JSON
 
-namespace {
-/// An engine that only holds prepared fields: nothing ever runs in it.
 lua_State* fieldEngine() {
     static lua_State* const L = [] {
         lua_State* made = luaL_newstate();
@@ -587,7 +602,6 @@ void pushTree(lua_State* L, const Value& value) {
         pushValue(L, value);
     }
 }
-}  // namespace
 
 ScriptValue prepareFields(const Class& type, const Value& fields) {
     if (fields.isNull()) return {};
@@ -595,8 +609,7 @@ ScriptValue prepareFields(const Class& type, const Value& fields) {
     if (!map) throw FormatError("the fields of " + type.name + " are a map");
     for (const auto& [name, value] : **map) {
         const Member* member = type.find(name);
-        if (!member || member->kind == Member::Method || member->kind == Member::StaticMethod)
-            throw FormatError(type.name + " has no field " + name);
+        if (!member || !isField(*member)) throw FormatError(type.name + " has no field " + name);
     }
     lua_State* L = fieldEngine();
     pushTree(L, fields);
@@ -606,29 +619,7 @@ ScriptValue prepareFields(const Class& type, const Value& fields) {
 }
 
 void applyFields(const ScriptValue& fields, const Class& type, Object& object) {
-    if (!fields) return;
-    lua_State* L = fieldEngine();
-    const int top = lua_gettop(L);
-    lua_pushcfunction(L, [](lua_State* call) {
-        const auto& known = *static_cast<const Class*>(lua_touserdata(call, 2));
-        auto& target = *static_cast<Object*>(lua_touserdata(call, 3));
-        std::string message;
-        try {
-            readFields(call, 1, known, target);
-            return 0;
-        } catch (const std::exception& error) {
-            message = error.what();
-        }
-        lua_pushlstring(call, message.data(), message.size());
-        return lua_error(call);
-    });
-    Conv<ScriptValue>::push(L, fields);
-    lua_pushlightuserdata(L, const_cast<Class*>(&type));
-    lua_pushlightuserdata(L, &object);
-    if (lua_pcall(L, 3, 0, 0) == LUA_OK) return;
-    const std::string message = lua_tostring(L, -1);
-    lua_settop(L, top);
-    throw FormatError(message);
+    if (fields) useValue(fields, [&](lua_State* L) { readFields(L, -1, type, object); });
 }
 
 Curve Conv<Curve>::get(lua_State* L, int i) {

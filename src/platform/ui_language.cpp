@@ -1,14 +1,16 @@
 #include "platform/ui_language.h"
 
-#include <unordered_map>
+#include <utility>
 
 #include "platform/codec.h"
+#include "platform/ui_design.h"
+#include "platform/ui_root.h"
 
 namespace ui {
 namespace {
-using Texts = std::unordered_map<std::string, std::unordered_map<std::string, std::string>>;
+using Texts = std::unordered_map<std::string, Translations>;  // by component
 std::string sFont;
-Texts sTexts;
+Texts sTexts, sBefore;  // the latter for telling what is still as the package said
 }  // namespace
 
 void setFont(std::string name) { sFont = std::move(name); }
@@ -22,15 +24,33 @@ void setTexts(std::string_view xml, const std::string& file) {
         if (element.name != "string" || hyphen == name.npos) continue;
         read[name.substr(0, hyphen)][name.substr(hyphen + 1)] = std::move(element.text);
     }
-    sTexts = std::move(read);
+    sBefore = std::exchange(sTexts, std::move(read));
 }
 
-const std::string* translation(const std::string& component, const std::string& element) {
-    const auto elements = sTexts.find(component);
-    if (elements == sTexts.end()) return nullptr;
-    const auto text = elements->second.find(element);
-    return text == elements->second.end() ? nullptr : &text->second;
+static const Translations& find(const Texts& texts, const std::string& component) {
+    static const Translations none;
+    const auto found = texts.find(component);
+    return found == texts.end() ? none : found->second;
+}
+const Translations& translationsOf(const std::string& component) { return find(sTexts, component); }
+
+/// What a script has written over since stays as it is.
+static void refresh(Element& element) {
+    element.refreshText();
+    auto* group = dynamic_cast<Group*>(&element);
+    if (!group) return;
+    for (int i = 0; i < group->childCount(); ++i) refresh(*group->childAt(i));
+    for (const auto& design : group->designs()) {
+        const Translations& before = find(sBefore, design->key);
+        for (const auto& [path, text] : translationsOf(design->key)) {
+            const auto old = before.find(path);
+            group->translate(path, text, old == before.end() ? "" : old->second);
+        }
+    }
 }
 
-void refreshTexts() {}
+void refreshTexts() {
+    refresh(Root::get());
+    for (const auto& element : Root::get().spare()) refresh(*element);
+}
 }  // namespace ui

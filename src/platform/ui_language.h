@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 /// The language of everything flat.
 namespace ui {
@@ -13,8 +14,9 @@ const std::string& font();
 /// Takes the place of all translations: XML whose `<string name="component-element">` say what an element of a
 /// package's component shows. Throws a FormatError and keeps the old ones when `xml` is none.
 void setTexts(std::string_view xml, const std::string& file);
-/// Null where the element keeps the text of its package.
-const std::string* translation(const std::string& component, const std::string& element);
+/// The translated texts of a component by the paths of its elements.
+using Translations = std::unordered_map<std::string, std::string>;
+const Translations& translationsOf(const std::string& component);
 /// What is there already follows: the packages first, then every component that was made of them.
 void refreshTexts();
 

@@ -4,7 +4,11 @@
 
 ui::Group* UIPanel::ui() {
     if (!mShown && !ended()) {
-        mShown = &ui::make<ui::Group>();
+        if (packageName.empty())
+            mShown = &ui::make<ui::Group>();
+        else
+            mShown = dynamic_cast<ui::Group*>(ui::Package::create(packageName, componentName));
+        mShown->makeFullScreen();
         ui::Root::get().add(mShown.get());
     }
     return mShown.get();

@@ -313,8 +313,9 @@ void HotUpdateMgr::compareBundles(const Step& step, std::string list) {
     Log::d("检查需要下载的资源");
     const auto fresh = mRemoteMgr.GetDifferentList(mLocalMgr);
 
+    // Old ones stay in the list without their digest: wherever this run ends, the next one knows what to delete.
     withdraw(step.label);
-    for (const AssetMd5Cfg& bundle : old) mLocalMgr.mAssetDict.erase(bundle.mAssetName);
+    for (const AssetMd5Cfg& bundle : old) mLocalMgr.mAssetDict[bundle.mAssetName].mMd5 = "-";
     mLocalMgr.WriteToFile(storedList());
     mDeleteBundleLst.assign(old.begin(), old.end());
     mUpdateBundleLst.assign(fresh.begin(), fresh.end());

@@ -12,7 +12,7 @@
 /// came with, then from the resource server. `HotUpdateOver` on the event bus says that it is done.
 ///
 /// The program may be cut off at any moment. So the folder's header and list never promise more than there is: a label
-/// or a bundle leaves them before its files change, and comes back after. The next start fetches what is missing.
+/// or a digest leaves them before its files change, and comes back after. The next start fetches what is missing.
 class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
    public:
     enum class UpdateTask : int32_t {

@@ -57,7 +57,7 @@ TEST_F(ViewTest, DrawsBackdropThenSceneThenInterface) {
 
     auto& panel = ui::make<ui::Shape>();
     panel.setSize(645, 720);
-    panel.top = panel.bottom = {1, 0, 0, 1};
+    panel.top = {1, 0, 0, 1};
     ui::Root::get().add(&panel);
     const auto half = shoot();
     EXPECT_TRUE(isRed(half(640, 364))) << "the panel before the hero";

@@ -1,0 +1,19 @@
+#pragma once
+#include <string>
+#include <vector>
+
+/// Another program that runs beside this one and ends with it. Its arguments reach it as they are, no shell reads them.
+class Process {
+   public:
+    /// `command` is the program's path and its arguments. Throws an IoError when it cannot be started.
+    explicit Process(const std::vector<std::string>& command);
+    Process(Process&& other) noexcept;
+    ~Process();
+
+    /// The next line that it prints; empty once it prints no more.
+    std::string readLine();
+    int wait();  ///< for its end; gives its status
+
+   private:
+    int mId, mOutput;
+};

@@ -1,0 +1,294 @@
+#include "startup/hot_update_mgr.h"
+
+#include <chrono>
+#include <map>
+#include <optional>
+
+#include "foundation/build_settings.h"
+#include "foundation/notify_mgr.h"
+#include "game_test.h"
+#include "pack/packer.h"
+#include "platform/codec.h"
+#include "platform/device.h"
+#include "platform/storage.h"
+#include "resources/resource_server.h"
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+/// A real server, a real package, a real folder of downloads; the frames are stepped as fast as the machine can.
+class HotUpdateTest : public GameTest {
+   protected:
+    HotUpdateTest() {
+        BuildSettings::get().set("aesKey", "0123456789abcdef");
+        device().packagedFolder = path("old/package/");
+        device().dataFolder = path("data/");
+        pack("old", {{"tables/A.txt", "one"}, {"tables/B.txt", "two"}, {"scripts/logic/main.lua", "return 1"},
+                     {"templates/kept.json", "{}"}, {"templates/changed.json", "{}"}, {"templates/dropped.json", "{}"}});
+        pack("new", {{"tables/A.txt", "uno"}, {"tables/B.txt", "due"}, {"scripts/logic/main.lua", "return 2"},
+                     {"templates/kept.json", "{}"}, {"templates/changed.json", "{\"a\": 1}"}, {"templates/added.json", "{}"}});
+        serve("old");
+        for (int event = int(GameEvent::HotUpdateExtractLocal); event <= int(GameEvent::DownLoadApp); ++event)
+            NotifyMgr::GetInstance().OnMsg(GameEvent(event), [this, event](const Args& args) {
+                events.push_back(GameEvent(event));
+                lastArgs = args;
+            }, Value("test"));
+    }
+    ~HotUpdateTest() override {
+        device() = {};
+        BuildSettings::get().set("resourceUrl", "");
+        BuildSettings::get().set("aesKey", "");
+    }
+
+    /// One bundle for each template; "kept" comes with the program.
+    void pack(const std::string& name, const std::map<std::string, std::string>& files, const char* resVersion = "1.0.0",
+              const char* appVersion = "1.0.0") {
+        const std::string content = path(name + "/content/");
+        std::string bundles;
+        for (const auto& [file, bytes] : files) {
+            writeFile(content + file, bytes);
+            if (file.starts_with("templates/"))
+                bundles += (bundles.empty() ? "" : ", ") + ("\"" + fs::path(file).stem().string()) +
+                           "\": {\"files\": [\"" + file + "\"], \"shipped\": " +
+                           (file == "templates/kept.json" ? "true}" : "false}");
+        }
+        writeFile(content + "bundles.json", "{" + bundles + "}");
+        writeFile(content + "texts/ui.json", "{}");
+        writeFile(content + "ui/empty.json", "{\"components\": {}}");
+        writeFile(content + "version.json", fmt::format(R"({{"AppVersion": "{}", "ResVersion": "{}", "AppUrl": "https://a.b/c"}})",
+                                                        appVersion, resVersion));
+        packContent(path(name + "/content"), path(name));
+    }
+    ResourceServer& serve(const std::string& name) {
+        if (!mServers.count(name)) mServers[name] = std::make_unique<ResourceServer>(path(name + "/resources"));
+        BuildSettings::get().set("resourceUrl", mServers[name]->address());
+        return *mServers[name];
+    }
+
+    bool happened(GameEvent event) const { return std::ranges::find(events, event) != events.end(); }
+    /// Steps until the event comes, or until it is clear that it will not.
+    bool runUntil(GameEvent event) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!happened(event) && std::chrono::steady_clock::now() < end) frames(1);
+        return happened(event);
+    }
+    bool update(GameEvent until = GameEvent::HotUpdateOver) {
+        events.clear();
+        HotUpdateMgr::GetInstance().BeginHotUpdate();
+        return runUntil(until);
+    }
+    /// As if the program had been cut off.
+    void kill() {
+        HotUpdateMgr::DoDestroyInstance();
+        frames(1);
+    }
+
+    /// Every file of the downloads by its path.
+    std::map<std::string, std::string> downloads() const {
+        std::map<std::string, std::string> files;
+        const fs::path root = path("data/AssetBundle");
+        if (fs::exists(root))
+            for (const auto& entry : fs::recursive_directory_iterator(root))
+                if (entry.is_regular_file()) files[fs::relative(entry.path(), root)] = *readFile(entry.path());
+        return files;
+    }
+    std::map<std::string, std::string> downloadsAfter(const std::string& server) {
+        removeFiles(path("data"));
+        serve(server);
+        EXPECT_TRUE(update());
+        return downloads();
+    }
+
+    std::vector<GameEvent> events;
+    Args lastArgs;
+
+   private:
+    std::map<std::string, std::unique_ptr<ResourceServer>> mServers;
+};
+
+TEST_F(HotUpdateTest, TakesThePackageFirstThenWhatItLacks) {
+    ASSERT_TRUE(update());
+    EXPECT_THAT(events, ElementsAre(GameEvent::HotUpdateExtractLocal, GameEvent::HotUpdateLocalOver,
+                                    GameEvent::HotUpdateRemoteTotal, GameEvent::HotUpdateRemote,
+                                    GameEvent::HotUpdateRemote, GameEvent::HotUpdateOver));
+    EXPECT_THAT(serve("old").asked(), ElementsAre("Header.bin", "Md5Config.txt", "changed.ab", "dropped.ab"));
+    const auto files = downloads();
+    EXPECT_TRUE(files.count("Configs/A.txt") && files.count("kept.ab") && files.count("AssetBundle"));
+    EXPECT_EQ(files.at("changed.ab"), readFile(path("old/resources/changed.ab")));
+    EXPECT_TRUE(problems.empty()) << problems[0];
+
+    kill();
+    ASSERT_TRUE(update());
+    EXPECT_THAT(serve("old").asked(), ElementsAre("Header.bin"));
+    EXPECT_EQ(downloads(), files);
+}
+
+TEST_F(HotUpdateTest, FetchesWhatChanged) {
+    ASSERT_TRUE(update());
+    ResourceServer& server = serve("new");
+    ASSERT_TRUE(update());
+    EXPECT_THAT(server.asked(), ElementsAre("Header.bin", "Configs.bin", "Lua.bin", "Md5Config.txt", "added.ab",
+                                            "changed.ab", "AssetBundle"));
+    EXPECT_FALSE(downloads().count("dropped.ab"));
+}
+
+/// Wherever it is cut off, the next start ends with all of the server's files, also when the server went back meanwhile.
+TEST_F(HotUpdateTest, SurvivesBeingKilledBetweenAnyTwoTasks) {
+    const auto whole = std::map<std::string, std::map<std::string, std::string>>{{"old", downloadsAfter("old")},
+                                                                                {"new", downloadsAfter("new")}};
+    for (const std::string from : {"", "old"})
+        for (const std::string to : {"old", "new"})
+            for (int tasks = 1;; ++tasks) {
+                removeFiles(path("data"));
+                if (!from.empty()) downloadsAfter(from);
+                serve("new");
+                events.clear();
+                HotUpdateMgr::GetInstance().BeginHotUpdate();
+                auto task = HotUpdateMgr::GetInstance().currentTask();
+                for (int done = 0; done < tasks && !happened(GameEvent::HotUpdateOver);) {
+                    frames(1);
+                    const auto now = HotUpdateMgr::GetInstance().currentTask();
+                    if (std::exchange(task, now) != now) ++done;
+                }
+                const bool wasOver = happened(GameEvent::HotUpdateOver);
+                kill();
+                serve(to);
+                ASSERT_TRUE(update());
+                ASSERT_EQ(downloads(), whole.at(to)) << "from " << from << " to " << to << " after task " << tasks;
+                if (wasOver) break;
+            }
+}
+
+/// Whatever a server sends, nothing of it is kept, and the update comes through once the server is well.
+TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
+    const auto old = downloadsAfter("old");
+    const std::string page = "<html>\n\t\t<body>sign in to this network</body></html>";
+    const std::string evilZip = makeZip({{"../../evil.lua", "x"}});
+    std::string damaged = *readFile(path("new/resources/Configs.bin"));
+    damaged[damaged.size() / 3] ^= 1;
+    const struct {
+        const char* file;
+        std::string answer;
+        int status;
+        const char* reason;
+    } cases[] = {
+        {"Header.bin", page, 500, "the server answers 500"},
+        {"Header.bin", page, 200, "unknown key"},
+        {"Header.bin", "<html>welcome</html>", 200, "names no version"},
+        {"Header.bin", "", 200, "empty"},
+        {"Configs.bin", damaged, 200, "Configs.bin"},
+        {"Configs.bin", page, 200, "is no archive"},
+        {"Configs.bin", evilZip, 200, "a file may not be named \"../../evil.lua\""},
+        {"Configs.bin", "cut", 0, "transfer closed"},
+        {"Md5Config.txt", "../x.ab\t\tabc\t\t1\n", 200, "a bundle may not be named \"../x.ab\""},
+        {"Md5Config.txt", "x.ab\t\tabc\n", 200, "without name, digest and size"},
+        {"added.ab", page, 200, "is no archive"},
+        {"added.ab", "cut", 0, "transfer closed"},
+    };
+    ResourceServer& server = serve("new");
+    const auto fresh = downloadsAfter("new");
+    for (const auto& bad : cases) {
+        SCOPED_TRACE(std::string(bad.file) + ": " + bad.reason);
+        ASSERT_EQ(downloadsAfter("old"), old);
+        serve("new");
+        if (bad.status)
+            server.answer(bad.file, bad.answer, bad.status);
+        else
+            server.cutShort(bad.file);
+        problems.clear();
+        ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
+        EXPECT_THAT(problems, ElementsAre(HasSubstr(bad.reason)));
+        if (std::string_view(bad.file) != "added.ab") {
+            EXPECT_EQ(downloads().at("AssetBundle"), old.at("AssetBundle"));
+        }
+        server.recover();
+        frames(90);  // 1.8 seconds
+        EXPECT_TRUE(HotUpdateMgr::GetInstance().mPause);
+        ASSERT_TRUE(runUntil(GameEvent::HotUpdateOver));
+        EXPECT_EQ(downloads(), fresh);
+    }
+}
+
+TEST_F(HotUpdateTest, WaitsForAServerThatIsAway) {
+    BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
+    ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
+    events.clear();
+    ASSERT_TRUE(runUntil(GameEvent::HotUpdateConnectError));
+    serve("old");
+    EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+}
+
+TEST_F(HotUpdateTest, ComparesVersions) {
+    pack("older", {{"tables/A.txt", "old"}, {"templates/kept.json", "{}"}}, "0.9.9");
+    pack("newer", {{"templates/kept.json", "{}"}}, "1.0.0", "1.0.1");
+    const auto files = downloadsAfter("old");
+    ResourceServer& older = serve("older");
+    ASSERT_TRUE(update());
+    EXPECT_THAT(older.asked(), ElementsAre("Header.bin"));
+    EXPECT_EQ(downloads(), files);
+
+    serve("newer");
+    ASSERT_TRUE(update(GameEvent::DownLoadApp));
+    EXPECT_EQ(arg<std::string>(lastArgs, 0), "https://a.b/c");
+    frames(50);
+    EXPECT_FALSE(happened(GameEvent::HotUpdateOver));
+    EXPECT_EQ(downloads(), files);
+}
+
+TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
+    device().onMobileData = true;
+    ASSERT_TRUE(update(GameEvent::HotUpdateRemoteDataNetwork));
+    EXPECT_EQ(events[events.size() - 2], GameEvent::HotUpdateRemoteTotal);
+    frames(2000);  // 40 seconds
+    EXPECT_FALSE(happened(GameEvent::HotUpdateRemote));
+    HotUpdateMgr::GetInstance().Resume();
+    EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+}
+
+/// Nothing that is wrong on the device itself keeps the player out.
+TEST_F(HotUpdateTest, MendsItsOwnFolder) {
+    const auto whole = downloadsAfter("old");
+    writeFile(path("data/AssetBundle/Header.bin"), "\t\t");
+    EXPECT_TRUE(update());
+    EXPECT_EQ(downloads(), whole);
+
+    serve("new");
+    writeFile(path("data/AssetBundle/Md5Config.txt"), "cut\t\t");
+    EXPECT_TRUE(update());
+    EXPECT_EQ(downloads().at("added.ab"), readFile(path("new/resources/added.ab")));
+
+    removeFiles(path("data"));
+    removeFiles(path("old/package/AssetBundle/Lua.bin"));
+    removeFiles(path("old/package/AssetBundle/kept.ab"));
+    serve("old");
+    EXPECT_TRUE(update());
+    EXPECT_EQ(downloads(), whole);
+
+    // A disk that takes no more: here a file stands where the folder of the scripts belongs.
+    removeFiles(path("data/AssetBundle/Lua"));
+    writeFile(path("data/AssetBundle/Lua"), "");
+    serve("new");
+    EXPECT_TRUE(update(GameEvent::HotUpdateFail));
+    removeFiles(path("data/AssetBundle/Lua"));
+    EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+}
+
+TEST(UpdateFilesTest, ReadsAndOrdersVersions) {
+    EXPECT_TRUE(isNewerVersion("2.0.0", "1.2.0"));
+    EXPECT_TRUE(isNewerVersion("1.10", "1.9.9"));
+    EXPECT_FALSE(isNewerVersion("1.0", "1.0.0"));
+    const std::tuple<const char*, const char*, int> cases[] = {
+        {"AppVersion\t\t1.2.3\t\tnote\r\nAppVersion\t\t9\r\nAppVersion\tx\n", "1.2.3", 2002},
+        {"\xEF\xBB\xBF/* AppVersion */\n\n  AppVersion\t\t\t\t 1.02.3 ", "1.02.3", 2002},
+        {"ResVersion\t\t1.0.0", "0.0.0", 0},
+    };
+    for (const auto& [text, version, code] : cases) {
+        AppHeader header;
+        header.LoadFromBytes(text);
+        EXPECT_EQ(header.appVersion, version);
+        EXPECT_EQ(header.mAppVersion, code);
+    }
+    for (const char* bad : {"AppVersion \t\t1", "AppVersion\t\t", "AppVersion\t\t1.x", ""})
+        EXPECT_THROW(AppHeader().LoadFromBytes(bad), FormatError) << bad;
+}

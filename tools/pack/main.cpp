@@ -1,0 +1,19 @@
+#include <cstdio>
+
+#include "foundation/build_settings.h"
+#include "pack/packer.h"
+
+int main(int count, char** arguments) {
+    if (count != 4) {
+        std::fprintf(stderr, "pack CONTENT OUT SETTINGS: packs a folder of content with the key of the build settings\n");
+        return 2;
+    }
+    try {
+        BuildSettings::get().load(arguments[3]);
+        for (const std::string& file : packContent(arguments[1], arguments[2])) std::printf("packed %s\n", file.c_str());
+        return 0;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}

@@ -1,0 +1,277 @@
+#include "pack/packer.h"
+
+#include <fmt/format.h>
+#include <tinyxml2.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "foundation/aes_utils.h"
+#include "foundation/build_settings.h"
+#include "foundation/name_scramble.h"
+#include "platform/assets.h"
+#include "platform/codec.h"
+#include "platform/json.h"
+#include "platform/storage.h"
+#include "startup/update_files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+using Files = std::vector<std::pair<std::string, std::string>>;  // names and bytes
+
+/// Rises when the same sources give other bytes than before.
+constexpr int FormatVersion = 1;
+
+class Packer {
+   public:
+    Packer(std::string content, std::string out) : mContent(std::move(content) + "/"), mOut(std::move(out) + "/") {
+        if (!fs::is_directory(mContent)) throw IoError(mContent + " is no folder of content");
+    }
+    std::vector<std::string> run();
+
+   private:
+    std::string read(const std::string& file) const;
+    std::vector<std::string> filesIn(const std::string& path) const;
+
+    Files tables() const;
+    Files texts() const;
+    Files scripts() const;
+    AssetMd5Cfg pack(const std::string& name, Files files, bool encrypted);
+    void packBundles();
+    void addBundle(const std::string& name, const Value& about);
+    std::string manifest(const Value& bundles) const;
+    void describe(const std::string& folder, const AssetMd5Mgr& list);
+    void ship(const std::string& name);
+    void put(const std::string& name, const std::string& bytes);
+    void removeOthers() const;
+
+    const std::string mContent, mOut;
+    std::shared_ptr<ValueMap> mKnown = std::make_shared<ValueMap>();  // what each packed file was made of
+    std::vector<std::string> mMade;
+    std::set<std::string> mKept;  // all files below mOut that belong there
+    AppHeader mHeader;
+    AssetMd5Mgr mServed, mShipped;
+};
+
+std::string Packer::read(const std::string& file) const {
+    auto bytes = readFile(mContent + file);
+    if (!bytes) throw IoError(file + " is missing");
+    return std::move(*bytes);
+}
+
+/// The file itself, or everything below a folder, in the order of the names.
+std::vector<std::string> Packer::filesIn(const std::string& path) const {
+    if (!fs::is_directory(mContent + path)) return {path};
+    std::vector<std::string> files;
+    for (const auto& entry : fs::recursive_directory_iterator(mContent + path))
+        if (entry.is_regular_file()) files.push_back(fs::relative(entry.path(), mContent).generic_string());
+    std::ranges::sort(files);
+    return files;
+}
+
+// ------------------------------------------------------------------ what goes into the archives
+
+Files Packer::tables() const {
+    Files files;
+    for (const std::string& file : filesIn("tables"))
+        if (file.ends_with(".txt")) files.emplace_back(fs::path(file).filename(), read(file));
+    return files;
+}
+
+/// Each text of a UI package that has translations, under its component and element, in one file for each language.
+Files Packer::texts() const {
+    const Value translations = parseJson(read("texts/ui.json"), "texts/ui.json");
+    Files files;
+    for (const char* language : {"cn", "en", "tw"}) {
+        tinyxml2::XMLPrinter xml;
+        xml.OpenElement("resources");
+        for (const std::string& file : filesIn("ui")) {
+            if (!file.ends_with(".json")) continue;
+            const Value package = parseJson(read(file), file);
+            const auto* components = std::get_if<Value::Map>(&memberOf(package, "components").data);
+            if (!components) throw FormatError(file + " has no components");
+            for (const auto& [name, component] : **components)
+                for (const Value& child : listOf(memberOf(component, "children"))) {
+                    const std::string key = textOf(memberOf(memberOf(child, "fields"), "text"));
+                    const Value& translation = memberOf(translations, key);
+                    if (translation.isNull()) continue;
+                    const Value& text = memberOf(translation, language);
+                    if (text.isNull()) throw FormatError("texts/ui.json: \"" + key + "\" has no " + language);
+                    const std::string id = textOf(memberOf(package, "id")) + name + "-" + textOf(memberOf(child, "id"));
+                    xml.OpenElement("string");
+                    xml.PushAttribute("name", id.c_str());
+                    xml.PushText(text.as<std::string>().c_str());
+                    xml.CloseElement();
+                }
+        }
+        xml.CloseElement();
+        files.emplace_back(std::string("ui_") + language + ".xml", xml.CStr());
+    }
+    return files;
+}
+
+/// The client finds a module by its scrambled name, which must be a name that every system can store.
+Files Packer::scripts() const {
+    Files files;
+    std::set<std::string> taken;
+    for (const std::string& file : filesIn("scripts")) {
+        if (!file.ends_with(".lua")) continue;
+        std::string module = file.substr(8, file.size() - 12);  // without "scripts/" and ".lua"
+        if (module.find('.') != module.npos) throw FormatError(file + ": a module's name has no dot");
+        const auto depth = std::ranges::count(module, '/');
+        std::ranges::replace(module, '/', '.');
+        const std::string packed = scriptFile(module);
+        const bool isPlain = std::ranges::all_of(packed, [](unsigned char c) { return c > ' ' && c < 127; });
+        if (!isPlain || !isSafePath(packed) || std::ranges::count(packed, '/') != depth)
+            throw FormatError(file + ": this name cannot be scrambled, take another");
+        if (!taken.insert(packed).second) throw FormatError(file + ": another module is packed under the same name");
+        files.emplace_back(packed, read(file));
+    }
+    return files;
+}
+
+// ------------------------------------------------------------------ packed files
+
+/// One archive in the server's folder, left alone when it was made of the same before.
+AssetMd5Cfg Packer::pack(const std::string& name, Files files, bool encrypted) {
+    std::string all = std::to_string(FormatVersion) + (encrypted ? BuildSettings::get().text("aesKey") : "");
+    for (const auto& [file, bytes] : files) all += fmt::format("\n{} {}\n", file, bytes.size()) + bytes;
+    const std::string source = md5Hex(all);
+
+    const std::string path = "resources/" + name;
+    mKept.insert(path);
+    Value& known = (*mKnown)[name];
+    if (textOf(memberOf(known, "source")) != source || !fileExists(mOut + path)) {
+        for (auto& [file, bytes] : files)
+            if (encrypted) bytes = Util::AESUtils::AESEncrypt(bytes);
+        const std::string archive = makeZip(files);
+        writeFile(mOut + path, archive);
+        mMade.push_back(name);
+        known = std::make_shared<ValueMap>(ValueMap{
+            {"source", source}, {"md5", md5Hex(archive)}, {"size", static_cast<int64_t>(archive.size())}});
+    }
+    return {name, textOf(memberOf(known, "md5")), numberOf(memberOf(known, "size")) / 1024};
+}
+
+void Packer::packBundles() {
+    const Value bundles = parseJson(read("bundles.json"), "bundles.json");
+    for (const auto& [name, about] : *bundles.as<Value::Map>()) {
+        if (name != "Resources") {
+            addBundle(name, about);
+            continue;
+        }
+        for (const Value& path : listOf(memberOf(about, "files")))
+            for (const std::string& file : filesIn(path.as<std::string>())) put("package/Resources/" + file, read(file));
+    }
+    const std::string needs = manifest(bundles);
+    const AssetMd5Cfg list = pack("AssetBundle", {{"index.json", R"({"assets": {"AssetBundleManifest": )"
+                                                                 R"({"kind": "text", "file": "manifest.json"}}})"},
+                                                  {"manifest.json", needs}}, false);
+    mServed.mAssetDict[list.mAssetName] = mShipped.mAssetDict[list.mAssetName] = list;
+    ship(list.mAssetName);
+}
+
+static std::string keyOf(std::string name) {
+    std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+    return name + ".ab";
+}
+
+void Packer::addBundle(const std::string& name, const Value& about) {
+    const auto assets = std::make_shared<ValueMap>();
+    const auto scenes = std::make_shared<Args>();
+    Files files;
+    for (const Value& path : listOf(memberOf(about, "files")))
+        for (const std::string& file : filesIn(path.as<std::string>())) {
+            files.emplace_back(file, read(file));
+            if (file.ends_with(".json")) parseJson(files.back().second, file);
+            (*assets)[file] = std::make_shared<ValueMap>(ValueMap{{"kind", assetKind(file)}, {"file", file}});
+            if (file.starts_with("scenes/")) scenes->push_back(file);
+        }
+    if (files.empty()) throw FormatError("bundles.json: " + name + " has no files");
+    const auto index = std::make_shared<ValueMap>(ValueMap{{"assets", assets}, {"scenes", scenes}});
+    files.insert(files.begin(), {"index.json", toJson(index)});
+
+    const AssetMd5Cfg bundle = pack(keyOf(name), std::move(files), false);
+    mServed.mAssetDict[bundle.mAssetName] = bundle;
+    if (const Value& shipped = memberOf(about, "shipped"); shipped.isNull() || !shipped.as<bool>()) return;
+    mShipped.mAssetDict[bundle.mAssetName] = bundle;
+    ship(bundle.mAssetName);
+}
+
+/// For each bundle all that it needs, directly or not, those first that the others need.
+std::string Packer::manifest(const Value& bundles) const {
+    const auto all = std::make_shared<ValueMap>();
+    for (const auto& [name, about] : *bundles.as<Value::Map>()) {
+        if (name == "Resources") continue;
+        const auto needs = std::make_shared<Args>();
+        std::vector<std::string> way;
+        const std::function<void(const std::string&)> collect = [&](const std::string& of) {
+            const Value& bundle = memberOf(bundles, of);
+            if (bundle.isNull()) throw FormatError("bundles.json: there is no bundle " + of + ", which " + way.back() + " needs");
+            if (std::ranges::find(way, of) != way.end()) throw FormatError("bundles.json: " + of + " needs itself");
+            way.push_back(of);
+            for (const Value& need : listOf(memberOf(bundle, "needs"))) collect(need.as<std::string>());
+            way.pop_back();
+            if (!way.empty() && std::ranges::find(*needs, Value(keyOf(of))) == needs->end()) needs->push_back(keyOf(of));
+        };
+        collect(name);
+        (*all)[keyOf(name)] = needs;
+    }
+    return toJson(all);
+}
+
+/// Header and list of one folder. Their labels are digests, so that every edit is a new label and reaches the client.
+void Packer::describe(const std::string& folder, const AssetMd5Mgr& list) {
+    mHeader.assetBundleVersion = md5Hex(list.text());
+    put(folder + AssetMd5Mgr::FileName, list.text());
+    put(folder + AppHeader::ResHdrFileName, mHeader.text("1980-01-01 00:00:00"));  // no time: the same content, the same bytes
+}
+
+/// Into the package, too.
+void Packer::ship(const std::string& name) {
+    const std::string path = "package/AssetBundle/" + name;
+    mKept.insert(path);
+    if (std::ranges::find(mMade, name) != mMade.end() || !fileExists(mOut + path))
+        writeFile(mOut + path, readFile(mOut + "resources/" + name).value());
+}
+
+void Packer::put(const std::string& name, const std::string& bytes) {
+    mKept.insert(name);
+    if (readFile(mOut + name) == bytes) return;
+    writeFile(mOut + name, bytes);
+    mMade.push_back(name);
+}
+
+void Packer::removeOthers() const {
+    for (const char* folder : {"package", "resources"})
+        for (const auto& entry : fs::recursive_directory_iterator(mOut + folder))
+            if (entry.is_regular_file() && !mKept.count(fs::relative(entry.path(), mOut).generic_string()))
+                removeFiles(entry.path());
+}
+
+std::vector<std::string> Packer::run() {
+    const std::string known = mOut + "known.json";
+    if (const auto text = readFile(known)) mKnown = parseJson(*text, known).as<Value::Map>();
+
+    const Value version = parseJson(read("version.json"), "version.json");
+    for (const auto& [key, value] : *version.as<Value::Map>()) mHeader.SetValue(key, value.as<std::string>());
+    Files configs = tables();
+    std::ranges::move(texts(), std::back_inserter(configs));
+    mHeader.configVersion = pack("Configs.bin", std::move(configs), true).mMd5;
+    mHeader.luaCodeVersion = pack("Lua.bin", scripts(), true).mMd5;
+    ship("Configs.bin");
+    ship("Lua.bin");
+    packBundles();
+    describe("resources/", mServed);
+    describe("package/AssetBundle/", mShipped);
+    removeOthers();
+    if (!mMade.empty()) writeFile(known, toJson(mKnown, 1));
+    return std::move(mMade);
+}
+}  // namespace
+
+std::vector<std::string> packContent(const std::string& content, const std::string& out) {
+    return Packer(content, out).run();
+}
