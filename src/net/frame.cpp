@@ -3,12 +3,9 @@
 #include "platform/error.h"
 
 static constexpr size_t HeaderSize = 6;
+static constexpr uint32_t MaxBody = 16 << 20;
 
-static uint32_t readNumber(std::string_view bytes) {
-    uint32_t number = 0;
-    for (const char byte : bytes) number = number << 8 | static_cast<uint8_t>(byte);
-    return number;
-}
+static uint32_t byteAt(std::string_view bytes, size_t at) { return static_cast<uint8_t>(bytes[at]); }
 
 std::string makeFrame(uint16_t id, std::string_view body) {
     const auto length = static_cast<uint32_t>(body.size());
@@ -19,21 +16,28 @@ std::string makeFrame(uint16_t id, std::string_view body) {
     return frame.append(body);
 }
 
-void FrameReader::read(std::string_view bytes,
-                       const std::function<void(uint16_t id, std::string_view body)>& onMessage) {
-    const bool continues = !mRest.empty();
-    if (continues) bytes = mRest.append(bytes);
-    while (bytes.size() >= HeaderSize) {
-        const auto id = static_cast<uint16_t>(readNumber(bytes.substr(0, 2)));
-        const uint32_t length = readNumber(bytes.substr(2, 4));
-        if (length > MaxBody)
-            throw FormatError("message " + std::to_string(id) + " announces " + std::to_string(length) + " bytes");
-        if (bytes.size() - HeaderSize < length) break;
-        onMessage(id, bytes.substr(HeaderSize, length));
-        bytes.remove_prefix(HeaderSize + length);
+std::optional<Frame> takeFrame(std::string_view& stream) {
+    if (stream.size() < HeaderSize) return std::nullopt;
+    const auto id = static_cast<uint16_t>(byteAt(stream, 0) << 8 | byteAt(stream, 1));
+    const uint32_t length =
+        byteAt(stream, 2) << 24 | byteAt(stream, 3) << 16 | byteAt(stream, 4) << 8 | byteAt(stream, 5);
+    if (length > MaxBody)
+        throw FormatError("message " + std::to_string(id) + " announces " + std::to_string(length) + " bytes");
+    if (stream.size() - HeaderSize < length) return std::nullopt;
+    const Frame frame{id, stream.substr(HeaderSize, length)};
+    stream.remove_prefix(HeaderSize + length);
+    return frame;
+}
+
+std::string FrameReader::read(std::string_view bytes) {
+    std::string block = std::move(mRest.append(bytes));
+    std::string_view left = block;
+    while (takeFrame(left)) {}
+    if (left.size() == block.size()) {  // nothing is whole: a large message grows where it is
+        mRest = std::move(block);
+        return {};
     }
-    if (continues)
-        mRest.erase(0, mRest.size() - bytes.size());
-    else
-        mRest = bytes;
+    mRest = left;
+    block.resize(block.size() - left.size());
+    return block;
 }

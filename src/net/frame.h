@@ -1,22 +1,29 @@
 #pragma once
 #include <cstdint>
-#include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
 // One message on the wire, in both directions: a 16-bit id and the 32-bit length of the body, both big-endian, then the
 // body. Nothing stands between two messages.
 
+struct Frame {
+    uint16_t id = 0;
+    std::string_view body;
+};
+
 std::string makeFrame(uint16_t id, std::string_view body);
 
-/// Cuts a stream back into messages, wherever the reads split it.
+/// Cuts the first message off `stream`; nothing while it is not whole. A length that no message has throws a FormatError
+/// with id and length: the stream is of no use from there on.
+std::optional<Frame> takeFrame(std::string_view& stream);
+
+/// Puts together what the reads have split.
 class FrameReader {
    public:
-    static constexpr uint32_t MaxBody = 16 << 20;
-
-    /// Adds what was read and hands over every message that is whole by now. A longer body than `MaxBody` throws a
-    /// FormatError with id and length: the stream is of no use from there on.
-    void read(std::string_view bytes, const std::function<void(uint16_t id, std::string_view body)>& onMessage);
+    /// Adds what was read and gives all messages that are whole by now, as one block for `takeFrame`. Much smaller
+    /// messages than reads come this way at the cost of the reads.
+    std::string read(std::string_view bytes);
 
    private:
     std::string mRest;  // an unfinished message

@@ -1,6 +1,7 @@
 #include "net/socket_tcp.h"
 
 #include "foundation/notify_mgr.h"
+#include "net/frame.h"
 #include "net/message_id.h"
 #include "platform/class_table.h"
 
@@ -48,8 +49,8 @@ void SocketTcp::Connect() {
     };
     mSocket = Tcp::TcpClient::Connect(mServer, {.OnOpen = reports(TcpState::CONNECTED),
                                                 .OnClosed = reports(TcpState::CLOSED),
-                                                .OnBinary = [weak = weak_from_this()](uint16_t id, std::string_view body) {
-                                                    if (const auto self = weak.lock()) self->onMsgRev(id, body);
+                                                .OnBinary = [weak = weak_from_this()](std::string messages) {
+                                                    if (const auto self = weak.lock()) self->onMsgRev(std::move(messages));
                                                 }});
 }
 
@@ -64,9 +65,11 @@ void SocketTcp::onNetChange(int attempt, TcpState state) {
     Log::d(state == TcpState::CONNECTED ? "网络连接完成" : "Tcp Closed......");
 }
 
-void SocketTcp::onMsgRev(uint16_t id, std::string_view body) {
-    if (id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
-    mReceiveLst.Enqueue({id, std::string(body)});
+void SocketTcp::onMsgRev(std::string messages) {
+    std::string_view left = messages;
+    while (const auto message = takeFrame(left))
+        if (message->id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
+    mReceiveLst.Enqueue(std::move(messages));
 }
 
 void SocketTcp::ExchangeState(TcpState state, bool addEvent) {
@@ -106,9 +109,13 @@ void SocketTcp::Update(float dt) {
 }
 
 void SocketTcp::handOverMessage() {
-    if (mReceiveLst.Count() == 0) return;
-    const NetMessage message = mReceiveLst.Dequeue();
-    if (const auto receiver = OnRevMsg) receiver(mType, message.msgId, message.msg);  // it may put another in its place
+    if (mLeft.empty()) {
+        if (mReceiveLst.Count() == 0) return;
+        mBlock = mReceiveLst.Dequeue();
+        mLeft = mBlock;
+    }
+    const auto message = takeFrame(mLeft);
+    if (const auto receiver = OnRevMsg) receiver(mType, message->id, std::string(message->body));  // it may be replaced
 }
 
 void SocketTcp::handleEvent() {

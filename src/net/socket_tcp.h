@@ -13,11 +13,6 @@
 /// What a session was asked for. All of them speak TCP; the game has one, of the kind TCP.
 enum class SocketType : int32_t { Http, WebSocket, TCP, UDP };
 
-struct NetMessage {
-    uint16_t msgId;
-    std::string msg;
-};
-
 /// A link to the game server that outlives its connections: it beats to keep the line alive, and connects again after a
 /// loss. Each frame hands over one message at most, so that a burst of replies spreads over as many frames. Main thread
 /// only; hold it in a shared pointer.
@@ -48,12 +43,14 @@ class SocketTcp : public std::enable_shared_from_this<SocketTcp> {
 
     void ExchangeState(Tcp::TcpState state, bool addEvent);
     void onNetChange(int attempt, Tcp::TcpState state);     // network thread
-    void onMsgRev(uint16_t id, std::string_view body);      // network thread
+    void onMsgRev(std::string messages);                    // network thread
     Tcp::TcpState state() const;
 
     Tcp::Endpoint mServer;
     std::shared_ptr<Tcp::TcpClient> mSocket;
-    SafedQueue<NetMessage> mReceiveLst;
+    SafedQueue<std::string> mReceiveLst;  // blocks of whole messages
+    std::string mBlock;                   // the one that is being handed over
+    std::string_view mLeft;               // of it
     std::atomic<int> netHeartNum = 0;  // beats without an answer
 
     mutable std::mutex mLock;  // of the next three: a state and its event never contradict each other

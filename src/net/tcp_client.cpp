@@ -102,7 +102,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
     void take(std::string_view bytes) {
         try {
-            mReader.read(bytes, mCallbacks.OnBinary);
+            if (std::string messages = mReader.read(bytes); !messages.empty()) mCallbacks.OnBinary(std::move(messages));
         } catch (const FormatError& error) {
             return fail(ReadFailed, error.what());
         }

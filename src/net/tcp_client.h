@@ -23,7 +23,7 @@ class TcpClient {
     struct Callbacks {
         std::function<void()> OnOpen;
         std::function<void()> OnClosed;  ///< once and last, whoever ended it and however far it came
-        std::function<void(uint16_t id, std::string_view body)> OnBinary;
+        std::function<void(std::string messages)> OnBinary;  ///< whole ones, for `takeFrame`
     };
     static std::shared_ptr<TcpClient> Connect(const Endpoint& server, Callbacks callbacks);
 

@@ -17,14 +17,17 @@ TEST(Frame, IsWrittenAndReadByteForByte) {
     for (size_t cut = 0; cut <= stream.size(); ++cut) {
         FrameReader reader;
         std::vector<std::pair<uint16_t, std::string>> seen;
-        const auto see = [&](uint16_t id, std::string_view body) { seen.emplace_back(id, body); };
-        reader.read(std::string_view(stream).substr(0, cut), see);
-        reader.read(std::string_view(stream).substr(cut), see);
+        for (const auto part : {std::string_view(stream).substr(0, cut), std::string_view(stream).substr(cut)}) {
+            const std::string messages = reader.read(part);
+            std::string_view left = messages;
+            while (const auto message = takeFrame(left)) seen.emplace_back(message->id, message->body);
+            EXPECT_TRUE(left.empty());
+        }
         EXPECT_THAT(seen, testing::ElementsAre(std::pair(1, "one"), std::pair(2, ""), std::pair(65535, std::string(300, 'x'))))
             << "cut at " << cut;
     }
     FrameReader reader;
-    EXPECT_THROW(reader.read(std::string("\0\1\xFF\xFF\xFF\xFF", 6), [](uint16_t, std::string_view) {}), FormatError);
+    EXPECT_THROW(reader.read(std::string("\0\1\xFF\xFF\xFF\xFF", 6)), FormatError);
 }
 
 class SessionTest : public OnlineTest {
