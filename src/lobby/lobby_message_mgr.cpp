@@ -61,7 +61,8 @@ void LobbyMessageMgr::S2CLogin(const std::string& body) {
 
 void LobbyMessageMgr::onEvent(ESceneEvent id, const Args& body) {
     if (id == ESceneEvent::GuideStep) sendRequest(messageID::CguideStep, {"id", "step"}, body);
-    if (id == ESceneEvent::GuideFinish) sendRequest(messageID::CguideFinish, {"id"}, body);
+    if (id == ESceneEvent::GuideFinish)
+        Log::d("C2SGuideFinish data=", sendRequest(messageID::CguideFinish, {"id"}, body));
 }
 
 static Define<LobbyMessageMgr> lobbyMessageMgr("LobbyMessageMgr", {

@@ -57,6 +57,8 @@ std::shared_ptr<Message> makeRequest(messageID id, const std::vector<const char*
     return request;
 }
 
-void sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
-    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*makeRequest(id, fields, args)));
+std::shared_ptr<Message> sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
+    auto request = makeRequest(id, fields, args);
+    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*request));
+    return request;
 }

@@ -20,5 +20,5 @@ std::string textArgument(const Args& args, size_t i);
 /// which the low 32 bits go out), a list a list of numbers, and a text takes the text form of anything. Else it throws.
 std::shared_ptr<google::protobuf::Message> makeRequest(messageID id, const std::vector<const char*>& fields,
                                                        const Args& args);
-/// Makes and sends it.
-void sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args);
+/// Makes it, sends it and gives it back.
+std::shared_ptr<google::protobuf::Message> sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args);

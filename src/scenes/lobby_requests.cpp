@@ -6,9 +6,9 @@ using E = ESceneEvent;
 using M = messageID;
 
 static const LobbyRequest requests[] = {
-    {E::CreateName, M::CcreateName, {"nickName"}},
+    {E::CreateName, M::CcreateName, {"nickName"}, "CreateName  name="},
     {E::TestAddProps, M::CtestAdd, {"cmd"}},
-    {E::DungeonGetReward, M::CdungeonGetReward, {"id", "reward"}},
+    {E::DungeonGetReward, M::CdungeonGetReward, {"id", "reward"}, "C2SDungeonGetReward msg=="},
     {E::RaffleInfo, M::CraffleInfo, {}},
     {E::NormalRaffleRandom, M::CnormalRaffleRandom, {"type"}},
     {E::UpRaffleSelect, M::CupRaffleSelect, {"id"}},
@@ -65,7 +65,7 @@ static const LobbyRequest requests[] = {
     {E::CSuitRaffleRandom, M::CsuitRaffleRandom, {"type", "suitID"}},
     {E::CRaffleShowJoin, M::CraffleShowJoin, {}},
     {E::CRaffleShowExit, M::CraffleShowExit, {}},
-    {E::CDungeonGetAllReward, M::CdungeonGetAllReward, {}},
+    {E::CDungeonGetAllReward, M::CdungeonGetAllReward, {}, "C2SDungeonGetAllReward"},
 };
 
 const LobbyRequest* lobbyRequestFor(ESceneEvent event) {

@@ -61,11 +61,9 @@ void LobbyScene::onEvent(ESceneEvent id, const Args& body) {
     }
     const LobbyRequest* row = lobbyRequestFor(id);
     if (!row) return;
-    const auto request = makeRequest(row->id, row->fields, body);
-    Log::d(row->event, " ", request);
-    const std::string bytes = ProtobufExtention::Deserialize(*request);
-    setPending(row->id, bytes);
-    Router::GetInstance().SendMsg(row->id, bytes);
+    const auto request = sendRequest(row->id, row->fields, body);
+    if (row->log) Log::d(row->log, request);
+    setPending(row->id, ProtobufExtention::Deserialize(*request));
 }
 
 void LobbyScene::onRefresh() {

@@ -44,3 +44,7 @@ Act raise(GameEvent event, std::vector<const char*> fields) {
 Act raiseWhole(GameEvent event) {
     return [event](const MessagePtr& message) { NotifyMgr::GetInstance().SendMsg(event, {message}); };
 }
+
+Act note(const char* text) {
+    return [text](const MessagePtr& message) { Log::d(text, message); };
+}

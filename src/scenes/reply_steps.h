@@ -25,6 +25,9 @@ Act raise(GameEvent event, std::vector<const char*> fields = {});
 /// The same with the whole message.
 Act raiseWhole(GameEvent event);
 
+/// A log line with the message after `text`.
+Act note(const char* text);
+
 /// Hands the message to a manager of the lobby.
 template <class Mgr, class M>
 Act give(void (Mgr::*take)(const Shared<M>&)) {

@@ -59,7 +59,9 @@ void SignInScene::onEvent(ESceneEvent id, const Args& body) {
             Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
             break;
         case ESceneEvent::EnterRegedit: sendRequest(messageID::Cregedit, {"name", "idNum"}, body); break;
-        case ESceneEvent::CreateName: sendRequest(messageID::CcreateName, {"nickName"}, body); break;
+        case ESceneEvent::CreateName:
+            Log::d("CreateName  name=", sendRequest(messageID::CcreateName, {"nickName"}, body));
+            break;
         case ESceneEvent::OpenLobbyScene: EnterLobby(); break;
         case ESceneEvent::EnterDungeon: C2SCDungeonStart(body); break;
         default: break;
