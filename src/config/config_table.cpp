@@ -1,5 +1,9 @@
 #include "config/config_table.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
+
 #include "platform/class_table.h"
 
 std::string ConfigItem::ToString() const {
@@ -8,63 +12,132 @@ std::string ConfigItem::ToString() const {
         text += ' ';
         text += column.name;
         text += ':';
-        column.type->print(reinterpret_cast<const char*>(this) + column.offset, text);
+        column.type->print(column.in(*this), text);
     }
     return text + "}";
 }
 
-static const Column& columnOf(const ConfigItem& row, std::string_view name) {
-    for (const Column& column : row.columns())
-        if (column.name == name) return column;
-    throw FormatError("there is no column " + std::string(name));
+// ------------------------------------------------------------------ the rows
+
+void RowMap::check(const std::shared_ptr<ConfigItem>& row) const {
+    if (!row || row->columns().data() != mFirstColumn) throw CastError("this is no row of this table");
 }
 
-void ConfigBase::add(std::shared_ptr<ConfigItem> row) {
-    const Column& first = row->columns().front();  // the id
-    const int32_t id = *reinterpret_cast<const int32_t*>(reinterpret_cast<const char*>(row.get()) + first.offset);
-    if (!mCfgDict.try_emplace(id, std::move(row)).second) throw FormatError("an id stands there twice");
+void RowMap::put(int32_t id, std::shared_ptr<ConfigItem> row) {
+    check(row);
+    (*this)[id] = std::move(row);
+}
+
+RowMap& RowMap::operator=(Rows rows) {
+    for (const auto& [id, row] : rows) check(row);
+    Rows::operator=(std::move(rows));
+    return *this;
+}
+
+// ------------------------------------------------------------------ reading
+
+struct ConfigBase::Cell {
+    std::string_view name, text;
+    const Column* column;  ///< null without such a column: that matters once a row has a cell for it
+    size_t again = 0;      ///< place of the next column of the same name, whose cell wins
+};
+
+const Column* ConfigBase::columnOf(std::string_view name) const {
+    const auto found = std::ranges::find(mColumns, name, &Column::name);
+    return found == mColumns.end() ? nullptr : &*found;
+}
+
+/// A cell may be a whole page; a log line is not.
+static std::string shortened(std::string_view cell) {
+    constexpr size_t Most = 60;
+    if (cell.size() <= Most) return std::string(cell);
+    size_t end = Most;
+    while (end > 0 && (cell[end] & 0xC0) == 0x80) --end;  // not within a letter
+    return std::string(cell.substr(0, end)) + "...";
+}
+
+void ConfigBase::addRow(std::span<const Cell> cells) {
+    auto row = makeRow();
+    for (const Cell& cell : cells) {
+        if (cell.again && cell.again < cells.size()) continue;
+        try {
+            if (!cell.column) throw FormatError("is in a column that this table does not have");
+            cell.column->type->read(cell.text, cell.column->in(*row));
+        } catch (const FormatError& error) {
+            const auto id = std::ranges::find(cells, "id", &Cell::name);
+            throw FormatError(fmt::format("{}, row {}, column {}: \"{}\" {}", fileName(),
+                                          id == cells.end() ? "without id" : shortened(id->text), cell.name,
+                                          shortened(cell.text), error.what()));
+        }
+    }
+    const int32_t id = *mColumns.front().get<column::Int>(*row);
+    if (!mCfgDict.try_emplace(id, std::move(row)).second)
+        throw FormatError(fmt::format("{}, row {}, column id: there is such a row already", fileName(), id));
 }
 
 void ConfigBase::InitData(const ConfigRows& rows) {
-    for (const auto& cells : rows) {
-        auto row = makeRow();
-        for (const auto& [name, cell] : *cells) {
-            const Column& column = columnOf(*row, name);
-            column.type->read(cell.as<std::string>(), reinterpret_cast<char*>(row.get()) + column.offset);
+    std::vector<Cell> cells;
+    for (const auto& row : rows) {
+        if (!row) throw FormatError(fileName() + ": a row is missing");
+        cells.clear();
+        for (const auto& [name, text] : *row) {
+            const auto* cell = std::get_if<std::string>(&text.data);
+            if (!cell) throw FormatError(fmt::format("{}, column {}: a cell is a text", fileName(), name));
+            cells.push_back({name, *cell, columnOf(name)});
         }
-        add(std::move(row));
+        addRow(cells);
+    }
+}
+
+/// Calls `take` with the place and the text of each piece between tabs, empty ones too.
+template <class Take>
+static void eachCell(std::string_view line, Take take) {
+    for (size_t at = 0, i = 0; at <= line.size(); ++i) {
+        const size_t end = std::min(line.find('\t', at), line.size());
+        take(i, line.substr(at, end - at));
+        at = end + 1;
     }
 }
 
 void ConfigBase::load(std::string_view text) {
-    std::vector<std::string_view> names;
-    const auto split = [](std::string_view line) {
-        std::vector<std::string_view> cells;
-        for (size_t at = 0; at <= line.size();) {
-            const size_t tab = std::min(line.find('\t', at), line.size());
-            cells.push_back(line.substr(at, tab - at));
-            at = tab + 1;
-        }
-        return cells;
-    };
+    mCfgDict.reserve(mCfgDict.size() + static_cast<size_t>(std::ranges::count(text, '\n')));
+    std::vector<Cell> cells;  // the columns of the file, with the texts of the row that is being read
     for (int number = 0; !text.empty(); ++number) {
-        const size_t end = std::min(text.find('\n'), text.size());
-        const std::string_view line = text.substr(0, end);
-        text.remove_prefix(std::min(end + 1, text.size()));
+        const std::string_view line = text.substr(0, text.find('\n'));
+        text.remove_prefix(std::min(line.size() + 1, text.size()));
         if (line.empty() || number == 1 || number == 2) continue;
-        const auto cells = split(line);
         if (number == 0) {
-            names = cells;
+            eachCell(line, [&](size_t i, std::string_view name) {
+                for (Cell& earlier : cells)
+                    if (earlier.name == name && !earlier.again) earlier.again = i;
+                cells.push_back({name, {}, columnOf(name)});
+            });
             continue;
         }
-        auto row = makeRow();
-        for (size_t i = 0; i < std::min(cells.size(), names.size()); ++i) {
-            const Column& column = columnOf(*row, names[i]);
-            column.type->read(cells[i], reinterpret_cast<char*>(row.get()) + column.offset);
-        }
-        add(std::move(row));
+        size_t count = 0;
+        eachCell(line, [&](size_t i, std::string_view cell) {
+            if (i < cells.size()) cells[count++].text = cell;
+        });
+        addRow(std::span(cells).first(count));
     }
 }
+
+// ------------------------------------------------------------------ scripts
+
+template <>
+struct Conv<RowMap> : Conv<RowMap::Rows> {
+    static void pushField(lua_State* L, RowMap& field, int owner) {
+        static const Collection rows = [] {
+            Collection made = collection();
+            made.set = [](lua_State* state, void* all, int id, int row) {
+                static_cast<RowMap*>(static_cast<RowMap::Rows*>(all))
+                    ->put(Conv<int32_t>::get(state, id), Conv<std::shared_ptr<ConfigItem>>::get(state, row));
+            };
+            return made;
+        }();
+        pushCollection(L, rows, static_cast<RowMap::Rows*>(&field), {}, owner);
+    }
+};
 
 static Define<ConfigItem> item("ConfigItem", {{"ToString", &ConfigItem::ToString}});
 static Define<ConfigBase> base("ConfigBase", {

@@ -1,9 +1,11 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <string>
 #include <string_view>
+#include <typeinfo>
 #include <vector>
 
 #include "foundation/singleton.h"
@@ -23,10 +25,12 @@ using Floats = std::shared_ptr<std::vector<float>>;
 using Objects = std::shared_ptr<Args>;
 }  // namespace column
 
+class ConfigItem;
 struct FieldType;
 /// How one kind of cell is read, printed and handed to scripts.
 struct ColumnType {
-    void (*read)(std::string_view cell, void* field);  ///< throws a FormatError that says what is wrong
+    const std::type_info* type;                            ///< of the row's member
+    void (*read)(std::string_view cell, void* field);      ///< throws a FormatError that says what the cell is not
     void (*print)(const void* field, std::string& into);
     const FieldType* field;
 };
@@ -34,17 +38,38 @@ struct Column {
     const char* name;
     const ColumnType* type;
     size_t offset;  ///< of the member within its row
+
+    void* in(ConfigItem& row) const { return reinterpret_cast<char*>(&row) + offset; }
+    const void* in(const ConfigItem& row) const { return reinterpret_cast<const char*>(&row) + offset; }
+    /// The row's value, null when this column holds no T.
+    template <class T>
+    const T* get(const ConfigItem& row) const {
+        return *type->type == typeid(T) ? static_cast<const T*>(in(row)) : nullptr;
+    }
 };
 
 /// A row of a table. Whoever keeps one copies the `shared_ptr`.
 class ConfigItem : public Object {
    public:
-    virtual std::span<const Column> columns() const = 0;
-    std::string ToString() const;  ///< "{ id:1 exp:100}"
+    virtual std::span<const Column> columns() const = 0;  ///< the id first
+    std::string ToString() const;                         ///< "{ id:1 exp:100}"
 };
 
 /// Rows as maps from column name to cell text, the form in which scripts hand them over.
 using ConfigRows = std::vector<std::shared_ptr<ValueMap>>;
+
+/// The rows of one table by id, in the file's order. Scripts may change it; it refuses rows of other tables from them.
+class RowMap : public OrderedMap<int32_t, std::shared_ptr<ConfigItem>> {
+   public:
+    using Rows = OrderedMap<int32_t, std::shared_ptr<ConfigItem>>;
+    void put(int32_t id, std::shared_ptr<ConfigItem> row);
+    RowMap& operator=(Rows rows);
+
+   private:
+    friend class ConfigBase;
+    void check(const std::shared_ptr<ConfigItem>& row) const;
+    const Column* mFirstColumn = nullptr;  ///< tells the kinds of rows apart
+};
 
 /// What a look-up gives: empty without such a row. It is good as long as the table stays as it is; whoever keeps a row
 /// stores it as `std::shared_ptr<Row>`.
@@ -68,16 +93,22 @@ class RowRef {
 /// One table, whatever its rows are.
 class ConfigBase : public Object {
    public:
-    OrderedMap<int32_t, std::shared_ptr<ConfigItem>> mCfgDict;  ///< in the file's order
+    RowMap mCfgDict;
 
     virtual std::string fileName() const = 0;
     void Clear() { mCfgDict.clear(); }
-    /// Adds rows; a bad cell or a repeated id throws, and what came before it stays.
+    /// Adds rows. What cannot be read throws a FormatError that names table, row, column and cell; the rows before it
+    /// stay.
     void InitData(const ConfigRows& rows);
-    /// The same straight from a file's text: a line of names, two lines that are skipped, a line for each row.
+    /// The same straight from a file's text: a line of names, two lines that are skipped, a line for each row. Empty
+    /// lines do not count, nothing is trimmed, cells beyond the last name are left out.
     void load(std::string_view text);
 
    protected:
+    void setColumns(std::span<const Column> columns) {
+        mColumns = columns;
+        mCfgDict.mFirstColumn = columns.data();
+    }
     virtual std::shared_ptr<ConfigItem> makeRow() const = 0;
     const std::shared_ptr<ConfigItem>* find(int32_t id) const {
         const auto found = mCfgDict.find(id);
@@ -85,13 +116,22 @@ class ConfigBase : public Object {
     }
 
    private:
-    void add(std::shared_ptr<ConfigItem> row);
+    struct Cell;
+    void addRow(std::span<const Cell> cells);
+    const Column* columnOf(std::string_view name) const;
+
+    std::span<const Column> mColumns;
 };
 
 template <class T, class Row>
 class ConfigTable : public SingletonBase<T, ConfigBase> {
    public:
+    ConfigTable() { this->setColumns(Row::allColumns()); }
     RowRef<Row> GetConfigItem(int32_t id) const { return RowRef<Row>(this->find(id)); }
+    /// All of them in the file's order, as look-ups give them: for (const auto row : RelicConfig::GetInstance().rows())
+    auto rows() const {
+        return std::views::transform(this->mCfgDict, [](const auto& entry) { return RowRef<Row>(&entry.second); });
+    }
 
    protected:
     std::shared_ptr<ConfigItem> makeRow() const override { return std::make_shared<Row>(); }

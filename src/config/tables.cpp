@@ -1,55 +1,34 @@
 #include "config/tables.h"
 
-#include <charconv>
+#include <fmt/format.h>
+
 #include <cstddef>
 
+#include "config/cells.h"
 #include "platform/class_table.h"
-#include "platform/json.h"
 
 namespace {
+void print(column::Bool value, std::string& into) { into += value ? "True" : "False"; }
 template <class T>
-void readNumber(std::string_view cell, T& into) {
-    if (cell.empty()) return;
-    const auto [end, error] = std::from_chars(cell.data(), cell.data() + cell.size(), into);
-    if (error != std::errc() || end != cell.data() + cell.size()) throw FormatError("no number");
+    requires std::is_arithmetic_v<T>
+void print(T value, std::string& into) {
+    fmt::format_to(std::back_inserter(into), "{}", value);
 }
-void readCell(std::string_view cell, int32_t& into) { readNumber(cell, into); }
-void readCell(std::string_view cell, int64_t& into) { readNumber(cell, into); }
-void readCell(std::string_view cell, float& into) { readNumber(cell, into); }
-void readCell(std::string_view cell, bool& into) { into = cell == "1"; }
-void readCell(std::string_view cell, column::Text& into) { into = std::string(cell); }
-template <class T>
-void readCell(std::string_view cell, std::shared_ptr<std::vector<T>>& into) {
-    const Value all = parseJson(cell, "list");
-    into = std::make_shared<std::vector<T>>();
-    for (const Value& item : all.as<Value::List>() ? *all.as<Value::List>() : Args()) {
-        if constexpr (std::is_same_v<T, Value>)
-            into->push_back(item);
-        else
-            into->push_back(static_cast<T>(numberOf(item)));
-    }
-}
-
-template <class T>
-void printCell(const T& value, std::string& into) {
-    if constexpr (std::is_same_v<T, column::Text>)
-        into += value.value_or("");
-    else if constexpr (std::is_arithmetic_v<T>)
-        into += toText(Value(value));
-    else if (value)
-        into += "list";
-}
+void print(const column::Text& value, std::string& into) { into += value.value_or(""); }
+void print(const column::Ints& value, std::string& into) { into += value ? "List<int>" : ""; }
+void print(const column::Floats& value, std::string& into) { into += value ? "List<float>" : ""; }
+void print(const column::Objects& value, std::string& into) { into += value ? "List<object>" : ""; }
 
 template <class T>
 constexpr ColumnType columnType{
-    [](std::string_view cell, void* field) { readCell(cell, *static_cast<T*>(field)); },
-    [](const void* field, std::string& into) { printCell(*static_cast<const T*>(field), into); }, &fieldType<T>};
+    &typeid(T), [](std::string_view cell, void* field) { readCell(cell, *static_cast<T*>(field)); },
+    [](const void* field, std::string& into) { print(*static_cast<const T*>(field), into); }, &fieldType<T>};
 }  // namespace
 
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"  // rows have a base class, and g++ lays them out plainly
 #define COLUMN(Type, name) {#name, &columnType<column::Type>, offsetof(Self, name)},
 #define TABLE(Table, Row)                                          \
-    std::span<const Column> Row::columns() const {                 \
+    std::span<const Column> Row::allColumns() {                    \
         using Self = Row;                                          \
         static constexpr Column all[] = {Table##_COLUMNS(COLUMN)}; \
         return all;                                                \
@@ -69,13 +48,34 @@ void ConfigRes::CreateConfigRes() {
 #undef TABLE
 }
 
-static std::vector<Member> membersOf(const ConfigItem& row) {
-    std::vector<Member> members;
-    for (const Column& column : row.columns())
-        members.emplace_back(column.name, *column.type->field, static_cast<ptrdiff_t>(column.offset));
-    return members;
+// What scripts know of a table and of its rows. Plain functions do it for all of them: as templates of their own, 136
+// classes take the compiler a minute.
+static void defineClass(Class& type, const char* name, const std::type_info& id, const Class& base,
+                        std::unique_ptr<Object> (*make)()) {
+    type.name = name;
+    type.type = id;
+    type.base = &base;
+    type.make = make;
+    defineClass(type);
 }
-#define TABLE(Table, Row)                                               \
-    static Define<Row, ConfigItem> define##Row(#Row, membersOf(Row())); \
-    static Define<Table, ConfigBase> define##Table(#Table, {{"GetInstance", getter(&Table::GetInstance)}});
-CONFIG_TABLES(TABLE)
+static void defineRow(Class& type, const char* name, const std::type_info& id, std::span<const Column> columns,
+                      std::unique_ptr<Object> (*make)()) {
+    for (const Column& column : columns)
+        type.members.emplace_back(column.name, *column.type->field, static_cast<ptrdiff_t>(column.offset));
+    defineClass(type, name, id, classOf<ConfigItem>(), make);
+}
+static void defineTable(Class& type, const char* name, const std::type_info& id, ConfigBase& (*instance)(),
+                        std::unique_ptr<Object> (*make)()) {
+    type.members.emplace_back("GetInstance", getter(instance));
+    defineClass(type, name, id, classOf<ConfigBase>(), make);
+}
+[[maybe_unused]] static const bool defined = [] {
+#define TABLE(Table, Row)                                                                          \
+    defineRow(classOf<Row>(), #Row, typeid(Row), Row::allColumns(),                                \
+              []() -> std::unique_ptr<Object> { return std::unique_ptr<Object>(new Row); });       \
+    defineTable(classOf<Table>(), #Table, typeid(Table),                                           \
+                []() -> ConfigBase& { return Table::GetInstance(); },                              \
+                []() -> std::unique_ptr<Object> { return std::unique_ptr<Object>(new Table); });
+    CONFIG_TABLES(TABLE)
+    return true;
+}();

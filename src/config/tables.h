@@ -5,13 +5,14 @@
 // The row and table classes: ItemConfig::GetInstance().GetConfigItem(5)->title.
 
 #define FIELD(Type, name) column::Type name{};
-#define TABLE(Table, Row)                                         \
-    struct Row : ConfigItem {                                     \
-        Table##_COLUMNS(FIELD)                                    \
-        std::span<const Column> columns() const override;         \
-    };                                                            \
-    struct Table : ConfigTable<Table, Row> {                      \
-        std::string fileName() const override { return #Table; }  \
+#define TABLE(Table, Row)                                                         \
+    struct Row : ConfigItem {                                                     \
+        Table##_COLUMNS(FIELD)                                                    \
+        static std::span<const Column> allColumns();                              \
+        std::span<const Column> columns() const override { return allColumns(); } \
+    };                                                                            \
+    struct Table : ConfigTable<Table, Row> {                                      \
+        std::string fileName() const override { return #Table; }                  \
     };
 CONFIG_TABLES(TABLE)
 #undef TABLE

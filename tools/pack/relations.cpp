@@ -1,0 +1,321 @@
+#include "pack/relations.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <sstream>
+
+#include "config/cells.h"
+#include "config/tables.h"
+#include "platform/json.h"
+#include "platform/storage.h"
+
+std::vector<std::string> loadTables(const std::string& folder) {
+    std::vector<std::string> problems;
+    ConfigRes::CreateConfigRes();
+    for (const auto& [name, table] : ConfigRes::configRes()) {
+        table->Clear();
+        try {
+            const auto text = readFile(folder + "/" + name + ".txt");
+            if (!text) throw IoError(name + ": the file is missing");
+            table->load(*text);
+        } catch (const std::exception& error) {
+            problems.emplace_back(error.what());
+        }
+    }
+    return problems;
+}
+
+namespace {
+// Columns whose numbers are rows of another table. 0 and below name none.
+constexpr struct {
+    const char *table, *columns, *target;
+} References[] = {
+    // texts
+    {"AcupointConfig", "name bgDes", "LanguageConfig"},
+    {"AlchemyConfig", "title typeName desc", "LanguageConfig"},
+    {"AttrColourConfig", "name", "LanguageConfig"},
+    {"CityBuildingConfig", "name desc", "LanguageConfig"},
+    {"DrugBuffConfig", "name", "LanguageConfig"},
+    {"DrugConfig", "desc", "LanguageConfig"},
+    {"FurnaceConfig", "name furnaceDes", "LanguageConfig"},
+    {"FurnaceLvConfig", "name levelDes", "LanguageConfig"},
+    {"HeroAcupointConfig", "name className bgDes", "LanguageConfig"},
+    {"HeroConfig", "name", "LanguageConfig"},
+    {"ItemConfig", "title desc typeName", "LanguageConfig"},
+    {"MapConfig", "name", "LanguageConfig"},
+    {"MapPropConfig", "name", "LanguageConfig"},
+    {"MissionConfig", "title desc", "LanguageConfig"},
+    {"MonsterConfig", "name", "LanguageConfig"},
+    {"NewPlayerTaskConfig", "desc", "LanguageConfig"},
+    {"NpcConfig", "name listChat", "LanguageConfig"},
+    {"NpcTaskConfig", "title getDesc finishDesc unfinishDesc", "LanguageConfig"},
+    {"SeedConfig", "desc", "LanguageConfig"},
+    {"SetsConfig", "name", "LanguageConfig"},
+    {"SkillConfig", "name desc influenceInfo skillStory", "LanguageConfig"},
+    {"TalkDetailConfig", "Name talkDes", "LanguageConfig"},
+    {"TaskConfig", "title desc", "LanguageConfig"},
+    // pictures
+    {"AcupointConfig", "acupointIcon", "UIResConfig"},
+    {"BuffConfig", "buffIcon", "UIResConfig"},
+    {"CityBuildingConfig", "painting icon unlockIcon", "UIResConfig"},
+    {"EquipmentAttConfig", "professionIcon gif", "UIResConfig"},
+    {"FurnaceConfig", "icon", "UIResConfig"},
+    {"HeadConfig", "resId", "UIResConfig"},
+    {"HeroAcupointConfig", "professionIcon", "UIResConfig"},
+    {"HeroConfig", "iconSprite professionIcon silhouette", "UIResConfig"},
+    {"ItemConfig", "iconSprite", "UIResConfig"},
+    {"LevelNameConfig", "maxLevelIcon", "UIResConfig"},
+    {"LvupHugeBallConfig", "resID", "UIResConfig"},
+    {"MapConfig", "iconSprite bossIconSprite1 bossIconSprite2 bossIconSprite3 deadIcon1 deadIcon2 deadIcon3",
+     "UIResConfig"},
+    {"MissionConfig", "spineId", "UIResConfig"},
+    {"NpcConfig", "icon painting", "UIResConfig"},
+    {"PassiveSkillConfig", "icon", "UIResConfig"},
+    {"PayIconConfig", "icon", "UIResConfig"},
+    {"RelicConfig", "relicIcon", "UIResConfig"},
+    {"SetsConfig", "gif", "UIResConfig"},
+    {"SkillConfig", "icon", "UIResConfig"},
+    {"TalkDetailConfig", "leftSpine rightSpine", "UIResConfig"},
+    // figures, scenes and sounds
+    {"AudioConfig", "modelId", "ModelConfig"},
+    {"BulletConfig", "modelId", "ModelConfig"},
+    {"EffectConfig", "modelId", "ModelConfig"},
+    {"HeroConfig", "modelId spine", "ModelConfig"},
+    {"MapConfig", "modelId", "ModelConfig"},
+    {"MapPropConfig", "modelId", "ModelConfig"},
+    {"MonsterConfig", "modelId", "ModelConfig"},
+    {"PetConfig", "modelId", "ModelConfig"},
+    {"VideoConfig", "resid", "ModelConfig"},
+    {"EffectConfig", "audio", "AudioConfig"},
+    {"HeroConfig", "dieAudio successaudio hitaudio", "AudioConfig"},
+    {"MapConfig", "audio bossaudio bossBGM", "AudioConfig"},
+    {"MonsterConfig", "dieAudio hitaudio", "AudioConfig"},
+    // items
+    {"AlchemyConfig", "produceMinID produceId", "ItemConfig"},
+    {"DrugBuffConfig", "id", "ItemConfig"},
+    {"DrugConfig", "id", "ItemConfig"},
+    {"DrugLevelConfig", "costDurgs", "DrugConfig"},
+    {"EquipmentAttConfig", "id", "ItemConfig"},
+    {"MapPropConfig", "itemId", "ItemConfig"},
+    {"SeedConfig", "id iconId", "ItemConfig"},
+    {"SetsConfig", "equips", "EquipmentAttConfig"},
+    {"UpConfig", "id", "ItemConfig"},
+    // growth
+    {"AcupointConfig", "attrId", "AttrColourConfig"},
+    {"AttrColourConfig", "skillLink", "PassiveSkillConfig"},
+    {"AttrColourConfig", "suitId", "SetsConfig"},
+    {"EquipmentAttConfig", "attrRed attrGreen attrBlue attrPurple attrOrange", "AttrColourConfig"},
+    {"EquipmentAttConfig", "setsId", "SetsConfig"},
+    {"HeroAcupointConfig", "id", "HeroConfig"},
+    {"HeroAcupointConfig", "acupointList", "AcupointConfig"},
+    {"LevelNameConfig", "effect", "AttrColourConfig"},
+    {"RelicConfig", "path", "RelicConfig"},
+    {"RelicConfig", "stepNumber", "RelicStepConfig"},
+    {"RelicLvConfig", "relicId", "RelicConfig"},
+    {"RelicLvConfig", "attrId", "AttrColourConfig"},
+    {"SetsConfig", "attrSets", "AttrColourConfig"},
+    {"levelExpConfig", "id", "DrugLevelConfig"},
+    {"levelExpConfig", "lvupBigID", "LvupBigGameConfig"},
+    // the lobby
+    {"AlchemyConfig", "dungeon", "MapConfig"},
+    {"DrugConfig", "placeId", "MapConfig"},
+    {"FurnaceConfig", "dungeon", "MapConfig"},
+    {"FurnaceLvConfig", "type", "FurnaceConfig"},
+    {"NpcConfig", "npcTalk", "TalkConfig"},
+    {"PayActivity3Config", "groupId", "PayConfig"},
+    {"PayConfig", "id", "ShopConfig"},
+    {"PayIconConfig", "id", "ShopConfig"},
+    {"TalkConfig", "talkGroup", "TalkDetailConfig"},
+    // battle
+    {"BulletConfig", "hitbuff ownerbuff", "BuffConfig"},
+    {"BulletConfig", "effectId hiteffect", "EffectConfig"},
+    {"BulletConfig", "triggerbullet", "BulletConfig"},
+    {"EquipmentAttConfig", "skillid", "SkillConfig"},
+    {"HeroConfig", "defaultSkill", "SkillConfig"},
+    {"HeroConfig", "dashSkill", "PositiveSkillConfig"},
+    {"MapConfig", "events", "MapEventConfig"},
+    {"MapConfig", "poisonouses", "MapPoisonousConfig"},
+    {"MapConfig", "potid", "MonsterConfig"},
+    {"MapEventConfig", "monsterid", "MonsterConfig"},
+    {"MapEventConfig", "rewards1", "MapPropConfig"},
+    {"MapPropConfig", "buffId", "BuffConfig"},
+    {"MapPropConfig", "effectId", "EffectConfig"},
+    {"MonsterConfig", "skills", "MonsterSkillConfig"},
+    {"MonsterConfig", "propid", "MapPropConfig"},
+    {"MonsterSkillConfig", "bullet", "BulletConfig"},
+    {"PassiveSkillConfig", "posiveskills", "PositiveSkillConfig"},
+    {"PositiveSkillConfig", "passive", "PassiveSkillConfig"},
+    {"PositiveSkillConfig", "bullets", "BulletConfig"},
+    {"SkillConfig", "mutualskills unlockskills", "SkillConfig"},
+};
+
+// Columns that hold a price or a reward: [[item, count], ...], where a third number is the quality.
+constexpr struct {
+    const char *table, *columns;
+} Prices[] = {
+    {"AlchemyConfig", "meterial optionMeterial"},
+    {"DrugHoleCountConfig", "cost"},
+    {"DrugHoleEffectConfig", "cost"},
+    {"EnhanceConfig", "meterial"},
+    {"FarmConfig", "cost"},
+    {"FurnaceLvConfig", "costMeterial"},
+    {"MapConfig", "reward1 reward2 reward3"},
+    {"NewPlayerTaskConfig", "reward"},
+    {"NormalConfig", "costItem costMoney costLuck"},
+    {"NpcTaskConfig", "finishCondition_c reward"},
+    {"PowerConfig", "cost"},
+    {"RelicLvConfig", "cost"},
+    {"ShopConfig", "reward"},
+    {"SignConfig", "rewards"},
+    {"SpringConfig", "cost"},
+    {"StepConfig", "cost"},
+};
+
+// Rows that the program itself asks for.
+constexpr struct {
+    const char* table;
+    int32_t id;
+} Needed[] = {
+    {"LanguageConfig", 32}, {"LanguageConfig", 211}, {"AudioConfig", 1},     {"AudioConfig", 20},
+    {"AudioConfig", 35},    {"AudioConfig", 104},    {"ModelConfig", 10000},
+};
+
+/// A cell of the loaded tables, as a broken one is named.
+struct Place {
+    std::string_view table;
+    int32_t row;
+    std::string_view column;
+};
+
+class Relations {
+   public:
+    std::vector<std::string> broken;
+
+    void checkAll() {
+        for (const auto& [table, id] : Needed) need(table, id, {table, id, "id"});
+        for (const auto& [table, columns, target] : References)
+            eachCell(table, columns, [&, to = target](const Place& place, const Column& column, const ConfigItem& row) {
+                for (const int32_t id : idsIn(column, row))
+                    if (id > 0) need(to, id, place);
+            });
+        for (const auto& [table, columns] : Prices) eachCell(table, columns, [&](auto&... cell) { checkPrice(cell...); });
+        checkItems();
+        checkRelics();
+        checkFurnaces();
+        checkPills();
+    }
+
+   private:
+    static ConfigBase& table(std::string_view name) { return *ConfigRes::configRes().at(std::string(name)); }
+
+    void report(const Place& place, std::string_view what) {
+        broken.push_back(fmt::format("{}, row {}, column {}: {}", place.table, place.row, place.column, what));
+    }
+    void need(const char* target, int32_t id, const Place& from) {
+        if (!table(target).mCfgDict.contains(id)) report(from, fmt::format("there is no row {} in {}", id, target));
+    }
+
+    template <class Act>
+    static void eachCell(const char* name, const char* columns, Act act) {
+        for (const auto& [id, row] : table(name).mCfgDict) {
+            std::istringstream wanted(columns);
+            for (std::string column; wanted >> column;) {
+                const auto found = std::ranges::find(row->columns(), column, &Column::name);
+                act(Place{name, id, column}, *found, *row);
+            }
+        }
+    }
+
+    static std::vector<int32_t> idsIn(const Column& column, const ConfigItem& row) {
+        if (const auto* id = column.get<column::Int>(row)) return {*id};
+        if (const auto* ids = column.get<column::Ints>(row)) return *ids ? **ids : std::vector<int32_t>();
+        column::Ints ids;
+        readCell(toJson(*column.get<column::Objects>(row)), ids);
+        return *ids;
+    }
+
+    void checkPrice(const Place& place, const Column& column, const ConfigItem& row) {
+        const auto isCount = [](const Value& v) {
+            const auto* whole = std::get_if<int64_t>(&v.data);
+            return whole && *whole > 0 && *whole <= INT32_MAX;
+        };
+        try {
+            column::Objects price;
+            if (const auto* text = column.get<column::Text>(row))
+                readCell(text->value_or(""), price);
+            else
+                price = *column.get<column::Objects>(row);
+            for (const Value& part : price ? *price : Args()) {
+                const Args& numbers = listOf(part);
+                if (numbers.size() < 2 || numbers.size() > 3 || !std::ranges::all_of(numbers, isCount))
+                    throw FormatError("a part of it is something else");
+                need("ItemConfig", static_cast<int32_t>(numberOf(numbers[0])), place);
+            }
+        } catch (const std::runtime_error&) {
+            report(place, "a price is [[item, count], ...]");
+        }
+    }
+
+    /// Weapons, pills and seeds have a row of the same number in the table of their kind.
+    void checkItems() {
+        for (const auto item : ItemConfig::GetInstance().rows()) {
+            const Place place{"ItemConfig", item->id, "type"};
+            if (item->type == 60) need("SeedConfig", item->id, place);
+            if (item->type >= 52 && item->type <= 56) need("DrugConfig", item->id, place);
+            if (item->type < 6 || item->type > 8) continue;
+            need("EquipmentAttConfig", item->id, place);
+            const auto weapon = EquipmentAttConfig::GetInstance().GetConfigItem(item->id);
+            if (weapon && weapon->skillid < 1) report({"EquipmentAttConfig", item->id, "skillid"}, "a weapon needs a skill");
+        }
+    }
+
+    void needLevels(const Place& place, const std::set<int32_t>& levels, int32_t last, const char* target) {
+        for (int32_t level = 1; level <= last; ++level)
+            if (!levels.contains(level)) report(place, fmt::format("it has no level {} in {}", level, target));
+    }
+
+    /// Relics of the last step have ten levels, the others one row, whatever its level.
+    void checkRelics() {
+        std::map<int32_t, std::set<int32_t>> levels;
+        for (const auto row : RelicLvConfig::GetInstance().rows()) levels[row->relicId].insert(row->level);
+        for (const auto relic : RelicConfig::GetInstance().rows()) {
+            const Place place{"RelicConfig", relic->id, "id"};
+            if (relic->stepNumber >= 5)
+                needLevels(place, levels[relic->id], 10, "RelicLvConfig");
+            else if (levels[relic->id].empty())
+                report(place, "it has no row in RelicLvConfig");
+        }
+    }
+
+    void checkFurnaces() {
+        std::map<int32_t, std::set<int32_t>> levels;
+        for (const auto row : FurnaceLvConfig::GetInstance().rows()) {
+            levels[row->type].insert(row->level);
+            if (!row->percent || row->percent->size() < 5)
+                report({"FurnaceLvConfig", row->id, "percent"}, "there is one weight for each of five qualities");
+        }
+        for (const auto furnace : FurnaceConfig::GetInstance().rows())
+            if (furnace->dungeon >= 1)
+                needLevels({"FurnaceConfig", furnace->id, "id"}, levels[furnace->id], 5, "FurnaceLvConfig");
+    }
+
+    /// The number of rows is the highest level of the pill holes, so their levels have no gaps.
+    void checkPills() {
+        for (const char* name : {"DrugHoleCountConfig", "DrugHoleEffectConfig"}) {
+            const auto count = static_cast<int32_t>(table(name).mCfgDict.size());
+            for (int32_t id = 1; id <= count; ++id) need(name, id, {name, id, "id"});
+        }
+        for (const auto buff : DrugBuffConfig::GetInstance().rows())
+            if (buff->time < 1) report({"DrugBuffConfig", buff->id, "time"}, "a dose lasts a while");
+    }
+};
+}  // namespace
+
+std::vector<std::string> brokenRelations() {
+    Relations relations;
+    relations.checkAll();
+    return std::move(relations.broken);
+}
