@@ -12,5 +12,9 @@ std::optional<std::string> readConfigFile(const std::string& fileName) {
         Log::e("读取配置失败......fileName=", fileName);
         return std::nullopt;
     }
-    return Util::AESUtils::AESDecrypt(*bytes);
+    try {
+        return Util::AESUtils::AESDecrypt(*bytes);
+    } catch (const CryptoError& error) {
+        throw CryptoError(fileName + ": " + error.what());
+    }
 }

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cstddef>
 
 #include "platform/class_table.h"
 
@@ -19,19 +20,16 @@ std::string ConfigItem::ToString() const {
 
 // ------------------------------------------------------------------ the rows
 
-void RowMap::check(const std::shared_ptr<ConfigItem>& row) const {
-    if (!row || row->columns().data() != mFirstColumn) throw CastError("this is no row of this table");
-}
-
 void RowMap::put(int32_t id, std::shared_ptr<ConfigItem> row) {
-    check(row);
+    if (!row || row->columns().data() != mFirstColumn) throw CastError("this is no row of this table");
     (*this)[id] = std::move(row);
 }
 
-RowMap& RowMap::operator=(Rows rows) {
-    for (const auto& [id, row] : rows) check(row);
-    Rows::operator=(std::move(rows));
-    return *this;
+void RowMap::replace(const Rows& rows) {
+    RowMap checked;
+    checked.mFirstColumn = mFirstColumn;
+    for (const auto& [id, row] : rows) checked.put(id, row);
+    swap(checked);
 }
 
 // ------------------------------------------------------------------ reading
@@ -100,7 +98,6 @@ static void eachCell(std::string_view line, Take take) {
 }
 
 void ConfigBase::load(std::string_view text) {
-    mCfgDict.reserve(mCfgDict.size() + static_cast<size_t>(std::ranges::count(text, '\n')));
     std::vector<Cell> cells;  // the columns of the file, with the texts of the row that is being read
     for (int number = 0; !text.empty(); ++number) {
         const std::string_view line = text.substr(0, text.find('\n'));
@@ -124,27 +121,53 @@ void ConfigBase::load(std::string_view text) {
 
 // ------------------------------------------------------------------ scripts
 
-template <>
-struct Conv<RowMap> : Conv<RowMap::Rows> {
-    static void pushField(lua_State* L, RowMap& field, int owner) {
-        static const Collection rows = [] {
-            Collection made = collection();
-            made.set = [](lua_State* state, void* all, int id, int row) {
-                static_cast<RowMap*>(static_cast<RowMap::Rows*>(all))
-                    ->put(Conv<int32_t>::get(state, id), Conv<std::shared_ptr<ConfigItem>>::get(state, row));
-            };
-            return made;
-        }();
-        pushCollection(L, rows, static_cast<RowMap::Rows*>(&field), {}, owner);
-    }
-};
+using RowConv = Conv<std::shared_ptr<ConfigItem>>;
 
+/// The map itself, as scripts see it: `all` is a RowMap.
+static const Collection rowCollection{
+    .type = typeid(RowMap),
+    .isMap = true,
+    .count = [](const void* all) { return static_cast<const RowMap*>(all)->size(); },
+    .pushAt = [](lua_State* L, void* all, size_t i) {
+        const auto& [id, row] = *static_cast<RowMap*>(all)->nth(i);
+        lua_pushinteger(L, id);
+        RowConv::push(L, row);
+    },
+    .find = [](lua_State* L, void* all, int key) {
+        const RowMap& rows = *static_cast<RowMap*>(all);
+        const auto found = Conv<int32_t>::fits(L, key) ? rows.find(Conv<int32_t>::get(L, key)) : rows.end();
+        if (found != rows.end()) RowConv::push(L, found->second);
+        return found != rows.end();
+    },
+    .set = [](lua_State* L, void* all, int key, int value) {
+        static_cast<RowMap*>(all)->put(Conv<int32_t>::get(L, key), RowConv::get(L, value));
+    },
+    .remove = [](lua_State* L, void* all, int key) {
+        return Conv<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->erase(Conv<int32_t>::get(L, key)) > 0;
+    },
+    .contains = [](lua_State* L, void* all, int key) {
+        return Conv<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->contains(Conv<int32_t>::get(L, key));
+    },
+    .clear = [](void* all) { static_cast<RowMap*>(all)->clear(); },
+};
+static const FieldType rowsField{
+    [](lua_State* L, void* field, int owner) { pushCollection(L, rowCollection, field, {}, owner); },
+    [](lua_State* L, int i, void* field) {
+        Rows rows;
+        if (const void* all = toCollection(L, i, typeid(RowMap)))
+            rows = *static_cast<const RowMap*>(all);
+        else
+            for (const auto& [id, row] : Conv<OrderedMap<int32_t, std::shared_ptr<ConfigItem>>>::get(L, i)) rows[id] = row;
+        static_cast<RowMap*>(field)->replace(rows);
+    }};
+
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"  // the table has a base class, and g++ lays it out plainly
 static Define<ConfigItem> item("ConfigItem", {{"ToString", &ConfigItem::ToString}});
 static Define<ConfigBase> base("ConfigBase", {
     {"fileName", getter(&ConfigBase::fileName, +[](ConfigBase&, const std::string&) {})},
     {"Clear", &ConfigBase::Clear},
     {"InitData", &ConfigBase::InitData},
-    {"mCfgDict", &ConfigBase::mCfgDict},
+    {"mCfgDict", rowsField, offsetof(ConfigBase, mCfgDict)},
     {"GetConfigItem", method([](ConfigBase& self, int32_t id) {
          const auto found = self.mCfgDict.find(id);
          return found == self.mCfgDict.end() ? nullptr : found->second;
