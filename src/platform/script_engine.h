@@ -18,6 +18,8 @@ void openClasses(lua_State* L);
 /// The same for every message of the schemas that defineMessages() named.
 void openMessages(lua_State* L);
 bool isMessage(lua_State* L, int i);
+/// Scripts never see the metatable on top of the stack: what stands in there trusts its caller.
+void hideMetatable(lua_State* L);
 
 /// Fields and properties by name, for tables that several things share.
 bool isField(const Member& member);

@@ -12,6 +12,11 @@
 
 SceneObject* (*resolveReference)(std::string_view path) = nullptr;
 
+void hideMetatable(lua_State* L) {
+    lua_pushboolean(L, false);
+    lua_setfield(L, -2, "__metatable");
+}
+
 namespace {
 const char objectTag = 0, collectionTag = 0, floatsTag = 0;  // their addresses tell our userdata apart
 const char proxiesKey = 0;                                    // registry: handle id -> proxy, weak
@@ -68,9 +73,11 @@ void* fieldOf(lua_State* L, const Member& member) {
 int readMember(lua_State* L) {
     if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return 1;
     const Member& member = memberAt(L, -1);
-    lua_settop(L, 1);
     return shielded(L, member, [&] {
-        if (member.kind == Member::Getter) return member.call(L, member);
+        if (member.kind == Member::Getter) {
+            lua_settop(L, 1);
+            return member.call(L, member);
+        }
         member.type->push(L, fieldOf(L, member), 1);
         return 1;
     });
@@ -87,10 +94,10 @@ int writeMember(lua_State* L) {
         return refuseWrite(L, proxy ? proxy->type->name.c_str() : "object", lua_tostring(L, 2));
     }
     const Member& member = memberAt(L, -1);
-    lua_settop(L, 3);
     return shielded(L, member, [&] {
         if (member.kind == Member::Getter) {
             if (!member.setter) throw InvalidOperation("can only be read");
+            lua_settop(L, 3);
             lua_remove(L, 2);
             return member.setter->call(L, *member.setter);
         }
@@ -218,6 +225,7 @@ void pushMetatable(lua_State* L, const Class& type) {
         return 0;
     });
     lua_setfield(L, -2, "__gc");
+    hideMetatable(L);
     lua_pushvalue(L, -1);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &type);
 }
@@ -410,6 +418,7 @@ void openCollections(lua_State* L) {
         return 0;
     });
     lua_setfield(L, -2, "__gc");
+    hideMetatable(L);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &collectionTag);
 }
 
@@ -455,6 +464,7 @@ void openFloats(lua_State* L) {
         return 1;
     });
     lua_setfield(L, -2, "__tostring");
+    hideMetatable(L);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &floatsTag);
     for (const FloatsType* type : {&vector2Type, &vector3Type, &quatType, &colorType, &rectType}) {
         lua_pushlightuserdata(L, const_cast<FloatsType*>(type));
