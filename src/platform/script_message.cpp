@@ -446,6 +446,7 @@ void openMessages(lua_State* L) {
         return 0;
     });
     lua_setfield(L, -2, "__gc");
+    hideMetatable(L);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &messageTag);
     for (const char* file : messageFiles()) {
         const auto* schema = DescriptorPool::generated_pool()->FindFileByName(file);
