@@ -17,7 +17,6 @@ static bool sortGoodsByResId(const Shared<GoodBase>& a, const Shared<GoodBase>& 
 static bool sortStack(const Shared<GoodBase>& a, const Shared<GoodBase>& b) { return a->mQuality > b->mQuality; }
 
 static bool isEquip(const GoodBase& good) { return dynamic_cast<const GoodEquip*>(&good) != nullptr; }
-static void append(GoodList& into, const GoodList& from) { into.insert(into.end(), from.begin(), from.end()); }
 
 // ------------------------------------------------------------------ what the server reports
 
@@ -263,12 +262,10 @@ GoodList GoodDataMgr::GetEquipDataByType(int32_t equipType) const {
 GoodList GoodDataMgr::GetReverseEquipByType(int32_t equipType) const {
     GoodList all = GetGoodEquips(equipType);
     stableSort(all, reversesortEquips);
-    for (int32_t quality = 0; quality <= TopQuality; ++quality) {
-        const auto group = mSortEquipDict.find(quality);
-        if (group == mSortEquipDict.end()) continue;
-        append(all, pick(group->second, [&](const GoodBase& good) {
-                   return good.mNum > 0 && good.equipSlot() == equipType;
-               }));
+    for (const auto& [quality, group] : mSortEquipDict) {
+        if (quality < 0 || quality > TopQuality) continue;
+        for (const auto& good : group)
+            if (good->mNum > 0 && good->equipSlot() == equipType) all.push_back(good);
     }
     return all;
 }
