@@ -94,6 +94,7 @@ static Define<Utils> utils("Utils", {
     {"GetIndexByPos", &Utils::GetIndexByPos},
     {"AngleEqual", &Utils::AngleEqual},
     {"GetTimeString", &Utils::GetTimeString},
+    {"CreateUIBlur", &createUIBlur},
     {"CreateIntList", +[] { return std::make_shared<std::vector<int32_t>>(); }},
     {"CreateUIntList", +[] { return std::make_shared<std::vector<uint32_t>>(); }},
     {"ToString", &Utils::ToString},

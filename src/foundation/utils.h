@@ -35,3 +35,5 @@ struct Utils : Object {
 
 /// Hosts routines that belong to no scene. The room `ui` provides it.
 Component& sceneFreeHost();
+/// A blur for something flat, from the same room.
+std::shared_ptr<Object> createUIBlur(float blurSize);

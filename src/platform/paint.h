@@ -12,7 +12,8 @@ struct Quad {
         Ring,     ///< part of a ring: `from` and `sweep` in turns, clockwise from the top, `border` wide
         Sector,   ///< the same, filled
         Picture,  ///< a texture, by its id in the table of pictures
-        Glyph,    ///< a letter or an icon of the fonts
+        Glyph,    ///< a letter, whose pen starts at the left, or an icon in the middle; `radius` is their size
+        Blur,     ///< what was drawn so far gets blurred, by `soft`
     };
     Kind kind = Fill;
     Rect rect;  ///< in pixels

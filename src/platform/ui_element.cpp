@@ -154,6 +154,20 @@ bool Element::isOnScreen() const {
     return Root::exists() && top == &Root::get();
 }
 
+Element::~Element() {
+    if (mObject) mObject->destroy();
+}
+SceneObject& Element::sceneObject() {
+    if (!mObject) {
+        mObject = &SceneObject::create(name);
+        mObject->keepAcrossScenes();
+    }
+    return *mObject;
+}
+void Element::removeFilter(const Filter& filter) {
+    std::erase_if(mFilters, [&](const auto& known) { return known.get() == &filter; });
+}
+
 void Element::removeFromParent() {
     if (mParent) mParent->remove(this);
 }
@@ -372,6 +386,7 @@ void Group::paint(PaintList& list, const Place& place) const {
         at.alpha = place.alpha * child->alpha;
         at.grey = place.grey || child->grey;
         child->paint(list, at);
+        for (const auto& filter : child->mFilters) filter->paint(list, at.quad(child->bounds()));
     }
 }
 

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/object.h"
 #include "platform/paint.h"
 #include "platform/ui_event.h"
 
@@ -32,9 +33,16 @@ struct Place {
     Color faded(Color color) const { return {color.r, color.g, color.b, color.a * alpha}; }
 };
 
+/// Changes what was drawn of an element and of all that lies behind it.
+class Filter : public Object {
+   public:
+    virtual void paint(PaintList& list, const Quad& area) const = 0;
+};
+
 /// One thing on the screen. Its place is relative to its parent, in units of which the screen has at least 1280x720.
 class Element : public Dispatcher {
    public:
+    ~Element() override;
     std::string name;
     Value data;  ///< whatever a script keeps here
     bool touchable = true, grey = false;
@@ -84,6 +92,12 @@ class Element : public Dispatcher {
     /// Sets the text at a path of children, as long as it still shows `before`.
     virtual void translate(std::string_view path, const std::string& text, const std::string& before);
 
+    /// A scene object of its own, for components that belong to it. It ends with the element.
+    SceneObject& sceneObject();
+    /// Works on the picture after the element was painted.
+    void addFilter(std::shared_ptr<Filter> filter) { mFilters.push_back(std::move(filter)); }
+    void removeFilter(const Filter& filter);
+
     Group* parent() const { return mParent; }
     bool isOnScreen() const;
     void removeFromParent();
@@ -118,6 +132,8 @@ class Element : public Dispatcher {
 
    private:
     void follow(Vec2 before, Vec2 now);
+    Ref<SceneObject> mObject;
+    std::vector<std::shared_ptr<Filter>> mFilters;
     int32_t mTextId = -1, mUrlId = -1;
     uint8_t mEdges = 0;
     bool mHidesEmpty = false;

@@ -77,7 +77,7 @@ void Loader::load() {
     if (!mUrl.starts_with(PackageScheme)) return LoadExternal();
     if (Package::designOf(mUrl)) {
         add(Package::build(mUrl));
-        return sizeChanged({});
+        return refit();
     }
     mTexture = Package::picture(mUrl);
     mMissing = !mTexture;
@@ -102,17 +102,22 @@ void Loader::externalFailed() {
     Root::get().reportMissing("nothing can be shown for " + mUrl);
 }
 
-/// The largest place of these proportions, in the middle.
-static Rect fitted(Vec2 size, const Element& into) {
-    if (size.x <= 0 || size.y <= 0) return into.bounds();
-    const float scale = std::min(into.width() / size.x, into.height() / size.y);
-    return {(into.width() - size.x * scale) / 2, (into.height() - size.y * scale) / 2, size.x * scale, size.y * scale};
+/// Where a picture of this size stands, in the middle.
+Rect Loader::placeFor(Vec2 size) const {
+    if (size.x <= 0 || size.y <= 0 || fit == Fit::Stretch) return bounds();
+    const float wide = width() / size.x, high = height() / size.y;
+    const float factor = fit == Fit::None      ? 1
+                        : fit == Fit::Height  ? high
+                        : fit == Fit::Width   ? wide
+                        : fit == Fit::Outside ? std::max(wide, high)
+                                              : std::min(wide, high);
+    return {(width() - size.x * factor) / 2, (height() - size.y * factor) / 2, size.x * factor, size.y * factor};
 }
 
-void Loader::sizeChanged(Vec2) {
+void Loader::refit() {
     if (!childCount()) return;
     Element& content = *childAt(0);
-    const Rect place = fitted({content.width(), content.height()}, *this);
+    const Rect place = placeFor({content.width(), content.height()});
     content.setPlace(place.x, place.y);
     content.scale = {place.width / std::max(content.width(), 1.0f), place.height / std::max(content.height(), 1.0f)};
 }
@@ -127,7 +132,7 @@ void Loader::paint(PaintList& list, const Place& place) const {
         quad.glyph = mIcon;
         quad.radius = std::min(quad.rect.width, quad.rect.height);
     } else if (mTexture) {
-        quad = place.quad(fitted({static_cast<float>(mTexture->width), static_cast<float>(mTexture->height)}, *this));
+        quad = place.quad(placeFor({static_cast<float>(mTexture->width), static_cast<float>(mTexture->height)}));
         quad.kind = Quad::Picture;
         quad.picture = mTexture->id;
         quad.top = quad.bottom = place.faded({1, 1, 1, 1});
@@ -170,10 +175,13 @@ static Define<Ring, Element> ring("UI.Ring", {
     {"turnTime", &Ring::turnTime},
     {"fades", &Ring::fades},
 });
+static DefineEnum<Fit> fits("UI.Fit", {
+    {"none", 0}, {"height", 1}, {"width", 2}, {"inside", 3}, {"outside", 4}, {"stretch", 5}});
 static Define<Loader, Group> loader("UI.Loader", {
     {"new", &ui::make<Loader>},
     {"url", getter(&Loader::url, &Loader::setUrl)},
     {"urlid", getter(&Element::urlId, &Element::setUrlId)},
+    {"fit", watched<&Loader::fit, &Loader::refit>()},
     {"texture", getter(&Loader::texture, &Loader::setTexture)},
 });
 static Define<Bar, Group> bar("UI.Bar", {

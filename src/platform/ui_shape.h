@@ -27,15 +27,20 @@ class Ring : public Element {
     void paint(PaintList&, const Place&) const override;
 };
 
-/// Shows what an address names, as large as fits: "glyph://" and a character for an icon, "ui://package/name" for a
+/// How a picture takes the room that it has.
+enum class Fit { None, Height, Width, Inside, Outside, Stretch };
+
+/// Shows what an address names: "glyph://" and a character for an icon, "ui://package/name" for a
 /// picture or a component. What is missing shows as a plain square.
 class Loader : public Group {
    public:
+    Fit fit = Fit::Inside;
     const std::string& url() const { return mUrl; }
     void setUrl(const std::string& url) override;
     const std::shared_ptr<Texture>& texture() const { return mTexture; }
     void setTexture(std::shared_ptr<Texture> texture);  ///< shown in place of the address
     bool isEmpty() const override { return mUrl.empty() && !mTexture; }
+    void refit();  ///< after `fit` changed
     void paint(PaintList&, const Place&) const override;
 
    protected:
@@ -44,9 +49,10 @@ class Loader : public Group {
     virtual void FreeExternal(Texture&) {}
     void externalLoaded(std::shared_ptr<Texture> texture);
     void externalFailed();
-    void sizeChanged(Vec2 before) override;
+    void sizeChanged(Vec2) override { refit(); }
 
    private:
+    Rect placeFor(Vec2 size) const;
     void clear();
     void load();
     std::string mUrl;

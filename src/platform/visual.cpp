@@ -38,6 +38,11 @@ Vec3 Camera::toWorld(Vec3 screen) const {
     return transform().position() + transform().rotation() * local;
 }
 
+AmbientLight& ambientLight() {
+    static AmbientLight light;
+    return light;
+}
+
 static Define<Camera, Component> camera("Camera", {
     {"fieldOfView", &Camera::fieldOfView},
     {"orthographicSize", &Camera::orthographicSize},

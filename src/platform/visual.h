@@ -91,6 +91,12 @@ class Backdrop : public Visual<Backdrop> {
     std::vector<std::shared_ptr<Panel>> panels;
 };
 
+/// The light that comes from everywhere: from above, from the sides, from below.
+struct AmbientLight {
+    Color sky{0.78f, 0.79f, 0.79f, 1}, equator{0.74f, 0.755f, 0.79f, 1}, ground{0.70f, 0.72f, 0.79f, 1};
+};
+AmbientLight& ambientLight();
+
 /// Named values of a surface, for effects that scripts and code switch on.
 class Material : public Object {
    public:

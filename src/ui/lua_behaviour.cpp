@@ -51,6 +51,17 @@ void LuaBehaviour::SetLuaTable(const ScriptValue& table) {
     bindComponents(mComponentDataList, mLuaTable);
 }
 
+template <class T>
+static std::function<void()> clickOf(T* sender, const ScriptValue& func, const ScriptValue& table) {
+    return [=, button = Ref<T>(sender)] { LuaUtil::callFuncForVoid(func, table, Args{button}); };
+}
+void LuaBehaviour::AddButtonExtClick(ButtonExt* sender, const ScriptValue& func, const ScriptValue& table) {
+    if (sender) sender->onClick = clickOf(sender, func, table);
+}
+void LuaBehaviour::AddButtonClick(canvas::Button* sender, const ScriptValue& func, const ScriptValue& table) {
+    if (sender) sender->onClick.AddListener(clickOf(sender, func, table));
+}
+
 void LuaBehaviour::forward(const char* function) {
     if (mLuaObject) callMethod(mLuaObject, function);
 }
@@ -106,6 +117,8 @@ static Define<Lua::LuaBehaviour, Component> luaBehaviour("Lua.LuaBehaviour", {
     {"mComponentDataList", &Lua::LuaBehaviour::mComponentDataList},
     {"GetLuaObj", &Lua::LuaBehaviour::GetLuaObj},
     {"SetLuaTable", &Lua::LuaBehaviour::SetLuaTable},
+    {"AddButtonExtClick", &Lua::LuaBehaviour::AddButtonExtClick},
+    {"AddButtonClick", &Lua::LuaBehaviour::AddButtonClick},
 });
 static Define<LuaComponent, Component> luaComponent("LuaComponent", {
     {"mComponentDataList", &LuaComponent::mComponentDataList},

@@ -6,6 +6,7 @@
 
 #include "foundation/singleton.h"
 #include "platform/value.h"
+#include "ui/buttons.h"
 
 namespace Lua {
 #define COMPONENT_TYPES(X) \
@@ -46,6 +47,9 @@ class LuaBehaviour : public ScriptBehaviour {
     ScriptValue GetLuaObj() const { return mLuaTable; }
     /// The script's constructor hands its table over and finds the components in it afterwards.
     void SetLuaTable(const ScriptValue& table);
+    /// The function gets the table, and the button in a list. An `ext` button knows one function, the other adds them.
+    void AddButtonExtClick(ButtonExt* sender, const ScriptValue& func, const ScriptValue& table);
+    void AddButtonClick(canvas::Button* sender, const ScriptValue& func, const ScriptValue& table);
 
     void fixedUpdate() override;
     void update() override;

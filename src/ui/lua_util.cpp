@@ -3,6 +3,7 @@
 #include "platform/class_table.h"
 #include "platform/device.h"
 #include "platform/script.h"
+#include "platform/ui.h"
 #include "platform/visual.h"
 #include "ui/lua_machine.h"
 
@@ -60,4 +61,6 @@ static Define<Lua::LuaUtil> luaUtil("Lua.LuaUtil", {
     {"CreateLuaTable", +[](CopiedTable copy) { return copy.table; }},
     {"toLuaTable", +[](CopiedTable copy) { return copy.table; }},
     {"GetMousePos", &Lua::LuaUtil::GetMousePos},
+    {"CreateTreeNote", +[](bool hasChild) { return std::make_shared<ui::TreeNode>(hasChild, ""); }},
+    {"CreateTreeNote", +[](bool hasChild, std::string url) { return std::make_shared<ui::TreeNode>(hasChild, url); }},
 });

@@ -85,6 +85,22 @@ const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
     int width = drawn.width, height = drawn.height;
     if (drawn.colored && size < static_cast<float>(width)) shrink(pixels, width, height, size / static_cast<float>(width));
 
+    return add(key, pixels, width, height,
+               {{}, static_cast<float>(drawn.left), static_cast<float>(drawn.top), drawn.colored});
+}
+
+/// Pictures are stored as large as they are, multiplied by their alpha like everything else.
+const Atlas::Picture* Atlas::find(const Texture& texture) {
+    const uint64_t key = uint64_t{texture.id} << 32 | 0xFFFFFFFF;  // no letter has this number
+    const auto known = mPictures.find(key);
+    if (known != mPictures.end()) return &known->second;
+    std::vector<uint8_t> pixels = texture.pixels;
+    for (size_t i = 0; i < pixels.size(); ++i)
+        if (i % 4 != 3) pixels[i] = static_cast<uint8_t>(pixels[i] * pixels[i | 3] / 255);
+    return add(key, pixels, texture.width, texture.height, {{}, 0, 0, true});
+}
+
+const Atlas::Picture* Atlas::add(uint64_t key, const std::vector<uint8_t>& pixels, int width, int height, Picture picture) {
     constexpr int Gap = 1;  // or a neighbour shows at the edge of what is drawn between pixels
     if (mX + width + Gap > mSize) {
         mX = 0;
@@ -96,9 +112,8 @@ const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
         bind();
         glTexSubImage2D(GL_TEXTURE_2D, 0, mX, mY, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     }
-    const Rect part{static_cast<float>(mX), static_cast<float>(mY), static_cast<float>(width), static_cast<float>(height)};
+    picture.part = {static_cast<float>(mX), static_cast<float>(mY), static_cast<float>(width), static_cast<float>(height)};
     mX += width + Gap;
     mRowHeight = std::max(mRowHeight, height + Gap);
-    return &mPictures.emplace(key, Picture{part, static_cast<float>(drawn.left), static_cast<float>(drawn.top), drawn.colored})
-                .first->second;
+    return &mPictures.emplace(key, picture).first->second;
 }

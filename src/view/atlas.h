@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/math.h"
+#include "platform/texture.h"
 
 /// One texture for all letters and icons, each drawn into it in the size in which it is first seen.
 class Atlas {
@@ -18,6 +19,7 @@ class Atlas {
     Atlas();
     /// Null when there is no room left.
     const Picture* find(char32_t letter, float size, bool bold);
+    const Picture* find(const Texture& texture);
     /// Forgets everything; a texture that was full although it had just been emptied grows.
     void restart();
     float size() const { return static_cast<float>(mSize); }
@@ -25,6 +27,7 @@ class Atlas {
 
    private:
     void allocate();
+    const Picture* add(uint64_t key, const std::vector<uint8_t>& pixels, int width, int height, Picture picture);
     GLuint mTexture = 0;
     int mSize = 2048;
     int mX = 0, mY = 0, mRowHeight = 0;  // where the next picture goes

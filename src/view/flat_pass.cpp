@@ -97,7 +97,12 @@ FlatPass::FlatPass()
 /// False when the atlas has no room for a letter.
 bool FlatPass::collect(const PaintList& list) {
     mInstances.clear();
+    mBlurs.clear();
     for (const Quad& quad : list) {
+        if (quad.kind == Quad::Blur) {
+            mBlurs.emplace_back(mInstances.size(), &quad);
+            continue;
+        }
         const bool seen = quad.clip.width > 0 && quad.clip.height > 0;
         if (!seen || (quad.top.a <= 0 && quad.bottom.a <= 0 && quad.edge.a <= 0)) continue;
         const float radius = std::min({quad.radius, quad.rect.width / 2, quad.rect.height / 2});
@@ -105,6 +110,7 @@ bool FlatPass::collect(const PaintList& list) {
                               static_cast<float>(quad.kind), quad.grey ? 1.0f : 0.0f, toBytes(quad.top),
                               toBytes(quad.bottom), toBytes(quad.edge)});
         if (quad.kind == Quad::Glyph && !addLetter(quad)) return false;
+        if (quad.kind == Quad::Picture && !addPicture(quad)) return false;
     }
     return true;
 }
@@ -131,11 +137,35 @@ bool FlatPass::addLetter(const Quad& quad) {
     return true;
 }
 
-void FlatPass::draw(const PaintList& list) {
-    while (!collect(list)) mAtlas.restart();
-    mAtlas.frameDrawn();
+/// One that is gone is not drawn.
+bool FlatPass::addPicture(const Quad& quad) {
+    const Texture* texture = Texture::find(quad.picture);
+    if (!texture) return mInstances.pop_back(), true;
+    const Atlas::Picture* picture = mAtlas.find(*texture);
+    if (!picture) return false;
+    const float scale = 1 / mAtlas.size();
+    const Rect& part = picture->part;
+    mInstances.back().part = {(part.x + quad.part.x * part.width) * scale, (part.y + quad.part.y * part.height) * scale,
+                              quad.part.width * part.width * scale, quad.part.height * part.height * scale};
+    mInstances.back().kind = 4;
+    return true;
+}
+
+void FlatPass::drawUpTo(size_t end) {
     mQuads.use();
     mQuads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight)});
     mAtlas.bind();
-    mQuads.draw(GL_TRIANGLE_STRIP, 4, mInstances);
+    mQuads.draw(GL_TRIANGLE_STRIP, 4, mInstances, mDrawn, end);
+    mDrawn = end;
+}
+
+void FlatPass::draw(const PaintList& list) {
+    while (!collect(list)) mAtlas.restart();
+    mAtlas.frameDrawn();
+    mDrawn = 0;
+    for (const auto& [place, quad] : mBlurs) {
+        drawUpTo(place);
+        mBlur.apply(quad->rect, quad->soft);
+    }
+    drawUpTo(mInstances.size());
 }

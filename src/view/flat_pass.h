@@ -1,10 +1,11 @@
 #pragma once
 #include "platform/paint.h"
 #include "view/atlas.h"
+#include "view/blur.h"
 #include "view/bytes.h"
 #include "view/instances.h"
 
-/// Draws rectangles, letters and icons: a whole list in one call.
+/// Draws rectangles, letters, icons and pictures: a whole list in one call, but for what is to be blurred in between.
 class FlatPass {
    public:
     FlatPass();
@@ -22,8 +23,13 @@ class FlatPass {
     };
     bool collect(const PaintList& list);
     bool addLetter(const Quad& quad);
+    bool addPicture(const Quad& quad);
+    void drawUpTo(size_t end);
 
     Instances mQuads;
     Atlas mAtlas;
     std::vector<Instance> mInstances;  // kept, so that a frame takes no memory
+    std::vector<std::pair<size_t, const Quad*>> mBlurs;  // after how many instances
+    size_t mDrawn = 0;
+    Blur mBlur;
 };

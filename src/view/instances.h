@@ -23,7 +23,12 @@ class Instances {
 
     template <class T>
     void draw(GLenum shape, int vertices, const std::vector<T>& all) const {
-        draw(shape, vertices, all.data(), all.size(), sizeof(T));
+        draw(shape, vertices, all, 0, all.size());
+    }
+    /// Those from `first` to before `last`.
+    template <class T>
+    void draw(GLenum shape, int vertices, const std::vector<T>& all, size_t first, size_t last) const {
+        draw(shape, vertices, all.data() + first, last - first, sizeof(T));
     }
 
    private:

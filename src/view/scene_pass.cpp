@@ -28,6 +28,7 @@ layout(location=3) in vec2 topGlow;
 layout(location=4) in vec4 tint;
 out vec3 color;
 const vec3 Sun = vec3(0.275, 0.778, -0.568);   // from the front, above and to the right
+uniform vec3 skyLight, equatorLight, groundLight;
 const int Corners[6] = int[](0, 1, 2, 2, 1, 3);
 void main() {
     int face = gl_VertexID / 6, corner = Corners[gl_VertexID % 6], axis = face / 2;
@@ -40,7 +41,7 @@ void main() {
     float foot = at.y > 0.0 ? 1.0 : 0.92;      // each box is a little darker at its foot
     if (at.y > 0.0) at.xz *= topGlow.x;
     vec3 facing = rotate(rotation, normal);
-    vec3 sky = mix(vec3(0.70, 0.72, 0.79), vec3(0.78, 0.79, 0.79), facing.y * 0.5 + 0.5);
+    vec3 sky = mix(equatorLight, facing.y > 0.0 ? skyLight : groundLight, abs(facing.y));
     vec3 light = (sky + vec3(0.32, 0.30, 0.25) * max(dot(facing, Sun), 0.0)) * foot;
     color = min(tint.rgb * mix(light, vec3(1.0), topGlow.y), 1.0);
     gl_Position = look(center + rotate(rotation, at * halfSize));
@@ -150,6 +151,10 @@ void ScenePass::draw(const Camera& camera) {
     glEnable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     look(mBoxes, camera);
+    const AmbientLight& light = ambientLight();
+    for (const auto& [name, color] : {std::pair{"skyLight", light.sky}, {"equatorLight", light.equator},
+                                      {"groundLight", light.ground}})
+        mBoxes.set(name, {color.r, color.g, color.b});
     mBoxes.draw(GL_TRIANGLES, 36, mBoxList);
 
     glEnable(GL_BLEND);

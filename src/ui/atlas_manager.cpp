@@ -1,0 +1,41 @@
+#include "ui/atlas_manager.h"
+
+#include "assets/bundle_mgr.h"
+#include "foundation/res_config.h"
+#include "platform/class_table.h"
+
+void AtlasManager::onAwake() {
+    SingletonScriptBehaviour::onAwake();
+    ResConfig::CreateAtlasRes();
+    SpriteAtlas::request = [this](const std::string& atlas, const SpriteAtlas::Answer& answer) {
+        if (const auto found = load(atlas, false)) answer(found);
+    };
+}
+
+void AtlasManager::onDestroy() {
+    SpriteAtlas::request = nullptr;
+    SingletonScriptBehaviour::onDestroy();
+}
+
+std::shared_ptr<SpriteAtlas> AtlasManager::load(const std::string& atlasName, bool logs) {
+    if (const auto known = mAtlasDict.find(atlasName); known != mAtlasDict.end()) return known->second;
+    const auto row = ResConfig::sAtlasDict().find(atlasName);
+    if (row == ResConfig::sAtlasDict().end()) return nullptr;
+    auto atlas = BundleMgr::GetInstance().LoadAsset<SpriteAtlas>(row->second.bundleName, row->second.atlasName);
+    if (atlas)
+        mAtlasDict[atlasName] = atlas;
+    else if (logs)
+        Log::e("图集没有获取到。。。。。 atlasName=", atlasName);
+    return atlas;
+}
+
+std::shared_ptr<canvas::Sprite> AtlasManager::GetSprite(const std::string& atlasName, const std::string& spriteName) {
+    const auto atlas = load(atlasName, true);
+    return atlas ? atlas->GetSprite(spriteName) : nullptr;
+}
+
+static Define<AtlasManager, Component> atlasManager("AtlasManager", {
+    {"GetInstance", getter(&AtlasManager::GetInstance)},
+    {"GetSprite", &AtlasManager::GetSprite},
+    {"mAtlasDict", &AtlasManager::mAtlasDict},
+});

@@ -1,0 +1,17 @@
+#pragma once
+#include "foundation/singleton.h"
+#include "platform/canvas.h"
+
+/// Sprite atlases by name, loaded once from their bundles.
+class AtlasManager : public SingletonScriptBehaviour<AtlasManager> {
+   public:
+    std::shared_ptr<canvas::Sprite> GetSprite(const std::string& atlasName, const std::string& spriteName);
+    OrderedMap<std::string, std::shared_ptr<SpriteAtlas>> mAtlasDict;
+
+   protected:
+    void onAwake() override;
+    void onDestroy() override;
+
+   private:
+    std::shared_ptr<SpriteAtlas> load(const std::string& atlasName, bool logs);
+};

@@ -1,0 +1,42 @@
+#include "ui/blur_filter.h"
+
+#include "foundation/utils.h"
+#include "platform/class_table.h"
+
+void UI_BlurFilter::setTarget(ui::Element* target) {
+    if (target == mTarget.get()) return;
+    const auto self = shared_from_this();  // the earlier target may be the last that holds it
+    RemoveSelf();
+    mTarget = target;
+    if (target) target->addFilter(self);
+}
+
+void UI_BlurFilter::RemoveSelf() {
+    const auto self = shared_from_this();
+    if (mTarget) mTarget->removeFilter(*this);
+    mTarget = nullptr;
+}
+
+void UI_BlurFilter::paint(PaintList& list, const Quad& area) const {
+    constexpr float Least = 0.01f;
+    if (blurSize < Least) return;
+    Quad quad = area;
+    quad.kind = Quad::Blur;
+    quad.soft = blurSize;
+    list.push_back(quad);
+}
+
+std::shared_ptr<Object> createUIBlur(float blurSize) {
+    const auto made = std::make_shared<UI_BlurFilter>();
+    made->blurSize = blurSize;
+    return made;
+}
+
+static Define<UI_BlurFilter> blurFilter("UI_BlurFilter", {
+    {"blurSize", &UI_BlurFilter::blurSize},
+    {"target", getter(&UI_BlurFilter::target, &UI_BlurFilter::setTarget)},
+    {"Update", &UI_BlurFilter::Update},
+    {"RemoveSelf", &UI_BlurFilter::RemoveSelf},
+    {"Dispose", &UI_BlurFilter::Dispose},
+    {"DestroyImmediate", &UI_BlurFilter::DestroyImmediate},
+});

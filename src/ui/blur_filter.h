@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/ui.h"
+
+/// Blurs an element, with all that lies behind it.
+class UI_BlurFilter : public ui::Filter, public std::enable_shared_from_this<UI_BlurFilter> {
+   public:
+    float blurSize = 1;  ///< below 0.01 the picture stays sharp
+    ui::Element* target() const { return mTarget.get(); }
+    void setTarget(ui::Element* target);  ///< leaves the earlier one
+    void Update() {}
+    void RemoveSelf();
+    void Dispose() { RemoveSelf(); }
+    void DestroyImmediate() { RemoveSelf(); }
+    void paint(PaintList& list, const Quad& area) const override;
+
+   private:
+    Ref<ui::Element> mTarget;
+};

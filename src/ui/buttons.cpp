@@ -1,0 +1,189 @@
+#include "ui/buttons.h"
+
+#include "foundation/utils.h"
+#include "platform/class_table.h"
+
+// ------------------------------------------------------------------ what a click is
+
+void ButtonBase::OnPointerDown(PointerEvent* event) {
+    if (!ClickImmediate && mClickTaskQueue.currentTask()) return;
+    downPos = event->position;
+    bOnPress = true;
+}
+
+void ButtonBase::OnPointerUp(PointerEvent* event) {
+    if (!std::exchange(bOnPress, false)) return;
+    const Vec2 way = event->position - downPos;
+    if (way.x * way.x + way.y * way.y >= MaxClickDisSqr) return;
+    if (ClickImmediate)
+        OnClickEvent.Invoke();
+    else
+        BeginClickTask();
+}
+
+void ButtonBase::onEnable() {
+    mClickTaskQueue.Clear();
+    bOnPress = false;
+}
+
+bool ButtonBase::BeginClickTask() {
+    if (mClickTaskQueue.currentTask()) return false;
+    mClickCurTime = 0;
+    mClickTaskQueue.AppendTasks({ClickTask});
+    return true;
+}
+
+void ButtonBase::HandleTask() {
+    if (mClickTaskQueue.currentTask()) HandleClickTask();
+}
+
+bool ButtonBase::HandleClickTask() {
+    if (mClickCurTime < ResponseTime) {
+        mClickCurTime += loop().time().dt;
+        return false;
+    }
+    mClickCurTime = 0;
+    mClickTaskQueue.DoneCurrentTask();
+    OnClickEvent.Invoke();
+    return true;
+}
+
+// ------------------------------------------------------------------ motion
+
+void AnimatedButton::OnPointerDown(PointerEvent* event) {
+    ButtonBase::OnPointerDown(event);
+    if (bOnPress) BeginDownAnimation();
+}
+void AnimatedButton::OnPointerUp(PointerEvent* event) {
+    if (!bOnPress) return;
+    ButtonBase::OnPointerUp(event);
+    BeginUpAnimation();
+}
+
+void AnimatedButton::animate(Task task, const Curve& curve) {
+    if (!ControlRoot || DownCure.keys.size() < 2) return;
+    mTaskQueue.Clear();
+    if (curve.keys.empty()) return rest();
+    mTaskQueue.AppendTasks({task});
+    ShowTime = curve.lastTime();
+    mCurShowTime = 0;
+    begin(task);
+}
+void AnimatedButton::BeginDownAnimation() { animate(Down, DownCure); }
+void AnimatedButton::BeginUpAnimation() { animate(Up, UpCure); }
+
+/// The motion also goes on while the game is paused.
+void AnimatedButton::HandleTask() {
+    ButtonBase::HandleTask();
+    const auto task = static_cast<Task>(mTaskQueue.currentTask());
+    if (task == None) return;
+    mCurShowTime = std::min(mCurShowTime + loop().time().unscaledDt, ShowTime);
+    if (mCurShowTime >= ShowTime) mTaskQueue.Clear();
+    if (ControlRoot) show(task, (task == Down ? DownCure : UpCure).evaluate(mCurShowTime));
+}
+
+void AnimatedButton::onEnable() {
+    ButtonBase::onEnable();
+    mTaskQueue.Clear();
+}
+void AnimatedButton::onDisable() {
+    if (ControlRoot) rest();
+    mTaskQueue.Clear();
+}
+
+void ButtonMove::onAwake() {
+    if (ControlRoot) OriginPos = ControlRoot->transform().localPosition;
+}
+void ButtonMove::begin(Task task) {
+    ControlRoot->transform().localPosition = task == Down ? OriginPos : DownTargetPos;
+}
+void ButtonMove::show(Task task, float factor) {
+    ControlRoot->transform().localPosition = (task == Down ? DownTargetPos : OriginPos) * factor;
+}
+void ButtonMove::rest() { ControlRoot->transform().localPosition = OriginPos; }
+
+void ButtonScale::begin(Task task) {
+    const Curve& curve = task == Down ? DownCure : UpCure;
+    show(task, curve.evaluate(curve.keys[0].time));
+}
+void ButtonScale::show(Task, float factor) { ControlRoot->transform().localScale = {factor, factor, factor}; }
+
+// ------------------------------------------------------------------ the fading picture
+
+void ButtonScaleAlpha::showImage(bool shown) {
+    if (mTargetImage) Utils::SetActiveSafe(&mTargetImage->object(), shown);
+}
+void ButtonScaleAlpha::onStart() {
+    if (mTargetImage) mSourceColor = mCurColor = mTargetImage->color;
+}
+void ButtonScaleAlpha::onEnable() {
+    showImage(false);
+    ButtonScale::onEnable();
+}
+bool ButtonScaleAlpha::BeginClickTask() {
+    if (!ButtonScale::BeginClickTask()) return false;
+    showImage(true);
+    mCurColor = mSourceColor;
+    if (mTargetImage) mTargetImage->color = mCurColor;
+    return true;
+}
+bool ButtonScaleAlpha::HandleClickTask() {
+    const bool clicked = ButtonScale::HandleClickTask();
+    mCurColor.a = ClickAlphaCurve.evaluate(mClickCurTime);
+    if (mTargetImage) mTargetImage->color = mCurColor;
+    if (clicked) showImage(false);
+    return clicked;
+}
+
+// ------------------------------------------------------------------ for the scripts
+
+void ClickForwarder::Click() {
+    if (onClick) onClick();
+}
+void ClickForwarder::SetActiveSafe(bool bEnable) { Utils::SetActiveSafe(&object(), bEnable); }
+void ClickForwarder::onStart() {
+    if (Signal<>* clicks = source())
+        clicks->AddListener([self = Ref<ClickForwarder>(this)] {
+            if (self) self->Click();
+        });
+}
+Signal<>* ButtonExt::source() const {
+    auto* button = object().get<ButtonBase>();
+    return button ? &button->OnClickEvent : nullptr;
+}
+Signal<>* ButtonExt2::source() const {
+    auto* button = object().get<canvas::Button>();
+    return button ? &button->onClick : nullptr;
+}
+
+static Define<ButtonBase, Component> buttonBase("ButtonBase", {
+    {"OnPointerDown", &ButtonBase::OnPointerDown},
+    {"OnPointerUp", &ButtonBase::OnPointerUp},
+    {"OnPointerClick", &ButtonBase::OnPointerClick},
+    {"DownCure", &ButtonBase::DownCure},
+    {"UpCure", &ButtonBase::UpCure},
+    {"HaveDowCure", &ButtonBase::HaveDowCure},
+    {"HaveUpCure", &ButtonBase::HaveUpCure},
+    {"ControlRoot", &ButtonBase::ControlRoot},
+    {"OnClickEvent", getter(+[](ButtonBase& b) -> Signal<>& { return b.OnClickEvent; })},
+    {"ClickImmediate", &ButtonBase::ClickImmediate},
+    {"ResponseTime", &ButtonBase::ResponseTime},
+    {"MaxClickDisSqr", &ButtonBase::MaxClickDisSqr},
+});
+static Define<AnimatedButton, ButtonBase> animatedButton("AnimatedButton", {
+    {"BeginDownAnimation", &AnimatedButton::BeginDownAnimation},
+    {"BeginUpAnimation", &AnimatedButton::BeginUpAnimation},
+});
+static Define<ButtonMove, AnimatedButton> buttonMove("ButtonMove", {{"DownTargetPos", &ButtonMove::DownTargetPos}});
+static Define<ButtonScale, AnimatedButton> buttonScale("ButtonScale", {});
+static Define<ButtonScaleAlpha, ButtonScale> buttonScaleAlpha("ButtonScaleAlpha", {
+    {"ClickAlphaCurve", &ButtonScaleAlpha::ClickAlphaCurve},
+    {"mTargetImage", &ButtonScaleAlpha::mTargetImage},
+});
+static std::vector<Member> forwarderRows() {
+    return {{"onClick", &ClickForwarder::onClick},
+            {"Click", &ClickForwarder::Click},
+            {"SetActiveSafe", &ClickForwarder::SetActiveSafe}};
+}
+static Define<ButtonExt, Component> buttonExt("ButtonExt", forwarderRows());
+static Define<ButtonExt2, Component> buttonExt2("ButtonExt2", forwarderRows());

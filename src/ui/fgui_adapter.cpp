@@ -1,0 +1,198 @@
+#include "ui/fgui_adapter.h"
+
+#include <algorithm>
+
+#include "platform/class_table.h"
+#include "platform/device.h"
+#include "platform/log.h"
+
+static constexpr const char* HolderName = "FguiAdapter";
+static Ref<FguiAdapter> sInst;
+
+std::string RegisterInfo::ToString() const {
+    return fmt::format("name:{}, type:{}, useGlobal:{}", name, enumText(adaptedType), useGlobalAdaptedType ? "True" : "False");
+}
+
+FguiAdapter* FguiAdapter::Inst() {
+    if (!sInst) SceneObject::create(HolderName).add<FguiAdapter>();
+    return sInst.get();
+}
+void FguiAdapter::DestroyInst() {
+    if (sInst) sInst->remove();
+    sInst = nullptr;
+}
+
+// ------------------------------------------------------------------ fitting
+
+static void restore(const RegisterInfo& info) {
+    info.go->setPlace(info.sx, info.sy);
+    info.go->setSize(info.sw, info.sh);
+    info.go->scale = {info.ssw, info.ssh};
+}
+
+void FguiAdapter::adapt(RegisterInfo& info) {
+    ui::Element& go = *info.go;
+    const ui::Root& root = ui::Root::get();
+    restore(info);
+    switch (info.useGlobalAdaptedType ? globalAdaptedType : info.adaptedType) {
+        case AdaptedType::None: break;
+        case AdaptedType::RelationFullScreen: go.makeFullScreen(); break;
+        case AdaptedType::ScaleFullScreen: go.scale = {root.width() / go.width(), root.height() / go.height()}; break;
+        case AdaptedType::Center:
+            go.setPlace((root.width() - go.width()) * 0.5f, (root.height() - go.height()) * 0.5f);
+            break;
+    }
+}
+
+static int64_t keyOf(ui::Element* go) { return static_cast<int64_t>(Ref<ui::Element>(go).id()); }
+
+void FguiAdapter::AdaptSingle(ui::Element* go) {
+    if (const auto found = mRegisterMap.find(keyOf(go)); found != mRegisterMap.end()) adapt(*found->second);
+}
+
+void FguiAdapter::ForceAdaptAll() {
+    for (const auto& [key, info] : mRegisterMap) {
+        if (info->go && !info->go->disposed())
+            adapt(*info);
+        else
+            mRemoveList.push_back(key);
+    }
+}
+
+void FguiAdapter::lateUpdate() {
+    const bool isResized = device().screenWidth != mLastWidth || device().screenHeight != mLastHeight;
+    mLastWidth = device().screenWidth;
+    mLastHeight = device().screenHeight;
+    if (std::exchange(mUsingGlobalType, globalAdaptedType) != globalAdaptedType || isResized) ForceAdaptAll();
+    for (const int64_t gone : std::exchange(mRemoveList, {})) mRegisterMap.erase(gone);
+    Count = static_cast<int32_t>(mRegisterMap.size());
+}
+
+// ------------------------------------------------------------------ the registry
+
+void FguiAdapter::changed() {
+    if (OnRegisterChanged) OnRegisterChanged();
+}
+
+/// A second registration changes how the element is fitted, not what is known of it.
+void FguiAdapter::Register(ui::Element* go, AdaptedType adaptedType, bool usingGlobalAdaptedType, const std::string& name) {
+    if (!go) throw ArgumentNullError("there is nothing to register");
+    std::shared_ptr<RegisterInfo>& info = mRegisterMap[keyOf(go)];
+    const bool isNew = !info;
+    if (isNew) {
+        info = std::make_shared<RegisterInfo>();
+        info->instId = ++mInstCounter;
+        info->hc = keyOf(go);
+        info->sx = go->x();
+        info->sy = go->y();
+        info->sw = go->width();
+        info->sh = go->height();
+        info->ssw = go->scale.x;
+        info->ssh = go->scale.y;
+        info->go = go;
+        RegisterList.push_back(info);
+    } else if (name.empty()) {
+        ++info->instId;
+    }
+    info->adaptedType = adaptedType;
+    info->useGlobalAdaptedType = usingGlobalAdaptedType;
+    info->name = name.empty() ? fmt::format("AutoName_{}", info->instId) : name;
+    adapt(*info);
+    if (isNew) changed();
+}
+
+void FguiAdapter::Unregister(ui::Element* go, bool recover) {
+    const auto found = mRegisterMap.find(keyOf(go));
+    if (found == mRegisterMap.end()) return;
+    const auto info = found->second;
+    if (recover) restore(*info);
+    mRegisterMap.erase(found);
+    std::erase(RegisterList, info);
+    changed();
+}
+
+// ------------------------------------------------------------------ there is one
+
+void FguiAdapter::awake() {
+    mLastWidth = device().screenWidth;
+    mLastHeight = device().screenHeight;
+    if (FguiAdapter* earlier = sInst.get()) {
+        logWarning("FguiAdapter should be only one instance is better.");
+        takeOver(*earlier);
+    } else {
+        object().keepAcrossScenes();
+        if (object().name != HolderName) logWarning("the adapter stands on \"" + object().name + "\"");
+    }
+    sInst = this;
+}
+
+void FguiAdapter::takeOver(FguiAdapter& earlier) {
+    OnRegisterChanged = std::move(earlier.OnRegisterChanged);
+    RegisterList = std::move(earlier.RegisterList);
+    mRegisterMap = std::move(earlier.mRegisterMap);
+    mRemoveList = std::move(earlier.mRemoveList);
+    globalAdaptedType = earlier.globalAdaptedType;
+    mUsingGlobalType = earlier.mUsingGlobalType;
+    mInstCounter = earlier.mInstCounter;
+    earlier.object().destroyNow();
+}
+
+void FguiAdapter::destroy() {
+    OnRegisterChanged = nullptr;
+    mRegisterMap.clear();
+    RegisterList.clear();
+    if (sInst.get() == this) sInst = nullptr;
+}
+
+// ------------------------------------------------------------------ textures from outside
+
+void TextureLoader::OnLoadSuccess(std::shared_ptr<Texture> texture) {
+    if (!url().empty()) externalLoaded(std::move(texture));
+}
+void TextureLoader::OnLoadFail(const std::string& error) {
+    logError("TextureLoader::OnLoadFail load " + url() + " failed: " + error);
+    externalFailed();
+}
+
+static DefineEnum<AdaptedType> adaptedTypes("AdaptedType", {
+    {"None", 0}, {"RelationFullScreen", 1}, {"ScaleFullScreen", 2}, {"Center", 3}});
+static Define<RegisterInfo> registerInfo("FguiAdapter.RegisterInfo", {
+    {"name", &RegisterInfo::name},
+    {"instId", &RegisterInfo::instId},
+    {"hc", &RegisterInfo::hc},
+    {"adaptedType", &RegisterInfo::adaptedType},
+    {"useGlobalAdaptedType", &RegisterInfo::useGlobalAdaptedType},
+    {"sx", &RegisterInfo::sx},
+    {"sy", &RegisterInfo::sy},
+    {"sw", &RegisterInfo::sw},
+    {"sh", &RegisterInfo::sh},
+    {"ssw", &RegisterInfo::ssw},
+    {"ssh", &RegisterInfo::ssh},
+    {"go", &RegisterInfo::go},
+    {"ToString", &RegisterInfo::ToString},
+});
+using Adapter = FguiAdapter;
+static Define<FguiAdapter, Component> adapter("FguiAdapter", {
+    {"Inst", getter(&FguiAdapter::Inst)},
+    {"DestroyInst", &FguiAdapter::DestroyInst},
+    {"Register", &FguiAdapter::Register},
+    {"Register", method([](Adapter& a, ui::Element* go, AdaptedType type, bool global) { a.Register(go, type, global); })},
+    {"Register", method([](Adapter& a, ui::Element* go, AdaptedType type) { a.Register(go, type); })},
+    {"Register", method([](Adapter& a, ui::Element* go) { a.Register(go); })},
+    {"Unregister", &FguiAdapter::Unregister},
+    {"Unregister", method([](Adapter& a, ui::Element* go) { a.Unregister(go); })},
+    {"ForceAdaptAll", &FguiAdapter::ForceAdaptAll},
+    {"AdaptSingle", &FguiAdapter::AdaptSingle},
+    {"globalAdaptedType", &FguiAdapter::globalAdaptedType},
+    {"OnRegisterChanged", &FguiAdapter::OnRegisterChanged},
+    {"RegisterList", &FguiAdapter::RegisterList},
+    {"Count", &FguiAdapter::Count},
+});
+static Define<DesignScreen, Component> designScreen("DesignScreen", {
+    {"IdealWide", getter(+[] { return DesignScreen::IdealWide; })},
+    {"IdealHigh", getter(+[] { return DesignScreen::IdealHigh; })},
+});
+static Define<TextureLoader, ui::Loader> textureLoader("TextureLoader", {
+    {"OnLoadSuccess", &TextureLoader::OnLoadSuccess},
+    {"OnLoadFail", &TextureLoader::OnLoadFail},
+});

@@ -1,0 +1,27 @@
+#include <algorithm>
+
+#include "assets/bundle_mgr.h"
+#include "config/tables.h"
+#include "platform/class_table.h"
+#include "platform/ui.h"
+
+/// Lets scripts add the packages that lie in bundles.
+struct LuaUIHelper : Object {
+    using Column = column::Text UIBundleCfgItem::*;
+
+    /// The package of the first row whose column says this; nothing without a row or its bundle.
+    static ui::Package* add(Column column, const std::string& wanted) {
+        for (const auto& [id, item] : UIBundleConfig::GetInstance().mCfgDict) {
+            const auto& row = static_cast<const UIBundleCfgItem&>(*item);
+            if (row.*column != wanted) continue;
+            if (!BundleMgr::GetInstance().LoadBundle(row.bundle.value_or(""))) return nullptr;
+            return ui::Package::find(row.pkg.value_or(""));
+        }
+        return nullptr;
+    }
+};
+
+static Define<LuaUIHelper> luaUIHelper("LuaUIHelper", {
+    {"AddPackageByName", +[](const std::string& name) { return LuaUIHelper::add(&UIBundleCfgItem::pkg, name); }},
+    {"AddPackageById", +[](const std::string& id) { return LuaUIHelper::add(&UIBundleCfgItem::pkgid, id); }},
+});

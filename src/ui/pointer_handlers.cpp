@@ -1,0 +1,102 @@
+#include "ui/pointer_handlers.h"
+
+#include "foundation/utils.h"
+#include "platform/class_table.h"
+
+void DragHander::tell(PointerEvent* event, int32_t step) {
+    if (mAction) mAction(event, step);
+}
+
+void DragSlider::onStart() {
+    if (auto* slider = object().get<canvas::Slider>())
+        slider->onValueChanged.AddListener([self = Ref<DragSlider>(this)](float value) {
+            if (self) self->ChngedValue(value);
+        });
+}
+void DragSlider::ChngedValue(float) {
+    if (mAction) mAction();
+}
+void DragSlider::SetActiveSafe(bool bEnable) { Utils::SetActiveSafe(&object(), bEnable); }
+
+void PointerDownHander::OnPointerDown(PointerEvent* event) {
+    if (mAction) mAction(event);
+}
+void PointerUpHander::OnPointerUp(PointerEvent* event) {
+    if (mAction) mAction(event);
+}
+
+void ToggleExt::start() {
+    onValueChanged.AddListener([this](bool on) {
+        if (OnValueChange) OnValueChange(on);
+    });
+}
+
+void TextChangeScale::ChangeScale(const std::string& content) {
+    mContent = content;
+    mInChange = true;
+    mHaveChangeContent = false;
+    mcurTime = 0;
+    mMaxTime = mCurve.lastTime();
+}
+void TextChangeScale::update() {
+    if (!mInChange) return;
+    mcurTime = std::min(mcurTime + loop().time().dt, mMaxTime);
+    if (!mHaveChangeContent && mcurTime >= mChangeTime) {
+        if (mText) mText->text = mContent;
+        mHaveChangeContent = true;
+    }
+    const float scale = CureValue(mcurTime);
+    transform().localScale = {scale, scale, scale};
+    if (mcurTime >= mMaxTime) mInChange = false;
+}
+
+void BuildHander::OnPointerDown(PointerEvent* event) {
+    if (mPointDownAction) mPointDownAction(&RectTransform::of(object()), index);
+    OnDrag(event);
+}
+void BuildHander::OnDrag(PointerEvent* event) {
+    if (mDragAction) mDragAction(event, mCenterPos);
+}
+void BuildHander::OnPointerUp(PointerEvent* event) {
+    if (mPointUpAction) mPointUpAction(event, mCenterPos);
+}
+void BuildHander::onDestroy() {
+    mPointDownAction = nullptr;
+    mDragAction = mPointUpAction = nullptr;
+}
+
+static Define<DragHander, Component> dragHander("DragHander", {
+    {"mAction", &DragHander::mAction},
+    {"OnBeginDrag", &DragHander::OnBeginDrag},
+    {"OnDrag", &DragHander::OnDrag},
+    {"OnEndDrag", &DragHander::OnEndDrag},
+});
+static Define<DragSlider, Component> dragSlider("DragSlider", {
+    {"mAction", &DragSlider::mAction},
+    {"ChngedValue", &DragSlider::ChngedValue},
+    {"SetActiveSafe", &DragSlider::SetActiveSafe},
+});
+static Define<PointerDownHander, Component> downHander("PointerDownHander", {
+    {"mAction", &PointerDownHander::mAction},
+    {"OnPointerDown", &PointerDownHander::OnPointerDown},
+});
+static Define<PointerUpHander, Component> upHander("PointerUpHander", {
+    {"mAction", &PointerUpHander::mAction},
+    {"OnPointerUp", &PointerUpHander::OnPointerUp},
+});
+static Define<ToggleExt, canvas::Toggle> toggleExt("ToggleExt", {{"OnValueChange", &ToggleExt::OnValueChange}});
+static Define<TextChangeScale, Component> textChangeScale("TextChangeScale", {
+    {"mTarget", &TextChangeScale::mTarget},
+    {"mText", &TextChangeScale::mText},
+    {"mCurve", &TextChangeScale::mCurve},
+    {"mChangeTime", &TextChangeScale::mChangeTime},
+    {"ChangeScale", &TextChangeScale::ChangeScale},
+});
+static Define<BuildHander, Component> buildHander("BuildHander", {
+    {"mIcon", &BuildHander::mIcon},
+    {"mPointDownAction", &BuildHander::mPointDownAction},
+    {"mDragAction", &BuildHander::mDragAction},
+    {"mPointUpAction", &BuildHander::mPointUpAction},
+    {"mCenterPos", &BuildHander::mCenterPos},
+    {"index", &BuildHander::index},
+});

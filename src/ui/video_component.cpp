@@ -1,0 +1,108 @@
+#include "ui/video_component.h"
+
+#include "assets/audio_manager.h"
+#include "assets/bundle_mgr.h"
+#include "config/tables.h"
+#include "foundation/notify_mgr.h"
+#include "platform/class_table.h"
+
+VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
+    const auto row = VideoConfig::GetInstance().GetConfigItem(id);
+    if (!row) {
+        Log::e("视频资源为空 id=", id);
+        return nullptr;
+    }
+    SceneObject& holder = obj->sceneObject();
+    VideoComponent* video = holder.get<VideoComponent>();
+    if (!video) video = &holder.add<VideoComponent>();
+    video->mParent = obj;
+    video->mLoaderVideoTexture = dynamic_cast<ui::Loader*>(obj->child("video"));
+    video->mVideoPlayer = &holder.add<VideoPlayer>();
+    if (video->mLoaderVideoTexture) video->mLoaderVideoTexture->fit = static_cast<ui::Fit>(row->aspecttype);
+    const std::string url = row->url.value_or("");
+    switch (row->type) {
+        case 1: video->StartVideo(url); break;
+        case 2: video->StartVideo(row->resid); break;
+        case 3: video->StartVideoByResource(url); break;
+        case 4: video->fetch(WebRequest::packaged(url), url); break;
+    }
+    return video;
+}
+
+void VideoComponent::awake() {
+    if (const AudioManager* sounds = AudioManager::TryGetInstance()) mAudioSource = sounds->GetCurrentSource();
+}
+
+// ------------------------------------------------------------------ where a video comes from
+
+void VideoComponent::StartVideo(int32_t id) {
+    const auto row = ModelConfig::GetInstance().GetConfigItem(id);
+    if (row) start(BundleMgr::GetInstance().LoadVideoClip(row->bundle.value_or(""), row->asset.value_or("")));
+}
+
+void VideoComponent::StartVideoByResource(const std::string& res) {
+    start(std::dynamic_pointer_cast<VideoClip>(loadResource(res)));
+}
+
+/// The number keeps caches on the way from giving an old one.
+void VideoComponent::StartVideo(const std::string& url) {
+    const char* mark = url.find('?') == url.npos ? "?" : "&";
+    fetch(WebRequest::get(url + mark + std::to_string(dice().between(1, 99999))), url);
+}
+
+void VideoComponent::fetch(std::shared_ptr<WebRequest> request, const std::string& name) {
+    if (mParent) mParent->setVisible(true);
+    startRoutine(*this, playFetched(std::move(request), name, mVideoPlayer));
+}
+
+Routine VideoComponent::playFetched(std::shared_ptr<WebRequest> request, std::string name, Ref<VideoPlayer> player) {
+    co_yield Until(request);
+    if (player != mVideoPlayer) co_return;  // another video was started meanwhile
+    if (request->result() != WebRequest::Result::Success) {
+        Log::e("video ", name, ": ", request->error());
+        co_return;
+    }
+    start(std::dynamic_pointer_cast<VideoClip>(makeAsset("video", request->bytes, name)));
+    NotifyMgr::GetInstance().SendMsg(GameEvent::VideoLoadFinish);
+}
+
+// ------------------------------------------------------------------ playing
+
+void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
+    if (mParent) mParent->setVisible(true);
+    if (!mVideoPlayer) return;
+    mVideoPlayer->clip = std::move(clip);
+    mVideoPlayer->audio = mAudioSource;
+    mVideoPlayer->onEnd = [before = mVideoPlayer->onEnd, player = mVideoPlayer] {  // each start tells of the end
+        if (before) before();
+        if (player) player->Stop();
+        NotifyMgr::GetInstance().SendMsg(GameEvent::VideoOver);
+    };
+    mVideoPlayer->Play();
+}
+
+void VideoComponent::update() {
+    if (mLoaderVideoTexture && mVideoPlayer && mVideoPlayer->isPlaying())
+        mLoaderVideoTexture->setUrl(mVideoPlayer->picture());
+}
+
+void VideoComponent::StopVideo() {
+    if (mVideoPlayer) mVideoPlayer->Stop();
+}
+
+void VideoComponent::disable() {
+    if (mVideoPlayer) mVideoPlayer->remove();
+    mVideoPlayer = nullptr;
+}
+
+static Define<VideoComponent, Component> videoComponent("VideoComponent", {
+    {"CreateVideo", &VideoComponent::CreateVideo},
+    {"StartVideo", args<int32_t>(&VideoComponent::StartVideo)},
+    {"StartVideo", args<const std::string&>(&VideoComponent::StartVideo)},
+    {"StartVideoByResource", &VideoComponent::StartVideoByResource},
+    {"StopVideo", &VideoComponent::StopVideo},
+    {"mParent", &VideoComponent::mParent},
+    {"mLoaderVideoTexture", &VideoComponent::mLoaderVideoTexture},
+    {"mVideoPlayer", &VideoComponent::mVideoPlayer},
+    {"mAudioSource", &VideoComponent::mAudioSource},
+});

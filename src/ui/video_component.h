@@ -1,0 +1,31 @@
+#pragma once
+#include "platform/media.h"
+#include "platform/routine.h"
+#include "platform/ui.h"
+#include "platform/web.h"
+
+/// Plays a video in a component of the interface: its child "video" shows the pictures, the sound goes where the music
+/// is. `VideoLoadFinish` tells that a video from outside begins, `VideoOver` that it has ended.
+class VideoComponent : public Component {
+   public:
+    /// Plays a row of the video table. Null, with a log line, without such a row.
+    static VideoComponent* CreateVideo(ui::Group* obj, int32_t id);
+    void StartVideo(int32_t id);                  ///< the clip of a model
+    void StartVideo(const std::string& url);      ///< from the web
+    void StartVideoByResource(const std::string& res);
+    void StopVideo();
+
+    Ref<ui::Group> mParent;
+    Ref<ui::Loader> mLoaderVideoTexture;
+    Ref<VideoPlayer> mVideoPlayer;
+    Ref<AudioSource> mAudioSource;
+
+    void awake() override;
+    void update() override;
+    void disable() override;
+
+   private:
+    void start(std::shared_ptr<VideoClip> clip);
+    void fetch(std::shared_ptr<WebRequest> request, const std::string& name);
+    Routine playFetched(std::shared_ptr<WebRequest> request, std::string name, Ref<VideoPlayer> player);
+};
