@@ -31,6 +31,8 @@ std::optional<std::string> LanguageUtils::GetStr(int32_t id) {
     return row && text ? (*row).*text : std::to_string(id);
 }
 
+std::string LanguageUtils::FontName() { return languageOf(LanguageType).font; }
+
 std::optional<std::string> LanguageUtils::loadXmlConfig(const std::string& fileName) { return readConfigFile(fileName); }
 
 void LanguageUtils::LoadLanguageConfig(bool change) {

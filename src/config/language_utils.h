@@ -14,6 +14,7 @@ struct LanguageUtils : Object {
     /// Font and texts of the screens in the current language. With `change`, what is on the screen follows, and the
     /// event `LanguageChanged` goes out. Without the file only the font changes.
     static void LoadLanguageConfig(bool change);
+    static std::string FontName();  ///< of the current language
     static std::optional<std::string> loadXmlConfig(const std::string& fileName);
     /// Also remembered for the next start.
     static void ChangeLanguage(int32_t type);

@@ -1,12 +1,29 @@
 #include "startup/launch_app.h"
 
+#include "battle/game_consts.h"
+#include "battle/register_class.h"
+#include "config/language_utils.h"
 #include "flow/scene_mgr.h"
 #include "platform/class_table.h"
 #include "platform/device.h"
+#include "platform/ui_language.h"
+#include "startup/ads_mgr.h"
+#include "startup/appflyer_mgr.h"
+#include "startup/firebase_mgr.h"
 
 Ref<LaunchApp> LaunchApp::sInstance;
 
-void LaunchApp::start() { SceneMgr::GetInstance().InitData(); }
+void LaunchApp::start() {
+    GameConsts::initConsts();
+    LogicConsts::InitAnimators();
+    LanguageUtils::LanguageType = LanguageUtils::GetLanguageType();
+    ui::setFont(LanguageUtils::FontName());
+    RegisterClass::RegisterFuncs();
+    SceneMgr::GetInstance().InitData();  // enters the load scene at once
+    Firebase::FirebaseMgr::GetInstance().initData();
+    AppflyerMgr::GetInstance().initData();
+    AdsMgr::GetInstance().InitData();
+}
 
 void LaunchApp::Destroy() {
     if (sInstance) sInstance->DestroyLauchUI();

@@ -1,22 +1,167 @@
 #include "startup/launch_view.h"
 
+#include <cmath>
+
+#include "config/language_utils.h"
 #include "flow/scene_mgr.h"
+#include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
+#include "platform/device.h"
 #include "platform/storage.h"
+#include "platform/ui_controller.h"
+#include "platform/ui_shape.h"
+#include "startup/hot_update_mgr.h"
+#include "startup/web_view_mgr.h"
 
 bool LaunchView::sAlwaysYes = false;
 
-void LaunchView::initData(UIPanel*) {}
+/// By status, in English, traditional and simplified Chinese, the order of the language types. The translations of the
+/// other screens are not there yet.
+static constexpr const char* Texts[][3] = {
+    {"Checking local configuration file...", "正在解析本地配置檔..", "正在解析本地配置文件..."},
+    {"Updating resources", "正在更新資源:", "正在更新资源:"},
+    {"Some skills can control the launch direction.", "正在加載配置", "正在加载配置"},
+    {"No connection. Trying again...", "連線失敗，正在重試...", "连接失败，正在重试..."},
+    {"The update cannot be stored. Is the device full?", "無法儲存更新，儲存空間是否已滿？", "无法保存更新，存储空间是否已满？"},
+};
+
+static int32_t language() {
+    const int32_t type = LanguageUtils::GetLanguageType();
+    return type == 1 || type == 2 ? type : 0;
+}
+
+static void openAddress(const std::string& address) {
+    if (address.empty()) return;
+    if (!address.starts_with("https://") && !address.starts_with("http://"))
+        return Log::w("only web pages are opened, not ", address);
+    if (device().isMobile) return Plugins::WebViewTools::OpenUrl(address);
+    if (device().openAddress) device().openAddress(address);
+}
+
+void LaunchView::initData(UIPanel* panel) {
+    if (panel) mPanel = panel->ui();
+    const auto listen = [this](GameEvent event, auto act) { NotifyMgr::GetInstance().OnMsg(event, act, this); };
+    listen(GameEvent::HotUpdateLocalOver, [this](const Args&) { onLocalOver(); });
+    listen(GameEvent::HotUpdateRemoteTotal, [this](const Args& args) { setTotal(args); });
+    listen(GameEvent::HotUpdateRemote, [this](const Args& args) { setProgress(args); });
+    listen(GameEvent::HotUpdateRemoteDataNetwork, [this](const Args&) { setRemoteDataNetWork(); });
+    listen(GameEvent::HotUpdateOver, [this](const Args&) { handleUpdateOver(); });
+    listen(GameEvent::DownLoadApp, [this](const Args& args) { handleDownLoadApp(args); });
+    listen(GameEvent::HotUpdateConnectError, [this](const Args&) { showStatus(NoConnection); });
+    listen(GameEvent::HotUpdateFail, [this](const Args&) { showStatus(NoRoom); });
+
+    onClick("confirmPBtn", &LaunchView::OnClickPrivacy);
+    onClick("cancelPBtn", &LaunchView::OnClickCancel);
+    onClick("consumeBtn", &LaunchView::OnClickConsume);
+    onClick("cancelBtn", &LaunchView::OnClickCancel);
+    onClick("outBtn", &LaunchView::OnClickQuit);
+    onClick("userBtn", &LaunchView::OnClickOpenUserUrl);
+    onClick("privacyBtn", &LaunchView::OnClickYisi);
+    if (mPanel) mPanel->controller("cArea")->select(language());
+    showStatus(Checking);
+    mFillAmount = 0.2f;
+}
+
+/// Null once the panel is gone.
+ui::Element* LaunchView::part(const char* name) const {
+    if (!mPanel) return nullptr;
+    ui::Element* const found = mPanel->child(name);
+    if (!found) throw NullReference(std::string("the launch screen has no ") + name);
+    return found;
+}
+
+void LaunchView::onClick(const char* button, void (LaunchView::*act)()) {
+    if (ui::Element* const found = part(button)) found->on("onClick").add(this, [this, act](ui::Event&) { (this->*act)(); });
+}
+
+void LaunchView::openPage(Page page) {
+    if (mPanel) mPanel->controller("state")->select(page);
+}
+
+void LaunchView::showStatus(Status status, const std::string& sizes) {
+    if (ui::Element* const line = part("loadProgress")) line->setText(Texts[status][language()] + sizes);
+}
 
 void LaunchView::OpenPrivacyPage() {
-    settings().set("privacy", int64_t{1});
-    settings().save();
-    SceneMgr::GetInstance().SendMsg(ESceneEvent::BeginHotUpdate);
+    openPage(Privacy);
+    if (sAlwaysYes) OnClickPrivacy();
 }
 
 void LaunchView::Release() { object().destroy(); }
 
-void LaunchView::update() {}
+/// A quarter of the bar a second, and never back.
+void LaunchView::update() {
+    auto* const bar = dynamic_cast<ui::Shape*>(part("progressBar"));
+    if (!bar || mCurFillAmount >= mFillAmount) return;
+    mCurFillAmount += loop().time().dt * 0.25f;
+    bar->fillAmount = mCurFillAmount;
+    part("bird")->setX(std::trunc(bar->x()) + bar->width() * mCurFillAmount);
+}
+
+std::string LaunchView::getStr(double kilobytes) {
+    const double bytes = kilobytes * 1024;
+    constexpr std::pair<double, const char*> units[] = {{1 << 30, "GB"}, {1 << 20, "MB"}, {1 << 10, "KB"}};
+    for (const auto& [size, name] : units)
+        if (bytes > size) return fmt::format("{:.15g}{}", std::floor(bytes * 100 / size) * 0.01, name);
+    return fmt::format("{:.15g}B", bytes);
+}
+
+// ------------------------------------------------------------------ what the update says
+
+void LaunchView::onLocalOver() { mFillAmount = 0.3f; }
+
+void LaunchView::setTotal(const Args& args) {
+    totalNum = arg<double>(args, 0);
+    showStatus(Updating, "0KB/" + getStr(totalNum));
+    mFillAmount = 0.4f;
+}
+
+void LaunchView::setProgress(const Args& args) {
+    const double done = arg<double>(args, 0);
+    showStatus(Updating, getStr(done) + "/" + getStr(totalNum));
+    mFillAmount = totalNum > 0 ? 0.4f + static_cast<float>(0.6 * (done / totalNum)) : 1;
+}
+
+void LaunchView::setRemoteDataNetWork() {
+    if (ui::Element* const page = part("dataNetWorkPage")) page->setVisible(true);
+    if (sAlwaysYes) OnClickConsume();
+}
+
+void LaunchView::handleUpdateOver() {
+    showStatus(Loading);
+    mFillAmount = 1;
+}
+
+void LaunchView::handleDownLoadApp(const Args& args) {
+    openPage(NewApplication);
+    if (!args.empty()) mAppUrl = toText(args[0]);
+    Log::d("打开错误页面appurl=", mAppUrl);
+    if (sAlwaysYes) OnClickQuit();
+}
+
+// ------------------------------------------------------------------ what the player answers
+
+void LaunchView::OnClickPrivacy() {
+    settings().set("privacy", int64_t{1});
+    settings().save();
+    openPage(Progress);
+    SceneMgr::GetInstance().SendMsg(ESceneEvent::BeginHotUpdate);
+}
+
+void LaunchView::OnClickConsume() {
+    if (ui::Element* const page = part("dataNetWorkPage")) page->setVisible(false);
+    HotUpdateMgr::GetInstance().Resume();
+}
+
+void LaunchView::OnClickCancel() { loop().quit(); }
+
+void LaunchView::OnClickQuit() {
+    openAddress(mAppUrl);
+    loop().quit();
+}
+
+void LaunchView::OnClickOpenUserUrl() { openAddress(BuildSettings::get().text("termsUrl")); }
+void LaunchView::OnClickYisi() { openAddress(BuildSettings::get().text("privacyUrl")); }
 
 static Define<LaunchView, Component> launchView("LaunchView", {});

@@ -1,17 +1,49 @@
 #pragma once
-#include "platform/object.h"
+#include <string>
+
 #include "platform/ui_panel.h"
 #include "platform/value.h"
 
 /// The start-up screen: the question for consent, the progress of the update, the question before mobile data are used,
-/// and the offer of a newer application. The load scene makes it and lets it go.
+/// and the offer of a newer application. The load scene makes it and lets it go; the panel it draws on goes earlier.
 class LaunchView : public Component {
    public:
     /// Nobody is there to press a button: every question is answered with yes.
     static bool sAlwaysYes;
 
-    void initData(UIPanel* panel);
+    void initData(UIPanel* panel);  ///< without a panel nothing is shown
     void OpenPrivacyPage();
     void Release();
     void update() override;
+
+    /// A size as text: 1536 kilobytes are "1.5MB". What is more than two decimals is cut off.
+    static std::string getStr(double kilobytes);
+
+   private:
+    enum Status { Checking, Updating, Loading, NoConnection, NoRoom };
+    enum Page { Progress, Privacy, NewApplication };
+
+    void onLocalOver();
+    void setTotal(const Args& args);
+    void setProgress(const Args& args);
+    void setRemoteDataNetWork();
+    void handleUpdateOver();
+    void handleDownLoadApp(const Args& args);
+
+    void OnClickPrivacy();
+    void OnClickConsume();
+    void OnClickCancel();
+    void OnClickQuit();
+    void OnClickOpenUserUrl();
+    void OnClickYisi();
+
+    ui::Element* part(const char* name) const;
+    void onClick(const char* button, void (LaunchView::*act)());
+    void openPage(Page page);
+    void showStatus(Status status, const std::string& sizes = {});
+
+    Ref<ui::Group> mPanel;
+    double totalNum = 0;  ///< kilobytes
+    float mFillAmount = 0, mCurFillAmount = 0;  // where the bar goes, where it is
+    std::string mAppUrl;
 };
