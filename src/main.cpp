@@ -15,6 +15,7 @@
 #include "platform/process.h"
 #include "platform/storage.h"
 #include "platform/web.h"
+#include "startup/launch_app.h"
 #include "startup/launch_view.h"
 #include "ui/lua_machine.h"
 
@@ -114,9 +115,11 @@ void openFirstScene() {
 /// The start has come through once the scripts' first module has run. Throws when it never will.
 bool hasStarted(const std::string& lastError) {
     const SceneObject* const scripts = SceneObject::find("LuaMachine");
+    const LaunchApp* const launch = LaunchApp::sInstance.get();
     const ConfigMgr* const tables = ConfigMgr::TryGetInstance();
     if (scripts && scripts->get<Lua::LuaMachine>()->mainRan()) return true;
-    if (scripts || (tables && tables->failed())) throw std::runtime_error("the game cannot start: " + lastError);
+    if (scripts || (launch && launch->failed()) || (tables && tables->failed()))
+        throw std::runtime_error("the game cannot start: " + lastError);
     return false;
 }
 
@@ -142,7 +145,6 @@ void play(const Options& options) {
         std::this_thread::sleep_until(next);
     }
     if (!started) throw std::runtime_error("the game had not started when it ended");
-    dropInstances();
 }
 }  // namespace
 
@@ -155,6 +157,7 @@ int main(int count, char** arguments) {
         const auto servers = chooseServers(options, packed);
         prepareDevice(options, packed);
         play(options);
+        dropInstances();  // after the loop: the scripts' last module still finds all of them
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());

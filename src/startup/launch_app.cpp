@@ -14,6 +14,7 @@
 Ref<LaunchApp> LaunchApp::sInstance;
 
 void LaunchApp::start() {
+    mFailed = true;  // in case one of these throws
     GameConsts::initConsts();
     LogicConsts::InitAnimators();
     LanguageUtils::LanguageType = LanguageUtils::GetLanguageType();
@@ -23,6 +24,7 @@ void LaunchApp::start() {
     Firebase::FirebaseMgr::GetInstance().initData();
     AppflyerMgr::GetInstance().initData();
     AdsMgr::GetInstance().InitData();
+    mFailed = false;
 }
 
 void LaunchApp::Destroy() {

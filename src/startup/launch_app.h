@@ -19,4 +19,8 @@ class LaunchApp : public Component {
     void awake() override { sInstance = this; }
     void start() override;
     void destroy() override { sInstance = nullptr; }
+    bool failed() const { return mFailed; }  ///< nothing will come of this start
+
+   private:
+    bool mFailed = false;
 };

@@ -47,8 +47,7 @@ ResourceServer::ResourceServer(const std::string& folder, int port) : mImpl(std:
     mImpl->folder = folder + "/";
     server.set_mount_point("/", folder);
     server.set_tcp_nodelay(true);
-    server.set_keep_alive_max_count(1000);
-    server.set_keep_alive_timeout(0);  // one that rests is closed at once: it would hold up the server's end
+    server.set_keep_alive_max_count(1);  // a line that rests would hold up the server's end
     server.set_pre_routing_handler([this](const auto& request, auto& response) { return mImpl->handle(request, response); });
     mImpl->port = port ? (server.bind_to_port("127.0.0.1", port) ? port : -1) : server.bind_to_any_port("127.0.0.1");
     if (mImpl->port <= 0) throw IoError("port " + std::to_string(port) + " is taken");
