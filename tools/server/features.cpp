@@ -27,10 +27,12 @@ static void addLists(Rules& rules) {
     rules.list(messageID::CstoreInfo, &Account::stores);
     rules.list(messageID::CpayActivityList, &Account::activities);
 }
-static const Feature lists{nullptr, addLists};
+static const Feature Lists{nullptr, addLists};
 
 std::span<const Feature* const> features() {
-    static const Feature* const all[] = {&lists, &profile};
+    static const Feature* const all[] = {&Lists,    &Profile, &Dungeons, &Heroes,  &Equipment, &Pills,      &Alchemy,
+                                         &Farm,     &Relics,  &Raffles,  &Shop,    &Stores,    &Mail,       &Tasks,
+                                         &Missions, &Npcs,    &Sign,     &Seven,   &Guide,     &Activities, &Town};
     return all;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "server/items.h"
 #include "server/rules.h"
 
 namespace server {
@@ -8,9 +9,35 @@ namespace server {
 /// All features, in the order in which an account is settled.
 std::span<const Feature* const> features();
 
+extern const Feature Profile, Heroes, Equipment, Pills, Alchemy, Farm, Relics, Raffles, Shop, Stores, Mail, Tasks,
+    Missions, Npcs, Sign, Seven, Guide, Dungeons, Activities, Town;
+
+// What features need of each other.
+
 /// Seconds that a player may still play today: 0 when his time is up, -1 without a limit.
 int32_t playTime(const Account& account, int64_t now);
+void gainExp(Turn& turn, int32_t exp);  ///< of the player, not of a hero
 
-extern const Feature profile;
+constexpr int32_t StageLevels = 36;  // levels of a hero from one stage to the next
+constexpr int32_t WeaponSlot = 6;
+/// An attribute of the current hero.
+int32_t valueOf(const Turn& turn, msg::eAttr attribute);
+/// Works out what a piece of equipment strengthens, from its kind, quality, level and stars.
+void forge(const Turn& turn, msg::pItem& piece);
+
+/// What the player's spring of this type gives at its level.
+int32_t springValue(const Turn& turn, int32_t type, size_t place);
+
+int32_t newUid(Account& account);
+void sendMail(Turn& turn, const Letter& letter);
+bool hasPassed(const Account& account, int32_t dungeon);
+void countPurchase(Turn& turn);
+
+enum TaskState { Running, Complete, Taken };  // as clients know them
+/// Tells the tasks what the player did.
+void did(Turn& turn, Goal::Deed deed, int32_t times = 1);
+/// Adds the task unless it is there, and brings its progress up to the account.
+void settleTask(const Turn& turn, Records<msg::pTask>* tasks, const Goal& goal, const Items& reward);
+Items claim(Turn& turn, msg::pTask& task);
 
 }  // namespace server

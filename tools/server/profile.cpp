@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <chrono>
+#include <sstream>
 
 #include "platform/log.h"
 #include "server/features.h"
@@ -74,15 +75,63 @@ static void takeFeedback(Turn& turn, const msg::cFeedback& request, msg::sFeedba
     logInfo("server: player " + std::to_string(turn.account.id()) + " says: " + text);
 }
 
+/// "1001 5": five items of this kind, for those who try the game out.
+static void runTest(Turn& turn, const msg::cTestAdd& request, msg::sTestAdd&) {
+    require(turn.world.testCommands(), eResult::Fail);
+    std::istringstream words(request.cmd());
+    int32_t item = 0, count = 0;
+    require(words >> item >> count && turn.tables.items.GetConfigItem(item), eResult::NotFoundItem);
+    grant(turn, timesItems(priceOf(item, 1), count));
+}
+
+int32_t newUid(Account& account) {
+    account.set_lastuid(account.lastuid() + 1);
+    return account.lastuid();
+}
+
+void gainExp(Turn& turn, int32_t exp) {
+    msg::sPlayer& player = *turn.account.mutable_player();
+    player.set_exp(addUp(player.exp(), exp));
+    for (;;) {
+        const auto level = turn.tables.playerLevels.GetConfigItem(player.lv());
+        if (!level || player.exp() < level->exp || !turn.tables.playerLevels.GetConfigItem(player.lv() + 1)) return;
+        player.set_exp(player.exp() - level->exp);
+        player.set_lv(player.lv() + 1);
+    }
+}
+
+/// One point comes back every so often, up to `most`. `times` says when the next one comes and when all are there; it is
+/// empty while nothing is missing.
+static int32_t regain(int32_t amount, int32_t most, int64_t every, google::protobuf::RepeatedField<int64_t>* times,
+                      int64_t now) {
+    int64_t next = times->empty() ? now + every : times->Get(0);
+    for (; amount < most && next <= now; next += every) ++amount;
+    times->Clear();
+    if (amount >= most) return amount;
+    times->Add(next);
+    times->Add(next + (most - amount - 1) * every);
+    return amount;
+}
+
 static void settleProfile(Turn& turn) {
+    constexpr int32_t MostPower = 100, WaterSpring = 1;
+    constexpr int64_t PowerEvery = 360;  // seconds
     Account& account = turn.account;
-    if (account.heads().heads_size() == 0) {
+    msg::sPlayer& player = *account.mutable_player();
+    if (player.lv() == 0) {
+        player.set_lv(1);
+        player.set_power(MostPower);
         for (const auto& [id, row] : turn.tables.heads.mCfgDict) account.mutable_heads()->add_heads(id);
         account.mutable_heads()->add_frames(1);
-        account.mutable_player()->set_headid(account.heads().heads_size() ? account.heads().heads(0) : 0);
-        account.mutable_player()->set_frameid(1);
-        account.mutable_player()->set_lv(1);
+        if (account.heads().heads_size() > 0) player.set_headid(account.heads().heads(0));
+        player.set_frameid(1);
+        grant(turn, turn.tables.offers.welcome());
+        for (const Letter& letter : turn.tables.offers.letters()) sendMail(turn, letter);
     }
+    player.set_power(regain(player.power(), MostPower, PowerEvery, player.mutable_powertime(), turn.now));
+    if (const int32_t anHour = springValue(turn, WaterSpring, 0); anHour > 0)
+        player.set_water(regain(player.water(), springValue(turn, WaterSpring, 1), Hour / anHour,
+                                player.mutable_watertime(), turn.now));
 }
 
 static void addProfileRules(Rules& rules) {
@@ -91,8 +140,9 @@ static void addProfileRules(Rules& rules) {
     rules.on(messageID::CplayerHeadChange, changeHead);
     rules.on(messageID::Cdelete, deleteAccount);
     rules.on(messageID::Cfeedback, takeFeedback);
+    rules.on(messageID::CtestAdd, runTest);
 }
 
-const Feature profile{settleProfile, addProfileRules};
+const Feature Profile{settleProfile, addProfileRules};
 
 }  // namespace server

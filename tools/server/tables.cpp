@@ -1,20 +1,37 @@
 #include "server/tables.h"
 
+#include <google/protobuf/util/json_util.h>
+
+#include "platform/json.h"
 #include "platform/storage.h"
 
 namespace server {
 
+static std::string readNeeded(const std::string& path) {
+    auto text = readFile(path);
+    if (!text) throw IoError(path + " is missing");
+    return *std::move(text);
+}
+
 Tables::Tables(const std::string& folder) {
-    for (ConfigBase* table : std::initializer_list<ConfigBase*>{&heads}) {
+    ConfigBase* const all[] = {&items,     &equipment,  &enhancements,  &sets,    &heads,      &playerLevels, &buildings,
+                               &heroes,    &levels,     &acupoints,     &pills,   &holeCounts, &holeEffects,  &pillBuffs,
+                               &recipes,   &furnaces,   &furnaceLevels, &seeds,   &plots,      &springs,      &relics,
+                               &relicLevels, &relicSteps, &draws,       &upItems, &steps,      &shop, &stores, &heroAcupoints, &powers,
+                               &tasks,     &sevenTasks, &signs,         &guides,  &missions,   &npcs,         &npcTasks,
+                               &maps,      &props,      &skills};
+    for (ConfigBase* table : all) {
         const std::string path = folder + "/" + table->fileName() + ".txt";
-        const auto text = readFile(path);
-        if (!text) throw IoError(path + " is missing");
         try {
-            table->load(*text);
-        } catch (const std::exception& error) {
+            table->load(readNeeded(path));
+        } catch (const FormatError& error) {
             throw FormatError(path + ": " + error.what());
         }
     }
+    const std::string path = folder + "/server.json";
+    const std::string plain = toJson(parseJson(readNeeded(path), path));  // without its comments
+    const auto status = google::protobuf::util::JsonStringToMessage(plain, &offers);
+    if (!status.ok()) throw FormatError(path + ": " + status.ToString());
 }
 
 }  // namespace server

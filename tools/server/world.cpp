@@ -57,6 +57,7 @@ void World::answer(Peer& peer, messageID id, std::string_view body) {
     peer.send(static_cast<messageID>(static_cast<int>(id) + 1), reply);
     if (id == messageID::Cplayer) player->ready = true;
     finish(*player);
+    tellPrizes();
 }
 
 void World::signIn(Peer& peer, std::string_view body) {
@@ -75,13 +76,17 @@ void World::signIn(Peer& peer, std::string_view body) {
         end(player, 1);
     }
     player.peer = &peer;
-    player.ready = false;
+    player.ready = player.watching = false;
 
-    const Turn turn = begin(player);
+    player.account.set_language(request.language());
+    Turn turn = begin(player);
     Account& account = turn.account;
     if (player.told.id() == 0) player.told = account;  // his first time: the lists will tell him everything
     const bool firstToday = account.daysignin() / Day != turn.now / Day;
-    if (firstToday) account.set_daysignin(turn.now);
+    if (firstToday) {
+        account.set_daysignin(turn.now);
+        did(turn, Goal::SignIn);
+    }
     reply.set_playerid(account.id());
     reply.set_time(turn.now);
     reply.set_regeditstate(account.registered());
@@ -135,9 +140,39 @@ void World::visit(const std::string& code, const std::function<void(Account&)>& 
 }
 
 bool World::nameTaken(const std::string& nickName) const {
+    return std::ranges::any_of(
+        mPlayers, [&](const auto& player) { return player.second.account.player().nickname() == nickName; });
+}
+
+void World::forEach(const std::function<void(const Account&)>& visitor) const {
+    for (const auto& [name, player] : mPlayers) visitor(player.account);
+}
+
+void World::watchPrizes(const Account& account, bool watching) {
+    for (auto& [name, player] : mPlayers)
+        if (&player.account == &account) player.watching = watching;
+}
+
+void World::showPrizes(const Turn& turn, const Items& items) {
+    constexpr int32_t ShownQuality = 3;
+    for (const msg::pItem& item : items) {
+        if (item.quality() < ShownQuality) continue;
+        msg::pRaffleShow& prize = *mNews.add_shows();
+        prize.set_time(turn.now);
+        prize.set_nickname(turn.account.player().nickname());
+        *prize.mutable_item() = item;
+    }
+}
+
+void World::tellPrizes() {
+    constexpr int MostShown = 20;
+    if (mNews.shows_size() == 0) return;
     for (const auto& [name, player] : mPlayers)
-        if (player.account.player().nickname() == nickName) return true;
-    return false;
+        if (player.peer && player.watching) send(*player.peer, messageID::SraffleShowUpdate, mNews);
+    mNews.mutable_shows()->MergeFrom(mPrizes);
+    mPrizes = std::move(*mNews.mutable_shows());
+    if (mPrizes.size() > MostShown) mPrizes.DeleteSubrange(MostShown, mPrizes.size() - MostShown);
+    mNews.Clear();
 }
 
 World::Player& World::playerOf(const std::string& code) {

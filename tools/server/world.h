@@ -3,6 +3,7 @@
 #include <string>
 
 #include "server/accounts.h"
+#include "server/items.h"
 #include "server/rules.h"
 
 namespace server {
@@ -31,6 +32,12 @@ class World {
 
     bool testCommands() const { return mTestCommands; }
     bool nameTaken(const std::string& nickName) const;
+    void forEach(const std::function<void(const Account&)>& visit) const;
+
+    /// The latest good prizes of all players, the newest first, and who is told of new ones.
+    const Records<msg::pRaffleShow>& prizes() const { return mPrizes; }
+    void showPrizes(const Turn& turn, const Items& items);
+    void watchPrizes(const Account& account, bool watching);
 
    private:
     struct Player {
@@ -39,7 +46,8 @@ class World {
         Account told;        ///< what his client knows of it
         Peer* peer = nullptr;
         bool ready = false;  ///< his client has the profile since it signed in, so pushes may follow
-        std::string saved;   ///< the account as its file has it
+        bool watching = false;
+        std::string saved;  ///< the account as its file has it
     };
     using Players = std::map<std::string, Player>;  // by the name of the file
 
@@ -49,6 +57,7 @@ class World {
     Player* playerAt(const Peer& peer);
     Turn begin(Player& player);
     void finish(Player& player);
+    void tellPrizes();
     void end(Player& player, int32_t reason);
 
     const Tables mTables;
@@ -57,6 +66,8 @@ class World {
     Rules mRules;
     Random mRandom;
     Players mPlayers;
+    Records<msg::pRaffleShow> mPrizes;
+    msg::sRaffleShowUpdate mNews;  ///< prizes that nobody was told of yet
     int64_t mLastId = 0, mClockAhead = 0;
 };
 

@@ -1,0 +1,100 @@
+#include "server/features.h"
+
+namespace server {
+namespace {
+constexpr int32_t ManaFurnace = 2, DoubleFurnace = 4;  // furnaces with a part of their own
+
+const FurnaceLvCfgItem* levelRow(const Turn& turn, int32_t furnace, int32_t level) {
+    for (const auto& [id, item] : turn.tables.furnaceLevels.mCfgDict) {
+        const auto* row = static_cast<const FurnaceLvCfgItem*>(item.get());
+        if (row->type == furnace && row->level == level) return row;
+    }
+    return nullptr;
+}
+
+/// The level rows of the furnaces that the player has opened, by furnace.
+std::map<int32_t, const FurnaceLvCfgItem*> openFurnaces(const Turn& turn) {
+    std::map<int32_t, const FurnaceLvCfgItem*> rows;
+    for (const msg::pFurnace& furnace : turn.account.alchemy().furnaces())
+        if (hasPassed(turn.account, turn.tables.furnaces.GetConfigItem(furnace.id())->dungeon))
+            rows[furnace.id()] = levelRow(turn, furnace.id(), furnace.lv());
+    return rows;
+}
+
+Items cheaper(Items price, int32_t percent) {
+    for (msg::pItem& item : price)
+        if (item.id() == ManaAirItem) item.set_num(item.num() - toInt(double{1} * item.num() * percent / 100));
+    return price;
+}
+
+/// How likely each of the recipe's products is: by its own weight and what the furnaces add for its quality.
+std::vector<int64_t> weightsOf(const Turn& turn, const AlchemyCfgItem& recipe,
+                               const std::map<int32_t, const FurnaceLvCfgItem*>& furnaces) {
+    std::vector<int64_t> weights(recipe.produceWeight->begin(), recipe.produceWeight->end());
+    weights.resize(recipe.produceId->size());
+    for (size_t i = 0; i < weights.size(); ++i) {
+        const int32_t quality = turn.tables.items.GetConfigItem((*recipe.produceId)[i])->quality;
+        for (const auto& [id, row] : furnaces) weights[i] += row->percent->at(quality);
+    }
+    return weights;
+}
+
+void make(Turn& turn, const msg::cAlchemyMake& request, msg::sAlchemyMake& reply) {
+    constexpr int32_t MostAtOnce = 99;
+    const auto recipe = turn.tables.recipes.GetConfigItem(request.id());
+    require(recipe.get(), eResult::NotFoundItem);
+    require(recipe->dungeon < 1 || hasPassed(turn.account, recipe->dungeon), eResult::DungeonLimit);
+    require(request.num() >= 1 && request.num() <= MostAtOnce, eResult::Fail);
+    const auto open = openFurnaces(turn);
+    const int32_t saved = open.contains(ManaFurnace) ? open.at(ManaFurnace)->manaCostDown : 0;
+    pay(turn, cheaper(timesItems(itemsOf(recipe->meterial), request.num()), saved));
+    int32_t more = 0;  // percent
+    if (request.useextra()) {
+        pay(turn, timesItems(itemsOf(recipe->optionMeterial), request.num()));
+        for (const int32_t chance : *recipe->percentMeterial) more += chance;
+    }
+
+    const auto base = turn.tables.furnaceLevels.GetConfigItem(1);
+    const int32_t twice = (base ? base->doublePercet : 0) +
+                          (open.contains(DoubleFurnace) ? open.at(DoubleFurnace)->doublePercet : 0);
+    const auto weights = weightsOf(turn, *recipe, open);
+    Items made, extra;
+    for (int32_t i = 0; i < request.num(); ++i) {
+        *made.Add() = itemOf((*recipe->produceId)[pick(turn.random, weights)], 1);
+        for (const int32_t chance : {twice, more})
+            if (turn.random.between(1, 100) <= chance) *extra.Add() = made[i];
+    }
+    *reply.mutable_items() = grant(turn, merged(made));
+    *reply.mutable_extra() = grant(turn, merged(extra));
+    did(turn, Goal::Alchemy, request.num());
+}
+
+void levelUp(Turn& turn, const msg::cAlchemyFurnaceLvUp& request, msg::sAlchemyFurnaceLvUp&) {
+    msg::pFurnace& furnace =
+        recordOf(turn.account.mutable_alchemy()->mutable_furnaces(), &msg::pFurnace::id, request.id());
+    require(hasPassed(turn.account, turn.tables.furnaces.GetConfigItem(furnace.id())->dungeon), eResult::DungeonLimit);
+    const FurnaceLvCfgItem* next = levelRow(turn, furnace.id(), furnace.lv() + 1);
+    require(next, eResult::LvLimit);
+    pay(turn, itemsOf(next->costMeterial));
+    furnace.set_lv(next->level);
+}
+
+void settle(Turn& turn) {
+    auto& alchemy = *turn.account.mutable_alchemy();
+    for (const auto& [id, item] : turn.tables.furnaces.mCfgDict) {
+        if (static_cast<const FurnaceCfgItem&>(*item).dungeon < 1) continue;
+        if (findRecord(alchemy.furnaces(), &msg::pFurnace::id, id)) continue;
+        alchemy.add_furnaces()->set_id(id);
+        alchemy.mutable_furnaces()->rbegin()->set_lv(1);
+    }
+}
+
+void addRules(Rules& rules) {
+    rules.on(messageID::CalchemyMake, make);
+    rules.on(messageID::CalchemyFurnaceLvUp, levelUp);
+}
+}  // namespace
+
+const Feature Alchemy{settle, addRules};
+
+}  // namespace server

@@ -1,0 +1,187 @@
+#include "server/features.h"
+
+namespace server {
+namespace {
+// States of a dungeon and of its rewards, as clients know them.
+enum Status { Closed, Here, Passed };
+enum RewardState { Waiting, Claimable = 2, Claimed };
+
+msg::pDungeon& dungeonOf(Turn& turn, int32_t id) {
+    return recordOf(turn.account.mutable_dungeons()->mutable_dungeons(), &msg::pDungeon::id, id);
+}
+
+/// What the map's bosses drop: items that lie on maps as props.
+void chooseLoot(Turn& turn, int32_t bosses, Run& run) {
+    std::vector<int32_t> items;
+    for (const auto& [id, item] : turn.tables.props.mCfgDict)
+        if (const int32_t loot = static_cast<const MapPropCfgItem&>(*item).itemId;
+            turn.tables.items.GetConfigItem(loot).get())
+            items.push_back(loot);
+    for (int32_t i = 0; i < bosses && !items.empty(); ++i)
+        run.add_loot(items[turn.random.between(0, static_cast<int32_t>(items.size()) - 1)]);
+}
+
+/// The skill of the weapon in the hero's hand, else his own.
+int32_t skillOf(const Turn& turn, const msg::pRole& hero) {
+    for (const msg::pItem& worn : hero.equips())
+        if (turn.tables.items.GetConfigItem(worn.id())->equipSlot == WeaponSlot)
+            if (const auto row = turn.tables.equipment.GetConfigItem(worn.id()); row && row->skillid > 0)
+                return row->skillid;
+    return turn.tables.heroes.GetConfigItem(hero.id())->defaultSkill;
+}
+
+void start(Turn& turn, const msg::cDungeonStart& request, msg::sDungeonStart& reply) {
+    const msg::pDungeon& dungeon = dungeonOf(turn, request.id());
+    require(dungeon.status() != Closed, eResult::DungeonLimit);
+    const auto map = turn.tables.maps.GetConfigItem(dungeon.id());
+    pay(turn, priceOf(PowerItem, map->cost));
+    Run& run = *turn.account.mutable_run();
+    run.Clear();
+    run.set_map(map->id);
+    run.set_since(turn.now);
+    chooseLoot(turn, map->bossnum, run);
+    *reply.mutable_bossloot() = run.loot();
+    for (const auto& [id, item] : turn.tables.skills.mCfgDict)
+        if (static_cast<const SkillCfgItem&>(*item).skillpool) reply.add_skills(id);
+    const msg::pRole* hero = findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
+    reply.add_heroskills(skillOf(turn, *hero));
+    did(turn, Goal::Dungeon);
+}
+
+void remember(Turn& turn, const msg::cDungeonEnd& report) {
+    const msg::pRole& hero =
+        *findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
+    Win* win = nullptr;
+    for (Win& old : *turn.account.mutable_wins())
+        if (old.map() == report.id()) win = &old;
+    if (win && win->time() <= report.time()) return;
+    if (!win) win = turn.account.add_wins();
+    win->set_map(report.id());
+    win->set_time(report.time());
+    msg::pWinRole& role = *win->mutable_role();
+    role.set_id(hero.id());
+    role.set_lv(hero.lv());
+    role.set_battlelv(report.role().lv());
+    *role.mutable_attrs() = hero.attrs();
+    *role.mutable_equips() = hero.equips();
+    *role.mutable_skills() = report.allskills();
+}
+
+/// The client fought the battle, so its word counts, but never for more than the map holds. A second report of the same
+/// run, sent again after a lost line, gets the first one's answer.
+void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
+    constexpr int32_t CultivationForBoss = 50, MostRelics = 50, MostKills = 2000;
+    Run& run = *turn.account.mutable_run();
+    require(run.map() != 0 && run.map() == report.id(), eResult::Fail);
+    if (run.has_end()) {
+        reply = run.end();
+        return;
+    }
+    require(report.time() >= 0 && report.time() <= turn.now - run.since() + 5, eResult::Fail);
+    msg::pDungeon& dungeon = dungeonOf(turn, report.id());
+    const auto bosses = std::min(report.killbosses_size(), run.loot_size());
+    const bool won = bosses == run.loot_size();
+    for (int i = 0; i < std::min(bosses, dungeon.rewards_size()); ++i)
+        if (dungeon.rewards(i) == Waiting) dungeon.set_rewards(i, Claimable);
+    if (won) {
+        dungeon.set_status(Passed);
+        remember(turn, report);
+    }
+
+    Items loot;
+    for (int i = 0; i < bosses; ++i) *loot.Add() = itemOf(run.loot(i), 1);
+    *loot.Add() = itemOf(RelicItem, std::clamp(report.relic(), 0, MostRelics));
+    *reply.mutable_items() = grant(turn, loot);
+
+    msg::pRole& hero = recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id,
+                                turn.account.player().roleid());
+    hero.set_exp(addUp(hero.exp(), CultivationForBoss * bosses));
+    const int32_t exp = turn.tables.maps.GetConfigItem(report.id())->rewardGet * bosses / std::max(run.loot_size(), 1);
+    reply.add_lv(turn.account.player().lv());
+    gainExp(turn, exp);
+    reply.add_lv(turn.account.player().lv());
+    for (const int32_t value : {exp, turn.account.player().exp()}) reply.add_exp(value);
+    int64_t kills = 0;
+    for (const msg::pDungeonSkill& skill : report.skills()) kills += std::max(skill.kill(), 0);
+    did(turn, Goal::Kill, static_cast<int32_t>(std::min<int64_t>(kills, MostKills)));
+    did(turn, Goal::Boss, bosses);
+    *run.mutable_end() = reply;
+}
+
+/// As often as the hero's attributes allow, and once more for an advertisement.
+void revive(Turn& turn, const msg::cDungeonRebirth& request, msg::sDungeonRebirth&) {
+    constexpr int32_t ForAdvertisement = 1;
+    Run& run = *turn.account.mutable_run();
+    require(run.map() != 0 && !run.has_end(), eResult::Fail);
+    if (request.type() == ForAdvertisement) {
+        require(!run.revivedbyad(), eResult::NoRebirth);
+        run.set_revivedbyad(true);
+        return;
+    }
+    require(run.revived() < valueOf(turn, msg::rebirth), eResult::NoRebirth);
+    run.set_revived(run.revived() + 1);
+}
+
+void reroll(Turn& turn, const msg::cDungeonRefresh&, msg::sDungeonRefresh&) {
+    Run& run = *turn.account.mutable_run();
+    require(run.map() != 0 && !run.has_end() && run.rerolled() < valueOf(turn, msg::reroll), eResult::Fail);
+    run.set_rerolled(run.rerolled() + 1);
+}
+
+Items claimAt(Turn& turn, msg::pDungeon& dungeon, int place) {
+    const auto map = turn.tables.maps.GetConfigItem(dungeon.id());
+    const column::Objects* rewards[] = {&map->reward1, &map->reward2, &map->reward3};
+    dungeon.set_rewards(place, Claimed);
+    return grant(turn, itemsOf(*rewards[place]));
+}
+
+/// Rewards are numbered from 1.
+void getReward(Turn& turn, const msg::cDungeonGetReward& request, msg::sDungeonGetReward& reply) {
+    msg::pDungeon& dungeon = dungeonOf(turn, request.id());
+    const int32_t place = request.reward() - 1;
+    require(place >= 0 && place < dungeon.rewards_size() && dungeon.rewards(place) == Claimable, eResult::Fail);
+    *reply.mutable_items() = claimAt(turn, dungeon, place);
+}
+
+void getAllRewards(Turn& turn, const msg::cDungeonGetAllReward&, msg::sDungeonGetAllReward& reply) {
+    for (msg::pDungeon& dungeon : *turn.account.mutable_dungeons()->mutable_dungeons())
+        for (int place = 0; place < dungeon.rewards_size(); ++place)
+            if (dungeon.rewards(place) == Claimable)
+                reply.mutable_items()->MergeFrom(claimAt(turn, dungeon, place));
+    require(reply.items_size() > 0, eResult::Fail);
+}
+
+/// The first dungeon is open, each other one once that before it is passed.
+void settle(Turn& turn) {
+    auto& dungeons = *turn.account.mutable_dungeons();
+    for (const auto& [id, row] : turn.tables.maps.mCfgDict) {
+        if (findRecord(dungeons.dungeons(), &msg::pDungeon::id, id)) continue;
+        msg::pDungeon& dungeon = *dungeons.add_dungeons();
+        dungeon.set_id(id);
+        for (int i = 0; i < 3; ++i) dungeon.add_rewards(Waiting);
+    }
+    bool open = true;
+    for (msg::pDungeon& dungeon : *dungeons.mutable_dungeons()) {
+        if (open && dungeon.status() == Closed) dungeon.set_status(Here);
+        open = dungeon.status() == Passed;
+    }
+}
+
+void addRules(Rules& rules) {
+    rules.on(messageID::CdungeonStart, start);
+    rules.on(messageID::CdungeonEnd, end);
+    rules.on(messageID::CdungeonRebirth, revive);
+    rules.on(messageID::CdungeonRefresh, reroll);
+    rules.on(messageID::CdungeonGetReward, getReward);
+    rules.on(messageID::CdungeonGetAllReward, getAllRewards);
+}
+}  // namespace
+
+bool hasPassed(const Account& account, int32_t dungeon) {
+    const msg::pDungeon* held = findRecord(account.dungeons().dungeons(), &msg::pDungeon::id, dungeon);
+    return held && held->status() == Passed;
+}
+
+const Feature Dungeons{settle, addRules};
+
+}  // namespace server

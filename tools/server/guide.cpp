@@ -1,0 +1,37 @@
+#include "server/features.h"
+
+namespace server {
+
+/// Keeps the steps that were done, so that a guide goes on where it was left.
+static void takeStep(Turn& turn, const msg::cGuideStep& request, msg::sGuideStep&) {
+    constexpr int MostSteps = 100;
+    msg::pGuide& guide = recordOf(turn.account.mutable_guides()->mutable_guides(), &msg::pGuide::id, request.id());
+    if (std::ranges::count(guide.steps(), request.step())) return;
+    require(guide.steps_size() < MostSteps, eResult::Fail);
+    guide.add_steps(request.step());
+}
+
+static void finish(Turn& turn, const msg::cGuideFinish& request, msg::sGuideFinish& reply) {
+    auto& guides = *turn.account.mutable_guides()->mutable_guides();
+    const auto guide = std::ranges::find(guides, request.id(), &msg::pGuide::id);
+    require(guide != guides.end(), eResult::Fail);
+    guides.erase(guide);
+    turn.account.add_guidesdone(request.id());
+    *reply.mutable_items() = grant(turn, turn.tables.offers.guide());
+}
+
+static void settleGuides(Turn& turn) {
+    auto& guides = *turn.account.mutable_guides();
+    for (const auto& [id, row] : turn.tables.guides.mCfgDict)
+        if (!std::ranges::count(turn.account.guidesdone(), id) && !findRecord(guides.guides(), &msg::pGuide::id, id))
+            guides.add_guides()->set_id(id);
+}
+
+static void addRules(Rules& rules) {
+    rules.on(messageID::CguideStep, takeStep);
+    rules.on(messageID::CguideFinish, finish);
+}
+
+const Feature Guide{settleGuides, addRules};
+
+}  // namespace server

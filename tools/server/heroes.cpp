@@ -1,0 +1,192 @@
+#include "server/features.h"
+
+namespace server {
+namespace {
+
+msg::pRole& heroOf(Turn& turn, int32_t id) {
+    return recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, id, eResult::NotFoundRole);
+}
+
+void addHero(Turn& turn, int32_t id) {
+    msg::pRole& hero = *turn.account.mutable_roles()->add_roles();
+    hero.set_id(id);
+    hero.set_lv(1);
+}
+
+enum class Step { Plain, Big, Huge };
+
+/// The way out of a hero's level, the huge step from one stage to the next; refuses at the last one.
+Step stepFrom(const Turn& turn, int32_t level) {
+    const auto row = turn.tables.levels.GetConfigItem(level);
+    require(row && turn.tables.levels.GetConfigItem(level + 1), eResult::LvLimit);
+    if (level % StageLevels == 0) return Step::Huge;
+    return row->lvupBigID > 0 ? Step::Big : Step::Plain;
+}
+
+void levelUp(Turn& turn, int32_t id, Step step) {
+    msg::pRole& hero = heroOf(turn, id);
+    require(stepFrom(turn, hero.lv()) == step, eResult::LvLimit);
+    const int32_t need = turn.tables.levels.GetConfigItem(hero.lv())->exp;
+    require(hero.exp() >= need, eResult::NotEnogouhCost);
+    hero.set_exp(hero.exp() - need);
+    hero.set_lv(hero.lv() + 1);
+}
+void plainLevelUp(Turn& turn, const msg::cRoleLvUp& request, msg::sRoleLvUp&) {
+    levelUp(turn, request.roleid(), Step::Plain);
+}
+/// The two larger steps are small games, which the client plays and reports.
+void bigLevelUp(Turn& turn, const msg::cRoleBigLvUp& request, msg::sRoleBigLvUp&) {
+    require(request.success() > 0, eResult::Fail);
+    levelUp(turn, request.roleid(), Step::Big);
+}
+/// It takes a pill of the stage that ends.
+void hugeLevelUp(Turn& turn, const msg::cRoleHugeLvUp& request, msg::sRoleHugeLvUp&) {
+    constexpr int32_t RealmPill = 56;  // kind of item
+    require(request.success() > 0, eResult::Fail);
+    const int32_t stage = (heroOf(turn, request.roleid()).lv() - 1) / StageLevels;
+    levelUp(turn, request.roleid(), Step::Huge);
+    for (const auto& [id, row] : turn.tables.pills.mCfgDict)
+        if (turn.tables.items.GetConfigItem(id)->type == RealmPill &&
+            static_cast<const DrugCfgItem&>(*row).costState == stage)
+            return pay(turn, priceOf(id, 1));
+}
+
+void select(Turn& turn, const msg::cRoleSelect& request, msg::sRoleSelect&) {
+    turn.account.mutable_player()->set_roleid(heroOf(turn, request.roleid()).id());
+}
+
+/// Takes an item off when the hero wears it, else puts it on: from the bag or from another hero.
+void changeEquip(Turn& turn, const msg::cRoleChangeEquip& request, msg::sRoleChangeEquip&) {
+    Items& bag = *turn.account.mutable_bag()->mutable_items();
+    const auto slotOf = [&](const msg::pItem& item) { return turn.tables.items.GetConfigItem(item.id())->equipSlot; };
+    const auto move = [](Items& from, Items::iterator at, Items& to) {
+        *to.Add() = *at;
+        from.erase(at);
+    };
+    msg::pRole& hero = heroOf(turn, request.roleid());
+    for (msg::pRole& other : *turn.account.mutable_roles()->mutable_roles()) {
+        Items& worn = *other.mutable_equips();
+        const auto at = std::ranges::find(worn, request.uid(), &msg::pItem::uid);
+        if (at == worn.end()) continue;
+        move(worn, at, bag);
+        if (&other == &hero) return;
+    }
+    const auto item = std::ranges::find(bag, request.uid(), &msg::pItem::uid);
+    require(item != bag.end() && slotOf(*item) > 0, eResult::NotFoundItem);
+    const auto row = turn.tables.equipment.GetConfigItem(item->id());
+    require(!row || row->professionClass < 1 || row->professionClass == hero.id(), eResult::RoleLimit);
+    Items& worn = *hero.mutable_equips();
+    const auto old = std::ranges::find(worn, slotOf(*item), slotOf);
+    const int32_t uid = item->uid();
+    if (old != worn.end()) move(worn, old, bag);
+    move(bag, std::ranges::find(bag, uid, &msg::pItem::uid), worn);
+}
+
+/// A hero is bought with one of two prices, `costType` 1 or 2.
+void unlock(Turn& turn, const msg::cRoleUnlock& request, msg::sRoleUnlock&) {
+    require(turn.tables.heroes.GetConfigItem(request.roleid()).get(), eResult::NotFoundRole);
+    require(!findRecord(turn.account.roles().roles(), &msg::pRole::id, request.roleid()), eResult::RoleLimit);
+    require(request.costtype() == 1 || request.costtype() == 2, eResult::Fail);
+    pay(turn, request.costtype() == 1 ? turn.tables.offers.hero() : turn.tables.offers.heroelse());
+    addHero(turn, request.roleid());
+}
+
+/// Golden needles open an acupoint of the hero's list, in any place from 0 on that is still free.
+void changeAcupoint(Turn& turn, const msg::cRoleChangeAcupoint& request, msg::sRoleChangeAcupoint&) {
+    constexpr int32_t Needle = 5112;
+    msg::pRole& hero = heroOf(turn, request.roleid());
+    const auto own = turn.tables.heroAcupoints.GetConfigItem(hero.id());
+    const auto place = std::ranges::find(*own->acupointList, request.acupointid());
+    require(place != own->acupointList->end(), eResult::NotFoundItem);
+    require(hero.lv() >= turn.tables.acupoints.GetConfigItem(request.acupointid())->unlockLevel, eResult::LvLimit);
+    require(!std::ranges::count(hero.acupoints(), request.acupointid()), eResult::Fail);
+    pay(turn, priceOf(Needle, (*own->cost)[place - own->acupointList->begin()]));
+    hero.mutable_acupoints()->Resize(static_cast<int>(own->acupointList->size()), 0);
+    require(request.index() >= 0 && request.index() < hero.acupoints_size() && hero.acupoints(request.index()) == 0,
+            eResult::Fail);
+    hero.set_acupoints(request.index(), request.acupointid());
+}
+
+/// What a hero has by himself at a level, in the units of the protocol.
+int32_t ownValue(msg::eAttr attribute, int32_t level) {
+    switch (attribute) {
+        case msg::hpMax: return 200 + 20 * level;
+        case msg::attack: return 20 + 2 * level;
+        case msg::speed: return 3500;
+        case msg::crit: return 50;
+        case msg::critHarm: return 1500;
+        case msg::rebirth: return 1;
+        case msg::cd: return 1000;
+        case msg::collect: return 200;
+        case msg::dash: return 2;
+        case msg::invince: return 2;
+        case msg::qi: return 50 + 5 * level;
+        case msg::qiSpeed: return 1000;
+        case msg::qiTime: return 3;
+        case msg::reroll: return 2;
+        case msg::skillCount: return 6;
+        default: return 0;
+    }
+}
+
+/// What follows from a hero's level, what he wears, took and learned.
+void reckon(const Turn& turn, msg::pRole& hero) {
+    std::array<int32_t, msg::eAttr_ARRAYSIZE> values;
+    for (int i = 0; i < msg::eAttr_ARRAYSIZE; ++i) values[i] = ownValue(static_cast<msg::eAttr>(i), hero.lv());
+    for (const msg::pItem& worn : hero.equips()) values[worn.mainattr().attr()] += worn.mainattr().value();
+    if (const msg::pDrugRole* pills = findRecord(turn.account.pills().roles(), &msg::pDrugRole::id, hero.id()))
+        for (const auto& [pill, count] : pills->drugcount()) {
+            const auto row = turn.tables.pills.GetConfigItem(pill);  // `typec` is 1 + the attribute
+            if (row && row->typec > 0 && row->typec <= msg::eAttr_ARRAYSIZE)
+                values[row->typec - 1] += row->effectc * count;
+        }
+    hero.clear_attrs();
+    for (int i = 0; i < msg::eAttr_ARRAYSIZE; ++i) {
+        hero.add_attrs()->set_attr(static_cast<msg::eAttr>(i));
+        hero.mutable_attrs(i)->set_value(values[i]);
+    }
+
+    hero.clear_setsproperties();
+    for (const auto& [id, item] : turn.tables.sets.mCfgDict) {
+        const auto& set = static_cast<const SetsCfgItem&>(*item);
+        if (!set.equips || !set.attrSets) continue;
+        const auto worn = std::ranges::count_if(
+            hero.equips(), [&](const msg::pItem& piece) { return std::ranges::count(*set.equips, piece.id()) > 0; });
+        // Every second piece wakes one attribute of the set.
+        for (int64_t i = 0; i < worn / 2 && i < std::ssize(*set.attrSets); ++i)
+            hero.add_setsproperties((*set.attrSets)[i]);
+    }
+    hero.clear_acupointproperties();
+    for (const int32_t id : hero.acupoints())
+        if (const auto row = turn.tables.acupoints.GetConfigItem(id); row && row->attrId > 0)
+            hero.add_acupointproperties(row->attrId);
+}
+
+void settle(Turn& turn) {
+    if (turn.account.roles().roles_size() == 0)
+        if (const auto& heroes = turn.tables.heroes.mCfgDict; !heroes.empty()) {
+            addHero(turn, heroes.begin()->first);
+            turn.account.mutable_player()->set_roleid(heroes.begin()->first);
+        }
+    for (msg::pRole& hero : *turn.account.mutable_roles()->mutable_roles()) reckon(turn, hero);
+}
+
+void addRules(Rules& rules) {
+    rules.on(messageID::CroleSelect, select);
+    rules.on(messageID::CroleChangeEquip, changeEquip);
+    rules.on(messageID::CroleLvUp, plainLevelUp);
+    rules.on(messageID::CroleBigLvUp, bigLevelUp);
+    rules.on(messageID::CroleHugeLvUp, hugeLevelUp);
+    rules.on(messageID::CroleUnlock, unlock);
+    rules.on(messageID::CroleChangeAcupoint, changeAcupoint);
+}
+}  // namespace
+
+int32_t valueOf(const Turn& turn, msg::eAttr attribute) {
+    const msg::pRole* hero = findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
+    return hero && attribute < hero->attrs_size() ? hero->attrs(attribute).value() : 0;
+}
+
+const Feature Heroes{settle, addRules};
+
+}  // namespace server

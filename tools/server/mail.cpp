@@ -1,0 +1,38 @@
+#include "server/features.h"
+
+namespace server {
+
+void sendMail(Turn& turn, const Letter& letter) {
+    const auto text = [&](const Text& texts) {
+        return turn.account.language() == 0 ? texts.en() : turn.account.language() == 1 ? texts.tw() : texts.cn();
+    };
+    msg::pMail& mail = *turn.account.mutable_mails()->add_mails();
+    mail.set_id(newUid(turn.account));
+    mail.set_time(turn.now);
+    mail.set_title(text(letter.title()));
+    mail.set_sender(text(letter.sender()));
+    mail.set_context(text(letter.text()));
+    *mail.mutable_items() = letter.items();
+}
+
+/// Mails whose items he has already are passed over, so that a list may name them all.
+static void takeItems(Turn& turn, const msg::cMailGet& request, msg::sMailGet& reply) {
+    for (const int32_t id : request.ids()) {
+        msg::pMail& mail = recordOf(turn.account.mutable_mails()->mutable_mails(), &msg::pMail::id, id,
+                                    eResult::NotFoundItem);
+        if (mail.isget() != 0) continue;
+        mail.set_isget(1);
+        reply.mutable_items()->MergeFrom(grant(turn, mail.items()));
+    }
+}
+
+static void settleMail(Turn& turn) {
+    auto& mails = *turn.account.mutable_mails()->mutable_mails();
+    mails.erase(std::remove_if(mails.begin(), mails.end(),
+                               [&](const msg::pMail& mail) { return mail.time() + 7 * Day <= turn.now; }),
+                mails.end());
+}
+
+const Feature Mail{settleMail, [](Rules& rules) { rules.on(messageID::CmailGet, takeItems); }};
+
+}  // namespace server

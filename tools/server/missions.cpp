@@ -1,0 +1,57 @@
+#include "server/features.h"
+
+namespace server {
+
+static msg::pMission& missionOf(Turn& turn, int32_t uid) {
+    return recordOf(turn.account.mutable_missions()->mutable_missions(), &msg::pMission::uid, uid,
+                    eResult::NotFoundMission);
+}
+
+static int32_t levelOf(const Account& account, int32_t hero) {
+    return findRecord(account.roles().roles(), &msg::pRole::id, hero)->lv();
+}
+
+static void start(Turn& turn, const msg::cMissionStart& request, msg::sMissionStart&) {
+    msg::pMission& mission = missionOf(turn, request.uid());
+    require(mission.time() == 0, eResult::AlreadyStartMission);
+    const auto row = turn.tables.missions.GetConfigItem(mission.uid());
+    require(request.roleids_size() == row->heroNumber, eResult::RoleLimit);
+    for (const int32_t hero : request.roleids()) {
+        require(findRecord(turn.account.roles().roles(), &msg::pRole::id, hero), eResult::NotFoundRole);
+        for (const msg::pMission& other : turn.account.missions().missions())
+            require(!std::ranges::count(other.roleids(), hero), eResult::RoleLimit);
+        mission.add_roleids(hero);
+    }
+    mission.set_time(turn.now + row->seekTime);
+    did(turn, Goal::Mission);
+}
+
+static void finish(Turn& turn, const msg::cMissionFinish& request, msg::sMissionFinish& reply) {
+    msg::pMission& mission = missionOf(turn, request.uid());
+    require(mission.time() > 0 && mission.time() <= turn.now, eResult::Fail);
+    int32_t percent = 100;  // the best hero decides what they bring home
+    for (const int32_t hero : mission.roleids())
+        percent = std::max(percent, turn.tables.levels.GetConfigItem(levelOf(turn.account, hero))->missionVar);
+    mission.clear_roleids();
+    mission.clear_time();
+    Items found = findRecord(turn.tables.offers.missions(), &Reward::id, mission.uid())->items();
+    for (msg::pItem& item : found) item.set_num(item.num() * percent / 100);
+    *reply.mutable_rewards() = grant(turn, found);
+}
+
+/// A mission's uid is its row's id: each stands there once and can be started again and again.
+static void settleMissions(Turn& turn) {
+    auto& missions = *turn.account.mutable_missions();
+    for (const auto& [id, row] : turn.tables.missions.mCfgDict)
+        if (!findRecord(missions.missions(), &msg::pMission::uid, id)) missions.add_missions()->set_uid(id);
+    missions.set_unlock(missions.missions_size());
+}
+
+static void addRules(Rules& rules) {
+    rules.on(messageID::CmissionStart, start);
+    rules.on(messageID::CmissionFinish, finish);
+}
+
+const Feature Missions{settleMissions, addRules};
+
+}  // namespace server

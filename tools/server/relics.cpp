@@ -1,0 +1,48 @@
+#include "server/features.h"
+
+namespace server {
+
+/// Relics of the first steps have one row and one level, later ones a row for each of ten levels.
+static const RelicLvCfgItem* levelRow(const Turn& turn, int32_t relic, int32_t level) {
+    int32_t seen = 0;
+    for (const auto& [id, item] : turn.tables.relicLevels.mCfgDict) {
+        const auto* row = static_cast<const RelicLvCfgItem*>(item.get());
+        if (row->relicId == relic && ++seen == level) return row;
+    }
+    return nullptr;
+}
+
+static int32_t stepOf(const Turn& turn) {
+    const auto open = std::ranges::count_if(turn.account.relics().relics(), [](const auto& r) { return r.lv() > 0; });
+    for (int32_t step = 5; step > 0; --step)
+        if (const auto row = turn.tables.relicSteps.GetConfigItem(step); row && row->number <= open) return step;
+    return 0;
+}
+
+static void levelUp(Turn& turn, const msg::cRelicLvUp& request, msg::sRelicLvUp&) {
+    auto& relics = *turn.account.mutable_relics();
+    const auto row = turn.tables.relics.GetConfigItem(request.id());
+    require(row.get(), eResult::NotFoundItem);
+    require(row->stepNumber <= stepOf(turn), eResult::LvLimit);
+    const auto isOpen = [&](int32_t id) { return findRecord(relics.relics(), &msg::pRelic::id, id) != nullptr; };
+    require(!row->path || row->path->empty() || std::ranges::any_of(*row->path, isOpen), eResult::LvLimit);
+
+    const msg::pRelic* held = findRecord(relics.relics(), &msg::pRelic::id, row->id);
+    const int32_t level = held ? held->lv() + 1 : 1;
+    const RelicLvCfgItem* next = levelRow(turn, row->id, level);
+    require(next, eResult::LvLimit);
+    pay(turn, itemsOf(next->cost));
+    if (!held) relics.add_relics()->set_id(row->id);
+    recordOf(relics.mutable_relics(), &msg::pRelic::id, row->id).set_lv(level);
+}
+
+static void settleRelics(Turn& turn) {
+    auto& relics = *turn.account.mutable_relics();
+    relics.clear_properties();
+    for (const msg::pRelic& relic : relics.relics())
+        if (const RelicLvCfgItem* row = levelRow(turn, relic.id(), relic.lv())) relics.add_properties(row->attrId);
+}
+
+const Feature Relics{settleRelics, [](Rules& rules) { rules.on(messageID::CrelicLvUp, levelUp); }};
+
+}  // namespace server

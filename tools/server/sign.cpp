@@ -1,0 +1,49 @@
+#include "server/features.h"
+
+namespace server {
+
+/// The next reward in the row, whichever day it is: a missed day only delays the later ones.
+static Items takeNext(Turn& turn, msg::sSignInfo& sign) {
+    sign.set_getday(sign.getday() + 1);
+    const auto& rows = turn.tables.signs.mCfgDict;
+    return grant(turn, itemsOf(static_cast<const SignCfgItem&>(*rows.nth(sign.getday() - 1)->second).rewards));
+}
+
+static void get(Turn& turn, const msg::cSignGet&, msg::sSignGet& reply) {
+    msg::sSignInfo& sign = *turn.account.mutable_sign();
+    require(sign.isget() == 0, eResult::Fail);
+    sign.set_isget(1);
+    *reply.mutable_items() = takeNext(turn, sign);
+}
+
+/// One missed day can be made up for on each day.
+static void getMissed(Turn& turn, const msg::cSignReGet&, msg::sSignReGet& reply) {
+    msg::sSignInfo& sign = *turn.account.mutable_sign();
+    const int32_t missed = sign.day() - sign.getday() - (sign.isget() ? 0 : 1);
+    require(missed > 0 && sign.isreget() == 0, eResult::Fail);
+    sign.set_isreget(1);
+    *reply.mutable_items() = takeNext(turn, sign);
+}
+
+static void settleSign(Turn& turn) {
+    msg::sSignInfo& sign = *turn.account.mutable_sign();
+    const auto days = static_cast<int32_t>(turn.tables.signs.mCfgDict.size());
+    if (turn.now >= sign.endtime()) {
+        sign.Clear();
+        sign.set_endtime((turn.now / Day + days) * Day);
+    }
+    if (turn.newDay) {
+        sign.clear_isget();
+        sign.clear_isreget();
+    }
+    sign.set_day(days - static_cast<int32_t>((sign.endtime() - 1 - turn.now) / Day));
+}
+
+static void addRules(Rules& rules) {
+    rules.on(messageID::CsignGet, get);
+    rules.on(messageID::CsignReGet, getMissed);
+}
+
+const Feature Sign{settleSign, addRules};
+
+}  // namespace server
