@@ -1,0 +1,72 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <asio.hpp>
+
+#include <map>
+#include <string>
+
+#include "net/message_id.h"
+#include "server/account.pb.h"
+#include "server/game_server.h"
+
+/// A client's side of a line to the game server, which waits for what it wants to read.
+class Client {
+   public:
+    explicit Client(const GameServer& server) {
+        mSocket.connect({asio::ip::address_v4::loopback(), server.port()});
+    }
+    static std::string frame(messageID id, std::string_view body = {}) {
+        std::string bytes;
+        for (const int shift : {8, 0}) bytes += static_cast<char>(static_cast<int>(id) >> shift);
+        for (const int shift : {24, 16, 8, 0}) bytes += static_cast<char>(body.size() >> shift);
+        return bytes.append(body);
+    }
+    void sendBytes(std::string_view bytes) { asio::write(mSocket, asio::buffer(bytes)); }
+
+    /// The next frame of this id; what comes before it is kept in `others`.
+    std::string wait(messageID id) {
+        for (;;) {
+            std::array<uint8_t, 6> header;
+            asio::read(mSocket, asio::buffer(header));
+            std::string body(size_t{header[2]} << 24 | header[3] << 16 | header[4] << 8 | header[5], '\0');
+            asio::read(mSocket, asio::buffer(body));
+            const auto got = static_cast<messageID>(header[0] << 8 | header[1]);
+            if (got == id) return body;
+            others[got] = body;
+        }
+    }
+    /// The push that came last, or the next one.
+    template <class Push>
+    Push push(messageID id) {
+        Push message;
+        const auto kept = others.extract(id);
+        EXPECT_TRUE(message.ParseFromString(kept ? kept.mapped() : wait(id)));
+        return message;
+    }
+    template <class Reply>
+    Reply ask(messageID id, const google::protobuf::Message& request = msg::cPlayer()) {
+        sendBytes(frame(id, request.SerializeAsString()));
+        Reply reply;
+        EXPECT_TRUE(reply.ParseFromString(wait(static_cast<messageID>(static_cast<int>(id) + 1))));
+        return reply;
+    }
+    msg::sLogin signIn(const std::string& code) {
+        msg::cLogin request;
+        request.set_code(code);
+        return ask<msg::sLogin>(messageID::Clogin, request);
+    }
+    /// Reads up to the end of the line.
+    bool closed() {
+        std::error_code error;
+        std::array<char, 4096> bytes;
+        while (!error) mSocket.read_some(asio::buffer(bytes), error);
+        return true;
+    }
+
+    std::map<messageID, std::string> others;
+
+   private:
+    asio::io_context mContext;
+    asio::ip::tcp::socket mSocket{mContext};
+};

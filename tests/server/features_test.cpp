@@ -1,0 +1,386 @@
+#include <gmock/gmock.h>
+#include <google/protobuf/dynamic_message.h>
+#include <google/protobuf/text_format.h>
+
+#include "game_test.h"
+#include "server/client.h"
+
+using testing::IsSupersetOf;
+
+/// A new player in the sample game, whose client has everything it asks for when it signs in.
+class FeaturesTest : public GameTest {
+   protected:
+    FeaturesTest() {
+        client->signIn("u1");
+        client->ask<msg::sPlayer>(messageID::Cplayer);
+    }
+    /// Sends the request cNAME with these fields, as text, and returns the result. The reply's body is in `reply`, the
+    /// pushes that came with it in `pushes`.
+    msg::eResult play(const std::string& name, const std::string& fields = {}) {
+        const auto make = [](const std::string& type) {
+            const auto* found = google::protobuf::DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + type);
+            return google::protobuf::MessageFactory::generated_factory()->GetPrototype(found)->New();
+        };
+        const std::unique_ptr<google::protobuf::Message> request(make("c" + name)), answer(make("s" + name));
+        EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(fields, request.get()));
+        const int id = msg::messageID_descriptor()->FindValueByName("C" + name)->number();
+        client->others.clear();
+        client->sendBytes(Client::frame(static_cast<messageID>(id), request->SerializeAsString()) +
+                          Client::frame(messageID::Cheart));
+        client->wait(messageID::Sheart);
+        const auto got = client->others.extract(static_cast<messageID>(id + 1));
+        EXPECT_TRUE(got) << "no reply to " << name;
+        reply = got ? got.mapped() : "";
+        EXPECT_TRUE(answer->ParseFromString(reply));
+        pushes.clear();
+        for (const auto& [push, body] : client->others) pushes.push_back(push);
+        const auto* result = answer->GetDescriptor()->FindFieldByName("result");
+        return static_cast<msg::eResult>(answer->GetReflection()->GetEnumValue(*answer, result));
+    }
+    template <class Reply>
+    Reply replyAs() const {
+        Reply message;
+        message.ParseFromString(reply);
+        return message;
+    }
+    server::Account account() {
+        server::Account copy;
+        server->visit("u1", [&](server::Account& held) { copy = held; });
+        return copy;
+    }
+    void change(const std::function<void(server::Account&)>& act) { server->visit("u1", act); }
+    std::vector<int> uidsOf(int item) {
+        const server::Account held = account();
+        std::vector<int> uids;
+        for (const auto& stack : held.bag().items())
+            if (stack.id() == item) uids.push_back(stack.uid());
+        return uids;
+    }
+    int uidOf(int item) { return uidsOf(item).at(0); }
+    int countOf(int item) {
+        const server::Account held = account();
+        int count = 0;
+        for (const auto& stack : held.bag().items())
+            if (stack.id() == item) count += stack.num();
+        return count;
+    }
+    static std::string text(const char* form, auto... values) { return fmt::format(fmt::runtime(form), values...); }
+
+    std::unique_ptr<GameServer> server =
+        std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"));
+    std::unique_ptr<Client> client = std::make_unique<Client>(*server);
+    std::string reply;
+    std::vector<messageID> pushes;
+};
+
+TEST_F(FeaturesTest, Heroes) {
+    const int sword = uidOf(601), before = account().roles().roles(0).attrs(msg::attack).value();
+    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", sword)), msg::ok);
+    EXPECT_THAT(pushes, IsSupersetOf({messageID::SroleUpdate, messageID::SbagUpdate}));
+    EXPECT_GT(account().roles().roles(0).attrs(msg::attack).value(), before);
+    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(602))), msg::ok);  // changes places with the first
+    EXPECT_EQ(account().roles().roles(0).equips_size(), 1);
+    EXPECT_EQ(countOf(602), 0);
+    EXPECT_EQ(play("RoleChangeEquip", "roleID: 1 uid: 99999"), msg::not_found_item);
+    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 2 uid: {}", sword)), msg::not_found_role);
+
+    EXPECT_EQ(play("RoleLvUp", "roleID: 1"), msg::not_enogouh_cost);
+    EXPECT_EQ(play("ExpFromExpPool", "roleID: 1"), msg::ok);
+    EXPECT_EQ(play("RoleLvUp", "roleID: 1"), msg::ok);
+    EXPECT_EQ(account().roles().roles(0).lv(), 2);
+    // Level 12 ends with a trial, level 36 with a larger one and a pill.
+    for (const auto& [level, step] : {std::pair{12, "RoleBigLvUp"}, std::pair{36, "RoleHugeLvUp"}}) {
+        change([level = level](server::Account& held) {
+            held.mutable_roles()->mutable_roles(0)->set_lv(level);
+            held.mutable_roles()->mutable_roles(0)->set_exp(1'000'000);
+        });
+        EXPECT_EQ(play("RoleLvUp", "roleID: 1"), msg::lv_limit);
+        EXPECT_EQ(play(step, "roleID: 1"), msg::fail);
+        EXPECT_EQ(play(step, "roleID: 1 success: 1"), msg::ok);
+        EXPECT_EQ(account().roles().roles(0).lv(), level + 1);
+    }
+    EXPECT_EQ(countOf(5601), 0);
+
+    EXPECT_EQ(play("RoleUnlock", "roleID: 2 costType: 1"), msg::not_enogouh_cost);
+    EXPECT_EQ(play("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
+    EXPECT_EQ(play("RoleUnlock", "roleID: 2 costType: 2"), msg::role_limit);
+    EXPECT_EQ(play("RoleSelect", "roleID: 2"), msg::ok);
+    EXPECT_EQ(client->push<msg::sPlayerUpdate>(messageID::SplayerUpdate).roleid(), 2);
+    EXPECT_EQ(play("RoleChangeAcupoint", "roleID: 1 acupointID: 1 index: 3"), msg::ok);
+    EXPECT_EQ(play("RoleChangeAcupoint", "roleID: 1 acupointID: 1 index: 4"), msg::fail);
+    EXPECT_EQ(account().roles().roles(0).acupointproperties_size(), 1);
+}
+
+TEST_F(FeaturesTest, Equipment) {
+    const std::vector<int> hats = uidsOf(101);
+    ASSERT_EQ(hats.size(), 3u);
+    const int coins = account().player().manaair();
+    EXPECT_EQ(play("EquipEnhance", text("uid: {} type: 2", hats[0])), msg::ok);  // as far as the coins go
+    const int spent = coins - account().player().manaair();
+    EXPECT_GT(spent, 0);
+    EXPECT_EQ(play("EquipEnhance", text("uid: {} type: 1", hats[0])), msg::not_enogouh_mana_air);
+    EXPECT_EQ(play("EquipReset", text("uid: {}", hats[0])), msg::ok);
+    EXPECT_EQ(account().player().manaair(), coins);
+
+    EXPECT_EQ(play("EquipUpgrade", text("uid: {} costs: {}", hats[0], hats[1])), msg::not_enogouh_cost);
+    EXPECT_EQ(play("EquipUpgrade", text("uid: {} costs: [{}, {}]", hats[0], hats[1], hats[1])), msg::not_found_item);
+    EXPECT_EQ(play("EquipUpgrade", text("uid: {} costs: [{}, {}]", hats[0], hats[1], hats[2])), msg::ok);
+    EXPECT_EQ(replyAs<msg::sEquipUpgrade>().items(0).quality(), 1);
+    const auto update = client->push<msg::sBagUpdate>(messageID::SbagUpdate);
+    EXPECT_EQ(update.items_size(), 3);
+    EXPECT_EQ(update.items(0).num(), 0);
+    // The jade stands for a copy of the same quality.
+    EXPECT_EQ(play("EquipStar", text("uid: {} cost: {}", hats[0], uidOf(7102))), msg::ok);
+    EXPECT_EQ(replyAs<msg::sEquipStar>().items(0).star(), 1);
+}
+
+TEST_F(FeaturesTest, Pills) {
+    EXPECT_EQ(play("ExpFromExpPool", "roleID: 1"), msg::ok);
+    const int pills = countOf(5401);
+    EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
+    EXPECT_THAT(pushes, IsSupersetOf({messageID::SdrugHoleUpdate, messageID::SbagUpdate}));
+    EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::fail);  // one hole only
+    EXPECT_EQ(play("DrugHoleCountLvUp", "roleID: 1"), msg::ok);
+    EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
+    EXPECT_EQ(play("DrugHoleGetOut", "roleID: 1 pos: 1"), msg::ok);
+    EXPECT_EQ(countOf(5401), pills - 1);
+    EXPECT_EQ(play("DrugHoleEffectLvUp", "roleID: 1"), msg::ok);
+    EXPECT_EQ(play("DrugHoleAddBuff", "roleID: 1 itemID: 5201 itemNum: 2"), msg::ok);
+    EXPECT_EQ(play("DrugHoleSpeedUp", "roleID: 1 itemNum: 2"), msg::ok);
+    EXPECT_EQ(account().pills().roles(0).exppool(), 230);  // 200, 10 % by the buff and 5 % by the holes
+    EXPECT_EQ(account().pills().roles(0).drugholes_size(), 0);
+    server->moveClock(7200);
+    EXPECT_EQ(account().pills().roles(0).drugbuffs_size(), 0);
+
+    const int health = account().roles().roles(0).attrs(msg::hpMax).value();
+    EXPECT_EQ(play("DrugUse", "roleID: 1 drugID: 5501"), msg::ok);
+    EXPECT_EQ(account().roles().roles(0).attrs(msg::hpMax).value(), health + 20);
+    EXPECT_EQ(play("DrugUse", "roleID: 1 drugID: 5401"), msg::not_found_item);
+}
+
+TEST_F(FeaturesTest, Alchemy) {
+    EXPECT_EQ(play("AlchemyMake", "id: 1 num: 2 useExtra: 1"), msg::ok);
+    EXPECT_THAT(pushes, IsSupersetOf({messageID::SbagUpdate, messageID::SplayerUpdate}));
+    int made = 0;
+    for (const auto& item : replyAs<msg::sAlchemyMake>().items()) made += item.num();
+    EXPECT_EQ(made, 2);
+    EXPECT_EQ(play("AlchemyMake", "id: 1 num: 99"), msg::not_enogouh_mana_air);
+    EXPECT_EQ(play("AlchemyMake", "id: 3 num: 1"), msg::dungeon_limit);
+    EXPECT_EQ(play("AlchemyFurnaceLvUp", "id: 1"), msg::dungeon_limit);
+    change([](server::Account& held) { held.mutable_dungeons()->mutable_dungeons(0)->set_status(2); });
+    EXPECT_EQ(play("AlchemyFurnaceLvUp", "id: 1"), msg::ok);
+    EXPECT_EQ(client->push<msg::sAlchemyInfo>(messageID::SalchemyInfo).furnaces(0).lv(), 2);
+}
+
+TEST_F(FeaturesTest, Farm) {
+    EXPECT_EQ(play("FarmPlant", "index: 5 id: 6001"), msg::fail);
+    EXPECT_EQ(play("FarmUnlock", "indexs: 5"), msg::ok);
+    EXPECT_EQ(play("FarmPlant", "index: 5 id: 6001"), msg::ok);
+    EXPECT_EQ(client->push<msg::sFarmUpdate>(messageID::SfarmUpdate).farms(0).id(), 6001);
+    EXPECT_EQ(play("FarmAuto", "index: 5 autoPlant: 1"), msg::ok);
+    EXPECT_EQ(play("FarmGain", "indexs: 5"), msg::fail);
+    server->moveClock(1800);
+    EXPECT_EQ(play("FarmGain", "indexs: [5, 5]"), msg::fail);
+    const int seeds = countOf(6001);
+    EXPECT_EQ(play("FarmGain", "indexs: 5"), msg::ok);
+    EXPECT_EQ(replyAs<msg::sFarmGain>().rewards(0).id(), 5101);
+    EXPECT_EQ(countOf(6001), seeds - 1);  // it has planted itself again
+    EXPECT_EQ(play("FarmRipening", "index: 5"), msg::ok);
+    EXPECT_EQ(replyAs<msg::sFarmRipening>().rewards_size(), 1);
+    change([](server::Account& held) { held.mutable_player()->set_water(0); });
+    EXPECT_EQ(play("FarmRipening", "index: 5"), msg::ok);
+    EXPECT_EQ(replyAs<msg::sFarmRipening>().rewards_size(), 0);
+    EXPECT_EQ(play("FarmSkillUp", "type: 2"), msg::ok);
+    EXPECT_EQ(client->push<msg::sFarmSkillUpdate>(messageID::SfarmSkillUpdate).farmskills(0).lv(), 2);
+}
+
+TEST_F(FeaturesTest, Relics) {
+    EXPECT_EQ(play("RelicLvUp", "id: 21"), msg::lv_limit);
+    EXPECT_EQ(play("RelicLvUp", "id: 11"), msg::ok);
+    EXPECT_EQ(client->push<msg::sRelicUpdate>(messageID::SrelicUpdate).properties_size(), 1);
+    EXPECT_EQ(play("RelicLvUp", "id: 11"), msg::lv_limit);
+    EXPECT_EQ(play("RelicLvUp", "id: 12"), msg::ok);
+    EXPECT_EQ(play("RelicLvUp", "id: 21"), msg::not_enogouh_relic);
+}
+
+TEST_F(FeaturesTest, Raffles) {
+    change([](server::Account& held) {
+        held.mutable_player()->set_luck(100);
+        held.mutable_player()->set_manastone(2000);
+        held.mutable_player()->set_nickname("云中客");
+    });
+    client->ask<msg::sRaffleShowJoin>(messageID::CraffleShowJoin);
+    const int tickets = countOf(5110);
+    EXPECT_EQ(play("NormalRaffleRandom", "type: 1"), msg::ok);
+    EXPECT_EQ(countOf(5110), tickets - 1);
+    EXPECT_EQ(play("NormalRaffleRandom", "type: 2"), msg::fail);
+    EXPECT_EQ(play("NormalRaffleRandom", "type: 10"), msg::ok);  // with luck; one of them is a good one
+    EXPECT_EQ(replyAs<msg::sNormalRaffleRandom>().items_size(), 10);
+    EXPECT_EQ(client->push<msg::sRaffleShowUpdate>(messageID::SraffleShowUpdate).shows(0).nickname(), "云中客");
+    EXPECT_THAT(pushes, IsSupersetOf({messageID::SraffleUpdate, messageID::SbagUpdate}));
+
+    EXPECT_EQ(play("UpRaffleRandom", "type: 10"), msg::not_found_item);
+    EXPECT_EQ(play("UpRaffleSelect", "id: 603"), msg::ok);
+    EXPECT_EQ(play("UpRaffleRandom", "type: 10"), msg::ok);
+    EXPECT_GE(countOf(603), 1);
+    for (int stage = 1; stage <= 5; ++stage) {
+        EXPECT_EQ(play("StepRaffleRandom"), msg::ok);
+        EXPECT_EQ(replyAs<msg::sStepRaffleRandom>().items_size(), stage);
+    }
+    EXPECT_EQ(play("StepRaffleRandom"), msg::lv_limit);
+    EXPECT_EQ(play("SuitRaffleRandom", "type: 10 suitID: 1"), msg::ok);
+    EXPECT_GE(client->push<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate).suits(0).ids_size(), 1);
+    EXPECT_EQ(play("RaffleShowExit"), msg::ok);
+}
+
+TEST_F(FeaturesTest, ShopsAndStores) {
+    EXPECT_EQ(play("GiftBuy", "id: 1"), msg::ok);
+    EXPECT_THAT(pushes, IsSupersetOf({messageID::SshopUpdate, messageID::SpayActivityUpdate, messageID::SbagUpdate}));
+    EXPECT_EQ(play("GiftBuy", "id: 1"), msg::fail);
+    EXPECT_EQ(play("PayActivity3Get", "id: 1"), msg::ok);
+    EXPECT_EQ(play("PayActivity3Get", "id: 1"), msg::fail);
+    EXPECT_EQ(play("PayActivity3Get", "id: 2"), msg::fail);
+    EXPECT_EQ(play("PayActivity1Get", "id: 1 day: 1"), msg::ok);
+    EXPECT_EQ(play("PayActivity1Get", "id: 1 day: 2"), msg::fail);
+
+    const int stones = account().player().manastone(), coins = account().player().manaair();
+    EXPECT_EQ(play("ManaAirBuy", "count: 3"), msg::ok);
+    EXPECT_EQ(account().player().manastone(), stones - 3);
+    EXPECT_EQ(account().player().manaair(), coins + 300);
+    EXPECT_EQ(play("ManaAirBuy", "count: 9999"), msg::not_enogouh_mana_stone);
+    const int power = account().player().power();
+    EXPECT_EQ(play("PowerBuy", "id: 2"), msg::ok);
+    EXPECT_GT(account().player().power(), power);
+    EXPECT_EQ(client->ask<msg::sPowerShopInfo>(messageID::CpowerShopInfo).num(1), 1);
+
+    const auto stall = account().stores().stores(0);
+    EXPECT_EQ(play("StoreBuy", text("storeID: 1 itemID: {}", stall.items(0).id())), msg::ok);
+    EXPECT_EQ(client->push<msg::sStoreUpdate>(messageID::SstoreUpdate).stores(0).items(0).buycount(),
+              stall.items(0).buycount() - 1);
+    EXPECT_EQ(play("StoreBuy", "storeID: 3 itemID: 1"), msg::lv_limit);
+    EXPECT_EQ(play("StoreRefresh", "storeID: 1"), msg::ok);
+    EXPECT_EQ(account().stores().stores(0).todayrefresh(0), 1);
+}
+
+TEST_F(FeaturesTest, MailTasksAndGuides) {
+    const auto mails = account().mails().mails();
+    ASSERT_EQ(mails.size(), 3);
+    EXPECT_EQ(play("MailGet", text("ids: [{}, {}]", mails[0].id(), mails[1].id())), msg::ok);
+    EXPECT_EQ(client->push<msg::sMailUpdate>(messageID::SmailUpdate).mails(0).isget(), 1);
+    const int letters = countOf(5111);
+    EXPECT_EQ(play("MailGet", text("ids: {}", mails[1].id())), msg::ok);
+    EXPECT_EQ(countOf(5111), letters);
+
+    EXPECT_EQ(play("TaskGetReward", "id: 301"), msg::fail);
+    EXPECT_EQ(play("FarmPlant", "index: 1 id: 6001"), msg::ok);
+    EXPECT_THAT(pushes, IsSupersetOf({messageID::StaskUpdate, messageID::SsevenUpdate}));
+    EXPECT_EQ(play("TaskGetReward", "id: 301"), msg::ok);
+    EXPECT_EQ(play("TaskGetReward", "id: 301"), msg::fail);
+    EXPECT_EQ(play("SevenGetReward", "id: 11"), msg::ok);
+    EXPECT_EQ(play("SevenGetReward", "stage: 1"), msg::ok);
+    EXPECT_EQ(play("SevenGetReward", "stage: 2"), msg::fail);
+
+    EXPECT_EQ(play("GuideStep", "id: 2 step: 4"), msg::ok);
+    EXPECT_EQ(client->ask<msg::sGuideList>(messageID::CguideList).guides(1).steps(0), 4);
+    EXPECT_EQ(play("GuideFinish", "id: 2"), msg::ok);
+    EXPECT_EQ(play("GuideFinish", "id: 2"), msg::fail);
+    EXPECT_EQ(account().guides().guides_size(), 4);
+}
+
+TEST_F(FeaturesTest, MissionsPeopleAndDays) {
+    EXPECT_EQ(play("MissionStart", "uid: 1 roleIDs: 2"), msg::not_found_role);
+    EXPECT_EQ(play("MissionStart", "uid: 4 roleIDs: [1, 1]"), msg::role_limit);
+    EXPECT_EQ(play("MissionStart", "uid: 1 roleIDs: 1"), msg::ok);
+    EXPECT_EQ(client->push<msg::sMissionUpdate>(messageID::SmissionUpdate).missions_size(), 6);
+    EXPECT_EQ(play("MissionStart", "uid: 1 roleIDs: 1"), msg::already_start_mission);
+    EXPECT_EQ(play("MissionStart", "uid: 2 roleIDs: 1"), msg::role_limit);
+    EXPECT_EQ(play("MissionFinish", "uid: 1"), msg::fail);
+    server->moveClock(1800);
+    EXPECT_EQ(play("MissionFinish", "uid: 1"), msg::ok);
+    EXPECT_EQ(replyAs<msg::sMissionFinish>().rewards_size(), 2);
+
+    EXPECT_EQ(play("NpcFinishTask", "id: 1 taskID: 2"), msg::fail);
+    EXPECT_EQ(play("NpcFinishTask", "id: 1 taskID: 1"), msg::ok);
+    EXPECT_EQ(client->push<msg::sNpcUpdate>(messageID::SnpcUpdate).npcs(0).taskid(), 0);
+
+    EXPECT_EQ(play("SignGet"), msg::ok);
+    EXPECT_EQ(play("SignGet"), msg::fail);
+    EXPECT_EQ(play("SignReGet"), msg::fail);
+    server->moveClock(2 * 24 * 3600);
+    EXPECT_EQ(play("SignReGet"), msg::ok);
+    EXPECT_EQ(play("SignGet"), msg::ok);
+    EXPECT_EQ(client->push<msg::sSignUpdate>(messageID::SsignUpdate).getday(), 3);
+    EXPECT_EQ(account().npcs().npcs(0).taskid(), 1);
+}
+
+TEST_F(FeaturesTest, Dungeons) {
+    EXPECT_EQ(play("DungeonStart", "id: 2"), msg::dungeon_limit);
+    EXPECT_EQ(play("DungeonEnd", "id: 1 killBosses: [41, 42, 43]"), msg::fail);
+    EXPECT_EQ(play("DungeonStart", "id: 1"), msg::ok);
+    const auto start = replyAs<msg::sDungeonStart>();
+    EXPECT_EQ(start.bossloot_size(), 3);
+    EXPECT_EQ(start.heroskills(0), 201);
+    EXPECT_EQ(play("DungeonRebirth", "type: 1"), msg::ok);
+    EXPECT_EQ(play("DungeonRebirth", "type: 1"), msg::no_rebirth);
+    EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::ok);
+    EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::no_rebirth);
+    EXPECT_EQ(play("DungeonRefresh"), msg::ok);
+    server->moveClock(300);
+    EXPECT_EQ(play("DungeonEnd", "id: 1 time: 9999 killBosses: [41, 42, 43]"), msg::fail);
+    const std::string report = "id: 1 time: 250 relic: 2000000 killBosses: [41, 42, 43] role { lv: 7 }";
+    EXPECT_EQ(play("DungeonEnd", report), msg::ok);
+    EXPECT_THAT(pushes, IsSupersetOf({messageID::SdungeonUpdate, messageID::SplayerUpdate}));
+    const std::string first = reply;
+    const int relics = account().player().relic();
+    EXPECT_LT(relics, 200);
+    EXPECT_EQ(play("DungeonEnd", report), msg::ok);  // sent again after a lost line
+    EXPECT_EQ(reply, first);
+    EXPECT_EQ(account().player().relic(), relics);
+    EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::fail);
+
+    EXPECT_EQ(play("DungeonGetReward", "id: 1 reward: 2"), msg::ok);
+    EXPECT_EQ(play("DungeonGetReward", "id: 1 reward: 2"), msg::fail);
+    EXPECT_EQ(play("DungeonGetAllReward"), msg::ok);
+    EXPECT_EQ(play("DungeonGetAllReward"), msg::fail);
+    EXPECT_EQ(account().dungeons().dungeons(1).status(), 1);
+    EXPECT_EQ(play("WinList", "id: 1"), msg::ok);
+    EXPECT_EQ(replyAs<msg::sWinList>().players(0).time(), 250);
+}
+
+TEST_F(FeaturesTest, Profile) {
+    const auto heads = client->ask<msg::sPlayerHeadList>(messageID::CplayerHeadList);
+    EXPECT_EQ(play("PlayerHeadChange", text("head: {} frame: 1", heads.heads(1))), msg::ok);
+    EXPECT_EQ(client->push<msg::sPlayerUpdate>(messageID::SplayerUpdate).headid(), heads.heads(1));
+    EXPECT_EQ(play("PlayerHeadChange", "head: 9999 frame: 1"), msg::not_found_item);
+    EXPECT_EQ(play("Feedback", "text: 'more peaches'"), msg::ok);
+    EXPECT_EQ(play("TestAdd", "cmd: '1 100'"), msg::fail);
+
+    // A player who comes back within a week keeps his account.
+    const int64_t id = account().id();
+    EXPECT_EQ(play("Delete"), msg::ok);
+    EXPECT_EQ(client->signIn("u1").playerid(), id);
+    client->push<msg::sDeleteCancel>(messageID::SdeleteCancel);
+    client->ask<msg::sPlayer>(messageID::Cplayer);
+    EXPECT_EQ(play("Delete"), msg::ok);
+    server->cutLines();
+    server->moveClock(7 * 24 * 3600);
+    Client again(*server);
+    EXPECT_NE(again.signIn("u1").playerid(), id);
+}
+
+// The file brings everything back, and what has grown meanwhile is there too.
+TEST_F(FeaturesTest, GoesOnAfterARestart) {
+    EXPECT_EQ(play("FarmPlant", "index: 1 id: 6001"), msg::ok);
+    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(601))), msg::ok);
+    EXPECT_EQ(play("DungeonStart", "id: 1"), msg::ok);
+    const server::Account before = account();
+    client.reset();
+    server.reset();
+    server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"));
+    EXPECT_EQ(account().DebugString(), before.DebugString());
+    server->moveClock(1800);
+    client = std::make_unique<Client>(*server);
+    client->signIn("u1");
+    EXPECT_LT(client->ask<msg::sPlayer>(messageID::Cplayer).power(), 100);
+    EXPECT_EQ(play("FarmGain", "indexs: 1"), msg::ok);
+}
