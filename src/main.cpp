@@ -18,6 +18,7 @@
 #include "startup/launch_app.h"
 #include "startup/launch_view.h"
 #include "ui/lua_machine.h"
+#include "view/window.h"
 
 namespace {
 struct Options {
@@ -25,6 +26,7 @@ struct Options {
     std::string build;            // the folder of the settings, where everything lies that can be made again
     std::string content, data;    // empty: those of this project
     std::string resources, game;  // empty: the stand-ins
+    std::string shot, size = "1280x720";
     bool headless = false;
     double seconds = 0, speed = 1;
     unsigned seed = 1;
@@ -41,6 +43,8 @@ Options readOptions(int count, char** arguments) {
     app.add_option("--game", options.game, "HOST:PORT of another game server");
     app.add_option("--seconds", options.seconds, "ends after so much play")->check(CLI::PositiveNumber);
     app.add_option("--speed", options.speed, "time runs so many times as fast")->check(CLI::PositiveNumber);
+    app.add_option("--shot", options.shot, "writes the last picture as a PNG file; nothing is shown");
+    app.add_option("--size", options.size, "WIDTHxHEIGHT of the window or picture in pixels");
     app.add_option("--seed", options.seed, "of all random draws");
     app.add_option("--settings", options.settings, "file of the build settings");
     try {
@@ -125,13 +129,25 @@ bool hasStarted(const std::string& lastError) {
 
 volatile std::sig_atomic_t sAskedToEnd = 0;
 
+/// Null for a game that nobody sees.
+std::unique_ptr<Window> openWindow(const Options& options) {
+    int width = 0, height = 0;
+    if (std::sscanf(options.size.c_str(), "%dx%d", &width, &height) != 2 || width < 1 || height < 1)
+        throw std::runtime_error("--size takes WIDTHxHEIGHT, not " + options.size);
+    if (options.headless && options.shot.empty()) return nullptr;
+    return Window::open(width, height, !options.shot.empty());
+}
+
 void play(const Options& options) {
     std::string lastError;
     const LogListener listener([&](LogLevel level, std::string_view line) {
         if (level == LogLevel::Error) lastError = line;
     });
-    LaunchView::sAlwaysYes = options.headless;
     Loop loop;
+    const auto window = openWindow(options);
+    const bool isSeen = window && options.shot.empty();
+    LaunchView::sAlwaysYes = !isSeen;
+    if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
     openFirstScene();
 
     constexpr float FrameTime = 1.0f / 60;
@@ -141,9 +157,11 @@ void play(const Options& options) {
     while (!loop.quitting() && !sAskedToEnd && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
         loop.frame(FrameTime);
         started = started || hasStarted(lastError);
+        if (isSeen) window->draw();
         next = std::max(next + wait, std::chrono::steady_clock::now() - wait);  // a long frame is not made up for
         std::this_thread::sleep_until(next);
     }
+    if (!options.shot.empty() && window) window->savePicture(options.shot);
     if (!started) throw std::runtime_error("the game had not started when it ended");
 }
 }  // namespace

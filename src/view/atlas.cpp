@@ -9,24 +9,14 @@ namespace {
 // The size of a letter changes while a panel grows or a window is resized: steps keep the number of pictures small.
 constexpr float SizeStep = 0.5f;
 
-/// Letters have one byte a pixel, icons four; the texture has four, multiplied by their alpha.
-std::vector<uint8_t> fourBytes(const Fonts::Picture& drawn) {
-    std::vector<uint8_t> pixels = drawn.pixels;
-    if (drawn.colored) {
-        for (size_t i = 0; i < pixels.size(); i += 4) std::swap(pixels[i], pixels[i + 2]);  // the font has blue first
-        return pixels;
-    }
-    pixels.clear();
-    for (const uint8_t coverage : drawn.pixels) pixels.insert(pixels.end(), 4, coverage);
-    return pixels;
-}
+constexpr uint64_t TextureKey = uint64_t{1} << 63;  // letters have it clear
+}  // namespace
 
-/// Makes a picture smaller: each new pixel is the mean of what it covers, so small icons stay clean.
-void shrink(std::vector<uint8_t>& pixels, int& width, int& height, float scale) {
-    const int newWidth = std::max(1, static_cast<int>(std::lround(static_cast<float>(width) * scale)));
-    const int newHeight = std::max(1, static_cast<int>(std::lround(static_cast<float>(height) * scale)));
-    std::vector<uint8_t> smaller;
-    smaller.reserve(static_cast<size_t>(newWidth) * static_cast<size_t>(newHeight) * 4);
+/// Each new pixel is the mean of what it covers, so small icons stay clean.
+void Atlas::Pixels::resize(int newWidth, int newHeight) {
+    if (newWidth == width && newHeight == height) return;
+    std::vector<uint8_t> resized;
+    resized.reserve(static_cast<size_t>(newWidth * newHeight) * 4);
     const float stepX = static_cast<float>(width) / static_cast<float>(newWidth);
     const float stepY = static_cast<float>(height) / static_cast<float>(newHeight);
     const auto covered = [](int at, float from, float to) {
@@ -40,18 +30,17 @@ void shrink(std::vector<uint8_t>& pixels, int& width, int& height, float scale) 
             for (int v = static_cast<int>(top); static_cast<float>(v) < bottom; ++v)
                 for (int u = static_cast<int>(left); static_cast<float>(u) < right; ++u) {
                     const float weight = covered(v, top, bottom) * covered(u, left, right);
-                    const uint8_t* pixel = &pixels[(static_cast<size_t>(v) * static_cast<size_t>(width) + static_cast<size_t>(u)) * 4];
+                    const uint8_t* pixel = &bytes[static_cast<size_t>(v * width + u) * 4];
                     for (int i = 0; i < 4; ++i) sums[i] += weight * pixel[i];
                     weights += weight;
                 }
-            for (const float sum : sums) smaller.push_back(static_cast<uint8_t>(sum / weights + 0.5f));
+            for (const float sum : sums) resized.push_back(static_cast<uint8_t>(sum / weights + 0.5f));
         }
     }
-    pixels = std::move(smaller);
+    bytes = std::move(resized);
     width = newWidth;
     height = newHeight;
 }
-}  // namespace
 
 Atlas::Atlas() {
     glGenTextures(1, &mTexture);
@@ -60,17 +49,24 @@ Atlas::Atlas() {
 
 void Atlas::allocate() {
     bind();
-    const std::vector<uint8_t> empty(static_cast<size_t>(mSize) * static_cast<size_t>(mSize) * 4);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, mSize, mSize, 0, GL_RGBA, GL_UNSIGNED_BYTE, empty.data());
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    std::vector<uint8_t> pixels(static_cast<size_t>(mSize) * static_cast<size_t>(mSize) * 4);
+    std::fill_n(pixels.begin(), 4, 255);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, mSize, mSize, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);  // pictures are drawn in their own size
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    mX = 2;  // after the white pixel
+    mY = mRowHeight = 0;
+    mPictures.clear();
 }
 
-void Atlas::restart() {
-    if (++mRestarts > 1 && mSize < 8192) mSize *= 2;
-    mX = mY = mRowHeight = 0;
-    mPictures.clear();
+bool Atlas::restart() {
+    constexpr int Largest = 8192;
+    if (++mRestarts > 1) {
+        if (mSize == Largest) return false;
+        mSize *= 2;
+    }
     allocate();
+    return true;
 }
 
 const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
@@ -79,12 +75,21 @@ const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
     const auto known = mPictures.find(key);
     if (known != mPictures.end()) return &known->second;
 
-    size = static_cast<float>(steps) * SizeStep;
-    const Fonts::Picture drawn = Fonts::get().draw(letter, size, bold);
-    std::vector<uint8_t> pixels = fourBytes(drawn);
-    int width = drawn.width, height = drawn.height;
-    if (drawn.colored && size < static_cast<float>(width)) shrink(pixels, width, height, size / static_cast<float>(width));
+    Fonts::Picture drawn = Fonts::get().draw(letter, static_cast<float>(steps) * SizeStep, bold);
+    Pixels pixels{drawn.width, drawn.height, {}};
+    if (drawn.colored) {
+        pixels.bytes = std::move(drawn.pixels);
+        for (size_t i = 0; i < pixels.bytes.size(); i += 4) std::swap(pixels.bytes[i], pixels.bytes[i + 2]);  // it has blue first
+        const float scale = size / static_cast<float>(drawn.width);
+        pixels.resize(static_cast<int>(std::lround(size)),
+                      static_cast<int>(std::lround(static_cast<float>(drawn.height) * scale)));
+    } else {
+        for (const uint8_t coverage : drawn.pixels) pixels.bytes.insert(pixels.bytes.end(), 4, coverage);
+    }
+    return store(key, pixels, static_cast<float>(drawn.left), static_cast<float>(drawn.top), drawn.colored);
+}
 
+<<<<<<< HEAD
     return add(key, pixels, width, height,
                {{}, static_cast<float>(drawn.left), static_cast<float>(drawn.top), drawn.colored});
 }
@@ -103,10 +108,29 @@ const Atlas::Picture* Atlas::find(const Texture& texture) {
 const Atlas::Picture* Atlas::add(uint64_t key, const std::vector<uint8_t>& pixels, int width, int height, Picture picture) {
     constexpr int Gap = 1;  // or a neighbour shows at the edge of what is drawn between pixels
     if (mX + width + Gap > mSize) {
+=======
+const Atlas::Picture* Atlas::find(const Texture& texture, int width, int height) {
+    const uint64_t key = TextureKey | uint64_t{texture.id} << 28 | static_cast<uint64_t>(width) << 14 | static_cast<uint64_t>(height);
+    const auto known = mPictures.find(key);
+    if (known != mPictures.end()) return &known->second;
+
+    Pixels pixels{texture.width, texture.height, texture.pixels};
+    for (size_t i = 0; i < pixels.bytes.size(); ++i)
+        if (i % 4 != 3) pixels.bytes[i] = static_cast<uint8_t>(pixels.bytes[i] * pixels.bytes[i | 3] / 255);
+    pixels.resize(width, height);
+    return store(key, pixels, 0, 0, true);
+}
+
+/// Null when there is no room left.
+const Atlas::Picture* Atlas::store(uint64_t key, const Pixels& pixels, float left, float top, bool colored) {
+    constexpr int Gap = 1;  // or a neighbour shows at an edge
+    if (mX + pixels.width + Gap > mSize) {
+>>>>>>> 98af412 (wip: screens)
         mX = 0;
         mY += mRowHeight;
         mRowHeight = 0;
     }
+<<<<<<< HEAD
     if (mY + height + Gap > mSize) return nullptr;
     if (width > 0) {
         bind();
@@ -116,4 +140,17 @@ const Atlas::Picture* Atlas::add(uint64_t key, const std::vector<uint8_t>& pixel
     mX += width + Gap;
     mRowHeight = std::max(mRowHeight, height + Gap);
     return &mPictures.emplace(key, picture).first->second;
+=======
+    if (mY + pixels.height + Gap > mSize) return nullptr;
+    bind();
+    if (pixels.width > 0)
+        glTexSubImage2D(GL_TEXTURE_2D, 0, mX, mY, pixels.width, pixels.height, GL_RGBA, GL_UNSIGNED_BYTE,
+                        pixels.bytes.data());
+    const float scale = 1 / static_cast<float>(mSize);
+    const auto width = static_cast<float>(pixels.width), height = static_cast<float>(pixels.height);
+    const Rect part{static_cast<float>(mX) * scale, static_cast<float>(mY) * scale, width * scale, height * scale};
+    mX += pixels.width + Gap;
+    mRowHeight = std::max(mRowHeight, pixels.height + Gap);
+    return &mPictures.emplace(key, Picture{part, width, height, left, top, colored}).first->second;
+>>>>>>> 98af412 (wip: screens)
 }

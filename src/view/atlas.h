@@ -5,35 +5,55 @@
 #include <unordered_map>
 #include <vector>
 
+<<<<<<< HEAD
 #include "platform/math.h"
+=======
+>>>>>>> 98af412 (wip: screens)
 #include "platform/texture.h"
 
-/// One texture for all letters and icons, each drawn into it in the size in which it is first seen.
+/// One texture for all letters, icons and pictures, each drawn into it in the size in which it is first seen.
 class Atlas {
    public:
     struct Picture {
-        Rect part;                 ///< of the texture, in its pixels
-        float left = 0, top = 0;   ///< from the pen to the picture's top left, upwards positive
+        Rect part;                    ///< of the texture, in parts of its size
+        float width = 0, height = 0;  ///< in pixels
+        float left = 0, top = 0;      ///< from the pen to the picture's top left, upwards positive
         bool colored = false;
     };
     Atlas();
     /// Null when there is no room left.
     const Picture* find(char32_t letter, float size, bool bold);
+<<<<<<< HEAD
     const Picture* find(const Texture& texture);
     /// Forgets everything; a texture that was full although it had just been emptied grows.
     void restart();
     float size() const { return static_cast<float>(mSize); }
+=======
+    const Picture* find(const Texture& texture, int width, int height);
+    /// A white pixel, for what has no picture.
+    Rect white() const { return {0.5f / static_cast<float>(mSize), 0.5f / static_cast<float>(mSize), 0, 0}; }
+    /// Forgets everything; a texture that was full although it had just been emptied grows. False when it cannot.
+    bool restart();
+    void frameDrawn() { mRestarts = 0; }
+>>>>>>> 98af412 (wip: screens)
     void bind() const { glBindTexture(GL_TEXTURE_2D, mTexture); }
 
    private:
+    /// Pixels with four bytes each, multiplied by their alpha.
+    struct Pixels {
+        int width = 0, height = 0;
+        std::vector<uint8_t> bytes;
+        void resize(int newWidth, int newHeight);
+    };
     void allocate();
+<<<<<<< HEAD
     const Picture* add(uint64_t key, const std::vector<uint8_t>& pixels, int width, int height, Picture picture);
+=======
+    const Picture* store(uint64_t key, const Pixels& pixels, float left, float top, bool colored);
+>>>>>>> 98af412 (wip: screens)
     GLuint mTexture = 0;
     int mSize = 2048;
     int mX = 0, mY = 0, mRowHeight = 0;  // where the next picture goes
-    int mRestarts = 0;                   // since all of a frame's letters had room
+    int mRestarts = 0;                   // since all letters of a frame had room
     std::unordered_map<uint64_t, Picture> mPictures;
-
-   public:
-    void frameDrawn() { mRestarts = 0; }
 };

@@ -1,85 +1,84 @@
 #include "view/flat_pass.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "platform/device.h"
 
-// The corners of a rectangle grow by what its soft edge needs; everything is in pixels.
+// One way for everything, without branches: without a graphics card each pixel pays for all of them anyway. A letter is
+// a rectangle with its picture, a panel is one with a white pixel, a ring is a panel of nothing but border.
 static constexpr const char* VertexShader = R"(#version 330 core
-layout(location=0) in vec4 rect;
+layout(location=0) in vec4 rect;     // in pixels
 layout(location=1) in vec4 clip;
-layout(location=2) in vec4 part;
-layout(location=3) in vec3 shape;    // radius, border, soft edge
-layout(location=4) in vec3 turn;     // from, sweep, angle
-layout(location=5) in vec2 kindGrey;
+layout(location=2) in vec4 part;     // of the atlas
+layout(location=3) in vec4 shape;    // radius, border, soft edge, angle
+layout(location=4) in vec2 arc;      // from, sweep
+layout(location=5) in vec2 look;     // grey, noise
 layout(location=6) in vec4 top;
 layout(location=7) in vec4 bottom;
 layout(location=8) in vec4 edge;
 uniform vec2 screen;
-out vec2 place, local, uv;
+out vec2 local, uv;
 out vec4 color;
-flat out vec4 clipped, edgeColor;
-flat out vec3 form, arc;
-flat out vec2 halfSize, kind;
+flat out vec4 edgeColor, arcSides;
+flat out vec3 form;                  // radius, border, steepness of the edge
+flat out vec2 halfSize, effect;
+flat out float softness, wide;
+
+vec2 sideOf(float turns) { return vec2(cos(turns * 6.2831853), sin(turns * 6.2831853)); }
+
 void main() {
-    vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1);
     halfSize = rect.zw * 0.5;
-    float grown = kindGrey.x < 2.5 ? shape.z + 1.0 : 0.0;
-    local = (corner * 2.0 - 1.0) * (halfSize + grown);
-    float c = cos(turn.z), s = sin(turn.z);
-    place = rect.xy + halfSize + mat2(c, s, -s, c) * local;
-    uv = part.xy + part.zw * corner;
-    color = mix(top, bottom, clamp((local.y + halfSize.y) / max(rect.w, 0.001), 0.0, 1.0));
-    clipped = clip; edgeColor = edge; form = shape; arc = turn; kind = kindGrey;
+    vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0 - 1.0;
+    float c = cos(shape.w), s = sin(shape.w);
+    mat2 turn = mat2(c, s, -s, c);
+    // Grown by what the edge needs, then cut: the rest follows from where the corner ends up.
+    vec2 place = rect.xy + halfSize + turn * (corner * (halfSize + shape.z + 1.0));
+    place = clamp(place, clip.xy, clip.xy + clip.zw);
+    local = (place - rect.xy - halfSize) * turn;
+    vec2 along = local / max(rect.zw, 0.001) + 0.5;
+    uv = part.xy + part.zw * along;
+    color = mix(top, bottom, clamp(along.y, 0.0, 1.0));
+    edgeColor = vec4(edge.rgb * edge.a, edge.a);
+    form = vec3(shape.xy, shape.z > 0.0 ? 0.5 / shape.z : 1.0);
+    softness = shape.z > 0.0 ? 1.0 : 0.0;
+    effect = look;
+    wide = arc.y > 0.5 ? 1.0 : 0.0;
+    arcSides = arc.y < 1.0 ? vec4(sideOf(arc.x), -sideOf(arc.x + arc.y)) : vec4(0.0);
     vec2 at = place / screen * 2.0 - 1.0;
     gl_Position = vec4(at.x, -at.y, 0.0, 1.0);
 })";
 
 static constexpr const char* FragmentShader = R"(#version 330 core
-in vec2 place, local, uv;
+in vec2 local, uv;
 in vec4 color;
-flat in vec4 clipped, edgeColor;
-flat in vec3 form, arc;
-flat in vec2 halfSize, kind;
+flat in vec4 edgeColor, arcSides;
+flat in vec3 form;
+flat in vec2 halfSize, effect;
+flat in float softness, wide;
 uniform sampler2D atlas;
 out vec4 result;                     // multiplied by its alpha
 
-const float Fill = 0.0, Ring = 1.0, Sector = 2.0, Letter = 3.0, Icon = 4.0;
-
-float toEdge() {                     // distance to the rounded rectangle, negative inside
-    vec2 beyond = abs(local) - halfSize + form.x;
-    return length(max(beyond, 0.0)) + min(max(beyond.x, beyond.y), 0.0) - form.x;
-}
-float turnsFromStart() {             // clockwise from the top
-    return fract(atan(local.x, -local.y) / 6.2831853 - arc.x);
-}
 void main() {
-    if (place.x < clipped.x || place.y < clipped.y || place.x > clipped.x + clipped.z || place.y > clipped.y + clipped.w)
-        discard;
+    vec2 beyond = abs(local) - halfSize + form.x;
+    float distance = length(max(beyond, 0.0)) + min(max(beyond.x, beyond.y), 0.0) - form.x;
+    float cover = clamp(0.5 - distance * form.z, 0.0, 1.0);
+    cover = mix(cover, cover * cover * (3.0 - 2.0 * cover), softness);
+
+    // Inside of an arc are the points on the right side of both its ends, or of one if it is wider than half a turn.
+    vec2 sides = step(0.0, vec2(dot(local, arcSides.xy), dot(local, arcSides.zw)));
+    cover *= mix(min(sides.x, sides.y), max(sides.x, sides.y), wide);
+
     vec4 c = vec4(color.rgb * color.a, color.a);
-    if (kind.x == Letter) {
-        result = c * texture(atlas, uv).a;
-    } else if (kind.x == Icon) {
-        result = texture(atlas, uv) * color.a;
-    } else if (kind.x == Ring) {
-        float middle = halfSize.x - form.y * 0.5;
-        result = c * clamp(0.5 + form.y * 0.5 - abs(length(local) - middle), 0.0, 1.0);
-        if (arc.y < 1.0) result *= turnsFromStart() < arc.y ? 1.0 : 0.0;
-    } else if (form.z > 0.0) {
-        result = c * (1.0 - smoothstep(-form.z, form.z, toEdge()));
-    } else {
-        float distance = toEdge();
-        if (form.y > 0.0) {
-            float inBorder = clamp(0.5 + distance + form.y, 0.0, 1.0) * edgeColor.a;
-            c = c * (1.0 - inBorder) + vec4(edgeColor.rgb, 1.0) * inBorder;
-        }
-        // A little noise below one step of colour: long gradients show no stripes.
-        float noise = fract(52.9829 * fract(dot(floor(gl_FragCoord.xy), vec2(0.06711, 0.005837)))) - 0.5;
-        c.rgb = clamp(c.rgb + noise / 255.0 * c.a, 0.0, c.a);
-        result = c * clamp(0.5 - distance, 0.0, 1.0);
-        if (kind.x == Sector) result *= turnsFromStart() < arc.y ? 1.0 : 0.0;
-    }
-    result.rgb = mix(result.rgb, vec3(dot(result.rgb, vec3(0.3, 0.59, 0.11))), kind.y);
+    float inBorder = form.y > 0.0 ? clamp(0.5 + distance + form.y, 0.0, 1.0) : 0.0;
+    c = c * (1.0 - inBorder * edgeColor.a) + edgeColor * inBorder;
+
+    // A little noise below one step of colour: long gradients show no stripes.
+    float noise = fract(52.9829 * fract(dot(floor(gl_FragCoord.xy), vec2(0.06711, 0.005837)))) - 0.5;
+    c.rgb = clamp(c.rgb + noise * effect.y * c.a, 0.0, c.a);
+
+    c *= texture(atlas, uv) * cover;
+    result = vec4(mix(c.rgb, vec3(dot(c.rgb, vec3(0.3, 0.59, 0.11))), effect.x), c.a);
 })";
 
 FlatPass::FlatPass()
@@ -87,17 +86,21 @@ FlatPass::FlatPass()
              {{4, GL_FLOAT, offsetof(Instance, rect)},
               {4, GL_FLOAT, offsetof(Instance, clip)},
               {4, GL_FLOAT, offsetof(Instance, part)},
-              {3, GL_FLOAT, offsetof(Instance, radius)},
-              {3, GL_FLOAT, offsetof(Instance, from)},
-              {2, GL_FLOAT, offsetof(Instance, kind)},
+              {4, GL_FLOAT, offsetof(Instance, radius)},
+              {2, GL_FLOAT, offsetof(Instance, from)},
+              {2, GL_FLOAT, offsetof(Instance, grey)},
               {4, GL_UNSIGNED_BYTE, offsetof(Instance, top)},
               {4, GL_UNSIGNED_BYTE, offsetof(Instance, bottom)},
               {4, GL_UNSIGNED_BYTE, offsetof(Instance, edge)}}) {}
 
-/// False when the atlas has no room for a letter.
+/// False when the atlas had no room for something, which is left out.
 bool FlatPass::collect(const PaintList& list) {
     mInstances.clear();
+<<<<<<< HEAD
     mBlurs.clear();
+=======
+    bool complete = true;
+>>>>>>> 98af412 (wip: screens)
     for (const Quad& quad : list) {
         if (quad.kind == Quad::Blur) {
             mBlurs.emplace_back(mInstances.size(), &quad);
@@ -105,38 +108,79 @@ bool FlatPass::collect(const PaintList& list) {
         }
         const bool seen = quad.clip.width > 0 && quad.clip.height > 0;
         if (!seen || (quad.top.a <= 0 && quad.bottom.a <= 0 && quad.edge.a <= 0)) continue;
+<<<<<<< HEAD
         const float radius = std::min({quad.radius, quad.rect.width / 2, quad.rect.height / 2});
         mInstances.push_back({quad.rect, quad.clip, {}, radius, quad.border, quad.soft, quad.from, quad.sweep, quad.angle,
                               static_cast<float>(quad.kind), quad.grey ? 1.0f : 0.0f, toBytes(quad.top),
                               toBytes(quad.bottom), toBytes(quad.edge)});
         if (quad.kind == Quad::Glyph && !addLetter(quad)) return false;
         if (quad.kind == Quad::Picture && !addPicture(quad)) return false;
+=======
+        Instance instance{};
+        instance.rect = quad.rect;
+        instance.clip = quad.clip;
+        instance.sweep = 1;
+        instance.angle = quad.angle;
+        instance.grey = quad.grey ? 1.0f : 0.0f;
+        instance.top = toBytes(quad.top);
+        instance.bottom = toBytes(quad.bottom);
+        if (quad.kind != Quad::Glyph && quad.kind != Quad::Picture)
+            fillShape(instance, quad);
+        else if (!(quad.kind == Quad::Glyph ? fillLetter(instance, quad) : fillPicture(instance, quad)))
+            complete = false;
+        mInstances.push_back(instance);
     }
-    return true;
+    return complete;
 }
 
-/// Turns the last instance, which holds a letter's line, into the letter itself.
-bool FlatPass::addLetter(const Quad& quad) {
+void FlatPass::fillShape(Instance& instance, const Quad& quad) const {
+    instance.part = mAtlas.white();
+    instance.radius = std::min({quad.radius, quad.rect.width / 2, quad.rect.height / 2});
+    instance.border = quad.border;
+    instance.soft = quad.soft;
+    instance.noise = quad.top == quad.bottom ? 0 : 1.0f / 255;
+    instance.edge = toBytes(quad.edge);
+    if (quad.kind == Quad::Fill) return;
+    instance.from = quad.from;
+    instance.sweep = quad.sweep;
+    if (quad.kind != Quad::Ring) return;
+    instance.radius = quad.rect.width / 2;
+    instance.edge = instance.top;
+    instance.top = instance.bottom = {};
+}
+
+/// The quad holds the line in which the letter stands; it becomes the letter's picture.
+bool FlatPass::fillLetter(Instance& instance, const Quad& quad) {
     const float size = quad.radius;
     const Atlas::Picture* picture = mAtlas.find(quad.glyph, size, quad.bold);
     if (!picture) return false;
-    Instance& instance = mInstances.back();
-    const Rect& part = picture->part;
     const float middle = quad.rect.y + quad.rect.height / 2;
+    instance.part = picture->part;
     if (picture->colored) {
-        const float height = size * part.height / part.width;
-        const Vec2 at{quad.rect.x + (quad.rect.width - size) / 2, middle - height / 2};
-        instance.rect = {std::round(at.x), std::round(at.y), std::round(size), std::round(height)};
+        const Vec2 at{quad.rect.x + (quad.rect.width - picture->width) / 2, middle - picture->height / 2};
+        instance.rect = {std::round(at.x), std::round(at.y), picture->width, picture->height};
+        instance.top = instance.bottom = toBytes({1, 1, 1, quad.top.a});
     } else {
         const float baseline = std::round(middle + size * 0.355f);
-        instance.rect = {std::round(quad.rect.x + picture->left), baseline - picture->top, part.width, part.height};
+        instance.rect = {std::round(quad.rect.x + picture->left), baseline - picture->top, picture->width, picture->height};
+>>>>>>> 98af412 (wip: screens)
     }
-    const float scale = 1 / mAtlas.size();
-    instance.part = {part.x * scale, part.y * scale, part.width * scale, part.height * scale};
-    instance.kind = picture->colored ? 4 : 3;
     return true;
 }
 
+bool FlatPass::fillPicture(Instance& instance, const Quad& quad) {
+    const Texture* texture = Texture::find(quad.picture);
+    if (!texture || texture->width <= 0 || texture->height <= 0) return instance.top = instance.bottom = {}, true;
+    const Vec2 whole{quad.rect.width / quad.part.width, quad.rect.height / quad.part.height};
+    const Atlas::Picture* picture = mAtlas.find(*texture, std::max(1, toInt(std::round(whole.x))), std::max(1, toInt(std::round(whole.y))));
+    if (!picture) return false;
+    const Rect& in = picture->part;
+    instance.part = {in.x + in.width * quad.part.x, in.y + in.height * quad.part.y, in.width * quad.part.width,
+                     in.height * quad.part.height};
+    return true;
+}
+
+<<<<<<< HEAD
 /// One that is gone is not drawn.
 bool FlatPass::addPicture(const Quad& quad) {
     const Texture* texture = Texture::find(quad.picture);
@@ -152,6 +196,11 @@ bool FlatPass::addPicture(const Quad& quad) {
 }
 
 void FlatPass::drawUpTo(size_t end) {
+=======
+void FlatPass::draw(const PaintList& list) {
+    while (!collect(list) && mAtlas.restart()) {}
+    mAtlas.frameDrawn();
+>>>>>>> 98af412 (wip: screens)
     mQuads.use();
     mQuads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight)});
     mAtlas.bind();

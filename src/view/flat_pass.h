@@ -15,16 +15,22 @@ class FlatPass {
     /// A quad as the shader reads it.
     struct Instance {
         Rect rect, clip;  ///< in pixels
-        Rect part;        ///< of the atlas, in parts of its size
-        float radius, border, soft;
-        float from, sweep, angle;
-        float kind, grey;
+        Rect part;        ///< of the atlas
+        float radius, border, soft, angle;
+        float from, sweep;
+        float grey, noise;
         ColorBytes top, bottom, edge;
     };
     bool collect(const PaintList& list);
+<<<<<<< HEAD
     bool addLetter(const Quad& quad);
     bool addPicture(const Quad& quad);
     void drawUpTo(size_t end);
+=======
+    void fillShape(Instance& instance, const Quad& quad) const;
+    bool fillLetter(Instance& instance, const Quad& quad);
+    bool fillPicture(Instance& instance, const Quad& quad);
+>>>>>>> 98af412 (wip: screens)
 
     Instances mQuads;
     Atlas mAtlas;

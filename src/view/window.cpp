@@ -3,6 +3,7 @@
 #include <SDL.h>
 #include <SDL_image.h>
 
+#include <optional>
 #include <string_view>
 
 #include "platform/device.h"
@@ -13,6 +14,19 @@
 #include "view/view.h"
 
 static constexpr int Mouse = 0;  // the mouse is one more finger
+
+static std::optional<ui::Key> keyOf(SDL_Keycode code) {
+    switch (code) {
+        case SDLK_BACKSPACE: return ui::Key::Backspace;
+        case SDLK_DELETE: return ui::Key::Delete;
+        case SDLK_LEFT: return ui::Key::Left;
+        case SDLK_RIGHT: return ui::Key::Right;
+        case SDLK_HOME: return ui::Key::Home;
+        case SDLK_END: return ui::Key::End;
+        case SDLK_RETURN: case SDLK_KP_ENTER: return ui::Key::Enter;
+        default: return std::nullopt;
+    }
+}
 
 std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
@@ -85,6 +99,11 @@ void Window::handle(const SDL_Event& event) {
             if (event.button.button != SDL_BUTTON_LEFT) break;
             pointAt(event.button.x, event.button.y);
             root.touchEnd(Mouse, device().pointerX, device().pointerY);
+            break;
+        case SDL_MOUSEWHEEL: root.wheel(device().pointerX, device().pointerY, event.wheel.preciseY); break;
+        case SDL_TEXTINPUT: root.type(event.text.text); break;
+        case SDL_KEYDOWN:
+            if (const auto key = keyOf(event.key.keysym.sym)) root.press(*key);
             break;
     }
 }

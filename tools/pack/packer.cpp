@@ -10,10 +10,12 @@
 #include "foundation/aes_utils.h"
 #include "foundation/build_settings.h"
 #include "foundation/name_scramble.h"
+#include "pack/compose.h"
 #include "platform/assets.h"
 #include "platform/codec.h"
 #include "platform/json.h"
 #include "platform/storage.h"
+#include "platform/ui_package.h"
 #include "startup/update_files.h"
 
 namespace fs = std::filesystem;
@@ -33,6 +35,7 @@ class Packer {
 
    private:
     std::string read(const std::string& file) const;
+    std::string asset(const std::string& file) const;
     std::vector<std::string> filesIn(const std::string& path) const;
 
     Files tables() const;
@@ -61,6 +64,12 @@ std::string Packer::read(const std::string& file) const {
     return std::move(*bytes);
 }
 
+/// The same for what goes into bundles: templates and scenes are put together from their parts.
+std::string Packer::asset(const std::string& file) const {
+    const bool isComposed = file.starts_with("templates/") || file.starts_with("scenes/");
+    return isComposed ? composeTemplate(file, [this](const std::string& part) { return read(part); }) : read(file);
+}
+
 /// The file itself, or everything below a folder, in the order of the names.
 std::vector<std::string> Packer::filesIn(const std::string& path) const {
     if (!fs::is_directory(mContent + path)) return {path};
@@ -80,7 +89,8 @@ Files Packer::tables() const {
     return files;
 }
 
-/// Each text of a UI package that has translations, under its component and element, in one file for each language.
+/// Each text of a UI package that has translations, under the name by which the client looks for it, in one file for each
+/// language.
 Files Packer::texts() const {
     const Value translations = parseJson(read("texts/ui.json"), "texts/ui.json");
     Files files;
@@ -89,22 +99,16 @@ Files Packer::texts() const {
         xml.OpenElement("resources");
         for (const std::string& file : filesIn("ui")) {
             if (!file.ends_with(".json")) continue;
-            const Value package = parseJson(read(file), file);
-            const auto* components = std::get_if<Value::Map>(&memberOf(package, "components").data);
-            if (!components) throw FormatError(file + " has no components");
-            for (const auto& [name, component] : **components)
-                for (const Value& child : listOf(memberOf(component, "children"))) {
-                    const std::string key = textOf(memberOf(memberOf(child, "fields"), "text"));
-                    const Value& translation = memberOf(translations, key);
-                    if (translation.isNull()) continue;
-                    const Value& text = memberOf(translation, language);
-                    if (text.isNull()) throw FormatError("texts/ui.json: \"" + key + "\" has no " + language);
-                    const std::string id = textOf(memberOf(package, "id")) + name + "-" + textOf(memberOf(child, "id"));
-                    xml.OpenElement("string");
-                    xml.PushAttribute("name", id.c_str());
-                    xml.PushText(text.as<std::string>().c_str());
-                    xml.CloseElement();
-                }
+            ui::eachText(parseJson(read(file), file), [&](const std::string& name, const std::string& key) {
+                const Value& translation = memberOf(translations, key);
+                if (translation.isNull()) return;
+                const Value& text = memberOf(translation, language);
+                if (text.isNull()) throw FormatError("texts/ui.json: \"" + key + "\" has no " + language);
+                xml.OpenElement("string");
+                xml.PushAttribute("name", name.c_str());
+                xml.PushText(text.as<std::string>().c_str());
+                xml.CloseElement();
+            });
         }
         xml.CloseElement();
         files.emplace_back(std::string("ui_") + language + ".xml", xml.CStr());
@@ -163,7 +167,7 @@ void Packer::packBundles() {
             continue;
         }
         for (const Value& path : listOf(memberOf(about, "files")))
-            for (const std::string& file : filesIn(path.as<std::string>())) put("package/Resources/" + file, read(file));
+            for (const std::string& file : filesIn(path.as<std::string>())) put("package/Resources/" + file, asset(file));
     }
     const std::string needs = manifest(bundles);
     const AssetMd5Cfg list = pack("AssetBundle", {{"index.json", R"({"assets": {"AssetBundleManifest": )"
@@ -184,7 +188,7 @@ void Packer::addBundle(const std::string& name, const Value& about) {
     Files files;
     for (const Value& path : listOf(memberOf(about, "files")))
         for (const std::string& file : filesIn(path.as<std::string>())) {
-            files.emplace_back(file, read(file));
+            files.emplace_back(file, asset(file));
             if (file.ends_with(".json")) parseJson(files.back().second, file);
             (*assets)[file] = std::make_shared<ValueMap>(ValueMap{{"kind", assetKind(file)}, {"file", file}});
             if (file.starts_with("scenes/")) scenes->push_back(file);

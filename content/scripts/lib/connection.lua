@@ -1,0 +1,29 @@
+-- The line to the game server. The program itself mends a broken one; when it has given up, it is opened once more from
+-- here, and after that the player decides.
+local Notice = require "lib.notice"
+local Text = require "lib.text"
+
+local Connection = {}
+local tried = false
+
+local function open() Router.GetInstance:CreateSocket(SocketType.TCP, {}) end
+
+--- Back to the sign-in.
+function Connection.leave() SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby) end
+
+function Connection.watch()
+    local function on(event, act) NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, Connection) end
+    on("RefreshScene", function() tried = false end)  -- signed in again
+    on("NetClosed", function()
+        if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then return end  -- the sign-in says it itself
+        if not tried then
+            tried = true
+            Notice.say(Text.say("reconnecting"), "glyph://📡")
+            return open()
+        end
+        Notice.ask{icon = "glyph://📡", title = Text.say("connection_lost"), text = Text.say("connect_again"),
+                   yes = Text.say("connect"), no = Text.say("leave"), act = open, refuse = Connection.leave}
+    end)
+end
+
+return Connection

@@ -1,0 +1,37 @@
+-- Items of all kinds: what they are called, how they look, how many of them the player has.
+local Text = require "lib.text"
+
+local Items = {}
+local Stamina, FirstPill, LastPill = 5, 52, 56
+
+local function row(id)
+    return ItemConfig.GetInstance:GetConfigItem(id)
+end
+
+function Items.name(id) return Text.of(row(id).title) end
+function Items.quality(id) return row(id).quality end
+
+--- The address of a picture of the tables.
+function Items.picture(id)
+    return UIResConfig.GetInstance:GetConfigItem(id).icon
+end
+
+--- Pills are balls in the colour of their quality, all others have a picture of their own.
+function Items.icon(id)
+    local item = row(id)
+    if item.type >= FirstPill and item.type <= LastPill then return "ui://common/Pill#" .. item.quality end
+    return Items.picture(item.iconSprite)
+end
+
+--- The picture as a letter, for use within a text.
+function Items.letter(id)
+    return Items.picture(row(id).iconSprite):sub(#"glyph://" + 1)
+end
+
+--- Currencies and stamina lie in the profile, everything else in the bag.
+function Items.held(id)
+    if id == Stamina then return PlayerDataMgr.GetInstance.mPowerNum end
+    return GoodDataMgr.GetInstance:GetGoodNum(id)
+end
+
+return Items

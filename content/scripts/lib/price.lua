@@ -1,0 +1,44 @@
+-- Prices and rewards: sequences of {id, count, quality}.
+local Items = require "lib.items"
+local List = require "lib.list"
+local Text = require "lib.text"
+
+local Price = {}
+
+--- From a cell of the tables, [[item, count], ...].
+function Price.ofTable(cell)
+    return List.of(cell, function(part)
+        return {id = part[0] // 1, count = part[1] // 1, quality = part.Count > 2 and part[2] // 1 or nil}
+    end)
+end
+
+--- The same from a cell that is kept as text.
+function Price.ofText(text)
+    local price = {}
+    for id, count in text:gmatch("%[(%d+),%s*(%d+)") do
+        price[#price + 1] = {id = tonumber(id), count = tonumber(count)}
+    end
+    return price
+end
+
+--- From the records of a message.
+function Price.ofItems(items)
+    return List.of(items, function(item) return {id = item.id, count = item.num, quality = item.quality} end)
+end
+
+--- "🪙 800"
+function Price.text(price)
+    local parts = {}
+    for i, part in ipairs(price) do parts[i] = Items.letter(part.id) .. " " .. Text.number(part.count) end
+    return table.concat(parts, "  ")
+end
+
+--- What the player lacks for it, in words; nil when he can pay.
+function Price.missing(price)
+    for _, part in ipairs(price) do
+        local short = part.count - Items.held(part.id)
+        if short > 0 then return Text.say("short", Text.number(short), Items.name(part.id)) end
+    end
+end
+
+return Price

@@ -1,0 +1,31 @@
+-- The lobby's scene: one of its stages can be seen at a time, or none behind a page that fills the screen.
+local Stage = {}
+local stages = {"island", "hero", "alchemy"}
+local figures = {}  -- by stage: the hero who stands there
+
+local function find(name)
+    local all = SceneObject.Find("stages")
+    return all and all.transform:Find(name)
+end
+
+function Stage.show(name)
+    for _, stage in ipairs(stages) do
+        local place = find(stage)
+        if place then place.gameObject:SetActive(stage == name) end
+    end
+end
+
+--- Puts the hero's figure where the stage has room for one.
+function Stage.stand(name, hero)
+    local place = find(name .. "/hero")
+    local old = figures[name]
+    if not place or old and old.model == hero.modelId and not IsNull(old.figure) then return end
+    if old and not IsNull(old.figure) then old.figure:Destroy() end
+    local figure = PoolMgr.GetInstance:LoadPrefab(hero.modelId)
+    figures[name] = {model = hero.modelId, figure = figure}
+    if not figure then return end
+    figure.transform:SetParent(place, false)
+    figure.transform.localPosition = {0, 0, 0}
+end
+
+return Stage

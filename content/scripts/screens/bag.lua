@@ -1,0 +1,24 @@
+-- Everything the player holds.
+local Gear = require "lib.gear"
+local List = require "lib.list"
+local Page = require "lib.page"
+local Text = require "lib.text"
+
+local Bag = Page.new{title = "bag", events = {"UpdateEquip"}}
+
+function Bag:tabs()
+    return {Text.say("all"), Text.say("gear"), Text.say("pills"), Text.say("materials"), Text.say("others")}
+end
+
+function Bag:cells(tab)
+    return List.of(GoodDataMgr.GetInstance:GetDataByType(tab - 1), Gear.cell)
+end
+
+function Bag:detail(cell) return Gear.detail(cell) end
+
+function Bag:foot()
+    local kinds = #self:cells(1)
+    return {text = Text.say("kinds", kinds)}
+end
+
+return Bag

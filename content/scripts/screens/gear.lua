@@ -1,0 +1,21 @@
+-- The forge: gear by the place where it is worn.
+local Gear = require "lib.gear"
+local List = require "lib.list"
+local Page = require "lib.page"
+local Text = require "lib.text"
+
+local Forge = Page.new{title = "gear", events = {"UpdateEquip"}}
+
+function Forge:tabs()
+    local tabs = {}
+    for slot = 1, 6 do tabs[slot] = Text.of(1000 + slot) end
+    return tabs
+end
+
+function Forge:cells(slot)
+    return List.of(GoodDataMgr.GetInstance:GetEquipDataByType(slot), Gear.cell)
+end
+
+function Forge:detail(cell) return Gear.detail(cell) end
+
+return Forge

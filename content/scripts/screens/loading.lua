@@ -1,0 +1,1 @@
+return require("lib.screen").new("lobby/Loading")

@@ -1,0 +1,83 @@
+-- The lobby: the way to every other screen, with a mark on those where something waits.
+local Clock = require "lib.clock"
+local Guide = require "lib.guide"
+local Items = require "lib.items"
+local List = require "lib.list"
+local Screen = require "lib.screen"
+local Stage = require "lib.stage"
+local Text = require "lib.text"
+
+local Lobby = Screen.new("lobby/Lobby", {
+    "UpdatePlayerData", "RefreshPackage", "UpdateActor", "TaskUpdate", "UpdateSign", "UpdateSevenActivity", "UpdateMails",
+    "FarmUpdate", "RelicUpdate", "GuideUpdate", "LanguageChanged",
+})
+
+-- Each place: the page behind it, the tab that it opens, and what waits there: a number, or just that something does.
+local places = {
+    tasks = {page = "tasks", waits = function()
+        local tasks = TaskMgr.GetInstance
+        return tasks:GetDaliyRewards().Count + tasks:GetOneTimeRewards().Count
+    end},
+    sign = {page = "sign", waits = function() return SignMgr.GetInstance.mIsGet == 0 end},
+    seven = {page = "seven", waits = function()
+        return SevenMgr.GetInstance:CheckReward() or SevenMgr.GetInstance:CheckDayReward()
+    end},
+    mail = {page = "mail", waits = function() return MailMgr.GetInstance:GetNotReadMail().Count end},
+    alchemy = {page = "alchemy"},
+    farm = {page = "farm", waits = function()
+        return #List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot) return plot:IsHarvest() or nil end)
+    end},
+    relics = {page = "relics"},
+    wishes = {page = "wishes"},
+    heroes = {page = "heroes"},
+    gear = {page = "gear", waits = function() return PlayerDataMgr.GetInstance:CheckCanEquip() end},
+    bag = {page = "bag"},
+    meridians = {page = "heroes", tab = 3, waits = function() return DrugRoleMgr.GetInstance:CheckPropertyDrugs() end},
+    shop = {page = "shop"},
+    settings = {page = "settings"},
+    realms = {page = "realms"},
+    profile = {page = "heroes"},
+    stamina = {page = "shop", tab = 5},
+    coins = {page = "shop", tab = 5},
+    stones = {page = "shop", tab = 6},
+}
+
+function Lobby:open()
+    for name, place in pairs(places) do
+        self.ui:GetChild(name).onClick:Add(function() require("screens." .. place.page):show(place.tab) end)
+    end
+    self.ui:GetChild("guide").onClick:Add(Guide.go)
+    Stage.show("island")
+end
+
+function Lobby:refresh()
+    local player = PlayerDataMgr.GetInstance
+    local needed = CityExpConfig.GetInstance:GetConfigItem(player.mFortLv)
+    self.ui:Fill{
+        profile = {name = player.mName, level = Text.say("level", player.mFortLv),
+                   bar = needed and needed.exp > 0 and player.mFortExp / needed.exp or 1},
+        stamina = {label = Text.number(player.mPowerNum)},
+        coins = {label = Text.number(player.mManaAir)},
+        stones = {label = Text.number(player.mManaStone)},
+    }
+    for name, place in pairs(places) do
+        if place.waits then
+            local waiting = place.waits()
+            local mark = self.ui:GetChild(name)
+            if type(waiting) == "number" then
+                mark:Fill{badge = waiting > 0 and Text.number(waiting) or ""}
+            else
+                mark:Fill{dot = waiting}
+            end
+        end
+    end
+    local realm = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()]
+    if realm and realm.mCfg then
+        self.ui:Fill{realms = {detail = ("%d · %s"):format(realm.mCfg.cost, Text.of(realm.mCfg.name))}}
+    end
+    local next = Guide.next()
+    self.ui:Fill{guide = {visible = next ~= nil, label = next and next.text or ""}}
+    if player.mCurHero then Stage.stand("island", player.mCurHero.mCfg) end
+end
+
+return Lobby

@@ -1,0 +1,61 @@
+#include "pack/compose.h"
+
+#include "platform/error.h"
+#include "platform/json.h"
+
+namespace {
+using Read = std::function<std::string(const std::string& file)>;
+
+/// What `above` says wins; maps within are joined, too.
+Value join(const Value& below, const Value& above) {
+    const auto* const first = std::get_if<Value::Map>(&below.data);
+    const auto* const second = std::get_if<Value::Map>(&above.data);
+    if (!first || !second) return above;
+    const auto joined = std::make_shared<ValueMap>(**first);
+    for (const auto& [key, value] : **second) (*joined)[key] = join(memberOf(below, key), value);
+    return joined;
+}
+
+/// Components of a class that the template has already change its first one; others are new.
+Value joinComponents(const Value& below, const Value& above) {
+    const auto joined = std::make_shared<Args>(listOf(below));
+    for (const Value& component : listOf(above)) {
+        const auto isSame = [&](const Value& other) { return memberOf(other, "class") == memberOf(component, "class"); };
+        const auto end = joined->begin() + static_cast<ptrdiff_t>(listOf(below).size());
+        const auto found = std::find_if(joined->begin(), end, isSame);
+        if (found == end)
+            joined->push_back(component);
+        else
+            *found = join(*found, component);
+    }
+    return joined;
+}
+
+Value compose(const Value& tree, const std::string& file, const Read& read, int depth) {
+    constexpr int Deepest = 16;
+    if (depth > Deepest) throw FormatError(file + ": its templates name each other in a circle");
+    const auto made = std::make_shared<ValueMap>();
+    if (const std::string base = textOf(memberOf(tree, "template")); !base.empty())
+        *made = *compose(parseJson(read(base), base), base, read, depth + 1).as<Value::Map>();
+    for (const auto& [key, value] : *tree.as<Value::Map>()) {
+        Value& place = (*made)[key];
+        if (key == "components") {
+            place = joinComponents(place, value);
+        } else if (key == "children" || key == "objects") {
+            const auto all = std::make_shared<Args>(listOf(place));
+            for (const Value& child : listOf(value)) all->push_back(compose(child, file, read, depth + 1));
+            place = all;
+        } else {
+            place = join(place, value);
+        }
+    }
+    made->erase("template");
+    return made;
+}
+}  // namespace
+
+std::string composeTemplate(const std::string& file, const Read& read) {
+    const std::string text = read(file);
+    if (text.find("\"template\"") == text.npos) return text;
+    return toJson(compose(parseJson(text, file), file, read, 0));
+}
