@@ -89,26 +89,6 @@ const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
     return store(key, pixels, static_cast<float>(drawn.left), static_cast<float>(drawn.top), drawn.colored);
 }
 
-<<<<<<< HEAD
-    return add(key, pixels, width, height,
-               {{}, static_cast<float>(drawn.left), static_cast<float>(drawn.top), drawn.colored});
-}
-
-/// Pictures are stored as large as they are, multiplied by their alpha like everything else.
-const Atlas::Picture* Atlas::find(const Texture& texture) {
-    const uint64_t key = uint64_t{texture.id} << 32 | 0xFFFFFFFF;  // no letter has this number
-    const auto known = mPictures.find(key);
-    if (known != mPictures.end()) return &known->second;
-    std::vector<uint8_t> pixels = texture.pixels;
-    for (size_t i = 0; i < pixels.size(); ++i)
-        if (i % 4 != 3) pixels[i] = static_cast<uint8_t>(pixels[i] * pixels[i | 3] / 255);
-    return add(key, pixels, texture.width, texture.height, {{}, 0, 0, true});
-}
-
-const Atlas::Picture* Atlas::add(uint64_t key, const std::vector<uint8_t>& pixels, int width, int height, Picture picture) {
-    constexpr int Gap = 1;  // or a neighbour shows at the edge of what is drawn between pixels
-    if (mX + width + Gap > mSize) {
-=======
 const Atlas::Picture* Atlas::find(const Texture& texture, int width, int height) {
     const uint64_t key = TextureKey | uint64_t{texture.id} << 28 | static_cast<uint64_t>(width) << 14 | static_cast<uint64_t>(height);
     const auto known = mPictures.find(key);
@@ -125,22 +105,10 @@ const Atlas::Picture* Atlas::find(const Texture& texture, int width, int height)
 const Atlas::Picture* Atlas::store(uint64_t key, const Pixels& pixels, float left, float top, bool colored) {
     constexpr int Gap = 1;  // or a neighbour shows at an edge
     if (mX + pixels.width + Gap > mSize) {
->>>>>>> 98af412 (wip: screens)
         mX = 0;
         mY += mRowHeight;
         mRowHeight = 0;
     }
-<<<<<<< HEAD
-    if (mY + height + Gap > mSize) return nullptr;
-    if (width > 0) {
-        bind();
-        glTexSubImage2D(GL_TEXTURE_2D, 0, mX, mY, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
-    }
-    picture.part = {static_cast<float>(mX), static_cast<float>(mY), static_cast<float>(width), static_cast<float>(height)};
-    mX += width + Gap;
-    mRowHeight = std::max(mRowHeight, height + Gap);
-    return &mPictures.emplace(key, picture).first->second;
-=======
     if (mY + pixels.height + Gap > mSize) return nullptr;
     bind();
     if (pixels.width > 0)
@@ -152,5 +120,4 @@ const Atlas::Picture* Atlas::store(uint64_t key, const Pixels& pixels, float lef
     mX += pixels.width + Gap;
     mRowHeight = std::max(mRowHeight, pixels.height + Gap);
     return &mPictures.emplace(key, Picture{part, width, height, left, top, colored}).first->second;
->>>>>>> 98af412 (wip: screens)
 }

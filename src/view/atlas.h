@@ -5,10 +5,6 @@
 #include <unordered_map>
 #include <vector>
 
-<<<<<<< HEAD
-#include "platform/math.h"
-=======
->>>>>>> 98af412 (wip: screens)
 #include "platform/texture.h"
 
 /// One texture for all letters, icons and pictures, each drawn into it in the size in which it is first seen.
@@ -23,19 +19,12 @@ class Atlas {
     Atlas();
     /// Null when there is no room left.
     const Picture* find(char32_t letter, float size, bool bold);
-<<<<<<< HEAD
-    const Picture* find(const Texture& texture);
-    /// Forgets everything; a texture that was full although it had just been emptied grows.
-    void restart();
-    float size() const { return static_cast<float>(mSize); }
-=======
     const Picture* find(const Texture& texture, int width, int height);
     /// A white pixel, for what has no picture.
     Rect white() const { return {0.5f / static_cast<float>(mSize), 0.5f / static_cast<float>(mSize), 0, 0}; }
     /// Forgets everything; a texture that was full although it had just been emptied grows. False when it cannot.
     bool restart();
     void frameDrawn() { mRestarts = 0; }
->>>>>>> 98af412 (wip: screens)
     void bind() const { glBindTexture(GL_TEXTURE_2D, mTexture); }
 
    private:
@@ -46,11 +35,7 @@ class Atlas {
         void resize(int newWidth, int newHeight);
     };
     void allocate();
-<<<<<<< HEAD
-    const Picture* add(uint64_t key, const std::vector<uint8_t>& pixels, int width, int height, Picture picture);
-=======
     const Picture* store(uint64_t key, const Pixels& pixels, float left, float top, bool colored);
->>>>>>> 98af412 (wip: screens)
     GLuint mTexture = 0;
     int mSize = 2048;
     int mX = 0, mY = 0, mRowHeight = 0;  // where the next picture goes

@@ -96,11 +96,7 @@ FlatPass::FlatPass()
 /// False when the atlas had no room for something, which is left out.
 bool FlatPass::collect(const PaintList& list) {
     mInstances.clear();
-<<<<<<< HEAD
-    mBlurs.clear();
-=======
     bool complete = true;
->>>>>>> 98af412 (wip: screens)
     for (const Quad& quad : list) {
         if (quad.kind == Quad::Blur) {
             mBlurs.emplace_back(mInstances.size(), &quad);
@@ -108,14 +104,6 @@ bool FlatPass::collect(const PaintList& list) {
         }
         const bool seen = quad.clip.width > 0 && quad.clip.height > 0;
         if (!seen || (quad.top.a <= 0 && quad.bottom.a <= 0 && quad.edge.a <= 0)) continue;
-<<<<<<< HEAD
-        const float radius = std::min({quad.radius, quad.rect.width / 2, quad.rect.height / 2});
-        mInstances.push_back({quad.rect, quad.clip, {}, radius, quad.border, quad.soft, quad.from, quad.sweep, quad.angle,
-                              static_cast<float>(quad.kind), quad.grey ? 1.0f : 0.0f, toBytes(quad.top),
-                              toBytes(quad.bottom), toBytes(quad.edge)});
-        if (quad.kind == Quad::Glyph && !addLetter(quad)) return false;
-        if (quad.kind == Quad::Picture && !addPicture(quad)) return false;
-=======
         Instance instance{};
         instance.rect = quad.rect;
         instance.clip = quad.clip;
@@ -163,7 +151,6 @@ bool FlatPass::fillLetter(Instance& instance, const Quad& quad) {
     } else {
         const float baseline = std::round(middle + size * 0.355f);
         instance.rect = {std::round(quad.rect.x + picture->left), baseline - picture->top, picture->width, picture->height};
->>>>>>> 98af412 (wip: screens)
     }
     return true;
 }
@@ -180,27 +167,8 @@ bool FlatPass::fillPicture(Instance& instance, const Quad& quad) {
     return true;
 }
 
-<<<<<<< HEAD
-/// One that is gone is not drawn.
-bool FlatPass::addPicture(const Quad& quad) {
-    const Texture* texture = Texture::find(quad.picture);
-    if (!texture) return mInstances.pop_back(), true;
-    const Atlas::Picture* picture = mAtlas.find(*texture);
-    if (!picture) return false;
-    const float scale = 1 / mAtlas.size();
-    const Rect& part = picture->part;
-    mInstances.back().part = {(part.x + quad.part.x * part.width) * scale, (part.y + quad.part.y * part.height) * scale,
-                              quad.part.width * part.width * scale, quad.part.height * part.height * scale};
-    mInstances.back().kind = 4;
-    return true;
-}
-
+/// Draws the instances from where the last call ended.
 void FlatPass::drawUpTo(size_t end) {
-=======
-void FlatPass::draw(const PaintList& list) {
-    while (!collect(list) && mAtlas.restart()) {}
-    mAtlas.frameDrawn();
->>>>>>> 98af412 (wip: screens)
     mQuads.use();
     mQuads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight)});
     mAtlas.bind();
@@ -209,7 +177,8 @@ void FlatPass::draw(const PaintList& list) {
 }
 
 void FlatPass::draw(const PaintList& list) {
-    while (!collect(list)) mAtlas.restart();
+    mBlurs.clear();
+    while (!collect(list) && mAtlas.restart()) mBlurs.clear();
     mAtlas.frameDrawn();
     mDrawn = 0;
     for (const auto& [place, quad] : mBlurs) {

@@ -22,15 +22,10 @@ class FlatPass {
         ColorBytes top, bottom, edge;
     };
     bool collect(const PaintList& list);
-<<<<<<< HEAD
-    bool addLetter(const Quad& quad);
-    bool addPicture(const Quad& quad);
-    void drawUpTo(size_t end);
-=======
     void fillShape(Instance& instance, const Quad& quad) const;
     bool fillLetter(Instance& instance, const Quad& quad);
     bool fillPicture(Instance& instance, const Quad& quad);
->>>>>>> 98af412 (wip: screens)
+    void drawUpTo(size_t end);
 
     Instances mQuads;
     Atlas mAtlas;

@@ -235,14 +235,12 @@ TEST_F(TablesTest, ChangingTheLanguageTellsEverybodyInOrder) {
     LanguageUtils::ChangeLanguage(0);
     LanguageUtils::ChangeLanguage(1);
     EXPECT_EQ(steps, (std::vector<std::string>{"ChangeLanguage before false", "LanguageChanged syht false"}));
-    ASSERT_TRUE(ui::translation("c1", "n1-x"));
-    EXPECT_EQ(*ui::translation("c1", "n1-x"), "雲");
-    EXPECT_FALSE(ui::translation("c1", "n2"));
+    EXPECT_EQ(ui::translationsOf("c1"), (ui::Translations{{"n1-x", "雲"}}));
     EXPECT_EQ(settings().number("Language"), 1);
 
     LanguageUtils::ChangeLanguage(2);  // whose file is missing: the font changes, the texts stay
     EXPECT_EQ(steps.size(), 3u);
     EXPECT_EQ(ui::font(), "jxzk");
-    EXPECT_TRUE(ui::translation("c1", "n1-x"));
+    EXPECT_EQ(ui::translationsOf("c1").size(), 1u);
     EXPECT_EQ(LanguageUtils::GetLanguageType(), 2) << "what the player chose counts at the next start";
 }

@@ -201,7 +201,8 @@ class Relations {
                 for (const int32_t id : idsIn(column, row))
                     if (id > 0) need(to, id, place);
             });
-        for (const auto& [table, columns] : Prices) eachCell(table, columns, [&](auto&... cell) { checkPrice(cell...); });
+        for (const auto& [table, columns] : Prices)
+            eachCell(table, columns, [this](const auto&... cell) { checkPrice(cell...); });
         checkItems();
         checkRelics();
         checkFurnaces();

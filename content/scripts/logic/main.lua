@@ -43,6 +43,8 @@ on("OpenErrorView", function(args)
                no = false, act = args[0] ~= 14 and Connection.leave or nil}
 end)
 
+LuaUIHelper.AddPackageByName("lobby")
+LuaUIHelper.AddPackageByName("pages")
 Connection.watch()
 SignIn:show()
 print("the scripts have taken over")
