@@ -162,7 +162,8 @@ TEST_F(FeaturesTest, Alchemy) {
     EXPECT_EQ(play("AlchemyMake", "id: 1 num: 2 useExtra: 1"), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SbagUpdate, messageID::SplayerUpdate}));
     int made = 0;
-    for (const auto& item : replyAs<msg::sAlchemyMake>().items()) made += item.num();
+    const auto pills = replyAs<msg::sAlchemyMake>();
+    for (const auto& item : pills.items()) made += item.num();
     EXPECT_EQ(made, 2);
     EXPECT_EQ(play("AlchemyMake", "id: 1 num: 99"), msg::not_enogouh_mana_air);
     EXPECT_EQ(play("AlchemyMake", "id: 3 num: 1"), msg::dungeon_limit);
@@ -213,22 +214,22 @@ TEST_F(FeaturesTest, Raffles) {
     const int tickets = countOf(5110);
     EXPECT_EQ(play("NormalRaffleRandom", "type: 1"), msg::ok);
     EXPECT_EQ(countOf(5110), tickets - 1);
-    EXPECT_EQ(play("NormalRaffleRandom", "type: 2"), msg::fail);
-    EXPECT_EQ(play("NormalRaffleRandom", "type: 10"), msg::ok);  // with luck; one of them is a good one
+    EXPECT_EQ(play("NormalRaffleRandom", "type: 3"), msg::fail);
+    EXPECT_EQ(play("NormalRaffleRandom", "type: 2"), msg::ok);  // with luck; one of them is a good one
     EXPECT_EQ(replyAs<msg::sNormalRaffleRandom>().items_size(), 10);
     EXPECT_EQ(client->push<msg::sRaffleShowUpdate>(messageID::SraffleShowUpdate).shows(0).nickname(), "云中客");
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SraffleUpdate, messageID::SbagUpdate}));
 
-    EXPECT_EQ(play("UpRaffleRandom", "type: 10"), msg::not_found_item);
+    EXPECT_EQ(play("UpRaffleRandom", "type: 2"), msg::not_found_item);
     EXPECT_EQ(play("UpRaffleSelect", "id: 603"), msg::ok);
-    EXPECT_EQ(play("UpRaffleRandom", "type: 10"), msg::ok);
+    EXPECT_EQ(play("UpRaffleRandom", "type: 2"), msg::ok);
     EXPECT_GE(countOf(603), 1);
     for (int stage = 1; stage <= 5; ++stage) {
         EXPECT_EQ(play("StepRaffleRandom"), msg::ok);
         EXPECT_EQ(replyAs<msg::sStepRaffleRandom>().items_size(), stage);
     }
     EXPECT_EQ(play("StepRaffleRandom"), msg::lv_limit);
-    EXPECT_EQ(play("SuitRaffleRandom", "type: 10 suitID: 1"), msg::ok);
+    EXPECT_EQ(play("SuitRaffleRandom", "type: 2 suitID: 1"), msg::ok);
     EXPECT_GE(client->push<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate).suits(0).ids_size(), 1);
     EXPECT_EQ(play("RaffleShowExit"), msg::ok);
 }

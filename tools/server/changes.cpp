@@ -109,6 +109,8 @@ void tellChanges(const Account& told, const Account& now, const Push& push) {
         addChanged(told.pills().roles(), now.pills().roles(), &msg::pDrugRole::id, update.mutable_roles());
         push(messageID::SdrugHoleUpdate, update);
     }
+    // Furnaces have no push of their own; clients take the list at any time.
+    if (!same(told.alchemy(), now.alchemy())) push(messageID::SalchemyInfo, now.alchemy());
     if (msg::sFarmUpdate update; !same(told.farm(), now.farm())) {
         addChanged(told.farm().farms(), now.farm().farms(), &msg::pFarm::index, update.mutable_farms());
         *update.mutable_unlockids() = now.farm().unlockids();

@@ -13,11 +13,10 @@ bool isWeapon(const Turn& turn, const msg::pItem& piece) {
 
 /// The enhancement of this piece at a level; null at level 0 and beyond the last.
 const EnhanceCfgItem* enhancement(const Turn& turn, const msg::pItem& piece, int32_t level) {
-    constexpr int32_t Gear = 1, Weapon = 2;
-    const int32_t type = isWeapon(turn, piece) ? Weapon : Gear;
+    const int32_t slot = turn.tables.items.GetConfigItem(piece.id())->equipSlot;
     for (const auto& [id, item] : turn.tables.enhancements.mCfgDict) {
         const auto* row = static_cast<const EnhanceCfgItem*>(item.get());
-        if (row->type == type && row->level == level) return row;
+        if (row->type == slot && row->level == level) return row;
     }
     return nullptr;
 }

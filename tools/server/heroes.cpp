@@ -136,9 +136,8 @@ void reckon(const Turn& turn, msg::pRole& hero) {
     for (const msg::pItem& worn : hero.equips()) values[worn.mainattr().attr()] += worn.mainattr().value();
     if (const msg::pDrugRole* pills = findRecord(turn.account.pills().roles(), &msg::pDrugRole::id, hero.id()))
         for (const auto& [pill, count] : pills->drugcount()) {
-            const auto row = turn.tables.pills.GetConfigItem(pill);  // `typec` is 1 + the attribute
-            if (row && row->typec > 0 && row->typec <= msg::eAttr_ARRAYSIZE)
-                values[row->typec - 1] += row->effectc * count;
+            const auto row = turn.tables.pills.GetConfigItem(pill);  // `typec` is the attribute
+            if (row && msg::eAttr_IsValid(row->typec)) values[row->typec] += row->effectc * count;
         }
     hero.clear_attrs();
     for (int i = 0; i < msg::eAttr_ARRAYSIZE; ++i) {

@@ -25,7 +25,7 @@ Items draw(Turn& turn, int32_t times, int32_t& left, const Items& special) {
     return got;
 }
 
-/// The option is the number of draws. Paid with tickets if there are enough, else with luck, else with money.
+/// Option 1 is one draw, 2 is ten. Paid with tickets if there are enough, else with luck, else with money.
 int32_t payDraws(Turn& turn, int32_t option) {
     const auto row = turn.tables.draws.GetConfigItem(option);
     require(row.get(), eResult::Fail);
@@ -33,7 +33,7 @@ int32_t payDraws(Turn& turn, int32_t option) {
     pay(turn, !tickets.empty() && canPay(turn.account, tickets) ? tickets
               : !luck.empty() && canPay(turn.account, luck)     ? luck
                                                                 : money);
-    return row->id;
+    return row->id == 1 ? 1 : 10;
 }
 
 void drawNormal(Turn& turn, const msg::cNormalRaffleRandom& request, msg::sNormalRaffleRandom& reply) {

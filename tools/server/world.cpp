@@ -196,12 +196,18 @@ Turn World::begin(Player& player) {
     const int64_t today = now() / Day;
     Turn turn{player.account, mTables, mRandom, now(), player.account.day() != today, *this};
     player.account.set_day(today);
-    for (const Feature* feature : features())
-        if (feature->settle) feature->settle(turn);
+    settle(turn);
     return turn;
 }
 
+void World::settle(Turn& turn) const {
+    for (const Feature* feature : features())
+        if (feature->settle) feature->settle(turn);
+}
+
 void World::finish(Player& player) {
+    Turn turn{player.account, mTables, mRandom, now(), false, *this};
+    settle(turn);  // what follows from the change belongs to the same pushes
     if (player.peer && player.ready) {
         tellChanges(player.told, player.account,
                     [&](messageID id, const auto& message) { send(*player.peer, id, message); });

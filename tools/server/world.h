@@ -56,6 +56,7 @@ class World {
     Player& playerOf(const std::string& code);
     Player* playerAt(const Peer& peer);
     Turn begin(Player& player);
+    void settle(Turn& turn) const;
     void finish(Player& player);
     void tellPrizes();
     void end(Player& player, int32_t reason);
