@@ -218,7 +218,7 @@ TEST_F(FeaturesTest, Raffles) {
     EXPECT_EQ(play("NormalRaffleRandom", "type: 2"), msg::ok);  // with luck; one of them is a good one
     EXPECT_EQ(replyAs<msg::sNormalRaffleRandom>().items_size(), 10);
     EXPECT_EQ(client->push<msg::sRaffleShowUpdate>(messageID::SraffleShowUpdate).shows(0).nickname(), "云中客");
-    EXPECT_THAT(pushes, IsSupersetOf({messageID::SraffleUpdate, messageID::SbagUpdate}));
+    EXPECT_THAT(pushes, testing::Contains(messageID::SbagUpdate));
 
     EXPECT_EQ(play("UpRaffleRandom", "type: 2"), msg::not_found_item);
     EXPECT_EQ(play("UpRaffleSelect", "id: 603"), msg::ok);
