@@ -76,9 +76,9 @@ msg::pStore& storeOf(Turn& turn, int32_t id) {
 
 /// `itemID` names the offer by its own id; `buyCount` tells how often it can still be bought.
 void buy(Turn& turn, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
-    msg::pStoreItem& offer = recordOf(storeOf(turn, request.storeid()).mutable_items(), &msg::pStoreItem::id,
-                                      request.itemid(), eResult::NotFoundItem);
-    require(turn.account.player().lv() >= turn.tables.stores.GetConfigItem(request.storeid())->unlock, eResult::LvLimit);
+    msg::pStore& store = storeOf(turn, request.storeid());
+    require(turn.account.player().lv() >= turn.tables.stores.GetConfigItem(store.storeid())->unlock, eResult::LvLimit);
+    msg::pStoreItem& offer = recordOf(store.mutable_items(), &msg::pStoreItem::id, request.itemid(), eResult::NotFoundItem);
     require(offer.buycount() > 0, eResult::Fail);
     pay(turn, offer.price());
     offer.set_buycount(offer.buycount() - 1);
