@@ -12,7 +12,8 @@ class RelationsTest : public GameTest {
 TEST_F(RelationsTest, OfTheSampleGameHold) {
     for (const std::string& line : brokenRelations()) ADD_FAILURE() << line;
     for (const auto picture : UIResConfig::GetInstance().rows()) {
-        std::string_view icon = picture->icon.value_or("");
+        const std::string address = picture->icon.value_or("");
+        std::string_view icon = address;
         ASSERT_TRUE(icon.starts_with("glyph://")) << picture->ToString();
         icon.remove_prefix(8);
         EXPECT_TRUE(Fonts::get().isIcon(nextLetter(icon)) && icon.empty()) << picture->ToString();
