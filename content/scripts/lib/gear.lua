@@ -18,8 +18,8 @@ end
 function Gear.cell(good)
     local isGear = good.mItemCfg.equipSlot > 0
     return {
-        id = good.mResId, quality = isGear and good.mQuality or nil, good = good,
-        count = not isGear and good.mNum or good.Level > 0 and "+" .. good.Level or nil,
+        id = good.mResId, quality = isGear and good.mQuality or nil, good = good, key = good.mId,
+        count = not isGear and good.mNum or isGear and good.Level > 0 and "+" .. good.Level or nil,
         tag = good:CheckEquiped() and Text.say("worn") or nil,
     }
 end
@@ -29,12 +29,29 @@ local function values(piece)
     if not main then return {} end
     local now, next = enhancement(piece, piece.Level), enhancement(piece, piece.Level + 1)
     local column = columns[main.attr]
-    local more = next and next[column] - (now and now[column] or 0)
-    return List.join({{Text.of(1200 + main.attr), Text.number(main.value), more and more > 0 and "+" .. more}},
+    local more = next and next[column] - (now and now[column] or 0) or 0
+    return List.join({{Text.of(1200 + main.attr), Text.number(main.value), more > 0 and "+" .. more or nil}},
         List.of(piece.mProperties, function(id)
             local attribute = AttrColourConfig.GetInstance:GetConfigItem(id)
             return attribute and {Text.of(attribute.name)}
         end))
+end
+
+--- The set that a piece belongs to, with what the hero wears of it.
+local function set(piece)
+    local row = piece.mEquipAttrCfg
+    local set = row and row.setsId > 0 and SetsConfig.GetInstance:GetConfigItem(row.setsId)
+    if not set then return end
+    local worn = 0
+    local pieces = List.of(set.equips, function(id)
+        local isWorn = PlayerDataMgr.GetInstance.mCurHero:CheckResIdInEquip(id)
+        worn = worn + (isWorn and 1 or 0)
+        return {id = id, missing = not isWorn}
+    end)
+    local effects = List.of(set.attrSets, function(id, place)
+        return ("%d: %s"):format(2 * place + 2, Text.of(AttrColourConfig.GetInstance:GetConfigItem(id).name))
+    end)
+    return {name = ("%s %d/%d"):format(Text.of(set.name), worn, #pieces), text = table.concat(effects, "\n"), items = pieces}
 end
 
 --- Copies of the piece and what stands for them, as the ids that a request names.
@@ -42,25 +59,38 @@ local function copies(piece)
     return List.of(GoodDataMgr.GetInstance:GetEquipAdvances(piece, piece.Star), function(copy) return copy.mId end)
 end
 
+local function wear(piece)
+    if piece:CheckEquiped() then return {text = Text.say("take_off"), ask = {"Equip", piece.HeroId, piece.mId}} end
+    local row = piece.mEquipAttrCfg
+    local hero = PlayerDataMgr.GetInstance.mCurHero
+    local owner = row and row.professionClass > 0 and row.professionClass ~= hero.mId and HeroConfig.GetInstance:GetConfigItem(row.professionClass)
+    return {text = Text.say("wear"), ask = {"Equip", hero.mId, piece.mId}, reason = owner and Text.say("only_for", Text.of(owner.name)) or nil}
+end
+
+local function reset(piece)
+    return {text = Text.say("reset"), act = function()
+        Notice.ask{icon = Items.icon(piece.mResId), title = Text.say("reset_question", Items.name(piece.mResId)),
+                   text = Text.say("reset_result"), yes = Text.say("reset"),
+                   act = function() SceneMgr.GetInstance:SendMsg(ESceneEvent.EquipReset, {piece.mId}) end}
+    end}
+end
+
 local function actions(piece)
     local next = enhancement(piece, piece.Level + 1)
     local materials = copies(piece)
     local needed = GoodDataMgr.GetInstance.mEquipAdvanceNum
-    local isTop = piece.mQuality >= TopQuality
     return {
         {text = Text.say("enhance"), price = next and Price.ofText(next.meterial), reason = not next and Text.say("highest") or nil,
          ask = {"EquipEnhance", piece.mId, 1}},
-        {text = Text.say("upgrade"),
-         reason = isTop and Text.say("highest") or #materials < needed and Text.say("copies", needed - #materials) or nil,
+        {text = Text.say("upgrade"), detail = Text.say("takes_copies", needed),
+         reason = piece.mQuality >= TopQuality and Text.say("highest")
+             or #materials < needed and Text.say("copies", needed - #materials) or nil,
          ask = {"EquipAdvance", piece.mId, {table.unpack(materials, 1, needed)}}},
-        {text = Text.say("star"),
+        {text = Text.say("star"), detail = Text.say("takes_copies", 1),
          reason = piece.Star >= TopStar and Text.say("highest") or #materials < 1 and Text.say("copies", 1) or nil,
-         ask = {"EquipStar", piece.mId, materials[1]}},
-        {text = Text.say("reset"), reason = piece.Level == 0 and Text.say("not_enhanced") or nil, act = function()
-            Notice.ask{icon = Items.icon(piece.mResId), title = Text.say("reset_question", Items.name(piece.mResId)),
-                       text = Text.say("reset_result"), yes = Text.say("reset"),
-                       act = function() SceneMgr.GetInstance:SendMsg(ESceneEvent.EquipReset, {piece.mId}) end}
-        end},
+         ask = {"EquipStar", piece.mId, materials[1] or 0}},
+        wear(piece),
+        piece.Level > 0 and reset(piece) or nil,
     }
 end
 
@@ -70,9 +100,9 @@ function Gear.detail(cell)
     local isGear = good.mItemCfg.equipSlot > 0
     local quality = cell.quality or good.mItemCfg.quality
     return {
-        item = cell, name = Items.name(good.mResId), stars = good.Star,
+        item = cell, name = Items.name(good.mResId), stars = isGear and good.Star or nil,
         kind = Text.of(1100 + quality) .. " · " .. Text.of(good.mItemCfg.typeName),
-        text = Text.of(good.mItemCfg.desc),
+        text = Text.of(good.mItemCfg.desc), set = isGear and set(good) or nil,
         values = isGear and values(good) or {}, actions = isGear and actions(good) or {},
     }
 end

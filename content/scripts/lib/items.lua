@@ -19,7 +19,7 @@ end
 --- Pills are balls in the colour of their quality, all others have a picture of their own.
 function Items.icon(id)
     local item = row(id)
-    if item.type >= FirstPill and item.type <= LastPill then return "ui://common/Pill#" .. item.quality end
+    if item.type >= FirstPill and item.type <= LastPill then return "ui://common/Orb#" .. item.quality end
     return Items.picture(item.iconSprite)
 end
 

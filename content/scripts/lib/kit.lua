@@ -6,7 +6,7 @@ local Text = require "lib.text"
 
 local Kit = {}
 
---- A cell for {id, count, quality, tag, dot}; `icon` stands for things that are no items.
+--- A cell for {id, count, quality, tag, dot}; `icon` stands for things that are no items. Nothing gives an empty cell.
 function Kit.item(item)
     if not item then return {quality = "none", icon = "", count = "", tag = "", dot = false} end
     return {
@@ -18,21 +18,36 @@ function Kit.item(item)
     }
 end
 
---- A button for {text, price, reason, ask, act, done}: grey with the reason, or with what the player lacks of the price.
---- `ask` is a scene event with its arguments, `send` a message with its fields; `done` hears of a granted one.
+--- What a request says, as one text: the same for the same request.
+local function wordsOf(request)
+    if type(request) ~= "table" then return tostring(request) end
+    local words = {}
+    for key, part in pairs(request) do words[#words + 1] = key .. "=" .. wordsOf(part) end
+    return table.concat(words, " ")
+end
+
+--- A button for {text, price, reason, ask, done}: grey with the reason, or with what the player lacks of the price. What
+--- it costs besides items is a `detail`.
+--- `ask` is a scene event with its arguments. In its place `send` is a message with its fields, and `act` a function.
+--- `done(reply)` runs once the request was granted.
 function Kit.button(button, action)
     button.visible = action ~= nil
     if not action then return end
+    local price = action.price or {}
+    local request = wordsOf(action.ask or action.send)
+    if button.data ~= request then button.waiting = false end  -- it was another one's, whose reply is still on its way
+    button.data = request
     button:Fill{
         text = action.text,
-        detail = action.price and Price.text(action.price) or "",
-        reason = action.reason or action.price and Price.missing(action.price) or "",
+        icon = #price == 1 and Items.icon(price[1].id) or "",
+        detail = action.detail or #price == 1 and Text.number(price[1].count) or Price.text(price),
+        reason = action.reason or Price.missing(price) or "",
     }
     button.onClick:Set(function()
         if action.act then return action.act() end
         button.waiting = true
         local function answered(reply)
-            if not IsNull(button) then button.waiting = false end
+            if not IsNull(button) and button.data == request then button.waiting = false end
             if reply and (reply.result or 0) == 0 and action.done then action.done(reply) end
         end
         if action.send then
@@ -43,10 +58,12 @@ function Kit.button(button, action)
     end)
 end
 
---- One cell for each of the things, shown by `show(cell, thing)`.
-function Kit.list(list, things, show)
-    list.itemRenderer = function(index, cell) show(cell, things[index + 1]) end
-    list.numItems = #things
+--- One cell for each of the things, shown by `show(cell, thing)`. The list may get other fields with them.
+function Kit.list(list, things, show, fields)
+    fields = fields or {}
+    fields.itemRenderer = function(index, cell) show(cell, things[index + 1]) end
+    fields.numItems = fields.numItems or #things
+    list:Fill(fields)
 end
 
 --- One thing that something takes, and how many the player has.
@@ -60,10 +77,15 @@ end
 --- A row for {item, name, text, needs, action, click}.
 function Kit.row(cell, row)
     local item = Kit.item(row.item)
-    cell:Fill{cell = item, quality = item.quality, name = row.name, effect = row.text or "",
+    cell:Fill{cell = item, quality = item.quality, title = row.name, effect = row.text or "",
               need1 = need(row.needs and row.needs[1]), need2 = need(row.needs and row.needs[2])}
     Kit.button(cell:GetChild("buy"), row.action)
     cell:GetChild("cell").onClick:Set(row.click)
+end
+
+--- A line for {label, number, change}.
+function Kit.value(cell, value)
+    cell:Fill{label = value[1], number = value[2] or "", change = value[3] or ""}
 end
 
 return Kit

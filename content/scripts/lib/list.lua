@@ -17,4 +17,11 @@ function List.join(...)
     return joined
 end
 
+--- Where the first item stands for which `test(item)` holds; nil without one.
+function List.find(list, test)
+    for place, item in ipairs(list) do
+        if test(item) then return place end
+    end
+end
+
 return List

@@ -1,10 +1,11 @@
--- What comes up over any screen: a short line, a question, what the player was given.
+-- What comes up over any screen: a short line, a question, something to write, what the player was given.
 local Items = require "lib.items"
 local Kit = require "lib.kit"
 local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
+local Window = require "lib.window"
 
 local Notice = {}
 local ShownFor = 2  -- seconds
@@ -25,33 +26,53 @@ function Notice.say(text, icon)
     end)
 end
 
-local function open(package, component)
-    local window = UI.Window()
-    window.contentPane = UI.Package.Create(package, component)
-    window:Show()
-    return window, window.contentPane
-end
-
-local function close(window)
-    window:Hide()
-    Timer.after(0.5, function() if not IsNull(window) then window:Dispose() end end)
-end
-
 --- {icon, title, text, yes, no, act, refuse}: `act` runs when the player agrees. With `no` = false he can only agree.
 function Notice.ask(question)
-    local window, dialog = open("common", "Dialog")
-    dialog:Fill{icon = question.icon, title = question.title, body = question.text or "",
-                no = {visible = question.no ~= false}}
-    if question.yes then dialog:Fill{yes = question.yes} end
-    if question.no then dialog:Fill{no = question.no} end
-    dialog:GetChild("no").onClick:Add(function()
-        close(window)
-        if question.refuse then question.refuse() end
+    local window, dialog = Window.open("common/Dialog", {
+        icon = question.icon, title = question.title, body = question.text or "",
+        yes = question.yes, no = {visible = question.no ~= false, text = question.no or nil},
+    })
+    local function on(button, act)
+        dialog:GetChild(button).onClick:Add(function()
+            Window.close(window)
+            if act then act() end
+        end)
+    end
+    on("yes", question.act)
+    on("no", question.refuse)
+end
+
+--- {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, act}: `act(form, ...)` gets what was written. The
+--- form stays until `form.close()`; `form:refuse(reason)` lets the player try again.
+function Notice.write(question)
+    local window, view = Window.open("lobby/Form", {
+        icon = question.icon, title = question.title, body = question.text or "",
+        yes = question.yes, no = {visible = question.no ~= false, text = question.no or nil},
+    })
+    local fields, yes = {}, view:GetChild("yes")
+    for i = 1, 2 do
+        fields[i] = view:GetChild("field" .. i)
+        fields[i].visible = question.fields[i] ~= nil
+        if question.fields[i] then fields[i]:Fill{label = question.fields[i]} end
+    end
+    local form = {}
+    function form.isOpen() return not IsNull(view) end
+    function form.close() Window.close(window) end
+    function form:refuse(reason)
+        if IsNull(view) then return end
+        yes.waiting = false
+        view:Fill{problem = reason}
+    end
+    yes.onClick:Add(function()
+        for i in ipairs(question.fields) do
+            if fields[i].text == "" then return form:refuse(question.fields[i].prompt) end
+        end
+        yes.waiting = true
+        view:Fill{problem = ""}
+        question.act(form, fields[1].text, fields[2].text)
     end)
-    dialog:GetChild("yes").onClick:Add(function()
-        close(window)
-        if question.act then question.act() end
-    end)
+    view:GetChild("no").onClick:Add(form.close)
+    return form
 end
 
 --- Shows what the player was given: the records of a message.
@@ -59,11 +80,11 @@ function Notice.reward(items)
     local reward = Price.ofItems(items)
     if #reward == 0 then return end
     AudioManager.GetInstance:PlayUI(20)
-    local window, view = open("lobby", "Rewards")
+    local window, view = Window.open("lobby/Rewards", {title = Text.say("received"), ok = Text.say("take")})
     Kit.list(view:GetChild("items"), reward, function(cell, item)
-        cell:Fill{cell = Kit.item(item), name = Items.name(item.id)}
+        cell:Fill{cell = Kit.item(item), title = Items.name(item.id)}
     end)
-    view:GetChild("ok").onClick:Add(function() close(window) end)
+    view:GetChild("ok").onClick:Add(function() Window.close(window) end)
 end
 
 function Server.onProblem(text) Notice.say(text, "glyph://⚠") end

@@ -1,26 +1,24 @@
--- Pages: a header, tabs, and a list of rows or a grid of cells. Most of them differ in nothing but what they list, so
--- that is what a page says:
---   title             the name of its words
---   tabs()            words above the list, nothing without tabs
---   rows(tab)         what Kit.row takes, or
---   cells(tab)        what Kit.item takes, with anything else that `detail(cell)` wants to know of the chosen one
---   foot(tab)         a line below: {text, action}
---   stage             a stage of the scene beside the list, with what `card()` says below it
+-- Pages: a header, tabs, and below them what a tab shows. Most of them differ in nothing but what they list, so that is
+-- what a page says:
+--   title          the name of its words
+--   tabs()         words above the list, or {label, dot}; nothing without tabs
+--   rows(tab)      what Kit.row takes; or
+--   values(tab)    what Kit.value takes, for the tabs where it gives something; or
+--   cells(tab)     what Kit.item takes. `detail(cell)` tells more about the chosen one; a `key` finds it again in a list that
+--                  has changed.
+--   foot(tab)      a line below: {text, actions}
+--   stage          a stage of the scene beside the list, with what `card()` says below it
+--   everySecond    true where times run down
 local Items = require "lib.items"
 local Kit = require "lib.kit"
+local List = require "lib.list"
 local Screen = require "lib.screen"
-local Stage = require "lib.stage"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
-local Page = Screen:extend{}
+local Page = Screen:new{}
 local purse = {2, 1}  -- coins and stones
-
-function Page.new(page)
-    page.events = page.events or {}
-    for _, event in ipairs{"UpdatePlayerData", "RefreshPackage"} do table.insert(page.events, event) end
-    return setmetatable(page, Page)
-end
+local CellGap, CellPitch = 16, 112
 
 function Page:show(...)
     self.component = self.stage and "pages/StagePage" or self.cells and "pages/GridPage" or "pages/ListPage"
@@ -29,28 +27,26 @@ end
 
 --- `tab` counts from 1.
 function Page:open(tab)
-    self.tab, self.chosen = tab or 1, 1
+    self.tab, self.place, self.key = tab or 1, 1, nil
     self.lists = self.ui:GetChild("lists")
-    self.ui:Fill{header = {title = Text.say(self.title)}}
     self.ui:GetChild("header.back").onClick:Add(function() self:close() end)
     local tabs = self.lists:GetChild("tabs")
     tabs.onChanged:Add(function()
-        self.tab, self.chosen = tabs.selectedIndex + 1, 1
+        self.tab, self.place, self.key = tabs.selectedIndex + 1, 1, nil
         self.lists:GetChild("list"):ScrollToItem(0)
         self:refresh()
     end)
-    if self.everySecond then self.timer = Timer.every(1, function() self:refresh() end) end
-    Stage.show(self.stage)
+    if self.everySecond then self.timer = Timer.every(1, function() self:changed() end) end
 end
 
 function Page:close()
     Timer.stop(self.timer)
     self.timer = nil
     Screen.close(self)
-    Stage.show("island")
 end
 
 function Page:refresh()
+    self.ui:Fill{header = {title = Text.say(self.title)}}
     for i, id in ipairs(purse) do
         self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(id), label = Text.number(Items.held(id))}}}
     end
@@ -60,55 +56,81 @@ function Page:refresh()
     tabBar.items = tabs
     if #tabs > 0 then tabBar.selectedIndex = self.tab - 1 end
 
-    local things = (self.cells or self.rows)(self, self.tab)
-    if self.cells then
-        self:showCells(things)
-    else
-        Kit.list(self.lists:GetChild("list"), things, Kit.row)
-    end
-    self.lists:Fill{nothing = {visible = #things == 0, text = Text.say("nothing")}}
-
     local foot = self.foot and self:foot(self.tab)
+    local actions = foot and foot.actions or {}
     self.lists:Fill{foot = {visible = foot ~= nil, note = foot and foot.text or ""}}
-    Kit.button(self.lists:GetChild("foot.action"), foot and foot.action)
+    for i = 1, 2 do Kit.button(self.lists:GetChild("foot.action" .. i), actions[i]) end
+
+    self.lists:Fill{nothing = {visible = self:showThings() == 0, text = Text.say("nothing")}}
     if self.card then self:showCard(self:card()) end
 end
 
-function Page:showCells(cells)
-    self.chosen = math.min(self.chosen, #cells)
+--- Gives how many there are.
+function Page:showThings()
+    if self.cells then return self:showCells(self:cells(self.tab)) end
     local list = self.lists:GetChild("list")
-    Kit.list(list, cells, function(cell, item) cell:Fill(Kit.item(item)) end)
-    list.selectedIndex = self.chosen - 1
-    list.onClickItem:Set(function()
-        self.chosen = list.selectedIndex + 1
-        self:refresh()
-    end)
-    self:showDetail(cells[self.chosen] and self:detail(cells[self.chosen]))
+    local values = self.values and self:values(self.tab)
+    local things = values or self:rows(self.tab)
+    if values then
+        Kit.list(list, things, Kit.value, {item = "ui://pages/Value", layout = "grid", gap = 8})
+    else
+        Kit.list(list, things, Kit.row, {item = "ui://common/ListRow", layout = "column", gap = 11})
+    end
+    return #things
 end
 
---- {item, name, kind, stars, values = {{label, number, change}}, text, actions}
+function Page:showCells(cells)
+    local place = self.key and List.find(cells, function(cell) return cell.key == self.key end) or self.place
+    self:choose(cells, math.min(place, #cells))
+    local list = self.lists:GetChild("list")
+    local fitting = ((list.width + CellGap) // CellPitch) * ((list.height + CellGap) // CellPitch)
+    Kit.list(list, cells, function(cell, item)
+        cell:Fill(Kit.item(item))
+        cell.touchable = item ~= nil
+    end, {numItems = math.max(#cells, fitting // 1)})  -- empty ones fill the panel
+    list.selectedIndex = self.place - 1
+    list.onClickItem:Set(function()
+        self:choose(cells, list.selectedIndex + 1)
+        self:refresh()
+    end)
+    local chosen = cells[self.place]
+    self:showDetail(chosen and self:detail(chosen))
+    return #cells
+end
+
+function Page:choose(cells, place)
+    self.place, self.key = place, cells[place] and cells[place].key
+end
+
+--- {item, name, kind, stars, values = {{label, number, change}}, text, set = {name, text, items}, actions}
 function Page:showDetail(detail)
     local view = self.ui:GetChild("detail")
-    view.visible = detail ~= nil
+    view:Fill{filled = detail ~= nil}
     if not detail then return end
     local item = Kit.item(detail.item)
     local values, actions = detail.values or {}, detail.actions or {}
     view:Fill{
-        cell = item, quality = item.quality, name = detail.name, kind = detail.kind or "",
-        stars = ("⭐"):rep(detail.stars or 0), text = detail.text or "",
+        cell = item, quality = item.quality, title = detail.name, kind = detail.kind or "",
+        stars = {visible = detail.stars ~= nil, level = detail.stars or 0}, body = detail.text or "",
         values = {visible = #values > 0, height = 34 * #values + 14},
+        set = {visible = detail.set ~= nil},
         buttons = {visible = #actions > 0, height = (#actions + 1) // 2 * 76 - 12},
     }
-    Kit.list(view:GetChild("values"), values, function(cell, value)
-        cell:Fill{label = value[1], number = value[2] or "", change = value[3] or ""}
-    end)
+    if detail.set then
+        view:Fill{set = {title = detail.set.name, effect = detail.set.text}}
+        Kit.list(view:GetChild("set.items"), detail.set.items, function(cell, piece)
+            cell:Fill(Kit.item(piece))
+            cell:Fill{icon = {alpha = piece.missing and 0.35 or 1, grey = piece.missing or false}}
+        end)
+    end
+    Kit.list(view:GetChild("values"), values, Kit.value)
     Kit.list(view:GetChild("buttons"), actions, Kit.button)
 end
 
 --- {item, name, value, text, progress, left, right}
 function Page:showCard(card)
-    self.ui:Fill{card = {cell = Kit.item(card.item), name = card.name, value = card.value or "", text = card.text or "",
-                         bar = card.progress or 0, left = card.left or "", right = card.right or ""}}
+    self.ui:Fill{card = {cell = Kit.item(card.item), title = card.name, value = card.value or "", effect = card.text or "",
+                         bar = {value = card.progress or 0}, left = card.left or "", right = card.right or ""}}
 end
 
 return Page

@@ -7,12 +7,12 @@ local Server = {}
 
 -- A reply is named like its request. These are not.
 local replies = {
+    Equip = "RoleChangeEquip",
     EquipAdvance = "EquipUpgrade",
     DrugPutIn = "DrugHolePutIn",
     DrugGetOut = "DrugHoleGetOut",
     DrugSpeedUp = "DrugHoleSpeedUp",
     ExchangeMana = "ManaAirBuy",
-    PowerBuy = "PowerBuy",
     NpcStoreBuy = "StoreBuy",
     NpcStoreRefresh = "StoreRefresh",
     CSuitRaffleRandom = "SuitRaffleRandom",
@@ -23,33 +23,30 @@ local replies = {
 }
 local LongestWait = 5  -- seconds
 
-local waiting = {}  -- by the id of the reply
+local waiting = {}  -- by the id of the reply: who asked, the first one first, as replies come in the order of requests
 
 --- "EquipEnhance" is answered by the message sEquipEnhance, whose id is called SequipEnhance.
 local function idOf(kind, name)
     return messageID[kind .. name:sub(1, 1):lower() .. name:sub(2)]
 end
 
-local function finish(id, reply)
-    local request = waiting[id]
-    if not request then return end
-    waiting[id] = nil
+local function answer(request, reply)
+    local done = request.done
+    request.done = nil
     Timer.stop(request.timer)
-    request.done(reply)
+    if done then done(reply) end
 end
 
 local function expect(name, done)
     local id = idOf("S", name)
-    finish(id, nil)  -- asked again before the first answer: the later one counts
     Router.GetInstance:OnLuaMsg(id)
-    waiting[id] = {
-        parser = _G["s" .. name].Parser,
-        done = done,
-        timer = Timer.after(LongestWait, function()
-            Server.onProblem(Text.say("no_reply"))
-            finish(id, nil)
-        end),
-    }
+    local request = {parser = _G["s" .. name].Parser, done = done}
+    request.timer = Timer.after(LongestWait, function()
+        Server.onProblem(Text.say("no_reply"))
+        answer(request, nil)  -- it keeps its place: a late reply is still its own
+    end)
+    waiting[id] = waiting[id] or {}
+    table.insert(waiting[id], request)
 end
 
 --- Raises a scene event and calls `done(reply)` with its answer, or `done(nil)` when there is none in time.
@@ -64,15 +61,24 @@ function Server.send(name, fields, done)
     Router.GetInstance:SendMsg(idOf("C", name), ProtobufExtention.Deserialize(_G["c" .. name](fields)))
 end
 
---- Shows the player what went wrong; the screens set it.
+--- Shows the player what went wrong; the notices set it.
 function Server.onProblem(text) print(text) end
 
 Router.GetInstance:InitLuaCallBack(function(id, body)
-    local request = waiting[id]
+    local request = waiting[id] and table.remove(waiting[id], 1)
     if not request then return end
     local reply = request.parser:ParseFrom(body)
     if (reply.result or 0) ~= 0 then Server.onProblem(Text.of(300 + reply.result)) end
-    finish(id, reply)
+    answer(request, reply)
 end)
+
+-- What was on its way when the line broke is lost.
+NotifyMgr.GetInstance:OnLuaMsg(GameEvent.NetReConnect, function()
+    local lost = waiting
+    waiting = {}
+    for _, requests in pairs(lost) do
+        for _, request in ipairs(requests) do answer(request, nil) end
+    end
+end, Server)
 
 return Server

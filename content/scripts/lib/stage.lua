@@ -1,6 +1,5 @@
 -- The lobby's scene: one of its stages can be seen at a time, or none behind a page that fills the screen.
 local Stage = {}
-local stages = {"island", "hero", "alchemy"}
 local figures = {}  -- by stage: the hero who stands there
 
 local function find(name)
@@ -9,7 +8,7 @@ local function find(name)
 end
 
 function Stage.show(name)
-    for _, stage in ipairs(stages) do
+    for _, stage in ipairs{"island", "hero", "alchemy"} do
         local place = find(stage)
         if place then place.gameObject:SetActive(stage == name) end
     end

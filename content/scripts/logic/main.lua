@@ -2,30 +2,30 @@
 -- program tells them, and the screens ask the rest.
 local Connection = require "lib.connection"
 local Notice = require "lib.notice"
+local Screen = require "lib.screen"
 local Text = require "lib.text"
+local Window = require "lib.window"
 local Loading = require "screens.loading"
 local Lobby = require "screens.lobby"
-local NickName = require "screens.nickname"
 local SignIn = require "screens.sign_in"
 
 local function on(events, act)
-    for event in events:gmatch("%w+") do
-        NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function(...) act(...) end, {})
-    end
+    for event in events:gmatch("%w+") do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, {}) end
 end
 
--- the way into the lobby
+-- the way into the lobby and out of it
 on("OpenLoginUI", function() SignIn:show() end)
-on("NickNameOpen", function() NickName:show() end)
 on("OpenLoadingUI", function() Loading:show() end)
-on("CloseLoadingUI", function() Loading:close() end)
+on("CloseLoadingUI NetClosed", function() Loading:close() end)
 on("OpenLobbyUI", function()
-    SignIn:close()
-    NickName:close()
-    Lobby:show()
+    Screen.closeAll()
     LaunchApp.ShowMainCamera()
+    Lobby:show()
 end)
-on("ExitLobby", function() Lobby:close() end)
+on("ExitLobby", function()
+    Window.closeAll()
+    Screen.closeAll()
+end)
 
 -- what the player is told, whatever he does
 on("ShowMsg", function(args) Notice.say(args[0]) end)
@@ -37,10 +37,16 @@ on("MakeAlchemyBigReward", function(args)
     Notice.reward(args[1])
     Notice.reward(args[0])
 end)
+
+-- what ends his stay
 on("OpenErrorView", function(args)
     local texts = {[2] = "elsewhere", [14] = "kept_account"}
-    Notice.ask{icon = "glyph://🚪", title = Text.say("session_over"), text = Text.say(texts[args[0]] or "session_ended"),
-               no = false, act = args[0] ~= 14 and Connection.leave or nil}
+    Notice.ask{icon = "glyph://🚪", title = Text.say(args[0] == 14 and "welcome_back" or "session_over"),
+               text = Text.say(texts[args[0]] or "session_ended"), no = false, act = args[0] ~= 14 and Connection.leave or nil}
+end)
+on("PlayTimeLimit", function()
+    if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then return end  -- the sign-in says it itself
+    Notice.ask{icon = "glyph://🌙", title = Text.say("good_night"), text = Text.say("played_enough"), no = false, act = Connection.leave}
 end)
 
 LuaUIHelper.AddPackageByName("lobby")

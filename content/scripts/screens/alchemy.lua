@@ -5,7 +5,7 @@ local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
-local Alchemy = Page.new{title = "alchemy", stage = "alchemy"}
+local Alchemy = Page:new{title = "alchemy", stage = "alchemy"}
 local kinds = {54, 55, 52, 56}  -- of pills, one for each tab
 local Coins, TopLevel = 2, 5
 

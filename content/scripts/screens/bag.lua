@@ -4,7 +4,7 @@ local List = require "lib.list"
 local Page = require "lib.page"
 local Text = require "lib.text"
 
-local Bag = Page.new{title = "bag", events = {"UpdateEquip"}}
+local Bag = Page:new{title = "bag", events = {"UpdateEquip"}}
 
 function Bag:tabs()
     return {Text.say("all"), Text.say("gear"), Text.say("pills"), Text.say("materials"), Text.say("others")}
@@ -16,9 +16,8 @@ end
 
 function Bag:detail(cell) return Gear.detail(cell) end
 
-function Bag:foot()
-    local kinds = #self:cells(1)
-    return {text = Text.say("kinds", kinds)}
+function Bag:foot(tab)
+    return {text = Text.say("kinds", #self:cells(tab))}
 end
 
 return Bag

@@ -6,7 +6,7 @@ local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
-local Farm = Page.new{title = "farm", everySecond = true, events = {"FarmUpdate", "UpdateFarmSkills"}}
+local Farm = Page:new{title = "farm", everySecond = true, events = {"FarmUpdate", "UpdateFarmSkills"}}
 local SecondsForWater, Water = 60, 3
 local Springs = {{name = "growth_spring", icon = "glyph://💧"}, {name = "yield_spring", icon = "glyph://⛲"}}  -- by type
 
@@ -79,7 +79,7 @@ function Farm:foot(tab)
     if tab ~= 1 then return end
     local ripe = List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return plot:IsHarvest() and index or nil end)
     return {text = Text.say("water_held", Text.number(Items.held(Water))),
-            action = {text = Text.say("harvest_all"), reason = #ripe == 0 and Text.say("nothing_ripe") or nil, ask = {"FarmGain", ripe}}}
+            actions = {{text = Text.say("harvest_all"), reason = #ripe == 0 and Text.say("nothing_ripe") or nil, ask = {"FarmGain", ripe}}}}
 end
 
 return Farm

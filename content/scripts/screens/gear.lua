@@ -4,7 +4,7 @@ local List = require "lib.list"
 local Page = require "lib.page"
 local Text = require "lib.text"
 
-local Forge = Page.new{title = "gear", events = {"UpdateEquip"}}
+local Forge = Page:new{title = "gear", events = {"UpdateEquip"}}
 
 function Forge:tabs()
     local tabs = {}

@@ -1,4 +1,4 @@
--- One hero at a time: how he grows, what he wears, his acupoints and his pills.
+-- One hero at a time: how he grows, what he can do, what he wears, his acupoints and his pills.
 local Gear = require "lib.gear"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -9,36 +9,41 @@ local Stage = require "lib.stage"
 local Text = require "lib.text"
 local Trial = require "lib.trial"
 
-local Heroes = Page.new{title = "heroes", stage = "hero", everySecond = true, events = {
-    "UpdateActor", "UpdateEquip", "UpdateHoleUpdate", "SelectCurRole",
+local Heroes = Page:new{title = "heroes", stage = "hero", everySecond = true, events = {
+    "UpdateActor", "UpdateEquip", "UpdateHoleUpdate",
 }}
 local Health, Attack = 0, 1  -- attributes
-local StageLevels, Places, Slots = 36, 6, 6
+local RealmLevels, Slots = 36, 6
+local RealmPill, WonderPill = 56, 52  -- kinds of items
+local Needle, Dew = 5112, 3
+local SecondsForDew = 300
+local Invitations = {{id = 5111, count = 1}, {id = 1, count = 500}}  -- either brings a new hero
 local StandIn = {icon = "glyph://➕"}
 
-function Heroes:open(tab)
-    self.id = PlayerDataMgr.GetInstance.mCurRoleId
-    Page.open(self, tab)
-end
-
-function Heroes:hero() return PlayerDataMgr.GetInstance:GetHero(self.id) end
+function Heroes:hero() return PlayerDataMgr.GetInstance.mCurHero end
 
 function Heroes:tabs()
-    return {Text.say("growth"), Text.say("gear"), Text.say("acupoints"), Text.say("pills"), Text.say("companions")}
+    return {Text.say("growth"), Text.say("attributes"), Text.say("gear"), Text.say("meridians"), Text.say("pills"), Text.say("companions")}
 end
 
 function Heroes:rows(tab)
-    Stage.stand("hero", self:hero().mCfg)
-    return ({self.growth, self.gear, self.acupoints, self.pills, self.companions})[tab](self, self:hero())
+    return ({[1] = self.growth, [3] = self.gear, [4] = self.acupoints, [5] = self.pills, [6] = self.companions})[tab](self, self:hero())
 end
+
+function Heroes:values(tab)
+    return tab == 2 and self:attributes(self:hero()) or nil
+end
+
+local function realmOf(hero) return (hero.mLv - 1) // RealmLevels end
 
 function Heroes:card()
     local hero = self:hero()
+    Stage.stand("hero", hero.mCfg)
     local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
     return {
-        item = {icon = Items.picture(hero.mCfg.iconSprite), quality = (hero.mLv - 1) // StageLevels + 2},
-        name = Text.of(hero.mCfg.name), value = Text.say("level", hero.mLv), text = Text.of(30100 + hero.mId),
-        progress = level and hero.mExp / level.exp or 1,
+        item = {icon = Items.picture(hero.mCfg.iconSprite), quality = realmOf(hero) + 2},
+        name = Text.of(hero.mCfg.name), value = Text.say("level", hero.mLv), text = Text.of(38101 + realmOf(hero)),
+        progress = level and math.min(1, hero.mExp / level.exp) or 1,
         left = Text.of(1200 + Attack) .. " " .. Text.number(hero.mAttrDict[Attack].AttrValue),
         right = Text.of(1200 + Health) .. " " .. Text.number(hero.mAttrDict[Health].AttrValue),
     }
@@ -46,26 +51,65 @@ end
 
 -- ---------------------------------------------------------------- growth
 
-function Heroes:growth(hero)
+--- The pill that opens the next realm.
+local function realmPill(realm)
+    return List.of(DrugConfig.GetInstance.mCfgDict, function(pill)
+        return pill.costState == realm and ItemConfig.GetInstance:GetConfigItem(pill.id).type == RealmPill and {id = pill.id, count = 1} or nil
+    end)
+end
+
+--- The step to the next level. Some are trials: they succeed when the player does.
+local function levelUp(hero)
     local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
     local next = levelExpConfig.GetInstance:GetConfigItem(hero.mLv + 1)
-    local short = level and level.exp - hero.mExp or 0
-    local levelUp = {text = Text.say("level_up"), ask = {"RoleLvUp", hero.mId}, reason = not next and Text.say("highest")
+    local short = level.exp - hero.mExp
+    local action = {text = Text.say("level_up"), ask = {"RoleLvUp", hero.mId}, reason = not next and Text.say("highest")
         or short > 0 and Text.say("short", Text.number(short), Text.say("cultivation")) or nil}
-    if level and level.lvupBigID > 0 then  -- a great step; the last one of a realm is greater still
-        local event = hero.mLv % StageLevels == 0 and "RoleHugeLvUp" or "RoleBigLvUp"
-        levelUp.act = function()
-            Trial.begin(level.lvupBigID, function() Server.ask(event, {hero.mId, 1}, function() end) end)
+    local function tryFor(event, trial)
+        action.act = function()
+            Trial.begin(trial, function() Server.ask(event, {hero.mId, 1}, function() end) end)
         end
     end
+    if hero.mLv % RealmLevels == 0 then
+        action.price = realmPill(realmOf(hero))
+        tryFor("RoleHugeLvUp", 2 * realmOf(hero) + 2)
+    elseif level.lvupBigID > 0 then
+        tryFor("RoleBigLvUp", level.lvupBigID)
+    end
+    return action
+end
+
+function Heroes:growth(hero)
+    local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
     local pills = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
     local gathered = pills and pills.BasePool + pills.ExpPool or 0
     return {
         {item = {icon = "glyph://🌅", quality = 4}, name = Text.say("next_level", hero.mLv + 1),
-         text = Text.say("cultivation") .. " " .. Text.number(hero.mExp) .. " / " .. Text.number(level and level.exp or 0), action = levelUp},
+         text = Text.say("cultivation") .. " " .. Text.number(hero.mExp) .. " / " .. Text.number(level.exp), action = levelUp(hero)},
         {item = {icon = "glyph://🧘", quality = 2}, name = Text.say("gathered"), text = Text.say("gathered_text", Text.number(gathered)),
-         action = {text = Text.say("claim"), reason = gathered == 0 and Text.say("nothing") or nil, ask = {"ExpFromExpPool", hero.mId}}},
+         action = {text = Text.say("claim"), reason = gathered == 0 and Text.say("nothing_gathered") or nil, ask = {"ExpFromExpPool", hero.mId}}},
     }
+end
+
+-- ---------------------------------------------------------------- attributes
+
+-- How the server counts what is no whole number: tenths of a percent, or parts of a unit.
+local percents = {[3] = true, [4] = true, [5] = true, [6] = true, [8] = true, [10] = true, [15] = true, [22] = true, [23] = true}
+local parts = {[2] = 1000, [9] = 100}
+
+local function amount(kind, value)
+    if percents[kind] then return ("%g%%"):format(value / 10) end
+    return parts[kind] and ("%g"):format(value / parts[kind]) or Text.number(value)
+end
+
+function Heroes:attributes(hero)
+    local values = List.of(hero.mAttrDict, function(attribute, kind)
+        return attribute.AttrValue ~= 0 and {Text.of(1200 + kind), amount(kind, attribute.AttrValue)} or nil
+    end)
+    return List.join(values, List.of(hero:GetPropertys(), function(id)
+        local attribute = AttrColourConfig.GetInstance:GetConfigItem(id)
+        return attribute and {Text.of(attribute.name)}
+    end))
 end
 
 -- ---------------------------------------------------------------- gear
@@ -78,11 +122,11 @@ function Heroes:gear(hero)
             return not piece:CheckEquiped() and piece or nil
         end)
         local best = others[1]
-        rows[#rows + 1] = {
+        rows[slot] = {
             item = worn and Gear.cell(worn) or StandIn, name = worn and Items.name(worn.mResId) or Text.of(1000 + slot),
             text = worn and Text.of(1200 + worn.mMainAttr.attr) .. " " .. Text.number(worn.mMainAttr.value) or Text.say("empty_slot"),
-            action = best and {text = Text.say("wear"), icon = Items.icon(best.mResId), ask = {"Equip", hero.mId, best.mId}}
-                or {text = Text.say("take_off"), ask = {"Equip", hero.mId, worn and worn.mId}, reason = not worn and Text.say("nothing_fits") or nil},
+            action = worn and {text = Text.say("take_off"), ask = {"Equip", hero.mId, worn.mId}}
+                or {text = Text.say("wear"), ask = {"Equip", hero.mId, best and best.mId or 0}, reason = not best and Text.say("nothing_fits") or nil},
         }
     end
     return rows
@@ -91,18 +135,20 @@ end
 -- ---------------------------------------------------------------- acupoints
 
 function Heroes:acupoints(hero)
-    local open, free = {}, 0
-    for place, point in pairs(hero.mAcupoints) do open[point] = place end
-    free = open[0] or hero.mAcupoints.Count < Places and hero.mAcupoints.Count
-    return List.of(AcupointConfig.GetInstance.mCfgDict, function(point)
-        local place = open[point.id]
+    local open, free = {}, hero.mAcupoints.Count
+    for place, point in pairs(hero.mAcupoints) do
+        if point == 0 then free = math.min(free, place) end
+        open[point] = true
+    end
+    local row = HeroAcupointConfig.GetInstance:GetConfigItem(hero.mId)
+    return List.of(row.acupointList, function(id, place)
+        local point = AcupointConfig.GetInstance:GetConfigItem(id)
         return {
-            item = {icon = Items.picture(point.acupointIcon), quality = place and 3 or 0, tag = place and "✓" or nil},
+            item = {icon = Items.picture(point.acupointIcon), quality = open[id] and 3 or 0, tag = open[id] and "✓" or nil},
             name = Text.of(point.name), text = Text.of(AttrColourConfig.GetInstance:GetConfigItem(point.attrId).name),
-            action = place and {text = Text.say("close"), ask = {"RoleChangeAcupoint", hero.mId, 0, place}}
-                or {text = Text.say("open"), ask = {"RoleChangeAcupoint", hero.mId, point.id, free or 0},
-                    reason = hero.mLv < point.unlockLevel and Text.say("from_level", point.unlockLevel)
-                        or not free and Text.say("no_place") or nil},
+            action = {text = Text.say("open"), price = not open[id] and {{id = Needle, count = row.cost[place]}} or nil,
+                      ask = {"RoleChangeAcupoint", hero.mId, id, free},
+                      reason = open[id] and Text.say("is_open") or hero.mLv < point.unlockLevel and Text.say("from_level", point.unlockLevel) or nil},
         }
     end)
 end
@@ -115,23 +161,42 @@ local function raise(name, icon, level, next, event, hero)
                       ask = {event, hero.mId}}}
 end
 
-function Heroes:pills(hero)
-    local state = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
-    if not state then return {} end
-    local stage = (hero.mLv - 1) // StageLevels
+--- What works at the moment, and how it could be done sooner.
+local function atWork(hero, state)
     local rows = List.of(state.DrugHoles, function(pill, place)
         return {item = {id = pill}, name = Items.name(pill), text = place == 0 and Text.say("works", Text.time(state.DrugTime)) or Text.say("waits"),
                 action = {text = Text.say("take_out"), ask = {"DrugGetOut", hero.mId, place}}}
     end)
-    local function pillRow(event, verb)
-        return function(pill)
-            local isFull = event == "DrugPutIn" and not state:CheckAutoPutDrug()
-            return {item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId), text = Text.of(60000 + pill.mResId),
-                    action = {text = Text.say(verb), ask = {event, pill.mResId, hero.mId}, reason = isFull and Text.say("no_hole") or nil}}
-        end
+    if #rows > 0 then
+        local drops = math.max(1, math.ceil(state.DrugTime / SecondsForDew))
+        rows[#rows + 1] = {item = {id = Dew}, name = Items.name(Dew), text = Text.say("hurry_text"),
+                           action = {text = Text.say("hurry"), price = {{id = Dew, count = drops}}, ask = {"DrugSpeedUp", hero.mId, drops, 0}}}
     end
-    return List.join(rows, List.of(GoodDataMgr.GetInstance:GetCultDrugs(stage), pillRow("DrugPutIn", "put_in")),
-        List.of(GoodDataMgr.GetInstance:GetMedicinesByLevel(ItemType.MediProperty, stage), pillRow("DrugUse", "swallow")), {
+    return rows
+end
+
+local function pillRow(pill, text, action)
+    return {item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId), text = text, action = action}
+end
+
+function Heroes:pills(hero)
+    local state = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
+    if not state then return {} end
+    local bag, realm = GoodDataMgr.GetInstance, realmOf(hero)
+    local noHole = not state:CheckAutoPutDrug() and Text.say("no_hole") or nil
+    return List.join(atWork(hero, state),
+        List.of(bag:GetCultDrugs(realm), function(pill)
+            return pillRow(pill, Text.of(60000 + pill.mResId), {text = Text.say("put_in"), ask = {"DrugPutIn", pill.mResId, hero.mId}, reason = noHole})
+        end),
+        List.of(bag:GetMedicinesByLevel(ItemType.MediProperty, realm), function(pill)
+            local taken, most = state.mDrugCount[pill.mResId] or 0, pill.mCfg.useMax
+            return pillRow(pill, ("%s · %d/%d"):format(Text.of(60000 + pill.mResId), taken, most), {
+                text = Text.say("swallow"), ask = {"DrugUse", pill.mResId, hero.mId}, reason = taken >= most and Text.say("highest") or nil})
+        end),
+        List.of(bag:GetMedicinesByType(WonderPill), function(pill)
+            local buff = DrugBuffConfig.GetInstance:GetConfigItem(pill.mResId)
+            return buff and pillRow(pill, Text.of(60000 + pill.mResId), {text = Text.say("swallow"), ask = {"DrugHoleAddBuff", hero.mId, pill.mResId, 1}})
+        end), {
             raise("holes", "glyph://🕳", state.HoleCountLv, state:GetCountLvCfg(state.HoleCountLv + 1), "DrugHoleCountLvUp", hero),
             raise("warmth", "glyph://♨", state.HoleEffectLv, state:GetEffectLvCfg(state.HoleEffectLv + 1), "DrugHoleEffectLvUp", hero),
         })
@@ -139,16 +204,16 @@ end
 
 -- ---------------------------------------------------------------- companions
 
-function Heroes:companions()
+function Heroes:companions(chosen)
+    local price = Price.missing({Invitations[1]}) and 2 or 1
     return List.of(HeroConfig.GetInstance.mCfgDict, function(row)
         local held = PlayerDataMgr.GetInstance:GetHero(row.id)
-        local action = {text = Text.say("invite"), ask = {"RoleUnlock", row.id, 1}}
-        if held then
-            action = {text = Text.say("choose"), ask = {"RoleSelect", row.id}, reason = row.id == self.id and Text.say("chosen_one") or nil,
-                      done = function() self.id = row.id self:refresh() end}
-        end
-        return {item = {icon = Items.picture(row.iconSprite), quality = held and 3 or 0, tag = row.id == self.id and "✓" or nil},
-                name = Text.of(row.name), text = Text.of(30100 + row.id), action = action}
+        return {
+            item = {icon = Items.picture(row.iconSprite), quality = held and 3 or 0, tag = row.id == chosen.mId and "✓" or nil},
+            name = Text.of(row.name), text = Text.of(30100 + row.id),
+            action = held and {text = Text.say("choose"), ask = {"RoleSelect", row.id}, reason = row.id == chosen.mId and Text.say("chosen_one") or nil}
+                or {text = Text.say("invite"), price = {Invitations[price]}, ask = {"RoleUnlock", row.id, price}},
+        }
     end)
 end
 

@@ -1,16 +1,14 @@
 -- The lobby: the way to every other screen, with a mark on those where something waits.
-local Clock = require "lib.clock"
 local Guide = require "lib.guide"
-local Items = require "lib.items"
 local List = require "lib.list"
 local Screen = require "lib.screen"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
 
-local Lobby = Screen.new("lobby/Lobby", {
-    "UpdatePlayerData", "RefreshPackage", "UpdateActor", "TaskUpdate", "UpdateSign", "UpdateSevenActivity", "UpdateMails",
-    "FarmUpdate", "RelicUpdate", "GuideUpdate", "LanguageChanged",
-})
+local Lobby = Screen:new{component = "lobby/Lobby", stage = "island", events = {
+    "UpdateActor", "TaskUpdate", "UpdateSign", "UpdateSevenActivity", "UpdateMails", "FarmUpdate", "RelicUpdate", "GuideUpdate",
+}}
+local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
 -- Each place: the page behind it, the tab that it opens, and what waits there: a number, or just that something does.
 local places = {
@@ -32,10 +30,13 @@ local places = {
     heroes = {page = "heroes"},
     gear = {page = "gear", waits = function() return PlayerDataMgr.GetInstance:CheckCanEquip() end},
     bag = {page = "bag"},
-    meridians = {page = "heroes", tab = 3, waits = function() return DrugRoleMgr.GetInstance:CheckPropertyDrugs() end},
+    meridians = {page = "heroes", tab = 4, waits = function() return DrugRoleMgr.GetInstance:CheckPropertyDrugs() end},
     shop = {page = "shop"},
-    settings = {page = "settings"},
     realms = {page = "realms"},
+}
+-- The same for what needs no name.
+local others = {
+    settings = {page = "settings"},
     profile = {page = "heroes"},
     stamina = {page = "shop", tab = 5},
     coins = {page = "shop", tab = 5},
@@ -43,41 +44,42 @@ local places = {
 }
 
 function Lobby:open()
-    for name, place in pairs(places) do
-        self.ui:GetChild(name).onClick:Add(function() require("screens." .. place.page):show(place.tab) end)
+    for _, known in ipairs{places, others} do
+        for name, place in pairs(known) do
+            self.ui:GetChild(name).onClick:Add(function() require("screens." .. place.page):show(place.tab) end)
+        end
     end
     self.ui:GetChild("guide").onClick:Add(Guide.go)
-    Stage.show("island")
+end
+
+local function mark(waiting)
+    if type(waiting) == "number" then return {badge = waiting > 0 and Text.number(waiting) or ""} end
+    return {dot = waiting}
 end
 
 function Lobby:refresh()
     local player = PlayerDataMgr.GetInstance
+    local hero = player.mCurHero
     local needed = CityExpConfig.GetInstance:GetConfigItem(player.mFortLv)
     self.ui:Fill{
-        profile = {name = player.mName, level = Text.say("level", player.mFortLv),
-                   bar = needed and needed.exp > 0 and player.mFortExp / needed.exp or 1},
+        profile = {title = player.mName, level = Text.say("level", player.mFortLv), portrait = {school = schools[hero.mCfg.schtype]},
+                   bar = {value = needed and needed.exp > 0 and player.mFortExp / needed.exp or 1}},
         stamina = {label = Text.number(player.mPowerNum)},
         coins = {label = Text.number(player.mManaAir)},
         stones = {label = Text.number(player.mManaStone)},
     }
     for name, place in pairs(places) do
-        if place.waits then
-            local waiting = place.waits()
-            local mark = self.ui:GetChild(name)
-            if type(waiting) == "number" then
-                mark:Fill{badge = waiting > 0 and Text.number(waiting) or ""}
-            else
-                mark:Fill{dot = waiting}
-            end
-        end
+        local element = self.ui:GetChild(name)
+        element.text = Text.say(name)
+        if place.waits then element:Fill(mark(place.waits())) end
     end
     local realm = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()]
     if realm and realm.mCfg then
-        self.ui:Fill{realms = {detail = ("%d · %s"):format(realm.mCfg.cost, Text.of(realm.mCfg.name))}}
+        self.ui:Fill{realms = {text = Text.say("enter_realm"), detail = ("%d · %s"):format(realm.mCfg.cost, Text.of(realm.mCfg.name))}}
     end
     local next = Guide.next()
     self.ui:Fill{guide = {visible = next ~= nil, label = next and next.text or ""}}
-    if player.mCurHero then Stage.stand("island", player.mCurHero.mCfg) end
+    Stage.stand("island", hero.mCfg)
 end
 
 return Lobby

@@ -5,7 +5,7 @@ local Notice = require "lib.notice"
 local Page = require "lib.page"
 local Text = require "lib.text"
 
-local Mail = Page.new{title = "mail", events = {"UpdateMails", "RefreshMails"}}
+local Mail = Page:new{title = "mail", events = {"UpdateMails", "RefreshMails"}}
 
 function Mail:rows()
     return List.of(MailMgr.GetInstance:GetMails(), function(letter)
@@ -26,7 +26,7 @@ end
 function Mail:foot()
     local unread = List.of(MailMgr.GetInstance:GetNotReadMail(), function(letter) return letter.mId end)
     return {text = Text.say("letters_stay"),
-            action = {text = Text.say("take_all"), ask = {"MailGet", unread}, reason = #unread == 0 and Text.say("nothing") or nil}}
+            actions = {{text = Text.say("take_all"), ask = {"MailGet", unread}, reason = #unread == 0 and Text.say("nothing") or nil}}}
 end
 
 return Mail

@@ -6,7 +6,7 @@ local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
-local Realms = Page.new{title = "realms"}
+local Realms = Page:new{title = "realms"}
 local Stamina = 5
 local Closed, Passed, Claimable = 0, 2, 2  -- states of a realm and of its rewards
 

@@ -5,7 +5,7 @@ local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
-local Relics = Page.new{title = "relics", events = {"RelicUpdate"}}
+local Relics = Page:new{title = "relics", events = {"RelicUpdate"}}
 
 function Relics:tabs()
     return List.of(RelicStepConfig.GetInstance.mCfgDict, function(step) return Text.say("shelf", step.id) end)

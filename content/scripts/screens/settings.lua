@@ -1,38 +1,92 @@
--- Language, sound, and the way out.
-local List = require "lib.list"
+-- Language and sound; for who has signed in also his account.
 local Notice = require "lib.notice"
 local Page = require "lib.page"
+local Server = require "lib.server"
 local Text = require "lib.text"
 
-local Settings = Page.new{title = "settings"}
+local Settings = Page:new{title = "settings"}
 local languages = {[0] = "English", "繁體中文", "简体中文"}
+local Quiet = 0.05  -- a volume below is silence
 
-local function sound(name, icon, volume, change)
-    local isOn = volume > 0.05
-    return {item = {icon = icon, quality = isOn and 2 or 0}, name = Text.say(name), text = Text.say(isOn and "on" or "off"),
-            action = {text = Text.say(isOn and "turn_off" or "turn_on"), act = function() change(isOn and 0 or 0.5) end}}
+local function isInLobby() return SceneMgr.GetInstance.mCurState == ESCENESTATE.LOBBY end
+
+function Settings:tabs()
+    return isInLobby() and {Text.say("general"), Text.say("account")} or {}
 end
 
-function Settings:rows()
+function Settings:rows(tab)
+    return tab == 1 and self:general() or self:account()
+end
+
+-- ---------------------------------------------------------------- general
+
+function Settings:sound(name, icon, volume, change)
+    local isOn = volume > Quiet
+    return {item = {icon = icon, quality = isOn and 2 or 0}, name = Text.say(name), text = Text.say(isOn and "on" or "off"),
+            action = {text = Text.say(isOn and "turn_off" or "turn_on"), act = function()
+                change(AudioManager.GetInstance, isOn and 0 or 0.5)
+                self:refresh()
+            end}}
+end
+
+function Settings:general()
     local rows = {}
     for type = 0, 2 do
+        local isChosen = LanguageUtils.LanguageType == type
         rows[#rows + 1] = {
-            item = {icon = "glyph://💬", quality = LanguageUtils.LanguageType == type and 1 or 0}, name = languages[type], text = "",
-            action = {text = Text.say("choose"), reason = LanguageUtils.LanguageType == type and Text.say("chosen_one") or nil,
-                      act = function() LanguageUtils.ChangeLanguage(type) self:show() end},
+            item = {icon = "glyph://💬", quality = isChosen and 1 or 0}, name = languages[type],
+            action = {text = Text.say("choose"), reason = isChosen and Text.say("chosen_one") or nil,
+                      act = function() LanguageUtils.ChangeLanguage(type) end},
         }
     end
     local audio = AudioManager.GetInstance
-    rows[#rows + 1] = sound("music", "glyph://🎵", audio.mBgmVolume, function(v) audio:ChangeBgmVolume(v) self:refresh() end)
-    rows[#rows + 1] = sound("sounds", "glyph://🔔", audio.mOneShotVolume, function(v) audio:ChangeOneShotVolume(v) self:refresh() end)
-    rows[#rows + 1] = {item = {icon = "glyph://🚪", quality = 0}, name = Text.say("sign_out"), text = PlayerDataMgr.GetInstance.mName,
-                       action = {text = Text.say("leave"), act = function()
-                           Notice.ask{icon = "glyph://🚪", title = Text.say("sign_out_question"), act = function()
-                               self:close()
-                               SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby)
-                           end}
-                       end}}
+    rows[#rows + 1] = self:sound("music", "glyph://🎵", audio.mBgmVolume, audio.ChangeBgmVolume)
+    rows[#rows + 1] = self:sound("sounds", "glyph://🔔", audio.mOneShotVolume, audio.ChangeOneShotVolume)
     return rows
+end
+
+-- ---------------------------------------------------------------- account
+
+--- Sends what the player wrote, and closes the form once it was taken.
+local function answer(form, text)
+    return function(reply)
+        if not reply or reply.result ~= 0 then return form:refuse(reply and Text.of(300 + reply.result) or Text.say("no_reply")) end
+        form.close()
+        Notice.say(text, "glyph://✨")
+    end
+end
+
+local function rename()
+    Notice.write{icon = "glyph://🍃", title = Text.say("nickname"), fields = {{prompt = Text.say("your_name"), maxLength = 16}},
+                 act = function(form, name) Server.ask("CreateName", {name}, answer(form, Text.say("renamed", name))) end}
+end
+
+local function feedback()
+    Notice.write{icon = "glyph://💌", title = Text.say("feedback"), text = Text.say("feedback_text"),
+                 fields = {{prompt = Text.say("your_words"), maxLength = 200}}, yes = Text.say("send_letter"),
+                 act = function(form, text) Server.send("Feedback", {type = 1, text = text}, answer(form, Text.say("feedback_thanks"))) end}
+end
+
+local function delete()
+    Notice.ask{icon = "glyph://🍂", title = Text.say("delete_question"), text = Text.say("delete_result"), yes = Text.say("delete"),
+               act = function() Server.ask("CDeleteUser", {}, function() end) end}
+end
+
+local function signOut()
+    Notice.ask{icon = "glyph://🚪", title = Text.say("sign_out_question"), yes = Text.say("sign_out"),
+               act = function() SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby) end}
+end
+
+function Settings:account()
+    local function row(icon, name, text, verb, act)
+        return {item = {icon = icon, quality = 0}, name = Text.say(name), text = text, action = {text = Text.say(verb), act = act}}
+    end
+    return {
+        row("glyph://🍃", "your_name", PlayerDataMgr.GetInstance.mName, "change", rename),
+        row("glyph://💌", "feedback", Text.say("feedback_text"), "write", feedback),
+        row("glyph://🚪", "sign_out", Text.say("sign_out_text"), "sign_out", signOut),
+        row("glyph://🍂", "delete_account", Text.say("delete_text"), "delete", delete),
+    }
 end
 
 return Settings

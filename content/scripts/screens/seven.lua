@@ -7,7 +7,7 @@ local Price = require "lib.price"
 local Task = require "lib.task"
 local Text = require "lib.text"
 
-local Seven = Page.new{title = "seven", events = {"UpdateSevenActivity"}}
+local Seven = Page:new{title = "seven", events = {"UpdateSevenActivity"}}
 local Days = 7
 
 function Seven:tabs()

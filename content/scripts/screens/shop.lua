@@ -7,7 +7,7 @@ local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
-local Shop = Page.new{title = "shop", events = {"UpdateShop", "UpdateStoreData", "UpdatePowerShopInfo"}}
+local Shop = Page:new{title = "shop", events = {"UpdateShop", "UpdateStoreData", "UpdatePowerShopInfo"}}
 local Stores, Parcels, Supplies, Offers = 3, 4, 5, 6  -- tabs; the first three are stores
 local Stamina, Stones, PurchasesADay = 5, 1, 5
 
@@ -106,8 +106,8 @@ function Shop:foot(tab)
     local store = tab <= Stores and Game.StoreDataMgr.GetInstance:GetStoreData(tab)
     if not store then return end
     return {text = Text.say("refreshes", store.mResidueTimes),
-            action = {text = Text.say("new_goods"), price = store.mNextTimes > 1 and Price.ofItems(store.refreshCost) or nil,
-                      reason = store.mResidueTimes < 1 and Text.say("tomorrow") or nil, ask = {"NpcStoreRefresh", store.mId}}}
+            actions = {{text = Text.say("new_goods"), price = store.mNextTimes > 1 and Price.ofItems(store.refreshCost) or nil,
+                      reason = store.mResidueTimes < 1 and Text.say("tomorrow") or nil, ask = {"NpcStoreRefresh", store.mId}}}}
 end
 
 return Shop

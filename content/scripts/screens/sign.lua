@@ -5,7 +5,7 @@ local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
-local Sign = Page.new{title = "sign", events = {"UpdateSign"}}
+local Sign = Page:new{title = "sign", events = {"UpdateSign"}}
 
 function Sign:cells()
     local taken = SignMgr.GetInstance.mGetDay

@@ -1,36 +1,68 @@
--- Who plays? The account's name is all that the stand-in server asks for.
+-- Who plays? The account's name is all that the stand-in server asks for. New players also choose a name, and in China
+-- everybody registers with the legal one, as minors may play for an hour a day.
+local Notice = require "lib.notice"
 local Screen = require "lib.screen"
 local Text = require "lib.text"
 
-local SignIn = Screen.new("lobby/SignIn")
+local SignIn = Screen:new{component = "lobby/SignIn", stage = "island"}
+local account = "wanderer"
+local Simplified = 2  -- the language of China
+
+local form  -- what the player is asked for on the way
 
 function SignIn:open()
-    self.ui:Fill{account = "wanderer"}
+    self.ui:Fill{account = {label = account}}
     local enter = self.ui:GetChild("enter")
-    local function say(problem)
-        if not self.ui then return end
-        enter.waiting = false
-        self.ui:Fill{problem = Text.say(problem)}
-    end
     enter.onClick:Add(function()
-        local account = self.ui:GetChild("account").text
-        if account == "" then return say("no_account") end
+        account = self.ui:GetChild("account").text
+        if account == "" then return Notice.say(Text.say("no_account"), "glyph://✏") end
         enter.waiting = true
-        self.ui:Fill{problem = ""}
-        SceneMgr.GetInstance:SendMsg(ESceneEvent.EnsureLogin1, {account})
+        local isInChina = LanguageUtils.LanguageType == Simplified
+        SceneMgr.GetInstance:SendMsg(ESceneEvent[isInChina and "EnsureLogin" or "EnsureLogin1"], {account})
     end)
-    for event, problem in pairs{LoginPassFail = "unknown_account", NetClosed = "no_server"} do
-        NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() say(problem) end, self)
-    end
-    -- The last of the player's lists is on its way: when it has arrived, the lobby knows everything.
-    Router.GetInstance:OnMsg(messageID.SsuitRaffle, function()
-        if self.ui then SceneMgr.GetInstance:SendMsg(ESceneEvent.OpenLobbyScene) end
-    end, "sign in")
+    self.ui:GetChild("settings").onClick:Add(function() require("screens.settings"):show() end)
 end
 
-function SignIn:close()
-    for _, event in ipairs{"LoginPassFail", "NetClosed"} do NotifyMgr.GetInstance:UnLuaMsg(GameEvent[event], self) end
-    Screen.close(self)
+--- The way ends here for now, for a reason from the list of words.
+local function stop(reason)
+    if not SignIn.ui then return end
+    SignIn.ui:GetChild("enter").waiting = false
+    Notice.say(Text.say(reason), "glyph://⚠")
 end
+
+--- Asks for a step of the way, which a scene event then takes.
+local function ask(event, question)
+    if form and form.event == event and form.isOpen() then return end  -- the line broke meanwhile
+    if form then form.close() end
+    question.no = false
+    question.act = function(_, ...) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], {...}) end
+    form = Notice.write(question)
+    form.event = event
+end
+
+local steps = {
+    LoginPassFail = function() stop("unknown_account") end,
+    NetClosed = function() stop("no_server") end,
+    PlayTimeLimit = function() stop("played_enough") end,
+    OpenRegedit = function()
+        ask("EnterRegedit", {icon = "glyph://📜", title = Text.say("register"), text = Text.say("register_text"),
+                             fields = {{prompt = Text.say("legal_name"), maxLength = 32}, {prompt = Text.say("identity"), maxLength = 18}}})
+    end,
+    RegeditFail = function() form:refuse(Text.say("not_registered")) end,
+    NickNameOpen = function()
+        ask("CreateName", {icon = "glyph://🍃", title = Text.say("nickname"), fields = {{prompt = Text.say("your_name"), maxLength = 16}}})
+    end,
+    NickNameFail = function() form:refuse(Text.say("name_taken")) end,
+    RequestPlayerMsg = function() if form then form.close() end end,
+}
+for event, step in pairs(steps) do
+    NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function()
+        if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then step() end
+    end, SignIn)
+end
+-- The last of the player's lists is on its way: when it has arrived, the lobby knows everything.
+Router.GetInstance:OnMsg(messageID.SsuitRaffle, function()
+    if SignIn.ui then SceneMgr.GetInstance:SendMsg(ESceneEvent.OpenLobbyScene) end
+end, "sign in")
 
 return SignIn

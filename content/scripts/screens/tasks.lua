@@ -7,7 +7,7 @@ local Price = require "lib.price"
 local Task = require "lib.task"
 local Text = require "lib.text"
 
-local Tasks = Page.new{title = "tasks", everySecond = true, events = {"TaskUpdate", "MissionUpdate"}}
+local Tasks = Page:new{title = "tasks", everySecond = true, events = {"TaskUpdate", "MissionUpdate"}}
 
 function Tasks:tabs()
     return {Text.say("daily"), Text.say("growth"), Text.say("missions"), Text.say("people")}

@@ -7,7 +7,7 @@ local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
-local Wishes = Page.new{title = "wishes", events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"}}
+local Wishes = Page:new{title = "wishes", events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"}}
 local Tree, Chosen, Ladder = 1, 2, 3  -- tabs; after them comes one for each set of gear
 
 function Wishes:open(tab)

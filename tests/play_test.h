@@ -1,0 +1,51 @@
+#pragma once
+#include "foundation/build_settings.h"
+#include "net/online_test.h"
+#include "pack/packer.h"
+#include "platform/assets.h"
+#include "platform/device.h"
+#include "platform/storage.h"
+#include "platform/web.h"
+#include "resources/resource_server.h"
+#include "server/game_server.h"
+#include "startup/launch_view.h"
+#include "ui/lua_machine.h"
+
+/// The whole sample game as a player starts it, with servers of its own: packed, updated, up to its running scripts.
+class PlayTest : public OnlineTest {
+   protected:
+    PlayTest() {
+        BuildSettings::get().load(path("settings.json"), true);
+        packContent(PROJECT_DIR "/content", path("packed"));
+        resources = std::make_unique<ResourceServer>(path("packed/resources"));
+        server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"));
+        auto& build = BuildSettings::get();
+        build.set("resourceUrl", resources->address());
+        build.set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server->port()));
+        build.set("gameHost", "127.0.0.1");
+        build.set("gamePort", std::to_string(server->port()));
+        device().packagedFolder = path("packed/package/");
+        device().dataFolder = path("data/");
+        settings().open(path("data/settings.json"));
+        secrets().open(path("data/secrets.json"), true);
+        WebRequest::allowPlainHttp(true);
+        dice().seed(1);
+    }
+    ~PlayTest() override {
+        device() = {};
+    }
+
+    void start() {
+        LaunchView::sAlwaysYes = true;
+        std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"))->instantiateAll();
+    }
+    testing::AssertionResult scriptsRun() {
+        return comes([] {
+            const SceneObject* scripts = SceneObject::find("LuaMachine");
+            return scripts && scripts->get<Lua::LuaMachine>()->mainRan();
+        });
+    }
+
+    std::unique_ptr<ResourceServer> resources;
+    std::unique_ptr<GameServer> server;
+};

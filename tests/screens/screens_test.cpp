@@ -1,0 +1,144 @@
+#include <SDL_image.h>
+
+#include "play_test.h"
+#include "platform/ui.h"
+#include "view/window.h"
+
+namespace {
+struct Look {
+    const char* name;
+    int language, width, height;
+};
+void PrintTo(const Look& look, std::ostream* out) { *out << look.name; }
+
+/// What a text keeps to itself: how its letters came out.
+struct OpenText : ui::Text {
+    static auto lettersOf(const Text& text) { return (text.*&OpenText::letters)(); }
+    static Vec2 beginOf(const Text& text, const Line& line, size_t index) { return (text.*&OpenText::startOf)(line, index); }
+};
+
+/// Reads the layout of what can be seen: nothing may overlap, be cut off or get too small to read.
+class LayoutCheck {
+   public:
+    std::vector<std::string> faults;
+
+    LayoutCheck() {
+        const ui::Root& root = ui::Root::get();
+        for (int i = 0; i < root.childCount(); ++i) {
+            mTexts.clear();
+            mButtons.clear();
+            look(*root.childAt(i), root.bounds());
+            compare(mTexts);
+            compare(mButtons);
+        }
+    }
+
+   private:
+    struct Thing {
+        const ui::Element* element;
+        std::string name;
+        Rect rect;
+    };
+    static Rect overlap(Rect a, Rect b) {
+        const float left = std::max(a.x, b.x), top = std::max(a.y, b.y);
+        return {left, top, std::min(a.x + a.width, b.x + b.width) - left, std::min(a.y + a.height, b.y + b.height) - top};
+    }
+    static Rect onScreen(const ui::Element& element, Rect part) {
+        const Vec2 start = element.toRoot({part.x, part.y}), end = element.toRoot({part.x + part.width, part.y + part.height});
+        return {start.x, start.y, end.x - start.x, end.y - start.y};
+    }
+    static bool holds(const ui::Element* above, const ui::Element* below) {
+        while (below && below != above) below = below->parent();
+        return below;
+    }
+
+    void look(const ui::Element& element, Rect clip) {
+        if (!element.isShown() || element.alpha <= 0) return;
+        const Rect rect = onScreen(element, element.bounds());
+        if (const auto* text = dynamic_cast<const ui::Text*>(&element)) return addText(*text, clip);
+        const auto* group = dynamic_cast<const ui::Group*>(&element);
+        if (!group) return;
+        if (dynamic_cast<const ui::Button*>(group)) add(mButtons, element, element.name + " \"" + element.text() + "\"", rect, clip);
+        const Rect inner = group->clips ? overlap(clip, rect) : clip;
+        if (inner.width <= 0 || inner.height <= 0) return;
+        for (int i = 0; i < group->childCount(); ++i) look(*group->childAt(i), inner);
+    }
+    void add(std::vector<Thing>& things, const ui::Element& element, const std::string& name, Rect rect, Rect clip) {
+        const Rect seen = overlap(rect, clip), screen = ui::Root::get().bounds();
+        if (seen.width < 1 || seen.height < 1) return;
+        const Rect shown = overlap(rect, screen);
+        if (shown.width < rect.width - 1 || (clip.height >= screen.height && shown.height < rect.height - 1))
+            faults.push_back(name + " leaves the screen");
+        things.push_back({&element, name, seen});
+    }
+    void addText(const ui::Text& text, Rect clip) {
+        constexpr float Smallest = 13, Shrunk = 0.78f;
+        const auto letters = OpenText::lettersOf(text);
+        if (text.text().empty()) return;
+        const std::string name = "\"" + text.text() + "\"";
+        if (letters.size < Smallest || letters.size < text.size * Shrunk)
+            faults.push_back(fmt::format("{} is written in {:.1f} instead of {}", name, letters.size, text.size));
+        for (size_t i = 0; i < letters.lines.size(); ++i) {
+            const Vec2 start = OpenText::beginOf(text, letters.lines[i], i);
+            const float height = letters.size * 0.9f;  // of the letters, without the room between lines
+            add(mTexts, text, name, onScreen(text, {start.x, start.y - height / 2, letters.lines[i].width, height}), clip);
+        }
+    }
+    void compare(const std::vector<Thing>& things) {
+        for (size_t i = 0; i < things.size(); ++i)
+            for (size_t j = 0; j < i; ++j) {
+                const Rect both = overlap(things[i].rect, things[j].rect);
+                if (both.width < 2 || both.height < 2 || holds(things[i].element, things[j].element) ||
+                    holds(things[j].element, things[i].element))
+                    continue;
+                faults.push_back(things[j].name + " and " + things[i].name + " overlap");
+            }
+    }
+    std::vector<Thing> mTexts, mButtons;
+};
+}  // namespace
+
+/// A script plays the game and names the moments that count: there the layout is checked and a picture taken. All
+/// pictures of the last run lie in build/screens.
+class ScreensTest : public PlayTest, public testing::WithParamInterface<Look> {
+   protected:
+    ScreensTest() {
+        device().language = GetParam().language;
+        window = Window::open(GetParam().width, GetParam().height, true);
+        std::filesystem::remove_all(pictures);
+        std::filesystem::create_directories(pictures);
+    }
+    void shoot(const std::string& name) {
+        frames(30);  // what moves has arrived
+        window->savePicture(pictures + name + ".png");
+        for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;
+        for (const std::string& problem : problems)
+            if (problem.find("sounds.ab") == problem.npos && problem != "Scripte Destroy") ADD_FAILURE() << name << ": " << problem;
+        problems.clear();
+    }
+
+    const std::string pictures = std::string(PROJECT_DIR "/build/screens/") + GetParam().name + "/";
+    std::unique_ptr<Window> window;
+};
+
+TEST_P(ScreensTest, EveryScreenCanBeUsed) {
+    start();
+    ASSERT_TRUE(scriptsRun());
+    const std::string file = PROJECT_DIR "/tests/screens/tour.lua";
+    const Args tour = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), "tour.lua");
+    const ScriptValue walk = asCoroutine(std::get<ScriptValue>(tour.at(0).data));
+    const auto step = [&] {
+        const Args said = callFunction(walk, {});
+        if (!said.empty() && std::holds_alternative<std::string>(said[0].data)) shoot(said[0].as<std::string>());
+        return said.empty();
+    };
+    try {
+        EXPECT_TRUE(comes(step));
+    } catch (const std::exception& error) {
+        shoot("stuck");
+        FAIL() << error.what();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, ScreensTest, testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"en-long", 10, 2400, 1080}, Look{"cn-square", 40, 1024, 768}),
+                         [](const auto& look) { std::string n = look.param.name; std::erase(n, '-'); return n; });
