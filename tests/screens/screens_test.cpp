@@ -98,25 +98,25 @@ class LayoutCheck {
 };
 }  // namespace
 
-/// A script plays the game and names the moments that count: there the layout is checked and a picture taken. All
-/// pictures of the last run lie in build/screens.
+/// A script plays the game and names the moments that count. There the layout is checked; with PICTURES=1 in the
+/// environment pictures of all of them lie in build/screens afterwards.
 class ScreensTest : public PlayTest, public testing::WithParamInterface<Look> {
    protected:
     ScreensTest() {
         device().language = GetParam().language;
         window = Window::open(GetParam().width, GetParam().height, true);
-        std::filesystem::remove_all(pictures);
-        std::filesystem::create_directories(pictures);
+        if (takesPictures) std::filesystem::create_directories(pictures);
     }
     void shoot(const std::string& name) {
         frames(30);  // what moves has arrived
-        window->savePicture(pictures + name + ".png");
+        if (takesPictures) window->savePicture(pictures + name + ".png");
         for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;
         for (const std::string& problem : problems)
             if (problem.find("sounds.ab") == problem.npos && problem != "Scripte Destroy") ADD_FAILURE() << name << ": " << problem;
         problems.clear();
     }
 
+    const bool takesPictures = std::getenv("PICTURES");
     const std::string pictures = std::string(PROJECT_DIR "/build/screens/") + GetParam().name + "/";
     std::unique_ptr<Window> window;
 };
