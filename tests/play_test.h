@@ -18,7 +18,8 @@ class PlayTest : public OnlineTest {
         BuildSettings::get().load(path("settings.json"), true);
         packContent(PROJECT_DIR "/content", path("packed"));
         resources = std::make_unique<ResourceServer>(path("packed/resources"));
-        server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"));
+        server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"),
+                                              GameServer::Options{.testCommands = true});
         auto& build = BuildSettings::get();
         build.set("resourceUrl", resources->address());
         build.set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server->port()));

@@ -116,6 +116,25 @@ class ScreensTest : public PlayTest, public testing::WithParamInterface<Look> {
         problems.clear();
     }
 
+    /// Goes one of the ways of tour.lua.
+    void play(const std::string& way) {
+        const std::string file = PROJECT_DIR "/tests/screens/tour.lua";
+        const Args ways = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), "tour.lua");
+        const Value found = getField(std::get<ScriptValue>(ways.at(0).data), way);
+        const ScriptValue walk = asCoroutine(std::get<ScriptValue>(found.data));
+        const auto step = [&] {
+            const Args said = callFunction(walk, {});
+            if (!said.empty() && std::holds_alternative<std::string>(said[0].data)) shoot(said[0].as<std::string>());
+            return said.empty();
+        };
+        try {
+            EXPECT_TRUE(comes(step));
+        } catch (const std::exception& error) {
+            shoot("stuck");
+            FAIL() << error.what();
+        }
+    }
+
     const bool takesPictures = std::getenv("PICTURES");
     const std::string pictures = std::string(PROJECT_DIR "/build/screens/") + GetParam().name + "/";
     std::unique_ptr<Window> window;
@@ -124,20 +143,7 @@ class ScreensTest : public PlayTest, public testing::WithParamInterface<Look> {
 TEST_P(ScreensTest, EveryScreenCanBeUsed) {
     start();
     ASSERT_TRUE(scriptsRun());
-    const std::string file = PROJECT_DIR "/tests/screens/tour.lua";
-    const Args tour = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), "tour.lua");
-    const ScriptValue walk = asCoroutine(std::get<ScriptValue>(tour.at(0).data));
-    const auto step = [&] {
-        const Args said = callFunction(walk, {});
-        if (!said.empty() && std::holds_alternative<std::string>(said[0].data)) shoot(said[0].as<std::string>());
-        return said.empty();
-    };
-    try {
-        EXPECT_TRUE(comes(step));
-    } catch (const std::exception& error) {
-        shoot("stuck");
-        FAIL() << error.what();
-    }
+    play("everything");
 }
 
 INSTANTIATE_TEST_SUITE_P(, ScreensTest, testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"en-long", 10, 2400, 1080}, Look{"cn-square", 40, 1024, 768}),

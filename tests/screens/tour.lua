@@ -1,5 +1,8 @@
--- A player's way through all screens. Whatever it yields is the name of a moment: there the picture is taken.
+-- What players do, step by step. Whatever these ways yield is the name of a moment: there the layout is checked.
+local Text = require "lib.text"
+
 local Patience = 1500  -- frames
+local shot = coroutine.yield
 
 local function wait(what, condition)
     for _ = 1, Patience do
@@ -7,41 +10,87 @@ local function wait(what, condition)
         if found then return found end
         coroutine.yield()
     end
-    error("it never comes: " .. what)
+    error("it never comes: " .. what, 2)
 end
 
---- The topmost thing of this name that can be seen.
-local function find(path)
+local function read(element, field)
+    local has, value = pcall(function() return element[field] end)
+    return has and value or nil
+end
+
+--- The screens and windows that can be seen, the topmost first.
+local function screens()
+    local seen = {}
     for i = UI.Root.numChildren - 1, 0, -1 do
         local screen = UI.Root:GetChildAt(i)
-        local isWindow, content = pcall(function() return screen.contentPane end)
-        local found = screen.visible and (isWindow and content or screen):GetChild(path)
+        if screen.visible then seen[#seen + 1] = read(screen, "contentPane") or screen end
+    end
+    return seen
+end
+
+--- The topmost thing of this name.
+local function find(path)
+    for _, screen in ipairs(screens()) do
+        local found = screen:GetChild(path)
         if found and found.visible then return found end
+    end
+end
+
+--- The first button below an element that says this and can be pressed.
+local function findButton(element, text)
+    if not element.visible then return end
+    if read(element, "enabled") and element.text == text then return element end
+    for i = 0, (read(element, "numChildren") or 0) - 1 do
+        local found = findButton(element:GetChildAt(i), text)
+        if found then return found end
     end
 end
 
 local function click(path)
     local button = wait(path, function() return find(path) end)
-    wait(path .. " cannot be touched", function() return button:Click() end)
+    wait(path .. " can be touched", function() return button:Click() end)
 end
 
---- Opens a page from the lobby and takes a picture of each of its tabs.
+--- Presses the button with these words and waits for the reply.
+local function press(word)
+    local button = wait("a button to " .. word, function()
+        local top = screens()[1]
+        local found = findButton(top, Text.say(word))
+        return found and found:Click() and found
+    end)
+    wait("the reply to " .. word, function() return IsNull(button) or not button.waiting end)
+end
+
+local function choose(tab)
+    wait("tab " .. tab, function() return find("lists"):GetChild("tabs"):GetCell(tab - 1):Click() end)
+end
+
+--- Opens a page from the lobby and looks at each of its tabs.
 local function visit(place)
     click(place)
     wait(place, function() return find("header") end)
     local tabs = find("lists"):GetChild("tabs")
-    coroutine.yield(place)
-    for tab = 1, tabs.visible and tabs.numItems - 1 or 0 do
-        tabs:GetCell(tab):Click()
-        coroutine.yield(place .. "-" .. tab + 1)
+    shot(place)
+    for tab = 2, tabs.visible and tabs.numItems or 0 do
+        choose(tab)
+        shot(place .. "-" .. tab)
     end
     click "header.back"
 end
 
-return function()
-    local shot = coroutine.yield
+local function give(gifts)
+    for _, gift in ipairs(gifts) do SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {gift}) end
+end
+
+local Ways = {}
+
+--- From the sign-in to the lobby, as somebody new.
+function Ways.enter()
     wait("sign-in", function() return find("enter") end)
     shot "sign-in"
+    click "settings"
+    shot "first-settings"
+    click "header.back"
     click "enter"
     wait("form", function() return find("field1") end)
     if find("field2") then
@@ -51,12 +100,91 @@ return function()
         click "yes"
         wait("nickname", function() return find("field1") and not find("field2") end)
     end
-    find("field1").text = "Qinglan"
+    find("field1").text = Text.of(30001)
     shot "nickname"
     click "yes"
     wait("lobby", function() return find("places") end)
+    give{"1 1750", "2 9999", "2 9999", "2 9999", "4 9020", "4 1000", "103 1", "203 1", "303 1", "403 3", "603 1", "5108 2", "5109 1", "5113 300"}
+    wait("gifts", function() return GoodDataMgr.GetInstance:GetGoodNum(5113) > 200 end)
     shot "lobby"
-    for _, place in ipairs{"bag", "heroes", "gear", "mail", "settings", "tasks", "sign", "seven", "alchemy", "farm", "relics", "wishes", "shop", "realms"} do
-        visit(place)
-    end
 end
+
+function Ways.heroes()
+    click "heroes"
+    press "claim"
+    press "level_up"
+    shot "heroes-growth"
+    choose(3)
+    for _ = 1, 5 do press "wear" end
+    shot "heroes-gear"
+    choose(2)
+    shot "heroes-attributes"
+    choose(4)
+    press "open"
+    shot "heroes-meridians"
+    choose(5)
+    press "put_in"
+    press "swallow"
+    shot "heroes-pills"
+    press "hurry"
+    choose(6)
+    press "invite"
+    press "choose"
+    shot "heroes-companions"
+    press "choose"
+    click "header.back"
+end
+
+function Ways.gear()
+    click "gear"
+    choose(4)
+    shot "gear"
+    press "enhance"
+    press "enhance"
+    press "upgrade"
+    shot "gear-better"
+    press "reset"
+    shot "gear-reset"
+    press "reset"
+    wait("rewards", function() return find("items") end)
+    shot "rewards"
+    click "ok"
+    click "header.back"
+end
+
+function Ways.settings()
+    click "settings"
+    shot "settings"
+    choose(2)
+    shot "settings-account"
+    press "change"
+    find("field1").text = "Old Tortoise"
+    shot "settings-name"
+    click "yes"
+    wait("the new name", function() return PlayerDataMgr.GetInstance.mName == "Old Tortoise" end)
+    press "write"
+    find("field1").text = "More peaches!"
+    shot "settings-letter"
+    click "yes"
+    wait("the letter has gone", function() return not find("field1") end)
+    press "delete"
+    shot "settings-delete"
+    click "no"
+    choose(1)
+    local before = LanguageUtils.LanguageType
+    press "choose"
+    shot "settings-language"
+    LanguageUtils.ChangeLanguage(before)
+    click "header.back"
+end
+
+function Ways.everything()
+    Ways.enter()
+    visit "bag"
+    Ways.heroes()
+    Ways.gear()
+    Ways.settings()
+    for _, place in ipairs{"mail", "tasks", "sign", "seven", "alchemy", "farm", "relics", "wishes", "shop", "realms"} do visit(place) end
+end
+
+return Ways

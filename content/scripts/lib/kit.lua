@@ -3,8 +3,10 @@ local Items = require "lib.items"
 local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
+local Timer = require "lib.timer"
 
 local Kit = {}
+local Settling = 0.12  -- seconds in which the news that follow a reply arrive
 
 --- A cell for {id, count, quality, tag, dot}; `icon` stands for things that are no items. Nothing gives an empty cell.
 function Kit.item(item)
@@ -46,9 +48,13 @@ function Kit.button(button, action)
     button.onClick:Set(function()
         if action.act then return action.act() end
         button.waiting = true
-        local function answered(reply)
+        local function release()
             if not IsNull(button) and button.data == request then button.waiting = false end
-            if reply and (reply.result or 0) == 0 and action.done then action.done(reply) end
+        end
+        local function answered(reply)
+            if not reply or (reply.result or 0) ~= 0 then return release() end
+            Timer.after(Settling, release)  -- not before the player sees what it has changed
+            if action.done then action.done(reply) end
         end
         if action.send then
             Server.send(action.send[1], action.send[2], answered)

@@ -9,6 +9,7 @@ local Window = require "lib.window"
 
 local Notice = {}
 local ShownFor = 2  -- seconds
+local RewardsInRow = 5
 local line
 
 function Notice.say(text, icon)
@@ -81,9 +82,10 @@ function Notice.reward(items)
     if #reward == 0 then return end
     AudioManager.GetInstance:PlayUI(20)
     local window, view = Window.open("lobby/Rewards", {title = Text.say("received"), ok = Text.say("take")})
+    local width = math.min(#reward, RewardsInRow) * 112 - 16
     Kit.list(view:GetChild("items"), reward, function(cell, item)
         cell:Fill{cell = Kit.item(item), title = Items.name(item.id)}
-    end)
+    end, {width = width, x = (view.width - width) / 2})
     view:GetChild("ok").onClick:Add(function() Window.close(window) end)
 end
 

@@ -9,6 +9,7 @@
 --   foot(tab)      a line below: {text, actions}
 --   stage          a stage of the scene beside the list, with what `card()` says below it
 --   everySecond    true where times run down
+--   purse          the items at the top right, each with the tab of the shop that sells it
 local Items = require "lib.items"
 local Kit = require "lib.kit"
 local List = require "lib.list"
@@ -16,8 +17,7 @@ local Screen = require "lib.screen"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
-local Page = Screen:new{}
-local purse = {2, 1}  -- coins and stones
+local Page = Screen:new{purse = {{id = 2, tab = 5}, {id = 1, tab = 6}}}  -- coins and stones
 local CellGap, CellPitch = 16, 112
 
 function Page:show(...)
@@ -30,6 +30,9 @@ function Page:open(tab)
     self.tab, self.place, self.key = tab or 1, 1, nil
     self.lists = self.ui:GetChild("lists")
     self.ui:GetChild("header.back").onClick:Add(function() self:close() end)
+    for i, part in ipairs(self.purse) do
+        self.ui:GetChild("header.pill" .. i).onClick:Add(function() require("screens.shop"):show(part.tab) end)
+    end
     local tabs = self.lists:GetChild("tabs")
     tabs.onChanged:Add(function()
         self.tab, self.place, self.key = tabs.selectedIndex + 1, 1, nil
@@ -47,8 +50,8 @@ end
 
 function Page:refresh()
     self.ui:Fill{header = {title = Text.say(self.title)}}
-    for i, id in ipairs(purse) do
-        self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(id), label = Text.number(Items.held(id))}}}
+    for i, part in ipairs(self.purse) do
+        self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(part.id), label = Text.number(Items.held(part.id))}}}
     end
     local tabs = self.tabs and self:tabs() or {}
     local tabBar = self.lists:GetChild("tabs")

@@ -34,6 +34,12 @@ function Heroes:values(tab)
     return tab == 2 and self:attributes(self:hero()) or nil
 end
 
+--- "Attack 22". What a new hero can do is told a moment after he came.
+local function attribute(hero, kind)
+    local known = hero.mAttrDict[kind]
+    return Text.of(1200 + kind) .. " " .. Text.number(known and known.AttrValue or 0)
+end
+
 local function realmOf(hero) return (hero.mLv - 1) // RealmLevels end
 
 function Heroes:card()
@@ -44,8 +50,7 @@ function Heroes:card()
         item = {icon = Items.picture(hero.mCfg.iconSprite), quality = realmOf(hero) + 2},
         name = Text.of(hero.mCfg.name), value = Text.say("level", hero.mLv), text = Text.of(38101 + realmOf(hero)),
         progress = level and math.min(1, hero.mExp / level.exp) or 1,
-        left = Text.of(1200 + Attack) .. " " .. Text.number(hero.mAttrDict[Attack].AttrValue),
-        right = Text.of(1200 + Health) .. " " .. Text.number(hero.mAttrDict[Health].AttrValue),
+        left = attribute(hero, Attack), right = attribute(hero, Health),
     }
 end
 

@@ -4,7 +4,7 @@ local Page = require "lib.page"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
-local Settings = Page:new{title = "settings"}
+local Settings = Page:new{title = "settings", purse = {}}
 local languages = {[0] = "English", "繁體中文", "简体中文"}
 local Quiet = 0.05  -- a volume below is silence
 
