@@ -15,11 +15,11 @@
 class PlayTest : public OnlineTest {
    protected:
     PlayTest() {
+        pause = std::chrono::milliseconds(1);  // the server has much to do, and a silent one counts as lost
         BuildSettings::get().load(path("settings.json"), true);
         packContent(PROJECT_DIR "/content", path("packed"));
         resources = std::make_unique<ResourceServer>(path("packed/resources"));
-        server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"),
-                                              GameServer::Options{.testCommands = true});
+        startServer();
         auto& build = BuildSettings::get();
         build.set("resourceUrl", resources->address());
         build.set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server->port()));
@@ -36,6 +36,11 @@ class PlayTest : public OnlineTest {
         device() = {};
     }
 
+    /// Port 0 takes a free one.
+    void startServer(uint16_t port = 0) {
+        server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"),
+                                              GameServer::Options{.port = port, .testCommands = true});
+    }
     void start() {
         LaunchView::sAlwaysYes = true;
         std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"))->instantiateAll();

@@ -9,12 +9,17 @@ class OnlineTest : public GameTest {
    protected:
     template <class Condition>
     testing::AssertionResult comes(Condition condition) {
-        for (int i = 0; i < 20000; ++i, std::this_thread::sleep_for(std::chrono::microseconds(100))) {
+        for (int i = 0; i < 20000; ++i) {
             if (condition()) return testing::AssertionSuccess();
-            frames(1);
-            ++passed;
+            step();
         }
         return testing::AssertionFailure() << "it never comes";
     }
+    void step() {
+        frames(1);
+        ++passed;
+        std::this_thread::sleep_for(pause);
+    }
+    std::chrono::microseconds pause{100};
     int passed = 0;  ///< frames
 };

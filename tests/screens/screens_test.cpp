@@ -98,26 +98,26 @@ class LayoutCheck {
 };
 }  // namespace
 
-/// A script plays the game and names the moments that count. There the layout is checked; with PICTURES=1 in the
-/// environment pictures of all of them lie in build/screens afterwards.
-class ScreensTest : public PlayTest, public testing::WithParamInterface<Look> {
+/// Scripts play the game and name the moments that count. There the layout is checked; with PICTURES=1 in the environment
+/// pictures of all of them lie in build/screens afterwards.
+class TourTest : public PlayTest {
    protected:
-    ScreensTest() {
-        device().language = GetParam().language;
-        window = Window::open(GetParam().width, GetParam().height, true);
+    explicit TourTest(const Look& wanted = {"en", 10, 1280, 720}) : look(wanted) {
+        device().language = look.language;
+        window = Window::open(look.width, look.height, true);
         if (takesPictures) std::filesystem::create_directories(pictures);
+        start();
     }
     void shoot(const std::string& name) {
-        frames(30);  // what moves has arrived
+        for (int i = 0; i < 15; ++i) step();  // what moves has arrived
         if (takesPictures) window->savePicture(pictures + name + ".png");
         for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;
-        for (const std::string& problem : problems)
+        for (const std::string& problem : std::exchange(problems, {}))
             if (problem.find("sounds.ab") == problem.npos && problem != "Scripte Destroy") ADD_FAILURE() << name << ": " << problem;
-        problems.clear();
     }
-
     /// Goes one of the ways of tour.lua.
     void play(const std::string& way) {
+        ASSERT_TRUE(scriptsRun());
         const std::string file = PROJECT_DIR "/tests/screens/tour.lua";
         const Args ways = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), "tour.lua");
         const Value found = getField(std::get<ScriptValue>(ways.at(0).data), way);
@@ -128,23 +128,43 @@ class ScreensTest : public PlayTest, public testing::WithParamInterface<Look> {
             return said.empty();
         };
         try {
-            EXPECT_TRUE(comes(step));
+            ASSERT_TRUE(comes(step));
         } catch (const std::exception& error) {
             shoot("stuck");
             FAIL() << error.what();
         }
     }
 
+    const Look look;
     const bool takesPictures = std::getenv("PICTURES");
-    const std::string pictures = std::string(PROJECT_DIR "/build/screens/") + GetParam().name + "/";
+    const std::string pictures = std::string(PROJECT_DIR "/build/screens/") + look.name + "/";
     std::unique_ptr<Window> window;
 };
 
-TEST_P(ScreensTest, EveryScreenCanBeUsed) {
-    start();
-    ASSERT_TRUE(scriptsRun());
-    play("everything");
+class ScreensTest : public TourTest, public testing::WithParamInterface<Look> {
+   protected:
+    ScreensTest() : TourTest(GetParam()) {}
+};
+
+TEST_P(ScreensTest, EveryScreenCanBeUsed) { play("everything"); }
+
+INSTANTIATE_TEST_SUITE_P(, ScreensTest,
+                         testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"enLong", 10, 2400, 1080},
+                                         Look{"cnSquare", 40, 1024, 768}),
+                         [](const auto& instance) { return instance.param.name; });
+
+TEST_F(TourTest, ALostLineIsOpenedOnceMoreAndThenThePlayerIsAsked) {
+    play("enter");
+    const uint16_t port = server->port();
+    server.reset();
+    play("loseTheLine");
+    problems.clear();  // all of them about the line
+    startServer(port);
+    play("connectAgain");
 }
 
-INSTANTIATE_TEST_SUITE_P(, ScreensTest, testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"en-long", 10, 2400, 1080}, Look{"cn-square", 40, 1024, 768}),
-                         [](const auto& look) { std::string n = look.param.name; std::erase(n, '-'); return n; });
+TEST_F(TourTest, WhoSignsInElsewhereMayComeBack) {
+    play("enter");
+    server->kick("wanderer", 2);
+    play("comeBack");
+}

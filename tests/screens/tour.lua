@@ -178,6 +178,35 @@ function Ways.settings()
     click "header.back"
 end
 
+function Ways.loseTheLine()
+    wait("the question", function() return find("yes") end)
+end
+
+function Ways.connectAgain()
+    shot "connection-lost"
+    local back = false
+    NotifyMgr.GetInstance:OnLuaMsg(GameEvent.RefreshScene, function() back = true end, Ways)
+    press "connect"
+    wait("the line", function() return back end)
+    click "settings"
+    choose(2)
+    press "change"
+    find("field1").text = "Returner"
+    click "yes"
+    wait("the new name", function() return PlayerDataMgr.GetInstance.mName == "Returner" end)
+end
+
+function Ways.comeBack()
+    wait("the reason", function() return find("yes") end)
+    shot "session-over"
+    click "yes"
+    wait("the sign-in", function() return find("enter") end)
+    shot "sign-in-again"
+    click "enter"
+    wait("lobby", function() return find("places") end)
+    shot "lobby-again"
+end
+
 function Ways.everything()
     Ways.enter()
     visit "bag"
