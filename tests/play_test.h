@@ -30,6 +30,7 @@ class PlayTest : public OnlineTest {
         settings().open(path("data/settings.json"));
         secrets().open(path("data/secrets.json"), true);
         WebRequest::allowPlainHttp(true);
+        LaunchView::sAlwaysYes = false;
         dice().seed(1);
     }
     ~PlayTest() override {
@@ -41,8 +42,8 @@ class PlayTest : public OnlineTest {
         server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"),
                                               GameServer::Options{.port = port, .testCommands = true});
     }
+    /// Up to the question whether the player agrees.
     void start() {
-        LaunchView::sAlwaysYes = true;
         std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"))->instantiateAll();
     }
     testing::AssertionResult scriptsRun() {

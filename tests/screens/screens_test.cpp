@@ -2,6 +2,7 @@
 
 #include "play_test.h"
 #include "platform/ui.h"
+#include "server/account.pb.h"
 #include "view/window.h"
 
 namespace {
@@ -96,24 +97,55 @@ class LayoutCheck {
     }
     std::vector<Thing> mTexts, mButtons;
 };
+
+/// The part of the pixels that clearly differ; all of them when the sizes do.
+double difference(const std::string& one, const std::string& other) {
+    constexpr int Clear = 40;  // of 255
+    const std::shared_ptr<SDL_Surface> a(IMG_Load(one.c_str()), SDL_FreeSurface), b(IMG_Load(other.c_str()), SDL_FreeSurface);
+    if (!a || !b || a->w != b->w || a->h != b->h || a->format->format != b->format->format) return 1;
+    const int depth = a->format->BytesPerPixel;
+    int differing = 0;
+    for (int y = 0; y < a->h; ++y) {
+        const auto* left = static_cast<const uint8_t*>(a->pixels) + y * a->pitch;
+        const auto* right = static_cast<const uint8_t*>(b->pixels) + y * b->pitch;
+        for (int x = 0; x < a->w; ++x, left += depth, right += depth)
+            differing += std::abs(left[0] - right[0]) > Clear || std::abs(left[1] - right[1]) > Clear || std::abs(left[2] - right[2]) > Clear;
+    }
+    return static_cast<double>(differing) / (a->w * a->h);
+}
 }  // namespace
 
-/// Scripts play the game and name the moments that count. There the layout is checked; with PICTURES=1 in the environment
-/// pictures of all of them lie in build/screens afterwards.
+/// Scripts play the game and name the moments that count. There the layout is checked, and the picture where one is stored
+/// beside this file. With PICTURES=1 in the environment pictures of all moments lie in build/screens afterwards.
 class TourTest : public PlayTest {
    protected:
     explicit TourTest(const Look& wanted = {"en", 10, 1280, 720}) : look(wanted) {
         device().language = look.language;
         window = Window::open(look.width, look.height, true);
-        if (takesPictures) std::filesystem::create_directories(pictures);
+        std::filesystem::create_directories(pictures);
         start();
+        shoot("launch");
+        click("confirmPBtn");
     }
     void shoot(const std::string& name) {
         for (int i = 0; i < 15; ++i) step();  // what moves has arrived
-        if (takesPictures) window->savePicture(pictures + name + ".png");
+        const std::string picture = pictures + name + ".png";
+        const std::string stored = fmt::format(PROJECT_DIR "/tests/screens/pictures/{}-{}.png", look.name, name);
+        if (takesPictures || fileExists(stored)) window->savePicture(picture);
+        if (fileExists(stored)) {
+            EXPECT_LT(difference(picture, stored), 0.01) << "if this is how it should look, copy " << picture << " to " << stored;
+        }
         for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;
         for (const std::string& problem : std::exchange(problems, {}))
             if (problem.find("sounds.ab") == problem.npos && problem != "Scripte Destroy") ADD_FAILURE() << name << ": " << problem;
+    }
+    static void click(const char* button) {
+        ui::Root& root = ui::Root::get();
+        for (int i = 0; i < root.childCount(); ++i) {
+            ui::Element* found = dynamic_cast<ui::Group&>(*root.childAt(i)).child(button);
+            if (found && root.click(*found)) return;
+        }
+        ADD_FAILURE() << "there is no " << button << " to click";
     }
     /// Goes one of the ways of tour.lua.
     void play(const std::string& way) {
@@ -161,6 +193,20 @@ TEST_F(TourTest, ALostLineIsOpenedOnceMoreAndThenThePlayerIsAsked) {
     problems.clear();  // all of them about the line
     startServer(port);
     play("connectAgain");
+}
+
+TEST_F(TourTest, GreatStepsAreTrials) {
+    const auto setLevel = [&](int32_t level) {
+        server->visit("wanderer", [&](server::Account& account) {
+            account.mutable_roles()->mutable_roles(0)->set_lv(level);
+            account.mutable_roles()->mutable_roles(0)->set_exp(100'000);
+        });
+    };
+    play("enter");
+    setLevel(12);
+    play("repeatTheLights");
+    setLevel(36);
+    play("gatherInTheStorm");
 }
 
 TEST_F(TourTest, WhoSignsInElsewhereMayComeBack) {

@@ -207,6 +207,39 @@ function Ways.comeBack()
     shot "lobby-again"
 end
 
+local function levelOf() return PlayerDataMgr.GetInstance.mCurHero.mLv end
+
+function Ways.repeatTheLights()
+    wait("level", function() return levelOf() == 12 end)
+    click "heroes"
+    press "level_up"
+    local lights = wait("lights", function() return find("lights") end)
+    shot "trial-lights"
+    wait("my turn", function() return find("body").text == Text.say("your_turn") end)
+    for light in LvupBigGameConfig.GetInstance:GetConfigItem(1).stateNode:gmatch("%d+") do
+        lights:GetCell(light - 1):Click()
+    end
+    wait("the next level", function() return levelOf() == 13 end)
+    click "header.back"
+end
+
+function Ways.gatherInTheStorm()
+    wait("level", function() return levelOf() == 36 end)
+    click "heroes"
+    press "level_up"
+    local sky = wait("sky", function() return find("sky") end)
+    for _ = 1, 40 do coroutine.yield() end
+    shot "trial-storm"
+    wait("the next realm", function()
+        for i = 1, not IsNull(sky) and sky.numChildren - 1 or 0 do
+            local ball = sky:GetChildAt(i)
+            if ball.icon ~= "glyph://🔴" then ball:Click() end
+        end
+        return levelOf() == 37
+    end)
+    shot "heroes-new-realm"
+end
+
 function Ways.everything()
     Ways.enter()
     visit "bag"

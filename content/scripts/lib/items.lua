@@ -3,6 +3,7 @@ local Text = require "lib.text"
 
 local Items = {}
 local Stamina, FirstPill, LastPill = 5, 52, 56
+local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
 local function row(id)
     return ItemConfig.GetInstance:GetConfigItem(id)
@@ -22,6 +23,9 @@ function Items.icon(id)
     if item.type >= FirstPill and item.type <= LastPill then return "ui://common/Orb#" .. item.quality end
     return Items.picture(item.iconSprite)
 end
+
+--- A hero's face, from his row of the tables.
+function Items.face(hero) return "ui://common/Portrait#" .. schools[hero.schtype] end
 
 --- The picture as a letter, for use within a text.
 function Items.letter(id)

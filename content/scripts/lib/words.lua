@@ -118,6 +118,7 @@ return {
 
     -- counts and times
     level = {en = "Lv %s", cn = "%s 级", tw = "%s 級"},
+    levels = {en = "Lv %s to %s", cn = "%s 至 %s 级", tw = "%s 至 %s 級"},
     next_level = {en = "To level %s", cn = "突破至 %s 级", tw = "突破至 %s 級"},
     day = {en = "Day %s", cn = "第 %s 天", tw = "第 %s 天"},
     days = {en = "%s days", cn = "%s 天", tw = "%s 天"},
@@ -153,7 +154,11 @@ return {
     holes_text = {en = "One more pill at a time", cn = "可多放一枚丹药", tw = "可多放一枚丹藥"},
     warmth = {en = "Warmth", cn = "温养", tw = "溫養"},
     warmth_text = {en = "Pills bring more cultivation", cn = "丹药增加更多修为", tw = "丹藥增加更多修為"},
-    trial_failed = {en = "The order was another one. Take a breath.", cn = "次序有误，先调息片刻。", tw = "次序有誤，先調息片刻。"},
+    great_step = {en = "A great step", cn = "突破试炼", tw = "突破試煉"},
+    lights_text = {en = "Watch the order of the lights.", cn = "看清亮灯的次序。", tw = "看清亮燈的次序。"},
+    your_turn = {en = "Now touch them in the same order.", cn = "现在依次点亮它们。", tw = "現在依次點亮它們。"},
+    storm_text = {en = "Gather calm breath. The red one scatters it, and so does the lightning.", cn = "收集平和之气，避开红色的乱气，小心天雷。", tw = "收集平和之氣，避開紅色的亂氣，小心天雷。"},
+    trial_failed = {en = "Not this time. Take a breath.", cn = "未能突破，先调息片刻。", tw = "未能突破，先調息片刻。"},
 
     -- farm, relics, wishes
     closed_plot = {en = "Nobody has worked this earth yet.", cn = "这块地还没有人开垦。", tw = "這塊地還沒有人開墾。"},

@@ -7,7 +7,7 @@ local Price = require "lib.price"
 local Server = require "lib.server"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
-local Trial = require "lib.trial"
+local Trials = require "screens.trials"
 
 local Heroes = Page:new{title = "heroes", stage = "hero", everySecond = true, events = {
     "UpdateActor", "UpdateEquip", "UpdateHoleUpdate",
@@ -47,7 +47,7 @@ function Heroes:card()
     Stage.stand("hero", hero.mCfg)
     local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
     return {
-        item = {icon = Items.picture(hero.mCfg.iconSprite), quality = realmOf(hero) + 2},
+        item = {icon = Items.face(hero.mCfg), quality = realmOf(hero) + 2},
         name = Text.of(hero.mCfg.name), value = Text.say("level", hero.mLv), text = Text.of(38101 + realmOf(hero)),
         progress = level and math.min(1, hero.mExp / level.exp) or 1,
         left = attribute(hero, Attack), right = attribute(hero, Health),
@@ -70,16 +70,12 @@ local function levelUp(hero)
     local short = level.exp - hero.mExp
     local action = {text = Text.say("level_up"), ask = {"RoleLvUp", hero.mId}, reason = not next and Text.say("highest")
         or short > 0 and Text.say("short", Text.number(short), Text.say("cultivation")) or nil}
-    local function tryFor(event, trial)
-        action.act = function()
-            Trial.begin(trial, function() Server.ask(event, {hero.mId, 1}, function() end) end)
-        end
-    end
+    local function take(step) Server.ask(step, {hero.mId, 1}, function() end) end
     if hero.mLv % RealmLevels == 0 then
         action.price = realmPill(realmOf(hero))
-        tryFor("RoleHugeLvUp", 2 * realmOf(hero) + 2)
+        action.act = function() Trials.storm(realmOf(hero) + 1, function() take("RoleHugeLvUp") end) end
     elseif level.lvupBigID > 0 then
-        tryFor("RoleBigLvUp", level.lvupBigID)
+        action.act = function() Trials.lights(level.lvupBigID, function() take("RoleBigLvUp") end) end
     end
     return action
 end
@@ -88,12 +84,18 @@ function Heroes:growth(hero)
     local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
     local pills = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
     local gathered = pills and pills.BasePool + pills.ExpPool or 0
-    return {
+    local rows = {
         {item = {icon = "glyph://🌅", quality = 4}, name = Text.say("next_level", hero.mLv + 1),
          text = Text.say("cultivation") .. " " .. Text.number(hero.mExp) .. " / " .. Text.number(level.exp), action = levelUp(hero)},
         {item = {icon = "glyph://🧘", quality = 2}, name = Text.say("gathered"), text = Text.say("gathered_text", Text.number(gathered)),
          action = {text = Text.say("claim"), reason = gathered == 0 and Text.say("nothing_gathered") or nil, ask = {"ExpFromExpPool", hero.mId}}},
     }
+    return List.join(rows, List.of(LevelNameConfig.GetInstance.mCfgDict, function(realm)
+        local gifts = List.of(realm.effect, function(id) return Text.of(AttrColourConfig.GetInstance:GetConfigItem(id).name) end)
+        local isReached = hero.mLv >= realm.minLevel
+        return {item = {icon = Items.picture(realm.maxLevelIcon), quality = isReached and realm.id + 1 or 0, tag = isReached and "✓" or nil},
+                name = Text.of(38100 + realm.id) .. " · " .. Text.say("levels", realm.minLevel, realm.maxLevel), text = table.concat(gifts, " · ")}
+    end))
 end
 
 -- ---------------------------------------------------------------- attributes
@@ -214,7 +216,7 @@ function Heroes:companions(chosen)
     return List.of(HeroConfig.GetInstance.mCfgDict, function(row)
         local held = PlayerDataMgr.GetInstance:GetHero(row.id)
         return {
-            item = {icon = Items.picture(row.iconSprite), quality = held and 3 or 0, tag = row.id == chosen.mId and "✓" or nil},
+            item = {icon = Items.face(row), quality = held and 3 or 0, tag = row.id == chosen.mId and "✓" or nil},
             name = Text.of(row.name), text = Text.of(30100 + row.id),
             action = held and {text = Text.say("choose"), ask = {"RoleSelect", row.id}, reason = row.id == chosen.mId and Text.say("chosen_one") or nil}
                 or {text = Text.say("invite"), price = {Invitations[price]}, ask = {"RoleUnlock", row.id, price}},

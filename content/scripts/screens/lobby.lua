@@ -1,5 +1,6 @@
 -- The lobby: the way to every other screen, with a mark on those where something waits.
 local Guide = require "lib.guide"
+local Items = require "lib.items"
 local List = require "lib.list"
 local Screen = require "lib.screen"
 local Stage = require "lib.stage"
@@ -8,7 +9,6 @@ local Text = require "lib.text"
 local Lobby = Screen:new{component = "lobby/Lobby", stage = "island", events = {
     "UpdateActor", "TaskUpdate", "UpdateSign", "UpdateSevenActivity", "UpdateMails", "FarmUpdate", "RelicUpdate", "GuideUpdate",
 }}
-local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
 -- Each place: the page behind it, the tab that it opens, and what waits there: a number, or just that something does.
 local places = {
@@ -62,7 +62,7 @@ function Lobby:refresh()
     local hero = player.mCurHero
     local needed = CityExpConfig.GetInstance:GetConfigItem(player.mFortLv)
     self.ui:Fill{
-        profile = {title = player.mName, level = Text.say("level", player.mFortLv), portrait = {school = schools[hero.mCfg.schtype]},
+        profile = {title = player.mName, level = Text.say("level", player.mFortLv), portrait = Items.face(hero.mCfg),
                    bar = {value = needed and needed.exp > 0 and player.mFortExp / needed.exp or 1}},
         stamina = {label = Text.number(player.mPowerNum)},
         coins = {label = Text.number(player.mManaAir)},
