@@ -6,12 +6,11 @@ local Price = require "lib.price"
 local Text = require "lib.text"
 
 local Gear = {}
-local WeaponSlot, TopQuality, TopStar = 6, 4, 5
+local TopQuality, TopStar = 4, 5
 local columns = {[0] = "hp", [1] = "atk", [14] = "qi"}  -- of the enhancement table, by attribute
 
 local function enhancement(piece, level)
-    local kind = piece.mItemCfg.equipSlot == WeaponSlot and 2 or 1
-    return EnhanceConfig.GetInstance:GetConfigItem(kind * 100 + level)
+    return EnhanceConfig.GetInstance:GetConfigItem(piece.mItemCfg.equipSlot * 100 + level)
 end
 
 --- Cells for pieces and other things of the bag.

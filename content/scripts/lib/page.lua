@@ -6,7 +6,7 @@
 --   values(tab)    what Kit.value takes, for the tabs where it gives something; or
 --   cells(tab)     what Kit.item takes. `detail(cell)` tells more about the chosen one; a `key` finds it again in a list that
 --                  has changed.
---   foot(tab)      a line below: {text, actions}
+--   foot(tab, n)   a line below the n things: {text, actions}
 --   stage          a stage of the scene beside the list, with what `card()` says below it
 --   everySecond    true where times run down
 --   purse          the items at the top right, each with the tab of the shop that sells it
@@ -59,27 +59,24 @@ function Page:refresh()
     tabBar.items = tabs
     if #tabs > 0 then tabBar.selectedIndex = self.tab - 1 end
 
-    local foot = self.foot and self:foot(self.tab)
+    local values = self.values and self:values(self.tab)
+    local things = values or (self.cells or self.rows)(self, self.tab)
+    local foot = self.foot and self:foot(self.tab, #things)
     local actions = foot and foot.actions or {}
-    self.lists:Fill{foot = {visible = foot ~= nil, note = foot and foot.text or ""}}
+    self.lists:Fill{
+        foot = {visible = foot ~= nil, note = foot and foot.text or ""},
+        nothing = {visible = #things == 0, text = Text.say("nothing")},
+    }
     for i = 1, 2 do Kit.button(self.lists:GetChild("foot.action" .. i), actions[i]) end
 
-    self.lists:Fill{nothing = {visible = self:showThings() == 0, text = Text.say("nothing")}}
-    if self.card then self:showCard(self:card()) end
-end
-
---- Gives how many there are.
-function Page:showThings()
-    if self.cells then return self:showCells(self:cells(self.tab)) end
-    local list = self.lists:GetChild("list")
-    local values = self.values and self:values(self.tab)
-    local things = values or self:rows(self.tab)
-    if values then
-        Kit.list(list, things, Kit.value, {item = "ui://pages/Value", layout = "grid", gap = 8})
+    if self.cells then
+        self:showCells(things)
+    elseif values then
+        Kit.list(self.lists:GetChild("list"), things, Kit.value, {item = "ui://pages/Value", layout = "grid", gap = 8})
     else
-        Kit.list(list, things, Kit.row, {item = "ui://common/ListRow", layout = "column", gap = 11})
+        Kit.list(self.lists:GetChild("list"), things, Kit.row, {item = "ui://common/ListRow", layout = "column", gap = 11})
     end
-    return #things
+    if self.card then self:showCard(self:card()) end
 end
 
 function Page:showCells(cells)
@@ -98,7 +95,6 @@ function Page:showCells(cells)
     end)
     local chosen = cells[self.place]
     self:showDetail(chosen and self:detail(chosen))
-    return #cells
 end
 
 function Page:choose(cells, place)

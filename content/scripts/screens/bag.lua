@@ -16,8 +16,8 @@ end
 
 function Bag:detail(cell) return Gear.detail(cell) end
 
-function Bag:foot(tab)
-    return {text = Text.say("kinds", #self:cells(tab))}
+function Bag:foot(_, count)
+    return {text = Text.say("kinds", count)}
 end
 
 return Bag

@@ -131,6 +131,7 @@ function Heroes:gear(hero)
         local best = others[1]
         rows[slot] = {
             item = worn and Gear.cell(worn) or StandIn, name = worn and Items.name(worn.mResId) or Text.of(1000 + slot),
+            click = function() require("screens.gear"):show(slot) end,
             text = worn and Text.of(1200 + worn.mMainAttr.attr) .. " " .. Text.number(worn.mMainAttr.value) or Text.say("empty_slot"),
             action = worn and {text = Text.say("take_off"), ask = {"Equip", hero.mId, worn.mId}}
                 or {text = Text.say("wear"), ask = {"Equip", hero.mId, best and best.mId or 0}, reason = not best and Text.say("nothing_fits") or nil},
