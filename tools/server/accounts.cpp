@@ -6,7 +6,6 @@
 #include <openssl/rand.h>
 
 #include <array>
-#include <filesystem>
 
 #include "platform/error.h"
 #include "platform/log.h"
@@ -21,10 +20,11 @@ using Digest = std::array<uint8_t, 16>;
 
 AccountFiles::AccountFiles(std::string folder) : mFolder(std::move(folder)) {
     const std::string path = mFolder + "/salt";
-    if (const auto salt = readFile(path)) {
-        mSalt = *salt;
+    if (auto salt = readFile(path)) {
+        mSalt = *std::move(salt);
         return;
     }
+    if (!names().empty()) throw IoError(path + " is missing, and without it nobody's file can be found");
     Digest bytes;
     if (RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) != 1) throw CryptoError("no random bytes");
     mSalt = fmt::format("{:02x}", fmt::join(bytes, ""));
@@ -42,31 +42,50 @@ std::string AccountFiles::nameFor(std::string_view code) const {
     return fmt::format("{:02x}", fmt::join(bytes, ""));
 }
 
-std::map<std::string, Account> AccountFiles::load() const {
-    std::map<std::string, Account> accounts;
-    for (const auto& file : fs::directory_iterator(mFolder)) {
-        if (file.path().extension() != ".json") continue;
-        Account account;
-        const auto status = json::JsonStringToMessage(readFile(file.path()).value_or(""), &account);
-        if (status.ok()) {
-            accounts.emplace(file.path().stem(), std::move(account));
-        } else {
-            logError("server: " + file.path().string() + " is damaged and put aside: " + status.ToString());
-            fs::rename(file.path(), file.path().string() + ".damaged");
-        }
-    }
-    return accounts;
+std::vector<std::string> AccountFiles::names() const {
+    std::vector<std::string> names;
+    std::error_code missing;  // the folder comes with the first file
+    for (const auto& file : fs::directory_iterator(mFolder, missing))
+        if (file.path().extension() == ".json") names.push_back(file.path().stem());
+    return names;
 }
 
-void AccountFiles::save(const std::string& name, const Account& account) const {
+bool AccountFiles::has(const std::string& name) const { return fileExists(pathOf(name)); }
+
+/// Nothing that was put aside before is overwritten.
+static void putAside(const std::string& path, const std::string& reason) {
+    std::string aside = path + ".damaged";
+    for (int number = 2; fs::exists(aside); ++number) aside = fmt::format("{}.damaged{}", path, number);
+    fs::rename(path, aside);
+    logError(fmt::format("server: {} is damaged and now called {}: {}", path, aside, reason));
+}
+
+std::optional<Account> AccountFiles::readChanged(const std::string& name) {
+    const std::string path = pathOf(name);
+    std::error_code missing;
+    const fs::file_time_type time = fs::last_write_time(path, missing);
+    if (missing || time == mKnown[name]) return std::nullopt;
+    mKnown[name] = time;
+    Account account;
+    const auto status = json::JsonStringToMessage(readFile(path).value_or(""), &account);
+    if (status.ok() && account.id() > 0) return account;
+    putAside(path, status.ok() ? "it has no id" : status.ToString());
+    return std::nullopt;
+}
+
+void AccountFiles::save(const std::string& name, const Account& account) {
     json::JsonPrintOptions options;
     options.add_whitespace = true;
     std::string text;
     const auto status = json::MessageToJsonString(account, &text, options);
     if (!status.ok()) throw FormatError(status.ToString());
     writeFile(pathOf(name), text);
+    mKnown[name] = fs::last_write_time(pathOf(name));
 }
 
-void AccountFiles::remove(const std::string& name) const { fs::remove(pathOf(name)); }
+void AccountFiles::remove(const std::string& name) {
+    fs::remove(pathOf(name));
+    mKnown.erase(name);
+}
 
 }  // namespace server

@@ -1,7 +1,10 @@
 #pragma once
+#include <filesystem>
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "server/account.pb.h"
 
@@ -13,14 +16,18 @@ class AccountFiles {
    public:
     explicit AccountFiles(std::string folder);
     std::string nameFor(std::string_view code) const;
-    /// All accounts by name. A damaged file is put aside with a log line.
-    std::map<std::string, Account> load() const;
-    void save(const std::string& name, const Account& account) const;
-    void remove(const std::string& name) const;
+    std::vector<std::string> names() const;
+    bool has(const std::string& name) const;
+    /// The account when its file is another than this object wrote or read last: people change files, too. A damaged one
+    /// is put aside with a log line and gives nothing, as does one that is not there.
+    std::optional<Account> readChanged(const std::string& name);
+    void save(const std::string& name, const Account& account);
+    void remove(const std::string& name);
 
    private:
     std::string pathOf(const std::string& name) const { return mFolder + "/" + name + ".json"; }
     std::string mFolder, mSalt;
+    std::map<std::string, std::filesystem::file_time_type> mKnown;
 };
 
 }  // namespace server

@@ -2,7 +2,13 @@
 
 namespace server {
 
+/// The second kind is a present for the first purchase in its time.
 void countPurchase(Turn& turn) {
+    for (msg::pPayActivity2& activity : *turn.account.mutable_activities()->mutable_activites2()) {
+        if (activity.time() <= turn.now) continue;
+        activity.clear_time();
+        sendThanks(turn, activity.reward());
+    }
     for (msg::pPayActivity3& activity : *turn.account.mutable_activities()->mutable_activites3())
         if (activity.paycount() > 0) activity.set_paycount(activity.paycount() - 1);
 }
@@ -13,7 +19,9 @@ static void getDay(Turn& turn, const msg::cPayActivity1Get& request, msg::sPayAc
                                             &msg::pPayActivity1::id, request.id());
     const Items* days[] = {&activity.day1(), &activity.day2(), &activity.day3()};
     const int32_t place = request.day() - 1;
-    require(place >= 0 && place < activity.state_size() && activity.state(place) == Complete, eResult::Fail);
+    require(activity.time() > turn.now && place >= 0 && place < activity.state_size() &&
+                activity.state(place) == Complete,
+            eResult::Fail);
     activity.set_state(place, Taken);
     *reply.mutable_items() = grant(turn, *days[place]);
 }
@@ -27,22 +35,27 @@ static void getForPurchases(Turn& turn, const msg::cPayActivity3Get& request, ms
     *reply.mutable_items() = grant(turn, activity.reward());
 }
 
-/// The first kind opens one reward on each of its first three days.
+/// The first kind opens one reward on each of the player's first three days.
 static void settleActivities(Turn& turn) {
     auto& held = *turn.account.mutable_activities();
     const msg::sPayActivityList& offers = turn.tables.offers.activities();
-    if (held.ByteSizeLong() == 0) {
-        held = offers;
-        for (msg::pPayActivity1& activity : *held.mutable_activites1()) {
-            activity.set_time(turn.now + activity.time());
-            for (int day = 0; day < 3; ++day) activity.add_state(Running);
-        }
-        for (msg::pPayActivity2& activity : *held.mutable_activites2()) activity.set_time(turn.now + activity.time());
-    }
     const int64_t day = turn.now / Day - turn.account.created() / Day;
-    for (msg::pPayActivity1& activity : *held.mutable_activites1())
-        for (int place = 0; place < activity.state_size(); ++place)
-            if (activity.state(place) == Running && place <= day) activity.set_state(place, Complete);
+    const auto end = [&](const auto* before, const auto& offer) { return before ? before->time() : turn.now + offer.time(); };
+    renew(held.mutable_activites1(), offers.activites1(), [&](msg::pPayActivity1& activity, const msg::pPayActivity1* before) {
+        activity.set_time(end(before, activity));
+        for (int place = 0; place < 3; ++place) {
+            const int32_t state = before && place < before->state_size() ? before->state(place) : Running;
+            activity.add_state(state == Running && place <= day ? Complete : state);
+        }
+    });
+    renew(held.mutable_activites2(), offers.activites2(), [&](msg::pPayActivity2& activity, const msg::pPayActivity2* before) {
+        activity.set_time(end(before, activity));
+    });
+    renew(held.mutable_activites3(), offers.activites3(), [](msg::pPayActivity3& activity, const msg::pPayActivity3* before) {
+        if (!before) return;
+        activity.set_paycount(before->paycount());
+        activity.set_isget(before->isget());
+    });
 }
 
 static void addRules(Rules& rules) {

@@ -5,10 +5,8 @@ namespace {
 constexpr int32_t ManaFurnace = 2, DoubleFurnace = 4;  // furnaces with a part of their own
 
 const FurnaceLvCfgItem* levelRow(const Turn& turn, int32_t furnace, int32_t level) {
-    for (const auto& [id, item] : turn.tables.furnaceLevels.mCfgDict) {
-        const auto* row = static_cast<const FurnaceLvCfgItem*>(item.get());
-        if (row->type == furnace && row->level == level) return row;
-    }
+    for (const auto row : turn.tables.furnaceLevels.rows())
+        if (row->type == furnace && row->level == level) return row.get();
     return nullptr;
 }
 
@@ -17,13 +15,13 @@ std::map<int32_t, const FurnaceLvCfgItem*> openFurnaces(const Turn& turn) {
     std::map<int32_t, const FurnaceLvCfgItem*> rows;
     for (const msg::pFurnace& furnace : turn.account.alchemy().furnaces())
         if (hasPassed(turn.account, turn.tables.furnaces.GetConfigItem(furnace.id())->dungeon))
-            rows[furnace.id()] = levelRow(turn, furnace.id(), furnace.lv());
+            if (const auto* row = levelRow(turn, furnace.id(), furnace.lv())) rows[furnace.id()] = row;
     return rows;
 }
 
 Items cheaper(Items price, int32_t percent) {
     for (msg::pItem& item : price)
-        if (item.id() == ManaAirItem) item.set_num(item.num() - toInt(double{1} * item.num() * percent / 100));
+        if (item.id() == ManaAirItem) item.set_num(item.num() - item.num() * percent / 100);
     return price;
 }
 
@@ -42,12 +40,12 @@ std::vector<int64_t> weightsOf(const Turn& turn, const AlchemyCfgItem& recipe,
 void make(Turn& turn, const msg::cAlchemyMake& request, msg::sAlchemyMake& reply) {
     constexpr int32_t MostAtOnce = 99;
     const auto recipe = turn.tables.recipes.GetConfigItem(request.id());
-    require(recipe.get(), eResult::NotFoundItem);
+    require(bool(recipe), eResult::NotFoundItem);
     require(recipe->dungeon < 1 || hasPassed(turn.account, recipe->dungeon), eResult::DungeonLimit);
     require(request.num() >= 1 && request.num() <= MostAtOnce, eResult::Fail);
     const auto open = openFurnaces(turn);
     const int32_t saved = open.contains(ManaFurnace) ? open.at(ManaFurnace)->manaCostDown : 0;
-    pay(turn, cheaper(timesItems(itemsOf(recipe->meterial), request.num()), saved));
+    pay(turn, timesItems(cheaper(itemsOf(recipe->meterial), saved), request.num()));
     int32_t more = 0;  // percent
     if (request.useextra()) {
         pay(turn, timesItems(itemsOf(recipe->optionMeterial), request.num()));
@@ -81,11 +79,11 @@ void levelUp(Turn& turn, const msg::cAlchemyFurnaceLvUp& request, msg::sAlchemyF
 
 void settle(Turn& turn) {
     auto& alchemy = *turn.account.mutable_alchemy();
-    for (const auto& [id, item] : turn.tables.furnaces.mCfgDict) {
-        if (static_cast<const FurnaceCfgItem&>(*item).dungeon < 1) continue;
-        if (findRecord(alchemy.furnaces(), &msg::pFurnace::id, id)) continue;
-        alchemy.add_furnaces()->set_id(id);
-        alchemy.mutable_furnaces()->rbegin()->set_lv(1);
+    for (const auto row : turn.tables.furnaces.rows()) {
+        if (row->dungeon < 1 || findRecord(alchemy.furnaces(), &msg::pFurnace::id, row->id)) continue;
+        msg::pFurnace& furnace = *alchemy.add_furnaces();
+        furnace.set_id(row->id);
+        furnace.set_lv(1);
     }
 }
 

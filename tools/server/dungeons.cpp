@@ -13,10 +13,8 @@ msg::pDungeon& dungeonOf(Turn& turn, int32_t id) {
 /// What the map's bosses drop: items that lie on maps as props.
 void chooseLoot(Turn& turn, int32_t bosses, Run& run) {
     std::vector<int32_t> items;
-    for (const auto& [id, item] : turn.tables.props.mCfgDict)
-        if (const int32_t loot = static_cast<const MapPropCfgItem&>(*item).itemId;
-            turn.tables.items.GetConfigItem(loot).get())
-            items.push_back(loot);
+    for (const auto prop : turn.tables.props.rows())
+        if (turn.tables.items.GetConfigItem(prop->itemId)) items.push_back(prop->itemId);
     for (int32_t i = 0; i < bosses && !items.empty(); ++i)
         run.add_loot(items[turn.random.between(0, static_cast<int32_t>(items.size()) - 1)]);
 }
@@ -38,11 +36,10 @@ void start(Turn& turn, const msg::cDungeonStart& request, msg::sDungeonStart& re
     Run& run = *turn.account.mutable_run();
     run.Clear();
     run.set_map(map->id);
-    run.set_since(turn.now);
     chooseLoot(turn, map->bossnum, run);
     *reply.mutable_bossloot() = run.loot();
-    for (const auto& [id, item] : turn.tables.skills.mCfgDict)
-        if (static_cast<const SkillCfgItem&>(*item).skillpool) reply.add_skills(id);
+    for (const auto skill : turn.tables.skills.rows())
+        if (skill->skillpool) reply.add_skills(skill->id);
     const msg::pRole* hero = findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
     reply.add_heroskills(skillOf(turn, *hero));
     did(turn, Goal::Dungeon);
@@ -67,6 +64,25 @@ void remember(Turn& turn, const msg::cDungeonEnd& report) {
     *role.mutable_skills() = report.allskills();
 }
 
+/// The tasks that the run brought on, with their progress before and after it.
+void addTasks(Turn& turn, const msg::sTaskInfo& before, msg::sDungeonEnd& reply) {
+    const auto add = [&](const Records<msg::pTask>& old, const Records<msg::pTask>& now) {
+        for (const msg::pTask& task : now) {
+            const int32_t from = findRecord(old, &msg::pTask::id, task.id())->current();
+            if (task.current() == from) continue;
+            msg::pDungeonTask& shown = *reply.add_tasks();
+            shown.set_id(task.id());
+            shown.set_type(turn.tables.tasks.GetConfigItem(task.id())->type);
+            for (const int32_t current : {from, task.current()}) shown.add_current(current);
+            shown.set_total(task.total());
+            *shown.mutable_reward() = task.reward();
+        }
+    };
+    Tasks.settle(turn);
+    add(before.dailytasks(), turn.account.tasks().dailytasks());
+    add(before.onetimetasks(), turn.account.tasks().onetimetasks());
+}
+
 /// The client fought the battle, so its word counts, but never for more than the map holds. A second report of the same
 /// run, sent again after a lost line, gets the first one's answer.
 void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
@@ -77,7 +93,8 @@ void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
         reply = run.end();
         return;
     }
-    require(report.time() >= 0 && report.time() <= turn.now - run.since() + 5, eResult::Fail);
+    require(report.time() >= 0, eResult::Fail);
+    const msg::sTaskInfo tasks = turn.account.tasks();
     msg::pDungeon& dungeon = dungeonOf(turn, report.id());
     const auto bosses = std::min(report.killbosses_size(), run.loot_size());
     const bool won = bosses == run.loot_size();
@@ -105,6 +122,7 @@ void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
     for (const msg::pDungeonSkill& skill : report.skills()) kills += std::max(skill.kill(), 0);
     did(turn, Goal::Kill, static_cast<int32_t>(std::min<int64_t>(kills, MostKills)));
     did(turn, Goal::Boss, bosses);
+    addTasks(turn, tasks, reply);
     *run.mutable_end() = reply;
 }
 
@@ -154,15 +172,16 @@ void getAllRewards(Turn& turn, const msg::cDungeonGetAllReward&, msg::sDungeonGe
 /// The first dungeon is open, each other one once that before it is passed.
 void settle(Turn& turn) {
     auto& dungeons = *turn.account.mutable_dungeons();
-    for (const auto& [id, row] : turn.tables.maps.mCfgDict) {
-        if (findRecord(dungeons.dungeons(), &msg::pDungeon::id, id)) continue;
+    for (const auto map : turn.tables.maps.rows()) {
+        if (findRecord(dungeons.dungeons(), &msg::pDungeon::id, map->id)) continue;
         msg::pDungeon& dungeon = *dungeons.add_dungeons();
-        dungeon.set_id(id);
+        dungeon.set_id(map->id);
         for (int i = 0; i < 3; ++i) dungeon.add_rewards(Waiting);
     }
     bool open = true;
     for (msg::pDungeon& dungeon : *dungeons.mutable_dungeons()) {
         if (open && dungeon.status() == Closed) dungeon.set_status(Here);
+        if (dungeon.status() == Here) turn.account.mutable_player()->set_mapid(dungeon.id());
         open = dungeon.status() == Passed;
     }
 }

@@ -14,10 +14,8 @@ bool isWeapon(const Turn& turn, const msg::pItem& piece) {
 /// The enhancement of this piece at a level; null at level 0 and beyond the last.
 const EnhanceCfgItem* enhancement(const Turn& turn, const msg::pItem& piece, int32_t level) {
     const int32_t slot = turn.tables.items.GetConfigItem(piece.id())->equipSlot;
-    for (const auto& [id, item] : turn.tables.enhancements.mCfgDict) {
-        const auto* row = static_cast<const EnhanceCfgItem*>(item.get());
-        if (row->type == slot && row->level == level) return row;
-    }
+    for (const auto row : turn.tables.enhancements.rows())
+        if (row->type == slot && row->level == level) return row.get();
     return nullptr;
 }
 

@@ -7,10 +7,8 @@ constexpr int64_t SecondsForWater = 600;
 constexpr int32_t Warmth = 2;  // the spring that lets plants grow faster, in percent
 
 const SpringCfgItem* springOf(const Turn& turn, int32_t type, int32_t level) {
-    for (const auto& [id, item] : turn.tables.springs.mCfgDict) {
-        const auto* row = static_cast<const SpringCfgItem*>(item.get());
-        if (row->type == type && row->level == level) return row;
-    }
+    for (const auto row : turn.tables.springs.rows())
+        if (row->type == type && row->level == level) return row.get();
     return nullptr;
 }
 msg::pFarm& plotOf(Turn& turn, int32_t index) {
@@ -30,7 +28,7 @@ void unlock(Turn& turn, const msg::cFarmUnlock& request, msg::sFarmUnlock&) {
 
 void sow(Turn& turn, msg::pFarm& plot, int32_t seed) {
     const auto row = turn.tables.seeds.GetConfigItem(seed);
-    require(row.get(), eResult::NotFoundItem);
+    require(bool(row), eResult::NotFoundItem);
     require(turn.account.player().lv() >= row->unlock, eResult::LvLimit);
     pay(turn, priceOf(seed, 1));
     pay(turn, priceOf(WaterItem, row->cost));
@@ -74,7 +72,8 @@ void ripen(Turn& turn, const msg::cFarmRipening& request, msg::sFarmRipening& re
     int64_t water = 0;
     for (const int32_t index : request.index()) {
         const msg::pFarm& plot = plotOf(turn, index);
-        require(plot.id() != 0 && plot.time() > turn.now, eResult::Fail);
+        const bool isNamedOnce = std::ranges::count(request.index(), index) == 1;
+        require(isNamedOnce && plot.id() != 0 && plot.time() > turn.now, eResult::Fail);
         water += (plot.time() - turn.now + SecondsForWater - 1) / SecondsForWater;
     }
     if (owned(turn.account, WaterItem) < water) return;
@@ -106,12 +105,11 @@ void settle(Turn& turn) {
         plot.set_index(index);
         plot.set_unlock(row && row->cost && row->cost->empty());
     }
-    for (const auto& [id, item] : turn.tables.springs.mCfgDict) {
-        const auto& spring = static_cast<const SpringCfgItem&>(*item);
-        if (findRecord(farm.farmskills(), &msg::pFarmSkill::type, spring.type)) continue;
+    for (const auto spring : turn.tables.springs.rows()) {
+        if (findRecord(farm.farmskills(), &msg::pFarmSkill::type, spring->type)) continue;
         msg::pFarmSkill& skill = *farm.add_farmskills();
-        skill.set_type(spring.type);
-        skill.set_lv(spring.level);
+        skill.set_type(spring->type);
+        skill.set_lv(spring->level);
     }
 }
 

@@ -30,14 +30,17 @@ int32_t springValue(const Turn& turn, int32_t type, size_t place);
 
 int32_t newUid(Account& account);
 void sendMail(Turn& turn, const Letter& letter);
+void sendThanks(Turn& turn, const Items& items);
 bool hasPassed(const Account& account, int32_t dungeon);
 void countPurchase(Turn& turn);
+void paid(Turn& turn, int32_t offer);  ///< for money or with an advertisement, a row of the shop's table
+int32_t cardsHeld(const Account& account);
 
 enum TaskState { Running, Complete, Taken };  // as clients know them
 /// Tells the tasks what the player did.
 void did(Turn& turn, Goal::Deed deed, int32_t times = 1);
-/// Adds the task unless it is there, and brings its progress up to the account.
-void settleTask(const Turn& turn, Records<msg::pTask>* tasks, const Goal& goal, const Items& reward);
+/// A task of the list for each of these goals, as far as the account has come.
+void settleTasks(const Turn& turn, Records<msg::pTask>* tasks, const Records<Goal>& goals);
 Items claim(Turn& turn, msg::pTask& task);
 
 }  // namespace server

@@ -12,7 +12,7 @@ using asio::ip::tcp;
 
 namespace {
 constexpr size_t HeaderSize = 6;  // id and length of the body, both with the highest byte first
-constexpr size_t MaxBody = 1 << 20, MaxWaiting = 16 << 20;
+constexpr size_t MaxBody = 1 << 16, MaxWaiting = 16 << 20;
 
 /// One client's connection. Handlers keep it alive; after `drop` they come back once and do nothing.
 class Line final : public server::Peer, public std::enable_shared_from_this<Line> {
@@ -21,12 +21,18 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
         : mSocket(std::move(socket)), mWorld(world), mSilence(silence), mTimer(mSocket.get_executor()) {}
 
     void read() {
-        mTimer.expires_after(mSilence);
-        mTimer.async_wait([self = shared_from_this()](std::error_code error) {
-            if (!error) self->drop();
-        });
+        if (!mClosing) {  // the other side has this long to close, too
+            mTimer.expires_after(mSilence);
+            mTimer.async_wait([self = shared_from_this()](std::error_code error) {
+                if (!error) self->drop();
+            });
+        }
         mSocket.async_read_some(asio::buffer(mBuffer), [self = shared_from_this()](std::error_code error, size_t size) {
-            if (error || !self->take({self->mBuffer.data(), size})) return self->drop();
+            if (error) return self->drop();
+            if (!self->take({self->mBuffer.data(), size})) {
+                logRepeating("server: a line was dropped, no client of the game talks like this");
+                return self->drop();
+            }
             if (self->mSocket.is_open()) self->read();
         });
     }
@@ -55,7 +61,7 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
     }
 
    private:
-    /// False when the peer breaks the framing.
+    /// False when the peer breaks the framing, asks without end or does not read the answers.
     bool take(std::string_view bytes) {
         if (mClosing) return true;
         mReceived += bytes;
@@ -66,11 +72,24 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
             const size_t size = size_t{header[2]} << 24 | header[3] << 16 | header[4] << 8 | header[5];
             if (size > MaxBody || mWaiting.size() > MaxWaiting) return false;
             if (mReceived.size() - at - HeaderSize < size) break;
+            if (isFlood(id)) return false;
             mWorld.receive(*this, id, std::string_view(mReceived).substr(at + HeaderSize, size));
             at += HeaderSize + size;
         }
         mReceived.erase(0, at);
         return true;
+    }
+    /// A signing-in client asks for some twenty things at once, a busy player for a few in a second.
+    bool isFlood(messageID id) {
+        constexpr int MostInASecond = 500, SignIn = 50;  // a sign-in is so much more work
+        if (id == messageID::Cheart) return false;
+        const auto now = std::chrono::steady_clock::now();
+        if (now - mCountedFrom > std::chrono::seconds(1)) {
+            mCountedFrom = now;
+            mAsked = 0;
+        }
+        mAsked += id == messageID::Clogin ? SignIn : 1;
+        return mAsked > MostInASecond;
     }
     void write() {
         mLeaving.swap(mWaiting);
@@ -93,6 +112,8 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
     std::array<char, 8192> mBuffer;
     std::string mReceived, mLeaving, mWaiting;
     bool mClosing = false;
+    std::chrono::steady_clock::time_point mCountedFrom;
+    int mAsked = 0;
 };
 }  // namespace
 
@@ -124,9 +145,9 @@ struct GameServer::Host {
         });
     }
     void tick() {
-        clock.expires_after(std::chrono::seconds(1));
+        clock.expires_after(std::chrono::milliseconds(100));
         clock.async_wait([this](std::error_code) {
-            world.step();
+            guarded("server", [this] { world.step(); });
             if (!accepting) accept();
             tick();
         });

@@ -22,9 +22,10 @@ static void finish(Turn& turn, const msg::cGuideFinish& request, msg::sGuideFini
 
 static void settleGuides(Turn& turn) {
     auto& guides = *turn.account.mutable_guides();
-    for (const auto& [id, row] : turn.tables.guides.mCfgDict)
-        if (!std::ranges::count(turn.account.guidesdone(), id) && !findRecord(guides.guides(), &msg::pGuide::id, id))
-            guides.add_guides()->set_id(id);
+    for (const auto row : turn.tables.guides.rows())
+        if (!std::ranges::count(turn.account.guidesdone(), row->id) &&
+            !findRecord(guides.guides(), &msg::pGuide::id, row->id))
+            guides.add_guides()->set_id(row->id);
 }
 
 static void addRules(Rules& rules) {

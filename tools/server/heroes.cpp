@@ -45,10 +45,9 @@ void hugeLevelUp(Turn& turn, const msg::cRoleHugeLvUp& request, msg::sRoleHugeLv
     require(request.success() > 0, eResult::Fail);
     const int32_t stage = (heroOf(turn, request.roleid()).lv() - 1) / StageLevels;
     levelUp(turn, request.roleid(), Step::Huge);
-    for (const auto& [id, row] : turn.tables.pills.mCfgDict)
-        if (turn.tables.items.GetConfigItem(id)->type == RealmPill &&
-            static_cast<const DrugCfgItem&>(*row).costState == stage)
-            return pay(turn, priceOf(id, 1));
+    for (const auto pill : turn.tables.pills.rows())
+        if (turn.tables.items.GetConfigItem(pill->id)->type == RealmPill && pill->costState == stage)
+            return pay(turn, priceOf(pill->id, 1));
 }
 
 void select(Turn& turn, const msg::cRoleSelect& request, msg::sRoleSelect&) {
@@ -84,27 +83,29 @@ void changeEquip(Turn& turn, const msg::cRoleChangeEquip& request, msg::sRoleCha
 
 /// A hero is bought with one of two prices, `costType` 1 or 2.
 void unlock(Turn& turn, const msg::cRoleUnlock& request, msg::sRoleUnlock&) {
-    require(turn.tables.heroes.GetConfigItem(request.roleid()).get(), eResult::NotFoundRole);
+    require(bool(turn.tables.heroes.GetConfigItem(request.roleid())), eResult::NotFoundRole);
     require(!findRecord(turn.account.roles().roles(), &msg::pRole::id, request.roleid()), eResult::RoleLimit);
     require(request.costtype() == 1 || request.costtype() == 2, eResult::Fail);
     pay(turn, request.costtype() == 1 ? turn.tables.offers.hero() : turn.tables.offers.heroelse());
     addHero(turn, request.roleid());
 }
 
-/// Golden needles open an acupoint of the hero's list, in any place from 0 on that is still free.
+/// A hero has six places, numbered from 0, for the acupoints of his list. Golden needles open one in a free place; point 0
+/// frees a place again.
 void changeAcupoint(Turn& turn, const msg::cRoleChangeAcupoint& request, msg::sRoleChangeAcupoint&) {
-    constexpr int32_t Needle = 5112;
+    constexpr int32_t Needle = 5112, Places = 6;
     msg::pRole& hero = heroOf(turn, request.roleid());
+    require(request.index() >= 0 && request.index() < Places, eResult::Fail);
+    hero.mutable_acupoints()->Resize(Places, 0);
+    const int32_t before = std::exchange((*hero.mutable_acupoints())[request.index()], request.acupointid());
+    require((before == 0) != (request.acupointid() == 0), eResult::Fail);
+    if (before != 0) return;
     const auto own = turn.tables.heroAcupoints.GetConfigItem(hero.id());
     const auto place = std::ranges::find(*own->acupointList, request.acupointid());
     require(place != own->acupointList->end(), eResult::NotFoundItem);
     require(hero.lv() >= turn.tables.acupoints.GetConfigItem(request.acupointid())->unlockLevel, eResult::LvLimit);
-    require(!std::ranges::count(hero.acupoints(), request.acupointid()), eResult::Fail);
-    pay(turn, priceOf(Needle, (*own->cost)[place - own->acupointList->begin()]));
-    hero.mutable_acupoints()->Resize(static_cast<int>(own->acupointList->size()), 0);
-    require(request.index() >= 0 && request.index() < hero.acupoints_size() && hero.acupoints(request.index()) == 0,
-            eResult::Fail);
-    hero.set_acupoints(request.index(), request.acupointid());
+    require(std::ranges::count(hero.acupoints(), request.acupointid()) == 1, eResult::Fail);
+    pay(turn, priceOf(Needle, own->cost->at(place - own->acupointList->begin())));
 }
 
 /// What a hero has by himself at a level, in the units of the protocol.
@@ -146,14 +147,13 @@ void reckon(const Turn& turn, msg::pRole& hero) {
     }
 
     hero.clear_setsproperties();
-    for (const auto& [id, item] : turn.tables.sets.mCfgDict) {
-        const auto& set = static_cast<const SetsCfgItem&>(*item);
-        if (!set.equips || !set.attrSets) continue;
+    for (const auto set : turn.tables.sets.rows()) {
+        if (!set->equips || !set->attrSets) continue;
         const auto worn = std::ranges::count_if(
-            hero.equips(), [&](const msg::pItem& piece) { return std::ranges::count(*set.equips, piece.id()) > 0; });
+            hero.equips(), [&](const msg::pItem& piece) { return std::ranges::count(*set->equips, piece.id()) > 0; });
         // Every second piece wakes one attribute of the set.
-        for (int64_t i = 0; i < worn / 2 && i < std::ssize(*set.attrSets); ++i)
-            hero.add_setsproperties((*set.attrSets)[i]);
+        for (int64_t i = 0; i < worn / 2 && i < std::ssize(*set->attrSets); ++i)
+            hero.add_setsproperties((*set->attrSets)[i]);
     }
     hero.clear_acupointproperties();
     for (const int32_t id : hero.acupoints())
@@ -162,11 +162,10 @@ void reckon(const Turn& turn, msg::pRole& hero) {
 }
 
 void settle(Turn& turn) {
-    if (turn.account.roles().roles_size() == 0)
-        if (const auto& heroes = turn.tables.heroes.mCfgDict; !heroes.empty()) {
-            addHero(turn, heroes.begin()->first);
-            turn.account.mutable_player()->set_roleid(heroes.begin()->first);
-        }
+    const auto& heroes = turn.account.roles().roles();
+    if (heroes.empty()) addHero(turn, turn.tables.heroes.mCfgDict.front().first);
+    if (!findRecord(heroes, &msg::pRole::id, turn.account.player().roleid()))
+        turn.account.mutable_player()->set_roleid(heroes[0].id());
     for (msg::pRole& hero : *turn.account.mutable_roles()->mutable_roles()) reckon(turn, hero);
 }
 

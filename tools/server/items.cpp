@@ -135,43 +135,52 @@ bool isEquipment(const Turn& turn, int32_t item) {
     return row && row->equipSlot > 0;
 }
 
+/// Each piece of equipment is an item of its own.
+static void addPieces(Turn& turn, msg::pItem made, Items& got) {
+    const int32_t count = made.num();
+    made.set_num(1);
+    for (int32_t i = 0; i < count; ++i) {
+        made.set_uid(newUid(turn.account));
+        forge(turn, made);
+        *turn.account.mutable_bag()->add_items() = made;
+        *got.Add() = made;
+    }
+}
+
+/// Other items lie together by kind and quality, as many as their kind allows.
+static void addToStack(Turn& turn, msg::pItem made, int32_t most, Items& got) {
+    Items& bag = *turn.account.mutable_bag()->mutable_items();
+    auto stack = std::ranges::find_if(
+        bag, [&](const msg::pItem& held) { return held.id() == made.id() && held.quality() == made.quality(); });
+    if (stack == bag.end()) {
+        *bag.Add() = itemOf(made.id(), 0);
+        stack = bag.end() - 1;
+        stack->set_uid(newUid(turn.account));
+        stack->set_quality(made.quality());
+    }
+    stack->set_num(std::min(addUp(stack->num(), made.num()), most));
+    made.set_uid(stack->uid());
+    *got.Add() = made;
+}
+
 Items grant(Turn& turn, const Items& reward) {
     Items got;
     for (const msg::pItem& item : reward) {
         if (item.num() < 1) continue;
+        const auto row = turn.tables.items.GetConfigItem(item.id());
         if (item.id() == ExpItem) {
             gainExp(turn, item.num());
             *got.Add() = item;
-            continue;
-        }
-        if (const Currency* currency = currencyOf(item.id())) {
+        } else if (const Currency* currency = currencyOf(item.id())) {
             msg::sPlayer& player = *turn.account.mutable_player();
-            (player.*currency->set)(addUp((player.*currency->get)(), item.num()));
+            const int32_t most = std::max(row->numMax, (player.*currency->get)());
+            (player.*currency->set)(std::min(addUp((player.*currency->get)(), item.num()), most));
             *got.Add() = item;
-            continue;
+        } else {
+            msg::pItem made = item;
+            if (made.quality() == 0) made.set_quality(row->quality);
+            row->equipSlot > 0 ? addPieces(turn, made, got) : addToStack(turn, made, row->numMax, got);
         }
-        const auto row = turn.tables.items.GetConfigItem(item.id());
-        msg::pItem made = item;
-        if (made.quality() == 0) made.set_quality(row->quality);
-        Items& bag = *turn.account.mutable_bag()->mutable_items();
-        if (isEquipment(turn, item.id())) {
-            for (int32_t i = 0; i < item.num(); ++i) {
-                made.set_uid(newUid(turn.account));
-                made.set_num(1);
-                forge(turn, made);
-                *bag.Add() = made;
-                *got.Add() = made;
-            }
-            continue;
-        }
-        const auto stack = std::ranges::find_if(
-            bag, [&](const msg::pItem& held) { return held.id() == made.id() && held.quality() == made.quality(); });
-        made.set_uid(stack == bag.end() ? newUid(turn.account) : stack->uid());
-        *got.Add() = made;
-        if (stack == bag.end())
-            *bag.Add() = made;
-        else
-            stack->set_num(addUp(stack->num(), made.num()));
     }
     return got;
 }

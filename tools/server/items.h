@@ -1,4 +1,7 @@
 #pragma once
+#include <algorithm>
+#include <utility>
+
 #include "server/rules.h"
 
 namespace server {
@@ -41,6 +44,18 @@ const Record* findRecord(const Records<Record>& records, Key key, int32_t value)
     for (const Record& record : records)
         if ((record.*key)() == value) return &record;
     return nullptr;
+}
+
+template <class Record, class Condition>
+void removeIf(Records<Record>* records, Condition condition) {
+    records->erase(std::remove_if(records->begin(), records->end(), condition), records->end());
+}
+/// Makes the player's records those that the game offers now. `takeOver` gives each what the player did of it before,
+/// which is null for a new one.
+template <class Record, class TakeOver>
+void renew(Records<Record>* held, const Records<Record>& offers, TakeOver takeOver) {
+    const Records<Record> before = std::exchange(*held, offers);
+    for (Record& record : *held) takeOver(record, findRecord(before, &Record::id, record.id()));
 }
 
 /// Takes units of one stack; an empty stack leaves the bag.

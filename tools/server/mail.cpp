@@ -15,6 +15,12 @@ void sendMail(Turn& turn, const Letter& letter) {
     *mail.mutable_items() = letter.items();
 }
 
+void sendThanks(Turn& turn, const Items& items) {
+    Letter letter = turn.tables.offers.thanks();
+    *letter.mutable_items() = items;
+    sendMail(turn, letter);
+}
+
 /// Mails whose items he has already are passed over, so that a list may name them all.
 static void takeItems(Turn& turn, const msg::cMailGet& request, msg::sMailGet& reply) {
     for (const int32_t id : request.ids()) {
@@ -27,10 +33,8 @@ static void takeItems(Turn& turn, const msg::cMailGet& request, msg::sMailGet& r
 }
 
 static void settleMail(Turn& turn) {
-    auto& mails = *turn.account.mutable_mails()->mutable_mails();
-    mails.erase(std::remove_if(mails.begin(), mails.end(),
-                               [&](const msg::pMail& mail) { return mail.time() + 7 * Day <= turn.now; }),
-                mails.end());
+    removeIf(turn.account.mutable_mails()->mutable_mails(),
+             [&](const msg::pMail& mail) { return mail.time() + 7 * Day <= turn.now; });
 }
 
 const Feature Mail{settleMail, [](Rules& rules) { rules.on(messageID::CmailGet, takeItems); }};

@@ -34,16 +34,18 @@ static void finish(Turn& turn, const msg::cMissionFinish& request, msg::sMission
         percent = std::max(percent, turn.tables.levels.GetConfigItem(levelOf(turn.account, hero))->missionVar);
     mission.clear_roleids();
     mission.clear_time();
-    Items found = findRecord(turn.tables.offers.missions(), &Reward::id, mission.uid())->items();
-    for (msg::pItem& item : found) item.set_num(item.num() * percent / 100);
+    Items found;
+    if (const Reward* reward = findRecord(turn.tables.offers.missions(), &Reward::id, mission.uid()))
+        found = reward->items();
+    for (msg::pItem& item : found) item.set_num(addUp(int64_t{item.num()} * percent / 100, 0));
     *reply.mutable_rewards() = grant(turn, found);
 }
 
 /// A mission's uid is its row's id: each stands there once and can be started again and again.
 static void settleMissions(Turn& turn) {
     auto& missions = *turn.account.mutable_missions();
-    for (const auto& [id, row] : turn.tables.missions.mCfgDict)
-        if (!findRecord(missions.missions(), &msg::pMission::uid, id)) missions.add_missions()->set_uid(id);
+    for (const auto row : turn.tables.missions.rows())
+        if (!findRecord(missions.missions(), &msg::pMission::uid, row->id)) missions.add_missions()->set_uid(row->id);
     missions.set_unlock(missions.missions_size());
 }
 

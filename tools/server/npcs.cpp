@@ -15,9 +15,9 @@ static void finishTask(Turn& turn, const msg::cNpcFinishTask& request, msg::sNpc
 
 /// The building that opens the same screen as the person.
 static int32_t placeOf(const Turn& turn, const NpcCfgItem& npc) {
-    for (const auto& [id, item] : turn.tables.buildings.mCfgDict)
+    for (const auto building : turn.tables.buildings.rows())
         for (const Value& screen : *npc.listFunction)
-            if (static_cast<const CityBuildingCfgItem&>(*item).prefix == textOf(screen)) return id;
+            if (building->prefix == textOf(screen)) return building->id;
     return 0;
 }
 
@@ -28,13 +28,12 @@ static void settleNpcs(Turn& turn) {
     const bool passed = !maps.empty() && hasPassed(turn.account, maps.begin()->first);
     if (turn.newDay)
         for (msg::pNpc& npc : *npcs.mutable_npcs()) npc.set_taskid(npc.id());
-    for (const auto& [id, item] : turn.tables.npcs.mCfgDict) {
-        const auto& row = static_cast<const NpcCfgItem&>(*item);
-        if ((row.npcStatus != 1 && !passed) || findRecord(npcs.npcs(), &msg::pNpc::id, id)) continue;
+    for (const auto row : turn.tables.npcs.rows()) {
+        if ((row->npcStatus != 1 && !passed) || findRecord(npcs.npcs(), &msg::pNpc::id, row->id)) continue;
         msg::pNpc& npc = *npcs.add_npcs();
-        npc.set_id(id);
-        npc.set_taskid(id);
-        npc.set_location(placeOf(turn, row));
+        npc.set_id(row->id);
+        npc.set_taskid(row->id);
+        npc.set_location(placeOf(turn, *row));
     }
 }
 

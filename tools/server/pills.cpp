@@ -17,9 +17,8 @@ Patient patientOf(Turn& turn, int32_t id) {
 }
 
 const DrugCfgItem& pillOf(const Turn& turn, int32_t id, int32_t kind, const msg::pRole& hero) {
-    const auto item = turn.tables.items.GetConfigItem(id);
     const auto row = turn.tables.pills.GetConfigItem(id);
-    require(item && row && item->type == kind, eResult::NotFoundItem);
+    require(row && turn.tables.items.GetConfigItem(id)->type == kind, eResult::NotFoundItem);
     require(row->costState <= (hero.lv() - 1) / StageLevels, eResult::LvLimit);
     return *row;
 }
@@ -27,7 +26,7 @@ const DrugCfgItem& pillOf(const Turn& turn, int32_t id, int32_t kind, const msg:
 void raiseCount(Turn& turn, const msg::cDrugHoleCountLvUp& request, msg::sDrugHoleCountLvUp&) {
     msg::pDrugRole& pills = patientOf(turn, request.roleid()).pills;
     const auto next = turn.tables.holeCounts.GetConfigItem(pills.holecountlv() + 1);
-    require(next.get(), eResult::LvLimit);
+    require(bool(next), eResult::LvLimit);
     pay(turn, itemsOf(next->cost));
     pills.set_holecountlv(next->id);
 }
@@ -35,7 +34,7 @@ void raiseCount(Turn& turn, const msg::cDrugHoleCountLvUp& request, msg::sDrugHo
 void raiseEffect(Turn& turn, const msg::cDrugHoleEffectLvUp& request, msg::sDrugHoleEffectLvUp&) {
     msg::pDrugRole& pills = patientOf(turn, request.roleid()).pills;
     const auto next = turn.tables.holeEffects.GetConfigItem(pills.holeeffectlv() + 1);
-    require(next.get(), eResult::LvLimit);
+    require(bool(next), eResult::LvLimit);
     pay(turn, itemsOf(next->cost));
     pills.set_holeeffectlv(next->id);
 }
@@ -77,7 +76,7 @@ void speedUp(Turn& turn, const msg::cDrugHoleSpeedUp& request, msg::sDrugHoleSpe
 void addBuff(Turn& turn, const msg::cDrugHoleAddBuff& request, msg::sDrugHoleAddBuff&) {
     msg::pDrugRole& pills = patientOf(turn, request.roleid()).pills;
     const auto row = turn.tables.pillBuffs.GetConfigItem(request.itemid());
-    require(row.get(), eResult::NotFoundItem);
+    require(bool(row), eResult::NotFoundItem);
     pay(turn, timesItems(priceOf(row->id, 1), request.itemnum()));
     auto& buffs = *pills.mutable_drugbuffs();
     auto buff = std::ranges::find(buffs, row->id, &msg::pDrugBuff::id);
@@ -107,12 +106,14 @@ void use(Turn& turn, const msg::cDrugUse& request, msg::sDrugUse&) {
     ++taken;
 }
 
-/// What a pill gives more, in percent. Buffs count in thousandths.
+/// What a pill gives more, in percent, as clients show it. Buffs count in thousandths.
 int32_t bonus(const Turn& turn, const msg::pDrugRole& pills) {
+    constexpr int32_t ForTwoCards = 10;
     int32_t thousandths = 0;
     for (const msg::pDrugBuff& buff : pills.drugbuffs())
         thousandths += turn.tables.pillBuffs.GetConfigItem(buff.id())->effect;
-    return thousandths / 10 + turn.tables.holeEffects.GetConfigItem(pills.holeeffectlv())->expBuff;
+    return thousandths / 10 + turn.tables.holeEffects.GetConfigItem(pills.holeeffectlv())->expBuff +
+           (cardsHeld(turn.account) > 1 ? ForTwoCards : 0);
 }
 
 void settle(Turn& turn) {
@@ -132,10 +133,7 @@ void settle(Turn& turn) {
             pills.set_exppool(addUp(pills.exppool(), exp * (100 + bonus(turn, pills)) / 100));
             startNext(turn, pills, pills.drugtime());
         }
-        auto& buffs = *pills.mutable_drugbuffs();
-        buffs.erase(std::remove_if(buffs.begin(), buffs.end(),
-                                   [&](const msg::pDrugBuff& buff) { return buff.time() <= turn.now; }),
-                    buffs.end());
+        removeIf(pills.mutable_drugbuffs(), [&](const msg::pDrugBuff& buff) { return buff.time() <= turn.now; });
         // Heroes gather a little by themselves, up to what their level holds.
         if (const auto level = turn.tables.levels.GetConfigItem(hero.lv()); level && minutes > 0)
             pills.set_baseexppool(std::max<int64_t>(

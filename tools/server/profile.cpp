@@ -1,7 +1,7 @@
-#include <algorithm>
 #include <chrono>
 #include <sstream>
 
+#include "platform/font.h"
 #include "platform/log.h"
 #include "server/features.h"
 #include "server/world.h"
@@ -37,9 +37,12 @@ static void registerPlayer(Turn& turn, const msg::cRegedit& request, msg::sReged
 
 static bool isNickName(std::string_view name) {
     constexpr int MaxLetters = 16;
-    const auto letters = std::ranges::count_if(name, [](char c) { return (c & 0xC0) != 0x80; });
-    return letters >= 1 && letters <= MaxLetters && name.size() <= 4 * MaxLetters &&
-           std::ranges::none_of(name, [](char c) { return static_cast<unsigned char>(c) < ' '; });
+    int letters = 0;
+    while (!name.empty()) {
+        const char32_t letter = nextLetter(name);
+        if (letter < ' ' || letter == 0x7F || letter == 0xFFFD || ++letters > MaxLetters) return false;
+    }
+    return letters > 0;
 }
 
 /// A refusal names the refused name, so it is no Refused.
@@ -51,6 +54,7 @@ static void namePlayer(Turn& turn, const msg::cCreateName& request, msg::sCreate
     if (turn.world.nameTaken(request.nickname())) return reply.set_result(msg::repeated_name);
     if (!player.nickname().empty()) player.set_changenamecount(player.changenamecount() + 1);
     player.set_nickname(request.nickname());
+    turn.account.set_name(request.nickname());
 }
 
 static void changeHead(Turn& turn, const msg::cPlayerHeadChange& request, msg::sPlayerHeadChange&) {
@@ -75,13 +79,18 @@ static void takeFeedback(Turn& turn, const msg::cFeedback& request, msg::sFeedba
     logInfo("server: player " + std::to_string(turn.account.id()) + " says: " + text);
 }
 
-/// "1001 5": five items of this kind, for those who try the game out.
+/// For those who try the game out: "5401 5" gives five items of this kind, "pay 11" is a payment for this offer of the
+/// shop. Real ones would reach the server from outside, never from a client.
 static void runTest(Turn& turn, const msg::cTestAdd& request, msg::sTestAdd&) {
     require(turn.world.testCommands(), eResult::Fail);
     std::istringstream words(request.cmd());
-    int32_t item = 0, count = 0;
-    require(words >> item >> count && turn.tables.items.GetConfigItem(item), eResult::NotFoundItem);
-    grant(turn, timesItems(priceOf(item, 1), count));
+    int32_t id = 0, count = 0;
+    if (request.cmd().starts_with("pay ")) {
+        words.ignore(4) >> id;
+        return paid(turn, id);
+    }
+    require(words >> id >> count && turn.tables.items.GetConfigItem(id), eResult::NotFoundItem);
+    grant(turn, timesItems(priceOf(id, 1), count));
 }
 
 int32_t newUid(Account& account) {
@@ -121,13 +130,14 @@ static void settleProfile(Turn& turn) {
     if (player.lv() == 0) {
         player.set_lv(1);
         player.set_power(MostPower);
-        for (const auto& [id, row] : turn.tables.heads.mCfgDict) account.mutable_heads()->add_heads(id);
+        for (const auto row : turn.tables.heads.rows()) account.mutable_heads()->add_heads(row->id);
         account.mutable_heads()->add_frames(1);
         if (account.heads().heads_size() > 0) player.set_headid(account.heads().heads(0));
         player.set_frameid(1);
         grant(turn, turn.tables.offers.welcome());
         for (const Letter& letter : turn.tables.offers.letters()) sendMail(turn, letter);
     }
+    if (account.presents_size() > 0) grant(turn, std::exchange(*account.mutable_presents(), Items()));
     player.set_power(regain(player.power(), MostPower, PowerEvery, player.mutable_powertime(), turn.now));
     if (const int32_t anHour = springValue(turn, WaterSpring, 0); anHour > 0)
         player.set_water(regain(player.water(), springValue(turn, WaterSpring, 1), Hour / anHour,

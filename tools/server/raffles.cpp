@@ -28,12 +28,15 @@ Items draw(Turn& turn, int32_t times, int32_t& left, const Items& special) {
 /// Option 1 is one draw, 2 is ten. Paid with tickets if there are enough, else with luck, else with money.
 int32_t payDraws(Turn& turn, int32_t option) {
     const auto row = turn.tables.draws.GetConfigItem(option);
-    require(row.get(), eResult::Fail);
-    const Items tickets = itemsOf(row->costItem), luck = itemsOf(row->costLuck), money = itemsOf(row->costMoney);
-    pay(turn, !tickets.empty() && canPay(turn.account, tickets) ? tickets
-              : !luck.empty() && canPay(turn.account, luck)     ? luck
-                                                                : money);
-    return row->id == 1 ? 1 : 10;
+    require(bool(row), eResult::Fail);
+    Items price;
+    for (const auto* cell : {&row->costItem, &row->costLuck, &row->costMoney}) {
+        if (!*cell || (*cell)->empty()) continue;
+        price = itemsOf(*cell);
+        if (canPay(turn.account, price)) break;
+    }
+    pay(turn, price);
+    return option == 1 ? 1 : 10;
 }
 
 void drawNormal(Turn& turn, const msg::cNormalRaffleRandom& request, msg::sNormalRaffleRandom& reply) {
@@ -45,7 +48,7 @@ void drawNormal(Turn& turn, const msg::cNormalRaffleRandom& request, msg::sNorma
 
 /// The up raffle's special prize is the one that the player chose: an item of the table of its ids.
 void select(Turn& turn, const msg::cUpRaffleSelect& request, msg::sUpRaffleSelect&) {
-    require(turn.tables.upItems.GetConfigItem(request.id()).get(), eResult::NotFoundItem);
+    require(bool(turn.tables.upItems.GetConfigItem(request.id())), eResult::NotFoundItem);
     *turn.account.mutable_raffle()->mutable_upitems() = priceOf(request.id(), 1);
 }
 
@@ -61,7 +64,7 @@ void drawUp(Turn& turn, const msg::cUpRaffleRandom& request, msg::sUpRaffleRando
 void drawStep(Turn& turn, const msg::cStepRaffleRandom&, msg::sStepRaffleRandom& reply) {
     msg::sRaffleInfo& raffle = *turn.account.mutable_raffle();
     const auto row = turn.tables.steps.GetConfigItem(raffle.stepstage());
-    require(row.get(), eResult::LvLimit);
+    require(bool(row), eResult::LvLimit);
     pay(turn, itemsOf(row->cost));
     const bool isLast = !turn.tables.steps.GetConfigItem(row->id + 1);
     int32_t left = isLast ? row->id : SurelyAfter + row->id;
@@ -97,10 +100,10 @@ void settle(Turn& turn) {
         raffle.set_upcount(SurelyAfter);
         raffle.clear_upitems();
     }
-    for (const auto& [id, row] : turn.tables.sets.mCfgDict) {
+    for (const auto set : turn.tables.sets.rows()) {
         auto& suits = *turn.account.mutable_suits();
-        if (!findRecord(suits.suits(), &msg::pSuitRaffle::suitid, id)) suits.add_suits()->set_suitid(id);
-        msg::pSuitRaffle& suit = recordOf(suits.mutable_suits(), &msg::pSuitRaffle::suitid, id);
+        if (!findRecord(suits.suits(), &msg::pSuitRaffle::suitid, set->id)) suits.add_suits()->set_suitid(set->id);
+        msg::pSuitRaffle& suit = recordOf(suits.mutable_suits(), &msg::pSuitRaffle::suitid, set->id);
         if (turn.now < suit.time()) continue;
         suit.set_time((turn.now / Day + 30) * Day);
         suit.set_count(SurelyAfter);

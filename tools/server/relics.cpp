@@ -5,10 +5,8 @@ namespace server {
 /// Relics of the first steps have one row and one level, later ones a row for each of ten levels.
 static const RelicLvCfgItem* levelRow(const Turn& turn, int32_t relic, int32_t level) {
     int32_t seen = 0;
-    for (const auto& [id, item] : turn.tables.relicLevels.mCfgDict) {
-        const auto* row = static_cast<const RelicLvCfgItem*>(item.get());
-        if (row->relicId == relic && ++seen == level) return row;
-    }
+    for (const auto row : turn.tables.relicLevels.rows())
+        if (row->relicId == relic && ++seen == level) return row.get();
     return nullptr;
 }
 
@@ -22,7 +20,7 @@ static int32_t stepOf(const Turn& turn) {
 static void levelUp(Turn& turn, const msg::cRelicLvUp& request, msg::sRelicLvUp&) {
     auto& relics = *turn.account.mutable_relics();
     const auto row = turn.tables.relics.GetConfigItem(request.id());
-    require(row.get(), eResult::NotFoundItem);
+    require(bool(row), eResult::NotFoundItem);
     require(row->stepNumber <= stepOf(turn), eResult::LvLimit);
     const auto isOpen = [&](int32_t id) { return findRecord(relics.relics(), &msg::pRelic::id, id) != nullptr; };
     require(!row->path || row->path->empty() || std::ranges::any_of(*row->path, isOpen), eResult::LvLimit);

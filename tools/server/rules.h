@@ -29,50 +29,56 @@ struct Turn {
     const Tables& tables;
     Random& random;
     int64_t now;
-    bool newDay;  ///< the first turn of this account on this day
+    bool newDay;   ///< the first turn of this account on this day
     World& world;  ///< what the players share
 };
 
-/// One function for each request that changes or asks something.
+/// What each request does, by its number.
 class Rules {
    public:
-    /// Works on the account and gives the reply's body.
-    using Rule = std::function<std::string(Turn& turn, std::string_view body)>;
+    struct Rule {
+        std::function<std::string(Turn& turn, std::string_view body)> play;  ///< gives the reply's body
+        std::function<std::string(eResult result)> refuse;                   ///< the same for a refusal
+    };
+    using List = std::function<std::string(const Account& account)>;
 
+    /// A request that changes something, or whose answer has to be worked out.
     template <class Request, class Reply>
-    void on(messageID id, void (*rule)(Turn& turn, const Request& request, Reply& reply)) {
-        mRules[id] = [rule](Turn& turn, std::string_view body) {
-            Request request;
-            Reply reply;
-            const eResult result = attempt(turn, [&] {
-                require(request.ParseFromArray(body.data(), static_cast<int>(body.size())), eResult::Fail);
-                rule(turn, request, reply);
-            });
-            if (result != eResult::Ok) {
-                reply.Clear();
-                if constexpr (requires { reply.set_result(msg::ok); }) reply.set_result(static_cast<msg::eResult>(result));
-            }
-            return reply.SerializeAsString();
-        };
+    void on(messageID id, void (*act)(Turn& turn, const Request& request, Reply& reply)) {
+        mRules[id] = {[act](Turn& turn, std::string_view body) {
+                          Request request;
+                          Reply reply;
+                          require(request.ParseFromArray(body.data(), static_cast<int>(body.size())), eResult::Fail);
+                          act(turn, request, reply);
+                          return reply.SerializeAsString();
+                      },
+                      [](eResult result) {
+                          Reply reply;
+                          if constexpr (requires { reply.set_result(msg::ok); })
+                              reply.set_result(static_cast<msg::eResult>(result));
+                          return reply.SerializeAsString();
+                      }};
     }
     /// A request without fields whose reply stands in the account.
     template <class Reply>
     void list(messageID id, const Reply& (Account::*part)() const) {
-        mRules[id] = [part](Turn& turn, std::string_view) { return (turn.account.*part)().SerializeAsString(); };
+        mLists[id] = [part](const Account& account) { return (account.*part)().SerializeAsString(); };
     }
-    const Rule* find(messageID id) const {
-        const auto found = mRules.find(id);
-        return found == mRules.end() ? nullptr : &found->second;
-    }
+    const Rule* rule(messageID id) const { return find(mRules, id); }
+    const List* list(messageID id) const { return find(mLists, id); }
 
    private:
-    /// Runs the rule; when it refuses or fails, the account is put back.
-    static eResult attempt(Turn& turn, const std::function<void()>& rule);
+    template <class Kind>
+    static const Kind* find(const std::map<messageID, Kind>& all, messageID id) {
+        const auto found = all.find(id);
+        return found == all.end() ? nullptr : &found->second;
+    }
     std::map<messageID, Rule> mRules;
+    std::map<messageID, List> mLists;
 };
 
-/// One feature of the game. `settle` brings an account up to the present: it gives what a new one lacks and does what
-/// time has done since. It runs before every request and once a second.
+/// One feature of the game. `settle` brings an account up to the present: it gives what a new one lacks, does what time
+/// has done since, and works out what follows from the rest. It runs before and after every request and once a second.
 struct Feature {
     void (*settle)(Turn& turn);
     void (*rules)(Rules& rules);

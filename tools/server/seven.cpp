@@ -26,14 +26,14 @@ static void settleSeven(Turn& turn) {
     const int64_t first = turn.account.created() / Day;
     seven.set_day(static_cast<int32_t>(turn.now / Day - first + 1));
     seven.set_endtime((first + 7) * Day);
-    for (const Goal& goal : turn.tables.offers.seventasks())
-        settleTask(turn, seven.mutable_tasks(), goal, itemsOf(turn.tables.sevenTasks.GetConfigItem(goal.task())->reward));
+    Records<Goal> goals = turn.tables.offers.seventasks();
+    for (Goal& goal : goals) *goal.mutable_reward() = itemsOf(turn.tables.sevenTasks.GetConfigItem(goal.task())->reward);
+    settleTasks(turn, seven.mutable_tasks(), goals);
+    seven.clear_mainreward();
     for (int i = 0; i < turn.tables.offers.sevenstages_size(); ++i) {
         const Stage& stage = turn.tables.offers.sevenstages(i);
-        if (i == seven.mainreward_size()) {
-            *seven.add_mainreward() = stage.reward();
-            seven.add_mainstate(Running);
-        }
+        if (i == seven.mainstate_size()) seven.add_mainstate(Running);
+        *seven.add_mainreward() = stage.reward();
         if (seven.mainstate(i) == Running && seven.maincurrent() >= stage.tasks()) seven.set_mainstate(i, Complete);
     }
 }

@@ -15,9 +15,9 @@ void buyGift(Turn& turn, const msg::cGiftBuy& request, msg::sGiftBuy& reply) {
 
 /// A row of type 1 is an advertisement that was watched, all others are purchases.
 void buyPower(Turn& turn, const msg::cPowerBuy& request, msg::sPowerBuy& reply) {
-    constexpr int32_t Power = 40, MostADay = 5;
+    constexpr int32_t Power = 60, MostADay = 5;
     const auto row = turn.tables.powers.GetConfigItem(request.id());
-    require(row.get(), eResult::NotFoundItem);
+    require(bool(row), eResult::NotFoundItem);
     const int place = row->type == 1 ? 0 : 1;
     const int32_t used = turn.account.powershop().num(place);
     require(used < MostADay, eResult::LvLimit);
@@ -33,18 +33,37 @@ void buyManaAir(Turn& turn, const msg::cManaAirBuy& request, msg::sManaAirBuy& r
     *reply.mutable_items() = grant(turn, priceOf(ManaAirItem, AirForStone * request.count()));
 }
 
-/// Offers last so long from the moment on which the player first sees them; those with `refresh` come again then.
+/// Cards are offers of the shop, each with a place in the profile for the days that are left.
+constexpr struct {
+    int32_t offer;
+    void (msg::sPlayer::*set)(int32_t);
+} Cards[] = {{11, &msg::sPlayer::set_smallmonthcard}, {12, &msg::sPlayer::set_bigmonthcard}, {13, &msg::sPlayer::set_signcard}};
+
+/// What a card gives comes by letter, on every day on which he holds it.
+void settleCards(Turn& turn) {
+    for (const auto& [offer, set] : Cards) {
+        msg::pPay* card = nullptr;
+        for (msg::pPay& pay : *turn.account.mutable_shop()->mutable_pays())
+            if (pay.id() == offer) card = &pay;
+        if (!card) continue;
+        const int64_t left = std::max<int64_t>(card->time() - turn.now, 0);
+        if (left == 0) card->clear_time();
+        (turn.account.mutable_player()->*set)(static_cast<int32_t>((left + Day - 1) / Day));
+        if (left > 0 && turn.newDay) sendThanks(turn, itemsOf(turn.tables.shop.GetConfigItem(offer)->reward));
+    }
+}
+
+/// Gifts last so long from the moment on which the player first sees them; those with `refresh` come again then.
 void settleShop(Turn& turn) {
     auto& shop = *turn.account.mutable_shop();
-    for (const msg::pGift& offer : turn.tables.offers.gifts()) {
-        const bool isNew = !findRecord(shop.gifts(), &msg::pGift::id, offer.id());
-        msg::pGift& gift = isNew ? *shop.add_gifts() : recordOf(shop.mutable_gifts(), &msg::pGift::id, offer.id());
-        if (!isNew && (gift.time() > turn.now || gift.refresh() == 0)) continue;
-        gift = offer;
-        gift.set_time(turn.now + offer.time());
-    }
-    for (const auto& [id, row] : turn.tables.shop.mCfgDict)
-        if (!findRecord(shop.pays(), &msg::pPay::id, id)) shop.add_pays()->set_id(id);
+    renew(shop.mutable_gifts(), turn.tables.offers.gifts(), [&](msg::pGift& gift, const msg::pGift* before) {
+        const bool goesOn = before && (before->time() > turn.now || gift.refresh() == 0);
+        gift.set_time(goesOn ? before->time() : turn.now + gift.time());
+        if (goesOn) gift.set_num(before->num());
+    });
+    for (const auto row : turn.tables.shop.rows())
+        if (!findRecord(shop.pays(), &msg::pPay::id, row->id)) shop.add_pays()->set_id(row->id);
+    settleCards(turn);
     if (turn.newDay || turn.account.powershop().num_size() < 2) {
         turn.account.mutable_powershop()->clear_num();
         for (int i = 0; i < 2; ++i) turn.account.mutable_powershop()->add_num(0);
@@ -74,11 +93,16 @@ msg::pStore& storeOf(Turn& turn, int32_t id) {
     return recordOf(turn.account.mutable_stores()->mutable_stores(), &msg::pStore::storeid, id);
 }
 
+msg::pStore& openStore(Turn& turn, int32_t id) {
+    msg::pStore& store = storeOf(turn, id);
+    require(turn.account.player().lv() >= turn.tables.stores.GetConfigItem(id)->unlock, eResult::LvLimit);
+    return store;
+}
+
 /// `itemID` names the offer by its own id; `buyCount` tells how often it can still be bought.
 void buy(Turn& turn, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
-    msg::pStore& store = storeOf(turn, request.storeid());
-    require(turn.account.player().lv() >= turn.tables.stores.GetConfigItem(store.storeid())->unlock, eResult::LvLimit);
-    msg::pStoreItem& offer = recordOf(store.mutable_items(), &msg::pStoreItem::id, request.itemid(), eResult::NotFoundItem);
+    msg::pStoreItem& offer = recordOf(openStore(turn, request.storeid()).mutable_items(), &msg::pStoreItem::id,
+                                      request.itemid(), eResult::NotFoundItem);
     require(offer.buycount() > 0, eResult::Fail);
     pay(turn, offer.price());
     offer.set_buycount(offer.buycount() - 1);
@@ -89,7 +113,7 @@ void buy(Turn& turn, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
 /// Every tenth refresh is free.
 void refresh(Turn& turn, const msg::cStoreRefresh& request, msg::sStoreRefresh&) {
     constexpr int32_t FreeEvery = 10;
-    msg::pStore& store = storeOf(turn, request.storeid());
+    msg::pStore& store = openStore(turn, request.storeid());
     require(store.todayrefresh(0) < store.todayrefresh(1), eResult::LvLimit);
     const int32_t made = store.totalrefresh(0) + 1;
     if (made < store.totalrefresh(1)) pay(turn, store.refreshcost());
@@ -101,6 +125,9 @@ void refresh(Turn& turn, const msg::cStoreRefresh& request, msg::sStoreRefresh&)
 
 void settleStores(Turn& turn) {
     constexpr int32_t RefreshesADay = 5;
+    removeIf(turn.account.mutable_stores()->mutable_stores(), [&](const msg::pStore& store) {
+        return !findRecord(turn.tables.offers.stores(), &Store::id, store.storeid());
+    });
     for (const Store& offer : turn.tables.offers.stores()) {
         auto& stores = *turn.account.mutable_stores();
         const bool isNew = !findRecord(stores.stores(), &msg::pStore::storeid, offer.id());
@@ -110,10 +137,10 @@ void settleStores(Turn& turn) {
             store.set_autorefresh(24);  // hours, counted from midnight
             for (const int32_t count : {0, RefreshesADay}) store.add_todayrefresh(count);
             for (const int32_t count : {0, 10}) store.add_totalrefresh(count);
-            *store.mutable_refreshcost() = offer.refreshcost();
         }
-        if (!isNew && !turn.newDay) continue;
         msg::pStore& store = storeOf(turn, offer.id());
+        *store.mutable_refreshcost() = offer.refreshcost();
+        if (!isNew && !turn.newDay) continue;
         store.set_todayrefresh(0, 0);
         stock(turn, store);
     }
@@ -124,6 +151,26 @@ void addStoreRules(Rules& rules) {
     rules.on(messageID::CstoreRefresh, refresh);
 }
 }  // namespace
+
+int32_t cardsHeld(const Account& account) {
+    const msg::sPlayer& player = account.player();
+    return (player.smallmonthcard() > 0) + (player.bigmonthcard() > 0) + (player.signcard() > 0);
+}
+
+void paid(Turn& turn, int32_t offer) {
+    const auto row = turn.tables.shop.GetConfigItem(offer);
+    require(bool(row), eResult::NotFoundItem);
+    msg::pPay& pay = recordOf(turn.account.mutable_shop()->mutable_pays(), &msg::pPay::id, offer);
+    pay.set_first(1);
+    pay.set_num(addUp(pay.num(), 1));
+    if (std::ranges::count(Cards, offer, [](const auto& card) { return card.offer; }) > 0) {
+        pay.set_time(std::max(pay.time(), turn.now) + 30 * Day);
+        sendThanks(turn, itemsOf(row->reward));
+    } else {
+        grant(turn, itemsOf(row->reward));
+    }
+    countPurchase(turn);
+}
 
 const Feature Shop{settleShop, addShopRules};
 const Feature Stores{settleStores, addStoreRules};

@@ -4,9 +4,11 @@ namespace server {
 
 /// The next reward in the row, whichever day it is: a missed day only delays the later ones.
 static Items takeNext(Turn& turn, msg::sSignInfo& sign) {
+    const auto& table = turn.tables.signs;
+    require(sign.getday() < std::ssize(table.mCfgDict), eResult::Fail);
+    const auto row = table.GetConfigItem(table.mCfgDict.nth(sign.getday())->first);
     sign.set_getday(sign.getday() + 1);
-    const auto& rows = turn.tables.signs.mCfgDict;
-    return grant(turn, itemsOf(static_cast<const SignCfgItem&>(*rows.nth(sign.getday() - 1)->second).rewards));
+    return grant(turn, itemsOf(row->rewards));
 }
 
 static void get(Turn& turn, const msg::cSignGet&, msg::sSignGet& reply) {

@@ -4,6 +4,7 @@
 
 #include "platform/json.h"
 #include "platform/storage.h"
+#include "server/unknown.h"
 
 namespace server {
 
@@ -14,12 +15,12 @@ static std::string readNeeded(const std::string& path) {
 }
 
 Tables::Tables(const std::string& folder) {
-    ConfigBase* const all[] = {&items,     &equipment,  &enhancements,  &sets,    &heads,      &playerLevels, &buildings,
-                               &heroes,    &levels,     &acupoints,     &pills,   &holeCounts, &holeEffects,  &pillBuffs,
-                               &recipes,   &furnaces,   &furnaceLevels, &seeds,   &plots,      &springs,      &relics,
-                               &relicLevels, &relicSteps, &draws,       &upItems, &steps,      &shop, &stores, &heroAcupoints, &powers,
-                               &tasks,     &sevenTasks, &signs,         &guides,  &missions,   &npcs,         &npcTasks,
-                               &maps,      &props,      &skills};
+    ConfigBase* const all[] = {
+        &items,       &equipment,   &enhancements, &sets,       &heads,         &playerLevels, &buildings, &heroes,
+        &levels,      &acupoints,   &heroAcupoints, &pills,     &holeCounts,    &holeEffects,  &pillBuffs, &recipes,
+        &furnaces,    &furnaceLevels, &seeds,      &plots,      &springs,       &relics,       &relicLevels, &relicSteps,
+        &draws,       &upItems,     &steps,        &shop,       &stores,        &powers,       &tasks,     &sevenTasks,
+        &signs,       &guides,      &missions,     &npcs,       &npcTasks,      &maps,         &props,     &skills};
     for (ConfigBase* table : all) {
         const std::string path = folder + "/" + table->fileName() + ".txt";
         try {
@@ -28,10 +29,12 @@ Tables::Tables(const std::string& folder) {
             throw FormatError(path + ": " + error.what());
         }
     }
+    if (heroes.mCfgDict.empty()) throw FormatError(folder + ": nobody can play without a hero");
     const std::string path = folder + "/server.json";
     const std::string plain = toJson(parseJson(readNeeded(path), path));  // without its comments
     const auto status = google::protobuf::util::JsonStringToMessage(plain, &offers);
     if (!status.ok()) throw FormatError(path + ": " + status.ToString());
+    dropUnknown(offers, *this, path);
 }
 
 }  // namespace server

@@ -64,10 +64,11 @@ void settle(Turn& turn) {
             task.clear_state();
             task.clear_current();
         }
-    for (const Goal& goal : turn.tables.offers.tasks()) {
-        const bool daily = turn.tables.tasks.GetConfigItem(goal.task())->type == 0;
-        settleTask(turn, daily ? tasks.mutable_dailytasks() : tasks.mutable_onetimetasks(), goal, goal.reward());
-    }
+    Records<Goal> daily, once;
+    for (const Goal& goal : turn.tables.offers.tasks())
+        *(turn.tables.tasks.GetConfigItem(goal.task())->type == 0 ? daily : once).Add() = goal;
+    settleTasks(turn, tasks.mutable_dailytasks(), daily);
+    settleTasks(turn, tasks.mutable_onetimetasks(), once);
 }
 }  // namespace
 
@@ -84,15 +85,21 @@ Items claim(Turn& turn, msg::pTask& task) {
     return grant(turn, task.reward());
 }
 
-void settleTask(const Turn& turn, Records<msg::pTask>* tasks, const Goal& goal, const Items& reward) {
-    if (!findRecord(*tasks, &msg::pTask::id, goal.task())) {
-        msg::pTask& made = *tasks->Add();
-        made.set_id(goal.task());
-        made.set_total(goal.total());
-        *made.mutable_reward() = reward;
+void settleTasks(const Turn& turn, Records<msg::pTask>* tasks, const Records<Goal>& goals) {
+    Records<msg::pTask> offers;
+    for (const Goal& goal : goals) {
+        msg::pTask& task = *offers.Add();
+        task.set_id(goal.task());
+        task.set_total(goal.total());
+        *task.mutable_reward() = goal.reward();
     }
-    msg::pTask& task = recordOf(tasks, &msg::pTask::id, goal.task());
-    advance(task, progress(turn.account, goal, *tasks, task.current()));
+    renew(tasks, offers, [](msg::pTask& task, const msg::pTask* before) {
+        if (!before) return;
+        task.set_state(before->state());
+        task.set_current(before->current());
+    });
+    for (int i = 0; i < goals.size(); ++i)
+        advance((*tasks)[i], progress(turn.account, goals[i], *tasks, (*tasks)[i].current()));
 }
 
 const Feature Tasks{settle, [](Rules& rules) { rules.on(messageID::CtaskGetReward, getReward); }};

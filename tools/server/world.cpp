@@ -1,12 +1,13 @@
 #include "server/world.h"
 
 #include <algorithm>
-#include <chrono>
 #include <random>
+#include <utility>
 
 #include "platform/log.h"
 #include "server/changes.h"
 #include "server/features.h"
+#include "server/unknown.h"
 
 namespace server {
 
@@ -15,14 +16,19 @@ static void send(Peer& peer, messageID id, const Message& message) {
     peer.send(id, message.SerializeAsString());
 }
 
+static void settle(Turn& turn) {
+    for (const Feature* feature : features())
+        if (feature->settle) feature->settle(turn);
+}
+
 World::World(const std::string& tables, const std::string& accounts, bool testCommands)
     : mTables(tables), mFiles(accounts), mTestCommands(testCommands) {
     mRandom.seed(std::random_device()());
     for (const Feature* feature : features())
         if (feature->rules) feature->rules(mRules);
-    for (auto& [name, account] : mFiles.load()) {
-        mLastId = std::max(mLastId, account.id());
-        mPlayers[name] = Player{.file = name, .account = account, .told = account, .saved = bytesOf(account)};
+    for (const std::string& name : mFiles.names()) {
+        mPlayers[name].file = name;
+        if (!read(mPlayers[name])) mPlayers.erase(name);
     }
 }
 
@@ -48,16 +54,49 @@ void World::answer(Peer& peer, messageID id, std::string_view body) {
         beat.set_time(now());
         return send(peer, messageID::Sheart, beat);
     }
+    const Rules::List* list = mRules.list(id);
+    const Rules::Rule* rule = mRules.rule(id);
     Player* player = playerAt(peer);
-    const Rules::Rule* rule = mRules.find(id);
+    if (!list && !rule) {
+        if (!player) peer.close();  // whoever this is, it is no client of the game
+        throw InvalidOperation("there is none with this number");
+    }
     if (!player) throw InvalidOperation("it came before the sign-in");
-    if (!rule) throw InvalidOperation("there is none with this number");
     Turn turn = begin(*player);
-    const std::string reply = (*rule)(turn, body);
-    peer.send(static_cast<messageID>(static_cast<int>(id) + 1), reply);
-    if (id == messageID::Cplayer) player->ready = true;
-    finish(*player);
+    peer.send(static_cast<messageID>(static_cast<int>(id) + 1),
+              list ? (*list)(player->account) : play(*player, turn, *rule, body));
+    advance(*player, id);
+    tell(*player);
     tellPrizes();
+}
+
+/// Gives the reply's body. A request that is refused or fails has changed nothing.
+std::string World::play(Player& player, Turn& turn, const Rules::Rule& rule, std::string_view body) {
+    const Account before = player.account;
+    eResult result = eResult::Fail;
+    try {
+        std::string reply = rule.play(turn, body);
+        settle(turn);  // what follows from the change goes out with it
+        keep(player);  // before anybody hears of it
+        return reply;
+    } catch (const Refused& refused) {
+        result = refused.result;
+    } catch (const std::exception& error) {
+        logRepeating(std::string("server: a rule failed: ") + error.what());
+    }
+    player.account = before;
+    return rule.refuse(result);
+}
+
+/// Only a client that starts anew asks for the guides still to do, right after the profile.
+void World::advance(Player& player, messageID request) {
+    if (player.stage == Stage::SignedIn && request == messageID::Cplayer) {
+        player.stage = Stage::HasProfile;
+        player.profileSent = Clock::now();
+    } else if (player.stage == Stage::HasProfile) {
+        if (request == messageID::CguideList) player.told = player.account;
+        player.stage = Stage::Informed;
+    }
 }
 
 void World::signIn(Peer& peer, std::string_view body) {
@@ -76,17 +115,20 @@ void World::signIn(Peer& peer, std::string_view body) {
         end(player, 1);
     }
     player.peer = &peer;
-    player.ready = player.watching = false;
+    player.stage = Stage::SignedIn;
+    player.watching = false;
 
-    player.account.set_language(request.language());
     Turn turn = begin(player);
     Account& account = turn.account;
-    if (player.told.id() == 0) player.told = account;  // his first time: the lists will tell him everything
+    account.set_language(request.language());
     const bool firstToday = account.daysignin() / Day != turn.now / Day;
     if (firstToday) {
         account.set_daysignin(turn.now);
         did(turn, Goal::SignIn);
     }
+    const bool wasLeaving = account.deleteat() != 0;
+    account.set_deleteat(0);
+    guarded("server: a sign-in", [&] { keep(player); });
     reply.set_playerid(account.id());
     reply.set_time(turn.now);
     reply.set_regeditstate(account.registered());
@@ -94,11 +136,7 @@ void World::signIn(Peer& peer, std::string_view body) {
     reply.set_isnew(!account.player().nickname().empty());
     reply.set_istoday(firstToday);
     send(peer, messageID::Slogin, reply);
-    if (account.deleteat() != 0) {
-        account.set_deleteat(0);
-        send(peer, messageID::SdeleteCancel, msg::sDeleteCancel());
-    }
-    finish(player);
+    if (wasLeaving) send(peer, messageID::SdeleteCancel, msg::sDeleteCancel());
 }
 
 void World::lost(Peer& peer) {
@@ -106,20 +144,25 @@ void World::lost(Peer& peer) {
 }
 
 void World::step() {
-    for (auto at = mPlayers.begin(); at != mPlayers.end();) {
-        Player& player = at->second;
-        if (player.peer) {
+    constexpr auto TimeToAsk = std::chrono::milliseconds(100);
+    const bool newSecond = now() != std::exchange(mLastStep, now());
+    for (auto& [name, player] : mPlayers) {
+        const bool hasAsked = player.stage == Stage::HasProfile && Clock::now() - player.profileSent > TimeToAsk;
+        if (!player.peer || !(newSecond || hasAsked)) continue;
+        guarded("server: time passes", [&] {
+            if (hasAsked) player.stage = Stage::Informed;
             begin(player);
-            finish(player);
-        }
-        const int64_t end = player.account.deleteat();
-        if (!player.peer && end != 0 && end <= now()) {
-            mFiles.remove(at->first);
-            at = mPlayers.erase(at);
-        } else {
-            ++at;
-        }
+            keep(player);
+            tell(player);
+        });
     }
+    std::erase_if(mPlayers, [&](const auto& entry) {
+        const auto& [name, player] = entry;
+        const int64_t end = player.account.deleteat();
+        if (player.peer || end == 0 || end > now()) return false;
+        mFiles.remove(name);
+        return true;
+    });
 }
 
 void World::end(Player& player, int32_t reason) {
@@ -130,13 +173,18 @@ void World::end(Player& player, int32_t reason) {
     player.peer->close();  // which calls `lost`
 }
 
-void World::kick(const std::string& code, int32_t reason) { end(playerOf(code), reason); }
+void World::kick(const std::string& code, int32_t reason) {
+    const auto found = mPlayers.find(mFiles.nameFor(code));
+    if (found != mPlayers.end()) end(found->second, reason);
+}
 
 void World::visit(const std::string& code, const std::function<void(Account&)>& act) {
     Player& player = playerOf(code);
-    begin(player);
+    Turn turn = begin(player);
     act(player.account);
-    finish(player);
+    settle(turn);
+    keep(player);
+    tell(player);
 }
 
 bool World::nameTaken(const std::string& nickName) const {
@@ -178,8 +226,9 @@ void World::tellPrizes() {
 World::Player& World::playerOf(const std::string& code) {
     const std::string file = mFiles.nameFor(code);
     Player& player = mPlayers[file];
-    if (player.file.empty()) {
-        player.file = file;
+    if (!player.file.empty()) return player;
+    player.file = file;
+    if (!read(player)) {
         player.account.set_id(++mLastId);
         player.account.set_created(now());
     }
@@ -192,31 +241,40 @@ World::Player* World::playerAt(const Peer& peer) {
     return nullptr;
 }
 
+/// Takes over a file that somebody else wrote; false when there is none.
+bool World::read(Player& player) {
+    auto account = mFiles.readChanged(player.file);
+    if (!account) return false;
+    player.account = *std::move(account);
+    player.saved.clear();
+    mLastId = std::max(mLastId, player.account.id());
+    dropUnknown(player.account, mTables, "server: player " + std::to_string(player.account.id()));
+    return true;
+}
+
+/// Brings the account up to the present.
 Turn World::begin(Player& player) {
+    read(player);
     const int64_t today = now() / Day;
     Turn turn{player.account, mTables, mRandom, now(), player.account.day() != today, *this};
     player.account.set_day(today);
     settle(turn);
+    turn.newDay = false;
     return turn;
 }
 
-void World::settle(Turn& turn) const {
-    for (const Feature* feature : features())
-        if (feature->settle) feature->settle(turn);
-}
-
-void World::finish(Player& player) {
-    Turn turn{player.account, mTables, mRandom, now(), false, *this};
-    settle(turn);  // what follows from the change belongs to the same pushes
-    if (player.peer && player.ready) {
-        tellChanges(player.told, player.account,
-                    [&](messageID id, const auto& message) { send(*player.peer, id, message); });
-        player.told = player.account;
-    }
+void World::keep(Player& player) {
     std::string bytes = bytesOf(player.account);
-    if (bytes == player.saved) return;
+    if (bytes == player.saved && mFiles.has(player.file)) return;
     mFiles.save(player.file, player.account);
     player.saved = std::move(bytes);
+}
+
+void World::tell(Player& player) {
+    if (!player.peer || player.stage != Stage::Informed) return;
+    tellChanges(player.told, player.account,
+                [&](messageID id, const auto& message) { send(*player.peer, id, message); });
+    player.told = player.account;
 }
 
 }  // namespace server

@@ -1,4 +1,5 @@
 #pragma once
+#include <chrono>
 #include <map>
 #include <string>
 
@@ -23,7 +24,7 @@ class World {
 
     void receive(Peer& peer, messageID id, std::string_view body);
     void lost(Peer& peer);  ///< the line is gone; calling it again does nothing
-    void step();            ///< time has passed
+    void step();            ///< time has passed; ten times a second
 
     int64_t now() const;
     void moveClock(int64_t seconds);
@@ -40,36 +41,43 @@ class World {
     void watchPrizes(const Account& account, bool watching);
 
    private:
+    using Clock = std::chrono::steady_clock;
+    /// How far a player's client is. Pushes begin once it has the profile, and once it is clear whether it is a new client
+    /// or one that came back: the first asks for all lists by itself, the second has missed what changed meanwhile.
+    enum class Stage { SignedIn, HasProfile, Informed };
     struct Player {
         std::string file;
         Account account;
-        Account told;        ///< what his client knows of it
+        Account told;  ///< what his client knows of it
         Peer* peer = nullptr;
-        bool ready = false;  ///< his client has the profile since it signed in, so pushes may follow
+        Stage stage = Stage::SignedIn;
+        Clock::time_point profileSent;
         bool watching = false;
         std::string saved;  ///< the account as its file has it
     };
-    using Players = std::map<std::string, Player>;  // by the name of the file
 
     void answer(Peer& peer, messageID id, std::string_view body);
     void signIn(Peer& peer, std::string_view body);
+    std::string play(Player& player, Turn& turn, const Rules::Rule& rule, std::string_view body);
+    void advance(Player& player, messageID request);
     Player& playerOf(const std::string& code);
     Player* playerAt(const Peer& peer);
     Turn begin(Player& player);
-    void settle(Turn& turn) const;
-    void finish(Player& player);
+    void keep(Player& player);
+    void tell(Player& player);
+    bool read(Player& player);
     void tellPrizes();
     void end(Player& player, int32_t reason);
 
     const Tables mTables;
-    const AccountFiles mFiles;
+    AccountFiles mFiles;
     const bool mTestCommands;
     Rules mRules;
     Random mRandom;
-    Players mPlayers;
+    std::map<std::string, Player> mPlayers;  ///< by the name of the file
     Records<msg::pRaffleShow> mPrizes;
     msg::sRaffleShowUpdate mNews;  ///< prizes that nobody was told of yet
-    int64_t mLastId = 0, mClockAhead = 0;
+    int64_t mLastId = 0, mClockAhead = 0, mLastStep = 0;
 };
 
 }  // namespace server
