@@ -56,6 +56,13 @@ class Client {
         request.set_code(code);
         return ask<msg::sLogin>(messageID::Clogin, request);
     }
+    /// Signs in as a client that was just started: it knows nothing yet and asks for the lists by itself.
+    void enter(const std::string& code) {
+        signIn(code);
+        sendBytes(frame(messageID::Cplayer) + frame(messageID::CguideList));
+        wait(messageID::Splayer);
+        wait(messageID::SguideList);
+    }
     /// Reads up to the end of the line.
     bool closed() {
         std::error_code error;

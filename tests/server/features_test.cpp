@@ -10,10 +10,7 @@ using testing::IsSupersetOf;
 /// A new player in the sample game, whose client has everything it asks for when it signs in.
 class FeaturesTest : public GameTest {
    protected:
-    FeaturesTest() {
-        client->signIn("u1");
-        client->ask<msg::sPlayer>(messageID::Cplayer);
-    }
+    FeaturesTest() { client->enter("u1"); }
     /// Sends the request cNAME with these fields, as text, and returns the result. The reply's body is in `reply`, the
     /// pushes that came with it in `pushes`.
     msg::eResult play(const std::string& name, const std::string& fields = {}) {
@@ -66,8 +63,8 @@ class FeaturesTest : public GameTest {
     }
     static std::string text(const char* form, auto... values) { return fmt::format(fmt::runtime(form), values...); }
 
-    std::unique_ptr<GameServer> server =
-        std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"));
+    std::unique_ptr<GameServer> server = std::make_unique<GameServer>(
+        PROJECT_DIR "/content/tables", path("accounts"), GameServer::Options{.testCommands = true});
     std::unique_ptr<Client> client = std::make_unique<Client>(*server);
     std::string reply;
     std::vector<messageID> pushes;
@@ -81,6 +78,10 @@ TEST_F(FeaturesTest, Heroes) {
     EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(602))), msg::ok);  // changes places with the first
     EXPECT_EQ(account().roles().roles(0).equips_size(), 1);
     EXPECT_EQ(countOf(602), 0);
+    const auto attack = [&] { return account().roles().roles(0).attrs(msg::attack).value(); };
+    const int unsharpened = attack();
+    EXPECT_EQ(play("EquipEnhance", text("uid: {} type: 1", account().roles().roles(0).equips(0).uid())), msg::ok);
+    EXPECT_GT(client->push<msg::sRoleUpdate>(messageID::SroleUpdate).roles(0).attrs(msg::attack).value(), unsharpened);
     EXPECT_EQ(play("RoleChangeEquip", "roleID: 1 uid: 99999"), msg::not_found_item);
     EXPECT_EQ(play("RoleChangeEquip", text("roleID: 2 uid: {}", sword)), msg::not_found_role);
 
@@ -326,12 +327,13 @@ TEST_F(FeaturesTest, Dungeons) {
     EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::ok);
     EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::no_rebirth);
     EXPECT_EQ(play("DungeonRefresh"), msg::ok);
-    server->moveClock(300);
-    EXPECT_EQ(play("DungeonEnd", "id: 1 time: 9999 killBosses: [41, 42, 43]"), msg::fail);
+    EXPECT_EQ(play("DungeonEnd", "id: 1 time: -1 killBosses: [41, 42, 43]"), msg::fail);
     const std::string report = "id: 1 time: 250 relic: 2000000 killBosses: [41, 42, 43] role { lv: 7 }";
     EXPECT_EQ(play("DungeonEnd", report), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SdungeonUpdate, messageID::SplayerUpdate}));
     const std::string first = reply;
+    const auto end = replyAs<msg::sDungeonEnd>();
+    EXPECT_TRUE(std::ranges::count(end.tasks(), 201, &msg::pDungeonTask::id));  // "Clear the first realm"
     const int relics = account().player().relic();
     EXPECT_LT(relics, 200);
     EXPECT_EQ(play("DungeonEnd", report), msg::ok);  // sent again after a lost line
@@ -354,19 +356,43 @@ TEST_F(FeaturesTest, Profile) {
     EXPECT_EQ(client->push<msg::sPlayerUpdate>(messageID::SplayerUpdate).headid(), heads.heads(1));
     EXPECT_EQ(play("PlayerHeadChange", "head: 9999 frame: 1"), msg::not_found_item);
     EXPECT_EQ(play("Feedback", "text: 'more peaches'"), msg::ok);
-    EXPECT_EQ(play("TestAdd", "cmd: '1 100'"), msg::fail);
-
     // A player who comes back within a week keeps his account.
     const int64_t id = account().id();
     EXPECT_EQ(play("Delete"), msg::ok);
     EXPECT_EQ(client->signIn("u1").playerid(), id);
     client->push<msg::sDeleteCancel>(messageID::SdeleteCancel);
-    client->ask<msg::sPlayer>(messageID::Cplayer);
     EXPECT_EQ(play("Delete"), msg::ok);
     server->cutLines();
     server->moveClock(7 * 24 * 3600);
     Client again(*server);
     EXPECT_NE(again.signIn("u1").playerid(), id);
+}
+
+// Cards bring letters for a month, and two of them help the pills. Nobody but the test command pays here.
+TEST_F(FeaturesTest, Payments) {
+    const int stones = account().player().manastone();
+    EXPECT_EQ(play("TestAdd", "cmd: 'pay 1'"), msg::ok);
+    EXPECT_EQ(account().player().manastone(), stones + 60);
+    EXPECT_EQ(client->push<msg::sShopUpdate>(messageID::SshopUpdate).pays(0).num(), 1);
+    EXPECT_EQ(client->push<msg::sMailUpdate>(messageID::SmailUpdate).mails_size(), 1);  // the first purchase's present
+    EXPECT_EQ(play("TestAdd", "cmd: 'pay 99'"), msg::not_found_item);
+    EXPECT_EQ(play("TestAdd", "cmd: '5401 3'"), msg::ok);
+    EXPECT_EQ(play("TestAdd", "cmd: '5401 -3'"), msg::fail);
+
+    const int mails = account().mails().mails_size();
+    EXPECT_EQ(play("TestAdd", "cmd: 'pay 11'"), msg::ok);
+    EXPECT_EQ(play("TestAdd", "cmd: 'pay 12'"), msg::ok);
+    EXPECT_EQ(client->push<msg::sPlayerUpdate>(messageID::SplayerUpdate).bigmonthcard(), 30);
+    EXPECT_EQ(account().mails().mails_size(), mails + 2);
+    server->moveClock(24 * 3600);
+    EXPECT_EQ(account().player().smallmonthcard(), 29);
+    EXPECT_EQ(account().mails().mails_size(), mails + 4);
+    EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
+    EXPECT_EQ(play("DrugHoleSpeedUp", "roleID: 1 itemNum: 2"), msg::ok);
+    EXPECT_EQ(account().pills().roles(0).exppool(), 220);
+    server->moveClock(30 * 24 * 3600);
+    EXPECT_EQ(account().player().smallmonthcard(), 0);
+    EXPECT_EQ(account().shop().pays(6).time(), 0);
 }
 
 // The file brings everything back, and what has grown meanwhile is there too.
@@ -381,7 +407,7 @@ TEST_F(FeaturesTest, GoesOnAfterARestart) {
     EXPECT_EQ(account().DebugString(), before.DebugString());
     server->moveClock(1800);
     client = std::make_unique<Client>(*server);
-    client->signIn("u1");
+    client->enter("u1");
     EXPECT_LT(client->ask<msg::sPlayer>(messageID::Cplayer).power(), 100);
     EXPECT_EQ(play("FarmGain", "indexs: 1"), msg::ok);
 }

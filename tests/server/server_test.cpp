@@ -1,5 +1,6 @@
 #include "server/game_server.h"
 
+#include <gmock/gmock.h>
 #include <google/protobuf/io/coded_stream.h>
 #include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 
@@ -7,8 +8,37 @@
 #include "platform/storage.h"
 #include "server/client.h"
 
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
 class ServerTest : public GameTest {
    protected:
+    /// The file of the only account.
+    std::string accountFile() const {
+        for (const auto& file : fs::directory_iterator(path("accounts")))
+            if (file.path().extension() == ".json") return file.path();
+        throw std::runtime_error("there is no account");
+    }
+    static msg::eResult plant(Client& client, int plot) {
+        msg::cFarmPlant request;
+        request.set_index(plot);
+        request.set_id(6001);
+        return client.ask<msg::sFarmPlant>(messageID::CfarmPlant, request).result();
+    }
+    static std::vector<const google::protobuf::Descriptor*> requests() {
+        std::vector<const google::protobuf::Descriptor*> found;
+        const auto* schema = msg::cLogin::descriptor()->file();
+        for (int i = 0; i < schema->message_type_count(); ++i)
+            if (const auto* type = schema->message_type(i); type->name()[0] == 'c' && type->name() != "cLogin")
+                found.push_back(type);
+        return found;
+    }
+    static messageID idOf(const google::protobuf::Descriptor& request) {
+        const auto* id = msg::messageID_descriptor()->FindValueByName("C" + request.name().substr(1));
+        return static_cast<messageID>(id->number());
+    }
+
     const std::string tables = PROJECT_DIR "/content/tables";
 };
 
@@ -78,15 +108,24 @@ TEST_F(ServerTest, OutlivesBadInput) {
     EXPECT_TRUE(huge.closed());
     Client(server).sendBytes("\x03");  // and gone
 
-    // Before the sign-in only it and the heartbeat are answered; unknown numbers and broken bodies cost nothing.
+    Client stranger(server);
+    stranger.sendBytes(Client::frame(static_cast<messageID>(2), "x"));
+    EXPECT_TRUE(stranger.closed());
+    Client greedy(server);
+    std::string thousand;
+    for (int i = 0; i < 1000; ++i) thousand += Client::frame(messageID::CbagList);
+    greedy.sendBytes(thousand);
+    EXPECT_TRUE(greedy.closed());
+
+    // Before the sign-in only it and the heartbeat are answered.
     Client client(server);
-    client.sendBytes(Client::frame(messageID::CbagList) + Client::frame(static_cast<messageID>(2), "x") +
-                     Client::frame(messageID::Cheart));
+    client.sendBytes(Client::frame(messageID::CbagList) + Client::frame(messageID::Cheart));
     EXPECT_FALSE(client.wait(messageID::Sheart).empty());
     EXPECT_TRUE(client.others.empty());
     client.signIn("u1");
     client.sendBytes(Client::frame(messageID::CfarmPlant, "\xFF\xFF\xFF"));
     EXPECT_EQ(client.wait(messageID::SfarmPlant), "\x08\x01");  // refused
+    client.sendBytes(Client::frame(static_cast<messageID>(2)));  // a script's mistake costs nothing
 
     // One byte at a time, then several frames at once.
     for (const char byte : Client::frame(messageID::Cheart)) client.sendBytes({&byte, 1});
@@ -112,10 +151,8 @@ TEST_F(ServerTest, NoRequestMakesMoney) {
         return held;
     };
     const auto before = wealth();
-    const auto* schema = msg::cLogin::descriptor()->file();
-    for (int i = 0; i < schema->message_type_count(); ++i) {
-        const auto* type = schema->message_type(i);
-        if (type->name()[0] != 'c' || type->field_count() == 0 || type->name() == "cLogin") continue;
+    for (const auto* type : requests()) {
+        if (type->field_count() == 0) continue;  // some of these are presents
         for (const int64_t number : {-1ll, 0x7fffffffll, -0x80000000ll}) {
             std::string body;  // every field holds this number, as a varint
             google::protobuf::io::StringOutputStream stream(&body);
@@ -125,34 +162,92 @@ TEST_F(ServerTest, NoRequestMakesMoney) {
                 out.WriteVarint64(static_cast<uint64_t>(number));
             }
             out.Trim();
-            const auto id = msg::messageID_descriptor()->FindValueByName("C" + type->name().substr(1));
-            client.sendBytes(Client::frame(static_cast<messageID>(id->number()), body));
+            client.sendBytes(Client::frame(idOf(*type), body));
         }
     }
     client.ask<msg::sHeart>(messageID::Cheart);
     for (const auto& [item, count] : wealth()) EXPECT_LE(count, before.count(item) ? before.at(item) : 0) << item;
 }
 
+// Whatever is asked in whatever order: no number falls below zero, no thing is there twice, and the server goes on.
+TEST_F(ServerTest, BearsAnyRequests) {
+    GameServer server(tables, path("accounts"), {.testCommands = true});
+    std::mt19937 random(7);
+    const auto number = [&] {
+        constexpr int Ids[] = {-1, 0, 101, 201, 601, 1000, 5101, 5201, 5401, 5501, 5601, 6001, 6002, 7102, 9999};
+        return random() % 3 ? static_cast<int>(random() % 60) : Ids[random() % std::size(Ids)];
+    };
+    for (int visit = 0; visit < 5; ++visit) {
+        Client client(server);
+        client.enter("u1");
+        for (int i = 0; i < 400; ++i) {
+            const auto all = requests();
+            const auto& type = *all[random() % all.size()];
+            const std::unique_ptr<google::protobuf::Message> request(
+                google::protobuf::MessageFactory::generated_factory()->GetPrototype(&type)->New());
+            for (int place = 0; place < type.field_count(); ++place) {
+                const auto* field = type.field(place);
+                const auto* access = request->GetReflection();
+                if (field->cpp_type() == field->CPPTYPE_STRING)
+                    access->SetString(request.get(), field, random() % 2 ? "pay " + std::to_string(number()) : "Tortoise");
+                if (field->cpp_type() != field->CPPTYPE_INT32) continue;
+                if (!field->is_repeated()) access->SetInt32(request.get(), field, number());
+                for (size_t count = random() % 4; field->is_repeated() && count > 0; --count)
+                    access->AddInt32(request.get(), field, number());
+            }
+            client.sendBytes(Client::frame(idOf(type), request->SerializeAsString()));
+        }
+        client.ask<msg::sHeart>(messageID::Cheart);
+        server.visit("u1", [](server::Account& account) {
+            const std::string text = account.DebugString();
+            const size_t negative = text.find(": -");
+            EXPECT_EQ(negative, text.npos) << text.substr(negative - 300, 330);
+            std::map<int, int> uids;
+            for (const auto& item : account.bag().items()) {
+                EXPECT_GT(item.num(), 0);
+                ++uids[item.uid()];
+            }
+            for (const auto& hero : account.roles().roles())
+                for (const auto& item : hero.equips()) ++uids[item.uid()];
+            for (const auto& [uid, count] : uids) EXPECT_EQ(count, 1) << uid;
+        });
+        server.moveClock(7 * 3600);
+    }
+    for (const std::string& line : problems) EXPECT_THAT(line, testing::Not(HasSubstr("a rule failed")));
+}
+
+// A client that comes back hears what it has missed. One that was just started asks for everything by itself, and would
+// take news of things that it does not know for new ones.
 TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     GameServer server(tables, path("accounts"));
     Client client(server);
-    client.signIn("u1");
-    client.ask<msg::sPlayer>(messageID::Cplayer);
-    server.cutLines();
+    client.enter("u1");
+    const auto change = [&](int stones) {
+        server.cutLines();
+        server.visit("u1", [&](server::Account& account) {
+            account.mutable_player()->set_manastone(stones);
+            account.mutable_bag()->mutable_items()->RemoveLast();
+        });
+    };
+    change(4321);
     EXPECT_TRUE(client.closed());
-    server.visit("u1", [](server::Account& account) { account.mutable_player()->set_manastone(4321); });
-
     Client again(server);
     again.signIn("u1");
     EXPECT_TRUE(again.others.empty());
     EXPECT_EQ(again.ask<msg::sPlayer>(messageID::Cplayer).manastone(), 4321);
     EXPECT_EQ(again.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 4321);
+    EXPECT_EQ(again.push<msg::sBagUpdate>(messageID::SbagUpdate).items(0).num(), 0);
+    change(5432);
+    Client fresh(server);
+    fresh.enter("u1");
+    fresh.ask<msg::sHeart>(messageID::Cheart);
+    EXPECT_TRUE(fresh.others.empty());
 
     // A second device ends the first one's session; so does a kick.
     Client second(server);
     second.signIn("u1");
-    EXPECT_EQ(again.push<msg::sLogout>(messageID::Slogout).reason(), 1);
-    EXPECT_TRUE(again.closed());
+    EXPECT_EQ(fresh.push<msg::sLogout>(messageID::Slogout).reason(), 1);
+    EXPECT_TRUE(fresh.closed());
     server.kick("u1", 2);
     EXPECT_EQ(second.push<msg::sLogout>(messageID::Slogout).reason(), 2);
 }
@@ -174,4 +269,94 @@ TEST_F(ServerTest, FilesTellNoCodes) {
     const GameServer server(tables, path("accounts"));
     Client client(server);
     EXPECT_EQ(client.signIn(code).playerid(), id);
+}
+
+// What lies on the disk when an answer arrives is what a kill at that moment would leave.
+TEST_F(ServerTest, SavesBeforeItAnswers) {
+    const GameServer server(tables, path("accounts"));
+    Client client(server);
+    client.enter("u1");
+    for (int plot = 1; plot <= 4; ++plot) {
+        ASSERT_EQ(plant(client, plot), msg::ok);
+        const std::string left = path("left" + std::to_string(plot));
+        fs::create_directory(left);
+        for (const std::string& file : {accountFile(), path("accounts/salt")})
+            fs::copy_file(file, left / fs::path(file).filename());
+        GameServer next(tables, left);
+        next.visit("u1", [&](server::Account& account) { EXPECT_EQ(account.farm().farms(plot - 1).id(), 6001); });
+    }
+
+    // And what cannot be saved does not happen.
+    fs::rename(path("accounts"), path("away"));
+    writeFile(path("accounts"), "in the way");
+    client.ask<msg::sFarmAuto>(messageID::CfarmAuto);
+    msg::cFarmAuto request;
+    request.set_index(1);
+    request.set_autoplant(1);
+    EXPECT_EQ(client.ask<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::fail);
+    EXPECT_EQ(client.ask<msg::sFarmInfo>(messageID::CfarmInfo).farms(0).autoplant(), 0);
+    fs::remove(path("accounts"));
+    fs::rename(path("away"), path("accounts"));
+    EXPECT_EQ(client.ask<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::ok);
+}
+
+TEST_F(ServerTest, PutsDamagedFilesAside) {
+    for (const char* aside : {".damaged", ".damaged2"}) {
+        {
+            const GameServer server(tables, path("accounts"));
+            Client(server).enter("u1");
+        }
+        const std::string file = accountFile(), half = readFile(file)->substr(0, 2000);
+        writeFile(file, half);
+        problems.clear();
+        const GameServer server(tables, path("accounts"));
+        EXPECT_THAT(problems, ElementsAre(HasSubstr("is damaged")));
+        EXPECT_EQ(readFile(file + aside), half);
+    }
+    {
+        const GameServer server(tables, path("accounts"));
+        Client(server).enter("u1");
+    }
+    fs::remove(path("accounts/salt"));
+    EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);  // or everybody would start anew
+}
+
+// People give themselves something by writing it into their file, even while they play.
+TEST_F(ServerTest, TakesOverWhatPeopleWrite) {
+    const GameServer server(tables, path("accounts"));
+    Client client(server);
+    client.enter("u1");
+    const std::string file = accountFile();
+    std::string text = readFile(file).value();
+    writeFile(file, text.insert(1, R"("presents": [{"id": 5111, "num": 2}],)"));
+    fs::last_write_time(file, fs::last_write_time(file) + std::chrono::seconds(1));  // the clock of files is coarse
+    const auto update = client.push<msg::sBagUpdate>(messageID::SbagUpdate);
+    ASSERT_EQ(update.items_size(), 1);
+    EXPECT_EQ(update.items(0).id(), 5111);
+    EXPECT_EQ(readFile(file)->find("presents"), std::string::npos);
+}
+
+// Rows leave the tables between two starts, and nobody has to mend his file for it.
+TEST_F(ServerTest, DoesWithoutLostRows) {
+    const std::string own = path("tables");
+    fs::copy(tables, own);
+    {
+        const GameServer server(own, path("accounts"));
+        Client client(server);
+        client.enter("u1");
+        ASSERT_EQ(plant(client, 1), msg::ok);
+    }
+    for (const char* table : {"ItemConfig", "SeedConfig"}) {
+        std::string text = readFile(own + "/" + table + ".txt").value();
+        const size_t row = text.find("\n6001\t");
+        writeFile(own + "/" + table + ".txt", text.erase(row, text.find('\n', row + 1) - row));
+    }
+    problems.clear();
+    GameServer server(own, path("accounts"));
+    EXPECT_THAT(problems, testing::Contains(HasSubstr("there is no row 6001 in SeedConfig")));
+    server.visit("u1", [](server::Account& account) {
+        EXPECT_EQ(account.farm().farms(0).id(), 0);
+        EXPECT_EQ(std::ranges::count(account.bag().items(), 6001, &msg::pItem::id), 0);
+        EXPECT_GT(account.bag().items_size(), 20);
+    });
 }

@@ -69,7 +69,8 @@ std::optional<Account> AccountFiles::readChanged(const std::string& name) {
     Account account;
     const auto status = json::JsonStringToMessage(readFile(path).value_or(""), &account);
     if (status.ok() && account.id() > 0) return account;
-    putAside(path, status.ok() ? "it has no id" : status.ToString());
+    const std::string reason = status.ToString();  // its further lines show the place in the text
+    putAside(path, status.ok() ? "it has no id" : reason.substr(0, reason.find('\n')));
     return std::nullopt;
 }
 

@@ -90,22 +90,21 @@ void unlock(Turn& turn, const msg::cRoleUnlock& request, msg::sRoleUnlock&) {
     addHero(turn, request.roleid());
 }
 
-/// A hero has six places, numbered from 0, for the acupoints of his list. Golden needles open one in a free place; point 0
-/// frees a place again.
+/// Golden needles open an acupoint of the hero's list. It takes a place that is still free; there are as many as points,
+/// numbered from 0.
 void changeAcupoint(Turn& turn, const msg::cRoleChangeAcupoint& request, msg::sRoleChangeAcupoint&) {
-    constexpr int32_t Needle = 5112, Places = 6;
+    constexpr int32_t Needle = 5112;
     msg::pRole& hero = heroOf(turn, request.roleid());
-    require(request.index() >= 0 && request.index() < Places, eResult::Fail);
-    hero.mutable_acupoints()->Resize(Places, 0);
-    const int32_t before = std::exchange((*hero.mutable_acupoints())[request.index()], request.acupointid());
-    require((before == 0) != (request.acupointid() == 0), eResult::Fail);
-    if (before != 0) return;
     const auto own = turn.tables.heroAcupoints.GetConfigItem(hero.id());
-    const auto place = std::ranges::find(*own->acupointList, request.acupointid());
-    require(place != own->acupointList->end(), eResult::NotFoundItem);
+    const auto point = std::ranges::find(*own->acupointList, request.acupointid());
+    require(point != own->acupointList->end(), eResult::NotFoundItem);
     require(hero.lv() >= turn.tables.acupoints.GetConfigItem(request.acupointid())->unlockLevel, eResult::LvLimit);
-    require(std::ranges::count(hero.acupoints(), request.acupointid()) == 1, eResult::Fail);
-    pay(turn, priceOf(Needle, own->cost->at(place - own->acupointList->begin())));
+    require(!std::ranges::count(hero.acupoints(), request.acupointid()), eResult::Fail);
+    hero.mutable_acupoints()->Resize(static_cast<int>(own->acupointList->size()), 0);
+    require(request.index() >= 0 && request.index() < hero.acupoints_size() && hero.acupoints(request.index()) == 0,
+            eResult::Fail);
+    pay(turn, priceOf(Needle, own->cost->at(point - own->acupointList->begin())));
+    hero.set_acupoints(request.index(), request.acupointid());
 }
 
 /// What a hero has by himself at a level, in the units of the protocol.
@@ -162,7 +161,7 @@ void reckon(const Turn& turn, msg::pRole& hero) {
 }
 
 void settle(Turn& turn) {
-    const auto& heroes = turn.account.roles().roles();
+    const auto& heroes = *turn.account.mutable_roles()->mutable_roles();
     if (heroes.empty()) addHero(turn, turn.tables.heroes.mCfgDict.front().first);
     if (!findRecord(heroes, &msg::pRole::id, turn.account.player().roleid()))
         turn.account.mutable_player()->set_roleid(heroes[0].id());

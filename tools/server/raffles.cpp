@@ -13,7 +13,7 @@ Items draw(Turn& turn, int32_t times, int32_t& left, const Items& special) {
     for (const Prize& prize : ordinary) weights.push_back(prize.weight());
     Items won;
     for (int32_t i = 0; i < times; ++i) {
-        --left;
+        left = std::max(left - 1, 0);
         const bool lucky = !special.empty() && (left < 1 || turn.random.between(1, 100) <= SpecialChance);
         if (lucky) left = SurelyAfter;
         *won.Add() = lucky ? special[turn.random.between(0, special.size() - 1)]
