@@ -1,5 +1,7 @@
 #include <SDL_image.h>
 
+#include <future>
+
 #include "play_test.h"
 #include "platform/ui.h"
 #include "server/account.pb.h"
@@ -195,6 +197,21 @@ TEST_F(TourTest, ALostLineIsOpenedOnceMoreAndThenThePlayerIsAsked) {
     play("connectAgain");
 }
 
+TEST_F(TourTest, AButtonWaitsForItsReplyButNotForever) {
+    play("enter");
+    std::promise<void> begins, ends;
+    std::thread busy([&] {
+        server->visit("wanderer", [&](server::Account&) {
+            begins.set_value();
+            ends.get_future().wait();
+        });
+    });
+    begins.get_future().wait();
+    play("waitInVain");
+    ends.set_value();
+    busy.join();
+}
+
 TEST_F(TourTest, GreatStepsAreTrials) {
     const auto setLevel = [&](int32_t level) {
         server->visit("wanderer", [&](server::Account& account) {
@@ -207,6 +224,13 @@ TEST_F(TourTest, GreatStepsAreTrials) {
     play("repeatTheLights");
     setLevel(36);
     play("gatherInTheStorm");
+}
+
+TEST_F(TourTest, ADeletedAccountEndsTheGame) {
+    play("enter");
+    play("deleteTheAccount");
+    EXPECT_TRUE(comes([&] { return loop().quitting(); }));
+    server->visit("wanderer", [&](server::Account& account) { EXPECT_GT(account.deleteat(), 0); });
 }
 
 TEST_F(TourTest, WhoSignsInElsewhereMayComeBack) {

@@ -196,6 +196,13 @@ function Ways.connectAgain()
     wait("the new name", function() return PlayerDataMgr.GetInstance.mName == "Returner" end)
 end
 
+function Ways.deleteTheAccount()
+    click "settings"
+    choose(2)
+    press "delete"
+    click "yes"
+end
+
 function Ways.comeBack()
     wait("the reason", function() return find("yes") end)
     shot "session-over"
@@ -205,6 +212,18 @@ function Ways.comeBack()
     click "enter"
     wait("lobby", function() return find("places") end)
     shot "lobby-again"
+end
+
+function Ways.waitInVain()
+    click "gear"
+    choose(4)
+    local button = find("detail.buttons"):GetCell(0)
+    button:Click()
+    wait("the sign of waiting", function() return button:GetController("state").selectedPage == "waiting" end)
+    shot "button-waits"
+    wait("the end of patience", function() return not button.waiting end)
+    shot "no-answer"
+    if find("label").text ~= Text.say("no_reply") then error("nothing was said") end
 end
 
 local function levelOf() return PlayerDataMgr.GetInstance.mCurHero.mLv end

@@ -2,21 +2,18 @@
 local Stage = {}
 local figures = {}  -- by stage: the hero who stands there
 
-local function find(name)
-    local all = SceneObject.Find("stages")
-    return all and all.transform:Find(name)
-end
-
 function Stage.show(name)
-    for _, stage in ipairs{"island", "hero", "alchemy"} do
-        local place = find(stage)
-        if place then place.gameObject:SetActive(stage == name) end
+    local all = SceneObject.Find("stages")
+    for i = 0, all and all.transform.childCount - 1 or -1 do
+        local stage = all.transform:GetChild(i).gameObject
+        stage:SetActive(stage.name == name)
     end
 end
 
 --- Puts the hero's figure where the stage has room for one.
 function Stage.stand(name, hero)
-    local place = find(name .. "/hero")
+    local all = SceneObject.Find("stages")
+    local place = all and all.transform:Find(name .. "/hero")
     local old = figures[name]
     if not place or old and old.model == hero.modelId and not IsNull(old.figure) then return end
     if old and not IsNull(old.figure) then old.figure:Destroy() end
