@@ -15,7 +15,6 @@
 class PlayTest : public OnlineTest {
    protected:
     PlayTest() {
-        pause = std::chrono::milliseconds(1);  // the server has much to do, and a silent one counts as lost
         BuildSettings::get().load(path("settings.json"), true);
         packContent(PROJECT_DIR "/content", path("packed"));
         resources = std::make_unique<ResourceServer>(path("packed/resources"));
@@ -37,6 +36,12 @@ class PlayTest : public OnlineTest {
         device() = {};
     }
 
+    /// Time runs faster here than the server works, and a silent server counts as lost: now and then he gets to finish.
+    void step() override {
+        constexpr int OftenEnough = 10;  // frames
+        OnlineTest::step();
+        if (server && !serverIsBusy && passed % OftenEnough == 0) server->time();
+    }
     /// Port 0 takes a free one.
     void startServer(uint16_t port = 0) {
         server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"),
@@ -55,4 +60,5 @@ class PlayTest : public OnlineTest {
 
     std::unique_ptr<ResourceServer> resources;
     std::unique_ptr<GameServer> server;
+    bool serverIsBusy = false;  ///< on purpose: nobody waits for him
 };

@@ -15,11 +15,10 @@ class OnlineTest : public GameTest {
         }
         return testing::AssertionFailure() << "it never comes";
     }
-    void step() {
+    virtual void step() {
         frames(1);
         ++passed;
-        std::this_thread::sleep_for(pause);
+        std::this_thread::sleep_for(std::chrono::microseconds(100));
     }
-    std::chrono::microseconds pause{100};
     int passed = 0;  ///< frames
 };

@@ -207,6 +207,7 @@ TEST_F(TourTest, AButtonWaitsForItsReplyButNotForever) {
         });
     });
     begins.get_future().wait();
+    serverIsBusy = true;
     play("waitInVain");
     ends.set_value();
     busy.join();

@@ -51,7 +51,7 @@ local function click(path)
     wait(path .. " can be touched", function() return button:Click() end)
 end
 
---- Presses the button with these words and waits for the reply.
+--- Presses the button with these words, waits for the reply and for the news that follow it.
 local function press(word)
     local button = wait("a button to " .. word, function()
         local top = screens()[1]
@@ -59,6 +59,7 @@ local function press(word)
         return found and found:Click() and found
     end)
     wait("the reply to " .. word, function() return IsNull(button) or not button.waiting end)
+    for _ = 1, 20 do coroutine.yield() end
 end
 
 local function choose(tab)
@@ -116,6 +117,7 @@ function Ways.heroes()
     shot "heroes-growth"
     choose(3)
     for _ = 1, 5 do press "wear" end
+    if PlayerDataMgr.GetInstance.mCurHero:GetEquips().Count ~= 5 then error("he does not wear what he was told") end
     shot "heroes-gear"
     choose(2)
     shot "heroes-attributes"
