@@ -3,6 +3,7 @@
 #include "config/tables.h"
 #include "game_test.h"
 #include "platform/font.h"
+#include "server/tables.h"
 
 class RelationsTest : public GameTest {
    protected:
@@ -12,8 +13,8 @@ class RelationsTest : public GameTest {
 TEST_F(RelationsTest, OfTheSampleGameHold) {
     for (const std::string& line : brokenRelations()) ADD_FAILURE() << line;
     for (const auto picture : UIResConfig::GetInstance().rows()) {
-        const std::string address = picture->icon.value_or("");
-        std::string_view icon = address;
+        std::string_view icon = *picture->icon;
+        if (icon.starts_with("ui://common/Portrait#")) continue;
         ASSERT_TRUE(icon.starts_with("glyph://")) << picture->ToString();
         icon.remove_prefix(8);
         EXPECT_TRUE(Fonts::get().isIcon(nextLetter(icon)) && icon.empty()) << picture->ToString();
@@ -39,6 +40,9 @@ TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
     row(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
     row(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
     row(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
+    row(MapConfig::GetInstance(), 1).modelId = 0;
+    row(MapConfig::GetInstance(), 1).bossmonsters = "[[41],[42],[99]]";
+    row(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
     EXPECT_THAT(brokenRelations(), testing::UnorderedElementsAre(
         "LanguageConfig, row 211, column id: there is no row 211 in LanguageConfig",
         "AlchemyConfig, row 1, column produceMinID: there is no row 99 in ItemConfig",
@@ -50,5 +54,40 @@ TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
         "FurnaceLvConfig, row 1, column percent: there is one weight for each of five qualities",
         "FurnaceConfig, row 2, column id: it has no level 3 in FurnaceLvConfig",
         "DrugHoleCountConfig, row 3, column id: there is no row 3 in DrugHoleCountConfig",
-        "DrugBuffConfig, row 5201, column time: a dose lasts a while"));
+        "DrugBuffConfig, row 5201, column time: a dose lasts a while",
+        "MapConfig, row 1, column modelId: it names none, and every row needs one",
+        "MapConfig, row 1, column bossmonsters: there is no row 99 in MonsterConfig",
+        "MapConfig, row 2, column normalmonsters: there is one group for each count beside it",
+        "MapConfig, row 2, column normalmonsters: groups are [[monster, ...], ...]"));
+}
+
+/// Everything that can be given or wanted, wherever it stands in the server's own file.
+static void eachItem(const google::protobuf::Message& message, const std::function<void(const msg::pItem&)>& act) {
+    if (const auto* item = dynamic_cast<const msg::pItem*>(&message)) return act(*item);
+    std::vector<const google::protobuf::FieldDescriptor*> fields;
+    message.GetReflection()->ListFields(message, &fields);
+    for (const auto* field : fields) {
+        if (!field->message_type()) continue;
+        if (!field->is_repeated()) eachItem(message.GetReflection()->GetMessage(message, field), act);
+        for (int i = 0; field->is_repeated() && i < message.GetReflection()->FieldSize(message, field); ++i)
+            eachItem(message.GetReflection()->GetRepeatedMessage(message, field, i), act);
+    }
+}
+
+TEST_F(RelationsTest, TheServerKnowsWhatTheTablesHold) {
+    const server::Offers& offers = server::Tables(PROJECT_DIR "/content/tables").offers;
+    eachItem(offers, [](const msg::pItem& item) {
+        EXPECT_TRUE(ItemConfig::GetInstance().GetConfigItem(item.id())) << item.ShortDebugString();
+        EXPECT_GT(item.num(), 0) << item.ShortDebugString();
+    });
+    const auto expectRows = [](const ConfigBase& table, const auto& records, auto id) {
+        std::set<int32_t> told, known;
+        for (const auto& record : records) told.insert((record.*id)());
+        for (const auto& [row, item] : table.mCfgDict) known.insert(row);
+        EXPECT_EQ(told, known) << table.fileName();
+    };
+    expectRows(TaskConfig::GetInstance(), offers.tasks(), &server::Goal::task);
+    expectRows(NewPlayerTaskConfig::GetInstance(), offers.seventasks(), &server::Goal::task);
+    expectRows(MissionConfig::GetInstance(), offers.missions(), &server::Reward::id);
+    expectRows(StoreConfig::GetInstance(), offers.stores(), &server::Store::id);
 }

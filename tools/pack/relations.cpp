@@ -174,6 +174,15 @@ constexpr struct {
     {"StepConfig", "cost"},
 };
 
+// References that every row has to have.
+constexpr struct {
+    const char *table, *column;
+} Obliged[] = {
+    {"AlchemyConfig", "produceMinID"}, {"AudioConfig", "modelId"},  {"FurnaceLvConfig", "type"}, {"HeroConfig", "defaultSkill"},
+    {"HeroConfig", "modelId"},         {"ItemConfig", "iconSprite"}, {"MapConfig", "modelId"},    {"RelicLvConfig", "relicId"},
+    {"SeedConfig", "iconId"},
+};
+
 // Rows that the program itself asks for.
 constexpr struct {
     const char* table;
@@ -201,12 +210,17 @@ class Relations {
                 for (const int32_t id : idsIn(column, row))
                     if (id > 0) need(to, id, place);
             });
+        for (const auto& [table, column] : Obliged)
+            eachCell(table, column, [this](const Place& place, const Column& cell, const ConfigItem& row) {
+                if (idsIn(cell, row).front() < 1) report(place, "it names none, and every row needs one");
+            });
         for (const auto& [table, columns] : Prices)
             eachCell(table, columns, [this](const auto&... cell) { checkPrice(cell...); });
         checkItems();
         checkRelics();
         checkFurnaces();
         checkPills();
+        checkMaps();
     }
 
    private:
@@ -311,6 +325,29 @@ class Relations {
         }
         for (const auto buff : DrugBuffConfig::GetInstance().rows())
             if (buff->time < 1) report({"DrugBuffConfig", buff->id, "time"}, "a dose lasts a while");
+    }
+
+    /// The groups of monsters are kept as texts, [[monster, ...], ...], one for each entry of the list beside them.
+    void checkMaps() {
+        for (const auto map : MapConfig::GetInstance().rows()) {
+            checkGroups({"MapConfig", map->id, "normalmonsters"}, map->normalmonsters, map->normalcount);
+            checkGroups({"MapConfig", map->id, "elitistmonsters"}, map->elitistmonsters, map->elitistcount);
+            checkGroups({"MapConfig", map->id, "bossmonsters"}, map->bossmonsters, map->bosscount);
+        }
+    }
+    void checkGroups(const Place& place, const column::Text& text, const column::Ints& counts) {
+        try {
+            column::Objects groups;
+            readCell(text.value_or(""), groups);
+            if (groups->size() != (counts ? counts->size() : 0)) report(place, "there is one group for each count beside it");
+            for (const Value& group : *groups) {
+                column::Ints monsters;
+                readCell(toJson(group), monsters);
+                for (const int32_t monster : *monsters) need("MonsterConfig", monster, place);
+            }
+        } catch (const FormatError&) {
+            report(place, "groups are [[monster, ...], ...]");
+        }
     }
 };
 }  // namespace
