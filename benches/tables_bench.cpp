@@ -48,7 +48,7 @@ static void TablesLoadBaseline(benchmark::State& state) {
 }
 BENCHMARK(TablesLoadBaseline)->Unit(benchmark::kMillisecond);
 
-constexpr int Rows = 5000, Step = 1237;  // a step without a common factor visits all rows
+constexpr int RowCount = 5000, Step = 1237;  // a step without a common factor visits all rows
 
 static void TablesLookUp(benchmark::State& state) {
     auto& table = MonsterSkillConfig::GetInstance();
@@ -56,7 +56,7 @@ static void TablesLookUp(benchmark::State& state) {
     table.load(bigTable());
     int id = 0;
     for (auto _ : state) {
-        id = (id + Step) % Rows;
+        id = (id + Step) % RowCount;
         benchmark::DoNotOptimize(MonsterSkillConfig::GetInstance().GetConfigItem(100001 + id)->type);
     }
     table.Clear();
@@ -70,29 +70,34 @@ static void TablesLookUpBaseline(benchmark::State& state) {
     for (const auto row : table.rows()) rows[row->id] = row;
     int id = 0;
     for (auto _ : state) {
-        id = (id + Step) % Rows;
+        id = (id + Step) % RowCount;
         benchmark::DoNotOptimize(rows.find(100001 + id)->second->type);
     }
 }
 BENCHMARK(TablesLookUpBaseline);
 
-/// Memory of the sample game's tables, and the size of their files.
-static void TablesMemory(benchmark::State& state) {
-    size_t text = 0, held = 0;
-    for (auto _ : state) {
-        ConfigRes::CreateConfigRes();
-        text = 0;
-        const size_t before = mallinfo2().uordblks;
-        for (const auto& [name, table] : ConfigRes::configRes()) {
-            const std::string file = readFile(PROJECT_DIR "/content/tables/" + name + ".txt").value();
-            table->load(file);
-            text += file.size();
-        }
-        held = mallinfo2().uordblks - before;
-        for (const auto& [name, table] : ConfigRes::configRes()) table->Clear();
+/// Bytes that tables hold for each byte of their text.
+static double heldFor(const std::vector<std::pair<ConfigBase*, std::string>>& tables) {
+    size_t text = 0;
+    const size_t before = mallinfo2().uordblks + mallinfo2().hblkhd;
+    for (const auto& [table, file] : tables) {
+        table->load(file);
+        text += file.size();
     }
-    state.counters["text_kB"] = static_cast<double>(text) / 1000;
-    state.counters["held_kB"] = static_cast<double>(held) / 1000;
-    state.counters["ratio"] = static_cast<double>(held) / static_cast<double>(text);
+    const size_t held = mallinfo2().uordblks + mallinfo2().hblkhd - before;
+    for (const auto& [table, file] : tables) table->Clear();
+    return static_cast<double>(held) / static_cast<double>(text);
+}
+
+/// Of the large table, and of the sample game's 68 small ones, whose cells are mostly one digit long.
+static void TablesMemory(benchmark::State& state) {
+    ConfigRes::CreateConfigRes();
+    std::vector<std::pair<ConfigBase*, std::string>> sample;
+    for (const auto& [name, table] : ConfigRes::configRes())
+        sample.emplace_back(table, readFile(PROJECT_DIR "/content/tables/" + name + ".txt").value());
+    for (auto _ : state) {
+        state.counters["large"] = heldFor({{&MonsterSkillConfig::GetInstance(), bigTable()}});
+        state.counters["sample"] = heldFor(sample);
+    }
 }
 BENCHMARK(TablesMemory)->Iterations(1);

@@ -26,6 +26,16 @@ template <class T>
 const char* readPlain(const char* at, const char* end, T& into) {
     const char* digit = at != end && *at == '-' ? at + 1 : at;
     if (digit == end || !isDigit(*digit)) return nullptr;
+    if constexpr (std::is_same_v<T, int32_t>) {  // most cells by far: so many digits always fit
+        const char* const last = digit + std::min<ptrdiff_t>(end - digit, 9);
+        int32_t value = 0;
+        const char* next = digit;
+        while (next != last && isDigit(*next)) value = value * 10 + (*next++ - '0');
+        if (next == end || !isDigit(*next)) {
+            into = digit == at ? value : -value;
+            return next;
+        }
+    }
     const auto [rest, error] = std::from_chars(at, end, into);
     return error == std::errc() ? rest : nullptr;
 }
@@ -134,9 +144,22 @@ column::Objects listIn(std::string_view cell) {
     return *list;
 }
 
+/// Tables have thousands of lists: they are made in blocks, and a block lasts as long as any of its lists.
+template <class T>
+std::shared_ptr<std::vector<T>> newList() {
+    constexpr size_t AtOnce = 64;
+    static std::shared_ptr<std::vector<T>[]> block;
+    static size_t used = AtOnce;
+    if (used == AtOnce) {
+        block = std::make_shared<std::vector<T>[]>(AtOnce);
+        used = 0;
+    }
+    return {block, &block[used++]};
+}
+
 template <class T>
 void readList(std::string_view cell, std::shared_ptr<std::vector<T>>& into) {
-    auto list = std::make_shared<std::vector<T>>();
+    auto list = newList<T>();
     if (!readPlainList(cell, *list)) {
         const auto elements = listIn(cell);
         list->assign(elements->size(), T{});

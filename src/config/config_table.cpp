@@ -54,8 +54,19 @@ static std::string shortened(std::string_view cell) {
     return std::string(cell.substr(0, end)) + "...";
 }
 
+template <class Add>
+void ConfigBase::addRows(size_t most, Add add) {
+    struct Room {
+        ConfigBase& table;
+        ~Room() { table.dropRoom(); }
+    } const room{*this};
+    makeRoom(most);
+    mCfgDict.reserve(mCfgDict.size() + most);
+    add();
+}
+
 void ConfigBase::addRow(std::span<const Cell> cells) {
-    auto row = makeRow();
+    auto row = nextRow();
     for (const Cell& cell : cells) {
         if (cell.again && cell.again < cells.size()) continue;
         try {
@@ -74,17 +85,19 @@ void ConfigBase::addRow(std::span<const Cell> cells) {
 }
 
 void ConfigBase::InitData(const ConfigRows& rows) {
-    std::vector<Cell> cells;
-    for (const auto& row : rows) {
-        if (!row) throw FormatError(fileName() + ": a row is missing");
-        cells.clear();
-        for (const auto& [name, text] : *row) {
-            const auto* cell = std::get_if<std::string>(&text.data);
-            if (!cell) throw FormatError(fmt::format("{}, column {}: a cell is a text", fileName(), name));
-            cells.push_back({name, *cell, columnOf(name)});
+    addRows(rows.size(), [&] {
+        std::vector<Cell> cells;
+        for (const auto& row : rows) {
+            if (!row) throw FormatError(fileName() + ": a row is missing");
+            cells.clear();
+            for (const auto& [name, text] : *row) {
+                const auto* cell = std::get_if<std::string>(&text.data);
+                if (!cell) throw FormatError(fmt::format("{}, column {}: a cell is a text", fileName(), name));
+                cells.push_back({name, *cell, columnOf(name)});
+            }
+            addRow(cells);
         }
-        addRow(cells);
-    }
+    });
 }
 
 /// Calls `take` with the place and the text of each piece between tabs, empty ones too.
@@ -99,24 +112,27 @@ static void eachCell(std::string_view line, Take take) {
 
 void ConfigBase::load(std::string_view text) {
     std::vector<Cell> cells;  // the columns of the file, with the texts of the row that is being read
-    for (int number = 0; !text.empty(); ++number) {
-        const std::string_view line = text.substr(0, text.find('\n'));
-        text.remove_prefix(std::min(line.size() + 1, text.size()));
-        if (line.empty() || number == 1 || number == 2) continue;
-        if (number == 0) {
-            eachCell(line, [&](size_t i, std::string_view name) {
-                for (Cell& earlier : cells)
-                    if (earlier.name == name && !earlier.again) earlier.again = i;
-                cells.push_back({name, {}, columnOf(name)});
-            });
-            continue;
-        }
+    const auto takeLine = [&](std::string_view line, int number) {
+        if (line.empty() || number == 1 || number == 2) return;
+        if (number == 0) return eachCell(line, [&](size_t i, std::string_view name) {
+            for (Cell& earlier : cells)
+                if (earlier.name == name && !earlier.again) earlier.again = i;
+            cells.push_back({name, {}, columnOf(name)});
+        });
         size_t count = 0;
         eachCell(line, [&](size_t i, std::string_view cell) {
             if (i < cells.size()) cells[count++].text = cell;
         });
         addRow(std::span(cells).first(count));
-    }
+    };
+    const auto lineEnds = static_cast<size_t>(std::ranges::count(text, '\n'));
+    addRows(std::max(lineEnds, size_t{2}) - 2, [&] {  // the first three lines are no rows
+        for (int number = 0; !text.empty(); ++number) {
+            const std::string_view line = text.substr(0, text.find('\n'));
+            text.remove_prefix(std::min(line.size() + 1, text.size()));
+            takeLine(line, number);
+        }
+    });
 }
 
 // ------------------------------------------------------------------ scripts

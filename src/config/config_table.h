@@ -111,7 +111,10 @@ class ConfigBase : public Object {
         mColumns = columns;
         mCfgDict.mFirstColumn = columns.data();
     }
-    virtual std::shared_ptr<ConfigItem> makeRow() const = 0;
+    /// Rows that come together stand in one piece of memory, which lasts as long as any of them.
+    virtual void makeRoom(size_t rows) = 0;
+    virtual std::shared_ptr<ConfigItem> nextRow() = 0;
+    virtual void dropRoom() = 0;
     const std::shared_ptr<ConfigItem>* find(int32_t id) const {
         const auto found = mCfgDict.find(id);
         return found == mCfgDict.end() ? nullptr : &found->second;
@@ -119,6 +122,8 @@ class ConfigBase : public Object {
 
    private:
     struct Cell;
+    template <class Add>
+    void addRows(size_t most, Add add);
     void addRow(std::span<const Cell> cells);
     const Column* columnOf(std::string_view name) const;
 
@@ -136,5 +141,14 @@ class ConfigTable : public SingletonBase<T, ConfigBase> {
     }
 
    protected:
-    std::shared_ptr<ConfigItem> makeRow() const override { return std::make_shared<Row>(); }
+    void makeRoom(size_t rows) override {
+        mRoom = std::make_shared<Row[]>(rows);
+        mUsed = 0;
+    }
+    std::shared_ptr<ConfigItem> nextRow() override { return {mRoom, &mRoom[mUsed++]}; }
+    void dropRoom() override { mRoom.reset(); }
+
+   private:
+    std::shared_ptr<Row[]> mRoom;  // while rows are added
+    size_t mUsed = 0;
 };
