@@ -1,9 +1,12 @@
 #include <CLI/CLI.hpp>
+#include <fmt/format.h>
 
 #include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
+#include <optional>
+#include <random>
 #include <thread>
 
 #include "config/config_mgr.h"
@@ -12,8 +15,10 @@
 #include "platform/device.h"
 #include "platform/log.h"
 #include "platform/loop.h"
+#include "platform/media.h"
 #include "platform/process.h"
 #include "platform/storage.h"
+#include "platform/ui.h"
 #include "platform/web.h"
 #include "startup/launch_app.h"
 #include "startup/launch_view.h"
@@ -32,18 +37,25 @@ struct Options {
     unsigned seed = 1;
 };
 
+std::string aboveZero(const std::string& text) {
+    double number = 0;
+    const bool isFine = CLI::detail::lexical_cast(text, number) && number > 0;
+    return isFine ? "" : text + " is no number above 0";
+}
+
 /// Ends the program by itself when there is nothing to play: after --help, or with a line about a wrong option.
 Options readOptions(int count, char** arguments) {
     Options options;
     CLI::App app("An action game: starts, updates itself, signs in and plays.");
+    app.failure_message([](const CLI::App*, const CLI::Error& error) { return std::string(error.what()) + "\n"; });
     app.add_flag("--headless", options.headless, "no window, a line for each step; questions are answered with yes");
     app.add_option("--content", options.content, "another game, as a folder in source form");
     app.add_option("--data", options.data, "folder of stored settings and downloads");
     app.add_option("--resources", options.resources, "URL of another resource server");
     app.add_option("--game", options.game, "HOST:PORT of another game server");
-    app.add_option("--seconds", options.seconds, "ends after so much play")->check(CLI::PositiveNumber);
-    app.add_option("--speed", options.speed, "time runs so many times as fast")->check(CLI::PositiveNumber);
-    app.add_option("--shot", options.shot, "writes the last picture as a PNG file; nothing is shown");
+    app.add_option("--seconds", options.seconds, "ends after so much play")->check(aboveZero);
+    app.add_option("--speed", options.speed, "time runs so many times as fast")->check(aboveZero);
+    app.add_option("--shot", options.shot, "writes a PNG picture and ends, after --seconds or 5; there is no window");
     app.add_option("--size", options.size, "WIDTHxHEIGHT of the window or picture in pixels");
     app.add_option("--seed", options.seed, "of all random draws");
     app.add_option("--settings", options.settings, "file of the build settings");
@@ -52,6 +64,7 @@ Options readOptions(int count, char** arguments) {
     } catch (const CLI::ParseError& error) {
         std::exit(app.exit(error));
     }
+    if (!options.shot.empty() && options.seconds <= 0) options.seconds = 5;
     options.build = std::filesystem::absolute(options.settings).parent_path();
     if (options.content.empty()) options.content = options.build + "/../content";
     if (options.data.empty()) options.data = options.build + "/data";
@@ -63,40 +76,54 @@ std::string tool(const char* name) {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
 }
 
-/// Gives the folder of what the packer made.
+/// Gives the folder of what the packer made. Where it fails it has said why, and the program ends.
 std::string packContent(const Options& options) {
-    const auto name = std::filesystem::absolute(options.content).lexically_normal().filename();
-    const std::string packed = options.build + "/packed/" + name.string();
+    const auto folder = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path();
+    const std::string packed = options.build + "/packed/" + folder.filename().string();
     Process packer({tool("pack"), options.content, packed, options.settings});
     for (std::string line; !(line = packer.readLine()).empty();) logInfo(line);
-    if (packer.wait() != 0) throw std::runtime_error("the content cannot be packed");
+    if (packer.wait() != 0) std::exit(1);
     return packed;
 }
 
-/// Starts a server on a free port of this machine and gives the port.
-std::string startServer(std::vector<Process>& servers, const std::vector<std::string>& command) {
-    const std::string answer = servers.emplace_back(command).readLine(), expected = "listening on ";
-    if (!answer.starts_with(expected)) throw std::runtime_error(command[0] + " did not start");
-    return answer.substr(expected.size());
-}
-
-/// Where no other servers were named, stand-ins run as long as what this returns.
+/// Where no other servers were named, stand-ins run on free ports of this machine as long as what this returns.
 std::vector<Process> chooseServers(const Options& options, const std::string& packed) {
     std::vector<Process> servers;
+    std::vector<std::string*> places;
+    const auto standIn = [&](std::string& place, const std::vector<std::string>& command) {
+        servers.emplace_back(command);
+        places.push_back(&place);
+    };
     std::string resources = options.resources, game = options.game;
-    if (resources.empty())
-        resources = "http://127.0.0.1:" + startServer(servers, {tool("resources"), packed + "/resources"}) + "/";
+    if (resources.empty()) standIn(resources, {tool("resources"), packed + "/resources"});
     if (game.empty())
-        game = "127.0.0.1:" + startServer(servers, {tool("server"), "--tables", options.content + "/tables",
-                                                    "--accounts", options.build + "/accounts"});
+        standIn(game, {tool("server"), "--tables", options.content + "/tables", "--accounts", options.build + "/accounts"});
+    for (size_t i = 0; i < servers.size(); ++i) {  // all of them are starting by now
+        const std::string answer = servers[i].readLine(), expected = "listening on ";
+        if (!answer.starts_with(expected)) std::exit(1);  // it has said why
+        *places[i] = "127.0.0.1:" + answer.substr(expected.size());
+    }
     const size_t colon = game.rfind(':');
-    if (colon == game.npos) throw std::runtime_error("--game takes HOST:PORT, not " + game);
+    if (colon == game.npos || colon + 1 == game.size()) throw std::runtime_error("--game takes HOST:PORT, not " + game);
+    if (!options.resources.empty() && !resources.starts_with("http"))
+        throw std::runtime_error("--resources takes a URL, not " + resources);
     auto& settings = BuildSettings::get();
-    settings.set("resourceUrl", resources);
+    settings.set("resourceUrl", options.resources.empty() ? "http://" + resources + "/" : resources);
     settings.set("gameUrl", "tcp://" + game);
     settings.set("gameHost", game.substr(0, colon));
     settings.set("gamePort", game.substr(colon + 1));
     return servers;
+}
+
+/// The number by which the game server knows this device: drawn once, and nobody else's business.
+std::string deviceId() {
+    std::string id = secrets().text("deviceId");
+    if (!id.empty()) return id;
+    std::random_device source;
+    id = fmt::format("{:08x}{:08x}{:08x}{:08x}", source(), source(), source(), source());
+    secrets().set("deviceId", id);
+    secrets().save();
+    return id;
 }
 
 void prepareDevice(const Options& options, const std::string& packed) {
@@ -106,6 +133,7 @@ void prepareDevice(const Options& options, const std::string& packed) {
     device().language = language.starts_with("zh_CN") ? 40 : language.starts_with("zh") ? 41 : 10;
     settings().open(options.data + "/settings.json");
     secrets().open(options.data + "/secrets.json", true);
+    device().id = deviceId();
     WebRequest::allowPlainHttp(BuildSettings::get().number("allowPlainHttp"));
     dice().seed(options.seed);
 }
@@ -114,6 +142,7 @@ void openFirstScene() {
     const auto scene = std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"));
     if (!scene) throw std::runtime_error("the content has no scenes/first.json");
     scene->instantiateAll();
+    if (!LaunchApp::sInstance) throw std::runtime_error("scenes/first.json has no LaunchApp, so nothing would happen");
 }
 
 /// The start has come through once the scripts' first module has run. Throws when it never will.
@@ -138,7 +167,22 @@ std::unique_ptr<Window> openWindow(const Options& options) {
     return Window::open(width, height, !options.shot.empty());
 }
 
+/// Only with somebody in front of the screen.
+void openToPlayer() {
+    openSpeakers();
+    device().openAddress = [](const std::string& address) {
+        static std::optional<Process> browser;
+        guarded("no browser", [&] { browser.emplace(std::vector<std::string>{"/usr/bin/xdg-open", address}); });
+    };
+}
+
 void play(const Options& options) {
+    struct AfterLoop {  // the scripts' last module, which the loop's end runs, still finds all of them
+        ~AfterLoop() {
+            dropInstances();
+            ui::Root::drop();
+        }
+    } afterLoop;
     std::string lastError;
     const LogListener listener([&](LogLevel level, std::string_view line) {
         if (level == LogLevel::Error) lastError = line;
@@ -147,6 +191,7 @@ void play(const Options& options) {
     const auto window = openWindow(options);
     const bool isSeen = window && options.shot.empty();
     LaunchView::sAlwaysYes = !isSeen;
+    if (isSeen) openToPlayer();
     if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
     openFirstScene();
 
@@ -175,7 +220,6 @@ int main(int count, char** arguments) {
         const auto servers = chooseServers(options, packed);
         prepareDevice(options, packed);
         play(options);
-        dropInstances();  // after the loop: the scripts' last module still finds all of them
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());

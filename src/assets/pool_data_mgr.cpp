@@ -1,13 +1,12 @@
 #include "assets/pool_data_mgr.h"
 
-#include <algorithm>
+#include <utility>
 
 /// One that is given back twice must not serve two users.
 void PoolDataMgr::Despawn(PoolEnum key, IPoolData& item) {
-    auto& waiting = mPoolDict[key];
-    if (std::ranges::find(waiting, &item) != waiting.end()) return;
+    if (std::exchange(item.mParked, true)) return;
     Handles::endLease(item);
-    waiting.push_back(&item);
+    mPoolDict[key].push_back(&item);
 }
 
 bool PoolDataMgr::Contains(PoolEnum key) const {

@@ -29,6 +29,10 @@ class IPoolData : public Object {
    public:
     virtual void onCreate(PoolEnum) {}  ///< once, when it is first made
     virtual void Release() = 0;         ///< gives itself back through `PoolDataMgr::Despawn`
+
+   private:
+    friend class PoolDataMgr;
+    bool mParked = false;
 };
 
 /// Owns pooled data and hands it out, the oldest first. Keep what you got by `Lease`; all of it ends with the instance.
@@ -46,6 +50,7 @@ class PoolDataMgr : public SingletonBase<PoolDataMgr> {
         T* item = dynamic_cast<T*>(waiting.front());
         if (!item) throw CastError("this pool holds things of another kind");
         waiting.pop_front();
+        item->mParked = false;
         return *item;
     }
     void Despawn(PoolEnum key, IPoolData& item);

@@ -142,6 +142,7 @@ static Define<PoolMgr> poolMgr("PoolMgr", {
     {"LoadPrefab", args<int32_t, Vec3>(&PoolMgr::LoadPrefab)},
     {"PreLoadPrefab", args<int32_t>(&PoolMgr::PreLoadPrefab)},
     {"PreLoadPrefab", args<int32_t, int32_t>(&PoolMgr::PreLoadPrefab)},
+    {"LoadPrefabAsync", method([](PoolMgr&, const std::string&, const std::string&, const Value&) {})},  // never did a thing
     {"LoadAudioClip", &PoolMgr::LoadAudioClip},
     {"Despawn", &PoolMgr::Despawn},
     {"PoolCount", &PoolMgr::PoolCount},

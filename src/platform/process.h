@@ -13,6 +13,7 @@ class Process {
     /// The next line that it prints; empty once it prints no more.
     std::string readLine();
     int wait();  ///< for its end; gives its status
+    int id() const { return mId; }
 
    private:
     int mId, mOutput;

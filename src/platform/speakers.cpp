@@ -11,7 +11,11 @@
 namespace {
 class Speakers {
    public:
-    ~Speakers() { Mix_CloseAudio(); }
+    ~Speakers() {
+        mChunks.clear();
+        Mix_CloseAudio();
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    }
 
     /// Follows the sources: starts what is new, ends what is over, sets the volumes.
     void follow() {

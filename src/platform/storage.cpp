@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -25,9 +26,13 @@ struct File {
     throw IoError(path + " cannot be " + act + ": " + std::strerror(errno));
 }
 
-void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
-    std::error_code ignored;
+void makeFolderOf(const std::string& path) {
+    std::error_code ignored;  // whoever writes into it finds out
     if (const auto folder = fs::path(path).parent_path(); !folder.empty()) fs::create_directories(folder, ignored);
+}
+
+void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
+    makeFolderOf(path);
     const std::string beside = path + ".new";
     {
         const File file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode)};
@@ -74,10 +79,31 @@ bool fileExists(const std::string& path) {
     return fs::is_regular_file(path, ignored);
 }
 
+uint64_t fileSize(const std::string& path) {
+    struct stat about {};
+    return ::stat(path.c_str(), &about) == 0 ? static_cast<uint64_t>(about.st_size) : 0;
+}
+
 void removeFiles(const std::string& path) {
     std::error_code reason;
     fs::remove_all(path, reason);
     if (reason) throw IoError(path + " cannot be removed: " + reason.message());
+}
+
+void moveFile(const std::string& from, const std::string& to) {
+    makeFolderOf(to);
+    if (::rename(from.c_str(), to.c_str()) != 0) fail(from, "moved");
+}
+
+std::vector<std::string> filesBelow(const std::string& folder) {
+    std::vector<std::string> files;
+    std::error_code reason;
+    if (!fs::exists(folder, reason)) return files;
+    for (fs::recursive_directory_iterator at(folder, reason), end; !reason && at != end; at.increment(reason))
+        if (at->is_regular_file()) files.push_back(at->path().lexically_relative(folder).generic_string());
+    if (reason) throw IoError(folder + " cannot be read: " + reason.message());
+    std::ranges::sort(files);
+    return files;
 }
 
 void Settings::open(std::string path, bool isProtected) {

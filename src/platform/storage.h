@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/value.h"
 
@@ -11,8 +12,13 @@ std::optional<std::string> readFile(const std::string& path);
 /// Written beside and renamed, so that a cut leaves the old content; missing folders are made. Throws an IoError.
 void writeFile(const std::string& path, std::string_view bytes);
 bool fileExists(const std::string& path);  ///< a regular file
+uint64_t fileSize(const std::string& path);  ///< 0 for one that is not there
 /// The file, or the folder with all below it; nothing there is fine. Throws an IoError.
 void removeFiles(const std::string& path);
+/// Takes the place of what is there; missing folders are made. Throws an IoError.
+void moveFile(const std::string& from, const std::string& to);
+/// Every file below a folder by its path within it, in the order of the names; none where there is no folder.
+std::vector<std::string> filesBelow(const std::string& folder);
 
 /// Small values by name that outlast the program: the player's choices, in one JSON file. A damaged file counts as
 /// empty, with a log line. The protected store is such a file that only its owner may read and whose values are never

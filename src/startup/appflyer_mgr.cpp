@@ -8,7 +8,8 @@ void AppflyerMgr::initData() {
     const std::string key = BuildSettings::get().text("attributionKey");
     if (key.empty()) return;
     service("attribution").ask("start", {key});
-    NotifyMgr::GetInstance().OnMsg(GameEvent::SendAppflyerPointEvent, relayReports("attribution"), this);
+    NotifyMgr::GetInstance().OnMsg(GameEvent::SendAppflyerPointEvent,
+                                   relayReports("attribution", "sendappsflyer event="), this);
     Log::d("初始化appsflyer");
 }
 

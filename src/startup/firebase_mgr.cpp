@@ -12,7 +12,8 @@ void FirebaseMgr::initData() {
         if (!self) return;
         if (answer.kind != ServiceAnswer::Done)
             return Log::e("FireBase Could not resolve all Firebase dependencies: ", answer.error);
-        NotifyMgr::GetInstance().OnMsg(GameEvent::SendBuringPointEvent, relayReports("firebase"), self.get());
+        NotifyMgr::GetInstance().OnMsg(GameEvent::SendBuringPointEvent, relayReports("firebase", "Firebase SendEvent="),
+                                       self.get());
         self->mReady = true;
         Log::d("FireBase Initialized");
     });
@@ -20,14 +21,18 @@ void FirebaseMgr::initData() {
 
 void FirebaseMgr::CredentialSigin(const std::string& provider, const std::string& token) {
     if (!mReady) return;
+    const bool isGoogle = provider == "google";  // the two are told apart in the log alone
     Log::d("Firebase sign-in with an account of ", provider);
-    service("firebase").ask("signIn", {provider, token}, [](const ServiceAnswer& answer) {
+    service("firebase").ask("signIn", {provider, token}, [isGoogle](const ServiceAnswer& answer) {
+        const std::string player = masked(answer.value("name")) + " (" + masked(answer.value("id")) + ")";
         if (answer.kind == ServiceAnswer::Cancelled)
-            Log::d("Firebase authTask.IsCanceled");
+            Log::d(isGoogle ? "Firebase authTask.IsCanceled" : "SignInAndRetrieveDataWithCredentialAsync was canceled.");
         else if (answer.kind == ServiceAnswer::Failed)
-            Log::e("Firebase authTask.IsFaulted  exception=", answer.error);
+            Log::e(isGoogle ? "Firebase authTask.IsFaulted  exception="
+                            : "SignInAndRetrieveDataWithCredentialAsync encountered an error: ",
+                   answer.error);
         else
-            Log::d("Firebase User Login Successful");
+            Log::d(isGoogle ? "Firebase User Login Successful : " : "User signed in successfully: ", player);
     });
 }
 

@@ -1,5 +1,6 @@
 #include "startup/hot_update_mgr.h"
 
+#include <algorithm>
 #include <cmath>
 #include <random>
 
@@ -10,6 +11,7 @@
 #include "platform/codec.h"
 #include "platform/device.h"
 #include "platform/storage.h"
+#include "startup/next_release.h"
 
 using Task = HotUpdateMgr::UpdateTask;
 static DefineEnum<Task> updateTasks("HotUpdateMgr.UpdateTask", {
@@ -40,11 +42,11 @@ const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
         {Step::Package, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mLocalBundleLst},
         {Step::Nowhere, nullptr, &Mgr::endLocalPhase},
         {Step::Server, "Header.bin", &Mgr::compareWithServer},
-        {},
+        {},  // the header's comparison is all that the program's own version needs
         {Step::Server, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
         {Step::Server, "Configs.bin", &Mgr::unpack, &Header::configVersion},
         {Step::Server, "Md5Config.txt", &Mgr::compareBundles, &Header::assetBundleVersion},
-        {Step::Nowhere, nullptr, &Mgr::deleteBundle, nullptr, &Mgr::mDeleteBundleLst},
+        {},  // old bundles go when the new release takes their place
         {Step::Server, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mUpdateBundleLst},
         {Step::Nowhere, nullptr, &Mgr::endUpdate},
     };
@@ -52,28 +54,7 @@ const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
 }
 
 namespace {
-std::string stored(std::string_view file) { return ResConfig::externalResDir() + std::string(file); }
 std::string storedHeader() { return stored(AppHeader::ResHdrFileName); }
-std::string storedList() { return stored(AssetMd5Mgr::FileName); }
-
-/// A damaged file counts as absent, so that what it describes is fetched anew.
-template <class File>
-File readStored(const std::string& path) {
-    File file;
-    try {
-        if (fileExists(path)) file.LoadFromFile(path);
-        return file;
-    } catch (const std::exception& error) {
-        Log::w(path, " counts as absent: ", error.what());
-        return {};
-    }
-}
-
-/// The texts of the server are kept as they came, behind one byte-order mark.
-void saveText(const std::string& path, const std::string& text) {
-    constexpr std::string_view mark = "\xEF\xBB\xBF";
-    writeFile(path, text.starts_with(mark) ? text : std::string(mark) + text);
-}
 
 /// Everything in an archive, with its checksums tested, before the first file is written.
 std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, const std::string& name) {
@@ -101,11 +82,11 @@ void tell(GameEvent event, const Args& args = {}) {
 
 void HotUpdateMgr::BeginHotUpdate() {
     Resume();
+    mFailures = 0;
     mTaskQueue.Clear();
     mRemoteHeader = {};
     mRemoteMgr = mLocalMgr = {};
     mLocalBundleLst.clear();
-    mDeleteBundleLst.clear();
     mUpdateBundleLst.clear();
     mTaskQueue.AppendTasks({Task::CheckLocalHeadRes, Task::ComplateLocalResources});
 }
@@ -182,7 +163,7 @@ void HotUpdateMgr::finishRequest() {
                              : request->result() == WebRequest::Result::DataError   ? "DataProcessingError"
                                                                                     : "ConnectionError";
     logFailure(kind, mTaskQueue.currentTask(), request->error(), mAddress);
-    if (fromServer) return tryAgainLater(GameEvent::HotUpdateConnectError);
+    if (fromServer) return tryAgain(GameEvent::HotUpdateConnectError);
     run({});  // a packaged file that is missing counts as empty
 }
 
@@ -197,12 +178,12 @@ void HotUpdateMgr::run(std::string bytes) {
     } catch (const IoError& error) {
         logFailure("disk", task, error.what(), mAddress);
         mTaskQueue.InsertTasksAtFront({task});
-        return tryAgainLater(GameEvent::HotUpdateFail);
+        return tryAgain(GameEvent::HotUpdateFail);
     } catch (const std::exception& error) {
         logFailure("DataProcessingError", task, error.what(), mAddress);
         if (step.from == Step::Server) {
             mTaskQueue.InsertTasksAtFront({task});
-            return tryAgainLater(GameEvent::HotUpdateConnectError);
+            return tryAgain(GameEvent::HotUpdateConnectError);
         }
         goOnWithout(step);
     }
@@ -212,24 +193,57 @@ void HotUpdateMgr::run(std::string bytes) {
 /// What the package lacks is then fetched from the server.
 void HotUpdateMgr::goOnWithout(const Step& step) {
     if (step.label) (mLocalHeader.*step.label).clear();
+    mLocalHeader.mData.clear();  // it says too much now
     if (!step.bundles) return;
     mLocalMgr.mAssetDict.erase((this->*step.bundles).front().mAssetName);
     (this->*step.bundles).pop_front();
 }
 
-void HotUpdateMgr::tryAgainLater(GameEvent event) {
-    mPause = true;
-    mResumeIn = std::min(30.0, std::ldexp(1, ++mFailures));  // seconds: 2, 4, 8, 16, 30, 30
+/// Later, or at the next start: an update that does not come through keeps nobody out who has a whole release.
+void HotUpdateMgr::tryAgain(GameEvent event) {
+    constexpr int Patience = 3;
+    ++mFailures;
     tell(event);
+    const bool isInUse = mTaskQueue.currentTask() >= Task::CheckRemoteHeadRes && mLocalHeader.isWhole() &&
+                         !NextRelease::isComplete();
+    if (isInUse && mFailures >= Patience) {
+        Log::w("the update is put off until the next start");
+        mTaskQueue.Clear();
+        return tell(GameEvent::HotUpdateOver);
+    }
+    mPause = true;
+    mResumeIn = std::min(30.0, std::ldexp(1, mFailures));  // seconds: 2, 4, 8, 16, 30, 30
 }
 
 // ------------------------------------------------------------------ from the package
 
+/// A cut of the power leaves empty what had just been written, and players tidy up. Nothing of a release is empty.
+static bool isDamaged() {
+    const auto isEmpty = [](const std::string& file) { return fileSize(stored(file)) == 0; };
+    for (const std::string folder : {"Configs/", "Lua/"})
+        for (const std::string& file : filesBelow(stored(folder)))
+            if (isEmpty(folder + file)) return true;
+    const auto list = readText<AssetMd5Mgr>(stored(AssetMd5Mgr::FileName));
+    return std::ranges::any_of(list.mAssetDict, [&](const auto& bundle) { return isEmpty(bundle.first); });
+}
+
+static void logVersion(const char* where, const AppHeader& header) {
+    Log::d(where, " resVersion=", header.mResVersion, " appVersion=", header.mAppVersion);
+}
+
 void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
     tell(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
-    mLocalHeader = readStored<AppHeader>(storedHeader());
-    mStreamHeader = {};
-    if (!header.empty()) mStreamHeader.LoadFromBytes(header);
+    NextRelease::takeOver();  // where the last run was cut off in it
+    mLocalHeader = mStreamHeader = {};
+    if (fileExists(storedHeader()) && !isDamaged()) {
+        mLocalHeader = readText<AppHeader>(storedHeader());
+        if (!mLocalHeader.channel.empty()) AppConfig::Channel = mLocalHeader.channel;
+        logVersion("LocalHeader", mLocalHeader);
+    }
+    if (!header.empty()) {
+        mStreamHeader.LoadFromBytes(header);
+        logVersion("StreamHeader", mStreamHeader);
+    }
     if (isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
         isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion)) {
         Log::d("New StreamHeader Version 全量更新本地资源");
@@ -245,6 +259,7 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
 void HotUpdateMgr::clearFolder(const Step&, std::string) {
     removeFiles(storedHeader());
     removeFiles(ResConfig::externalResDir());
+    NextRelease::begin(false);
 }
 
 void HotUpdateMgr::readPackagedList(const Step&, std::string list) {
@@ -255,7 +270,7 @@ void HotUpdateMgr::readPackagedList(const Step&, std::string list) {
 
 void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
     if (!fileExists(storedHeader())) {
-        mLocalMgr.WriteToFile(storedList());
+        saveText(stored(AssetMd5Mgr::FileName), mLocalMgr.text());
         mLocalHeader.WriteToFile(storedHeader());
     }
     AddRemoteTasks();
@@ -278,16 +293,15 @@ void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
         mLocalHeader = mRemoteHeader = {};
         return tell(GameEvent::DownLoadApp, {address});
     }
-    // What an interrupted update left behind is no version of its own: it takes the server's, older or not.
-    const bool isWhole = !mLocalHeader.configVersion.empty() && !mLocalHeader.luaCodeVersion.empty() &&
-                         !mLocalHeader.assetBundleVersion.empty();
-    if (isWhole && (isNewerVersion(mLocalHeader.appVersion, remote.appVersion) ||
-                    isNewerVersion(mLocalHeader.resVsersion, remote.resVsersion))) {
+    // A package that lacks a part is no release of its own: it takes the server's, older or not.
+    if (mLocalHeader.isWhole() && (isNewerVersion(mLocalHeader.appVersion, remote.appVersion) ||
+                                   isNewerVersion(mLocalHeader.resVsersion, remote.resVsersion))) {
         mRemoteHeader = mLocalHeader;
         return Log::d("本地版本比外网资源更大 removeVersion=", mRemoteHeader.mAppVersion,
                       " resVersion=", mRemoteHeader.mResVersion);
     }
     mRemoteHeader = remote;
+    NextRelease::begin(mLocalHeader.assetBundleVersion != remote.assetBundleVersion);
     const std::pair<std::string AppHeader::*, Task> kinds[] = {
         {&AppHeader::assetBundleVersion, Task::CheckRemoteBundleConfig},
         {&AppHeader::luaCodeVersion, Task::LoadRemoteLua},
@@ -297,68 +311,58 @@ void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
         if (mLocalHeader.*label != remote.*label) mTaskQueue.InsertTasksAtFront({task});
 }
 
-/// "Lua.bin" becomes the folder "Lua". Files that the archive does not name stay.
+/// Where a step's files go: the package fills an empty folder, the server's come beside what is in use.
+std::string HotUpdateMgr::placeFor(const Step& step, std::string_view file) {
+    return step.from == Step::Package ? stored(file) : NextRelease::path(file);
+}
+
+/// "Lua.bin" becomes the folder "Lua".
 void HotUpdateMgr::unpack(const Step& step, std::string archive) {
     const auto files = readArchive(std::move(archive), step.file);
-    if (step.from == Step::Server) withdraw(step.label);
-    const std::string folder = stored(std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
+    const std::string folder = placeFor(step, std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
+    removeFiles(folder);  // from a try that failed
     for (const auto& [name, bytes] : files) writeFile(folder + "/" + name, bytes);
 }
 
-void HotUpdateMgr::compareBundles(const Step& step, std::string list) {
+void HotUpdateMgr::compareBundles(const Step&, std::string list) {
     mRemoteMgr.LoadFromBytes(list);
-    mLocalMgr = readStored<AssetMd5Mgr>(storedList());
-    Log::d("检查需要删除的资源");
-    const auto old = mLocalMgr.GetDifferentList(mRemoteMgr);
+    mLocalMgr = readText<AssetMd5Mgr>(stored(AssetMd5Mgr::FileName));
+    if (mLocalMgr.mAssetDict.empty()) Log::d("不存在本地Md5文件");
     Log::d("检查需要下载的资源");
-    const auto fresh = mRemoteMgr.GetDifferentList(mLocalMgr);
+    const auto missing = NextRelease::missing(mRemoteMgr, mRemoteMgr.GetDifferentList(mLocalMgr));
+    if (missing.empty()) return;
 
-    // Old ones stay in the list without their digest: wherever this run ends, the next one knows what to delete.
-    withdraw(step.label);
-    for (const AssetMd5Cfg& bundle : old) mLocalMgr.mAssetDict[bundle.mAssetName].mMd5 = "-";
-    mLocalMgr.WriteToFile(storedList());
-    mDeleteBundleLst.assign(old.begin(), old.end());
-    mUpdateBundleLst.assign(fresh.begin(), fresh.end());
-    mTaskQueue.InsertTasksAtFront({Task::DeleteBundle, Task::UpdateBundle});
-    if (fresh.empty()) return;
-
+    mUpdateBundleLst.assign(missing.begin(), missing.end());
+    mTaskQueue.InsertTasksAtFront({Task::UpdateBundle});
     totalSize = curSizeProgress = 0;
-    for (const AssetMd5Cfg& bundle : fresh) totalSize += bundle.length;
-    Log::d("需要更新ab资源包  size=", totalSize, " bundlecount=", fresh.size());
+    for (const AssetMd5Cfg& bundle : missing) {
+        Log::d("检查到需要更新的ab包=", bundle.ToString());
+        totalSize += bundle.length;
+    }
+    Log::d("需要更新ab资源包  size=", totalSize, " bundlecount=", missing.size());
     tell(GameEvent::HotUpdateRemoteTotal, {totalSize});
     if (!device().onMobileData) return;
     Pause();
     tell(GameEvent::HotUpdateRemoteDataNetwork);
 }
 
-void HotUpdateMgr::deleteBundle(const Step&, std::string) {
-    removeFiles(stored(mDeleteBundleLst.front().mAssetName));
-    mDeleteBundleLst.pop_front();
-}
-
 void HotUpdateMgr::saveBundle(const Step& step, std::string bytes) {
-    const AssetMd5Cfg bundle = (this->*step.bundles).front();
+    auto& waiting = this->*step.bundles;
+    const AssetMd5Cfg bundle = waiting.front();
     readArchive(bytes, bundle.mAssetName);
-    writeFile(stored(bundle.mAssetName), bytes);
-    (this->*step.bundles).pop_front();
+    writeFile(placeFor(step, bundle.mAssetName), bytes);
+    waiting.pop_front();
     if (step.from == Step::Package) return;
-    mLocalMgr.mAssetDict[bundle.mAssetName] = bundle;
-    mLocalMgr.WriteToFile(storedList());
     curSizeProgress += bundle.length;
     tell(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
 }
 
-/// A label leaves the stored header before its files change.
-void HotUpdateMgr::withdraw(std::string AppHeader::*label) {
-    if ((mLocalHeader.*label).empty()) return;
-    (mLocalHeader.*label).clear();
-    mLocalHeader.WriteToFile(storedHeader());
-}
-
-/// The header comes last: with it the folder is whole.
+/// The same text means that nothing was fetched.
 void HotUpdateMgr::endUpdate(const Step&, std::string) {
-    if (!mRemoteMgr.mData.empty()) saveText(storedList(), mRemoteMgr.mData);
-    saveText(storedHeader(), mRemoteHeader.mData);
+    if (mRemoteHeader.mData != mLocalHeader.mData) {
+        NextRelease::complete(mRemoteHeader);
+        NextRelease::takeOver();
+    }
     Log::d("完成热更模块 ");
     tell(GameEvent::HotUpdateOver);
 }

@@ -11,8 +11,8 @@
 /// Brings the downloaded resource folder up to date before anything reads it: first from the package that the program
 /// came with, then from the resource server. `HotUpdateOver` on the event bus says that it is done.
 ///
-/// The program may be cut off at any moment. So the folder's header and list never promise more than there is: a label
-/// or a digest leaves them before its files change, and comes back after. The next start fetches what is missing.
+/// The program may be cut off at any moment, and the server may be away or send nonsense. So the next release is fetched
+/// beside the one in use, see `NextRelease`, and where no update comes through the game starts with the one it has.
 class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
    public:
     enum class UpdateTask : int32_t {
@@ -40,7 +40,7 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     void Resume();  ///< asks for it again
     void update() override;
 
-    UpdateTask currentTask() const { return mTaskQueue.currentTask(); }
+    const std::string& version() const { return mLocalHeader.resVsersion; }  ///< of the release in use
     double totalSize = 0, curSizeProgress = 0;  ///< kilobytes of bundles in this run
     bool mPause = false;
 
@@ -53,8 +53,9 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     void finishRequest();
     void run(std::string bytes);
     void goOnWithout(const Step& step);
-    void tryAgainLater(GameEvent event);
+    void tryAgain(GameEvent event);
     std::string serverFolder() const;
+    static std::string placeFor(const Step& step, std::string_view file);
 
     void compareWithPackage(const Step&, std::string header);
     void clearFolder(const Step&, std::string);
@@ -62,18 +63,16 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     void readPackagedList(const Step&, std::string list);
     void endLocalPhase(const Step&, std::string);
     void compareWithServer(const Step&, std::string header);
-    void compareBundles(const Step& step, std::string list);
-    void deleteBundle(const Step&, std::string);
+    void compareBundles(const Step&, std::string list);
     void saveBundle(const Step& step, std::string bytes);
     void endUpdate(const Step&, std::string);
-    void withdraw(std::string AppHeader::*label);
 
     TaskQueue<UpdateTask> mTaskQueue;
     std::shared_ptr<WebRequest> mRequest;
     std::string mAddress;  // of the request
     AppHeader mStreamHeader, mLocalHeader, mRemoteHeader;
     AssetMd5Mgr mLocalMgr, mRemoteMgr;
-    std::deque<AssetMd5Cfg> mLocalBundleLst, mDeleteBundleLst, mUpdateBundleLst;
-    int mFailures = 0;     // in a row
-    double mResumeIn = 0;  // seconds; 0: only the player ends this pause
+    std::deque<AssetMd5Cfg> mLocalBundleLst, mUpdateBundleLst;  // still to be copied, still to be fetched
+    int mFailures = 0;                                          // in a row
+    double mResumeIn = 0;                                       // seconds; 0: only the player ends this pause
 };

@@ -1,5 +1,6 @@
 #include "startup/launch_view.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "config/language_utils.h"
@@ -58,7 +59,7 @@ void LaunchView::initData(UIPanel* panel) {
     onClick("outBtn", &LaunchView::OnClickQuit);
     onClick("userBtn", &LaunchView::OnClickOpenUserUrl);
     onClick("privacyBtn", &LaunchView::OnClickYisi);
-    if (mPanel) mPanel->controller("cArea")->select(language());
+    select("cArea", language());
     showStatus(Checking);
     mFillAmount = 0.2f;
 }
@@ -75,17 +76,29 @@ void LaunchView::onClick(const char* button, void (LaunchView::*act)()) {
     if (ui::Element* const found = part(button)) found->on("onClick").add(this, [this, act](ui::Event&) { (this->*act)(); });
 }
 
-void LaunchView::openPage(Page page) {
-    if (mPanel) mPanel->controller("state")->select(page);
+void LaunchView::select(const char* controller, int page) {
+    if (!mPanel) return;
+    ui::Controller* const found = mPanel->controller(controller);
+    if (!found) throw NullReference(std::string("the launch screen has no controller ") + controller);
+    found->select(page);
 }
 
 void LaunchView::showStatus(Status status, const std::string& sizes) {
-    if (ui::Element* const line = part("loadProgress")) line->setText(Texts[status][language()] + sizes);
+    std::string text = Texts[status][language()];
+    if (!sizes.empty() && !text.ends_with(':')) text += ' ';
+    text += sizes;
+    if (sAlwaysYes) Log::d(text);
+    if (ui::Element* const line = part("loadProgress")) line->setText(text);
+}
+
+bool LaunchView::answersItself(const char* question) {
+    if (sAlwaysYes) Log::d(question, " Yes, as nobody is there.");
+    return sAlwaysYes;
 }
 
 void LaunchView::OpenPrivacyPage() {
-    openPage(Privacy);
-    if (sAlwaysYes) OnClickPrivacy();
+    select("state", Privacy);
+    if (answersItself("Are the terms accepted?")) OnClickPrivacy();
 }
 
 void LaunchView::Release() { object().destroy(); }
@@ -97,6 +110,8 @@ void LaunchView::update() {
     mCurFillAmount += loop().time().dt * 0.25f;
     bar->fillAmount = mCurFillAmount;
     part("bird")->setX(std::trunc(bar->x()) + bar->width() * mCurFillAmount);
+    if (ui::Element* const percent = mPanel->child("percent"))
+        percent->setText(fmt::format("{}%", std::min(100, toInt(mCurFillAmount * 100))));
 }
 
 std::string LaunchView::getStr(double kilobytes) {
@@ -109,7 +124,11 @@ std::string LaunchView::getStr(double kilobytes) {
 
 // ------------------------------------------------------------------ what the update says
 
-void LaunchView::onLocalOver() { mFillAmount = 0.3f; }
+void LaunchView::onLocalOver() {
+    mFillAmount = 0.3f;
+    if (ui::Element* const version = mPanel ? mPanel->child("version") : nullptr)
+        version->setText("v " + HotUpdateMgr::GetInstance().version());
+}
 
 void LaunchView::setTotal(const Args& args) {
     totalNum = arg<double>(args, 0);
@@ -125,7 +144,7 @@ void LaunchView::setProgress(const Args& args) {
 
 void LaunchView::setRemoteDataNetWork() {
     if (ui::Element* const page = part("dataNetWorkPage")) page->setVisible(true);
-    if (sAlwaysYes) OnClickConsume();
+    if (answersItself("May mobile data be used?")) OnClickConsume();
 }
 
 void LaunchView::handleUpdateOver() {
@@ -134,10 +153,10 @@ void LaunchView::handleUpdateOver() {
 }
 
 void LaunchView::handleDownLoadApp(const Args& args) {
-    openPage(NewApplication);
+    select("state", NewApplication);
     if (!args.empty()) mAppUrl = toText(args[0]);
     Log::d("打开错误页面appurl=", mAppUrl);
-    if (sAlwaysYes) OnClickQuit();
+    if (answersItself("There is a newer version of the program. Shall it be fetched?")) OnClickQuit();
 }
 
 // ------------------------------------------------------------------ what the player answers
@@ -145,7 +164,7 @@ void LaunchView::handleDownLoadApp(const Args& args) {
 void LaunchView::OnClickPrivacy() {
     settings().set("privacy", int64_t{1});
     settings().save();
-    openPage(Progress);
+    select("state", Progress);
     SceneMgr::GetInstance().SendMsg(ESceneEvent::BeginHotUpdate);
 }
 

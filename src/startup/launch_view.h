@@ -39,7 +39,8 @@ class LaunchView : public Component {
 
     ui::Element* part(const char* name) const;
     void onClick(const char* button, void (LaunchView::*act)());
-    void openPage(Page page);
+    void select(const char* controller, int page);
+    static bool answersItself(const char* question);
     void showStatus(Status status, const std::string& sizes = {});
 
     Ref<ui::Group> mPanel;

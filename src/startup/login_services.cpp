@@ -6,10 +6,9 @@
 #include "startup/services.h"
 
 /// The game's own sign-in goes out first: it does not wait for the other one.
-static void enter(ESceneEvent event, const std::string& provider, std::map<std::string, std::string> account) {
-    SceneMgr::GetInstance().SendMsg(event, {account["id"]});
-    Firebase::FirebaseMgr::GetInstance().CredentialSigin(provider, account["token"]);
-    Log::d("Welcome: ", masked(account["name"]), "!");
+static void enter(ESceneEvent event, const std::string& provider, const ServiceAnswer& account) {
+    SceneMgr::GetInstance().SendMsg(event, {account.value("id")});
+    Firebase::FirebaseMgr::GetInstance().CredentialSigin(provider, account.value("token"));
 }
 
 void Google::GoogleLoginMgr::SignIn() {
@@ -19,7 +18,8 @@ void Google::GoogleLoginMgr::SignIn() {
     service("google").ask("signIn", {clientId}, [](const ServiceAnswer& answer) {
         if (answer.kind == ServiceAnswer::Failed) return Log::e("Got Error: ", answer.error);
         if (answer.kind == ServiceAnswer::Cancelled) return Log::d("Canceled");
-        enter(ESceneEvent::LoginGoogleRequest, "google", answer.values);
+        enter(ESceneEvent::LoginGoogleRequest, "google", answer);
+        Log::d("Welcome: ", masked(answer.value("name")), "!");
     });
 }
 
@@ -38,6 +38,7 @@ void Facebook::FacebookLoginMgr::FacebookLogin() {
     service("facebook").ask("login", {"public_profile", "email"}, [](const ServiceAnswer& answer) {
         if (answer.kind == ServiceAnswer::Failed) return Log::e("Error: ", answer.error);
         if (answer.kind == ServiceAnswer::Cancelled) return Log::d("User cancelled login");
-        enter(ESceneEvent::LoginFacebookRequest, "facebook", answer.values);
+        Log::d("aToken.UserId: ", masked(answer.value("id")));
+        enter(ESceneEvent::LoginFacebookRequest, "facebook", answer);
     });
 }

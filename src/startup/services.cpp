@@ -3,6 +3,11 @@
 #include "platform/log.h"
 #include "platform/loop.h"
 
+std::string ServiceAnswer::value(const std::string& name) const {
+    const auto found = values.find(name);
+    return found == values.end() ? std::string() : found->second;
+}
+
 void Service::ask(const std::string& what, const std::vector<std::string>& with, Reply reply) {
     send(what, with, [reply = std::move(reply)](const ServiceAnswer& answer) {
         if (reply && Loop::exists()) Loop::get().post([=] { reply(answer); });
@@ -30,13 +35,13 @@ void ServiceStandIn::send(const std::string& what, const std::vector<std::string
     reply(told == answers.end() ? ServiceAnswer{ServiceAnswer::Cancelled, {}, {}} : told->second);
 }
 
-std::function<void(const Args&)> relayReports(const std::string& serviceName) {
-    return [serviceName](const Args& report) {
+std::function<void(const Args&)> relayReports(const std::string& serviceName, const std::string& line) {
+    return [serviceName, line](const Args& report) {
         std::vector<std::string> texts;
         for (const Value& item : report) texts.push_back(toText(item));
         if (texts.empty()) return;
         texts.resize(texts.size() < 3 ? 1 : 3);  // a key without a value says nothing
-        logInfo(serviceName + " event=" + texts[0]);
+        logInfo(line + texts[0]);
         service(serviceName).ask("report", texts);
     };
 }

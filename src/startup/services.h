@@ -15,6 +15,7 @@ struct ServiceAnswer {
     Kind kind = Done;
     std::string error;
     std::map<std::string, std::string> values;  ///< of an account: "id", "name", "token"
+    std::string value(const std::string& name) const;
 };
 
 /// A service is asked by words and texts: all that a real one has to translate into its own calls.
@@ -51,8 +52,9 @@ class ServiceStandIn : public Service {
 ServiceStandIn& standIn(const std::string& name);
 void resetServices();
 
-/// Listens to reports of the game and its scripts, [name] or [name, key, value, ...], and passes them on as "report".
-std::function<void(const Args&)> relayReports(const std::string& serviceName);
+/// Listens to reports of the game and its scripts, [name] or [name, key, value, ...], and passes them on as "report",
+/// each with a log line that begins with `line`.
+std::function<void(const Args&)> relayReports(const std::string& serviceName, const std::string& line);
 
 /// The first letter of a name or id of a person, for log lines.
 std::string masked(const std::string& secret);

@@ -1,14 +1,17 @@
 #include "startup/update_files.h"
 
+#include <fmt/format.h>
+
 #include <charconv>
 #include <ctime>
 
 #include "foundation/log.h"
+#include "foundation/res_config.h"
 #include "platform/codec.h"
 #include "platform/storage.h"
 
 namespace {
-constexpr std::string_view Delimiter = "\t\t", ByteOrderMark = "\xEF\xBB\xBF";
+constexpr std::string_view Delimiter = "\t\t";
 
 /// The parts between separators, without empty ones.
 std::vector<std::string_view> split(std::string_view text, std::string_view separator) {
@@ -21,8 +24,11 @@ std::vector<std::string_view> split(std::string_view text, std::string_view sepa
     return parts;
 }
 
+std::string_view withoutMark(std::string_view text) {
+    return text.substr(text.starts_with("\xEF\xBB\xBF") ? 3 : 0);
+}
+
 std::vector<std::string_view> linesOf(std::string_view text) {
-    if (text.starts_with(ByteOrderMark)) text.remove_prefix(ByteOrderMark.size());
     auto lines = split(text, "\n");
     for (auto& line : lines)
         if (line.ends_with('\r')) line.remove_suffix(1);
@@ -64,6 +70,11 @@ std::string readWhole(const std::string& path) {
     return std::move(*bytes);
 }
 
+/// Names come from the server and become paths: they stay in the folder and never mean a file of another kind.
+bool isBundleName(std::string_view name) {
+    return isSafePath(name) && (name.ends_with(AssetBundleConfig::SUFFIX) || name == AssetBundleConfig::ASSET_FILENAME);
+}
+
 struct HeaderKey {
     const char* name;
     std::string AppHeader::*member;
@@ -94,11 +105,14 @@ void AppHeader::LoadFromFile(const std::string& path) { LoadFromBytes(readWhole(
 /// From the last line to the first, so that the upper one of two equal keys stays.
 void AppHeader::LoadFromBytes(const std::string& bytes) {
     if (bytes.empty()) throw FormatError("the version header is empty");
-    mData = bytes;
-    const auto lines = linesOf(mData);
-    for (auto line = lines.rbegin(); line != lines.rend(); ++line)
-        if (const size_t at = line->find(Delimiter); at != line->npos)
-            SetValue(std::string(line->substr(0, at)), std::string(line->substr(at + Delimiter.size())));
+    mData = withoutMark(bytes);
+    auto lines = linesOf(mData);
+    std::erase_if(lines, [](std::string_view line) { return line.find(Delimiter) == line.npos; });
+    Log::d("Appheader  str=", fmt::to_string(fmt::join(lines, " ")));
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
+        const size_t at = line->find(Delimiter);
+        SetValue(std::string(line->substr(0, at)), std::string(line->substr(at + Delimiter.size())));
+    }
     mAppVersion = versionCode(appVersion);
     mResVersion = versionCode(resVsersion);
 }
@@ -143,20 +157,20 @@ std::string AssetMd5Cfg::ToString() const { return Log::join("Name=", mAssetName
 void AssetMd5Mgr::LoadFromFile(const std::string& path) { LoadFromBytes(readWhole(path)); }
 
 void AssetMd5Mgr::LoadFromBytes(const std::string& bytes) {
+    if (bytes.empty()) throw FormatError("the list of bundles is empty");
     OrderedMap<std::string, AssetMd5Cfg> entries;
-    const auto lines = linesOf(bytes);
+    const std::string_view text = withoutMark(bytes);
+    const auto lines = linesOf(text);
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
         const auto parts = split(*line, Delimiter);
         if (parts.size() < 3) throw FormatError("the list of bundles has a line without name, digest and size");
-        if (!isSafePath(parts[0])) throw FormatError("a bundle may not be named \"" + std::string(parts[0]) + "\"");
+        if (!isBundleName(parts[0])) throw FormatError("a bundle may not be named \"" + std::string(parts[0]) + "\"");
         const std::string name(parts[0]);
         entries[name] = {name, std::string(parts[1]), readNumber<double>(parts[2])};
     }
     mAssetDict = std::move(entries);
-    mData = bytes;
+    mData = text;
 }
-
-void AssetMd5Mgr::WriteToFile(const std::string& path) const { writeFile(path, text()); }
 
 std::string AssetMd5Mgr::text() const {
     std::string text;

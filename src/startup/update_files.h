@@ -23,6 +23,8 @@ struct AppHeader {
     std::string assetBundleVersion, configVersion, luaCodeVersion;  ///< the labels
     std::string mData;                                              ///< the text that was read last
 
+    /// Every kind of content is there.
+    bool isWhole() const { return !assetBundleVersion.empty() && !configVersion.empty() && !luaCodeVersion.empty(); }
     void LoadFromFile(const std::string& path);
     void LoadFromBytes(const std::string& bytes);
     void SetValue(const std::string& key, const std::string& value);
@@ -47,10 +49,9 @@ struct AssetMd5Mgr {
     std::string mData;  ///< the text that was read last
 
     void LoadFromFile(const std::string& path);
-    /// Takes the place of what was there. Throws a FormatError, also for a name that leads out of the folder, and then
+    /// Takes the place of what was there. Throws a FormatError, also for a name that no bundle may have, and then
     /// changes nothing.
     void LoadFromBytes(const std::string& bytes);
-    void WriteToFile(const std::string& path) const;
     std::string text() const;
     /// What `target` lacks or has in another form.
     std::vector<AssetMd5Cfg> GetDifferentList(const AssetMd5Mgr& target) const;

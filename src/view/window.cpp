@@ -60,7 +60,7 @@ Window::~Window() {
     mView.reset();
     SDL_GL_DeleteContext(mContext);
     SDL_DestroyWindow(mWindow);
-    SDL_Quit();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);  // the sound ends on its own
 }
 
 void Window::resized() {

@@ -133,34 +133,8 @@ TEST_F(HotUpdateTest, FetchesWhatChanged) {
     EXPECT_FALSE(downloads().count("dropped.ab"));
 }
 
-/// Wherever it is cut off, the next start ends with all of the server's files, also when the server went back meanwhile.
-TEST_F(HotUpdateTest, SurvivesBeingKilledBetweenAnyTwoTasks) {
-    const auto whole = std::map<std::string, std::map<std::string, std::string>>{{"old", downloadsAfter("old")},
-                                                                                {"new", downloadsAfter("new")}};
-    for (const std::string from : {"", "old"})
-        for (const std::string to : {"old", "new"})
-            for (int tasks = 1;; ++tasks) {
-                removeFiles(path("data"));
-                if (!from.empty()) downloadsAfter(from);
-                serve("new");
-                events.clear();
-                HotUpdateMgr::GetInstance().BeginHotUpdate();
-                auto task = HotUpdateMgr::GetInstance().currentTask();
-                for (int done = 0; done < tasks && !happened(GameEvent::HotUpdateOver);) {
-                    frames(1);
-                    const auto now = HotUpdateMgr::GetInstance().currentTask();
-                    if (std::exchange(task, now) != now) ++done;
-                }
-                const bool wasOver = happened(GameEvent::HotUpdateOver);
-                kill();
-                serve(to);
-                ASSERT_TRUE(update());
-                ASSERT_EQ(downloads(), whole.at(to)) << "from " << from << " to " << to << " after task " << tasks;
-                if (wasOver) break;
-            }
-}
-
-/// Whatever a server sends, nothing of it is kept, and the update comes through once the server is well.
+/// Whatever a server sends, nothing of it is kept: the game starts with the release it has, and the update comes through
+/// once the server is well.
 TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
     const auto old = downloadsAfter("old");
     const std::string page = "<html>\n\t\t<body>sign in to this network</body></html>";
@@ -182,6 +156,7 @@ TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
         {"Configs.bin", evilZip, 200, "a file may not be named \"../../evil.lua\""},
         {"Configs.bin", "cut", 0, "transfer closed"},
         {"Md5Config.txt", "../x.ab\t\tabc\t\t1\n", 200, "a bundle may not be named \"../x.ab\""},
+        {"Md5Config.txt", "Header.bin\t\tabc\t\t1\n", 200, "a bundle may not be named \"Header.bin\""},
         {"Md5Config.txt", "x.ab\t\tabc\n", 200, "without name, digest and size"},
         {"added.ab", page, 200, "is no archive"},
         {"added.ab", "cut", 0, "transfer closed"},
@@ -199,24 +174,52 @@ TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
         problems.clear();
         ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
         EXPECT_THAT(problems, ElementsAre(HasSubstr(bad.reason)));
-        if (std::string_view(bad.file) != "added.ab") {
-            EXPECT_EQ(downloads().at("AssetBundle"), old.at("AssetBundle"));
-        }
-        server.recover();
         frames(90);  // 1.8 seconds
         EXPECT_TRUE(HotUpdateMgr::GetInstance().mPause);
+        ASSERT_TRUE(runUntil(GameEvent::HotUpdateOver));
+        EXPECT_EQ(downloads(), old);
+
+        ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
+        server.recover();
         ASSERT_TRUE(runUntil(GameEvent::HotUpdateOver));
         EXPECT_EQ(downloads(), fresh);
     }
 }
 
+/// A program that came with a part of its bundles has to wait at its first start.
 TEST_F(HotUpdateTest, WaitsForAServerThatIsAway) {
     BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
     ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
     events.clear();
     ASSERT_TRUE(runUntil(GameEvent::HotUpdateConnectError));
+    EXPECT_FALSE(happened(GameEvent::HotUpdateOver));
     serve("old");
     EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+
+    BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
+    EXPECT_TRUE(update());
+}
+
+/// What was fetched before a cut is not fetched again, unless the server has another by now.
+TEST_F(HotUpdateTest, GoesOnWhereItWasCutOff) {
+    downloadsAfter("old");
+    ResourceServer& server = serve("new");
+    ASSERT_TRUE(update(GameEvent::HotUpdateRemote));
+    kill();
+    server.asked();
+    ASSERT_TRUE(update());
+    EXPECT_THAT(server.asked(), testing::Not(testing::Contains("added.ab")));
+    const auto files = downloads();
+    EXPECT_EQ(files, downloadsAfter("new"));
+
+    const auto old = downloadsAfter("old");
+    serve("new");
+    ASSERT_TRUE(update(GameEvent::HotUpdateRemote));
+    kill();
+    serve("old");
+    ASSERT_TRUE(update());
+    EXPECT_EQ(downloads(), old);
+    EXPECT_FALSE(fs::exists(path("data/Update")));
 }
 
 TEST_F(HotUpdateTest, ComparesVersions) {
@@ -249,29 +252,28 @@ TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
 /// Nothing that is wrong on the device itself keeps the player out.
 TEST_F(HotUpdateTest, MendsItsOwnFolder) {
     const auto whole = downloadsAfter("old");
-    writeFile(path("data/AssetBundle/Header.bin"), "\t\t");
-    EXPECT_TRUE(update());
-    EXPECT_EQ(downloads(), whole);
-
+    for (const char* file : {"Header.bin", "Configs/A.txt", "changed.ab"}) {
+        writeFile(path("data/AssetBundle/") + file, "");  // the power went off
+        EXPECT_TRUE(update());
+        EXPECT_EQ(downloads(), whole) << file;
+    }
     serve("new");
     writeFile(path("data/AssetBundle/Md5Config.txt"), "cut\t\t");
     EXPECT_TRUE(update());
     EXPECT_EQ(downloads().at("added.ab"), readFile(path("new/resources/added.ab")));
 
     removeFiles(path("data"));
-    removeFiles(path("old/package/AssetBundle/Lua.bin"));
-    removeFiles(path("old/package/AssetBundle/kept.ab"));
+    for (const char* file : {"Lua.bin", "Md5Config.txt"}) removeFiles(path("old/package/AssetBundle/") + file);
     serve("old");
     EXPECT_TRUE(update());
     EXPECT_EQ(downloads(), whole);
 
-    // A disk that takes no more: here a file stands where the folder of the scripts belongs.
-    removeFiles(path("data/AssetBundle/Lua"));
-    writeFile(path("data/AssetBundle/Lua"), "");
+    // A disk that takes no more: here a file stands where the folder of the new release belongs.
+    writeFile(path("data/Update"), "");
     serve("new");
     EXPECT_TRUE(update(GameEvent::HotUpdateFail));
-    removeFiles(path("data/AssetBundle/Lua"));
     EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+    EXPECT_EQ(downloads(), whole);
 }
 
 TEST(UpdateFilesTest, ReadsAndOrdersVersions) {

@@ -25,6 +25,7 @@ using Files = std::vector<std::pair<std::string, std::string>>;  // names and by
 
 /// Rises when the same sources give other bytes than before.
 constexpr int FormatVersion = 1;
+constexpr const char* Known = "known.json";  // what each packed file was made of
 
 class Packer {
    public:
@@ -51,18 +52,19 @@ class Packer {
     void removeOthers() const;
 
     const std::string mContent, mOut;
-    std::shared_ptr<ValueMap> mKnown = std::make_shared<ValueMap>();  // what each packed file was made of
+    std::shared_ptr<ValueMap> mKnown = std::make_shared<ValueMap>();
     std::vector<std::string> mMade;
     std::set<std::string> mKept;  // all files below mOut that belong there
     AppHeader mHeader;
     AssetMd5Mgr mServed, mShipped;
 };
 
-std::string Packer::read(const std::string& file) const {
-    auto bytes = readFile(mContent + file);
-    if (!bytes) throw IoError(file + " is missing");
+std::string readOrThrow(const std::string& path) {
+    auto bytes = readFile(path);
+    if (!bytes) throw IoError(path + " is missing");
     return std::move(*bytes);
 }
+std::string Packer::read(const std::string& file) const { return readOrThrow(mContent + file); }
 
 /// The same for what goes into bundles: templates and scenes are put together from their parts.
 std::string Packer::asset(const std::string& file) const {
@@ -150,6 +152,7 @@ AssetMd5Cfg Packer::pack(const std::string& name, Files files, bool encrypted) {
     if (textOf(memberOf(known, "source")) != source || !fileExists(mOut + path)) {
         for (auto& [file, bytes] : files)
             if (encrypted) bytes = Util::AESUtils::AESEncrypt(bytes);
+        removeFiles(mOut + Known);  // a run that is cut off makes everything again
         const std::string archive = makeZip(files);
         writeFile(mOut + path, archive);
         mMade.push_back(name);
@@ -186,13 +189,16 @@ void Packer::addBundle(const std::string& name, const Value& about) {
     const auto assets = std::make_shared<ValueMap>();
     const auto scenes = std::make_shared<Args>();
     Files files;
+    const auto add = [&](const std::string& file, std::string bytes) {
+        if (file.ends_with(".json")) parseJson(bytes, file);
+        files.emplace_back(file, std::move(bytes));
+        (*assets)[file] = std::make_shared<ValueMap>(ValueMap{{"kind", assetKind(file)}, {"file", file}});
+        if (file.starts_with("scenes/")) scenes->push_back(file);
+    };
     for (const Value& path : listOf(memberOf(about, "files")))
-        for (const std::string& file : filesIn(path.as<std::string>())) {
-            files.emplace_back(file, asset(file));
-            if (file.ends_with(".json")) parseJson(files.back().second, file);
-            (*assets)[file] = std::make_shared<ValueMap>(ValueMap{{"kind", assetKind(file)}, {"file", file}});
-            if (file.starts_with("scenes/")) scenes->push_back(file);
-        }
+        for (const std::string& file : filesIn(path.as<std::string>())) add(file, asset(file));
+    if (const auto* installed = std::get_if<Value::Map>(&memberOf(about, "installed").data))
+        for (const auto& [file, from] : **installed) add(file, readOrThrow(from.as<std::string>()));
     if (files.empty()) throw FormatError("bundles.json: " + name + " has no files");
     const auto index = std::make_shared<ValueMap>(ValueMap{{"assets", assets}, {"scenes", scenes}});
     files.insert(files.begin(), {"index.json", toJson(index)});
@@ -226,9 +232,11 @@ std::string Packer::manifest(const Value& bundles) const {
     return toJson(all);
 }
 
-/// Header and list of one folder. Their labels are digests, so that every edit is a new label and reaches the client.
+/// Header and list of one folder. Their labels are digests, so that every edit is a new label and reaches the client. A
+/// package that lacks bundles has no label for them: a client knows by it that it cannot play without the server.
 void Packer::describe(const std::string& folder, const AssetMd5Mgr& list) {
-    mHeader.assetBundleVersion = md5Hex(list.text());
+    const bool isWhole = list.mAssetDict.size() == mServed.mAssetDict.size();
+    mHeader.assetBundleVersion = isWhole ? md5Hex(list.text()) : "";
     put(folder + AssetMd5Mgr::FileName, list.text());
     put(folder + AppHeader::ResHdrFileName, mHeader.text("1980-01-01 00:00:00"));  // no time: the same content, the same bytes
 }
@@ -256,8 +264,7 @@ void Packer::removeOthers() const {
 }
 
 std::vector<std::string> Packer::run() {
-    const std::string known = mOut + "known.json";
-    if (const auto text = readFile(known)) mKnown = parseJson(*text, known).as<Value::Map>();
+    if (const auto text = readFile(mOut + Known)) mKnown = parseJson(*text, Known).as<Value::Map>();
 
     const Value version = parseJson(read("version.json"), "version.json");
     for (const auto& [key, value] : *version.as<Value::Map>()) mHeader.SetValue(key, value.as<std::string>());
@@ -271,7 +278,7 @@ std::vector<std::string> Packer::run() {
     describe("resources/", mServed);
     describe("package/AssetBundle/", mShipped);
     removeOthers();
-    if (!mMade.empty()) writeFile(known, toJson(mKnown, 1));
+    if (!mMade.empty()) writeFile(mOut + Known, toJson(mKnown, 1));
     return std::move(mMade);
 }
 }  // namespace

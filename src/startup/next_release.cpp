@@ -1,0 +1,51 @@
+#include "startup/next_release.h"
+
+#include "foundation/res_config.h"
+#include "platform/device.h"
+
+static constexpr const char *Header = AppHeader::ResHdrFileName, *List = AssetMd5Mgr::FileName;
+
+std::string stored(std::string_view file) { return ResConfig::externalResDir() + std::string(file); }
+
+/// Behind one byte-order mark, as these files always had it.
+void saveText(const std::string& path, const std::string& text) { writeFile(path, "\xEF\xBB\xBF" + text); }
+
+std::string NextRelease::path(std::string_view file) { return device().dataFolder + "Update/" + std::string(file); }
+
+void NextRelease::begin(bool wantsBundles) {
+    if (!wantsBundles || readText<AssetMd5Mgr>(path(List)).mAssetDict.empty()) return removeFiles(path(""));
+    for (const char* folder : {"Configs", "Lua"}) removeFiles(path(folder));
+}
+
+/// A file counts as one of the list's once it stands there under its own name: it is written beside and renamed. So the
+/// list comes after the last file that it does not mean, and before the first that it does.
+std::vector<AssetMd5Cfg> NextRelease::missing(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed) {
+    for (const AssetMd5Cfg& bundle : readText<AssetMd5Mgr>(path(List)).GetDifferentList(list))
+        removeFiles(path(bundle.mAssetName));
+    saveText(path(List), list.mData);
+    std::erase_if(changed, [](const AssetMd5Cfg& bundle) { return fileSize(path(bundle.mAssetName)) > 0; });
+    return changed;
+}
+
+/// The header comes last: with it the release is complete.
+void NextRelease::complete(const AppHeader& header) { saveText(path(Header), header.mData); }
+bool NextRelease::isComplete() { return fileExists(path(Header)); }
+
+/// Whatever was done before a cut is found done and left out. Removing comes first, so that a full disk has room again.
+void NextRelease::takeOver() {
+    if (!isComplete()) return;
+    const auto move = [](const std::string& file) {
+        if (fileExists(path(file))) moveFile(path(file), stored(file));
+    };
+    if (fileExists(path(List))) {
+        const auto now = readText<AssetMd5Mgr>(path(List)), before = readText<AssetMd5Mgr>(stored(List));
+        for (const auto& [name, bundle] : before.mAssetDict)
+            if (!now.mAssetDict.contains(name)) removeFiles(stored(name));
+        for (const auto& [name, bundle] : now.mAssetDict) move(name);
+    }
+    for (const std::string folder : {"Configs/", "Lua/"})  // files that the archive did not name stay
+        for (const std::string& file : filesBelow(path(folder))) move(folder + file);
+    move(List);
+    move(Header);
+    removeFiles(path(""));
+}

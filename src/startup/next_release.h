@@ -1,0 +1,41 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/log.h"
+#include "platform/storage.h"
+#include "startup/update_files.h"
+
+/// The release that an update fetches. It lies beside the one in use until all of it is there, and then takes its place by
+/// moving its files. A cut in the middle of that is made good by the next start, which needs no server for it. So the game
+/// always finds one whole release.
+struct NextRelease {
+    static std::string path(std::string_view file);
+    /// Forgets what an update that was cut off had fetched, but for bundles that this one may want.
+    static void begin(bool wantsBundles);
+    /// Gives those of the changed bundles that are still to be fetched. Those that are there in another form go.
+    static std::vector<AssetMd5Cfg> missing(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed);
+    static void complete(const AppHeader& header);
+    static bool isComplete();
+    /// Does nothing before the release is complete.
+    static void takeOver();
+};
+
+/// A file of the release in use.
+std::string stored(std::string_view file);
+
+/// Reads one of a release's two texts. A damaged one counts as absent, so that what it describes is fetched anew.
+template <class File>
+File readText(const std::string& path) {
+    File file;
+    try {
+        if (fileExists(path)) file.LoadFromFile(path);
+        return file;
+    } catch (const std::exception& error) {
+        Log::w(path, " counts as absent: ", error.what());
+        return {};
+    }
+}
+/// Writes one as it came from the server.
+void saveText(const std::string& path, const std::string& text);

@@ -1,0 +1,144 @@
+#include <filesystem>
+#include <map>
+
+#include "foundation/build_settings.h"
+#include "game_test.h"
+#include "platform/process.h"
+#include "platform/storage.h"
+#include "resources/resource_server.h"
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+using testing::Not;
+
+/// Runs the program itself, with a game that only says of which release its script, its table and its bundles are.
+class ProgramTest : public GameTest {
+   protected:
+    ProgramTest() {
+        write("old");
+        write("new");
+    }
+    ~ProgramTest() override {
+        if (HasFailure()) std::fputs(readFile(path("log")).value_or("").c_str(), stderr);
+    }
+
+    void write(const std::string& release) {
+        const std::map<std::string, std::string> files = {
+            {"version.json", R"({"AppVersion": "1.0.0", "ResVersion": "1.0.0"})"},
+            {"bundles.json", R"({"Resources": {"files": ["scenes"]}, "kept": {"files": ["notes/kept"], "shipped": true},
+                                 "changed": {"files": ["notes/changed"], "shipped": true},
+                                 ")" + release + R"(": {"files": ["notes/changed"], "shipped": true}})"},
+            {"scenes/first.json", R"({"name": "first", "objects": [
+                {"name": "ObjectMgr", "components": [{"class": "ObjectMgr"}]},
+                {"name": "LaunchApp", "components": [{"class": "LaunchApp"}]}]})"},
+            {"notes/kept", "kept"},
+            {"notes/changed", release},
+            {"texts/ui.json", "{}"},
+            {"ui/none.json", R"({"components": {}})"},
+            {"tables/LanguageConfig.txt", "id\tcn\ten\ttw\nint\tstring\tstring\tstring\n\n1\t\t" + release + "\t\n"},
+            {"scripts/release.lua", "return '" + release + "'"},
+            {"scripts/core/dispose.lua", "print 'the end'"},
+            {"scripts/logic/main.lua", R"(
+                local function note(bundle, name) return BundleMgr.GetInstance:LoadPrefab(bundle, name).bytes end
+                print(note("kept", "notes/kept"), require "release", LanguageUtils.GetStr(1), note("changed", "notes/changed")))"},
+        };
+        for (const auto& [file, bytes] : files) writeFile(path(release + "/" + file), bytes);
+    }
+
+    using Words = std::vector<std::string>;
+    /// Its log goes to a file. After `changes` of its downloads it is killed.
+    Process start(const Words& options, const std::string& data = "data", int changes = 1 << 30) {
+        const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
+        Words command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
+                         "LD_PRELOAD=" + (programs / "libcut_off.so").string(), "CUT_BELOW=" + path(data),
+                         "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=verify_asan_link_order=0", "LANG=C",
+                         (programs / "client").string(), "--headless", "--speed", "1000", "--settings",
+                         path("build/settings.json"), "--data", path(data)};
+        command.insert(command.end(), options.begin(), options.end());
+        if (std::ranges::find(options, "--game") == options.end()) command.insert(command.end(), {"--game", "127.0.0.1:1"});
+        return Process(command);
+    }
+    /// The old release, with another's server.
+    Process update(const std::string& resources, const std::string& data = "data", int changes = 1 << 30) {
+        return start({"--content", path("old"), "--resources", resources}, data, changes);
+    }
+    struct Result {
+        int status;
+        std::string output, log;
+    };
+    Result run(const Words& options) {
+        removeFiles(path("log"));
+        Process program = start(options);
+        std::string output;
+        for (std::string line; !(line = program.readLine()).empty();) output += line + "\n";
+        const int status = program.wait();
+        return {status, output, readFile(path("log")).value()};
+    }
+};
+
+TEST_F(ProgramTest, StartsUpdatesAndEnds) {
+    const Result first = run({"--content", path("old"), "--seconds", "5"});
+    EXPECT_EQ(first.status, 0);
+    EXPECT_EQ(first.output, "kept\told\told\told\nthe end\n");
+    EXPECT_THAT(first.log, Not(HasSubstr("error")));
+    // The stand-in servers have the new release by now; the package that came with the program is the old one's.
+    EXPECT_EQ(run({"--content", path("new") + "/", "--seconds", "5"}).output, "kept\tnew\tnew\tnew\nthe end\n");
+}
+
+TEST_F(ProgramTest, SaysWhatIsWrong) {
+    const auto broken = [&](const char* name, const std::string& bytes) {
+        const std::string content = path("broken");
+        fs::remove_all(content);
+        fs::copy(path("old"), content, fs::copy_options::recursive);
+        writeFile(content + "/" + name, bytes);
+        return run({"--content", content, "--seconds", "20"});
+    };
+    const std::pair<Result, const char*> cases[] = {
+        {run({"--nonsense"}), "The following argument was not expected: --nonsense\n"},
+        {run({"--seconds", "soon"}), "--seconds: soon is no number above 0\n"},
+        {run({"--content", path("nowhere")}), "nowhere/ is no folder of content\n"},
+        {run({"--content", path("old"), "--game", "here"}), "--game takes HOST:PORT, not here\n"},
+        {run({"--content", path("old"), "--resources", "here"}), "--resources takes a URL, not here\n"},
+        {broken("scenes/first.json", "{\"name\": }"), "scenes/first.json"},
+        {broken("scenes/first.json", R"({"name": "first", "objects": [{"name": "x"}]})"), "scenes/first.json has no LaunchApp"},
+        {broken("tables/LanguageConfig.txt", "id\tcn\nint\tstring\n\nx\ty\n"), "LanguageConfig"},
+        {broken("scripts/logic/main.lua", "print(1)\nerror 'no'"), "the game cannot start: "},
+        {broken("scripts/logic/main.lua", "print(1)\nerror 'no'"), "logic/main.lua:2: no"},
+    };
+    for (const auto& [result, reason] : cases) {
+        EXPECT_NE(result.status, 0) << reason;
+        const std::string last = result.log.substr(result.log.rfind('\n', result.log.size() - 2) + 1);
+        EXPECT_THAT(last, HasSubstr(reason));
+    }
+}
+
+/// Killed before each single change of its files, it starts with the server there, away, and out of its mind.
+TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
+    const std::string old = "kept\told\told\told", fresh = "kept\tnew\tnew\tnew";
+    run({"--content", path("new"), "--seconds", "1"});  // packs it
+    const std::string release = path("build/packed/new/resources");
+    ResourceServer server(release), damaged(release);
+    for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.answer(file, "<html>sign in</html>");
+
+    std::string alone = old;  // what is started where no update comes through
+    for (int changes = 0;; ++changes) {
+        SCOPED_TRACE(fmt::format("cut off before change {}", changes));
+        removeFiles(path("data"));
+        if (update(server.address(), "data", changes).readLine() == fresh) {
+            EXPECT_GT(changes, 30);
+            EXPECT_EQ(alone, fresh);
+            return;
+        }
+        for (const char* copy : {"present", "away", "damaged"}) {
+            removeFiles(path(copy));
+            if (fs::exists(path("data"))) fs::copy(path("data"), path(copy), fs::copy_options::recursive);
+        }
+        Process present = update(server.address(), "present"), away = update("http://127.0.0.1:1/", "away"),
+                other = update(damaged.address(), "damaged");
+        ASSERT_EQ(present.readLine(), fresh);
+        const std::string line = away.readLine();
+        ASSERT_TRUE(line == alone || line == fresh) << line;
+        alone = line;  // once it is the new one it stays that
+        ASSERT_EQ(other.readLine(), alone);
+    }
+}
