@@ -23,8 +23,8 @@ void AlchemyFurnace::Updata(int32_t lv) {
 }
 
 void AlchemyFurnace::UpLv() {
-    Log::d("UpLv=", mLv + 1);
-    Updata(mLv + 1);
+    Log::d("UpLv=", int64_t{mLv} + 1);
+    Updata(std::min(mLv, TopLevel - 1) + 1);
 }
 
 std::shared_ptr<FurnaceLvCfgItem> AlchemyFurnace::GetFurnaceLvCfg(int32_t lv) const {
@@ -51,7 +51,7 @@ void AlchemyMgr::InitData(const Shared<msg::sAlchemyInfo>& info) {
 }
 
 void AlchemyMgr::UpdateFurnace(int32_t id, int32_t lv) {
-    if (const auto furnace = GetFurnace(id - 1)) furnace->Updata(lv);
+    if (const auto furnace = id > 0 ? GetFurnace(id - 1) : nullptr) furnace->Updata(lv);
 }
 
 std::shared_ptr<AlchemyFurnace> AlchemyMgr::GetFurnace(int32_t key) const { return find(mAlchemyFurnaces, key); }

@@ -23,7 +23,7 @@ void DrugBuff::Update(const Shared<msg::pDrugBuff>& data) {
 }
 
 int64_t DrugBuff::GetRemainTime() const {
-    return std::max<int64_t>(mTime - LobbyMessageMgr::GetInstance().mTime, 0);
+    return std::max<int64_t>(LobbyMessageMgr::GetInstance().secondsTo(mTime), 0);
 }
 
 int32_t DrugBuff::Buff() const { return mDrugCfgItem ? mDrugCfgItem->effect : 0; }
@@ -83,7 +83,7 @@ std::shared_ptr<DrugHoleCountCfgItem> DrugRole::GetCountLvCfg(int32_t lv) const 
 std::shared_ptr<DrugHoleEffectCfgItem> DrugRole::GetEffectLvCfg(int32_t lv) const {
     return DrugHoleEffectConfig::GetInstance().GetConfigItem(lv);
 }
-int64_t DrugRole::DrugTime() const { return mDrugTime - LobbyMessageMgr::GetInstance().mTime; }
+int64_t DrugRole::DrugTime() const { return LobbyMessageMgr::GetInstance().secondsTo(mDrugTime); }
 
 std::shared_ptr<DrugBuff> DrugRole::GetBuff(int32_t id) const {
     const size_t place = placeOf(*mDrugBuffs, [&](const DrugBuff& buff) { return buff.mId == id; });
@@ -91,9 +91,9 @@ std::shared_ptr<DrugBuff> DrugRole::GetBuff(int32_t id) const {
 }
 
 int32_t DrugRole::effectSum() const {
-    int32_t sum = 0;
+    int64_t sum = 0;
     for (const auto& buff : *mDrugBuffs) sum += buff->Buff();
-    return sum;
+    return static_cast<int32_t>(sum);
 }
 
 float DrugRole::GetBuff() const { return static_cast<float>(effectSum()) * 0.001f; }
@@ -108,7 +108,7 @@ int32_t DrugRole::GetTotalBuff() const {
 bool DrugRole::CheckPropertyDrugs() const {
     const auto hero = PlayerDataMgr::GetInstance().GetHero(mId);
     if (!hero) return false;
-    const int32_t stage = toInt(std::floor(static_cast<float>(hero->mLv - 1) / 36.0f));
+    const int32_t stage = toInt(std::floor(static_cast<float>(int64_t{hero->mLv} - 1) / 36.0f));
     for (const auto& [id, row] : DrugConfig::GetInstance().mCfgDict) {
         const auto& drug = static_cast<const DrugCfgItem&>(*row);
         if (drug.costState > stage || drug.type != 1) continue;

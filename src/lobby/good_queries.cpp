@@ -9,7 +9,7 @@ static constexpr int32_t FullStars = 5;
 static void append(GoodList& into, const GoodList& from) { into.insert(into.end(), from.begin(), from.end()); }
 
 /// One entry for each unit that is taken of a stack.
-static void offer(GoodList& into, const std::shared_ptr<GoodBase>& stack, int32_t units) {
+static void offer(GoodList& into, const std::shared_ptr<GoodBase>& stack, int64_t units) {
     for (; units > 0; --units) into.push_back(stack);
 }
 
@@ -17,17 +17,17 @@ GoodList GoodDataMgr::GetEquipAdvances(const Shared<GoodBase>& target, int32_t s
     GoodList offered;
     if (target->equipSlot() < 1) {
         if (const auto stack = GetGoodByQuality(target->mResId, target->mQuality))
-            offer(offered, stack, std::min(mEquipAdvanceNum, stack->mNum - 1));
+            offer(offered, stack, std::min<int64_t>(mEquipAdvanceNum, int64_t{stack->mNum} - 1));
         return offered;
     }
     offered = pick(*GetGoodsByResId(target->mResId), [&](const GoodBase& good) {
         return good.mQuality == target->mQuality && good.mId != target->mId && dynamic_cast<const GoodEquip*>(&good) &&
-               good.Star() < FullStars - star;
+               int64_t{good.Star()} + star < FullStars;
     });
-    const int32_t missing = mEquipAdvanceNum - static_cast<int32_t>(offered.size());
+    const int64_t missing = mEquipAdvanceNum - std::ssize(offered);
     if (target->mQuality <= 3) {
         if (const auto special = missing > 0 ? GetGoodByQuality(mSpecialId, target->mQuality) : nullptr)
-            offer(offered, special, std::min(special->mNum, missing));
+            offer(offered, special, std::min<int64_t>(special->mNum, missing));
     } else if (offered.empty()) {
         const auto specials = GetGoodsByResId(mSpecialAdvanceId);
         if (!specials->empty() && specials->front()->mNum > 0) offered.push_back(specials->front());

@@ -16,6 +16,10 @@ class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
     void onRefresh() {}
 
     int64_t mTime = 0;  ///< seconds, as the server last said; it does not run by itself
+    /// Seconds that are left until a time of the server, below 0 once it is past. Whatever the server sends, it is a number.
+    int64_t secondsTo(int64_t time) const {
+        return static_cast<int64_t>(static_cast<uint64_t>(time) - static_cast<uint64_t>(mTime));
+    }
     bool mIsExitBattle = false;
     std::string mLoginCode;  ///< of the session that runs; empty for the stored one
 

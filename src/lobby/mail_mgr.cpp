@@ -45,7 +45,7 @@ void MailMgr::Update(const MessageList& mails) {
 
 static bool isShown(const MailData& mail) {
     constexpr int64_t SevenDays = 604800;
-    return mail.mMail && LobbyMessageMgr::GetInstance().mTime < mail.mMail->time() + SevenDays;
+    return mail.mMail && LobbyMessageMgr::GetInstance().secondsTo(mail.mMail->time()) > -SevenDays;
 }
 
 MailMgr::Mails MailMgr::GetMails() const {

@@ -151,7 +151,7 @@ void PlayerDataScript::update() {
     PlayerDataMgr* player = PlayerDataMgr::TryGetInstance();
     if (!player || player->mLimitTime <= 0) return;
     player->mLimitTime -= loop().time().dt;
-    if (player->mLimitTime < 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
+    if (player->mLimitTime <= 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
 }
 
 static Define<DungeonData> dungeonData("DungeonData", {

@@ -20,7 +20,7 @@ std::shared_ptr<RelicLvCfgItem> RelicData::GetRelicLvCfg() const {
     if (!mCfg) return nullptr;
     for (const auto& [id, row] : RelicLvConfig::GetInstance().mCfgDict) {
         const auto& level = static_cast<const RelicLvCfgItem&>(*row);
-        if (level.relicId == mId && (mCfg->stepNumber <= 4 || level.level == std::min(mLv + 1, TopLevel)))
+        if (level.relicId == mId && (mCfg->stepNumber <= 4 || level.level == std::min(mLv, TopLevel - 1) + 1))
             return std::static_pointer_cast<RelicLvCfgItem>(row);
     }
     return nullptr;
@@ -71,7 +71,8 @@ std::shared_ptr<RelicData> RelicMgr::GetRelic(int32_t id) const { return find(mR
 
 std::shared_ptr<RelicData> RelicMgr::GetRelic(int32_t step, int32_t local, int32_t type) const {
     for (const auto& [id, relic] : mRelicDic)
-        if (relic->mCfg->stepNumber == step && relic->mCfg->classType == type && relic->mCfg->local == local) return relic;
+        if (const auto& row = relic->mCfg; row && row->stepNumber == step && row->classType == type && row->local == local)
+            return relic;
     return nullptr;
 }
 

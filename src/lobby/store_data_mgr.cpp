@@ -9,12 +9,13 @@ static constexpr Records<StoreData, msg::pStore> records{
 
 void StoreData::initData(const Shared<msg::pStore>& store) {
     const auto at = [](const auto& counts, int i) { return i < counts.size() ? counts[i] : 0; };
+    const auto missing = [&](const auto& counts) { return static_cast<int32_t>(int64_t{at(counts, 1)} - at(counts, 0)); };
     mId = store->storeid();
     mAutoRefreshTime = store->autorefresh();
     mTodayTotalTimes = at(store->todayrefresh(), 1);
-    mResidueTimes = mTodayTotalTimes - at(store->todayrefresh(), 0);
+    mResidueTimes = missing(store->todayrefresh());
     mTotalTimes = at(store->totalrefresh(), 0);
-    mNextTimes = at(store->totalrefresh(), 1) - mTotalTimes;
+    mNextTimes = missing(store->totalrefresh());
     mItems = {store, msg::pStore::kItemsFieldNumber};
     refreshCost = {store, msg::pStore::kRefreshCostFieldNumber};
 }

@@ -1,0 +1,91 @@
+#include <google/protobuf/message.h>
+
+#include <set>
+
+#include "lobby_test.h"
+#include "net/request.h"
+#include "platform/class_table.h"
+#include "platform/storage.h"
+#include "scenes/replies.h"
+
+using google::protobuf::FieldDescriptor;
+using google::protobuf::Message;
+
+/// Puts one number into every field, and two records into every list.
+static void fill(Message& message, int64_t number) {
+    const auto& r = *message.GetReflection();
+    const auto small = static_cast<int32_t>(std::clamp<int64_t>(number, INT32_MIN, INT32_MAX));
+    for (int i = 0; i < message.GetDescriptor()->field_count(); ++i) {
+        const FieldDescriptor* field = message.GetDescriptor()->field(i);
+        const bool many = field->is_repeated();
+        for (int n = many ? 2 : 1; n > 0; --n) switch (field->cpp_type()) {
+            case FieldDescriptor::CPPTYPE_INT64: many ? r.AddInt64(&message, field, number) : r.SetInt64(&message, field, number); break;
+            case FieldDescriptor::CPPTYPE_INT32: many ? r.AddInt32(&message, field, small) : r.SetInt32(&message, field, small); break;
+            case FieldDescriptor::CPPTYPE_ENUM: r.SetEnumValue(&message, field, small); break;
+            case FieldDescriptor::CPPTYPE_STRING: r.SetString(&message, field, "\xFF"); break;
+            default: fill(many ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field), number);
+        }
+    }
+}
+
+/// Reads each member of a thing and calls each method with up to three such numbers, then goes on with what came of it.
+class Meddler {
+   public:
+    Meddler(Script& script, int64_t number) : mScript(script), mNumber(number) {}
+    std::set<const Class*> known;
+
+    void tryAll(const Value& thing) {
+        const auto* record = std::get_if<std::shared_ptr<Object>>(&thing.data);
+        const auto* manager = std::get_if<Ref<Object>>(&thing.data);
+        const Class* type = record ? classFor(**record) : manager ? classFor(**manager) : nullptr;
+        if (!type || !known.insert(type).second) return;
+        for (; type; type = type->base)
+            for (const Member& member : type->members)
+                for (const Value& found : mScript.run(Tries, "tries.lua", {thing, member.name, mNumber})) tryAll(found);
+    }
+
+   private:
+    static constexpr const char* Tries = R"(
+        local thing, name, number = ...
+        local found = {}
+        local function keep(what)
+            if type(what) ~= 'userdata' then return end
+            local isList, first = pcall(function() for _, item in pairs(what) do return item end end)
+            if isList then what = first end
+            if type(what) == 'userdata' then found[#found + 1] = what end
+        end
+        local has, member = pcall(function() return thing[name] end)
+        if type(member) ~= 'function' then
+            keep(member)
+        else
+            for count = 0, 3 do
+                local works, result = pcall(member, thing, table.unpack({number, number, number}, 1, count))
+                if works then keep(result) end
+            end
+        end
+        return table.unpack(found))";
+    Script& mScript;
+    const int64_t mNumber;
+};
+
+/// Servers and scripts may say what they like: what comes of it is a result or an error.
+TEST_F(LobbyTest, NoNumberBreaksAnything) {
+    ConfigRes::CreateConfigRes();
+    for (const auto& [name, table] : ConfigRes::configRes())
+        if (const auto text = readFile(PROJECT_DIR "/content/tables/" + name + ".txt")) table->load(*text);
+    for (const int64_t number : {INT64_MIN, int64_t{-1}, int64_t{0}, int64_t{1}, INT64_MAX}) {
+        SCOPED_TRACE(number);
+        for (const Reply& reply : globalReplies()) {
+            if (reply.id == messageID::Slogout || reply.id == messageID::Sdelete) continue;  // they end the program or its line
+            const auto message = newMessage(reply.id);
+            fill(*message, number);
+            reply.handler(message->SerializeAsString());
+        }
+        Meddler meddler(script, number);
+        for (const char* manager : {"PlayerDataMgr", "GoodDataMgr", "DrugRoleMgr", "SevenMgr", "TaskMgr", "MailMgr", "MissionMgr",
+                                    "NpcDataMgr", "GuideDataMgr", "SignMgr", "FarmPlantMgr", "RaffleMgr", "RaffleLuckPoolMgr",
+                                    "AlchemyMgr", "RelicMgr", "ShopMgr", "Game.StoreDataMgr"})
+            meddler.tryAll(script.run("return " + std::string(manager) + ".GetInstance", "test.lua").at(0));
+        EXPECT_GT(meddler.known.size(), 17u);
+    }
+}
