@@ -46,6 +46,7 @@ class RoadTest : public PlayTest {
 /// From the program's first scene through the update to the running scripts, into the lobby and through all it offers, over
 /// four broken lines, and on to another player.
 TEST_F(RoadTest, LeadsFromTheFirstSceneToAnotherPlayer) {
+    LaunchView::sAlwaysYes = true;
     start();
     ASSERT_TRUE(scriptsRun());
     EXPECT_THAT(resources->asked(), testing::IsSupersetOf({"Header.bin", "scenes/lobby.ab"}));
