@@ -164,6 +164,11 @@ function Ways.settings()
     shot "settings-name"
     click "yes"
     wait("the new name", function() return PlayerDataMgr.GetInstance.mName == "Old Tortoise" end)
+    wait("the second row", function() return find("lists"):GetChild("list"):GetCell(1):GetChild("buy"):Click() end)
+    wait("the animals", function() return find("items") end)
+    shot "settings-animal"
+    find("items"):GetCell(3):Click()
+    wait("the tiger", function() return PlayerDataMgr.GetInstance.mHeadId == 4 end)
     press "write"
     find("field1").text = "More peaches!"
     shot "settings-letter"

@@ -93,6 +93,13 @@ local function actions(piece)
     }
 end
 
+--- Three pieces of the jade that stands for copies become a better one.
+local function fuse(jade)
+    local others = copies(jade)
+    return {text = Text.say("fuse"), detail = Text.say("takes_copies", 2), ask = {"EquipAdvance", jade.mId, others},
+            reason = jade.mQuality >= TopQuality and Text.say("highest") or #others < 2 and Text.say("copies", 2 - #others) or nil}
+end
+
 --- Everything about one thing of the bag, for a page's detail.
 function Gear.detail(cell)
     local good = cell.good
@@ -102,7 +109,8 @@ function Gear.detail(cell)
         item = cell, name = Items.name(good.mResId), stars = isGear and good.Star or nil,
         kind = Text.of(1100 + quality) .. " · " .. Text.of(good.mItemCfg.typeName),
         text = Text.of(good.mItemCfg.desc), set = isGear and set(good) or nil,
-        values = isGear and values(good) or {}, actions = isGear and actions(good) or {},
+        values = isGear and values(good) or {},
+        actions = isGear and actions(good) or good.mResId == GoodDataMgr.GetInstance.mSpecialId and {fuse(good)} or {},
     }
 end
 

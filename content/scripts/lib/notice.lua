@@ -64,14 +64,16 @@ function Notice.write(question)
         yes.waiting = false
         view:Fill{problem = reason}
     end
-    yes.onClick:Add(function()
+    local function send()
         for i in ipairs(question.fields) do
             if fields[i].text == "" then return form:refuse(question.fields[i].prompt) end
         end
         yes.waiting = true
         view:Fill{problem = ""}
         question.act(form, fields[1].text, fields[2].text)
-    end)
+    end
+    yes.onClick:Add(send)
+    for _, field in ipairs(fields) do field:GetChild("label").onSubmit:Add(send) end
     view:GetChild("no").onClick:Add(form.close)
     return form
 end

@@ -64,7 +64,7 @@ function Page:refresh()
     local foot = self.foot and self:foot(self.tab, #things)
     local actions = foot and foot.actions or {}
     self.lists:Fill{
-        foot = {visible = foot ~= nil, note = foot and foot.text or ""},
+        foot = {visible = foot ~= nil, height = #actions > 0 and 64 or 48, note = foot and foot.text or ""},
         nothing = {visible = #things == 0, text = Text.say("nothing")},
     }
     for i = 1, 2 do Kit.button(self.lists:GetChild("foot.action" .. i), actions[i]) end

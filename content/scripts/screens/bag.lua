@@ -14,7 +14,17 @@ function Bag:cells(tab)
     return List.of(GoodDataMgr.GetInstance:GetDataByType(tab - 1), Gear.cell)
 end
 
-function Bag:detail(cell) return Gear.detail(cell) end
+--- Where things are of use, by their kind: a page and its tab.
+local uses = {[52] = {"heroes", 5}, [54] = {"heroes", 5}, [55] = {"heroes", 5}, [56] = {"heroes", 1}, [60] = {"farm"}}
+
+function Bag:detail(cell)
+    local detail = Gear.detail(cell)
+    local use = uses[cell.good.mItemCfg.type]
+    if use then
+        detail.actions = {{text = Text.say("use"), act = function() require("screens." .. use[1]):show(use[2]) end}}
+    end
+    return detail
+end
 
 function Bag:foot(_, count)
     return {text = Text.say("kinds", count)}

@@ -1,8 +1,12 @@
 -- Language and sound; for who has signed in also his account.
+local Items = require "lib.items"
+local Kit = require "lib.kit"
+local List = require "lib.list"
 local Notice = require "lib.notice"
 local Page = require "lib.page"
 local Server = require "lib.server"
 local Text = require "lib.text"
+local Window = require "lib.window"
 
 local Settings = Page:new{title = "settings", purse = {}}
 local languages = {[0] = "English", "繁體中文", "简体中文"}
@@ -67,6 +71,20 @@ local function feedback()
                  act = function(form, text) Server.send("Feedback", {type = 1, text = text}, answer(form, Text.say("feedback_thanks"))) end}
 end
 
+--- The animals that walk with the player: the server knows which of them are his.
+local function chooseAnimal(list)
+    local player = PlayerDataMgr.GetInstance
+    local window, view = Window.open("lobby/Choice", {title = Text.say("animal")})
+    Kit.list(view:GetChild("items"), List.of(list.heads), function(cell, head)
+        cell:Fill(Kit.item{icon = Items.picture(HeadConfig.GetInstance:GetConfigItem(head).resId), quality = head == player.mHeadId and 4 or 0})
+        cell.onClick:Set(function()
+            Window.close(window)
+            Server.send("PlayerHeadChange", {head = head, frame = player.mFrameId}, function() end)
+        end)
+    end)
+    window.onClickOutside:Add(function() Window.close(window) end)
+end
+
 local function delete()
     Notice.ask{icon = "glyph://🍂", title = Text.say("delete_question"), text = Text.say("delete_result"), yes = Text.say("delete"),
                act = function() Server.ask("CDeleteUser", {}, function() end) end}
@@ -81,8 +99,12 @@ function Settings:account()
     local function row(icon, name, text, verb, act)
         return {item = {icon = icon, quality = 0}, name = Text.say(name), text = text, action = {text = Text.say(verb), act = act}}
     end
+    local player = PlayerDataMgr.GetInstance
+    local animal = Items.picture(HeadConfig.GetInstance:GetConfigItem(player.mHeadId).resId)
     return {
-        row("glyph://🍃", "your_name", PlayerDataMgr.GetInstance.mName, "change", rename),
+        row("glyph://🍃", "your_name", player.mName, "change", rename),
+        {item = {icon = animal, quality = 0}, name = Text.say("animal"), text = Text.say("animal_text"),
+         action = {text = Text.say("change"), ask = {"PlayerHeadList"}, done = chooseAnimal}},
         row("glyph://💌", "feedback", Text.say("feedback_text"), "write", feedback),
         row("glyph://🚪", "sign_out", Text.say("sign_out_text"), "sign_out", signOut),
         row("glyph://🍂", "delete_account", Text.say("delete_text"), "delete", delete),

@@ -13,13 +13,15 @@ local form  -- what the player is asked for on the way
 function SignIn:open()
     self.ui:Fill{account = {label = account}}
     local enter = self.ui:GetChild("enter")
-    enter.onClick:Add(function()
+    local function send()
         account = self.ui:GetChild("account").text
         if account == "" then return Notice.say(Text.say("no_account"), "glyph://✏") end
         enter.waiting = true
         local isInChina = LanguageUtils.LanguageType == Simplified
         SceneMgr.GetInstance:SendMsg(ESceneEvent[isInChina and "EnsureLogin" or "EnsureLogin1"], {account})
-    end)
+    end
+    enter.onClick:Add(send)
+    self.ui:GetChild("account.label").onSubmit:Add(send)
     self.ui:GetChild("settings").onClick:Add(function() require("screens.settings"):show() end)
 end
 
