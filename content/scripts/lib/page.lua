@@ -123,7 +123,7 @@ function Page:showDetail(detail)
         end)
     end
     Kit.list(view:GetChild("values"), values, Kit.value)
-    Kit.list(view:GetChild("buttons"), actions, Kit.button)
+    Kit.list(view:GetChild("buttons"), actions, Kit.button, {layout = #actions > 2 and "grid" or "shared"})
 end
 
 --- {item, name, value, text, progress, left, right}
