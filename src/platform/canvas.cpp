@@ -28,11 +28,19 @@ void RectTransform::follow() {
     RectTransform* parent = above ? above->getInParents<RectTransform>() : nullptr;
     ui::Group& holder = parent ? parent->element() : ui::Root::get();
     if (shown.parent() != &holder) holder.add(&shown);
+    if (const int sibling = transform().siblingIndex(); std::exchange(mSibling, sibling) != sibling) raise(holder);
     shown.setSize(sizeDelta.x, sizeDelta.y);
     shown.scale = {transform().localScale.x, transform().localScale.y};
     shown.setPlace(holder.width() / 2 + transform().localPosition.x - sizeDelta.x / 2,
                    holder.height() / 2 - transform().localPosition.y - sizeDelta.y / 2);
     shown.setVisible(object().activeInTree());
+}
+
+/// Puts it above its earlier siblings, and the later ones above it.
+void RectTransform::raise(ui::Group& holder) {
+    const auto& siblings = transform().parent()->children();
+    for (size_t i = static_cast<size_t>(mSibling); i < siblings.size(); ++i)
+        if (auto* flat = siblings[i]->object().get<RectTransform>(); flat && flat->mElement) holder.add(flat->mElement.get());
 }
 
 void RectTransform::disable() {

@@ -46,6 +46,7 @@ class Signal : public Object {
 };
 
 /// Gives a scene object a size on the screen. Its transform's position leads from the parent's middle to its own, y up.
+/// Later siblings lie above earlier ones.
 class RectTransform : public Component {
    public:
     Vec2 sizeDelta{100, 100};
@@ -62,9 +63,11 @@ class RectTransform : public Component {
 
    private:
     void follow();
+    void raise(ui::Group& holder);
     void pass(ui::Event& event);
     void tell(void (PointerHandler::*what)(PointerEvent*), const ui::Event& event);
     Ref<ui::Group> mElement;
+    int mSibling = 0;  // its place among its parent's children when that was last looked at
     bool mDragged = false;
 };
 

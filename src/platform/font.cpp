@@ -4,10 +4,12 @@
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 
+#include <algorithm>
 #include <cmath>
 #include <unordered_map>
 
 #include "platform/log.h"
+#include "platform/math.h"
 
 struct Fonts::Faces {
     FT_Library library = nullptr;
@@ -16,9 +18,6 @@ struct Fonts::Faces {
 };
 
 namespace {
-constexpr const char* LetterFile = "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc";
-constexpr const char* IconFile = "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf";
-
 FT_Face open(FT_Library library, const char* file) {
     FT_Face face = nullptr;
     if (FT_New_Face(library, file, 0, &face) != 0) {
@@ -28,19 +27,33 @@ FT_Face open(FT_Library library, const char* file) {
     if (face->num_fixed_sizes > 0) FT_Select_Size(face, 0);
     return face;
 }
+
+/// Marks that join letters or choose their form. Each letter is drawn for itself here, so they say nothing.
+bool isInvisible(char32_t letter) {
+    return (letter >= 0x200B && letter <= 0x200F) || letter == 0x2060 || (letter >= 0xFE00 && letter <= 0xFE0F);
+}
+
+/// Stands for a letter that no font has: as wide as one, and as high as a capital.
+Fonts::Picture boxOf(float size) {
+    Fonts::Picture box;
+    box.width = std::max(3, toInt(size * 0.8f));
+    box.height = box.top = box.width;
+    box.left = toInt(size * 0.1f);
+    for (int y = 0; y < box.height; ++y)
+        for (int x = 0; x < box.width; ++x)
+            box.pixels.push_back(x == 0 || y == 0 || x == box.width - 1 || y == box.height - 1 ? 255 : 0);
+    return box;
+}
 }  // namespace
 
-Fonts::Fonts() : mFaces(new Faces) {
+Fonts::Fonts(const char* letterFile, const char* iconFile) : mFaces(std::make_unique<Faces>()) {
     FT_Init_FreeType(&mFaces->library);
-    mFaces->letters = open(mFaces->library, LetterFile);
-    mFaces->icons = open(mFaces->library, IconFile);
+    mFaces->letters = open(mFaces->library, letterFile);
+    mFaces->icons = open(mFaces->library, iconFile);
 }
-Fonts::~Fonts() {
-    FT_Done_FreeType(mFaces->library);
-    delete mFaces;
-}
+Fonts::~Fonts() { FT_Done_FreeType(mFaces->library); }
 Fonts& Fonts::get() {
-    static Fonts all;
+    static Fonts all("/usr/share/fonts/truetype/wqy/wqy-microhei.ttc", "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf");
     return all;
 }
 
@@ -50,6 +63,7 @@ bool Fonts::isIcon(char32_t letter) {
 }
 
 float Fonts::advance(char32_t letter, float size, bool bold) {
+    if (isInvisible(letter)) return 0;
     const auto [found, isNew] = mFaces->advances.try_emplace(letter, 1.0f);
     if (isNew && !isIcon(letter) && mFaces->letters &&
         FT_Load_Char(mFaces->letters, letter, FT_LOAD_NO_SCALE) == 0)
@@ -65,11 +79,12 @@ float Fonts::width(std::string_view text, float size, bool bold) {
 }
 
 Fonts::Picture Fonts::draw(char32_t letter, float size, bool bold) {
+    if (isInvisible(letter)) return {};
     const bool colored = isIcon(letter);
     FT_Face face = colored ? mFaces->icons : mFaces->letters;
+    if (!face) return boxOf(size);
     Picture picture;
     picture.colored = colored;
-    if (!face) return picture;
     if (!colored) FT_Set_Char_Size(face, static_cast<FT_F26Dot6>(std::lround(size * 64)), 0, 72, 72);
     if (FT_Load_Char(face, letter, colored ? FT_LOAD_COLOR : FT_LOAD_NO_HINTING) != 0) return picture;
     if (!colored && bold) FT_Outline_Embolden(&face->glyph->outline, std::lround(size * 64 / 26));

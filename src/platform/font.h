@@ -1,10 +1,12 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <string_view>
 #include <vector>
 
 /// Letters and icons. Layout asks here for widths, with a window or without one, so a text is as wide in a test as on
-/// the screen. Sizes are pixels; widths are exact, only the place where a letter is drawn is rounded.
+/// the screen. Sizes are pixels; widths are exact, only the place where a letter is drawn is rounded. What no font has
+/// shows as a box.
 class Fonts {
    public:
     struct Picture {
@@ -13,7 +15,9 @@ class Fonts {
         bool colored = false;   ///< four bytes a pixel, else one for the coverage
         std::vector<uint8_t> pixels;
     };
-    static Fonts& get();
+    static Fonts& get();  ///< those of the system
+    Fonts(const char* letterFile, const char* iconFile);
+    Fonts(const Fonts&) = delete;
     ~Fonts();
     float advance(char32_t letter, float size, bool bold = false);
     float width(std::string_view text, float size, bool bold = false);
@@ -22,9 +26,8 @@ class Fonts {
     bool isIcon(char32_t letter);
 
    private:
-    Fonts();
     struct Faces;
-    Faces* mFaces;
+    std::unique_ptr<Faces> mFaces;
 };
 
 /// The next character of a UTF-8 text, which is shortened by it; a damaged one gives U+FFFD.

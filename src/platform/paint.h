@@ -9,24 +9,23 @@
 struct Quad {
     enum Kind : uint8_t {
         Fill,     ///< rounded rectangle with a gradient from top to bottom, a border and a soft edge
-        Ring,     ///< part of a ring: `from` and `sweep` in turns, clockwise from the top, `border` wide
-        Sector,   ///< the same, filled
+        Ring,     ///< `border` wide
         Picture,  ///< a texture, by its id in the table of pictures
         Glyph,    ///< a letter, whose pen starts at the left, or an icon in the middle; `radius` is their size
-        Blur,     ///< what was drawn so far gets blurred, by `soft`
+        Blur,     ///< what follows gets blurred as one picture, by `soft`, up to
+        BlurEnd,
     };
     Kind kind = Fill;
+    bool bold = false, grey = false;
     Rect rect;  ///< in pixels
     Rect clip;  ///< nothing is drawn outside
     Color top, bottom, edge{0, 0, 0, 0};
     float radius = 0, border = 0;
-    float soft = 0;                 ///< pixels that the edge fades over, for shadows and halos
-    float from = 0, sweep = 1;
-    float angle = 0;                ///< radians, clockwise about the middle
+    float soft = 0;             ///< pixels that the edge fades over, for shadows and halos
+    float from = 0, sweep = 1;  ///< the part of a fill or ring that is seen: in turns, clockwise from the top
+    float angle = 0;            ///< radians, clockwise about the middle
     char32_t glyph = 0;
-    bool bold = false, grey = false;
     uint32_t picture = 0;
-    Rect part{0, 0, 1, 1};          ///< of the picture, in parts of its size
 };
 
 using PaintList = std::vector<Quad>;

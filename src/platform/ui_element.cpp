@@ -367,9 +367,9 @@ void Group::sizeChanged(Vec2 before) {
 void Group::translate(std::string_view path, const std::string& text, const std::string& before) {
     if (path.empty()) return Element::translate(path, text, before);
     const size_t dot = std::min(path.find('.'), path.size());
-    const std::string first(path.substr(0, dot));
-    const bool isNumber = first.find_first_not_of("0123456789") == first.npos;
-    Element* next = isNumber ? childAt(std::stoi(first)) : child(first);
+    const std::string_view first = path.substr(0, dot);
+    const int number = childNumber(first);
+    Element* next = number >= 0 ? childAt(number) : child(first);
     if (next) next->translate(path.substr(std::min(dot + 1, path.size())), text, before);
 }
 
@@ -385,8 +385,9 @@ void Group::paint(PaintList& list, const Place& place) const {
         at.angle = place.angle + child->angle * Degree;
         at.alpha = place.alpha * child->alpha;
         at.grey = place.grey || child->grey;
+        const size_t first = list.size();
         child->paint(list, at);
-        for (const auto& filter : child->mFilters) filter->paint(list, at.quad(child->bounds()));
+        for (const auto& filter : child->mFilters) filter->paint(list, first, at.quad(child->bounds()));
     }
 }
 

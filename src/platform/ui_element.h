@@ -33,10 +33,10 @@ struct Place {
     Color faded(Color color) const { return {color.r, color.g, color.b, color.a * alpha}; }
 };
 
-/// Changes what was drawn of an element and of all that lies behind it.
+/// Changes what is drawn of an element: its quads begin at `first` and end with the list.
 class Filter : public Object {
    public:
-    virtual void paint(PaintList& list, const Quad& area) const = 0;
+    virtual void paint(PaintList& list, size_t first, const Quad& area) const = 0;
 };
 
 /// One thing on the screen. Its place is relative to its parent, in units of which the screen has at least 1280x720.

@@ -1,5 +1,6 @@
 #include "platform/ui_language.h"
 
+#include <charconv>
 #include <utility>
 
 #include "platform/codec.h"
@@ -33,6 +34,12 @@ static const Translations& find(const Texts& texts, const std::string& component
     return found == texts.end() ? none : found->second;
 }
 const Translations& translationsOf(const std::string& component) { return find(sTexts, component); }
+
+int childNumber(std::string_view step) {
+    int number = -1;
+    const auto [end, error] = std::from_chars(step.data(), step.data() + step.size(), number);
+    return error == std::errc() && end == step.data() + step.size() ? number : -1;
+}
 
 /// What a script has written over since stays as it is.
 static void refresh(Element& element) {

@@ -17,6 +17,8 @@ void setTexts(std::string_view xml, const std::string& file);
 /// The translated texts of a component by the paths of its elements.
 using Translations = std::unordered_map<std::string, std::string>;
 const Translations& translationsOf(const std::string& component);
+/// The number of a child in such a path; -1 for a name.
+int childNumber(std::string_view step);
 /// What is there already follows: the packages first, then every component that was made of them.
 void refreshTexts();
 

@@ -6,6 +6,7 @@
 #include "platform/log.h"
 #include "platform/ui_button.h"
 #include "platform/ui_fields.h"
+#include "platform/ui_language.h"
 #include "platform/ui_package.h"
 #include "platform/ui_root.h"
 #include "platform/ui_table.h"
@@ -147,7 +148,7 @@ void List::render(int index, Element& cell) {
 void List::translate(std::string_view path, const std::string& text, const std::string& before) {
     constexpr std::string_view items = "items.";
     if (!path.starts_with(items)) return Scroll::translate(path, text, before);
-    const auto index = static_cast<size_t>(std::stoi(std::string(path.substr(items.size()))));
+    const auto index = static_cast<size_t>(childNumber(path.substr(items.size())));
     if (index >= mItems.size() || !std::holds_alternative<std::string>(mItems[index].data)) return;
     if (!before.empty() && mItems[index].as<std::string>() != before) return;
     mItems[index] = text;

@@ -62,21 +62,27 @@ auto atPlace(const std::string& place, Act act) {
     }
 }
 
-std::unique_ptr<Element> makeMissing(const Design& design) {
-    Root::get().reportMissing(design.place + ": there is no " + design.address);
-    auto marker = std::make_unique<Shape>();
+/// A plain square where a component should be.
+std::unique_ptr<Element> makeMissing(const std::string& address, const std::string& place) {
+    Root::get().reportMissing(place + ": there is no component " + address);
+    auto marker = std::make_unique<Group>();
     marker->setSize(48, 48);
+    auto square = std::make_unique<Shape>();
+    square->setSize(48, 48);
+    square->setRelations("left right top bottom");
+    marker->add(std::move(square));
     return marker;
 }
 
 std::unique_ptr<Element> buildElement(const Design& design, Vec2 room) {
+    const bool isMissing = !design.type && !Package::designOf(design.address);
     std::unique_ptr<Element> element;
     if (design.type)
         element.reset(static_cast<Element*>(design.type->make().release()));
-    else if (Package::designOf(design.address))
-        element = Package::build(design.address);
+    else if (isMissing)
+        element = makeMissing(design.address, design.place);
     else
-        element = makeMissing(design);
+        element = Package::build(design.address);
     element->name = design.name;
     element->setPlace(design.x + element->x(), design.y + element->y());  // one that fits stands within its box
 
@@ -98,6 +104,7 @@ std::unique_ptr<Element> buildElement(const Design& design, Vec2 room) {
     if (auto* group = dynamic_cast<Group*>(element.get()))
         for (const Design& child : design.children)
             group->add(buildElement(child, {element->width(), element->height()}));
+    if (isMissing) return element;
     guarded(design.place, [&] { fill(*element, design.fields); });
     return element;
 }
@@ -138,9 +145,11 @@ std::shared_ptr<Package> Package::parse(std::string_view json, const std::string
 
 const Value* Package::style(const std::string& wanted) const {
     if (const auto own = mStyles.find(wanted); own != mStyles.end()) return &own->second;
-    for (const std::string& use : mUses)
-        if (const Package* other = find(use))
-            if (const Value* found = other->style(wanted)) return found;
+    for (const std::string& use : mUses) {
+        const Package* other = find(use);
+        if (!other) continue;
+        if (const auto found = other->mStyles.find(wanted); found != other->mStyles.end()) return &found->second;
+    }
     return nullptr;
 }
 
@@ -262,6 +271,13 @@ std::shared_ptr<const ComponentDesign> Package::designOf(const std::string& url)
 }
 
 std::unique_ptr<Element> Package::build(const std::string& url) {
+    constexpr int Deepest = 32;
+    static int depth = 0;
+    const struct Level {
+        Level() { ++depth; }
+        ~Level() { --depth; }
+    } level;
+    if (depth > Deepest) throw FormatError(url + " stands in itself");
     const auto design = designOf(url);
     if (!design) throw ArgumentError("there is no component " + url);
     Design root = design->root;
@@ -280,7 +296,8 @@ std::unique_ptr<Element> Package::build(const std::string& url) {
 }
 
 Element* Package::create(const std::string& package, const std::string& component) {
-    auto owned = build(fmt::format("{}{}/{}", Scheme, package, component));
+    const std::string address = fmt::format("{}{}/{}", Scheme, package, component);
+    auto owned = designOf(address) ? build(address) : makeMissing(address, "a script");
     Element* made = owned.get();
     Root::get().keepSpare(std::move(owned));
     return made;

@@ -19,6 +19,7 @@ class Package : public Asset {
 
     /// Throws when there is no such component, or a broken one.
     static std::unique_ptr<Element> build(const std::string& address);
+    /// For scripts: a plain square, with a log line, when there is none.
     static Element* create(const std::string& package, const std::string& component);
     static std::shared_ptr<const ComponentDesign> designOf(const std::string& address);
 

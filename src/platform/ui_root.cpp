@@ -53,11 +53,9 @@ void Root::fit() {
     setSize(static_cast<float>(device().screenWidth) / unit(), static_cast<float>(device().screenHeight) / unit());
 }
 
-PaintList Root::paintList() const {
-    PaintList list;
+void Root::paintAll(PaintList& list) const {
     const Rect screen{0, 0, static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight)};
     paint(list, {{}, {unit(), unit()}, 0, screen, 1, false});
-    return list;
 }
 
 void Root::reportMissing(const std::string& what) {
@@ -108,10 +106,15 @@ void Root::send(const std::string& type, int id, Element* from) {
     }
 }
 
+/// Where nothing else is, there is the screen itself.
+Element* Root::under(Vec2 at) {
+    Element* const found = hit(at);
+    return found ? found : this;
+}
+
 void Root::touchBegin(int id, float x, float y) {
     const Vec2 at = Vec2{x, y} * (1 / unit());
-    Element* found = hit(at);
-    if (!found) found = this;
+    Element* const found = under(at);
     mTouches[id] = {found, {}, {}, at, at, {}, true};
     if (found != focus()) setFocus(nullptr);
     send("onTouchBegin", id, found);
@@ -123,7 +126,7 @@ void Root::touchMove(int id, float x, float y) {
     if (!moved || moved->at == at) return;
     moved->step = at - moved->at;
     moved->at = at;
-    send("onTouchMove", id, hit(at));
+    send("onTouchMove", id, under(at));
 }
 
 void Root::touchEnd(int id, float x, float y) {
@@ -131,15 +134,15 @@ void Root::touchEnd(int id, float x, float y) {
     Touch* ended = touch(id);
     if (!ended) return;
     ended->step = {};
-    const Ref<Element> under = hit(ended->at);
-    send("onTouchEnd", id, under.get());
+    const Ref<Element> last = under(ended->at);
+    send("onTouchEnd", id, last.get());
     // A click is heard by what held the finger both at its begin and at its end.
     const auto holds = [](const Element* above, const Element* below) {
         while (below && below != above) below = below->parent();
         return below != nullptr;
     };
     Element* clicked = mTouches[id].began.get();
-    while (clicked && !holds(clicked, under.get())) clicked = clicked->parent();
+    while (clicked && !holds(clicked, last.get())) clicked = clicked->parent();
     bool refused = !mTouches[id].isClick;
     for (const Element* at = clicked; at; at = at->parent()) refused = refused || at->refusesClicks();
     if (clicked && !refused) send("onClick", id, clicked);

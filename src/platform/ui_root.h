@@ -26,7 +26,8 @@ class Root : public Group {
     float unit() const;   ///< pixels for each unit
     float notch() const;  ///< units at both sides that long phones may hide
     void fit();           ///< after the device's screen changed its size
-    PaintList paintList() const;
+    /// Adds everything that is to be drawn, from the back to the front.
+    void paintAll(PaintList& list) const;
 
     // What the player does, in pixels. Events run at once, so call these inside a frame.
     void touchBegin(int id, float x, float y);
@@ -53,6 +54,7 @@ class Root : public Group {
 
    private:
     void frame();
+    Element* under(Vec2 at);
     void send(const std::string& type, int id, Element* from);
     std::map<int, Touch> mTouches;
     std::vector<std::unique_ptr<Element>> mSpare;

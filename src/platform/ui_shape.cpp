@@ -29,6 +29,8 @@ void Shape::paint(PaintList& list, const Place& place) const {
     quad.bottom = place.faded(bottom.value_or(top));
     quad.edge = place.faded(edge);
     quad.border = border * unit;
+    quad.from = from;
+    quad.sweep = sweep;
     list.push_back(quad);
 }
 
@@ -51,9 +53,13 @@ void Ring::paint(PaintList& list, const Place& place) const {
 
 // ------------------------------------------------------------------ loaders
 
-void Loader::clear() {
+void Loader::releaseTexture() {
     if (mTexture && mExternal) FreeExternal(*mTexture);
     mTexture = nullptr;
+}
+
+void Loader::clear() {
+    releaseTexture();
     mIcon = 0;
     mMissing = mExternal = false;
     removeAll();
@@ -92,12 +98,14 @@ void Loader::setTexture(std::shared_ptr<Texture> texture) {
 }
 
 void Loader::externalLoaded(std::shared_ptr<Texture> texture) {
+    if (!texture) return externalFailed();
     clear();
     mExternal = true;
     mTexture = std::move(texture);
     ++mTexture->references;
 }
 void Loader::externalFailed() {
+    clear();
     mMissing = true;
     Root::get().reportMissing("nothing can be shown for " + mUrl);
 }
@@ -165,6 +173,8 @@ static Define<Shape, Element> shape("UI.Shape", {
     {"shadowY", &Shape::shadowY},
     {"shadowSoft", &Shape::shadowSoft},
     {"fillAmount", &Shape::fillAmount},
+    {"from", &Shape::from},
+    {"sweep", &Shape::sweep},
 });
 static Define<Ring, Element> ring("UI.Ring", {
     {"new", &ui::make<Ring>},

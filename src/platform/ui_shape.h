@@ -12,7 +12,8 @@ class Shape : public Element {
     Color top{0.913f, 0.882f, 0.808f, 1}, edge{0, 0, 0, 0}, shadow{0, 0, 0, 0};
     std::optional<Color> bottom;  ///< none: the same as at the top
     float radius = 0, border = 0, shadowY = 0, shadowSoft = 0;
-    float fillAmount = 1;  ///< 0 to 1, from the left
+    float fillAmount = 1;       ///< 0 to 1, from the left
+    float from = 0, sweep = 1;  ///< the part that is seen, as of a clock's face: in turns, clockwise from the top
     void paint(PaintList&, const Place&) const override;
 };
 
@@ -49,6 +50,7 @@ class Loader : public Group {
     virtual void FreeExternal(Texture&) {}
     void externalLoaded(std::shared_ptr<Texture> texture);
     void externalFailed();
+    void releaseTexture();
     void sizeChanged(Vec2) override { refit(); }
 
    private:

@@ -65,12 +65,14 @@ static Define<Box> box("Box", {
     {"lean", &Box::lean},
     {"bend", &Box::bend},
     {"swing", &Box::swing},
+    {"isRaised", &Box::isRaised},
     {"glows", &Box::glows},
 });
 static Define<BoxFigure, Component> boxFigure("BoxFigure", {
     {"boxes", &BoxFigure::boxes},
     {"colors", &BoxFigure::colors},
     {"phase", &BoxFigure::phase},
+    {"raise", &BoxFigure::raise},
     {"flash", &BoxFigure::flash},
     {"shadow", &BoxFigure::shadow},
 });

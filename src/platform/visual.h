@@ -52,6 +52,7 @@ struct Box : Object {
     float lean = 0;          ///< radians to the side
     float bend = 0;          ///< radians forward and back, with `swing` more as the phase goes on
     float swing = 0;
+    bool isRaised = false;   ///< belongs to the arm that the figure can raise
     bool glows = false;      ///< a lamp: light and shade leave it as it is
 };
 
@@ -61,6 +62,7 @@ class BoxFigure : public Visual<BoxFigure> {
     std::vector<std::shared_ptr<Box>> boxes;
     std::vector<Color> colors;
     float phase = 0;   ///< of the walk, radians; 0 stands
+    float raise = 0;   ///< how far it raises its arm before itself, radians
     float flash = 0;   ///< 0 to 1, towards white
     float shadow = 0;  ///< radius of the soft disc below, 0 for none
 };

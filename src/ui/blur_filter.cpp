@@ -17,12 +17,14 @@ void UI_BlurFilter::RemoveSelf() {
     mTarget = nullptr;
 }
 
-void UI_BlurFilter::paint(PaintList& list, const Quad& area) const {
+void UI_BlurFilter::paint(PaintList& list, size_t first, const Quad& area) const {
     constexpr float Least = 0.01f;
     if (blurSize < Least) return;
     Quad quad = area;
     quad.kind = Quad::Blur;
     quad.soft = blurSize;
+    list.insert(list.begin() + static_cast<ptrdiff_t>(first), quad);
+    quad.kind = Quad::BlurEnd;
     list.push_back(quad);
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "platform/ui.h"
 
-/// Blurs an element, with all that lies behind it.
+/// Blurs an element, but nothing behind it.
 class UI_BlurFilter : public ui::Filter, public std::enable_shared_from_this<UI_BlurFilter> {
    public:
     float blurSize = 1;  ///< below 0.01 the picture stays sharp
@@ -11,7 +11,7 @@ class UI_BlurFilter : public ui::Filter, public std::enable_shared_from_this<UI_
     void RemoveSelf();
     void Dispose() { RemoveSelf(); }
     void DestroyImmediate() { RemoveSelf(); }
-    void paint(PaintList& list, const Quad& area) const override;
+    void paint(PaintList& list, size_t first, const Quad& area) const override;
 
    private:
     Ref<ui::Element> mTarget;

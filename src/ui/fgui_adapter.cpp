@@ -30,13 +30,15 @@ static void restore(const RegisterInfo& info) {
     info.go->scale = {info.ssw, info.ssh};
 }
 
-void FguiAdapter::adapt(RegisterInfo& info) {
+void FguiAdapter::adapt(const RegisterInfo& info) const {
     ui::Element& go = *info.go;
     const ui::Root& root = ui::Root::get();
+    const AdaptedType type = info.useGlobalAdaptedType ? globalAdaptedType : info.adaptedType;
+    if (type < AdaptedType::None || type > AdaptedType::Center) return;  // scripts may set any number
     restore(info);
-    switch (info.useGlobalAdaptedType ? globalAdaptedType : info.adaptedType) {
+    switch (type) {
         case AdaptedType::None: break;
-        case AdaptedType::RelationFullScreen: go.makeFullScreen(); break;
+        case AdaptedType::RelationFullScreen: go.setSize(root.width(), root.height()); break;
         case AdaptedType::ScaleFullScreen: go.scale = {root.width() / go.width(), root.height() / go.height()}; break;
         case AdaptedType::Center:
             go.setPlace((root.width() - go.width()) * 0.5f, (root.height() - go.height()) * 0.5f);
@@ -114,27 +116,34 @@ void FguiAdapter::Unregister(ui::Element* go, bool recover) {
 // ------------------------------------------------------------------ there is one
 
 void FguiAdapter::awake() {
-    mLastWidth = device().screenWidth;
-    mLastHeight = device().screenHeight;
-    if (FguiAdapter* earlier = sInst.get()) {
+    FguiAdapter* const earlier = sInst.get();
+    sInst = this;
+    object().keepAcrossScenes();
+    if (earlier) {
         logWarning("FguiAdapter should be only one instance is better.");
         takeOver(*earlier);
-    } else {
-        object().keepAcrossScenes();
-        if (object().name != HolderName) logWarning("the adapter stands on \"" + object().name + "\"");
+        return;
     }
-    sInst = this;
+    if (object().name != HolderName) logWarning("the adapter stands on \"" + object().name + "\"");
+    mLastWidth = device().screenWidth;
+    mLastHeight = device().screenHeight;
 }
 
+/// All but the earlier one's place: its scene object goes with it.
 void FguiAdapter::takeOver(FguiAdapter& earlier) {
-    OnRegisterChanged = std::move(earlier.OnRegisterChanged);
-    RegisterList = std::move(earlier.RegisterList);
-    mRegisterMap = std::move(earlier.mRegisterMap);
-    mRemoveList = std::move(earlier.mRemoveList);
+    OnRegisterChanged = std::exchange(earlier.OnRegisterChanged, nullptr);
+    RegisterList = std::exchange(earlier.RegisterList, {});
+    mRegisterMap = std::exchange(earlier.mRegisterMap, {});
+    mRemoveList = std::exchange(earlier.mRemoveList, {});
     globalAdaptedType = earlier.globalAdaptedType;
     mUsingGlobalType = earlier.mUsingGlobalType;
     mInstCounter = earlier.mInstCounter;
-    earlier.object().destroyNow();
+    mLastWidth = earlier.mLastWidth;
+    mLastHeight = earlier.mLastHeight;
+    if (&earlier.object() == &object())
+        earlier.remove();
+    else
+        earlier.object().destroyNow();
 }
 
 void FguiAdapter::destroy() {

@@ -41,7 +41,7 @@ class FguiAdapter : public Component {
     void destroy() override;
 
    private:
-    void adapt(RegisterInfo& info);
+    void adapt(const RegisterInfo& info) const;
     void takeOver(FguiAdapter& earlier);
     void changed();
     OrderedMap<int64_t, std::shared_ptr<RegisterInfo>> mRegisterMap;
@@ -59,6 +59,7 @@ struct DesignScreen : Component {
 /// Shows textures that come from outside the packages: whoever fetches them hands them over.
 class TextureLoader : public ui::Loader {
    public:
+    ~TextureLoader() override { releaseTexture(); }
     void OnLoadSuccess(std::shared_ptr<Texture> texture);
     void OnLoadFail(const std::string& error);
 

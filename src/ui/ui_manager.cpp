@@ -11,13 +11,15 @@ Component& sceneFreeHost() { return UIManager::GetInstance(); }
 static bool isOf(const Ref<ViewBase>& view, EUITYPE type) { return view && view->uiCfg && view->uiCfg->type == type; }
 
 RectTransform* UIManager::GetParent(EUILAYER uiLayer) {
-    Ref<RectTransform>& root = uiLayer == EUILAYER::NOTICE ? mNoticeUI : uiLayer == EUILAYER::TOOL ? mToolUI : mMainUI;
-    if (!root) {
-        SceneObject& made = SceneObject::create(enumText(uiLayer), &transform());
-        root = &RectTransform::of(made);
-        root->sizeDelta = {ui::Root::get().width(), ui::Root::get().height()};
-    }
-    return root.get();
+    // All at once, because later ones lie above.
+    const std::pair<Ref<RectTransform>&, EUILAYER> layers[] = {
+        {mMainUI, EUILAYER::MAIN}, {mToolUI, EUILAYER::TOOL}, {mNoticeUI, EUILAYER::NOTICE}};
+    for (const auto& [root, layer] : layers)
+        if (!root) {
+            root = &RectTransform::of(SceneObject::create(enumText(layer), &transform()));
+            root->sizeDelta = {ui::Root::get().width(), ui::Root::get().height()};
+        }
+    return (uiLayer == EUILAYER::NOTICE ? mNoticeUI : uiLayer == EUILAYER::TOOL ? mToolUI : mMainUI).get();
 }
 
 ViewBase* UIManager::GetUI(EUITYPE type) const {
@@ -40,8 +42,12 @@ ViewBase* UIManager::OpenUI(EUITYPE type, const Args& datas) {
     } else {
         const auto config = UIConfigs::GetUIConfig(type);
         SceneObject* object = config ? PoolMgr::GetInstance().LoadPrefab(config->modelId) : nullptr;
-        view = object ? object->get<ViewBase>() : nullptr;
-        if (!view) return nullptr;
+        if (!object) return nullptr;
+        view = object->get<ViewBase>();
+        if (!view) {
+            PoolMgr::GetInstance().Despawn(config->modelId, object);
+            return nullptr;
+        }
         push(*view, config);
     }
     if (mCurUI) mCurUI->OnUIDisable();
@@ -52,8 +58,10 @@ ViewBase* UIManager::OpenUI(EUITYPE type, const Args& datas) {
 
 void UIManager::OpenLoadUI(const std::shared_ptr<Asset>& view) {
     const auto* from = dynamic_cast<const Template*>(view.get());
-    auto* made = from ? from->instantiate().get<ViewBase>() : nullptr;
-    if (!made) return;
+    if (!from) return;
+    SceneObject& object = from->instantiate();
+    auto* made = object.get<ViewBase>();
+    if (!made) return object.destroy();
     push(*made, UIConfigs::GetUIConfig(EUITYPE::LOAD));
     made->Open({});
 }
@@ -63,30 +71,32 @@ void UIManager::showTop() {
     if (mCurUI) mCurUI->OnUIEnable();
 }
 
+/// The topmost view of a kind.
+Ref<ViewBase> UIManager::topmost(EUITYPE type) const {
+    const auto found = std::find_if(mUILst.rbegin(), mUILst.rend(), [type](const auto& view) { return isOf(view, type); });
+    return found == mUILst.rend() ? nullptr : *found;
+}
+
+// A load view may lie above the current one, which therefore is never taken from the top.
+
 void UIManager::CloseUI(EUITYPE type) {
     const bool isCurrent = isOf(mCurUI, type);
-    const auto found = std::find_if(mUILst.rbegin(), mUILst.rend(), [&](const Ref<ViewBase>& view) {
-        return isCurrent ? view == mCurUI : isOf(view, type);
-    });
-    if (found == mUILst.rend()) return;
-    const Ref<ViewBase> view = *found;
-    mUILst.erase(std::next(found).base());
+    const Ref<ViewBase> view = isCurrent ? mCurUI : topmost(type);
+    if (!view) return;
+    std::erase(mUILst, view);
     view->Close();
     if (isCurrent) showTop();
 }
 
-/// A load view may lie above the current one, which therefore is looked up and not taken from the top.
 void UIManager::HideUI(EUITYPE type) {
-    if (isOf(mCurUI, type)) {
-        const Ref<ViewBase> view = mCurUI;
-        std::erase(mUILst, view);
-        mUILst.insert(mUILst.begin(), view);
-        view->Hide();
-        return showTop();
-    }
-    const auto found =
-        std::find_if(mUILst.rbegin(), mUILst.rend(), [type](const auto& view) { return isOf(view, type); });
-    if (found != mUILst.rend()) (*found)->Hide();
+    const bool isCurrent = isOf(mCurUI, type);
+    const Ref<ViewBase> view = isCurrent ? mCurUI : topmost(type);
+    if (!view) return;
+    view->Hide();
+    if (!isCurrent) return;
+    std::erase(mUILst, view);
+    mUILst.insert(mUILst.begin(), view);
+    showTop();
 }
 
 void UIManager::CloseAll() {

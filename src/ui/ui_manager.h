@@ -29,6 +29,7 @@ class UIManager : public SingletonScriptBehaviour<UIManager> {
    private:
     void push(ViewBase& view, const std::shared_ptr<SViewCfg>& config);
     void showTop();
+    Ref<ViewBase> topmost(EUITYPE type) const;
     std::vector<Ref<ViewBase>> mUILst;
     Ref<ViewBase> mCurUI;
 };

@@ -5,6 +5,7 @@
 #include "config/tables.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
+#include "platform/device.h"
 
 VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
     const auto row = VideoConfig::GetInstance().GetConfigItem(id);
@@ -24,7 +25,7 @@ VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
         case 1: video->StartVideo(url); break;
         case 2: video->StartVideo(row->resid); break;
         case 3: video->StartVideoByResource(url); break;
-        case 4: video->fetch(WebRequest::packaged(url), url); break;
+        case 4: video->startPackaged(url); break;
     }
     return video;
 }
@@ -37,11 +38,23 @@ void VideoComponent::awake() {
 
 void VideoComponent::StartVideo(int32_t id) {
     const auto row = ModelConfig::GetInstance().GetConfigItem(id);
-    if (row) start(BundleMgr::GetInstance().LoadVideoClip(row->bundle.value_or(""), row->asset.value_or("")));
+    if (row) startClip(BundleMgr::GetInstance().LoadVideoClip(row->bundle.value_or(""), row->asset.value_or("")));
 }
 
 void VideoComponent::StartVideoByResource(const std::string& res) {
-    start(std::dynamic_pointer_cast<VideoClip>(loadResource(res)));
+    Log::d("StartVideoByResource res=", res);
+    startClip(std::dynamic_pointer_cast<VideoClip>(loadResource(res)));
+}
+
+void VideoComponent::startClip(std::shared_ptr<VideoClip> clip) {
+    const std::string name = clip ? clip->name : "";
+    start(std::move(clip));
+    Log::d("视频开发播放  clip=", name);
+}
+
+void VideoComponent::startPackaged(const std::string& file) {
+    if (!isSafePath(file)) return Log::e("the video ", file, " lies outside of the program's folder");
+    fetch(WebRequest::packaged(device().packagedFolder + file), file);
 }
 
 /// The number keeps caches on the way from giving an old one.

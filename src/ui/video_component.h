@@ -25,6 +25,8 @@ class VideoComponent : public Component {
     void disable() override;
 
    private:
+    void startPackaged(const std::string& file);
+    void startClip(std::shared_ptr<VideoClip> clip);
     void start(std::shared_ptr<VideoClip> clip);
     void fetch(std::shared_ptr<WebRequest> request, const std::string& name);
     Routine playFetched(std::shared_ptr<WebRequest> request, std::string name, Ref<VideoPlayer> player);

@@ -9,6 +9,10 @@ namespace {
 // The size of a letter changes while a panel grows or a window is resized: steps keep the number of pictures small.
 constexpr float SizeStep = 0.5f;
 
+// What is larger gets stretched, or its picture would take all memory.
+constexpr float LargestLetter = 512;
+constexpr int LargestPicture = 4096;
+
 constexpr uint64_t TextureKey = uint64_t{1} << 63;  // letters have it clear
 }  // namespace
 
@@ -70,6 +74,7 @@ bool Atlas::restart() {
 }
 
 const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
+    size = std::clamp(size, SizeStep, LargestLetter);
     const auto steps = static_cast<uint64_t>(std::lround(size / SizeStep));
     const uint64_t key = steps << 33 | uint64_t{bold} << 32 | letter;
     const auto known = mPictures.find(key);
@@ -90,6 +95,8 @@ const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
 }
 
 const Atlas::Picture* Atlas::find(const Texture& texture, int width, int height) {
+    width = std::clamp(width, 1, LargestPicture);
+    height = std::clamp(height, 1, LargestPicture);
     const uint64_t key = TextureKey | uint64_t{texture.id} << 28 | static_cast<uint64_t>(width) << 14 | static_cast<uint64_t>(height);
     const auto known = mPictures.find(key);
     if (known != mPictures.end()) return &known->second;

@@ -1,7 +1,6 @@
 #include "view/blur.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "platform/device.h"
 
@@ -45,42 +44,53 @@ void Blur::resize(Picture& picture, int width, int height) {
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
 }
 
-void Blur::copy(const Picture& from, std::initializer_list<float> taps) {
+void Blur::drawInto(const Picture& picture) {
+    glBindFramebuffer(GL_FRAMEBUFFER, picture.frame);
+    glViewport(0, 0, picture.width, picture.height);
+}
+
+void Blur::copy(const Picture& from, std::initializer_list<float> taps) const {
     glBindTexture(GL_TEXTURE_2D, from.texture);
     const float* at = taps.begin();
     mCopy.set("first", {at[0], at[1], at[2], at[3]});
     mCopy.set("second", {at[4], at[5], at[6], at[7]});
-    mCopy.draw(GL_TRIANGLE_STRIP, 4, std::vector<Corner>{{0, 0}});
+    mCopy.draw(GL_TRIANGLE_STRIP, 4, mCorner);
 }
 
-void Blur::apply(const Rect& area, float size) {
+bool Blur::begin(const Rect& area) {
     const int screenWidth = device().screenWidth, screenHeight = device().screenHeight;
-    const int left = std::clamp(toInt(area.x), 0, screenWidth), right = std::clamp(toInt(area.x + area.width), 0, screenWidth);
+    const int right = std::clamp(toInt(area.x + area.width), 0, screenWidth);
     const int top = std::clamp(toInt(area.y), 0, screenHeight);
-    const int bottom = std::clamp(toInt(area.y + area.height), 0, screenHeight);
-    const int width = right - left, height = bottom - top;
-    if (width <= 0 || height <= 0) return;
+    mLeft = std::clamp(toInt(area.x), 0, screenWidth);
+    mBottom = screenHeight - std::clamp(toInt(area.y + area.height), 0, screenHeight);
+    const int width = right - mLeft, height = screenHeight - top - mBottom;
+    if (width <= 0 || height <= 0) return false;
     constexpr int Smaller = 8;
-
-    resize(mSource, width, height);
-    glCopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, left, screenHeight - bottom, width, height);
+    resize(mWhole, width, height);
     for (Picture* picture : {&mSmall, &mSmeared})
         resize(*picture, std::max(width / Smaller, 1), std::max(height / Smaller, 1));
 
+    drawInto(mWhole);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glViewport(-mLeft, -mBottom, screenWidth, screenHeight);  // every place is where it is on the screen
+    return true;
+}
+
+void Blur::end(float size) {
+    const float near = 0.5f, far = 0.5f + size;
     glDisable(GL_BLEND);
     mCopy.use();
-    glViewport(0, 0, mSmall.width, mSmall.height);
-    glBindFramebuffer(GL_FRAMEBUFFER, mSmall.frame);
-    copy(mSource, {1, 1, -1, 1, 1, 1, 1, -1});
-    glBindFramebuffer(GL_FRAMEBUFFER, mSmeared.frame);
-    const float near = 0.5f, far = 0.5f + size;
+    drawInto(mSmall);
+    copy(mWhole, {1, 1, -1, 1, 1, 1, 1, -1});
+    drawInto(mSmeared);
     copy(mSmall, {-near, -near, -near, near, near, near, near, -near});
-    glBindFramebuffer(GL_FRAMEBUFFER, mSmall.frame);
+    drawInto(mSmall);
     copy(mSmeared, {-far, -far, -far, far, far, far, far, -far});
+    glEnable(GL_BLEND);
 
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    glViewport(left, screenHeight - bottom, width, height);
+    glViewport(mLeft, mBottom, mWhole.width, mWhole.height);
     copy(mSmall, {0, 0, 0, 0, 0, 0, 0, 0});
-    glViewport(0, 0, screenWidth, screenHeight);
-    glEnable(GL_BLEND);
+    glViewport(0, 0, device().screenWidth, device().screenHeight);
 }

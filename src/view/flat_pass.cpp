@@ -1,7 +1,6 @@
 #include "view/flat_pass.h"
 
 #include <cmath>
-#include <numbers>
 
 #include "platform/device.h"
 
@@ -96,29 +95,35 @@ FlatPass::FlatPass()
 /// False when the atlas had no room for something, which is left out.
 bool FlatPass::collect(const PaintList& list) {
     mInstances.clear();
+    mBlurred.clear();
     bool complete = true;
+    int blurs = 0;  // within each other: the outermost does for all
     for (const Quad& quad : list) {
         if (quad.kind == Quad::Blur) {
-            mBlurs.emplace_back(mInstances.size(), &quad);
-            continue;
+            if (blurs++ == 0) mBlurred.push_back({mInstances.size(), 0, &quad});
+        } else if (quad.kind == Quad::BlurEnd) {
+            if (--blurs == 0) mBlurred.back().end = mInstances.size();
+        } else {
+            const bool isSeen = quad.clip.width > 0 && quad.clip.height > 0;
+            if (!isSeen || (quad.top.a <= 0 && quad.bottom.a <= 0 && quad.edge.a <= 0)) continue;
+            complete = fill(mInstances.emplace_back(), quad) && complete;
         }
-        const bool seen = quad.clip.width > 0 && quad.clip.height > 0;
-        if (!seen || (quad.top.a <= 0 && quad.bottom.a <= 0 && quad.edge.a <= 0)) continue;
-        Instance instance{};
-        instance.rect = quad.rect;
-        instance.clip = quad.clip;
-        instance.sweep = 1;
-        instance.angle = quad.angle;
-        instance.grey = quad.grey ? 1.0f : 0.0f;
-        instance.top = toBytes(quad.top);
-        instance.bottom = toBytes(quad.bottom);
-        if (quad.kind != Quad::Glyph && quad.kind != Quad::Picture)
-            fillShape(instance, quad);
-        else if (!(quad.kind == Quad::Glyph ? fillLetter(instance, quad) : fillPicture(instance, quad)))
-            complete = false;
-        mInstances.push_back(instance);
     }
     return complete;
+}
+
+bool FlatPass::fill(Instance& instance, const Quad& quad) {
+    instance.rect = quad.rect;
+    instance.clip = quad.clip;
+    instance.sweep = 1;
+    instance.angle = quad.angle;
+    instance.grey = quad.grey ? 1.0f : 0.0f;
+    instance.top = toBytes(quad.top);
+    instance.bottom = toBytes(quad.bottom);
+    if (quad.kind == Quad::Glyph) return fillLetter(instance, quad);
+    if (quad.kind == Quad::Picture) return fillPicture(instance, quad);
+    fillShape(instance, quad);
+    return true;
 }
 
 void FlatPass::fillShape(Instance& instance, const Quad& quad) const {
@@ -128,13 +133,23 @@ void FlatPass::fillShape(Instance& instance, const Quad& quad) const {
     instance.soft = quad.soft;
     instance.noise = quad.top == quad.bottom ? 0 : 1.0f / 255;
     instance.edge = toBytes(quad.edge);
-    if (quad.kind == Quad::Fill) return;
     instance.from = quad.from;
     instance.sweep = quad.sweep;
-    if (quad.kind != Quad::Ring) return;
+    if (quad.kind == Quad::Fill) return;
     instance.radius = quad.rect.width / 2;
     instance.edge = instance.top;
     instance.top = instance.bottom = {};
+}
+
+/// Where a picture stands that belongs at `place` while its quad is not turned: it turns with the quad, about the quad's
+/// middle. One that is not turned stands on whole pixels, where it is sharp.
+static Rect placed(const Quad& quad, Rect place) {
+    if (quad.angle == 0) return {std::round(place.x), std::round(place.y), place.width, place.height};
+    const Vec2 middle{quad.rect.x + quad.rect.width / 2, quad.rect.y + quad.rect.height / 2};
+    const Vec2 way{place.x + place.width / 2 - middle.x, place.y + place.height / 2 - middle.y};
+    const float c = std::cos(quad.angle), s = std::sin(quad.angle);
+    return {middle.x + way.x * c - way.y * s - place.width / 2, middle.y + way.x * s + way.y * c - place.height / 2,
+            place.width, place.height};
 }
 
 /// The quad holds the line in which the letter stands; it becomes the letter's picture.
@@ -144,26 +159,27 @@ bool FlatPass::fillLetter(Instance& instance, const Quad& quad) {
     if (!picture) return false;
     const float middle = quad.rect.y + quad.rect.height / 2;
     instance.part = picture->part;
+    Rect place{0, 0, picture->width, picture->height};
     if (picture->colored) {
-        const Vec2 at{quad.rect.x + (quad.rect.width - picture->width) / 2, middle - picture->height / 2};
-        instance.rect = {std::round(at.x), std::round(at.y), picture->width, picture->height};
+        place.x = quad.rect.x + (quad.rect.width - picture->width) / 2;
+        place.y = middle - picture->height / 2;
         instance.top = instance.bottom = toBytes({1, 1, 1, quad.top.a});
     } else {
-        const float baseline = std::round(middle + size * 0.355f);
-        instance.rect = {std::round(quad.rect.x + picture->left), baseline - picture->top, picture->width, picture->height};
+        constexpr float Baseline = 0.355f;  // below the line's middle, in letter sizes
+        place.x = quad.rect.x + picture->left;
+        place.y = std::round(middle + size * Baseline) - picture->top;
     }
+    instance.rect = placed(quad, place);
     return true;
 }
 
 bool FlatPass::fillPicture(Instance& instance, const Quad& quad) {
     const Texture* texture = Texture::find(quad.picture);
     if (!texture || texture->width <= 0 || texture->height <= 0) return instance.top = instance.bottom = {}, true;
-    const Vec2 whole{quad.rect.width / quad.part.width, quad.rect.height / quad.part.height};
-    const Atlas::Picture* picture = mAtlas.find(*texture, std::max(1, toInt(std::round(whole.x))), std::max(1, toInt(std::round(whole.y))));
+    const Atlas::Picture* picture =
+        mAtlas.find(*texture, toInt(std::round(quad.rect.width)), toInt(std::round(quad.rect.height)));
     if (!picture) return false;
-    const Rect& in = picture->part;
-    instance.part = {in.x + in.width * quad.part.x, in.y + in.height * quad.part.y, in.width * quad.part.width,
-                     in.height * quad.part.height};
+    instance.part = picture->part;
     return true;
 }
 
@@ -177,13 +193,14 @@ void FlatPass::drawUpTo(size_t end) {
 }
 
 void FlatPass::draw(const PaintList& list) {
-    mBlurs.clear();
-    while (!collect(list) && mAtlas.restart()) mBlurs.clear();
+    while (!collect(list) && mAtlas.restart()) {}
     mAtlas.frameDrawn();
     mDrawn = 0;
-    for (const auto& [place, quad] : mBlurs) {
-        drawUpTo(place);
-        mBlur.apply(quad->rect, quad->soft);
+    for (const Blurred& part : mBlurred) {
+        drawUpTo(part.first);
+        if (!mBlur.begin(part.quad->rect)) continue;
+        drawUpTo(part.end);
+        mBlur.end(part.quad->soft);
     }
     drawUpTo(mInstances.size());
 }

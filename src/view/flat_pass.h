@@ -21,7 +21,13 @@ class FlatPass {
         float grey, noise;
         ColorBytes top, bottom, edge;
     };
+    /// Instances that are blurred together.
+    struct Blurred {
+        size_t first, end;
+        const Quad* quad;
+    };
     bool collect(const PaintList& list);
+    bool fill(Instance& instance, const Quad& quad);
     void fillShape(Instance& instance, const Quad& quad) const;
     bool fillLetter(Instance& instance, const Quad& quad);
     bool fillPicture(Instance& instance, const Quad& quad);
@@ -30,7 +36,7 @@ class FlatPass {
     Instances mQuads;
     Atlas mAtlas;
     std::vector<Instance> mInstances;  // kept, so that a frame takes no memory
-    std::vector<std::pair<size_t, const Quad*>> mBlurs;  // after how many instances
+    std::vector<Blurred> mBlurred;
     size_t mDrawn = 0;
     Blur mBlur;
 };

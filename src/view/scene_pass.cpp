@@ -102,8 +102,8 @@ void ScenePass::collect(const BoxFigure& figure) {
         Vec3 center = box->center;
         Quat turned = rotation;
         if (box->lean != 0 || box->bend != 0 || box->swing != 0) {
-            const Quat limb = Quat::about({0, 0, 1}, box->lean) *
-                              Quat::about({1, 0, 0}, box->bend + box->swing * std::sin(figure.phase));
+            const float bend = box->bend + box->swing * std::sin(figure.phase) - (box->isRaised ? figure.raise : 0);
+            const Quat limb = Quat::about({0, 0, 1}, box->lean) * Quat::about({1, 0, 0}, bend);
             center = box->joint + limb * (center - box->joint);
             turned = rotation * limb;
         }
@@ -145,8 +145,12 @@ void ScenePass::look(const Instances& through, const Camera& camera) {
 void ScenePass::draw(const Camera& camera) {
     mBoxList.clear();
     mDiscList.clear();
+    // Marks on the ground lie below the figures' shadows, everything in the air above.
+    for (const Disc* disc : Disc::shown())
+        if (!disc->facesCamera) collect(*disc, camera);
     for (const BoxFigure* figure : BoxFigure::shown()) collect(*figure);
-    for (const Disc* disc : Disc::shown()) collect(*disc, camera);
+    for (const Disc* disc : Disc::shown())
+        if (disc->facesCamera) collect(*disc, camera);
 
     glEnable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);

@@ -6,26 +6,25 @@
 #include "platform/ui.h"
 
 /// The panels of all backdrops on the screen, the furthest first.
-static PaintList backdrops() {
-    std::vector<Backdrop*> all = Backdrop::shown();
-    std::ranges::stable_sort(all, {}, &Backdrop::depth);
+void View::collectBackdrops() {
+    mBackdrops.clear();
+    for (const Backdrop* one : Backdrop::shown())
+        mBackdrops.insert(std::ranges::upper_bound(mBackdrops, one->depth, {}, &Backdrop::depth), one);
+
     const ui::Root& root = ui::Root::get();
     const float unit = root.unit(), stretch = root.width() / 1280;
-    PaintList list;
-    for (const Backdrop* backdrop : all)
+    for (const Backdrop* backdrop : mBackdrops)
         for (const auto& panel : backdrop->panels) {
             const float x = panel->rect.x * stretch, y = panel->rect.y;
             const float width = panel->rect.width > 0 ? panel->rect.width : root.width() - x;
             const float height = panel->rect.height > 0 ? panel->rect.height : root.height() - y;
-            Quad quad;
+            Quad& quad = mList.emplace_back();
             quad.rect = {x * unit, y * unit, width * unit, height * unit};
             quad.clip = {0, 0, root.width() * unit, root.height() * unit};
             quad.radius = panel->radius * unit;
             quad.top = panel->top;
             quad.bottom = panel->bottom;
-            list.push_back(quad);
         }
-    return list;
 }
 
 void View::draw() {
@@ -37,7 +36,11 @@ void View::draw() {
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // colours come multiplied by their alpha
 
-    mFlat.draw(backdrops());
+    mList.clear();
+    collectBackdrops();
+    mFlat.draw(mList);
     if (camera) mScene.draw(*camera);
-    mFlat.draw(ui::Root::get().paintList());
+    mList.clear();
+    ui::Root::get().paintAll(mList);
+    mFlat.draw(mList);
 }

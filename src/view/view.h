@@ -2,6 +2,8 @@
 #include "view/flat_pass.h"
 #include "view/scene_pass.h"
 
+class Backdrop;
+
 /// Draws what the platform holds, and changes nothing in it: backdrops, the scene as its camera sees it, and the user
 /// interface on top. Needs a current OpenGL 3.3 context.
 class View {
@@ -9,6 +11,9 @@ class View {
     void draw();
 
    private:
+    void collectBackdrops();
     FlatPass mFlat;
     ScenePass mScene;
+    PaintList mList;  // kept, so that a frame takes no memory
+    std::vector<const Backdrop*> mBackdrops;
 };

@@ -13,7 +13,7 @@
 #include "platform/ui.h"
 #include "view/view.h"
 
-static constexpr int Mouse = 0;  // the mouse is one more finger
+static constexpr int Mouse = 0;  // the mouse is one more finger, the others count from 1
 
 static std::optional<ui::Key> keyOf(SDL_Keycode code) {
     switch (code) {
@@ -53,6 +53,8 @@ std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
 
 Window::Window(SDL_Window* window, void* context)
     : mWindow(window), mContext(context), mView(std::make_unique<View>()) {
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // fingers come as fingers alone
+    SDL_StopTextInput();
     resized();
 }
 
@@ -64,15 +66,38 @@ Window::~Window() {
 }
 
 void Window::resized() {
-    int points = 0;
+    int points = 0, width = 0, height = 0;
     SDL_GetWindowSize(mWindow, &points, nullptr);
-    SDL_GL_GetDrawableSize(mWindow, &device().screenWidth, &device().screenHeight);
+    SDL_GL_GetDrawableSize(mWindow, &width, &height);
+    if (points <= 0 || width <= 0 || height <= 0) return;  // put away
+    device().screenWidth = width;
+    device().screenHeight = height;
     mPixelsPerPoint = static_cast<float>(device().screenWidth) / static_cast<float>(points);
     ui::Root::get().fit();
 }
 
 void Window::readInput() {
     for (SDL_Event event; SDL_PollEvent(&event);) handle(event);
+    followFocus();
+}
+
+/// Shows a touch device's keyboard, and the list from which Chinese characters are chosen, beside the field.
+void Window::followFocus() {
+    ui::Input* const field = ui::Root::get().focus();
+    if (field == mField.get()) return;
+    mField = field;
+    if (!field) return SDL_StopTextInput();
+    const float points = ui::Root::get().unit() / mPixelsPerPoint;
+    const Vec2 at = field->toRoot({}) * points;
+    const SDL_Rect place{toInt(at.x), toInt(at.y), toInt(field->width() * points), toInt(field->height() * points)};
+    SDL_SetTextInputRect(&place);
+    SDL_StartTextInput();
+}
+
+static void paste() {
+    char* const text = SDL_GetClipboardText();
+    if (text) ui::Root::get().type(text);
+    SDL_free(text);
 }
 
 void Window::handle(const SDL_Event& event) {
@@ -80,6 +105,12 @@ void Window::handle(const SDL_Event& event) {
     const auto pointAt = [&](int x, int y) {
         device().pointerX = static_cast<float>(x) * mPixelsPerPoint;
         device().pointerY = static_cast<float>(y) * mPixelsPerPoint;
+    };
+    const auto touch = [&](void (ui::Root::*what)(int, float, float)) {
+        const int finger = 1 + static_cast<int>(event.tfinger.fingerId & 0xFFFFFF);
+        device().pointerX = event.tfinger.x * static_cast<float>(device().screenWidth);
+        device().pointerY = event.tfinger.y * static_cast<float>(device().screenHeight);
+        (root.*what)(finger, device().pointerX, device().pointerY);
     };
     switch (event.type) {
         case SDL_QUIT: Loop::get().quit(); break;
@@ -100,10 +131,14 @@ void Window::handle(const SDL_Event& event) {
             pointAt(event.button.x, event.button.y);
             root.touchEnd(Mouse, device().pointerX, device().pointerY);
             break;
+        case SDL_FINGERDOWN: touch(&ui::Root::touchBegin); break;
+        case SDL_FINGERMOTION: touch(&ui::Root::touchMove); break;
+        case SDL_FINGERUP: touch(&ui::Root::touchEnd); break;
         case SDL_MOUSEWHEEL: root.wheel(device().pointerX, device().pointerY, event.wheel.preciseY); break;
         case SDL_TEXTINPUT: root.type(event.text.text); break;
         case SDL_KEYDOWN:
             if (const auto key = keyOf(event.key.keysym.sym)) root.press(*key);
+            if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & KMOD_CTRL)) paste();
             break;
     }
 }

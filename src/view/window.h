@@ -2,6 +2,8 @@
 #include <memory>
 #include <string>
 
+#include "platform/ui.h"
+
 struct SDL_Window;
 union SDL_Event;
 class View;
@@ -22,9 +24,11 @@ class Window {
     Window(SDL_Window* window, void* context);
     void resized();
     void handle(const SDL_Event& event);
+    void followFocus();
 
     SDL_Window* mWindow;
     void* mContext;
     float mPixelsPerPoint = 1;  // the mouse counts in points, which some screens divide
     std::unique_ptr<View> mView;
+    Ref<ui::Input> mField;  // the one that gets what is written
 };

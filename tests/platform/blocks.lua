@@ -53,4 +53,11 @@ put("Toast", 440, 536, {icon = "glyph://🎉", label = text[10]})
 put("Dialog", 776, 316, {icon = "glyph://🔥", title = text[11], body = text[12], yes = text[13]})
 put("ListRow", 776, 608, {quality = "2", cell = {icon = "ui://common/Orb#2"}, title = text[14], effect = text[15],
                           buy = {text = text[16], icon = "glyph://🪙", detail = "800"}}, 480)
+put("LobbyBar", 24, 624, {items = {{icon = "glyph://🥋", label = text[1]}, {icon = "glyph://🎒", label = text[5], badge = 2},
+                               {icon = "glyph://🛍", label = text[6], dot = true}}}, 304)
+for i, icon in ipairs{"🗡", "⚡", "🔒"} do
+    local wait = i == 2 and 0.62 or 0
+    put("SkillSlot", 872 + 84 * i, 44, {icon = "glyph://" .. icon, level = 5 - i, wait = {from = 1 - wait, sweep = wait},
+                                       seconds = i == 2 and 3 or "", enabled = i < 3})
+end
 return screen

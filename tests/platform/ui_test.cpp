@@ -4,6 +4,7 @@
 
 #include "game_test.h"
 #include "platform/device.h"
+#include "platform/font.h"
 #include "platform/json.h"
 #include "platform/script.h"
 #include "platform/storage.h"
@@ -34,14 +35,162 @@ class UiTest : public GameTest {
     Script script;
 };
 
+// ------------------------------------------------------------------ places
+
+TEST_F(UiTest, ChildrenKeepTheirDistanceToTheEdgesTheyName) {
+    add(R"("Box": {"size": [400, 100], "children": [
+        {"name": "near", "type": "shape", "x": 10, "y": 10, "w": 50, "h": 20},
+        {"name": "far", "type": "shape", "x": 10, "y": 10, "w": 50, "h": 20, "relations": "right bottom"},
+        {"name": "both", "type": "shape", "x": 10, "y": 10, "w": 50, "h": 20, "relations": "left right top bottom"},
+        {"name": "middle", "type": "shape", "x": 10, "y": 10, "w": 50, "h": 20, "relations": "center middle"},
+        {"name": "whole", "type": "shape"}]})");
+    run("box = UI.Package.Create('test', 'Box') box:SetSize(500, 200)");
+    const std::pair<const char*, const char*> cases[] = {{"near", "10;10;50;20;"},
+                                                         {"far", "110;110;50;20;"},
+                                                         {"both", "10;10;150;120;"},
+                                                         {"middle", "60;60;50;20;"},
+                                                         {"whole", "0;0;500;200;"}};
+    for (const auto& [name, expected] : cases)
+        EXPECT_EQ(run("local c = box:GetChild('" + std::string(name) + "') return c.x, c.y, c.width, c.height"), expected)
+            << name;
+}
+
+TEST_F(UiTest, RowsGiveRoomToWhatStretchesAndSmallerLettersWhereThereIsTooLittle) {
+    add(R"("Row": {"size": [400, 40], "fields": {"layout": "row", "gap": 10, "padding": 20}, "children": [
+        {"name": "a", "type": "shape", "w": 50, "h": 20}, {"name": "b", "type": "shape", "w": 50, "h": 20, "fields": {"stretches": true}},
+        {"name": "text", "type": "text", "fields": {"text": "abc"}}]})");
+    run("row = UI.Package.Create('test', 'Row') a, b, text = row:GetChild('a'), row:GetChild('b'), row:GetChild('text')");
+    EXPECT_EQ(run("return a.x, a.y, b.x, math.abs(text.x + text.width - 380) < 0.01"), "20;10;80;True;");
+    EXPECT_EQ(run("a.visible = false return b.x"), "20;");
+    EXPECT_EQ(run("b.visible = false text.text = ('long '):rep(40) return text.width <= 360.01"), "True;");
+    EXPECT_EQ(run("row.fits = true text.text = '' a.visible = true return row.width"), "100;") << "a, a gap and an empty text";
+}
+
+TEST_F(UiTest, TextsBreakWhereALineMayEnd) {
+    run("text = UI.Text() text.wraps = true text.growsHeight = true text:SetSize(100, 27)");
+    const std::pair<const char*, const char*> cases[] = {
+        {"一二三四五", "1"}, {"一二三四五六", "2"}, {"一二三四五，", "2"}, {"word word word word", "2"}, {"a\\nb\\nc", "3"}, {"", "1"}};
+    for (const auto& [words, lines] : cases)
+        EXPECT_EQ(run("text.text = '" + std::string(words) + "' return ('%d'):format((text.height + 1) // 27)"),
+                  lines + std::string(";"))
+            << words;
+}
+
+// ------------------------------------------------------------------ fingers and keys
+
+TEST_F(UiTest, AClickIsAPressAndAReleaseOnTheSameThing) {
+    run(R"(log = ''
+        button = UI.Button() button:SetSize(100, 50) button:SetPlace(200, 100) UI.Root:AddChild(button)
+        button.onClick:Add(function() log = log .. 'click ' end)
+        UI.Root.onTouchEnd:Add(function() log = log .. 'end ' end))");
+    ui::Root& root = ui::Root::get();
+    const auto touch = [&](Vec2 from, Vec2 to) {
+        root.touchBegin(0, from.x, from.y);
+        root.touchEnd(0, to.x, to.y);
+        return run("local all = log log = '' return all");
+    };
+    EXPECT_EQ(touch({250, 125}, {260, 130}), "end click ;");
+    EXPECT_EQ(touch({250, 125}, {400, 125}), "end ;");
+    EXPECT_EQ(touch({400, 125}, {250, 125}), "end ;");
+    run("button.reason = 'too poor'");
+    EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;");
+    run("button.reason = '' button.waiting = true");
+    EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;");
+    frames(51, 0.1f);
+    EXPECT_EQ(touch({250, 125}, {250, 125}), "end click ;") << "nobody waits for ever";
+    run("window = UI.Window() window.contentPane = UI.Component() window:Show()");
+    EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;") << "behind a window";
+}
+
+TEST_F(UiTest, AListOfThousandsHasAsManyCellsAsAreSeen) {
+    run(R"(list = UI.List() list.item = 'ui://common/ListRow' list.gap = 8 list:SetSize(784, 400) UI.Root:AddChild(list)
+        list.itemRenderer = function(index, cell) cell:Fill{title = index, buy = {reason = index % 2 == 0 and 'even' or ''}} end
+        list.numItems = 2000
+        list.onClickItem:Add(function(event) clicked = event.data end))");
+    EXPECT_EQ(run("return list.numCells, list:GetCell(0):GetChild('title').text, list:GetCell(9)"), "5;0;;");
+    ui::Root& root = ui::Root::get();
+    root.touchBegin(0, 100, 300);
+    for (float y = 300; y > 0; y -= 20) {
+        root.touchMove(0, 100, y);
+        frames(1);
+    }
+    root.touchEnd(0, 100, 10);
+    EXPECT_EQ(run("return clicked"), ";") << "a finger that scrolls does not click";
+    const auto thrown = ui::Root::get().childCount();
+    frames(100);
+    EXPECT_EQ(thrown, 1);
+    EXPECT_EQ(run("return list.scrolled.y > 290 and list.scrolled.y < 5000"), "True;") << "it goes on for a while";
+    run("for i = 0, 1999, 3 do list:ScrollToItem(i) end list:ScrollToItem(1999)");
+    EXPECT_EQ(run("return list.numCells <= 6, list:GetCell(1999):GetChild('title').text"), "True;1999;");
+    root.touchBegin(0, 300, 390);
+    root.touchEnd(0, 300, 390);
+    EXPECT_EQ(run("return clicked, list.selectedIndex"), "1999;1999;");
+}
+
+TEST_F(UiTest, AFieldTakesWhatIsWrittenLetterByLetter) {
+    run("field = UI.Input() field:SetSize(200, 40) field.maxLength = 4 UI.Root:AddChild(field)");
+    ui::Root& root = ui::Root::get();
+    root.type("nobody listens");
+    run("field:Click()");
+    root.type("云上\n小剑客");
+    EXPECT_EQ(run("return field.text"), "云上小剑;");
+    for (const ui::Key key : {ui::Key::Left, ui::Key::Backspace, ui::Key::Home, ui::Key::Delete}) root.press(key);
+    EXPECT_EQ(run("return field.text"), "上剑;");
+    root.type("x");
+    EXPECT_EQ(run("return field.text"), "x上剑;");
+}
+
+// ------------------------------------------------------------------ packages
+
+TEST_F(UiTest, LeavingAPagePutsBackWhatWasThere) {
+    add(R"("Mood": {"size": [100, 40], "children": [{"name": "label", "type": "text", "fields": {"text": "calm"}}],
+        "controllers": {"mood": {"calm": {}, "angry": {"label": {"text": "angry", "size": 30}, "alpha": 0.5}}}})");
+    run("made = UI.Package.Create('test', 'Mood') label = made:GetChild('label') state = made:GetController('mood')");
+    EXPECT_EQ(run("state.selectedPage = 'angry' return label.text, label.size, made.alpha"), "angry;30;0.5;");
+    EXPECT_EQ(run("made:Fill{mood = 0} return label.text, label.size, made.alpha"), "calm;18;1;");
+    EXPECT_THAT(run("state.selectedPage = 'sad'"), testing::HasSubstr("controller mood has no page \"sad\""));
+}
+
+TEST_F(UiTest, TranslationsReplaceWhatNobodyHasWrittenOver) {
+    add(R"("Two": {"size": [100, 40], "children": [{"name": "a", "type": "text", "fields": {"text": "hello"}},
+        {"name": "b", "type": "text", "fields": {"text": "bye"}}]})");
+    const auto translate = [](const std::string& a, const std::string& b) {
+        ui::setTexts("<all><string name=\"test.Two-0\">" + a + "</string><string name=\"test.Two-1\">" + b +
+                         "</string><string name=\"no hyphen\"/><string name=\"test.Two-99999999999.x\">?</string></all>",
+                     "ui.xml");
+        ui::refreshTexts();
+    };
+    translate("你好", "再见");
+    run("two = UI.Package.Create('test', 'Two') two:Fill{b = 'Wei'}");
+    translate("Hello", "Bye");
+    EXPECT_EQ(run("return two:GetChild('a').text, two:GetChild('b').text"), "Hello;Wei;");
+    EXPECT_THROW(ui::setTexts("<all", "ui.xml"), FormatError);
+}
+
+TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
+    add(R"("Holes": {"size": [100, 40], "children": [{"type": "ui://nowhere/Thing", "fields": {"text": "x"}},
+        {"type": "loader", "fields": {"url": "ui://test/picture"}}, {"type": "loader", "fields": {"url": "file:///etc/passwd"}}]},
+        "Endless": {"size": [1, 1], "children": [{"type": "ui://test/Endless"}]})");
+    for (int i = 0; i < 2; ++i) run("UI.Root:AddChild(UI.Package.Create('test', 'Holes')) UI.Package.Create('gone', 'Main')");
+    EXPECT_THAT(problems, testing::ElementsAre("test.json: Holes/0: there is no component ui://nowhere/Thing",
+                                               "there is no picture ui://test/picture",
+                                               "nothing can be shown for file:///etc/passwd",
+                                               "a script: there is no component ui://gone/Main"));
+    PaintList list;
+    ui::Root::get().paintAll(list);
+    EXPECT_EQ(list.size(), 6u);
+    EXPECT_THAT(run("UI.Package.Create('test', 'Endless')"), testing::HasSubstr("stands in itself"));
+}
+
+TEST_F(UiTest, LettersWithoutAFontShowAsBoxes) {
+    Fonts none("/no/letters.ttf", "/no/icons.ttf");
+    EXPECT_EQ(problems.size(), 2u);
+    EXPECT_GT(none.width("云", 20), 10);
+    EXPECT_GT(none.draw(U'云', 20).width, 10);
+    EXPECT_EQ(Fonts::get().width("⚔\uFE0F", 20), Fonts::get().width("⚔", 20)) << "a mark that says how to draw it";
+}
+
 TEST_F(UiTest, EveryBlockCanBeMade) {
     for (const std::string& name : ui::Package::find("common")->components()) ui::Package::create("common", name);
     EXPECT_EQ(problems, std::vector<std::string>());
-}
-
-TEST_F(UiTest, AScriptBuildsAScreenFromTheBlocks) {
-    script.run(readFile(PROJECT_DIR "/tests/platform/blocks.lua").value(), "blocks.lua");
-    frames(20);
-    EXPECT_EQ(problems, std::vector<std::string>());
-    EXPECT_GT(ui::Root::get().paintList().size(), 100u);
 }

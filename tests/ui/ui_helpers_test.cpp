@@ -126,7 +126,9 @@ TEST_F(UiHelpersTest, ABlurLeavesItsEarlierTarget) {
     ui::Group &first = shown(0, 0, 100, 60), &second = shown(200, 0, 50, 50);
     const auto areas = [] {
         std::vector<float> widths;
-        for (const Quad& quad : ui::Root::get().paintList())
+        PaintList list;
+        ui::Root::get().paintAll(list);
+        for (const Quad& quad : list)
             if (quad.kind == Quad::Blur) widths.push_back(quad.rect.width);
         return widths;
     };

@@ -4,9 +4,13 @@
 #include <sstream>
 
 #include "game_test.h"
+#include "pack/compose.h"
 #include "platform/assets.h"
+#include "platform/device.h"
 #include "platform/script.h"
 #include "platform/visual.h"
+#include "ui/blur_filter.h"
+#include "view/pictures.h"
 #include "view/window.h"
 
 static std::string contentOf(const std::string& file) {
@@ -18,13 +22,26 @@ static std::string contentOf(const std::string& file) {
 class ViewTest : public GameTest {
    protected:
     ViewTest() {
+        std::filesystem::create_directory_symlink(PROJECT_DIR "/content", folder / "Resources");
+        device().packagedFolder = path("");
+    }
+    ~ViewTest() override { resize(1280, 720); }
+    void resize(int width, int height) {
+        device().screenWidth = width;
+        device().screenHeight = height;
+        ui::Root::get().fit();
+    }
+    void lookAhead() {
         auto& camera = SceneObject::create("camera").add<Camera>();
         camera.fieldOfView = 20;
         camera.transform().localPosition = {0, 1, -24};
     }
+    std::shared_ptr<Template> load(const std::string& file) {
+        const auto read = [](const std::string& name) { return contentOf(PROJECT_DIR "/content/" + name); };
+        return Template::parse(composeTemplate(file, read), file);
+    }
     SceneObject& place(const std::string& name, Vec3 at, float yaw = 180) {
-        SceneObject& made =
-            Template::parse(contentOf(PROJECT_DIR "/content/templates/" + name + ".json"), name)->instantiate();
+        SceneObject& made = load("templates/" + name + ".json")->instantiate();
         made.transform().localPosition = at;
         made.transform().localRotation = Quat::euler({0, yaw, 0});
         return made;
@@ -49,6 +66,7 @@ class ViewTest : public GameTest {
 TEST_F(ViewTest, DrawsBackdropThenSceneThenInterface) {
     const auto isBlue = [](Pixel pixel) { return pixel.blue > pixel.red + 80; };
     const auto isRed = [](Pixel pixel) { return pixel.red > 250 && pixel.green < 5; };
+    lookAhead();
     place("backdrop", {});
     SceneObject& hero = place("hero", {});
     const auto bare = shoot();
@@ -66,6 +84,49 @@ TEST_F(ViewTest, DrawsBackdropThenSceneThenInterface) {
     hero.destroy();
     frames(1);
     EXPECT_FALSE(isBlue(shoot()(655, 364)));
+}
+
+TEST_F(ViewTest, ABlurSmearsItsElementAndNothingBehindIt) {
+    const auto add = [](float x, float width, Color color) {
+        auto& shape = ui::make<ui::Shape>();
+        shape.setSize(width, 720);
+        shape.setPlace(x, 0);
+        shape.top = color;
+        return &shape;
+    };
+    ui::Root& root = ui::Root::get();
+    root.add(add(0, 400, {1, 0, 0, 1}));
+    auto& group = ui::make<ui::Group>();
+    group.setSize(1280, 720);
+    group.add(add(600, 200, {1, 1, 1, 1}));
+    root.add(&group);
+    const auto filter = std::make_shared<UI_BlurFilter>();
+    filter->blurSize = 2;
+    filter->setTarget(&group);
+    const auto picture = shoot();
+    EXPECT_EQ(picture(398, 300).red, 255) << "what lies behind keeps its edge";
+    EXPECT_EQ(picture(402, 300).red, 0);
+    EXPECT_EQ(picture(700, 300).green, 255);
+    EXPECT_GT(picture(594, 300).green, 10) << "what is blurred lost its own";
+    EXPECT_LT(picture(606, 300).green, 245);
+}
+
+TEST_F(ViewTest, EveryBlockLooksAsStored) {
+    place("backdrop", {});
+    for (const std::string language : {"cn", "en"}) {
+        script.run("LANGUAGE = '" + language + "'", "test");
+        script.run(contentOf(PROJECT_DIR "/tests/platform/blocks.lua"), "blocks.lua");
+        frames(20);
+        EXPECT_TRUE(looksAsStored(*window, "blocks_" + language));
+        ui::Root::get().removeAll();
+    }
+    EXPECT_EQ(problems, std::vector<std::string>());
+}
+
+TEST_F(ViewTest, TheIslandLooksAsStored) {
+    load("scenes/lobby.json")->instantiateAll();
+    load("templates/hero_sword.json")->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
+    EXPECT_TRUE(looksAsStored(*window, "island"));
 }
 
 TEST_F(ViewTest, SamePictureToTheByte) {

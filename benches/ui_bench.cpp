@@ -1,0 +1,118 @@
+// The interface on the sample game's blocks. Each figure stands beside its baseline.
+#include <benchmark/benchmark.h>
+#include <epoxy/gl.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "pack/compose.h"
+#include "platform/assets.h"
+#include "platform/device.h"
+#include "platform/loop.h"
+#include "platform/script.h"
+#include "platform/storage.h"
+#include "platform/ui.h"
+#include "view/window.h"
+
+namespace {
+/// The content in source form, as if it had been packed.
+class Game {
+   public:
+    Game() {
+        std::filesystem::create_directories(mFolder);
+        std::filesystem::create_directory_symlink(PROJECT_DIR "/content", mFolder / "Resources");
+        device().packagedFolder = mFolder.string() + "/";
+    }
+    ~Game() {
+        ui::Root::drop();
+        std::filesystem::remove_all(mFolder);
+    }
+    static std::shared_ptr<Template> load(const std::string& file) {
+        const auto read = [](const std::string& name) { return readFile(PROJECT_DIR "/content/" + name).value(); };
+        return Template::parse(composeTemplate(file, read), file);
+    }
+    Loop loop;
+    Script script;
+
+   private:
+    const std::filesystem::path mFolder = std::filesystem::temp_directory_path() / ("ui_bench_" + std::to_string(getpid()));
+};
+
+// ------------------------------------------------------------------ lists and layout
+
+/// One step of scrolling, a row further each time, with all that the rows say.
+void scroll(benchmark::State& state, int items) {
+    Game game;
+    auto& list = ui::make<ui::List>();
+    list.item = "ui://common/ListRow";
+    list.setSize(784, 500);
+    ui::Root::get().add(&list);
+    game.script.run("rows = function(index, cell) cell:Fill{title = index, effect = '+500', quality = index % 6} end", "bench");
+    list.itemRenderer = [&](int index, ui::Element* cell) {
+        game.script.run("rows(...)", "bench", {index, cell});
+    };
+    list.setNumItems(items);
+    float place = 0;
+    for (auto _ : state) {
+        place = place + 92 < list.contentSize().y - 500 ? place + 92 : 0;
+        list.scrollTo({0, place});
+    }
+    state.counters["cells"] = list.cellCount();
+}
+void Ui_ScrollsListOf2000(benchmark::State& state) { scroll(state, 2000); }
+void Ui_ScrollsListOf2000_AsOneOf20(benchmark::State& state) { scroll(state, 20); }
+
+constexpr int Many = 1000;
+void Ui_LaysOut1000(benchmark::State& state) {  // below 1 ms
+    Game game;
+    auto& group = ui::make<ui::Group>();
+    group.setSize(1280, 720);
+    for (int i = 0; i < Many; ++i) {
+        auto& shape = ui::make<ui::Shape>();
+        shape.setPlace(static_cast<float>(i), 10);
+        shape.setSize(50, 20);
+        shape.setRelations(i % 2 ? "left right" : "right bottom");
+        group.add(&shape);
+    }
+    float width = 1280;
+    for (auto _ : state) {
+        width = width == 1280 ? 1600 : 1280;
+        group.setSize(width, 720);
+    }
+}
+void Ui_LaysOut1000_PlainRects(benchmark::State& state) {
+    std::vector<Rect> rects(Many);
+    for (auto _ : state) {
+        for (size_t i = 0; i < rects.size(); ++i) (i % 2 ? rects[i].width : rects[i].x) += 320;
+        benchmark::DoNotOptimize(rects.data());
+    }
+}
+
+// ------------------------------------------------------------------ frames
+
+/// At 1280x720, from the first quad to the last pixel.
+void draw(benchmark::State& state, bool lobby) {
+    Game game;
+    const auto window = Window::open(1280, 720, true);
+    if (!window) return state.SkipWithError("no picture can be drawn here");
+    if (lobby) {
+        Game::load("scenes/lobby.json")->instantiateAll();
+        Game::load("templates/hero_sword.json")->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
+        game.script.run("screen = UI.Package.Create('lobby', 'Lobby') UI.Root:AddChild(screen) screen:MakeFullScreen()", "bench");
+        game.loop.frame(0.02f);
+    }
+    for (auto _ : state) {
+        window->draw();
+        glFinish();
+    }
+}
+void View_LobbyFrame(benchmark::State& state) { draw(state, true); }  // below 16 ms
+void View_LobbyFrame_Empty(benchmark::State& state) { draw(state, false); }
+
+BENCHMARK(Ui_ScrollsListOf2000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Ui_ScrollsListOf2000_AsOneOf20)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Ui_LaysOut1000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Ui_LaysOut1000_PlainRects)->Unit(benchmark::kMicrosecond);
+BENCHMARK(View_LobbyFrame)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(View_LobbyFrame_Empty)->Unit(benchmark::kMillisecond)->UseRealTime();
+}  // namespace
