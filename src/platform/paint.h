@@ -26,6 +26,7 @@ struct Quad {
     float angle = 0;            ///< radians, clockwise about the middle
     char32_t glyph = 0;
     uint32_t picture = 0;
+    friend bool operator==(const Quad&, const Quad&) = default;
 };
 
 using PaintList = std::vector<Quad>;

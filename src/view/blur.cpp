@@ -25,31 +25,7 @@ void main() {
 
 Blur::Blur() : mCopy(VertexShader, FragmentShader, sizeof(Corner), {{2, GL_FLOAT, 0}}) {}
 
-void Blur::resize(Picture& picture, int width, int height) {
-    if (!picture.texture) {
-        glGenTextures(1, &picture.texture);
-        glGenFramebuffers(1, &picture.frame);
-    }
-    glBindTexture(GL_TEXTURE_2D, picture.texture);
-    if (picture.width == width && picture.height == height) return;
-    picture.width = width;
-    picture.height = height;
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
-    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-        glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-    for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
-        glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
-    glBindFramebuffer(GL_FRAMEBUFFER, picture.frame);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture.texture, 0);
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
-}
-
-void Blur::drawInto(const Picture& picture) {
-    glBindFramebuffer(GL_FRAMEBUFFER, picture.frame);
-    glViewport(0, 0, picture.width, picture.height);
-}
-
-void Blur::copy(const Picture& from, std::initializer_list<float> taps) const {
+void Blur::copy(const Layer& from, std::initializer_list<float> taps) const {
     glBindTexture(GL_TEXTURE_2D, from.texture);
     const float* at = taps.begin();
     mCopy.set("first", {at[0], at[1], at[2], at[3]});
@@ -66,11 +42,10 @@ bool Blur::begin(const Rect& area) {
     const int width = right - mLeft, height = screenHeight - top - mBottom;
     if (width <= 0 || height <= 0) return false;
     constexpr int Smaller = 8;
-    resize(mWhole, width, height);
-    for (Picture* picture : {&mSmall, &mSmeared})
-        resize(*picture, std::max(width / Smaller, 1), std::max(height / Smaller, 1));
+    mWhole.resize(width, height);
+    for (Layer* layer : {&mSmall, &mSmeared}) layer->resize(std::max(width / Smaller, 1), std::max(height / Smaller, 1));
 
-    drawInto(mWhole);
+    mWhole.use();
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);
     glViewport(-mLeft, -mBottom, screenWidth, screenHeight);  // every place is where it is on the screen
@@ -81,16 +56,16 @@ void Blur::end(float size) {
     const float near = 0.5f, far = 0.5f + size;
     glDisable(GL_BLEND);
     mCopy.use();
-    drawInto(mSmall);
+    mSmall.use();
     copy(mWhole, {1, 1, -1, 1, 1, 1, 1, -1});
-    drawInto(mSmeared);
+    mSmeared.use();
     copy(mSmall, {-near, -near, -near, near, near, near, near, -near});
-    drawInto(mSmall);
+    mSmall.use();
     copy(mSmeared, {-far, -far, -far, far, far, far, far, -far});
     glEnable(GL_BLEND);
 
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    Layer::useScreen();
     glViewport(mLeft, mBottom, mWhole.width, mWhole.height);
     copy(mSmall, {0, 0, 0, 0, 0, 0, 0, 0});
-    glViewport(0, 0, device().screenWidth, device().screenHeight);
+    Layer::useScreen();
 }

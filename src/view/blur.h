@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/math.h"
 #include "view/instances.h"
+#include "view/layer.h"
 
 /// Smears a part of the interface, and nothing behind it: that part is drawn into a picture of its own, which gets an
 /// eighth of its size, is smeared twice and stretched again.
@@ -16,16 +17,10 @@ class Blur {
     struct Corner {
         float x, y;
     };
-    struct Picture {
-        GLuint texture = 0, frame = 0;
-        int width = 0, height = 0;
-    };
-    static void resize(Picture& picture, int width, int height);
-    static void drawInto(const Picture& picture);
-    void copy(const Picture& from, std::initializer_list<float> taps) const;
+    void copy(const Layer& from, std::initializer_list<float> taps) const;
 
     Instances mCopy;
     const std::vector<Corner> mCorner{{0, 0}};
-    Picture mWhole, mSmall, mSmeared;
+    Layer mWhole, mSmall, mSmeared;
     int mLeft = 0, mBottom = 0;  // of the picture on the screen, from the bottom left
 };

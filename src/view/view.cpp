@@ -6,13 +6,18 @@
 #include "platform/ui.h"
 
 /// The panels of all backdrops on the screen, the furthest first.
-void View::collectBackdrops() {
+void View::collectBackdrops(Color background) {
+    const ui::Root& root = ui::Root::get();
+    const float unit = root.unit(), stretch = root.width() / 1280;
+    const Rect screen{0, 0, root.width() * unit, root.height() * unit};
+    mList.clear();
+    Quad& behind = mList.emplace_back();
+    behind.rect = behind.clip = screen;
+    behind.top = behind.bottom = {background.r, background.g, background.b, 1};
+
     mBackdrops.clear();
     for (const Backdrop* one : Backdrop::shown())
         mBackdrops.insert(std::ranges::upper_bound(mBackdrops, one->depth, {}, &Backdrop::depth), one);
-
-    const ui::Root& root = ui::Root::get();
-    const float unit = root.unit(), stretch = root.width() / 1280;
     for (const Backdrop* backdrop : mBackdrops)
         for (const auto& panel : backdrop->panels) {
             const float x = panel->rect.x * stretch, y = panel->rect.y;
@@ -20,25 +25,34 @@ void View::collectBackdrops() {
             const float height = panel->rect.height > 0 ? panel->rect.height : root.height() - y;
             Quad& quad = mList.emplace_back();
             quad.rect = {x * unit, y * unit, width * unit, height * unit};
-            quad.clip = {0, 0, root.width() * unit, root.height() * unit};
+            quad.clip = screen;
             quad.radius = panel->radius * unit;
             quad.top = panel->top;
             quad.bottom = panel->bottom;
         }
 }
 
+void View::drawBackdrops(Color background) {
+    const int width = device().screenWidth, height = device().screenHeight;
+    collectBackdrops(background);
+    if (mList != mInSky) {
+        mSky.resize(width, height);
+        mSky.use();
+        mFlat.draw(mList);
+        mInSky = mList;
+    }
+    Layer::useScreen();
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, mSky.frame);
+    glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+}
+
 void View::draw() {
     const Camera* camera = Camera::main();
-    const Color background = camera ? camera->background : Color{0, 0, 0, 1};
-    glViewport(0, 0, device().screenWidth, device().screenHeight);
-    glClearColor(background.r, background.g, background.b, 1);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // colours come multiplied by their alpha
-
-    mList.clear();
-    collectBackdrops();
-    mFlat.draw(mList);
+    drawBackdrops(camera ? camera->background : Color{0, 0, 0, 1});
+    glClear(GL_DEPTH_BUFFER_BIT);
     if (camera) mScene.draw(*camera);
     mList.clear();
     ui::Root::get().paintAll(mList);

@@ -11,9 +11,12 @@ class View {
     void draw();
 
    private:
-    void collectBackdrops();
+    void collectBackdrops(Color background);
+    void drawBackdrops(Color background);
     FlatPass mFlat;
     ScenePass mScene;
     PaintList mList;  // kept, so that a frame takes no memory
     std::vector<const Backdrop*> mBackdrops;
+    Layer mSky;        // the backdrops: they fill the screen many times over, and hardly ever change
+    PaintList mInSky;  // what was drawn there
 };

@@ -1,0 +1,32 @@
+#include "view/layer.h"
+
+#include "platform/device.h"
+
+void Layer::resize(int newWidth, int newHeight) {
+    if (width == newWidth && height == newHeight) return;
+    width = newWidth;
+    height = newHeight;
+    if (!texture) {
+        glGenTextures(1, &texture);
+        glGenFramebuffers(1, &frame);
+    }
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+    for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
+    glBindFramebuffer(GL_FRAMEBUFFER, frame);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
+    useScreen();
+}
+
+void Layer::use() const {
+    glBindFramebuffer(GL_FRAMEBUFFER, frame);
+    glViewport(0, 0, width, height);
+}
+
+void Layer::useScreen() {
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glViewport(0, 0, device().screenWidth, device().screenHeight);
+}

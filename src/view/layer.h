@@ -1,0 +1,13 @@
+#pragma once
+#include <epoxy/gl.h>
+
+/// A picture that is drawn into as if it were the screen. The window's context frees it when it goes.
+struct Layer {
+    void resize(int newWidth, int newHeight);
+    /// Everything that is drawn from now on goes into it.
+    void use() const;
+    static void useScreen();
+
+    GLuint texture = 0, frame = 0;
+    int width = 0, height = 0;
+};
