@@ -4,7 +4,7 @@ local Notice = require "lib.notice"
 local Screen = require "lib.screen"
 local Text = require "lib.text"
 
-local SignIn = Screen:new{component = "lobby/SignIn", stage = "island"}
+local SignIn = Screen:new{component = "lobby/SignIn", stage = "gate"}
 local account = "wanderer"
 local Simplified = 2  -- the language of China
 
