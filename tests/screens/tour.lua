@@ -219,6 +219,13 @@ function Ways.comeBack()
     click "enter"
     wait("lobby", function() return find("places") end)
     shot "lobby-again"
+    NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {14})
+    shot "account-kept"
+    click "yes"
+    NotifyMgr.GetInstance:SendMsg(GameEvent.PlayTimeLimit)
+    shot "played-enough"
+    click "yes"
+    wait("the sign-in", function() return find("enter") end)
 end
 
 function Ways.waitInVain()

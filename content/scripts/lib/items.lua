@@ -5,8 +5,10 @@ local Items = {}
 local Stamina, FirstPill, LastPill = 5, 52, 56
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
+local unknown = {title = 0, quality = 0, type = 0, iconSprite = 0}  -- to these tables, but not to a newer server
+
 local function row(id)
-    return ItemConfig.GetInstance:GetConfigItem(id)
+    return ItemConfig.GetInstance:GetConfigItem(id) or unknown
 end
 
 function Items.name(id) return Text.of(row(id).title) end
@@ -14,7 +16,8 @@ function Items.quality(id) return row(id).quality end
 
 --- The address of a picture of the tables.
 function Items.picture(id)
-    return UIResConfig.GetInstance:GetConfigItem(id).icon
+    local picture = UIResConfig.GetInstance:GetConfigItem(id)
+    return picture and picture.icon or "glyph://❔"
 end
 
 --- Pills are balls in the colour of their quality, all others have a picture of their own.

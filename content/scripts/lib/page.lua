@@ -81,7 +81,7 @@ end
 
 function Page:showCells(cells)
     local place = self.key and List.find(cells, function(cell) return cell.key == self.key end) or self.place
-    self:choose(cells, math.min(place, #cells))
+    self:choose(cells, math.max(1, math.min(place, #cells)))
     local list = self.lists:GetChild("list")
     local fitting = ((list.width + CellGap) // CellPitch) * ((list.height + CellGap) // CellPitch)
     Kit.list(list, cells, function(cell, item)
