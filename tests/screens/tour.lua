@@ -101,6 +101,9 @@ function Ways.enter()
         click "yes"
         wait("nickname", function() return find("field1") and not find("field2") end)
     end
+    find("field1").text = "admin"
+    click "yes"
+    wait("the refusal", function() return find("problem").text == Text.say("name_forbidden") end)
     find("field1").text = Text.of(30001)
     shot "nickname"
     click "yes"

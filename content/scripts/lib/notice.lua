@@ -44,7 +44,7 @@ function Notice.ask(question)
 end
 
 --- {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, act}: `act(form, ...)` gets what was written. The
---- form stays until `form.close()`; `form:refuse(reason)` lets the player try again.
+--- form stays until `form.close()`; `form.refuse(reason)` lets the player try again.
 function Notice.write(question)
     local window, view = Window.open("lobby/Form", {
         icon = question.icon, title = question.title, body = question.text or "",
@@ -59,14 +59,14 @@ function Notice.write(question)
     local form = {}
     function form.isOpen() return not IsNull(view) end
     function form.close() Window.close(window) end
-    function form:refuse(reason)
+    function form.refuse(reason)
         if IsNull(view) then return end
         yes.waiting = false
         view:Fill{problem = reason}
     end
     local function send()
         for i in ipairs(question.fields) do
-            if fields[i].text == "" then return form:refuse(question.fields[i].prompt) end
+            if fields[i].text == "" then return form.refuse(question.fields[i].prompt) end
         end
         yes.waiting = true
         view:Fill{problem = ""}
@@ -76,6 +76,18 @@ function Notice.write(question)
     for _, field in ipairs(fields) do field:GetChild("label").onSubmit:Add(send) end
     view:GetChild("no").onClick:Add(form.close)
     return form
+end
+
+--- The same for a name that others will read: {no, act}.
+function Notice.writeName(question)
+    question.icon, question.title = "glyph://🍃", Text.say("nickname")
+    question.fields = {{prompt = Text.say("your_name"), maxLength = 16}}
+    local act = question.act
+    question.act = function(form, name)
+        if Dfa.DfaHelper.GetInstance:CheckBadWord(name) then return form.refuse(Text.say("name_forbidden")) end
+        act(form, name)
+    end
+    return Notice.write(question)
 end
 
 --- Shows what the player was given: the records of a message.

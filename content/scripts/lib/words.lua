@@ -232,6 +232,7 @@ return {
     no_account = {en = "Please enter a name.", cn = "请输入账号。", tw = "請輸入帳號。"},
     unknown_account = {en = "The server refused this account.", cn = "服务器拒绝了此账号。", tw = "伺服器拒絕了此帳號。"},
     no_server = {en = "The server cannot be reached.", cn = "无法连接到服务器。", tw = "無法連線到伺服器。"},
+    name_forbidden = {en = "Please choose another name.", cn = "请换一个名字。", tw = "請換一個名字。"},
     name_taken = {en = "This name is taken.", cn = "这个名字已被使用。", tw = "這個名字已被使用。"},
 
     -- guide

@@ -54,15 +54,14 @@ end
 --- Sends what the player wrote, and closes the form once it was taken.
 local function answer(form, text)
     return function(reply)
-        if not reply or reply.result ~= 0 then return form:refuse(reply and Text.of(300 + reply.result) or Text.say("no_reply")) end
+        if not reply or reply.result ~= 0 then return form.refuse(reply and Text.of(300 + reply.result) or Text.say("no_reply")) end
         form.close()
         Notice.say(text, "glyph://✨")
     end
 end
 
 local function rename()
-    Notice.write{icon = "glyph://🍃", title = Text.say("nickname"), fields = {{prompt = Text.say("your_name"), maxLength = 16}},
-                 act = function(form, name) Server.ask("CreateName", {name}, answer(form, Text.say("renamed", name))) end}
+    Notice.writeName{act = function(form, name) Server.ask("CreateName", {name}, answer(form, Text.say("renamed", name))) end}
 end
 
 local function feedback()

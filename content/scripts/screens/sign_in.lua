@@ -32,30 +32,37 @@ local function stop(reason)
     Notice.say(Text.say(reason), "glyph://⚠")
 end
 
---- Asks for a step of the way, which a scene event then takes.
-local function ask(event, question)
-    if form and form.event == event and form.isOpen() then return end  -- the line broke meanwhile
+local function closeForm()
     if form then form.close() end
+end
+
+--- Asks for a step of the way, which a scene event then takes.
+local function ask(event, write, question)
+    if form and form.event == event and form.isOpen() then return end  -- the line broke meanwhile
+    closeForm()
     question.no = false
     question.act = function(_, ...) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], {...}) end
-    form = Notice.write(question)
+    form = write(question)
     form.event = event
 end
 
 local steps = {
     LoginPassFail = function() stop("unknown_account") end,
-    NetClosed = function() stop("no_server") end,
+    NetClosed = function()
+        closeForm()
+        stop("no_server")
+    end,
     PlayTimeLimit = function() stop("played_enough") end,
     OpenRegedit = function()
-        ask("EnterRegedit", {icon = "glyph://📜", title = Text.say("register"), text = Text.say("register_text"),
-                             fields = {{prompt = Text.say("legal_name"), maxLength = 32}, {prompt = Text.say("identity"), maxLength = 18}}})
+        ask("EnterRegedit", Notice.write, {
+            icon = "glyph://📜", title = Text.say("register"), text = Text.say("register_text"),
+            fields = {{prompt = Text.say("legal_name"), maxLength = 32}, {prompt = Text.say("identity"), maxLength = 18}},
+        })
     end,
-    RegeditFail = function() form:refuse(Text.say("not_registered")) end,
-    NickNameOpen = function()
-        ask("CreateName", {icon = "glyph://🍃", title = Text.say("nickname"), fields = {{prompt = Text.say("your_name"), maxLength = 16}}})
-    end,
-    NickNameFail = function() form:refuse(Text.say("name_taken")) end,
-    RequestPlayerMsg = function() if form then form.close() end end,
+    RegeditFail = function() form.refuse(Text.say("not_registered")) end,
+    NickNameOpen = function() ask("CreateName", Notice.writeName, {}) end,
+    NickNameFail = function() form.refuse(Text.say("name_taken")) end,
+    RequestPlayerMsg = closeForm,
 }
 for event, step in pairs(steps) do
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function()
