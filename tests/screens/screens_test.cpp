@@ -187,6 +187,16 @@ INSTANTIATE_TEST_SUITE_P(, ScreensTest,
                                          Look{"cnSquare", 40, 1024, 768}),
                          [](const auto& instance) { return instance.param.name; });
 
+TEST_F(TourTest, TheSignInSaysWhatKeepsThePlayerOut) {
+    play("useNoAccount");
+    const uint16_t port = server->port();
+    server.reset();
+    play("callInVain");
+    problems.clear();
+    startServer(port);
+    play("enter");
+}
+
 TEST_F(TourTest, ALostLineIsOpenedOnceMoreAndThenThePlayerIsAsked) {
     play("enter");
     const uint16_t port = server->port();

@@ -113,6 +113,21 @@ function Ways.enter()
     shot "lobby"
 end
 
+local function tryToEnter(account, answer)
+    wait("sign-in", function() return find("enter") end)
+    find("account").text = account
+    click "enter"
+    wait(answer, function() return find("label") and find("label").text == Text.say(answer) end)
+end
+
+function Ways.useNoAccount()
+    tryToEnter("", "no_account")
+    tryToEnter("@", "unknown_account")
+    shot "unknown-account"
+end
+
+function Ways.callInVain() tryToEnter("wanderer", "no_server") end
+
 function Ways.heroes()
     click "heroes"
     press "claim"
