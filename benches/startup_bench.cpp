@@ -3,8 +3,8 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <random>
-#include <sstream>
 #include <thread>
 
 #include "foundation/build_settings.h"
@@ -32,7 +32,7 @@ Process startProgram() {
 }
 
 double peakMegabytes(int process) {
-    std::istringstream status(readFile("/proc/" + std::to_string(process) + "/status").value_or(""));
+    std::ifstream status("/proc/" + std::to_string(process) + "/status");
     for (std::string line; std::getline(status, line);)
         if (line.starts_with("VmHWM:")) return std::stod(line.substr(6)) / 1024;
     return 0;

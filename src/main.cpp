@@ -9,9 +9,8 @@
 #include <random>
 #include <thread>
 
-#include "config/config_mgr.h"
 #include "foundation/build_settings.h"
-#include "platform/assets.h"
+#include "foundation/singleton.h"
 #include "platform/device.h"
 #include "platform/log.h"
 #include "platform/loop.h"
@@ -20,9 +19,8 @@
 #include "platform/storage.h"
 #include "platform/ui.h"
 #include "platform/web.h"
-#include "startup/launch_app.h"
 #include "startup/launch_view.h"
-#include "ui/lua_machine.h"
+#include "startup/start.h"
 #include "view/window.h"
 
 namespace {
@@ -138,24 +136,6 @@ void prepareDevice(const Options& options, const std::string& packed) {
     dice().seed(options.seed);
 }
 
-void openFirstScene() {
-    const auto scene = std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"));
-    if (!scene) throw std::runtime_error("the content has no scenes/first.json");
-    scene->instantiateAll();
-    if (!LaunchApp::sInstance) throw std::runtime_error("scenes/first.json has no LaunchApp, so nothing would happen");
-}
-
-/// The start has come through once the scripts' first module has run. Throws when it never will.
-bool hasStarted(const std::string& lastError) {
-    const SceneObject* const scripts = SceneObject::find("LuaMachine");
-    const LaunchApp* const launch = LaunchApp::sInstance.get();
-    const ConfigMgr* const tables = ConfigMgr::TryGetInstance();
-    if (scripts && scripts->get<Lua::LuaMachine>()->mainRan()) return true;
-    if (scripts || (launch && launch->failed()) || (tables && tables->failed()))
-        throw std::runtime_error("the game cannot start: " + lastError);
-    return false;
-}
-
 volatile std::sig_atomic_t sAskedToEnd = 0;
 
 /// Null for a game that nobody sees.
@@ -183,31 +163,26 @@ void play(const Options& options) {
             ui::Root::drop();
         }
     } afterLoop;
-    std::string lastError;
-    const LogListener listener([&](LogLevel level, std::string_view line) {
-        if (level == LogLevel::Error) lastError = line;
-    });
     Loop loop;
     const auto window = openWindow(options);
     const bool isSeen = window && options.shot.empty();
     LaunchView::sAlwaysYes = !isSeen;
     if (isSeen) openToPlayer();
     if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
-    openFirstScene();
+    Start start;
 
     constexpr float FrameTime = 1.0f / 60;
     const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9 * FrameTime / options.speed));
     auto next = std::chrono::steady_clock::now();
-    bool started = false;
     while (!loop.quitting() && !sAskedToEnd && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
         loop.frame(FrameTime);
-        started = started || hasStarted(lastError);
+        start.isOver();
         if (isSeen) window->draw();
         next = std::max(next + wait, std::chrono::steady_clock::now() - wait);  // a long frame is not made up for
         std::this_thread::sleep_until(next);
     }
     if (!options.shot.empty() && window) window->savePicture(options.shot);
-    if (!started) throw std::runtime_error("the game had not started when it ended");
+    if (!start.isOver()) throw std::runtime_error("the game had not started when it ended");
 }
 }  // namespace
 

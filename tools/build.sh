@@ -29,9 +29,10 @@ build() {
         cmake -S . -B $folder -G Ninja -DCMAKE_CXX_COMPILER_LAUNCHER=ccache $CMAKE_OPTIONS >$folder/configure.log 2>&1 ||
             { cat $folder/configure.log >&2; exit 1; }
     fi
-    if ! ninja -C $folder -n "$@" | grep -q 'no work to do'; then
-        echo "building $folder"
-        ninja $NINJAFLAGS -C $folder "$@" >$folder/build.log 2>&1 ||
-            { grep -m 20 -E 'error|FAILED' $folder/build.log >&2; echo "see $folder/build.log" >&2; exit 1; }
-    fi
+    # The first step that is taken says so; a dry run would always want to configure anew.
+    ninja $NINJAFLAGS -C $folder "$@" 2>&1 | awk -v folder=$folder '
+        /\] (Building|Generating|Linking)/ && !said++ { print "building " folder; fflush() }
+        { print >(folder "/build.log") }'
+    [ ${PIPESTATUS[0]} = 0 ] ||
+        { grep -m 20 -E 'error|FAILED' $folder/build.log >&2; echo "see $folder/build.log" >&2; exit 1; }
 }

@@ -1,0 +1,27 @@
+#include "startup/start.h"
+
+#include "config/config_mgr.h"
+#include "platform/assets.h"
+#include "startup/launch_app.h"
+#include "ui/lua_machine.h"
+
+Start::Start()
+    : mListener([this](LogLevel level, std::string_view line) {
+          if (level == LogLevel::Error) mLastError = line;
+      }) {
+    const auto scene = std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"));
+    if (!scene) throw FormatError("the content has no scenes/first.json");
+    scene->instantiateAll();
+    if (!LaunchApp::sInstance) throw FormatError("scenes/first.json has no LaunchApp, so nothing would happen");
+}
+
+bool Start::isOver() {
+    if (mOver) return true;
+    const SceneObject* const scripts = SceneObject::find("LuaMachine");
+    const LaunchApp* const launch = LaunchApp::sInstance.get();
+    const ConfigMgr* const tables = ConfigMgr::TryGetInstance();
+    mOver = scripts && scripts->get<Lua::LuaMachine>()->mainRan();
+    if (!mOver && (scripts || (launch && launch->failed()) || (tables && tables->failed())))
+        throw InvalidOperation("the game cannot start: " + mLastError);
+    return mOver;
+}

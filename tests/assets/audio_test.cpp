@@ -1,0 +1,126 @@
+#include "assets/audio_manager.h"
+
+#include "assets_test.h"
+#include "config/tables.h"
+#include "foundation/notify_mgr.h"
+
+using testing::ElementsAre;
+
+/// Two pieces of music of ten seconds and a sound of one, on simulated time.
+class AudioTest : public AssetsTest {
+   protected:
+    AudioTest() {
+        settings().open(path("settings.json"));
+        manifest(R"({"music.ab": [], "sound.ab": []})");
+        bundle("music.ab", "sound", {"one", "two"}, clip(10));
+        bundle("sound.ab", "sound", {"hit"}, clip(1));
+        ModelConfig::GetInstance().load("id\tbundle\tasset\n-\n-\n1\tmusic\tone\n2\tmusic\ttwo\n3\tsound\thit\n4\tsound\tnone\n");
+        AudioConfig::GetInstance().load("id\tmodelId\n-\n-\n1\t1\n2\t2\n3\t3\n4\t4\n");
+    }
+    ~AudioTest() override { settings().open(""); }
+
+    /// The head of a FLAC file that lasts so many seconds.
+    static std::string clip(uint64_t seconds) {
+        std::string bytes = "fLaC" + std::string(14, '\0');
+        const uint64_t bits = uint64_t{1000} << 44 | seconds * 1000;
+        for (int shift = 56; shift >= 0; shift -= 8) bytes += static_cast<char>(bits >> shift);
+        return bytes;
+    }
+
+    /// As the first scene brings it along.
+    AudioManager& make() {
+        const auto music = [](const char* name) {
+            SceneObject& object = SceneObject::create(name);
+            AudioBack& back = object.add<AudioBack>();
+            back.mSource = &object.add<AudioSource>();
+            back.mLoop = true;
+            back.mPlayCurve.keys = {{0, 0}, {1, 1}};
+            back.mStopCurve.keys = {{0, 1}, {2, 0}};
+            return &back;
+        };
+        AudioManager& made = AudioManager::GetInstance();
+        made.mBackSource = music("first");
+        made.mBackSource1 = music("second");
+        frames(1);
+        return made;
+    }
+    /// Which clip each of the two sources plays, and how loud.
+    std::vector<std::string> playing(AudioManager& audio) {
+        std::vector<std::string> all;
+        for (const AudioBack* back : {audio.mBackSource.get(), audio.mBackSource1.get()})
+            all.push_back(back->mSource->isPlaying() ? fmt::format("{} {:.1f}", back->mSource->clip->name, back->mSource->volume)
+                                                     : "");
+        return all;
+    }
+    void seconds(double count) { frames(static_cast<int>(count * 50 + 0.5)); }
+};
+
+TEST_F(AudioTest, MusicFadesOver) {
+    AudioManager& audio = make();
+    audio.PlayBGM(1);
+    seconds(0.08);
+    EXPECT_THAT(playing(audio), ElementsAre("", ""));
+    seconds(3);
+    EXPECT_THAT(playing(audio), ElementsAre("one 1.0", ""));
+    audio.PlayBGM(2);
+    seconds(0.6);
+    EXPECT_THAT(playing(audio), ElementsAre("one 0.8", "two 0.5"));
+    seconds(1.5);
+    EXPECT_THAT(playing(audio), ElementsAre("", "two 1.0"));
+    audio.PlayBGM(9);
+    EXPECT_THAT(problems.back(), "PlayBgm   audioCfg is NULL audioId=9");
+    audio.StopBGM();
+    seconds(2.1);
+    EXPECT_THAT(playing(audio), ElementsAre("", ""));
+}
+
+/// What was asked for within the moment before a piece begins.
+TEST_F(AudioTest, OnlyTheLastWishIsPlayed) {
+    AudioManager& audio = make();
+    audio.PlayBGM(1);
+    audio.PlayBGM(2);
+    seconds(0.5);
+    EXPECT_THAT(playing(audio), ElementsAre("", testing::StartsWith("two")));
+    audio.StopBGM();
+    seconds(3);
+    audio.PlayBGM(1);
+    audio.StopBGM();
+    seconds(0.5);
+    EXPECT_THAT(playing(audio), ElementsAre("", ""));
+    audio.PlayBGM(1);
+    audio.ChangeBgmVolume(0.05f);
+    seconds(0.5);
+    EXPECT_THAT(playing(audio), ElementsAre("", ""));
+    EXPECT_EQ(settings().real("BgmVolume", 1), 0);
+    audio.PlayBGM(2);
+    seconds(0.5);
+    audio.ChangeBgmVolume(0.5f);
+    seconds(2);
+    EXPECT_THAT(playing(audio), testing::Contains("two 0.5"));
+}
+
+TEST_F(AudioTest, ThreeLikeSoundsAtOnce) {
+    AudioManager& audio = make();
+    Audio3D* const first = audio.Play3D(3, {1, 2, 3}, 0);
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->transform().position().x, 1);
+    EXPECT_TRUE(audio.Play3D(3, {}, 0) && audio.Play3D(3, {}, 2.5f));
+    EXPECT_FALSE(audio.Play3D(3, {}, 0));
+    EXPECT_TRUE(audio.Play3D(4, {}, 0)) << "a sound that cannot be had counts for a frame";
+    seconds(1.1);
+    EXPECT_FALSE(first->mSource->isPlaying() || first->object().activeInTree());
+    EXPECT_TRUE(audio.Play3D(3, {}, 0) && audio.Play3D(3, {}, 0));
+    EXPECT_FALSE(audio.Play3D(3, {}, 0)) << "the long one still sounds";
+
+    std::vector<bool> told;
+    NotifyMgr::GetInstance().OnMsg(GameEvent::UpdateAudioShot, [&](const Args& args) { told.push_back(arg<bool>(args, 0)); },
+                                   Value("test"));
+    audio.ChangeOneShotVolume(0.01f);
+    seconds(3);
+    EXPECT_FALSE(audio.Play3D(3, {}, 0));
+    audio.ChangeOneShotVolume(0.5f);
+    EXPECT_THAT(told, ElementsAre(false, true));
+    audio.Clear();
+    frames(1);
+    EXPECT_EQ(audio.Play3D(3, {}, 0)->object().name, "0");
+}

@@ -1,0 +1,82 @@
+#include "assets/bundle_mgr.h"
+
+#include "assets_test.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class BundlesTest : public AssetsTest {
+   protected:
+    BundlesTest() {
+        for (const char* key : {"p.ab", "q.ab", "res/r.ab", "loop1.ab", "loop2.ab"}) bundle(key, "text", {"note"}, key);
+    }
+    void writeManifest() {
+        manifest(R"({"p.ab": ["res/r.ab"], "q.ab": ["res/r.ab"], "res/r.ab": [], "loop1.ab": ["loop2.ab"],
+                     "loop2.ab": ["loop1.ab"]})");
+    }
+    BundleMgr& bundles = BundleMgr::GetInstance();
+};
+
+TEST_F(BundlesTest, LiveAsLongAsAnotherNeedsThem) {
+    EXPECT_FALSE(bundles.PreLoadBundle("p")) << "nothing is loaded without the list of bundles";
+    writeManifest();
+    const auto p = bundles.LoadBundle("P"), q = bundles.LoadBundle("q"), r = bundles.LoadBundle("Res/R");
+    EXPECT_EQ(bundles.LoadBundle("p"), p);
+    EXPECT_EQ(r->ReferCount(), 2);
+    EXPECT_EQ(p->ReferCount(), 0);
+    const auto kept = std::dynamic_pointer_cast<TextAsset>(r->LoadAsset("note"));
+    bundles.RemoveBundle("p");
+    EXPECT_EQ(bundles.LoadBundle("res/r"), r);
+    EXPECT_EQ(r->ReferCount(), 1);
+    bundles.RemoveBundle("q");
+    EXPECT_NE(bundles.LoadBundle("res/r"), r);
+    EXPECT_EQ(kept->bytes, "res/r.ab");
+    EXPECT_EQ(r->LoadAsset("note"), nullptr);
+    EXPECT_THAT(problems, ElementsAre("Asset Not in Bundle  assetName=note"));
+
+    EXPECT_TRUE(bundles.PreLoadBundle("loop1")) << "two that need each other";
+}
+
+TEST_F(BundlesTest, ThatCannotBeHadAreNamed) {
+    writeManifest();
+    writeFile(path("AssetBundle/broken.ab"), "no archive");
+    writeFile(path("outside.ab"), "");
+    for (const char* name : {"missing", "broken", "../outside"}) {
+        problems.clear();
+        EXPECT_EQ(bundles.LoadPrefab(name, "note"), nullptr);
+        EXPECT_THAT(problems, ElementsAre(HasSubstr(std::string("AssetManager Don't have AssetBundle name=") + name + ".ab")));
+    }
+    problems.clear();
+    EXPECT_EQ(bundles.LoadPrefab("p", "nothing"), nullptr);
+    EXPECT_EQ(bundles.LoadAudioClip("p", "note"), nullptr);
+    EXPECT_TRUE(problems.empty());
+}
+
+TEST_F(BundlesTest, AVideoNeedsNoList) {
+    bundle("film.ab", "video", {"videos/a.json"}, R"({"length": 2, "pictures": ["ui://a/b"]})");
+    const auto video = bundles.LoadVideoClip("film", "videos/a.json");
+    ASSERT_TRUE(video);
+    EXPECT_EQ(video->length, 2);
+}
+
+TEST_F(BundlesTest, ASceneTakesTheOthersPlace) {
+    manifest(R"({"scene.ab": []})");
+    bundle("scene.ab", "template", {"scenes/a.json"}, R"({"name": "a", "objects": [{"name": "new"}]})", R"(["scenes/a.json"])");
+    SceneObject::create("old");
+    SceneObject::create("kept").keepAcrossScenes();
+    int entered = 0;
+    bundles.LoadSceneAsync("missing", "a", [&] { ++entered; });
+    frames(3);
+    EXPECT_TRUE(SceneObject::find("old") && entered == 0);
+
+    bundles.LoadSceneAsync("scene", "a", [&] {
+        ++entered;
+        EXPECT_TRUE(SceneObject::find("new"));
+    });
+    frames(3);
+    EXPECT_EQ(entered, 1);
+    EXPECT_TRUE(SceneObject::find("kept"));
+    EXPECT_FALSE(SceneObject::find("old"));
+    removeFiles(path("AssetBundle/scene.ab"));
+    EXPECT_FALSE(bundles.PreLoadBundle("scene")) << "it was let go once its scene had been made";
+}

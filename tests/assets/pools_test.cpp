@@ -1,0 +1,73 @@
+#include "assets/pool_data_mgr.h"
+#include "assets/pool_mgr.h"
+#include "assets/prefab_node.h"
+#include "assets_test.h"
+
+using testing::ElementsAre;
+
+class PoolsTest : public AssetsTest {
+   protected:
+    PoolsTest() {
+        device().packagedFolder = path("package/");
+        writeFile(path("package/Resources/templates/a.json"), R"({"name": "a", "components": [{"class": "PrefabNode"}]})");
+        ModelConfig::GetInstance().load("id\tbundle\tasset\n-\n-\n1\tResources\ttemplates/a.json\n2\tnone\tb\n");
+    }
+    PoolMgr& pool = PoolMgr::GetInstance();
+};
+
+TEST_F(PoolsTest, GiveTheOldestBack) {
+    pool.PreLoadPrefab(1, 2);
+    EXPECT_EQ(pool.PoolCount(1), 2);
+    SceneObject *first = pool.LoadPrefab(1), *second = pool.LoadPrefab(1, {1, 2, 3}), *third = pool.LoadPrefab(1, {4, 5, 6});
+    EXPECT_EQ(second->transform().position().y, 2);
+    EXPECT_EQ(third->transform().position().y, 5);
+    EXPECT_EQ(third->get<PrefabNode>()->mModelId, 1);
+
+    const Lease<SceneObject> user(first);
+    first->get<PrefabNode>()->Release();
+    first->get<PrefabNode>()->Release();
+    EXPECT_EQ(pool.PoolCount(1), 1) << "given back twice, there once";
+    EXPECT_FALSE(user || first->activeInTree());
+    third->get<PrefabNode>()->Release();
+    first->destroy();
+    frames(1);
+    EXPECT_EQ(pool.LoadPrefab(1), third) << "the first one has ended meanwhile";
+    EXPECT_TRUE(third->activeInTree());
+
+    pool.Clear(true);
+    third->get<PrefabNode>()->Release();
+    const Ref<SceneObject> gone(third);
+    frames(1);
+    EXPECT_FALSE(gone) << "without a pool it ends";
+}
+
+TEST_F(PoolsTest, SayOnceWhatIsWrongWithAModel) {
+    EXPECT_EQ(pool.LoadPrefab(7), nullptr);
+    EXPECT_EQ(pool.LoadPrefab(7), nullptr);
+    EXPECT_THAT(problems, ElementsAre("模型配置表内id没有  id=7", "asset is Null cfg=", "asset is Null cfg="));
+    problems.clear();
+    EXPECT_EQ(pool.LoadPrefab(2), nullptr);
+    EXPECT_THAT(problems, ElementsAre(testing::StartsWith("asset is Null cfg={ id:2 bundle:none asset:b")));
+}
+
+struct Skill : IPoolData {
+    int created = 0;
+    void onCreate(PoolEnum) override { ++created; }
+    void Release() override { PoolDataMgr::GetInstance().Despawn(PoolEnum::SkillData, *this); }
+};
+struct Other : IPoolData {
+    void Release() override {}
+};
+
+TEST_F(PoolsTest, KeepPlainDataToo) {
+    PoolDataMgr& data = PoolDataMgr::GetInstance();
+    Skill& skill = data.Spawn<Skill>(PoolEnum::SkillData);
+    const Lease<Skill> user(&skill);
+    skill.Release();
+    skill.Release();
+    EXPECT_FALSE(user);
+    EXPECT_THROW(data.Spawn<Other>(PoolEnum::SkillData), CastError);
+    EXPECT_EQ(&data.Spawn<Skill>(PoolEnum::SkillData), &skill);
+    EXPECT_EQ(skill.created, 1);
+    EXPECT_FALSE(data.Contains(PoolEnum::SkillData));
+}

@@ -1,0 +1,96 @@
+#include "startup/launch_view.h"
+
+#include "foundation/build_settings.h"
+#include "foundation/notify_mgr.h"
+#include "game_test.h"
+#include "platform/device.h"
+#include "platform/storage.h"
+#include "platform/ui_controller.h"
+#include "platform/ui_shape.h"
+#include "startup/hot_update_mgr.h"
+
+/// On the sample game's launch screen, as a player sees it.
+class LaunchViewTest : public GameTest {
+   protected:
+    LaunchViewTest() {
+        device().packagedFolder = path("package/");
+        for (const char* file : {"ui/launch.json", "ui/common.json"})
+            writeFile(path("package/Resources/") + file, readFile(std::string(PROJECT_DIR "/content/") + file).value());
+        settings().open(path("settings.json"));
+        UIPanel& panel = SceneObject::create("panel").add<UIPanel>();
+        panel.packageName = "launch";
+        panel.componentName = "Main";
+        screen = panel.ui();
+        view = &SceneObject::create().add<LaunchView>();
+        view->initData(&panel);
+        device().openAddress = [this](const std::string& address) { opened.push_back(address); };
+    }
+    ~LaunchViewTest() override {
+        device() = {};
+        settings().open("");
+        BuildSettings::get().set("termsUrl", "");
+    }
+    static void raise(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
+    std::string status() const { return screen->child("loadProgress")->text(); }
+    bool click(const char* button) { return ui::Root::get().click(*screen->child(button)); }
+
+    Ref<ui::Group> screen;
+    Ref<LaunchView> view;
+    std::vector<std::string> opened;
+};
+
+TEST_F(LaunchViewTest, ShowsHowFarTheUpdateIs) {
+    EXPECT_EQ(status(), "Checking local configuration file...");
+    raise(GameEvent::HotUpdateRemoteTotal, {100.0});
+    EXPECT_EQ(status(), "Updating resources 0KB/100KB");
+    raise(GameEvent::HotUpdateRemote, {25.0, 100.0});
+    EXPECT_EQ(status(), "Updating resources 25KB/100KB");
+    const auto* bar = dynamic_cast<ui::Shape*>(screen->child("progressBar"));
+    frames(50);
+    EXPECT_NEAR(bar->fillAmount, 0.25, 0.006);
+    frames(200);
+    EXPECT_NEAR(bar->fillAmount, 0.55, 0.006);
+    EXPECT_EQ(screen->child("percent")->text(), "55%");
+    raise(GameEvent::HotUpdateConnectError);
+    EXPECT_EQ(status(), "No connection. Trying again...");
+    raise(GameEvent::HotUpdateOver);
+    frames(200);
+    EXPECT_NEAR(bar->fillAmount, 1, 0.006);
+}
+
+TEST_F(LaunchViewTest, AsksForConsent) {
+    BuildSettings::get().set("termsUrl", "https://a.b/terms");
+    view->OpenPrivacyPage();
+    EXPECT_TRUE(click("userBtn"));
+    EXPECT_EQ(opened, std::vector<std::string>{"https://a.b/terms"});
+    EXPECT_EQ(settings().number("privacy"), 0);
+    EXPECT_TRUE(click("confirmPBtn"));
+    EXPECT_EQ(settings().number("privacy"), 1);
+    EXPECT_FALSE(click("cancelPBtn")) << "the page is closed";
+    view->OpenPrivacyPage();
+    EXPECT_TRUE(click("cancelPBtn"));
+    EXPECT_TRUE(loop().quitting());
+}
+
+TEST_F(LaunchViewTest, AsksBeforeMobileDataAreUsed) {
+    EXPECT_FALSE(click("consumeBtn"));
+    HotUpdateMgr::GetInstance().Pause();
+    raise(GameEvent::HotUpdateRemoteDataNetwork);
+    EXPECT_TRUE(click("consumeBtn"));
+    EXPECT_FALSE(HotUpdateMgr::GetInstance().mPause || click("consumeBtn"));
+}
+
+TEST_F(LaunchViewTest, OffersANewerProgram) {
+    raise(GameEvent::DownLoadApp, {"file:///etc/passwd"});
+    EXPECT_TRUE(click("outBtn"));
+    EXPECT_TRUE(opened.empty() && loop().quitting());
+    raise(GameEvent::DownLoadApp, {"https://a.b/new"});
+    EXPECT_TRUE(click("outBtn"));
+    EXPECT_EQ(opened, std::vector<std::string>{"https://a.b/new"});
+}
+
+TEST(LaunchViewTextTest, OfSizes) {
+    const std::pair<double, const char*> cases[] = {{0.5, "512B"},     {1, "1024B"},         {2, "2KB"},
+                                                    {1536.7, "1.5MB"}, {1048576, "1024MB"}, {3.0 * 1048576, "3GB"}};
+    for (const auto& [kilobytes, text] : cases) EXPECT_EQ(LaunchView::getStr(kilobytes), text);
+}

@@ -1,0 +1,148 @@
+#include "startup/services.h"
+
+#include "flow/scene_mgr.h"
+#include "foundation/build_settings.h"
+#include "foundation/notify_mgr.h"
+#include "game_test.h"
+#include "startup/ads_mgr.h"
+#include "startup/appflyer_mgr.h"
+#include "startup/firebase_mgr.h"
+#include "startup/login_services.h"
+#include "startup/web_view_mgr.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class ServicesTest : public GameTest {
+   protected:
+    ServicesTest() {
+        for (const char* key : Keys) BuildSettings::get().set(key, "secret");
+        for (int event = int(GameEvent::CloseActionWebView); event <= int(GameEvent::AdVideoRewarded); ++event)
+            NotifyMgr::GetInstance().OnMsg(GameEvent(event), [this, event](const Args& args) {
+                told.push_back(enumText(GameEvent(event)) + (args.empty() ? "" : " " + toText(args[0])));
+            }, Value("test"));
+        SceneMgr::parts().onEvent = [this](ESceneEvent event, const Args& args) {
+            told.push_back(enumText(event) + " " + toText(args.at(0)));
+        };
+    }
+    ~ServicesTest() override {
+        for (const char* key : Keys) BuildSettings::get().set(key, "");
+        SceneMgr::parts() = mParts;
+        resetServices();
+        for (const std::string& line : lines) EXPECT_THAT(line, testing::Not(testing::ContainsRegex("secret|4711|Ann Lee")));
+    }
+    static constexpr const char* Keys[] = {"advertisingKey", "attributionKey", "googleClientId", "facebookAppId", "analyticsKey"};
+    std::vector<std::string> told, lines;
+
+   private:
+    const SceneMgr::Parts mParts = SceneMgr::parts();
+    LogListener mLines{[this](LogLevel, std::string_view line) { lines.emplace_back(line); }};
+};
+
+/// What the service tells, one after the other, what the one who asked gets, and what all others hear.
+TEST_F(ServicesTest, AVideoEndsInOneResult) {
+    AdsMgr& ads = AdsMgr::GetInstance();
+    frames(2);
+    EXPECT_THAT(standIn("advertising").asked, ElementsAre("start secret"));
+    std::vector<int32_t> results;
+    ads.ShowRewardVideo([&](int32_t result) { results.push_back(result); });
+    EXPECT_THAT(results, ElementsAre(2));
+    EXPECT_THAT(told, ElementsAre("AdVideoUnavailable", "AdVideoFailed 2"));
+
+    standIn("advertising").states["ready"] = true;
+    const struct {
+        std::vector<const char*> events;
+        std::vector<int32_t> results;
+        std::vector<std::string> told;
+    } cases[] = {
+        {{"opened", "rewarded", "closed"}, {1}, {"AdVideoRewarded"}},
+        {{"opened", "closed", "rewarded"}, {4}, {"AdVideoFailed 4", "AdVideoRewarded"}},
+        {{"failed"}, {3}, {"AdVideoFailed 3"}},
+    };
+    for (const auto& expected : cases) {
+        results.clear();
+        told.clear();
+        ads.ShowRewardVideo([&](int32_t result) { results.push_back(result); });
+        for (const char* event : expected.events) service("advertising").onEvent(event, "");
+        EXPECT_EQ(results, expected.results);
+        EXPECT_EQ(told, expected.told);
+    }
+
+    bool isSecondShown = false;  // a video that is asked for in the answer to another
+    ads.ShowRewardVideo([&](int32_t) { ads.ShowRewardVideo([&](int32_t) { isSecondShown = true; }); });
+    service("advertising").onEvent("rewarded", "");
+    service("advertising").onEvent("rewarded", "");
+    EXPECT_TRUE(isSecondShown);
+}
+
+TEST_F(ServicesTest, ReportsReachThem) {
+    standIn("firebase").answers["start"] = {};
+    AppflyerMgr::GetInstance().initData();
+    Firebase::FirebaseMgr::GetInstance().initData();
+    frames(1);
+    for (const GameEvent event : {GameEvent::SendAppflyerPointEvent, GameEvent::SendBuringPointEvent})
+        for (const Args& report : {Args{}, Args{"login"}, Args{"login", "way"}, Args{"buy", "item", int32_t{5}, "more"}})
+            NotifyMgr::GetInstance().SendMsg(event, report);
+    EXPECT_THAT(standIn("attribution").asked, ElementsAre("start secret", "report login", "report login", "report buy item 5"));
+    EXPECT_THAT(standIn("firebase").asked, ElementsAre("start", "report login", "report login", "report buy item 5"));
+}
+
+TEST_F(ServicesTest, AnAccountFromElsewhereSignsIn) {
+    standIn("google").answers["signIn"] = standIn("facebook").answers["login"] = {
+        ServiceAnswer::Done, "", {{"id", "4711"}, {"name", "Ann Lee"}, {"token", "secret"}}};
+    standIn("facebook").answers["start"] = standIn("firebase").answers["start"] = standIn("firebase").answers["signIn"] = {};
+    Firebase::FirebaseMgr::GetInstance().initData();
+    frames(1);
+    Google::GoogleLoginMgr::GetInstance().SignIn();
+    Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
+    frames(3);
+    EXPECT_THAT(told, ElementsAre("LoginGoogleRequest 4711", "LoginFacebookRequest 4711"));
+    EXPECT_THAT(standIn("firebase").asked, ElementsAre("start", "signIn google secret", "signIn facebook secret"));
+
+    told.clear();
+    standIn("google").answers["signIn"] = {ServiceAnswer::Failed, "no network", {}};
+    standIn("facebook").answers["login"] = {ServiceAnswer::Cancelled, "", {}};
+    Google::GoogleLoginMgr::GetInstance().SignIn();
+    Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
+    frames(3);
+    EXPECT_THAT(told, IsEmpty());
+    EXPECT_THAT(problems, ElementsAre("Got Error: no network"));
+}
+
+TEST_F(ServicesTest, WithoutAKeyAreOff) {
+    for (const char* key : Keys) BuildSettings::get().set(key, "");
+    AppflyerMgr::GetInstance().initData();
+    Firebase::FirebaseMgr::GetInstance().initData();
+    Google::GoogleLoginMgr::GetInstance().SignIn();
+    Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
+    int32_t result = 0;
+    AdsMgr::GetInstance().ShowRewardVideo([&](int32_t what) { result = what; });
+    frames(3);
+    EXPECT_EQ(result, 2);
+    for (const char* name : {"advertising", "attribution", "google", "facebook", "firebase"})
+        EXPECT_THAT(standIn(name).asked, IsEmpty()) << name;
+}
+
+TEST_F(ServicesTest, OnePageLiesOverAnElement) {
+    ui::Root::get().fit();
+    auto& element = ui::make<ui::Group>();
+    element.setPlace(100, 50);
+    element.setSize(200, 300);
+    ui::Root::get().add(&element);
+    WebViewMgr& pages = WebViewMgr::GetInstance();
+    pages.OpenUrl("https://a.b/news", element);
+    const Ref<WebView> page = pages.mView;
+    element.setPlace(110, 50);
+    pages.OpenUrl("https://a.b/more", element);
+    EXPECT_EQ(pages.mView, page);
+    EXPECT_TRUE(page->url == "https://a.b/more" && page->frame.x == 110 && page->frame.height == 300);
+    EXPECT_THROW(pages.OpenUrl("javascript:alert(1)", element), ArgumentError);
+    pages.CloseUrl();
+    frames(1);
+    EXPECT_FALSE(page);
+    EXPECT_THAT(told, IsEmpty());
+    pages.OpenUrl("https://a.b/news", element);
+    pages.mView->closed();
+    EXPECT_FALSE(pages.mView);
+    EXPECT_THAT(told, ElementsAre("CloseActionWebView"));
+}
