@@ -74,7 +74,7 @@ void Text::restyle() {
     setSize(growsWidth ? needed.x : width(), growsHeight ? needed.y : height());
 }
 
-std::vector<Text::Line> Text::broken(const std::string& text, float room, float letterSize) const {
+std::vector<Text::Line> Text::broken(const std::string& text, float room, float letterSize, bool* splitsWord) const {
     std::vector<Line> lines;
     std::string line;
     float used = 0;
@@ -103,6 +103,7 @@ std::vector<Text::Line> Text::broken(const std::string& text, float room, float 
                 put(piece);
                 continue;
             }
+            if (splitsWord) *splitsWord = true;
             while (!piece.empty()) {  // a word longer than a line
                 const std::string_view before = piece;
                 nextLetter(piece);
@@ -131,8 +132,9 @@ Text::Letters Text::laidOut() const {
         made = {broken(text, room, made.size - 1), made.size - 1};
     // Narrower until there would be one line more: the lines get like lengths, and no letter stands alone.
     for (float narrower = room - size / 2; made.lines.size() > 1 && narrower > room / 2; narrower -= size / 2) {
-        auto lines = broken(text, narrower, made.size);
-        if (lines.size() > made.lines.size()) break;
+        bool splitsWord = false;
+        auto lines = broken(text, narrower, made.size, &splitsWord);
+        if (splitsWord || lines.size() > made.lines.size()) break;
         made.lines = std::move(lines);
     }
     return made;

@@ -45,7 +45,7 @@ class Text : public Element {
 
    private:
     Letters laidOut() const;
-    std::vector<Line> broken(const std::string& text, float room, float letterSize) const;
+    std::vector<Line> broken(const std::string& text, float room, float letterSize, bool* splitsWord = nullptr) const;
     std::string mText;
     float mWidest = 0;
     mutable std::optional<Letters> mLetters;

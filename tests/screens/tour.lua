@@ -52,10 +52,11 @@ local function click(path)
 end
 
 --- Presses the button with these words, waits for the reply and for the news that follow it.
-local function press(word)
+local function press(word, ...)
+    local text = Text.say(word, ...)
     local button = wait("a button to " .. word, function()
         local top = screens()[1]
-        local found = findButton(top, Text.say(word))
+        local found = findButton(top, text)
         return found and found:Click() and found
     end)
     wait("the reply to " .. word, function() return IsNull(button) or not button.waiting end)
@@ -66,8 +67,15 @@ local function choose(tab)
     wait("tab " .. tab, function() return find("lists"):GetChild("tabs"):GetCell(tab - 1):Click() end)
 end
 
---- Opens a page from the lobby and looks at each of its tabs.
-local function visit(place)
+--- Takes what a window shows.
+local function take()
+    wait("rewards", function() return find("items") and find("ok") end)
+    click "ok"
+    wait("the window has gone", function() return not find("ok") end)
+end
+
+--- Opens a page from the lobby, looks at each of its tabs and does what there is to do.
+local function visit(place, act)
     click(place)
     wait(place, function() return find("header") end)
     local tabs = find("lists"):GetChild("tabs")
@@ -75,6 +83,10 @@ local function visit(place)
     for tab = 2, tabs.visible and tabs.numItems or 0 do
         choose(tab)
         shot(place .. "-" .. tab)
+    end
+    if act then
+        if tabs.visible then choose(1) end
+        act()
     end
     click "header.back"
 end
@@ -291,13 +303,105 @@ function Ways.gatherInTheStorm()
     shot "heroes-new-realm"
 end
 
+function Ways.halls()
+    visit("mail", function()
+        press "take"
+        take()
+        press "take_all"
+        take()
+        shot "mail-taken"
+    end)
+    visit("sign", function()
+        press "claim"
+        take()
+        shot "sign-taken"
+    end)
+    visit("alchemy", function()
+        press("at_a_time", 1)
+        press "extras_off"
+        shot "alchemy-five"
+        press "brew"
+        take()
+    end)
+    visit("farm", function()
+        press "plant"
+        shot "farm-grows"
+        press "replant_on"
+        press "water"
+        take()
+        shot "farm-again"
+        choose(2)
+        press "raise"
+    end)
+    visit("relics", function()
+        press "wake"
+        shot "relics-awake"
+    end)
+    visit("wishes", function()
+        press("draw", 1)
+        take()
+        shot "wishes-news"
+        choose(2)
+        press "choose"
+        press("draw", 1)
+        take()
+        choose(3)
+        press("draw", 1)
+        take()
+        shot "wishes-ladder"
+        choose(4)
+        press("draw", 1)
+        take()
+    end)
+    visit("shop", function()
+        for _, tab in ipairs{1, 4, 5} do
+            choose(tab)
+            press "buy"
+            take()
+        end
+        choose(6)
+        press "claim"
+        take()
+        shot "shop-taken"
+    end)
+    visit("tasks", function()
+        press "claim"
+        take()
+        choose(2)
+        press "claim"
+        take()
+        choose(3)
+        press "send"
+        shot "tasks-away"
+        choose(4)
+        press "give"
+        take()
+        shot "tasks-thanks"
+        press "listen"
+        shot "talk"
+        wait("the end of the talk", function() return not find("speaker") or find("speaker").parent:Click() and false end)
+    end)
+    visit("seven", function()
+        press "claim"
+        take()
+        shot "seven-taken"
+    end)
+    visit "realms"
+end
+
+--- For whoever works on the pages of Ways.halls.
+function Ways.enterHalls()
+    Ways.enter()
+    Ways.halls()
+end
+
 function Ways.everything()
     Ways.enter()
     visit "bag"
     Ways.heroes()
     Ways.gear()
     Ways.settings()
-    for _, place in ipairs{"mail", "tasks", "sign", "seven", "alchemy", "farm", "relics", "wishes", "shop", "realms"} do visit(place) end
+    Ways.halls()
 end
 
 return Ways

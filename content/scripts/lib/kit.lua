@@ -89,6 +89,15 @@ function Kit.row(cell, row)
     cell:GetChild("cell").onClick:Set(row.click)
 end
 
+--- Rows that list what something gives.
+function Kit.contents(price)
+    local rows = {}
+    for i, part in ipairs(price) do
+        rows[i] = {item = {id = part.id, quality = part.quality}, name = Items.name(part.id), text = "× " .. Text.number(part.count)}
+    end
+    return rows
+end
+
 --- A line for {label, number, change}.
 function Kit.value(cell, value)
     cell:Fill{label = value[1], number = value[2] or "", change = value[3] or ""}

@@ -1,6 +1,7 @@
 -- What comes up over any screen: a short line, a question, something to write, what the player was given.
 local Items = require "lib.items"
 local Kit = require "lib.kit"
+local List = require "lib.list"
 local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
@@ -90,9 +91,9 @@ function Notice.writeName(question)
     return Notice.write(question)
 end
 
---- Shows what the player was given: the records of a message.
-function Notice.reward(items)
-    local reward = Price.ofItems(items)
+--- Shows what the player was given: the records of a message, and those that came on top.
+function Notice.reward(items, more)
+    local reward = List.join(Price.ofItems(items), Price.ofItems(more))
     if #reward == 0 then return end
     AudioManager.GetInstance:PlayUI(20)
     local window, view = Window.open("lobby/Rewards", {title = Text.say("received"), ok = Text.say("take")})

@@ -4,8 +4,9 @@
 --   tabs()         words above the list, or {label, dot}; nothing without tabs
 --   rows(tab)      what Kit.row takes; or
 --   values(tab)    what Kit.value takes, for the tabs where it gives something; or
---   cells(tab)     what Kit.item takes. `detail(cell)` tells more about the chosen one; a `key` finds it again in a list that
---                  has changed.
+--   cells(tab)     what Kit.item takes, in a grid. Where they need a `cell` of their own, `showCell(cell, item)` fills it.
+--   detail(thing)  tells more about the chosen row or cell; its `key` finds it again in a list that has changed
+--   summary(tab)   stands there instead where nothing can be chosen
 --   foot(tab, n)   a line below the n things: {text, actions}
 --   stage          a stage of the scene beside the list, with what `card()` says below it
 --   everySecond    true where times run down
@@ -21,7 +22,7 @@ local Page = Screen:new{purse = {{id = 2, tab = 5}, {id = 1, tab = 6}}}  -- coin
 local CellGap, CellPitch = 16, 112
 
 function Page:show(...)
-    self.component = self.stage and "pages/StagePage" or self.cells and "pages/GridPage" or "pages/ListPage"
+    self.component = self.stage and "pages/StagePage" or (self.detail or self.summary) and "pages/GridPage" or "pages/ListPage"
     Screen.show(self, ...)
 end
 
@@ -69,49 +70,59 @@ function Page:refresh()
     }
     for i = 1, 2 do Kit.button(self.lists:GetChild("foot.action" .. i), actions[i]) end
 
-    if self.cells then
-        self:showCells(things)
-    elseif values then
-        Kit.list(self.lists:GetChild("list"), things, Kit.value, {item = "ui://pages/Value", layout = "grid", gap = 8})
-    else
-        Kit.list(self.lists:GetChild("list"), things, Kit.row, {item = "ui://common/ListRow", layout = "column", gap = 11})
-    end
+    self:showThings(things, values and "values" or self.cells and "cells" or "rows")
     if self.card then self:showCard(self:card()) end
 end
 
-function Page:showCells(cells)
-    local place = self.key and List.find(cells, function(cell) return cell.key == self.key end) or self.place
-    self:choose(cells, math.max(1, math.min(place, #cells)))
+function Page:showThings(things, kind)
     local list = self.lists:GetChild("list")
-    local fitting = ((list.width + CellGap) // CellPitch) * ((list.height + CellGap) // CellPitch)
-    Kit.list(list, cells, function(cell, item)
-        cell:Fill(Kit.item(item))
-        cell.touchable = item ~= nil
-    end, {numItems = math.max(#cells, fitting // 1)})  -- empty ones fill the panel
+    if self.detail then
+        local place = self.key and List.find(things, function(thing) return thing.key == self.key end) or self.place
+        self:choose(things, math.max(1, math.min(place, #things)))
+    end
+    if kind == "values" then
+        Kit.list(list, things, Kit.value, {item = "ui://pages/Value", layout = "grid", gap = 8})
+    elseif kind == "cells" then
+        local fitting = self.cell and 0 or ((list.width + CellGap) // CellPitch) * ((list.height + CellGap) // CellPitch)
+        Kit.list(list, things, function(cell, item)
+            self:showCell(cell, item)
+            cell.touchable = item ~= nil
+        end, {item = self.cell or "ui://common/ItemCell", layout = "grid", gap = CellGap, numItems = math.max(#things, fitting // 1)})  -- empty ones fill the panel
+    else
+        Kit.list(list, things, function(cell, row)
+            Kit.row(cell, row)
+            cell:Fill{chosen = self.detail ~= nil and row == things[self.place]}
+        end, {item = "ui://common/ListRow", layout = "column", gap = 11})
+    end
+    if self.summary then return self:showDetail(self:summary(self.tab)) end
+    if not self.detail then return end
     list.selectedIndex = self.place - 1
     list.onClickItem:Set(function()
-        self:choose(cells, list.selectedIndex + 1)
+        self:choose(things, list.selectedIndex + 1)
         self:refresh()
     end)
-    local chosen = cells[self.place]
+    local chosen = things[self.place]
     self:showDetail(chosen and self:detail(chosen))
 end
 
-function Page:choose(cells, place)
-    self.place, self.key = place, cells[place] and cells[place].key
+function Page:showCell(cell, item) cell:Fill(Kit.item(item)) end
+
+function Page:choose(things, place)
+    self.place, self.key = place, things[place] and things[place].key
 end
 
---- {item, name, kind, stars, values = {{label, number, change}}, text, set = {name, text, items}, actions}
+--- {item, name, kind, stars, values = {{label, number, change}}, text, rows, set = {name, text, items}, actions}
 function Page:showDetail(detail)
     local view = self.ui:GetChild("detail")
     view:Fill{filled = detail ~= nil}
     if not detail then return end
     local item = Kit.item(detail.item)
-    local values, actions = detail.values or {}, detail.actions or {}
+    local values, rows, actions = detail.values or {}, detail.rows or {}, detail.actions or {}
     view:Fill{
         cell = item, quality = item.quality, title = detail.name, kind = detail.kind or "",
         stars = {visible = detail.stars ~= nil, level = detail.stars or 0}, body = detail.text or "",
         values = {visible = #values > 0, height = 34 * #values + 14},
+        rows = {visible = #rows > 0, height = 76 * #rows - 8},
         set = {visible = detail.set ~= nil},
         buttons = {visible = #actions > 0, height = (#actions + 1) // 2 * 76 - 12},
     }
@@ -123,6 +134,7 @@ function Page:showDetail(detail)
         end)
     end
     Kit.list(view:GetChild("values"), values, Kit.value)
+    Kit.list(view:GetChild("rows"), rows, Kit.row)
     Kit.list(view:GetChild("buttons"), actions, Kit.button, {layout = #actions > 2 and "grid" or "shared"})
 end
 

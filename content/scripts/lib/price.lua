@@ -23,7 +23,7 @@ end
 
 --- From the records of a message.
 function Price.ofItems(items)
-    return List.of(items, function(item) return {id = item.id, count = item.num, quality = item.quality} end)
+    return List.of(items, function(item) return {id = item.id, count = item.num, quality = item.quality > 0 and item.quality or nil} end)
 end
 
 --- "🪙 800"

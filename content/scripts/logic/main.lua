@@ -33,10 +33,7 @@ on("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet 
     .. "NormalRaffleRandom UpRaffleRandom StepRaffleRandom SuitRaffleRandom GuideFinish", function(args)
     Notice.reward(args[0])
 end)
-on("MakeAlchemyBigReward", function(args)
-    Notice.reward(args[1])
-    Notice.reward(args[0])
-end)
+on("MakeAlchemyBigReward", function(args) Notice.reward(args[0], args[1]) end)
 
 -- what ends his stay
 on("OpenErrorView", function(args)
@@ -51,6 +48,7 @@ end)
 
 LuaUIHelper.AddPackageByName("lobby")
 LuaUIHelper.AddPackageByName("pages")
+LuaUIHelper.AddPackageByName("halls")
 Connection.watch()
 SignIn:show()
 print("the scripts have taken over")

@@ -5,8 +5,9 @@ local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
-local Alchemy = Page:new{title = "alchemy", stage = "alchemy"}
+local Alchemy = Page:new{title = "alchemy", stage = "alchemy", amount = 1, extras = false}
 local kinds = {54, 55, 52, 56}  -- of pills, one for each tab
+local nextAmount = {[1] = 5, [5] = 10, [10] = 1}
 local Coins, TopLevel = 2, 5
 
 function Alchemy:tabs()
@@ -19,55 +20,85 @@ function Alchemy:rows(tab)
     return kinds[tab] and self:recipes(kinds[tab]) or self:furnaces()
 end
 
+--- Percent of the coins that the furnaces save.
+local function saved() return math.floor(AlchemyMgr.GetInstance:GetManaCostPercet()) end
+
+--- Why a thing of this hall is still closed; nil once its realm is cleared.
+local function closed(realm)
+    if realm < 1 or PlayerDataMgr.GetInstance:CheckDungeonUnlock(realm) then return end
+    return Text.say("after_realm", Text.of(MapConfig.GetInstance:GetConfigItem(realm).name))
+end
+
+-- ------------------------------------------------------------------ recipes
+
+--- The coins, and everything else, for as many pills as the player wants at a time.
+function Alchemy:cost(cell)
+    local coins, needs = {}, {}
+    for _, part in ipairs(Price.ofTable(cell)) do
+        part.count = part.count * self.amount
+        if part.id == Coins then part.count = part.count - part.count * saved() // 100 end
+        table.insert(part.id == Coins and coins or needs, part)
+    end
+    return coins, needs
+end
+
 function Alchemy:recipes(kind)
-    local saved = AlchemyMgr.GetInstance:GetManaCostPercet()
     return List.of(AlchemyConfig.GetInstance.mCfgDict, function(recipe)
         local pill = recipe.produceMinID
         if ItemConfig.GetInstance:GetConfigItem(pill).type ~= kind then return end
-        local coins, needs = {}, {}
-        for _, part in ipairs(Price.ofTable(recipe.meterial)) do
-            local list = part.id == Coins and coins or needs
-            if part.id == Coins then part.count = part.count - part.count * saved // 100 end
-            list[#list + 1] = part
-        end
-        local closed = recipe.dungeon > 0 and not PlayerDataMgr.GetInstance:CheckDungeonUnlock(recipe.dungeon)
+        local coins, needs = self:cost(recipe.meterial)
+        local _, extra = self:cost(recipe.optionMeterial)
+        local useExtra = self.extras and #extra > 0
         return {
-            item = {id = pill}, name = Items.name(pill), text = Text.of(recipe.desc), needs = needs,
-            action = {text = Text.say("brew"), price = coins, ask = {"AlchemyMake", recipe.id, 1, 0},
-                      reason = closed and Text.say("after_realm", Text.of(MapConfig.GetInstance:GetConfigItem(recipe.dungeon).name))
-                          or Price.missing(needs)},
+            item = {id = pill, count = self.amount > 1 and self.amount or nil}, name = Items.name(pill), needs = needs,
+            text = useExtra and Text.say("extra_chance", Price.text(extra), recipe.percentMeterial[0]) or Text.of(recipe.desc),
+            action = {text = Text.say("brew"), price = coins, ask = {"AlchemyMake", recipe.id, self.amount, useExtra and 1 or 0},
+                      reason = closed(recipe.dungeon) or Price.missing(needs) or useExtra and Price.missing(extra) or nil},
         }
     end)
 end
 
+function Alchemy:foot(tab)
+    if not kinds[tab] then return end
+    local function option(text, change)
+        return {text = text, act = function()
+            change()
+            self:refresh()
+        end}
+    end
+    return {text = Text.say("brew_text"), actions = {
+        option(Text.say("at_a_time", self.amount), function() self.amount = nextAmount[self.amount] end),
+        option(Text.say(self.extras and "extras_on" or "extras_off"), function() self.extras = not self.extras end),
+    }}
+end
+
+-- ------------------------------------------------------------------ furnaces
+
 function Alchemy:furnaces()
     local rows = {}
-    for key = 0, AlchemyMgr.GetInstance.FurnaceMaxNum do
+    for key = 0, AlchemyMgr.GetInstance.FurnaceMaxNum - 1 do
         local furnace = AlchemyMgr.GetInstance:GetFurnace(key)
-        if furnace then
-            local now, next = furnace.mFurnaceLvCfg, furnace.mLv < TopLevel and furnace:GetFurnaceLvCfg(furnace.mLv + 1)
-            local cost = next and Price.ofTable(next.costMeterial) or {}
-            rows[#rows + 1] = {
-                item = {icon = Items.picture(furnace.mCfg.icon), quality = furnace.mLv - 1, count = "+" .. furnace.mLv},
-                name = Text.of(furnace.mCfg.name), text = Text.of(now.levelDes), needs = {cost[2], cost[3]},
-                action = {text = Text.say("raise"), price = {cost[1]}, ask = {"AlchemyFurnaceLvUp", furnace.mId},
-                          done = function() furnace:UpLv() self:refresh() end,
-                          reason = not furnace:CheckUnlock()
-                                  and Text.say("after_realm", Text.of(MapConfig.GetInstance:GetConfigItem(furnace.mCfg.dungeon).name))
-                              or not next and Text.say("highest") or Price.missing(cost)},
-            }
-        end
+        local next = furnace.mLv < TopLevel and furnace:GetFurnaceLvCfg(furnace.mLv + 1)
+        local coins, needs = {}, {}
+        for _, part in ipairs(next and Price.ofTable(next.costMeterial) or {}) do table.insert(part.id == Coins and coins or needs, part) end
+        rows[#rows + 1] = {
+            item = {icon = Items.picture(furnace.mCfg.icon), quality = furnace.mLv - 1, count = "+" .. furnace.mLv},
+            name = Text.of(furnace.mCfg.name), text = Text.of(furnace.mFurnaceLvCfg.levelDes), needs = needs,
+            action = {text = Text.say("raise"), price = coins, ask = {"AlchemyFurnaceLvUp", furnace.mId},
+                      done = function() furnace:UpLv() self:refresh() end,
+                      reason = closed(furnace.mCfg.dungeon) or not next and Text.say("highest") or Price.missing(needs)},
+        }
     end
     return rows
 end
 
 function Alchemy:card()
-    local mgr = AlchemyMgr.GetInstance
-    local first = mgr:GetFurnace(0)
+    local hall = AlchemyMgr.GetInstance
+    local first = hall:GetFurnace(0)
     return {
         item = {icon = Items.picture(first.mCfg.icon), quality = first.mLv - 1}, name = Text.of(first.mCfg.name),
         value = Text.of(first.mFurnaceLvCfg.name), text = Text.of(first.mCfg.furnaceDes), progress = first.mLv / TopLevel,
-        left = Text.say("cheaper", mgr:GetManaCostPercet() // 1), right = Text.say("twice", mgr:GetDoublePercent()),
+        left = Text.say("cheaper", saved()), right = Text.say("twice", hall:GetDoublePercent()),
     }
 end
 

@@ -7,78 +7,122 @@ local Price = require "lib.price"
 local Text = require "lib.text"
 
 local Farm = Page:new{title = "farm", everySecond = true, events = {"FarmUpdate", "UpdateFarmSkills"}}
-local SecondsForWater, Water = 60, 3
-local Springs = {{name = "growth_spring", icon = "glyph://💧"}, {name = "yield_spring", icon = "glyph://⛲"}}  -- by type
+local Dew = 3
+local SecondsForDew = 600
+local Springs = {{name = "water_spring", icon = "glyph://💧"}, {name = "warm_spring", icon = "glyph://♨"}}  -- by type
+local Warmth = 2
 
 function Farm:tabs() return {Text.say("field"), Text.say("springs")} end
 
-function Farm:cells(tab)
-    if tab == 2 then
-        return List.of(Springs, function(spring, type)
-            local skill = FarmPlantMgr.GetInstance.mFarmSkillDic[type]
-            return {icon = spring.icon, quality = 2, count = "+" .. (skill and skill.lv or 0), spring = type}
-        end)
+local function levelOf(spring)
+    local skill = FarmPlantMgr.GetInstance.mFarmSkillDic[spring]
+    return skill and skill.lv or 1
+end
+local function springRow(spring, level)
+    return SpringConfig.GetInstance:GetConfigItem(spring * 10 + level)
+end
+
+--- Seconds from seed to harvest.
+local function growth(seed) return seed.time * 100 // (100 + springRow(Warmth, levelOf(Warmth)).vars[0]) end
+
+--- Seconds until a plot is ripe. The server's clock may be a little ahead of this one.
+local function leftOf(plot) return math.min(Clock.left(plot.mTime), growth(plot.mCfg)) end
+
+-- ------------------------------------------------------------------ the field
+
+--- How a plot looks: the seed comes up small, and turns into what it will be.
+function Farm:showCell(cell, item)
+    local plot = item and item.plot
+    if not plot then return Page.showCell(self, cell, item) end
+    local looks = {ground = "closed", icon = {url = "glyph://🔒", scale = 1}, label = Text.say("plot", item.key), bar = {visible = false}, dot = false}
+    if plot.mUnlock ~= 0 then
+        looks.ground, looks.icon.url, looks.label = "soil", "", ""
     end
-    return List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index)
-        local cell = {icon = "", quality = 0, plot = plot, index = index}
-        if plot.mUnlock == 0 then cell.icon = "glyph://🔒" end
-        if plot:IsHavePlant() then
-            cell = {id = plot.mId, plot = plot, index = index, dot = plot:IsHarvest(), count = not plot:IsHarvest()
-                and Text.time(Clock.left(plot.mTime)) or nil}
-        end
-        return cell
+    if plot:IsHavePlant() then
+        local left = leftOf(plot)
+        local grown = 1 - left / math.max(growth(plot.mCfg), 1)
+        local size = 0.6 + 0.4 * grown
+        looks.icon = {url = Items.icon(grown < 0.4 and plot.mId or plot.mCfg.iconId), scale = size}
+        looks.ground, looks.label = left == 0 and "ripe" or "soil", left == 0 and Text.say("ripe_now") or Text.time(left)
+        looks.bar, looks.dot = {visible = left > 0, value = grown}, left == 0
+    end
+    cell:Fill(looks)
+end
+
+function Farm:cells(tab)
+    self.cell = tab == 1 and "ui://halls/Plot" or nil
+    if tab == 1 then
+        return List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return {key = index, plot = plot} end)
+    end
+    return List.of(Springs, function(spring, type)
+        return {key = "spring" .. type, icon = spring.icon, quality = 2, count = Text.say("level", levelOf(type)), spring = type}
     end)
 end
 
+--- Seeds that the player has, each with what it becomes.
 local function seeds(index)
-    return List.of(SeedConfig.GetInstance.mCfgDict, function(seed)
+    local rows = List.of(SeedConfig.GetInstance.mCfgDict, function(seed)
         local held = Items.held(seed.id)
-        return held > 0 and {text = Items.name(seed.id), price = {{id = seed.id, count = 1}}, ask = {"FarmPlant", index, seed.id}} or nil
+        if held == 0 then return end
+        return {
+            item = {id = seed.id, count = held}, name = Items.name(seed.iconId), text = ("×%d · %s"):format(seed.produceNumber, Text.time(growth(seed))),
+            action = {text = Text.say("plant"), price = {{id = Dew, count = seed.cost}}, ask = {"FarmPlant", index, seed.id},
+                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.say("from_level", seed.unlock) or nil},
+        }
     end)
+    return rows, #rows == 0
 end
 
-function Farm:spring(cell)
-    local level = FarmPlantMgr.GetInstance.mFarmSkillDic[cell.spring].lv
-    local now, next = SpringConfig.GetInstance:GetConfigItem(cell.spring * 10 + level), SpringConfig.GetInstance:GetConfigItem(cell.spring * 10 + level + 1)
-    local name = Springs[cell.spring].name
-    return {
-        item = cell, name = Text.say(name), kind = Text.say("level", level), text = Text.say(name .. "_text"),
-        values = {{Text.say("strength"), (now and now.vars[0] or 0) .. "%", next and "→ " .. next.vars[0] .. "%"}},
-        actions = {{text = Text.say("raise"), price = next and Price.ofTable(next.cost), reason = not next and Text.say("highest") or nil,
-                    ask = {"FarmSkillUp", cell.spring}}},
-    }
-end
-
-function Farm:detail(cell)
-    if cell.spring then return self:spring(cell) end
-    local plot = cell.plot
-    local detail = {item = cell, name = Text.say("plot", cell.index), actions = {}}
+function Farm:plot(cell)
+    local plot, index = cell.plot, cell.key
+    local detail = {item = {icon = "glyph://🌱", quality = 0}, name = Text.say("plot", index)}
     if plot.mUnlock == 0 then
-        detail.text = Text.say("closed_plot")
-        detail.actions = {{text = Text.say("open"), price = Price.ofTable(FarmConfig.GetInstance:GetConfigItem(cell.index).cost),
-                           ask = {"FarmUnlock", {cell.index}}}}
+        detail.item.icon, detail.text = "glyph://🔒", Text.say("closed_plot")
+        detail.actions = {{text = Text.say("open"), price = Price.ofTable(FarmConfig.GetInstance:GetConfigItem(index).cost), ask = {"FarmUnlock", {index}}}}
         return detail
     end
     if not plot:IsHavePlant() then
-        detail.text, detail.actions = Text.say("empty_plot"), seeds(cell.index)
+        local rows, isEmpty = seeds(index)
+        detail.text, detail.rows = Text.say(isEmpty and "no_seeds" or "empty_plot"), rows
+        if isEmpty then detail.actions = {{text = Text.say("go_to", Text.say("shop")), act = function() require("screens.shop"):show() end}} end
         return detail
     end
-    local left = Clock.left(plot.mTime)
-    detail.kind, detail.text = Items.name(plot.mId), Text.of(ItemConfig.GetInstance:GetConfigItem(plot.mId).desc)
+    local left, seed = leftOf(plot), plot.mCfg
+    detail.item, detail.kind = {id = seed.iconId, count = seed.produceNumber}, Items.name(seed.iconId)
+    detail.text = Text.of(seed.desc)
+    detail.values = {{Text.say("until_ripe"), left > 0 and Text.time(left) or Text.say("ripe_now")}}
     detail.actions = {
-        {text = Text.say("harvest"), reason = left > 0 and Text.time(left) or nil, ask = {"FarmGain", {cell.index}}},
-        {text = Text.say("water"), reason = left <= 0 and Text.say("ripe") or nil, ask = {"FarmRipening", {cell.index}},
-         price = {{id = Water, count = (left + SecondsForWater - 1) // SecondsForWater}}},
-        {text = Text.say(plot.mAutoPlant ~= 0 and "replant_off" or "replant_on"),
-         ask = {"FarmAuto", cell.index, plot.mAutoPlant ~= 0 and 0 or 1}},
+        {text = Text.say("harvest"), reason = left > 0 and Text.time(left) or nil, ask = {"FarmGain", {index}}},
+        {text = Text.say("water"), price = left > 0 and {{id = Dew, count = (left + SecondsForDew - 1) // SecondsForDew}} or nil,
+         reason = left <= 0 and Text.say("ripe") or nil, ask = {"FarmRipening", {index}}},
+        {text = Text.say(plot.mAutoPlant ~= 0 and "replant_off" or "replant_on"), ask = {"FarmAuto", index, plot.mAutoPlant ~= 0 and 0 or 1}},
     }
     return detail
 end
 
+-- ------------------------------------------------------------------ the springs
+
+local function spring(cell)
+    local type, level = cell.spring, levelOf(cell.spring)
+    local now, next = springRow(type, level), springRow(type, level + 1)
+    local name = Springs[type].name
+    local values = List.of(now.vars, function(value, place)
+        local more = next and next.vars[place] - value
+        return {Text.say(name .. "_" .. place + 1), Text.number(value), more and "+" .. more or nil}
+    end)
+    return {
+        item = cell, name = Text.say(name), kind = Text.say("level", level), text = Text.say(name .. "_text"), values = values,
+        actions = {{text = Text.say("raise"), price = next and Price.ofTable(next.cost), reason = not next and Text.say("highest") or nil,
+                    ask = {"FarmSkillUp", type}}},
+    }
+end
+
+function Farm:detail(cell) return cell.spring and spring(cell) or self:plot(cell) end
+
 function Farm:foot(tab)
     if tab ~= 1 then return end
     local ripe = List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return plot:IsHarvest() and index or nil end)
-    return {text = Text.say("water_held", Text.number(Items.held(Water))),
+    return {text = Text.say("dew_held", Text.number(Items.held(Dew))),
             actions = {{text = Text.say("harvest_all"), reason = #ripe == 0 and Text.say("nothing_ripe") or nil, ask = {"FarmGain", ripe}}}}
 end
 

@@ -1,4 +1,4 @@
--- The secret realms: what they take, what lies in them, and who was fastest.
+-- The secret realms: what they take, what their bosses leave behind, and who was fastest.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -7,63 +7,63 @@ local Server = require "lib.server"
 local Text = require "lib.text"
 
 local Realms = Page:new{title = "realms"}
-local Stamina = 5
-local Closed, Passed, Claimable = 0, 2, 2  -- states of a realm and of its rewards
+local Stamina, ShownWinners = 5, 3
+local Closed, Passed = 0, 2         -- states of a realm
+local Claimable, Claimed = 2, 3     -- states of a reward
 
-function Realms:tabs() return {Text.say("realms"), Text.say("rewards"), Text.say("fastest")} end
-
-function Realms:rows(tab)
-    local realms = PlayerDataMgr.GetInstance.mDungeonLst
-    if tab == 1 then return List.of(realms, function(realm) return self:realm(realm) end) end
-    if tab == 2 then return self:rewards(realms) end
-    return self.winners or self:askForWinners()
+function Realms:open(...)
+    self.winners = {}  -- by realm
+    Page.open(self, ...)
+    local player = PlayerDataMgr.GetInstance
+    self.key = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()].mId or nil
 end
 
-function Realms:realm(realm)
+function Realms:rows()
+    return List.of(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
+        local map = realm.mCfg
+        if not map then return end
+        local states = {[Closed] = "closed", [Passed] = "passed"}
+        return {
+            key = realm.mId, realm = realm, name = Text.of(map.name), text = Text.say(states[realm.mStatus] or "here") .. " · ⚡ " .. map.cost,
+            item = {icon = Items.picture(map.iconSprite), quality = realm.mStatus, dot = realm:CheckHaveReward(), tag = realm.mStatus == Passed and "✓" or nil},
+        }
+    end)
+end
+
+local function boss(realm, place)
     local map = realm.mCfg
-    local first = Price.ofTable(map.reward1)
+    local state = realm.mRewardStatuses[place - 1]
     return {
-        item = {icon = Items.picture(map.iconSprite), quality = realm.mStatus == Passed and 3 or realm.mStatus, tag = realm.mStatus == Passed and "✓" or nil},
-        name = Text.of(map.name), text = Text.say("finds", Price.text(first)),
-        action = {text = Text.say("enter_realm"), price = {{id = Stamina, count = map.cost}}, ask = {"EnterDungeon", map.id},
-                  reason = realm.mStatus == Closed and Text.say("one_before") or Text.say("not_yet_open")},
+        item = {icon = Items.picture(map["bossIconSprite" .. place]), quality = 3, tag = state >= Claimable and "✓" or nil},
+        name = Text.say("boss", place), text = Price.text(Price.ofTable(map["reward" .. place])),
+        action = {text = Text.say("claim"), ask = {"DungeonGetReward", realm.mId, place},
+                  reason = state == Claimed and Text.say("done") or state ~= Claimable and Text.say("later") or nil},
     }
 end
 
-function Realms:rewards(realms)
+function Realms:detail(row)
+    local realm = row.realm
     local rows = {}
-    for _, realm in pairs(realms) do
-        for place, state in pairs(realm.mRewardStatuses) do
-            local reward = Price.ofTable(realm.mCfg["reward" .. place + 1])
-            rows[#rows + 1] = {
-                item = reward[1], name = Text.of(realm.mCfg.name) .. " · " .. Text.say("boss", place + 1), text = Price.text(reward),
-                action = {text = Text.say("claim"), ask = {"DungeonGetReward", realm.mId, place + 1},
-                          reason = state ~= Claimable and Text.say(state > Claimable and "done" or "defeat_first") or nil},
-            }
-        end
-    end
-    return rows
+    for place = 1, realm.mCfg.bossnum do rows[place] = boss(realm, place) end
+    return {
+        item = row.item, name = row.name, kind = row.text, text = Text.say("bosses_text"), rows = rows, values = self:fastest(realm.mId),
+        actions = {{text = Text.say("enter_realm"), price = {{id = Stamina, count = realm.mCfg.cost}}, ask = {"EnterDungeon", realm.mId},
+                    reason = realm.mStatus == Closed and Text.say("one_before") or Text.say("not_yet_open")}},
+    }
 end
 
---- The list of the realm that the player is at.
-function Realms:askForWinners()
-    local realms = PlayerDataMgr.GetInstance
-    local realm = realms.mDungeonLst[realms:GetDungeonMapIndex()]
-    self.winners = {}
-    Server.send("WinList", {id = realm.mId}, function(reply)
-        self.winners = List.of(reply and reply.players, function(winner, place)
-            local hero = HeroConfig.GetInstance:GetConfigItem(winner.role.id)
-            return {item = {icon = Items.picture(hero.iconSprite), quality = math.max(4 - place, 0), count = place + 1}, name = winner.nickName,
-                    text = Text.time(winner.time) .. " · " .. Text.say("level", winner.role.lv)}
+--- The fastest players, who are asked for when their realm is first looked at.
+function Realms:fastest(id)
+    local winners = self.winners[id]
+    if not winners then
+        self.winners[id] = {}
+        Server.send("WinList", {id = id}, function(reply)
+            self.winners[id] = List.of(reply and reply.players, function(winner, place) return {place + 1 .. " · " .. winner.nickName, Text.time(winner.time)} end)
+            self:changed()
         end)
-        if self.ui then self:refresh() end
-    end)
-    return self.winners
-end
-
-function Realms:close()
-    self.winners = nil
-    Page.close(self)
+    end
+    if not winners or #winners == 0 then return {{Text.say("fastest"), Text.say("nobody_yet")}} end
+    return {table.unpack(winners, 1, ShownWinners)}
 end
 
 return Realms

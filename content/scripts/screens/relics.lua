@@ -1,45 +1,71 @@
--- Old things that wake one after the other; enough of them open the next shelf.
+-- The vault: old things that wake one after the other. Enough of them open the next shelf.
 local Items = require "lib.items"
+local Kit = require "lib.kit"
 local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
 local Relics = Page:new{title = "relics", events = {"RelicUpdate"}}
+local Paths, LastShelf, TopLevel = 3, 5, 10  -- relics side by side; only those of the last shelf have more than one level
 
-function Relics:tabs()
-    return List.of(RelicStepConfig.GetInstance.mCfgDict, function(step) return Text.say("shelf", step.id) end)
-end
-
-function Relics:cells(tab)
+local function relicsOf(step)
     return List.of(RelicConfig.GetInstance.mCfgDict, function(row)
-        if row.stepNumber ~= tab then return end
-        local relic = RelicMgr.GetInstance:GetRelic(row.id)
-        return {icon = Items.picture(row.relicIcon), quality = relic.mLv > 0 and math.min(tab, 4) or 0, relic = relic,
-                count = relic.mLv > 0 and "+" .. relic.mLv or nil}
+        return row.stepNumber == step.id and RelicMgr.GetInstance:GetRelic(row.id) or nil
     end)
 end
 
---- Relics of the last shelf have ten levels, all others one.
-local function nextLevel(relic)
-    local isLast = relic.mCfg.stepNumber >= 5
-    return (relic.mLv == 0 or isLast and relic.mLv < 10) and relic.mLvCfg or nil
+local function item(relic)
+    local isAwake = relic.mLv > 0
+    return {icon = Items.picture(relic.mCfg.relicIcon), quality = isAwake and math.min(relic.mCfg.stepNumber, 4) or 0,
+            count = relic.mCfg.stepNumber == LastShelf and isAwake and "+" .. relic.mLv or nil, dot = Relics.canRaise(relic)}
 end
 
-function Relics:detail(cell)
-    local relic = cell.relic
-    local next = nextLevel(relic)
-    local needed = RelicStepConfig.GetInstance:GetConfigItem(relic.mCfg.stepNumber).number
-    local missing = needed - RelicMgr.GetInstance.CurUnlockCount
+--- What the next level takes; nil at the last one.
+local function nextCost(relic)
+    local top = relic.mCfg.stepNumber == LastShelf and TopLevel or 1
+    return relic.mLv < top and Price.ofTable(relic.mLvCfg.cost) or nil
+end
+
+function Relics.canRaise(relic)
+    local cost = nextCost(relic)
+    return cost ~= nil and relic:CanUnlcok() and not Price.missing(cost)
+end
+
+function Relics:rows() return List.of(RelicStepConfig.GetInstance.mCfgDict) end
+
+function Relics:showThings(shelves)
+    local awake = RelicMgr.GetInstance.CurUnlockCount
+    self.key = self.key or relicsOf(shelves[1])[1].mId
+    Kit.list(self.lists:GetChild("list"), shelves, function(cell, step)
+        local missing = step.number - awake
+        cell:Fill{title = Text.say("shelf", step.id), note = missing > 0 and Text.say("more_relics", missing) or Text.say("open_shelf")}
+        Kit.list(cell:GetChild("relics"), relicsOf(step), function(button, relic)
+            button:Fill{cell = Kit.item(item(relic)), label = Text.of(39000 + relic.mId), awake = relic.mLv > 0,
+                        path = {visible = step.id > 1}, selected = relic.mId == self.key}
+            button.onClick:Set(function()
+                self.key = relic.mId
+                self:refresh()
+            end)
+        end, {numItems = Paths})
+    end, {item = "ui://halls/Shelf", layout = "column", gap = 16, selectedIndex = -1})
+    self:showDetail(self:detail(RelicMgr.GetInstance:GetRelic(self.key)))
+end
+
+function Relics:detail(relic)
+    local cost = nextCost(relic)
+    local missing = RelicStepConfig.GetInstance:GetConfigItem(relic.mCfg.stepNumber).number - RelicMgr.GetInstance.CurUnlockCount
     return {
-        item = cell, name = Text.of(39000 + relic.mId), kind = Text.say(relic.mLv > 0 and "awake" or "asleep"),
-        values = relic.mAttrColourConfig and {{Text.of(relic.mAttrColourConfig.name)}} or {},
-        text = Text.say("relic_text"),
-        actions = {{text = Text.say(relic.mLv > 0 and "raise" or "wake"), price = next and Price.ofTable(next.cost),
-                    ask = {"RelicLvUp", relic.mId},
-                    reason = not next and Text.say("highest") or missing > 0 and Text.say("more_relics", missing)
+        item = item(relic), name = Text.of(39000 + relic.mId), kind = Text.say(relic.mLv > 0 and "awake" or "asleep"),
+        values = {{Text.of(relic.mAttrColourConfig.name)}}, text = Text.say("relic_text"),
+        actions = {{text = Text.say(relic.mLv > 0 and "raise" or "wake"), price = cost, ask = {"RelicLvUp", relic.mId},
+                    reason = not cost and Text.say("highest") or missing > 0 and Text.say("more_relics", missing)
                         or not relic:CanUnlcok() and Text.say("one_before") or nil}},
     }
+end
+
+function Relics:foot()
+    return {text = Text.say("shards_held", Text.number(PlayerDataMgr.GetInstance.mRelic))}
 end
 
 return Relics

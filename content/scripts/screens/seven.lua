@@ -1,7 +1,7 @@
--- The first seven days: tasks for each, and a prize for every few of them.
+-- The first seven days: tasks for each, and beside them the prizes for every few of them.
 local Clock = require "lib.clock"
-local List = require "lib.list"
 local Items = require "lib.items"
+local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"
 local Task = require "lib.task"
@@ -9,33 +9,40 @@ local Text = require "lib.text"
 
 local Seven = Page:new{title = "seven", events = {"UpdateSevenActivity"}}
 local Days = 7
+local Claimable, Claimed = 1, 2
 
 function Seven:tabs()
-    local tabs = {}
-    for day = 1, Days do tabs[day] = Text.say("day", day) end
-    tabs[Days + 1] = Text.say("prizes")
+    local seven, tabs = SevenMgr.GetInstance, {}
+    for day = 1, Days do
+        tabs[day] = {label = Text.say("day", day), dot = day <= seven.Day and seven:GetRewardTasksByDay(day).Count > 0}
+    end
     return tabs
 end
 
-function Seven:rows(tab)
-    local mgr = SevenMgr.GetInstance
-    if tab > Days then
-        local states = mgr.mMainStates
-        return List.of(Price.ofItems(mgr.mMainReward), function(prize, stage)
-            local reasons = {[0] = Text.say("tasks_done", mgr.mMainCurrent), [2] = Text.say("done")}
-            return {item = prize, name = Items.name(prize.id), text = Text.say("prize", stage),
-                    action = {text = Text.say("claim"), reason = reasons[states[stage - 1]], ask = {"SevenGetReward", 0, stage}}}
-        end)
-    end
-    return List.of(mgr:GetTaskByDay(tab), function(task)
-        local row = Task.row(task, Text.of(task.mCfg.desc), "", {"SevenGetReward", task.mId, 0})
-        if tab > mgr.Day then row.action.reason = Text.say("later") end
+function Seven:rows(day)
+    return List.of(SevenMgr.GetInstance:GetTaskByDay(day), function(task)
+        local reward = Price.ofItems(task.mRewardLst)
+        local row = Task.row(task, Text.of(task.mCfg.desc), Price.text(reward), {"SevenGetReward", task.mId, 0})
+        if day > SevenMgr.GetInstance.Day then row.action.reason = Text.say("later") end
         return row
     end)
 end
 
-function Seven:foot()
-    return {text = Text.say("ends_in", Text.time(Clock.left(SevenMgr.GetInstance.mEndTime)))}
+local function prize(reward, stage)
+    local seven = SevenMgr.GetInstance
+    local state = seven.mMainStates[stage]
+    return {item = reward, name = Items.name(reward.id), text = Text.say("prize", stage + 1),
+            action = {text = Text.say("claim"), ask = {"SevenGetReward", 0, stage + 1},
+                      reason = state == Claimed and Text.say("done") or state ~= Claimable and Text.say("later") or nil}}
+end
+
+function Seven:summary()
+    local seven, great = SevenMgr.GetInstance, SevenMgr.GetInstance:GetSpecialTask()
+    local rows = {}
+    for place, reward in ipairs(Price.ofItems(seven.mMainReward)) do rows[place] = prize(reward, place - 1) end
+    if great then rows[#rows + 1] = Task.row(great, Text.say("great_prize"), Price.text(Price.ofItems(great.mRewardLst)), {"SevenGetReward", great.mId, 0}) end
+    return {item = {icon = "glyph://🎁", quality = 4}, name = Text.say("prizes"), rows = rows,
+            kind = Text.say("tasks_done", seven.mMainCurrent), text = Text.say("ends_in", Text.time(Clock.left(seven.mEndTime)))}
 end
 
 return Seven

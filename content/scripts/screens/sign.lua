@@ -1,29 +1,38 @@
 -- A gift for every day on which the player comes by. A missed day can be made up for, one on each day.
 local Items = require "lib.items"
+local Kit = require "lib.kit"
 local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
-local Sign = Page:new{title = "sign", events = {"UpdateSign"}}
+local Sign = Page:new{title = "sign", cell = "ui://halls/Day", events = {"UpdateSign"}}
+
+function Sign:open(...)
+    Page.open(self, ...)
+    self.key = math.max(1, SignMgr.GetInstance.mGetDay + (SignMgr.GetInstance.mIsGet == 0 and 1 or 0))
+end
 
 function Sign:cells()
-    local taken = SignMgr.GetInstance.mGetDay
+    local sign = SignMgr.GetInstance
     return List.of(SignConfig.GetInstance.mCfgDict, function(row, day)
-        local cell = Price.ofTable(row.rewards)[1]
-        cell.day = day
-        cell.tag = day <= taken and "✓" or nil
-        cell.dot = day == taken + 1 and SignMgr.GetInstance.mIsGet == 0
-        return cell
+        local gifts = Price.ofTable(row.rewards)
+        return {id = gifts[1].id, count = gifts[1].count, key = day, gifts = gifts, tag = day <= sign.mGetDay and "✓" or nil,
+                dot = day == sign.mGetDay + 1 and sign.mIsGet == 0}
     end)
+end
+
+function Sign:showCell(cell, item)
+    Page.showCell(self, cell, item)
+    cell:Fill{day = item.key}
 end
 
 function Sign:detail(cell)
     local sign = SignMgr.GetInstance
     local missed = sign.mDay - sign.mGetDay - (sign.mIsGet == 0 and 1 or 0)
     return {
-        item = cell, name = Items.name(cell.id), kind = Text.say("day", cell.day),
-        text = Text.of(ItemConfig.GetInstance:GetConfigItem(cell.id).desc),
+        item = cell, name = Text.say("day", cell.key), kind = cell.tag and Text.say("received") or "", rows = Kit.contents(cell.gifts),
+        text = Text.say("sign_text"),
         actions = {
             {text = Text.say("claim"), ask = {"SignGet"}, reason = sign.mIsGet ~= 0 and Text.say("tomorrow") or nil},
             {text = Text.say("make_up"), ask = {"SignReGet"},

@@ -1,61 +1,136 @@
--- What there is to do: daily tasks, those that are done once, missions for heroes who stay at home, and people's wishes.
+-- What there is to do: daily tasks, those that are done once, missions for heroes, and what people wish for. Each row
+-- brings `more`, what the panel beside the list says about it.
 local Clock = require "lib.clock"
 local Items = require "lib.items"
+local Kit = require "lib.kit"
 local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"
+local Talk = require "screens.talk"
 local Task = require "lib.task"
 local Text = require "lib.text"
 
 local Tasks = Page:new{title = "tasks", everySecond = true, events = {"TaskUpdate", "MissionUpdate"}}
 
 function Tasks:tabs()
-    return {Text.say("daily"), Text.say("growth"), Text.say("missions"), Text.say("people")}
-end
-
-local function task(data)
-    return data.mCfg and Task.row(data, Text.of(data.mCfg.title), Text.of(data.mCfg.desc), {"TaskGetReward", data.mId})
-end
-
---- Heroes who are on no mission, as many as wanted; fewer when there are no more.
-local function freeHeroes(wanted)
-    local free = List.of(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
-        return not MissionMgr.GetInstance:CheckHero(hero.mId) and hero.mId or nil
-    end)
-    return {table.unpack(free, 1, wanted)}
-end
-
-local function mission(data)
-    local row = MissionConfig.GetInstance:GetConfigItem(data.mUid)
-    if not row then return end
-    local heroes = freeHeroes(row.heroNumber)
-    local action = {text = Text.say("send"), ask = {"MissionStart", data.mUid, heroes},
-                    reason = #heroes < row.heroNumber and Text.say("free_heroes", row.heroNumber - #heroes) or nil}
-    if data:IsIng() then action = {text = Text.say("away"), reason = Text.time(Clock.left(data.mTime))} end
-    if data:isFinish() then action = {text = Text.say("welcome"), ask = {"MissionFinish", data.mUid}} end
-    return {item = {icon = Items.picture(row.spineId), quality = row.heroNumber}, name = Text.of(row.title),
-            text = Text.of(row.desc) .. " · " .. Text.time(row.seekTime), action = action}
-end
-
-local function wish(npc)
-    local row = NpcTaskConfig.GetInstance:GetConfigItem(npc.mTaskID)
-    if not row or not npc.mCfg then return end
-    local wanted = Price.ofTable(row.finishCondition_c)
-    return {item = {icon = Items.picture(npc.mCfg.icon), quality = 1}, name = Text.of(npc.mCfg.name),
-            text = Text.of(row.getDesc), needs = wanted,
-            action = {text = Text.say("give"), reason = Price.missing(wanted), ask = {"NpcFinishTask", npc.mId, npc.mTaskID}}}
+    local tasks, special = TaskMgr.GetInstance, TaskMgr.GetInstance:GetSpecialTask()
+    local function waits(name, dot) return {label = Text.say(name), dot = dot} end
+    return {
+        waits("daily", tasks:GetDaliyRewards().Count > 0 or special ~= nil and special.mState == ETaskState.Reward),
+        waits("growth", tasks:GetOneTimeRewards().Count > 0),
+        waits("missions", #List.of(MissionMgr.GetInstance:GetMissions(), function(m) return m:isFinish() or nil end) > 0),
+        waits("people", false),
+    }
 end
 
 function Tasks:rows(tab)
     local tasks = TaskMgr.GetInstance
-    if tab == 1 then
-        return List.join(List.of({tasks:GetSpecialTask()}, task), List.of(tasks:GetDailyTasks(), task))
-    elseif tab == 2 then
-        return List.of(tasks:GetoneTimeTasks(), task)
-    elseif tab == 3 then
-        return List.of(MissionMgr.GetInstance:GetMissions(), mission)
+    if tab == 1 then return List.join(List.of({tasks:GetSpecialTask()}, Tasks.task), List.of(tasks:GetDailyTasks(), Tasks.task)) end
+    if tab == 2 then return List.of(tasks:GetoneTimeTasks(), Tasks.task) end
+    if tab == 3 then return List.of(MissionMgr.GetInstance:GetMissions(), function(mission) return self:mission(mission) end) end
+    return List.of(NpcDataMgr.GetInstance:GetNpcDatas(), Tasks.person)
+end
+
+function Tasks:detail(row) return row.more() end
+
+function Tasks.task(data)
+    if not data.mCfg then return end
+    local row = Task.row(data, Text.of(data.mCfg.title), Text.of(data.mCfg.desc), {"TaskGetReward", data.mId})
+    row.key = data.mId
+    row.more = function()
+        return {item = row.item, name = row.name, text = row.text, rows = Kit.contents(Price.ofItems(data.mRewardLst)),
+                kind = Text.number(data.mProgress) .. " / " .. Text.number(data.mConditionCount)}
     end
-    return List.of(NpcDataMgr.GetInstance:GetNpcDatas(), wish)
+    return row
+end
+
+-- ------------------------------------------------------------------ missions
+
+local function percent(hero)
+    return levelExpConfig.GetInstance:GetConfigItem(hero.mLv).missionVar
+end
+
+--- Who goes on the chosen mission: the best heroes who are free, until the player sends others.
+function Tasks:party(mission, wanted)
+    if self.partyOf ~= mission then
+        local free = List.of(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
+            return not MissionMgr.GetInstance:CheckHero(hero.mId) and hero or nil
+        end)
+        table.sort(free, function(a, b) return percent(a) > percent(b) end)
+        self.partyOf, self.chosenParty = mission, {table.unpack(List.of(free, function(hero) return hero.mId end), 1, wanted)}
+    end
+    return self.chosenParty
+end
+
+function Tasks:heroes(mission, wanted)
+    local party = self:party(mission, wanted)
+    return List.of(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
+        local place = List.find(party, function(id) return id == hero.mId end)
+        return {
+            item = {icon = Items.picture(hero.mCfg.iconSprite), quality = place and 1 or 0}, name = Text.of(hero.mCfg.name),
+            text = Text.say("finds_more", percent(hero) - 100),
+            action = {text = Text.say(place and "stay" or "go"),
+                      reason = MissionMgr.GetInstance:CheckHero(hero.mId) and Text.say("away") or nil, act = function()
+                if place then
+                    table.remove(party, place)
+                else
+                    party[#party + 1] = hero.mId
+                    if #party > wanted then table.remove(party, 1) end
+                end
+                self:refresh()
+            end},
+        }
+    end)
+end
+
+function Tasks:mission(data)
+    local row = MissionConfig.GetInstance:GetConfigItem(data.mUid)
+    if not row then return end
+    local needs = Text.say("takes", row.heroNumber, Text.time(row.seekTime))
+    local item = {icon = Items.picture(row.spineId), quality = row.heroNumber}
+    local action = data:isFinish() and {text = Text.say("welcome"), ask = {"MissionFinish", data.mUid}}
+        or data:IsIng() and {text = Text.say("away"), reason = Text.time(Clock.left(data.mTime))} or nil
+    return {
+        key = data.mUid, item = item, name = Text.of(row.title), text = needs, action = action,
+        more = function()
+            local detail = {item = item, name = Text.of(row.title), kind = needs, text = Text.of(row.desc)}
+            if action then return detail end
+            detail.rows = self:heroes(data.mUid, row.heroNumber)
+            local missing = row.heroNumber - #self:party(data.mUid, row.heroNumber)
+            detail.actions = {{text = Text.say("send"), ask = {"MissionStart", data.mUid, self:party(data.mUid, row.heroNumber)},
+                               reason = missing > 0 and Text.say("free_heroes", missing) or nil}}
+            return detail
+        end,
+    }
+end
+
+-- ------------------------------------------------------------------ people
+
+--- What people say in passing changes every little while.
+local function chat(row)
+    local Passing = 12  -- seconds
+    return Text.of(row.listChat[os.time() // Passing % row.listChat.Count] // 1)
+end
+
+function Tasks.person(npc)
+    local row, wish = npc.mCfg, NpcTaskConfig.GetInstance:GetConfigItem(npc.mTaskID)
+    if not row then return end
+    local item = {icon = Items.picture(row.icon), quality = wish and 1 or 0}
+    local wanted = wish and Price.ofTable(wish.finishCondition_c)
+    return {
+        key = npc.mId, item = item, name = Text.of(row.name), text = wish and Text.of(wish.title) or Text.say("no_wish"), needs = wanted,
+        action = wish and {text = Text.say("give"), reason = Price.missing(wanted), ask = {"NpcFinishTask", npc.mId, npc.mTaskID}},
+        more = function()
+            local actions = List.of(row.listFunction, function(place)
+                return {text = Text.say("go_to", Text.say(place)), act = function() require("screens." .. place):show() end}
+            end)
+            if row.npcTalk > 0 then
+                table.insert(actions, 1, {text = Text.say("listen"), act = function() Talk.show(row.npcTalk) end})
+            end
+            return {item = item, name = Text.of(row.name), kind = wish and Text.of(wish.title), actions = actions,
+                    text = wish and Text.of(wish.getDesc) or chat(row), rows = wish and Kit.contents(Price.ofTable(wish.reward))}
+        end,
+    }
 end
 
 return Tasks

@@ -1,4 +1,4 @@
--- The wishing tree: draws of several kinds. One that never fails for long shows how many draws are left until then.
+-- The wishing tree: draws of several kinds. Each of them has great prizes, and says how soon one is sure to come.
 local Clock = require "lib.clock"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -16,7 +16,7 @@ function Wishes:open(tab)
 end
 
 function Wishes:close()
-    if self.ui then SceneMgr.GetInstance:SendMsg(ESceneEvent.CRaffleShowExit) end
+    if self.ui then SceneMgr.GetInstance:SendMsg(ESceneEvent.CRaffleShowExit, {}) end
     Page.close(self)
 end
 
@@ -27,71 +27,68 @@ function Wishes:tabs()
                      end))
 end
 
---- One draw and ten. Tickets are taken first, then fortune, then stones.
-local function draws(event, ...)
-    local more = {...}
-    return List.of({1, 10}, function(times, option)
-        local row = NormalConfig.GetInstance:GetConfigItem(option) or NormalConfig.GetInstance:GetConfigItem(times)
-        local price = Price.ofTable(row.costMoney)
-        for _, other in ipairs{row.costItem, row.costLuck} do
-            local way = Price.ofTable(other)
-            if #way > 0 and not Price.missing(way) then price = way break end
-        end
-        return {text = Text.say("draw", times), price = price, ask = {event, option, table.unpack(more)}}
-    end)
+local function chosenPrize()
+    local items = RaffleMgr.GetInstance.mUpItems
+    return items and items.Count > 0 and items[0].id or nil
 end
 
 function Wishes:cells(tab)
     local raffle = RaffleMgr.GetInstance
-    if tab == Tree then
-        return List.of(raffle.mRaffleShowLst, function(luck)
-            return {id = luck.mItem.id, quality = luck.mItem.quality > 0 and luck.mItem.quality or nil, winner = luck.mName}
-        end)
-    elseif tab == Chosen then
-        local chosen = raffle.mUpItems and raffle.mUpItems.Count > 0 and raffle.mUpItems[0].id
-        return List.of(UpConfig.GetInstance.mCfgDict, function(row)
-            return {id = row.id, tag = row.id == chosen and "✓" or nil}
-        end)
-    elseif tab == Ladder then
+    if tab == Ladder then
         return List.of(StepConfig.GetInstance.mCfgDict, function(row)
-            return {icon = "glyph://🏮", quality = math.min(row.id, 4), count = row.id, tag = row.id < raffle.mStepStage and "✓" or nil, step = row}
+            return {icon = "glyph://🏮", quality = math.min(row.id, 4), count = row.id, key = row.id, rung = row,
+                    tag = row.id < raffle.mStepStage and "✓" or nil, dot = row.id == raffle.mStepStage and not Price.missing(Price.ofTable(row.cost))}
         end)
     end
-    local suit = raffle.mSuitRaffleLst[tab - Ladder - 1]
-    return List.of(SetsConfig.GetInstance:GetConfigItem(suit.suitID).equips, function(piece)
-        return {id = piece, tag = suit.ids:Contains(piece) and "✓" or nil, suit = suit}
+    if tab > Ladder then
+        local suit = raffle.mSuitRaffleLst[tab - Ladder - 1]
+        return List.of(SetsConfig.GetInstance:GetConfigItem(suit.suitID).equips, function(piece)
+            return {id = piece, key = piece, suit = suit, tag = suit.ids:Contains(piece) and "✓" or nil}
+        end)
+    end
+    return List.of(UpConfig.GetInstance.mCfgDict, function(row)
+        return {id = row.id, key = row.id, tag = tab == Chosen and row.id == chosenPrize() and "✓" or nil}
+    end)
+end
+
+--- One draw and ten, paid as the server takes it: with keys, else with fortune, else with stones.
+local function draws(event, more, reason)
+    return List.of({1, 10}, function(times, option)
+        local row = NormalConfig.GetInstance:GetConfigItem(option)
+        local price = Price.ofTable(row.costMoney)
+        for _, way in ipairs{Price.ofTable(row.costLuck), Price.ofTable(row.costItem)} do
+            if #way > 0 and not Price.missing(way) then price = way end
+        end
+        return {text = Text.say("draw", times), price = price, ask = {event, option, more}, reason = reason}
     end)
 end
 
 function Wishes:detail(cell)
     local raffle = RaffleMgr.GetInstance
-    if cell.step then
+    if cell.rung then
         local stage = raffle.mStepStage
-        return {item = cell, name = Text.say("rung", cell.step.id), text = Text.say("ladder_text"),
-                actions = {{text = Text.say("draw", cell.step.id), price = Price.ofTable(cell.step.cost), ask = {"StepRaffleRandom"},
-                            reason = cell.step.id < stage and Text.say("done") or cell.step.id > stage and Text.say("one_before") or nil}}}
+        return {item = cell, name = Text.say("rung", cell.rung.id), kind = Text.say("ends_in", Text.time(Clock.left(raffle.mStepTime))), text = Text.say("ladder_text"),
+                actions = {{text = Text.say("draw", cell.rung.id), price = Price.ofTable(cell.rung.cost), ask = {"StepRaffleRandom"},
+                            reason = cell.rung.id < stage and Text.say("done") or cell.rung.id > stage and Text.say("one_before") or nil}}}
     end
-    local detail = {item = cell, name = Items.name(cell.id), kind = Text.of(ItemConfig.GetInstance:GetConfigItem(cell.id).typeName)}
+    local item = ItemConfig.GetInstance:GetConfigItem(cell.id)
+    local detail = {item = cell, name = Items.name(cell.id), kind = Text.of(1100 + item.quality) .. " · " .. Text.of(item.typeName)}
     if cell.suit then
-        detail.text = Text.say("sure_in", cell.suit.count)
-        detail.actions = draws("CSuitRaffleRandom", cell.suit.suitID)
+        detail.text, detail.actions = Text.say("sure_in", cell.suit.count), draws("CSuitRaffleRandom", cell.suit.suitID)
     elseif self.tab == Chosen then
-        local hasChosen = raffle.mUpItems and raffle.mUpItems.Count > 0
         detail.text = Text.say("sure_in", raffle.mUpCount) .. " " .. Text.say("chosen_text")
-        detail.actions = draws("UpRaffleRandom")
-        for _, action in ipairs(detail.actions) do
-            if not hasChosen then action.reason = Text.say("choose_first") end
-        end
-        table.insert(detail.actions, 1, {text = Text.say("choose"), ask = {"UpRaffleSelect", cell.id}, reason = cell.tag and Text.say("done") or nil})
+        detail.actions = List.join({{text = Text.say("choose"), ask = {"UpRaffleSelect", cell.id}, reason = cell.tag and Text.say("chosen_one") or nil}},
+                                   draws("UpRaffleRandom", nil, not chosenPrize() and Text.say("choose_first") or nil))
     else
-        detail.text = Text.say("won_by", cell.winner)
+        detail.text, detail.actions = Text.say("sure_in", raffle.mNormalCount), draws("NormalRaffleRandom")
     end
     return detail
 end
 
-function Wishes:foot(tab)
-    if tab ~= Tree then return end
-    return {text = Text.say("sure_in", RaffleMgr.GetInstance.mNormalCount), actions = draws("NormalRaffleRandom")}
+function Wishes:foot()
+    local news = RaffleMgr.GetInstance.mRaffleShowLst
+    local latest = news.Count > 0 and news[0]
+    return {text = latest and Text.say("won_by", latest.mName, Items.name(latest.mItem.id)) or Text.say("nobody_won")}
 end
 
 return Wishes

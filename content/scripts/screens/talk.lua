@@ -1,0 +1,23 @@
+-- Story talks: two people, one line at a time. A touch shows the next one.
+local Items = require "lib.items"
+local Text = require "lib.text"
+local Window = require "lib.window"
+
+local Talk = {}
+local Left = 1  -- where a speaker stands
+
+function Talk.show(id)
+    local lines, place = TalkConfig.GetInstance:GetConfigItem(id).talkGroup, 0
+    local window, view = Window.open("halls/Talk", {})
+    local function next()
+        if place >= lines.Count then return Window.close(window) end
+        local line = TalkDetailConfig.GetInstance:GetConfigItem(lines[place])
+        place = place + 1
+        view:Fill{left = Items.picture(line.leftSpine), right = Items.picture(line.rightSpine),
+                  speaks = line.NameLocal == Left and "left" or "right", speaker = Text.of(line.Name), line = Text.of(line.talkDes)}
+    end
+    view.onClick:Add(next)
+    next()
+end
+
+return Talk
