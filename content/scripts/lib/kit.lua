@@ -86,7 +86,9 @@ function Kit.row(cell, row)
     cell:Fill{cell = item, quality = item.quality, title = row.name, effect = row.text or "",
               need1 = need(row.needs and row.needs[1]), need2 = need(row.needs and row.needs[2])}
     Kit.button(cell:GetChild("buy"), row.action)
-    cell:GetChild("cell").onClick:Set(row.click)
+    local picture = cell:GetChild("cell")
+    picture.touchable = row.click ~= nil  -- else a touch means the row
+    picture.onClick:Set(row.click)
 end
 
 --- Rows that list what something gives.
