@@ -237,6 +237,12 @@ TEST_F(TourTest, GreatStepsAreTrials) {
     play("gatherInTheStorm");
 }
 
+TEST_F(TourTest, TimeGoesByInTheHalls) {
+    play("enterHalls");
+    server->moveClock(2 * 24 * 3600);
+    play("laterInTheHalls");
+}
+
 TEST_F(TourTest, ADeletedAccountEndsTheGame) {
     play("enter");
     play("deleteTheAccount");

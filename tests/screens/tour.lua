@@ -389,6 +389,32 @@ function Ways.halls()
     visit "realms"
 end
 
+--- Two days after `halls`: what has grown, come back and opened since.
+function Ways.laterInTheHalls()
+    wait("the new day", function() return SignMgr.GetInstance.mIsGet == 0 end)
+    wait("ripe herbs", function() return FarmPlantMgr.GetInstance.mFramDic[1]:IsHarvest() end)
+    visit("farm", function()
+        press "harvest_all"
+        take()
+    end)
+    visit("tasks", function()
+        choose(3)
+        shot "tasks-back"
+        press "welcome"
+        take()
+    end)
+    visit("sign", function()
+        press "claim"
+        take()
+        shot "sign-missed"
+        press "make_up"
+        take()
+        shot "sign-made-up"
+    end)
+    visit "shop"
+    visit "seven"
+end
+
 --- For whoever works on the pages of Ways.halls.
 function Ways.enterHalls()
     Ways.enter()

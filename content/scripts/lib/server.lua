@@ -24,6 +24,7 @@ local replies = {
 local LongestWait = 5  -- seconds
 
 local waiting = {}  -- by the id of the reply: who asked, the first one first, as replies come in the order of requests
+local listeners = {}  -- by the id of a message
 
 --- "EquipEnhance" is answered by the message sEquipEnhance, whose id is called SequipEnhance.
 local function idOf(kind, name)
@@ -61,10 +62,18 @@ function Server.send(name, fields, done)
     Router.GetInstance:SendMsg(idOf("C", name), ProtobufExtention.Deserialize(_G["c" .. name](fields)))
 end
 
+--- Calls `act(message)` whenever the server says this by itself.
+function Server.listen(name, act)
+    local id = idOf("S", name)
+    listeners[id] = function(body) act(_G["s" .. name].Parser:ParseFrom(body)) end
+    Router.GetInstance:OnLuaMsg(id)
+end
+
 --- Shows the player what went wrong; the notices set it.
 function Server.onProblem(text) print(text) end
 
 Router.GetInstance:InitLuaCallBack(function(id, body)
+    if listeners[id] then return listeners[id](body) end
     local request = waiting[id] and table.remove(waiting[id], 1)
     if not request then return end
     local reply = request.parser:ParseFrom(body)

@@ -226,6 +226,7 @@ return {
     name_taken = {en = "This name is taken.", cn = "这个名字已被使用。", tw = "這個名字已被使用。"},
 
     -- the halls of the mountain
+    first_purchase = {en = "First purchase", cn = "首次购买", tw = "首次購買"},
     passed = {en = "Cleared", cn = "已通关", tw = "已通關"},
     here = {en = "You are here", cn = "当前所在", tw = "目前所在"},
     closed = {en = "Still closed", cn = "尚未开启", tw = "尚未開啟"},

@@ -35,8 +35,8 @@ end
 function Alchemy:cost(cell)
     local coins, needs = {}, {}
     for _, part in ipairs(Price.ofTable(cell)) do
-        part.count = part.count * self.amount
         if part.id == Coins then part.count = part.count - part.count * saved() // 100 end
+        part.count = part.count * self.amount
         table.insert(part.id == Coins and coins or needs, part)
     end
     return coins, needs

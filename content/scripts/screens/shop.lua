@@ -12,7 +12,7 @@ local Text = require "lib.text"
 local Shop = Page:new{title = "shop", events = {"UpdateShop", "UpdateStoreData", "UpdatePowerShopInfo"}}
 local Stores, Parcels, Supplies, Offers = 3, 4, 5, 6  -- tabs; the first three are stores
 local Coins, Stones, Stamina = 2, 1, 5
-local CoinsForStone, StaminaAtOnce, PurchasesADay = 100, 40, 5
+local CoinsForStone, StaminaAtOnce, PurchasesADay = 100, 60, 5
 local Later, Done = 0, 2  -- states of a gift
 
 function Shop:tabs()
@@ -24,11 +24,13 @@ end
 function Shop:open(tab)
     Page.open(self, tab)
     Server.send("PowerShopInfo", {}, function() end)
+    Server.listen("PayActivityUpdate", function() self:askForOffers() end)
     self:askForOffers()
 end
 
 --- No part of the program keeps these, so the page does.
 function Shop:askForOffers()
+    if not self.ui then return end
     Server.send("PayActivityList", {}, function(offers)
         self.offers = offers
         self:changed()
@@ -78,7 +80,7 @@ function Shop:foot(tab)
 end
 
 function Shop.parcel(gift)
-    return {item = {icon = Items.picture(gift.icon), quality = 3, count = gift.num}, name = Text.of(gift.name), text = Price.text(Price.ofItems(gift.reward)),
+    return {item = {icon = Items.picture(gift.icon), quality = 3, tag = Text.time(Clock.left(gift.time))}, name = Text.of(gift.name), text = Price.text(Price.ofItems(gift.reward)),
             action = {text = Text.say("buy"), price = Price.ofItems(gift.cost), ask = {"GiftBuy", gift.id},
                       reason = gift.num < 1 and Text.say("sold_out") or nil}}
 end
@@ -113,30 +115,32 @@ end
 
 -- ------------------------------------------------------------------ gifts that come with visits and purchases
 
---- A gift of one or more things, on its day or for purchases.
-local function gift(day, items, action)
+--- A gift, and what it is for.
+local function gift(text, items, action)
     local reward = Price.ofItems(items)
-    return {item = reward[1], name = Items.name(reward[1].id), text = day and Text.say("day", day) or Text.say("thanks"), action = action}
+    action.text = Text.say("claim")
+    return {item = reward[1], name = Items.name(reward[1].id), text = text, action = action}
 end
 
 function Shop:gifts()
     if not self.offers then return {} end
-    local function taken(reply)
-        Notice.reward(reply.items)
-        self:askForOffers()
-    end
-    local rows = {}
+    local function taken(reply) Notice.reward(reply.items) end
+    local rows, states = {}, {[Later] = Text.say("later"), [Done] = Text.say("done")}
     for _, offer in pairs(self.offers.activites1) do
-        for day, items in ipairs{offer.day1, offer.day2, offer.day3} do
-            local reasons = {[Later] = Text.say("later"), [Done] = Text.say("done")}
-            rows[#rows + 1] = gift(day, items, {
-                text = Text.say("claim"), reason = reasons[offer.state[day - 1]], send = {"PayActivity1Get", {id = offer.id, day = day}}, done = taken})
+        for day, items in ipairs(Clock.left(offer.time) > 0 and {offer.day1, offer.day2, offer.day3} or {}) do
+            rows[#rows + 1] = gift(Text.say("day", day), items, {
+                reason = states[offer.state[day - 1]], send = {"PayActivity1Get", {id = offer.id, day = day}}, done = taken})
+        end
+    end
+    for _, offer in pairs(self.offers.activites2) do  -- it comes by letter
+        if Clock.left(offer.time) > 0 then
+            rows[#rows + 1] = gift(Text.say("first_purchase"), offer.reward, {reason = Text.say("purchases", 1)})
         end
     end
     for _, offer in pairs(self.offers.activites3) do
-        rows[#rows + 1] = gift(nil, offer.reward, {
-            text = Text.say("claim"), send = {"PayActivity3Get", {id = offer.id}}, done = taken,
-            reason = offer.isGet ~= 0 and Text.say("done") or offer.payCount > 0 and Text.say("purchases", offer.payCount) or nil})
+        rows[#rows + 1] = gift(Text.say("thanks"), offer.reward, {
+            reason = offer.isGet ~= 0 and Text.say("done") or offer.payCount > 0 and Text.say("purchases", offer.payCount) or nil,
+            send = {"PayActivity3Get", {id = offer.id}}, done = taken})
     end
     return rows
 end

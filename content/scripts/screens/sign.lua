@@ -10,6 +10,7 @@ local Sign = Page:new{title = "sign", cell = "ui://halls/Day", events = {"Update
 
 function Sign:open(...)
     Page.open(self, ...)
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.SignInfo, {})  -- days go by while the lobby is open
     self.key = math.max(1, SignMgr.GetInstance.mGetDay + (SignMgr.GetInstance.mIsGet == 0 and 1 or 0))
 end
 
