@@ -197,7 +197,7 @@ TEST_F(FeaturesTest, Farm) {
 }
 
 TEST_F(FeaturesTest, Relics) {
-    EXPECT_EQ(play("RelicLvUp", "id: 21"), msg::lv_limit);
+    EXPECT_EQ(play("RelicLvUp", "id: 21"), msg::fail);
     EXPECT_EQ(play("RelicLvUp", "id: 11"), msg::ok);
     EXPECT_EQ(client->push<msg::sRelicUpdate>(messageID::SrelicUpdate).properties_size(), 1);
     EXPECT_EQ(play("RelicLvUp", "id: 11"), msg::lv_limit);
@@ -229,7 +229,7 @@ TEST_F(FeaturesTest, Raffles) {
         EXPECT_EQ(play("StepRaffleRandom"), msg::ok);
         EXPECT_EQ(replyAs<msg::sStepRaffleRandom>().items_size(), stage);
     }
-    EXPECT_EQ(play("StepRaffleRandom"), msg::lv_limit);
+    EXPECT_EQ(play("StepRaffleRandom"), msg::fail);
     EXPECT_EQ(play("SuitRaffleRandom", "type: 2 suitID: 1"), msg::ok);
     EXPECT_GE(client->push<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate).suits(0).ids_size(), 1);
     EXPECT_EQ(play("RaffleShowExit"), msg::ok);

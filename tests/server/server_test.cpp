@@ -236,12 +236,33 @@ TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     EXPECT_TRUE(again.others.empty());
     EXPECT_EQ(again.ask<msg::sPlayer>(messageID::Cplayer).manastone(), 4321);
     EXPECT_EQ(again.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 4321);
-    EXPECT_EQ(again.push<msg::sBagUpdate>(messageID::SbagUpdate).items(0).num(), 0);
+    // It may have heard of the item's end already, and would take it for a new one then.
+    const auto bag = again.push<msg::sBagUpdate>(messageID::SbagUpdate);
+    ASSERT_EQ(bag.items_size(), 2);
+    EXPECT_EQ(bag.items(0).uid(), bag.items(1).uid());
+    EXPECT_GT(bag.items(0).num(), 0);
+    EXPECT_EQ(bag.items(1).num(), 0);
     change(5432);
     Client fresh(server);
     fresh.enter("u1");
     fresh.ask<msg::sHeart>(messageID::Cheart);
     EXPECT_TRUE(fresh.others.empty());
+
+    // One that went before the answer came asks again, and pays once. The news of it is still to be told.
+    msg::cManaAirBuy request;
+    request.set_count(50);
+    {
+        Client hasty(server);
+        hasty.enter("u2");
+        hasty.sendBytes(Client::frame(messageID::CmanaAirBuy, request.SerializeAsString()));
+    }
+    Client back(server);
+    back.signIn("u2");
+    EXPECT_EQ(back.ask<msg::sPlayer>(messageID::Cplayer).manastone(), 550);
+    EXPECT_EQ(back.ask<msg::sManaAirBuy>(messageID::CmanaAirBuy, request).items(0).num(), 5000);
+    EXPECT_EQ(back.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 550);
+    EXPECT_EQ(back.ask<msg::sManaAirBuy>(messageID::CmanaAirBuy, request).items(0).num(), 5000);
+    EXPECT_EQ(back.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 500);
 
     // A second device ends the first one's session; so does a kick.
     Client second(server);

@@ -42,11 +42,13 @@ void addChanged(const Records<Record>& told, const Records<Record>& now, Key key
     }
 }
 
-/// Clients take a count of 0 as the item's end.
-void addGone(const Records<msg::pItem>& told, const Records<msg::pItem>& now, Records<msg::pItem>* into) {
+/// Clients take a count of 0 as the item's end, but as a new item when they do not have it. So one that may be gone there
+/// already comes back first.
+void addGone(const Records<msg::pItem>& told, const Records<msg::pItem>& now, bool mayBeGone, Records<msg::pItem>* into) {
     const auto left = byKey(now, &msg::pItem::uid);
     for (const msg::pItem& item : told) {
         if (left.contains(item.uid())) continue;
+        if (mayBeGone) *into->Add() = item;
         msg::pItem* gone = into->Add();
         gone->set_uid(item.uid());
         gone->set_id(item.id());
@@ -69,7 +71,7 @@ msg::sRoleUpdate changedRoles(const msg::sRoleList& told, const msg::sRoleList& 
         if (const auto found = old.find(role.id()); found != old.end()) {
             const auto worn = role.equips();
             role.clear_equips();
-            addGone(found->second->equips(), worn, role.mutable_equips());
+            addGone(found->second->equips(), worn, false, role.mutable_equips());
             role.mutable_equips()->MergeFrom(worn);
         }
     // An item that moved between two heroes leaves the one before it reaches the other.
@@ -80,14 +82,14 @@ msg::sRoleUpdate changedRoles(const msg::sRoleList& told, const msg::sRoleList& 
 }
 }  // namespace
 
-void tellChanges(const Account& told, const Account& now, const Push& push) {
+void tellChanges(const Account& told, const Account& now, bool mayKnowMore, const Push& push) {
     if (!same(told.player(), now.player())) push(messageID::SplayerUpdate, copyAs<msg::sPlayerUpdate>(now.player()));
 
     // Worn items before the bag: what a hero took off must have left him when it comes back to the bag.
     if (!same(told.roles(), now.roles())) push(messageID::SroleUpdate, changedRoles(told.roles(), now.roles()));
     if (!same(told.bag(), now.bag())) {
         msg::sBagUpdate update;
-        addGone(told.bag().items(), now.bag().items(), update.mutable_items());
+        addGone(told.bag().items(), now.bag().items(), mayKnowMore, update.mutable_items());
         addChanged(told.bag().items(), now.bag().items(), &msg::pItem::uid, update.mutable_items());
         push(messageID::SbagUpdate, update);
     }

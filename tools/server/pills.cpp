@@ -101,7 +101,7 @@ void use(Turn& turn, const msg::cDrugUse& request, msg::sDrugUse&) {
     const auto [pills, hero] = patientOf(turn, request.roleid());
     const DrugCfgItem& row = pillOf(turn, request.drugid(), PropertyPill, hero);
     int32_t& taken = (*pills.mutable_drugcount())[row.id];
-    require(taken < row.useMax, eResult::LvLimit);
+    require(taken < row.useMax, eResult::RoleLimit);
     pay(turn, priceOf(row.id, 1));
     ++taken;
 }

@@ -64,7 +64,7 @@ void drawUp(Turn& turn, const msg::cUpRaffleRandom& request, msg::sUpRaffleRando
 void drawStep(Turn& turn, const msg::cStepRaffleRandom&, msg::sStepRaffleRandom& reply) {
     msg::sRaffleInfo& raffle = *turn.account.mutable_raffle();
     const auto row = turn.tables.steps.GetConfigItem(raffle.stepstage());
-    require(bool(row), eResult::LvLimit);
+    require(bool(row), eResult::Fail);
     pay(turn, itemsOf(row->cost));
     const bool isLast = !turn.tables.steps.GetConfigItem(row->id + 1);
     int32_t left = isLast ? row->id : SurelyAfter + row->id;

@@ -21,9 +21,9 @@ static void levelUp(Turn& turn, const msg::cRelicLvUp& request, msg::sRelicLvUp&
     auto& relics = *turn.account.mutable_relics();
     const auto row = turn.tables.relics.GetConfigItem(request.id());
     require(bool(row), eResult::NotFoundItem);
-    require(row->stepNumber <= stepOf(turn), eResult::LvLimit);
+    require(row->stepNumber <= stepOf(turn), eResult::Fail);
     const auto isOpen = [&](int32_t id) { return findRecord(relics.relics(), &msg::pRelic::id, id) != nullptr; };
-    require(!row->path || row->path->empty() || std::ranges::any_of(*row->path, isOpen), eResult::LvLimit);
+    require(!row->path || row->path->empty() || std::ranges::any_of(*row->path, isOpen), eResult::Fail);
 
     const msg::pRelic* held = findRecord(relics.relics(), &msg::pRelic::id, row->id);
     const int32_t level = held ? held->lv() + 1 : 1;

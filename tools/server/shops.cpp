@@ -20,7 +20,7 @@ void buyPower(Turn& turn, const msg::cPowerBuy& request, msg::sPowerBuy& reply) 
     require(bool(row), eResult::NotFoundItem);
     const int place = row->type == 1 ? 0 : 1;
     const int32_t used = turn.account.powershop().num(place);
-    require(used < MostADay, eResult::LvLimit);
+    require(used < MostADay, eResult::Fail);
     pay(turn, itemsOf(row->cost));
     turn.account.mutable_powershop()->set_num(place, used + 1);
     *reply.mutable_items() = grant(turn, priceOf(PowerItem, Power));
@@ -114,7 +114,7 @@ void buy(Turn& turn, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
 void refresh(Turn& turn, const msg::cStoreRefresh& request, msg::sStoreRefresh&) {
     constexpr int32_t FreeEvery = 10;
     msg::pStore& store = openStore(turn, request.storeid());
-    require(store.todayrefresh(0) < store.todayrefresh(1), eResult::LvLimit);
+    require(store.todayrefresh(0) < store.todayrefresh(1), eResult::Fail);
     const int32_t made = store.totalrefresh(0) + 1;
     if (made < store.totalrefresh(1)) pay(turn, store.refreshcost());
     store.set_todayrefresh(0, store.todayrefresh(0) + 1);

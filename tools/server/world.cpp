@@ -55,29 +55,37 @@ void World::answer(Peer& peer, messageID id, std::string_view body) {
         return send(peer, messageID::Sheart, beat);
     }
     const Rules::List* list = mRules.list(id);
-    const Rules::Rule* rule = mRules.rule(id);
     Player* player = playerAt(peer);
-    if (!list && !rule) {
+    if (!list && !mRules.rule(id)) {
         if (!player) peer.close();  // whoever this is, it is no client of the game
         throw InvalidOperation("there is none with this number");
     }
     if (!player) throw InvalidOperation("it came before the sign-in");
     Turn turn = begin(*player);
     peer.send(static_cast<messageID>(static_cast<int>(id) + 1),
-              list ? (*list)(player->account) : play(*player, turn, *rule, body));
+              list ? (*list)(player->account) : play(*player, turn, id, body));
     advance(*player, id);
     tell(*player);
     tellPrizes();
 }
 
 /// Gives the reply's body. A request that is refused or fails has changed nothing.
-std::string World::play(Player& player, Turn& turn, const Rules::Rule& rule, std::string_view body) {
+std::string World::play(Player& player, Turn& turn, messageID id, std::string_view body) {
+    // A client whose line broke repeats what it has no answer to. Nobody pays twice for that.
+    constexpr auto LongestBreak = std::chrono::seconds(30);
+    const auto last = player.answers.find(id);
+    if (hasJustComeBack(player) && last != player.answers.end() && last->second.request == body &&
+        Clock::now() - last->second.given < LongestBreak)
+        return player.answers.extract(last).mapped().reply;
+
+    const Rules::Rule& rule = *mRules.rule(id);
     const Account before = player.account;
     eResult result = eResult::Fail;
     try {
         std::string reply = rule.play(turn, body);
         settle(turn);  // what follows from the change goes out with it
         keep(player);  // before anybody hears of it
+        player.answers[id] = {std::string(body), reply, Clock::now()};
         return reply;
     } catch (const Refused& refused) {
         result = refused.result;
@@ -94,9 +102,14 @@ void World::advance(Player& player, messageID request) {
         player.stage = Stage::HasProfile;
         player.profileSent = Clock::now();
     } else if (player.stage == Stage::HasProfile) {
-        if (request == messageID::CguideList) player.told = player.account;
+        player.isNewClient = request == messageID::CguideList;
+        if (player.isNewClient) player.told = player.toldAtMark = player.toldBefore = player.account;
         player.stage = Stage::Informed;
     }
+}
+
+bool World::hasJustComeBack(const Player& player) {
+    return !player.isNewClient && Clock::now() - player.profileSent < std::chrono::seconds(1);
 }
 
 void World::signIn(Peer& peer, std::string_view body) {
@@ -116,6 +129,8 @@ void World::signIn(Peer& peer, std::string_view body) {
     }
     player.peer = &peer;
     player.stage = Stage::SignedIn;
+    player.isNewClient = false;
+    player.told = player.toldAtMark = player.toldBefore;
     player.watching = false;
 
     Turn turn = begin(player);
@@ -144,16 +159,17 @@ void World::lost(Peer& peer) {
 }
 
 void World::step() {
-    constexpr auto TimeToAsk = std::chrono::milliseconds(100);
+    constexpr auto TimeForLists = std::chrono::milliseconds(100);
     const bool newSecond = now() != std::exchange(mLastStep, now());
     for (auto& [name, player] : mPlayers) {
-        const bool hasAsked = player.stage == Stage::HasProfile && Clock::now() - player.profileSent > TimeToAsk;
-        if (!player.peer || !(newSecond || hasAsked)) continue;
+        const bool asksNoMore = player.stage == Stage::HasProfile && Clock::now() - player.profileSent > TimeForLists;
+        if (!player.peer || !(newSecond || asksNoMore)) continue;
         guarded("server: time passes", [&] {
-            if (hasAsked) player.stage = Stage::Informed;
+            if (asksNoMore) player.stage = Stage::Informed;
             begin(player);
             keep(player);
             tell(player);
+            setMark(player);
         });
     }
     std::erase_if(mPlayers, [&](const auto& entry) {
@@ -272,9 +288,15 @@ void World::keep(Player& player) {
 
 void World::tell(Player& player) {
     if (!player.peer || player.stage != Stage::Informed) return;
-    tellChanges(player.told, player.account,
+    tellChanges(player.told, player.account, hasJustComeBack(player),
                 [&](messageID id, const auto& message) { send(*player.peer, id, message); });
     player.told = player.account;
+}
+
+void World::setMark(Player& player) {
+    if (Clock::now() - player.mark < std::chrono::seconds(10)) return;
+    player.mark = Clock::now();
+    player.toldBefore = std::exchange(player.toldAtMark, player.told);
 }
 
 }  // namespace server

@@ -48,23 +48,35 @@ class World {
     struct Player {
         std::string file;
         Account account;
-        Account told;  ///< what his client knows of it
+        Account told;  ///< what his client was told of it
+        /// What was told at the last two marks, which are ten seconds apart. The last things before a line breaks may not
+        /// have arrived, but a client whose line is dead for so long has closed it.
+        Account toldAtMark, toldBefore;
+        Clock::time_point mark;
         Peer* peer = nullptr;
         Stage stage = Stage::SignedIn;
         Clock::time_point profileSent;
+        bool isNewClient = false;
+        struct Answer {
+            std::string request, reply;
+            Clock::time_point given;
+        };
+        std::map<messageID, Answer> answers;  ///< the last one of each kind
         bool watching = false;
         std::string saved;  ///< the account as its file has it
     };
 
     void answer(Peer& peer, messageID id, std::string_view body);
     void signIn(Peer& peer, std::string_view body);
-    std::string play(Player& player, Turn& turn, const Rules::Rule& rule, std::string_view body);
+    std::string play(Player& player, Turn& turn, messageID id, std::string_view body);
     void advance(Player& player, messageID request);
+    static bool hasJustComeBack(const Player& player);
     Player& playerOf(const std::string& code);
     Player* playerAt(const Peer& peer);
     Turn begin(Player& player);
     void keep(Player& player);
     void tell(Player& player);
+    void setMark(Player& player);
     bool read(Player& player);
     void tellPrizes();
     void end(Player& player, int32_t reason);
