@@ -13,9 +13,7 @@
 /// A client's side of a line to the game server, which waits for what it wants to read.
 class Client {
    public:
-    explicit Client(const GameServer& server) {
-        mSocket.connect({asio::ip::address_v4::loopback(), server.port()});
-    }
+    explicit Client(const GameServer& server) { mSocket.connect({asio::ip::address_v4::loopback(), server.port()}); }
     static std::string frame(messageID id, std::string_view body = {}) {
         std::string bytes;
         for (const int shift : {8, 0}) bytes += static_cast<char>(static_cast<int>(id) >> shift);

@@ -15,7 +15,8 @@ class FeaturesTest : public GameTest {
     /// pushes that came with it in `pushes`.
     msg::eResult play(const std::string& name, const std::string& fields = {}) {
         const auto make = [](const std::string& type) {
-            const auto* found = google::protobuf::DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + type);
+            const auto* found =
+                google::protobuf::DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + type);
             return google::protobuf::MessageFactory::generated_factory()->GetPrototype(found)->New();
         };
         const std::unique_ptr<google::protobuf::Message> request(make("c" + name)), answer(make("s" + name));
@@ -63,8 +64,8 @@ class FeaturesTest : public GameTest {
     }
     static std::string text(const char* form, auto... values) { return fmt::format(fmt::runtime(form), values...); }
 
-    std::unique_ptr<GameServer> server = std::make_unique<GameServer>(
-        PROJECT_DIR "/content/tables", path("accounts"), GameServer::Options{.testCommands = true});
+    std::unique_ptr<GameServer> server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"),
+                                                                      GameServer::Options{.testCommands = true});
     std::unique_ptr<Client> client = std::make_unique<Client>(*server);
     std::string reply;
     std::vector<messageID> pushes;
@@ -75,7 +76,8 @@ TEST_F(FeaturesTest, Heroes) {
     EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", sword)), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SroleUpdate, messageID::SbagUpdate}));
     EXPECT_GT(account().roles().roles(0).attrs(msg::attack).value(), before);
-    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(602))), msg::ok);  // changes places with the first
+    // The second one changes places with the first.
+    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(602))), msg::ok);
     EXPECT_EQ(account().roles().roles(0).equips_size(), 1);
     EXPECT_EQ(countOf(602), 0);
     const auto attack = [&] { return account().roles().roles(0).attrs(msg::attack).value(); };

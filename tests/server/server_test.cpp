@@ -43,7 +43,7 @@ class ServerTest : public GameTest {
 };
 
 /// The lists that a client asks for once it has signed in, in its order.
-constexpr int Lists[] = {1003,  17001, 2001,  3001,  5001,  6001,  8001,  9001, 11001, 12001,
+constexpr int Lists[] = {1003,  17001, 2001,  3001,  5001,  6001,  8001, 9001,  11001, 12001,
                          13001, 16001, 14001, 10001, 15001, 18001, 7001, 19001, 13013};
 
 TEST_F(ServerTest, SignsPlayersIn) {
@@ -124,7 +124,7 @@ TEST_F(ServerTest, OutlivesBadInput) {
     EXPECT_TRUE(client.others.empty());
     client.signIn("u1");
     client.sendBytes(Client::frame(messageID::CfarmPlant, "\xFF\xFF\xFF"));
-    EXPECT_EQ(client.wait(messageID::SfarmPlant), "\x08\x01");  // refused
+    EXPECT_EQ(client.wait(messageID::SfarmPlant), "\x08\x01");   // refused
     client.sendBytes(Client::frame(static_cast<messageID>(2)));  // a script's mistake costs nothing
 
     // One byte at a time, then several frames at once.
@@ -189,7 +189,8 @@ TEST_F(ServerTest, BearsAnyRequests) {
                 const auto* field = type.field(place);
                 const auto* access = request->GetReflection();
                 if (field->cpp_type() == field->CPPTYPE_STRING)
-                    access->SetString(request.get(), field, random() % 2 ? "pay " + std::to_string(number()) : "Tortoise");
+                    access->SetString(request.get(), field,
+                                      random() % 2 ? "pay " + std::to_string(number()) : "Tortoise");
                 if (field->cpp_type() != field->CPPTYPE_INT32) continue;
                 if (!field->is_repeated()) access->SetInt32(request.get(), field, number());
                 for (size_t count = random() % 4; field->is_repeated() && count > 0; --count)
@@ -268,7 +269,9 @@ TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     Client second(server);
     second.signIn("u1");
     EXPECT_EQ(fresh.push<msg::sLogout>(messageID::Slogout).reason(), 1);
-    EXPECT_TRUE(fresh.closed());
+    fresh.sendBytes(Client::frame(messageID::CbagList) + Client::frame(messageID::Cheart));
+    fresh.wait(messageID::Sheart);
+    EXPECT_FALSE(fresh.others.contains(messageID::SbagList));
     server.kick("u1", 2);
     EXPECT_EQ(second.push<msg::sLogout>(messageID::Slogout).reason(), 2);
 }

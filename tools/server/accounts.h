@@ -18,8 +18,8 @@ class AccountFiles {
     std::string nameFor(std::string_view code) const;
     std::vector<std::string> names() const;
     bool has(const std::string& name) const;
-    /// The account when its file is another than this object wrote or read last: people change files, too. A damaged one
-    /// is put aside with a log line and gives nothing, as does one that is not there.
+    /// The account when its file is another than this object wrote or read last: people change files, too. A damaged
+    /// one is put aside with a log line and gives nothing, as does one that is not there.
     std::optional<Account> readChanged(const std::string& name);
     void save(const std::string& name, const Account& account);
     void remove(const std::string& name);

@@ -53,8 +53,8 @@ void make(Turn& turn, const msg::cAlchemyMake& request, msg::sAlchemyMake& reply
     }
 
     const auto base = turn.tables.furnaceLevels.GetConfigItem(1);
-    const int32_t twice = (base ? base->doublePercet : 0) +
-                          (open.contains(DoubleFurnace) ? open.at(DoubleFurnace)->doublePercet : 0);
+    const int32_t twice =
+        (base ? base->doublePercet : 0) + (open.contains(DoubleFurnace) ? open.at(DoubleFurnace)->doublePercet : 0);
     const auto weights = weightsOf(turn, *recipe, open);
     Items made, extra;
     for (int32_t i = 0; i < request.num(); ++i) {

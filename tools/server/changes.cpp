@@ -42,9 +42,10 @@ void addChanged(const Records<Record>& told, const Records<Record>& now, Key key
     }
 }
 
-/// Clients take a count of 0 as the item's end, but as a new item when they do not have it. So one that may be gone there
-/// already comes back first.
-void addGone(const Records<msg::pItem>& told, const Records<msg::pItem>& now, bool mayBeGone, Records<msg::pItem>* into) {
+/// Clients take a count of 0 as the item's end, but as a new item when they do not have it. So one that may be gone
+/// there already comes back first.
+void addGone(const Records<msg::pItem>& told, const Records<msg::pItem>& now, bool mayBeGone,
+             Records<msg::pItem>* into) {
     const auto left = byKey(now, &msg::pItem::uid);
     for (const msg::pItem& item : told) {
         if (left.contains(item.uid())) continue;
@@ -139,7 +140,8 @@ void tellChanges(const Account& told, const Account& now, bool mayKnowMore, cons
         push(messageID::SshopUpdate, update);
     }
     if (!same(told.raffle(), now.raffle())) push(messageID::SraffleUpdate, copyAs<msg::sRaffleUpdate>(now.raffle()));
-    if (!same(told.suits(), now.suits())) push(messageID::SsuitRaffleUpdate, copyAs<msg::sSuitRaffleUpdate>(now.suits()));
+    if (!same(told.suits(), now.suits()))
+        push(messageID::SsuitRaffleUpdate, copyAs<msg::sSuitRaffleUpdate>(now.suits()));
     if (!same(told.mails(), now.mails())) {
         msg::sMailUpdate update;
         addChanged(told.mails().mails(), now.mails().mails(), &msg::pMail::id, update.mutable_mails());

@@ -46,8 +46,7 @@ void start(Turn& turn, const msg::cDungeonStart& request, msg::sDungeonStart& re
 }
 
 void remember(Turn& turn, const msg::cDungeonEnd& report) {
-    const msg::pRole& hero =
-        *findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
+    const msg::pRole& hero = *findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
     Win* win = nullptr;
     for (Win& old : *turn.account.mutable_wins())
         if (old.map() == report.id()) win = &old;
@@ -110,8 +109,8 @@ void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
     *loot.Add() = itemOf(RelicItem, std::clamp(report.relic(), 0, MostRelics));
     *reply.mutable_items() = grant(turn, loot);
 
-    msg::pRole& hero = recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id,
-                                turn.account.player().roleid());
+    msg::pRole& hero =
+        recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, turn.account.player().roleid());
     hero.set_exp(addUp(hero.exp(), CultivationForBoss * bosses));
     const int32_t exp = turn.tables.maps.GetConfigItem(report.id())->rewardGet * bosses / std::max(run.loot_size(), 1);
     reply.add_lv(turn.account.player().lv());
@@ -164,8 +163,7 @@ void getReward(Turn& turn, const msg::cDungeonGetReward& request, msg::sDungeonG
 void getAllRewards(Turn& turn, const msg::cDungeonGetAllReward&, msg::sDungeonGetAllReward& reply) {
     for (msg::pDungeon& dungeon : *turn.account.mutable_dungeons()->mutable_dungeons())
         for (int place = 0; place < dungeon.rewards_size(); ++place)
-            if (dungeon.rewards(place) == Claimable)
-                reply.mutable_items()->MergeFrom(claimAt(turn, dungeon, place));
+            if (dungeon.rewards(place) == Claimable) reply.mutable_items()->MergeFrom(claimAt(turn, dungeon, place));
     require(reply.items_size() > 0, eResult::Fail);
 }
 

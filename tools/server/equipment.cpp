@@ -124,9 +124,9 @@ void forge(const Turn& turn, msg::pItem& piece) {
     const bool weapon = isWeapon(turn, piece);
     const EnhanceCfgItem* level = enhancement(turn, piece, piece.lv());
     piece.mutable_mainattr()->set_attr(weapon ? msg::attack : msg::hpMax);
-    piece.mutable_mainattr()->set_value(
-        (weapon ? WeaponAttack : GearHealth) * (piece.quality() + 1) * (10 + 2 * piece.star()) / 10 +
-        (level ? weapon ? level->atk : level->hp : 0));
+    piece.mutable_mainattr()->set_value((weapon ? WeaponAttack : GearHealth) * (piece.quality() + 1) *
+                                            (10 + 2 * piece.star()) / 10 +
+                                        (level ? weapon ? level->atk : level->hp : 0));
     piece.clear_properties();
     const auto row = turn.tables.equipment.GetConfigItem(piece.id());
     if (!row) return;

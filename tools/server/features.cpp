@@ -30,9 +30,9 @@ static void addLists(Rules& rules) {
 static const Feature Lists{nullptr, addLists};
 
 std::span<const Feature* const> features() {
-    static const Feature* const all[] = {&Lists,    &Profile, &Dungeons, &Heroes,  &Equipment, &Pills,      &Alchemy,
-                                         &Farm,     &Relics,  &Raffles,  &Shop,    &Stores,    &Mail,       &Tasks,
-                                         &Missions, &Npcs,    &Sign,     &Seven,   &Guide,     &Activities, &Town};
+    static const Feature* const all[] = {&Lists,    &Profile, &Dungeons, &Heroes, &Equipment, &Pills,      &Alchemy,
+                                         &Farm,     &Relics,  &Raffles,  &Shop,   &Stores,    &Mail,       &Tasks,
+                                         &Missions, &Npcs,    &Sign,     &Seven,  &Guide,     &Activities, &Town};
     return all;
 }
 

@@ -119,8 +119,10 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
 
 struct GameServer::Host {
     Host(const std::string& tables, const std::string& accounts, const Options& wanted)
-        : options(wanted), world(tables, accounts, wanted.testCommands),
-          acceptor(io, {asio::ip::address_v4::loopback(), wanted.port}), port(acceptor.local_endpoint().port()),
+        : options(wanted),
+          world(tables, accounts, wanted.testCommands),
+          acceptor(io, {asio::ip::address_v4::loopback(), wanted.port}),
+          port(acceptor.local_endpoint().port()),
           clock(io) {
         accept();
         tick();

@@ -9,12 +9,12 @@ namespace server {
 class Account;
 }
 
-/// A game server for one machine: it speaks the real protocol on a loopback port, from a thread of its own, and keeps its
-/// players in a folder. The functions may be called from any thread and take effect before they return.
+/// A game server for one machine: it speaks the real protocol on a loopback port, from a thread of its own, and keeps
+/// its players in a folder. The functions may be called from any thread and take effect before they return.
 class GameServer {
    public:
     struct Options {
-        uint16_t port = 0;  ///< 0 takes a free one
+        uint16_t port = 0;          ///< 0 takes a free one
         bool testCommands = false;  ///< players may give themselves items by the test request
         std::chrono::milliseconds silence = std::chrono::minutes(1);  ///< a line without a sign of life ends
     };

@@ -90,8 +90,8 @@ void unlock(Turn& turn, const msg::cRoleUnlock& request, msg::sRoleUnlock&) {
     addHero(turn, request.roleid());
 }
 
-/// Golden needles open an acupoint of the hero's list. It takes a place that is still free; there are as many as points,
-/// numbered from 0.
+/// Golden needles open an acupoint of the hero's list. It takes a place that is still free; there are as many as
+/// points, numbered from 0.
 void changeAcupoint(Turn& turn, const msg::cRoleChangeAcupoint& request, msg::sRoleChangeAcupoint&) {
     constexpr int32_t Needle = 5112;
     msg::pRole& hero = heroOf(turn, request.roleid());
@@ -107,33 +107,20 @@ void changeAcupoint(Turn& turn, const msg::cRoleChangeAcupoint& request, msg::sR
     hero.set_acupoints(request.index(), request.acupointid());
 }
 
-/// What a hero has by himself at a level, in the units of the protocol.
-int32_t ownValue(msg::eAttr attribute, int32_t level) {
-    switch (attribute) {
-        case msg::hpMax: return 200 + 20 * level;
-        case msg::attack: return 20 + 2 * level;
-        case msg::speed: return 3500;
-        case msg::crit: return 50;
-        case msg::critHarm: return 1500;
-        case msg::rebirth: return 1;
-        case msg::cd: return 1000;
-        case msg::collect: return 200;
-        case msg::dash: return 2;
-        case msg::invince: return 2;
-        case msg::qi: return 50 + 5 * level;
-        case msg::qiSpeed: return 1000;
-        case msg::qiTime: return 3;
-        case msg::reroll: return 2;
-        case msg::skillCount: return 6;
-        default: return 0;
-    }
-}
+/// What a hero has by himself at level 0, and what each level adds, in the units of the protocol.
+constexpr struct {
+    msg::eAttr attribute;
+    int32_t value, perLevel;
+} Own[] = {{msg::hpMax, 200, 20},    {msg::attack, 20, 2}, {msg::speed, 3500, 0},  {msg::crit, 50, 0},
+           {msg::critHarm, 1500, 0}, {msg::rebirth, 1, 0}, {msg::cd, 1000, 0},     {msg::collect, 200, 0},
+           {msg::dash, 2, 0},        {msg::invince, 2, 0}, {msg::qi, 50, 5},       {msg::qiSpeed, 1000, 0},
+           {msg::qiTime, 3, 0},      {msg::reroll, 2, 0},  {msg::skillCount, 6, 0}};
 
 /// What follows from a hero's level, what he wears, took and learned.
 void reckon(const Turn& turn, msg::pRole& hero) {
-    std::array<int32_t, msg::eAttr_ARRAYSIZE> values;
-    for (int i = 0; i < msg::eAttr_ARRAYSIZE; ++i) values[i] = ownValue(static_cast<msg::eAttr>(i), hero.lv());
-    for (const msg::pItem& worn : hero.equips()) values[worn.mainattr().attr()] += worn.mainattr().value();
+    std::array<int32_t, msg::eAttr_ARRAYSIZE> values{};
+    for (const auto& [attribute, value, perLevel] : Own) values[attribute] = value + perLevel * hero.lv();
+    for (const msg::pItem& worn : hero.equips()) values.at(worn.mainattr().attr()) += worn.mainattr().value();
     if (const msg::pDrugRole* pills = findRecord(turn.account.pills().roles(), &msg::pDrugRole::id, hero.id()))
         for (const auto& [pill, count] : pills->drugcount()) {
             const auto row = turn.tables.pills.GetConfigItem(pill);  // `typec` is the attribute

@@ -126,8 +126,7 @@ void take(Turn& turn, int32_t uid, int32_t count) {
     msg::pItem& stack = recordOf(&items, &msg::pItem::uid, uid, eResult::NotFoundItem);
     require(count >= 1 && stack.num() >= count, eResult::NotEnogouhCost);
     stack.set_num(stack.num() - count);
-    if (stack.num() == 0)
-        items.erase(std::ranges::find(items, uid, &msg::pItem::uid));
+    if (stack.num() == 0) items.erase(std::ranges::find(items, uid, &msg::pItem::uid));
 }
 
 bool isEquipment(const Turn& turn, int32_t item) {

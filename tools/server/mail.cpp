@@ -24,8 +24,8 @@ void sendThanks(Turn& turn, const Items& items) {
 /// Mails whose items he has already are passed over, so that a list may name them all.
 static void takeItems(Turn& turn, const msg::cMailGet& request, msg::sMailGet& reply) {
     for (const int32_t id : request.ids()) {
-        msg::pMail& mail = recordOf(turn.account.mutable_mails()->mutable_mails(), &msg::pMail::id, id,
-                                    eResult::NotFoundItem);
+        msg::pMail& mail =
+            recordOf(turn.account.mutable_mails()->mutable_mails(), &msg::pMail::id, id, eResult::NotFoundItem);
         if (mail.isget() != 0) continue;
         mail.set_isget(1);
         reply.mutable_items()->MergeFrom(grant(turn, mail.items()));

@@ -15,7 +15,8 @@ int32_t playTime(const Account& account, int64_t now) {
 
 /// The date of birth within an identity number, as a day counted from 1970; nothing when it is no such number.
 static std::optional<int64_t> birthIn(std::string_view idNumber) {
-    if (idNumber.size() != 18 || !std::ranges::all_of(idNumber.substr(0, 17), [](char c) { return c >= '0' && c <= '9'; }))
+    if (idNumber.size() != 18 ||
+        !std::ranges::all_of(idNumber.substr(0, 17), [](char c) { return c >= '0' && c <= '9'; }))
         return std::nullopt;
     const auto number = [&](size_t at, size_t size) { return std::stoi(std::string(idNumber.substr(at, size))); };
     const std::chrono::year_month_day date{std::chrono::year(number(6, 4)), std::chrono::month(number(10, 2)),
@@ -75,7 +76,8 @@ static void takeFeedback(Turn& turn, const msg::cFeedback& request, msg::sFeedba
     constexpr size_t MaxText = 1000;
     require(!request.text().empty() && request.text().size() <= MaxText, eResult::Fail);
     std::string text = request.text();
-    std::ranges::replace_if(text, [](char c) { return static_cast<unsigned char>(c) < ' '; }, ' ');
+    std::ranges::replace_if(
+        text, [](char c) { return static_cast<unsigned char>(c) < ' '; }, ' ');
     logInfo("server: player " + std::to_string(turn.account.id()) + " says: " + text);
 }
 
@@ -109,8 +111,8 @@ void gainExp(Turn& turn, int32_t exp) {
     }
 }
 
-/// One point comes back every so often, up to `most`. `times` says when the next one comes and when all are there; it is
-/// empty while nothing is missing.
+/// One point comes back every so often, up to `most`. `times` says when the next one comes and when all are there; it
+/// is empty while nothing is missing.
 static int32_t regain(int32_t amount, int32_t most, int64_t every, google::protobuf::RepeatedField<int64_t>* times,
                       int64_t now) {
     int64_t next = times->empty() ? now + every : times->Get(0);

@@ -16,8 +16,8 @@ Items draw(Turn& turn, int32_t times, int32_t& left, const Items& special) {
         left = std::max(left - 1, 0);
         const bool lucky = !special.empty() && (left < 1 || turn.random.between(1, 100) <= SpecialChance);
         if (lucky) left = SurelyAfter;
-        *won.Add() = lucky ? special[turn.random.between(0, special.size() - 1)]
-                           : ordinary[pick(turn.random, weights)].item();
+        *won.Add() =
+            lucky ? special[turn.random.between(0, special.size() - 1)] : ordinary[pick(turn.random, weights)].item();
     }
     did(turn, Goal::Draw, times);
     const Items got = grant(turn, won);

@@ -27,7 +27,8 @@ static void settleSeven(Turn& turn) {
     seven.set_day(static_cast<int32_t>(turn.now / Day - first + 1));
     seven.set_endtime((first + 7) * Day);
     Records<Goal> goals = turn.tables.offers.seventasks();
-    for (Goal& goal : goals) *goal.mutable_reward() = itemsOf(turn.tables.sevenTasks.GetConfigItem(goal.task())->reward);
+    for (Goal& goal : goals)
+        *goal.mutable_reward() = itemsOf(turn.tables.sevenTasks.GetConfigItem(goal.task())->reward);
     settleTasks(turn, seven.mutable_tasks(), goals);
     seven.clear_mainreward();
     for (int i = 0; i < turn.tables.offers.sevenstages_size(); ++i) {

@@ -4,8 +4,8 @@ namespace server {
 namespace {
 
 void buyGift(Turn& turn, const msg::cGiftBuy& request, msg::sGiftBuy& reply) {
-    msg::pGift& gift = recordOf(turn.account.mutable_shop()->mutable_gifts(), &msg::pGift::id, request.id(),
-                                eResult::NotFoundItem);
+    msg::pGift& gift =
+        recordOf(turn.account.mutable_shop()->mutable_gifts(), &msg::pGift::id, request.id(), eResult::NotFoundItem);
     require(gift.time() > turn.now && gift.num() > 0, eResult::Fail);
     pay(turn, gift.cost());
     gift.set_num(gift.num() - 1);
@@ -37,7 +37,8 @@ void buyManaAir(Turn& turn, const msg::cManaAirBuy& request, msg::sManaAirBuy& r
 constexpr struct {
     int32_t offer;
     void (msg::sPlayer::*set)(int32_t);
-} Cards[] = {{11, &msg::sPlayer::set_smallmonthcard}, {12, &msg::sPlayer::set_bigmonthcard}, {13, &msg::sPlayer::set_signcard}};
+} Cards[] = {
+    {11, &msg::sPlayer::set_smallmonthcard}, {12, &msg::sPlayer::set_bigmonthcard}, {13, &msg::sPlayer::set_signcard}};
 
 /// What a card gives comes by letter, on every day on which he holds it.
 void settleCards(Turn& turn) {

@@ -16,11 +16,11 @@ static std::string readNeeded(const std::string& path) {
 
 Tables::Tables(const std::string& folder) {
     ConfigBase* const all[] = {
-        &items,       &equipment,   &enhancements, &sets,       &heads,         &playerLevels, &buildings, &heroes,
-        &levels,      &acupoints,   &heroAcupoints, &pills,     &holeCounts,    &holeEffects,  &pillBuffs, &recipes,
-        &furnaces,    &furnaceLevels, &seeds,      &plots,      &springs,       &relics,       &relicLevels, &relicSteps,
-        &draws,       &upItems,     &steps,        &shop,       &stores,        &powers,       &tasks,     &sevenTasks,
-        &signs,       &guides,      &missions,     &npcs,       &npcTasks,      &maps,         &props,     &skills};
+        &items,    &equipment,     &enhancements,  &sets,  &heads,      &playerLevels, &buildings,   &heroes,
+        &levels,   &acupoints,     &heroAcupoints, &pills, &holeCounts, &holeEffects,  &pillBuffs,   &recipes,
+        &furnaces, &furnaceLevels, &seeds,         &plots, &springs,    &relics,       &relicLevels, &relicSteps,
+        &draws,    &upItems,       &steps,         &shop,  &stores,     &powers,       &tasks,       &sevenTasks,
+        &signs,    &guides,        &missions,      &npcs,  &npcTasks,   &maps,         &props,       &skills};
     for (ConfigBase* table : all) {
         const std::string path = folder + "/" + table->fileName() + ".txt";
         try {

@@ -26,11 +26,9 @@ int32_t progress(const Account& account, const Goal& goal, const Records<msg::pT
         case Goal::Plots: return countIf<msg::pFarm>(account.farm().farms(), &msg::pFarm::unlock);
         case Goal::Furnace: return best<msg::pFurnace>(account.alchemy().furnaces(), &msg::pFurnace::lv);
         case Goal::Relics: return account.relics().relics_size();
-        case Goal::Strength:
-            return std::max(strength(account.bag().items()),
+        case Goal::Strength: return std::max(strength(account.bag().items()),
                             best<msg::pRole>(heroes, [&](const msg::pRole& hero) { return strength(hero.equips()); }));
-        case Goal::Acupoints:
-            return best<msg::pRole>(heroes, [](const msg::pRole& hero) {
+        case Goal::Acupoints: return best<msg::pRole>(heroes, [](const msg::pRole& hero) {
                 return hero.acupoints_size() - static_cast<int32_t>(std::ranges::count(hero.acupoints(), 0));
             });
         case Goal::Tasks: return countIf<msg::pTask>(list, [](const msg::pTask& task) { return task.state() == Taken; });

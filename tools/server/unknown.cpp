@@ -103,12 +103,14 @@ class Cleaner {
         const auto& kind = *record.GetDescriptor();
         return std::ranges::all_of(mRecords, [&](const Records& row) {
             if (row.of != holder.full_name() && row.of != kind.full_name()) return true;
-            return isRow(row.table, record.GetReflection()->GetInt32(record, kind.FindFieldByName(std::string(row.key))));
+            return isRow(row.table,
+                         record.GetReflection()->GetInt32(record, kind.FindFieldByName(std::string(row.key))));
         });
     }
     bool isRow(const ConfigBase& table, int32_t id) const {
         if (table.mCfgDict.contains(id)) return true;
-        logWarning(fmt::format("{}: there is no row {} in {}, what names it is left out", mWhere, id, table.fileName()));
+        logWarning(
+            fmt::format("{}: there is no row {} in {}, what names it is left out", mWhere, id, table.fileName()));
         return false;
     }
 

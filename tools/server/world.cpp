@@ -130,6 +130,7 @@ void World::signIn(Peer& peer, std::string_view body) {
     player.peer = &peer;
     player.stage = Stage::SignedIn;
     player.isNewClient = false;
+    player.profileSent = {};
     player.told = player.toldAtMark = player.toldBefore;
     player.watching = false;
 
@@ -181,12 +182,12 @@ void World::step() {
     });
 }
 
+/// The client closes the line when it reads this. If the server did, the client might see the end first, and come back.
 void World::end(Player& player, int32_t reason) {
     if (!player.peer) return;
     msg::sLogout logout;
     logout.set_reason(reason);
-    send(*player.peer, messageID::Slogout, logout);
-    player.peer->close();  // which calls `lost`
+    send(*std::exchange(player.peer, nullptr), messageID::Slogout, logout);
 }
 
 void World::kick(const std::string& code, int32_t reason) {

@@ -42,15 +42,16 @@ class World {
 
    private:
     using Clock = std::chrono::steady_clock;
-    /// How far a player's client is. Pushes begin once it has the profile, and once it is clear whether it is a new client
-    /// or one that came back: the first asks for all lists by itself, the second has missed what changed meanwhile.
+    /// How far a player's client is. Pushes begin once it has the profile, and once it is clear whether it is a new
+    /// client or one that came back: the first asks for all lists by itself, the second has missed what changed
+    /// meanwhile.
     enum class Stage { SignedIn, HasProfile, Informed };
     struct Player {
         std::string file;
         Account account;
         Account told;  ///< what his client was told of it
-        /// What was told at the last two marks, which are ten seconds apart. The last things before a line breaks may not
-        /// have arrived, but a client whose line is dead for so long has closed it.
+        /// What was told at the last two marks, which are ten seconds apart. The last things before a line breaks may
+        /// not have arrived, but a client whose line is dead for so long has closed it.
         Account toldAtMark, toldBefore;
         Clock::time_point mark;
         Peer* peer = nullptr;
