@@ -30,9 +30,10 @@ build() {
             { cat $folder/configure.log >&2; exit 1; }
     fi
     # The first step that is taken says so; a dry run would always want to configure anew.
-    ninja $NINJAFLAGS -C $folder "$@" 2>&1 | awk -v folder=$folder '
-        /\] (Building|Generating|Linking)/ && !said++ { print "building " folder; fflush() }
-        { print >(folder "/build.log") }'
+    ninja $NINJAFLAGS -C $folder "$@" 2>&1 | tee $folder/build.log | {
+        grep -qm 1 -E '\] (Building|Generating|Linking)' && echo "building $folder"
+        cat >/dev/null
+    }
     [ ${PIPESTATUS[0]} = 0 ] ||
         { grep -m 20 -E 'error|FAILED' $folder/build.log >&2; echo "see $folder/build.log" >&2; exit 1; }
 }

@@ -1,5 +1,7 @@
 #include "assets/audio_manager.h"
 
+#include <SDL2/SDL_mixer.h>
+
 #include "assets_test.h"
 #include "config/tables.h"
 #include "foundation/notify_mgr.h"
@@ -123,4 +125,25 @@ TEST_F(AudioTest, ThreeLikeSoundsAtOnce) {
     audio.Clear();
     frames(1);
     EXPECT_EQ(audio.Play3D(3, {}, 0)->object().name, "0");
+}
+
+/// The sources' own time decides what is heard; the test's sound card swallows it.
+TEST_F(AudioTest, IsHeard) {
+    const std::string bytes = readFile("/usr/share/sonic-pi/samples/elec_chime.flac").value();
+    AudioSource& source = SceneObject::create().add<AudioSource>();
+    openSpeakers();
+    source.clip = std::dynamic_pointer_cast<AudioClip>(makeAsset("sound", bytes, "chime"));
+    source.loops = true;
+    source.Play();
+    source.PlayOneShot(source.clip);
+    frames(1);
+    EXPECT_EQ(Mix_Playing(-1), 2);
+    seconds(3);
+    EXPECT_EQ(Mix_Playing(-1), 1);
+    source.Pause();
+    frames(1);
+    EXPECT_EQ(Mix_Paused(-1), 1);
+    source.Stop();
+    frames(1);
+    EXPECT_EQ(Mix_Playing(-1), 0);
 }

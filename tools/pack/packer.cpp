@@ -95,13 +95,15 @@ Files Packer::tables() const {
 /// language.
 Files Packer::texts() const {
     const Value translations = parseJson(read("texts/ui.json"), "texts/ui.json");
+    std::vector<Value> packages;
+    for (const std::string& file : filesIn("ui"))
+        if (file.ends_with(".json")) packages.push_back(parseJson(read(file), file));
     Files files;
     for (const char* language : {"cn", "en", "tw"}) {
         tinyxml2::XMLPrinter xml;
         xml.OpenElement("resources");
-        for (const std::string& file : filesIn("ui")) {
-            if (!file.ends_with(".json")) continue;
-            ui::eachText(parseJson(read(file), file), [&](const std::string& name, const std::string& key) {
+        for (const Value& package : packages)
+            ui::eachText(package, [&](const std::string& name, const std::string& key) {
                 const Value& translation = memberOf(translations, key);
                 if (translation.isNull()) return;
                 const Value& text = memberOf(translation, language);
@@ -111,7 +113,6 @@ Files Packer::texts() const {
                 xml.PushText(text.as<std::string>().c_str());
                 xml.CloseElement();
             });
-        }
         xml.CloseElement();
         files.emplace_back(std::string("ui_") + language + ".xml", xml.CStr());
     }
