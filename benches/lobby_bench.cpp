@@ -83,7 +83,7 @@ class Account {
         dup2(open("/dev/null", O_WRONLY), STDERR_FILENO);  // the log's lines are written, not shown
         ConfigRes::CreateConfigRes();
         for (const auto& [name, table] : ConfigRes::configRes())
-            if (const auto text = readFile(PROJECT_DIR "/content/tables/" + name + ".txt")) table->load(*text);
+            if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
 
         const auto items = idsOf(ItemConfig::GetInstance()), equips = idsOf(EquipmentAttConfig::GetInstance());
         const auto fillItem = [&](msg::pItem& item, int i, const std::vector<int32_t>& kinds) {

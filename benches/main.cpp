@@ -1,3 +1,11 @@
 #include <benchmark/benchmark.h>
 
-BENCHMARK_MAIN();
+#include <filesystem>
+
+int main(int count, char** arguments) {
+    benchmark::Initialize(&count, arguments);
+    if (benchmark::ReportUnrecognizedArguments(count, arguments)) return 1;
+    std::filesystem::current_path(PROJECT_DIR);
+    benchmark::RunSpecifiedBenchmarks();
+    benchmark::Shutdown();
+}

@@ -28,7 +28,7 @@ struct Cleaner {
 Process startProgram() {
     const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
     return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", (programs / "client").string(), "--headless",
-                    "--content", PROJECT_DIR "/content", "--settings", sFolder + "/settings.json", "--data", sFolder + "/data"});
+                    "--content", "content", "--settings", sFolder + "/settings.json", "--data", sFolder + "/data"});
 }
 
 double peakMegabytes(int process) {

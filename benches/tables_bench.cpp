@@ -94,7 +94,7 @@ static void TablesMemory(benchmark::State& state) {
     ConfigRes::CreateConfigRes();
     std::vector<std::pair<ConfigBase*, std::string>> sample;
     for (const auto& [name, table] : ConfigRes::configRes())
-        sample.emplace_back(table, readFile(PROJECT_DIR "/content/tables/" + name + ".txt").value());
+        sample.emplace_back(table, readFile("content/tables/" + name + ".txt").value());
     for (auto _ : state) {
         state.counters["large"] = heldFor({{&MonsterSkillConfig::GetInstance(), bigTable()}});
         state.counters["sample"] = heldFor(sample);

@@ -20,7 +20,7 @@ class Game {
    public:
     Game() {
         std::filesystem::create_directories(mFolder);
-        std::filesystem::create_directory_symlink(PROJECT_DIR "/content", mFolder / "Resources");
+        std::filesystem::create_directory_symlink(std::filesystem::absolute("content"), mFolder / "Resources");
         device().packagedFolder = mFolder.string() + "/";
     }
     ~Game() {
@@ -28,7 +28,7 @@ class Game {
         std::filesystem::remove_all(mFolder);
     }
     static std::shared_ptr<Template> load(const std::string& file) {
-        const auto read = [](const std::string& name) { return readFile(PROJECT_DIR "/content/" + name).value(); };
+        const auto read = [](const std::string& name) { return readFile("content/" + name).value(); };
         return Template::parse(composeTemplate(file, read), file);
     }
     Loop loop;

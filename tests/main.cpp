@@ -1,8 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "game_test.h"
+#include <filesystem>
 
 int main(int count, char** arguments) {
     testing::InitGoogleTest(&count, arguments);
+    std::filesystem::current_path(PROJECT_DIR);
     return RUN_ALL_TESTS();
 }

@@ -16,7 +16,7 @@ class PlayTest : public OnlineTest {
    protected:
     PlayTest() {
         BuildSettings::get().load(path("settings.json"), true);
-        packContent(PROJECT_DIR "/content", path("packed"));
+        packContent("content", path("packed"));
         resources = std::make_unique<ResourceServer>(path("packed/resources"));
         startServer();
         auto& build = BuildSettings::get();
@@ -44,7 +44,7 @@ class PlayTest : public OnlineTest {
     }
     /// Port 0 takes a free one.
     void startServer(uint16_t port = 0) {
-        server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"),
+        server = std::make_unique<GameServer>("content/tables", path("accounts"),
                                               GameServer::Options{.port = port, .testCommands = true});
     }
     /// Up to the question whether the player agrees.

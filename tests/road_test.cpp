@@ -18,7 +18,7 @@ class RoadTest : public PlayTest {
         return arg<std::string>(callFunction(std::get<ScriptValue>(getField(mPlayer, "view").data), {}), 0);
     }
     void findPlayer() {
-        const Args made = Lua::LuaMachine::GetInstance().engine().run(*readFile(PROJECT_DIR "/tests/road.lua"), "road.lua");
+        const Args made = Lua::LuaMachine::GetInstance().engine().run(*readFile("tests/road.lua"), "road.lua");
         mPlayer = std::get<ScriptValue>(made.at(0).data);
     }
 

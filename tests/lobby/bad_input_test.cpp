@@ -72,7 +72,7 @@ class Meddler {
 TEST_F(LobbyTest, NoNumberBreaksAnything) {
     ConfigRes::CreateConfigRes();
     for (const auto& [name, table] : ConfigRes::configRes())
-        if (const auto text = readFile(PROJECT_DIR "/content/tables/" + name + ".txt")) table->load(*text);
+        if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
     for (const int64_t number : {INT64_MIN, int64_t{-1}, int64_t{0}, int64_t{1}, INT64_MAX}) {
         SCOPED_TRACE(number);
         for (const Reply& reply : globalReplies()) {

@@ -7,7 +7,7 @@
 
 class RelationsTest : public GameTest {
    protected:
-    void SetUp() override { ASSERT_THAT(loadTables(PROJECT_DIR "/content/tables"), testing::IsEmpty()); }
+    void SetUp() override { ASSERT_THAT(loadTables("content/tables"), testing::IsEmpty()); }
 };
 
 TEST_F(RelationsTest, OfTheSampleGameHold) {
@@ -75,7 +75,7 @@ static void eachItem(const google::protobuf::Message& message, const std::functi
 }
 
 TEST_F(RelationsTest, TheServerKnowsWhatTheTablesHold) {
-    const server::Offers& offers = server::Tables(PROJECT_DIR "/content/tables").offers;
+    const server::Offers& offers = server::Tables("content/tables").offers;
     eachItem(offers, [](const msg::pItem& item) {
         EXPECT_TRUE(ItemConfig::GetInstance().GetConfigItem(item.id())) << item.ShortDebugString();
         EXPECT_GT(item.num(), 0) << item.ShortDebugString();

@@ -14,7 +14,7 @@
 class UiTest : public GameTest {
    protected:
     UiTest() {
-        std::filesystem::create_directory_symlink(PROJECT_DIR "/content", folder / "Resources");
+        std::filesystem::create_directory_symlink(std::filesystem::absolute("content"), folder / "Resources");
         device().packagedFolder = path("");
     }
     ~UiTest() override { ui::setTexts("<resources/>", "none"); }

@@ -30,7 +30,7 @@ class ScenesTest : public OnlineTest {
         secrets().open(path("secrets.json"), true);
         ConfigRes::CreateConfigRes();
         for (const auto& [name, table] : ConfigRes::configRes())
-            if (const auto text = readFile(PROJECT_DIR "/content/tables/" + name + ".txt")) table->load(*text);
+            if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
         makeWorld();
         BuildSettings::get().set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server.port()));
         BuildSettings::get().set("gameHost", "127.0.0.1");
@@ -88,6 +88,6 @@ class ScenesTest : public OnlineTest {
     }
 
     bool hasLists = false;
-    GameServer server{PROJECT_DIR "/content/tables", path("accounts")};
+    GameServer server{"content/tables", path("accounts")};
     std::vector<std::pair<GameEvent, Args>> events;
 };

@@ -132,7 +132,7 @@ class TourTest : public PlayTest {
     void shoot(const std::string& name) {
         for (int i = 0; i < 15; ++i) step();  // what moves has arrived
         const std::string picture = pictures + name + ".png";
-        const std::string stored = fmt::format(PROJECT_DIR "/tests/screens/pictures/{}-{}.png", look.name, name);
+        const std::string stored = fmt::format("tests/screens/pictures/{}-{}.png", look.name, name);
         if (takesPictures || fileExists(stored)) window->savePicture(picture);
         if (fileExists(stored)) {
             EXPECT_LT(difference(picture, stored), 0.01) << "if this is how it should look, copy " << picture << " to " << stored;
@@ -152,7 +152,7 @@ class TourTest : public PlayTest {
     /// Goes one of the ways of tour.lua.
     void play(const std::string& way) {
         ASSERT_TRUE(scriptsRun());
-        const std::string file = PROJECT_DIR "/tests/screens/tour.lua";
+        const std::string file = "tests/screens/tour.lua";
         const Args ways = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), "tour.lua");
         const Value found = getField(std::get<ScriptValue>(ways.at(0).data), way);
         const ScriptValue walk = asCoroutine(std::get<ScriptValue>(found.data));
@@ -171,7 +171,7 @@ class TourTest : public PlayTest {
 
     const Look look;
     const bool takesPictures = std::getenv("PICTURES");
-    const std::string pictures = std::string(PROJECT_DIR "/build/screens/") + look.name + "/";
+    const std::string pictures = "build/screens/" + std::string(look.name) + "/";
     std::unique_ptr<Window> window;
 };
 

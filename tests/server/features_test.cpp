@@ -64,7 +64,7 @@ class FeaturesTest : public GameTest {
     }
     static std::string text(const char* form, auto... values) { return fmt::format(fmt::runtime(form), values...); }
 
-    std::unique_ptr<GameServer> server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"),
+    std::unique_ptr<GameServer> server = std::make_unique<GameServer>("content/tables", path("accounts"),
                                                                       GameServer::Options{.testCommands = true});
     std::unique_ptr<Client> client = std::make_unique<Client>(*server);
     std::string reply;
@@ -405,7 +405,7 @@ TEST_F(FeaturesTest, GoesOnAfterARestart) {
     const server::Account before = account();
     client.reset();
     server.reset();
-    server = std::make_unique<GameServer>(PROJECT_DIR "/content/tables", path("accounts"));
+    server = std::make_unique<GameServer>("content/tables", path("accounts"));
     EXPECT_EQ(account().DebugString(), before.DebugString());
     server->moveClock(1800);
     client = std::make_unique<Client>(*server);

@@ -39,7 +39,7 @@ class ServerTest : public GameTest {
         return static_cast<messageID>(id->number());
     }
 
-    const std::string tables = PROJECT_DIR "/content/tables";
+    const std::string tables = "content/tables";
 };
 
 /// The lists that a client asks for once it has signed in, in its order.

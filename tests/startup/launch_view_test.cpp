@@ -15,7 +15,7 @@ class LaunchViewTest : public GameTest {
     LaunchViewTest() {
         device().packagedFolder = path("package/");
         for (const char* file : {"ui/launch.json", "ui/common.json"})
-            writeFile(path("package/Resources/") + file, readFile(std::string(PROJECT_DIR "/content/") + file).value());
+            writeFile(path("package/Resources/") + file, readFile("content/" + std::string(file)).value());
         settings().open(path("settings.json"));
         UIPanel& panel = SceneObject::create("panel").add<UIPanel>();
         panel.packageName = "launch";

@@ -47,7 +47,7 @@ double difference(const Picture& one, const Picture& other) {
 }  // namespace
 
 testing::AssertionResult looksAsStored(Window& window, const std::string& name) {
-    const std::string stored = PROJECT_DIR "/tests/view/pictures/" + name + ".png";
+    const std::string stored = "tests/view/pictures/" + name + ".png";
     const std::string now = std::filesystem::temp_directory_path() / (name + ".png");
     window.savePicture(now);
     const Picture seen = halved(load(now));

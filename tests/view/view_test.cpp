@@ -22,7 +22,7 @@ static std::string contentOf(const std::string& file) {
 class ViewTest : public GameTest {
    protected:
     ViewTest() {
-        std::filesystem::create_directory_symlink(PROJECT_DIR "/content", folder / "Resources");
+        std::filesystem::create_directory_symlink(std::filesystem::absolute("content"), folder / "Resources");
         device().packagedFolder = path("");
     }
     ~ViewTest() override { resize(1280, 720); }
@@ -37,7 +37,7 @@ class ViewTest : public GameTest {
         camera.transform().localPosition = {0, 1, -24};
     }
     std::shared_ptr<Template> load(const std::string& file) {
-        const auto read = [](const std::string& name) { return contentOf(PROJECT_DIR "/content/" + name); };
+        const auto read = [](const std::string& name) { return contentOf("content/" + name); };
         return Template::parse(composeTemplate(file, read), file);
     }
     SceneObject& place(const std::string& name, Vec3 at, float yaw = 180) {
@@ -115,7 +115,7 @@ TEST_F(ViewTest, EveryBlockLooksAsStored) {
     place("backdrop", {});
     for (const std::string language : {"cn", "en"}) {
         script.run("LANGUAGE = '" + language + "'", "test");
-        script.run(contentOf(PROJECT_DIR "/tests/platform/blocks.lua"), "blocks.lua");
+        script.run(contentOf("tests/platform/blocks.lua"), "blocks.lua");
         frames(20);
         EXPECT_TRUE(looksAsStored(*window, "blocks_" + language));
         ui::Root::get().removeAll();
