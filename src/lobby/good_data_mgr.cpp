@@ -147,9 +147,15 @@ void GoodDataMgr::UpdateQualityDict(int32_t preQuality, int32_t curQuality, cons
 
 std::shared_ptr<GoodBase> GoodDataMgr::GetGood(int32_t id) const { return find(mDataDict, id); }
 
+const GoodList& GoodDataMgr::stackOf(int32_t resId) const {
+    static const GoodList none;
+    const auto found = mGoodsResidDict.find(resId);
+    return found == mGoodsResidDict.end() ? none : *found->second;
+}
+
 int32_t GoodDataMgr::GetGoodsNumByResId(int32_t id) const {
     int64_t sum = 0;
-    for (const auto& good : *GetGoodsByResId(id)) sum += good->mNum;
+    for (const auto& good : stackOf(id)) sum += good->mNum;
     return static_cast<int32_t>(sum);
 }
 
@@ -177,7 +183,7 @@ Shared<GoodList> GoodDataMgr::GetGoodsByResId(int32_t resId) const {
 }
 
 std::shared_ptr<GoodBase> GoodDataMgr::GetGoodByQuality(int32_t resId, int32_t quality) const {
-    for (const auto& good : *GetGoodsByResId(resId))
+    for (const auto& good : stackOf(resId))
         if (good->mQuality == quality) return good;
     return nullptr;
 }

@@ -80,6 +80,7 @@ class GoodDataMgr : public SingletonBase<GoodDataMgr> {
     void store(const Shared<msg::pItem>& record);
     void takeOut(const GoodBase& good);
     GoodList& groupOf(const GoodBase& good, int32_t quality);
+    const GoodList& stackOf(int32_t resId) const;  ///< empty without one
     GoodList worn() const;
     /// The categories `first` to `last` of every quality, the best first unless `reverse`.
     GoodList listed(int32_t first, int32_t last, bool reverse) const;

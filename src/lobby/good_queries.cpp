@@ -20,7 +20,7 @@ GoodList GoodDataMgr::GetEquipAdvances(const Shared<GoodBase>& target, int32_t s
             offer(offered, stack, std::min<int64_t>(mEquipAdvanceNum, int64_t{stack->mNum} - 1));
         return offered;
     }
-    offered = pick(*GetGoodsByResId(target->mResId), [&](const GoodBase& good) {
+    offered = pick(stackOf(target->mResId), [&](const GoodBase& good) {
         return good.mQuality == target->mQuality && good.mId != target->mId && dynamic_cast<const GoodEquip*>(&good) &&
                int64_t{good.Star()} + star < FullStars;
     });
@@ -29,24 +29,24 @@ GoodList GoodDataMgr::GetEquipAdvances(const Shared<GoodBase>& target, int32_t s
         if (const auto special = missing > 0 ? GetGoodByQuality(mSpecialId, target->mQuality) : nullptr)
             offer(offered, special, std::min<int64_t>(special->mNum, missing));
     } else if (offered.empty()) {
-        const auto specials = GetGoodsByResId(mSpecialAdvanceId);
-        if (!specials->empty() && specials->front()->mNum > 0) offered.push_back(specials->front());
+        const GoodList& specials = stackOf(mSpecialAdvanceId);
+        if (!specials.empty() && specials.front()->mNum > 0) offered.push_back(specials.front());
     }
     return offered;
 }
 
 GoodList GoodDataMgr::GetAdvanceEquips() const {
     GoodList all = listed(Equipment, Equipment, false);
-    append(all, *GetGoodsByResId(mSpecialId));
-    append(all, *GetGoodsByResId(mSpecialAdvanceId));
+    append(all, stackOf(mSpecialId));
+    append(all, stackOf(mSpecialAdvanceId));
     return all;
 }
 
 GoodList GoodDataMgr::GetReverseAdvanceEquips() const {
     GoodList all = listed(Equipment, Equipment, true);
-    const auto specials = GetGoodsByResId(mSpecialId);
-    all.insert(all.end(), specials->rbegin(), specials->rend());
-    append(all, *GetGoodsByResId(mSpecialAdvanceId));
+    const GoodList& specials = stackOf(mSpecialId);
+    all.insert(all.end(), specials.rbegin(), specials.rend());
+    append(all, stackOf(mSpecialAdvanceId));
     return all;
 }
 
@@ -57,8 +57,8 @@ GoodList GoodDataMgr::GetAdvanceEquipsByType(int32_t type) const {
 }
 
 GoodList GoodDataMgr::GetSpecials(bool reverse) const {
-    GoodList all = *GetGoodsByResId(mSpecialId);
-    append(all, *GetGoodsByResId(mSpecialAdvanceId));
+    GoodList all = stackOf(mSpecialId);
+    append(all, stackOf(mSpecialAdvanceId));
     stableSort(all, reverse ? reversesortEquips : sortEquips);
     return all;
 }
@@ -84,7 +84,7 @@ GoodList GoodDataMgr::GetCurLevelDrug(int32_t level) const {
     GoodList all;
     const auto row = DrugLevelConfig::GetInstance().GetConfigItem(level);
     if (!row || !row->costDurgs) return all;
-    for (const int32_t id : *row->costDurgs) append(all, *GetGoodsByResId(id));
+    for (const int32_t id : *row->costDurgs) append(all, stackOf(id));
     return all;
 }
 
