@@ -59,10 +59,13 @@ static Define<SceneMgr> sceneMgr("SceneMgr", {
     {"GetInstance", getter(&SceneMgr::GetInstance)},
     {"InitData", &SceneMgr::InitData},
     {"GetScene", &SceneMgr::GetScene},
-    {"SwitchScene", &SceneMgr::SwitchScene},
+    {"SwitchScene", method([](SceneMgr& self, ESCENESTATE state, std::optional<Args> body) {
+         self.SwitchScene(state, body.value_or(Args()));
+     })},
     {"RefreshScene", &SceneMgr::RefreshScene},
-    {"SendMsg", &SceneMgr::SendMsg},
-    {"SendMsg", method([](SceneMgr& self, ESceneEvent id) { self.SendMsg(id); })},
+    {"SendMsg", method([](SceneMgr& self, ESceneEvent id, std::optional<Args> body) {
+         self.SendMsg(id, body.value_or(Args()));
+     })},
     {"mCurState", &SceneMgr::mCurState},
     {"mCurScene", &SceneMgr::mCurScene},
     {"mInLoginOut", &SceneMgr::mInLoginOut},

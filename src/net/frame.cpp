@@ -32,7 +32,11 @@ std::optional<Frame> takeFrame(std::string_view& stream) {
 std::string FrameReader::read(std::string_view bytes) {
     std::string block = std::move(mRest.append(bytes));
     std::string_view left = block;
-    while (takeFrame(left)) {}
+    try {
+        while (takeFrame(left)) {}
+    } catch (const FormatError&) {
+        if (left.size() == block.size()) throw;
+    }
     if (left.size() == block.size()) {  // nothing is whole: a large message grows where it is
         mRest = std::move(block);
         return {};

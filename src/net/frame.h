@@ -22,7 +22,8 @@ std::optional<Frame> takeFrame(std::string_view& stream);
 class FrameReader {
    public:
     /// Adds what was read and gives all messages that are whole by now, as one block for `takeFrame`. Much smaller
-    /// messages than reads come this way at the cost of the reads.
+    /// messages than reads come this way at the cost of the reads. A length that no message has throws, but only when
+    /// the messages before it were given: call again with nothing more until nothing comes.
     std::string read(std::string_view bytes);
 
    private:

@@ -40,6 +40,11 @@ void NetManager::OnMsg(SocketType type, SocketTcp::MsgCallback receiver) {
     if (SocketTcp* socket = find(type)) socket->OnRevMsg = std::move(receiver);
 }
 
+bool NetManager::HasGivenUp(SocketType type) const {
+    const SocketTcp* socket = find(type);
+    return socket && socket->HasGivenUp();
+}
+
 /// The clocks of the sessions count frames, each worth a fixed step.
 void NetManager::update() {
     for (size_t i = mSockets.size(); i-- > 0;) {
@@ -63,9 +68,12 @@ static Define<NetManager, Component> netManager("NetManager", {
     {"GetInstance", getter(&NetManager::GetInstance)},
     {"CreateSocket", &NetManager::CreateSocket},
     {"CloseSocket", &NetManager::CloseSocket},
-    {"SendMsg", args<uint16_t, std::string_view>(&NetManager::SendMsg)},
-    {"SendMsg", args<SocketType, uint16_t, std::string_view>(&NetManager::SendMsg)},
-    {"SendMsg", method([](NetManager& self, uint16_t id) { self.SendMsg(id); })},
+    {"SendMsg", method([](NetManager& self, SocketType type, uint16_t id, std::optional<std::string> body) {
+         self.SendMsg(type, id, body.value_or(""));
+     })},
+    {"SendMsg", method([](NetManager& self, uint16_t id, std::optional<std::string> body) {
+         self.SendMsg(id, body.value_or(""));
+     })},
     {"OnMsg", &NetManager::OnMsg},
     {"UnMsg", &NetManager::UnMsg},
 });

@@ -17,6 +17,7 @@ class NetManager : public SingletonScriptBehaviour<NetManager> {
     void SendMsg(SocketType type, uint16_t id, std::string_view body = {});
     void OnMsg(SocketType type, SocketTcp::MsgCallback receiver);
     void UnMsg(SocketType type) { OnMsg(type, nullptr); }
+    bool HasGivenUp(SocketType type) const;  ///< there is a session, and it waits for its owner
 
     void update() override;
 

@@ -29,7 +29,7 @@ std::shared_ptr<Message> readMessage(messageID id, const std::string& body) {
 }
 
 static const Value& argument(const Args& args, size_t i) {
-    if (i >= args.size()) throw RangeError("argument " + std::to_string(i + 1) + " is missing");
+    if (i >= args.size() || args[i].isNull()) throw RangeError("argument " + std::to_string(i + 1) + " is missing");
     return args[i];
 }
 

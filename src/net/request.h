@@ -13,7 +13,7 @@ std::shared_ptr<google::protobuf::Message> newMessage(messageID id);
 /// The message of a body that came under this id; throws a FormatError that keeps the content to itself.
 std::shared_ptr<google::protobuf::Message> readMessage(messageID id, const std::string& body);
 
-/// Argument `i` as text, whatever it is; throws when it is missing.
+/// Argument `i` as text, whatever it is; throws when it is missing or null.
 std::string textArgument(const Args& args, size_t i);
 
 /// A request whose fields, by name, take the arguments of an event in their order. A number must be one (an int64, of

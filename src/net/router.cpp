@@ -6,12 +6,17 @@
 void Router::CreateSocket(SocketType type, const Args& server) {
     mSocketType = type;
     NetManager::GetInstance().CreateSocket(type, server);
+    RegisNetMsg(type);
+}
+
+void Router::RegisNetMsg(SocketType type) {
     NetManager::GetInstance().OnMsg(type, [this](SocketType from, uint16_t id, const std::string& body) {
         RecvMsg(from, id, body);
     });
 }
 
 void Router::CloseSocket() { NetManager::GetInstance().CloseSocket(mSocketType); }
+bool Router::HasGivenUp() const { return NetManager::GetInstance().HasGivenUp(mSocketType); }
 
 void Router::SendMsg(messageID id, std::string_view body) {
     NetManager::GetInstance().SendMsg(static_cast<uint16_t>(id), body);
@@ -72,12 +77,17 @@ static Define<Router> router("Router", {
     {"GetInstance", getter(&Router::GetInstance)},
     {"CreateSocket", &Router::CreateSocket},
     {"CloseSocket", &Router::CloseSocket},
-    {"SendMsg", &Router::SendMsg},
-    {"SendMsg", method([](Router& self, messageID id) { self.SendMsg(id); })},
-    {"OnMsg", method([](Router& self, messageID id, Router::Callback listener, Value receiver) {
-         self.OnMsg(id, std::move(listener), receiver);
+    {"RegisNetMsg", &Router::RegisNetMsg},
+    {"SendMsg", method([](Router& self, uint16_t id, std::optional<std::string> body) {
+         self.SendMsg(static_cast<messageID>(id), body.value_or(""));
      })},
-    {"UnMsg", method([](Router& self, messageID id, Value receiver) { self.UnMsg(id, receiver); })},
+    {"OnMsg", method([](Router& self, uint16_t id, Router::Callback listener, Value receiver) {
+         if (!listener) throw ArgumentError("a listener is a function");
+         self.OnMsg(static_cast<messageID>(id), std::move(listener), receiver);
+     })},
+    {"UnMsg", method([](Router& self, uint16_t id, Value receiver) {
+         self.UnMsg(static_cast<messageID>(id), receiver);
+     })},
     {"InitLuaCallBack", &Router::InitLuaCallBack},
     {"UnLuaCallBack", &Router::UnLuaCallBack},
     {"OnLuaMsg", &Router::OnLuaMsg},

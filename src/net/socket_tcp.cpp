@@ -12,6 +12,8 @@ static constexpr int MaxBeats = 3, MaxReConnects = 3;
 
 static Tcp::Endpoint serverOf(const Args& args) {
     const auto text = [&](size_t i) { return i < args.size() ? toText(args[i]) : std::string(); };
+    if (args.empty() || !(std::holds_alternative<int32_t>(args[0].data) || std::holds_alternative<int64_t>(args[0].data)))
+        throw FormatError("a server is {1, url} or {0, host, port}");
     if (text(0) != "0") return Tcp::Endpoint::parse(text(1));
     const Tcp::Endpoint server{text(1), text(2)};
     const bool isNumber = !server.port.empty() && server.port.size() <= 5 &&
@@ -35,13 +37,14 @@ void SocketTcp::HandleReConnect() {
 
 void SocketTcp::Connect() {
     if (mSocket) mSocket->Close();
+    mHasGivenUp = false;
     int attempt;
     {
         std::lock_guard hold(mLock);
         attempt = ++mAttempt;
         mEventStates.clear();
     }
-    ExchangeState(TcpState::CONNECTING, true);
+    ExchangeState(TcpState::CONNECTING, true, attempt);
     const auto reports = [weak = weak_from_this(), attempt](TcpState state) {
         return [=] {
             if (const auto self = weak.lock()) self->onNetChange(attempt, state);
@@ -55,14 +58,8 @@ void SocketTcp::Connect() {
 }
 
 void SocketTcp::onNetChange(int attempt, TcpState state) {
-    {
-        std::lock_guard hold(mLock);
-        if (attempt != mAttempt) return;
-        if (state == TcpState::CONNECTED) netHeartNum = 0;
-        mState = state;
-        mEventStates.push_back(state);
-    }
-    Log::d(state == TcpState::CONNECTED ? "网络连接完成" : "Tcp Closed......");
+    if (ExchangeState(state, true, attempt))
+        Log::d(state == TcpState::CONNECTED ? "网络连接完成" : "Tcp Closed......");
 }
 
 void SocketTcp::onMsgRev(std::string messages) {
@@ -72,13 +69,17 @@ void SocketTcp::onMsgRev(std::string messages) {
     mReceiveLst.Enqueue(std::move(messages));
 }
 
-void SocketTcp::ExchangeState(TcpState state, bool addEvent) {
+/// False when another attempt has begun since.
+bool SocketTcp::ExchangeState(TcpState state, bool addEvent, int attempt) {
     {
         std::lock_guard hold(mLock);
+        if (attempt != mAttempt) return false;
         mState = state;
         if (addEvent) mEventStates.push_back(state);
+        if (state == TcpState::CONNECTED) netHeartNum = 0;  // a new line starts without a debt
     }
     Log::d("设置state....state=", state, " addEvent=", addEvent);
+    return true;
 }
 
 TcpState SocketTcp::state() const {
@@ -92,7 +93,7 @@ void SocketTcp::SendMsg(uint16_t id, std::string_view body) {
 
 /// The connection reports its end by itself, which brings the next attempt.
 void SocketTcp::Close() {
-    ExchangeState(TcpState::CLOSED, false);
+    ExchangeState(TcpState::CLOSED, false, mAttempt);
     if (mSocket) mSocket->Close();
 }
 
@@ -140,6 +141,7 @@ void SocketTcp::reconnect(float dt) {
     mInClosed = false;
     if (mReConnectTimes >= MaxReConnects) {
         Log::e("重连失败   reConnectTimes=", mReConnectTimes);
+        mHasGivenUp = true;
         return NotifyMgr::GetInstance().SendMsg(GameEvent::NetClosed);
     }
     if (mReConnectTimes > 0) Log::w("开始重连   reConnectTimes=", mReConnectTimes);

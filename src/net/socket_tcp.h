@@ -28,6 +28,7 @@ class SocketTcp : public std::enable_shared_from_this<SocketTcp> {
     void HandleReConnect();
     void SendMsg(uint16_t id, std::string_view body);  ///< dropped unless connected
     void DestroySocket();                              ///< for good
+    bool HasGivenUp() const { return mHasGivenUp; }    ///< after `GameEvent::NetClosed`
     void Update(float dt);
 
     const SocketType mType;
@@ -41,9 +42,9 @@ class SocketTcp : public std::enable_shared_from_this<SocketTcp> {
     void reconnect(float dt);
     void beat(float dt);
 
-    void ExchangeState(Tcp::TcpState state, bool addEvent);
-    void onNetChange(int attempt, Tcp::TcpState state);     // network thread
-    void onMsgRev(std::string messages);                    // network thread
+    bool ExchangeState(Tcp::TcpState state, bool addEvent, int attempt);  // also on the network thread, as the next two
+    void onNetChange(int attempt, Tcp::TcpState state);
+    void onMsgRev(std::string messages);
     Tcp::TcpState state() const;
 
     Tcp::Endpoint mServer;
@@ -62,5 +63,6 @@ class SocketTcp : public std::enable_shared_from_this<SocketTcp> {
     float mReConnectTime = 0;
     int mReConnectTimes = 0;
     bool mInClosed = false;  // a loss that still wants an answer
+    bool mHasGivenUp = false;
     bool mDestroyed = false;
 };

@@ -13,7 +13,8 @@
 namespace Tcp {
 namespace {
 
-/// The thread on which all connections do their work. It ends with the program.
+/// The thread on which all connections do their work. It ends with the program; the context itself is never freed, since
+/// that would wait for the look-up of a name, which may take half a minute.
 class Worker {
    public:
     static asio::io_context& context() {
@@ -26,7 +27,7 @@ class Worker {
     }
 
    private:
-    asio::io_context mContext{1};
+    asio::io_context& mContext = *new asio::io_context(1);
     asio::executor_work_guard<asio::io_context::executor_type> mKeepsRunning = asio::make_work_guard(mContext);
     std::thread mThread{[this] { mContext.run(); }};
 };
@@ -57,12 +58,12 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     template <class Act>
     auto then(Act act) {
         return [self = shared_from_this(), act = std::move(act)](std::error_code error, auto... result) {
-            if (!self->mEnded) act(*self, error, result...);
+            if (self->mState != TcpState::CLOSED) act(*self, error, result...);
         };
     }
 
     void resolve(const Endpoint& server) {
-        if (mEnded) return;
+        if (mState == TcpState::CLOSED) return;
         Log::d("NetWork tcp开始连接。。。");
         mTimer.expires_after(ConnectTime);
         mTimer.async_wait(then([](Connection& self, std::error_code error) {
@@ -85,7 +86,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         mTimer.cancel();
         std::error_code ignored;  // only speed depends on these
         mSocket.set_option(asio::ip::tcp::no_delay(true), ignored);
-        mIsOpen = true;
+        mState = TcpState::CONNECTED;
         Log::d("NetWork tcp连接成功。。。");
         mCallbacks.OnOpen();
         read();
@@ -102,7 +103,8 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
     void take(std::string_view bytes) {
         try {
-            if (std::string messages = mReader.read(bytes); !messages.empty()) mCallbacks.OnBinary(std::move(messages));
+            for (std::string messages = mReader.read(bytes); !messages.empty(); messages = mReader.read({}))
+                mCallbacks.OnBinary(std::move(messages));
         } catch (const FormatError& error) {
             return fail(ReadFailed, error.what());
         }
@@ -111,7 +113,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
 
     /// One write for each frame, in the order of the calls.
     void send(std::string frame) {
-        if (!mIsOpen || mEnded) return Log::d("NetWork TcpProtocol Write Socket is DisConnected!!");
+        if (mState != TcpState::CONNECTED) return Log::d("NetWork TcpProtocol Write Socket is DisConnected!!");
         mFrames.push_back(std::move(frame));
         if (mFrames.size() == 1) write();
     }
@@ -129,8 +131,8 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         end();
     }
     void end() {
-        if (std::exchange(mEnded, true)) return;
-        Log::d("NetWork CloseTcpClient....");
+        if (mState == TcpState::CLOSED) return;
+        Log::d("onNetClose  state=", std::exchange(mState, TcpState::CLOSED));
         mTimer.cancel();
         mResolver.cancel();
         std::error_code error;
@@ -148,7 +150,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     std::array<char, 8192> mBuffer;
     FrameReader mReader;
     std::deque<std::string> mFrames;
-    bool mIsOpen = false, mEnded = false;
+    TcpState mState = TcpState::CONNECTING;
 };
 
 std::string partOf(CURLU* url, CURLUPart part) {

@@ -3,6 +3,7 @@
 #include <google/protobuf/io/coded_stream.h>
 #include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 #include <google/protobuf/message.h>
+#include <google/protobuf/unknown_field_set.h>
 
 #include "platform/class_table.h"
 #include "platform/message.h"
@@ -43,28 +44,59 @@ const FieldDescriptor* findField(const Descriptor& type, std::string_view name) 
     return type.FindFieldByName(std::string(name));
 }
 
-/// One number or text of a field, `at` for a repeated one, else -1.
-void pushPlain(lua_State* L, const Message& message, const FieldDescriptor* field, int at) {
+/// Gives `take` one number or text of a field, `at` for a repeated one, else -1.
+template <class Take>
+auto takePlain(const Message& message, const FieldDescriptor* field, int at, Take take) {
     const Reflection& r = *message.GetReflection();
     const auto pick = [&](auto single, auto repeated) {
         return at < 0 ? (r.*single)(message, field) : (r.*repeated)(message, field, at);
     };
     switch (field->cpp_type()) {
-        case FieldDescriptor::CPPTYPE_INT32:
-            return lua_pushinteger(L, pick(&Reflection::GetInt32, &Reflection::GetRepeatedInt32));
-        case FieldDescriptor::CPPTYPE_INT64:
-            return lua_pushinteger(L, pick(&Reflection::GetInt64, &Reflection::GetRepeatedInt64));
+        case FieldDescriptor::CPPTYPE_INT32: return take(pick(&Reflection::GetInt32, &Reflection::GetRepeatedInt32));
+        case FieldDescriptor::CPPTYPE_INT64: return take(pick(&Reflection::GetInt64, &Reflection::GetRepeatedInt64));
         case FieldDescriptor::CPPTYPE_ENUM:
-            return lua_pushinteger(L, pick(&Reflection::GetEnumValue, &Reflection::GetRepeatedEnumValue));
-        case FieldDescriptor::CPPTYPE_BOOL:
-            return lua_pushboolean(L, pick(&Reflection::GetBool, &Reflection::GetRepeatedBool));
-        case FieldDescriptor::CPPTYPE_STRING: {
-            const std::string text = pick(&Reflection::GetString, &Reflection::GetRepeatedString);
-            lua_pushlstring(L, text.data(), text.size());
-            return;
-        }
+            return take(pick(&Reflection::GetEnumValue, &Reflection::GetRepeatedEnumValue));
+        case FieldDescriptor::CPPTYPE_BOOL: return take(pick(&Reflection::GetBool, &Reflection::GetRepeatedBool));
+        case FieldDescriptor::CPPTYPE_STRING:
+            return take(pick(&Reflection::GetString, &Reflection::GetRepeatedString));
         default: throw CastError("scripts know no fields of this kind: " + field->full_name());
     }
+}
+
+void pushPlain(lua_State* L, const Message& message, const FieldDescriptor* field, int at) {
+    takePlain(message, field, at, [L](const auto& value) { Conv<std::decay_t<decltype(value)>>::push(L, value); });
+}
+
+int32_t hashOf(const Message& message);
+
+int32_t hashOf(const Message& message, const FieldDescriptor* field, int at) {
+    const Reflection& r = *message.GetReflection();
+    if (field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE)
+        return hashOf(at < 0 ? r.GetMessage(message, field) : r.GetRepeatedMessage(message, field, at));
+    return takePlain(message, field, at, [](const auto& value) {
+        using T = std::decay_t<decltype(value)>;
+        if constexpr (std::is_same_v<T, std::string>)
+            return static_cast<int32_t>(std::hash<T>()(value));
+        else
+            return static_cast<int32_t>(sizeof value > 4 ? value ^ (int64_t{value} >> 32) : value);
+    });
+}
+
+/// 1, changed by every field that says something: a number counts as itself, an order only where there is one.
+int32_t hashOf(const Message& message) {
+    const Reflection& r = *message.GetReflection();
+    std::vector<const FieldDescriptor*> fields;
+    r.ListFields(message, &fields);
+    uint32_t hash = 1;
+    for (const FieldDescriptor* field : fields) {
+        uint32_t all = 0;
+        for (int at = 0; field->is_repeated() && at < r.FieldSize(message, field); ++at)
+            all = (field->is_map() ? all : all * 31) + static_cast<uint32_t>(hashOf(message, field, at));
+        hash ^= field->is_repeated() ? all : static_cast<uint32_t>(hashOf(message, field, -1));
+    }
+    std::string unknown;
+    r.GetUnknownFields(message).SerializeToString(&unknown);
+    return static_cast<int32_t>(unknown.empty() ? hash : hash ^ static_cast<uint32_t>(std::hash<std::string>()(unknown)));
 }
 
 void readFieldsOf(lua_State* L, int i, Message& message);
@@ -281,8 +313,7 @@ const std::pair<const char*, lua_CFunction> messageMethods[] = {
      }},
     {"GetHashCode", [](lua_State* L) {
          return shielded(L, "message", "GetHashCode", OfMethod, [&] {
-             const std::string bytes = canonicalBytes(messageAt(L, 1));
-             lua_pushinteger(L, bytes.empty() ? 1 : static_cast<int32_t>(std::hash<std::string>()(bytes)));
+             lua_pushinteger(L, hashOf(messageAt(L, 1)));
              return 1;
          });
      }},

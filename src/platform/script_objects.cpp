@@ -490,7 +490,7 @@ ScriptArgumentError::ScriptArgumentError(lua_State* L, int i, const char* expect
       index(i) {}
 
 int64_t readEnum(lua_State* L, int i, const EnumType& type) {
-    if (lua_isinteger(L, i)) return lua_tointeger(L, i);
+    if (lua_isinteger(L, i) && std::in_range<int32_t>(lua_tointeger(L, i))) return lua_tointeger(L, i);
     if (lua_type(L, i) == LUA_TSTRING)
         if (const auto value = type.valueOf(lua_tostring(L, i))) return *value;
     refuse(L, i, type.name);

@@ -19,5 +19,12 @@ void GameScene::C2SCDungeonStart(const Args& body) {
 void GameScene::S2CDungeonStart(const std::string& body) {
     const auto reply = parseMessage<msg::sDungeonStart>(body);
     Log::d("SDungeonStart   data=", reply);
-    if (reply->result() == msg::ok) SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterBattle, {mMapId, reply});
+    if (reply->result() != msg::ok || !mMapId) return;  // refused, or nobody asked
+    SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterBattle, {*std::exchange(mMapId, {}), reply});
+}
+
+std::string GameScene::C2SCreateName(const Args& body) {
+    const auto request = sendRequest(messageID::CcreateName, {"nickName"}, body);
+    Log::d("CreateName  name=", textArgument(body, 0));
+    return ProtobufExtention::Deserialize(*request);
 }

@@ -6,9 +6,10 @@ class GameScene : public SceneBase {
    protected:
     void regNotifies() override;
     void C2SCDungeonStart(const Args& body);
+    std::string C2SCreateName(const Args& body);  ///< returns what was sent
     static void raise(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 
    private:
     void S2CDungeonStart(const std::string& body);
-    int32_t mMapId = 0;  // asked for last; the reply does not name it
+    std::optional<int32_t> mMapId;  // asked for last; the reply does not name it
 };

@@ -6,7 +6,6 @@ using E = ESceneEvent;
 using M = messageID;
 
 static const LobbyRequest requests[] = {
-    {E::CreateName, M::CcreateName, {"nickName"}, "CreateName  name="},
     {E::TestAddProps, M::CtestAdd, {"cmd"}},
     {E::DungeonGetReward, M::CdungeonGetReward, {"id", "reward"}, "C2SDungeonGetReward msg=="},
     {E::RaffleInfo, M::CraffleInfo, {}},

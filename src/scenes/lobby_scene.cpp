@@ -16,6 +16,7 @@
 #include "net/request.h"
 #include "net/router.h"
 #include "platform/class_table.h"
+#include "platform/message.h"
 #include "scenes/lobby_requests.h"
 #include "scenes/replies.h"
 
@@ -55,6 +56,7 @@ void LobbyScene::setPending(messageID id, std::optional<std::string> body) {
 void LobbyScene::onEvent(ESceneEvent id, const Args& body) {
     if (id == ESceneEvent::ExitLobby) return ExitLobby();
     if (id == ESceneEvent::EnterDungeon) return C2SCDungeonStart(body);
+    if (id == ESceneEvent::CreateName) return setPending(messageID::CcreateName, C2SCreateName(body));
     if (id == ESceneEvent::NickName) {
         PlayerDataMgr::GetInstance().mName = arg<std::string>(body, 0);
         return;
@@ -62,7 +64,7 @@ void LobbyScene::onEvent(ESceneEvent id, const Args& body) {
     const LobbyRequest* row = lobbyRequestFor(id);
     if (!row) return;
     const auto request = sendRequest(row->id, row->fields, body);
-    if (row->log) Log::d(row->log, request);
+    if (row->log) Log::d(row->log, row->fields.empty() ? "" : toText(*request));
     setPending(row->id, ProtobufExtention::Deserialize(*request));
 }
 

@@ -27,7 +27,6 @@ SignInScene::SignInScene()
 void SignInScene::regNotifies() {
     GameScene::regNotifies();
     regNotify(GameEvent::NetConnect, [this](const Args& args) { HandleNetConnected(args); });
-    regNotify(GameEvent::NetClosed, [this](const Args&) { HandleNetClosed(); });
     regNetNotify(messageID::Slogin, [this](const std::string& body) { S2CLoginMsg(body); });
     regNetNotify(messageID::Sregedit, [this](const std::string& body) { S2CRegedit(body); });
     regNetNotify(messageID::ScreateName, [this](const std::string& body) { S2CNickName(body); });
@@ -59,9 +58,7 @@ void SignInScene::onEvent(ESceneEvent id, const Args& body) {
             Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
             break;
         case ESceneEvent::EnterRegedit: sendRequest(messageID::Cregedit, {"name", "idNum"}, body); break;
-        case ESceneEvent::CreateName:
-            Log::d("CreateName  name=", sendRequest(messageID::CcreateName, {"nickName"}, body));
-            break;
+        case ESceneEvent::CreateName: C2SCreateName(body); break;
         case ESceneEvent::OpenLobbyScene: EnterLobby(); break;
         case ESceneEvent::EnterDungeon: C2SCDungeonStart(body); break;
         default: break;
@@ -69,8 +66,11 @@ void SignInScene::onEvent(ESceneEvent id, const Args& body) {
 }
 
 bool SignInScene::signIn(const std::string& code, const Args& server) {
-    const bool opens = !mInCreateSocket;
+    const bool hasGivenUp = Router::GetInstance().HasGivenUp();  // then the address may be another by now
+    if (hasGivenUp) Router::GetInstance().CloseSocket();
+    const bool opens = !mInCreateSocket || hasGivenUp;
     if (opens) {
+        mInCreateSocket = false;
         Router::GetInstance().CreateSocket(SocketType::TCP, server);
         mInCreateSocket = true;
         mConnected = false;
@@ -92,12 +92,6 @@ void SignInScene::HandleNetConnected(const Args&) {
     Log::d("网络 重新登录。。。。。");
     mConnected = true;
     LobbyMessageMgr::SendLogin(mLoginCode);
-}
-
-/// The session gave up: the next sign-in begins anew, at the address that is set by then.
-void SignInScene::HandleNetClosed() {
-    Router::GetInstance().CloseSocket();
-    mInCreateSocket = mConnected = false;
 }
 
 void SignInScene::S2CLoginMsg(const std::string& body) {
@@ -126,7 +120,8 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
 /// Some of the lobby's managers outlive a logout. They must not show one player's things to the next.
 void SignInScene::forgetOtherPlayer(int64_t player) {
     static int64_t lastPlayer = 0;
-    if (std::exchange(lastPlayer, player) == player) return;
+    const int64_t before = std::exchange(lastPlayer, player);
+    if (before == 0 || before == player) return;
     AlchemyMgr::DoDestroyInstance();
     GuideDataMgr::DoDestroyInstance();
     NpcDataMgr::DoDestroyInstance();

@@ -29,7 +29,6 @@ class SignInScene : public GameScene {
     void SendPlayerMsgs();
     void S2CRegedit(const std::string& body);
     void S2CNickName(const std::string& body);
-    void HandleNetClosed();
 
     std::string mServerUrl, mServerIp, mServerPort;
     std::string mLoginCode;      // a credential

@@ -36,6 +36,8 @@ TEST_F(MessageScriptTest, LooksLikeAnyOtherObject) {
         {"local a, b = pDrugRole(), pDrugRole() a.DrugCount:Add(1, 5) a.DrugCount:Add(4, 1) b.DrugCount:Add(4, 1) "
          "b.DrugCount:Add(1, 5) return a:Equals(b), a:GetHashCode() == b:GetHashCode(), pDrugRole():GetHashCode()",
          "True;True;1;"},
+        {"return pItem{id = 5, num = 3}:GetHashCode(), sHeart{time = 1 << 32 | 6}:GetHashCode(), pAttr{value = -1}:GetHashCode()",
+         "7;6;-2;"},
         {"local a = pRole{attrs = {{value = 1}}} a:MergeFrom(a) a:MergeFrom(ProtobufExtention.Deserialize(a)) "
          "return a.Attrs.Count", "4;"},
         {"local i = pItem() local empty = i.MainAttr i.MainAttr = {attr = 1} local n = i:CalculateSize() "

@@ -5,7 +5,8 @@
 #include "game_test.h"
 
 /// For tests with a real line: frames wait a little for the network, which does not know that nobody plays.
-class OnlineTest : public GameTest {
+template <class Test>
+class Online : public Test {
    protected:
     template <class Condition>
     testing::AssertionResult comes(Condition condition) {
@@ -16,9 +17,10 @@ class OnlineTest : public GameTest {
         return testing::AssertionFailure() << "it never comes";
     }
     virtual void step() {
-        frames(1);
+        this->frames(1);
         ++passed;
         std::this_thread::sleep_for(std::chrono::microseconds(100));
     }
     int passed = 0;  ///< frames
 };
+using OnlineTest = Online<GameTest>;

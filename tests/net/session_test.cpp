@@ -106,8 +106,10 @@ TEST_F(SessionTest, ComesBackThreeTimesAndThenWaitsForItsOwner) {
     const std::function<void()> losses[] = {
         [&] { peer.hangUp(); },
         [&] { peer.reset(); },
-        [&] { peer.send(std::string("\x03\xEC\xFF\xFF\xFF\xFF", 6)); },  // a length that no message has
+        [&] { peer.send(makeFrame(1004, "last words") + std::string("\x03\xEC\xFF\xFF\xFF\xFF", 6)); },  // no such length
     };
+    std::string words;
+    router().OnMsg(messageID::Splayer, [&](const std::string& body) { words += body; }, nullptr);
     for (size_t i = 0; i < std::size(losses); ++i) {
         passed = 0;
         losses[i]();
@@ -116,6 +118,7 @@ TEST_F(SessionTest, ComesBackThreeTimesAndThenWaitsForItsOwner) {
         peer.accept();
         ASSERT_TRUE(comes(GameEvent::NetConnect, static_cast<long>(i) + 2));
     }
+    EXPECT_EQ(words, "last words");
     peer.hangUp();
     ASSERT_TRUE(comes(GameEvent::NetClosed));
     frames(200);
@@ -153,7 +156,7 @@ TEST_F(SessionTest, AClosedSessionStaysClosed) {
 }
 
 TEST_F(SessionTest, RefusesWhatIsNoServer) {
-    const Args wrong[] = {{}, {1}, {1, "somewhere"}, {1, "tcp://host"}, {0, "host", "12x"}, {0, "host", "70000"}, {0, "", 1}};
+    const Args wrong[] = {{}, {1}, {1, "somewhere"}, {"1", peer.url()}, {1, "tcp://host"}, {0, "host", "12x"}, {0, "host", "70000"}, {0, "", 1}};
     for (const Args& args : wrong) EXPECT_ANY_THROW(router().CreateSocket(SocketType::TCP, args));
     connect();
 }

@@ -74,8 +74,12 @@ TEST_F(ScenesTest, ARefusedSignInChangesNothing) {
 TEST_F(ScenesTest, AnUnreachableServerCanBeReplaced) {
     ask(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{1}});
     ask(ESceneEvent::EnsureLogin1, {"patient"});
+    NotifyMgr::GetInstance().OnMsg(GameEvent::NetClosed, [&](const Args&) {  // at once, as a script might
+        ask(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{server.port()}});
+        ask(ESceneEvent::EnsureLogin1, {"patient"});
+    }, &scenes());
     ASSERT_TRUE(hears(GameEvent::NetClosed));
-    ask(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{server.port()}});
+    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
     enterLobby("patient");
 }
 
