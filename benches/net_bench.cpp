@@ -2,26 +2,25 @@
 #include <benchmark/benchmark.h>
 
 #include <asio.hpp>
+#include <future>
 #include <thread>
 
-#include "foundation/safed_queue.h"
-#include "net/frame.h"
+#include "net/inbox.h"
 #include "net/message.pb.h"
 #include "net/net_manager.h"
-#include "net/protobuf_extention.h"
 #include "net/router.h"
 #include "net/tcp_client.h"
-#include "scenes/replies.h"
+#include "scenes/reply_steps.h"
 
 using asio::ip::tcp;
 
 namespace {
-constexpr size_t MessageCount = 200'000, BodySize = 100;
+constexpr size_t MessageCount = 1'000'000, BodySize = 100;
 
 /// Sends so many messages to each caller, as fast as they are taken.
 class Flood {
    public:
-    Flood() : mThread([this] { run(); }) {}
+    explicit Flood(size_t count = MessageCount) : mCount(count), mThread([this] { run(); }) {}
     ~Flood() {
         mEnds = true;
         asio::io_context context;
@@ -38,13 +37,14 @@ class Flood {
             tcp::socket caller = mListener.accept();
             if (mEnds) return;
             std::error_code error;
-            for (size_t sent = 0; sent < MessageCount && !error; sent += 1000) asio::write(caller, asio::buffer(block), error);
+            for (size_t sent = 0; sent < mCount && !error; sent += 1000) asio::write(caller, asio::buffer(block), error);
             char end;
-            caller.read_some(asio::buffer(&end, 1), error);  // until he leaves
+            while (!error) caller.read_some(asio::buffer(&end, 1), error);  // until he leaves
         }
     }
     asio::io_context mContext;
     tcp::acceptor mListener{mContext, {asio::ip::address_v4::loopback(), 0}};
+    const size_t mCount;
     std::atomic<bool> mEnds = false;
     std::thread mThread;
 };
@@ -71,31 +71,28 @@ void BareLoop(benchmark::State& state) {
 }
 BENCHMARK(BareLoop)->UseRealTime()->Unit(benchmark::kMillisecond)->MinTime(2);
 
-/// The same bytes as messages in the queue from which the game takes them, which it does meanwhile.
-void MessagesIntoTheQueue(benchmark::State& state) {
+/// The same bytes as messages, into the queue from which the game takes them, and out of it again. The network's thread
+/// does both here: the game takes one message a frame, which the network does not feel.
+void MessagesThroughTheQueue(benchmark::State& state) {
     Flood flood;
     for (auto _ : state) {
-        SafedQueue<std::string> queue;
-        std::atomic<size_t> left = MessageCount;
+        Inbox inbox;
+        size_t left = MessageCount;
+        const auto done = std::make_shared<std::promise<void>>();  // the network may still be in it when this goes on
         const auto client = Tcp::TcpClient::Connect({"127.0.0.1", std::to_string(flood.address().port())},
                                                     {.OnOpen = [] {},
                                                      .OnClosed = [] {},
-                                                     .OnBinary = [&](std::string messages) {
-                                                         size_t count = 0;
-                                                         std::string_view unread = messages;
-                                                         while (takeFrame(unread)) ++count;  // as a session does
-                                                         queue.Enqueue(std::move(messages));
-                                                         left -= count;
+                                                     .OnBinary = [&inbox, &left, done](Frames messages) {
+                                                         inbox.add(std::move(messages));
+                                                         while (inbox.take()) --left;
+                                                         if (left == 0) done->set_value();
                                                      }});
-        while (left > 0) {
-            while (queue.Count() > 0) queue.Dequeue();
-            std::this_thread::sleep_for(std::chrono::microseconds(100));
-        }
+        done->get_future().wait();
         client->Close();
     }
     state.SetItemsProcessed(static_cast<int64_t>(state.iterations() * MessageCount));
 }
-BENCHMARK(MessagesIntoTheQueue)->UseRealTime()->Unit(benchmark::kMillisecond)->MinTime(2);
+BENCHMARK(MessagesThroughTheQueue)->UseRealTime()->Unit(benchmark::kMillisecond)->MinTime(2);
 
 std::string bagOf(int count) {
     msg::sBagList bag;
@@ -118,32 +115,41 @@ void ParseABag(benchmark::State& state) {
 }
 BENCHMARK(ParseABag);
 
-/// From the router to where a handler begins.
+/// The same as it comes from the network, up to where a handler of the reply tables begins.
 void DispatchABag(benchmark::State& state) {
     Loop loop;
     const std::string body = bagOf(500);
-    Router::GetInstance().OnMsg(messageID::SbagList, [](const std::string& bytes) {
-        benchmark::DoNotOptimize(parseMessage<msg::sBagList>(bytes));
-    }, nullptr);
-    for (auto _ : state) Router::GetInstance().RecvMsg(SocketType::TCP, 3002, body);
+    const Reply reply = on(messageID::SbagList, {[](const MessagePtr& bag) { benchmark::DoNotOptimize(bag.get()); }});
+    Router::GetInstance().OnMsg(reply.id, reply.handler, nullptr);
+    for (auto _ : state) Router::GetInstance().RecvMsg(SocketType::TCP, 3002, std::string(body));
     dropInstances();
 }
 BENCHMARK(DispatchABag);
 
+/// What this thread has worked: other programs do not count.
+std::chrono::nanoseconds ownTime() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
 /// The longest frame of the network while 10,000 messages wait.
 void LongestStep(benchmark::State& state) {
     Loop loop;
-    Flood flood;
+    Flood flood(20'000);
     int heard = 0;
     Router::GetInstance().CreateSocket(SocketType::TCP, {0, "127.0.0.1", std::to_string(flood.address().port())});
     Router::GetInstance().OnMsg(messageID::SbagUpdate, [&](const std::string&) { ++heard; }, nullptr);
-    while (heard == 0) NetManager::GetInstance().update();
+    while (heard == 0) {  // no faster than a game: a session measures the server's silence in frames
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        NetManager::GetInstance().update();
+    }
     std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until the queue is full
     std::chrono::nanoseconds longest{};
     for (auto _ : state) {
-        const auto before = std::chrono::steady_clock::now();
+        const auto before = ownTime();
         NetManager::GetInstance().update();
-        longest = std::max<std::chrono::nanoseconds>(longest, std::chrono::steady_clock::now() - before);
+        longest = std::max(longest, ownTime() - before);
     }
     state.counters["longest_us"] = static_cast<double>(longest.count()) / 1000;
     Router::GetInstance().CloseSocket();

@@ -2,46 +2,57 @@
 
 #include "platform/error.h"
 
-static constexpr size_t HeaderSize = 6;
-static constexpr uint32_t MaxBody = 16 << 20;
-
-static uint32_t byteAt(std::string_view bytes, size_t at) { return static_cast<uint8_t>(bytes[at]); }
-
 std::string makeFrame(uint16_t id, std::string_view body) {
     const auto length = static_cast<uint32_t>(body.size());
     std::string frame;
-    frame.reserve(HeaderSize + body.size());
+    frame.reserve(FrameHeader::Size + body.size());
     for (const int shift : {8, 0}) frame += static_cast<char>(id >> shift);
     for (const int shift : {24, 16, 8, 0}) frame += static_cast<char>(length >> shift);
     return frame.append(body);
 }
 
-std::optional<Frame> takeFrame(std::string_view& stream) {
-    if (stream.size() < HeaderSize) return std::nullopt;
-    const auto id = static_cast<uint16_t>(byteAt(stream, 0) << 8 | byteAt(stream, 1));
-    const uint32_t length =
-        byteAt(stream, 2) << 24 | byteAt(stream, 3) << 16 | byteAt(stream, 4) << 8 | byteAt(stream, 5);
-    if (length > MaxBody)
-        throw FormatError("message " + std::to_string(id) + " announces " + std::to_string(length) + " bytes");
-    if (stream.size() - HeaderSize < length) return std::nullopt;
-    const Frame frame{id, stream.substr(HeaderSize, length)};
-    stream.remove_prefix(HeaderSize + length);
-    return frame;
+static Frames copyOf(std::string_view messages) {
+    auto memory = std::make_unique_for_overwrite<char[]>(messages.size());
+    std::ranges::copy(messages, memory.get());
+    const char* at = memory.get();
+    return {std::move(memory), {at, messages.size()}};
 }
 
-std::string FrameReader::read(std::string_view bytes) {
-    std::string block = std::move(mRest.append(bytes));
-    std::string_view left = block;
-    try {
-        while (takeFrame(left)) {}
-    } catch (const FormatError&) {
-        if (left.size() == block.size()) throw;
+char* FrameReader::room() {
+    if (mSize < mUsed + ReadSize) keep(unfinished(), 2 * mUsed + ReadSize);
+    return mMemory.get() + mUsed;
+}
+
+void FrameReader::keep(std::string_view bytes, size_t size) {
+    auto memory = std::make_unique_for_overwrite<char[]>(size);
+    std::ranges::copy(bytes, memory.get());
+    mMemory = std::move(memory);
+    mSize = size;
+    mUsed = bytes.size();
+}
+
+/// Many messages go on in the memory that they were read into. Few are copied, or a short answer would hold much of it.
+Frames FrameReader::read(size_t count) {
+    mUsed += count;
+    std::string_view rest = unfinished();
+    while (takeFrame(rest)) {}
+    const std::string_view whole = unfinished().substr(0, mUsed - rest.size());
+    if (whole.empty()) return {};
+    if (whole.size() < ReadSize / 4) {
+        Frames few = copyOf(whole);
+        std::ranges::copy(rest, mMemory.get());
+        mUsed = rest.size();
+        return few;
     }
-    if (left.size() == block.size()) {  // nothing is whole: a large message grows where it is
-        mRest = std::move(block);
-        return {};
-    }
-    mRest = left;
-    block.resize(block.size() - left.size());
-    return block;
+    std::unique_ptr<char[]> memory = std::move(mMemory);
+    keep(rest, rest.size() + ReadSize);
+    return {std::move(memory), whole};
+}
+
+void FrameReader::check() const {
+    static constexpr uint32_t LongestBody = 16 << 20;
+    if (mUsed < FrameHeader::Size) return;
+    const FrameHeader next(unfinished());
+    if (next.length > LongestBody)
+        throw FormatError("message " + std::to_string(next.id) + " announces " + std::to_string(next.length) + " bytes");
 }

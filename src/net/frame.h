@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -12,20 +13,51 @@ struct Frame {
     std::string_view body;
 };
 
+struct FrameHeader {
+    static constexpr size_t Size = 6;
+    uint16_t id;
+    uint32_t length;
+
+    explicit FrameHeader(std::string_view bytes) {
+        const auto at = [&](size_t i) { return static_cast<uint32_t>(static_cast<uint8_t>(bytes[i])); };
+        id = static_cast<uint16_t>(at(0) << 8 | at(1));
+        length = at(2) << 24 | at(3) << 16 | at(4) << 8 | at(5);
+    }
+};
+
 std::string makeFrame(uint16_t id, std::string_view body);
 
-/// Cuts the first message off `stream`; nothing while it is not whole. A length that no message has throws a FormatError
-/// with id and length: the stream is of no use from there on.
-std::optional<Frame> takeFrame(std::string_view& stream);
+/// Cuts the first message off `stream`; nothing while it is not whole.
+inline std::optional<Frame> takeFrame(std::string_view& stream) {
+    if (stream.size() < FrameHeader::Size) return std::nullopt;
+    const FrameHeader header(stream);
+    if (stream.size() - FrameHeader::Size < header.length) return std::nullopt;
+    const Frame frame{header.id, {stream.data() + FrameHeader::Size, header.length}};
+    stream.remove_prefix(FrameHeader::Size + header.length);
+    return frame;
+}
+
+/// Whole messages, and the memory they lie in.
+struct Frames {
+    std::unique_ptr<char[]> memory;
+    std::string_view all;
+};
 
 /// Puts together what the reads have split.
 class FrameReader {
    public:
-    /// Adds what was read and gives all messages that are whole by now, as one block for `takeFrame`. Much smaller
-    /// messages than reads come this way at the cost of the reads. A length that no message has throws, but only when
-    /// the messages before it were given: call again with nothing more until nothing comes.
-    std::string read(std::string_view bytes);
+    static constexpr size_t ReadSize = 8192;
+    char* room();  ///< where the next read puts so many bytes or fewer
+    /// So many have come. Gives all messages that are whole by now.
+    Frames read(size_t count);
+    /// Throws a FormatError with id and length when the next message announces more than any message has: the stream is
+    /// of no use from there on.
+    void check() const;
 
    private:
-    std::string mRest;  // an unfinished message
+    std::string_view unfinished() const { return {mMemory.get(), mUsed}; }
+    void keep(std::string_view bytes, size_t size);  // in memory of this size
+    std::unique_ptr<char[]> mMemory;
+    size_t mSize = 0;
+    size_t mUsed = 0;  // by an unfinished message, or what was just read
 };

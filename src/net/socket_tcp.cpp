@@ -52,7 +52,7 @@ void SocketTcp::Connect() {
     };
     mSocket = Tcp::TcpClient::Connect(mServer, {.OnOpen = reports(TcpState::CONNECTED),
                                                 .OnClosed = reports(TcpState::CLOSED),
-                                                .OnBinary = [weak = weak_from_this()](std::string messages) {
+                                                .OnBinary = [weak = weak_from_this()](Frames messages) {
                                                     if (const auto self = weak.lock()) self->onMsgRev(std::move(messages));
                                                 }});
 }
@@ -62,11 +62,11 @@ void SocketTcp::onNetChange(int attempt, TcpState state) {
         Log::d(state == TcpState::CONNECTED ? "网络连接完成" : "Tcp Closed......");
 }
 
-void SocketTcp::onMsgRev(std::string messages) {
-    std::string_view left = messages;
-    while (const auto message = takeFrame(left))
-        if (message->id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
-    mReceiveLst.Enqueue(std::move(messages));
+void SocketTcp::onMsgRev(Frames messages) {
+    std::string_view left = messages.all;
+    while (netHeartNum > 0 && !left.empty())  // a beat waits for its answer
+        if (takeFrame(left)->id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
+    mReceiveLst.add(std::move(messages));
 }
 
 /// False when another attempt has begun since.
@@ -110,12 +110,8 @@ void SocketTcp::Update(float dt) {
 }
 
 void SocketTcp::handOverMessage() {
-    if (mLeft.empty()) {
-        if (mReceiveLst.Count() == 0) return;
-        mBlock = mReceiveLst.Dequeue();
-        mLeft = mBlock;
-    }
-    const auto message = takeFrame(mLeft);
+    const auto message = mReceiveLst.take();
+    if (!message) return;
     if (const auto receiver = OnRevMsg) receiver(mType, message->id, std::string(message->body));  // it may be replaced
 }
 
@@ -125,6 +121,8 @@ void SocketTcp::handleEvent() {
         std::lock_guard hold(mLock);
         if (mEventStates.empty()) return;
         event = mEventStates.front();
+        // What the server said before it hung up comes first: it may have ended the session.
+        if (event == TcpState::CLOSED && !mReceiveLst.empty()) return;
         mEventStates.pop_front();
     }
     if (event == TcpState::CLOSED) mInClosed = true;

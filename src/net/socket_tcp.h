@@ -6,7 +6,7 @@
 #include <mutex>
 #include <string>
 
-#include "foundation/safed_queue.h"
+#include "net/inbox.h"
 #include "net/tcp_client.h"
 #include "platform/value.h"
 
@@ -44,14 +44,12 @@ class SocketTcp : public std::enable_shared_from_this<SocketTcp> {
 
     bool ExchangeState(Tcp::TcpState state, bool addEvent, int attempt);  // also on the network thread, as the next two
     void onNetChange(int attempt, Tcp::TcpState state);
-    void onMsgRev(std::string messages);
+    void onMsgRev(Frames messages);
     Tcp::TcpState state() const;
 
     Tcp::Endpoint mServer;
     std::shared_ptr<Tcp::TcpClient> mSocket;
-    SafedQueue<std::string> mReceiveLst;  // blocks of whole messages
-    std::string mBlock;                   // the one that is being handed over
-    std::string_view mLeft;               // of it
+    Inbox mReceiveLst;
     std::atomic<int> netHeartNum = 0;  // beats without an answer
 
     mutable std::mutex mLock;  // of the next three: a state and its event never contradict each other

@@ -2,7 +2,6 @@
 
 #include <curl/curl.h>
 
-#include <array>
 #include <asio.hpp>
 #include <deque>
 #include <thread>
@@ -92,19 +91,19 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         read();
     }
     void read() {
-        mSocket.async_read_some(asio::buffer(mBuffer), then([](Connection& self, std::error_code error, size_t count) {
+        mSocket.async_read_some(asio::buffer(mReader.room(), FrameReader::ReadSize), then([](Connection& self, std::error_code error, size_t count) {
                                     if (error == asio::error::eof) {
                                         Log::d("NetWork", "socket收到字节小于1");
                                         return self.end();
                                     }
                                     if (error) return self.fail(ReadFailed, error.message());
-                                    self.take({self.mBuffer.data(), count});
+                                    self.take(count);
                                 }));
     }
-    void take(std::string_view bytes) {
+    void take(size_t count) {
         try {
-            for (std::string messages = mReader.read(bytes); !messages.empty(); messages = mReader.read({}))
-                mCallbacks.OnBinary(std::move(messages));
+            if (Frames messages = mReader.read(count); !messages.all.empty()) mCallbacks.OnBinary(std::move(messages));
+            mReader.check();
         } catch (const FormatError& error) {
             return fail(ReadFailed, error.what());
         }
@@ -147,7 +146,6 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     asio::ip::tcp::socket mSocket{Worker::context()};
     asio::ip::tcp::resolver mResolver{Worker::context()};
     asio::steady_timer mTimer{Worker::context()};
-    std::array<char, 8192> mBuffer;
     FrameReader mReader;
     std::deque<std::string> mFrames;
     TcpState mState = TcpState::CONNECTING;

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "net/frame.h"
+
 namespace Tcp {
 
 enum class TcpState : int32_t { CLOSED, CONNECTING, DISCONNECTED, TIMEOUT, ERROR, CONNECTED };
@@ -23,7 +25,7 @@ class TcpClient {
     struct Callbacks {
         std::function<void()> OnOpen;
         std::function<void()> OnClosed;  ///< once and last, whoever ended it and however far it came
-        std::function<void(std::string messages)> OnBinary;  ///< whole ones, for `takeFrame`
+        std::function<void(Frames messages)> OnBinary;
     };
     static std::shared_ptr<TcpClient> Connect(const Endpoint& server, Callbacks callbacks);
 

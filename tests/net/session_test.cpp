@@ -7,7 +7,12 @@
 
 namespace {
 const std::string beat("\x03\xED\0\0\0\0", 6);
+
+Frames read(FrameReader& reader, std::string_view bytes) {
+    std::ranges::copy(bytes, reader.room());
+    return reader.read(bytes.size());
 }
+}  // namespace
 
 TEST(Frame, IsWrittenAndReadByteForByte) {
     EXPECT_EQ(makeFrame(1005, ""), beat);
@@ -16,18 +21,23 @@ TEST(Frame, IsWrittenAndReadByteForByte) {
     const std::string stream = makeFrame(1, "one") + makeFrame(2, "") + makeFrame(65535, std::string(300, 'x'));
     for (size_t cut = 0; cut <= stream.size(); ++cut) {
         FrameReader reader;
+        Inbox inbox;
         std::vector<std::pair<uint16_t, std::string>> seen;
         for (const auto part : {std::string_view(stream).substr(0, cut), std::string_view(stream).substr(cut)}) {
-            const std::string messages = reader.read(part);
-            std::string_view left = messages;
-            while (const auto message = takeFrame(left)) seen.emplace_back(message->id, message->body);
-            EXPECT_TRUE(left.empty());
+            inbox.add(read(reader, part));
+            while (const auto message = inbox.take()) seen.emplace_back(message->id, message->body);
         }
         EXPECT_THAT(seen, testing::ElementsAre(std::pair(1, "one"), std::pair(2, ""), std::pair(65535, std::string(300, 'x'))))
             << "cut at " << cut;
     }
     FrameReader reader;
-    EXPECT_THROW(reader.read(std::string("\0\1\xFF\xFF\xFF\xFF", 6)), FormatError);
+    const std::string large = makeFrame(7, std::string(100'000, 'x')) + beat;
+    std::string_view left = large;
+    for (; left.size() > 6; left.remove_prefix(std::min(FrameReader::ReadSize, left.size() - 6)))
+        EXPECT_EQ(read(reader, left.substr(0, std::min(FrameReader::ReadSize, left.size() - 6))).all.size() % 100'006, 0u);
+    EXPECT_EQ(read(reader, left).all, beat);
+    EXPECT_EQ(read(reader, beat + std::string("\0\1\xFF\xFF\xFF\xFF", 6)).all, beat);
+    EXPECT_THROW(reader.check(), FormatError);
 }
 
 class SessionTest : public OnlineTest {
@@ -146,9 +156,10 @@ TEST_F(SessionTest, AnAbandonedConnectionDoesNotDisturbTheNext) {
 TEST_F(SessionTest, AClosedSessionStaysClosed) {
     connect();
     router().OnMsg(messageID::Slogout, [](const std::string&) { router().CloseSocket(); }, nullptr);
-    peer.send(makeFrame(1014, "") + makeFrame(1014, ""));
-    ASSERT_TRUE(comes([&] { return peer.hears(0); }));
-    EXPECT_EQ(peer.read(1), "");
+    std::string bytes;
+    for (int i = 0; i < 20; ++i) bytes += makeFrame(1004, "");
+    peer.send(bytes + makeFrame(1014, "") + makeFrame(1014, ""));
+    peer.hangUp();  // which is no reason to come back: the last word was that the session is over
     frames(200);
     EXPECT_FALSE(peer.isCalled(0));
     EXPECT_THAT(events, testing::ElementsAre(GameEvent::NetConnect));
