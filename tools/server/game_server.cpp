@@ -29,11 +29,8 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
         }
         mSocket.async_read_some(asio::buffer(mBuffer), [self = shared_from_this()](std::error_code error, size_t size) {
             if (error) return self->drop();
-            if (!self->take({self->mBuffer.data(), size})) {
-                logRepeating("server: a line was dropped, no client of the game talks like this");
-                return self->drop();
-            }
-            if (self->mSocket.is_open()) self->read();
+            self->mReceived.append(self->mBuffer.data(), size);
+            self->work();
         });
     }
     void send(messageID id, std::string_view body) override {
@@ -61,35 +58,33 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
     }
 
    private:
-    /// False when the peer breaks the framing, asks without end or does not read the answers.
-    bool take(std::string_view bytes) {
-        if (mClosing) return true;
-        mReceived += bytes;
-        size_t at = 0;
-        while (mReceived.size() - at >= HeaderSize && !mClosing) {
-            const auto* header = reinterpret_cast<const uint8_t*>(mReceived.data() + at);
-            const auto id = static_cast<messageID>(header[0] << 8 | header[1]);
-            const size_t size = size_t{header[2]} << 24 | header[3] << 16 | header[4] << 8 | header[5];
-            if (size > MaxBody || mWaiting.size() > MaxWaiting) return false;
-            if (mReceived.size() - at - HeaderSize < size) break;
-            if (isFlood(id)) return false;
-            mWorld.receive(*this, id, std::string_view(mReceived).substr(at + HeaderSize, size));
-            at += HeaderSize + size;
-        }
-        mReceived.erase(0, at);
-        return true;
+    /// Lines take turns, a request each, so that nobody waits long for a busy one.
+    void work() {
+        if (mClosing) mReceived.clear();
+        if (mReceived.size() < HeaderSize) return read();
+        const auto* header = reinterpret_cast<const uint8_t*>(mReceived.data());
+        const auto id = static_cast<messageID>(header[0] << 8 | header[1]);
+        const size_t size = size_t{header[2]} << 24 | header[3] << 16 | header[4] << 8 | header[5];
+        if (size > MaxBody || mWaiting.size() > MaxWaiting) return refuse();
+        if (mReceived.size() - HeaderSize < size) return read();
+        if (isFlood(id)) return refuse();
+        mWorld.receive(*this, id, std::string_view(mReceived).substr(HeaderSize, size));
+        mReceived.erase(0, HeaderSize + size);
+        asio::post(mSocket.get_executor(), [self = shared_from_this()] { self->work(); });
     }
-    /// A signing-in client asks for some twenty things at once, a busy player for a few in a second.
+    /// It breaks the framing, asks without end or does not read the answers.
+    void refuse() {
+        logRepeating("server: a line was dropped, no client of the game talks like this");
+        drop();
+    }
+    /// A client that signs in asks for some twenty things at once, a busy player for a few in a second.
     bool isFlood(messageID id) {
-        constexpr int MostInASecond = 500, SignIn = 50;  // a sign-in is so much more work
-        if (id == messageID::Cheart) return false;
+        constexpr double PerSecond = 50, SignIn = 50;  // a sign-in is so much more work
         const auto now = std::chrono::steady_clock::now();
-        if (now - mCountedFrom > std::chrono::seconds(1)) {
-            mCountedFrom = now;
-            mAsked = 0;
-        }
-        mAsked += id == messageID::Clogin ? SignIn : 1;
-        return mAsked > MostInASecond;
+        mAllowed = std::min(Burst, mAllowed + PerSecond * std::chrono::duration<double>(now - mCountedAt).count());
+        mCountedAt = now;
+        mAllowed -= id == messageID::Clogin ? SignIn : id != messageID::Cheart;
+        return mAllowed < 0;
     }
     void write() {
         mLeaving.swap(mWaiting);
@@ -112,8 +107,9 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
     std::array<char, 8192> mBuffer;
     std::string mReceived, mLeaving, mWaiting;
     bool mClosing = false;
-    std::chrono::steady_clock::time_point mCountedFrom;
-    int mAsked = 0;
+    std::chrono::steady_clock::time_point mCountedAt;
+    static constexpr double Burst = 500;
+    double mAllowed = Burst;  ///< requests
 };
 }  // namespace
 
