@@ -250,20 +250,20 @@ TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     EXPECT_TRUE(fresh.others.empty());
 
     // One that went before the answer came asks again, and pays once. The news of it is still to be told.
-    msg::cManaAirBuy request;
-    request.set_count(50);
+    msg::cPowerBuy request;
+    request.set_id(2);
     {
         Client hasty(server);
         hasty.enter("u2");
-        hasty.sendBytes(Client::frame(messageID::CmanaAirBuy, request.SerializeAsString()));
+        hasty.sendBytes(Client::frame(messageID::CpowerBuy, request.SerializeAsString()));
     }
     Client back(server);
     back.signIn("u2");
     EXPECT_EQ(back.ask<msg::sPlayer>(messageID::Cplayer).manastone(), 550);
-    EXPECT_EQ(back.ask<msg::sManaAirBuy>(messageID::CmanaAirBuy, request).items(0).num(), 5000);
-    EXPECT_EQ(back.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 550);
-    EXPECT_EQ(back.ask<msg::sManaAirBuy>(messageID::CmanaAirBuy, request).items(0).num(), 5000);
-    EXPECT_EQ(back.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 500);
+    for (const int left : {550, 500}) {  // the second one is meant
+        EXPECT_EQ(back.ask<msg::sPowerBuy>(messageID::CpowerBuy, request).items(0).num(), 60);
+        EXPECT_EQ(back.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), left);
+    }
 
     // A second device ends the first one's session; so does a kick.
     Client second(server);

@@ -11,6 +11,10 @@
 
 namespace server {
 
+/// What clients ask again when their line broke before the answer came. Nobody pays or gets twice for that.
+constexpr messageID Repeated[] = {messageID::CcreateName,     messageID::CdungeonEnd, messageID::CdungeonRebirth,
+                                  messageID::CdungeonRefresh, messageID::CpowerBuy,   messageID::CsignReGet};
+
 template <class Message>
 static void send(Peer& peer, messageID id, const Message& message) {
     peer.send(id, message.SerializeAsString());
@@ -71,10 +75,9 @@ void World::answer(Peer& peer, messageID id, std::string_view body) {
 
 /// Gives the reply's body. A request that is refused or fails has changed nothing.
 std::string World::play(Player& player, Turn& turn, messageID id, std::string_view body) {
-    // A client whose line broke repeats what it has no answer to. Nobody pays twice for that.
     constexpr auto LongestBreak = std::chrono::seconds(30);
     const auto last = player.answers.find(id);
-    if (hasJustComeBack(player) && last != player.answers.end() && last->second.request == body &&
+    if (last != player.answers.end() && hasJustComeBack(player) && last->second.request == body &&
         Clock::now() - last->second.given < LongestBreak)
         return player.answers.extract(last).mapped().reply;
 
@@ -85,7 +88,7 @@ std::string World::play(Player& player, Turn& turn, messageID id, std::string_vi
         std::string reply = rule.play(turn, body);
         settle(turn);  // what follows from the change goes out with it
         keep(player);  // before anybody hears of it
-        player.answers[id] = {std::string(body), reply, Clock::now()};
+        if (std::ranges::count(Repeated, id) > 0) player.answers[id] = {std::string(body), reply, Clock::now()};
         return reply;
     } catch (const Refused& refused) {
         result = refused.result;

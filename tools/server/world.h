@@ -62,7 +62,7 @@ class World {
             std::string request, reply;
             Clock::time_point given;
         };
-        std::map<messageID, Answer> answers;  ///< the last one of each kind
+        std::map<messageID, Answer> answers;  ///< the last ones that may be asked for again
         bool watching = false;
         std::string saved;  ///< the account as its file has it
     };
