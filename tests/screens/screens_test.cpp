@@ -135,7 +135,7 @@ class TourTest : public PlayTest {
         const std::string stored = fmt::format("tests/screens/pictures/{}-{}.png", look.name, name);
         if (takesPictures || fileExists(stored)) window->savePicture(picture);
         if (fileExists(stored)) {
-            EXPECT_LT(difference(picture, stored), 0.01) << "if this is how it should look, copy " << picture << " to " << stored;
+            EXPECT_LT(difference(picture, stored), 0.003) << "if this is how it should look, copy " << picture << " to " << stored;
         }
         for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;
         for (const std::string& problem : std::exchange(problems, {}))
