@@ -183,8 +183,8 @@ class ScreensTest : public TourTest, public testing::WithParamInterface<Look> {
 TEST_P(ScreensTest, EveryScreenCanBeUsed) { play("everything"); }
 
 INSTANTIATE_TEST_SUITE_P(, ScreensTest,
-                         testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"enLong", 10, 2400, 1080},
-                                         Look{"cnSquare", 40, 1024, 768}),
+                         testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"tw", 41, 1280, 720},
+                                         Look{"enLong", 10, 2400, 1080}, Look{"cnSquare", 40, 1024, 768}),
                          [](const auto& instance) { return instance.param.name; });
 
 TEST_F(TourTest, TheSignInSaysWhatKeepsThePlayerOut) {

@@ -119,6 +119,8 @@ function Ways.enter()
     find("field1").text = Text.of(30001)
     shot "nickname"
     click "yes"
+    wait("loading", function() return not find("enter") end)
+    shot "loading"
     wait("lobby", function() return find("places") end)
     give{"1 1750", "2 9999", "2 9999", "2 9999", "4 9020", "4 1000", "103 1", "203 1", "303 1", "403 3", "603 1", "5108 2", "5109 1", "5113 300"}
     wait("gifts", function() return GoodDataMgr.GetInstance:GetGoodNum(5113) > 200 end)

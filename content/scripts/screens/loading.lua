@@ -1,1 +1,1 @@
-return require("lib.screen"):new{component = "lobby/Loading"}
+return require("lib.screen"):new{component = "lobby/Loading", stage = "gate"}
