@@ -1,4 +1,5 @@
 -- One hero at a time: how he grows, what he can do, what he wears, his acupoints and his pills.
+local Clock = require "lib.clock"
 local Gear = require "lib.gear"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -171,12 +172,13 @@ end
 
 --- What works at the moment, and how it could be done sooner.
 local function atWork(hero, state)
+    local left = Clock.left(state.DrugTime + LobbyMessageMgr.GetInstance.mTime)  -- reckoned from the server's last word
     local rows = List.of(state.DrugHoles, function(pill, place)
-        return {item = {id = pill}, name = Items.name(pill), text = place == 0 and Text.say("works", Text.time(state.DrugTime)) or Text.say("waits"),
+        return {item = {id = pill}, name = Items.name(pill), text = place == 0 and Text.say("works", Text.time(left)) or Text.say("waits"),
                 action = {text = Text.say("take_out"), ask = {"DrugGetOut", hero.mId, place}}}
     end)
     if #rows > 0 then
-        local drops = math.max(1, math.ceil(state.DrugTime / SecondsForDew))
+        local drops = math.max(1, (left + SecondsForDew - 1) // SecondsForDew)
         rows[#rows + 1] = {item = {id = Dew}, name = Items.name(Dew), text = Text.say("hurry_text"),
                            action = {text = Text.say("hurry"), price = {{id = Dew, count = drops}}, ask = {"DrugSpeedUp", hero.mId, drops, 0}}}
     end
