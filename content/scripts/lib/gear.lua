@@ -53,6 +53,12 @@ local function set(piece)
     return {name = ("%s %d/%d"):format(Text.of(set.name), worn, #pieces), text = table.concat(effects, "\n"), items = pieces}
 end
 
+--- What a weapon does in a battle.
+local function skill(piece)
+    local id = piece.mEquipAttrCfg and piece.mEquipAttrCfg.skillid or 0
+    return id > 0 and ("\n%s: %s"):format(Text.of(31000 + id), Text.of(32000 + id)) or ""
+end
+
 --- Copies of the piece and what stands for them, as the ids that a request names.
 local function copies(piece)
     return List.of(GoodDataMgr.GetInstance:GetEquipAdvances(piece, piece.Star), function(copy) return copy.mId end)
@@ -108,7 +114,7 @@ function Gear.detail(cell)
     return {
         item = cell, name = Items.name(good.mResId), stars = isGear and good.Star or nil,
         kind = Text.of(1100 + quality) .. " · " .. Text.of(good.mItemCfg.typeName),
-        text = Text.of(good.mItemCfg.desc), set = isGear and set(good) or nil,
+        text = Text.of(good.mItemCfg.desc) .. (isGear and skill(good) or ""), set = isGear and set(good) or nil,
         values = isGear and values(good) or {},
         actions = isGear and actions(good) or good.mResId == GoodDataMgr.GetInstance.mSpecialId and {fuse(good)} or {},
     }
