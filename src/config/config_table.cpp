@@ -45,13 +45,21 @@ const Column* ConfigBase::columnOf(std::string_view name) const {
     return found == mColumns.end() ? nullptr : &*found;
 }
 
-/// A cell may be a whole page; a log line is not.
-static std::string shortened(std::string_view cell) {
+/// A cell may be a whole page; a log line is not. What other editors leave in a file is invisible, and so it is named.
+static std::string shown(std::string_view cell) {
     constexpr size_t Most = 60;
-    if (cell.size() <= Most) return std::string(cell);
-    size_t end = Most;
-    while (end > 0 && (cell[end] & 0xC0) == 0x80) --end;  // not within a letter
-    return std::string(cell.substr(0, end)) + "...";
+    constexpr std::string_view ByteOrderMark = "\uFEFF";
+    size_t end = std::min(cell.size(), Most);
+    while (end > 0 && end < cell.size() && (cell[end] & 0xC0) == 0x80) --end;  // not within a letter
+    std::string text;
+    if (cell.starts_with(ByteOrderMark)) text = "\\uFEFF";
+    for (const char c : cell.substr(0, end).substr(text.empty() ? 0 : ByteOrderMark.size())) {
+        if (c == '\r')
+            text += "\\r";
+        else
+            text += c;
+    }
+    return text + (end < cell.size() ? "..." : "");
 }
 
 template <class Add>
@@ -75,8 +83,8 @@ void ConfigBase::addRow(std::span<const Cell> cells) {
         } catch (const FormatError& error) {
             const auto id = std::ranges::find(cells, "id", &Cell::name);
             throw FormatError(fmt::format("{}, row {}, column {}: \"{}\" {}", fileName(),
-                                          id == cells.end() ? "without id" : shortened(id->text), cell.name,
-                                          shortened(cell.text), error.what()));
+                                          id == cells.end() ? "without id" : shown(id->text), shown(cell.name),
+                                          shown(cell.text), error.what()));
         }
     }
     const int32_t id = *mColumns.front().get<column::Int>(*row);

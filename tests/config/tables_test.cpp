@@ -106,8 +106,9 @@ TEST_F(TablesTest, ABadRowIsNamedAndTheRowsBeforeItStay) {
         {head + "2\t5x\n3\t1\n", "ExpConfig, row 2, column exp: \"5x\" is no whole number"},
         {head + "2\t" + wide, "ExpConfig, row 2, column exp: \"" + std::string(60, '9') + "...\" is out of range"},
         {head + "1\t6\n3\t1\n", "ExpConfig, row 1, column id: there is such a row already"},
+        {"\uFEFFid\texp\n-\n-\n1\t5\n", "ExpConfig, row without id, column \\uFEFFid: \"1\" is in a column that this table does not have"},
         {"ID\texp\n-\n-\n1\t5\n", "ExpConfig, row without id, column ID: \"1\" is in a column that this table does not have"},
-        {"id\texp\r\n-\n-\n1\t5\r\n", "ExpConfig, row 1, column exp\r: \"5\r\" is in a column that this table does not have"},
+        {"id\texp\r\n-\n-\n1\t5\r\n", "ExpConfig, row 1, column exp\\r: \"5\\r\" is in a column that this table does not have"},
     };
     auto& table = ExpConfig::GetInstance();
     for (const auto& [text, expected] : cases) {
