@@ -6,8 +6,9 @@ local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
-local Farm = Page:new{title = "farm", everySecond = true, events = {"FarmUpdate", "UpdateFarmSkills"}}
 local Dew = 3
+local Farm = Page:new{title = "farm", everySecond = true, events = {"FarmUpdate", "UpdateFarmSkills"},
+                      purse = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
 local SecondsForDew = 600
 local Springs = {{name = "water_spring", icon = "glyph://💧"}, {name = "warm_spring", icon = "glyph://♨"}}  -- by type
 local Warmth = 2
@@ -122,7 +123,7 @@ function Farm:detail(cell) return cell.spring and spring(cell) or self:plot(cell
 function Farm:foot(tab)
     if tab ~= 1 then return end
     local ripe = List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return plot:IsHarvest() and index or nil end)
-    return {text = Text.say("dew_held", Text.number(Items.held(Dew))),
+    return {text = Text.say("dew_text"),
             actions = {{text = Text.say("harvest_all"), reason = #ripe == 0 and Text.say("nothing_ripe") or nil, ask = {"FarmGain", ripe}}}}
 end
 

@@ -6,8 +6,8 @@ local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
-local Realms = Page:new{title = "realms"}
 local Stamina, ShownWinners = 5, 3
+local Realms = Page:new{title = "realms", purse = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
 local Closed, Passed = 0, 2         -- states of a realm
 local Claimable, Claimed = 2, 3     -- states of a reward
 
@@ -30,12 +30,12 @@ function Realms:rows()
     end)
 end
 
-local function boss(realm, place)
+local function boss(realm, place, monster)
     local map = realm.mCfg
     local state = realm.mRewardStatuses[place - 1]
     return {
         item = {icon = Items.picture(map["bossIconSprite" .. place]), quality = 3, tag = state >= Claimable and "✓" or nil},
-        name = Text.say("boss", place), text = Price.text(Price.ofTable(map["reward" .. place])),
+        name = Text.of(MonsterConfig.GetInstance:GetConfigItem(monster).name), text = Price.text(Price.ofTable(map["reward" .. place])),
         action = {text = Text.say("claim"), ask = {"DungeonGetReward", realm.mId, place},
                   reason = state == Claimed and Text.say("done") or state ~= Claimable and Text.say("later") or nil},
     }
@@ -44,12 +44,18 @@ end
 function Realms:detail(row)
     local realm = row.realm
     local rows = {}
-    for place = 1, realm.mCfg.bossnum do rows[place] = boss(realm, place) end
+    for monster in realm.mCfg.bossmonsters:gmatch("%d+") do rows[#rows + 1] = boss(realm, #rows + 1, tonumber(monster)) end
     return {
         item = row.item, name = row.name, kind = row.text, text = Text.say("bosses_text"), rows = rows, values = self:fastest(realm.mId),
         actions = {{text = Text.say("enter_realm"), price = {{id = Stamina, count = realm.mCfg.cost}}, ask = {"EnterDungeon", realm.mId},
                     reason = realm.mStatus == Closed and Text.say("one_before") or Text.say("not_yet_open")}},
     }
+end
+
+function Realms:foot()
+    local rewards = List.of(PlayerDataMgr.GetInstance.mDungeonLst, function(realm) return realm:CheckHaveReward() or nil end)
+    return {text = Text.say("realms_text"), actions = {{text = Text.say("take_all"), ask = {"CDungeonGetAllReward"},
+                                                        reason = #rewards == 0 and Text.say("nothing_to_take") or nil}}}
 end
 
 --- The fastest players, who are asked for when their realm is first looked at.

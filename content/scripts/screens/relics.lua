@@ -6,8 +6,8 @@ local Page = require "lib.page"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
-local Relics = Page:new{title = "relics", events = {"RelicUpdate"}}
-local Paths, LastShelf, TopLevel = 3, 5, 10  -- relics side by side; only those of the last shelf have more than one level
+local Relics = Page:new{title = "relics", events = {"RelicUpdate"}, purse = {{id = 13, tab = 3}, {id = 1, tab = 6}}}
+local LastShelf, TopLevel = 5, 10  -- only relics of the last shelf have more than one level
 
 local function relicsOf(step)
     return List.of(RelicConfig.GetInstance.mCfgDict, function(row)
@@ -40,14 +40,16 @@ function Relics:showThings(shelves)
     Kit.list(self.lists:GetChild("list"), shelves, function(cell, step)
         local missing = step.number - awake
         cell:Fill{title = Text.say("shelf", step.id), note = missing > 0 and Text.say("more_relics", missing) or Text.say("open_shelf")}
-        Kit.list(cell:GetChild("relics"), relicsOf(step), function(button, relic)
+        local list, relics = cell:GetChild("relics"), relicsOf(step)
+        Kit.list(list, relics, function(button, relic)
             button:Fill{cell = Kit.item(item(relic)), label = Text.of(39000 + relic.mId), awake = relic.mLv > 0,
-                        path = {visible = step.id > 1}, selected = relic.mId == self.key}
+                        path = {visible = step.id > 1}}
             button.onClick:Set(function()
                 self.key = relic.mId
                 self:refresh()
             end)
-        end, {numItems = Paths})
+        end)
+        list.selectedIndex = (List.find(relics, function(relic) return relic.mId == self.key end) or 0) - 1
     end, {item = "ui://halls/Shelf", layout = "column", gap = 16, selectedIndex = -1})
     self:showDetail(self:detail(RelicMgr.GetInstance:GetRelic(self.key)))
 end
@@ -62,10 +64,6 @@ function Relics:detail(relic)
                     reason = not cost and Text.say("highest") or missing > 0 and Text.say("more_relics", missing)
                         or not relic:CanUnlcok() and Text.say("one_before") or nil}},
     }
-end
-
-function Relics:foot()
-    return {text = Text.say("shards_held", Text.number(PlayerDataMgr.GetInstance.mRelic))}
 end
 
 return Relics

@@ -7,7 +7,8 @@ local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
-local Wishes = Page:new{title = "wishes", events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"}}
+local Wishes = Page:new{title = "wishes", events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"},
+                        purse = {{id = 5110, tab = 2}, {id = 6, tab = 3}, {id = 1, tab = 6}}}
 local Tree, Chosen, Ladder = 1, 2, 3  -- tabs; after them comes one for each set of gear
 
 function Wishes:open(tab)
