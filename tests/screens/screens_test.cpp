@@ -240,6 +240,15 @@ TEST_F(TourTest, GreatStepsAreTrials) {
 TEST_F(TourTest, TimeGoesByInTheHalls) {
     play("enterHalls");
     server->moveClock(2 * 24 * 3600);
+    server->visit("wanderer", [](server::Account& account) {
+        msg::pDungeon& gate = *account.mutable_dungeons()->mutable_dungeons(0);
+        gate.set_status(2);
+        for (int boss = 0; boss < 3; ++boss) gate.set_rewards(boss, 2);
+        server::Win& win = *account.add_wins();
+        win.set_map(gate.id());
+        win.set_time(421);
+        win.mutable_role()->set_id(1);
+    });
     play("laterInTheHalls");
 }
 

@@ -413,6 +413,20 @@ function Ways.laterInTheHalls()
         take()
         shot "sign-made-up"
     end)
+    visit("realms", function()
+        wait("the first realm", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
+        shot "realms-passed"
+        press "claim"
+        take()
+        press "take_all"
+        take()
+        shot "realms-taken"
+    end)
+    visit("alchemy", function()
+        choose(5)
+        press "raise"
+        shot "alchemy-raised"
+    end)
     visit "shop"
     visit "seven"
 end

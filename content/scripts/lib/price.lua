@@ -33,11 +33,16 @@ function Price.text(price)
     return table.concat(parts, "  ")
 end
 
+local LongestName = 12  -- bytes that fit onto a button, with the words around it
+
 --- What the player lacks for it, in words; nil when he can pay.
 function Price.missing(price)
     for _, part in ipairs(price) do
         local short = part.count - Items.held(part.id)
-        if short > 0 then return Text.say("short", Text.number(short), Items.name(part.id)) end
+        if short > 0 then
+            local name = Items.name(part.id)
+            return Text.say("short", Text.number(short), #name > LongestName and Items.letter(part.id) or name)
+        end
     end
 end
 
