@@ -29,17 +29,23 @@ local function closed(realm)
     return Text.say("after_realm", Text.of(MapConfig.GetInstance:GetConfigItem(realm).name))
 end
 
+--- The coins of a price, and everything else.
+local function parts(price)
+    local coins, others = {}, {}
+    for _, part in ipairs(price) do table.insert(part.id == Coins and coins or others, part) end
+    return coins, others
+end
+
 -- ------------------------------------------------------------------ recipes
 
---- The coins, and everything else, for as many pills as the player wants at a time.
+--- For as many pills as the player wants at a time.
 function Alchemy:cost(cell)
-    local coins, needs = {}, {}
-    for _, part in ipairs(Price.ofTable(cell)) do
+    local price = Price.ofTable(cell)
+    for _, part in ipairs(price) do
         if part.id == Coins then part.count = part.count - part.count * saved() // 100 end
         part.count = part.count * self.amount
-        table.insert(part.id == Coins and coins or needs, part)
     end
-    return coins, needs
+    return parts(price)
 end
 
 function Alchemy:recipes(kind)
@@ -79,8 +85,7 @@ function Alchemy:furnaces()
     for key = 0, AlchemyMgr.GetInstance.FurnaceMaxNum - 1 do
         local furnace = AlchemyMgr.GetInstance:GetFurnace(key)
         local next = furnace.mLv < TopLevel and furnace:GetFurnaceLvCfg(furnace.mLv + 1)
-        local coins, needs = {}, {}
-        for _, part in ipairs(next and Price.ofTable(next.costMeterial) or {}) do table.insert(part.id == Coins and coins or needs, part) end
+        local coins, needs = parts(Price.ofTable(next and next.costMeterial))
         rows[#rows + 1] = {
             item = {icon = Items.picture(furnace.mCfg.icon), quality = furnace.mLv - 1, count = "+" .. furnace.mLv},
             name = Text.of(furnace.mCfg.name), text = Text.of(furnace.mFurnaceLvCfg.levelDes), needs = needs,

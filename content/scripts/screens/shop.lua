@@ -23,6 +23,7 @@ end
 
 function Shop:open(tab)
     Page.open(self, tab)
+    self.offers = nil
     Server.send("PowerShopInfo", {}, function() end)
     Server.listen("PayActivityUpdate", function() self:askForOffers() end)
     self:askForOffers()
@@ -80,7 +81,8 @@ function Shop:foot(tab)
 end
 
 function Shop.parcel(gift)
-    return {item = {icon = Items.picture(gift.icon), quality = 3, tag = Text.time(Clock.left(gift.time))}, name = Text.of(gift.name), text = Price.text(Price.ofItems(gift.reward)),
+    return {item = {icon = Items.picture(gift.icon), quality = 3, tag = Text.time(Clock.left(gift.time))}, name = Text.of(gift.name),
+            text = Price.text(Price.ofItems(gift.reward)),
             action = {text = Text.say("buy"), price = Price.ofItems(gift.cost), ask = {"GiftBuy", gift.id},
                       reason = gift.num < 1 and Text.say("sold_out") or nil}}
 end

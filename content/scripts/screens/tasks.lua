@@ -12,6 +12,11 @@ local Text = require "lib.text"
 
 local Tasks = Page:new{title = "tasks", everySecond = true, events = {"TaskUpdate", "MissionUpdate"}}
 
+function Tasks:open(...)
+    self.partyOf = nil
+    Page.open(self, ...)
+end
+
 function Tasks:tabs()
     local tasks, special = TaskMgr.GetInstance, TaskMgr.GetInstance:GetSpecialTask()
     local function waits(name, dot) return {label = Text.say(name), dot = dot} end
