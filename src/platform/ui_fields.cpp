@@ -10,7 +10,7 @@ namespace {
 /// The field that a single value is meant for.
 const char* mainField(lua_State* L, const Class& type) {
     if (lua_isboolean(L, -1)) return "visible";
-    for (const char* name : {"url", "text", "value", "numItems"})
+    for (const char* name : {"url", "value", "numItems", "text"})
         if (type.find(name)) return name;
     throw FormatError(type.name + " takes a table of fields");
 }

@@ -5,6 +5,7 @@
 #include "platform/device.h"
 #include "platform/log.h"
 #include "platform/loop.h"
+#include "platform/ui_button.h"
 #include "platform/ui_package.h"
 #include "platform/ui_table.h"
 #include "platform/ui_text.h"
@@ -145,7 +146,12 @@ void Root::touchEnd(int id, float x, float y) {
     while (clicked && !holds(clicked, last.get())) clicked = clicked->parent();
     bool refused = !mTouches[id].isClick;
     for (const Element* at = clicked; at; at = at->parent()) refused = refused || at->refusesClicks();
-    if (clicked && !refused) send("onClick", id, clicked);
+    if (clicked && !refused) {
+        Element* button = clicked;
+        while (button && !dynamic_cast<Button*>(button)) button = button->parent();
+        if (button) dispatch("onPress", button);
+        send("onClick", id, clicked);
+    }
     mTouches.erase(id);
 }
 
@@ -201,5 +207,6 @@ struct Interface : Object {};
 
 static Define<Root, Group> root("UI.Screen", {
     {"notch", getter(&Root::notch)},
+    UI_EVENT(onPress),
 });
 static Define<Interface> interface("UI", {{"Root", getter(&Root::get)}});

@@ -8,6 +8,13 @@ struct Layer {
     void use() const;
     static void useScreen();
 
+    /// Keeps what is on the screen, for `showAgain`. They must be of one size.
+    void keepScreen() const { copy(0, frame); }
+    void showAgain() const { copy(frame, 0); }
+
     GLuint texture = 0, frame = 0;
     int width = 0, height = 0;
+
+   private:
+    void copy(GLuint from, GLuint to) const;
 };

@@ -33,18 +33,13 @@ void View::collectBackdrops(Color background) {
 }
 
 void View::drawBackdrops(Color background) {
-    const int width = device().screenWidth, height = device().screenHeight;
     collectBackdrops(background);
-    if (mList != mInSky) {
-        mSky.resize(width, height);
-        mSky.use();
-        mFlat.draw(mList);
-        mInSky = mList;
-    }
     Layer::useScreen();
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, mSky.frame);
-    glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    if (mList == mInSky) return mSky.showAgain();
+    mFlat.draw(mList);
+    mSky.resize(device().screenWidth, device().screenHeight);
+    mSky.keepScreen();
+    mInSky = mList;
 }
 
 void View::draw() {

@@ -82,6 +82,7 @@ TEST_F(UiTest, AClickIsAPressAndAReleaseOnTheSameThing) {
     run(R"(log = ''
         button = UI.Button() button:SetSize(100, 50) button:SetPlace(200, 100) UI.Root:AddChild(button)
         button.onClick:Add(function() log = log .. 'click ' end)
+        UI.Root.onPress:Add(function(event) log = log .. (event.data == button and 'press ' or 'other ') end)
         UI.Root.onTouchEnd:Add(function() log = log .. 'end ' end))");
     ui::Root& root = ui::Root::get();
     const auto touch = [&](Vec2 from, Vec2 to) {
@@ -89,7 +90,7 @@ TEST_F(UiTest, AClickIsAPressAndAReleaseOnTheSameThing) {
         root.touchEnd(0, to.x, to.y);
         return run("local all = log log = '' return all");
     };
-    EXPECT_EQ(touch({250, 125}, {260, 130}), "end click ;");
+    EXPECT_EQ(touch({250, 125}, {260, 130}), "end press click ;");
     EXPECT_EQ(touch({250, 125}, {400, 125}), "end ;");
     EXPECT_EQ(touch({400, 125}, {250, 125}), "end ;");
     run("button.reason = 'too poor'");
@@ -97,7 +98,7 @@ TEST_F(UiTest, AClickIsAPressAndAReleaseOnTheSameThing) {
     run("button.reason = '' button.waiting = true");
     EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;");
     frames(51, 0.1f);
-    EXPECT_EQ(touch({250, 125}, {250, 125}), "end click ;") << "nobody waits for ever";
+    EXPECT_EQ(touch({250, 125}, {250, 125}), "end press click ;") << "nobody waits for ever";
     run("window = UI.Window() window.contentPane = UI.Component() window:Show()");
     EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;") << "behind a window";
 }
