@@ -2,11 +2,13 @@
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"
 #include "game_test.h"
+#include "platform/assets.h"
 #include "platform/device.h"
 #include "platform/storage.h"
 #include "ui/blur_filter.h"
 #include "ui/fgui_adapter.h"
 #include "ui/long_press_build_gesture.h"
+#include "ui/pointer_handlers.h"
 #include "ui/ui_manager.h"
 #include "ui/video_component.h"
 
@@ -29,32 +31,127 @@ class UiHelpersTest : public GameTest {
 
 // ------------------------------------------------------------------ views
 
-struct TestView : ViewBase {
-    int opened = 0;
-    void Open(const Args& datas) override {
-        ++opened;
-        ViewBase::Open(datas);
-    }
-    void regNotifies() override {
-        regNotify(GameEvent::ShowMsg, [this](const Args&) { ++opened; });
-    }
-};
-
 TEST_F(UiHelpersTest, ViewsComeAndGoFromTheTopOfTheStack) {
+    std::filesystem::create_directories(folder / "Resources/templates");
+    writeFile(path("Resources/templates/view.json"), R"({"name": "view", "components": [{"class": "ViewBase"}]})");
+    writeFile(path("Resources/templates/other.json"), R"({"name": "other"})");
+    device().packagedFolder = path("");
+    ModelConfig::GetInstance().load("id\tbundle\tasset\tpreload\n\n\n1\tResources\ttemplates/view.json\t0\n"
+                                    "2\tResources\ttemplates/other.json\t0\n");
     UIManager& views = UIManager::GetInstance();
-    const auto open = [&](EUITYPE type) {
-        auto& view = SceneObject::create(enumText(type)).add<TestView>();
-        view.uiCfg = UIConfigs::GetUIConfig(type);
-        return &view;
-    };
-    EXPECT_EQ(views.OpenUI(EUITYPE::BATTLE), nullptr);
-    EXPECT_EQ(views.GetParent(EUILAYER::TOOL)->object().name, "TOOL");
-    TestView* lone = open(EUITYPE::LOBBY);
-    NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg);
-    EXPECT_EQ(lone->opened, 1);
-    lone->Close();
+    const auto setModel = [](EUITYPE type, int32_t model) { UIConfigs::GetUIConfig(type)->modelId = model; };
+    setModel(EUITYPE::LOBBY, 1);
+    setModel(EUITYPE::BuildSelect, 2);
+    EXPECT_EQ(views.OpenUI(EUITYPE::BATTLE), nullptr) << "nobody knows how it is made";
+    EXPECT_EQ(views.OpenUI(EUITYPE::BuildSelect), nullptr) << "that is no view";
     frames(1);
-    NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg);  // its listener went with it
+    EXPECT_EQ(SceneObject::find("other"), nullptr);
+    setModel(EUITYPE::BuildSelect, 1);
+
+    ViewBase* const lobby = views.OpenUI(EUITYPE::LOBBY);
+    ASSERT_TRUE(lobby);
+    EXPECT_EQ(views.OpenUI(EUITYPE::LOBBY), lobby);
+    ViewBase* const build = views.OpenUI(EUITYPE::BuildSelect);
+    views.OpenLoadUI(loadResource("templates/view.json"));
+    ViewBase* const load = views.GetUI(EUITYPE::LOAD);
+    EXPECT_EQ(views.curUI(), build);
+    views.HideUI(EUITYPE::BuildSelect);
+    EXPECT_FALSE(build->object().active());
+    EXPECT_EQ(views.curUI(), load) << "the load view above it stays";
+    views.CloseUI(EUITYPE::LOAD);
+    EXPECT_EQ(views.curUI(), lobby);
+    EXPECT_EQ(views.OpenUI(EUITYPE::BuildSelect), build);
+    EXPECT_TRUE(build->object().active());
+    views.CloseUI(EUITYPE::LOBBY);
+    views.CloseUI(EUITYPE::LOBBY);
+    EXPECT_EQ(views.GetUI(EUITYPE::LOBBY), nullptr);
+    EXPECT_EQ(views.curUI(), build);
+    views.CloseAll();
+    EXPECT_EQ(views.curUI(), nullptr);
+    setModel(EUITYPE::LOBBY, 0);
+    setModel(EUITYPE::BuildSelect, 0);
+}
+
+TEST_F(UiHelpersTest, AViewsEventsEndWithIt) {
+    struct TestView : ViewBase {
+        int heard = 0;
+        void regNotifies() override {
+            for (int i = 0; i < 2; ++i) regNotify(GameEvent::ShowMsg, [this](const Args&) { ++heard; });
+        }
+    };
+    auto& view = SceneObject::create("view").add<TestView>();
+    NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg);
+    EXPECT_EQ(view.heard, 1);
+    view.Close();
+    frames(1);
+    NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg);
+}
+
+// ------------------------------------------------------------------ flat scene objects
+
+TEST_F(UiHelpersTest, FlatObjectsTellTheScriptsWhatAFingerDoes) {
+    SceneObject& object = SceneObject::create("icon");
+    object.add<RectTransform>();
+    object.transform().localPosition = {40, 20, 0};
+    std::string told;
+    auto& drag = object.add<DragHander>();
+    drag.mAction = [&](PointerEvent*, int32_t step) { told += "drag" + std::to_string(step) + " "; };
+    auto& build = object.add<BuildHander>();
+    build.index = 7;
+    build.mPointDownAction = [&](RectTransform*, int32_t index) { told += "down" + std::to_string(index) + " "; };
+    build.mDragAction = [&](PointerEvent*, Vec2 center) { told += "at" + toText(Value(static_cast<int64_t>(center.x))) + " "; };
+    object.add<canvas::Slider>();
+    auto& slider = object.add<DragSlider>();
+    slider.mAction = [&] { told += "slid "; };
+    auto& toggle = object.add<ToggleExt>();
+    toggle.OnValueChange = [&](bool on) { told += on ? "on " : "off "; };
+    frames(2);
+    ui::Root& root = ui::Root::get();
+    root.touchBegin(0, 680, 340);  // its middle
+    root.touchMove(0, 700, 340);
+    root.touchEnd(0, 700, 340);
+    EXPECT_EQ(told, "down7 at40 slid drag0 drag1 at40 slid drag2 on ");
+}
+
+TEST_F(UiHelpersTest, ATextChangesInTheMiddleOfItsPulse) {
+    auto& pulse = SceneObject::create("pulse").add<TextChangeScale>();
+    auto& text = SceneObject::create("text").add<canvas::Text>();
+    text.text = "1";
+    pulse.mText = &text;
+    pulse.mCurve.keys = {{0, 1}, {0.25f, 2}, {0.5f, 1}};
+    frames(1);
+    pulse.ChangeScale("2");
+    frames(2, 0.125f);
+    EXPECT_EQ(text.text, "1");
+    EXPECT_EQ(pulse.transform().localScale.x, 2);
+    frames(1, 0.125f);
+    EXPECT_EQ(text.text, "2");
+    pulse.mCurve.keys.pop_back();  // too short for a change
+    pulse.ChangeScale("3");
+    frames(9, 0.125f);
+    EXPECT_EQ(text.text, "2");
+}
+
+TEST_F(UiHelpersTest, LaterSiblingsLieAbove) {
+    SceneObject& panel = SceneObject::create("panel");
+    panel.add<RectTransform>();
+    std::vector<RectTransform*> cards;
+    for (const char* name : {"a", "b", "c"})
+        cards.push_back(&SceneObject::create(name, &panel.transform()).add<RectTransform>());
+    const auto order = [&] {
+        frames(1);
+        std::string names;
+        const ui::Group& holder = *cards[0]->element().parent();
+        for (int i = 0; i < holder.childCount(); ++i)
+            for (RectTransform* card : cards)
+                if (&card->element() == holder.childAt(i)) names += card->object().name;
+        return names;
+    };
+    EXPECT_EQ(order(), "abc");
+    cards[0]->transform().setAsLastSibling();
+    EXPECT_EQ(order(), "bca");
+    cards[2]->transform().setSiblingIndex(0);
+    EXPECT_EQ(order(), "cba");
 }
 
 // ------------------------------------------------------------------ fitting to the screen
@@ -91,6 +188,32 @@ TEST_F(UiHelpersTest, RegisteredElementsFollowTheScreen) {
     EXPECT_EQ(adapter.Count, 0);
     FguiAdapter::DestroyInst();
     EXPECT_EQ(problems, std::vector<std::string>());
+}
+
+TEST_F(UiHelpersTest, ASecondAdapterTakesOverFromTheFirst) {
+    ui::Group& go = shown(0, 0, 400, 200);
+    FguiAdapter::Inst()->Register(&go);
+    const Ref<FguiAdapter> first = FguiAdapter::Inst();
+    auto& second = SceneObject::create("FguiAdapter").add<FguiAdapter>();
+    EXPECT_EQ(FguiAdapter::Inst(), &second);
+    frames(1);
+    EXPECT_FALSE(first);
+    EXPECT_EQ(second.Count, 1);
+    EXPECT_EQ(problems, std::vector<std::string>{"FguiAdapter should be only one instance is better."});
+}
+
+TEST_F(UiHelpersTest, ATextureFromOutsideIsCountedByItsLoaders) {
+    auto& loader = ui::make<TextureLoader>();
+    const auto texture = std::make_shared<Texture>();
+    loader.OnLoadSuccess(texture);
+    EXPECT_EQ(loader.texture(), nullptr) << "nobody asked for it any more";
+    loader.setUrl("https://faces/1");
+    EXPECT_EQ(problems, std::vector<std::string>()) << "others fetch it";
+    loader.OnLoadSuccess(texture);
+    EXPECT_EQ(texture->references, 1);
+    loader.dispose();
+    frames(1);
+    EXPECT_EQ(texture->references, 0);
 }
 
 // ------------------------------------------------------------------ gestures and filters
@@ -148,7 +271,8 @@ TEST_F(UiHelpersTest, PlaysAVideoOfTheProgramOnce) {
     std::filesystem::create_directories(folder / "Resources/videos");
     writeFile(path("Resources/videos/a.json"), R"({"length": 0.2, "pictures": ["glyph://1", "glyph://2"]})");
     device().packagedFolder = path("");
-    VideoConfig::GetInstance().load("id\ttype\turl\tresid\taspecttype\n\n\n1\t3\tvideos/a.json\t0\t3\n");
+    VideoConfig::GetInstance().load("id\ttype\turl\tresid\taspecttype\n\n\n1\t3\tvideos/a.json\t0\t3\n"
+                                    "2\t4\t../secret.json\t0\t3\n");
     ui::Group& panel = shown(0, 0, 200, 100);
     auto& screen = ui::make<ui::Loader>();
     screen.name = "video";
@@ -160,6 +284,7 @@ TEST_F(UiHelpersTest, PlaysAVideoOfTheProgramOnce) {
     EXPECT_EQ(screen.url(), "glyph://2");
     frames(5, 0.06f);
     EXPECT_EQ(ends, 1);
-    EXPECT_EQ(VideoComponent::CreateVideo(&panel, 2), nullptr);
-    EXPECT_EQ(problems, std::vector<std::string>{"视频资源为空 id=2"});
+    EXPECT_EQ(VideoComponent::CreateVideo(&panel, 3), nullptr);
+    VideoComponent::CreateVideo(&panel, 2);
+    EXPECT_THAT(problems, testing::ElementsAre("视频资源为空 id=3", testing::HasSubstr("../secret.json lies outside")));
 }
