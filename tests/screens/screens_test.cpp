@@ -1,10 +1,9 @@
-#include <SDL_image.h>
-
 #include <future>
 
 #include "play_test.h"
 #include "platform/ui.h"
 #include "server/account.pb.h"
+#include "view/pictures.h"
 #include "view/window.h"
 
 namespace {
@@ -99,22 +98,6 @@ class LayoutCheck {
     }
     std::vector<Thing> mTexts, mButtons;
 };
-
-/// The part of the pixels that clearly differ; all of them when the sizes do.
-double difference(const std::string& one, const std::string& other) {
-    constexpr int Clear = 40;  // of 255
-    const std::shared_ptr<SDL_Surface> a(IMG_Load(one.c_str()), SDL_FreeSurface), b(IMG_Load(other.c_str()), SDL_FreeSurface);
-    if (!a || !b || a->w != b->w || a->h != b->h || a->format->format != b->format->format) return 1;
-    const int depth = a->format->BytesPerPixel;
-    int differing = 0;
-    for (int y = 0; y < a->h; ++y) {
-        const auto* left = static_cast<const uint8_t*>(a->pixels) + y * a->pitch;
-        const auto* right = static_cast<const uint8_t*>(b->pixels) + y * b->pitch;
-        for (int x = 0; x < a->w; ++x, left += depth, right += depth)
-            differing += std::abs(left[0] - right[0]) > Clear || std::abs(left[1] - right[1]) > Clear || std::abs(left[2] - right[2]) > Clear;
-    }
-    return static_cast<double>(differing) / (a->w * a->h);
-}
 }  // namespace
 
 /// Scripts play the game and name the moments that count. There the layout is checked, and the picture where one is stored
@@ -131,11 +114,10 @@ class TourTest : public PlayTest {
     }
     void shoot(const std::string& name) {
         for (int i = 0; i < 15; ++i) step();  // what moves has arrived
-        const std::string picture = pictures + name + ".png";
+        if (takesPictures) window->savePicture(pictures + name + ".png");
         const std::string stored = fmt::format("tests/screens/pictures/{}-{}.png", look.name, name);
-        if (takesPictures || fileExists(stored)) window->savePicture(picture);
         if (fileExists(stored)) {
-            EXPECT_LT(difference(picture, stored), 0.003) << "if this is how it should look, copy " << picture << " to " << stored;
+            EXPECT_TRUE(looksAsStored(*window, stored));
         }
         for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;
         for (const std::string& problem : std::exchange(problems, {}))

@@ -117,7 +117,7 @@ TEST_F(ViewTest, EveryBlockLooksAsStored) {
         script.run("LANGUAGE = '" + language + "'", "test");
         script.run(contentOf("tests/platform/blocks.lua"), "blocks.lua");
         frames(20);
-        EXPECT_TRUE(looksAsStored(*window, "blocks_" + language));
+        EXPECT_TRUE(looksAsStored(*window, "tests/view/pictures/blocks-" + language + ".png"));
         ui::Root::get().removeAll();
     }
     EXPECT_EQ(problems, std::vector<std::string>());
@@ -126,7 +126,7 @@ TEST_F(ViewTest, EveryBlockLooksAsStored) {
 TEST_F(ViewTest, TheIslandLooksAsStored) {
     load("scenes/lobby.json")->instantiateAll();
     load("templates/hero_sword.json")->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
-    EXPECT_TRUE(looksAsStored(*window, "island"));
+    EXPECT_TRUE(looksAsStored(*window, "tests/view/pictures/island.png"));
 }
 
 TEST_F(ViewTest, SamePictureToTheByte) {
