@@ -3,6 +3,7 @@ local Items = require "lib.items"
 local Kit = require "lib.kit"
 local List = require "lib.list"
 local Price = require "lib.price"
+local Screen = require "lib.screen"
 local Server = require "lib.server"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
@@ -11,6 +12,7 @@ local Window = require "lib.window"
 local Notice = {}
 local ShownFor = 2  -- seconds
 local RewardsInRow = 5
+local Margin = 24
 local line
 
 function Notice.say(text, icon)
@@ -19,8 +21,8 @@ function Notice.say(text, icon)
     line = shown
     UI.Root:AddChild(shown)
     shown:Fill{label = text, icon = icon or ""}
-    shown:SetPlace((UI.Root.width - shown.width) / 2, 104)
-    shown:SetRelations("center")
+    local middle, top = Screen.whereToTell()
+    shown:SetPlace(math.max(Margin, middle - shown.width / 2), top)
     shown:Play("in")
     Timer.after(ShownFor, function()
         if IsNull(shown) then return end

@@ -49,6 +49,12 @@ function Page:close()
     Screen.close(self)
 end
 
+--- Over the stage, or in the header.
+function Page:newsPlace()
+    if self.stage then return UI.Root.notch + 216, 104 end
+    return UI.Root.width / 2, 20
+end
+
 function Page:refresh()
     self.ui:Fill{header = {title = Text.say(self.title)}}
     for i, part in ipairs(self.purse) do

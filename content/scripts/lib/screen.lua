@@ -65,6 +65,10 @@ function Screen:changed()
     end)
 end
 
+--- Where a line of news covers nothing of importance: its middle and its top.
+function Screen:newsPlace() return UI.Root.width / 2, 104 end
+function Screen.whereToTell() return (seen or Screen):newsPlace() end
+
 function Screen:open() end
 function Screen:refresh() end
 

@@ -1,6 +1,7 @@
 -- The client runs this module once when everything is loaded; from here on the scripts are in charge: they answer what the
 -- program tells them, and the screens ask the rest.
 local Connection = require "lib.connection"
+local Items = require "lib.items"
 local Notice = require "lib.notice"
 local Screen = require "lib.screen"
 local Text = require "lib.text"
@@ -34,6 +35,12 @@ on("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet 
     Notice.reward(args[0])
 end)
 on("MakeAlchemyBigReward", function(args) Notice.reward(args[0], args[1]) end)
+
+on("LvUpSuccess", function() Notice.say(Text.say("stepped_up"), "glyph://🌅") end)
+on("UpdateUnlockRole", function() Notice.say(Text.say("new_companion"), "glyph://🎉") end)
+on("FinishAdvanced FinishStar", function(args)
+    if args[0] then Notice.say(Text.say("forged", Items.name(args[1][0].id)), "glyph://⚒") end
+end)
 
 -- what ends his stay
 on("OpenErrorView", function(args)
