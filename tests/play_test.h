@@ -1,14 +1,16 @@
 #pragma once
+#include <optional>
+
 #include "foundation/build_settings.h"
 #include "net/online_test.h"
 #include "pack/packer.h"
-#include "platform/assets.h"
 #include "platform/device.h"
 #include "platform/storage.h"
 #include "platform/web.h"
 #include "resources/resource_server.h"
 #include "server/game_server.h"
 #include "startup/launch_view.h"
+#include "startup/start.h"
 #include "ui/lua_machine.h"
 
 /// The whole sample game as a player starts it, with servers of its own: packed, updated, up to its running scripts.
@@ -48,17 +50,27 @@ class PlayTest : public OnlineTest {
                                               GameServer::Options{.port = port, .testCommands = true});
     }
     /// Up to the question whether the player agrees.
-    void start() {
-        std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"))->instantiateAll();
-    }
+    void start() { mStart.emplace(); }
     testing::AssertionResult scriptsRun() {
-        return comes([] {
-            const SceneObject* scripts = SceneObject::find("LuaMachine");
-            return scripts && scripts->get<Lua::LuaMachine>()->mainRan();
-        });
+        return comes([this] { return mStart->isOver(); });
     }
+    /// Goes a way that a script describes which lies beside the tests, to its end.
+    void walk(const std::string& file, const std::string& way) {
+        const Args ways = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), file);
+        const Value found = getField(std::get<ScriptValue>(ways.at(0).data), way);
+        const ScriptValue steps = asCoroutine(std::get<ScriptValue>(found.data));
+        ASSERT_TRUE(comes([&] {
+            const Args said = callFunction(steps, {});
+            if (!said.empty() && std::holds_alternative<std::string>(said[0].data)) hear(said[0].as<std::string>());
+            return said.empty();
+        })) << way;
+    }
+    virtual void hear(const std::string& /*text*/) {}  ///< that such a way yields
 
     std::unique_ptr<ResourceServer> resources;
     std::unique_ptr<GameServer> server;
     bool serverIsBusy = false;  ///< on purpose: nobody waits for him
+
+   private:
+    std::optional<Start> mStart;
 };

@@ -186,7 +186,7 @@ function Road.view()
         end
     end
     table.sort(lines)
-    return table.concat(lines, "\n")
+    coroutine.yield(table.concat(lines, "\n"))
 end
 
 return Road

@@ -131,20 +131,12 @@ class TourTest : public PlayTest {
         }
         ADD_FAILURE() << "there is no " << button << " to click";
     }
+    void hear(const std::string& moment) override { shoot(moment); }
     /// Goes one of the ways of tour.lua.
     void play(const std::string& way) {
         ASSERT_TRUE(scriptsRun());
-        const std::string file = "tests/screens/tour.lua";
-        const Args ways = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), "tour.lua");
-        const Value found = getField(std::get<ScriptValue>(ways.at(0).data), way);
-        const ScriptValue walk = asCoroutine(std::get<ScriptValue>(found.data));
-        const auto step = [&] {
-            const Args said = callFunction(walk, {});
-            if (!said.empty() && std::holds_alternative<std::string>(said[0].data)) shoot(said[0].as<std::string>());
-            return said.empty();
-        };
         try {
-            ASSERT_TRUE(comes(step));
+            walk("tests/screens/tour.lua", way);
         } catch (const std::exception& error) {
             shoot("stuck");
             FAIL() << error.what();
