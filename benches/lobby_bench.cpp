@@ -222,7 +222,7 @@ void LobbyQuery(benchmark::State& state) {
 QUERY("bag", GoodDataMgr::GetInstance().GetGoodsData());
 QUERY("equipment", GoodDataMgr::GetInstance().GetDataByType(1));
 QUERY("equipment of a slot, reversed", GoodDataMgr::GetInstance().GetReverseEquipByType(1));
-QUERY("wearable", PlayerDataMgr::GetInstance().CheckCanEquip());
+QUERY("nothing to wear", GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1));
 QUERY("pills", GoodDataMgr::GetInstance().GetCultDrugs(9));
 QUERY("mails", MailMgr::GetInstance().GetMails());
 QUERY("daily tasks", TaskMgr::GetInstance().GetDailyTasks());

@@ -149,6 +149,8 @@ local views = {
     {"worn", function() return hero(1):GetEquips() end, "mId mResId mQuality Level Star HeroId"},
     {"dungeon", function() return player().mDungeonLst end, "mId mStatus CheckHaveReward"},
     {"item", function() return bag():GetGoodsData() end, "mId mResId mNum mQuality Level Star"},
+    {"pill", function() return bag():GetCultDrugs(9) end, "mId mNum"},
+    {"seed", function() return bag():GetMedicinesByType(60) end, "mId mNum"},
     {"pills", function() return DrugRoleMgr.GetInstance.DrugRoleDic end, "mId HoleCountLv HoleEffectLv UseDrugHoleCount GetTotalBuff"},
     {"furnace", function() return {AlchemyMgr.GetInstance:GetFurnace(0), AlchemyMgr.GetInstance:GetFurnace(1)} end, "mId mLv"},
     {"plot", function() return FarmPlantMgr.GetInstance.mFramDic end, "mIndex mUnlock mId mTime mAutoPlant"},

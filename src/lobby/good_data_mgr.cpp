@@ -208,8 +208,11 @@ static bool fits(const GoodBase& good, int32_t slot, int32_t heroId) {
 }
 
 bool GoodDataMgr::CheckExistEquipByIndex(int32_t type, int32_t heroId) const {
-    return std::any_of(mDataDict.begin(), mDataDict.end(),
-                       [&](const auto& entry) { return fits(*entry.second, type, heroId); });
+    // The lobby asks this for each free slot of each hero, so only equipment is looked at.
+    return std::any_of(mSortEquipDict.begin(), mSortEquipDict.end(), [&](const auto& group) {
+        return std::any_of(group.second.begin(), group.second.end(),
+                           [&](const Shared<GoodBase>& good) { return fits(*good, type, heroId); });
+    });
 }
 
 // ------------------------------------------------------------------ ordered lists
