@@ -147,7 +147,7 @@ end
 --- {item, name, value, text, progress, left, right}
 function Page:showCard(card)
     self.ui:Fill{card = {cell = Kit.item(card.item), title = card.name, value = card.value or "", effect = card.text or "",
-                         bar = {value = card.progress or 0}, left = card.left or "", right = card.right or ""}}
+                         bar = card.progress or 0, left = card.left or "", right = card.right or ""}}
 end
 
 return Page

@@ -10,6 +10,8 @@ local Loading = require "screens.loading"
 local Lobby = require "screens.lobby"
 local SignIn = require "screens.sign_in"
 
+local ButtonSound = 10
+
 local function on(events, act)
     for event in events:gmatch("%w+") do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, {}) end
 end
@@ -57,5 +59,6 @@ LuaUIHelper.AddPackageByName("lobby")
 LuaUIHelper.AddPackageByName("pages")
 LuaUIHelper.AddPackageByName("halls")
 Connection.watch()
+UI.Root.onPress:Add(function() AudioManager.GetInstance:PlayUI(ButtonSound) end)
 SignIn:show()
 print("the scripts have taken over")

@@ -64,7 +64,7 @@ function Lobby:refresh()
     self.ui:Fill{
         profile = {title = player.mName, level = Text.say("level", player.mFortLv), portrait = Items.face(hero.mCfg),
                    animal = Items.picture(HeadConfig.GetInstance:GetConfigItem(player.mHeadId).resId),
-                   bar = {value = needed and needed.exp > 0 and player.mFortExp / needed.exp or 1}},
+                   bar = needed and needed.exp > 0 and player.mFortExp / needed.exp or 1},
         stamina = {label = Text.number(player.mPowerNum)},
         coins = {label = Text.number(player.mManaAir)},
         stones = {label = Text.number(player.mManaStone)},

@@ -76,7 +76,7 @@ function Trials.storm(realm, passed)
 
     local function gather(amount)
         gathered = math.max(0, gathered + amount)
-        view:Fill{bar = {value = math.min(1, gathered / row.max)}}
+        view:Fill{bar = math.min(1, gathered / row.max)}
     end
     local function send(ball)
         local element = UI.Package.Create("lobby", "Ball")
