@@ -21,10 +21,13 @@ class GameTest : public testing::Test {
         std::filesystem::create_directories(folder);
     }
     ~GameTest() override {
-        mLoop.reset();  // its last hooks still use the others
-        dropInstances();
-        ui::Root::drop();
+        endGame();
         std::filesystem::remove_all(folder);
+    }
+    /// As if the program had ended and began anew.
+    void restart() {
+        endGame();
+        mLoop = std::make_unique<Loop>();
     }
     Loop& loop() { return *mLoop; }
     void frames(int count, float dt = 0.02f) {
@@ -36,6 +39,11 @@ class GameTest : public testing::Test {
     std::vector<std::string> problems;  ///< warnings and errors of the log
 
    private:
+    void endGame() {
+        mLoop.reset();  // its last hooks still use the others
+        dropInstances();
+        ui::Root::drop();
+    }
     LogListener mListener;
     std::unique_ptr<Loop> mLoop = std::make_unique<Loop>();
 };

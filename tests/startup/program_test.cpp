@@ -1,11 +1,17 @@
+#include <chrono>
+#include <csignal>
 #include <filesystem>
 #include <map>
 
 #include "foundation/build_settings.h"
 #include "game_test.h"
+#include "platform/device.h"
 #include "platform/process.h"
 #include "platform/storage.h"
 #include "resources/resource_server.h"
+#include "startup/launch_view.h"
+#include "startup/start.h"
+#include "ui/lua_machine.h"
 
 namespace fs = std::filesystem;
 using testing::HasSubstr;
@@ -20,6 +26,11 @@ class ProgramTest : public GameTest {
     }
     ~ProgramTest() override {
         if (HasFailure()) std::fputs(readFile(path("log")).value_or("").c_str(), stderr);
+        restart();
+        device() = {};
+        BuildSettings::get().set("aesKey", "");
+        BuildSettings::get().set("resourceUrl", "");
+        LaunchView::sAlwaysYes = false;
     }
 
     void write(const std::string& release) {
@@ -40,7 +51,9 @@ class ProgramTest : public GameTest {
             {"scripts/core/dispose.lua", "print 'the end'"},
             {"scripts/logic/main.lua", R"(
                 local function note(bundle, name) return BundleMgr.GetInstance:LoadPrefab(bundle, name).bytes end
-                print(note("kept", "notes/kept"), require "release", LanguageUtils.GetStr(1), note("changed", "notes/changed")))"},
+                said = table.concat({note("kept", "notes/kept"), require "release", LanguageUtils.GetStr(1),
+                                     note("changed", "notes/changed")}, " ")
+                print(said))"},
         };
         for (const auto& [file, bytes] : files) writeFile(path(release + "/" + file), bytes);
     }
@@ -58,31 +71,42 @@ class ProgramTest : public GameTest {
         if (std::ranges::find(options, "--game") == options.end()) command.insert(command.end(), {"--game", "127.0.0.1:1"});
         return Process(command);
     }
-    /// The old release, with another's server.
-    Process update(const std::string& resources, const std::string& data = "data", int changes = 1 << 30) {
-        return start({"--content", path("old"), "--resources", resources}, data, changes);
+    /// The same start within this process, which takes a tenth of the time. Gives what the scripts say.
+    std::string startHere(const std::string& data, const std::string& resources) {
+        restart();
+        BuildSettings::get().load(path("build/settings.json"));
+        BuildSettings::get().set("resourceUrl", resources);
+        device().packagedFolder = path("build/packed/old/package/");
+        device().dataFolder = path(data + "/");
+        LaunchView::sAlwaysYes = true;
+        Start start;
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!start.isOver() && std::chrono::steady_clock::now() < end) loop().frame(1.0f / 60);
+        return start.isOver() ? arg<std::string>(Lua::LuaMachine::GetInstance().engine().run("return said", "test"), 0) : "";
     }
     struct Result {
         int status;
         std::string output, log;
     };
+    /// Until its scripts have said something, or until it ends by itself.
     Result run(const Words& options) {
         removeFiles(path("log"));
         Process program = start(options);
-        std::string output;
-        for (std::string line; !(line = program.readLine()).empty();) output += line + "\n";
+        std::string output = program.readLine();
+        if (!output.empty()) kill(program.id(), SIGTERM);
+        for (std::string line; !(line = program.readLine()).empty();) output += "\n" + line;
         const int status = program.wait();
         return {status, output, readFile(path("log")).value()};
     }
 };
 
 TEST_F(ProgramTest, StartsUpdatesAndEnds) {
-    const Result first = run({"--content", path("old"), "--seconds", "5"});
+    const Result first = run({"--content", path("old")});
     EXPECT_EQ(first.status, 0);
-    EXPECT_EQ(first.output, "kept\told\told\told\nthe end\n");
+    EXPECT_EQ(first.output, "kept old old old\nthe end");
     EXPECT_THAT(first.log, Not(HasSubstr("error")));
     // The stand-in servers have the new release by now; the package that came with the program is the old one's.
-    EXPECT_EQ(run({"--content", path("new") + "/", "--seconds", "5"}).output, "kept\tnew\tnew\tnew\nthe end\n");
+    EXPECT_EQ(run({"--content", path("new") + "/"}).output, "kept new new new\nthe end");
 }
 
 TEST_F(ProgramTest, SaysWhatIsWrong) {
@@ -91,7 +115,7 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
         fs::remove_all(content);
         fs::copy(path("old"), content, fs::copy_options::recursive);
         writeFile(content + "/" + name, bytes);
-        return run({"--content", content, "--seconds", "20"});
+        return run({"--content", content});
     };
     const std::pair<Result, const char*> cases[] = {
         {run({"--nonsense"}), "The following argument was not expected: --nonsense\n"},
@@ -114,31 +138,30 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
 
 /// Killed before each single change of its files, it starts with the server there, away, and out of its mind.
 TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
-    const std::string old = "kept\told\told\told", fresh = "kept\tnew\tnew\tnew";
-    run({"--content", path("new"), "--seconds", "1"});  // packs it
-    const std::string release = path("build/packed/new/resources");
-    ResourceServer server(release), damaged(release);
+    const std::string old = "kept old old old", fresh = "kept new new new";
+    for (const char* release : {"old", "new"}) run({"--content", path(release)});  // packs it
+    const std::string resources = path("build/packed/new/resources");
+    ResourceServer server(resources), damaged(resources);
     for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.answer(file, "<html>sign in</html>");
 
     std::string alone = old;  // what is started where no update comes through
     for (int changes = 0;; ++changes) {
         SCOPED_TRACE(fmt::format("cut off before change {}", changes));
         removeFiles(path("data"));
-        if (update(server.address(), "data", changes).readLine() == fresh) {
+        if (start({"--content", path("old"), "--resources", server.address()}, "data", changes).readLine() == fresh) {
             EXPECT_GT(changes, 30);
             EXPECT_EQ(alone, fresh);
             return;
         }
-        for (const char* copy : {"present", "away", "damaged"}) {
-            removeFiles(path(copy));
-            if (fs::exists(path("data"))) fs::copy(path("data"), path(copy), fs::copy_options::recursive);
-        }
-        Process present = update(server.address(), "present"), away = update("http://127.0.0.1:1/", "away"),
-                other = update(damaged.address(), "damaged");
-        ASSERT_EQ(present.readLine(), fresh);
-        const std::string line = away.readLine();
+        const auto startCopy = [&](const std::string& address) {
+            removeFiles(path("copy"));
+            if (fs::exists(path("data"))) fs::copy(path("data"), path("copy"), fs::copy_options::recursive);
+            return startHere("copy", address);
+        };
+        ASSERT_EQ(startCopy(server.address()), fresh);
+        const std::string line = startCopy("http://127.0.0.1:1/");
         ASSERT_TRUE(line == alone || line == fresh) << line;
         alone = line;  // once it is the new one it stays that
-        ASSERT_EQ(other.readLine(), alone);
+        ASSERT_EQ(startCopy(damaged.address()), alone);
     }
 }
