@@ -52,6 +52,7 @@ static Routine preLoadBundles() {
 
 void LoadScene::onHotUpdateOver() {
     Log::d("热更新步骤完成");
+    Log::d("Init File Root");
     FilePathMgr& files = FilePathMgr::GetInstance();
     files.PushRootPath(ResConfig::internalResDir());
     files.PushRootPath(ResConfig::externalResDir());

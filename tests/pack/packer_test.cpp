@@ -1,0 +1,84 @@
+#include "pack/packer.h"
+
+#include <map>
+
+#include "foundation/build_settings.h"
+#include "game_test.h"
+#include "platform/storage.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class PackerTest : public GameTest {
+   protected:
+    PackerTest() {
+        BuildSettings::get().set("aesKey", "0123456789abcdef");
+        const std::map<std::string, std::string> files = {
+            {"version.json", R"({"AppVersion": "1.0.0"})"},
+            {"bundles.json", R"({"Resources": {"files": ["scenes"]}, "a": {"files": ["templates/a.json"], "shipped": true},
+                                 "b": {"files": ["templates/b.json"], "needs": ["a"]}})"},
+            {"scenes/first.json", "{}"},
+            {"templates/a.json", "{}"},
+            {"templates/b.json", "{}"},
+            {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好", "tw": "你好"}})"},
+            {"ui/a.json", R"({"id": "a", "components": {"A": {"children": [{"id": "t", "name": "t", "fields": {"text": "hello"}}]}}})"},
+            {"tables/A.txt", "id\n"},
+            {"scripts/logic/main.lua", "return 1"},
+        };
+        for (const auto& [file, bytes] : files) writeFile(path("content/" + file), bytes);
+    }
+    ~PackerTest() override { BuildSettings::get().set("aesKey", ""); }
+
+    std::vector<std::string> pack(const char* out = "out") { return packContent(path("content"), path(out)); }
+    void change(const std::string& file, const std::string& bytes) { writeFile(path("content/" + file), bytes); }
+    std::map<std::string, std::string> packed(const std::string& out) {
+        std::map<std::string, std::string> files;
+        for (const std::string& file : filesBelow(path(out))) files[file] = *readFile(path(out) + "/" + file);
+        return files;
+    }
+};
+
+TEST_F(PackerTest, MakesOnlyWhatChanged) {
+    EXPECT_THAT(pack(), testing::IsSupersetOf({"Configs.bin", "Lua.bin", "a.ab", "b.ab", "AssetBundle"}));
+    EXPECT_THAT(pack(), IsEmpty());
+    change("templates/b.json", "{\"name\": \"b\"}");
+    EXPECT_THAT(pack(), ElementsAre("b.ab", "resources/Md5Config.txt", "resources/Header.bin"));
+    pack("other");
+    EXPECT_EQ(packed("out/resources"), packed("other/resources")) << "the same content, the same bytes";
+    EXPECT_FALSE(packed("out/package").count("AssetBundle/b.ab"));
+
+    removeFiles(path("out/known.json"));  // as a run leaves it that is cut off
+    change("bundles.json", R"({"Resources": {"files": ["scenes"]}, "a": {"files": ["templates/a.json"]}})");
+    pack();
+    EXPECT_FALSE(packed("out/resources").count("b.ab"));
+}
+
+TEST_F(PackerTest, NamesWhatIsWrong) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"bundles.json", "{", "bundles.json"},
+        {"bundles.json", R"({"a": {"files": ["templates/none.json"]}})", "templates/none.json is missing"},
+        {"bundles.json", R"({"a": {"files": []}})", "a has no files"},
+        {"bundles.json", R"({"a": {"files": ["templates/a.json"], "needs": ["c"]}})", "there is no bundle c, which a needs"},
+        {"bundles.json", R"({"a": {"files": ["templates/a.json"], "needs": ["a"]}})", "a needs itself"},
+        {"bundles.json", R"({"a": {"installed": {"x.flac": "/none.flac"}}})", "/none.flac is missing"},
+        {"templates/a.json", "{\"name\": }", "templates/a.json"},
+        {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好"}})", "\"hello\" has no tw"},
+        {"scripts/a.b.lua", "", "scripts/a.b.lua: a module's name has no dot"},
+        {"scripts/logic/a b.lua", "", "scripts/logic/a b.lua: this name cannot be scrambled"},
+        {"version.json", R"({"Version": "1"})", "unknown key: Version"},
+    };
+    for (const auto& [file, bytes, reason] : cases) {
+        const auto before = readFile(path("content/") + file);
+        change(file, bytes);
+        try {
+            pack();
+            ADD_FAILURE() << reason;
+        } catch (const std::exception& error) {
+            EXPECT_THAT(error.what(), HasSubstr(reason));
+        }
+        removeFiles(path("content/") + file);
+        if (before) change(file, *before);
+    }
+    EXPECT_NO_THROW(pack());
+}
