@@ -1,0 +1,79 @@
+#include "platform/web.h"
+
+#include <httplib.h>
+
+#include <thread>
+
+#include "game_test.h"
+#include "platform/storage.h"
+
+/// Against a real server on this machine.
+class WebTest : public GameTest {
+   protected:
+    using Result = WebRequest::Result;
+    WebTest() {
+        server.Get("/good", [](const auto&, auto& answer) { answer.set_content("text", "text/plain"); });
+        server.Get("/moved", [](const auto&, auto& answer) { answer.set_redirect("/good"); });
+        server.Get("/cut", [](const auto&, auto& answer) {
+            answer.set_content_provider(1000, "text/plain", [](size_t, size_t, httplib::DataSink& sink) {
+                sink.write("half", 4);
+                return false;
+            });
+        });
+        server.Post("/echo", [](const auto& request, auto& answer) {
+            answer.set_content(request.get_header_value("Content-Type") + " " + request.body, "text/plain");
+        });
+        port = server.bind_to_any_port("127.0.0.1");
+        thread = std::thread([this] { server.listen_after_bind(); });
+        while (!server.is_running()) std::this_thread::yield();
+    }
+    ~WebTest() override {
+        server.stop();
+        thread.join();
+    }
+    static const WebRequest& finished(const std::shared_ptr<WebRequest>& request) {
+        while (!request->done()) std::this_thread::yield();
+        return *request;
+    }
+    std::string here(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port) + path; }
+
+    httplib::Server server;
+    std::thread thread;
+    int port = 0;
+};
+
+TEST_F(WebTest, TellsHowItEnded) {
+    writeFile(path("packaged"), "text");
+    const std::tuple<std::shared_ptr<WebRequest>, Result, const char*> cases[] = {
+        {WebRequest::get(here("/good")), Result::Success, "text"},
+        {WebRequest::get(here("/none")), Result::ProtocolError, ""},
+        {WebRequest::get(here("/cut")), Result::DataError, "half"},
+        {WebRequest::get("http://127.0.0.1:1/good"), Result::ConnectionError, ""},
+        {WebRequest::postJson(here("/echo"), "{}"), Result::Success, "application/json {}"},
+        {WebRequest::packaged(path("packaged")), Result::Success, "text"},
+        {WebRequest::packaged(path("missing")), Result::ProtocolError, ""},
+    };
+    for (const auto& [request, result, bytes] : cases) {
+        EXPECT_EQ(finished(request).result(), result) << request->error();
+        EXPECT_EQ(request->bytes, bytes);
+        EXPECT_EQ(request->error().empty(), result == Result::Success);
+    }
+}
+
+/// Whoever controls the line would supply the game's scripts.
+TEST_F(WebTest, TrustsNoWeakLine) {
+    const std::pair<std::string, const char*> cases[] = {
+        {"ftp://127.0.0.1/a", "only http and https are answered"},
+        {"file:///etc/passwd", "only http and https are answered"},
+        {"http://example.com/a", "plain http is for this machine only"},
+        {"http://127.0.0.1@example.com/a", "plain http is for this machine only"},
+        {"http://localhost.example.com/a", "plain http is for this machine only"},
+        {"no address", "this is no web address"},
+        {here("/moved"), "Protocol \"http\""},  // a redirect leads to https alone
+    };
+    for (const auto& [address, reason] : cases) {
+        const auto request = WebRequest::get(address);
+        EXPECT_EQ(finished(request).result(), Result::ConnectionError) << address;
+        EXPECT_THAT(request->error(), testing::HasSubstr(reason));
+    }
+}
