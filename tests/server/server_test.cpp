@@ -79,6 +79,12 @@ TEST_F(ServerTest, SignsPlayersIn) {
     EXPECT_EQ(refused.nickname(), "云中客");
 
     EXPECT_NE(client.signIn("u1@u1").isnew(), 0);
+
+    msg::cLogin chinese;
+    chinese.set_code("u3");
+    chinese.set_language(2);
+    other.ask<msg::sLogin>(messageID::Clogin, chinese);
+    EXPECT_EQ(other.ask<msg::sMailList>(messageID::CmailList).mails(0).sender(), "云掌门");
 }
 
 TEST_F(ServerTest, AMinorPlaysAnHourADay) {

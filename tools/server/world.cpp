@@ -137,9 +137,9 @@ void World::signIn(Peer& peer, std::string_view body) {
     player.told = player.toldAtMark = player.toldBefore;
     player.watching = false;
 
+    player.account.set_language(request.language());  // before a new player's first letters are written
     Turn turn = begin(player);
     Account& account = turn.account;
-    account.set_language(request.language());
     const bool firstToday = account.daysignin() / Day != turn.now / Day;
     if (firstToday) {
         account.set_daysignin(turn.now);
