@@ -33,24 +33,27 @@ void buyManaAir(Turn& turn, const msg::cManaAirBuy& request, msg::sManaAirBuy& r
     *reply.mutable_items() = grant(turn, priceOf(ManaAirItem, AirForStone * request.count()));
 }
 
-/// Cards are offers of the shop, each with a place in the profile for the days that are left.
-constexpr struct {
+/// An offer of the shop that lasts, with its place in the profile for the days that are left.
+struct Card {
     int32_t offer;
-    void (msg::sPlayer::*set)(int32_t);
-} Cards[] = {
+    void (msg::sPlayer::*setDays)(int32_t);
+};
+constexpr Card Cards[] = {
     {11, &msg::sPlayer::set_smallmonthcard}, {12, &msg::sPlayer::set_bigmonthcard}, {13, &msg::sPlayer::set_signcard}};
+const Card* cardOf(int32_t offer) {
+    const Card* found = std::ranges::find(Cards, offer, &Card::offer);
+    return found == std::end(Cards) ? nullptr : found;
+}
 
 /// What a card gives comes by letter, on every day on which he holds it.
 void settleCards(Turn& turn) {
-    for (const auto& [offer, set] : Cards) {
-        msg::pPay* card = nullptr;
-        for (msg::pPay& pay : *turn.account.mutable_shop()->mutable_pays())
-            if (pay.id() == offer) card = &pay;
+    for (msg::pPay& pay : *turn.account.mutable_shop()->mutable_pays()) {
+        const Card* card = cardOf(pay.id());
         if (!card) continue;
-        const int64_t left = std::max<int64_t>(card->time() - turn.now, 0);
-        if (left == 0) card->clear_time();
-        (turn.account.mutable_player()->*set)(static_cast<int32_t>((left + Day - 1) / Day));
-        if (left > 0 && turn.newDay) sendThanks(turn, itemsOf(turn.tables.shop.GetConfigItem(offer)->reward));
+        const int64_t left = std::max<int64_t>(pay.time() - turn.now, 0);
+        if (left == 0) pay.clear_time();
+        (turn.account.mutable_player()->*card->setDays)(static_cast<int32_t>((left + Day - 1) / Day));
+        if (left > 0 && turn.newDay) sendThanks(turn, itemsOf(turn.tables.shop.GetConfigItem(pay.id())->reward));
     }
 }
 
@@ -164,7 +167,7 @@ void paid(Turn& turn, int32_t offer) {
     msg::pPay& pay = recordOf(turn.account.mutable_shop()->mutable_pays(), &msg::pPay::id, offer);
     pay.set_first(1);
     pay.set_num(addUp(pay.num(), 1));
-    if (std::ranges::count(Cards, offer, [](const auto& card) { return card.offer; }) > 0) {
+    if (cardOf(offer)) {
         pay.set_time(std::max(pay.time(), turn.now) + 30 * Day);
         sendThanks(turn, itemsOf(row->reward));
     } else {

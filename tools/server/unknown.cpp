@@ -53,7 +53,8 @@ class Cleaner {
                    {"msg.pRole.acupoints", tables.acupoints},
                    {"msg.pDrugRole.drugHoles", tables.pills},
                    {"msg.pFarm.id", tables.seeds},
-                   {"msg.pMission.roleIDs", tables.heroes}},
+                   {"msg.pMission.roleIDs", tables.heroes},
+                   {"server.Run.loot", tables.items}},
           mWhere(where) {}
 
     void clean(Message& message) const {
