@@ -1,6 +1,7 @@
 #include "view/pictures.h"
 
 #include <SDL_image.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <memory>
@@ -26,7 +27,8 @@ static double difference(const std::string& one, const std::string& other) {
 testing::AssertionResult looksAsStored(Window& window, const std::string& stored) {
     if (std::getenv("STORE_PICTURES")) return window.savePicture(stored), testing::AssertionSuccess();
     constexpr double Tolerated = 0.003;
-    const std::string now = std::filesystem::temp_directory_path() / std::filesystem::path(stored).filename();
+    const std::string name = std::to_string(getpid()) + "-" + std::filesystem::path(stored).filename().string();
+    const std::string now = std::filesystem::temp_directory_path() / name;  // other runs may compare the same one
     window.savePicture(now);
     const double part = difference(now, stored);
     if (part > Tolerated)
