@@ -40,9 +40,9 @@ void NetManager::OnMsg(SocketType type, SocketTcp::MsgCallback receiver) {
     if (SocketTcp* socket = find(type)) socket->OnRevMsg = std::move(receiver);
 }
 
-bool NetManager::HasGivenUp(SocketType type) const {
+bool NetManager::HasSocket(SocketType type) const {
     const SocketTcp* socket = find(type);
-    return socket && socket->HasGivenUp();
+    return socket && !socket->HasGivenUp();
 }
 
 /// The clocks of the sessions count frames, each worth a fixed step.

@@ -17,7 +17,8 @@ class NetManager : public SingletonScriptBehaviour<NetManager> {
     void SendMsg(SocketType type, uint16_t id, std::string_view body = {});
     void OnMsg(SocketType type, SocketTcp::MsgCallback receiver);
     void UnMsg(SocketType type) { OnMsg(type, nullptr); }
-    bool HasGivenUp(SocketType type) const;  ///< there is a session, and it waits for its owner
+    /// Connected or on its way, not after `GameEvent::NetClosed`: then it waits for a new `CreateSocket`.
+    bool HasSocket(SocketType type) const;
 
     void update() override;
 

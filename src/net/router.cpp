@@ -16,7 +16,7 @@ void Router::RegisNetMsg(SocketType type) {
 }
 
 void Router::CloseSocket() { NetManager::GetInstance().CloseSocket(mSocketType); }
-bool Router::HasGivenUp() const { return NetManager::GetInstance().HasGivenUp(mSocketType); }
+bool Router::HasSocket() const { return NetManager::GetInstance().HasSocket(mSocketType); }
 
 void Router::SendMsg(messageID id, std::string_view body) {
     NetManager::GetInstance().SendMsg(static_cast<uint16_t>(id), body);

@@ -21,8 +21,7 @@ class Router : public Singleton<Router> {
     /// session already, it connects anew to the server it knows.
     void CreateSocket(SocketType type, const Args& server);
     void CloseSocket();
-    /// After `GameEvent::NetClosed`: only a new `CreateSocket` brings the session back.
-    bool HasGivenUp() const;
+    bool HasSocket() const;  ///< see `NetManager`
     void RegisNetMsg(SocketType type);  ///< hears the sessions of this type from now on
     /// Sends when the session is connected, else drops the message.
     void SendMsg(messageID id, std::string_view body = {});

@@ -83,11 +83,17 @@ static Args announcementIn(const WebRequest& request) {
     }
 }
 
+static std::string outcomeOf(const WebRequest& request) {
+    static constexpr const char* names[] = {"InProgress", "Success", "ConnectionError", "ProtocolError", "DataProcessingError"};
+    const std::string name = names[static_cast<size_t>(request.result())];
+    return request.error().empty() ? name : name + " (" + request.error() + ")";
+}
+
 static Routine requestAnnouncement(std::string url) {
     const std::string question = Log::join("{\"language\":", LanguageUtils::GetLanguageType(), "}");
     const std::shared_ptr<WebRequest> request = WebRequest::postJson(url, question);
     co_yield Until(request);
-    Log::d("消息回复。。。。result=", request->error(), " msg=", request->bytes);
+    Log::d("消息回复。。。。result=", outcomeOf(*request), " msg=", request->bytes);
     NotifyMgr::GetInstance().SendMsg(GameEvent::RequestDataCenter, announcementIn(*request));
 }
 

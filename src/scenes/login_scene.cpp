@@ -11,7 +11,6 @@ void LoginScene::onEnable(const Args& body) {
     SignInScene::onEnable(body);
     SceneMgr& scenes = SceneMgr::GetInstance();
     scenes.mInLoginOut = false;
-    mInCreateSocket = false;
     LobbyMessageMgr::DoDestroyInstance();
     Log::d("LoginScene 发送ClearGuide");
     raise(GameEvent::ClearGuide);

@@ -1,6 +1,7 @@
 #include "scenes/sign_in_scene.h"
 
 #include "flow/loading_helper.h"
+#include "flow/scene_mgr.h"
 #include "foundation/build_settings.h"
 #include "lobby/alchemy_mgr.h"
 #include "lobby/guide_data_mgr.h"
@@ -66,13 +67,11 @@ void SignInScene::onEvent(ESceneEvent id, const Args& body) {
 }
 
 bool SignInScene::signIn(const std::string& code, const Args& server) {
-    const bool hasGivenUp = Router::GetInstance().HasGivenUp();  // then the address may be another by now
-    if (hasGivenUp) Router::GetInstance().CloseSocket();
-    const bool opens = !mInCreateSocket || hasGivenUp;
+    const bool opens = !Router::GetInstance().HasSocket();
     if (opens) {
-        mInCreateSocket = false;
+        Router::GetInstance().CloseSocket();  // one that has given up knows the old address only
         Router::GetInstance().CreateSocket(SocketType::TCP, server);
-        mInCreateSocket = true;
+        SceneMgr::GetInstance().mInLoginOut = false;
         mConnected = false;
     }
     mLoginCode = code;

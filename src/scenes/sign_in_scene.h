@@ -17,8 +17,6 @@ class SignInScene : public GameScene {
     /// A milestone for analytics and attribution, which name it differently.
     virtual void report(const char* /*analytics*/, const char* /*attribution*/) {}
 
-    bool mInCreateSocket = false;  ///< a connection was asked for, and stands or is being made
-
    private:
     /// True when this sign-in opened the connection.
     bool signIn(const std::string& code, const Args& server);

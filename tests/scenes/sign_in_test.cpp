@@ -52,7 +52,12 @@ TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
 }
 
 TEST_F(ScenesTest, AServerThatEndsTheSessionIsNotAskedAgain) {
+    ask(ESceneEvent::EnsureLogin1, {"kicked"});
+    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    server.kick("kicked", 1);  // before the lobby, too
+    ASSERT_TRUE(hears(GameEvent::OpenErrorView));
     enterLobby("kicked");
+    EXPECT_FALSE(said(GameEvent::OpenErrorView));
     forget();
     server.kick("kicked", 2);
     ASSERT_TRUE(hears(GameEvent::OpenErrorView));
