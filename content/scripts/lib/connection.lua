@@ -14,6 +14,10 @@ function Connection.leave() SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby) 
 function Connection.watch()
     local function on(event, act) NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, Connection) end
     on("RefreshScene", function() tried = false end)  -- signed in again
+    on("LoginPassFail", function()
+        if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then return end
+        NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {1})  -- the line is back, the account is not
+    end)
     on("NetClosed", function()
         if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then return end  -- the sign-in says it itself
         if not tried then
