@@ -16,7 +16,7 @@ layout(location=5) in vec2 look;     // grey, noise
 layout(location=6) in vec4 top;
 layout(location=7) in vec4 bottom;
 layout(location=8) in vec4 edge;
-uniform vec2 screen;
+uniform vec3 screen;                 // its size, and -1 for upside down
 out vec2 local, uv;
 out vec4 color;
 flat out vec4 edgeColor, arcSides;
@@ -44,8 +44,8 @@ void main() {
     effect = look;
     wide = arc.y > 0.5 ? 1.0 : 0.0;
     arcSides = arc.y < 1.0 ? vec4(sideOf(arc.x), -sideOf(arc.x + arc.y)) : vec4(0.0);
-    vec2 at = place / screen * 2.0 - 1.0;
-    gl_Position = vec4(at.x, -at.y, 0.0, 1.0);
+    vec2 at = place / screen.xy * 2.0 - 1.0;
+    gl_Position = vec4(at.x, -at.y * screen.z, 0.0, 1.0);
 })";
 
 static constexpr const char* FragmentShader = R"(#version 330 core
@@ -186,13 +186,15 @@ bool FlatPass::fillPicture(Instance& instance, const Quad& quad) {
 /// Draws the instances from where the last call ended.
 void FlatPass::drawUpTo(size_t end) {
     mQuads.use();
-    mQuads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight)});
+    mQuads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight),
+                          mUpsideDown ? -1.0f : 1.0f});
     mAtlas.bind();
     mQuads.draw(GL_TRIANGLE_STRIP, 4, mInstances, mDrawn, end);
     mDrawn = end;
 }
 
-void FlatPass::draw(const PaintList& list) {
+void FlatPass::draw(const PaintList& list, bool upsideDown) {
+    mUpsideDown = upsideDown;
     while (!collect(list) && mAtlas.restart()) {}
     mAtlas.frameDrawn();
     mDrawn = 0;

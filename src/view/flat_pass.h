@@ -9,7 +9,7 @@
 class FlatPass {
    public:
     FlatPass();
-    void draw(const PaintList& list);
+    void draw(const PaintList& list, bool upsideDown = false);
 
    private:
     /// A quad as the shader reads it.
@@ -38,5 +38,6 @@ class FlatPass {
     std::vector<Instance> mInstances;  // kept, so that a frame takes no memory
     std::vector<Blurred> mBlurred;
     size_t mDrawn = 0;
+    bool mUpsideDown = false;
     Blur mBlur;
 };

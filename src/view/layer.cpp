@@ -27,12 +27,11 @@ void Layer::use() const {
     glViewport(0, 0, width, height);
 }
 
-/// Upside down, as the screen's first row in memory is its top: then a processor that draws just copies the bytes.
-void Layer::copy(GLuint from, GLuint to) const {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
-    glBlitFramebuffer(0, 0, width, height, 0, height, width, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+void Layer::show() const {
     useScreen();
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
+    glBlitFramebuffer(0, 0, width, height, 0, height, width, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
 }
 
 void Layer::useScreen() {

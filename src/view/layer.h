@@ -8,13 +8,10 @@ struct Layer {
     void use() const;
     static void useScreen();
 
-    /// Keeps what is on the screen, for `showAgain`. They must be of one size.
-    void keepScreen() const { copy(0, frame); }
-    void showAgain() const { copy(frame, 0); }
+    /// Puts it on the screen, which must be as large. It was drawn upside down for that: the first row that a screen has
+    /// in memory is its top, so a processor that draws just copies the bytes.
+    void show() const;
 
     GLuint texture = 0, frame = 0;
     int width = 0, height = 0;
-
-   private:
-    void copy(GLuint from, GLuint to) const;
 };

@@ -34,12 +34,13 @@ void View::collectBackdrops(Color background) {
 
 void View::drawBackdrops(Color background) {
     collectBackdrops(background);
-    Layer::useScreen();
-    if (mList == mInSky) return mSky.showAgain();
-    mFlat.draw(mList);
-    mSky.resize(device().screenWidth, device().screenHeight);
-    mSky.keepScreen();
-    mInSky = mList;
+    if (mList != mInSky) {
+        mSky.resize(device().screenWidth, device().screenHeight);
+        mSky.use();
+        mFlat.draw(mList, true);
+        mInSky = mList;
+    }
+    mSky.show();
 }
 
 void View::draw() {
