@@ -27,7 +27,9 @@ namespace {
 struct Options {
     std::string settings = "build/settings.json";
     std::string build;            // the folder of the settings, where everything lies that can be made again
-    std::string content, data;    // empty: those of this project
+    std::string content;          // empty: this project's own
+    std::string name;             // of the content's folder
+    std::string data, accounts;   // one of each for every game
     std::string resources, game;  // empty: the stand-ins
     std::string shot, size = "1280x720";
     bool headless = false;
@@ -54,7 +56,7 @@ Options readOptions(int count, char** arguments) {
     app.add_option("--seconds", options.seconds, "ends after so much play")->check(aboveZero);
     app.add_option("--speed", options.speed, "time runs so many times as fast")->check(aboveZero);
     app.add_option("--shot", options.shot, "writes a PNG picture and ends, after --seconds or 5; there is no window");
-    app.add_option("--size", options.size, "WIDTHxHEIGHT of the window or picture in pixels");
+    app.add_option("--size", options.size)->group("");  // WIDTHxHEIGHT: for whoever draws screens, so not in the help
     app.add_option("--seed", options.seed, "of all random draws");
     app.add_option("--settings", options.settings, "file of the build settings");
     try {
@@ -64,8 +66,12 @@ Options readOptions(int count, char** arguments) {
     }
     if (!options.shot.empty() && options.seconds <= 0) options.seconds = 5;
     options.build = std::filesystem::absolute(options.settings).parent_path();
-    if (options.content.empty()) options.content = options.build + "/../content";
-    if (options.data.empty()) options.data = options.build + "/data";
+    const bool isOwn = options.content.empty();
+    if (isOwn) options.content = options.build + "/../content";
+    options.name = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path().filename();
+    const std::string ending = isOwn ? "" : "-" + options.name;
+    if (options.data.empty()) options.data = options.build + "/data" + ending;
+    options.accounts = options.build + "/accounts" + ending;
     return options;
 }
 
@@ -76,8 +82,7 @@ std::string tool(const char* name) {
 
 /// Gives the folder of what the packer made. Where it fails it has said why, and the program ends.
 std::string packContent(const Options& options) {
-    const auto folder = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path();
-    const std::string packed = options.build + "/packed/" + folder.filename().string();
+    const std::string packed = options.build + "/packed/" + options.name;
     Process packer({tool("pack"), options.content, packed, options.settings});
     for (std::string line; !(line = packer.readLine()).empty();) logInfo(line);
     if (packer.wait() != 0) std::exit(1);
@@ -95,7 +100,7 @@ std::vector<Process> chooseServers(const Options& options, const std::string& pa
     std::string resources = options.resources, game = options.game;
     if (resources.empty()) standIn(resources, {tool("resources"), packed + "/resources"});
     if (game.empty())
-        standIn(game, {tool("server"), "--tables", options.content + "/tables", "--accounts", options.build + "/accounts"});
+        standIn(game, {tool("server"), "--tables", options.content + "/tables", "--accounts", options.accounts});
     for (size_t i = 0; i < servers.size(); ++i) {  // all of them are starting by now
         const std::string answer = servers[i].readLine(), expected = "listening on ";
         if (!answer.starts_with(expected)) std::exit(1);  // it has said why
