@@ -25,6 +25,7 @@ local function wordsOf(request)
     if type(request) ~= "table" then return tostring(request) end
     local words = {}
     for key, part in pairs(request) do words[#words + 1] = key .. "=" .. wordsOf(part) end
+    table.sort(words)
     return table.concat(words, " ")
 end
 

@@ -89,11 +89,7 @@ function Page:showThings(things, kind)
     if kind == "values" then
         Kit.list(list, things, Kit.value, {item = "ui://pages/Value", layout = "grid", gap = 8})
     elseif kind == "cells" then
-        local fitting = self.cell and 0 or ((list.width + CellGap) // CellPitch) * ((list.height + CellGap) // CellPitch)
-        Kit.list(list, things, function(cell, item)
-            self:showCell(cell, item)
-            cell.touchable = item ~= nil
-        end, {item = self.cell or "ui://common/ItemCell", layout = "grid", gap = CellGap, numItems = math.max(#things, fitting // 1)})  -- empty ones fill the panel
+        self:showCells(list, things)
     else
         Kit.list(list, things, function(cell, row)
             Kit.row(cell, row)
@@ -109,6 +105,16 @@ function Page:showThings(things, kind)
     end)
     local chosen = things[self.place]
     self:showDetail(chosen and self:detail(chosen))
+end
+
+--- Common cells fill the panel: those without a thing are empty.
+function Page:showCells(list, things)
+    local function fitting(length) return (length + CellGap) // CellPitch end
+    local count = self.cell and 0 or (fitting(list.width) * fitting(list.height)) // 1
+    Kit.list(list, things, function(cell, item)
+        self:showCell(cell, item)
+        cell.touchable = item ~= nil
+    end, {item = self.cell or "ui://common/ItemCell", layout = "grid", gap = CellGap, numItems = math.max(#things, count)})
 end
 
 function Page:showCell(cell, item) cell:Fill(Kit.item(item)) end
