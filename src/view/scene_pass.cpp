@@ -159,7 +159,10 @@ void ScenePass::draw(const Camera& camera) {
     for (const auto& [name, color] : {std::pair{"skyLight", light.sky}, {"equatorLight", light.equator},
                                       {"groundLight", light.ground}})
         mBoxes.set(name, {color.r, color.g, color.b});
+    glEnable(GL_CULL_FACE);  // half of all faces look away
+    glFrontFace(GL_CW);
     mBoxes.draw(GL_TRIANGLES, 36, mBoxList);
+    glDisable(GL_CULL_FACE);
 
     glEnable(GL_BLEND);
     glDepthMask(GL_FALSE);
