@@ -37,6 +37,9 @@ struct Options {
     unsigned seed = 1;
 };
 
+/// A file by its place beside this program: the other programs were built there, too.
+std::string besideMe(const char* name) { return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name; }
+
 std::string aboveZero(const std::string& text) {
     double number = 0;
     const bool isFine = CLI::detail::lexical_cast(text, number) && number > 0;
@@ -58,7 +61,7 @@ Options readOptions(int count, char** arguments) {
     app.add_option("--shot", options.shot, "writes a PNG picture and ends, after --seconds or 5; there is no window");
     app.add_option("--size", options.size)->group("");  // WIDTHxHEIGHT: for whoever draws screens, so not in the help
     app.add_option("--seed", options.seed, "of all random draws");
-    app.add_option("--settings", options.settings, "file of the build settings");
+    app.add_option("--settings", options.settings, "file of the build settings")->take_last();  // `./run` names one first
     try {
         app.parse(count, arguments);
     } catch (const CLI::ParseError& error) {
@@ -67,7 +70,7 @@ Options readOptions(int count, char** arguments) {
     if (!options.shot.empty() && options.seconds <= 0) options.seconds = 5;
     options.build = std::filesystem::absolute(options.settings).parent_path();
     const bool isOwn = options.content.empty();
-    if (isOwn) options.content = options.build + "/../content";
+    if (isOwn) options.content = besideMe("../../content");
     options.name = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path().filename();
     const std::string ending = isOwn ? "" : "-" + options.name;
     if (options.data.empty()) options.data = options.build + "/data" + ending;
@@ -75,15 +78,10 @@ Options readOptions(int count, char** arguments) {
     return options;
 }
 
-/// The programs that were built beside this one.
-std::string tool(const char* name) {
-    return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
-}
-
 /// Gives the folder of what the packer made. Where it fails it has said why, and the program ends.
 std::string packContent(const Options& options) {
     const std::string packed = options.build + "/packed/" + options.name;
-    Process packer({tool("pack"), options.content, packed, options.settings});
+    Process packer({besideMe("pack"), options.content, packed, options.settings});
     for (std::string line; !(line = packer.readLine()).empty();) logInfo(line);
     if (packer.wait() != 0) std::exit(1);
     return packed;
@@ -98,9 +96,9 @@ std::vector<Process> chooseServers(const Options& options, const std::string& pa
         places.push_back(&place);
     };
     std::string resources = options.resources, game = options.game;
-    if (resources.empty()) standIn(resources, {tool("resources"), packed + "/resources"});
+    if (resources.empty()) standIn(resources, {besideMe("resources"), packed + "/resources"});
     if (game.empty())
-        standIn(game, {tool("server"), "--tables", options.content + "/tables", "--accounts", options.accounts});
+        standIn(game, {besideMe("server"), "--tables", options.content + "/tables", "--accounts", options.accounts});
     for (size_t i = 0; i < servers.size(); ++i) {  // all of them are starting by now
         const std::string answer = servers[i].readLine(), expected = "listening on ";
         if (!answer.starts_with(expected)) std::exit(1);  // it has said why
@@ -149,7 +147,9 @@ std::unique_ptr<Window> openWindow(const Options& options) {
     if (std::sscanf(options.size.c_str(), "%dx%d", &width, &height) != 2 || width < 1 || height < 1)
         throw std::runtime_error("--size takes WIDTHxHEIGHT, not " + options.size);
     if (options.headless && options.shot.empty()) return nullptr;
-    return Window::open(width, height, !options.shot.empty());
+    auto window = Window::open(width, height, !options.shot.empty());
+    if (!window && !options.shot.empty()) throw std::runtime_error("there is nothing to draw a picture with");
+    return window;
 }
 
 /// Only with somebody in front of the screen.

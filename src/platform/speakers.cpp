@@ -2,6 +2,8 @@
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_mixer.h>
 
+#include <cstdlib>
+#include <filesystem>
 #include <map>
 
 #include "platform/log.h"
@@ -53,6 +55,8 @@ class Speakers {
 }  // namespace
 
 void openSpeakers() {
+    if (!std::getenv("SDL_AUDIODRIVER") && !std::getenv("PULSE_SERVER") && !std::filesystem::exists("/dev/snd/controlC0"))
+        return logInfo("there is no sound card");  // asking for one would fill the screen with its drivers' errors
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || Mix_OpenAudio(44100, MIX_DEFAULT_FORMAT, 2, 1024) != 0) {
         logInfo(std::string("no sound: ") + SDL_GetError());
         return;

@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/res_config.h"
 #include "platform/value.h"
 
 // The two small texts that describe a folder of resources, on the server, in the package and on the device.
@@ -43,7 +44,7 @@ struct AssetMd5Cfg {
 /// "Md5Config.txt": the bundles of a folder, walked from the text's end to its beginning. Bundles are the same when
 /// their digests have the same text.
 struct AssetMd5Mgr {
-    static constexpr const char* FileName = "Md5Config.txt";
+    static constexpr const char* FileName = AssetBundleConfig::AssetMd5Config;
 
     OrderedMap<std::string, AssetMd5Cfg> mAssetDict;
     std::string mData;  ///< the text that was read last
