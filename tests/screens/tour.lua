@@ -142,6 +142,24 @@ end
 
 function Ways.callInVain() tryToEnter("wanderer", "no_server") end
 
+function Ways.bag()
+    visit "bag"
+    click "bag"
+    choose(3)
+    press "use"
+    wait("the heroes", function() return find("header.title").text == Text.say("heroes") end)
+    click "header.back"
+    wait("the bag", function() return find("header.title").text == Text.say("bag") end)
+    give{"7102 3"}
+    wait("the jade", function() return GoodDataMgr.GetInstance:GetGoodByQuality(7102, 3) end)
+    choose(4)
+    wait("its cell", function() return find("lists"):GetChild("list"):GetCell(3):Click() end)
+    press "fuse"
+    wait("better jade", function() return GoodDataMgr.GetInstance:GetGoodByQuality(7102, 4) end)
+    shot "bag-fused"
+    click "header.back"
+end
+
 function Ways.heroes()
     click "heroes"
     press "claim"
@@ -439,7 +457,7 @@ end
 
 function Ways.everything()
     Ways.enter()
-    visit "bag"
+    Ways.bag()
     Ways.heroes()
     Ways.gear()
     Ways.settings()

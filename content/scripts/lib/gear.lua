@@ -17,7 +17,7 @@ end
 function Gear.cell(good)
     local isGear = good.mItemCfg.equipSlot > 0
     return {
-        id = good.mResId, quality = isGear and good.mQuality or nil, good = good, key = good.mId,
+        id = good.mResId, quality = good.mQuality, good = good, key = good.mId,
         count = not isGear and good.mNum or isGear and good.Level > 0 and "+" .. good.Level or nil,
         tag = good:CheckEquiped() and Text.say("worn") or nil,
     }
@@ -110,10 +110,9 @@ end
 function Gear.detail(cell)
     local good = cell.good
     local isGear = good.mItemCfg.equipSlot > 0
-    local quality = cell.quality or good.mItemCfg.quality
     return {
         item = cell, name = Items.name(good.mResId), stars = isGear and good.Star or nil,
-        kind = Text.of(1100 + quality) .. " · " .. Text.of(good.mItemCfg.typeName),
+        kind = Text.of(1100 + good.mQuality) .. " · " .. Text.of(good.mItemCfg.typeName),
         text = Text.of(good.mItemCfg.desc) .. (isGear and skill(good) or ""), set = isGear and set(good) or nil,
         values = isGear and values(good) or {},
         actions = isGear and actions(good) or good.mResId == GoodDataMgr.GetInstance.mSpecialId and {fuse(good)} or {},
