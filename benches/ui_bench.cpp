@@ -35,7 +35,8 @@ class Game {
     Script script;
 
    private:
-    const std::filesystem::path mFolder = std::filesystem::temp_directory_path() / ("ui_bench_" + std::to_string(getpid()));
+    const std::filesystem::path mFolder =
+        std::filesystem::temp_directory_path() / ("ui_bench_" + std::to_string(getpid()));
 };
 
 // ------------------------------------------------------------------ lists and layout
@@ -47,10 +48,9 @@ void scroll(benchmark::State& state, int items) {
     list.item = "ui://common/ListRow";
     list.setSize(784, 500);
     ui::Root::get().add(&list);
-    game.script.run("rows = function(index, cell) cell:Fill{title = index, effect = '+500', quality = index % 6} end", "bench");
-    list.itemRenderer = [&](int index, ui::Element* cell) {
-        game.script.run("rows(...)", "bench", {index, cell});
-    };
+    game.script.run("rows = function(index, cell) cell:Fill{title = index, effect = '+500', quality = index % 6} end",
+                    "bench");
+    list.itemRenderer = [&](int index, ui::Element* cell) { game.script.run("rows(...)", "bench", {index, cell}); };
     list.setNumItems(items);
     float place = 0;
     for (auto _ : state) {
@@ -97,8 +97,10 @@ void draw(benchmark::State& state, bool lobby) {
     if (!window) return state.SkipWithError("no picture can be drawn here");
     if (lobby) {
         Game::load("scenes/lobby.json")->instantiateAll();
-        Game::load("templates/hero_sword.json")->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
-        game.script.run("screen = UI.Package.Create('lobby', 'Lobby') UI.Root:AddChild(screen) screen:MakeFullScreen()", "bench");
+        Game::load("templates/hero_sword.json")
+            ->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
+        game.script.run("screen = UI.Package.Create('lobby', 'Lobby') UI.Root:AddChild(screen) screen:MakeFullScreen()",
+                        "bench");
         game.loop.frame(0.02f);
     }
     for (auto _ : state) {

@@ -84,7 +84,8 @@ const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
     Pixels pixels{drawn.width, drawn.height, {}};
     if (drawn.colored) {
         pixels.bytes = std::move(drawn.pixels);
-        for (size_t i = 0; i < pixels.bytes.size(); i += 4) std::swap(pixels.bytes[i], pixels.bytes[i + 2]);  // it has blue first
+        for (size_t i = 0; i < pixels.bytes.size(); i += 4)
+            std::swap(pixels.bytes[i], pixels.bytes[i + 2]);  // it has blue first
         const float scale = size / static_cast<float>(drawn.width);
         pixels.resize(static_cast<int>(std::lround(size)),
                       static_cast<int>(std::lround(static_cast<float>(drawn.height) * scale)));
@@ -97,7 +98,8 @@ const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
 const Atlas::Picture* Atlas::find(const Texture& texture, int width, int height) {
     width = std::clamp(width, 1, LargestPicture);
     height = std::clamp(height, 1, LargestPicture);
-    const uint64_t key = TextureKey | uint64_t{texture.id} << 28 | static_cast<uint64_t>(width) << 14 | static_cast<uint64_t>(height);
+    const uint64_t key =
+        TextureKey | uint64_t{texture.id} << 28 | static_cast<uint64_t>(width) << 14 | static_cast<uint64_t>(height);
     const auto known = mPictures.find(key);
     if (known != mPictures.end()) return &known->second;
 

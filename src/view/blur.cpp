@@ -43,7 +43,8 @@ bool Blur::begin(const Rect& area) {
     if (width <= 0 || height <= 0) return false;
     constexpr int Smaller = 8;
     mWhole.resize(width, height);
-    for (Layer* layer : {&mSmall, &mSmeared}) layer->resize(std::max(width / Smaller, 1), std::max(height / Smaller, 1));
+    for (Layer* layer : {&mSmall, &mSmeared})
+        layer->resize(std::max(width / Smaller, 1), std::max(height / Smaller, 1));
 
     mWhole.use();
     glClearColor(0, 0, 0, 0);

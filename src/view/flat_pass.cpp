@@ -141,8 +141,8 @@ void FlatPass::fillShape(Instance& instance, const Quad& quad) const {
     instance.top = instance.bottom = {};
 }
 
-/// Where a picture stands that belongs at `place` while its quad is not turned: it turns with the quad, about the quad's
-/// middle. One that is not turned stands on whole pixels, where it is sharp.
+/// Where a picture stands that belongs at `place` while its quad is not turned: it turns with the quad, about the
+/// quad's middle. One that is not turned stands on whole pixels, where it is sharp.
 static Rect placed(const Quad& quad, Rect place) {
     if (quad.angle == 0) return {std::round(place.x), std::round(place.y), place.width, place.height};
     const Vec2 middle{quad.rect.x + quad.rect.width / 2, quad.rect.y + quad.rect.height / 2};

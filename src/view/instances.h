@@ -16,7 +16,8 @@ struct Attribute {
 /// all of it when it goes.
 class Instances {
    public:
-    Instances(const std::string& vertexShader, const std::string& fragmentShader, size_t size, std::initializer_list<Attribute>);
+    Instances(const std::string& vertexShader, const std::string& fragmentShader, size_t size,
+              std::initializer_list<Attribute>);
     /// Makes the shader current, so that its uniforms can be set.
     void use() const { glUseProgram(mProgram); }
     void set(const char* uniform, std::initializer_list<float> values) const;

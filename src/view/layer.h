@@ -8,8 +8,8 @@ struct Layer {
     void use() const;
     static void useScreen();
 
-    /// Puts it on the screen, which must be as large. It was drawn upside down for that: the first row that a screen has
-    /// in memory is its top, so a processor that draws just copies the bytes.
+    /// Puts it on the screen, which must be as large. It was drawn upside down for that: the first row that a screen
+    /// has in memory is its top, so a processor that draws just copies the bytes.
     void show() const;
 
     GLuint texture = 0, frame = 0;

@@ -117,7 +117,8 @@ void ScenePass::collect(const BoxFigure& figure) {
     if (figure.shadow > 0) {
         constexpr Color Shade{0.063f, 0.157f, 0.165f, 0.42f};
         const float radius = figure.shadow * scale.x;
-        mDiscList.push_back({place + Vec3{0, 0.03f * scale.y, 0}, {radius, 0, 0}, {0, 0, radius}, Disc::Soft, toBytes(Shade)});
+        mDiscList.push_back(
+            {place + Vec3{0, 0.03f * scale.y, 0}, {radius, 0, 0}, {0, 0, radius}, Disc::Soft, toBytes(Shade)});
     }
 }
 
@@ -126,7 +127,8 @@ void ScenePass::collect(const Disc& disc, const Camera& camera) {
     const Quat rotation = disc.facesCamera ? camera.transform().rotation() : disc.transform().rotation();
     const Vec3 up = disc.facesCamera ? Vec3{0, 1, 0} : Vec3{0, 0, 1};
     mDiscList.push_back({disc.transform().toWorld(disc.center), rotation * Vec3{disc.radius.x * scale.x, 0, 0},
-                         rotation * (up * (disc.radius.y * scale.y)), static_cast<float>(disc.form), toBytes(disc.color)});
+                         rotation * (up * (disc.radius.y * scale.y)), static_cast<float>(disc.form),
+                         toBytes(disc.color)});
 }
 
 void ScenePass::look(const Instances& through, const Camera& camera) {
@@ -156,8 +158,8 @@ void ScenePass::draw(const Camera& camera) {
     glDisable(GL_BLEND);
     look(mBoxes, camera);
     const AmbientLight& light = ambientLight();
-    for (const auto& [name, color] : {std::pair{"skyLight", light.sky}, {"equatorLight", light.equator},
-                                      {"groundLight", light.ground}})
+    for (const auto& [name, color] :
+         {std::pair{"skyLight", light.sky}, {"equatorLight", light.equator}, {"groundLight", light.ground}})
         mBoxes.set(name, {color.r, color.g, color.b});
     glEnable(GL_CULL_FACE);  // half of all faces look away
     glFrontFace(GL_CW);
