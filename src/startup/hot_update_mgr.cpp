@@ -152,6 +152,15 @@ static void logFailure(const char* kind, Task task, const std::string& reason, c
                        enumText(task), reason, from, ResConfig::externalResDir()));
 }
 
+/// For support: packaged files have their own two numbers.
+static const char* kindOf(WebRequest::Result failure, bool fromServer) {
+    switch (failure) {
+        case WebRequest::Result::ProtocolError: return fromServer ? "ProtocolError" : "2";
+        case WebRequest::Result::DataError: return fromServer ? "DataProcessingError" : "1";
+        default: return fromServer ? "ConnectionError" : "1";
+    }
+}
+
 void HotUpdateMgr::finishRequest() {
     const auto request = std::exchange(mRequest, nullptr);
     const bool fromServer = stepOf(mTaskQueue.currentTask()).from == Step::Server;
@@ -159,10 +168,7 @@ void HotUpdateMgr::finishRequest() {
         Log::d("UpdateManager WebRequest ", fromServer ? "Remote " : "", "Sucess srcPath=", mAddress);
         return run(std::move(request->bytes));
     }
-    const char* const kind = request->result() == WebRequest::Result::ProtocolError ? "ProtocolError"
-                             : request->result() == WebRequest::Result::DataError   ? "DataProcessingError"
-                                                                                    : "ConnectionError";
-    logFailure(kind, mTaskQueue.currentTask(), request->error(), mAddress);
+    logFailure(kindOf(request->result(), fromServer), mTaskQueue.currentTask(), request->error(), mAddress);
     if (fromServer) return tryAgain(GameEvent::HotUpdateConnectError);
     run({});  // a packaged file that is missing counts as empty
 }

@@ -165,7 +165,9 @@ void AssetMd5Mgr::LoadFromBytes(const std::string& bytes) {
         if (parts.size() < 3) throw FormatError("the list of bundles has a line without name, digest and size");
         if (!isBundleName(parts[0])) throw FormatError("a bundle may not be named \"" + std::string(parts[0]) + "\"");
         const std::string name(parts[0]);
-        entries[name] = {name, std::string(parts[1]), readNumber<double>(parts[2])};
+        const auto length = readNumber<double>(parts[2]);
+        if (!(length >= 0 && length < 1e12)) throw FormatError("the bundle " + name + " has no size");  // also "nan"
+        entries[name] = {name, std::string(parts[1]), length};
     }
     mAssetDict = std::move(entries);
     mData = text;

@@ -158,6 +158,7 @@ TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
         {"Md5Config.txt", "../x.ab\t\tabc\t\t1\n", 200, "a bundle may not be named \"../x.ab\""},
         {"Md5Config.txt", "Header.bin\t\tabc\t\t1\n", 200, "a bundle may not be named \"Header.bin\""},
         {"Md5Config.txt", "x.ab\t\tabc\n", 200, "without name, digest and size"},
+        {"Md5Config.txt", "x.ab\t\tabc\t\tnan\n", 200, "the bundle x.ab has no size"},
         {"added.ab", page, 200, "is no archive"},
         {"added.ab", "cut", 0, "transfer closed"},
     };
