@@ -37,7 +37,7 @@ function Farm:showCell(cell, item)
     if not plot then return Page.showCell(self, cell, item) end
     local looks = {ground = "closed", icon = {url = "glyph://🔒", scale = 1}, label = Text.say("plot", item.key), bar = {visible = false}, dot = false}
     if plot.mUnlock ~= 0 then
-        looks.ground, looks.icon.url, looks.label = "soil", "", ""
+        looks.ground, looks.icon.url = "soil", ""
     end
     if plot:IsHavePlant() then
         local left = leftOf(plot)
