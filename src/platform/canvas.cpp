@@ -38,9 +38,12 @@ void RectTransform::follow() {
 
 /// Puts it above its earlier siblings, and the later ones above it.
 void RectTransform::raise(ui::Group& holder) {
+    if (!transform().parent()) return;
     const auto& siblings = transform().parent()->children();
-    for (size_t i = static_cast<size_t>(mSibling); i < siblings.size(); ++i)
-        if (auto* flat = siblings[i]->object().get<RectTransform>(); flat && flat->mElement) holder.add(flat->mElement.get());
+    for (size_t i = static_cast<size_t>(mSibling); i < siblings.size(); ++i) {
+        auto* const flat = siblings[i]->object().get<RectTransform>();
+        if (flat && flat->mElement) holder.add(flat->mElement.get());
+    }
 }
 
 void RectTransform::disable() {

@@ -6,6 +6,7 @@ namespace ui {
 
 void Tree::collect(const TreeNode& node, int level) {
     for (const auto& child : node.children) {
+        if (!child) continue;  // scripts fill the list
         mLines.push_back({child, level});
         if (child->expanded) collect(*child, level + 1);
     }

@@ -6,12 +6,14 @@
 // ------------------------------------------------------------------ what a click is
 
 void ButtonBase::OnPointerDown(PointerEvent* event) {
+    if (!event) throw ArgumentNullError("a press needs its event");
     if (!ClickImmediate && mClickTaskQueue.currentTask()) return;
     downPos = event->position;
     bOnPress = true;
 }
 
 void ButtonBase::OnPointerUp(PointerEvent* event) {
+    if (!event) throw ArgumentNullError("a release needs its event");
     if (!std::exchange(bOnPress, false)) return;
     const Vec2 way = event->position - downPos;
     if (way.x * way.x + way.y * way.y >= MaxClickDisSqr) return;

@@ -17,8 +17,8 @@ class MapScene : public PrefabNode {
     std::shared_ptr<Ambient> mNight = std::make_shared<Ambient>(), mRain = std::make_shared<Ambient>();
 
     void InitData(Color groundColor, Color skyColor, Color equatorColor);
-    void ShowNightAmbient(bool show) { (show ? *mNight : mInit).Show(); }
-    void ShowRainAmbient(bool show) { (show ? *mRain : mInit).Show(); }
+    void ShowNightAmbient(bool show) { (show && mNight ? *mNight : mInit).Show(); }
+    void ShowRainAmbient(bool show) { (show && mRain ? *mRain : mInit).Show(); }
     void resetAmbient() { mInit.Show(); }
     void ShowTime(int32_t) {}
 

@@ -13,6 +13,7 @@ VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
         Log::e("视频资源为空 id=", id);
         return nullptr;
     }
+    if (!obj) throw ArgumentNullError("a video needs a component that shows it");
     SceneObject& holder = obj->sceneObject();
     VideoComponent* video = holder.get<VideoComponent>();
     if (!video) video = &holder.add<VideoComponent>();

@@ -99,6 +99,7 @@ void ScenePass::collect(const BoxFigure& figure) {
     const Vec3 place = figure.transform().position(), scale = figure.transform().scale();
     const Quat rotation = figure.transform().rotation();
     for (const auto& box : figure.boxes) {
+        if (!box) continue;
         Vec3 center = box->center;
         Quat turned = rotation;
         if (box->lean != 0 || box->bend != 0 || box->swing != 0) {

@@ -20,6 +20,7 @@ void View::collectBackdrops(Color background) {
         mBackdrops.insert(std::ranges::upper_bound(mBackdrops, one->depth, {}, &Backdrop::depth), one);
     for (const Backdrop* backdrop : mBackdrops)
         for (const auto& panel : backdrop->panels) {
+            if (!panel) continue;
             const float x = panel->rect.x * stretch, y = panel->rect.y;
             const float width = panel->rect.width > 0 ? panel->rect.width : root.width() - x;
             const float height = panel->rect.height > 0 ? panel->rect.height : root.height() - y;

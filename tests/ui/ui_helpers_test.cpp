@@ -152,6 +152,8 @@ TEST_F(UiHelpersTest, LaterSiblingsLieAbove) {
     EXPECT_EQ(order(), "bca");
     cards[2]->transform().setSiblingIndex(0);
     EXPECT_EQ(order(), "cba");
+    cards[1]->transform().setParent(nullptr);
+    EXPECT_EQ(order(), "ca");
 }
 
 // ------------------------------------------------------------------ fitting to the screen
