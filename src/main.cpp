@@ -5,7 +5,6 @@
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
-#include <optional>
 #include <random>
 #include <thread>
 
@@ -46,6 +45,17 @@ std::string aboveZero(const std::string& text) {
     return isFine ? "" : text + " is no number above 0";
 }
 
+std::string hostAndPort(const std::string& text) {
+    const size_t colon = text.rfind(':');
+    int port = 0;
+    const bool isFine = colon != text.npos && colon > 0 && CLI::detail::lexical_cast(text.substr(colon + 1), port);
+    return isFine && port > 0 && port < 65536 ? "" : text + " is no HOST:PORT";
+}
+
+std::string webAddress(const std::string& text) {
+    return text.starts_with("http://") || text.starts_with("https://") ? "" : text + " is no URL";
+}
+
 /// Ends the program by itself when there is nothing to play: after --help, or with a line about a wrong option.
 Options readOptions(int count, char** arguments) {
     Options options;
@@ -54,8 +64,8 @@ Options readOptions(int count, char** arguments) {
     app.add_flag("--headless", options.headless, "no window, a line for each step; questions are answered with yes");
     app.add_option("--content", options.content, "another game, as a folder in source form");
     app.add_option("--data", options.data, "folder of stored settings and downloads");
-    app.add_option("--resources", options.resources, "URL of another resource server");
-    app.add_option("--game", options.game, "HOST:PORT of another game server");
+    app.add_option("--resources", options.resources, "URL of another resource server")->check(webAddress);
+    app.add_option("--game", options.game, "HOST:PORT of another game server")->check(hostAndPort);
     app.add_option("--seconds", options.seconds, "ends after so much play")->check(aboveZero);
     app.add_option("--speed", options.speed, "time runs so many times as fast")->check(aboveZero);
     app.add_option("--shot", options.shot, "writes a PNG picture and ends, after --seconds or 5; there is no window");
@@ -105,9 +115,6 @@ std::vector<Process> chooseServers(const Options& options, const std::string& pa
         *places[i] = "127.0.0.1:" + answer.substr(expected.size());
     }
     const size_t colon = game.rfind(':');
-    if (colon == game.npos || colon + 1 == game.size()) throw std::runtime_error("--game takes HOST:PORT, not " + game);
-    if (!options.resources.empty() && !resources.starts_with("http"))
-        throw std::runtime_error("--resources takes a URL, not " + resources);
     auto& settings = BuildSettings::get();
     settings.set("resourceUrl", options.resources.empty() ? "http://" + resources + "/" : resources);
     settings.set("gameUrl", "tcp://" + game);
@@ -156,8 +163,7 @@ std::unique_ptr<Window> openWindow(const Options& options) {
 void openToPlayer() {
     openSpeakers();
     device().openAddress = [](const std::string& address) {
-        static std::optional<Process> browser;
-        guarded("no browser", [&] { browser.emplace(std::vector<std::string>{"/usr/bin/xdg-open", address}); });
+        guarded("no browser", [&] { startAlone({"/usr/bin/xdg-open", address}); });
     };
 }
 

@@ -12,11 +12,29 @@
 
 #include "platform/error.h"
 
-Process::Process(const std::vector<std::string>& command) {
+/// What a program is started with. Made before the fork: nothing may be allocated between that and the start.
+static std::vector<char*> argumentsOf(const std::vector<std::string>& command) {
     std::vector<char*> arguments;
     for (const std::string& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
     arguments.push_back(nullptr);
     if (::access(arguments[0], X_OK) != 0) throw IoError(command[0] + " cannot be started: " + std::strerror(errno));
+    return arguments;
+}
+
+void startAlone(const std::vector<std::string>& command) {
+    const auto arguments = argumentsOf(command);
+    const pid_t between = ::fork();  // it ends at once, and nobody has to wait for what it leaves behind
+    if (between == 0) {
+        if (::fork() != 0) ::_exit(0);
+        ::setsid();
+        ::execv(arguments[0], arguments.data());
+        ::_exit(127);
+    }
+    if (between > 0) ::waitpid(between, nullptr, 0);
+}
+
+Process::Process(const std::vector<std::string>& command) {
+    const auto arguments = argumentsOf(command);
     int ends[2];
     if (::pipe2(ends, O_CLOEXEC) != 0) throw IoError(std::string("there is no pipe: ") + std::strerror(errno));
     const pid_t parent = ::getpid();

@@ -18,3 +18,6 @@ class Process {
    private:
     int mId, mOutput;
 };
+
+/// Starts a program that goes on by itself, also when this one ends. Throws an IoError when it cannot be started.
+void startAlone(const std::vector<std::string>& command);
