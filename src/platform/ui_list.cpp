@@ -9,6 +9,7 @@
 #include "platform/ui_language.h"
 #include "platform/ui_package.h"
 #include "platform/ui_root.h"
+#include "platform/ui_shape.h"
 #include "platform/ui_table.h"
 
 namespace ui {
@@ -96,7 +97,7 @@ List::Cell& List::cellFor(int index) {
     auto found = find(index);
     if (found == mCells.end()) found = find(-1);
     if (found == mCells.end()) {
-        auto made = Package::build(wanted);
+        auto made = Package::designOf(wanted) ? Package::build(wanted) : std::make_unique<Shape>();
         found = mCells.insert(mCells.end(), {-1, wanted, made.get()});
         add(std::move(made));
     }
@@ -113,8 +114,8 @@ void List::arrange() {
     if (mArranging) return;
     if (!item.empty() && item != mMeasured) {
         const auto design = Package::designOf(item);
-        if (!design) throw ArgumentError("there is no component " + item);
-        mCellSize = design->size;
+        if (!design) Root::get().reportMissing("list " + name + ": there is no component " + item);
+        mCellSize = design ? design->size : Vec2{48, 48};  // a plain square for each item
         mMeasured = item;
     }
     mArranging = true;
@@ -129,6 +130,7 @@ void List::arrange() {
             cell.element->setSize(place.width, place.height);
             if (cell.isFresh) continue;
             cell.isFresh = true;
+            if (!Package::designOf(cell.item)) continue;
             Element& shown = *cell.element;
             guarded("item " + std::to_string(index) + " of list " + name, [&] { render(index, shown); });
         }

@@ -170,16 +170,18 @@ TEST_F(UiTest, TranslationsReplaceWhatNobodyHasWrittenOver) {
 
 TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
     add(R"("Holes": {"size": [100, 40], "children": [{"type": "ui://nowhere/Thing", "fields": {"text": "x"}},
+        {"name": "row", "type": "list", "fields": {"item": "ui://nowhere/Cell", "items": ["a", "b"]}},
         {"type": "loader", "fields": {"url": "ui://test/picture"}}, {"type": "loader", "fields": {"url": "file:///etc/passwd"}}]},
         "Endless": {"size": [1, 1], "children": [{"type": "ui://test/Endless"}]})");
     for (int i = 0; i < 2; ++i) run("UI.Root:AddChild(UI.Package.Create('test', 'Holes')) UI.Package.Create('gone', 'Main')");
     EXPECT_THAT(problems, testing::ElementsAre("test.json: Holes/0: there is no component ui://nowhere/Thing",
+                                               "list row: there is no component ui://nowhere/Cell",
                                                "there is no picture ui://test/picture",
                                                "nothing can be shown for file:///etc/passwd",
                                                "a script: there is no component ui://gone/Main"));
     PaintList list;
     ui::Root::get().paintAll(list);
-    EXPECT_EQ(list.size(), 6u);
+    EXPECT_EQ(list.size(), 8u);
     EXPECT_THAT(run("UI.Package.Create('test', 'Endless')"), testing::HasSubstr("stands in itself"));
 }
 
