@@ -160,7 +160,7 @@ return {
     asleep = {en = "Asleep", cn = "沉睡中", tw = "沉睡中"},
     relic_text = {en = "Whoever wakes it keeps its blessing.", cn = "唤醒它的人，得其庇佑。", tw = "喚醒它的人，得其庇佑。"},
     ladder_text = {en = "Each lantern gives one prize more than the one before. They go out at midnight.", cn = "每盏灯比前一盏多一份奖品，午夜熄灭。", tw = "每盞燈比前一盞多一份獎品，午夜熄滅。"},
-    chosen_text = {en = "It is the one that you chose.", cn = "大奖就是你所选的。", tw = "大獎就是你所選的。"},
+    chosen_text = {en = "It is the one you choose.", cn = "大奖就是你所选的。", tw = "大獎就是你所選的。"},
     won_by = {en = "%s won: %s", cn = "%s 祈得 %s", tw = "%s 祈得 %s"},
 
     -- shop, mail

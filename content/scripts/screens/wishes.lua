@@ -77,7 +77,7 @@ function Wishes:detail(cell)
     if cell.suit then
         detail.text, detail.actions = Text.say("sure_in", cell.suit.count), draws("CSuitRaffleRandom", cell.suit.suitID)
     elseif self.tab == Chosen then
-        detail.text = Text.say("sure_in", raffle.mUpCount) .. " " .. Text.say("chosen_text")
+        detail.text = Text.say("sure_in", raffle.mUpCount) .. "\n" .. Text.say("chosen_text")
         detail.actions = List.join({{text = Text.say("choose"), ask = {"UpRaffleSelect", cell.id}, reason = cell.tag and Text.say("chosen_one") or nil}},
                                    draws("UpRaffleRandom", nil, not chosenPrize() and Text.say("choose_first") or nil))
     else
