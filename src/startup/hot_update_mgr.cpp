@@ -250,8 +250,10 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
         mStreamHeader.LoadFromBytes(header);
         logVersion("StreamHeader", mStreamHeader);
     }
+    // Nothing old fits a newer program. Otherwise a whole release is not given up for a part of the next one.
+    const bool hasPlace = mStreamHeader.isWhole() || !mLocalHeader.isWhole();
     if (isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
-        isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion)) {
+        (hasPlace && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
         Log::d("New StreamHeader Version 全量更新本地资源");
         mLocalHeader = mStreamHeader;
         mTaskQueue.InsertTasksAtFront({Task::ClearLocalResource, Task::ExtractLocalConfig, Task::ExtractLocalLuaCode,

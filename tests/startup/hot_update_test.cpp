@@ -240,6 +240,29 @@ TEST_F(HotUpdateTest, ComparesVersions) {
     EXPECT_EQ(downloads(), files);
 }
 
+/// The program itself was replaced, and came with a part of its bundles again.
+TEST_F(HotUpdateTest, KeepsAWholeReleaseForAsLongAsItFits) {
+    const auto old = downloadsAfter("old");
+    const std::map<std::string, std::string> files = {
+        {"scripts/logic/main.lua", "return 3"}, {"templates/kept.json", "{}"}, {"templates/more.json", "{}"}};
+    pack("release", files, "1.0.1");
+    pack("program", files, "1.0.1", "1.1.0");
+    device().packagedFolder = path("release/package/");
+    BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
+    ASSERT_TRUE(update());
+    EXPECT_EQ(downloads(), old);
+    ResourceServer& server = serve("release");
+    ASSERT_TRUE(update());
+    EXPECT_THAT(server.asked(), testing::AllOf(testing::Contains("more.ab"), testing::Not(testing::Contains("kept.ab"))));
+
+    device().packagedFolder = path("program/package/");
+    BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
+    ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
+    EXPECT_FALSE(downloads().count("more.ab"));
+    serve("program");
+    EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
+}
+
 TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
     device().onMobileData = true;
     ASSERT_TRUE(update(GameEvent::HotUpdateRemoteDataNetwork));
