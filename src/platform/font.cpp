@@ -8,20 +8,25 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "platform/codec.h"
 #include "platform/log.h"
 #include "platform/math.h"
 
 struct Fonts::Faces {
     FT_Library library = nullptr;
     FT_Face letters = nullptr, icons = nullptr;
+    std::string wanted;  // the file that was asked for last
+    int version = 0;
     std::unordered_map<char32_t, float> advances;  // of a size of 1
 };
 
 namespace {
-FT_Face open(FT_Library library, const char* file) {
+const std::string Folder = "/usr/share/fonts/truetype/";
+
+FT_Face open(FT_Library library, const std::string& file) {
     FT_Face face = nullptr;
-    if (FT_New_Face(library, file, 0, &face) != 0) {
-        logError(std::string("font ") + file + " is missing, its letters show as boxes");
+    if (FT_New_Face(library, file.c_str(), 0, &face) != 0) {
+        logError("font " + file + " is missing");
         return nullptr;
     }
     if (face->num_fixed_sizes > 0) FT_Select_Size(face, 0);
@@ -53,8 +58,21 @@ Fonts::Fonts(const char* letterFile, const char* iconFile) : mFaces(std::make_un
 }
 Fonts::~Fonts() { FT_Done_FreeType(mFaces->library); }
 Fonts& Fonts::get() {
-    static Fonts all("/usr/share/fonts/truetype/wqy/wqy-microhei.ttc", "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf");
+    static Fonts all((Folder + "wqy/wqy-microhei.ttc").c_str(), (Folder + "noto/NotoColorEmoji.ttf").c_str());
     return all;
+}
+
+int Fonts::version() const { return mFaces->version; }
+void Fonts::use(const std::string& file) {
+    if (file == mFaces->wanted) return;
+    mFaces->wanted = file;
+    if (!isSafePath(file)) return logError("a font may not be named \"" + file + "\"");
+    FT_Face const face = open(mFaces->library, Folder + file);
+    if (!face) return;
+    if (mFaces->letters) FT_Done_Face(mFaces->letters);
+    mFaces->letters = face;
+    mFaces->advances.clear();
+    ++mFaces->version;
 }
 
 bool Fonts::isIcon(char32_t letter) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -16,6 +17,9 @@ class Fonts {
         std::vector<uint8_t> pixels;
     };
     static Fonts& get();  ///< those of the system
+    /// Takes letters from another file, a path below the system's folder of fonts. One that is missing changes nothing.
+    void use(const std::string& file);
+    int version() const;  ///< another one after letters changed
     Fonts(const char* letterFile, const char* iconFile);
     Fonts(const Fonts&) = delete;
     ~Fonts();

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/codec.h"
+#include "platform/font.h"
 #include "platform/ui_design.h"
 #include "platform/ui_root.h"
 
@@ -11,11 +12,22 @@ namespace ui {
 namespace {
 using Texts = std::unordered_map<std::string, Translations>;  // by component
 std::string sFont;
+std::unordered_map<std::string, std::string> sFontFiles;
 Texts sTexts, sBefore;  // the latter for telling what is still as the package said
 }  // namespace
 
-void setFont(std::string name) { sFont = std::move(name); }
+static void useFont() {
+    if (const auto found = sFontFiles.find(sFont); found != sFontFiles.end()) Fonts::get().use(found->second);
+}
+void setFont(std::string name) {
+    sFont = std::move(name);
+    useFont();
+}
 const std::string& font() { return sFont; }
+void addFont(const std::string& name, const std::string& file) {
+    sFontFiles[name] = file;
+    useFont();
+}
 
 void setTexts(std::string_view xml, const std::string& file) {
     Texts read;
@@ -44,6 +56,7 @@ int childNumber(std::string_view step) {
 /// What a script has written over since stays as it is.
 static void refresh(Element& element) {
     element.refreshText();
+    if (auto* text = dynamic_cast<Text*>(&element)) text->restyle();  // in another font
     auto* group = dynamic_cast<Group*>(&element);
     if (!group) return;
     for (int i = 0; i < group->childCount(); ++i) refresh(*group->childAt(i));

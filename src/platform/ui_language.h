@@ -7,9 +7,10 @@
 
 /// The language of everything flat.
 namespace ui {
-/// The font of all texts that name none.
+/// The font of all texts, by a name for which a package knows the file.
 void setFont(std::string name);
 const std::string& font();
+void addFont(const std::string& name, const std::string& file);
 
 /// Takes the place of all translations: XML whose `<string name="component-element">` say what an element of a
 /// package's component shows. Throws a FormatError and keeps the old ones when `xml` is none.

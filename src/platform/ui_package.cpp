@@ -130,11 +130,12 @@ std::shared_ptr<Package> Package::parse(std::string_view json, const std::string
     const Value all = parseJson(json, file);
     const auto made = std::make_shared<Package>();
     atPlace(file, [&] {
-        refuseOthers(all, {"name", "id", "uses", "styles", "pictures", "components"});
+        refuseOthers(all, {"name", "id", "uses", "fonts", "styles", "pictures", "components"});
         made->mName = textOf(memberOf(all, "name"));
         if (made->mName.empty()) throw FormatError("the package has no name");
         made->mId = textOf(memberOf(all, "id"), made->mName);
         for (const Value& use : listOf(memberOf(all, "uses"))) made->mUses.push_back(use.as<std::string>());
+        for (const auto& [font, path] : mapOf(memberOf(all, "fonts"))) addFont(font, path.as<std::string>());
         made->mStyles = mapOf(memberOf(all, "styles"));
         made->mPictures = mapOf(memberOf(all, "pictures"));
         made->mComponents = mapOf(memberOf(all, "components"));

@@ -76,7 +76,7 @@ bool Atlas::restart() {
 const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
     size = std::clamp(size, SizeStep, LargestLetter);
     const auto steps = static_cast<uint64_t>(std::lround(size / SizeStep));
-    const uint64_t key = steps << 33 | uint64_t{bold} << 32 | letter;
+    const uint64_t key = static_cast<uint64_t>(Fonts::get().version()) << 48 | steps << 33 | uint64_t{bold} << 32 | letter;
     const auto known = mPictures.find(key);
     if (known != mPictures.end()) return &known->second;
 

@@ -188,6 +188,9 @@ TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
 TEST_F(UiTest, LettersWithoutAFontShowAsBoxes) {
     Fonts none("/no/letters.ttf", "/no/icons.ttf");
     EXPECT_EQ(problems.size(), 2u);
+    for (const char* file : {"none.ttf", "none.ttf", "../../x.ttf"}) Fonts::get().use(file);
+    EXPECT_THAT(problems, testing::SizeIs(4)) << "each is said once, and the letters stay";
+    EXPECT_GT(Fonts::get().draw(U'云', 20).width, 10);
     EXPECT_GT(none.width("云", 20), 10);
     EXPECT_GT(none.draw(U'云', 20).width, 10);
     EXPECT_EQ(Fonts::get().width("⚔\uFE0F", 20), Fonts::get().width("⚔", 20)) << "a mark that says how to draw it";
