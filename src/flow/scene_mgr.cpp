@@ -53,8 +53,8 @@ static DefineEnum<ESceneEvent> sceneEvents("ESceneEvent", {
     SCENE_EVENTS(X)
 #undef X
 });
-static DefineEnum<ESCENESTATE> sceneStates("ESCENESTATE",
-                                           {{"NONE", 0}, {"LOAD", 1}, {"LOBBY", 2}, {"BATTLE", 3}, {"LOGIN", 4}, {"MATCH", 5}});
+static DefineEnum<ESCENESTATE> sceneStates(
+    "ESCENESTATE", {{"NONE", 0}, {"LOAD", 1}, {"LOBBY", 2}, {"BATTLE", 3}, {"LOGIN", 4}, {"MATCH", 5}});
 static Define<SceneMgr> sceneMgr("SceneMgr", {
     {"GetInstance", getter(&SceneMgr::GetInstance)},
     {"InitData", &SceneMgr::InitData},

@@ -21,4 +21,5 @@ std::string textArgument(const Args& args, size_t i);
 std::shared_ptr<google::protobuf::Message> makeRequest(messageID id, const std::vector<const char*>& fields,
                                                        const Args& args);
 /// Makes it, sends it and gives it back.
-std::shared_ptr<google::protobuf::Message> sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args);
+std::shared_ptr<google::protobuf::Message> sendRequest(messageID id, const std::vector<const char*>& fields,
+                                                       const Args& args);

@@ -91,7 +91,8 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         read();
     }
     void read() {
-        mSocket.async_read_some(asio::buffer(mReader.room(), FrameReader::ReadSize), then([](Connection& self, std::error_code error, size_t count) {
+        mSocket.async_read_some(asio::buffer(mReader.room(), FrameReader::ReadSize),
+                                then([](Connection& self, std::error_code error, size_t count) {
                                     if (error == asio::error::eof) {
                                         Log::d("NetWork", "socket收到字节小于1");
                                         return self.end();

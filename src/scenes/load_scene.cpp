@@ -84,7 +84,8 @@ static Args announcementIn(const WebRequest& request) {
 }
 
 static std::string outcomeOf(const WebRequest& request) {
-    static constexpr const char* names[] = {"InProgress", "Success", "ConnectionError", "ProtocolError", "DataProcessingError"};
+    static constexpr const char* names[] = {"InProgress", "Success", "ConnectionError", "ProtocolError",
+                                            "DataProcessingError"};
     const std::string name = names[static_cast<size_t>(request.result())];
     return request.error().empty() ? name : name + " (" + request.error() + ")";
 }

@@ -29,7 +29,8 @@ const std::vector<Reply>& lobbyReplies() {
     using enum messageID;
     using enum GameEvent;
     static const std::vector<Reply> rows = {
-        on(ScreateName, {ifOk(with<msg::sCreateName>(takeName)), ifOk(raise(NickNameSuccess), raise(NickNameFail, {"nickName"}))}),
+        on(ScreateName,
+           {ifOk(with<msg::sCreateName>(takeName)), ifOk(raise(NickNameSuccess), raise(NickNameFail, {"nickName"}))}),
         on(SroleUnlock, {ifOk(raise(UpdateUnlockRole), raise(ShowNetMsg, {"result"}))}),
         on(SroleChangeAcupoint),
         on(SequipEnhance),

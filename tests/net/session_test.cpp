@@ -27,7 +27,8 @@ TEST(Frame, IsWrittenAndReadByteForByte) {
             inbox.add(read(reader, part));
             while (const auto message = inbox.take()) seen.emplace_back(message->id, message->body);
         }
-        EXPECT_THAT(seen, testing::ElementsAre(std::pair(1, "one"), std::pair(2, ""), std::pair(65535, std::string(300, 'x'))))
+        EXPECT_THAT(
+            seen, testing::ElementsAre(std::pair(1, "one"), std::pair(2, ""), std::pair(65535, std::string(300, 'x'))))
             << "cut at " << cut;
     }
     FrameReader reader;

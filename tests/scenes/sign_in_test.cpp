@@ -1,7 +1,12 @@
+#include <httplib.h>
+
 #include "scenes/scenes_test.h"
+#include "server/account.pb.h"
 
 TEST_F(ScenesTest, ANewPlayerRegistersAndFindsTheLobbyFull) {
     using enum messageID;
+    std::string log;
+    const LogListener everything([&log](LogLevel, std::string_view line) { log += line; });
     const messageID lists[] = {Splayer, SguideList, SroleList, SbagList, SdungeonList, SnpcList, SalchemyInfo,
                                SfarmInfo, StaskInfo, SshopInfo, SraffleInfo, SsevenInfo, SmailList, SmissionInfo,
                                SsignInfo, SrelicInfo, SdrugHoleInfo, SstoreInfo, SsuitRaffle};
@@ -9,7 +14,7 @@ TEST_F(ScenesTest, ANewPlayerRegistersAndFindsTheLobbyFull) {
     for (const messageID list : lists)
         Router::GetInstance().OnMsg(list, [&came, list](const std::string&) { came.push_back(list); }, nullptr);
 
-    ask(ESceneEvent::EnsureLogin, {"tom"});
+    ask(ESceneEvent::EnsureLogin, {"tom's code"});
     ASSERT_TRUE(hears(GameEvent::OpenRegedit));
     ask(ESceneEvent::EnterRegedit, {"Tom Thumb", "none"});
     ASSERT_TRUE(hears(GameEvent::RegeditFail));
@@ -31,6 +36,51 @@ TEST_F(ScenesTest, ANewPlayerRegistersAndFindsTheLobbyFull) {
     ask(ESceneEvent::OpenLobbyScene);
     ASSERT_TRUE(comes([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
     EXPECT_EQ(*said(GameEvent::OpenLobbyUI), Args{1});
+    for (const char* secret : {"tom's code", "Tom Thumb", "110101199003070011"}) EXPECT_EQ(log.find(secret), std::string::npos);
+}
+
+TEST_F(ScenesTest, AnOutsideServiceVouchesForAPlayer) {
+    ask(ESceneEvent::LoginFacebookRequest, {"outsider"});
+    ASSERT_TRUE(hears(GameEvent::NickNameOpen));  // nobody asks for a registration
+    server.visit("outsider@outsider", [](server::Account& account) { EXPECT_GT(account.daysignin(), 0); });
+    secrets().set("userId", "outsider");
+    forget();
+    ask(ESceneEvent::LoginGoogle);
+    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+}
+
+TEST_F(ScenesTest, AnAnnouncementIsToldInEveryCase) {
+    const std::pair<const char*, Args> cases[] = {
+        {R"({"data": {}})", {1, ""}},
+        {R"({"data": {"announce": "unseen"}})", {1, ""}},
+        {R"({"data": {"state": 2, "announce": "closed today"}})", {2, "closed today"}},
+        {R"({"data": {"state": "two"}})", {3}},
+        {"{}", {3}},
+        {"[1]", {3}},
+        {"<html>", {3}},
+    };
+    const char* reply = "";
+    httplib::Server center;
+    center.Post("/", [&](const auto& request, auto& answer) {
+        EXPECT_TRUE(request.body.starts_with("{\"language\":")) << request.body;
+        answer.set_content(reply, "application/json");
+    });
+    const std::string here = "http://127.0.0.1:" + std::to_string(center.bind_to_any_port("127.0.0.1"));
+    std::thread thread([&] { center.listen_after_bind(); });
+    const auto answer = [&](const std::string& address) {
+        forget();
+        ask(ESceneEvent::RequestDataCenter, {address});
+        EXPECT_TRUE(hears(GameEvent::RequestDataCenter));
+        return said(GameEvent::RequestDataCenter) ? *said(GameEvent::RequestDataCenter) : Args();
+    };
+    for (const auto& [body, expected] : cases) {
+        reply = body;
+        EXPECT_EQ(answer(here + "/"), expected) << body;
+    }
+    for (const std::string& wrong : {here + "/nothing", std::string("http://127.0.0.1:1/"), std::string("no address")})
+        EXPECT_EQ(answer(wrong), Args{3}) << wrong;
+    center.stop();
+    thread.join();
 }
 
 TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {

@@ -50,7 +50,8 @@ class TrafficTest : public Online<LobbyTest> {
             if (header.size() < 6) return "nothing";
             const auto at = [&](size_t i) { return static_cast<uint8_t>(header[i]); };
             std::string line = std::to_string(at(0) << 8 | at(1));
-            for (const char byte : peer.read(size_t{at(4)} << 8 | at(5))) line += fmt::format(" {:02X}", static_cast<uint8_t>(byte));
+            for (const char byte : peer.read(size_t{at(4)} << 8 | at(5)))
+                line += fmt::format(" {:02X}", static_cast<uint8_t>(byte));
             if (line != "1005") return line;
         }
     }
@@ -118,7 +119,8 @@ TEST_F(TrafficTest, RepliesTellTheScreens) {
         {"say('RoleUpdate')", "UpdateEquip UpdateActor"},
         {"say('RoleUnlock', {result = 6})", "ShowNetMsg:NotFoundRole"},
         {"say('BagUpdate', {items = {{uid = 1, id = 101, num = 1}, {uid = 2, id = 102, num = 1}, {uid = 3, id = 1, num = 5}, "
-         "{uid = 4, id = 999, num = 1}}})", "UpdateEquip UpdateEquip RefreshPackage UpdateAdvanced"},
+         "{uid = 4, id = 999, num = 1}}})",
+         "UpdateEquip UpdateEquip RefreshPackage UpdateAdvanced"},
         {"say('BagUpdate', {items = {{uid = 1, id = 101}}})", "ChangeEquip RefreshPackage UpdateAdvanced"},
         {"say('EquipUpgrade', {result = 1})", "FinishAdvanced:False:records"},
         {"say('EquipStar', {items = {{id = 1}}})", "FinishStar:True:records"},
