@@ -49,6 +49,12 @@ class Flood {
     std::thread mThread;
 };
 
+/// Other programs disturb what needs two threads: the row called "best" is the one to compare.
+void atBest(benchmark::internal::Benchmark* bench) {
+    bench->UseRealTime()->Unit(benchmark::kMillisecond)->MinTime(0.3)->Repetitions(12)->DisplayAggregatesOnly();
+    bench->ComputeStatistics("best", [](const std::vector<double>& times) { return std::ranges::min(times); });
+}
+
 /// Counts the bytes that arrive, in reads of 8,192, and does nothing else.
 void BareLoop(benchmark::State& state) {
     Flood flood;
@@ -67,32 +73,29 @@ void BareLoop(benchmark::State& state) {
         read();
         context.run();
     }
-    state.SetItemsProcessed(static_cast<int64_t>(state.iterations() * MessageCount));
 }
-BENCHMARK(BareLoop)->UseRealTime()->Unit(benchmark::kMillisecond)->MinTime(2);
+BENCHMARK(BareLoop)->Apply(atBest);
 
-/// The same bytes as messages, into the queue from which the game takes them, and out of it again. The network's thread
-/// does both here: the game takes one message a frame, which the network does not feel.
-void MessagesThroughTheQueue(benchmark::State& state) {
+/// The same bytes as messages in the queue from which the game takes them. Nobody does here, so it is emptied at times.
+void MessagesIntoTheQueue(benchmark::State& state) {
     Flood flood;
     for (auto _ : state) {
-        Inbox inbox;
-        size_t left = MessageCount;
+        std::optional<Inbox> inbox;
+        size_t left = MessageCount * (BodySize + 6), blocks = 0;
         const auto done = std::make_shared<std::promise<void>>();  // the network may still be in it when this goes on
+        const auto take = [&inbox, &left, &blocks, done](Frames messages) {
+            left -= messages.all.size();
+            if (blocks++ % 100 == 0) inbox.emplace();
+            inbox->add(std::move(messages));
+            if (left == 0) done->set_value();
+        };
         const auto client = Tcp::TcpClient::Connect({"127.0.0.1", std::to_string(flood.address().port())},
-                                                    {.OnOpen = [] {},
-                                                     .OnClosed = [] {},
-                                                     .OnBinary = [&inbox, &left, done](Frames messages) {
-                                                         inbox.add(std::move(messages));
-                                                         while (inbox.take()) --left;
-                                                         if (left == 0) done->set_value();
-                                                     }});
+                                                    {.OnOpen = [] {}, .OnClosed = [] {}, .OnBinary = take});
         done->get_future().wait();
         client->Close();
     }
-    state.SetItemsProcessed(static_cast<int64_t>(state.iterations() * MessageCount));
 }
-BENCHMARK(MessagesThroughTheQueue)->UseRealTime()->Unit(benchmark::kMillisecond)->MinTime(2);
+BENCHMARK(MessagesIntoTheQueue)->Apply(atBest);
 
 std::string bagOf(int count) {
     msg::sBagList bag;
