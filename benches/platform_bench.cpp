@@ -115,7 +115,7 @@ struct ByHand {
     }
     static int32_t number(lua_State* L, int i) {
         int isWhole = 0;
-        const lua_Integer number = lua_tointegerx(L, i, &isWhole);
+        const lua_Integer number = lua_type(L, i) == LUA_TNUMBER ? lua_tointegerx(L, i, &isWhole) : 0;
         if (!isWhole || number != static_cast<int32_t>(number)) luaL_error(L, "32-bit integer expected");
         return static_cast<int32_t>(number);
     }

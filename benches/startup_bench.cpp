@@ -9,10 +9,11 @@
 
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
-#include "platform/codec.h"
+#include "platform/cipher.h"
 #include "platform/device.h"
 #include "platform/process.h"
 #include "platform/storage.h"
+#include "platform/zip.h"
 #include "resources/resource_server.h"
 #include "startup/hot_update_mgr.h"
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "config/tables.h"
-#include "platform/codec.h"
+#include "platform/cipher.h"
 #include "platform/storage.h"
 
 // A table of 5,000 rows and 20 columns, four of them lists: about 1 MB.

@@ -11,6 +11,7 @@
 #include "platform/loop.h"
 #include "platform/script.h"
 #include "platform/storage.h"
+#include "platform/template.h"
 #include "platform/ui.h"
 #include "view/window.h"
 
@@ -96,7 +97,7 @@ void draw(benchmark::State& state, bool lobby) {
     const auto window = Window::open(1280, 720, true);
     if (!window) return state.SkipWithError("no picture can be drawn here");
     if (lobby) {
-        Game::load("scenes/lobby.json")->instantiateAll();
+        Game::load("scenes/lobby.json")->instantiate();
         Game::load("templates/hero_sword.json")
             ->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
         game.script.run("screen = UI.Package.Create('lobby', 'Lobby') UI.Root:AddChild(screen) screen:MakeFullScreen()",

@@ -4,7 +4,6 @@
 
 #include "foundation/res_config.h"
 #include "platform/class_table.h"
-#include "platform/codec.h"
 #include "platform/json.h"
 #include "platform/storage.h"
 

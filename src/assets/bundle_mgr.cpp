@@ -5,6 +5,7 @@
 #include "foundation/res_config.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
+#include "platform/template.h"
 
 /// "res/Atlas" is the bundle "res/atlas.ab".
 static std::string keyOf(std::string bundleName) {
@@ -32,7 +33,7 @@ static bool replaceScene(AssetBundleExt& bundle) {
         return false;
     }
     Loop::get().destroyScene();
-    scene->instantiateAll();
+    scene->instantiate();
     return true;
 }
 

@@ -7,6 +7,7 @@
 #include "assets/bundle_mgr.h"
 #include "config/tables.h"
 #include "foundation/singleton.h"
+#include "platform/template.h"
 
 /// Objects of one model that wait for their next use, the oldest first.
 class ObjectPool {

@@ -34,6 +34,8 @@ void LogicConsts::InitAnimators() {
 #define X(member, value, name) AnimParametor[EAnimParametor::member] = hashOf(name);
     ANIMATOR_PARAMETERS(X)
 #undef X
+    attackHash = hashOf("attack");
+    timeHash = hashOf("time");
 }
 
 void HeroConst::InitFeiHuoLeiLanPoints() {

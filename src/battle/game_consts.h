@@ -37,6 +37,7 @@ enum class EAnimParametor : int32_t {
 
 struct LogicConsts {
     static inline OrderedMap<EAnimParametor, int32_t> AnimParametor;  ///< the hash of each name
+    static inline int32_t attackHash = 0, timeHash = 0;               ///< of "attack" and "time"
     static void InitAnimators();
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/class_table.h"
-#include "platform/codec.h"
 #include "platform/storage.h"
 
 static void checkName(const std::string& name, const char* what) {

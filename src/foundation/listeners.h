@@ -1,6 +1,8 @@
 #pragma once
-#include <deque>
 #include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
 
 #include "platform/value.h"
 
@@ -37,18 +39,18 @@ class Listeners {
 
     bool has(const Receiver& receiver) const { return find(receiver) != nullptr; }
     void add(Receiver receiver, Callback callback) {
-        mAll.push_back({std::move(receiver), std::move(callback), true});
+        mAll.push_back(std::make_unique<Listener>(Listener{std::move(receiver), std::move(callback), true}));
     }
     /// At most one, the last or the first of this receiver.
     void removeLast(const Receiver& receiver) {
         for (size_t i = mAll.size(); i-- > 0;)
-            if (mAll[i].listens && mAll[i].receiver == receiver) return end(mAll[i]);
+            if (mAll[i]->listens && mAll[i]->receiver == receiver) return end(*mAll[i]);
     }
     void removeFirst(const Receiver& receiver) {
         if (Listener* found = find(receiver)) end(*found);
     }
     void clear() {
-        for (Listener& listener : mAll) listener.listens = false;
+        for (const auto& listener : mAll) listener->listens = false;
         mHasEnded = true;
         sweep();
     }
@@ -62,7 +64,7 @@ class Listeners {
             }
         } depth(*this);
         for (size_t i = mAll.size(); i-- > 0;) {
-            Listener& listener = mAll[i];  // stays where it is: a deque that only grows while calls run
+            Listener& listener = *mAll[i];  // stays where it is, though others may be added meanwhile
             if (!listener.listens) continue;
             if (listener.receiver.gone())
                 end(listener);
@@ -77,12 +79,11 @@ class Listeners {
         Callback callback;
         bool listens;
     };
-    const Listener* find(const Receiver& receiver) const {
-        for (const Listener& listener : mAll)
-            if (listener.listens && listener.receiver == receiver) return &listener;
+    Listener* find(const Receiver& receiver) const {
+        for (const auto& listener : mAll)
+            if (listener->listens && listener->receiver == receiver) return listener.get();
         return nullptr;
     }
-    Listener* find(const Receiver& receiver) { return const_cast<Listener*>(std::as_const(*this).find(receiver)); }
     void end(Listener& listener) {
         listener.listens = false;
         mHasEnded = true;
@@ -90,10 +91,10 @@ class Listeners {
     }
     void sweep() {
         if (mDepth > 0 || !mHasEnded) return;
-        std::erase_if(mAll, [](const Listener& listener) { return !listener.listens; });
+        std::erase_if(mAll, [](const auto& listener) { return !listener->listens; });
         mHasEnded = false;
     }
-    std::deque<Listener> mAll;
+    std::vector<std::unique_ptr<Listener>> mAll;
     int mDepth = 0;
     bool mHasEnded = false;
 };

@@ -29,7 +29,11 @@ struct Log {
    private:
     template <class T>
     static void append(std::string& line, const T& item) {
-        if constexpr (std::is_same_v<T, Args>)
+        if constexpr (std::is_null_pointer_v<T>)
+            return;
+        else if constexpr (std::is_same_v<T, const char*>)
+            line += item ? item : "";
+        else if constexpr (std::is_same_v<T, Args>)
             for (const Value& value : item) line += toText(value);
         else if constexpr (std::is_convertible_v<T, std::string_view>)
             line += std::string_view(item);

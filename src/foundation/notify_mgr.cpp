@@ -3,11 +3,11 @@
 #include "platform/class_table.h"
 
 void NotifyMgr::OnMsg(GameEvent event, Callback listener, Receiver receiver, bool) {
-    auto& listeners = mEventDict[event];
-    if (!listeners.has(receiver)) listeners.add(std::move(receiver), std::move(listener));
+    if (!mEventDict[event].has(receiver)) OnLuaMsg(event, std::move(listener), std::move(receiver));
 }
 
 void NotifyMgr::OnLuaMsg(GameEvent event, Callback listener, Receiver receiver) {
+    if (!listener) throw ArgumentNullError("there is no function to call");
     mEventDict[event].add(std::move(receiver), std::move(listener));
 }
 

@@ -11,6 +11,12 @@ void ObjectMgr::onAwake() {
     object().keepAcrossScenes();
 }
 
+static std::shared_ptr<TimerEvent> checked(std::shared_ptr<TimerEvent> timer) {
+    return timer ? timer : throw ArgumentNullError("there is no timer");
+}
+void ObjectMgr::AddEvent(std::shared_ptr<TimerEvent> timer) { mAddLst.push_back(checked(std::move(timer))); }
+void ObjectMgr::RemoveEvent(std::shared_ptr<TimerEvent> timer) { mRemoveLst.push_back(checked(std::move(timer))); }
+
 /// Removals come before additions: a timer that is removed and added again must survive.
 void ObjectMgr::update() {
     for (const auto& timer : std::exchange(mRemoveLst, {})) std::erase(mEventDict, timer);
@@ -21,7 +27,7 @@ void ObjectMgr::update() {
         timer->mCurTime += dt;
         if (timer->mCurTime < timer->mInterval) continue;
         timer->mCurTime = 0;
-        timer->mCallBack();
+        if (timer->mCallBack) timer->mCallBack();
     }
 }
 

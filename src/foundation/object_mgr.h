@@ -18,8 +18,9 @@ struct TimerEvent : Object {
 class ObjectMgr : public ScriptBehaviour {
    public:
     static ObjectMgr* GetInstance() { return sInstance.get(); }
-    void AddEvent(std::shared_ptr<TimerEvent> timer) { mAddLst.push_back(std::move(timer)); }
-    void RemoveEvent(std::shared_ptr<TimerEvent> timer) { mRemoveLst.push_back(std::move(timer)); }
+    /// Both count from the next frame on.
+    void AddEvent(std::shared_ptr<TimerEvent> timer);
+    void RemoveEvent(std::shared_ptr<TimerEvent> timer);
 
     Ref<Transform> mResTrans;                 ///< pooled things wait below it
     std::shared_ptr<Material> mBlurMaterial;  ///< of the blur behind windows

@@ -21,10 +21,12 @@ void dropInstances() {
 
 SceneObject* Global::GlobalObj() {
     static Ref<SceneObject> object;
-    if (!object) {
-        object = &SceneObject::create("Global");
-        object->keepAcrossScenes();
-    }
+    if (!object) try {
+            object = &SceneObject::create("Global");
+            object->keepAcrossScenes();
+        } catch (const std::exception& error) {
+            Log::e("e=", error.what());
+        }
     return object.get();
 }
 

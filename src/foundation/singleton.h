@@ -79,7 +79,8 @@ class ScriptBehaviour : public Component {
     void destroy() final { onDestroy(); }
 };
 
-/// The scene object that carries the component singletons through all scenes.
+/// The scene object that carries the component singletons through all scenes. Null, with an error line, when it cannot
+/// be made.
 struct Global : Object {
     static SceneObject* GlobalObj();
 };
@@ -91,7 +92,9 @@ class SingletonScriptBehaviour : public ScriptBehaviour {
    public:
     static T& GetInstance() {
         if (!sInstance) {
-            T& made = Global::GlobalObj()->add<T>();
+            SceneObject* const global = Global::GlobalObj();
+            if (!global) throw NullReference("there is no object for single components");
+            T& made = global->add<T>();
             sInstance = &made;
             Log::d("sInstance is Null T=", className(made));
         }
@@ -101,7 +104,7 @@ class SingletonScriptBehaviour : public ScriptBehaviour {
     static void DoDestroyInstance() {
         T* instance = sInstance.get();
         if (!instance) return;
-        Log::w("Scripte Destroy");
+        Log::d("Scripte Destroy");
         sInstance = nullptr;
         instance->remove();
     }

@@ -56,7 +56,7 @@ std::string Utils::ToString(const std::vector<Vec3>& poses) {
     return text + "]";
 }
 
-int32_t Utils::Random(int32_t minValue, int32_t maxValue) { return dice().between(minValue, maxValue); }
+int32_t Utils::Random(int32_t minValue, int32_t maxValue) { return std::min(dice().between(minValue, maxValue), maxValue); }
 float Utils::Range(float maxValue) { return dice().upTo(maxValue); }
 
 // ------------------------------------------------------------------ for scripts

@@ -5,9 +5,9 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/codec.h"
-#include "platform/object.h"
+#include "platform/ref.h"
 #include "platform/value.h"
+#include "platform/zip.h"
 
 /// Something that came with the content: a template, a picture, a sound. Whoever holds it keeps it.
 class Asset : public Object {
@@ -18,29 +18,6 @@ class Asset : public Object {
 class TextAsset : public Asset {
    public:
     std::string bytes;
-};
-
-/// A tree of scene objects, or the several trees of a scene, as JSON describes them:
-///     {"name", "tag", "layer", "active", "transform": {"position", "rotation", "scale"},
-///      "components": [{"class", "fields": {...}}], "children": [...]}
-/// A scene is {"name", "objects": [trees]}. Fields that refer to objects or components name them by their path from
-/// the template's root ("" is the root itself), in a scene from the name of a tree.
-class Template : public Asset {
-   public:
-    /// Throws a FormatError that names the file and the place.
-    static std::shared_ptr<Template> parse(std::string_view json, const std::string& file);
-    ~Template() override;
-
-    /// Makes the whole tree, fills its fields, then runs all create hooks in the file's order and the enable hooks.
-    SceneObject& instantiate(Transform* parent = nullptr, const Vec3* position = nullptr) const;
-    /// The same for each tree of a scene.
-    void instantiateAll() const;
-
-   private:
-    struct Node;
-    void build(const Node& node, Transform* parent, std::vector<std::pair<const Node*, SceneObject*>>& made) const;
-    std::vector<std::unique_ptr<Node>> mTrees;
-    std::string mFile;
 };
 
 /// A file of assets: an archive with an index {"assets": {path: {"kind", "file"}}, "scenes": [paths]}.

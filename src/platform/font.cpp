@@ -8,9 +8,9 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "platform/codec.h"
 #include "platform/log.h"
 #include "platform/math.h"
+#include "platform/storage.h"
 
 struct Fonts::Faces {
     FT_Library library = nullptr;

@@ -21,12 +21,12 @@ struct State {
 };
 
 State& state() {
-    static State& s = *new State;  // lines may still come while the program's statics are taken down
+    static auto& s = *new State;  // lines may still come while the program's statics are taken down
     return s;
 }
 
 spdlog::logger& output() {
-    static spdlog::logger& logger = [] () -> spdlog::logger& {
+    static spdlog::logger& logger = []() -> spdlog::logger& {
         auto* made = new spdlog::logger("log", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
         made->set_pattern("%T.%e %^%L%$ %v");
         return *made;
@@ -44,12 +44,12 @@ void writeLog(LogLevel level, std::string_view line) {
     for (size_t i = 0; i < state().listeners.size(); ++i) (*state().listeners[i])(level, line);
 }
 
-void logRepeating(std::string_view line) {
+void logRepeating(std::string_view line, std::string_view what) {
     std::lock_guard hold(state().lock);
     auto& repeats = state().repeats;
     if (repeats.size() > 1000) repeats.clear();
     const auto now = std::chrono::steady_clock::now();
-    const auto [found, isNew] = repeats.try_emplace(std::string(line));
+    const auto [found, isNew] = repeats.try_emplace(std::string(what.empty() ? line : what));
     auto& repeat = found->second;
     if (!isNew && now - repeat.written < std::chrono::seconds(1)) {
         ++repeat.left;

@@ -15,8 +15,9 @@ inline void logError(std::string_view line) { writeLog(LogLevel::Error, line); }
 /// written once a second at most. True when nothing was thrown.
 bool guarded(std::string_view where, const std::function<void()>& act);
 
-/// Writes an error that may come back every frame: the same line at most once a second, with the number left out.
-void logRepeating(std::string_view line);
+/// Writes an error that may come back every frame: at most one line a second for the same `what`, with the number left
+/// out. By default the whole line is what makes it the same.
+void logRepeating(std::string_view line, std::string_view what = {});
 
 /// Also hands every line to `listener` as long as this lives; tests read the log with it.
 class LogListener {

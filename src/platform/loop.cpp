@@ -32,6 +32,9 @@ Loop::~Loop() {
         if (!mObjects[i]->parent()) endTree(*mObjects[i]);
     emptyHandles();
     freeMemory();
+    mPhases = {};  // what they hold may ask for the loop when it goes
+    mDelays.clear();
+    mMoves.clear();
     sLoop = nullptr;
 }
 
@@ -46,6 +49,7 @@ void Loop::frame(float dt) {
     runPosted();
     runPhase(Phase::Input);
     startComponents();
+    mStartsOver = mTime.frame;
     fixedSteps();
     runPhase(Phase::Contacts);
     step(Update, "update", [](Component& component) { component.update(); });
@@ -112,8 +116,8 @@ void Loop::step(Step step, const char* hook, Call call) {
         try {
             call(*component);
         } catch (const std::exception& error) {
-            logRepeating(
-                fmt::format("{}.{} on {}: {}", className(*component), hook, component->object().name, error.what()));
+            const auto place = fmt::format("{}.{} on {}", className(*component), hook, component->object().name);
+            logRepeating(place + ": " + error.what(), place);
         }
     }
 }

@@ -105,7 +105,7 @@ class Loop {
     Time mTime;
     double mFixedDue = 0;
     std::array<std::vector<std::function<void()>>, size_t(Phase::Count)> mPhases;
-    std::array<std::vector<Component*>, StepCount> mSteps;  // by creation; shortened in sweep() only
+    std::array<std::vector<Component*>, StepCount> mSteps;  // by creation; shortened in freeMemory() only
     std::vector<Component*> mToStart;
     std::vector<Sleeper> mSleepers;
     std::vector<Delay> mDelays;
@@ -115,6 +115,7 @@ class Loop {
     std::vector<Component*> mAskedComponents, mEndedComponents;
     std::vector<std::unique_ptr<Object>> mGrave;
     uint32_t mNextId = 1;
+    uint32_t mStartsOver = 0;  // the last frame whose start step is over
     int mDepth = 0;  // of hooks that switch others on and off
     bool mQuit = false, mPainted = false;
     std::mutex mPostLock;

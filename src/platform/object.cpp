@@ -39,7 +39,9 @@ void Component::settle() {
     mOn = on;
     const uint32_t frame = loop().time().frame;
     if (on) {
-        mRunsFrom = mOffSince == frame ? mRanFrom : frame + 1;
+        // Off and on again within a frame loses no step, but the start comes first.
+        const bool goesOn = mOffSince == frame && (mStarted || loop().mStartsOver != frame);
+        mRunsFrom = goesOn ? mRanFrom : frame + 1;
         if (!mStarted) loop().mToStart.push_back(this);
         callHook("enable", &Component::enable);
     } else {
@@ -174,73 +176,6 @@ void SceneObject::destroyNow() {
     }
 }
 
-// ------------------------------------------------------------------ places
-
-void Transform::setParent(Transform* parent, bool keepWorldPlace) {
-    if (parent == mParent) return;
-    if (ended() || (parent && parent->ended())) throw InvalidOperation("an object that ends changes no parent");
-    for (Transform* above = parent; above; above = above->mParent)
-        if (above == this) throw InvalidOperation("an object cannot stand under itself");
-    const Vec3 place = position(), size = scale();
-    const Quat turn = rotation();
-    if (mParent) std::erase(mParent->mChildren, this);
-    mParent = parent;
-    if (mParent) mParent->mChildren.push_back(this);
-    if (keepWorldPlace) {
-        setRotation(turn);
-        const Vec3 above = mParent ? mParent->scale() : Vec3{1, 1, 1};
-        const auto part = [](float whole, float by) { return by == 0 ? 0 : whole / by; };
-        localScale = {part(size.x, above.x), part(size.y, above.y), part(size.z, above.z)};
-        setPosition(place);
-    }
-    object().refresh();
-}
-
-Transform* Transform::find(std::string_view path) const {
-    const Transform* at = this;
-    while (at && !path.empty()) {
-        const size_t slash = std::min(path.find('/'), path.size());
-        const std::string_view step = path.substr(0, slash);
-        path.remove_prefix(std::min(slash + 1, path.size()));
-        if (step == "..") {
-            at = at->mParent;
-            continue;
-        }
-        const auto child = std::ranges::find_if(
-            at->mChildren, [&](Transform* c) { return c->object().name == step && !c->ended(); });
-        at = child == at->mChildren.end() ? nullptr : *child;
-    }
-    return const_cast<Transform*>(at);
-}
-
-int Transform::siblingIndex() const {
-    if (!mParent) return 0;
-    return static_cast<int>(std::ranges::find(mParent->mChildren, this) - mParent->mChildren.begin());
-}
-
-void Transform::setSiblingIndex(int index) {
-    if (!mParent) return;
-    auto& siblings = mParent->mChildren;
-    std::erase(siblings, this);
-    siblings.insert(siblings.begin() + std::clamp<int>(index, 0, static_cast<int>(siblings.size())), this);
-}
-
-Quat Transform::rotation() const { return mParent ? mParent->rotation() * localRotation : localRotation; }
-Vec3 Transform::scale() const { return mParent ? mParent->scale() * localScale : localScale; }
-Vec3 Transform::position() const { return mParent ? mParent->toWorld(localPosition) : localPosition; }
-Vec3 Transform::toWorld(Vec3 local) const { return position() + rotation() * (local * scale()); }
-
-Vec3 Transform::toLocal(Vec3 world) const {
-    const Vec3 turned = rotation().inverse() * (world - position()), size = scale();
-    const auto part = [](float whole, float by) { return by == 0 ? 0 : whole / by; };
-    return {part(turned.x, size.x), part(turned.y, size.y), part(turned.z, size.z)};
-}
-
-void Transform::setPosition(Vec3 world) { localPosition = mParent ? mParent->toLocal(world) : world; }
-void Transform::setRotation(Quat world) {
-    localRotation = mParent ? mParent->rotation().inverse() * world : world;
-}
-
 // ------------------------------------------------------------------ for scripts and templates
 
 static const Class& componentClass(const std::string& name) {
@@ -264,26 +199,6 @@ static Define<Component> component("Component", {
     {"transform", getter(&Component::transform)},
     {"enabled", getter(&Component::enabled, &Component::setEnabled)},
     {"GetComponent", method([](Component& self, const std::string& name) { return componentOf(self.object(), name); })},
-});
-static Define<Transform, Component> transform("Transform", {
-    {"parent", getter(&Transform::parent)},
-    {"SetParent", args<Transform*, bool>(&Transform::setParent)},
-    {"SetParent", method([](Transform& self, Transform* parent) { self.setParent(parent); })},
-    {"Find", &Transform::find},
-    {"childCount", getter(+[](Transform& self) { return static_cast<int>(self.children().size()); })},
-    {"GetChild", method([](Transform& self, int index) {
-         if (index < 0 || static_cast<size_t>(index) >= self.children().size()) throw RangeError("there is no such child");
-         return self.children()[static_cast<size_t>(index)];
-     })},
-    {"SetAsLastSibling", &Transform::setAsLastSibling},
-    {"localPosition", &Transform::localPosition},
-    {"localRotation", &Transform::localRotation},
-    {"localScale", &Transform::localScale},
-    {"position", getter(&Transform::position, &Transform::setPosition)},
-    {"rotation", getter(&Transform::rotation, &Transform::setRotation)},
-    {"eulerAngles", getter(+[](Transform& self) { return eulerAngles(self.rotation()); },
-                           +[](Transform& self, Vec3 degrees) { self.setRotation(Quat::euler(degrees)); })},
-    {"forward", getter(&Transform::forward)},
 });
 static Define<SceneObject> sceneObject("SceneObject", {
     {"new", +[](std::optional<std::string> name) { return &SceneObject::create(name.value_or("")); }},

@@ -2,10 +2,9 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <cstdio>
 
-#include "platform/class_registry.h"
-#include "platform/class_table.h"
 #include "platform/script_engine.h"
 
 /// Keeps one thing of the script engine from being freed.
@@ -44,11 +43,14 @@ std::shared_ptr<lua_State*>& engineOf(lua_State* L) {
     return life->state;
 }
 
-/// Runs nothing of the script, which could fail again: an error that is no text gives its kind.
+/// In one line, as the log wants it. Runs nothing of the script, which could fail again: an error that is no text gives
+/// its kind.
 std::string popError(lua_State* L) {
     const char* text = lua_tostring(L, -1);
     std::string message = text ? text : fmt::format("an error that is a {}", luaL_typename(L, -1));
     lua_pop(L, 1);
+    std::erase(message, '\t');
+    std::ranges::replace(message, '\n', ' ');
     return message;
 }
 
@@ -58,6 +60,22 @@ struct StackGuard {
     int top = lua_gettop(L);
     ~StackGuard() { lua_settop(L, top); }
 };
+
+void reserveStack(lua_State* L, size_t values) {
+    if (values > LUAI_MAXSTACK || !lua_checkstack(L, static_cast<int>(values) + 8))
+        throw ScriptError("too many arguments, or calls within calls");
+}
+
+/// Calls the function on top of the stack and gives all its results.
+Args call(lua_State* L, const Args& arguments) {
+    const int top = lua_gettop(L);
+    reserveStack(L, arguments.size());
+    for (const Value& argument : arguments) pushValue(L, argument);
+    if (lua_pcall(L, static_cast<int>(arguments.size()), LUA_MULTRET, 0) != LUA_OK) throw ScriptError(popError(L));
+    Args results;
+    for (int i = top; i <= lua_gettop(L); ++i) results.push_back(readValue(L, i));
+    return results;
+}
 
 int print(lua_State* L) {
     std::string line;
@@ -80,15 +98,15 @@ int isNull(lua_State* L) {
     return 1;
 }
 
-/// Text chunks only: a binary one can damage memory.
+/// Lua's own `load` (the upvalue) for text chunks only: a binary one can damage memory.
 int load(lua_State* L) {
-    size_t size = 0;
-    const char* source = luaL_checklstring(L, 1, &size);
-    const char* name = luaL_optstring(L, 2, source);
-    if (luaL_loadbufferx(L, source, size, name, "t") == LUA_OK) return 1;
-    lua_pushnil(L);
-    lua_insert(L, -2);
-    return 2;
+    lua_settop(L, std::max(lua_gettop(L), 3));  // a fourth argument counts even when it is nil
+    lua_pushstring(L, "t");
+    lua_replace(L, 3);
+    lua_pushvalue(L, lua_upvalueindex(1));
+    lua_insert(L, 1);
+    lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
+    return lua_gettop(L);
 }
 
 int findModule(lua_State* L) {
@@ -136,7 +154,9 @@ void openLibraries(lua_State* L) {
                   "package.searchers = {package.searchers[1]}\n"
                   "package.loaded.os, package.loaded.debug = os, debug");
     lua_register(L, "print", print);
-    lua_register(L, "load", load);
+    lua_getglobal(L, "load");
+    lua_pushcclosure(L, load, 1);
+    lua_setglobal(L, "load");
     lua_register(L, "IsNull", isNull);
 }
 }  // namespace
@@ -152,12 +172,16 @@ void initScriptState(lua_State* L) {
     lua_insert(L, -2);
     lua_setmetatable(L, -2);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &engineKey);
+    openObjects(L);
+    openCollections(L);
+    openFloats(L);
 }
 
 Script::Script(Loader loader) : mState(luaL_newstate()), mLoader(std::move(loader)) {
     if (!mState) throw std::bad_alloc();
     initScriptState(mState);
     openLibraries(mState);
+    openMessages(mState);
     openClasses(mState);
     lua_getglobal(mState, "package");
     lua_getfield(mState, -1, "searchers");
@@ -177,11 +201,7 @@ Args Script::run(const std::string& source, const std::string& file, const Args&
     const StackGuard guard{L};
     if (luaL_loadbufferx(L, source.data(), source.size(), ("@" + file).c_str(), "t") != LUA_OK)
         throw ScriptError(popError(L));
-    for (const Value& argument : arguments) pushValue(L, argument);
-    if (lua_pcall(L, static_cast<int>(arguments.size()), LUA_MULTRET, 0) != LUA_OK) throw ScriptError(popError(L));
-    Args results;
-    for (int i = guard.top + 1; i <= lua_gettop(L); ++i) results.push_back(readValue(L, i));
-    return results;
+    return call(L, arguments);
 }
 
 Value Script::global(std::string_view path) {
@@ -245,7 +265,7 @@ void callScript(const ScriptValue& function, int count, const std::function<void
     if (!engine) throw ScriptError("the script engine was closed");
     lua_State* L = *engine;
     const StackGuard guard{L};
-    luaL_checkstack(L, count + 8, "too many calls within calls");
+    reserveStack(L, static_cast<size_t>(count));
     function.holder()->push();
     pushArguments(L);
     if (lua_pcall(L, count, readResult ? 1 : 0, 0) != LUA_OK) throw ScriptError(popError(L));
@@ -256,11 +276,7 @@ Args callFunction(const ScriptValue& function, const Args& arguments) {
     if (!function) throw ScriptError("no function to call");
     lua_State* L = function.holder()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
-    for (const Value& argument : arguments) pushValue(L, argument);
-    if (lua_pcall(L, static_cast<int>(arguments.size()), LUA_MULTRET, 0) != LUA_OK) throw ScriptError(popError(L));
-    Args results;
-    for (int i = guard.top + 1; i <= lua_gettop(L); ++i) results.push_back(readValue(L, i));
-    return results;
+    return call(L, arguments);
 }
 
 void callMethod(const ScriptValue& table, const char* name) {
@@ -315,7 +331,7 @@ void useValue(const Value& value, const std::function<void(lua_State*)>& act) {
         L = *engine;
     }
     const StackGuard guard{L};
-    luaL_checkstack(L, 8, "nested too deeply");
+    reserveStack(L, 2);
     lua_pushcfunction(L, [](lua_State* call) {
         std::string message;
         try {
@@ -353,16 +369,8 @@ void setField(const ScriptValue& table, const Value& key, const Value& value) {
 }
 
 Args itemsOf(const Value& list) {
-    if (const auto* items = std::get_if<Value::List>(&list.data)) return **items;
-    const auto* table = std::get_if<ScriptValue>(&list.data);
-    if (const auto* shared = std::get_if<SharedThing>(&list.data)) {
-        if (shared->type == typeid(std::vector<int32_t>)) {
-            const auto& numbers = *static_cast<const std::vector<int32_t>*>(shared->thing.get());
-            return Args(numbers.begin(), numbers.end());
-        }
-    }
-    if (!table) refuseKind(list, "list");
-    lua_State* L = table->holder()->push();
-    const StackGuard guard{L, lua_gettop(L) - 1};
-    return readArgs(L, -1);
+    if (const auto* known = std::get_if<Value::List>(&list.data)) return **known;
+    Args items;
+    useValue(list, [&](lua_State* L) { items = readArgs(L, -1); });
+    return items;
 }

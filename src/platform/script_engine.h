@@ -11,15 +11,44 @@
 
 /// Prepares a state so that values, objects and lists can cross into it.
 void initScriptState(lua_State* L);
-/// Makes lists, vectors and object proxies possible.
-void openValues(lua_State* L);
+/// The parts of the above, each from the file that knows such things.
+void openObjects(lua_State* L);
+void openCollections(lua_State* L);
+void openFloats(lua_State* L);
 /// Makes every class and enumeration with a table reachable under its name.
 void openClasses(lua_State* L);
 /// The same for every message of the schemas that defineMessages() named.
 void openMessages(lua_State* L);
-bool isMessage(lua_State* L, int i);
+
+/// Our userdata are told apart by their size and by a tag, an address that only one file knows.
+template <class T>
+T* toUserdata(lua_State* L, int i, const void* tag) {
+    auto* found = static_cast<T*>(lua_touserdata(L, i));
+    return found && lua_rawlen(L, i) == sizeof(T) && found->tag == tag ? found : nullptr;
+}
+/// Makes one; its metatable lies in the registry under its tag.
+template <class T>
+void pushUserdata(lua_State* L, T value) {
+    const void* const tag = value.tag;
+    new (lua_newuserdatauv(L, sizeof(T), 0)) T(std::move(value));
+    lua_rawgetp(L, LUA_REGISTRYINDEX, tag);
+    lua_setmetatable(L, -2);
+}
+template <class T>
+int freeUserdata(lua_State* L) {  // __gc
+    static_cast<T*>(lua_touserdata(L, 1))->~T();
+    return 0;
+}
 /// Scripts never see the metatable on top of the stack: what stands in there trusts its caller.
 void hideMetatable(lua_State* L);
+
+// Null when something else stands there.
+const char* messageNameAt(lua_State* L, int i);
+const FloatsType* floatsTypeAt(lua_State* L, int i);
+const Collection* collectionTypeAt(lua_State* L, int i);
+/// A list or a map as a value that outlives its owner.
+Value readCollection(lua_State* L, int i);
+void pushSharedThing(lua_State* L, const SharedThing& thing);
 
 /// Fields and properties by name, for tables that several things share.
 bool isField(const Member& member);
@@ -34,6 +63,22 @@ void pushTree(lua_State* L, const Value& value);
 /// wrong in it throws a FormatError.
 void useValue(const Value& value, const std::function<void(lua_State* L)>& act);
 
+/// Stands in every function that follows tables within tables: a script can write one that holds itself.
+class Nesting {
+   public:
+    explicit Nesting(lua_State* L) {
+        if (sDepth == Limit || !lua_checkstack(L, 16)) throw FormatError("nested too deeply");
+        ++sDepth;
+    }
+    ~Nesting() { --sDepth; }
+    Nesting(const Nesting&) = delete;
+    Nesting& operator=(const Nesting&) = delete;
+
+   private:
+    static constexpr int Limit = 100;
+    static inline int sDepth = 0;
+};
+
 /// Where a call's arguments begin on the stack, for error lines that count them.
 enum FirstArgument { NoArguments = 0, OfFunction = 1, OfMethod = 2 };
 
@@ -45,7 +90,9 @@ int shielded(lua_State* L, const char* owner, const char* member, FirstArgument 
         return act();
     } catch (const ScriptArgumentError& error) {
         const int number = first == NoArguments ? 0 : error.index - first + 1;
-        message = number > 0 ? "argument " + std::to_string(number) + ": " + error.what() : error.what();
+        if (number > 0) message = "argument " + std::to_string(number) + ": ";
+        message += error.what();
+        if (first == OfMethod && number == 0) message += "; a method is called with a colon";
     } catch (const std::exception& error) {
         message = error.what();
     }

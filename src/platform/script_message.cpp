@@ -5,7 +5,6 @@
 #include <google/protobuf/message.h>
 #include <google/protobuf/unknown_field_set.h>
 
-#include "platform/class_table.h"
 #include "platform/message.h"
 #include "platform/script_engine.h"
 
@@ -24,9 +23,10 @@ struct MessageProxy {
     const void* tag;
     MessagePtr message;
 };
-MessageProxy* toMessage(lua_State* L, int i) {
-    auto* found = static_cast<MessageProxy*>(lua_touserdata(L, i));
-    return found && lua_rawlen(L, i) == sizeof(MessageProxy) && found->tag == &messageTag ? found : nullptr;
+MessageProxy* toMessage(lua_State* L, int i) { return toUserdata<MessageProxy>(L, i, &messageTag); }
+
+MessagePtr makeLike(const Descriptor& type) {
+    return MessagePtr(MessageFactory::generated_factory()->GetPrototype(&type)->New());
 }
 
 /// `baseExpPool` is `BaseExpPool` in a script.
@@ -99,6 +99,13 @@ int32_t hashOf(const Message& message) {
     return static_cast<int32_t>(unknown.empty() ? hash : hash ^ static_cast<uint32_t>(std::hash<std::string>()(unknown)));
 }
 
+int enumFrom(lua_State* L, int i, const google::protobuf::EnumDescriptor& type) {
+    if (lua_type(L, i) != LUA_TSTRING) return Conv<int>::get(L, i);
+    const auto* member = type.FindValueByName(lua_tostring(L, i));
+    if (!member) throw FormatError(type.name() + " has no member \"" + lua_tostring(L, i) + "\"");
+    return member->number();
+}
+
 void readFieldsOf(lua_State* L, int i, Message& message);
 
 /// Sets a field from the value at `i`, or adds it to a repeated one. Records are copied.
@@ -114,7 +121,7 @@ void readInto(lua_State* L, int i, Message& message, const FieldDescriptor* fiel
         case FieldDescriptor::CPPTYPE_INT64:
             return put(&Reflection::SetInt64, &Reflection::AddInt64, Conv<int64_t>::get(L, i));
         case FieldDescriptor::CPPTYPE_ENUM:
-            return put(&Reflection::SetEnumValue, &Reflection::AddEnumValue, Conv<int>::get(L, i));
+            return put(&Reflection::SetEnumValue, &Reflection::AddEnumValue, enumFrom(L, i, *field->enum_type()));
         case FieldDescriptor::CPPTYPE_BOOL:
             return put(&Reflection::SetBool, &Reflection::AddBool, Conv<bool>::get(L, i));
         case FieldDescriptor::CPPTYPE_STRING:
@@ -228,23 +235,30 @@ Collection messageCollection(bool isMap) {
     };
 }
 
-void setFieldOf(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
-    const bool isRecord = !field->is_repeated() && field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE;
-    if (isRecord && lua_isnil(L, i)) return message.GetReflection()->ClearField(&message, field);
-    if (!field->is_repeated()) return readInto(L, i, message, field);
-    message.GetReflection()->ClearField(&message, field);
-    const MessageList list{MessagePtr(MessagePtr(), &message), field->number()};
-    i = lua_absindex(L, i);
-    if (!lua_istable(L, i)) refuse(L, i, "table");
-    for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
-        if (field->is_map())
-            setEntry(L, list, lua_absindex(L, -2), lua_absindex(L, -1));
-        else
-            readInto(L, -1, message, field);
+/// A whole list or map replaces the old one, or nothing when one of its items is wrong.
+void setItems(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
+    const MessagePtr fresh = makeLike(*message.GetDescriptor());
+    if (field->is_map()) {
+        pushAsTable(L, i);
+        const int table = lua_gettop(L);
+        for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) setEntry(L, {fresh, field->number()}, table + 1, table + 2);
+        lua_settop(L, table - 1);
+    } else if (!eachItem(L, i, [&] { readInto(L, -1, *fresh, field); })) {
+        refuse(L, i, "list");
     }
+    message.GetReflection()->SwapFields(&message, fresh.get(), {field});
+}
+
+void setFieldOf(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
+    if (field->is_repeated()) return setItems(L, i, message, field);
+    if (field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE && lua_isnil(L, i))
+        message.GetReflection()->ClearField(&message, field);
+    else
+        readInto(L, i, message, field);
 }
 
 void readFieldsOf(lua_State* L, int i, Message& message) {
+    const Nesting level(L);
     i = lua_absindex(L, i);
     for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
         const char* name = lua_type(L, -2) == LUA_TSTRING ? lua_tostring(L, -2) : "";
@@ -258,10 +272,6 @@ Message& messageAt(lua_State* L, int i) {
     const MessageProxy* proxy = toMessage(L, i);
     if (!proxy) refuse(L, i, "message");
     return *proxy->message;
-}
-
-MessagePtr makeLike(const Descriptor& type) {
-    return MessagePtr(MessageFactory::generated_factory()->GetPrototype(&type)->New());
 }
 
 void parseInto(const std::string& body, Message& message) {
@@ -425,9 +435,7 @@ void defineMessages(const char* file) { messageFiles().push_back(file); }
 
 void pushMessage(lua_State* L, const MessagePtr& message) {
     if (!message) return lua_pushnil(L);
-    new (lua_newuserdatauv(L, sizeof(MessageProxy), 0)) MessageProxy{&messageTag, message};
-    lua_rawgetp(L, LUA_REGISTRYINDEX, &messageTag);
-    lua_setmetatable(L, -2);
+    pushUserdata(L, MessageProxy{&messageTag, message});
 }
 
 MessagePtr readMessage(lua_State* L, int i) {
@@ -437,7 +445,10 @@ MessagePtr readMessage(lua_State* L, int i) {
     return proxy->message;
 }
 
-bool isMessage(lua_State* L, int i) { return toMessage(L, i) != nullptr; }
+const char* messageNameAt(lua_State* L, int i) {
+    const MessageProxy* proxy = toMessage(L, i);
+    return proxy ? proxy->message->GetDescriptor()->name().c_str() : nullptr;
+}
 
 void pushMessageList(lua_State* L, const MessageList& list) {
     if (!list.owner) return lua_pushnil(L);
@@ -472,10 +483,7 @@ void openMessages(lua_State* L) {
     lua_setfield(L, -2, "__eq");
     lua_pushcfunction(L, messageToText);
     lua_setfield(L, -2, "__tostring");
-    lua_pushcfunction(L, [](lua_State* closing) {
-        static_cast<MessageProxy*>(lua_touserdata(closing, 1))->~MessageProxy();
-        return 0;
-    });
+    lua_pushcfunction(L, freeUserdata<MessageProxy>);
     lua_setfield(L, -2, "__gc");
     hideMetatable(L);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &messageTag);

@@ -34,8 +34,9 @@ void makeFolderOf(const std::string& path) {
 void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
     makeFolderOf(path);
     const std::string beside = path + ".new";
+    ::unlink(beside.c_str());  // one that a cut left behind keeps its own rights
     {
-        const File file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode)};
+        const File file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
         if (file.handle < 0) fail(path, "written");
         while (!bytes.empty()) {
             const ssize_t written = ::write(file.handle, bytes.data(), bytes.size());
@@ -73,6 +74,16 @@ std::optional<std::string> readFile(const std::string& path) {
 }
 
 void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(path, bytes, 0644); }
+
+bool isSafePath(std::string_view path) {
+    if (path.empty() || path.front() == '/' || path.find_first_of(std::string_view("\\:\0", 3)) != path.npos) return false;
+    for (size_t at = 0; at <= path.size();) {
+        const size_t slash = std::min(path.find('/', at), path.size());
+        if (path.substr(at, slash - at) == "..") return false;
+        at = slash + 1;
+    }
+    return true;
+}
 
 bool fileExists(const std::string& path) {
     std::error_code ignored;
@@ -129,7 +140,8 @@ double Settings::real(std::string_view name, double otherwise) const {
     const auto found = mValues.find(std::string(name));
     if (found == mValues.end()) return otherwise;
     if (const auto* real = std::get_if<double>(&found->second.data)) return *real;
-    return static_cast<double>(number(name, static_cast<int64_t>(otherwise)));
+    const auto* whole = std::get_if<int64_t>(&found->second.data);
+    return whole ? static_cast<double>(*whole) : otherwise;
 }
 std::string Settings::text(std::string_view name, std::string_view otherwise) const {
     const auto found = mValues.find(std::string(name));

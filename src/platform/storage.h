@@ -13,6 +13,8 @@ std::optional<std::string> readFile(const std::string& path);
 void writeFile(const std::string& path, std::string_view bytes);
 bool fileExists(const std::string& path);  ///< a regular file
 uint64_t fileSize(const std::string& path);  ///< 0 for one that is not there
+/// True for a relative path that stays inside its folder: no "..", no root, drive, backslash, colon or NUL.
+bool isSafePath(std::string_view path);
 /// The file, or the folder with all below it; nothing there is fine. Throws an IoError.
 void removeFiles(const std::string& path);
 /// Takes the place of what is there; missing folders are made. Throws an IoError.

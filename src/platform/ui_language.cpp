@@ -3,10 +3,10 @@
 #include <charconv>
 #include <utility>
 
-#include "platform/codec.h"
 #include "platform/font.h"
 #include "platform/ui_design.h"
 #include "platform/ui_root.h"
+#include "platform/xml.h"
 
 namespace ui {
 namespace {

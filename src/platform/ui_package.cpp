@@ -5,10 +5,10 @@
 #include <algorithm>
 
 #include "platform/class_table.h"
-#include "platform/codec.h"
 #include "platform/json.h"
 #include "platform/log.h"
 #include "platform/script_engine.h"
+#include "platform/storage.h"
 #include "platform/ui_controller.h"
 #include "platform/ui_language.h"
 #include "platform/ui_root.h"

@@ -8,9 +8,9 @@
 #include "foundation/file_path_mgr.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
-#include "platform/codec.h"
 #include "platform/device.h"
 #include "platform/storage.h"
+#include "platform/zip.h"
 #include "startup/next_release.h"
 
 using Task = HotUpdateMgr::UpdateTask;

@@ -2,6 +2,7 @@
 
 #include "config/config_mgr.h"
 #include "platform/assets.h"
+#include "platform/template.h"
 #include "startup/launch_app.h"
 #include "ui/lua_machine.h"
 
@@ -11,7 +12,7 @@ Start::Start()
       }) {
     const auto scene = std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"));
     if (!scene) throw FormatError("the content has no scenes/first.json");
-    scene->instantiateAll();
+    scene->instantiate();
     if (!LaunchApp::sInstance) throw FormatError("scenes/first.json has no LaunchApp, so nothing would happen");
 }
 

@@ -6,7 +6,6 @@
 #include <ctime>
 
 #include "foundation/log.h"
-#include "platform/codec.h"
 #include "platform/storage.h"
 
 namespace {

@@ -11,6 +11,7 @@
 namespace Lua {
 void bindComponents(const ComponentDataList& list, const ScriptValue& table) {
     for (const auto& data : list) {
+        if (!data) continue;
         const char* const kind = enumTypeOf<ComponentType>().nameOf(static_cast<int64_t>(data->type));
         if (!kind || data->type == ComponentType::RawImage || data->type == ComponentType::ImageExt) continue;
         ::SceneObject* const object = data->component.get();
@@ -74,7 +75,7 @@ void LuaBehaviour::update() {
     try {
         forward("__onUpdate_");
     } catch (const std::exception& error) {
-        logRepeating(std::string("LuaBehaviour报错...................e=") + error.what());
+        logRepeating(std::string("LuaBehaviour报错...................e=") + error.what(), luaScript);
     }
 }
 void LuaBehaviour::lateUpdate() {
@@ -120,6 +121,7 @@ static Define<Lua::LuaBehaviour, Component> luaBehaviour("Lua.LuaBehaviour", {
     {"AddButtonExtClick", &Lua::LuaBehaviour::AddButtonExtClick},
     {"AddButtonClick", &Lua::LuaBehaviour::AddButtonClick},
 });
+static Define<LuaCoroutine, Component> luaCoroutine("LuaCoroutine", {});
 static Define<LuaComponent, Component> luaComponent("LuaComponent", {
     {"mComponentDataList", &LuaComponent::mComponentDataList},
     {"BindComponents", &LuaComponent::BindComponents},

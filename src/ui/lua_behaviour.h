@@ -74,3 +74,6 @@ class LuaComponent : public ScriptBehaviour {
     Lua::ComponentDataList mComponentDataList;
     void BindComponents(const ScriptValue& table) { Lua::bindComponents(mComponentDataList, table); }
 };
+
+/// Hosts routines where a template names it.
+class LuaCoroutine : public ScriptBehaviour {};

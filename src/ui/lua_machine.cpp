@@ -4,7 +4,6 @@
 #include "foundation/file_path_mgr.h"
 #include "foundation/name_scramble.h"
 #include "platform/class_table.h"
-#include "platform/codec.h"
 #include "platform/storage.h"
 #include "ui/lua_util.h"
 

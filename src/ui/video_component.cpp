@@ -6,6 +6,7 @@
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 #include "platform/device.h"
+#include "platform/storage.h"
 
 VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
     const auto row = VideoConfig::GetInstance().GetConfigItem(id);

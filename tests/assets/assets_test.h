@@ -1,8 +1,8 @@
 #pragma once
 #include "game_test.h"
-#include "platform/codec.h"
 #include "platform/device.h"
 #include "platform/storage.h"
+#include "platform/zip.h"
 
 /// A folder of downloads with bundles in it.
 class AssetsTest : public GameTest {

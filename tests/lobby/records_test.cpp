@@ -122,7 +122,7 @@ TEST_F(LobbyTest, TheSpecialTaskIsHeldApart) {
 TEST_F(LobbyTest, WrongArgumentsGiveTheScriptAnErrorAndChangeNothing) {
     const LobbyCase cases[] = {
         {"TaskMgr.GetInstance:InitData(nil)", "test.lua:1: TaskMgr.InitData: argument 1: record or list expected, got nil"},
-        {"TaskMgr.GetInstance:InitData(sBagList())", "test.lua:1: TaskMgr.InitData: argument 1: message of another kind expected, got userdata"},
+        {"TaskMgr.GetInstance:InitData(sBagList())", "test.lua:1: TaskMgr.InitData: argument 1: sTaskInfo expected, got sBagList"},
         {"MailMgr.GetInstance:Update(sBagList().Items)", "test.lua:1: MailMgr.Update: a list of pMail is due"},
         {"GoodDataMgr.GetInstance:UpdateEquipSort(nil)", "test.lua:1: GoodDataMgr.UpdateEquipSort: argument 1: GoodBase expected, got nil"},
         {"GoodDataMgr.GetInstance:UpdateQualityDict(1, 2, GoodBase())",

@@ -1,9 +1,9 @@
 #include "platform/loop.h"
 
 #include "game_test.h"
-#include "platform/assets.h"
 #include "platform/class_table.h"
 #include "platform/routine.h"
+#include "platform/template.h"
 
 namespace {
 std::vector<std::string> sSteps;  // what the probes below did, in order
@@ -71,6 +71,136 @@ TEST_F(LoopTest, RoutinesWaitAndDieWithTheirHost) {
     EXPECT_EQ(std::count(later.begin(), later.end(), "p.waited"), 0);
 }
 
+namespace {
+/// Says each step of a frame.
+struct Diary : Component {
+    void start() override { sSteps.push_back("start"); }
+    void fixedUpdate() override { sSteps.push_back("fixed"); }
+    void update() override { sSteps.push_back("update"); }
+    void lateUpdate() override { sSteps.push_back("late"); }
+    void destroy() override { sSteps.push_back("destroy"); }
+    Routine write() {
+        co_yield NextFrame();
+        sSteps.push_back("routine");
+        co_yield EndOfFrame();
+        sSteps.push_back("end of frame");
+    }
+};
+std::function<void()> says(const char* what) {
+    return [what] { sSteps.push_back(what); };
+}
+}  // namespace
+
+TEST_F(LoopTest, AFrameHasOneOrder) {
+    for (const auto& [phase, name] : {std::pair(Phase::Paint, "paint"), {Phase::Animators, "animators"},
+                                      {Phase::Contacts, "contacts"}, {Phase::Input, "input"}})
+        loop().onPhase(phase, says(name));
+    Diary& diary = SceneObject::create("o").add<Diary>();
+    startRoutine(diary, diary.write());
+    loop().moveTo(diary.transform(), {1, 0, 0}, 0, says("move"));
+    loop().delay(0, nullptr, says("delay"));
+    loop().post(says("posted"));
+    diary.object().destroy();
+    frames(1);
+    EXPECT_EQ(steps(), (Steps{"posted", "input", "start", "fixed", "contacts", "update", "delay", "move", "routine",
+                              "animators", "late", "paint", "end of frame", "destroy"}));
+}
+
+TEST_F(LoopTest, TimesCountAsReachedAHairEarly) {
+    Diary& diary = SceneObject::create("o").add<Diary>();
+    loop().delay(0.3f, nullptr, says("delay"));
+    loop().moveTo(diary.transform(), {10, 0, 0}, 0.3f, says("move"));
+    frames(3, 0.1f);  // sums to a little less
+    const Steps done = steps();
+    EXPECT_EQ(std::count(done.begin(), done.end(), "fixed"), 15);
+    EXPECT_EQ(std::count(done.begin(), done.end(), "delay") + std::count(done.begin(), done.end(), "move"), 2);
+    loop().setTimeScale(0.5f);
+    loop().moveTo(diary.transform(), {0, 0, 0}, 0.2f);
+    frames(2, 0.1f);
+    EXPECT_NEAR(diary.transform().localPosition.x, 5, 1e-4);
+}
+
+TEST_F(LoopTest, NothingRunsBeforeItsStart) {
+    Probe& sleeper = SceneObject::create("o").add<Probe>();
+    steps();
+    loop().post([&] { sleeper.setEnabled(false); });
+    loop().onPhase(Phase::Contacts, [&] { sleeper.setEnabled(true); });  // its start was due in this frame
+    frames(1);
+    EXPECT_EQ(steps(), (Steps{"p.disable", "p.enable"}));
+    frames(1);
+    EXPECT_EQ(steps(), (Steps{"p.start", "p.update"}));
+}
+
+TEST_F(LoopTest, AnEndTakesTheWholeTreeAndEmptiesTheHandlesLast) {
+    SceneObject& house = SceneObject::create("house");
+    SceneObject& door = SceneObject::create("door", &house.transform());
+    Probe& bell = door.add<Probe>();
+    bell.tag = "bell";
+    struct Watcher : Component {
+        Ref<Probe> bell;
+        void destroy() override { sSteps.push_back(bell ? "still there" : "gone"); }
+    };
+    house.add<Watcher>().bell = &bell;
+    const Ref<Probe> handle(&bell);
+    const Lease<SceneObject> lease(&door);
+    steps();
+    house.destroy();
+    EXPECT_TRUE(lease.get());
+    frames(1);
+    EXPECT_EQ(steps(), (Steps{"bell.start", "bell.update", "bell.disable", "still there", "bell.destroy"}));
+    EXPECT_FALSE(handle);
+    EXPECT_THROW(handle->say("hello"), NullReference);
+    EXPECT_FALSE(lease.get());
+
+    SceneObject& next = SceneObject::create("next");
+    const Ref<SceneObject> now(&next);
+    const Lease<SceneObject> borrowed(&next);
+    Handles::endLease(next);  // back to its pool
+    EXPECT_TRUE(now);
+    EXPECT_FALSE(borrowed.get());
+    next.destroyNow();
+    EXPECT_FALSE(now);
+    EXPECT_EQ(next.name, "next");  // the memory waits
+    EXPECT_THROW(SceneObject::create("late", &next.transform()), InvalidOperation);
+    EXPECT_THROW(next.add<Probe>(), InvalidOperation);
+}
+
+TEST_F(LoopTest, AnErrorEndsOneCallAndIsLoggedOnceASecond) {
+    struct Broken : Component {
+        int count = 0;
+        void update() override { throw FormatError("number " + std::to_string(++count)); }
+    };
+    auto& broken = SceneObject::create("clock").add<Broken>();
+    SceneObject::create("o").add<Probe>();
+    frames(30);
+    EXPECT_EQ(broken.count, 30);
+    EXPECT_THAT(problems, testing::ElementsAre(testing::EndsWith("Broken.update on clock: number 1")));
+    EXPECT_EQ(std::ranges::count(steps(), "p.update"), 30);
+}
+
+TEST_F(LoopTest, ObjectsKeepTheirPlaceUnderAnotherParent) {
+    SceneObject& parent = SceneObject::create("parent");
+    SceneObject& child = SceneObject::create("child");
+    parent.transform().localPosition = {1, 0, 0};
+    parent.transform().localRotation = Quat::euler({0, 90, 0});
+    parent.transform().localScale = {2, 2, 2};
+    child.transform().localPosition = {1, 0, 4};
+    child.transform().setParent(&parent.transform());
+    const Vec3 local = child.transform().localPosition, world = child.transform().position();
+    EXPECT_NEAR(local.x, -2, 1e-5);  // yaw turns +z to +x
+    EXPECT_NEAR(world.z, 4, 1e-5);
+    EXPECT_NEAR(child.transform().localScale.x, 0.5f, 1e-6);
+    EXPECT_EQ(parent.transform().find("child"), &child.transform());
+    EXPECT_EQ(child.transform().find("../child"), &child.transform());
+    EXPECT_EQ(parent.transform().find("child/none"), nullptr);
+    EXPECT_THROW(parent.transform().setParent(&child.transform()), InvalidOperation);
+    parent.setActive(false);
+    EXPECT_FALSE(child.activeInTree());
+    EXPECT_EQ(SceneObject::find("child"), nullptr);
+    child.transform().setParent(nullptr);
+    EXPECT_TRUE(child.activeInTree());
+}
+
 TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {
     const auto made = Template::parse(R"({"name": "house", "transform": {"position": [1, 2, 3]},  // the root
         "components": [{"class": "Probe", "fields": {"tag": "a", "other": "door"}}],
@@ -79,11 +209,17 @@ TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {
     EXPECT_EQ(made->instantiate().transform().position(), (Vec3{1, 2, 3}));
     EXPECT_EQ(steps(), (Steps{"a.awake with other", "b.awake with other", "a.enable", "b.enable"}));
 
-    const std::pair<const char*, const char*> broken[] = {
+    const std::string deep = R"({"children": )" + std::string(200, '[');
+    const std::pair<std::string, const char*> broken[] = {
         {R"({"name": "x", "components": [{"class": "Prob"}]})", "bad.json: /x: there is no component \"Prob\""},
         {R"({"name": "x", "components": [{"class": "Probe", "fields": {"tags": 1}}]})",
          "bad.json: /x: Probe has no field tags"},
-        {R"({"name": )", "bad.json: "},
+        {R"({"name": )", "bad.json: parse error at line 1, column "},
+        {R"({"name": "x", "children": [{"name": "y", "components": 5}]})", "bad.json: /x/y: list expected, got int64"},
+        {R"({"name": "x", "childs": []})", "bad.json: /x: nothing is called \"childs\" here"},
+        {R"({"name": "x", "children": [5]})", "bad.json: /x/: map expected, got int64"},
+        {"[]", "bad.json: a template is a map"},
+        {deep, "bad.json: nested too deeply"},
     };
     for (const auto& [json, reason] : broken) try {
             Template::parse(json, "bad.json");
@@ -91,4 +227,15 @@ TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {
         } catch (const FormatError& error) {
             EXPECT_THAT(error.what(), testing::StartsWith(reason));
         }
+}
+
+TEST_F(LoopTest, AFieldThatCannotBeSetIsALineAndTheRestGoesOn) {
+    const auto made = Template::parse(R"({"name": "house", "components": [
+        {"class": "Probe", "fields": {"other": "window"}}, {"class": "Probe", "fields": {"tag": 5}},
+        {"class": "Probe", "fields": {"tag": "c"}}]})", "house.json");
+    made->instantiate();
+    EXPECT_EQ(steps(), (Steps{"p.awake", "p.awake", "c.awake", "p.enable", "p.enable", "c.enable"}));
+    EXPECT_THAT(problems, testing::ElementsAre("house.json: /house: Probe.other: nothing stands at \"window\"",
+                                               "house.json: /house: Probe.tag: string expected, got number"));
+    for (const char* name : {"../house.json", "/etc/passwd", "a\\b"}) EXPECT_THROW(findAsset(name), ArgumentError) << name;
 }

@@ -6,6 +6,7 @@
 namespace {
 enum class Mood { Calm = 1, Angry = 4 };
 struct Pet : Object {
+    static inline int32_t born = 0;
     int32_t age = 0;
     std::string name;
     Mood mood = Mood::Calm;
@@ -28,6 +29,10 @@ Define<Pet> pets("Zoo.Pet", {
     {"place", &Pet::place},
     {"friendly", &Pet::friendly},
     {"trick", &Pet::trick},
+    {"born", &Pet::born},
+    {"Loudest", getter(+[] { return 11; })},
+    {"longName", getter(+[](Pet& pet) { return "Sir " + pet.name; })},
+    {"Measure", +[](const std::string& what) { return std::pair(what, int32_t(what.size())); }},
     {"DoTrick", &Pet::doTrick},
     {"Say", args<const std::string&>(&Pet::say)},
     {"Say", args<float>(&Pet::say)},
@@ -62,13 +67,69 @@ TEST_F(ScriptTest, ReachesObjectsByTheirTable) {
         {"local p = Zoo.Pet() p.place = {x = 5} return p.place.x", "5;"},
         {"local p = Zoo.Pet() p.trick = function(n) return n * 2 end return p:DoTrick(10 / 2)", "10;"},
         {"local p, q = Zoo.Pet(), Zoo.Pet() p.friendly = q return p.friendly == q, p.friendly == p", "True;False;"},
-        {"Zoo.Pet().age = 'old'", "test.lua:1: Zoo.Pet.age: integer expected, got string"},
-        {"Zoo.Pet().ages = 1", "test.lua:1: Zoo.Pet.ages: there is no such field to write"},
-        {"return Zoo.Pet().toys[0]", "test.lua:1: list.[]: index 0 is outside of 0 to -1"},
+        {"Zoo.Pet.born = Zoo.Pet.born + 2 return Zoo.Pet.born, Zoo.Pet.Loudest, Zoo.Pet{name = 'Tom'}.longName", "2;11;Sir Tom;"},
+        {"local text, size = Zoo.Pet.Measure('four') return text, size", "four;4;"},
+        {"local p = Zoo.Pet{toys = {1, 2, 3}} local sum = 0 for i, toy in pairs(p.toys) do sum = sum + i * toy end return sum", "8;"},
+        {"local p, q = Zoo.Pet{toys = {1, 2}}, Zoo.Pet() q.toys = p.toys q.toys:Add(3) return p.toys.Count, q.toys.Length", "2;3;"},
+        {"local p = Zoo.Pet{weights = {ham = 2}} return p.weights:ContainsKey('ham'), p.weights:Remove('ham'), p.weights.Count", "True;True;0;"},
+        {"local p = Zoo.Pet{mood = 'Angry'} return Zoo.Mood.Angry, p.mood, p.friendly, p.trick, p.name", "4;4;;;;"},
+        {"local t = {} t[Zoo.Pet()] = 1 local p = Zoo.Pet() t[p] = 2 return t[p]", "2;"},
+        {"return Vector3(1, 2, 3) == Vector3(1, 2, 3), tostring(Color(0.5)), Vector3(1).y", "True;(0.5, 1, 1, 1);0;"},
         {"return IsNull(nil), IsNull(Zoo.Pet())", "True;False;"},
         {"return SceneObject('a').transform.localPosition.y, io == nil, os.execute == nil", "0;True;True;"},
+        {"return load('return x', 'name', 't', {x = 7})(), load('\\27Lua'), getmetatable(Zoo.Pet())", "7;;False;"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
+}
+
+TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Zoo.Pet().age = 'old'", "Zoo.Pet.age: integer expected, got string"},
+        {"Zoo.Pet().age = 1.5", "Zoo.Pet.age: integer expected, got number"},
+        {"Zoo.Pet().age = 1 << 40", "Zoo.Pet.age: smaller integer expected, got number"},
+        {"Zoo.Pet().ages = 1", "Zoo.Pet.ages: there is no such field to write"},
+        {"Zoo.Pet.ages = 1", "Zoo.Pet.ages: there is no such field to write"},
+        {"Zoo.Pet().longName = 'Tom'", "Zoo.Pet.longName: can only be read"},
+        {"Zoo.Pet().mood = 'Sad'", "Zoo.Pet.mood: Zoo.Mood has no member \"Sad\""},
+        {"Zoo.Pet().place = SceneObject('a')", "Zoo.Pet.place: Vector3 expected, got SceneObject"},
+        {"Zoo.Pet().friendly = SceneObject('a')", "Zoo.Pet.friendly: Zoo.Pet expected, got SceneObject"},
+        {"Zoo.Pet{friendly = {age = {}}}", "Zoo.Pet.new: Zoo.Pet.friendly: Zoo.Pet.age: integer expected, got table"},
+        {"Zoo.Pet(5)", "Zoo.Pet.new: argument 1: table of fields expected, got number"},
+        {"SceneObject({})", "SceneObject.new: argument 1: string expected, got table"},
+        {"Component()", "Component.new: scripts cannot make one"},
+        {"SceneObject('a'):SetActive()", "SceneObject.SetActive: argument 1: boolean expected, got no value"},
+        {"SceneObject('a').SetActive(true)", "SceneObject.SetActive: SceneObject expected, got boolean; a method is called with a colon"},
+        {"SceneObject('a'):AddComponent('Tail')", "SceneObject.AddComponent: there is no component \"Tail\""},
+        {"return Zoo.Pet().toys[0]", "list.[]: index 0 of an empty list"},
+        {"return Zoo.Pet{toys = {1, 2}}.toys[2]", "list.[]: index 2 is outside of 0 to 1"},
+        {"Zoo.Pet().toys.Add(5)", "list.Add: list or map expected, got number; a method is called with a colon"},
+        {"Vector3(1).w = 1", "Vector3.w: there is no such field to write"},
+        {"require 'none'", "module 'none' not found: no field package.preload['none'] no script of this name"},
+        {"local p = {} p.friendly = p Zoo.Pet(p)", "Zoo.Pet.friendly: nested too deeply"},
+    };
+    for (const auto& [code, expected] : cases) {
+        const std::string error = run(code);
+        EXPECT_THAT(error, testing::StartsWith("test.lua:1: ")) << code;
+        EXPECT_THAT(error, testing::EndsWith(expected)) << code;
+        EXPECT_EQ(error.find('\n'), error.npos) << code;
+    }
+    EXPECT_EQ(run("error({})"), "an error that is a table");
+    EXPECT_THAT(run("local function f() return Zoo.Pet{trick = f}:DoTrick(1) end f()"), testing::HasSubstr("overflow"));
+    EXPECT_EQ(run("local x = = 1"), "test.lua:1: unexpected symbol near '='");
+}
+
+TEST_F(ScriptTest, WhatLeavesAnObjectOutlivesIt) {
+    const Value list = script.run("return Zoo.Pet{toys = {4, 5}}.toys", "test.lua")[0];
+    script.run("collectgarbage()", "test.lua");
+    EXPECT_THAT(itemsOf(list), testing::ElementsAre(Value(int64_t{4}), Value(int64_t{5})));
+    EXPECT_EQ(run("return (...).Count", {list}), "2;");
+
+    Pet lonely;  // lives without being shared: others get a copy of its list
+    lonely.toys = {7};
+    const Value copy = script.run("local pet = ... return pet.toys", "test.lua", {&lonely})[0];
+    lonely.toys.clear();
+    EXPECT_EQ(run("return (...)[0]", {copy}), "7;");
+    EXPECT_EQ(run("return select('#', ...)", Args(500, Value(1))), "500;");
 }
 
 TEST_F(ScriptTest, AGoneObjectIsNullAndUsingItIsAnError) {

@@ -8,9 +8,9 @@
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
 #include "pack/packer.h"
-#include "platform/codec.h"
 #include "platform/device.h"
 #include "platform/storage.h"
+#include "platform/zip.h"
 #include "resources/resource_server.h"
 
 namespace fs = std::filesystem;

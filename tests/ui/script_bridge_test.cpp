@@ -4,9 +4,9 @@
 #include "foundation/name_scramble.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
-#include "platform/assets.h"
 #include "platform/device.h"
 #include "platform/storage.h"
+#include "platform/template.h"
 #include "ui/lua_behaviour.h"
 #include "ui/lua_machine.h"
 #include "ui/lua_util.h"
@@ -51,7 +51,7 @@ TEST_F(ScriptBridgeTest, ErrorsNameTheModuleAsItsAuthorKnowsIt) {
     writeFile(path("AssetBundle/Lua/") + scriptFile("logic.binary"), Util::AESUtils::AESEncrypt("\x1bLua..."));
     const std::pair<const char*, const char*> cases[] = {
         {"logic.wrong", "logic/wrong.lua:2: unexpected symbol near '='"},
-        {"logic.calls", "logic/calls.lua:2: NotifyMgr.SendMsg: argument 1: GameEvent expected, got string"},
+        {"logic.calls", "logic/calls.lua:2: NotifyMgr.SendMsg: GameEvent has no member \"Nothing\""},
         {"logic.none", "module 'logic.none' not found"},
         {"logic.plain", "logic/plain.lua: "},
         {"logic.binary", "attempt to load a binary chunk"},

@@ -8,6 +8,7 @@
 #include "platform/assets.h"
 #include "platform/device.h"
 #include "platform/script.h"
+#include "platform/template.h"
 #include "platform/visual.h"
 #include "ui/blur_filter.h"
 #include "view/pictures.h"
@@ -124,7 +125,7 @@ TEST_F(ViewTest, EveryBlockLooksAsStored) {
 }
 
 TEST_F(ViewTest, TheIslandLooksAsStored) {
-    load("scenes/lobby.json")->instantiateAll();
+    load("scenes/lobby.json")->instantiate();
     load("templates/hero_sword.json")->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
     EXPECT_TRUE(looksAsStored(*window, "tests/view/pictures/island.png"));
 }

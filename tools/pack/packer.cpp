@@ -12,10 +12,11 @@
 #include "foundation/name_scramble.h"
 #include "pack/compose.h"
 #include "platform/assets.h"
-#include "platform/codec.h"
+#include "platform/cipher.h"
 #include "platform/json.h"
 #include "platform/storage.h"
 #include "platform/ui_package.h"
+#include "platform/zip.h"
 #include "startup/update_files.h"
 
 namespace fs = std::filesystem;

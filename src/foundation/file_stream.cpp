@@ -1,0 +1,91 @@
+#include "foundation/file_stream.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
+#include "platform/class_table.h"
+
+void FileStream::fail(const char* what) const {
+    throw IoError(mPath + " cannot be " + what + ": " + std::strerror(errno));
+}
+
+FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access, FileShare share) : mPath(path) {
+    constexpr int modes[] = {0, O_CREAT, O_CREAT | O_TRUNC, O_CREAT | O_APPEND};
+    constexpr int accesses[] = {O_RDONLY, O_WRONLY, O_RDWR};
+    constexpr const char* streams[] = {"r", "w", "r+"};
+    std::error_code ignored;
+    if (mode != FileMode::Open) std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+    const int file = ::open(path.c_str(), modes[int(mode)] | accesses[int(access)] | O_CLOEXEC | O_NONBLOCK, 0644);
+    if (file < 0) fail("opened");
+    mFile.reset(::fdopen(file, mode == FileMode::Append ? "a" : streams[int(access)]));
+    struct stat about {};
+    if (!mFile || ::fstat(file, &about) != 0) fail("opened");
+    if (!S_ISREG(about.st_mode)) throw IoError(mPath + " is no file");
+    if (::flock(file, (share == FileShare::None ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0) fail("opened");
+}
+
+FILE* FileStream::open() { return mFile ? mFile.get() : throw InvalidOperation(mPath + " is closed"); }
+
+int64_t FileStream::Length() {
+    struct stat about {};
+    Flush();
+    if (::fstat(::fileno(open()), &about) != 0) fail("read");
+    return about.st_size;
+}
+
+std::string FileStream::Read(int64_t count) {
+    const int64_t left = Length() - std::ftell(open());
+    std::string bytes(static_cast<size_t>(std::clamp<int64_t>(count, 0, std::max<int64_t>(left, 0))), '\0');
+    bytes.resize(std::fread(bytes.data(), 1, bytes.size(), open()));
+    if (std::ferror(open())) fail("read");
+    return bytes;
+}
+
+std::string FileStream::ReadToEnd() { return Read(INT64_MAX); }
+
+std::optional<std::string> FileStream::ReadLine() {
+    std::string line;
+    int letter = 0;
+    while ((letter = std::fgetc(open())) != EOF && letter != '\n') line += static_cast<char>(letter);
+    if (std::ferror(open())) fail("read");
+    if (letter == EOF && line.empty()) return std::nullopt;
+    if (line.ends_with('\r')) line.pop_back();
+    return line;
+}
+
+void FileStream::Write(const std::string& bytes) {
+    if (std::fwrite(bytes.data(), 1, bytes.size(), open()) != bytes.size()) fail("written");
+}
+
+void FileStream::Flush() {
+    if (std::fflush(open()) != 0) fail("written");
+}
+
+void FileStream::Close() {
+    if (mFile && std::fclose(mFile.release()) != 0) fail("written");
+}
+
+void FileStream::skipMark() {
+    if (Read(3) != "\xEF\xBB\xBF") std::rewind(open());
+}
+
+static DefineEnum<FileMode> modes("FileMode", {{"Open", 0}, {"OpenOrCreate", 1}, {"Create", 2}, {"Append", 3}});
+static DefineEnum<FileAccess> accesses("FileAccess", {{"Read", 0}, {"Write", 1}, {"ReadWrite", 2}});
+static DefineEnum<FileShare> shares("FileShare", {{"None", 0}, {"Read", 1}, {"ReadWrite", 2}});
+static Define<FileStream> stream("FileStream", {
+    {"Length", getter(&FileStream::Length)},
+    {"Read", &FileStream::Read},
+    {"ReadToEnd", &FileStream::ReadToEnd},
+    {"ReadLine", &FileStream::ReadLine},
+    {"Write", &FileStream::Write},
+    {"WriteLine", &FileStream::WriteLine},
+    {"Flush", &FileStream::Flush},
+    {"Close", &FileStream::Close},
+});

@@ -1,0 +1,127 @@
+#include "foundation/file_util.h"
+
+#include <filesystem>
+
+#include "foundation/aes_utils.h"
+#include "foundation/file_path_mgr.h"
+#include "foundation/string_utils.h"
+#include "platform/class_table.h"
+#include "platform/storage.h"
+
+namespace {
+void checkName(const std::string& file) {
+    if (file.empty()) throw ArgumentError("file name is empty");
+}
+
+/// Throws when a path leads out of the folders that scripts may reach, through links as well.
+const std::string& allowed(const std::string& path, bool writes) {
+    namespace fs = std::filesystem;
+    const auto liesIn = [place = fs::weakly_canonical(path)](const std::string& folder) {
+        const fs::path inside = place.lexically_relative(fs::weakly_canonical(folder));
+        return !inside.empty() && *inside.begin() != ".." && *inside.begin() != ".";
+    };
+    if (liesIn(ResConfig::externalResDir()) || (!writes && liesIn(ResConfig::internalResDir()))) return path;
+    throw IoError(path + " is outside of the folders that scripts may " + (writes ? "write" : "read"));
+}
+
+/// Where a file without a place of its own goes.
+std::string newPlace(const std::string& file) {
+    if (file.starts_with('/')) return file;
+    return isSafePath(file) ? ResConfig::externalResDir() + file : "";
+}
+}  // namespace
+
+std::shared_ptr<FileStream> FileUtil::OpenFileStream(const std::string& file, FileMode mode, FileAccess access,
+                                                     FileShare share) {
+    checkName(file);
+    const bool isRooted = file.starts_with('/');
+    const std::string found = isRooted ? file : FilePathMgr::GetInstance().GetFullPathName(file).value_or("");
+    try {
+        const std::string path = found.empty() ? newPlace(file) : found;
+        const bool writes = access != FileAccess::Read || mode != FileMode::Open;
+        return std::make_shared<FileStream>(allowed(path, writes), mode, access, share);
+    } catch (const std::exception& error) {
+        Log::d(error.what());
+    }
+    if (isRooted)
+        Log::w("Open with", mode, access, share, file, " failed!");
+    else
+        Log::e(StringUtils::Format("FileUtil.OpenFileStream, opening \"{0}\"(\"{1}\") failed!", {found, file}));
+    return nullptr;
+}
+
+std::shared_ptr<FileStream> FileUtil::OpenTextReader(const std::string& file, FileMode mode, FileAccess access,
+                                                     FileShare share) {
+    auto stream = OpenFileStream(file, mode, access, share);
+    if (stream) stream->skipMark();
+    return stream;
+}
+
+void FileUtil::EnsureFileExists(const std::string& file) {
+    checkName(file);
+    const std::string path = newPlace(file);
+    if (!fileExists(path)) FileStream(allowed(path, true), FileMode::OpenOrCreate, FileAccess::Write, FileShare::ReadWrite);
+}
+
+static std::nullopt_t reportMissing(const std::string& file) {
+    Log::e("读取配置失败......fileName=", file);
+    return std::nullopt;
+}
+
+std::optional<std::string> FileUtil::loadProtoConfig(const std::string& fileName) {
+    const std::string file = fileName + ".proto";
+    const auto stream = OpenFileStream(file, FileMode::Open, FileAccess::Read, FileShare::Read);
+    if (!stream) return reportMissing(file);
+    return Util::AESUtils::AESDecrypt(stream->ReadToEnd());
+}
+
+std::string FileUtil::loadMapConfig(const std::string& fileName) {
+    const auto stream = OpenTextReader(fileName);
+    if (stream) return stream->ReadToEnd();
+    reportMissing(fileName);
+    return {};
+}
+
+// ------------------------------------------------------------------ for scripts
+
+/// All texts are UTF-8; scripts say so all the same.
+enum class FileEncoding { UTF8 };
+static DefineEnum<FileEncoding> encodings("FileEncoding", {{"UTF8", 0}});
+
+using Stream = std::shared_ptr<FileStream>;
+static Stream openReader(const std::string& file) {
+    return FileUtil::OpenFileStream(file, FileMode::Open, FileAccess::Read, FileShare::Read);
+}
+static Stream openWriter(const std::string& file) {
+    return FileUtil::OpenFileStream(file, FileMode::Append, FileAccess::Write, FileShare::None);
+}
+static Stream openAs(const std::string& file, FileMode mode, FileAccess access, FileShare share, FileEncoding) {
+    return FileUtil::OpenFileStream(file, mode, access, share);
+}
+/// The second result is the file's length, or what it was before when there is no such file.
+static std::pair<Stream, int64_t> withLength(Stream stream, int64_t before) {
+    const int64_t length = stream ? stream->Length() : before;
+    return {std::move(stream), length};
+}
+
+static Define<FileUtil> fileUtil("FileUtil", {
+    {"OpenFileStream", &FileUtil::OpenFileStream},
+    {"OpenBinaryReader", &openReader},
+    {"OpenBinaryReader", +[](const std::string& file, int64_t length) { return withLength(openReader(file), length); }},
+    {"OpenBinaryReader", &openAs},
+    {"OpenBinaryReader", +[](const std::string& file, int64_t length, FileMode mode, FileAccess access, FileShare share,
+                             FileEncoding encoding) {
+         return withLength(openAs(file, mode, access, share, encoding), length);
+     }},
+    {"OpenBinaryWriter", &openWriter},
+    {"OpenBinaryWriter", &openAs},
+    {"OpenTextReader", +[](const std::string& file) { return FileUtil::OpenTextReader(file); }},
+    {"OpenTextReader", +[](const std::string& file, FileMode mode, FileAccess access, FileShare share, FileEncoding) {
+         return FileUtil::OpenTextReader(file, mode, access, share);
+     }},
+    {"OpenTextWriter", &openWriter},
+    {"OpenTextWriter", &openAs},
+    {"EnsureFileExists", &FileUtil::EnsureFileExists},
+    {"loadProtoConfig", &FileUtil::loadProtoConfig},
+    {"loadMapConfig", &FileUtil::loadMapConfig},
+});

@@ -1,0 +1,77 @@
+#include "foundation/fps_display.h"
+
+#include <fmt/format.h>
+#include <malloc.h>
+
+#include "platform/class_table.h"
+#include "platform/device.h"
+#include "platform/loop.h"
+
+void FPSDisplay::update() {
+    deltaTime += (loop().time().unscaledDt - deltaTime) * 0.1f;
+    ++frame;
+    time += deltaTime;
+    if (time >= 1) {
+        totalFram = std::exchange(frame, 0);
+        time = 1 - time;
+    }
+    draw();
+}
+
+void FPSDisplay::disable() {
+    if (mBox) mBox->dispose();
+    mLines.clear();
+}
+
+namespace {
+/// A line of white text. Sizes are pixels here, whatever the screen's units are.
+ui::Text& addText(ui::Group& box, Rect place, float letters) {
+    const float unit = ui::Root::get().unit();
+    auto& text = ui::make<ui::Text>();
+    text.setPlace(place.x / unit, place.y / unit);
+    text.setSize(place.width / unit, place.height / unit);
+    text.color = {1, 1, 1, 1};
+    text.size = letters / unit;
+    text.restyle();
+    box.add(&text);
+    return text;
+}
+}  // namespace
+
+void FPSDisplay::draw() {
+    const int height = device().screenHeight, letters = height * 2 / 65, step = letters + 5;
+    const auto line = static_cast<float>(height * 2 / 100);
+    if (!mBox) {
+        auto& box = ui::make<ui::Group>();
+        mBox = &box;
+        ui::Root::get().add(&box);
+        const auto width = static_cast<float>(device().screenWidth);
+        mLines.clear();
+        for (int i = 0; i < 5 && inShow; ++i)
+            mLines.emplace_back(&addText(box, {0, static_cast<float>(i * step), width, line}, static_cast<float>(letters)));
+        const float top = inShow ? static_cast<float>(5 * step) : 0;
+        auto& button = addText(box, {0, top, 80, 20}, 16);
+        button.setText(inShow ? "关闭" : "显示");
+        button.on("onClick").add(this, [this](ui::Event&) {
+            inShow = !inShow;
+            mBox->dispose();  // the next frame draws the other form
+        });
+    }
+    if (!inShow || mLines.empty()) return;
+    const auto memory = mallinfo2();
+    const auto megabytes = [](const char* what, size_t bytes) { return fmt::format("{}{} Mb", what, bytes / 1048576); };
+    const std::string texts[] = {fmt::format("{:.1f} ms ({} fps)", deltaTime * 1000, totalFram),
+                                 megabytes("总内存:", memory.arena + memory.hblkhd), megabytes("堆内存:", memory.arena),
+                                 megabytes("使用大小:", memory.uordblks),
+                                 megabytes("程序分配:", memory.uordblks + memory.hblkhd)};
+    for (size_t i = 0; i < mLines.size(); ++i)
+        if (mLines[i]) mLines[i]->setText(texts[i]);
+}
+
+static Define<FPSDisplay, Component> fpsDisplay("FPSDisplay", {
+    {"deltaTime", &FPSDisplay::deltaTime},
+    {"totalFram", &FPSDisplay::totalFram},
+    {"frame", &FPSDisplay::frame},
+    {"time", &FPSDisplay::time},
+    {"inShow", &FPSDisplay::inShow},
+});

@@ -1,0 +1,134 @@
+// Where data files lie, their cipher, and what scripts may open.
+#include "foundation/aes_utils.h"
+#include "foundation/build_settings.h"
+#include "foundation/file_path_mgr.h"
+#include "foundation/file_util.h"
+#include "game_test.h"
+#include "platform/cipher.h"
+#include "platform/device.h"
+#include "platform/script.h"
+#include "platform/storage.h"
+
+class FilesTest : public GameTest {
+   protected:
+    void SetUp() override {
+        device().packagedFolder = path("packed/");
+        device().dataFolder = path("data/");
+        paths().PushRootPath(ResConfig::internalResDir());
+        paths().PushRootPath(ResConfig::externalResDir());
+        paths().PushSearchPathes("Lua");
+        paths().PushSearchPathes("Configs\\");
+        BuildSettings::get().set("aesKey", "0123456789abcdef");
+        problems.clear();
+    }
+    static FilePathMgr& paths() { return FilePathMgr::GetInstance(); }
+};
+
+TEST_F(FilesTest, AreFoundInTheOrderOfTheirFolders) {
+    const std::string packed = path("packed/AssetBundle/"), written = path("data/AssetBundle/");
+    const std::string places[] = {packed + "a.txt",        written + "a.txt",         packed + "Lua/a.txt",
+                                  written + "Lua/a.txt", packed + "Configs/a.txt", written + "Configs/a.txt"};
+    EXPECT_EQ(paths().GetFullPathName("a.txt"), std::nullopt);
+    for (const std::string& place : places) {  // each one wins over all before it
+        writeFile(place, "");
+        EXPECT_EQ(paths().GetFullPathName("a.txt"), place);
+    }
+    paths().PushRootPath(ResConfig::internalResDir());  // again: from now on it is tried first
+    EXPECT_EQ(paths().GetFullPathName("a.txt"), packed + "Configs/a.txt");
+    EXPECT_EQ(paths().mRootAllPath.size(), 3u);
+    EXPECT_EQ(paths().mRootUniquePaths.size(), 2u);
+    EXPECT_EQ(paths().mSearchUniquePaths.back(), "Configs/");
+
+    EXPECT_EQ(paths().GetFullPathName("/no/such"), "/no/such");
+    EXPECT_EQ(paths().GetFullPathName("../Configs/a.txt"), std::nullopt);
+    EXPECT_THROW(paths().GetFullPathName(""), ArgumentNullError);
+    EXPECT_THROW(paths().PushSearchPathes(""), ArgumentNullError);
+    EXPECT_THAT(problems, testing::ElementsAre(
+        "FilePathManager:GetFullPathName, can not find full path for a.txt",
+        "FilePathManager:GetFullPathName, Found fullPath=/no/such, but itn't exists",
+        "FilePathManager:GetFullPathName, can not find full path for ../Configs/a.txt"));
+}
+
+TEST_F(FilesTest, AreEncryptedWithTheKeyOfTheBuild) {
+    using Util::AESUtils;
+    const auto hex = [](std::string_view bytes) {
+        std::string text;
+        for (const char byte : bytes) text += fmt::format("{:02x}", static_cast<uint8_t>(byte));
+        return text;
+    };
+    EXPECT_EQ(hex(AESUtils::AESEncrypt("")), "377222e061a924c591cd9c27ea163ed4");
+    EXPECT_EQ(hex(AESUtils::AESEncrypt("id\tname\n")), "5c380ea676e98d59347a632035af7a9e");
+    for (const size_t size : {0, 15, 16, 1000}) {
+        const std::string plain(size, 'x');
+        EXPECT_EQ(AESUtils::AESEncrypt(plain).size(), size / 16 * 16 + 16);
+        EXPECT_EQ(AESUtils::AESDecrypt(AESUtils::AESEncrypt(plain)), plain);
+        EXPECT_EQ(AESUtils::AESDecryptText(AESUtils::AESEncryptText(plain)), plain);
+    }
+    for (const size_t size : {0, 15, 17, 32}) EXPECT_THROW(AESUtils::AESDecrypt(std::string(size, 'x')), CryptoError) << size;
+    for (const char* text : {"abc", "a=bc", "ab==ab==", " abc", "ab$d"}) EXPECT_THROW(fromBase64(text), FormatError) << text;
+
+    const std::string before = AESUtils::AESEncrypt("text");
+    BuildSettings::get().set("aesKey", "0123456789abcdef and more");
+    EXPECT_EQ(AESUtils::AESEncrypt("text"), before);
+    BuildSettings::get().set("aesKey", "short");
+    EXPECT_EQ(AESUtils::AESEncrypt("text"), aesEncrypt("text", std::string("short").append(11, '\0'), std::string(16, '\0')));
+}
+
+TEST_F(FilesTest, OpenForScriptsWithinTheFoldersOfResources) {
+    writeFile(path("packed/AssetBundle/Configs/map.txt"), "\xEF\xBB\xBFone\r\ntwo");
+    writeFile(path("data/AssetBundle/secret.proto"), Util::AESUtils::AESEncrypt("plain"));
+    writeFile(path("data/secrets.json"), "{}");
+    std::filesystem::create_symlink(path("data/secrets.json"), path("data/AssetBundle/link"));
+    Script script;
+    const auto run = [&](const std::string& code) {
+        std::string line;
+        for (const Value& value : script.run(code, "test.lua", {path("")})) line += toText(value) + ";";
+        return line;
+    };
+    const std::pair<const char*, const char*> cases[] = {
+        {"local f = FileUtil.OpenTextReader('map.txt') return f:ReadLine(), f:ReadLine(), f:ReadLine()", "one;two;;"},
+        {"local f, size = FileUtil.OpenBinaryReader('map.txt', 0) return size, #f:ReadToEnd()", "11;11;"},
+        {"local f, size = FileUtil.OpenBinaryReader('none', 7) return f, size", ";7;"},
+        {"return FileUtil.loadMapConfig('map.txt'), FileUtil.loadMapConfig('none')", "one\r\ntwo;;"},
+        {"return FileUtil.loadProtoConfig('secret'), FileUtil.loadProtoConfig('none')", "plain;;"},
+        {"local f = FileUtil.OpenTextWriter('notes/new.txt') f:WriteLine('a') f:Close() f = FileUtil.OpenTextWriter('notes/new.txt')"
+         "f:Write('b') f:Close() return FileUtil.loadMapConfig('notes/new.txt')", "a\nb;"},
+        {"local f = FileUtil.OpenBinaryWriter('notes/new.txt') return FileUtil.OpenTextReader('notes/new.txt')", ";"},
+        {"collectgarbage() local f = FileUtil.OpenFileStream('notes/new.txt', FileMode.Create, 'ReadWrite', FileShare.None) return f.Length",
+         "0;"},
+        {"FileUtil.EnsureFileExists((...) .. 'data/AssetBundle/deep/er.txt') return FileUtil.loadMapConfig('deep/er.txt')", ";"},
+        {"local data = (...) .. 'data/' return FileUtil.OpenTextReader(data .. 'secrets.json'),"
+         "FileUtil.OpenTextReader(data .. 'AssetBundle/../secrets.json'), FileUtil.OpenTextReader('link'),"
+         "FileUtil.OpenTextReader('../secrets.json'), FileUtil.OpenTextWriter((...) .. 'packed/AssetBundle/Configs/map.txt')",
+         ";;;;;"},
+    };
+    for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
+    EXPECT_TRUE(fileExists(path("data/AssetBundle/deep/er.txt")));
+    EXPECT_THROW(run("FileUtil.EnsureFileExists((...) .. 'data/other.txt')"), ScriptError);
+    EXPECT_THAT(problems, testing::IsSupersetOf(std::vector<std::string>{
+                              "读取配置失败......fileName=none.proto", "FileUtil.OpenFileStream, opening \"\"(\"none\") failed!",
+                              "Open withOpenReadRead" + path("data/secrets.json") + " failed!"}));
+}
+
+TEST_F(FilesTest, SettingsOutlastTheProgramAndSecretsAreTheirOwners) {
+    const std::string file = path("secrets.json");
+    writeFile(file + ".new", "left by a cut");
+    Settings first;
+    first.open(file, true);
+    first.set("name", "Ann");
+    first.set("volume", 0.5);
+    first.set("count", int64_t{7});
+    first.save();
+    EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
+    Settings second;
+    second.open(file, true);
+    EXPECT_EQ(second.text("name"), "Ann");
+    EXPECT_EQ(second.real("volume"), 0.5);
+    EXPECT_EQ(second.real("count"), 7);
+    EXPECT_EQ(second.real("name", 0.25), 0.25);
+    EXPECT_EQ(second.number("none", 3), 3);
+    writeFile(file, "{\"name\": ");
+    second.open(file, true);
+    EXPECT_FALSE(second.has("name"));
+    EXPECT_THAT(problems, testing::ElementsAre(testing::StartsWith("stored settings are left out: " + file)));
+}
