@@ -156,9 +156,11 @@ void Settings::set(const std::string& name, Value value) {
         mValues[name] = std::move(value);
 }
 
-void Settings::save() {
-    if (mPath.empty()) return;  // nothing is kept, as in tests
-    writeFileAs(mPath, toJson(std::make_shared<ValueMap>(mValues), 1), mProtected ? 0600 : 0644);
+bool Settings::save() {
+    if (mPath.empty()) return true;  // nothing is kept, as in tests
+    return guarded("settings are not kept", [this] {
+        writeFileAs(mPath, toJson(std::make_shared<ValueMap>(mValues), 1), mProtected ? 0600 : 0644);
+    });
 }
 
 Settings& settings() {

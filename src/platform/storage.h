@@ -33,7 +33,8 @@ class Settings {
     double real(std::string_view name, double otherwise = 0) const;
     std::string text(std::string_view name, std::string_view otherwise = {}) const;
     void set(const std::string& name, Value value);  ///< int64, double or text; null removes it
-    void save();
+    /// False, with a log line, when the file cannot be written; the values hold until the program ends.
+    bool save();
 
    private:
     std::string mPath;
