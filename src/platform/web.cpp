@@ -42,6 +42,8 @@ std::string refusal(const std::string& address) {
 }
 }  // namespace
 
+bool isWebAddress(std::string_view address) { return address.starts_with("https://") || address.starts_with("http://"); }
+
 struct WebRequest::Transfer {
     CURL* line = curl_easy_init();
     curl_slist* headers = nullptr;

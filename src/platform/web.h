@@ -1,8 +1,12 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "platform/routine.h"
+
+/// An address of http or https. No other kind is opened, whoever names it.
+bool isWebAddress(std::string_view address);
 
 /// One file from the web, or one that came with the program. It goes on whenever somebody asks whether it is done,
 /// which a routine that waits for it does every frame. Whoever drops it gives it up. Main thread only.

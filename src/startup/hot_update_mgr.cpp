@@ -243,7 +243,6 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
     mLocalHeader = mStreamHeader = {};
     if (fileExists(storedHeader()) && !isDamaged()) {
         mLocalHeader = readText<AppHeader>(storedHeader());
-        if (!mLocalHeader.channel.empty()) AppConfig::Channel = mLocalHeader.channel;
         logVersion("LocalHeader", mLocalHeader);
     }
     if (!header.empty()) {
@@ -261,6 +260,7 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
     } else {
         Log::d("UpdateTask.CheckLocalHeadRes Over 本地资源检查完毕");
     }
+    if (!mLocalHeader.channel.empty()) AppConfig::Channel = mLocalHeader.channel;  // a new player's first sign-in names it
 }
 
 /// The header goes first: without it nobody takes what is left for a whole folder.
@@ -297,6 +297,7 @@ void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
 
     if (isNewerVersion(remote.appVersion, mLocalHeader.appVersion)) {
         const std::string address = remote.appUrl.empty() ? mLocalHeader.appUrl : remote.appUrl;
+        Log::e("the server asks for version ", remote.appVersion, " of the program, this is ", mLocalHeader.appVersion);
         mTaskQueue.Clear();
         mLocalHeader = mRemoteHeader = {};
         return tell(GameEvent::DownLoadApp, {address});

@@ -40,6 +40,7 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     void Resume();  ///< asks for it again
     void update() override;
 
+    bool isInTrouble() const { return mFailures > 0; }  ///< what failed is tried again by itself
     const std::string& version() const { return mLocalHeader.resVsersion; }  ///< of the release in use
     double totalSize = 0, curSizeProgress = 0;  ///< kilobytes of bundles in this run
     bool mPause = false;

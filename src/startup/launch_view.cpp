@@ -12,6 +12,7 @@
 #include "platform/storage.h"
 #include "platform/ui_controller.h"
 #include "platform/ui_shape.h"
+#include "platform/web.h"
 #include "startup/hot_update_mgr.h"
 #include "startup/web_view_mgr.h"
 
@@ -33,9 +34,7 @@ static int32_t language() {
 }
 
 static void openAddress(const std::string& address) {
-    if (address.empty()) return;
-    if (!address.starts_with("https://") && !address.starts_with("http://"))
-        return Log::w("only web pages are opened, not ", address);
+    if (!isWebAddress(address)) return Log::w("there is no page to open at \"", address, "\"");
     if (device().isMobile) return Plugins::WebViewTools::OpenUrl(address);
     if (device().openAddress) device().openAddress(address);
 }
@@ -87,6 +86,15 @@ void LaunchView::showStatus(Status status, const std::string& sizes) {
     std::string text = Texts[status][language()];
     if (!sizes.empty() && !text.ends_with(':')) text += ' ';
     text += sizes;
+    const ui::Element* const line = part("loadProgress");
+    if (status < NoConnection)
+        mHiddenLine.clear();
+    else if (mHiddenLine.empty() && line)
+        mHiddenLine = line->text();
+    showLine(text);
+}
+
+void LaunchView::showLine(const std::string& text) {
     if (sAlwaysYes) Log::d(text);
     if (ui::Element* const line = part("loadProgress")) line->setText(text);
 }
@@ -105,6 +113,7 @@ void LaunchView::Release() { object().destroy(); }
 
 /// A quarter of the bar a second, and never back.
 void LaunchView::update() {
+    if (!mHiddenLine.empty() && !HotUpdateMgr::GetInstance().isInTrouble()) showLine(std::exchange(mHiddenLine, {}));
     auto* const bar = dynamic_cast<ui::Shape*>(part("progressBar"));
     if (!bar || mCurFillAmount >= mFillAmount) return;
     mCurFillAmount += loop().time().dt * 0.25f;

@@ -42,9 +42,11 @@ class LaunchView : public Component {
     void select(const char* controller, int page);
     static bool answersItself(const char* question);
     void showStatus(Status status, const std::string& sizes = {});
+    void showLine(const std::string& text);
 
     Ref<ui::Group> mPanel;
     double totalNum = 0;  ///< kilobytes
     float mFillAmount = 0, mCurFillAmount = 0;  // where the bar goes, where it is
     std::string mAppUrl;
+    std::string mHiddenLine;  // which a line about trouble took the place of
 };

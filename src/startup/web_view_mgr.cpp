@@ -2,10 +2,13 @@
 
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
+#include "platform/web.h"
+
+static void check(const std::string& address) {
+    if (!isWebAddress(address)) throw ArgumentError("\"" + address + "\" is no address of a page");
+}
 
 void WebView::open(const std::string& address) {
-    if (!address.starts_with("https://") && !address.starts_with("http://"))
-        throw ArgumentError("\"" + address + "\" is no address of a page");
     url = address;
     Log::d("web page ", url);
 }
@@ -21,6 +24,7 @@ void WebView::closed() {
 }
 
 void WebViewMgr::OpenUrl(const std::string& url, ui::Element& element) {
+    check(url);
     if (!mView) {
         mView = &SceneObject::create("WebView").add<WebView>();
         mView->onError = [self = Ref(this)](int32_t, const std::string&) { self->mView = nullptr; };
@@ -40,6 +44,7 @@ void WebViewMgr::CloseUrl() {
 }
 
 void Plugins::WebViewTools::OpenUrl(const std::string& url) {
+    check(url);
     WebView& view = SceneObject::create("WebView").add<WebView>();
     view.onError = [](int32_t code, const std::string& message) {
         Log::e("OnErrReceive  erroCode=", code, " msg=", message);

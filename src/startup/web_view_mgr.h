@@ -8,7 +8,6 @@ class WebView : public Component {
    public:
     std::string url;
     Rect frame;  ///< on the screen, in the root's units; empty for the whole screen
-    /// Shows the page of an http or https address; others are refused.
     void open(const std::string& address);
     void failed(int32_t code, const std::string& message);  ///< the page cannot be shown
     void closed();                                          ///< the player closed it
@@ -20,6 +19,7 @@ class WebView : public Component {
 /// The one page that lies over an element of the screen.
 class WebViewMgr : public SingletonBase<WebViewMgr> {
    public:
+    /// Throws for what is no address of http or https.
     void OpenUrl(const std::string& url, ui::Element& element);
     void CloseUrl();
     Ref<WebView> mView;

@@ -36,6 +36,7 @@ class HotUpdateTest : public GameTest {
             }, Value("test"));
     }
     ~HotUpdateTest() override {
+        AppConfig::Channel = mChannel;
         device() = {};
         BuildSettings::get().set("resourceUrl", "");
         BuildSettings::get().set("aesKey", "");
@@ -56,7 +57,7 @@ class HotUpdateTest : public GameTest {
         writeFile(content + "bundles.json", "{" + bundles + "}");
         writeFile(content + "texts/ui.json", "{}");
         writeFile(content + "ui/empty.json", "{\"components\": {}}");
-        writeFile(content + "version.json", fmt::format(R"({{"AppVersion": "{}", "ResVersion": "{}", "AppUrl": "https://a.b/c"}})",
+        writeFile(content + "version.json", fmt::format(R"({{"AppVersion": "{}", "ResVersion": "{}", "AppUrl": "https://a.b/c", "Channel": "shop"}})",
                                                         appVersion, resVersion));
         packContent(path(name + "/content"), path(name));
     }
@@ -104,6 +105,7 @@ class HotUpdateTest : public GameTest {
     Args lastArgs;
 
    private:
+    const std::string mChannel = AppConfig::Channel;
     std::map<std::string, std::unique_ptr<ResourceServer>> mServers;
 };
 
@@ -117,6 +119,7 @@ TEST_F(HotUpdateTest, TakesThePackageFirstThenWhatItLacks) {
     EXPECT_TRUE(files.count("Configs/A.txt") && files.count("kept.ab") && files.count("AssetBundle"));
     EXPECT_EQ(files.at("changed.ab"), readFile(path("old/resources/changed.ab")));
     EXPECT_TRUE(problems.empty()) << problems[0];
+    EXPECT_EQ(AppConfig::Channel, "shop") << "also for a new player";
 
     kill();
     ASSERT_TRUE(update());

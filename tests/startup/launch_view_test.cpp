@@ -53,6 +53,8 @@ TEST_F(LaunchViewTest, ShowsHowFarTheUpdateIs) {
     EXPECT_EQ(screen->child("percent")->text(), "55%");
     raise(GameEvent::HotUpdateConnectError);
     EXPECT_EQ(status(), "No connection. Trying again...");
+    frames(1);
+    EXPECT_EQ(status(), "Updating resources 25KB/100KB") << "it is over";
     raise(GameEvent::HotUpdateOver);
     frames(200);
     EXPECT_NEAR(bar->fillAmount, 1, 0.006);
@@ -67,6 +69,12 @@ TEST_F(LaunchViewTest, AsksForConsent) {
     EXPECT_TRUE(click("confirmPBtn"));
     EXPECT_EQ(settings().number("privacy"), 1);
     EXPECT_FALSE(click("cancelPBtn")) << "the page is closed";
+    writeFile(path("full"), "");
+    settings().open(path("full/settings.json"));  // as on a device without room
+    view->OpenPrivacyPage();
+    EXPECT_TRUE(click("confirmPBtn"));
+    EXPECT_EQ(settings().number("privacy"), 1);
+    EXPECT_FALSE(click("cancelPBtn"));
     view->OpenPrivacyPage();
     EXPECT_TRUE(click("cancelPBtn"));
     EXPECT_TRUE(loop().quitting());
