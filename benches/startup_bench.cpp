@@ -27,8 +27,7 @@ struct Cleaner {
 // ------------------------------------------------------------------ a start
 
 Process startProgram() {
-    const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
-    return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", (programs / "client").string(), "--headless",
+    return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", besideMe("client"), "--headless",
                     "--content", "content", "--settings", sFolder + "/settings.json", "--data", sFolder + "/data"});
 }
 

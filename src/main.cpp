@@ -1,15 +1,14 @@
-#include <CLI/CLI.hpp>
 #include <fmt/format.h>
 
 #include <chrono>
 #include <csignal>
 #include <cstdio>
-#include <filesystem>
 #include <random>
 #include <thread>
 
 #include "foundation/build_settings.h"
 #include "foundation/singleton.h"
+#include "options.h"
 #include "platform/device.h"
 #include "platform/log.h"
 #include "platform/loop.h"
@@ -24,71 +23,6 @@
 #include "view/window.h"
 
 namespace {
-struct Options {
-    std::string settings = "build/settings.json";
-    std::string build;            // the folder of the settings, where everything lies that can be made again
-    std::string content;          // empty: this project's own
-    std::string name;             // of the content's folder
-    std::string data, accounts;   // one of each for every game
-    std::string resources, game;  // empty: the stand-ins
-    std::string shot, size = "1280x720";
-    bool headless = false;
-    double seconds = 0, speed = 1;
-    unsigned seed = 1;
-};
-
-/// A file by its place beside this program: the other programs were built there, too.
-std::string besideMe(const char* name) { return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name; }
-
-std::string aboveZero(const std::string& text) {
-    double number = 0;
-    const bool isFine = CLI::detail::lexical_cast(text, number) && number > 0;
-    return isFine ? "" : text + " is no number above 0";
-}
-
-std::string hostAndPort(const std::string& text) {
-    const size_t colon = text.rfind(':');
-    int port = 0;
-    const bool isFine = colon != text.npos && colon > 0 && CLI::detail::lexical_cast(text.substr(colon + 1), port);
-    return isFine && port > 0 && port < 65536 ? "" : text + " is no HOST:PORT";
-}
-
-std::string webAddress(const std::string& text) {
-    return text.starts_with("http://") || text.starts_with("https://") ? "" : text + " is no URL";
-}
-
-/// Ends the program by itself when there is nothing to play: after --help, or with a line about a wrong option.
-Options readOptions(int count, char** arguments) {
-    Options options;
-    CLI::App app("An action game: starts, updates itself, signs in and plays.");
-    app.failure_message([](const CLI::App*, const CLI::Error& error) { return std::string(error.what()) + "\n"; });
-    app.add_flag("--headless", options.headless, "no window, a line for each step; questions are answered with yes");
-    app.add_option("--content", options.content, "another game, as a folder in source form");
-    app.add_option("--data", options.data, "folder of stored settings and downloads");
-    app.add_option("--resources", options.resources, "URL of another resource server")->check(webAddress);
-    app.add_option("--game", options.game, "HOST:PORT of another game server")->check(hostAndPort);
-    app.add_option("--seconds", options.seconds, "ends after so much play")->check(aboveZero);
-    app.add_option("--speed", options.speed, "time runs so many times as fast")->check(aboveZero);
-    app.add_option("--shot", options.shot, "writes a PNG picture and ends, after --seconds or 5; there is no window");
-    app.add_option("--size", options.size)->group("");  // WIDTHxHEIGHT: for whoever draws screens, so not in the help
-    app.add_option("--seed", options.seed, "of all random draws");
-    app.add_option("--settings", options.settings, "file of the build settings")->take_last();  // `./run` names one first
-    try {
-        app.parse(count, arguments);
-    } catch (const CLI::ParseError& error) {
-        std::exit(app.exit(error));
-    }
-    if (!options.shot.empty() && options.seconds <= 0) options.seconds = 5;
-    options.build = std::filesystem::absolute(options.settings).parent_path();
-    const bool isOwn = options.content.empty();
-    if (isOwn) options.content = besideMe("../../content");
-    options.name = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path().filename();
-    const std::string ending = isOwn ? "" : "-" + options.name;
-    if (options.data.empty()) options.data = options.build + "/data" + ending;
-    options.accounts = options.build + "/accounts" + ending;
-    return options;
-}
-
 /// Gives the folder of what the packer made. Where it fails it has said why, and the program ends.
 std::string packContent(const Options& options) {
     const std::string packed = options.build + "/packed/" + options.name;
@@ -131,15 +65,26 @@ std::string deviceId() {
     std::random_device source;
     id = fmt::format("{:08x}{:08x}{:08x}{:08x}", source(), source(), source(), source());
     secrets().set("deviceId", id);
-    secrets().save();
+    if (!secrets().save()) throw std::runtime_error("the folder of the game's data cannot be used");
     return id;
+}
+
+/// Each of these settings stands for those after it.
+int languageOfTheSystem() {
+    for (const char* setting : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+        const std::string_view language = std::getenv(setting) ? std::getenv(setting) : "";
+        if (language.empty()) continue;
+        for (const char* traditional : {"zh_TW", "zh_HK", "zh_MO"})
+            if (language.starts_with(traditional)) return 41;
+        return language.starts_with("zh") ? 40 : 10;
+    }
+    return 10;
 }
 
 void prepareDevice(const Options& options, const std::string& packed) {
     device().packagedFolder = packed + "/package/";
     device().dataFolder = options.data + "/";
-    const std::string_view language = std::getenv("LANG") ? std::getenv("LANG") : "";
-    device().language = language.starts_with("zh_CN") ? 40 : language.starts_with("zh") ? 41 : 10;
+    device().language = languageOfTheSystem();
     settings().open(options.data + "/settings.json");
     secrets().open(options.data + "/secrets.json", true);
     device().id = deviceId();
@@ -151,11 +96,8 @@ volatile std::sig_atomic_t sAskedToEnd = 0;
 
 /// Null for a game that nobody sees.
 std::unique_ptr<Window> openWindow(const Options& options) {
-    int width = 0, height = 0;
-    if (std::sscanf(options.size.c_str(), "%dx%d", &width, &height) != 2 || width < 1 || height < 1)
-        throw std::runtime_error("--size takes WIDTHxHEIGHT, not " + options.size);
     if (options.headless && options.shot.empty()) return nullptr;
-    auto window = Window::open(width, height, !options.shot.empty());
+    auto window = Window::open(options.size.first, options.size.second, !options.shot.empty());
     if (!window && !options.shot.empty()) throw std::runtime_error("there is nothing to draw a picture with");
     return window;
 }
@@ -194,7 +136,7 @@ void play(const Options& options) {
         std::this_thread::sleep_until(next);
     }
     if (!options.shot.empty() && window) window->savePicture(options.shot);
-    if (!start.isOver()) throw std::runtime_error("the game had not started when it ended");
+    start.end();
 }
 }  // namespace
 

@@ -8,9 +8,14 @@
 
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <utility>
 
 #include "platform/error.h"
+
+std::string besideMe(const std::string& name) {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
+}
 
 /// What a program is started with. Made before the fork: nothing may be allocated between that and the start.
 static std::vector<char*> argumentsOf(const std::vector<std::string>& command) {

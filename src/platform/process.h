@@ -2,6 +2,9 @@
 #include <string>
 #include <vector>
 
+/// A path from the folder of this program; the others were built there, too.
+std::string besideMe(const std::string& name);
+
 /// Another program that runs beside this one and ends with it. Its arguments reach it as they are, no shell reads them.
 class Process {
    public:

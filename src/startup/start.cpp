@@ -26,3 +26,8 @@ bool Start::isOver() {
         throw InvalidOperation("the game cannot start: " + mLastError);
     return mOver;
 }
+
+void Start::end() {
+    if (isOver()) return;
+    throw InvalidOperation("the game had not started when it ended" + (mLastError.empty() ? "" : ": " + mLastError));
+}

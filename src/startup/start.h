@@ -10,6 +10,8 @@ class Start {
     Start();
     /// Once the scripts' first module has run. Throws, with the reason, when it never will.
     bool isOver();
+    /// Throws, with what stood in the way, when the program ends before that.
+    void end();
 
    private:
     bool mOver = false;

@@ -61,11 +61,10 @@ class ProgramTest : public GameTest {
     using Words = std::vector<std::string>;
     /// Its log goes to a file. After `changes` of its downloads it is killed.
     Process start(const Words& options, const std::string& data = "data", int changes = 1 << 30) {
-        const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
         Words command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
-                         "LD_PRELOAD=" + (programs / "libcut_off.so").string(), "CUT_BELOW=" + path(data),
+                         "LD_PRELOAD=" + besideMe("libcut_off.so"), "CUT_BELOW=" + path(data),
                          "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=verify_asan_link_order=0", "LANG=C",
-                         (programs / "client").string(), "--headless", "--speed", "1000", "--settings",
+                         besideMe("client"), "--headless", "--speed", "1000", "--settings",
                          path("build/settings.json"), "--data", path(data)};
         command.insert(command.end(), options.begin(), options.end());
         if (std::ranges::find(options, "--game") == options.end()) command.insert(command.end(), {"--game", "127.0.0.1:1"});
@@ -123,6 +122,8 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
         {run({"--content", path("nowhere")}), "nowhere/ is no folder of content\n"},
         {run({"--game", "here"}), "--game: here is no HOST:PORT\n"},
         {run({"--resources", "here"}), "--resources: here is no URL\n"},
+        {run({"--size", "0x720"}), "--size: 0 is no number above 0\n"},
+        {run({"--content", path("old"), "--resources", "http://127.0.0.1:1/", "--seconds", "1"}), "Failed to connect"},
         {broken("scenes/first.json", "{\"name\": }"), "scenes/first.json"},
         {broken("scenes/first.json", R"({"name": "first", "objects": [{"name": "x"}]})"), "scenes/first.json has no LaunchApp"},
         {broken("tables/LanguageConfig.txt", "id\tcn\nint\tstring\n\nx\ty\n"), "LanguageConfig"},

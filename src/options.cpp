@@ -1,0 +1,62 @@
+#include "options.h"
+
+#include <CLI/CLI.hpp>
+
+#include <filesystem>
+
+#include "platform/process.h"
+#include "platform/web.h"
+
+static std::string aboveZero(const std::string& text) {
+    double number = 0;
+    const bool isFine = CLI::detail::lexical_cast(text, number) && number > 0;
+    return isFine ? "" : text + " is no number above 0";
+}
+
+static std::string hostAndPort(const std::string& text) {
+    const size_t colon = text.rfind(':');
+    int port = 0;
+    const bool isFine = colon != text.npos && colon > 0 && CLI::detail::lexical_cast(text.substr(colon + 1), port);
+    return isFine && port > 0 && port < 65536 ? "" : text + " is no HOST:PORT";
+}
+
+static std::string webAddress(const std::string& text) { return isWebAddress(text) ? "" : text + " is no URL"; }
+
+/// One of each for every game: what a player has in one means nothing in another.
+static void chooseFolders(Options& options) {
+    options.build = std::filesystem::absolute(options.settings).parent_path();
+    const bool isOwn = options.content.empty();
+    if (isOwn) options.content = besideMe("../../content");
+    options.name = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path().filename();
+    const std::string ending = isOwn ? "" : "-" + options.name;
+    if (options.data.empty()) options.data = options.build + "/data" + ending;
+    options.accounts = options.build + "/accounts" + ending;
+}
+
+Options readOptions(int count, char** arguments) {
+    Options options;
+    CLI::App app("An action game: starts, updates itself, signs in and plays.", "./run");
+    app.failure_message([](const CLI::App*, const CLI::Error& error) { return std::string(error.what()) + "\n"; });
+    const auto add = [&app](const char* name, auto& value, const char* kind, const char* meaning) {
+        return app.add_option(name, value, meaning)->type_name(kind);
+    };
+    app.add_flag("--headless", options.headless, "no window, a line for each step; questions are answered with yes");
+    add("--content", options.content, "DIR", "another game, as a folder in source form");
+    add("--data", options.data, "DIR", "where settings and downloads are kept");
+    add("--resources", options.resources, "URL", "another resource server")->check(webAddress);
+    add("--game", options.game, "HOST:PORT", "another game server")->check(hostAndPort);
+    add("--seconds", options.seconds, "N", "ends after so much play")->check(aboveZero);
+    add("--speed", options.speed, "X", "time runs so many times as fast")->check(aboveZero);
+    add("--seed", options.seed, "N", "of all random draws");
+    add("--shot", options.shot, "FILE", "writes a PNG picture and ends, after --seconds or 5; there is no window");
+    add("--size", options.size, "WxH", "of the window or picture")->delimiter('x')->check(aboveZero);
+    add("--settings", options.settings, "FILE", "the build settings")->take_last();  // `./run` names one first
+    try {
+        app.parse(count, arguments);
+    } catch (const CLI::ParseError& error) {
+        std::exit(app.exit(error));
+    }
+    if (!options.shot.empty() && options.seconds <= 0) options.seconds = 5;
+    chooseFolders(options);
+    return options;
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include <string>
+#include <utility>
+
+/// What the player asked for on the command line, and the folders that follow from it.
+struct Options {
+    std::string settings = "build/settings.json";
+    std::string build;            // the folder of the settings, where everything lies that can be made again
+    std::string content;          // empty: this project's own
+    std::string name;             // of the content's folder
+    std::string data, accounts;   // one of each for every game
+    std::string resources, game;  // empty: the stand-ins
+    std::string shot;
+    std::pair<int, int> size = {1280, 720};
+    bool headless = false;
+    double seconds = 0, speed = 1;  // 0 seconds: until the player ends it
+    unsigned seed = 1;
+};
+
+/// Ends the program by itself when there is nothing to play: after --help, or with a line about a wrong option.
+Options readOptions(int count, char** arguments);
