@@ -21,36 +21,48 @@ class Speakers {
 
     /// Follows the sources: starts what is new, ends what is over, sets the volumes.
     void follow() {
-        std::map<uint64_t, int> before = std::exchange(mChannels, {});
+        for (auto& [voice, heard] : mHeard) heard.isOver = true;
         for (const AudioSource* source : AudioSource::all())
             for (const AudioSource::Voice& voice : source->voices()) {
                 if (!source->sounds(voice)) continue;
-                const auto known = before.find(voice.id);
-                const int channel = known == before.end() ? start(voice, source->loops && !voice.once) : known->second;
-                if (known != before.end()) before.erase(known);
+                const auto [known, isNew] = mHeard.try_emplace(voice.id);
+                if (isNew) start(known->second, voice, source->loops && !voice.once);
+                known->second.isOver = false;
+                const int channel = known->second.channel;
                 if (channel < 0) continue;
-                mChannels[voice.id] = channel;
                 Mix_Volume(channel, static_cast<int>(std::clamp(source->volume, 0.0f, 1.0f) * MIX_MAX_VOLUME));
                 source->paused() ? Mix_Pause(channel) : Mix_Resume(channel);
             }
-        for (const auto& [voice, channel] : before) Mix_HaltChannel(channel);
+        std::erase_if(mHeard, [](const auto& entry) {
+            const Heard& heard = entry.second;
+            if (heard.isOver && heard.channel >= 0) Mix_HaltChannel(heard.channel);
+            return heard.isOver;
+        });
     }
 
    private:
     struct FreeChunk {
         void operator()(Mix_Chunk* chunk) const { Mix_FreeChunk(chunk); }
     };
-    int start(const AudioSource::Voice& voice, bool loops) {
+    struct Heard {
+        int channel = -1;  // none once the sound card is through with it
+        bool isOver = false;
+    };
+    void start(Heard& heard, const AudioSource::Voice& voice, bool loops) {
         auto& chunk = mChunks[voice.clip];
         if (!chunk) {
             const std::string& bytes = voice.clip->bytes;
             chunk.reset(Mix_LoadWAV_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
-            if (!chunk) logRepeating(voice.clip->name + " cannot be played: " + Mix_GetError());
+            if (!chunk) return logRepeating(voice.clip->name + " cannot be played: " + Mix_GetError());
         }
-        return chunk ? Mix_PlayChannel(-1, chunk.get(), loops ? -1 : 0) : -1;
+        const int channel = Mix_PlayChannel(-1, chunk.get(), loops ? -1 : 0);
+        // The game's time may be behind the card's: who had this channel must not end what plays there now.
+        for (auto& [other, earlier] : mHeard)
+            if (earlier.channel == channel) earlier.channel = -1;
+        heard.channel = channel;
     }
     std::map<std::shared_ptr<AudioClip>, std::unique_ptr<Mix_Chunk, FreeChunk>> mChunks;
-    std::map<uint64_t, int> mChannels;  // of the voices
+    std::map<uint64_t, Heard> mHeard;  // by the voice's number
 };
 }  // namespace
 

@@ -2,6 +2,8 @@
 
 #include <SDL2/SDL_mixer.h>
 
+#include <thread>
+
 #include "assets_test.h"
 #include "config/tables.h"
 #include "foundation/notify_mgr.h"
@@ -146,4 +148,20 @@ TEST_F(AudioTest, IsHeard) {
     source.Stop();
     frames(1);
     EXPECT_EQ(Mix_Playing(-1), 0);
+}
+
+/// On a slow machine the game's time falls behind the sound card's.
+TEST_F(AudioTest, AnOldSoundNeverEndsANewOne) {
+    AudioSource& source = SceneObject::create().add<AudioSource>();
+    openSpeakers();
+    const auto play = [&](const char* sample) {
+        const std::string file = std::string("/usr/share/sonic-pi/samples/") + sample + ".flac";
+        source.PlayOneShot(std::dynamic_pointer_cast<AudioClip>(makeAsset("sound", readFile(file).value(), sample)));
+        frames(1, 0.001f);
+    };
+    play("elec_tick");
+    while (Mix_Playing(-1) > 0) std::this_thread::yield();
+    play("ambi_glass_hum");
+    seconds(1);
+    EXPECT_EQ(Mix_Playing(-1), 1);
 }
