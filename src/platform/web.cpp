@@ -128,6 +128,7 @@ bool WebRequest::done() const {
         long status = 0;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &request);
         curl_easy_getinfo(message->easy_handle, CURLINFO_RESPONSE_CODE, &status);
+        request->mTimedOut = code == CURLE_OPERATION_TIMEDOUT;
         const char* reason = request->mTransfer->reason[0] ? request->mTransfer->reason : curl_easy_strerror(code);
         if (code == CURLE_PARTIAL_FILE || code == CURLE_WRITE_ERROR || code == CURLE_BAD_CONTENT_ENCODING)
             request->end(Result::DataError, reason);

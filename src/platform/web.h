@@ -31,6 +31,7 @@ class WebRequest : public Waitable {
     bool done() const override;
     Result result() const { return mResult; }
     const std::string& error() const { return mError; }  ///< why there is no answer
+    bool timedOut() const { return mTimedOut; }          ///< 10 seconds without a line, or 30 without a byte
 
     std::string bytes;  ///< the answer
 
@@ -42,4 +43,5 @@ class WebRequest : public Waitable {
     std::unique_ptr<Transfer> mTransfer;
     Result mResult = Result::Running;
     std::string mError;
+    bool mTimedOut = false;
 };

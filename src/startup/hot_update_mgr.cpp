@@ -54,6 +54,8 @@ const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
 }
 
 namespace {
+constexpr int Patience = 3;  // so many failures in a row, and the game starts with the release it has
+
 std::string storedHeader() { return stored(AppHeader::ResHdrFileName); }
 
 /// Everything in an archive, with its checksums tested, before the first file is written.
@@ -169,6 +171,7 @@ void HotUpdateMgr::finishRequest() {
         return run(std::move(request->bytes));
     }
     logFailure(kindOf(request->result(), fromServer), mTaskQueue.currentTask(), request->error(), mAddress);
+    if (request->timedOut()) mFailures = Patience;  // that was long enough to wait for
     if (fromServer) return tryAgain(GameEvent::HotUpdateConnectError);
     run({});  // a packaged file that is missing counts as empty
 }
@@ -207,7 +210,6 @@ void HotUpdateMgr::goOnWithout(const Step& step) {
 
 /// Later, or at the next start: an update that does not come through keeps nobody out who has a whole release.
 void HotUpdateMgr::tryAgain(GameEvent event) {
-    constexpr int Patience = 3;
     ++mFailures;
     tell(event);
     const bool isInUse = mTaskQueue.currentTask() >= Task::CheckRemoteHeadRes && mLocalHeader.isWhole() &&
