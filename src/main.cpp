@@ -32,6 +32,16 @@ std::string packContent(const Options& options) {
     return packed;
 }
 
+/// What the player is asked to read before he agrees. A build that has such pages elsewhere names them in its settings.
+void offerPages(const std::string& resources, const std::string& packed) {
+    auto& settings = BuildSettings::get();
+    for (const std::string name : {"terms", "privacy"}) {
+        const std::string page = "pages/" + name + ".html";
+        if (settings.text(name + "Url").empty() && fileExists(packed + "/resources/" + page))
+            settings.set(name + "Url", resources + page);
+    }
+}
+
 /// Where no other servers were named, stand-ins run on free ports of this machine as long as what this returns.
 std::vector<Process> chooseServers(const Options& options, const std::string& packed) {
     std::vector<Process> servers;
@@ -49,9 +59,13 @@ std::vector<Process> chooseServers(const Options& options, const std::string& pa
         if (!answer.starts_with(expected)) std::exit(1);  // it has said why
         *places[i] = "127.0.0.1:" + answer.substr(expected.size());
     }
+    if (options.resources.empty()) {
+        resources = "http://" + resources + "/";
+        offerPages(resources, packed);
+    }
     const size_t colon = game.rfind(':');
     auto& settings = BuildSettings::get();
-    settings.set("resourceUrl", options.resources.empty() ? "http://" + resources + "/" : resources);
+    settings.set("resourceUrl", resources);
     settings.set("gameUrl", "tcp://" + game);
     settings.set("gameHost", game.substr(0, colon));
     settings.set("gamePort", game.substr(colon + 1));

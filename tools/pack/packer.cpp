@@ -279,6 +279,7 @@ std::vector<std::string> Packer::run() {
     packBundles();
     describe("resources/", mServed);
     describe("package/AssetBundle/", mShipped);
+    for (const std::string& page : filesBelow(mContent + "pages")) put("resources/pages/" + page, read("pages/" + page));
     removeOthers();
     if (!mMade.empty()) writeFile(mOut + Known, toJson(mKnown, 1));
     return std::move(mMade);
