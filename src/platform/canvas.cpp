@@ -185,7 +185,7 @@ static Define<PointerEvent> pointerEvent("PointerEvent", {
     {"position", &PointerEvent::position},
     {"pointerId", &PointerEvent::pointerId},
 });
-static Define<Signal<>> signal("Signal", signalRows<>());
+static Define<Signal<>> plainSignal("Signal", signalRows<>());
 static Define<Signal<bool>> boolSignal("BoolSignal", signalRows<bool>());
 static Define<Signal<float>> floatSignal("FloatSignal", signalRows<float>());
 static Define<RectTransform, Component> rectTransform("RectTransform", {
