@@ -66,7 +66,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         Log::d("NetWork tcp开始连接。。。");
         mTimer.expires_after(ConnectTime);
         mTimer.async_wait(then([](Connection& self, std::error_code error) {
-            if (!error) self.fail("网络连接失败 e=", "no answer");
+            if (!error && self.mState == TcpState::CONNECTING) self.fail("网络连接失败 e=", "no answer");
         }));
         mResolver.async_resolve(
             server.host, server.port,
@@ -83,32 +83,35 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
     void open() {
         mTimer.cancel();
-        std::error_code ignored;  // only speed depends on these
+        std::error_code ignored;  // an open socket takes both
         mSocket.set_option(asio::ip::tcp::no_delay(true), ignored);
+        mSocket.non_blocking(true, ignored);
         mState = TcpState::CONNECTED;
         Log::d("NetWork tcp连接成功。。。");
         mCallbacks.OnOpen();
         read();
     }
+    /// Takes several reads in a row while there is more: waiting for each of them costs half as much again.
     void read() {
-        mSocket.async_read_some(asio::buffer(mReader.room(), FrameReader::ReadSize),
-                                then([](Connection& self, std::error_code error, size_t count) {
-                                    if (error == asio::error::eof) {
-                                        Log::d("NetWork", "socket收到字节小于1");
-                                        return self.end();
-                                    }
-                                    if (error) return self.fail(ReadFailed, error.message());
-                                    self.take(count);
-                                }));
+        mSocket.async_wait(asio::ip::tcp::socket::wait_read, then([](Connection& self, std::error_code error) {
+                               try {
+                                   for (int reads = 0; reads < 16 && !error; ++reads) error = self.take();
+                               } catch (const FormatError& broken) {
+                                   return self.fail(ReadFailed, broken.what());
+                               }
+                               if (!error || error == asio::error::would_block) return self.read();
+                               if (error != asio::error::eof) return self.fail(ReadFailed, error.message());
+                               Log::d("NetWork", "socket收到字节小于1");
+                               self.end();
+                           }));
     }
-    void take(size_t count) {
-        try {
-            if (Frames messages = mReader.read(count); !messages.all.empty()) mCallbacks.OnBinary(std::move(messages));
-            mReader.check();
-        } catch (const FormatError& error) {
-            return fail(ReadFailed, error.what());
-        }
-        read();
+    std::error_code take() {
+        std::error_code error;
+        const size_t count = mSocket.read_some(asio::buffer(mReader.room(), FrameReader::ReadSize), error);
+        if (error) return error;
+        if (Frames messages = mReader.read(count); !messages.all.empty()) mCallbacks.OnBinary(std::move(messages));
+        mReader.check();
+        return {};
     }
 
     /// One write for each frame, in the order of the calls.
