@@ -40,6 +40,10 @@ void NetManager::OnMsg(SocketType type, SocketTcp::MsgCallback receiver) {
     if (SocketTcp* socket = find(type)) socket->OnRevMsg = std::move(receiver);
 }
 
+void NetManager::OnMsg(SocketTcp::MsgCallback receiver) {
+    if (mMainSocket) mMainSocket->OnRevMsg = std::move(receiver);
+}
+
 bool NetManager::HasSocket(SocketType type) const {
     const SocketTcp* socket = find(type);
     return socket && !socket->HasGivenUp();
@@ -74,6 +78,9 @@ static Define<NetManager, Component> netManager("NetManager", {
     {"SendMsg", method([](NetManager& self, uint16_t id, std::optional<std::string> body) {
          self.SendMsg(id, body.value_or(""));
      })},
-    {"OnMsg", &NetManager::OnMsg},
-    {"UnMsg", &NetManager::UnMsg},
+    {"OnMsg", method([](NetManager& self, SocketType type, SocketTcp::MsgCallback receiver) {
+         // Any message's id stands for the main session.
+         type > SocketType::UDP ? self.OnMsg(std::move(receiver)) : self.OnMsg(type, std::move(receiver));
+     })},
+    {"UnMsg", method([](NetManager& self, std::optional<SocketType> type) { type ? self.UnMsg(*type) : self.UnMsg(); })},
 });

@@ -16,7 +16,9 @@ class NetManager : public SingletonScriptBehaviour<NetManager> {
     void SendMsg(uint16_t id, std::string_view body = {});  ///< through the main session, the one opened last
     void SendMsg(SocketType type, uint16_t id, std::string_view body = {});
     void OnMsg(SocketType type, SocketTcp::MsgCallback receiver);
+    void OnMsg(SocketTcp::MsgCallback receiver);  ///< hears the main session
     void UnMsg(SocketType type) { OnMsg(type, nullptr); }
+    void UnMsg() { OnMsg(nullptr); }
     /// Connected or on its way, not after `GameEvent::NetClosed`: then it waits for a new `CreateSocket`.
     bool HasSocket(SocketType type) const;
 

@@ -1,5 +1,7 @@
 #include "platform/message.h"
 
+#include <google/protobuf/io/coded_stream.h>
+#include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 #include <google/protobuf/message.h>
 #include <google/protobuf/util/json_util.h>
 
@@ -28,4 +30,14 @@ std::string toText(const Message& message) {
     std::string text;
     const auto status = google::protobuf::util::MessageToJsonString(*shown, &text);
     return status.ok() ? text : message.GetDescriptor()->name();
+}
+
+std::string bytesOf(const Message& message) {
+    std::string bytes;
+    google::protobuf::io::StringOutputStream stream(&bytes);
+    google::protobuf::io::CodedOutputStream output(&stream);
+    output.SetSerializationDeterministic(true);
+    message.SerializeToCodedStream(&output);
+    output.Trim();
+    return bytes;
 }

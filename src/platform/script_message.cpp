@@ -1,7 +1,5 @@
 // How protocol messages look from a script: one proxy over the schema's descriptors serves them all.
 #include <google/protobuf/descriptor.h>
-#include <google/protobuf/io/coded_stream.h>
-#include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 #include <google/protobuf/message.h>
 #include <google/protobuf/unknown_field_set.h>
 
@@ -285,17 +283,6 @@ int messageToText(lua_State* L) {
     });
 }
 
-/// The same bytes for equal messages: maps in the order of their keys.
-std::string canonicalBytes(const Message& message) {
-    std::string bytes;
-    google::protobuf::io::StringOutputStream stream(&bytes);
-    google::protobuf::io::CodedOutputStream output(&stream);
-    output.SetSerializationDeterministic(true);
-    message.SerializeToCodedStream(&output);
-    output.Trim();
-    return bytes;
-}
-
 /// What every message can do, called with a colon.
 const std::pair<const char*, lua_CFunction> messageMethods[] = {
     {"Clone", [](lua_State* L) {
@@ -317,7 +304,7 @@ const std::pair<const char*, lua_CFunction> messageMethods[] = {
              const Message& a = messageAt(L, 1);
              const MessageProxy* b = toMessage(L, 2);
              lua_pushboolean(L, b && b->message->GetDescriptor() == a.GetDescriptor() &&
-                                    canonicalBytes(*b->message) == canonicalBytes(a));
+                                    bytesOf(*b->message) == bytesOf(a));
              return 1;
          });
      }},
@@ -328,6 +315,15 @@ const std::pair<const char*, lua_CFunction> messageMethods[] = {
          });
      }},
     {"ToString", messageToText},
+    {"WriteTo", [](lua_State* L) {  // scripts have no streams: they collect texts in a table
+         return shielded(L, "message", "WriteTo", OfMethod, [&] {
+             const std::string bytes = messageAt(L, 1).SerializeAsString();
+             if (!lua_istable(L, 2)) refuse(L, 2, "table");
+             Conv<std::string>::push(L, bytes);
+             lua_rawseti(L, 2, static_cast<lua_Integer>(lua_rawlen(L, 2)) + 1);
+             return 0;
+         });
+     }},
     {"MergeFrom", [](lua_State* L) {
          return shielded(L, "message", "MergeFrom", OfMethod, [&] {
              Message& message = messageAt(L, 1);

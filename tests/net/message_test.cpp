@@ -42,6 +42,7 @@ TEST_F(MessageScriptTest, LooksLikeAnyOtherObject) {
          "return a.Attrs.Count", "4;"},
         {"local i = pItem() local empty = i.MainAttr i.MainAttr = {attr = 1} local n = i:CalculateSize() "
          "i.MainAttr = nil return empty, n, i:CalculateSize(), i.MainAttr", ";4;0;;"},
+        {"local parts = {'>'} pAttr{value = 5}:WriteTo(parts) return table.concat(parts)", ">\x10\x05;"},
         {"return pItem.UidFieldNumber, pItem.Descriptor.Index, pAttr{attr = 1, value = 500}:ToString()",
          R"(1;2;{"attr":"attack","value":500};)"},
         {"return tostring(cLogin{code = 'secret', language = 1})", R"({"language":1};)"},

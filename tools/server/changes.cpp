@@ -1,28 +1,15 @@
 #include "server/changes.h"
 
-#include <google/protobuf/io/coded_stream.h>
-#include <google/protobuf/io/zero_copy_stream_impl_lite.h>
-
 #include <algorithm>
 #include <unordered_map>
 
-namespace server {
+#include "platform/message.h"
+#include "server/items.h"
 
-std::string bytesOf(const google::protobuf::Message& message) {
-    std::string bytes;
-    google::protobuf::io::StringOutputStream stream(&bytes);
-    google::protobuf::io::CodedOutputStream out(&stream);
-    out.SetSerializationDeterministic(true);
-    message.SerializeToCodedStream(&out);
-    out.Trim();
-    return bytes;
-}
+namespace server {
 
 namespace {
 bool same(const google::protobuf::Message& a, const google::protobuf::Message& b) { return bytesOf(a) == bytesOf(b); }
-
-template <class Record>
-using Records = google::protobuf::RepeatedPtrField<Record>;
 
 /// The records by the field that names them.
 template <class Record, class Key>
@@ -63,6 +50,19 @@ Update copyAs(const List& list) {
     update.ParseFromString(list.SerializeAsString());
     return update;
 }
+template <class Update, class List>
+void tellAll(messageID id, const List& told, const List& now, const Push& push) {
+    if (!same(told, now)) push(id, copyAs<Update>(now));
+}
+
+/// Where the push holds records and nothing else.
+template <class Update, class Record, class Key>
+void tellRecords(messageID id, Records<Record>* (Update::*into)(), const Records<Record>& told,
+                 const Records<Record>& now, Key key, const Push& push) {
+    Update update;
+    addChanged(told, now, key, (update.*into)());
+    if (!(update.*into)()->empty()) push(id, update);
+}
 
 msg::sRoleUpdate changedRoles(const msg::sRoleList& told, const msg::sRoleList& now) {
     msg::sRoleUpdate update;
@@ -84,22 +84,9 @@ msg::sRoleUpdate changedRoles(const msg::sRoleList& told, const msg::sRoleList& 
 }  // namespace
 
 void tellChanges(const Account& told, const Account& now, bool mayKnowMore, const Push& push) {
-    if (!same(told.player(), now.player())) push(messageID::SplayerUpdate, copyAs<msg::sPlayerUpdate>(now.player()));
-
-    // Worn items before the bag: what a hero took off must have left him when it comes back to the bag.
-    if (!same(told.roles(), now.roles())) push(messageID::SroleUpdate, changedRoles(told.roles(), now.roles()));
-    if (!same(told.bag(), now.bag())) {
-        msg::sBagUpdate update;
-        addGone(told.bag().items(), now.bag().items(), mayKnowMore, update.mutable_items());
-        addChanged(told.bag().items(), now.bag().items(), &msg::pItem::uid, update.mutable_items());
-        push(messageID::SbagUpdate, update);
-    }
-    if (!same(told.dungeons(), now.dungeons())) {
-        msg::sDungeonUpdate update;
-        addChanged(told.dungeons().dungeons(), now.dungeons().dungeons(), &msg::pDungeon::id,
-                   update.mutable_dungeons());
-        push(messageID::SdungeonUpdate, update);
-    }
+    // No event tells a client's screens of these three. They come first, so that what follows shows them, too.
+    tellRecords(messageID::SdungeonUpdate, &msg::sDungeonUpdate::mutable_dungeons, told.dungeons().dungeons(),
+                now.dungeons().dungeons(), &msg::pDungeon::id, push);
     if (!same(told.npcs(), now.npcs())) {
         msg::sNpcUpdate update;
         addChanged(told.npcs().npcs(), now.npcs().npcs(), &msg::pNpc::id, update.mutable_npcs());
@@ -107,25 +94,27 @@ void tellChanges(const Account& told, const Account& now, bool mayKnowMore, cons
         // More than one record means the whole set.
         push(messageID::SnpcUpdate, update.npcs_size() == 1 && !left ? update : copyAs<msg::sNpcUpdate>(now.npcs()));
     }
-    if (!same(told.pills(), now.pills())) {
-        msg::sDrugHoleUpdate update;
-        addChanged(told.pills().roles(), now.pills().roles(), &msg::pDrugRole::id, update.mutable_roles());
-        push(messageID::SdrugHoleUpdate, update);
-    }
     // Furnaces have no push of their own; clients take the list at any time.
-    if (!same(told.alchemy(), now.alchemy())) push(messageID::SalchemyInfo, now.alchemy());
-    if (msg::sFarmUpdate update; !same(told.farm(), now.farm())) {
-        addChanged(told.farm().farms(), now.farm().farms(), &msg::pFarm::index, update.mutable_farms());
-        *update.mutable_unlockids() = now.farm().unlockids();
-        if (update.farms_size() > 0) push(messageID::SfarmUpdate, update);
-        msg::sFarmSkillUpdate skills;
-        addChanged(told.farm().farmskills(), now.farm().farmskills(), &msg::pFarmSkill::type,
-                   skills.mutable_farmskills());
-        if (skills.farmskills_size() > 0) push(messageID::SfarmSkillUpdate, skills);
+    tellAll<msg::sAlchemyInfo>(messageID::SalchemyInfo, told.alchemy(), now.alchemy(), push);
+
+    // A hero is there before the profile makes him the current one, and what he took off has left him when it comes back
+    // to the bag.
+    if (!same(told.roles(), now.roles())) push(messageID::SroleUpdate, changedRoles(told.roles(), now.roles()));
+    tellAll<msg::sPlayerUpdate>(messageID::SplayerUpdate, told.player(), now.player(), push);
+    if (!same(told.bag(), now.bag())) {
+        msg::sBagUpdate update;
+        addGone(told.bag().items(), now.bag().items(), mayKnowMore, update.mutable_items());
+        addChanged(told.bag().items(), now.bag().items(), &msg::pItem::uid, update.mutable_items());
+        push(messageID::SbagUpdate, update);
     }
+    tellRecords(messageID::SdrugHoleUpdate, &msg::sDrugHoleUpdate::mutable_roles, told.pills().roles(),
+                now.pills().roles(), &msg::pDrugRole::id, push);
+    tellRecords(messageID::SfarmUpdate, &msg::sFarmUpdate::mutable_farms, told.farm().farms(), now.farm().farms(),
+                &msg::pFarm::index, push);
+    tellRecords(messageID::SfarmSkillUpdate, &msg::sFarmSkillUpdate::mutable_farmskills, told.farm().farmskills(),
+                now.farm().farmskills(), &msg::pFarmSkill::type, push);
     // Clients match missions by their place in the list.
-    if (!same(told.missions(), now.missions()))
-        push(messageID::SmissionUpdate, copyAs<msg::sMissionUpdate>(now.missions()));
+    tellAll<msg::sMissionUpdate>(messageID::SmissionUpdate, told.missions(), now.missions(), push);
     if (!same(told.tasks(), now.tasks())) {
         msg::sTaskUpdate update;
         addChanged(told.tasks().dailytasks(), now.tasks().dailytasks(), &msg::pTask::id, update.mutable_dailytasks());
@@ -139,15 +128,11 @@ void tellChanges(const Account& told, const Account& now, bool mayKnowMore, cons
         addChanged(told.shop().pays(), now.shop().pays(), &msg::pPay::id, update.mutable_pays());
         push(messageID::SshopUpdate, update);
     }
-    if (!same(told.raffle(), now.raffle())) push(messageID::SraffleUpdate, copyAs<msg::sRaffleUpdate>(now.raffle()));
-    if (!same(told.suits(), now.suits()))
-        push(messageID::SsuitRaffleUpdate, copyAs<msg::sSuitRaffleUpdate>(now.suits()));
-    if (!same(told.mails(), now.mails())) {
-        msg::sMailUpdate update;
-        addChanged(told.mails().mails(), now.mails().mails(), &msg::pMail::id, update.mutable_mails());
-        if (update.mails_size() > 0) push(messageID::SmailUpdate, update);
-    }
-    if (!same(told.sign(), now.sign())) push(messageID::SsignUpdate, copyAs<msg::sSignUpdate>(now.sign()));
+    tellAll<msg::sRaffleUpdate>(messageID::SraffleUpdate, told.raffle(), now.raffle(), push);
+    tellAll<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate, told.suits(), now.suits(), push);
+    tellRecords(messageID::SmailUpdate, &msg::sMailUpdate::mutable_mails, told.mails().mails(), now.mails().mails(),
+                &msg::pMail::id, push);
+    tellAll<msg::sSignUpdate>(messageID::SsignUpdate, told.sign(), now.sign(), push);
     if (!same(told.seven(), now.seven())) {
         msg::sSevenUpdate update;
         update.set_day(now.seven().day());
@@ -170,13 +155,9 @@ void tellChanges(const Account& told, const Account& now, bool mayKnowMore, cons
         *update.mutable_properties() = now.relics().properties();
         push(messageID::SrelicUpdate, update);
     }
-    if (!same(told.stores(), now.stores())) {
-        msg::sStoreUpdate update;
-        addChanged(told.stores().stores(), now.stores().stores(), &msg::pStore::storeid, update.mutable_stores());
-        push(messageID::SstoreUpdate, update);
-    }
-    if (!same(told.activities(), now.activities()))
-        push(messageID::SpayActivityUpdate, copyAs<msg::sPayActivityUpdate>(now.activities()));
+    tellRecords(messageID::SstoreUpdate, &msg::sStoreUpdate::mutable_stores, told.stores().stores(),
+                now.stores().stores(), &msg::pStore::storeid, push);
+    tellAll<msg::sPayActivityUpdate>(messageID::SpayActivityUpdate, told.activities(), now.activities(), push);
 }
 
 }  // namespace server

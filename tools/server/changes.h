@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <string>
 
 #include "net/message_id.h"
 #include "server/account.pb.h"
@@ -12,8 +11,5 @@ using Push = std::function<void(messageID id, const google::protobuf::Message& m
 /// Gives the pushes that bring a client which knows `told` up to `now`. Lists that a client takes record by record
 /// carry only the records that differ. After a lost line the client may know more than `told` already.
 void tellChanges(const Account& told, const Account& now, bool mayKnowMore, const Push& push);
-
-/// The same bytes for equal messages, which plain serialisation does not promise.
-std::string bytesOf(const google::protobuf::Message& message);
 
 }  // namespace server

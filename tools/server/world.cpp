@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/log.h"
+#include "platform/message.h"
 #include "server/changes.h"
 #include "server/features.h"
 #include "server/unknown.h"
