@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 
+#include "net/frame.h"
 #include "net/message_id.h"
 #include "server/account.pb.h"
 #include "server/game_server.h"
@@ -15,21 +16,19 @@ class Client {
    public:
     explicit Client(const GameServer& server) { mSocket.connect({asio::ip::address_v4::loopback(), server.port()}); }
     static std::string frame(messageID id, std::string_view body = {}) {
-        std::string bytes;
-        for (const int shift : {8, 0}) bytes += static_cast<char>(static_cast<int>(id) >> shift);
-        for (const int shift : {24, 16, 8, 0}) bytes += static_cast<char>(body.size() >> shift);
-        return bytes.append(body);
+        return makeFrame(static_cast<uint16_t>(id), body);
     }
     void sendBytes(std::string_view bytes) { asio::write(mSocket, asio::buffer(bytes)); }
 
     /// The next frame of this id; what comes before it is kept in `others`.
     std::string wait(messageID id) {
         for (;;) {
-            std::array<uint8_t, 6> header;
-            asio::read(mSocket, asio::buffer(header));
-            std::string body(size_t{header[2]} << 24 | header[3] << 16 | header[4] << 8 | header[5], '\0');
+            std::array<char, FrameHeader::Size> bytes;
+            asio::read(mSocket, asio::buffer(bytes));
+            const FrameHeader header({bytes.data(), bytes.size()});
+            std::string body(header.length, '\0');
             asio::read(mSocket, asio::buffer(body));
-            const auto got = static_cast<messageID>(header[0] << 8 | header[1]);
+            const auto got = static_cast<messageID>(header.id);
             if (got == id) return body;
             others[got] = body;
         }

@@ -397,6 +397,19 @@ TEST_F(FeaturesTest, Payments) {
     EXPECT_EQ(account().shop().pays(6).time(), 0);
 }
 
+// People change their files by hand, and take out what something else still names.
+TEST_F(FeaturesTest, BearsWhatPeopleLeaveBehind) {
+    EXPECT_EQ(play("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
+    EXPECT_EQ(play("MissionStart", "uid: 1 roleIDs: 2"), msg::ok);
+    change([](server::Account& held) {
+        held.mutable_roles()->mutable_roles()->RemoveLast();
+        held.mutable_sign()->set_getday(-100);
+    });
+    server->moveClock(1800);
+    EXPECT_EQ(play("MissionFinish", "uid: 1"), msg::ok);
+    EXPECT_EQ(play("SignGet"), msg::fail);
+}
+
 // The file brings everything back, and what has grown meanwhile is there too.
 TEST_F(FeaturesTest, GoesOnAfterARestart) {
     EXPECT_EQ(play("FarmPlant", "index: 1 id: 6001"), msg::ok);

@@ -5,13 +5,13 @@
 #include <future>
 #include <thread>
 
+#include "net/frame.h"
 #include "platform/log.h"
 #include "server/world.h"
 
 using asio::ip::tcp;
 
 namespace {
-constexpr size_t HeaderSize = 6;  // id and length of the body, both with the highest byte first
 constexpr size_t MaxBody = 1 << 16, MaxWaiting = 16 << 20;
 
 /// One client's connection. Handlers keep it alive; after `drop` they come back once and do nothing.
@@ -35,11 +35,7 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
     }
     void send(messageID id, std::string_view body) override {
         if (mClosing) return;
-        const auto number = static_cast<uint16_t>(id);
-        const auto size = static_cast<uint32_t>(body.size());
-        for (const int shift : {8, 0}) mWaiting += static_cast<char>(number >> shift);
-        for (const int shift : {24, 16, 8, 0}) mWaiting += static_cast<char>(size >> shift);
-        mWaiting += body;
+        mWaiting += makeFrame(static_cast<uint16_t>(id), body);
         if (mLeaving.empty()) write();
     }
     /// What was sent still arrives: the other side closes once it has read the end, and until then its own frames are
@@ -61,15 +57,15 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
     /// Lines take turns, a request each, so that nobody waits long for a busy one.
     void work() {
         if (mClosing) mReceived.clear();
-        if (mReceived.size() < HeaderSize) return read();
-        const auto* header = reinterpret_cast<const uint8_t*>(mReceived.data());
-        const auto id = static_cast<messageID>(header[0] << 8 | header[1]);
-        const size_t size = size_t{header[2]} << 24 | header[3] << 16 | header[4] << 8 | header[5];
-        if (size > MaxBody || mWaiting.size() > MaxWaiting) return refuse();
-        if (mReceived.size() - HeaderSize < size) return read();
+        if (mReceived.size() < FrameHeader::Size) return read();
+        if (FrameHeader(mReceived).length > MaxBody || mWaiting.size() > MaxWaiting) return refuse();
+        std::string_view rest = mReceived;
+        const auto request = takeFrame(rest);
+        if (!request) return read();
+        const auto id = static_cast<messageID>(request->id);
         if (isFlood(id)) return refuse();
-        mWorld.receive(*this, id, std::string_view(mReceived).substr(HeaderSize, size));
-        mReceived.erase(0, HeaderSize + size);
+        mWorld.receive(*this, id, request->body);
+        mReceived.erase(0, mReceived.size() - rest.size());
         asio::post(mSocket.get_executor(), [self = shared_from_this()] { self->work(); });
     }
     /// It breaks the framing, asks without end or does not read the answers.

@@ -7,10 +7,6 @@ static msg::pMission& missionOf(Turn& turn, int32_t uid) {
                     eResult::NotFoundMission);
 }
 
-static int32_t levelOf(const Account& account, int32_t hero) {
-    return findRecord(account.roles().roles(), &msg::pRole::id, hero)->lv();
-}
-
 static void start(Turn& turn, const msg::cMissionStart& request, msg::sMissionStart&) {
     msg::pMission& mission = missionOf(turn, request.uid());
     require(mission.time() == 0, eResult::AlreadyStartMission);
@@ -30,8 +26,9 @@ static void finish(Turn& turn, const msg::cMissionFinish& request, msg::sMission
     msg::pMission& mission = missionOf(turn, request.uid());
     require(mission.time() > 0 && mission.time() <= turn.now, eResult::Fail);
     int32_t percent = 100;  // the best hero decides what they bring home
-    for (const int32_t hero : mission.roleids())
-        percent = std::max(percent, turn.tables.levels.GetConfigItem(levelOf(turn.account, hero))->missionVar);
+    for (const msg::pRole& hero : turn.account.roles().roles())
+        if (std::ranges::count(mission.roleids(), hero.id()))
+            percent = std::max(percent, turn.tables.levels.GetConfigItem(hero.lv())->missionVar);
     mission.clear_roleids();
     mission.clear_time();
     Items found;

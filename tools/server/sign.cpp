@@ -5,7 +5,7 @@ namespace server {
 /// The next reward in the row, whichever day it is: a missed day only delays the later ones.
 static Items takeNext(Turn& turn, msg::sSignInfo& sign) {
     const auto& table = turn.tables.signs;
-    require(sign.getday() < std::ssize(table.mCfgDict), eResult::Fail);
+    require(static_cast<size_t>(sign.getday()) < table.mCfgDict.size(), eResult::Fail);
     const auto row = table.GetConfigItem(table.mCfgDict.nth(sign.getday())->first);
     sign.set_getday(sign.getday() + 1);
     return grant(turn, itemsOf(row->rewards));
