@@ -18,7 +18,7 @@ class Peer {
         address.sin_family = AF_INET;
         address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
         socklen_t size = sizeof address;
-        if (::bind(mListener, reinterpret_cast<sockaddr*>(&address), size) != 0 || ::listen(mListener, 8) != 0)
+        if (::bind(mListener, reinterpret_cast<sockaddr*>(&address), size) != 0 || ::listen(mListener, 64) != 0)
             throw std::runtime_error("no free port");
         ::getsockname(mListener, reinterpret_cast<sockaddr*>(&address), &size);
         port = ntohs(address.sin_port);
