@@ -35,6 +35,7 @@ void List::refresh() {
 // ------------------------------------------------------------------ places
 
 int List::columns() const {
+    if (layout == Layout::Shared && across > 0) return across;
     if (layout != Layout::Grid) return layout == Layout::Column ? 1 : std::max(mCount, 1);
     const float room = width() - 2 * padding;
     return std::max(1, static_cast<int>((room + gap) / std::max(mCellSize.x + gap, 1.0f)));
@@ -42,15 +43,18 @@ int List::columns() const {
 
 Rect List::placeOf(int index) const {
     const float room = width() - 2 * padding;
-    const int across = columns();
-    const auto column = static_cast<float>(index % across), row = static_cast<float>(index / across);
+    const int inLine = columns();
+    const auto column = static_cast<float>(index % inLine), row = static_cast<float>(index / inLine);
     Vec2 size = mCellSize;
     float between = gap;
     if (layout == Layout::Column) size.x = room;
-    if (layout == Layout::Shared)
-        size = {(room + gap) / static_cast<float>(across) - gap, height() - 2 * padding};
-    if (layout == Layout::Grid && across > 1)
-        between = (room - static_cast<float>(across) * size.x) / static_cast<float>(across - 1);
+    if (layout == Layout::Shared) {  // also the last line, which may have fewer
+        const int lines = (mCount + inLine - 1) / inLine, besides = std::min(inLine, mCount - index / inLine * inLine);
+        size = {(room + gap) / static_cast<float>(besides) - gap,
+                (height() - 2 * padding + gap) / static_cast<float>(lines) - gap};
+    }
+    if (layout == Layout::Grid && inLine > 1)
+        between = (room - static_cast<float>(inLine) * size.x) / static_cast<float>(inLine - 1);
     return {padding + column * (size.x + between), padding + row * (size.y + gap), size.x, size.y};
 }
 
@@ -69,9 +73,9 @@ std::pair<int, int> List::seen() const {
     if (line <= 0) return {0, 0};
     const float from = (sideways ? -mShift.x : -mShift.y) - padding - bleed;
     const float to = from + (sideways ? width() : height()) + 2 * bleed;
-    const int across = sideways ? 1 : columns();
-    return {std::clamp(toInt(std::floor((from + gap) / line)) * across, 0, mCount),
-            std::clamp(toInt(std::ceil(to / line)) * across, 0, mCount)};
+    const int inLine = sideways ? 1 : columns();
+    return {std::clamp(toInt(std::floor((from + gap) / line)) * inLine, 0, mCount),
+            std::clamp(toInt(std::ceil(to / line)) * inLine, 0, mCount)};
 }
 
 void List::scrollToItem(int index) {
@@ -189,6 +193,7 @@ using namespace ui;
 static Define<List, Scroll> list("UI.List", {
     {"new", &ui::make<List>},
     {"item", watched<&List::item, &List::arrange>()},
+    {"across", watched<&List::across, &List::arrange>()},
     {"itemRenderer", watched<&List::itemRenderer, &List::refresh>()},
     {"numItems", getter(&List::numItems, &List::setNumItems)},
     {"items", getter(&List::items, &List::setItems)},

@@ -12,6 +12,7 @@ class Scroll : public Group {
     void scrollTo(Vec2 place);
     virtual Vec2 contentSize() const;
 
+    void paint(PaintList&, const Place&) const override;
     void react(Event& event) override;
     bool tick(float dt) override;
 
@@ -26,13 +27,14 @@ class Scroll : public Group {
 };
 
 /// Many items of one kind in as few cells as can be seen at a time. `layout` says how they stand: a column (its cells
-/// are as wide as the list), a row, a grid whose gaps share what is left of the width, or shared: a row of cells that
-/// divide the list between them.
+/// are as wide as the list), a row, a grid whose gaps share what is left of the width, or shared: cells that divide the
+/// list between them, side by side or in lines of `across`.
 class List : public Scroll {
    public:
     using Renderer = std::function<void(int index, Element* cell)>;
     List();
     std::string item;  ///< address of the cells' component
+    int across = 0;    ///< where cells share the list: how many stand in a line, 0 for all of them
     /// Shows an item in a cell that may have shown another one before.
     Renderer itemRenderer;
     int numItems() const { return mCount; }

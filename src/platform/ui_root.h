@@ -25,6 +25,7 @@ class Root : public Group {
     Root();
     float unit() const;   ///< pixels for each unit
     float notch() const;  ///< units at both sides that long phones may hide
+    std::string title;    ///< of the window
     void fit();           ///< after the device's screen changed its size
     /// Adds everything that is to be drawn, from the back to the front.
     void paintAll(PaintList& list) const;

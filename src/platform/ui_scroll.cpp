@@ -47,6 +47,20 @@ void Scroll::sizeChanged(Vec2 before) {
     scrollTo(scrolled());
 }
 
+/// A thin mark beside the content shows which part of it is seen.
+void Scroll::paint(PaintList& list, const Place& place) const {
+    Group::paint(list, place);
+    const float hidden = room().y;
+    if (hidden < 1) return;
+    constexpr float Distance = 5, Thickness = 4;
+    constexpr Color Soft{0.306f, 0.373f, 0.392f, 0.35f};
+    const float whole = height() + hidden, top = scrolled().y / whole * height();
+    Quad mark = place.quad({width() + Distance, top, Thickness, height() * height() / whole});
+    mark.radius = Thickness / 2 * place.unit();
+    mark.top = mark.bottom = place.faded(Soft);
+    list.push_back(mark);
+}
+
 void Scroll::react(Event& event) {
     Group::react(event);
     const Vec2 most = room();

@@ -59,6 +59,7 @@ void LaunchView::initData(UIPanel* panel) {
     onClick("userBtn", &LaunchView::OnClickOpenUserUrl);
     onClick("privacyBtn", &LaunchView::OnClickYisi);
     select("cArea", language());
+    if (const ui::Element* const title = mPanel ? mPanel->child("title") : nullptr) ui::Root::get().title = title->text();
     showStatus(Checking);
     mFillAmount = 0.2f;
 }

@@ -101,12 +101,12 @@ void LuaBehaviour::onDestroy() {
 }
 }  // namespace Lua
 
-static DefineEnum<Lua::ComponentType> componentTypes("Lua.ComponentType", {
+static DefineEnum<Lua::ComponentType> componentTypes("Lua.LuaBehaviour.ComponentType", {
 #define X(name, value) {#name, value},
     COMPONENT_TYPES(X)
 #undef X
 });
-static Define<Lua::ComponentData> componentData("Lua.ComponentData", {
+static Define<Lua::ComponentData> componentData("Lua.LuaBehaviour.ComponentData", {
     {"name", &Lua::ComponentData::name},
     {"type", &Lua::ComponentData::type},
     {"component", &Lua::ComponentData::component},

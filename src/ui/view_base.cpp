@@ -72,5 +72,10 @@ static Define<ViewBase, Component> viewBase("ViewBase", {
     {"Open", &ViewBase::Open},
     {"Close", &ViewBase::Close},
     {"Hide", &ViewBase::Hide},
+    {"OnUIEnable", &ViewBase::OnUIEnable},
+    {"OnUIDisable", &ViewBase::OnUIDisable},
+    {"bindComponents", &ViewBase::bindComponents},
+    {"regNotifies", &ViewBase::regNotifies},
+    {"unRegNotifies", &ViewBase::unRegNotifies},
     {"regNotify", &ViewBase::regNotify},
 });

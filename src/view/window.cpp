@@ -144,6 +144,8 @@ void Window::handle(const SDL_Event& event) {
 }
 
 void Window::draw() {
+    if (const std::string& title = ui::Root::get().title; title != mTitle)
+        SDL_SetWindowTitle(mWindow, (mTitle = title).c_str());
     mView->draw();
     SDL_GL_SwapWindow(mWindow);
 }

@@ -30,5 +30,6 @@ class Window {
     void* mContext;
     float mPixelsPerPoint = 1;  // the mouse counts in points, which some screens divide
     std::unique_ptr<View> mView;
+    std::string mTitle;
     Ref<ui::Input> mField;  // the one that gets what is written
 };

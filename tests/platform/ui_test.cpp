@@ -128,6 +128,13 @@ TEST_F(UiTest, AListOfThousandsHasAsManyCellsAsAreSeen) {
     EXPECT_EQ(run("return clicked, list.selectedIndex"), "1999;1999;");
 }
 
+TEST_F(UiTest, CellsShareTheLinesOfAList) {
+    add(R"("Cell": {"size": [10, 10]})");
+    run("list = UI.List() list:SetSize(210, 110) list:Fill{item = 'ui://test/Cell', layout = 'shared', across = 2, gap = 10, numItems = 3}");
+    EXPECT_EQ(run("last = list:GetCell(2) return list:GetCell(1).x, list:GetCell(1).width, last.y, last.width, last.height"),
+              "110;100;60;210;50;");
+}
+
 TEST_F(UiTest, AFieldTakesWhatIsWrittenLetterByLetter) {
     run("field = UI.Input() field:SetSize(200, 40) field.maxLength = 4 UI.Root:AddChild(field)");
     ui::Root& root = ui::Root::get();
@@ -169,7 +176,7 @@ TEST_F(UiTest, TranslationsReplaceWhatNobodyHasWrittenOver) {
 }
 
 TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
-    add(R"("Holes": {"size": [100, 40], "children": [{"type": "ui://nowhere/Thing", "fields": {"text": "x"}},
+    add(R"("Holes": {"size": [100, 100], "children": [{"type": "ui://nowhere/Thing", "fields": {"text": "x"}},
         {"name": "row", "type": "list", "fields": {"item": "ui://nowhere/Cell", "items": ["a", "b"]}},
         {"type": "loader", "fields": {"url": "ui://test/picture"}}, {"type": "loader", "fields": {"url": "file:///etc/passwd"}}]},
         "Endless": {"size": [1, 1], "children": [{"type": "ui://test/Endless"}]})");
@@ -181,7 +188,7 @@ TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
                                                "a script: there is no component ui://gone/Main"));
     PaintList list;
     ui::Root::get().paintAll(list);
-    EXPECT_EQ(list.size(), 8u);
+    EXPECT_EQ(list.size(), 10u);
     EXPECT_THAT(run("UI.Package.Create('test', 'Endless')"), testing::HasSubstr("stands in itself"));
 }
 

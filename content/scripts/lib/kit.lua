@@ -29,13 +29,23 @@ local function wordsOf(request)
     return table.concat(words, " ")
 end
 
+--- Whether an action would be granted now.
+function Kit.isOpen(action)
+    return not (action.over or action.reason or Price.missing(action.price or {}))
+end
+
 --- A button for {text, price, reason, ask, done}: grey with the reason, or with what the player lacks of the price. What
---- it costs besides items is a `detail`.
+--- it costs besides items is a `detail`. Where nothing is left to do, `over` says so in place of the text.
 --- `ask` is a scene event with its arguments. In its place `send` is a message with its fields, and `act` a function.
 --- `done(reply)` runs once the request was granted.
 function Kit.button(button, action)
     button.visible = action ~= nil
     if not action then return end
+    if action.over then
+        button:Fill{text = action.over, icon = "", detail = "", reason = "", waiting = false}
+        button.enabled = false
+        return
+    end
     local price = action.price or {}
     local request = wordsOf(action.ask or action.send)
     if button.data ~= request then button.waiting = false end  -- it was another one's, whose reply is still on its way

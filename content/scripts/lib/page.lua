@@ -2,9 +2,10 @@
 -- what a page says:
 --   title          the name of its words
 --   tabs()         words above the list, or {label, dot}; nothing without tabs
---   rows(tab)      what Kit.row takes; or
---   values(tab)    what Kit.value takes, for the tabs where it gives something; or
---   cells(tab)     what Kit.item takes, in a grid. Where they need a `cell` of their own, `showCell(cell, item)` fills it.
+--   rows(tab)      what Kit.row takes
+--   values(tab)    what Kit.value takes, for the tabs where it gives something
+--   cells(tab)     the same with what Kit.item takes, in a grid. Where they need a `cell` of their own, `showCell(cell, item)`
+--                  fills it.
 --   detail(thing)  tells more about the chosen row or cell; its `key` finds it again in a list that has changed
 --   summary(tab)   stands there instead where nothing can be chosen
 --   foot(tab, n)   a line below the n things: {text, actions}
@@ -66,8 +67,7 @@ function Page:refresh()
     tabBar.items = tabs
     if #tabs > 0 then tabBar.selectedIndex = self.tab - 1 end
 
-    local values = self.values and self:values(self.tab)
-    local things = values or (self.cells or self.rows)(self, self.tab)
+    local things, kind = self:things()
     local foot = self.foot and self:foot(self.tab, #things)
     local actions = foot and foot.actions or {}
     self.lists:Fill{
@@ -76,8 +76,16 @@ function Page:refresh()
     }
     for i = 1, 2 do Kit.button(self.lists:GetChild("foot.action" .. i), actions[i]) end
 
-    self:showThings(things, values and "values" or self.cells and "cells" or "rows")
+    self:showThings(things, kind)
     if self.card then self:showCard(self:card()) end
+end
+
+--- What the tab lists, and in which form.
+function Page:things()
+    for _, kind in ipairs{"values", "cells", "rows"} do
+        local things = self[kind] and self[kind](self, self.tab)
+        if things then return things, kind end
+    end
 end
 
 function Page:showThings(things, kind)
@@ -133,7 +141,7 @@ function Page:showDetail(detail)
     view:Fill{
         cell = item, quality = item.quality, title = detail.name, kind = detail.kind or "",
         stars = {visible = detail.stars ~= nil, level = detail.stars or 0}, body = detail.text or "",
-        values = {visible = #values > 0, height = 34 * #values + 14},
+        values = {visible = #values > 0, height = 34 * #values + 12},
         rows = {visible = #rows > 0, height = 76 * #rows - 8},
         set = {visible = detail.set ~= nil},
         buttons = {visible = #actions > 0, height = (#actions + 1) // 2 * 76 - 12},
@@ -147,7 +155,7 @@ function Page:showDetail(detail)
     end
     Kit.list(view:GetChild("values"), values, Kit.value)
     Kit.list(view:GetChild("rows"), rows, Kit.row)
-    Kit.list(view:GetChild("buttons"), actions, Kit.button, {layout = #actions > 2 and "grid" or "shared"})
+    Kit.list(view:GetChild("buttons"), actions, Kit.button)
 end
 
 --- {item, name, value, text, progress, left, right}

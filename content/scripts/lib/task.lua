@@ -8,9 +8,11 @@ local Task = {}
 function Task.row(task, name, text, ask)
     local reward = Price.ofItems(task.mRewardLst)
     local progress = Text.number(task.mProgress) .. "/" .. Text.number(task.mConditionCount)
-    local reasons = {[ETaskState.Tasking] = progress, [ETaskState.Finished] = Text.say("done")}
-    return {item = reward[1], name = name, text = text,
-            action = {text = Text.say("claim"), reason = reasons[task.mState], ask = ask}}
+    return {item = reward[1], name = name, text = text, action = {
+        text = Text.say("claim"), ask = ask,
+        reason = task.mState == ETaskState.Tasking and progress or nil,
+        over = task.mState == ETaskState.Finished and Text.say("done") or nil,
+    }}
 end
 
 return Task

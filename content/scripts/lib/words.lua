@@ -1,5 +1,7 @@
 -- What scripts put together, by name, in English, simplified and traditional Chinese. %s takes an argument.
 return {
+    game = {en = "Mist Mountain", cn = "云隐仙山", tw = "雲隱仙山"},
+
     -- places
     alchemy = {en = "Alchemy", cn = "炼丹", tw = "煉丹"},
     bag = {en = "Bag", cn = "背包", tw = "背包"},
@@ -18,11 +20,11 @@ return {
     wishes = {en = "Wishes", cn = "祈愿", tw = "祈願"},
 
     -- what keeps a button grey
-    short = {en = "%s %s short", cn = "还差 %s %s", tw = "還差 %s %s"},
+    short = {en = "Lacks %s %s", cn = "还差 %s %s", tw = "還差 %s %s"},
     takes_copies = {en = "%s more of it", cn = "消耗 %s 件同名", tw = "消耗 %s 件同名"},
     copies = {en = "%s more needed", cn = "还差 %s 件同名装备", tw = "還差 %s 件同名裝備"},
-    free_heroes = {en = "Heroes short: %s", cn = "还差 %s 位英雄", tw = "還差 %s 位英雄"},
-    more_relics = {en = "Relics short: %s", cn = "还差 %s 件法宝", tw = "還差 %s 件法寶"},
+    free_heroes = {en = "%s more needed", cn = "还差 %s 位英雄", tw = "還差 %s 位英雄"},
+    more_relics = {en = "Wake %s more", cn = "还差 %s 件法宝", tw = "還差 %s 件法寶"},
     purchases = {en = "Buy %s more", cn = "还差 %s 次购买", tw = "還差 %s 次購買"},
     after_realm = {en = "After %s", cn = "通关%s后开放", tw = "通關%s後開放"},
     from_level = {en = "From level %s", cn = "%s 级开放", tw = "%s 級開放"},
@@ -31,9 +33,10 @@ return {
     not_yet_open = {en = "The gate is closed", cn = "山门未开", tw = "山門未開"},
     highest = {en = "Highest already", cn = "已到最高", tw = "已到最高"},
     chosen_one = {en = "Chosen", cn = "当前选择", tw = "目前選擇"},
-    is_open = {en = "Open", cn = "已打通", tw = "已打通"},
+    is_open = {en = "Opened", cn = "已打通", tw = "已打通"},
     done = {en = "Done", cn = "已完成", tw = "已完成"},
     later = {en = "Not yet", cn = "尚未开始", tw = "尚未開始"},
+    not_earned = {en = "Not yet", cn = "尚未达成", tw = "尚未達成"},
     tomorrow = {en = "Tomorrow again", cn = "明日再来", tw = "明日再來"},
     sold_out = {en = "Sold out", cn = "已售罄", tw = "已售罄"},
     ripe = {en = "Ripe already", cn = "已经成熟", tw = "已經成熟"},
@@ -140,7 +143,7 @@ return {
     gathered_text = {en = "%s cultivation gathered", cn = "已积累修为 %s", tw = "已積累修為 %s"},
     nothing_gathered = {en = "Nothing gathered", cn = "尚无积累", tw = "尚無積累"},
     hurry = {en = "Pour dew", cn = "浇灌", tw = "澆灌"},
-    hurry_text = {en = "The first pill has done its work at once.", cn = "第一枚丹药立即见效。", tw = "第一枚丹藥立即見效。"},
+    hurry_text = {en = "The first pill does its work at once.", cn = "第一枚丹药立即见效。", tw = "第一枚丹藥立即見效。"},
     empty_slot = {en = "Nothing worn", cn = "未穿戴", tw = "未穿戴"},
     worn = {en = "On", cn = "已穿", tw = "已穿"},
     holes = {en = "Pill holes", cn = "丹穴", tw = "丹穴"},
@@ -165,7 +168,7 @@ return {
 
     -- shop, mail
     exchange = {en = "For spirit stones", cn = "用灵石兑换", tw = "用靈石兌換"},
-    thanks = {en = "Thank you for shopping", cn = "感谢惠顾", tw = "感謝惠顧"},
+    thanks = {en = "A small thank-you", cn = "感谢惠顾", tw = "感謝惠顧"},
     letters_stay = {en = "Letters stay for seven days.", cn = "邮件保存七天。", tw = "郵件儲存七天。"},
     nothing = {en = "Nothing here yet", cn = "暂时没有", tw = "暫時沒有"},
 
@@ -196,7 +199,7 @@ return {
     delete_result = {en = "The game closes now. Who signs in within seven days keeps everything.", cn = "游戏将立即关闭。七天内重新登录，一切都会保留。", tw = "遊戲將立即關閉。七天內重新登入，一切都會保留。"},
 
     -- signing in
-    nickname = {en = "How shall we call you?", cn = "我们该怎么称呼你？", tw = "我們該怎麼稱呼你？"},
+    nickname = {en = "What shall we call you?", cn = "我们该怎么称呼你？", tw = "我們該怎麼稱呼你？"},
     register = {en = "Registration", cn = "实名登记", tw = "實名登記"},
     register_text = {en = "The law asks for your legal name. It is checked and not kept.", cn = "依照法规，请填写真实姓名。信息只用于核对，不会保存。", tw = "依照法規，請填寫真實姓名。資料只用於核對，不會保存。"},
     legal_name = {en = "Legal name", cn = "真实姓名", tw = "真實姓名"},
@@ -207,6 +210,7 @@ return {
 
     -- questions and news
     received = {en = "You received", cn = "获得", tw = "獲得"},
+    taken = {en = "Received", cn = "已领取", tw = "已領取"},
     welcome_back = {en = "Welcome back", cn = "欢迎回来", tw = "歡迎回來"},
     reset_question = {en = "Reset %s?", cn = "重置%s？", tw = "重置%s？"},
     reset_result = {en = "Its level returns to 0, and you get everything back that it took.", cn = "强化等级归零，返还全部材料。", tw = "強化等級歸零，返還全部材料。"},
@@ -240,7 +244,7 @@ return {
     sign_text = {en = "A new gift waits every day. For one missed day, a second one can be taken.", cn = "每天都有新的礼物；漏签的日子，每日可以补签一次。", tw = "每天都有新的禮物；漏簽的日子，每日可以補簽一次。"},
     plant = {en = "Plant", cn = "播种", tw = "播種"},
     no_seeds = {en = "The earth is ready, but you have no seeds.", cn = "土已松好，可惜没有种子。", tw = "土已鬆好，可惜沒有種子。"},
-    go_to = {en = "To: %s", cn = "前往%s", tw = "前往%s"},
+    go_to = {en = "Go to %s", cn = "前往%s", tw = "前往%s"},
     ripe_now = {en = "Ripe", cn = "成熟", tw = "成熟"},
     dew_text = {en = "Morning dew lets plants ripen at once.", cn = "晨露可使灵植立刻成熟。", tw = "晨露可使靈植立刻成熟。"},
     until_ripe = {en = "Ripe in", cn = "距成熟", tw = "距成熟"},

@@ -16,6 +16,10 @@ local function on(events, act)
     for event in events:gmatch("%w+") do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, {}) end
 end
 
+local function nameWindow() UI.Root.title = Text.say("game") end
+on("LanguageChanged", nameWindow)
+nameWindow()
+
 -- the way into the lobby and out of it
 on("OpenLoginUI", function() SignIn:show() end)
 on("OpenLoadingUI", function() Loading:show() end)

@@ -7,9 +7,10 @@ local Price = require "lib.price"
 local Text = require "lib.text"
 
 local Dew = 3
-local Farm = Page:new{title = "farm", everySecond = true, events = {"FarmUpdate", "UpdateFarmSkills"},
+local Farm = Page:new{title = "farm", cell = "ui://halls/Plot", everySecond = true, events = {"FarmUpdate", "UpdateFarmSkills"},
                       purse = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
 local SecondsForDew = 600
+local Field = 1  -- tab
 local Springs = {{name = "water_spring", icon = "glyph://💧"}, {name = "warm_spring", icon = "glyph://♨"}}  -- by type
 local Warmth = 2
 
@@ -33,8 +34,7 @@ local function leftOf(plot) return math.min(Clock.left(plot.mTime), growth(plot.
 
 --- How a plot looks: the seed comes up small, and turns into what it will be.
 function Farm:showCell(cell, item)
-    local plot = item and item.plot
-    if not plot then return Page.showCell(self, cell, item) end
+    local plot = item.plot
     local looks = {ground = "closed", icon = {url = "glyph://🔒", scale = 1}, label = Text.say("plot", item.key), bar = {visible = false}, dot = false}
     if plot.mUnlock ~= 0 then
         looks.ground, looks.icon.url = "soil", ""
@@ -51,13 +51,8 @@ function Farm:showCell(cell, item)
 end
 
 function Farm:cells(tab)
-    self.cell = tab == 1 and "ui://halls/Plot" or nil
-    if tab == 1 then
-        return List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return {key = index, plot = plot} end)
-    end
-    return List.of(Springs, function(spring, type)
-        return {key = "spring" .. type, icon = spring.icon, quality = 2, count = Text.say("level", levelOf(type)), spring = type}
-    end)
+    if tab ~= Field then return end
+    return List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return {key = index, plot = plot} end)
 end
 
 --- Seeds that the player has, each with what it becomes.
@@ -103,8 +98,15 @@ end
 
 -- ------------------------------------------------------------------ the springs
 
-local function spring(cell)
-    local type, level = cell.spring, levelOf(cell.spring)
+function Farm:rows()
+    return List.of(Springs, function(spring, type)
+        return {key = spring.name, spring = type, item = {icon = spring.icon, quality = 2},
+                name = Text.say(spring.name), text = Text.say("level", levelOf(type))}
+    end)
+end
+
+local function spring(row)
+    local type, level = row.spring, levelOf(row.spring)
     local now, next = springRow(type, level), springRow(type, level + 1)
     local name = Springs[type].name
     local values = List.of(now.vars, function(value, place)
@@ -112,16 +114,16 @@ local function spring(cell)
         return {Text.say(name .. "_" .. place + 1), Text.number(value), more and "+" .. more or nil}
     end)
     return {
-        item = cell, name = Text.say(name), kind = Text.say("level", level), text = Text.say(name .. "_text"), values = values,
+        item = row.item, name = row.name, kind = row.text, text = Text.say(name .. "_text"), values = values,
         actions = {{text = Text.say("raise"), price = next and Price.ofTable(next.cost), reason = not next and Text.say("highest") or nil,
                     ask = {"FarmSkillUp", type}}},
     }
 end
 
-function Farm:detail(cell) return cell.spring and spring(cell) or self:plot(cell) end
+function Farm:detail(thing) return thing.spring and spring(thing) or self:plot(thing) end
 
 function Farm:foot(tab)
-    if tab ~= 1 then return end
+    if tab ~= Field then return end
     local ripe = List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return plot:IsHarvest() and index or nil end)
     return {text = Text.say("dew_text"),
             actions = {{text = Text.say("harvest_all"), reason = #ripe == 0 and Text.say("nothing_ripe") or nil, ask = {"FarmGain", ripe}}}}

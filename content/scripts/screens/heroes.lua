@@ -2,6 +2,7 @@
 local Clock = require "lib.clock"
 local Gear = require "lib.gear"
 local Items = require "lib.items"
+local Kit = require "lib.kit"
 local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"
@@ -13,6 +14,7 @@ local Trials = require "screens.trials"
 local Heroes = Page:new{title = "heroes", stage = "hero", everySecond = true, events = {
     "UpdateActor", "UpdateEquip", "UpdateHoleUpdate",
 }}
+Heroes.Meridians, Heroes.Pills = 4, 5  -- tabs
 local Health, Attack = 0, 1  -- attributes
 local RealmLevels, Slots = 36, 6
 local RealmPill, WonderPill = 56, 52  -- kinds of items
@@ -24,11 +26,23 @@ local StandIn = {icon = "glyph://➕"}
 function Heroes:hero() return PlayerDataMgr.GetInstance.mCurHero end
 
 function Heroes:tabs()
-    return {Text.say("growth"), Text.say("attributes"), Text.say("gear"), Text.say("meridians"), Text.say("pills"), Text.say("companions")}
+    local tabs = List.of({"growth", "attributes", "gear", "meridians", "pills", "companions"}, function(name) return {label = Text.say(name)} end)
+    for _, tab in ipairs{self.Meridians, self.Pills} do tabs[tab].dot = self:waits(tab) end
+    return tabs
 end
 
 function Heroes:rows(tab)
-    return ({[1] = self.growth, [3] = self.gear, [4] = self.acupoints, [5] = self.pills, [6] = self.companions})[tab](self, self:hero())
+    return ({[1] = self.growth, [3] = self.gear, [self.Meridians] = self.acupoints, [self.Pills] = self.pills, [6] = self.companions})[tab](self, self:hero())
+end
+
+--- Whether something can be done for the hero in a tab.
+function Heroes:waits(tab)
+    local hero = self:hero()
+    if tab == self.Meridians then
+        return List.find(self:acupoints(hero), function(point) return Kit.isOpen(point.action) end) ~= nil
+    end
+    local pills = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
+    return pills ~= nil and pills:CheckPropertyDrugs()
 end
 
 function Heroes:values(tab)
@@ -110,14 +124,20 @@ local function amount(kind, value)
     return parts[kind] and ("%g"):format(value / parts[kind]) or Text.number(value)
 end
 
+--- What gear, relics and acupoints add, each once with how often it counts.
+local function properties(hero)
+    local times = {}
+    for _, id in pairs(hero:GetPropertys()) do times[id] = (times[id] or 0) + 1 end
+    return List.of(AttrColourConfig.GetInstance.mCfgDict, function(row)
+        return times[row.id] and {Text.of(row.name), times[row.id] > 1 and "×" .. times[row.id] or nil}
+    end)
+end
+
 function Heroes:attributes(hero)
     local values = List.of(hero.mAttrDict, function(attribute, kind)
         return attribute.AttrValue ~= 0 and {Text.of(1200 + kind), amount(kind, attribute.AttrValue)} or nil
     end)
-    return List.join(values, List.of(hero:GetPropertys(), function(id)
-        local attribute = AttrColourConfig.GetInstance:GetConfigItem(id)
-        return attribute and {Text.of(attribute.name)}
-    end))
+    return List.join(values, properties(hero))
 end
 
 -- ---------------------------------------------------------------- gear
@@ -155,9 +175,9 @@ function Heroes:acupoints(hero)
         return {
             item = {icon = Items.picture(point.acupointIcon), quality = open[id] and 3 or 0, tag = open[id] and "✓" or nil},
             name = Text.of(point.name), text = Text.of(AttrColourConfig.GetInstance:GetConfigItem(point.attrId).name),
-            action = {text = Text.say("open"), price = not open[id] and {{id = Needle, count = row.cost[place]}} or nil,
-                      ask = {"RoleChangeAcupoint", hero.mId, id, free},
-                      reason = open[id] and Text.say("is_open") or hero.mLv < point.unlockLevel and Text.say("from_level", point.unlockLevel) or nil},
+            action = {text = Text.say("open"), price = {{id = Needle, count = row.cost[place]}}, ask = {"RoleChangeAcupoint", hero.mId, id, free},
+                      over = open[id] and Text.say("is_open") or nil,
+                      reason = hero.mLv < point.unlockLevel and Text.say("from_level", point.unlockLevel) or nil},
         }
     end)
 end
@@ -221,7 +241,7 @@ function Heroes:companions(chosen)
         return {
             item = {icon = Items.face(row), quality = held and 3 or 0, tag = row.id == chosen.mId and "✓" or nil},
             name = Text.of(row.name), text = Text.of(30100 + row.id),
-            action = held and {text = Text.say("choose"), ask = {"RoleSelect", row.id}, reason = row.id == chosen.mId and Text.say("chosen_one") or nil}
+            action = held and {text = Text.say("choose"), ask = {"RoleSelect", row.id}, over = row.id == chosen.mId and Text.say("chosen_one") or nil}
                 or {text = Text.say("invite"), price = {Invitations[price]}, ask = {"RoleUnlock", row.id, price}},
         }
     end)

@@ -5,6 +5,7 @@ local List = require "lib.list"
 local Screen = require "lib.screen"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
+local Heroes = require "screens.heroes"
 
 local Lobby = Screen:new{component = "lobby/Lobby", stage = "island", events = {
     "UpdateActor", "TaskUpdate", "UpdateSign", "UpdateSevenActivity", "UpdateMails", "FarmUpdate", "RelicUpdate", "GuideUpdate",
@@ -27,10 +28,10 @@ local places = {
     end},
     relics = {page = "relics"},
     wishes = {page = "wishes"},
-    heroes = {page = "heroes"},
+    heroes = {page = "heroes", waits = function() return Heroes:waits(Heroes.Pills) end},
     gear = {page = "gear", waits = function() return PlayerDataMgr.GetInstance:CheckCanEquip() end},
     bag = {page = "bag"},
-    meridians = {page = "heroes", tab = 4, waits = function() return DrugRoleMgr.GetInstance:CheckPropertyDrugs() end},
+    meridians = {page = "heroes", tab = Heroes.Meridians, waits = function() return Heroes:waits(Heroes.Meridians) end},
     shop = {page = "shop"},
     realms = {page = "realms"},
 }

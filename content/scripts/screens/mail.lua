@@ -14,7 +14,7 @@ function Mail:rows()
         return {
             key = letter.mId, letter = letter, name = letter.mTitle,
             item = best and Price.ofItems({best})[1] or {icon = "glyph://✉"}, text = letter.mSender,
-            action = {text = Text.say(best and "take" or "put_away"), ask = {"MailGet", {letter.mId}}, reason = isRead and Text.say("done") or nil},
+            action = {text = Text.say(best and "take" or "put_away"), ask = {"MailGet", {letter.mId}}, over = isRead and Text.say("done") or nil},
         }
     end)
 end

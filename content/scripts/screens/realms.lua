@@ -43,7 +43,7 @@ local function boss(realm, place, monster)
         item = {icon = Items.picture(map["bossIconSprite" .. place]), quality = 3},
         name = Text.of(MonsterConfig.GetInstance:GetConfigItem(monster).name), text = Price.text(Price.ofTable(map["reward" .. place])),
         action = {text = Text.say("claim"), ask = {"DungeonGetReward", realm.mId, place}, done = Realms.taken,
-                  reason = state == Claimed and Text.say("done") or state ~= Claimable and Text.say("later") or nil},
+                  over = state == Claimed and Text.say("done") or nil, reason = state ~= Claimable and Text.say("not_earned") or nil},
     }
 end
 

@@ -39,7 +39,7 @@ function Settings:general()
         local isChosen = LanguageUtils.LanguageType == type
         rows[#rows + 1] = {
             item = {icon = "glyph://💬", quality = isChosen and 1 or 0}, name = languages[type],
-            action = {text = Text.say("choose"), reason = isChosen and Text.say("chosen_one") or nil,
+            action = {text = Text.say("choose"), over = isChosen and Text.say("chosen_one") or nil,
                       act = function() LanguageUtils.ChangeLanguage(type) end},
         }
     end

@@ -33,7 +33,7 @@ local function prize(reward, stage)
     local state = seven.mMainStates[stage]
     return {item = reward, name = Items.name(reward.id), text = Text.say("prize", stage + 1),
             action = {text = Text.say("claim"), ask = {"SevenGetReward", 0, stage + 1},
-                      reason = state == Claimed and Text.say("done") or state ~= Claimable and Text.say("later") or nil}}
+                      over = state == Claimed and Text.say("done") or nil, reason = state ~= Claimable and Text.say("not_earned") or nil}}
 end
 
 function Seven:summary()

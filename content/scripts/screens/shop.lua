@@ -127,11 +127,13 @@ end
 function Shop:gifts()
     if not self.offers then return {} end
     local function taken(reply) Notice.reward(reply.items) end
-    local rows, states = {}, {[Later] = Text.say("later"), [Done] = Text.say("done")}
+    local rows = {}
     for _, offer in pairs(self.offers.activites1) do
         for day, items in ipairs(Clock.left(offer.time) > 0 and {offer.day1, offer.day2, offer.day3} or {}) do
+            local state = offer.state[day - 1]
             rows[#rows + 1] = gift(Text.say("day", day), items, {
-                reason = states[offer.state[day - 1]], send = {"PayActivity1Get", {id = offer.id, day = day}}, done = taken})
+                reason = state == Later and Text.say("later") or nil, over = state == Done and Text.say("done") or nil,
+                send = {"PayActivity1Get", {id = offer.id, day = day}}, done = taken})
         end
     end
     for _, offer in pairs(self.offers.activites2) do  -- it comes by letter
@@ -141,14 +143,15 @@ function Shop:gifts()
     end
     for _, offer in pairs(self.offers.activites3) do
         rows[#rows + 1] = gift(Text.say("thanks"), offer.reward, {
-            reason = offer.isGet ~= 0 and Text.say("done") or offer.payCount > 0 and Text.say("purchases", offer.payCount) or nil,
+            over = offer.isGet ~= 0 and Text.say("done") or nil,
+            reason = offer.payCount > 0 and Text.say("purchases", offer.payCount) or nil,
             send = {"PayActivity3Get", {id = offer.id}}, done = taken})
     end
     return rows
 end
 
 function Shop:hasGift()
-    return List.find(self:gifts(), function(row) return row.action.reason == nil end) ~= nil
+    return List.find(self:gifts(), function(row) return Kit.isOpen(row.action) end) ~= nil
 end
 
 return Shop

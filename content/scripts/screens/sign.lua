@@ -32,7 +32,7 @@ function Sign:detail(cell)
     local sign = SignMgr.GetInstance
     local missed = sign.mDay - sign.mGetDay - (sign.mIsGet == 0 and 1 or 0)
     return {
-        item = cell, name = Text.say("day", cell.key), kind = cell.tag and Text.say("received") or "", rows = Kit.contents(cell.gifts),
+        item = cell, name = Text.say("day", cell.key), kind = cell.tag and Text.say("taken") or "", rows = Kit.contents(cell.gifts),
         text = Text.say("sign_text"),
         actions = {
             {text = Text.say("claim"), ask = {"SignGet"}, reason = sign.mIsGet ~= 0 and Text.say("tomorrow") or nil},

@@ -25,6 +25,13 @@ function SignIn:open()
     self.ui:GetChild("settings").onClick:Add(function() require("screens.settings"):show() end)
 end
 
+function SignIn:refresh()
+    self.ui:Fill{title = Text.say("game")}
+end
+
+--- Below the title.
+function SignIn:newsPlace() return UI.Root.width / 2, 184 end
+
 --- The way ends here for now, for a reason from the list of words.
 local function stop(reason)
     if not SignIn.ui then return end

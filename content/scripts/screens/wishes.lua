@@ -70,7 +70,8 @@ function Wishes:detail(cell)
         local stage = raffle.mStepStage
         return {item = cell, name = Text.say("rung", cell.rung.id), kind = Text.say("ends_in", Text.time(Clock.left(raffle.mStepTime))), text = Text.say("ladder_text"),
                 actions = {{text = Text.say("draw", cell.rung.id), price = Price.ofTable(cell.rung.cost), ask = {"StepRaffleRandom"},
-                            reason = cell.rung.id < stage and Text.say("done") or cell.rung.id > stage and Text.say("one_before") or nil}}}
+                            over = cell.rung.id < stage and Text.say("done") or nil,
+                            reason = cell.rung.id > stage and Text.say("one_before") or nil}}}
     end
     local item = ItemConfig.GetInstance:GetConfigItem(cell.id)
     local detail = {item = cell, name = Items.name(cell.id), kind = Text.of(1100 + item.quality) .. " · " .. Text.of(item.typeName)}
@@ -78,7 +79,7 @@ function Wishes:detail(cell)
         detail.text, detail.actions = Text.say("sure_in", cell.suit.count), draws("CSuitRaffleRandom", cell.suit.suitID)
     elseif self.tab == Chosen then
         detail.text = Text.say("sure_in", raffle.mUpCount) .. "\n" .. Text.say("chosen_text")
-        detail.actions = List.join({{text = Text.say("choose"), ask = {"UpRaffleSelect", cell.id}, reason = cell.tag and Text.say("chosen_one") or nil}},
+        detail.actions = List.join({{text = Text.say("choose"), ask = {"UpRaffleSelect", cell.id}, over = cell.tag and Text.say("chosen_one") or nil}},
                                    draws("UpRaffleRandom", nil, not chosenPrize() and Text.say("choose_first") or nil))
     else
         detail.text, detail.actions = Text.say("sure_in", raffle.mNormalCount), draws("NormalRaffleRandom")
