@@ -293,6 +293,8 @@ static Define<Input, Text> input("UI.Input", {
     {"promptColor", &Input::promptColor},
     {"maxLength", &Input::maxLength},
     {"isSecret", watched<&Input::isSecret, &Text::restyle>()},
+    {"focused", getter(&Input::focused)},
+    {"Focus", method([](Input& field) { Root::get().setFocus(&field); })},
     UI_EVENT(onChanged),
     UI_EVENT(onSubmit),
 });

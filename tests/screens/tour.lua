@@ -113,6 +113,7 @@ function Ways.enter()
         click "yes"
         wait("nickname", function() return find("field1") and not find("field2") end)
     end
+    if not find("field1"):GetChild("label").focused then error("nobody can write his name without a touch") end
     find("field1").text = "admin"
     click "yes"
     wait("the refusal", function() return find("problem").text == Text.say("name_forbidden") end)

@@ -66,6 +66,7 @@ function Notice.write(question)
         if IsNull(view) then return end
         yes.waiting = false
         view:Fill{problem = reason}
+        fields[1]:GetChild("label"):Focus()
     end
     local function send()
         for i in ipairs(question.fields) do
@@ -78,6 +79,7 @@ function Notice.write(question)
     yes.onClick:Add(send)
     for _, field in ipairs(fields) do field:GetChild("label").onSubmit:Add(send) end
     view:GetChild("no").onClick:Add(form.close)
+    fields[1]:GetChild("label"):Focus()
     return form
 end
 

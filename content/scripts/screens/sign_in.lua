@@ -21,7 +21,9 @@ function SignIn:open()
         SceneMgr.GetInstance:SendMsg(ESceneEvent[isInChina and "EnsureLogin" or "EnsureLogin1"], {account})
     end
     enter.onClick:Add(send)
-    self.ui:GetChild("account.label").onSubmit:Add(send)
+    local field = self.ui:GetChild("account.label")
+    field.onSubmit:Add(send)
+    field:Focus()
     self.ui:GetChild("settings").onClick:Add(function() require("screens.settings"):show() end)
 end
 
