@@ -91,7 +91,22 @@ void Ui_LaysOut1000_PlainRects(benchmark::State& state) {
 
 // ------------------------------------------------------------------ frames
 
-/// At 1280x720, from the first quad to the last pixel.
+/// The lobby as a player sees it, with something new everywhere.
+constexpr const char* fullLobby = R"(
+    local screen = UI.Package.Create('lobby', 'Lobby')
+    UI.Root:AddChild(screen)
+    screen:MakeFullScreen()
+    screen:Fill{
+        profile = {title = 'Qinglan', level = 'Lv 12', portrait = 'ui://common/Portrait#sword', animal = 'glyph://🦊', bar = 0.5},
+        stamina = {label = '100'}, coins = {label = '35,997'}, stones = {label = '2,350'},
+        guide = {label = 'Meet your hero'}, realms = {text = 'Enter Realm', detail = '6 · Mountain Gate'},
+    }
+    for place in ('tasks sign seven mail alchemy farm relics wishes heroes gear bag meridians shop'):gmatch('%a+') do
+        screen:GetChild(place):Fill{text = place, badge = '3'}
+    end
+)";
+
+/// At 1280x720, from the first quad to the last pixel. The time of the processor is that of all threads.
 void draw(benchmark::State& state, bool lobby) {
     Game game;
     const auto window = Window::open(1280, 720, true);
@@ -100,10 +115,12 @@ void draw(benchmark::State& state, bool lobby) {
         Game::load("scenes/lobby.json")->instantiate();
         Game::load("templates/hero_sword.json")
             ->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
-        game.script.run("screen = UI.Package.Create('lobby', 'Lobby') UI.Root:AddChild(screen) screen:MakeFullScreen()",
-                        "bench");
+        game.script.run(fullLobby, "bench");
         game.loop.frame(0.02f);
     }
+    PaintList quads;
+    ui::Root::get().paintAll(quads);
+    state.counters["quads"] = static_cast<double>(quads.size());
     for (auto _ : state) {
         window->draw();
         glFinish();
@@ -116,6 +133,6 @@ BENCHMARK(Ui_ScrollsListOf2000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Ui_ScrollsListOf2000_AsOneOf20)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Ui_LaysOut1000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Ui_LaysOut1000_PlainRects)->Unit(benchmark::kMicrosecond);
-BENCHMARK(View_LobbyFrame)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(View_LobbyFrame_Empty)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(View_LobbyFrame)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+BENCHMARK(View_LobbyFrame_Empty)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 }  // namespace
