@@ -18,8 +18,8 @@ function Gear.cell(good)
     local isGear = good.mItemCfg.equipSlot > 0
     return {
         id = good.mResId, quality = good.mQuality, good = good, key = good.mId,
-        count = not isGear and good.mNum or isGear and good.Level > 0 and "+" .. good.Level or nil,
-        tag = good:CheckEquiped() and Text.say("worn") or nil,
+        count = not isGear and good.mNum or isGear and good.Level > 0 and "+" .. good.Level,
+        tag = good:CheckEquiped() and Text.say("worn"),
     }
 end
 
@@ -30,10 +30,7 @@ local function values(piece)
     local column = columns[main.attr]
     local more = next and next[column] - (now and now[column] or 0) or 0
     return List.join({{Text.of(1200 + main.attr), Text.number(main.value), more > 0 and "+" .. more or nil}},
-        List.of(piece.mProperties, function(id)
-            local attribute = AttrColourConfig.GetInstance:GetConfigItem(id)
-            return attribute and {Text.of(attribute.name)}
-        end))
+        List.of(List.of(piece.mProperties, Text.effect), function(effect) return {effect} end))
 end
 
 --- The set that a piece belongs to, with what the hero wears of it.
@@ -48,9 +45,10 @@ local function set(piece)
         return {id = id, missing = not isWorn}
     end)
     local effects = List.of(set.attrSets, function(id, place)
-        return ("%d: %s"):format(2 * place + 2, Text.of(AttrColourConfig.GetInstance:GetConfigItem(id).name))
+        return ("%d: %s"):format(2 * place + 2, Text.effect(id))
     end)
-    return {name = ("%s %d/%d"):format(Text.of(set.name), worn, #pieces), text = table.concat(effects, "\n"), items = pieces}
+    return {name = ("%s %d/%d"):format(Text.of(set.name), worn, #pieces), text = table.concat(effects, "\n"),
+            items = pieces}
 end
 
 --- What a weapon does in a battle.
@@ -68,8 +66,9 @@ local function wear(piece)
     if piece:CheckEquiped() then return {text = Text.say("take_off"), ask = {"Equip", piece.HeroId, piece.mId}} end
     local row = piece.mEquipAttrCfg
     local hero = PlayerDataMgr.GetInstance.mCurHero
-    local owner = row and row.professionClass > 0 and row.professionClass ~= hero.mId and HeroConfig.GetInstance:GetConfigItem(row.professionClass)
-    return {text = Text.say("wear"), ask = {"Equip", hero.mId, piece.mId}, reason = owner and Text.say("only_for", Text.of(owner.name)) or nil}
+    local owner = HeroConfig.GetInstance:GetConfigItem(row and row.professionClass or 0)
+    return {text = Text.say("wear"), ask = {"Equip", hero.mId, piece.mId},
+            reason = owner and owner.id ~= hero.mId and Text.say("only_for", Text.of(owner.name))}
 end
 
 local function reset(piece)
@@ -85,14 +84,15 @@ local function actions(piece)
     local materials = copies(piece)
     local needed = GoodDataMgr.GetInstance.mEquipAdvanceNum
     return {
-        {text = Text.say("enhance"), price = next and Price.ofText(next.meterial), reason = not next and Text.say("highest") or nil,
+        {text = Text.say("enhance"), price = next and Price.ofText(next.meterial),
+         reason = not next and Text.say("highest"),
          ask = {"EquipEnhance", piece.mId, 1}},
         {text = Text.say("upgrade"), detail = Text.say("takes_copies", needed),
          reason = piece.mQuality >= TopQuality and Text.say("highest")
-             or #materials < needed and Text.say("copies", needed - #materials) or nil,
+             or #materials < needed and Text.say("copies", needed - #materials),
          ask = {"EquipAdvance", piece.mId, {table.unpack(materials, 1, needed)}}},
         {text = Text.say("star"), detail = Text.say("takes_copies", 1),
-         reason = piece.Star >= TopStar and Text.say("highest") or #materials < 1 and Text.say("copies", 1) or nil,
+         reason = piece.Star >= TopStar and Text.say("highest") or #materials < 1 and Text.say("copies", 1),
          ask = {"EquipStar", piece.mId, materials[1] or 0}},
         wear(piece),
         piece.Level > 0 and reset(piece) or nil,
@@ -102,8 +102,9 @@ end
 --- Three pieces of the jade that stands for copies become a better one.
 local function fuse(jade)
     local others = copies(jade)
+    local missing = 2 - #others
     return {text = Text.say("fuse"), detail = Text.say("takes_copies", 2), ask = {"EquipAdvance", jade.mId, others},
-            reason = jade.mQuality >= TopQuality and Text.say("highest") or #others < 2 and Text.say("copies", 2 - #others) or nil}
+            reason = jade.mQuality >= TopQuality and Text.say("highest") or missing > 0 and Text.say("copies", missing)}
 end
 
 --- Everything about one thing of the bag, for a page's detail.

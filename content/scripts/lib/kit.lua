@@ -106,7 +106,8 @@ end
 function Kit.contents(price)
     local rows = {}
     for i, part in ipairs(price) do
-        rows[i] = {item = {id = part.id, quality = part.quality}, name = Items.name(part.id), text = "× " .. Text.number(part.count)}
+        rows[i] = {item = {id = part.id, quality = part.quality}, name = Items.name(part.id),
+                   text = "× " .. Text.number(part.count)}
     end
     return rows
 end

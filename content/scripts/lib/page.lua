@@ -23,7 +23,8 @@ local Page = Screen:new{purse = {{id = 2, tab = 5}, {id = 1, tab = 6}}}  -- coin
 local CellGap, CellPitch = 16, 112
 
 function Page:show(...)
-    self.component = self.stage and "pages/StagePage" or (self.detail or self.summary) and "pages/GridPage" or "pages/ListPage"
+    self.component = self.stage and "pages/StagePage"
+        or (self.detail or self.summary) and "pages/GridPage" or "pages/ListPage"
     Screen.show(self, ...)
 end
 
@@ -59,7 +60,8 @@ end
 function Page:refresh()
     self.ui:Fill{header = {title = Text.say(self.title)}}
     for i, part in ipairs(self.purse) do
-        self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(part.id), label = Text.number(Items.held(part.id))}}}
+        local held = Text.number(Items.held(part.id))
+        self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(part.id), label = held}}}
     end
     local tabs = self.tabs and self:tabs() or {}
     local tabBar = self.lists:GetChild("tabs")
@@ -122,7 +124,8 @@ function Page:showCells(list, things)
     Kit.list(list, things, function(cell, item)
         self:showCell(cell, item)
         cell.touchable = item ~= nil
-    end, {item = self.cell or "ui://common/ItemCell", layout = "grid", gap = CellGap, numItems = math.max(#things, count)})
+    end, {item = self.cell or "ui://common/ItemCell", layout = "grid", gap = CellGap,
+          numItems = math.max(#things, count)})
 end
 
 function Page:showCell(cell, item) cell:Fill(Kit.item(item)) end
@@ -160,8 +163,10 @@ end
 
 --- {item, name, value, text, progress, left, right}
 function Page:showCard(card)
-    self.ui:Fill{card = {cell = Kit.item(card.item), title = card.name, value = card.value or "", effect = card.text or "",
-                         bar = card.progress or 0, left = card.left or "", right = card.right or ""}}
+    self.ui:Fill{card = {
+        cell = Kit.item(card.item), title = card.name, value = card.value or "", effect = card.text or "",
+        bar = card.progress or 0, left = card.left or "", right = card.right or "",
+    }}
 end
 
 return Page

@@ -8,7 +8,7 @@ local Price = {}
 --- From a cell of the tables, [[item, count], ...].
 function Price.ofTable(cell)
     return List.of(cell, function(part)
-        return {id = part[0] // 1, count = part[1] // 1, quality = part.Count > 2 and part[2] // 1 or nil}
+        return {id = part[0] // 1, count = part[1] // 1, quality = part.Count > 2 and part[2] // 1}
     end)
 end
 
@@ -23,7 +23,9 @@ end
 
 --- From the records of a message.
 function Price.ofItems(items)
-    return List.of(items, function(item) return {id = item.id, count = item.num, quality = item.quality > 0 and item.quality or nil} end)
+    return List.of(items, function(item)
+        return {id = item.id, count = item.num, quality = item.quality > 0 and item.quality}
+    end)
 end
 
 --- "🪙 800"

@@ -10,8 +10,8 @@ function Task.row(task, name, text, ask)
     local progress = Text.number(task.mProgress) .. "/" .. Text.number(task.mConditionCount)
     return {item = reward[1], name = name, text = text, action = {
         text = Text.say("claim"), ask = ask,
-        reason = task.mState == ETaskState.Tasking and progress or nil,
-        over = task.mState == ETaskState.Finished and Text.say("done") or nil,
+        reason = task.mState == ETaskState.Tasking and progress,
+        over = task.mState == ETaskState.Finished and Text.say("done"),
     }}
 end
 

@@ -15,6 +15,12 @@ function Text.of(id)
     return LanguageUtils.GetStr(id)
 end
 
+--- What an effect of gear, relics or acupoints does: "Sword damage +4%". Nil for one that the tables do not know.
+function Text.effect(id)
+    local row = AttrColourConfig.GetInstance:GetConfigItem(id)
+    return row and Text.of(row.name)
+end
+
 --- 128460 is "128,460".
 function Text.number(n)
     local digits = ("%d"):format(n)

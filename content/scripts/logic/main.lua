@@ -36,8 +36,8 @@ end)
 
 -- what the player is told, whatever he does
 on("ShowMsg", function(args) Notice.say(args[0]) end)
-on("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet SignReGet MissionFinish MakeAlchemyReward "
-    .. "NormalRaffleRandom UpRaffleRandom StepRaffleRandom SuitRaffleRandom GuideFinish", function(args)
+on("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet SignReGet MissionFinish "
+    .. "MakeAlchemyReward NormalRaffleRandom UpRaffleRandom StepRaffleRandom SuitRaffleRandom GuideFinish", function(args)
     Notice.reward(args[0])
 end)
 on("MakeAlchemyBigReward", function(args) Notice.reward(args[0], args[1]) end)
@@ -50,13 +50,17 @@ end)
 
 -- what ends his stay
 on("OpenErrorView", function(args)
-    local texts = {[2] = "elsewhere", [14] = "kept_account"}
-    Notice.ask{icon = "glyph://🚪", title = Text.say(args[0] == 14 and "welcome_back" or "session_over"),
-               text = Text.say(texts[args[0]] or "session_ended"), no = false, act = args[0] ~= 14 and Connection.leave or nil}
+    local Elsewhere, Kept = 2, 14  -- reasons
+    if args[0] == Kept then
+        return Notice.ask{icon = "glyph://🚪", title = Text.say("welcome_back"), text = Text.say("kept_account"), no = false}
+    end
+    Notice.ask{icon = "glyph://🚪", title = Text.say("session_over"), no = false, act = Connection.leave,
+               text = Text.say(args[0] == Elsewhere and "elsewhere" or "session_ended")}
 end)
 on("PlayTimeLimit", function()
     if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then return end  -- the sign-in says it itself
-    Notice.ask{icon = "glyph://🌙", title = Text.say("good_night"), text = Text.say("played_enough"), no = false, act = Connection.leave}
+    Notice.ask{icon = "glyph://🌙", title = Text.say("good_night"), text = Text.say("played_enough"), no = false,
+               act = Connection.leave}
 end)
 
 LuaUIHelper.AddPackageByName("lobby")

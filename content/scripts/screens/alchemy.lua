@@ -56,10 +56,12 @@ function Alchemy:recipes(kind)
         local _, extra = self:cost(recipe.optionMeterial)
         local useExtra = self.extras and #extra > 0
         return {
-            item = {id = pill, count = self.amount > 1 and self.amount or nil}, name = Items.name(pill), needs = needs,
-            text = useExtra and Text.say("extra_chance", Price.text(extra), recipe.percentMeterial[0]) or Text.of(recipe.desc),
-            action = {text = Text.say("brew"), price = coins, ask = {"AlchemyMake", recipe.id, self.amount, useExtra and 1 or 0},
-                      reason = closed(recipe.dungeon) or Price.missing(needs) or useExtra and Price.missing(extra) or nil},
+            item = {id = pill, count = self.amount > 1 and self.amount}, name = Items.name(pill), needs = needs,
+            text = useExtra and Text.say("extra_chance", Price.text(extra), recipe.percentMeterial[0])
+                or Text.of(recipe.desc),
+            action = {text = Text.say("brew"), price = coins,
+                      ask = {"AlchemyMake", recipe.id, self.amount, useExtra and 1 or 0},
+                      reason = closed(recipe.dungeon) or Price.missing(needs) or useExtra and Price.missing(extra)},
         }
     end)
 end

@@ -7,7 +7,8 @@ local Price = require "lib.price"
 local Text = require "lib.text"
 
 local Dew = 3
-local Farm = Page:new{title = "farm", cell = "ui://halls/Plot", everySecond = true, events = {"FarmUpdate", "UpdateFarmSkills"},
+local Farm = Page:new{title = "farm", cell = "ui://halls/Plot", everySecond = true,
+                      events = {"FarmUpdate", "UpdateFarmSkills"},
                       purse = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
 local SecondsForDew = 600
 local Field = 1  -- tab
@@ -35,7 +36,8 @@ local function leftOf(plot) return math.min(Clock.left(plot.mTime), growth(plot.
 --- How a plot looks: the seed comes up small, and turns into what it will be.
 function Farm:showCell(cell, item)
     local plot = item.plot
-    local looks = {ground = "closed", icon = {url = "glyph://🔒", scale = 1}, label = Text.say("plot", item.key), bar = {visible = false}, dot = false}
+    local looks = {ground = "closed", icon = {url = "glyph://🔒", scale = 1}, label = Text.say("plot", item.key),
+                   bar = {visible = false}, dot = false}
     if plot.mUnlock ~= 0 then
         looks.ground, looks.icon.url = "soil", ""
     end
@@ -61,9 +63,11 @@ local function seeds(index)
         local held = Items.held(seed.id)
         if held == 0 then return end
         return {
-            item = {id = seed.id, count = held}, name = Items.name(seed.iconId), text = ("×%d · %s"):format(seed.produceNumber, Text.time(growth(seed))),
-            action = {text = Text.say("plant"), price = {{id = Dew, count = seed.cost}}, ask = {"FarmPlant", index, seed.id},
-                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.say("from_level", seed.unlock) or nil},
+            item = {id = seed.id, count = held}, name = Items.name(seed.iconId),
+            text = ("×%d · %s"):format(seed.produceNumber, Text.time(growth(seed))),
+            action = {text = Text.say("plant"), price = {{id = Dew, count = seed.cost}},
+                      ask = {"FarmPlant", index, seed.id},
+                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.say("from_level", seed.unlock)},
         }
     end)
     return rows, #rows == 0
@@ -74,24 +78,28 @@ function Farm:plot(cell)
     local detail = {item = {icon = "glyph://🌱", quality = 0}, name = Text.say("plot", index)}
     if plot.mUnlock == 0 then
         detail.item.icon, detail.text = "glyph://🔒", Text.say("closed_plot")
-        detail.actions = {{text = Text.say("open"), price = Price.ofTable(FarmConfig.GetInstance:GetConfigItem(index).cost), ask = {"FarmUnlock", {index}}}}
+        local cost = FarmConfig.GetInstance:GetConfigItem(index).cost
+        detail.actions = {{text = Text.say("open"), price = Price.ofTable(cost), ask = {"FarmUnlock", {index}}}}
         return detail
     end
     if not plot:IsHavePlant() then
         local rows, isEmpty = seeds(index)
         detail.text, detail.rows = Text.say(isEmpty and "no_seeds" or "empty_plot"), rows
-        if isEmpty then detail.actions = {{text = Text.say("go_to", Text.say("shop")), act = function() require("screens.shop"):show() end}} end
+        local function buySeeds() require("screens.shop"):show() end
+        detail.actions = isEmpty and {{text = Text.say("go_to", Text.say("shop")), act = buySeeds}}
         return detail
     end
     local left, seed = leftOf(plot), plot.mCfg
+    local drops = (left + SecondsForDew - 1) // SecondsForDew
     detail.item, detail.kind = {id = seed.iconId, count = seed.produceNumber}, Items.name(seed.iconId)
     detail.text = Text.of(seed.desc)
     detail.values = {{Text.say("until_ripe"), left > 0 and Text.time(left) or Text.say("ripe_now")}}
     detail.actions = {
-        {text = Text.say("harvest"), reason = left > 0 and Text.time(left) or nil, ask = {"FarmGain", {index}}},
-        {text = Text.say("water"), price = left > 0 and {{id = Dew, count = (left + SecondsForDew - 1) // SecondsForDew}} or nil,
-         reason = left <= 0 and Text.say("ripe") or nil, ask = {"FarmRipening", {index}}},
-        {text = Text.say(plot.mAutoPlant ~= 0 and "replant_off" or "replant_on"), ask = {"FarmAuto", index, plot.mAutoPlant ~= 0 and 0 or 1}},
+        {text = Text.say("harvest"), reason = left > 0 and Text.time(left), ask = {"FarmGain", {index}}},
+        {text = Text.say("water"), price = left > 0 and {{id = Dew, count = drops}},
+         reason = left <= 0 and Text.say("ripe"), ask = {"FarmRipening", {index}}},
+        {text = Text.say(plot.mAutoPlant ~= 0 and "replant_off" or "replant_on"),
+         ask = {"FarmAuto", index, plot.mAutoPlant ~= 0 and 0 or 1}},
     }
     return detail
 end
@@ -115,7 +123,8 @@ local function spring(row)
     end)
     return {
         item = row.item, name = row.name, kind = row.text, text = Text.say(name .. "_text"), values = values,
-        actions = {{text = Text.say("raise"), price = next and Price.ofTable(next.cost), reason = not next and Text.say("highest") or nil,
+        actions = {{text = Text.say("raise"), price = next and Price.ofTable(next.cost),
+                    reason = not next and Text.say("highest"),
                     ask = {"FarmSkillUp", type}}},
     }
 end
@@ -124,9 +133,12 @@ function Farm:detail(thing) return thing.spring and spring(thing) or self:plot(t
 
 function Farm:foot(tab)
     if tab ~= Field then return end
-    local ripe = List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return plot:IsHarvest() and index or nil end)
+    local ripe = List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index)
+        return plot:IsHarvest() and index or nil
+    end)
     return {text = Text.say("dew_text"),
-            actions = {{text = Text.say("harvest_all"), reason = #ripe == 0 and Text.say("nothing_ripe") or nil, ask = {"FarmGain", ripe}}}}
+            actions = {{text = Text.say("harvest_all"), reason = #ripe == 0 and Text.say("nothing_ripe"),
+                        ask = {"FarmGain", ripe}}}}
 end
 
 return Farm

@@ -8,7 +8,8 @@ local Text = require "lib.text"
 local Heroes = require "screens.heroes"
 
 local Lobby = Screen:new{component = "lobby/Lobby", stage = "island", events = {
-    "UpdateActor", "TaskUpdate", "UpdateSign", "UpdateSevenActivity", "UpdateMails", "FarmUpdate", "RelicUpdate", "GuideUpdate",
+    "UpdateActor", "TaskUpdate", "UpdateSign", "UpdateSevenActivity", "UpdateMails", "FarmUpdate", "RelicUpdate",
+    "GuideUpdate",
 }}
 
 -- Each place: the page behind it, the tab that it opens, and what waits there: a number, or just that something does.
@@ -77,7 +78,8 @@ function Lobby:refresh()
     end
     local realm = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()]
     if realm and realm.mCfg then
-        self.ui:Fill{realms = {text = Text.say("enter_realm"), detail = ("%d · %s"):format(realm.mCfg.cost, Text.of(realm.mCfg.name))}}
+        self.ui:Fill{realms = {text = Text.say("enter_realm"),
+                               detail = ("%d · %s"):format(realm.mCfg.cost, Text.of(realm.mCfg.name))}}
     end
     local next = Guide.next()
     self.ui:Fill{guide = {visible = next ~= nil, label = next and next.text or ""}}

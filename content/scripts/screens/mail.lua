@@ -14,7 +14,8 @@ function Mail:rows()
         return {
             key = letter.mId, letter = letter, name = letter.mTitle,
             item = best and Price.ofItems({best})[1] or {icon = "glyph://✉"}, text = letter.mSender,
-            action = {text = Text.say(best and "take" or "put_away"), ask = {"MailGet", {letter.mId}}, over = isRead and Text.say("done") or nil},
+            action = {text = Text.say(best and "take" or "put_away"), ask = {"MailGet", {letter.mId}},
+                      over = isRead and Text.say("done")},
         }
     end)
 end
@@ -22,13 +23,15 @@ end
 function Mail:detail(row)
     local letter = row.letter
     return {item = {icon = "glyph://✉", quality = 0}, name = letter.mTitle, text = letter.mContent,
-            kind = letter.mSender .. " · " .. os.date("%Y-%m-%d", letter.mMail.time), rows = Kit.contents(Price.ofItems(letter.mMail.items))}
+            kind = letter.mSender .. " · " .. os.date("%Y-%m-%d", letter.mMail.time),
+            rows = Kit.contents(Price.ofItems(letter.mMail.items))}
 end
 
 function Mail:foot()
     local unread = List.of(MailMgr.GetInstance:GetNotReadMail(), function(letter) return letter.mId end)
     return {text = Text.say("letters_stay"),
-            actions = {{text = Text.say("take_all"), ask = {"MailGet", unread}, reason = #unread == 0 and Text.say("nothing_new") or nil}}}
+            actions = {{text = Text.say("take_all"), ask = {"MailGet", unread},
+                        reason = #unread == 0 and Text.say("nothing_new")}}}
 end
 
 return Mail

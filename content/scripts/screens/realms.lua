@@ -25,8 +25,10 @@ function Realms:rows()
         if not map then return end
         local states = {[Closed] = "closed", [Passed] = "passed"}
         return {
-            key = realm.mId, realm = realm, name = Text.of(map.name), text = Text.say(states[realm.mStatus] or "here") .. " · ⚡ " .. map.cost,
-            item = {icon = Items.picture(map.iconSprite), quality = realm.mStatus, dot = realm:CheckHaveReward(), tag = realm.mStatus == Passed and "✓" or nil},
+            key = realm.mId, realm = realm, name = Text.of(map.name),
+            text = Text.say(states[realm.mStatus] or "here") .. " · ⚡ " .. map.cost,
+            item = {icon = Items.picture(map.iconSprite), quality = realm.mStatus, dot = realm:CheckHaveReward(),
+                    tag = realm.mStatus == Passed and "✓"},
         }
     end)
 end
@@ -41,27 +43,35 @@ local function boss(realm, place, monster)
     local state = realm.mRewardStatuses[place - 1]
     return {
         item = {icon = Items.picture(map["bossIconSprite" .. place]), quality = 3},
-        name = Text.of(MonsterConfig.GetInstance:GetConfigItem(monster).name), text = Price.text(Price.ofTable(map["reward" .. place])),
+        name = Text.of(MonsterConfig.GetInstance:GetConfigItem(monster).name),
+        text = Price.text(Price.ofTable(map["reward" .. place])),
         action = {text = Text.say("claim"), ask = {"DungeonGetReward", realm.mId, place}, done = Realms.taken,
-                  over = state == Claimed and Text.say("done") or nil, reason = state ~= Claimable and Text.say("not_earned") or nil},
+                  over = state == Claimed and Text.say("done"), reason = state ~= Claimable and Text.say("not_earned")},
     }
 end
 
 function Realms:detail(row)
     local realm = row.realm
     local rows = {}
-    for monster in realm.mCfg.bossmonsters:gmatch("%d+") do rows[#rows + 1] = boss(realm, #rows + 1, tonumber(monster)) end
+    for monster in realm.mCfg.bossmonsters:gmatch("%d+") do
+        rows[#rows + 1] = boss(realm, #rows + 1, tonumber(monster))
+    end
     return {
-        item = row.item, name = row.name, kind = row.text, text = Text.say("bosses_text"), rows = rows, values = self:fastest(realm.mId),
-        actions = {{text = Text.say("enter_realm"), price = {{id = Stamina, count = realm.mCfg.cost}}, ask = {"EnterDungeon", realm.mId},
+        item = row.item, name = row.name, kind = row.text, values = self:fastest(realm.mId),
+        text = Text.say("bosses_text"), rows = rows,
+        actions = {{text = Text.say("enter_realm"), price = {{id = Stamina, count = realm.mCfg.cost}},
+                    ask = {"EnterDungeon", realm.mId},
                     reason = realm.mStatus == Closed and Text.say("one_before") or Text.say("not_yet_open")}},
     }
 end
 
 function Realms:foot()
-    local rewards = List.of(PlayerDataMgr.GetInstance.mDungeonLst, function(realm) return realm:CheckHaveReward() or nil end)
-    return {text = Text.say("realms_text"), actions = {{text = Text.say("take_all"), ask = {"CDungeonGetAllReward"}, done = Realms.taken,
-                                                        reason = #rewards == 0 and Text.say("nothing_to_take") or nil}}}
+    local rewards = List.of(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
+        return realm:CheckHaveReward() or nil
+    end)
+    return {text = Text.say("realms_text"),
+            actions = {{text = Text.say("take_all"), ask = {"CDungeonGetAllReward"}, done = Realms.taken,
+                        reason = #rewards == 0 and Text.say("nothing_to_take")}}}
 end
 
 --- The fastest players, who are asked for when their realm is first looked at.
@@ -70,7 +80,9 @@ function Realms:fastest(id)
     if not winners then
         self.winners[id] = {}
         Server.send("WinList", {id = id}, function(reply)
-            self.winners[id] = List.of(reply and reply.players, function(winner, place) return {place + 1 .. " · " .. winner.nickName, Text.time(winner.time)} end)
+            self.winners[id] = List.of(reply and reply.players, function(winner, place)
+                return {place + 1 .. " · " .. winner.nickName, Text.time(winner.time)}
+            end)
             self:changed()
         end)
     end

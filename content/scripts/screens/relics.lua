@@ -18,7 +18,7 @@ end
 local function item(relic)
     local isAwake = relic.mLv > 0
     return {icon = Items.picture(relic.mCfg.relicIcon), quality = isAwake and math.min(relic.mCfg.stepNumber, 4) or 0,
-            count = relic.mCfg.stepNumber == LastShelf and isAwake and "+" .. relic.mLv or nil, dot = Relics.canRaise(relic)}
+            count = relic.mCfg.stepNumber == LastShelf and isAwake and "+" .. relic.mLv, dot = Relics.canRaise(relic)}
 end
 
 --- What the next level takes; nil at the last one.
@@ -39,7 +39,8 @@ function Relics:showThings(shelves)
     self.key = self.key or relicsOf(shelves[1])[1].mId
     Kit.list(self.lists:GetChild("list"), shelves, function(cell, step)
         local missing = step.number - awake
-        cell:Fill{title = Text.say("shelf", step.id), note = missing > 0 and Text.say("more_relics", missing) or Text.say("open_shelf")}
+        cell:Fill{title = Text.say("shelf", step.id),
+                  note = missing > 0 and Text.say("more_relics", missing) or Text.say("open_shelf")}
         local list, relics = cell:GetChild("relics"), relicsOf(step)
         Kit.list(list, relics, function(button, relic)
             button:Fill{cell = Kit.item(item(relic)), label = Text.of(39000 + relic.mId), awake = relic.mLv > 0,
@@ -56,13 +57,14 @@ end
 
 function Relics:detail(relic)
     local cost = nextCost(relic)
-    local missing = RelicStepConfig.GetInstance:GetConfigItem(relic.mCfg.stepNumber).number - RelicMgr.GetInstance.CurUnlockCount
+    local needed = RelicStepConfig.GetInstance:GetConfigItem(relic.mCfg.stepNumber).number
+    local missing = needed - RelicMgr.GetInstance.CurUnlockCount
     return {
         item = item(relic), name = Text.of(39000 + relic.mId), kind = Text.say(relic.mLv > 0 and "awake" or "asleep"),
         values = {{Text.of(relic.mAttrColourConfig.name)}}, text = Text.say("relic_text"),
         actions = {{text = Text.say(relic.mLv > 0 and "raise" or "wake"), price = cost, ask = {"RelicLvUp", relic.mId},
                     reason = not cost and Text.say("highest") or missing > 0 and Text.say("more_relics", missing)
-                        or not relic:CanUnlcok() and Text.say("one_before") or nil}},
+                        or not relic:CanUnlcok() and Text.say("one_before")}},
     }
 end
 

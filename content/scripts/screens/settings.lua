@@ -26,7 +26,8 @@ end
 
 function Settings:sound(name, icon, volume, change)
     local isOn = volume > Quiet
-    return {item = {icon = icon, quality = isOn and 2 or 0}, name = Text.say(name), text = Text.say(isOn and "on" or "off"),
+    return {item = {icon = icon, quality = isOn and 2 or 0}, name = Text.say(name),
+            text = Text.say(isOn and "on" or "off"),
             action = {text = Text.say(isOn and "turn_off" or "turn_on"), act = function()
                 change(AudioManager.GetInstance, isOn and 0 or 0.5)
                 self:refresh()
@@ -39,7 +40,7 @@ function Settings:general()
         local isChosen = LanguageUtils.LanguageType == type
         rows[#rows + 1] = {
             item = {icon = "glyph://💬", quality = isChosen and 1 or 0}, name = languages[type],
-            action = {text = Text.say("choose"), over = isChosen and Text.say("chosen_one") or nil,
+            action = {text = Text.say("choose"), over = isChosen and Text.say("chosen_one"),
                       act = function() LanguageUtils.ChangeLanguage(type) end},
         }
     end
@@ -54,20 +55,25 @@ end
 --- Sends what the player wrote, and closes the form once it was taken.
 local function answer(form, text)
     return function(reply)
-        if not reply or reply.result ~= 0 then return form.refuse(reply and Text.of(300 + reply.result) or Text.say("no_reply")) end
+        if not reply then return form.refuse(Text.say("no_reply")) end
+        if reply.result ~= 0 then return form.refuse(Text.of(300 + reply.result)) end
         form.close()
         Notice.say(text, "glyph://✨")
     end
 end
 
 local function rename()
-    Notice.writeName{act = function(form, name) Server.ask("CreateName", {name}, answer(form, Text.say("renamed", name))) end}
+    Notice.writeName{act = function(form, name)
+        Server.ask("CreateName", {name}, answer(form, Text.say("renamed", name)))
+    end}
 end
 
 local function feedback()
     Notice.write{icon = "glyph://💌", title = Text.say("feedback"), text = Text.say("feedback_text"),
                  fields = {{prompt = Text.say("your_words"), maxLength = 200}}, yes = Text.say("send_letter"),
-                 act = function(form, text) Server.send("Feedback", {type = 1, text = text}, answer(form, Text.say("feedback_thanks"))) end}
+                 act = function(form, text)
+        Server.send("Feedback", {type = 1, text = text}, answer(form, Text.say("feedback_thanks")))
+    end}
 end
 
 --- The animals that walk with the player: the server knows which of them are his.
@@ -75,7 +81,8 @@ local function chooseAnimal(list)
     local player = PlayerDataMgr.GetInstance
     local window, view = Window.open("lobby/Choice", {title = Text.say("animal")})
     Kit.list(view:GetChild("items"), List.of(list.heads), function(cell, head)
-        cell:Fill(Kit.item{icon = Items.picture(HeadConfig.GetInstance:GetConfigItem(head).resId), quality = head == player.mHeadId and 4 or 0})
+        cell:Fill(Kit.item{icon = Items.picture(HeadConfig.GetInstance:GetConfigItem(head).resId),
+                           quality = head == player.mHeadId and 4 or 0})
         cell.onClick:Set(function()
             Window.close(window)
             Server.send("PlayerHeadChange", {head = head, frame = player.mFrameId}, function() end)
@@ -85,7 +92,8 @@ local function chooseAnimal(list)
 end
 
 local function delete()
-    Notice.ask{icon = "glyph://🍂", title = Text.say("delete_question"), text = Text.say("delete_result"), yes = Text.say("delete"),
+    Notice.ask{icon = "glyph://🍂", title = Text.say("delete_question"), text = Text.say("delete_result"),
+               yes = Text.say("delete"),
                act = function() Server.ask("CDeleteUser", {}, function() end) end}
 end
 
@@ -96,7 +104,8 @@ end
 
 function Settings:account()
     local function row(icon, name, text, verb, act)
-        return {item = {icon = icon, quality = 0}, name = Text.say(name), text = text, action = {text = Text.say(verb), act = act}}
+        return {item = {icon = icon, quality = 0}, name = Text.say(name), text = text,
+                action = {text = Text.say(verb), act = act}}
     end
     local player = PlayerDataMgr.GetInstance
     local animal = Items.picture(HeadConfig.GetInstance:GetConfigItem(player.mHeadId).resId)

@@ -33,16 +33,21 @@ local function prize(reward, stage)
     local state = seven.mMainStates[stage]
     return {item = reward, name = Items.name(reward.id), text = Text.say("prize", stage + 1),
             action = {text = Text.say("claim"), ask = {"SevenGetReward", 0, stage + 1},
-                      over = state == Claimed and Text.say("done") or nil, reason = state ~= Claimable and Text.say("not_earned") or nil}}
+                      over = state == Claimed and Text.say("done"),
+                      reason = state ~= Claimable and Text.say("not_earned")}}
 end
 
 function Seven:summary()
     local seven, great = SevenMgr.GetInstance, SevenMgr.GetInstance:GetSpecialTask()
     local rows = {}
     for place, reward in ipairs(Price.ofItems(seven.mMainReward)) do rows[place] = prize(reward, place - 1) end
-    if great then rows[#rows + 1] = Task.row(great, Text.say("great_prize"), Price.text(Price.ofItems(great.mRewardLst)), {"SevenGetReward", great.mId, 0}) end
+    if great then
+        local reward = Price.text(Price.ofItems(great.mRewardLst))
+        rows[#rows + 1] = Task.row(great, Text.say("great_prize"), reward, {"SevenGetReward", great.mId, 0})
+    end
     return {item = {icon = "glyph://🎁", quality = 4}, name = Text.say("prizes"), rows = rows,
-            kind = Text.say("tasks_done", seven.mMainCurrent), text = Text.say("ends_in", Text.time(Clock.left(seven.mEndTime)))}
+            kind = Text.say("tasks_done", seven.mMainCurrent),
+            text = Text.say("ends_in", Text.time(Clock.left(seven.mEndTime)))}
 end
 
 return Seven

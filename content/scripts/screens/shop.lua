@@ -18,7 +18,8 @@ local Later, Done = 0, 2  -- states of a gift
 function Shop:tabs()
     local tabs = {}
     for store = 1, Stores do tabs[store] = Text.of(49100 + store) end
-    return List.join(tabs, {Text.say("parcels"), Text.say("supplies"), {label = Text.say("offers"), dot = self:hasGift()}})
+    return List.join(tabs, {Text.say("parcels"), Text.say("supplies"),
+                            {label = Text.say("offers"), dot = self:hasGift()}})
 end
 
 function Shop:open(tab)
@@ -64,9 +65,10 @@ function Shop.store(store)
         if offer.discount > 0 then item.tag = ("-%d%%"):format(offer.discount) end
         return {
             item = item, name = Items.name(item.id), text = Text.say("left", offer.buyCount),
-            action = {text = Text.say("buy"), price = Price.ofItems(offer.price), ask = {"NpcStoreBuy", store.mId, offer.id},
+            action = {text = Text.say("buy"), price = Price.ofItems(offer.price),
+                      ask = {"NpcStoreBuy", store.mId, offer.id},
                       done = function(reply) Notice.reward(reply.items) end,
-                      reason = isClosed and Text.say("from_level", level) or offer.buyCount < 1 and Text.say("sold_out") or nil},
+                      reason = isClosed and Text.say("from_level", level) or offer.buyCount < 1 and Text.say("sold_out")},
         }
     end)
 end
@@ -76,15 +78,17 @@ function Shop:foot(tab)
     if not store then return end
     local isFree = store.mNextTimes <= 1
     return {text = Text.say("refreshes", store.mResidueTimes),
-            actions = {{text = Text.say("new_goods"), price = not isFree and Price.ofItems(store.refreshCost) or nil, ask = {"NpcStoreRefresh", store.mId},
-                        reason = store.mResidueTimes < 1 and Text.say("tomorrow") or nil}}}
+            actions = {{text = Text.say("new_goods"), price = not isFree and Price.ofItems(store.refreshCost),
+                        ask = {"NpcStoreRefresh", store.mId},
+                        reason = store.mResidueTimes < 1 and Text.say("tomorrow")}}}
 end
 
 function Shop.parcel(gift)
-    return {item = {icon = Items.picture(gift.icon), quality = 3, tag = Text.time(Clock.left(gift.time))}, name = Text.of(gift.name),
+    return {item = {icon = Items.picture(gift.icon), quality = 3, tag = Text.time(Clock.left(gift.time))},
+            name = Text.of(gift.name),
             text = Price.text(Price.ofItems(gift.reward)),
             action = {text = Text.say("buy"), price = Price.ofItems(gift.cost), ask = {"GiftBuy", gift.id},
-                      reason = gift.num < 1 and Text.say("sold_out") or nil}}
+                      reason = gift.num < 1 and Text.say("sold_out")}}
 end
 
 -- ------------------------------------------------------------------ supplies
@@ -103,14 +107,20 @@ function Shop:supplies()
     local rows = List.of(PowerConfig.GetInstance.mCfgDict, function(row)
         local isAdvert = row.type == 1
         local left = PurchasesADay - (isAdvert and player.mPowerShopAdTimes or player.mPowerShopBuyTimes)
-        local reason = left < 1 and Text.say("tomorrow") or isAdvert and AdsMgr.GetInstance.appKey == "" and Text.say("no_adverts") or nil
-        return {item = {id = Stamina, count = StaminaAtOnce}, name = Items.name(Stamina), text = Text.say("times_today", left),
-                action = {text = Text.say(isAdvert and "watch" or "buy"), price = Price.ofTable(row.cost), reason = reason,
-                          ask = {"PowerBuy", row.id}, act = isAdvert and function() watch(row.id) end or nil, done = bought}}
+        local hasAdverts = AdsMgr.GetInstance.appKey ~= ""
+        local reason = left < 1 and Text.say("tomorrow") or isAdvert and not hasAdverts and Text.say("no_adverts")
+        return {item = {id = Stamina, count = StaminaAtOnce}, name = Items.name(Stamina),
+                text = Text.say("times_today", left),
+                action = {text = Text.say(isAdvert and "watch" or "buy"), price = Price.ofTable(row.cost),
+                          reason = reason,
+                          ask = {"PowerBuy", row.id}, done = bought,
+                          act = isAdvert and function() watch(row.id) end}}
     end)
     for _, stones in ipairs{1, 10, 50} do
-        rows[#rows + 1] = {item = {id = Coins, count = CoinsForStone * stones}, name = Items.name(Coins), text = Text.say("exchange"),
-                           action = {text = Text.say("buy"), price = {{id = Stones, count = stones}}, ask = {"ExchangeMana", stones}}}
+        rows[#rows + 1] = {item = {id = Coins, count = CoinsForStone * stones}, name = Items.name(Coins),
+                           text = Text.say("exchange"),
+                           action = {text = Text.say("buy"), price = {{id = Stones, count = stones}},
+                                     ask = {"ExchangeMana", stones}}}
     end
     return rows
 end
@@ -132,7 +142,7 @@ function Shop:gifts()
         for day, items in ipairs(Clock.left(offer.time) > 0 and {offer.day1, offer.day2, offer.day3} or {}) do
             local state = offer.state[day - 1]
             rows[#rows + 1] = gift(Text.say("day", day), items, {
-                reason = state == Later and Text.say("later") or nil, over = state == Done and Text.say("done") or nil,
+                reason = state == Later and Text.say("later"), over = state == Done and Text.say("done"),
                 send = {"PayActivity1Get", {id = offer.id, day = day}}, done = taken})
         end
     end
@@ -143,8 +153,8 @@ function Shop:gifts()
     end
     for _, offer in pairs(self.offers.activites3) do
         rows[#rows + 1] = gift(Text.say("thanks"), offer.reward, {
-            over = offer.isGet ~= 0 and Text.say("done") or nil,
-            reason = offer.payCount > 0 and Text.say("purchases", offer.payCount) or nil,
+            over = offer.isGet ~= 0 and Text.say("done"),
+            reason = offer.payCount > 0 and Text.say("purchases", offer.payCount),
             send = {"PayActivity3Get", {id = offer.id}}, done = taken})
     end
     return rows

@@ -18,7 +18,7 @@ function Sign:cells()
     local sign = SignMgr.GetInstance
     return List.of(SignConfig.GetInstance.mCfgDict, function(row, day)
         local gifts = Price.ofTable(row.rewards)
-        return {id = gifts[1].id, count = gifts[1].count, key = day, gifts = gifts, tag = day <= sign.mGetDay and "✓" or nil,
+        return {id = gifts[1].id, count = gifts[1].count, key = day, gifts = gifts, tag = day <= sign.mGetDay and "✓",
                 dot = day == sign.mGetDay + 1 and sign.mIsGet == 0}
     end)
 end
@@ -32,12 +32,12 @@ function Sign:detail(cell)
     local sign = SignMgr.GetInstance
     local missed = sign.mDay - sign.mGetDay - (sign.mIsGet == 0 and 1 or 0)
     return {
-        item = cell, name = Text.say("day", cell.key), kind = cell.tag and Text.say("taken") or "", rows = Kit.contents(cell.gifts),
-        text = Text.say("sign_text"),
+        item = cell, name = Text.say("day", cell.key), kind = cell.tag and Text.say("taken") or "",
+        text = Text.say("sign_text"), rows = Kit.contents(cell.gifts),
         actions = {
-            {text = Text.say("claim"), ask = {"SignGet"}, reason = sign.mIsGet ~= 0 and Text.say("tomorrow") or nil},
+            {text = Text.say("claim"), ask = {"SignGet"}, reason = sign.mIsGet ~= 0 and Text.say("tomorrow")},
             {text = Text.say("make_up"), ask = {"SignReGet"},
-             reason = missed < 1 and Text.say("none_missed") or sign.mIsReGet ~= 0 and Text.say("tomorrow") or nil},
+             reason = missed < 1 and Text.say("none_missed") or sign.mIsReGet ~= 0 and Text.say("tomorrow")},
         },
     }
 end

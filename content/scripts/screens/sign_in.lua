@@ -65,7 +65,8 @@ local steps = {
     OpenRegedit = function()
         ask("EnterRegedit", Notice.write, {
             icon = "glyph://📜", title = Text.say("register"), text = Text.say("register_text"),
-            fields = {{prompt = Text.say("legal_name"), maxLength = 32}, {prompt = Text.say("identity"), maxLength = 18}},
+            fields = {{prompt = Text.say("legal_name"), maxLength = 32},
+                      {prompt = Text.say("identity"), maxLength = 18}},
         })
     end,
     RegeditFail = function() form.refuse(Text.say("not_registered")) end,

@@ -14,7 +14,8 @@ function Talk.show(id)
         local line = TalkDetailConfig.GetInstance:GetConfigItem(lines[place])
         place = place + 1
         view:Fill{left = Items.picture(line.leftSpine), right = Items.picture(line.rightSpine),
-                  speaks = line.NameLocal == Left and "left" or "right", speaker = Text.of(line.Name), line = Text.of(line.talkDes)}
+                  speaks = line.NameLocal == Left and "left" or "right", speaker = Text.of(line.Name),
+                  line = Text.of(line.talkDes)}
     end
     view.onClick:Add(next)
     next()

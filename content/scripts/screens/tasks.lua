@@ -30,9 +30,13 @@ end
 
 function Tasks:rows(tab)
     local tasks = TaskMgr.GetInstance
-    if tab == 1 then return List.join(List.of({tasks:GetSpecialTask()}, Tasks.task), List.of(tasks:GetDailyTasks(), Tasks.task)) end
+    if tab == 1 then
+        return List.join(List.of({tasks:GetSpecialTask()}, Tasks.task), List.of(tasks:GetDailyTasks(), Tasks.task))
+    end
     if tab == 2 then return List.of(tasks:GetoneTimeTasks(), Tasks.task) end
-    if tab == 3 then return List.of(MissionMgr.GetInstance:GetMissions(), function(mission) return self:mission(mission) end) end
+    if tab == 3 then
+        return List.of(MissionMgr.GetInstance:GetMissions(), function(mission) return self:mission(mission) end)
+    end
     return List.of(NpcDataMgr.GetInstance:GetNpcDatas(), Tasks.person)
 end
 
@@ -62,7 +66,8 @@ function Tasks:party(mission, wanted)
             return not MissionMgr.GetInstance:CheckHero(hero.mId) and hero or nil
         end)
         table.sort(free, function(a, b) return percent(a) > percent(b) end)
-        self.partyOf, self.chosenParty = mission, {table.unpack(List.of(free, function(hero) return hero.mId end), 1, wanted)}
+        local ids = List.of(free, function(hero) return hero.mId end)
+        self.partyOf, self.chosenParty = mission, {table.unpack(ids, 1, wanted)}
     end
     return self.chosenParty
 end
@@ -72,10 +77,12 @@ function Tasks:heroes(mission, wanted)
     return List.of(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
         local place = List.find(party, function(id) return id == hero.mId end)
         return {
-            item = {icon = Items.picture(hero.mCfg.iconSprite), quality = place and 1 or 0}, name = Text.of(hero.mCfg.name),
+            item = {icon = Items.picture(hero.mCfg.iconSprite), quality = place and 1 or 0},
+            name = Text.of(hero.mCfg.name),
             text = Text.say("finds_more", percent(hero) - 100),
             action = {text = Text.say(place and "stay" or "go"),
-                      reason = MissionMgr.GetInstance:CheckHero(hero.mId) and Text.say("away") or nil, act = function()
+                      reason = MissionMgr.GetInstance:CheckHero(hero.mId) and Text.say("away"),
+                      act = function()
                 if place then
                     table.remove(party, place)
                 else
@@ -102,8 +109,9 @@ function Tasks:mission(data)
             if action then return detail end
             detail.rows = self:heroes(data.mUid, row.heroNumber)
             local missing = row.heroNumber - #self:party(data.mUid, row.heroNumber)
-            detail.actions = {{text = Text.say("send"), ask = {"MissionStart", data.mUid, self:party(data.mUid, row.heroNumber)},
-                               reason = missing > 0 and Text.say("free_heroes", missing) or nil}}
+            detail.actions = {{text = Text.say("send"),
+                               ask = {"MissionStart", data.mUid, self:party(data.mUid, row.heroNumber)},
+                               reason = missing > 0 and Text.say("free_heroes", missing)}}
             return detail
         end,
     }
@@ -123,17 +131,21 @@ function Tasks.person(npc)
     local item = {icon = Items.picture(row.icon), quality = wish and 1 or 0}
     local wanted = wish and Price.ofTable(wish.finishCondition_c)
     return {
-        key = npc.mId, item = item, name = Text.of(row.name), text = wish and Text.of(wish.title) or Text.say("no_wish"), needs = wanted,
-        action = wish and {text = Text.say("give"), reason = Price.missing(wanted), ask = {"NpcFinishTask", npc.mId, npc.mTaskID}},
+        key = npc.mId, item = item, name = Text.of(row.name), needs = wanted,
+        text = wish and Text.of(wish.title) or Text.say("no_wish"),
+        action = wish and {text = Text.say("give"), reason = Price.missing(wanted),
+                           ask = {"NpcFinishTask", npc.mId, npc.mTaskID}},
         more = function()
             local actions = List.of(row.listFunction, function(place)
-                return {text = Text.say("go_to", Text.say(place)), act = function() require("screens." .. place):show() end}
+                return {text = Text.say("go_to", Text.say(place)),
+                        act = function() require("screens." .. place):show() end}
             end)
             if row.npcTalk > 0 then
                 table.insert(actions, 1, {text = Text.say("listen"), act = function() Talk.show(row.npcTalk) end})
             end
             return {item = item, name = Text.of(row.name), kind = wish and Text.of(wish.title), actions = actions,
-                    text = wish and Text.of(wish.getDesc) or chat(row), rows = wish and Kit.contents(Price.ofTable(wish.reward))}
+                    text = wish and Text.of(wish.getDesc) or chat(row),
+                    rows = wish and Kit.contents(Price.ofTable(wish.reward))}
         end,
     }
 end

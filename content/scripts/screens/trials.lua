@@ -22,7 +22,9 @@ local Lights, ShownFor = 9, 0.6  -- seconds for each
 --- Nine lights show an order, and the player repeats it.
 function Trials.lights(id, passed)
     local order, next = {}, nil  -- nothing counts while it is shown
-    for light in LvupBigGameConfig.GetInstance:GetConfigItem(id).stateNode:gmatch("%d+") do order[#order + 1] = tonumber(light) end
+    for light in LvupBigGameConfig.GetInstance:GetConfigItem(id).stateNode:gmatch("%d+") do
+        order[#order + 1] = tonumber(light)
+    end
     local window, view = Window.open("lobby/Lights", {title = Text.say("great_step"), body = Text.say("lights_text")})
     local lights = view:GetChild("lights")
 
@@ -59,7 +61,9 @@ local Step = 1 / 30  -- seconds between two steps of the balls
 --- As many calm and wild balls as the row says, in any order.
 local function ballsOf(row)
     local kinds, balls = {{}, {}}, {}
-    for _, ball in pairs(LvupHugeBallConfig.GetInstance.mCfgDict) do table.insert(kinds[ball.type == Calm and 1 or 2], ball) end
+    for _, ball in pairs(LvupHugeBallConfig.GetInstance.mCfgDict) do
+        table.insert(kinds[ball.type == Calm and 1 or 2], ball)
+    end
     for kind, count in ipairs{row.ballANumber, row.ballBNumber} do
         for _ = 1, count do table.insert(balls, math.random(#balls + 1), kinds[kind][math.random(#kinds[kind])]) end
     end
@@ -81,7 +85,8 @@ function Trials.storm(realm, passed)
     local function send(ball)
         local element = UI.Package.Create("lobby", "Ball")
         element:Fill{icon = Items.picture(ball.resID)}
-        local drift = {element = element, speed = math.random(ball.speed[0], ball.speed[1]), lane = table.remove(lanes, math.random(#lanes))}
+        local drift = {element = element, speed = math.random(ball.speed[0], ball.speed[1]),
+                       lane = table.remove(lanes, math.random(#lanes))}
         element:SetPlace(-element.width, (drift.lane - 1) * (sky.height - element.height) / (row.number - 1))
         sky:AddChild(element)
         element.onTouchBegin:Add(function()

@@ -7,7 +7,8 @@ local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
-local Wishes = Page:new{title = "wishes", events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"},
+local Wishes = Page:new{title = "wishes",
+                        events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"},
                         purse = {{id = 5110, tab = 2}, {id = 6, tab = 3}, {id = 1, tab = 6}}}
 local Tree, Chosen, Ladder = 1, 2, 3  -- tabs; after them comes one for each set of gear
 
@@ -38,17 +39,18 @@ function Wishes:cells(tab)
     if tab == Ladder then
         return List.of(StepConfig.GetInstance.mCfgDict, function(row)
             return {icon = "glyph://🏮", quality = math.min(row.id, 4), count = row.id, key = row.id, rung = row,
-                    tag = row.id < raffle.mStepStage and "✓" or nil, dot = row.id == raffle.mStepStage and not Price.missing(Price.ofTable(row.cost))}
+                    tag = row.id < raffle.mStepStage and "✓",
+                    dot = row.id == raffle.mStepStage and not Price.missing(Price.ofTable(row.cost))}
         end)
     end
     if tab > Ladder then
         local suit = raffle.mSuitRaffleLst[tab - Ladder - 1]
         return List.of(SetsConfig.GetInstance:GetConfigItem(suit.suitID).equips, function(piece)
-            return {id = piece, key = piece, suit = suit, tag = suit.ids:Contains(piece) and "✓" or nil}
+            return {id = piece, key = piece, suit = suit, tag = suit.ids:Contains(piece) and "✓"}
         end)
     end
     return List.of(UpConfig.GetInstance.mCfgDict, function(row)
-        return {id = row.id, key = row.id, tag = tab == Chosen and row.id == chosenPrize() and "✓" or nil}
+        return {id = row.id, key = row.id, tag = tab == Chosen and row.id == chosenPrize() and "✓"}
     end)
 end
 
@@ -68,18 +70,22 @@ function Wishes:detail(cell)
     local raffle = RaffleMgr.GetInstance
     if cell.rung then
         local stage = raffle.mStepStage
-        return {item = cell, name = Text.say("rung", cell.rung.id), kind = Text.say("ends_in", Text.time(Clock.left(raffle.mStepTime))), text = Text.say("ladder_text"),
-                actions = {{text = Text.say("draw", cell.rung.id), price = Price.ofTable(cell.rung.cost), ask = {"StepRaffleRandom"},
-                            over = cell.rung.id < stage and Text.say("done") or nil,
-                            reason = cell.rung.id > stage and Text.say("one_before") or nil}}}
+        return {item = cell, name = Text.say("rung", cell.rung.id),
+                kind = Text.say("ends_in", Text.time(Clock.left(raffle.mStepTime))), text = Text.say("ladder_text"),
+                actions = {{text = Text.say("draw", cell.rung.id), price = Price.ofTable(cell.rung.cost),
+                            ask = {"StepRaffleRandom"},
+                            over = cell.rung.id < stage and Text.say("done"),
+                            reason = cell.rung.id > stage and Text.say("one_before")}}}
     end
     local item = ItemConfig.GetInstance:GetConfigItem(cell.id)
-    local detail = {item = cell, name = Items.name(cell.id), kind = Text.of(1100 + item.quality) .. " · " .. Text.of(item.typeName)}
+    local detail = {item = cell, name = Items.name(cell.id),
+                    kind = Text.of(1100 + item.quality) .. " · " .. Text.of(item.typeName)}
     if cell.suit then
         detail.text, detail.actions = Text.say("sure_in", cell.suit.count), draws("CSuitRaffleRandom", cell.suit.suitID)
     elseif self.tab == Chosen then
         detail.text = Text.say("sure_in", raffle.mUpCount) .. "\n" .. Text.say("chosen_text")
-        detail.actions = List.join({{text = Text.say("choose"), ask = {"UpRaffleSelect", cell.id}, over = cell.tag and Text.say("chosen_one") or nil}},
+        detail.actions = List.join({{text = Text.say("choose"), ask = {"UpRaffleSelect", cell.id},
+                                     over = cell.tag and Text.say("chosen_one")}},
                                    draws("UpRaffleRandom", nil, not chosenPrize() and Text.say("choose_first") or nil))
     else
         detail.text, detail.actions = Text.say("sure_in", raffle.mNormalCount), draws("NormalRaffleRandom")
