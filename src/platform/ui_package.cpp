@@ -336,8 +336,11 @@ void eachText(const Value& package, const std::function<void(const std::string&,
         [&](const Value& element, const std::string& component, const std::string& path) {
             eachTextOf(memberOf(element, "fields"), component + path, act);
             const Args& children = listOf(memberOf(element, "children"));
-            for (size_t i = 0; i < children.size(); ++i)
-                walk(children[i], component, fmt::format("{}{}{}", path, path.empty() ? "" : ".", i));
+            for (size_t i = 0; i < children.size(); ++i) {
+                // By name where there is one: numbers also count the children of what a component builds upon.
+                const std::string step = textOf(memberOf(children[i], "name"), std::to_string(i));
+                walk(children[i], component, path.empty() ? step : path + "." + step);
+            }
         };
     for (const auto& [name, component] : mapOf(memberOf(package, "components")))
         walk(component, fmt::format("{}.{}-", id, name), "");

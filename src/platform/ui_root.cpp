@@ -185,13 +185,7 @@ void Root::wheel(float x, float y, float steps) {
 // ------------------------------------------------------------------ keys
 
 Input* Root::focus() const { return static_cast<Input*>(mFocus.get()); }
-void Root::setFocus(Input* field) {
-    Input* before = focus();
-    if (before == field) return;
-    mFocus = field;
-    if (before) before->restyle();  // an empty one shows its prompt again
-    if (field) field->restyle();
-}
+void Root::setFocus(Input* field) { mFocus = field; }
 void Root::type(const std::string& text) {
     if (Input* field = focus()) field->type(text);
 }

@@ -184,7 +184,7 @@ Element* Text::hit(Vec2 local) { return hears("onClick") || hears("onTouchBegin"
 // ------------------------------------------------------------------ input
 
 std::string Input::shown() const {
-    if (text().empty()) return focused() ? "" : prompt;
+    if (text().empty()) return prompt;
     if (!isSecret) return text();
     std::string dots;
     for (std::string_view rest = text(); !rest.empty(); nextLetter(rest)) dots += "●";

@@ -49,16 +49,13 @@ end
 --- {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, act}: `act(form, ...)` gets what was written. The
 --- form stays until `form.close()`; `form.refuse(reason)` lets the player try again.
 function Notice.write(question)
-    local window, view = Window.open("lobby/Form", {
+    local values = {
         icon = question.icon, title = question.title, body = question.text or "",
         yes = question.yes, no = {visible = question.no ~= false, text = question.no or nil},
-    })
-    local fields, yes = {}, view:GetChild("yes")
-    for i = 1, 2 do
-        fields[i] = view:GetChild("field" .. i)
-        fields[i].visible = question.fields[i] ~= nil
-        if question.fields[i] then fields[i]:Fill{label = question.fields[i]} end
-    end
+    }
+    for i = 1, 2 do values["field" .. i] = question.fields[i] and {label = question.fields[i]} or false end
+    local window, view = Window.open("lobby/Form", values)
+    local fields, yes = {view:GetChild("field1"), view:GetChild("field2")}, view:GetChild("yes")
     local form = {}
     function form.isOpen() return not IsNull(view) end
     function form.close() Window.close(window) end
