@@ -76,7 +76,8 @@ void BareLoop(benchmark::State& state) {
 }
 BENCHMARK(BareLoop)->Apply(atBest);
 
-/// The same bytes as messages in the queue from which the game takes them. Nobody does here, so it is emptied at times.
+/// The same bytes as messages in the queue from which the game takes them. Nobody does here, so it is emptied at times,
+/// before there is so much that freed memory goes back to the system and has to be fetched anew.
 void MessagesIntoTheQueue(benchmark::State& state) {
     Flood flood;
     for (auto _ : state) {
@@ -85,7 +86,7 @@ void MessagesIntoTheQueue(benchmark::State& state) {
         const auto done = std::make_shared<std::promise<void>>();  // the network may still be in it when this goes on
         const auto take = [&inbox, &left, &blocks, done](Frames messages) {
             left -= messages.all.size();
-            if (blocks++ % 100 == 0) inbox.emplace();
+            if (blocks++ % 10 == 0) inbox.emplace();
             inbox->add(std::move(messages));
             if (left == 0) done->set_value();
         };

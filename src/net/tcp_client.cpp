@@ -91,27 +91,29 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         mCallbacks.OnOpen();
         read();
     }
-    /// Takes several reads in a row while there is more: waiting for each of them costs half as much again.
+    auto room() { return asio::buffer(mReader.room(), FrameReader::ReadSize); }
     void read() {
-        mSocket.async_wait(asio::ip::tcp::socket::wait_read, then([](Connection& self, std::error_code error) {
-                               try {
-                                   for (int reads = 0; reads < 16 && !error; ++reads) error = self.take();
-                               } catch (const FormatError& broken) {
-                                   return self.fail(ReadFailed, broken.what());
-                               }
-                               if (!error || error == asio::error::would_block) return self.read();
-                               if (error != asio::error::eof) return self.fail(ReadFailed, error.message());
-                               Log::d("NetWork", "socket收到字节小于1");
-                               self.end();
-                           }));
+        mSocket.async_read_some(room(), then([](Connection& self, std::error_code error, size_t count) {
+                                    self.take(error, count);
+                                }));
     }
-    std::error_code take() {
-        std::error_code error;
-        const size_t count = mSocket.read_some(asio::buffer(mReader.room(), FrameReader::ReadSize), error);
-        if (error) return error;
-        if (Frames messages = mReader.read(count); !messages.all.empty()) mCallbacks.OnBinary(std::move(messages));
-        mReader.check();
-        return {};
+    /// After a full read there is more, and to take it at once is cheaper than to wait for it. Others get their turn, too.
+    void take(std::error_code error, size_t count) {
+        constexpr int InARow = 16;
+        try {
+            for (int reads = 1; !error; ++reads) {
+                if (Frames messages = mReader.read(count); !messages.all.empty()) mCallbacks.OnBinary(std::move(messages));
+                mReader.check();
+                if (count < FrameReader::ReadSize || reads == InARow) return read();
+                count = mSocket.read_some(room(), error);
+            }
+        } catch (const FormatError& broken) {
+            return fail(ReadFailed, broken.what());
+        }
+        if (error == asio::error::would_block) return read();
+        if (error != asio::error::eof) return fail(ReadFailed, error.message());
+        Log::d("NetWork", "socket收到字节小于1");
+        end();
     }
 
     /// One write for each frame, in the order of the calls.
