@@ -175,6 +175,18 @@ TEST_F(UiTest, TranslationsReplaceWhatNobodyHasWrittenOver) {
     EXPECT_THROW(ui::setTexts("<all", "ui.xml"), FormatError);
 }
 
+TEST_F(UiTest, TranslationsReachWhatBuildsUponAnother) {
+    const std::string components = R"("Base": {"size": [100, 40], "children": [{"type": "shape"}]},
+        "Built": {"size": [100, 40], "type": "ui://test/Base", "children": [
+            {"name": "row", "children": [{"name": "word", "type": "text", "fields": {"text": "hello"}}]}]})";
+    add(components);
+    std::string texts;
+    ui::eachText(parseJson(R"({"name": "test", "components": {)" + components + "}}", "test.json"),
+                 [&](const std::string& name, const std::string&) { texts += "<string name=\"" + name + "\">你好</string>"; });
+    ui::setTexts("<all>" + texts + "</all>", "ui.xml");
+    EXPECT_EQ(run("return UI.Package.Create('test', 'Built'):GetChild('word').text"), "你好;");
+}
+
 TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
     add(R"("Holes": {"size": [100, 100], "children": [{"type": "ui://nowhere/Thing", "fields": {"text": "x"}},
         {"name": "row", "type": "list", "fields": {"item": "ui://nowhere/Cell", "items": ["a", "b"]}},

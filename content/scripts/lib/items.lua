@@ -5,7 +5,7 @@ local Items = {}
 local Stamina, FirstPill, LastPill = 5, 52, 56
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
-local unknown = {title = 0, quality = 0, type = 0, iconSprite = 0}  -- to these tables, but not to a newer server
+local unknown = {title = 0, quality = 0, type = 0, iconSprite = 0, desc = 0}  -- to these tables, but not to a newer server
 
 local function row(id)
     return ItemConfig.GetInstance:GetConfigItem(id) or unknown
@@ -13,6 +13,7 @@ end
 
 function Items.name(id) return Text.of(row(id).title) end
 function Items.quality(id) return row(id).quality end
+function Items.about(id) return Text.of(row(id).desc) end
 
 --- The address of a picture of the tables.
 function Items.picture(id)

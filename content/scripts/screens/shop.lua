@@ -43,8 +43,9 @@ function Shop:showThings(goods)
     Kit.list(self.lists:GetChild("list"), goods, function(cell, offer)
         local item = Kit.item(offer.item)
         cell:Fill{cell = item, quality = item.quality, title = offer.name, effect = offer.text}
+        if offer.about then cell:Fill{about = offer.about} end
         Kit.button(cell:GetChild("buy"), offer.action)
-    end, {item = "ui://halls/Goods", layout = "grid", gap = 16})
+    end, {item = self.tab <= Stores and "ui://halls/Ware" or "ui://halls/Goods", layout = "grid", gap = 16})
 end
 
 function Shop:rows(tab)
@@ -64,7 +65,7 @@ function Shop.store(store)
         local item = Price.ofItems(offer.items)[1]
         if offer.discount > 0 then item.tag = ("-%d%%"):format(offer.discount) end
         return {
-            item = item, name = Items.name(item.id), text = Text.say("left", offer.buyCount),
+            item = item, name = Items.name(item.id), text = Text.say("left", offer.buyCount), about = Items.about(item.id),
             action = {text = Text.say("buy"), price = Price.ofItems(offer.price),
                       ask = {"NpcStoreBuy", store.mId, offer.id},
                       done = function(reply) Notice.reward(reply.items) end,
