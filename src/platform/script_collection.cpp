@@ -121,7 +121,11 @@ int startPairs(lua_State* L) {
 int areSame(lua_State* L) {
     const auto* a = toCollectionProxy(L, 1);
     const auto* b = toCollectionProxy(L, 2);
-    lua_pushboolean(L, a && b && a->all == b->all);
+    const auto isMessageList = [](const CollectionProxy* list) { return list && list->type->type == typeid(MessageList); };
+    if (isMessageList(a) && isMessageList(b))  // each proxy has a handle of its own
+        lua_pushboolean(L, *static_cast<const MessageList*>(a->all) == *static_cast<const MessageList*>(b->all));
+    else
+        lua_pushboolean(L, a && b && a->all == b->all);
     return 1;
 }
 }  // namespace

@@ -453,10 +453,26 @@ void pushMessageList(lua_State* L, const MessageList& list) {
     pushCollection(L, fieldOf(list).is_map() ? maps : lists, kept.get(), kept);
 }
 
+/// An empty list for records of this kind: that of the first message which has one.
+static MessageList makeListOf(const Descriptor& record) {
+    for (int i = 0; i < record.file()->message_type_count(); ++i) {
+        const Descriptor& owner = *record.file()->message_type(i);
+        for (int at = 0; at < owner.field_count(); ++at)
+            if (owner.field(at)->is_repeated() && owner.field(at)->message_type() == &record)
+                return {makeLike(owner), owner.field(at)->number()};
+    }
+    throw CastError("no message lists " + record.name());
+}
+
 MessageList readMessageList(lua_State* L, int i) {
-    const void* all = toCollection(L, i, typeid(MessageList));
-    if (!all) refuse(L, i, "list of a message");
-    return listAt(all);
+    if (const void* all = toCollection(L, i, typeid(MessageList))) return listAt(all);
+    MessageList made;  // of a script's own records
+    const auto add = [&] {
+        if (!made.owner) made = makeListOf(*messageAt(L, -1).GetDescriptor());
+        readInto(L, -1, *made.owner, &fieldOf(made));
+    };
+    if (!eachItem(L, i, add)) refuse(L, i, "list of a message");
+    return made;
 }
 
 void openMessages(lua_State* L) {

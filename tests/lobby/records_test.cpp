@@ -132,3 +132,12 @@ TEST_F(LobbyTest, WrongArgumentsGiveTheScriptAnErrorAndChangeNothing) {
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
+
+TEST_F(LobbyTest, ScriptsBringListsOfTheirOwn) {
+    const LobbyCase cases[] = {
+        {"mails = MailMgr.GetInstance mails:Update({pMail{Id = 1}, pMail{Id = 2}}) mails:Update({}) return mails.mMails.Count", "2"},
+        {"mails:Update({pItem()})", "test.lua:1: MailMgr.Update: a list of pMail is due"},
+        {"task = TaskData() task.mRewardLst = {pItem{Id = 5}} return task.mRewardLst[0].Id, task.mRewardLst == task.mRewardLst", "5 True"},
+    };
+    for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
+}
