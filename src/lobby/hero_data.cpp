@@ -49,14 +49,15 @@ void HeroData::UpdateData(const Shared<msg::pRole>& data) {
 void HeroData::takeOff(const Shared<msg::pRole>& data) {
     GoodDataMgr& bag = GoodDataMgr::GetInstance();
     for (const auto& item : recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber})) {
-        const auto worn = bag.GetBeEquip(item->uid());
-        if (item->num() > 0 || (worn && worn->CheckEquiped() && worn->mHeroId != mId)) continue;
-        if (worn) worn->UpdateData(item);
-        bag.DestroyBeEquip(item->uid());
+        if (item->num() > 0) continue;
         const auto own = mEquipDict.find(item->uid());
-        if (own == mEquipDict.end()) continue;
-        own->second->mId = 0;
-        mEquipDict.erase(own);
+        const auto worn = bag.GetBeEquip(item->uid());
+        if (!worn || !worn->CheckEquiped() || worn->mHeroId == mId) {
+            if (worn) worn->UpdateData(item);
+            bag.DestroyBeEquip(item->uid());
+            if (own != mEquipDict.end()) own->second->mId = 0;
+        }
+        if (own != mEquipDict.end()) mEquipDict.erase(own);
     }
 }
 

@@ -52,7 +52,7 @@ class HeroData : public RoleData {
 
     void initData(const Shared<msg::pRole>& data);
     void UpdateData(const Shared<msg::pRole>& data);
-    /// The first half of an update: what the record counts as 0 comes off, unless another hero wears it by now.
+    /// The first half of an update: what the record counts as 0 comes off, and ends unless another hero wears it.
     void takeOff(const Shared<msg::pRole>& data);
     void updateSkillId();
 

@@ -53,10 +53,10 @@ TEST_F(PlayerTest, HeroesKeepWhatAnUpdateDoesNotName) {
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-/// One push takes an item from one hero and gives it to another, whichever of the two comes first.
+/// An item is taken from one hero and given to another, by one push or two, whichever of the two comes first.
 TEST_F(PlayerTest, AnItemGoesFromHeroToHero) {
     run("role({Id = 1}, {Id = 2})");
-    for (const char* order : {"role(off, on)", "role(on, off)"})
+    for (const char* order : {"role(off, on)", "role(on, off)", "role(off) role(on)", "role(on) role(off)"})
         EXPECT_EQ(run(std::string("role({Id = 1, Equips = {{Uid = 5, Id = 101, Num = 1}}}, {Id = 2, Equips = {{Uid = 5, Id = 101}}}) "
                                   "local off, on = {Id = 1, Equips = {{Uid = 5, Id = 101}}}, {Id = 2, Equips = {{Uid = 5, Id = 101, Num = 1}}} ") +
                       order + " local worn = GoodDataMgr.GetInstance:GetBeEquip(5) "
