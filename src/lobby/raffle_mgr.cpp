@@ -12,7 +12,8 @@ void RaffleLuckInfo::InitData(const Shared<msg::pRaffleShow>& data) {
 Shared<RaffleLuckInfo> RaffleLuckPoolMgr::Spawn(const Shared<msg::pRaffleShow>& data) {
     Shared<RaffleLuckInfo> entry;
     if (!mPoolList.empty()) {
-        entry = mPoolList.front();
+        const bool isShown = mPoolList.front().get().use_count() > 1;  // a script holds it
+        if (!isShown) entry = mPoolList.front();
         mPoolList.pop_front();
     }
     entry->InitData(data);

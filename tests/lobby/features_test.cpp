@@ -104,6 +104,7 @@ TEST_F(LobbyTest, TheLatestWinnersComeFirst) {
         {"push(0, 0) return ends()", "20 101 120"},
         {"push(201, 19) return ends()", "20 201 101"},
         {"push(301, 20) return ends()", "20 301 320"},
+        {"last = raffle.mRaffleShowLst[19] push(401, 1) push(402, 1) return last.mTime", "320"},  // a screen still shows it
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
     events();
