@@ -2,16 +2,9 @@
 
 #include "assets/audio_manager.h"
 #include "flow/scene_mgr.h"
-#include "lobby/drug_role_mgr.h"
-#include "lobby/farm_plant_mgr.h"
-#include "lobby/good_data_mgr.h"
+#include "lobby/forget.h"
 #include "lobby/lobby_message_mgr.h"
-#include "lobby/mail_mgr.h"
-#include "lobby/mission_mgr.h"
 #include "lobby/player_data_mgr.h"
-#include "lobby/relic_mgr.h"
-#include "lobby/seven_mgr.h"
-#include "lobby/task_mgr.h"
 #include "net/protobuf_extention.h"
 #include "net/request.h"
 #include "net/router.h"
@@ -76,15 +69,7 @@ void LobbyScene::onRefresh() {
 void LobbyScene::ExitLobby() {
     Router::GetInstance().CloseSocket();
     setPending(messageID::CsignReGet, {});  // the next player has days of his own
-    TaskMgr::DoDestroyInstance();
-    MissionMgr::DoDestroyInstance();
-    MailMgr::DoDestroyInstance();
-    GoodDataMgr::DoDestroyInstance();
-    FarmPlantMgr::DoDestroyInstance();
-    PlayerDataMgr::DoDestroyInstance();
-    SevenMgr::DoDestroyInstance();
-    RelicMgr::DoDestroyInstance();
-    DrugRoleMgr::DoDestroyInstance();
+    forgetVisit();
     raise(GameEvent::ExitLobby);
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLogin);
 }

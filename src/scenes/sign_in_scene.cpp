@@ -3,15 +3,9 @@
 #include "flow/loading_helper.h"
 #include "flow/scene_mgr.h"
 #include "foundation/build_settings.h"
-#include "lobby/alchemy_mgr.h"
-#include "lobby/guide_data_mgr.h"
+#include "lobby/forget.h"
 #include "lobby/lobby_message_mgr.h"
-#include "lobby/npc_data_mgr.h"
 #include "lobby/player_data_mgr.h"
-#include "lobby/raffle_mgr.h"
-#include "lobby/shop_mgr.h"
-#include "lobby/sign_mgr.h"
-#include "lobby/store_data_mgr.h"
 #include "net/message.pb.h"
 #include "net/protobuf_extention.h"
 #include "net/request.h"
@@ -98,7 +92,7 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
     Log::d("HandleLoginMsg=", reply);
     mIsNewPlayer = false;
     if (reply->result() != 0) return raise(GameEvent::LoginPassFail);
-    forgetOtherPlayer(reply->playerid());
+    welcome(reply->playerid());
     LobbyMessageMgr::GetInstance().mTime = reply->time();
     LobbyMessageMgr::GetInstance().mLoginCode = mLoginCode;
     PlayerDataMgr::GetInstance().mUid = reply->playerid();
@@ -116,18 +110,13 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
     LobbyMessageMgr::GetInstance().regNotifies();
 }
 
-/// Some of the lobby's managers outlive a logout. They must not show one player's things to the next.
-void SignInScene::forgetOtherPlayer(int64_t player) {
+/// Many lists only add to what the lobby holds, so that must not be another player's when they come.
+void SignInScene::welcome(int64_t player) {
     static int64_t lastPlayer = 0;
     const int64_t before = std::exchange(lastPlayer, player);
     if (before == 0 || before == player) return;
-    AlchemyMgr::DoDestroyInstance();
-    GuideDataMgr::DoDestroyInstance();
-    NpcDataMgr::DoDestroyInstance();
-    RaffleMgr::DoDestroyInstance();
-    ShopMgr::DoDestroyInstance();
-    SignMgr::DoDestroyInstance();
-    Game::StoreDataMgr::DoDestroyInstance();
+    if (PlayerDataMgr::GetInstance().mUid != 0) forgetVisit();  // nobody logged out
+    forgetAccount();
 }
 
 void SignInScene::limitPlayTime(int32_t seconds) {

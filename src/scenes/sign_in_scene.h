@@ -21,7 +21,7 @@ class SignInScene : public GameScene {
     /// True when this sign-in opened the connection.
     bool signIn(const std::string& code, const Args& server);
     void signInWith(const std::string& userId);
-    void forgetOtherPlayer(int64_t player);
+    void welcome(int64_t player);
     void limitPlayTime(int32_t seconds);
     void goOn(bool isNewPlayer);
     void SendPlayerMsgs();

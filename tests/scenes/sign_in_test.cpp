@@ -101,6 +101,23 @@ TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
     EXPECT_EQ(player().mName, "Hero10");
 }
 
+/// The name comes with the first profile, while no hero is held: the first player's heroes must be gone by then.
+TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
+    for (const char* name : {"Tom", "Jerry"}) {
+        forget();
+        bool isComplete = false;
+        Object listener;
+        Router::GetInstance().OnMsg(messageID::SsuitRaffle, [&](const std::string&) { isComplete = true; }, &listener);
+        ask(ESceneEvent::EnsureLogin1, {name});
+        ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+        ask(ESceneEvent::CreateName, {name});
+        ASSERT_TRUE(comes([&] { return isComplete; }));
+        Router::GetInstance().UnMsg(messageID::SsuitRaffle, &listener);
+        EXPECT_EQ(player().mName, name);
+        EXPECT_FALSE(player().mHeroDict.empty());
+    }
+}
+
 TEST_F(ScenesTest, AServerThatEndsTheSessionIsNotAskedAgain) {
     ask(ESceneEvent::EnsureLogin1, {"kicked"});
     ASSERT_TRUE(hears(GameEvent::NickNameOpen));
