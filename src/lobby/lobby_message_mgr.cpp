@@ -54,9 +54,9 @@ void LobbyMessageMgr::S2CLogin(const std::string& body) {
     PlayerDataMgr& player = PlayerDataMgr::GetInstance();
     player.mUid = reply->playerid();
     Router::GetInstance().SendMsg(messageID::Cplayer);
-    if (player.mLimitTime <= 0) return;  // nothing limits this player, or the limit was reached before
+    const bool wasLimited = player.mLimitTime > 0;
     player.mLimitTime = static_cast<float>(reply->playtime());
-    if (reply->playtime() == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
+    if (wasLimited && reply->playtime() == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
 }
 
 void LobbyMessageMgr::onEvent(ESceneEvent id, const Args& body) {

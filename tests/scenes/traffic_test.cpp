@@ -173,3 +173,16 @@ TEST_F(TrafficTest, AReconnectionSignsInAndRepeatsWhatIsPending) {
     EXPECT_EQ(LobbyMessageMgr::GetInstance().mTime, 100);
     EXPECT_EQ(PlayerDataMgr::GetInstance().mUid, 5);
 }
+
+TEST_F(TrafficTest, AReconnectionTellsWhatIsLeftOfThePlayTime) {
+    connect();
+    PlayerDataMgr& player = PlayerDataMgr::GetInstance();
+    player.mLimitTime = 60;
+    peer.send(makeFrame(1002, "\x28\x1E"));
+    ASSERT_TRUE(comes([&] { return player.mLimitTime == 30; }));
+    EXPECT_EQ(events().find("PlayTimeLimit"), std::string::npos);
+    peer.send(makeFrame(1002, ""));
+    ASSERT_TRUE(hears("PlayTimeLimit"));
+    peer.send(makeFrame(1002, "\x28\x1E"));  // on the next day
+    ASSERT_TRUE(comes([&] { return player.mLimitTime == 30; }));
+}
