@@ -3,6 +3,7 @@
 #include "flow/scene_mgr.h"
 #include "lobby/guide_data_mgr.h"
 #include "lobby/lobby_message_mgr.h"
+#include "net/router.h"
 #include "platform/class_table.h"
 #include "scenes/lobby_scene.h"
 #include "scenes/lobby_world.h"
@@ -11,6 +12,7 @@ void LoginScene::onEnable(const Args& body) {
     SignInScene::onEnable(body);
     SceneMgr& scenes = SceneMgr::GetInstance();
     scenes.mInLoginOut = false;
+    if (Router::GetInstance().HasSocket()) Router::GetInstance().CloseSocket();  // a script left without a logout
     LobbyMessageMgr::DoDestroyInstance();
     Log::d("LoginScene 发送ClearGuide");
     raise(GameEvent::ClearGuide);

@@ -99,6 +99,11 @@ TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
     server.cutLines();  // it is the second who comes back
     ASSERT_TRUE(hears(GameEvent::RefreshScene));
     EXPECT_EQ(player().mName, "Hero10");
+
+    ask(ESceneEvent::EnterLogin);  // with the line still open
+    ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
+    enterLobby("first");
+    EXPECT_EQ(player().mUid, first);
 }
 
 /// The name comes with the first profile, while no hero is held: the first player's heroes must be gone by then.
