@@ -112,6 +112,12 @@ void LoadScene::EnterLobby() {
     });
 }
 
+void LoadScene::remember(const std::string& userId) {
+    secrets().set("playerName", userId);
+    secrets().set("playerKey", userId);
+    secrets().save();
+}
+
 void LoadScene::report(const char* analytics, const char* attribution) {
     raise(GameEvent::SendBuringPointEvent, {analytics});
     raise(GameEvent::SendAppflyerPointEvent, {attribution});

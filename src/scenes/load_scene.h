@@ -12,6 +12,7 @@ class LoadScene : public SignInScene {
    protected:
     void regNotifies() override;
     void EnterLobby() override;
+    void remember(const std::string& userId) override;
     void report(const char* analytics, const char* attribution) override;
 
    private:

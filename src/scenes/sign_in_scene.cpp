@@ -75,9 +75,7 @@ bool SignInScene::signIn(const std::string& code, const Args& server) {
 
 /// An outside service vouched for this user.
 void SignInScene::signInWith(const std::string& userId) {
-    secrets().set("playerName", userId);
-    secrets().set("playerKey", userId);
-    secrets().save();
+    remember(userId);
     signIn(userId + "@" + userId, {0, mServerIp, mServerPort});
 }
 

@@ -14,6 +14,8 @@ class SignInScene : public GameScene {
    protected:
     void regNotifies() override;
     virtual void EnterLobby() = 0;
+    /// A user whom an outside service vouched for.
+    virtual void remember(const std::string& /*userId*/) {}
     /// A milestone for analytics and attribution, which name it differently.
     virtual void report(const char* /*analytics*/, const char* /*attribution*/) {}
 
