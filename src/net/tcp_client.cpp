@@ -182,4 +182,6 @@ std::shared_ptr<TcpClient> TcpClient::Connect(const Endpoint& server, Callbacks 
     return made;
 }
 
+void waitForNetwork() { asio::post(Worker::context(), asio::use_future).get(); }
+
 }  // namespace Tcp

@@ -34,4 +34,7 @@ class TcpClient {
     virtual void Close() = 0;
 };
 
+/// Waits until the network's thread has had its turn, for tests that let time run faster than it works.
+void waitForNetwork();
+
 }  // namespace Tcp

@@ -3,8 +3,10 @@
 #include <thread>
 
 #include "game_test.h"
+#include "net/tcp_client.h"
 
-/// For tests with a real line: frames wait a little for the network, which does not know that nobody plays.
+/// For tests with a real line: frames wait a little for the network, which does not know that nobody plays. On a busy
+/// machine that is not enough, and a session that hears nothing for eight seconds of its own clock leaves the server.
 template <class Test>
 class Online : public Test {
    protected:
@@ -18,8 +20,8 @@ class Online : public Test {
     }
     virtual void step() {
         this->frames(1);
-        ++passed;
         std::this_thread::sleep_for(std::chrono::microseconds(100));
+        if (++passed % 10 == 0) Tcp::waitForNetwork();
     }
     int passed = 0;  ///< frames
 };
