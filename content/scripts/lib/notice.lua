@@ -59,15 +59,16 @@ function Notice.write(question)
     local form = {}
     function form.isOpen() return not IsNull(view) end
     function form.close() Window.close(window) end
-    function form.refuse(reason)
+    function form.refuse(reason, field)
         if IsNull(view) then return end
         yes.waiting = false
         view:Fill{problem = reason}
-        fields[1]:GetChild("label"):Focus()
+        fields[field or 1]:GetChild("label"):Focus()
     end
     local function send()
+        if yes.waiting then return end  -- the key was pressed twice
         for i in ipairs(question.fields) do
-            if fields[i].text == "" then return form.refuse(question.fields[i].prompt) end
+            if fields[i].text == "" then return form.refuse(question.fields[i].prompt, i) end
         end
         yes.waiting = true
         view:Fill{problem = ""}

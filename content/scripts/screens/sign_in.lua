@@ -14,6 +14,7 @@ function SignIn:open()
     self.ui:Fill{account = {label = account}}
     local enter = self.ui:GetChild("enter")
     local function send()
+        if enter.waiting then return end  -- the key was pressed twice
         account = self.ui:GetChild("account").text
         if account == "" then return Notice.say(Text.say("no_account"), "glyph://✏") end
         enter.waiting = true
