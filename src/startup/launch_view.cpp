@@ -33,10 +33,16 @@ static int32_t language() {
     return type == 1 || type == 2 ? type : 0;
 }
 
-static void openAddress(const std::string& address) {
-    if (!isWebAddress(address)) return Log::w("there is no page to open at \"", address, "\"");
-    if (device().isMobile) return Plugins::WebViewTools::OpenUrl(address);
+/// In the system's browser, or in its store. What comes from a server must not start anything else.
+static void openOutside(const std::string& address) {
+    if (!isWebAddress(address) && !address.starts_with("market://"))
+        return Log::w("there is no page to open at \"", address, "\"");
     if (device().openAddress) device().openAddress(address);
+}
+
+static void openPage(const std::string& address) {
+    if (device().isMobile && isWebAddress(address)) return Plugins::WebViewTools::OpenUrl(address);
+    openOutside(address);
 }
 
 void LaunchView::initData(UIPanel* panel) {
@@ -185,12 +191,13 @@ void LaunchView::OnClickConsume() {
 
 void LaunchView::OnClickCancel() { loop().quit(); }
 
+/// Outside in any case: a page within the game would end with it.
 void LaunchView::OnClickQuit() {
-    openAddress(mAppUrl);
+    openOutside(mAppUrl);
     loop().quit();
 }
 
-void LaunchView::OnClickOpenUserUrl() { openAddress(BuildSettings::get().text("termsUrl")); }
-void LaunchView::OnClickYisi() { openAddress(BuildSettings::get().text("privacyUrl")); }
+void LaunchView::OnClickOpenUserUrl() { openPage(BuildSettings::get().text("termsUrl")); }
+void LaunchView::OnClickYisi() { openPage(BuildSettings::get().text("privacyUrl")); }
 
 static Define<LaunchView, Component> launchView("LaunchView", {});

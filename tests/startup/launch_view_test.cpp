@@ -92,9 +92,13 @@ TEST_F(LaunchViewTest, OffersANewerProgram) {
     raise(GameEvent::DownLoadApp, {"file:///etc/passwd"});
     EXPECT_TRUE(click("outBtn"));
     EXPECT_TRUE(opened.empty() && loop().quitting());
-    raise(GameEvent::DownLoadApp, {"https://a.b/new"});
-    EXPECT_TRUE(click("outBtn"));
-    EXPECT_EQ(opened, std::vector<std::string>{"https://a.b/new"});
+    device().isMobile = true;  // where other pages open within the game
+    const std::vector<std::string> addresses = {"https://a.b/new", "market://details?id=game"};
+    for (const std::string& address : addresses) {
+        raise(GameEvent::DownLoadApp, {address});
+        EXPECT_TRUE(click("outBtn"));
+    }
+    EXPECT_EQ(opened, addresses);
 }
 
 TEST(LaunchViewTextTest, OfSizes) {
