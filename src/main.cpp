@@ -15,7 +15,6 @@
 #include "platform/media.h"
 #include "platform/process.h"
 #include "platform/storage.h"
-#include "platform/template.h"
 #include "platform/ui.h"
 #include "platform/web.h"
 #include "startup/launch_view.h"

@@ -7,8 +7,6 @@
 #include "platform/class_table.h"
 #include "platform/device.h"
 #include "platform/json.h"
-#include "platform/log.h"
-#include "platform/script.h"
 #include "platform/storage.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include <random>
 
 #include "foundation/build_settings.h"
-#include "foundation/file_path_mgr.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 #include "platform/device.h"

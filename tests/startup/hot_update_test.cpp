@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <map>
-#include <optional>
 
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
