@@ -137,7 +137,7 @@ bool readPlainList(std::string_view cell, std::vector<T>& into) {
     return at && at + 1 == end && *at == ']';
 }
 
-column::Objects listIn(std::string_view cell) {
+Value::List listIn(std::string_view cell) {
     const Value all = parseJson(cell, "is no list");
     const auto* list = std::get_if<Value::List>(&all.data);
     if (!list) throw FormatError("is no list");
@@ -176,4 +176,12 @@ void readCell(std::string_view cell, column::Bool& into) { into = cell == "1"; }
 void readCell(std::string_view cell, column::Text& into) { into = std::string(cell); }
 void readCell(std::string_view cell, column::Ints& into) { readList(cell, into); }
 void readCell(std::string_view cell, column::Floats& into) { readList(cell, into); }
-void readCell(std::string_view cell, column::Objects& into) { into = listIn(cell); }
+void readCell(std::string_view cell, column::Objects& into) {
+    listIn(cell);  // a bad one is refused now, whoever reads it later
+    into = JsonList(std::string(cell));
+}
+
+const Value::List& JsonList::list() const {
+    if (const auto* text = std::get_if<std::string>(&mData)) mData = listIn(*text);
+    return std::get<Value::List>(mData);
+}

@@ -6,12 +6,30 @@
 #include <string>
 #include <string_view>
 #include <typeinfo>
+#include <variant>
 #include <vector>
 
 #include "foundation/singleton.h"
 #include "platform/value.h"
 
 // What every table of the game's data is made of. The tables themselves stand in tables.h.
+
+/// A list of JSON values. Values take many times the room of their text, and most lists are never looked at: a row keeps
+/// the text until somebody does.
+class JsonList {
+   public:
+    JsonList() = default;
+    JsonList(Value::List list) : mData(std::move(list)) {}
+    explicit JsonList(std::string text) : mData(std::move(text)) {}  ///< of a list, and nothing else
+
+    const Value::List& list() const;
+    explicit operator bool() const { return mData != decltype(mData)(); }
+    Args& operator*() const { return *list(); }
+    Args* operator->() const { return list().get(); }
+
+   private:
+    mutable std::variant<Value::List, std::string> mData;
+};
 
 namespace column {
 // A text or list is absent when its row had no cell for it, which is not the same as empty.
@@ -22,7 +40,7 @@ using Bool = bool;
 using Text = std::optional<std::string>;
 using Ints = std::shared_ptr<std::vector<int32_t>>;
 using Floats = std::shared_ptr<std::vector<float>>;
-using Objects = std::shared_ptr<Args>;
+using Objects = JsonList;
 }  // namespace column
 
 class ConfigItem;

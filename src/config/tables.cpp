@@ -7,6 +7,12 @@
 #include "config/cells.h"
 #include "platform/class_table.h"
 
+template <>
+struct Conv<JsonList> {
+    static JsonList get(lua_State* L, int i) { return Conv<Value::List>::get(L, i); }
+    static void push(lua_State* L, const JsonList& v) { Conv<Value::List>::push(L, v.list()); }
+};
+
 namespace {
 void print(column::Bool value, std::string& into) { into += value ? "True" : "False"; }
 template <class T>

@@ -46,7 +46,7 @@ static std::string read(const std::string& cell) {
         if constexpr (std::is_arithmetic_v<T>)
             return toText(Value(value));
         else if constexpr (std::is_same_v<T, column::Objects>)
-            return toJson(value);
+            return toJson(value.list());
         else
             return fmt::format("{}", fmt::join(*value, " "));
     } catch (const FormatError& error) {

@@ -248,7 +248,7 @@ class Relations {
         if (const auto* id = column.get<column::Int>(row)) return {*id};
         if (const auto* ids = column.get<column::Ints>(row)) return *ids ? **ids : std::vector<int32_t>();
         column::Ints ids;
-        readCell(toJson(*column.get<column::Objects>(row)), ids);
+        readCell(toJson(column.get<column::Objects>(row)->list()), ids);
         return *ids;
     }
 

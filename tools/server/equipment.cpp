@@ -20,7 +20,7 @@ const EnhanceCfgItem* enhancement(const Turn& turn, const msg::pItem& piece, int
 }
 
 Items materialsOf(const EnhanceCfgItem& row) {
-    return itemsOf(parseJson(row.meterial.value_or("[]"), "EnhanceConfig").as<column::Objects>());
+    return itemsOf(parseJson(row.meterial.value_or("[]"), "EnhanceConfig").as<Value::List>());
 }
 
 /// In the bag or on a hero.
