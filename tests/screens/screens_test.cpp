@@ -238,3 +238,12 @@ TEST_F(TourTest, WhoSignsInElsewhereMayComeBack) {
     server->kick("wanderer", 2);
     play("comeBack");
 }
+
+TEST_F(TourTest, WhatIsOfferedIsGranted) {
+    play("enter");
+    for (int day = 0; day < 2; ++day) {
+        play("wander");
+        server->moveClock(10 * 3600);
+    }
+    for (const std::string& problem : problems) ADD_FAILURE() << problem;
+}

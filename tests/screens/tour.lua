@@ -465,4 +465,41 @@ function Ways.everything()
     Ways.halls()
 end
 
+--- The buttons below an element that can be pressed, in two lists: those that may ask the server for something, and others.
+local function collect(element, deeds, others)
+    if not element.visible then return end
+    if read(element, "enabled") and element.name ~= "back" then
+        table.insert(type(read(element, "data")) == "string" and deeds or others, element)
+    end
+    for i = 0, (read(element, "numChildren") or 0) - 1 do collect(element:GetChildAt(i), deeds, others) end
+end
+
+local function any(list) return list[math.random(#list)] end
+
+local places = {"tasks", "sign", "seven", "mail", "alchemy", "farm", "relics", "wishes", "heroes", "gear", "bag", "meridians", "shop", "realms"}
+local wanderings = 0
+
+--- Presses what comes to hand for a while. The server grants what the game offers: a refusal is a fault.
+function Ways.wander()
+    wanderings = wanderings + 1
+    math.randomseed(wanderings)
+    local Server = require "lib.server"
+    local tell, pressed, refusal = Server.onProblem, {}, nil
+    function Server.onProblem(text)
+        if text == Text.say("no_reply") then return end  -- time runs faster here than the network
+        refusal = text .. " After: " .. table.concat(pressed, " > ", math.max(1, #pressed - 5))
+    end
+    for _ = 1, 500 do
+        local page, deeds, others = find("header.title"), {}, {}
+        collect(screens()[1], deeds, others)
+        local button = not page and find("places") and find(any(places)) or page and math.random() < 0.06 and find("header.back")
+            or #deeds > 0 and (#others == 0 or math.random() < 0.7) and any(deeds) or any(others)
+        local words = button and read(button, "text") or ""
+        if button and button:Click() then pressed[#pressed + 1] = words ~= "" and words or button.name end
+        for _ = 1, 8 do coroutine.yield() end
+        if refusal then error(refusal) end
+    end
+    Server.onProblem = tell
+end
+
 return Ways

@@ -1,12 +1,14 @@
 -- Fills the building blocks from what a screen wants to say.
 local Items = require "lib.items"
 local Price = require "lib.price"
+local Screen = require "lib.screen"
 local Server = require "lib.server"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local Kit = {}
 local Settling = 0.12  -- seconds in which the news that follow a reply arrive
+local isBusy = false  -- from a request until its news are here: the next one could rest on what they change
 
 --- A cell for {id, count, quality, tag, dot}; `icon` stands for things that are no items. Nothing gives an empty cell.
 function Kit.item(item)
@@ -58,13 +60,18 @@ function Kit.button(button, action)
     }
     button.onClick:Set(function()
         if action.act then return action.act() end
-        button.waiting = true
+        if isBusy then return end
+        isBusy, button.waiting = true, true
         local function release()
+            isBusy = false
             if not IsNull(button) and button.data == request then button.waiting = false end
         end
         local function answered(reply)
             if not reply or (reply.result or 0) ~= 0 then return release() end
-            Timer.after(Settling, release)  -- not before the player sees what it has changed
+            Timer.after(Settling, function()  -- not before the player sees what it has changed
+                Screen.refreshSeen()
+                release()
+            end)
             if action.done then action.done(reply) end
         end
         if action.send then

@@ -18,8 +18,8 @@ local function atWork(hero, state)
                 text = place == 0 and Text.say("works", Text.time(left)) or Text.say("waits"),
                 action = {text = Text.say("take_out"), ask = {"DrugGetOut", hero.mId, place}}}
     end)
-    if #rows == 0 then return rows end
-    local drops = math.max(1, (left + SecondsForDew - 1) // SecondsForDew)
+    if left == 0 then return rows end
+    local drops = (left + SecondsForDew - 1) // SecondsForDew
     rows[#rows + 1] = {
         item = {id = Dew}, name = Items.name(Dew), text = Text.say("hurry_text"),
         action = {text = Text.say("hurry"), price = {{id = Dew, count = drops}},

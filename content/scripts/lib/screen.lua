@@ -65,6 +65,11 @@ function Screen:changed()
     end)
 end
 
+--- For news that no event tells of.
+function Screen.refreshSeen()
+    if seen then seen:refresh() end
+end
+
 --- Where a line of news covers nothing of importance: its middle and its top.
 function Screen:newsPlace() return UI.Root.width / 2, 104 end
 function Screen.whereToTell() return (seen or Screen):newsPlace() end

@@ -5,7 +5,6 @@ local Page = require "lib.page"
 local Price = require "lib.price"
 local Server = require "lib.server"
 local Text = require "lib.text"
-local Timer = require "lib.timer"
 
 local Stamina, ShownWinners = 5, 3
 local Realms = Page:new{title = "realms", purse = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
@@ -33,11 +32,6 @@ function Realms:rows()
     end)
 end
 
---- No event tells of the realms' news, which follow the reply.
-function Realms.taken()
-    Timer.after(0.2, function() Realms:changed() end)
-end
-
 local function boss(realm, place, monster)
     local map = realm.mCfg
     local state = realm.mRewardStatuses[place - 1]
@@ -45,7 +39,7 @@ local function boss(realm, place, monster)
         item = {icon = Items.picture(map["bossIconSprite" .. place]), quality = 3},
         name = Text.of(MonsterConfig.GetInstance:GetConfigItem(monster).name),
         text = Price.text(Price.ofTable(map["reward" .. place])),
-        action = {text = Text.say("claim"), ask = {"DungeonGetReward", realm.mId, place}, done = Realms.taken,
+        action = {text = Text.say("claim"), ask = {"DungeonGetReward", realm.mId, place},
                   over = state == Claimed and Text.say("done"), reason = state ~= Claimable and Text.say("not_earned")},
     }
 end
@@ -70,7 +64,7 @@ function Realms:foot()
         return realm:CheckHaveReward() or nil
     end)
     return {text = Text.say("realms_text"),
-            actions = {{text = Text.say("take_all"), ask = {"CDungeonGetAllReward"}, done = Realms.taken,
+            actions = {{text = Text.say("take_all"), ask = {"CDungeonGetAllReward"},
                         reason = #rewards == 0 and Text.say("nothing_to_take")}}}
 end
 
