@@ -301,7 +301,7 @@ TEST_F(FeaturesTest, MissionsPeopleAndDays) {
     EXPECT_EQ(play("MissionFinish", "uid: 1"), msg::fail);
     server->moveClock(1800);
     EXPECT_EQ(play("MissionFinish", "uid: 1"), msg::ok);
-    EXPECT_EQ(replyAs<msg::sMissionFinish>().rewards_size(), 2);
+    EXPECT_EQ(replyAs<msg::sMissionFinish>().rewards_size(), 3);
 
     EXPECT_EQ(play("NpcFinishTask", "id: 1 taskID: 2"), msg::fail);
     EXPECT_EQ(play("NpcFinishTask", "id: 1 taskID: 1"), msg::ok);

@@ -81,13 +81,18 @@ void changeEquip(Turn& turn, const msg::cRoleChangeEquip& request, msg::sRoleCha
     move(bag, std::ranges::find(bag, uid, &msg::pItem::uid), worn);
 }
 
-/// A hero is bought with one of two prices, `costType` 1 or 2.
+/// A hero is bought with one of two prices, `costType` 1 or 2. He brings the weapon with which his school begins.
 void unlock(Turn& turn, const msg::cRoleUnlock& request, msg::sRoleUnlock&) {
     require(bool(turn.tables.heroes.GetConfigItem(request.roleid())), eResult::NotFoundRole);
     require(!findRecord(turn.account.roles().roles(), &msg::pRole::id, request.roleid()), eResult::RoleLimit);
     require(request.costtype() == 1 || request.costtype() == 2, eResult::Fail);
     pay(turn, request.costtype() == 1 ? turn.tables.offers.hero() : turn.tables.offers.heroelse());
     addHero(turn, request.roleid());
+    for (const auto row : turn.tables.equipment.rows()) {
+        if (row->professionClass != request.roleid()) continue;
+        grant(turn, priceOf(row->id, 1));
+        break;
+    }
 }
 
 /// Golden needles open an acupoint of the hero's list. It takes a place that is still free; there are as many as

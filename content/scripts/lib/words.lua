@@ -21,8 +21,8 @@ return {
 
     -- what keeps a button grey
     short = {en = "Lacks %s %s", cn = "还差 %s %s", tw = "還差 %s %s"},
-    takes_copies = {en = "%s more of it", cn = "消耗 %s 件同名", tw = "消耗 %s 件同名"},
-    copies = {en = "%s more needed", cn = "还差 %s 件同名装备", tw = "還差 %s 件同名裝備"},
+    takes_copies = {en = "%s more of it", cn = "消耗 %s 件同款", tw = "消耗 %s 件同款"},
+    copies = {en = "%s more needed", cn = "还差 %s 件同款", tw = "還差 %s 件同款"},
     free_heroes = {en = "%s more needed", cn = "还差 %s 位英雄", tw = "還差 %s 位英雄"},
     more_relics = {en = "Wake %s more", cn = "还差 %s 件法宝", tw = "還差 %s 件法寶"},
     purchases = {en = "Buy %s more", cn = "还差 %s 次购买", tw = "還差 %s 次購買"},
@@ -52,7 +52,7 @@ return {
     buy = {en = "Buy", cn = "购买", tw = "購買"},
     choose = {en = "Choose", cn = "选择", tw = "選擇"},
     claim = {en = "Claim", cn = "领取", tw = "領取"},
-    connect = {en = "Connect", cn = "重新连接", tw = "重新連接"},
+    connect = {en = "Connect", cn = "重新连接", tw = "重新連線"},
     draw = {en = "Draw ×%s", cn = "祈愿 %s 次", tw = "祈願 %s 次"},
     enhance = {en = "Enhance", cn = "强化", tw = "強化"},
     change = {en = "Change", cn = "修改", tw = "修改"},
@@ -169,7 +169,7 @@ return {
     -- shop, mail
     exchange = {en = "For spirit stones", cn = "用灵石兑换", tw = "用靈石兌換"},
     thanks = {en = "A small thank-you", cn = "感谢惠顾", tw = "感謝惠顧"},
-    letters_stay = {en = "Letters stay for seven days.", cn = "邮件保存七天。", tw = "郵件儲存七天。"},
+    letters_stay = {en = "Letters stay for seven days.", cn = "邮件保存七天。", tw = "郵件保存七天。"},
     nothing = {en = "Nothing here yet", cn = "暂时没有", tw = "暫時沒有"},
 
     -- missions
