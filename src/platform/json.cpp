@@ -29,8 +29,11 @@ class Reader : public nlohmann::json_sax<Json> {
     bool start_array(size_t) override { return open(std::make_shared<Args>()); }
     bool end_object() override { return close(); }
     bool end_array() override { return close(); }
+    /// Says where and why, but not what stands there: it may be a key.
     bool parse_error(size_t, const std::string&, const nlohmann::detail::exception& error) override {
-        throw FormatError(mFile + ": " + (std::strchr(error.what(), ']') ? std::strchr(error.what(), ']') + 2 : error.what()));
+        std::string_view reason = error.what();
+        if (const size_t kind = reason.find("] "); kind != reason.npos) reason.remove_prefix(kind + 2);
+        throw FormatError(mFile + ": " + std::string(reason.substr(0, reason.find("; last read"))));
     }
 
    private:

@@ -127,8 +127,9 @@ TEST_F(FilesTest, SettingsOutlastTheProgramAndSecretsAreTheirOwners) {
     EXPECT_EQ(second.real("count"), 7);
     EXPECT_EQ(second.real("name", 0.25), 0.25);
     EXPECT_EQ(second.number("none", 3), 3);
-    writeFile(file, "{\"name\": ");
+    writeFile(file, "{\"name\": \"Ann");
     second.open(file, true);
     EXPECT_FALSE(second.has("name"));
-    EXPECT_THAT(problems, testing::ElementsAre(testing::StartsWith("stored settings are left out: " + file)));
+    EXPECT_THAT(problems, testing::ElementsAre(testing::AllOf(testing::StartsWith("stored settings are left out: " + file),
+                                                              testing::Not(testing::HasSubstr("Ann")))));
 }
