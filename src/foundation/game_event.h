@@ -2,7 +2,7 @@
 #include <cstdint>
 
 /// What travels on the event bus. Scripts see every member under its name; the numbers 26 to 28 are free.
-/// The arguments of each event are settled by whoever sends it, see the table in the room's README.
+/// Who sends an event settles its arguments.
 #define GAME_EVENTS(X) \
     X(ONMsg, 0) X(NetConnect, 1) X(NetReConnect, 2) X(NetClosed, 3) X(NetError, 4) X(ShowMsg, 5) \
     X(ShowNetMsg, 6) X(ShowReward, 7) X(ShowTest, 8) X(GetTaskCompleted, 9) X(HotUpdateExtractLocal, 10) \

@@ -43,7 +43,6 @@ std::string StringUtils::Format(std::string_view fmt, const Args& args) {
     return made.append(fmt.substr(at));
 }
 
-std::string StringUtils::RemoveUTF8BOM(std::string text) {
-    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
-    return text;
+std::string_view StringUtils::RemoveUTF8BOM(std::string_view text) {
+    return text.substr(text.starts_with("\xEF\xBB\xBF") ? 3 : 0);
 }

@@ -18,5 +18,6 @@ struct StringUtils {
     static void ToVersionCodeArray(std::string_view version, std::vector<int32_t>& codeFields);
     /// Puts the arguments into "{0}", "{1}" and so on, which must stand there once each and in this order.
     static std::string Format(std::string_view fmt, const Args& args);
-    static std::string RemoveUTF8BOM(std::string text);
+    /// The text behind the mark that some editors put before it.
+    static std::string_view RemoveUTF8BOM(std::string_view text);
 };

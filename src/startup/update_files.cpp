@@ -6,6 +6,7 @@
 #include <ctime>
 
 #include "foundation/log.h"
+#include "foundation/string_utils.h"
 #include "platform/storage.h"
 
 namespace {
@@ -22,10 +23,6 @@ std::vector<std::string_view> split(std::string_view text, std::string_view sepa
     return parts;
 }
 
-std::string_view withoutMark(std::string_view text) {
-    return text.substr(text.starts_with("\xEF\xBB\xBF") ? 3 : 0);
-}
-
 std::vector<std::string_view> linesOf(std::string_view text) {
     auto lines = split(text, "\n");
     for (auto& line : lines)
@@ -39,26 +36,19 @@ std::string_view trimmed(std::string_view text) {
     return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r\n\v\f") - first + 1);
 }
 
-template <class Number>
-Number readNumber(std::string_view text) {
-    Number number{};
+double readNumber(std::string_view text) {
+    double number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || end != text.data() + text.size())
         throw FormatError("\"" + std::string(text) + "\" is no number");
     return number;
 }
 
-std::vector<uint32_t> fieldsOf(std::string_view version) {
-    std::vector<uint32_t> fields;
-    for (const auto field : split(version, ".")) fields.push_back(readNumber<uint32_t>(field));
-    return fields;
-}
-
 /// The last field weighs 1, each one before it 499 more than the one after it.
 int32_t versionCode(std::string_view version) {
-    const auto fields = fieldsOf(version);
+    const auto fields = StringUtils::ToVersionCodeArray(version);
     uint32_t code = 0, weight = 1;
-    for (auto field = fields.rbegin(); field != fields.rend(); ++field, weight += 499) code += *field * weight;
+    for (auto field = fields.rbegin(); field != fields.rend(); ++field, weight += 499) code += static_cast<uint32_t>(*field) * weight;
     return static_cast<int32_t>(code);
 }
 
@@ -91,7 +81,7 @@ constexpr HeaderKey HeaderKeys[] = {
 }  // namespace
 
 bool isNewerVersion(std::string_view a, std::string_view b) {
-    auto left = fieldsOf(a), right = fieldsOf(b);
+    auto left = StringUtils::ToVersionCodeArray(a), right = StringUtils::ToVersionCodeArray(b);
     const size_t count = std::max(left.size(), right.size());
     left.resize(count);
     right.resize(count);
@@ -103,7 +93,7 @@ void AppHeader::LoadFromFile(const std::string& path) { LoadFromBytes(readWhole(
 /// From the last line to the first, so that the upper one of two equal keys stays.
 void AppHeader::LoadFromBytes(const std::string& bytes) {
     if (bytes.empty()) throw FormatError("the version header is empty");
-    mData = withoutMark(bytes);
+    mData = StringUtils::RemoveUTF8BOM(bytes);
     auto lines = linesOf(mData);
     std::erase_if(lines, [](std::string_view line) { return line.find(Delimiter) == line.npos; });
     Log::d("Appheader  str=", fmt::to_string(fmt::join(lines, " ")));
@@ -157,14 +147,14 @@ void AssetMd5Mgr::LoadFromFile(const std::string& path) { LoadFromBytes(readWhol
 void AssetMd5Mgr::LoadFromBytes(const std::string& bytes) {
     if (bytes.empty()) throw FormatError("the list of bundles is empty");
     OrderedMap<std::string, AssetMd5Cfg> entries;
-    const std::string_view text = withoutMark(bytes);
+    const std::string_view text = StringUtils::RemoveUTF8BOM(bytes);
     const auto lines = linesOf(text);
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
         const auto parts = split(*line, Delimiter);
         if (parts.size() < 3) throw FormatError("the list of bundles has a line without name, digest and size");
         if (!isBundleName(parts[0])) throw FormatError("a bundle may not be named \"" + std::string(parts[0]) + "\"");
         const std::string name(parts[0]);
-        const auto length = readNumber<double>(parts[2]);
+        const auto length = readNumber(parts[2]);
         if (!(length >= 0 && length < 1e12)) throw FormatError("the bundle " + name + " has no size");  // also "nan"
         entries[name] = {name, std::string(parts[1]), length};
     }
