@@ -41,8 +41,14 @@ int callOverloaded(lua_State* L) {  // upvalues: how many, then the rows
     return shielded(L, member, [&] { return member.call(L, member); });
 }
 
+Object& livingObject(const Proxy& proxy) {
+    if (Object* object = proxy.object.get()) return *object;
+    throw NullReference("the " + proxy.type->name + " is gone");
+}
+
+/// Of a field that is read or written. Only the object's own metatable leads here, so its class is the right one.
 void* placeOf(lua_State* L, const Member& member) {
-    return reinterpret_cast<char*>(&readObject(L, 1, *member.owner)) + member.offset;
+    return reinterpret_cast<char*>(&livingObject(*static_cast<Proxy*>(lua_touserdata(L, 1)))) + member.offset;
 }
 
 int readMember(lua_State* L) {  // upvalue: the class's members
@@ -284,9 +290,7 @@ void pushObject(lua_State* L, Object* object, const Class& declared, std::shared
 Object& readObject(lua_State* L, int i, const Class& wanted) {
     const Proxy* proxy = toProxy(L, i);
     if (!proxy || !proxy->type->is(wanted)) refuse(L, i, wanted.name.c_str());
-    Object* object = proxy->object.get();
-    if (!object) throw NullReference("the " + proxy->type->name + " is gone");
-    return *object;
+    return livingObject(*proxy);
 }
 
 bool fitsObject(lua_State* L, int i, const Class& wanted) {

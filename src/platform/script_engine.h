@@ -82,22 +82,16 @@ class Nesting {
 /// Where a call's arguments begin on the stack, for error lines that count them.
 enum FirstArgument { NoArguments = 0, OfFunction = 1, OfMethod = 2 };
 
+/// Pushes the text of an error with the script's line, and the class and member that were used.
+void pushError(lua_State* L, const char* owner, const char* member, FirstArgument first, const std::exception& error);
+
 /// C++ errors become script errors here and nowhere else, raised after the catch block has ended.
 template <class Act>
 int shielded(lua_State* L, const char* owner, const char* member, FirstArgument first, Act act) {
-    std::string message;
     try {
         return act();
-    } catch (const ScriptArgumentError& error) {
-        const int number = first == NoArguments ? 0 : error.index - first + 1;
-        if (number > 0) message = "argument " + std::to_string(number) + ": ";
-        message += error.what();
-        if (first == OfMethod && number == 0) message += "; a method is called with a colon";
     } catch (const std::exception& error) {
-        message = error.what();
+        pushError(L, owner, member, first, error);
     }
-    luaL_where(L, 1);
-    lua_pushfstring(L, "%s.%s: %s", owner, member, message.c_str());
-    lua_concat(L, 2);
     return lua_error(L);
 }

@@ -10,6 +10,18 @@ void hideMetatable(lua_State* L) {
     lua_setfield(L, -2, "__metatable");
 }
 
+void pushError(lua_State* L, const char* owner, const char* member, FirstArgument first, const std::exception& error) {
+    std::string message = error.what();
+    if (const auto* argument = dynamic_cast<const ScriptArgumentError*>(&error)) {
+        const int number = first == NoArguments ? 0 : argument->index - first + 1;
+        if (number > 0) message = fmt::format("argument {}: {}", number, message);
+        if (first == OfMethod && number == 0) message += "; a method is called with a colon";
+    }
+    luaL_where(L, 1);
+    lua_pushfstring(L, "%s.%s: %s", owner, member, message.c_str());
+    lua_concat(L, 2);
+}
+
 std::string kindAt(lua_State* L, int i) {
     if (const Proxy* proxy = toProxy(L, i)) return proxy->type->name;
     if (const Collection* type = collectionTypeAt(L, i)) return type->isMap ? "map" : "list";
