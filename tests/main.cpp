@@ -1,18 +1,70 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#include <sanitizer/common_interface_defs.h>
+#define SANITIZED
+#endif
 #if defined(__SANITIZE_ADDRESS__)
 // What a graphics driver keeps until the end can only be told from a leak while the driver is loaded.
 extern "C" int dlclose(void*) { return 0; }
 #endif
+
+namespace {
+/// Keeps what a test and the programs that it starts write, and shows it when the test fails or dies.
+class Output : public testing::EmptyTestEventListener {
+   public:
+    Output() {
+        fcntl(sKept, F_SETFL, O_APPEND);
+        for (const int signal : {SIGABRT, SIGTERM}) std::signal(signal, dieWithIt);
+#ifdef SANITIZED
+        __sanitizer_set_report_fd(reinterpret_cast<void*>(intptr_t{sErrors}));
+        __sanitizer_set_death_callback(show);
+#endif
+    }
+
+   private:
+    static inline const int sResults = fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 3);
+    static inline const int sErrors = fcntl(STDERR_FILENO, F_DUPFD_CLOEXEC, 3);
+    static inline const int sKept = memfd_create("output", MFD_CLOEXEC);
+
+    static void sendTo(int results, int errors) {
+        std::fflush(stdout);
+        dup2(results, STDOUT_FILENO);
+        dup2(errors, STDERR_FILENO);
+    }
+    static void show() {
+        char part[4096];
+        off_t at = 0;
+        for (ssize_t size = 0; (size = pread(sKept, part, sizeof part, at)) > 0; at += size)
+            if (write(sResults, part, static_cast<size_t>(size)) < 0) return;
+    }
+    static void dieWithIt(int signal) {
+        show();
+        std::signal(signal, SIG_DFL);
+        std::raise(signal);
+    }
+    void OnTestStart(const testing::TestInfo&) override { sendTo(sKept, sKept); }
+    void OnTestEnd(const testing::TestInfo& test) override {
+        sendTo(sResults, sErrors);
+        if (test.result()->Failed()) show();
+        if (ftruncate(sKept, 0) != 0) std::perror("output");
+    }
+};
+}  // namespace
 
 int main(int count, char** arguments) {
     // Windows and sound as everywhere, without a screen or a sound card.
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     testing::InitGoogleTest(&count, arguments);
+    testing::UnitTest::GetInstance()->listeners().Append(new Output);
     std::filesystem::current_path(PROJECT_DIR);
     return RUN_ALL_TESTS();
 }
