@@ -111,6 +111,7 @@ struct Member {
 
     const char* name;
     Kind kind;
+    uint8_t taken = 0;  ///< values from the stack: the arguments, and the object of a method
     const Class* owner = nullptr;
     const FieldType* type = nullptr;
     ptrdiff_t offset = 0;    ///< of a field within its object
@@ -143,6 +144,7 @@ struct Member {
         std::memcpy(function, &f, sizeof f);
         call = &callStatic<R, A...>;
         fits = &fitsArguments<1, A...>;
+        taken = sizeof...(A);
     }
     template <class F>
     Member(const char* n, Extension<F> extension) : Member(n, extension.function) {
@@ -162,11 +164,12 @@ struct Member {
         std::memcpy(function, &f, sizeof f);
         call = &callMethod<C, R, A...>;
         fits = &fitsArguments<2, A...>;
+        taken = 1 + sizeof...(A);
     }
     template <int First, class... A>
-    static bool fitsArguments([[maybe_unused]] lua_State* L, const Member&) {
+    static bool fitsArguments(lua_State* L, const Member& member) {
         return [&]<size_t... I>(std::index_sequence<I...>) {
-            return lua_gettop(L) == First - 1 + int(sizeof...(A)) && (ArgumentConv<A>::fits(L, int(I) + First) && ...);
+            return lua_gettop(L) == member.taken && (ArgumentConv<A>::fits(L, int(I) + First) && ...);
         }(std::index_sequence_for<A...>{});
     }
     template <class C, class R, class... A>

@@ -313,7 +313,7 @@ static int resumeCoroutine(lua_State* L) {  // upvalue: the coroutine, with its 
 }
 
 ScriptValue asCoroutine(const ScriptValue& function) {
-    if (!function) throw ScriptError("no function to call");
+    if (!isFunction(function)) throw ScriptError("no function to call");
     lua_State* L = function.holder()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
     lua_State* routine = lua_newthread(L);

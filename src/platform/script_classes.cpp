@@ -33,12 +33,23 @@ int callMember(lua_State* L) {  // upvalue: its row
     return shielded(L, member, [&] { return member.call(L, member); });
 }
 
+/// How far a row is from the number of arguments that a script gave. Rather longer than shorter: what is missing says
+/// so, what is too much would be dropped.
+int distanceFrom(const Member& member, int given) {
+    return member.taken >= given ? member.taken - given : 1000 + given - member.taken;
+}
+
 int callOverloaded(lua_State* L) {  // upvalues: how many, then the rows
     const auto count = static_cast<int>(lua_tointeger(L, lua_upvalueindex(1)));
-    int row = 2;
-    while (row <= count && !memberAt(L, lua_upvalueindex(row)).fits(L, memberAt(L, lua_upvalueindex(row)))) ++row;
-    const Member& member = memberAt(L, lua_upvalueindex(row));  // the last one says what is wrong when none fits
-    return shielded(L, member, [&] { return member.call(L, member); });
+    const int given = lua_gettop(L);
+    const Member* member = &memberAt(L, lua_upvalueindex(2));
+    for (int row = 2; row <= count + 1; ++row) {
+        const Member& other = memberAt(L, lua_upvalueindex(row));
+        const bool fits = other.fits(L, other);
+        if (fits || distanceFrom(other, given) <= distanceFrom(*member, given)) member = &other;
+        if (fits) break;  // else the nearest one says what is wrong
+    }
+    return shielded(L, *member, [&] { return member->call(L, *member); });
 }
 
 Object& livingObject(const Proxy& proxy) {

@@ -10,6 +10,14 @@ void hideMetatable(lua_State* L) {
     lua_setfield(L, -2, "__metatable");
 }
 
+/// Pushes the script's line, also when a function of Lua's own stands between it and ours, as `pcall` does.
+static void pushPlace(lua_State* L) {
+    lua_Debug caller;
+    int level = 1;
+    while (lua_getstack(L, level, &caller) && lua_getinfo(L, "l", &caller) && caller.currentline < 0) ++level;
+    luaL_where(L, level);
+}
+
 void pushError(lua_State* L, const char* owner, const char* member, FirstArgument first, const std::exception& error) {
     std::string message = error.what();
     if (const auto* argument = dynamic_cast<const ScriptArgumentError*>(&error)) {
@@ -17,7 +25,7 @@ void pushError(lua_State* L, const char* owner, const char* member, FirstArgumen
         if (number > 0) message = fmt::format("argument {}: {}", number, message);
         if (first == OfMethod && number == 0) message += "; a method is called with a colon";
     }
-    luaL_where(L, 1);
+    pushPlace(L);
     lua_pushfstring(L, "%s.%s: %s", owner, member, message.c_str());
     lua_concat(L, 2);
 }

@@ -36,6 +36,8 @@ Define<Pet> pets("Zoo.Pet", {
     {"DoTrick", &Pet::doTrick},
     {"Say", args<const std::string&>(&Pet::say)},
     {"Say", args<float>(&Pet::say)},
+    {"Feed", +[](const std::string&, int) {}},
+    {"Feed", +[](const std::string&) {}},
 });
 }  // namespace
 
@@ -102,6 +104,9 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         {"SceneObject('a'):AddComponent('Tail')", "SceneObject.AddComponent: there is no component \"Tail\""},
         {"return Zoo.Pet().toys[0]", "list.[]: index 0 of an empty list"},
         {"return Zoo.Pet{toys = {1, 2}}.toys[2]", "list.[]: index 2 is outside of 0 to 1"},
+        {"for _ in ipairs(Zoo.Pet{toys = {1}}.toys) do end", "list.[]: index 1 is outside of 0 to 0"},
+        {"Zoo.Pet():Say({})", "Zoo.Pet.Say: argument 1: number expected, got table"},
+        {"Zoo.Pet.Feed('ham', 'much')", "Zoo.Pet.Feed: argument 2: integer expected, got string"},  // not fed with one thing
         {"Zoo.Pet().toys.Add(5)", "list.Add: list or map expected, got number; a method is called with a colon"},
         {"Vector3(1).w = 1", "Vector3.w: there is no such field to write"},
         {"require 'none'", "module 'none' not found: no field package.preload['none'] no script of this name"},
