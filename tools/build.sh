@@ -20,9 +20,6 @@ install_packages() {
 build() {
     local folder=build/$1
     shift
-    # A precompiled header is only cached with these; a second worktree then builds from the first one's results.
-    export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_NOHASHDIR=1
-    export CCACHE_BASEDIR=${CCACHE_BASEDIR:-$(dirname "$PWD")}
     if [ ! -f $folder/build.ninja ]; then
         echo "configuring $folder"
         mkdir -p $folder
