@@ -50,7 +50,10 @@ class Output : public testing::EmptyTestEventListener {
         std::signal(signal, SIG_DFL);
         std::raise(signal);
     }
-    void OnTestStart(const testing::TestInfo&) override { sendTo(sKept, sKept); }
+    void OnTestStart(const testing::TestInfo& test) override {
+        dprintf(sKept, "%s.%s\n", test.test_suite_name(), test.name());
+        sendTo(sKept, sKept);
+    }
     void OnTestEnd(const testing::TestInfo& test) override {
         sendTo(sResults, sErrors);
         if (test.result()->Failed()) show();
