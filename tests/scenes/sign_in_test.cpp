@@ -99,14 +99,17 @@ TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
     server.cutLines();  // it is the second who comes back
     ASSERT_TRUE(hears(GameEvent::RefreshScene));
     EXPECT_EQ(player().mName, "Hero10");
-
-    ask(ESceneEvent::EnterLogin);  // with the line still open
-    ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
-    enterLobby("first");
-    EXPECT_EQ(player().mUid, first);
 }
 
-/// The name comes with the first profile, while no hero is held: the first player's heroes must be gone by then.
+TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
+    enterLobby("Tom");
+    const int64_t tom = player().mUid;
+    ask(ESceneEvent::EnterLogin);
+    ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
+    enterLobby("Tom");
+    EXPECT_EQ(player().mUid, tom);
+}
+
 TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
     for (const char* name : {"Tom", "Jerry"}) {
         forget();
@@ -119,7 +122,8 @@ TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
         ASSERT_TRUE(comes([&] { return isComplete; }));
         Router::GetInstance().UnMsg(messageID::SsuitRaffle, &listener);
         EXPECT_EQ(player().mName, name);
-        EXPECT_FALSE(player().mHeroDict.empty());
+        EXPECT_EQ(player().GetHero(99), nullptr) << name;
+        player().mHeroDict.try_emplace(99);  // as if this one had it
     }
 }
 
