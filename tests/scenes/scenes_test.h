@@ -58,6 +58,11 @@ class ScenesTest : public OnlineTest {
         }));
     }
 
+    /// Time runs faster here than the server works, and a silent server counts as lost: now and then he gets to finish.
+    void step() override {
+        OnlineTest::step();
+        if (passed % 10 == 0) server.time();
+    }
     static SceneMgr& scenes() { return SceneMgr::GetInstance(); }
     static PlayerDataMgr& player() { return PlayerDataMgr::GetInstance(); }
     static void ask(ESceneEvent event, const Args& args = {}) { scenes().SendMsg(event, args); }
