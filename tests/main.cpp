@@ -66,6 +66,7 @@ int main(int count, char** arguments) {
     // Windows and sound as everywhere, without a screen or a sound card.
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     setenv("SDL_AUDIODRIVER", "dummy", 1);
+    setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);  // stored pictures were drawn without a graphics card
     testing::InitGoogleTest(&count, arguments);
     testing::UnitTest::GetInstance()->listeners().Append(new Output);
     std::filesystem::current_path(PROJECT_DIR);

@@ -8,7 +8,7 @@
 #include "platform/storage.h"
 #include "platform/web.h"
 #include "resources/resource_server.h"
-#include "server/game_server.h"
+#include "server/noon.h"
 #include "startup/launch_view.h"
 #include "startup/start.h"
 #include "ui/lua_machine.h"
@@ -35,19 +35,19 @@ class PlayTest : public OnlineTest {
         dice().seed(1);
     }
     ~PlayTest() override {
+        LaunchView::sAlwaysYes = false;
         device() = {};
     }
 
-    /// Time runs faster here than the server works, and a silent server counts as lost: now and then he gets to finish.
-    void step() override {
-        constexpr int OftenEnough = 10;  // frames
-        OnlineTest::step();
-        if (server && !serverIsBusy && passed % OftenEnough == 0) server->time();
+    void answer() override {
+        WebRequest::waitForServers();
+        if (server && !serverIsBusy) server->catchUp();
     }
     /// Port 0 takes a free one.
     void startServer(uint16_t port = 0) {
         server = std::make_unique<GameServer>("content/tables", path("accounts"),
-                                              GameServer::Options{.port = port, .testCommands = true});
+                                              GameServer::Options{.port = port, .testCommands = true, .burst = 1e9});
+        setToNoon(*server);
     }
     /// Up to the question whether the player agrees.
     void start() { mStart.emplace(); }

@@ -35,6 +35,8 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
    public:
     explicit Connection(Callbacks callbacks) : mCallbacks(std::move(callbacks)) {}
 
+    static inline int sAttempts = 0;  ///< that are under way; for the network's thread
+
     void start(const Endpoint& server) {
         post([server](Connection& self) { self.resolve(server); });
     }
@@ -63,6 +65,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
 
     void resolve(const Endpoint& server) {
         if (mState == TcpState::CLOSED) return;
+        ++sAttempts;
         Log::d("NetWork tcp开始连接。。。");
         mTimer.expires_after(ConnectTime);
         mTimer.async_wait(then([](Connection& self, std::error_code error) {
@@ -87,6 +90,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         mSocket.set_option(asio::ip::tcp::no_delay(true), ignored);
         mSocket.non_blocking(true, ignored);
         mState = TcpState::CONNECTED;
+        --sAttempts;
         Log::d("NetWork tcp连接成功。。。");
         mCallbacks.OnOpen();
         read();
@@ -137,6 +141,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
     void end() {
         if (mState == TcpState::CLOSED) return;
+        if (mState == TcpState::CONNECTING) --sAttempts;
         Log::d("onNetClose  state=", std::exchange(mState, TcpState::CLOSED));
         mTimer.cancel();
         mResolver.cancel();
@@ -182,6 +187,12 @@ std::shared_ptr<TcpClient> TcpClient::Connect(const Endpoint& server, Callbacks 
     return made;
 }
 
-void waitForNetwork() { asio::post(Worker::context(), asio::use_future).get(); }
+void waitForNetwork() {
+    const auto work = [] {
+        Worker::context().poll();
+        return Connection::sAttempts == 0;
+    };
+    while (!asio::post(Worker::context(), asio::use_future(work)).get()) std::this_thread::yield();
+}
 
 }  // namespace Tcp

@@ -34,7 +34,8 @@ class TcpClient {
     virtual void Close() = 0;
 };
 
-/// Waits until the network's thread has had its turn, for tests that let time run faster than it works.
+/// Waits until the network's thread has nothing left to do and no attempt to connect is under way, for tests that let time
+/// run faster than it works.
 void waitForNetwork();
 
 }  // namespace Tcp

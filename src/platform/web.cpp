@@ -87,6 +87,11 @@ std::shared_ptr<WebRequest> WebRequest::packaged(const std::string& path) {
 
 void WebRequest::allowPlainHttp(bool allow) { sPlainHttp = allow; }
 
+void WebRequest::waitForServers() {
+    constexpr int Longest = 1000;  // milliseconds
+    curl_multi_wait(transfers(), nullptr, 0, Longest, nullptr);  // returns at once when there are none
+}
+
 WebRequest::~WebRequest() = default;
 
 void WebRequest::start(const std::string& address, const std::string* json) {

@@ -26,6 +26,8 @@ class WebRequest : public Waitable {
     static std::shared_ptr<WebRequest> packaged(const std::string& path);
     /// Plain http to other machines too, for a build that has no certificate yet.
     static void allowPlainHttp(bool allow);
+    /// Waits for news of the requests that are under way, for tests that let time run faster than servers answer.
+    static void waitForServers();
 
     ~WebRequest() override;
     bool done() const override;

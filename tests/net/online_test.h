@@ -1,12 +1,9 @@
 #pragma once
-#include <chrono>
-#include <thread>
-
 #include "game_test.h"
 #include "net/tcp_client.h"
 
-/// For tests with a real line: frames wait a little for the network, which does not know that nobody plays. On a busy
-/// machine that is not enough, and a session that hears nothing for eight seconds of its own clock leaves the server.
+/// For tests with a real line. Their frames follow each other faster than any network works, and sessions and scripts count
+/// frames until they lose patience: so each frame ends when all that was said in it has been heard and answered.
 template <class Test>
 class Online : public Test {
    protected:
@@ -20,9 +17,15 @@ class Online : public Test {
     }
     virtual void step() {
         this->frames(1);
-        std::this_thread::sleep_for(std::chrono::microseconds(100));
-        if (++passed % 10 == 0) Tcp::waitForNetwork();
+        ++passed;
+        Tcp::waitForNetwork();
+        answer();
+        Tcp::waitForNetwork();
     }
+    void steps(int count) {
+        while (count-- > 0) step();
+    }
+    virtual void answer() {}  ///< for servers of the test's own
     int passed = 0;  ///< frames
 };
 using OnlineTest = Online<GameTest>;

@@ -64,7 +64,6 @@ class SessionTest : public OnlineTest {
 
 TEST_F(SessionTest, CarriesMessagesBothWaysOneAFrame) {
     router().CreateSocket(SocketType::TCP, {int64_t{0}, "127.0.0.1", std::to_string(peer.port)});
-    router().SendMsg(messageID::Cplayer);  // nobody hears it yet
     peer.accept();
     ASSERT_TRUE(comes(GameEvent::NetConnect));
 
@@ -132,12 +131,15 @@ TEST_F(SessionTest, ComesBackThreeTimesAndThenWaitsForItsOwner) {
     EXPECT_EQ(words, "last words");
     peer.hangUp();
     ASSERT_TRUE(comes(GameEvent::NetClosed));
-    frames(200);
+    steps(200);
     EXPECT_FALSE(peer.isCalled(0));
 
+    router().SendMsg(messageID::Cplayer);  // nobody hears it
     router().CreateSocket(SocketType::TCP, {1, "tcp://nobody.invalid:1"});  // it knows its server
     peer.accept();
     ASSERT_TRUE(comes(GameEvent::NetConnect, 5));
+    router().SendMsg(messageID::Cheart);
+    EXPECT_EQ(peer.read(6), beat);
     peer.hangUp();
     ASSERT_TRUE(comes(GameEvent::NetReConnect, 4));
     peer.accept();
@@ -150,7 +152,7 @@ TEST_F(SessionTest, AnAbandonedConnectionDoesNotDisturbTheNext) {
     while (peer.isCalled(0)) peer.accept();  // some of the others came so far
     router().SendMsg(messageID::Cheart);
     EXPECT_EQ(peer.read(6), beat);
-    frames(90);
+    steps(90);
     EXPECT_EQ(std::ranges::count(events, GameEvent::NetReConnect), 0);
 }
 
@@ -161,7 +163,7 @@ TEST_F(SessionTest, AClosedSessionStaysClosed) {
     for (int i = 0; i < 20; ++i) bytes += makeFrame(1004, "");
     peer.send(bytes + makeFrame(1014, "") + makeFrame(1014, ""));
     peer.hangUp();  // which is no reason to come back: the last word was that the session is over
-    frames(200);
+    steps(200);
     EXPECT_FALSE(peer.isCalled(0));
     EXPECT_THAT(events, testing::ElementsAre(GameEvent::NetConnect));
     connect();  // a new session can follow

@@ -23,6 +23,7 @@ class WebTest : public GameTest {
         server.Post("/echo", [](const auto& request, auto& answer) {
             answer.set_content(request.get_header_value("Content-Type") + " " + request.body, "text/plain");
         });
+        server.set_keep_alive_max_count(1);  // a line that rests would hold up the server's end
         port = server.bind_to_any_port("127.0.0.1");
         thread = std::thread([this] { server.listen_after_bind(); });
         while (!server.is_running()) std::this_thread::yield();

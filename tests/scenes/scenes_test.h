@@ -15,10 +15,11 @@
 #include "net/router.h"
 #include "platform/device.h"
 #include "platform/storage.h"
+#include "platform/web.h"
 #include "platform/zip.h"
 #include "scenes/lobby_requests.h"
 #include "scenes/replies.h"
-#include "server/game_server.h"
+#include "server/noon.h"
 
 /// The scenes against a real server, with the game's own tables. Consent was given long ago, and there is nothing to
 /// update.
@@ -32,6 +33,7 @@ class ScenesTest : public OnlineTest {
         for (const auto& [name, table] : ConfigRes::configRes())
             if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
         makeWorld();
+        setToNoon(server);
         BuildSettings::get().set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server.port()));
         BuildSettings::get().set("gameHost", "127.0.0.1");
         BuildSettings::get().set("gamePort", std::to_string(server.port()));
@@ -58,11 +60,11 @@ class ScenesTest : public OnlineTest {
         }));
     }
 
-    /// Time runs faster here than the server works, and a silent server counts as lost: now and then he gets to finish.
-    void step() override {
-        OnlineTest::step();
-        if (passed % 10 == 0) server.time();
+    void answer() override {
+        WebRequest::waitForServers();
+        server.catchUp();
     }
+
     static SceneMgr& scenes() { return SceneMgr::GetInstance(); }
     static PlayerDataMgr& player() { return PlayerDataMgr::GetInstance(); }
     static void ask(ESceneEvent event, const Args& args = {}) { scenes().SendMsg(event, args); }

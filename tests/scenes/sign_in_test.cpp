@@ -61,6 +61,7 @@ TEST_F(ScenesTest, AnAnnouncementIsToldInEveryCase) {
     };
     const char* reply = "";
     httplib::Server center;
+    center.set_keep_alive_max_count(1);  // a line that rests would hold up the server's end
     center.Post("/", [&](const auto& request, auto& answer) {
         EXPECT_TRUE(request.body.starts_with("{\"language\":")) << request.body;
         answer.set_content(reply, "application/json");
@@ -138,7 +139,7 @@ TEST_F(ScenesTest, AServerThatEndsTheSessionIsNotAskedAgain) {
     server.kick("kicked", 2);
     ASSERT_TRUE(hears(GameEvent::OpenErrorView));
     EXPECT_EQ(*said(GameEvent::OpenErrorView), Args{2});
-    frames(300);
+    steps(300);
     EXPECT_FALSE(said(GameEvent::NetReConnect));
     ask(ESceneEvent::ExitLobby);
     EXPECT_FALSE(scenes().mInLoginOut);

@@ -4,13 +4,17 @@
 
 #include "game_test.h"
 #include "server/client.h"
+#include "server/noon.h"
 
 using testing::IsSupersetOf;
 
 /// A new player in the sample game, whose client has everything it asks for when it signs in.
 class FeaturesTest : public GameTest {
    protected:
-    FeaturesTest() { client->enter("u1"); }
+    FeaturesTest() {
+        setToNoon(*server);
+        client->enter("u1");
+    }
     /// Sends the request cNAME with these fields, as text, and returns the result. The reply's body is in `reply`, the
     /// pushes that came with it in `pushes`.
     msg::eResult play(const std::string& name, const std::string& fields = {}) {
@@ -419,6 +423,7 @@ TEST_F(FeaturesTest, GoesOnAfterARestart) {
     client.reset();
     server.reset();
     server = std::make_unique<GameServer>("content/tables", path("accounts"));
+    setToNoon(*server);
     EXPECT_EQ(account().DebugString(), before.DebugString());
     server->moveClock(1800);
     client = std::make_unique<Client>(*server);

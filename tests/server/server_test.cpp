@@ -7,6 +7,7 @@
 #include "game_test.h"
 #include "platform/storage.h"
 #include "server/client.h"
+#include "server/noon.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -50,11 +51,13 @@ TEST_F(ServerTest, SignsPlayersIn) {
     const GameServer server(tables, path("accounts"));
     Client client(server);
     EXPECT_EQ(client.signIn("@").result(), 1);
+    const int64_t before = server.time();
     const msg::sLogin login = client.signIn("u1@u1");
     EXPECT_EQ(login.result(), 0);
     EXPECT_EQ(login.isnew(), 0);
     EXPECT_EQ(login.regeditstate(), 0);
-    EXPECT_EQ(login.time(), server.time());
+    EXPECT_GE(login.time(), before);
+    EXPECT_LE(login.time(), server.time());
 
     msg::cRegedit person;
     person.set_name("李明");
@@ -89,15 +92,18 @@ TEST_F(ServerTest, SignsPlayersIn) {
 
 TEST_F(ServerTest, AMinorPlaysAnHourADay) {
     GameServer server(tables, path("accounts"));
+    setToNoon(server);
     Client client(server);
+    const int64_t before = server.time();
     client.signIn("kid");
     msg::cRegedit person;
     person.set_name("小明");
     person.set_idnum("110101201501011234");
-    EXPECT_NEAR(client.ask<msg::sRegedit>(messageID::Cregedit, person).playtime(), 3600, 5);
+    const int left = client.ask<msg::sRegedit>(messageID::Cregedit, person).playtime();
+    EXPECT_LE(left, 3600);
+    EXPECT_GE(left, 3600 - (server.time() - before));
     server.moveClock(3600);
-    const int left = client.signIn("kid").playtime();
-    EXPECT_TRUE(left == 0 || left == 3600) << left;  // the hour may have led into the next day
+    EXPECT_EQ(client.signIn("kid").playtime(), 0);
 }
 
 // Whoever sends rubbish loses his line at the most; the others play on.

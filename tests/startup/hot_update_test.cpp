@@ -9,6 +9,7 @@
 #include "pack/packer.h"
 #include "platform/device.h"
 #include "platform/storage.h"
+#include "platform/web.h"
 #include "platform/zip.h"
 #include "resources/resource_server.h"
 
@@ -70,7 +71,10 @@ class HotUpdateTest : public GameTest {
     /// Steps until the event comes, or until it is clear that it will not.
     bool runUntil(GameEvent event) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!happened(event) && std::chrono::steady_clock::now() < end) frames(1);
+        while (!happened(event) && std::chrono::steady_clock::now() < end) {
+            frames(1);
+            WebRequest::waitForServers();
+        }
         return happened(event);
     }
     bool update(GameEvent until = GameEvent::HotUpdateOver) {

@@ -8,6 +8,7 @@
 #include "platform/device.h"
 #include "platform/process.h"
 #include "platform/storage.h"
+#include "platform/web.h"
 #include "resources/resource_server.h"
 #include "startup/launch_view.h"
 #include "startup/start.h"
@@ -63,7 +64,7 @@ class ProgramTest : public GameTest {
     Process start(const Words& options, const std::string& data = "data", int changes = 1 << 30) {
         Words command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
                          "LD_PRELOAD=" + besideMe("libcut_off.so"), "CUT_BELOW=" + path(data),
-                         "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=verify_asan_link_order=0", "LANG=C",
+                         "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=verify_asan_link_order=0", "LC_ALL=C",
                          besideMe("client"), "--headless", "--speed", "1000", "--settings",
                          path("build/settings.json"), "--data", path(data)};
         command.insert(command.end(), options.begin(), options.end());
@@ -80,7 +81,10 @@ class ProgramTest : public GameTest {
         LaunchView::sAlwaysYes = true;
         Start start;
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!start.isOver() && std::chrono::steady_clock::now() < end) loop().frame(1.0f / 60);
+        while (!start.isOver() && std::chrono::steady_clock::now() < end) {
+            loop().frame(1.0f / 60);
+            WebRequest::waitForServers();
+        }
         return start.isOver() ? arg<std::string>(Lua::LuaMachine::GetInstance().engine().run("return said", "test"), 0) : "";
     }
     struct Result {

@@ -17,8 +17,12 @@ constexpr size_t MaxBody = 1 << 16, MaxWaiting = 16 << 20;
 /// One client's connection. Handlers keep it alive; after `drop` they come back once and do nothing.
 class Line final : public server::Peer, public std::enable_shared_from_this<Line> {
    public:
-    Line(tcp::socket socket, server::World& world, std::chrono::milliseconds silence)
-        : mSocket(std::move(socket)), mWorld(world), mSilence(silence), mTimer(mSocket.get_executor()) {}
+    Line(tcp::socket socket, server::World& world, const GameServer::Options& options)
+        : mSocket(std::move(socket)),
+          mWorld(world),
+          mSilence(options.silence),
+          mTimer(mSocket.get_executor()),
+          mBurst(options.burst) {}
 
     void read() {
         if (!mClosing) {  // the other side has this long to close, too
@@ -77,7 +81,7 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
     bool isFlood(messageID id) {
         constexpr double PerSecond = 50, SignIn = 50;  // a sign-in is so much more work
         const auto now = std::chrono::steady_clock::now();
-        mAllowed = std::min(Burst, mAllowed + PerSecond * std::chrono::duration<double>(now - mCountedAt).count());
+        mAllowed = std::min(mBurst, mAllowed + PerSecond * std::chrono::duration<double>(now - mCountedAt).count());
         mCountedAt = now;
         mAllowed -= id == messageID::Clogin ? SignIn : id != messageID::Cheart;
         return mAllowed < 0;
@@ -104,8 +108,8 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
     std::string mReceived, mLeaving, mWaiting;
     bool mClosing = false;
     std::chrono::steady_clock::time_point mCountedAt;
-    static constexpr double Burst = 500;
-    double mAllowed = Burst;  ///< requests
+    const double mBurst;
+    double mAllowed = mBurst;  ///< requests
 };
 }  // namespace
 
@@ -131,7 +135,7 @@ struct GameServer::Host {
             if (error) return logError("server: no line can be taken: " + error.message());
             std::error_code ignored;
             socket.set_option(tcp::no_delay(true), ignored);
-            const auto line = std::make_shared<Line>(std::move(socket), world, options.silence);
+            const auto line = std::make_shared<Line>(std::move(socket), world, options);
             std::erase_if(lines, [](const auto& old) { return old.expired(); });
             lines.push_back(line);
             line->read();
@@ -178,6 +182,10 @@ int64_t GameServer::time() const {
 
 void GameServer::moveClock(int64_t seconds) {
     mHost->run([&] { mHost->world.moveClock(seconds); });
+}
+
+void GameServer::catchUp() {
+    mHost->run([&] { mHost->io.poll(); });
 }
 
 void GameServer::cutLines() {

@@ -17,6 +17,7 @@ class GameServer {
         uint16_t port = 0;          ///< 0 takes a free one
         bool testCommands = false;  ///< players may give themselves items by the test request
         std::chrono::milliseconds silence = std::chrono::minutes(1);  ///< a line without a sign of life ends
+        double burst = 500;  ///< requests that a client may send at once; more are a flood
     };
     /// `tables` holds the game's tables as plain text, `accounts` the players' files.
     GameServer(const std::string& tables, const std::string& accounts, const Options& options);
@@ -26,6 +27,8 @@ class GameServer {
     uint16_t port() const;
     int64_t time() const;  ///< seconds since 1970
     void moveClock(int64_t seconds);
+    /// Answers all that has come by now.
+    void catchUp();
     /// Breaks every line, as a lost network does.
     void cutLines();
     /// Ends the session of the player with this login code, if he is here.
