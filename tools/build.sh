@@ -1,5 +1,10 @@
 # Shared by run, test and bench: installs what is missing and builds. Sourced from the project's folder.
 
+trap 'exit 130' INT  # whoever interrupts a build wants to hear no more of it
+mkdir -p build || exit 1
+locked=$(find build -maxdepth 2 ! -writable ! -type l -print -quit)
+[ -z "$locked" ] || { echo "$locked cannot be written, it belongs to $(stat -c %U "$locked")" >&2; exit 1; }
+
 install_packages() {
     local stamp=build/packages.txt missing
     cmp -s tools/packages.txt $stamp && return
@@ -20,10 +25,14 @@ install_packages() {
 build() {
     local folder=build/$1
     shift
-    if [ ! -f $folder/build.ninja ]; then
+    mkdir -p $folder
+    exec 9>$folder/lock  # two builds in one folder would spoil it
+    flock -n 9 || { echo "waiting for another build of $folder"; flock 9; }
+    # A folder that was moved or copied still builds where it was made.
+    local made=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $folder/CMakeCache.txt 2>/dev/null)
+    if [ ! -f $folder/build.ninja ] || [ ! "$made" -ef . ]; then
         echo "configuring $folder"
-        mkdir -p $folder
-        cmake -S . -B $folder -G Ninja -DCMAKE_CXX_COMPILER_LAUNCHER=ccache $CMAKE_OPTIONS >$folder/configure.log 2>&1 ||
+        cmake --fresh -S . -B $folder -G Ninja -DCMAKE_CXX_COMPILER_LAUNCHER=ccache $CMAKE_OPTIONS >$folder/configure.log 2>&1 ||
             { cat $folder/configure.log >&2; exit 1; }
     fi
     # The first step that is taken says so; a dry run would always want to configure anew.
@@ -33,4 +42,5 @@ build() {
     }
     [ ${PIPESTATUS[0]} = 0 ] ||
         { grep -m 20 -E 'error|FAILED' $folder/build.log >&2; echo "see $folder/build.log" >&2; exit 1; }
+    exec 9>&-
 }
