@@ -36,7 +36,11 @@ static void chooseFolders(Options& options) {
 Options readOptions(int count, char** arguments) {
     Options options;
     CLI::App app("An action game: starts, updates itself, signs in and plays.", "./run");
-    app.failure_message([](const CLI::App*, const CLI::Error& error) { return std::string(error.what()) + "\n"; });
+    app.failure_message([](const CLI::App*, const CLI::Error& error) {
+        const std::string reason = error.what();
+        if (error.get_name() != "ArgumentMismatch") return reason + "\n";
+        return reason.substr(0, reason.find(':')) + " lacks its value, ./run --help shows it\n";
+    });
     const auto add = [&app](const char* name, auto& value, const char* kind, const char* meaning) {
         return app.add_option(name, value, meaning)->type_name(kind);
     };

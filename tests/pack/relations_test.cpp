@@ -7,7 +7,11 @@
 
 class RelationsTest : public GameTest {
    protected:
-    void SetUp() override { ASSERT_THAT(loadTables("content/tables"), testing::IsEmpty()); }
+    void SetUp() override {
+        const TableFaults faults = loadTables("content/tables");
+        ASSERT_THAT(faults.missing, testing::IsEmpty());
+        ASSERT_THAT(faults.unreadable, testing::IsEmpty());
+    }
 };
 
 TEST_F(RelationsTest, OfTheSampleGameHold) {

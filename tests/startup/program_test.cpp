@@ -126,6 +126,7 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
         {run({"--content", path("nowhere")}), "nowhere/ is no folder of content\n"},
         {run({"--game", "here"}), "--game: here is no HOST:PORT\n"},
         {run({"--resources", "here"}), "--resources: here is no URL\n"},
+        {run({"--size", "720"}), "--size lacks its value"},
         {run({"--size", "0x720"}), "--size: 0 is no number above 0\n"},
         {run({"--content", path("old"), "--resources", "http://127.0.0.1:1/", "--seconds", "1"}), "Failed to connect"},
         {broken("scenes/first.json", "{\"name\": }"), "scenes/first.json"},

@@ -1,14 +1,23 @@
+#include <fmt/ranges.h>
+
 #include <cstdio>
 
 #include "foundation/build_settings.h"
 #include "pack/packer.h"
 #include "pack/relations.h"
 
-/// What the tables lack is said each time until it is mended. The game can be tried out all the same.
-static void checkTables(const std::string& folder) {
-    std::vector<std::string> problems = loadTables(folder);
-    if (problems.empty()) problems = brokenRelations();
+static void say(const std::vector<std::string>& problems) {
     for (const std::string& problem : problems) std::fprintf(stderr, "tables: %s\n", problem.c_str());
+}
+
+/// What the tables lack is said each time until it is mended. The game can be tried out all the same, unless one of them
+/// cannot be read: then this is false.
+static bool checkTables(const std::string& folder) {
+    const TableFaults faults = loadTables(folder);
+    say(faults.unreadable);
+    if (!faults.missing.empty()) say({fmt::format("missing are {}", fmt::join(faults.missing, ", "))});
+    if (faults.unreadable.empty() && faults.missing.empty()) say(brokenRelations());
+    return faults.unreadable.empty();
 }
 
 int main(int count, char** arguments) {
@@ -19,8 +28,7 @@ int main(int count, char** arguments) {
     try {
         BuildSettings::get().load(arguments[3]);
         for (const std::string& file : packContent(arguments[1], arguments[2])) std::printf("packed %s\n", file.c_str());
-        checkTables(std::string(arguments[1]) + "/tables");
-        return 0;
+        return checkTables(std::string(arguments[1]) + "/tables") ? 0 : 1;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

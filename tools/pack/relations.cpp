@@ -12,20 +12,23 @@
 #include "platform/json.h"
 #include "platform/storage.h"
 
-std::vector<std::string> loadTables(const std::string& folder) {
-    std::vector<std::string> problems;
+TableFaults loadTables(const std::string& folder) {
+    TableFaults faults;
     ConfigRes::CreateConfigRes();
     for (const auto& [name, table] : ConfigRes::configRes()) {
         table->Clear();
+        const auto text = readFile(folder + "/" + name + ".txt");
+        if (!text) {
+            faults.missing.push_back(name);
+            continue;
+        }
         try {
-            const auto text = readFile(folder + "/" + name + ".txt");
-            if (!text) throw IoError(name + ": the file is missing");
             table->load(*text);
         } catch (const std::exception& error) {
-            problems.emplace_back(error.what());
+            faults.unreadable.emplace_back(error.what());
         }
     }
-    return problems;
+    return faults;
 }
 
 namespace {
