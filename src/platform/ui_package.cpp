@@ -99,7 +99,7 @@ std::unique_ptr<Element> buildElement(const Design& design, Vec2 room) {
         if (design.relations.empty()) relations += design.height ? " top" : " top bottom";
     }
     element->setSize(design.width.value_or(size.x), design.height.value_or(size.y));
-    element->setRelations(relations);
+    atPlace(design.place, [&] { element->setRelations(relations); });
 
     if (auto* group = dynamic_cast<Group*>(element.get()))
         for (const Design& child : design.children)

@@ -33,6 +33,7 @@ function Screen:show(...)
     UI.Root:AddChildAt(self.ui, #shown)  -- below all windows
     self.ui:MakeFullScreen()
     for _, event in ipairs(List.join(always, self.events)) do
+        if not GameEvent[event] then error("there is no event " .. event) end
         NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() self:changed() end, self)
     end
     self:open(...)

@@ -28,7 +28,8 @@ local listeners = {}  -- by the id of a message
 
 --- "EquipEnhance" is answered by the message sEquipEnhance, whose id is called SequipEnhance.
 local function idOf(kind, name)
-    return messageID[kind .. name:sub(1, 1):lower() .. name:sub(2)]
+    local id = kind .. name:sub(1, 1):lower() .. name:sub(2)
+    return messageID[id] or error("there is no message " .. id)
 end
 
 local function answer(request, reply)
