@@ -70,5 +70,8 @@ int main(int count, char** arguments) {
     testing::InitGoogleTest(&count, arguments);
     testing::UnitTest::GetInstance()->listeners().Append(new Output);
     std::filesystem::current_path(PROJECT_DIR);
-    return RUN_ALL_TESTS();
+    const int status = RUN_ALL_TESTS();
+    if (testing::UnitTest::GetInstance()->test_to_run_count() > 0) return status;
+    std::fprintf(stderr, "no test has such a name\n");
+    return 1;
 }

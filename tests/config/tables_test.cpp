@@ -157,25 +157,25 @@ TEST_F(TablesTest, ScriptsReachTablesAndRows) {
 
 TEST_F(TablesTest, LoadsOneTableAFrame) {
     ConfigRes::CreateConfigRes();
+    const int all = static_cast<int>(ConfigRes::configRes().size());
     for (const auto& [name, table] : ConfigRes::configRes()) {
         EXPECT_EQ(name, table->fileName());
         if (name != "HeroConfig") give(name + ".txt", "id\n-\n-\n1\n");
     }
-    EXPECT_EQ(ConfigRes::configRes().size(), 68u);
     give("Sensitive.txt", "bad，worse");
     EXPECT_FALSE(load(0));
     EXPECT_TRUE(Dfa::DfaHelper::GetInstance().CheckBadWord("not bad"));
     EXPECT_EQ(ItemConfig::GetInstance().mCfgDict.size(), 1u) << "the first table is there at once";
     EXPECT_EQ(EffectConfig::GetInstance().mCfgDict.size(), 0u) << "the second one a frame later";
-    frames(67);
+    frames(all - 1);
     EXPECT_EQ(TalkDetailConfig::GetInstance().mCfgDict.size(), 1u);
     EXPECT_THAT(problems, testing::Contains("读取配置失败......fileName=HeroConfig.txt"));
     dropInstances();
     FilePathMgr::GetInstance().PushRootPath(folder);
-    EXPECT_FALSE(load(67));
+    EXPECT_FALSE(load(all - 1));
     dropInstances();
     FilePathMgr::GetInstance().PushRootPath(folder);
-    EXPECT_TRUE(load(68)) << "the callback comes a frame after the last table";
+    EXPECT_TRUE(load(all)) << "the callback comes a frame after the last table";
 }
 
 TEST_F(TablesTest, ABrokenTableEndsTheLoad) {

@@ -5,6 +5,7 @@
 #include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 
 #include "game_test.h"
+#include "net/request.h"
 #include "platform/storage.h"
 #include "server/client.h"
 #include "server/noon.h"
@@ -37,6 +38,8 @@ class ServerTest : public GameTest {
     }
     static messageID idOf(const google::protobuf::Descriptor& request) {
         const auto* id = msg::messageID_descriptor()->FindValueByName("C" + request.name().substr(1));
+        if (!id) throw std::runtime_error("messageID in message.proto lacks " + request.name());
+        EXPECT_EQ(newMessage(static_cast<messageID>(id->number()))->GetDescriptor(), &request) << "see message_id.h";
         return static_cast<messageID>(id->number());
     }
 

@@ -48,7 +48,7 @@ void World::moveClock(int64_t seconds) {
 }
 
 void World::receive(Peer& peer, messageID id, std::string_view body) {
-    const std::string where = "server: request " + std::to_string(static_cast<int>(id));
+    const std::string where = "server: request " + enumText(id);
     guarded(where, [&] { answer(peer, id, body); });
 }
 
@@ -63,7 +63,7 @@ void World::answer(Peer& peer, messageID id, std::string_view body) {
     Player* player = playerAt(peer);
     if (!list && !mRules.rule(id)) {
         if (!player) peer.close();  // whoever this is, it is no client of the game
-        throw InvalidOperation("there is none with this number");
+        throw InvalidOperation("there is no rule for it");
     }
     if (!player) throw InvalidOperation("it came before the sign-in");
     Turn turn = begin(*player);
