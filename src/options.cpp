@@ -20,6 +20,12 @@ static std::string hostAndPort(const std::string& text) {
     return isFine && port > 0 && port < 65536 ? "" : text + " is no HOST:PORT";
 }
 
+static bool readSize(const std::string& text, std::pair<int, int>& size) {
+    const size_t cross = std::min(text.find('x'), text.size() - 1);
+    return CLI::detail::lexical_cast(text.substr(0, cross), size.first) && size.first > 0 &&
+           CLI::detail::lexical_cast(text.substr(cross + 1), size.second) && size.second > 0;
+}
+
 static std::string webAddress(const std::string& text) { return isWebAddress(text) ? "" : text + " is no URL"; }
 
 /// One of each for every game: what a player has in one means nothing in another.
@@ -53,7 +59,10 @@ Options readOptions(int count, char** arguments) {
     add("--speed", options.speed, "X", "time runs so many times as fast")->check(aboveZero);
     add("--seed", options.seed, "N", "of all random draws");
     add("--shot", options.shot, "FILE", "writes a PNG picture and ends, after --seconds or 5; there is no window");
-    add("--size", options.size, "WxH", "of the window or picture")->delimiter('x')->check(aboveZero);
+    std::string size;
+    add("--size", size, "WxH", "of the window or picture")->check([&options](const std::string& text) {
+        return readSize(text, options.size) ? "" : text + " is no WxH";
+    });
     add("--settings", options.settings, "FILE", "the build settings")->take_last();  // `./run` names one first
     try {
         app.parse(count, arguments);

@@ -40,19 +40,27 @@ static int32_t numberFrom(const Value& value) {
     return static_cast<int32_t>(value.as<int64_t>());
 }
 
+static void setField(Message& request, const FieldDescriptor* field, const Value& value) {
+    const auto& reflection = *request.GetReflection();
+    if (field->is_repeated())
+        for (const Value& item : itemsOf(value)) reflection.AddInt32(&request, field, numberFrom(item));
+    else if (field->cpp_type() == FieldDescriptor::CPPTYPE_STRING)
+        reflection.SetString(&request, field, toText(value));
+    else
+        reflection.SetInt32(&request, field, numberFrom(value));
+}
+
 std::shared_ptr<Message> makeRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
     auto request = newMessage(id);
-    const auto& reflection = *request->GetReflection();
+    const std::string& name = request->GetDescriptor()->name();
     for (size_t i = 0; i < fields.size(); ++i) {
         const FieldDescriptor* field = request->GetDescriptor()->FindFieldByName(fields[i]);
-        if (!field) throw ArgumentError(request->GetDescriptor()->name() + " has no field " + fields[i]);
-        const Value& value = argument(args, i);
-        if (field->is_repeated())
-            for (const Value& item : itemsOf(value)) reflection.AddInt32(request.get(), field, numberFrom(item));
-        else if (field->cpp_type() == FieldDescriptor::CPPTYPE_STRING)
-            reflection.SetString(request.get(), field, toText(value));
-        else
-            reflection.SetInt32(request.get(), field, numberFrom(value));
+        if (!field) throw ArgumentError(name + " has no field " + fields[i]);
+        try {
+            setField(*request, field, argument(args, i));
+        } catch (const std::exception& error) {
+            throw ArgumentError(name + "." + fields[i] + ": " + error.what());
+        }
     }
     return request;
 }

@@ -14,8 +14,8 @@ static void say(const std::vector<std::string>& problems) {
 /// cannot be read: then this is false.
 static bool checkTables(const std::string& folder) {
     const TableFaults faults = loadTables(folder);
-    say(faults.unreadable);
     if (!faults.missing.empty()) say({fmt::format("missing are {}", fmt::join(faults.missing, ", "))});
+    say(faults.unreadable);
     if (faults.unreadable.empty() && faults.missing.empty()) say(brokenRelations());
     return faults.unreadable.empty();
 }
@@ -27,8 +27,10 @@ int main(int count, char** arguments) {
     }
     try {
         BuildSettings::get().load(arguments[3]);
-        for (const std::string& file : packContent(arguments[1], arguments[2])) std::printf("packed %s\n", file.c_str());
-        return checkTables(std::string(arguments[1]) + "/tables") ? 0 : 1;
+        const std::vector<std::string> made = packContent(arguments[1], arguments[2]);
+        if (!checkTables(std::string(arguments[1]) + "/tables")) return 1;
+        for (const std::string& file : made) std::printf("packed %s\n", file.c_str());
+        return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

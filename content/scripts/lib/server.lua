@@ -32,6 +32,11 @@ local function idOf(kind, name)
     return messageID[id] or error("there is no message " .. id)
 end
 
+local function parserOf(name)
+    local message = _G["s" .. name]
+    return message and message.Parser or error("there is no message s" .. name)
+end
+
 local function answer(request, reply)
     local done = request.done
     request.done = nil
@@ -42,7 +47,7 @@ end
 local function expect(name, done)
     local id = idOf("S", name)
     Router.GetInstance:OnLuaMsg(id)
-    local request = {parser = _G["s" .. name].Parser, done = done}
+    local request = {parser = parserOf(name), done = done}
     request.timer = Timer.after(LongestWait, function()
         Server.onProblem(Text.say("no_reply"))
         answer(request, nil)  -- it keeps its place: a late reply is still its own
@@ -65,8 +70,8 @@ end
 
 --- Calls `act(message)` whenever the server says this by itself.
 function Server.listen(name, act)
-    local id = idOf("S", name)
-    listeners[id] = function(body) act(_G["s" .. name].Parser:ParseFrom(body)) end
+    local id, parser = idOf("S", name), parserOf(name)
+    listeners[id] = function(body) act(parser:ParseFrom(body)) end
     Router.GetInstance:OnLuaMsg(id)
 end
 
