@@ -36,6 +36,7 @@ class PlayTest : public OnlineTest {
     }
     ~PlayTest() override {
         LaunchView::sAlwaysYes = false;
+        WebRequest::allowPlainHttp(false);
         device() = {};
     }
 

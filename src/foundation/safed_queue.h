@@ -2,6 +2,7 @@
 #include <atomic>
 #include <deque>
 #include <mutex>
+#include <thread>
 
 #include "platform/error.h"
 
@@ -36,7 +37,7 @@ class SafedQueue {
     struct SpinLock {
         std::atomic_flag taken;
         void lock() {
-            while (taken.test_and_set(std::memory_order_acquire)) {}
+            while (taken.test_and_set(std::memory_order_acquire)) std::this_thread::yield();  // to whoever holds it
         }
         void unlock() { taken.clear(std::memory_order_release); }
     };
