@@ -34,9 +34,12 @@ void pushUserdata(lua_State* L, T value) {
     lua_rawgetp(L, LUA_REGISTRYINDEX, tag);
     lua_setmetatable(L, -2);
 }
+/// As __gc. Finalisers that scripts write may still reach the thing afterwards: it is none of ours then.
 template <class T>
-int freeUserdata(lua_State* L) {  // __gc
-    static_cast<T*>(lua_touserdata(L, 1))->~T();
+int freeUserdata(lua_State* L) {
+    *static_cast<T*>(lua_touserdata(L, 1)) = T{};
+    lua_pushnil(L);
+    lua_setmetatable(L, 1);
     return 0;
 }
 /// Scripts never see the metatable on top of the stack: what stands in there trusts its caller.

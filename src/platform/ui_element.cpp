@@ -256,10 +256,15 @@ int Group::indexOf(const Element* child) const {
 
 void Group::addAt(Element* child, int index) {
     if (!child || child->mDisposed) throw InvalidOperation("there is nothing to add");
-    for (const Element* above = this; above; above = above->mParent)
-        if (above == child) throw InvalidOperation("an element cannot stand in itself");
+    const auto refuseLoop = [&] {
+        for (const Element* above = this; above; above = above->mParent)
+            if (above == child) throw InvalidOperation("an element cannot stand in itself");
+    };
+    refuseLoop();
     child->removeFromParent();
+    refuseLoop();  // lists call scripts when they lose a child
     auto owned = Root::get().takeSpare(child);
+    if (!owned) throw InvalidOperation("this element stands in nothing else");  // the screen, or one that has just ended
     child->mParent = this;
     mChildren.insert(mChildren.begin() + std::clamp(index, 0, childCount()), std::move(owned));
     arrange();
@@ -282,7 +287,9 @@ void Group::remove(Element* child) {
 }
 
 void Group::removeAll() {
-    while (!mChildren.empty()) mChildren.back()->dispose();
+    arrangeAfter([this] {
+        while (!mChildren.empty()) mChildren.back()->dispose();
+    });
 }
 
 static float lengthOf(const Element& element, bool row) { return row ? element.width() : element.height(); }
@@ -359,7 +366,7 @@ void Group::setText(const std::string& text) {
 
 void Group::sizeChanged(Vec2 before) {
     const bool arranged = std::exchange(mArranging, true);  // once for all children
-    for (const auto& child : mChildren) child->follow(before, {width(), height()});
+    for (int i = 0; i < childCount(); ++i) childAt(i)->follow(before, {width(), height()});  // lists call scripts, which add
     mArranging = arranged;
     arrange();
 }

@@ -13,6 +13,7 @@
 #include "platform/ui_table.h"
 
 namespace ui {
+static constexpr int MostCells = 2000;  ///< more of them on one screen are a mistake that would take all memory
 
 List::List() { layout = Layout::Column; }
 
@@ -38,7 +39,7 @@ int List::columns() const {
     if (layout == Layout::Shared && across > 0) return across;
     if (layout != Layout::Grid) return layout == Layout::Column ? 1 : std::max(mCount, 1);
     const float room = width() - 2 * padding;
-    return std::max(1, static_cast<int>((room + gap) / std::max(mCellSize.x + gap, 1.0f)));
+    return std::max(1, toInt((room + gap) / std::max(mCellSize.x + gap, 1.0f)));
 }
 
 Rect List::placeOf(int index) const {
@@ -49,7 +50,7 @@ Rect List::placeOf(int index) const {
     float between = gap;
     if (layout == Layout::Column) size.x = room;
     if (layout == Layout::Shared) {  // also the last line, which may have fewer
-        const int lines = (mCount + inLine - 1) / inLine, besides = std::min(inLine, mCount - index / inLine * inLine);
+        const int lines = (mCount - 1) / inLine + 1, besides = std::min(inLine, mCount - index / inLine * inLine);
         size = {(room + gap) / static_cast<float>(besides) - gap,
                 (height() - 2 * padding + gap) / static_cast<float>(lines) - gap};
     }
@@ -69,13 +70,16 @@ Vec2 List::contentSize() const {
 std::pair<int, int> List::seen() const {
     const bool sideways = layout == Layout::Row;
     const float line = (sideways ? mCellSize.x : mCellSize.y) + gap;
-    if (layout == Layout::Shared) return {0, mCount};
+    if (layout == Layout::Shared) return {0, std::min(mCount, MostCells)};
     if (line <= 0) return {0, 0};
     const float from = (sideways ? -mShift.x : -mShift.y) - padding - bleed;
     const float to = from + (sideways ? width() : height()) + 2 * bleed;
     const int inLine = sideways ? 1 : columns();
-    return {std::clamp(toInt(std::floor((from + gap) / line)) * inLine, 0, mCount),
-            std::clamp(toInt(std::ceil(to / line)) * inLine, 0, mCount)};
+    const auto before = [&](float lines) {  // how many items stand before so many lines
+        return static_cast<int>(std::clamp<int64_t>(int64_t{toInt(lines)} * inLine, 0, mCount));
+    };
+    const int first = before(std::floor((from + gap) / line));
+    return {first, std::min(before(std::ceil(to / line)), first + std::min(MostCells, mCount - first))};
 }
 
 void List::scrollToItem(int index) {
@@ -116,6 +120,10 @@ void List::showSelected(const Cell& cell) {
 
 void List::arrange() {
     if (mArranging) return;
+    const auto forgetLostCells = [this] {  // scripts may take them out of the list, or end them
+        std::erase_if(mCells, [this](const Cell& cell) { return indexOf(cell.element) < 0; });
+    };
+    forgetLostCells();
     if (!item.empty() && item != mMeasured) {
         const auto design = Package::designOf(item);
         if (!design) Root::get().reportMissing("list " + name + ": there is no component " + item);
@@ -127,7 +135,7 @@ void List::arrange() {
         const auto [first, last] = seen();
         for (Cell& cell : mCells)  // what went out of sight serves what came into it
             if (cell.index < first || cell.index >= last || cell.item != itemAt(cell.index)) cell.index = -1;
-        for (int index = first; index < last; ++index) {
+        for (int index = first; index < std::min(last, mCount); ++index) {  // a renderer may change the list
             Cell& cell = cellFor(index);
             const Rect place = placeOf(index);
             cell.element->setPlace(place.x, place.y);
@@ -139,6 +147,7 @@ void List::arrange() {
             guarded("item " + std::to_string(index) + " of list " + name, [&] { render(index, shown); });
         }
     });
+    forgetLostCells();
     for (const Cell& cell : mCells) {
         cell.element->setVisible(cell.index >= 0);
         showSelected(cell);

@@ -5,6 +5,8 @@
 namespace ui {
 
 void Tree::collect(const TreeNode& node, int level) {
+    constexpr int Deepest = 100;
+    if (level > Deepest) throw InvalidOperation("a node of the tree stands in itself");
     for (const auto& child : node.children) {
         if (!child) continue;  // scripts fill the list
         mLines.push_back({child, level});
@@ -13,8 +15,13 @@ void Tree::collect(const TreeNode& node, int level) {
 }
 
 void Tree::refreshNodes() {
-    mLines.clear();
-    collect(*root, 0);
+    auto before = std::exchange(mLines, {});
+    try {
+        collect(*root, 0);
+    } catch (const InvalidOperation&) {
+        mLines = std::move(before);
+        throw;
+    }
     setNumItems(static_cast<int>(mLines.size()));
 }
 
@@ -56,5 +63,7 @@ static Define<Tree, List> tree("UI.Tree", {
     {"nodeRenderer", watched<&Tree::nodeRenderer, &List::refresh>()},
     {"root", getter(+[](Tree& t) { return t.root; })},
     {"indent", &Tree::indent},
+    {"numItems", getter(&Tree::numItems)},  // the nodes say how many
+    {"items", getter(&Tree::items)},
     {"RefreshNodes", &Tree::refreshNodes},
 });

@@ -137,6 +137,17 @@ TEST_F(ScriptTest, WhatLeavesAnObjectOutlivesIt) {
     EXPECT_EQ(run("return select('#', ...)", Args(500, Value(1))), "500;");
 }
 
+TEST_F(ScriptTest, AFinaliserThatReachesWhatIsFreedGetsAnError) {
+    std::make_optional<Script>()->run(R"(
+        setmetatable({}, {__gc = function()
+            local works, problem = pcall(function() return toys.Count end)
+            Zoo.Pet.born = works and 1 or #tostring(pet) > 0 and 2
+        end})
+        pet = Zoo.Pet{toys = {5}}
+        toys = pet.toys)", "test.lua");
+    EXPECT_EQ(std::exchange(Pet::born, 0), 2);
+}
+
 TEST_F(ScriptTest, AGoneObjectIsNullAndUsingItIsAnError) {
     auto object = Ref<SceneObject>(&SceneObject::create("door"));
     const Value kept = script.run("local o = ... return function() return IsNull(o), o.name end", "test.lua", {object})[0];

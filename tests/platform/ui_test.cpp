@@ -135,6 +135,31 @@ TEST_F(UiTest, CellsShareTheLinesOfAList) {
               "110;100;60;210;50;");
 }
 
+/// Whatever scripts do to a list, also while it is being shown, it goes on with what is left.
+TEST_F(UiTest, ScriptsMayTakeThingsFromEachOther) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"list:GetCell(1):Dispose() return list.numCells", "6;"},
+        {"list:RemoveChild(list:GetCell(1)) return list.numCells", "6;"},
+        {"list:RemoveChildren() return list.numCells, list.numChildren", "6;6;"},
+        {"list.itemRenderer = function(index, cell) cell:Dispose() end return list.numCells", "0;"},
+        {"list.itemRenderer = function() list.numItems = 2 end return list.numItems", "2;"},
+        {"list.itemRenderer = function() UI.Root:AddChildAt(UI.Component(), 0) end UI.Root:SetSize(1400, 720)", ""},
+        {"list.layout = 'shared' list.numItems = 1 << 30 return list.numCells", "2000;"},
+        {"UI.Component():AddChild(UI.Root)", "test.lua:1: UI.Component.AddChild: this element stands in nothing else"},
+        {"tree = UI.Tree() tree.numItems = 5", "test.lua:1: UI.Tree.numItems: can only be read"},
+        {"tree = UI.Tree() tree.root:AddChild(tree.root) tree.root.expanded = true tree:RefreshNodes()",
+         "test.lua:1: UI.Tree.RefreshNodes: a node of the tree stands in itself"},
+    };
+    add(R"("Cell": {"size": [48, 48]})");
+    for (const auto& [code, expected] : cases) {
+        run("list = UI.List() list:SetSize(784, 48 * 5) list.item = 'ui://test/Cell' UI.Root:AddChild(list) list.numItems = 9");
+        EXPECT_EQ(run(code), expected) << code;
+        frames(2);
+        run("list:Refresh() UI.Root:RemoveChildren()");
+        ui::Root::get().fit();
+    }
+}
+
 TEST_F(UiTest, AFieldTakesWhatIsWrittenLetterByLetter) {
     run("field = UI.Input() field:SetSize(200, 40) field.maxLength = 4 UI.Root:AddChild(field)");
     ui::Root& root = ui::Root::get();
