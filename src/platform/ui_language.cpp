@@ -71,6 +71,9 @@ static void refresh(Element& element) {
 
 void refreshTexts() {
     refresh(Root::get());
-    for (const auto& element : Root::get().spare()) refresh(*element);
+    std::vector<Ref<Element>> spare;  // lists call scripts, which make others
+    for (const auto& element : Root::get().spare()) spare.emplace_back(element.get());
+    for (const Ref<Element>& element : spare)
+        if (element) refresh(*element);
 }
 }  // namespace ui

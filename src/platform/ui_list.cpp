@@ -83,7 +83,8 @@ std::pair<int, int> List::seen() const {
 }
 
 void List::scrollToItem(int index) {
-    const Rect place = placeOf(index);
+    if (mCount == 0) return;
+    const Rect place = placeOf(std::clamp(index, 0, mCount - 1));
     const Vec2 now = scrolled();
     scrollTo({std::clamp(now.x, place.x + place.width + padding - width(), place.x - padding),
               std::clamp(now.y, place.y + place.height + padding - height(), place.y - padding)});

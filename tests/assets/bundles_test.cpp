@@ -1,6 +1,9 @@
 #include "assets/bundle_mgr.h"
 
+#include <SDL_image.h>
+
 #include "assets_test.h"
+#include "platform/texture.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -79,4 +82,26 @@ TEST_F(BundlesTest, ASceneTakesTheOthersPlace) {
     EXPECT_FALSE(SceneObject::find("old"));
     removeFiles(path("AssetBundle/scene.ab"));
     EXPECT_FALSE(bundles.PreLoadBundle("scene")) << "it was let go once its scene had been made";
+}
+
+TEST_F(BundlesTest, PicturesArePngOrJpegAndNoLargerThanMemoryBears) {
+    const std::shared_ptr<SDL_Surface> drawn(SDL_CreateRGBSurfaceWithFormat(0, 3, 2, 24, SDL_PIXELFORMAT_RGB24), SDL_FreeSurface);
+    IMG_SavePNG(drawn.get(), path("png").c_str());
+    IMG_SaveJPG(drawn.get(), path("jpeg").c_str(), 90);
+    SDL_SaveBMP(drawn.get(), path("bmp").c_str());
+    const auto sizeOf = [](const std::string& bytes) {
+        try {
+            const auto picture = std::dynamic_pointer_cast<Texture>(makeAsset("picture", bytes, "a"));
+            return fmt::format("{}x{}", picture->width, picture->height);
+        } catch (const FormatError& error) {
+            return std::string(error.what());
+        }
+    };
+    const std::string png = *readFile(path("png")), jpeg = *readFile(path("jpeg"));
+    EXPECT_EQ(sizeOf(png), "3x2");
+    EXPECT_EQ(sizeOf(jpeg), "3x2");
+    EXPECT_EQ(sizeOf(*readFile(path("bmp"))), "a is no PNG or JPEG file");
+    EXPECT_EQ(sizeOf(std::string(png).replace(16, 1, "\x7F")), "a is too large for a picture");
+    const size_t size = jpeg.find("\xFF\xC0") + 5;
+    EXPECT_EQ(sizeOf(std::string(jpeg).replace(size, 4, "\xF0\xF0\xF0\xF0")), "a is too large for a picture");
 }

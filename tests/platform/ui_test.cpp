@@ -144,6 +144,8 @@ TEST_F(UiTest, ScriptsMayTakeThingsFromEachOther) {
         {"list.itemRenderer = function(index, cell) cell:Dispose() end return list.numCells", "0;"},
         {"list.itemRenderer = function() list.numItems = 2 end return list.numItems", "2;"},
         {"list.itemRenderer = function() UI.Root:AddChildAt(UI.Component(), 0) end UI.Root:SetSize(1400, 720)", ""},
+        {"list.itemRenderer = function() UI.Component() end list:RemoveFromParent() LanguageUtils.ChangeLanguage(1) LanguageUtils.ChangeLanguage(0)", ""},
+        {"list:ScrollToItem(-5) list:ScrollToItem(1 << 30) return list:GetCell(8) ~= nil", "True;"},
         {"list.layout = 'shared' list.numItems = 1 << 30 return list.numCells", "2000;"},
         {"UI.Component():AddChild(UI.Root)", "test.lua:1: UI.Component.AddChild: this element stands in nothing else"},
         {"tree = UI.Tree() tree.numItems = 5", "test.lua:1: UI.Tree.numItems: can only be read"},
