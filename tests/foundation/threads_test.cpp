@@ -33,6 +33,7 @@ struct Machine : SingletonBase<Machine> {
 class ThreadsTest : public GameTest {};
 
 TEST_F(ThreadsTest, GetOneInstanceThatIsComplete) {
+    Machine::made = 0;
     inThreads(8, [](int) { EXPECT_EQ(Machine::GetInstance().wheels, 4); });
     EXPECT_EQ(Machine::made, 1);
 }

@@ -9,7 +9,8 @@
 
 #include "net/frame.h"
 
-/// A server for one connection at a time that does exactly what a test tells it. Every wait ends after five seconds.
+/// A server for one connection at a time that does exactly what a test tells it. Every wait ends after a minute,
+/// which is long enough for the busiest machine.
 class Peer {
    public:
     Peer() {
@@ -31,7 +32,7 @@ class Peer {
     Peer& operator=(const Peer&) = delete;
 
     std::string url() const { return "tcp://127.0.0.1:" + std::to_string(port); }
-    bool isCalled(int milliseconds = 5000) const { return waitFor(mListener, milliseconds); }
+    bool isCalled(int milliseconds = Longest) const { return waitFor(mListener, milliseconds); }
     void accept() {
         if (!isCalled()) throw std::runtime_error("nobody connects");
         hangUp();
@@ -53,7 +54,7 @@ class Peer {
     std::string read(size_t count) const {
         std::string bytes(count, '\0');
         size_t got = 0;
-        while (got < count && waitFor(mLine, 5000)) {
+        while (got < count && waitFor(mLine, Longest)) {
             const ssize_t more = ::recv(mLine, bytes.data() + got, count - got, 0);
             if (more <= 0) break;
             got += static_cast<size_t>(more);
@@ -65,6 +66,7 @@ class Peer {
     uint16_t port = 0;
 
    private:
+    static constexpr int Longest = 60'000;
     static bool waitFor(int socket, int milliseconds) {
         pollfd what{socket, POLLIN, 0};
         return ::poll(&what, 1, milliseconds) > 0;

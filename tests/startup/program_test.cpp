@@ -60,11 +60,14 @@ class ProgramTest : public GameTest {
     }
 
     using Words = std::vector<std::string>;
+    static constexpr int Never = 1 << 30;
     /// Its log goes to a file. After `changes` of its downloads it is killed.
-    Process start(const Words& options, const std::string& data = "data", int changes = 1 << 30) {
+    Process start(const Words& options, const std::string& data = "data", int changes = Never) {
+        // Whoever is killed has no leaks, and to look for them takes his helpers longer than their work.
+        const std::string sanitizer = std::string("verify_asan_link_order=0:detect_leaks=") + (changes == Never ? "1" : "0");
         Words command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
                          "LD_PRELOAD=" + besideMe("libcut_off.so"), "CUT_BELOW=" + path(data),
-                         "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=verify_asan_link_order=0", "LC_ALL=C",
+                         "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=" + sanitizer, "LC_ALL=C",
                          besideMe("client"), "--headless", "--speed", "1000", "--settings",
                          path("build/settings.json"), "--data", path(data)};
         command.insert(command.end(), options.begin(), options.end());
