@@ -2,11 +2,13 @@
 
 #include <zip.h>
 
+#include <algorithm>
 #include <memory>
 
 #include "platform/error.h"
 
-static constexpr size_t FileLimit = size_t{256} << 20;  // of one file in an archive: what claims more is refused
+// What claims more is refused: a small archive can unpack to more than there is memory.
+static constexpr uint64_t FileLimit = uint64_t{256} << 20, ArchiveLimit = 4 * FileLimit;
 
 ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(bytes)), mName(std::move(name)) {
     if (mBytes.empty()) throw IoError(mName + " is no archive: it is empty");  // the library would take it for a new one
@@ -21,11 +23,18 @@ ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(byt
         throw IoError(mName + " is no archive: " + reason);
     }
     zip_error_fini(&error);
-    mArchive = archive;
-    for (zip_int64_t i = 0, count = zip_get_num_entries(archive, 0); i < count; ++i) {
-        const char* entry = zip_get_name(archive, static_cast<zip_uint64_t>(i), 0);
-        if (entry) mNames.emplace_back(entry);
+    uint64_t size = 0;
+    for (zip_uint64_t i = 0, count = static_cast<zip_uint64_t>(zip_get_num_entries(archive, 0)); i < count; ++i) {
+        zip_stat_t stat;
+        if (zip_stat_index(archive, i, 0, &stat) != 0) continue;
+        mNames.emplace_back(stat.name);
+        size += std::min(stat.size, ArchiveLimit + 1);
     }
+    if (size > ArchiveLimit) {
+        zip_discard(archive);
+        throw IoError(mName + " is too large");
+    }
+    mArchive = archive;
 }
 ZipReader::~ZipReader() { zip_discard(static_cast<zip_t*>(mArchive)); }
 
