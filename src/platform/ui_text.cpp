@@ -186,8 +186,9 @@ Element* Text::hit(Vec2 local) { return hears("onClick") || hears("onTouchBegin"
 std::string Input::shown() const {
     if (text().empty()) return prompt;
     if (!isSecret) return text();
+    const std::string now = text();
     std::string dots;
-    for (std::string_view rest = text(); !rest.empty(); nextLetter(rest)) dots += "●";
+    for (std::string_view rest = now; !rest.empty(); nextLetter(rest)) dots += "●";
     return dots;
 }
 

@@ -175,6 +175,14 @@ TEST_F(UiTest, AFieldTakesWhatIsWrittenLetterByLetter) {
     EXPECT_EQ(run("return field.text"), "x上剑;");
 }
 
+TEST_F(UiTest, ASecretShowsADotForEachLetter) {
+    run("field = UI.Input() field.isSecret = true field:SetSize(900, 40) UI.Root:AddChild(field) field.text = ('剑'):rep(25)");
+    PaintList list;
+    ui::Root::get().paintAll(list);
+    EXPECT_EQ(list.size(), 25u);
+    EXPECT_EQ(list.front().glyph, U'●');
+}
+
 // ------------------------------------------------------------------ packages
 
 TEST_F(UiTest, LeavingAPagePutsBackWhatWasThere) {
