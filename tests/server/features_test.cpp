@@ -420,10 +420,11 @@ TEST_F(FeaturesTest, GoesOnAfterARestart) {
     EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(601))), msg::ok);
     EXPECT_EQ(play("DungeonStart", "id: 1"), msg::ok);
     const server::Account before = account();
+    const int64_t then = server->time();
     client.reset();
     server.reset();
     server = std::make_unique<GameServer>("content/tables", path("accounts"));
-    setToNoon(*server);
+    server->moveClock(then - server->time());
     EXPECT_EQ(account().DebugString(), before.DebugString());
     server->moveClock(1800);
     client = std::make_unique<Client>(*server);
