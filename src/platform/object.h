@@ -87,6 +87,7 @@ class Transform final : public Component {
    private:
     friend class SceneObject;
     friend class Loop;
+    Transform() = default;  // comes with its scene object, and nobody can add another one
     Transform* mParent = nullptr;
     std::vector<Transform*> mChildren;
 };

@@ -7,8 +7,9 @@
 void AtlasManager::onAwake() {
     SingletonScriptBehaviour::onAwake();
     ResConfig::CreateAtlasRes();
-    SpriteAtlas::request = [this](const std::string& atlas, const SpriteAtlas::Answer& answer) {
-        if (const auto found = load(atlas, false)) answer(found);
+    SpriteAtlas::request = [](const std::string& atlas, const SpriteAtlas::Answer& answer) {
+        AtlasManager* manager = TryGetInstance();
+        if (const auto found = manager ? manager->load(atlas, false) : nullptr) answer(found);
     };
 }
 

@@ -102,6 +102,7 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         {"SceneObject('a'):SetActive()", "SceneObject.SetActive: argument 1: boolean expected, got no value"},
         {"SceneObject('a').SetActive(true)", "SceneObject.SetActive: SceneObject expected, got boolean; a method is called with a colon"},
         {"SceneObject('a'):AddComponent('Tail')", "SceneObject.AddComponent: there is no component \"Tail\""},
+        {"SceneObject('a'):AddComponent('Transform')", "SceneObject.AddComponent: there is no component \"Transform\""},
         {"return Zoo.Pet().toys[0]", "list.[]: index 0 of an empty list"},
         {"return Zoo.Pet{toys = {1, 2}}.toys[2]", "list.[]: index 2 is outside of 0 to 1"},
         {"for _ in ipairs(Zoo.Pet{toys = {1}}.toys) do end", "list.[]: index 1 is outside of 0 to 0"},
