@@ -75,10 +75,6 @@ int readMember(lua_State* L) {  // upvalue: the class's members
     });
 }
 
-int refuseWrite(lua_State* L, const char* owner) {
-    return luaL_error(L, "%s.%s: there is no such field to write", owner, luaL_tolstring(L, 2, nullptr));
-}
-
 const Member& setterOf(const Member& member) {
     if (!member.setter) throw InvalidOperation("can only be read");
     return *member.setter;

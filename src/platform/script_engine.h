@@ -88,6 +88,9 @@ enum FirstArgument { NoArguments = 0, OfFunction = 1, OfMethod = 2 };
 /// Pushes the text of an error with the script's line, and the class and member that were used.
 void pushError(lua_State* L, const char* owner, const char* member, FirstArgument first, const std::exception& error);
 
+/// As __newindex of a thing that has no such field: raises the error for the name at 2.
+int refuseWrite(lua_State* L, const char* owner);
+
 /// C++ errors become script errors here and nowhere else, raised after the catch block has ended.
 template <class Act>
 int shielded(lua_State* L, const char* owner, const char* member, FirstArgument first, Act act) {

@@ -30,6 +30,10 @@ void pushError(lua_State* L, const char* owner, const char* member, FirstArgumen
     lua_concat(L, 2);
 }
 
+int refuseWrite(lua_State* L, const char* owner) {
+    return luaL_error(L, "%s.%s: there is no such field to write", owner, luaL_tolstring(L, 2, nullptr));
+}
+
 std::string kindAt(lua_State* L, int i) {
     if (const Proxy* proxy = toProxy(L, i)) return proxy->type->name;
     if (const Collection* type = collectionTypeAt(L, i)) return type->isMap ? "map" : "list";

@@ -32,7 +32,7 @@ int readLetter(lua_State* L) {
 }
 int writeLetter(lua_State* L) {
     float* letter = letterOf(L);
-    if (!letter) return luaL_error(L, "%s.%s: there is no such field to write", toFloats(L, 1)->type->name, luaL_tolstring(L, 2, nullptr));
+    if (!letter) return refuseWrite(L, toFloats(L, 1)->type->name);
     *letter = static_cast<float>(luaL_checknumber(L, 3));
     return 0;
 }

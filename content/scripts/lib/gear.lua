@@ -113,7 +113,7 @@ function Gear.detail(cell)
     local isGear = good.mItemCfg.equipSlot > 0
     return {
         item = cell, name = Items.name(good.mResId), stars = isGear and good.Star or nil,
-        kind = Text.of(1100 + good.mQuality) .. " · " .. Text.of(good.mItemCfg.typeName),
+        kind = Items.kind(good.mResId, good.mQuality),
         text = Text.of(good.mItemCfg.desc) .. (isGear and skill(good) or ""), set = isGear and set(good) or nil,
         values = isGear and values(good) or {},
         actions = isGear and actions(good) or good.mResId == GoodDataMgr.GetInstance.mSpecialId and {fuse(good)} or {},

@@ -5,7 +5,8 @@ local Items = {}
 local Stamina, FirstPill, LastPill = 5, 52, 56
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
-local unknown = {title = 0, quality = 0, type = 0, iconSprite = 0, desc = 0}  -- to these tables, but not to a newer server
+-- What these tables do not know, though a newer server may.
+local unknown = {title = 0, quality = 0, type = 0, iconSprite = 0, desc = 0, typeName = 0}
 
 local function row(id)
     return ItemConfig.GetInstance:GetConfigItem(id) or unknown
@@ -14,6 +15,11 @@ end
 function Items.name(id) return Text.of(row(id).title) end
 function Items.quality(id) return row(id).quality end
 function Items.about(id) return Text.of(row(id).desc) end
+
+--- "Epic · Headwear". A piece of gear may be better than its kind.
+function Items.kind(id, quality)
+    return Text.of(1100 + (quality or row(id).quality)) .. " · " .. Text.of(row(id).typeName)
+end
 
 --- The address of a picture of the tables.
 function Items.picture(id)

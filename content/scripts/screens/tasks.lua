@@ -108,9 +108,9 @@ function Tasks:mission(data)
             local detail = {item = item, name = Text.of(row.title), kind = needs, text = Text.of(row.desc)}
             if action then return detail end
             detail.rows = self:heroes(data.mUid, row.heroNumber)
-            local missing = row.heroNumber - #self:party(data.mUid, row.heroNumber)
-            detail.actions = {{text = Text.say("send"),
-                               ask = {"MissionStart", data.mUid, self:party(data.mUid, row.heroNumber)},
+            local party = self:party(data.mUid, row.heroNumber)
+            local missing = row.heroNumber - #party
+            detail.actions = {{text = Text.say("send"), ask = {"MissionStart", data.mUid, party},
                                reason = missing > 0 and Text.say("free_heroes", missing)}}
             return detail
         end,

@@ -77,9 +77,7 @@ function Wishes:detail(cell)
                             over = cell.rung.id < stage and Text.say("done"),
                             reason = cell.rung.id > stage and Text.say("one_before")}}}
     end
-    local item = ItemConfig.GetInstance:GetConfigItem(cell.id)
-    local detail = {item = cell, name = Items.name(cell.id),
-                    kind = Text.of(1100 + item.quality) .. " · " .. Text.of(item.typeName)}
+    local detail = {item = cell, name = Items.name(cell.id), kind = Items.kind(cell.id)}
     if cell.suit then
         detail.text, detail.actions = Text.say("sure_in", cell.suit.count), draws("CSuitRaffleRandom", cell.suit.suitID)
     elseif self.tab == Chosen then
