@@ -23,7 +23,7 @@ void Utils::RemoveSelf(SceneObject* object) {
 void Utils::AddChild(Transform* parent, Transform* child, bool stayworld) {
     if (!parent || !child) return;
     child->setParent(parent, stayworld);
-    if (!stayworld) child->localPosition = {};
+    if (!stayworld) child->setLocalPosition({});
 }
 
 Ref<Object> Utils::StartCoroutine(Routine routine) { return startRoutine(sceneFreeHost(), std::move(routine)); }

@@ -30,9 +30,9 @@ void RectTransform::follow() {
     if (shown.parent() != &holder) holder.add(&shown);
     if (const int sibling = transform().siblingIndex(); std::exchange(mSibling, sibling) != sibling) raise(holder);
     shown.setSize(sizeDelta.x, sizeDelta.y);
-    shown.scale = {transform().localScale.x, transform().localScale.y};
-    shown.setPlace(holder.width() / 2 + transform().localPosition.x - sizeDelta.x / 2,
-                   holder.height() / 2 - transform().localPosition.y - sizeDelta.y / 2);
+    shown.scale = {transform().localScale().x, transform().localScale().y};
+    shown.setPlace(holder.width() / 2 + transform().localPosition().x - sizeDelta.x / 2,
+                   holder.height() / 2 - transform().localPosition().y - sizeDelta.y / 2);
     shown.setVisible(object().activeInTree());
 }
 

@@ -50,8 +50,8 @@ class Signal : public Object {
 class RectTransform : public Component {
    public:
     Vec2 sizeDelta{100, 100};
-    Vec2 anchoredPosition() const { return {transform().localPosition.x, transform().localPosition.y}; }
-    void setAnchoredPosition(Vec2 place) { transform().localPosition = {place.x, place.y, 0}; }
+    Vec2 anchoredPosition() const { return {transform().localPosition().x, transform().localPosition().y}; }
+    void setAnchoredPosition(Vec2 place) { transform().setLocalPosition({place.x, place.y, 0}); }
     ui::Group& element();
     /// The one of an object, made where it is missing.
     static RectTransform& of(SceneObject& object);

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstring>
+#include <tuple>
 #include <utility>
 
 #include "platform/script_collection.h"
@@ -13,6 +14,8 @@
 //         {"Play",        args<float>(&AudioBack::Play)},
 //         {"new",         &make<AudioBack, int>},                  // AudioBack(5) in a script
 //     });
+//
+// What a function changes in an argument (`int& hurt`) follows its result: local left = unit:HandleHited(100, 0, 1, 1)
 //
 // Only .cpp files with such a table include this header.
 
@@ -177,27 +180,34 @@ struct Member {
         R (C::*f)(A...);
         std::memcpy(&f, member.function, sizeof f);
         C& self = static_cast<C&>(readObject(L, 1, *member.owner));
-        return [&]<size_t... I>(std::index_sequence<I...>) {
-            if constexpr (std::is_void_v<R>) {
-                (self.*f)(ArgumentConv<A>::get(L, int(I) + 2)...);
-                return 0;
-            } else {
-                return pushResult(L, (self.*f)(ArgumentConv<A>::get(L, int(I) + 2)...));
-            }
-        }(std::index_sequence_for<A...>{});
+        return callWith<2, A...>(L, [&](A... arguments) -> R { return (self.*f)(static_cast<A&&>(arguments)...); });
     }
     template <class R, class... A>
     static int callStatic(lua_State* L, const Member& member) {
         R (*f)(A...);
         std::memcpy(&f, member.function, sizeof f);
+        return callWith<1, A...>(L, f);
+    }
+    /// What it changes in its arguments follows its result.
+    template <int First, class... A, class F>
+    static int callWith(lua_State* L, F f) {
         return [&]<size_t... I>(std::index_sequence<I...>) {
-            if constexpr (std::is_void_v<R>) {
-                f(ArgumentConv<A>::get(L, int(I) + 1)...);
-                return 0;
-            } else {
-                return pushResult(L, f(ArgumentConv<A>::get(L, int(I) + 1)...));
-            }
+            std::tuple<decltype(ArgumentConv<A>::get(L, 0))...> values{ArgumentConv<A>::get(L, int(I) + First)...};
+            int results = 0;
+            if constexpr (std::is_void_v<std::invoke_result_t<F, A...>>)
+                f(static_cast<A&&>(std::get<I>(values))...);
+            else
+                results = pushResult(L, f(static_cast<A&&>(std::get<I>(values))...));
+            ((results += pushChanged<A>(L, std::get<I>(values))), ...);
+            return results;
         }(std::index_sequence_for<A...>{});
+    }
+    template <class A, class T>
+    static int pushChanged([[maybe_unused]] lua_State* L, [[maybe_unused]] T& value) {
+        constexpr bool isObject = std::derived_from<std::decay_t<A>, Object>;
+        if constexpr (!isObject && std::is_lvalue_reference_v<A> && !std::is_const_v<std::remove_reference_t<A>>)
+            return pushResult(L, value);
+        return 0;
     }
 };
 

@@ -96,7 +96,7 @@ float Fonts::width(std::string_view text, float size, bool bold) {
     return sum;
 }
 
-Fonts::Picture Fonts::draw(char32_t letter, float size, bool bold) {
+Fonts::Picture Fonts::draw(char32_t letter, float size, bool bold, float halo) {
     if (isInvisible(letter)) return {};
     const bool colored = isIcon(letter);
     FT_Face face = colored ? mFaces->icons : mFaces->letters;
@@ -106,6 +106,11 @@ Fonts::Picture Fonts::draw(char32_t letter, float size, bool bold) {
     if (!colored) FT_Set_Char_Size(face, static_cast<FT_F26Dot6>(std::lround(size * 64)), 0, 72, 72);
     if (FT_Load_Char(face, letter, colored ? FT_LOAD_COLOR : FT_LOAD_NO_HINTING) != 0) return picture;
     if (!colored && bold) FT_Outline_Embolden(&face->glyph->outline, std::lround(size * 64 / 26));
+    if (!colored && halo > 0) {
+        const long width = std::lround(halo * 64);
+        FT_Outline_Embolden(&face->glyph->outline, 2 * width);
+        FT_Outline_Translate(&face->glyph->outline, -width, -width);
+    }
     if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL) != 0) return picture;
     const FT_Bitmap& bitmap = face->glyph->bitmap;
     picture.width = static_cast<int>(bitmap.width);

@@ -25,7 +25,8 @@ class Fonts {
     ~Fonts();
     float advance(char32_t letter, float size, bool bold = false);
     float width(std::string_view text, float size, bool bold = false);
-    Picture draw(char32_t letter, float size, bool bold = false);
+    /// With a `halo` it is that many pixels thicker all around, to lie below the letter itself.
+    Picture draw(char32_t letter, float size, bool bold = false, float halo = 0);
     /// True for icons: they come in colour and are as wide as high.
     bool isIcon(char32_t letter);
 

@@ -56,7 +56,7 @@ void Loop::frame(float dt) {
     runDelays();
     runMoves();
     runRoutines(false);
-    runPhase(Phase::Animators);
+    step(Animate, "animate", [](Component& component) { component.animate(); });
     step(LateUpdate, "lateUpdate", [](Component& component) { component.lateUpdate(); });
     runPhase(Phase::Paint);
     mPainted = true;
@@ -137,7 +137,7 @@ void Loop::runDelays() {
 
 void Loop::moveTo(Transform& what, Vec3 target, float seconds, std::function<void()> done) {
     stopMoving(what);
-    mMoves.push_back({&what, what.localPosition, target, mTime.now, seconds, std::move(done)});
+    mMoves.push_back({&what, what.localPosition(), target, mTime.now, seconds, std::move(done)});
 }
 
 void Loop::stopMoving(Transform& what) {
@@ -152,7 +152,7 @@ void Loop::runMoves() {
         const double passed = mTime.now - mMoves[i].began;
         const bool over = passed + Time::Early >= mMoves[i].seconds;
         const float part = over ? 1 : static_cast<float>(passed / mMoves[i].seconds);
-        what->localPosition = over ? mMoves[i].to : mMoves[i].from + (mMoves[i].to - mMoves[i].from) * part;
+        what->setLocalPosition(over ? mMoves[i].to : mMoves[i].from + (mMoves[i].to - mMoves[i].from) * part);
         if (!over) continue;
         mMoves[i].what = nullptr;
         if (const auto done = std::exchange(mMoves[i].done, {})) guarded("move", done);
@@ -240,10 +240,12 @@ void Loop::freeMemory() {
         std::erase_if(mAskedObjects, gone);
         std::erase_if(mObjects, gone);
         for (Component* component : mEndedComponents) {
-            if (!component->mObject->mGone) std::erase(component->mObject->mComponents, component);
+            if (component->mObject->mGone) continue;
+            std::erase(component->mObject->mComponents, component);
+            std::erase(component->transform().mFollowers, component);
         }
         for (Component* component : std::exchange(mEndedComponents, {})) delete component;
         for (SceneObject* object : std::exchange(mEndedObjects, {})) delete object;
     }
-    while (!mGrave.empty()) std::exchange(mGrave, {}).clear();  // a destructor may bury another object
+    for (; !mGrave.empty(); mDying.clear()) mGrave.swap(mDying);  // a destructor may bury another object
 }

@@ -20,7 +20,7 @@ struct Time {
 };
 
 /// Where services of the platform take their turn within a frame.
-enum class Phase { Input, Contacts, Animators, Paint, Count };
+enum class Phase { Input, Contacts, Paint, Count };
 
 /// One frame at a time: everything the game does happens in here. Nothing in it knows the time of day, so tests step
 /// it by hand and the same steps give the same run.
@@ -113,7 +113,7 @@ class Loop {
     std::vector<SceneObject*> mObjects;
     std::vector<SceneObject*> mAskedObjects, mEndedObjects;
     std::vector<Component*> mAskedComponents, mEndedComponents;
-    std::vector<std::unique_ptr<Object>> mGrave;
+    std::vector<std::unique_ptr<Object>> mGrave, mDying;
     uint32_t mNextId = 1;
     uint32_t mStartsOver = 0;  // the last frame whose start step is over
     int mDepth = 0;  // of hooks that switch others on and off

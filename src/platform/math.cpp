@@ -4,29 +4,31 @@
 #include <limits>
 #include <numbers>
 
-float dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-Vec3 cross(Vec3 a, Vec3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
-float length(Vec3 v) { return std::sqrt(dot(v, v)); }
-
-Vec3 normalise(Vec3 v) {
-    const float size = length(v);
-    return size > 1e-5f ? v * (1 / size) : Vec3{};
+float angleBetween(Vec3 a, Vec3 b) {
+    const float size = std::sqrt(dot(a, a) * dot(b, b));
+    return size < 1e-15f ? 0 : std::acos(std::clamp(dot(a, b) / size, -1.0f, 1.0f)) * (180 / std::numbers::pi_v<float>);
 }
 
-Quat operator*(Quat a, Quat b) {
-    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
-            a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
-}
-
-Vec3 operator*(Quat q, Vec3 v) {
-    const Vec3 axis{q.x, q.y, q.z};
-    const Vec3 turned = cross(axis, v) * 2;
-    return v + turned * q.w + cross(axis, turned);
+Vec3 slerp(Vec3 from, Vec3 to, float part) {
+    const float angle = angleBetween(from, to) * (std::numbers::pi_v<float> / 180), whole = std::sin(angle);
+    if (whole < 1e-4f) {  // along one line: straight on, or about where the way is open
+        if (angle < 1) return from + (to - from) * part;
+        return Quat::about({0, 1, 0}, angle * part) * from;
+    }
+    const float left = std::sin((1 - part) * angle) / whole, right = std::sin(part * angle) / whole;
+    return from * left + to * right;
 }
 
 Quat Quat::about(Vec3 axis, float radians) {
     const Vec3 n = normalise(axis) * std::sin(radians / 2);
     return {n.x, n.y, n.z, std::cos(radians / 2)};
+}
+
+Quat Quat::along(Vec3 direction) {
+    if (dot(direction, direction) <= 1e-10f) return {};
+    const float flat = std::sqrt(direction.x * direction.x + direction.z * direction.z);
+    const Quat yaw = about({0, 1, 0}, std::atan2(direction.x, direction.z));
+    return direction.y == 0 ? yaw : yaw * about({1, 0, 0}, std::atan2(-direction.y, flat));
 }
 
 Quat Quat::euler(Vec3 degrees) {

@@ -24,21 +24,38 @@ struct Vec3 {
     friend bool operator==(Vec3, Vec3) = default;
 };
 
-float dot(Vec3 a, Vec3 b);
-Vec3 cross(Vec3 a, Vec3 b);
-float length(Vec3 v);
+inline float dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+inline Vec3 cross(Vec3 a, Vec3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
+inline float length(Vec3 v) { return std::sqrt(dot(v, v)); }
 /// A vector of length 1; one of at most 0.00001 gives zero.
-Vec3 normalise(Vec3 v);
+inline Vec3 normalise(Vec3 v) {
+    const float size = length(v);
+    return size > 1e-5f ? v * (1 / size) : Vec3{};
+}
+/// Degrees, 0 where one of them has no length.
+float angleBetween(Vec3 a, Vec3 b);
+/// Part of the way from one direction to another, over the sphere.
+Vec3 slerp(Vec3 from, Vec3 to, float part);
 
 struct Quat {
     float x = 0, y = 0, z = 0, w = 1;
-    friend Quat operator*(Quat a, Quat b);  ///< `b` first, then `a`
-    friend Vec3 operator*(Quat q, Vec3 v);
+    /// `b` first, then `a`.
+    friend Quat operator*(Quat a, Quat b) {
+        return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
+                a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
+    }
+    friend Vec3 operator*(Quat q, Vec3 v) {
+        const Vec3 axis{q.x, q.y, q.z};
+        const Vec3 turned = cross(axis, v) * 2;
+        return v + turned * q.w + cross(axis, turned);
+    }
     friend bool operator==(Quat, Quat) = default;
     Quat inverse() const { return {-x, -y, -z, w}; }
     /// Degrees, applied about z, then x, then y.
     static Quat euler(Vec3 degrees);
     static Quat about(Vec3 axis, float radians);
+    /// Turns what faces +z along `direction`, upright; one without length leaves it as it is.
+    static Quat along(Vec3 direction);
 };
 Vec3 eulerAngles(Quat q);
 

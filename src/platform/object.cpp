@@ -98,6 +98,7 @@ void SceneObject::attach(Component* component, uint8_t steps, bool held) {
     component->mId = loop.mNextId++;
     for (int step = 0; step < StepCount; ++step)
         if (steps >> step & 1) loop.mSteps[step].push_back(component);
+    if (steps & FollowsMoves) mTransform->mFollowers.push_back(component);
     mComponents.push_back(owner.release());
     if (held) return;
     component->mAwake = true;
@@ -145,9 +146,11 @@ void SceneObject::setActive(bool active) {
 void SceneObject::refresh() {
     const bool inTree = mActive && (!parent() || parent()->mInTree);
     if (inTree == mInTree) return;
-    std::vector<Component*> changed;
+    static std::vector<Component*> changed;  // hooks may switch others meanwhile: each call has its own end of it
+    const size_t first = changed.size();
     setInTree(inTree, changed);
-    for (Component* component : changed) component->settle();
+    for (size_t i = first, end = changed.size(); i < end; ++i) changed[i]->settle();
+    changed.resize(first);
 }
 
 void SceneObject::setInTree(bool inTree, std::vector<Component*>& changed) {

@@ -6,13 +6,14 @@
 #include "platform/math.h"
 #include "platform/ref.h"
 
+class Collider;
 class Loop;
 class SceneObject;
 class Transform;
 struct RoutinePromise;
 
 /// The steps that the loop gives to every component which overrides them.
-enum Step : uint8_t { FixedUpdate, Update, LateUpdate, StepCount };
+enum Step : uint8_t { FixedUpdate, Update, Animate, LateUpdate, StepCount };
 
 /// A piece of behaviour on a scene object. Override the hooks as public members: which ones a class overrides decides
 /// which lists of the loop hold it. An error in a hook is logged and ends that call only.
@@ -35,9 +36,12 @@ class Component : public Object {
     virtual void start() {}        ///< once, in the frame after it first ran
     virtual void fixedUpdate() {}  ///< every 0.02 s
     virtual void update() {}       ///< every frame
+    virtual void animate() {}      ///< every frame, after updates and routines
     virtual void lateUpdate() {}   ///< every frame, after updates, routines and animators
     virtual void disable() {}
     virtual void destroy() {}
+    virtual void moved() {}        ///< its object changed its place, once until somebody asks for the place again
+    virtual void touched(Collider&) {}  ///< a collider of its object, one that seeks contacts, begins to touch this one
     virtual void appPause(bool) {}
     virtual void appQuit() {}
 
@@ -58,7 +62,8 @@ class Component : public Object {
     bool mEnabled = true, mOn = false, mAwake = false, mStarted = false, mGone = false;
 };
 
-/// Where a scene object stands, under which parent.
+/// Where a scene object stands, under which parent. Its place in the world is kept until something above it moves, so
+/// that reading it again costs nothing.
 class Transform final : public Component {
    public:
     Transform* parent() const { return mParent; }
@@ -71,15 +76,18 @@ class Transform final : public Component {
     void setSiblingIndex(int index);
     void setAsLastSibling() { setSiblingIndex(1 << 30); }
 
-    Vec3 localPosition;
-    Quat localRotation;
-    Vec3 localScale{1, 1, 1};
+    Vec3 localPosition() const { return mLocal.position; }
+    Quat localRotation() const { return mLocal.rotation; }
+    Vec3 localScale() const { return mLocal.scale; }
+    void setLocalPosition(Vec3 position) { mLocal.position = position, change(); }
+    void setLocalRotation(Quat rotation) { mLocal.rotation = rotation, change(); }
+    void setLocalScale(Vec3 scale) { mLocal.scale = scale, change(); }
 
-    Vec3 position() const;
+    Vec3 position() const { return world().position; }
     void setPosition(Vec3 world);
-    Quat rotation() const;
+    Quat rotation() const { return world().rotation; }
     void setRotation(Quat world);
-    Vec3 scale() const;
+    Vec3 scale() const { return world().scale; }
     Vec3 forward() const { return rotation() * Vec3{0, 0, 1}; }
     Vec3 toWorld(Vec3 local) const;
     Vec3 toLocal(Vec3 world) const;
@@ -88,17 +96,39 @@ class Transform final : public Component {
     friend class SceneObject;
     friend class Loop;
     Transform() = default;  // comes with its scene object, and nobody can add another one
+    struct Place {
+        Vec3 position;
+        Quat rotation;
+        Vec3 scale{1, 1, 1};
+    };
+    const Place& world() const {
+        if (mStale) follow();
+        return mWorld;
+    }
+    void follow() const;
+    void change() {
+        if (!mStale) spread();
+    }
+    void spread();
+
+    Place mLocal;
+    mutable Place mWorld;
+    mutable bool mStale = true;  // then everything below is stale too
     Transform* mParent = nullptr;
     std::vector<Transform*> mChildren;
+    std::vector<Component*> mFollowers;  // those that want to know when it moves
 };
 
 /// Tells the loop which steps a class overrides; the compiler knows it.
+constexpr uint8_t FollowsMoves = 1 << StepCount;
 template <class T>
 constexpr uint8_t stepsOf() {
     uint8_t steps = 0;
     if (!std::is_same_v<decltype(&T::fixedUpdate), void (Component::*)()>) steps |= 1 << FixedUpdate;
     if (!std::is_same_v<decltype(&T::update), void (Component::*)()>) steps |= 1 << Update;
+    if (!std::is_same_v<decltype(&T::animate), void (Component::*)()>) steps |= 1 << Animate;
     if (!std::is_same_v<decltype(&T::lateUpdate), void (Component::*)()>) steps |= 1 << LateUpdate;
+    if (!std::is_same_v<decltype(&T::moved), void (Component::*)()>) steps |= FollowsMoves;
     return steps;
 }
 
@@ -120,6 +150,7 @@ class SceneObject final : public Object {
     /// Survives the loading of another scene, with its children. Roots only.
     void keepAcrossScenes() { mKept = true; }
     bool keptAcrossScenes() const { return mKept; }
+    bool isParked = false;  ///< it waits in a pool for its next use
 
     template <std::derived_from<Component> T>
     T& add() {

@@ -11,7 +11,8 @@ struct Quad {
         Fill,     ///< rounded rectangle with a gradient from top to bottom, a border and a soft edge
         Ring,     ///< `border` wide
         Picture,  ///< a texture, by its id in the table of pictures
-        Glyph,    ///< a letter, whose pen starts at the left, or an icon in the middle; `radius` is their size
+        Glyph,    ///< a letter, whose pen starts at the left, or an icon in the middle; `radius` is their size. A
+                  ///< `border` makes the letter so much thicker all around
         Blur,     ///< what follows gets blurred as one picture, by `soft`, up to
         BlurEnd,
     };

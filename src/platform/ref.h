@@ -91,11 +91,27 @@ class Lease {
         if (!object) throw NullReference("the object went back to its pool");
         return object;
     }
+    T& operator*() const { return *operator->(); }
     explicit operator bool() const { return get() != nullptr; }
 
    private:
     Ref<T> mRef;
     uint32_t mLife = 0;
+};
+
+/// A plain pointer, for what lives as long as its owner does or is set to nothing. Using it then throws, too.
+template <class T>
+class Checked {
+   public:
+    Checked(T* object = nullptr) : mObject(object) {}
+    T* operator->() const {
+        if (!mObject) throw NullReference("there is nothing");
+        return mObject;
+    }
+    operator T*() const { return mObject; }
+
+   private:
+    T* mObject;
 };
 
 template <class T>

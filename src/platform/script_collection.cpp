@@ -152,6 +152,10 @@ void openCollections(lua_State* L) {
 }
 
 void knowCollection(const Collection& type) { collections()[type.type] = new Collection(type); }
+/// Those that events bring before a script has met one in another way.
+[[maybe_unused]] static const Collection* const usual[] = {&Conv<std::vector<int32_t>>::collection(),
+                                                           &Conv<std::vector<float>>::collection(),
+                                                           &Conv<std::vector<std::string>>::collection()};
 
 void pushCollection(lua_State* L, const Collection& type, void* all, std::shared_ptr<void> keep, int owner) {
     Ref<Object> holder;

@@ -101,9 +101,9 @@ SceneObject& Template::build(const Node& node, Transform* parent, std::vector<Ma
     SceneObject& object = SceneObject::createHeld(node.name, parent, node.active);
     object.tag = node.tag;
     object.layer = node.layer;
-    object.transform().localPosition = node.position;
-    object.transform().localRotation = Quat::euler(node.rotation);
-    object.transform().localScale = node.scale;
+    object.transform().setLocalPosition(node.position);
+    object.transform().setLocalRotation(Quat::euler(node.rotation));
+    object.transform().setLocalScale(node.scale);
     for (const Node::Part& part : node.parts) made.push_back({node, part, part.type->addTo(object, true)});
     for (const auto& child : node.children) build(*child, &object.transform(), made);
     return object;

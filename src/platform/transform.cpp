@@ -17,12 +17,13 @@ void Transform::setParent(Transform* parent, bool keepWorldPlace) {
         if (above == this) throw InvalidOperation("an object cannot stand under itself");
     const Vec3 place = position(), size = scale();
     const Quat turn = rotation();
-    if (mParent) std::erase(mParent->mChildren, this);
+    if (mParent) mParent->mChildren.erase(std::ranges::find(mParent->mChildren, this));
     mParent = parent;
     if (mParent) mParent->mChildren.push_back(this);
+    change();
     if (keepWorldPlace) {
         setRotation(turn);
-        localScale = mParent ? dividedBy(size, mParent->scale()) : size;
+        setLocalScale(mParent ? dividedBy(size, mParent->scale()) : size);
         setPosition(place);
     }
     object().refresh();
@@ -57,18 +58,33 @@ void Transform::setSiblingIndex(int index) {
     siblings.insert(siblings.begin() + std::clamp<int>(index, 0, static_cast<int>(siblings.size())), this);
 }
 
-Quat Transform::rotation() const { return mParent ? mParent->rotation() * localRotation : localRotation; }
-Vec3 Transform::scale() const { return mParent ? mParent->scale() * localScale : localScale; }
-Vec3 Transform::position() const { return mParent ? mParent->toWorld(localPosition) : localPosition; }
+/// Everything above is brought up to date first, so what is stale never has anything fresh below it.
+void Transform::follow() const {
+    mWorld = mLocal;
+    if (mParent) {
+        const Place& above = mParent->world();
+        mWorld.position = above.position + above.rotation * (mLocal.position * above.scale);
+        mWorld.rotation = above.rotation * mLocal.rotation;
+        mWorld.scale = above.scale * mLocal.scale;
+    }
+    mStale = false;
+}
+
+void Transform::spread() {
+    mStale = true;
+    for (Component* follower : mFollowers) follower->moved();
+    for (Transform* child : mChildren) child->change();
+}
+
 Vec3 Transform::toWorld(Vec3 local) const { return position() + rotation() * (local * scale()); }
 
 Vec3 Transform::toLocal(Vec3 world) const {
     return dividedBy(rotation().inverse() * (world - position()), scale());
 }
 
-void Transform::setPosition(Vec3 world) { localPosition = mParent ? mParent->toLocal(world) : world; }
+void Transform::setPosition(Vec3 world) { setLocalPosition(mParent ? mParent->toLocal(world) : world); }
 void Transform::setRotation(Quat world) {
-    localRotation = mParent ? mParent->rotation().inverse() * world : world;
+    setLocalRotation(mParent ? mParent->rotation().inverse() * world : world);
 }
 
 static Define<Transform, Component> transform("Transform", {
@@ -82,9 +98,9 @@ static Define<Transform, Component> transform("Transform", {
          return self.children()[static_cast<size_t>(index)];
      })},
     {"SetAsLastSibling", &Transform::setAsLastSibling},
-    {"localPosition", &Transform::localPosition},
-    {"localRotation", &Transform::localRotation},
-    {"localScale", &Transform::localScale},
+    {"localPosition", getter(&Transform::localPosition, &Transform::setLocalPosition)},
+    {"localRotation", getter(&Transform::localRotation, &Transform::setLocalRotation)},
+    {"localScale", getter(&Transform::localScale, &Transform::setLocalScale)},
     {"position", getter(&Transform::position, &Transform::setPosition)},
     {"rotation", getter(&Transform::rotation, &Transform::setRotation)},
     {"eulerAngles", getter(+[](Transform& self) { return eulerAngles(self.rotation()); },

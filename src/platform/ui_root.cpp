@@ -202,6 +202,7 @@ struct Interface : Object {};
 static Define<Root, Group> root("UI.Screen", {
     {"notch", getter(&Root::notch)},
     {"title", &Root::title},
+    {"steered", &Root::steered},
     UI_EVENT(onPress),
 });
 static Define<Interface> interface("UI", {{"Root", getter(&Root::get)}});

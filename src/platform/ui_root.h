@@ -26,6 +26,7 @@ class Root : public Group {
     float unit() const;   ///< pixels for each unit
     float notch() const;  ///< units at both sides that long phones may hide
     std::string title;    ///< of the window
+    Vec2 steered;         ///< where the keys for directions point that are held: right and up, of length 1
     void fit();           ///< after the device's screen changed its size
     /// Adds everything that is to be drawn, from the back to the front.
     void paintAll(PaintList& list) const;

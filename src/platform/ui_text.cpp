@@ -154,9 +154,9 @@ Vec2 Text::startOf(const Line& line, size_t index) const {
 
 void Text::paint(PaintList& list, const Place& place) const {
     const Letters& all = letters();
-    const auto write = [&](Color ink, Vec2 moved) {
+    const auto write = [&](Color ink, float thicker) {
         for (size_t i = 0; i < all.lines.size(); ++i) {
-            Vec2 at = startOf(all.lines[i], i) + moved;
+            Vec2 at = startOf(all.lines[i], i);
             for (std::string_view rest = all.lines[i].text; !rest.empty();) {
                 const char32_t letter = nextLetter(rest);
                 const float advance = Fonts::get().advance(letter, all.size, bold);
@@ -165,18 +165,15 @@ void Text::paint(PaintList& list, const Place& place) const {
                 quad.glyph = letter;
                 quad.radius = all.size * place.unit();
                 quad.bold = bold;
+                quad.border = thicker * place.unit();
                 quad.top = quad.bottom = place.faded(ink);
                 list.push_back(quad);
                 at.x += advance;
             }
         }
     };
-    constexpr int Copies = 8;
-    for (int i = 0; i < Copies && halo.a > 0; ++i) {
-        const float turn = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Copies;
-        write(halo, {std::cos(turn) * haloWidth, std::sin(turn) * haloWidth});
-    }
-    write(shownColor(), {});
+    if (halo.a > 0) write(halo, haloWidth);
+    write(shownColor(), 0);
 }
 
 Element* Text::hit(Vec2 local) { return hears("onClick") || hears("onTouchBegin") ? Element::hit(local) : nullptr; }

@@ -68,12 +68,22 @@ static Define<Box> box("Box", {
     {"isRaised", &Box::isRaised},
     {"glows", &Box::glows},
 });
+float BoxFigure::reach() const {
+    if (mReach > 0) return mReach;
+    for (const auto& box : boxes)
+        if (box) mReach = std::max(mReach, length(box->joint) + length(box->center - box->joint) + length(box->size) / 2);
+    return mReach;
+}
+
 static Define<BoxFigure, Component> boxFigure("BoxFigure", {
     {"boxes", &BoxFigure::boxes},
     {"colors", &BoxFigure::colors},
     {"phase", &BoxFigure::phase},
     {"raise", &BoxFigure::raise},
-    {"flash", &BoxFigure::flash},
+    {"fall", &BoxFigure::fall},
+    {"size", &BoxFigure::size},
+    {"tone", &BoxFigure::tone},
+    {"wave", &BoxFigure::wave},
     {"shadow", &BoxFigure::shadow},
 });
 static Define<Disc, Component> disc("Disc", {

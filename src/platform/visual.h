@@ -13,14 +13,14 @@ template <class T>
 class Visual : public Component {
    public:
     static const std::vector<T*>& shown() { return list(); }
+    void enable() override { list().push_back(static_cast<T*>(this)); }
+    void disable() override { std::erase(list(), static_cast<T*>(this)); }
 
    private:
     static std::vector<T*>& list() {
         static std::vector<T*> running;
         return running;
     }
-    void enable() override { list().push_back(static_cast<T*>(this)); }
-    void disable() override { std::erase(list(), static_cast<T*>(this)); }
 };
 
 /// The active camera with the highest depth shows the scene. What it sees is as large on every screen that is 720 units
@@ -63,8 +63,17 @@ class BoxFigure : public Visual<BoxFigure> {
     std::vector<Color> colors;
     float phase = 0;   ///< of the walk, radians; 0 stands
     float raise = 0;   ///< how far it raises its arm before itself, radians
-    float flash = 0;   ///< 0 to 1, towards white
+    float fall = 0;    ///< how far it has fallen on its back, radians
+    float size = 1;    ///< in parts of the full one
+    Color tone{1, 1, 1, 0};  ///< what it is coloured with, and how much: white when hit, blue when frozen
+    float wave = 0;    ///< how far it sways to the sides along its length, as a dragon does, metres
     float shadow = 0;  ///< radius of the soft disc below, 0 for none
+
+    /// How far from its place it can reach, however its limbs turn. The template's boxes never change.
+    float reach() const;
+
+   private:
+    mutable float mReach = 0;
 };
 
 /// A round mark: a plate or a ring on the ground, or, facing the camera, a spark or a puff of smoke.

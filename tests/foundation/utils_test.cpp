@@ -40,14 +40,14 @@ TEST_F(UtilsTest, DrawWithBothEnds) {
 TEST_F(UtilsTest, PutUnusedThingsAway) {
     SceneObject& object = SceneObject::create("o");
     SceneObject& parent = SceneObject::create("p");
-    object.transform().localPosition = {1, 2, 3};
-    parent.transform().localPosition = {1, 0, 0};
+    object.transform().setLocalPosition({1, 2, 3});
+    parent.transform().setLocalPosition({1, 0, 0});
     Utils::AddChild(&parent.transform(), &object.transform(), true);
-    EXPECT_EQ(object.transform().localPosition, (Vec3{0, 2, 3}));
+    EXPECT_EQ(object.transform().localPosition(), (Vec3{0, 2, 3}));
     Utils::AddChild(nullptr, &object.transform(), false);
     EXPECT_EQ(object.parent(), &parent);
     Utils::AddChild(&parent.transform(), &object.transform(), false);
-    EXPECT_EQ(object.transform().localPosition, Vec3());
+    EXPECT_EQ(object.transform().localPosition(), Vec3());
     Utils::RemoveSelf(&object);  // there is no place for it yet
     EXPECT_FALSE(object.active());
     Utils::RemoveSelf(nullptr);

@@ -77,6 +77,7 @@ struct Diary : Component {
     void start() override { sSteps.push_back("start"); }
     void fixedUpdate() override { sSteps.push_back("fixed"); }
     void update() override { sSteps.push_back("update"); }
+    void animate() override { sSteps.push_back("animators"); }
     void lateUpdate() override { sSteps.push_back("late"); }
     void destroy() override { sSteps.push_back("destroy"); }
     Routine write() {
@@ -92,8 +93,7 @@ std::function<void()> says(const char* what) {
 }  // namespace
 
 TEST_F(LoopTest, AFrameHasOneOrder) {
-    for (const auto& [phase, name] : {std::pair(Phase::Paint, "paint"), {Phase::Animators, "animators"},
-                                      {Phase::Contacts, "contacts"}, {Phase::Input, "input"}})
+    for (const auto& [phase, name] : {std::pair(Phase::Paint, "paint"), {Phase::Contacts, "contacts"}, {Phase::Input, "input"}})
         loop().onPhase(phase, says(name));
     Diary& diary = SceneObject::create("o").add<Diary>();
     startRoutine(diary, diary.write());
@@ -117,7 +117,7 @@ TEST_F(LoopTest, TimesCountAsReachedAHairEarly) {
     loop().setTimeScale(0.5f);
     loop().moveTo(diary.transform(), {0, 0, 0}, 0.2f);
     frames(2, 0.1f);
-    EXPECT_NEAR(diary.transform().localPosition.x, 5, 1e-4);
+    EXPECT_NEAR(diary.transform().localPosition().x, 5, 1e-4);
 }
 
 TEST_F(LoopTest, NothingRunsBeforeItsStart) {
@@ -181,15 +181,15 @@ TEST_F(LoopTest, AnErrorEndsOneCallAndIsLoggedOnceASecond) {
 TEST_F(LoopTest, ObjectsKeepTheirPlaceUnderAnotherParent) {
     SceneObject& parent = SceneObject::create("parent");
     SceneObject& child = SceneObject::create("child");
-    parent.transform().localPosition = {1, 0, 0};
-    parent.transform().localRotation = Quat::euler({0, 90, 0});
-    parent.transform().localScale = {2, 2, 2};
-    child.transform().localPosition = {1, 0, 4};
+    parent.transform().setLocalPosition({1, 0, 0});
+    parent.transform().setLocalRotation(Quat::euler({0, 90, 0}));
+    parent.transform().setLocalScale({2, 2, 2});
+    child.transform().setLocalPosition({1, 0, 4});
     child.transform().setParent(&parent.transform());
-    const Vec3 local = child.transform().localPosition, world = child.transform().position();
+    const Vec3 local = child.transform().localPosition(), world = child.transform().position();
     EXPECT_NEAR(local.x, -2, 1e-5);  // yaw turns +z to +x
     EXPECT_NEAR(world.z, 4, 1e-5);
-    EXPECT_NEAR(child.transform().localScale.x, 0.5f, 1e-6);
+    EXPECT_NEAR(child.transform().localScale().x, 0.5f, 1e-6);
     EXPECT_EQ(parent.transform().find("child"), &child.transform());
     EXPECT_EQ(child.transform().find("../child"), &child.transform());
     EXPECT_EQ(parent.transform().find("child/none"), nullptr);

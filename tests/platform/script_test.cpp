@@ -55,6 +55,10 @@ class ScriptTest : public GameTest {
     }
 };
 
+TEST_F(ScriptTest, TakesListsThatItNeverSawBefore) {
+    EXPECT_EQ(run("local list = ... list:Add(4) return list.Count", {std::make_shared<std::vector<int32_t>>(2)}), "3;");
+}
+
 TEST_F(ScriptTest, ReachesObjectsByTheirTable) {
     const std::pair<const char*, const char*> cases[] = {
         {"local p = Zoo.Pet() p.age = 3 return p.age, p.name", "3;;"},

@@ -1,0 +1,44 @@
+#include "platform/animator.h"
+
+#include <fmt/format.h>
+
+#include "game_test.h"
+#include "platform/class_table.h"
+#include "platform/visual.h"
+
+static std::string sTold;
+struct Teller : StateBehaviour {
+    std::string mName;
+    void enter(Animator&) override { sTold += mName + "+ "; }
+    void update(Animator&, float time) override { sTold += fmt::format("{:.1f} ", time); }
+    void exit(Animator&, float) override { sTold += mName + "- "; }
+};
+static Define<Teller, StateBehaviour> teller("Teller", {{"mName", &Teller::mName}});
+
+class AnimatorTest : public GameTest {};
+
+TEST_F(AnimatorTest, WaysLeadFromStateToState) {
+    SceneObject& object = SceneObject::createHeld("figure", nullptr, true);
+    auto& figure = *new BoxFigure;
+    auto& animator = *new Animator;
+    object.attachHeld(&figure, stepsOf<BoxFigure>());
+    object.attachHeld(&animator, stepsOf<Animator>());
+    animator.motions = Motions::parse(R"({"numbers": ["speed"], "triggers": ["hit"], "states": [
+        {"name": "idle", "behaviours": [{"class": "Teller", "fields": {"mName": "idle"}}]},
+        {"name": "walk", "repeats": true, "seconds": 2, "pose": {"phase": [0, 4]}},
+        {"name": "hit", "seconds": 0.5, "behaviours": [{"class": "Teller", "fields": {"mName": "hit"}}]}],
+        "ways": ["idle > walk: speed > 1", "* > hit: hit", "hit > idle: after 1"]})", "test");
+    object.wake();
+    sTold.clear();
+    frames(1, 0.1f);  // created in the last frame, it begins now
+    animator.set(parameterId("speed"), 2);
+    frames(11, 0.1f);
+    EXPECT_EQ(animator.state(), "walk");
+    EXPECT_NEAR(figure.phase, 2, 0.01f);
+    animator.set(parameterId("hit"), 1);
+    animator.set(parameterId("speed"), 0);
+    frames(7, 0.1f);
+    EXPECT_EQ(animator.state(), "idle");
+    EXPECT_EQ(animator.get(parameterId("hit")), 0);  // used up
+    EXPECT_EQ(sTold, "idle+ 0.1 idle- hit+ 0.2 0.4 0.6 0.8 hit- idle+ 0.1 ");
+}
