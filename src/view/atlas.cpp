@@ -73,14 +73,15 @@ bool Atlas::restart() {
     return true;
 }
 
-const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold) {
+const Atlas::Picture* Atlas::find(char32_t letter, float size, bool bold, float halo) {
     size = std::clamp(size, SizeStep, LargestLetter);
     const auto steps = static_cast<uint64_t>(std::lround(size / SizeStep));
-    const uint64_t key = static_cast<uint64_t>(Fonts::get().version()) << 48 | steps << 33 | uint64_t{bold} << 32 | letter;
+    const uint64_t key = static_cast<uint64_t>(Fonts::get().version()) << 48 | steps << 33 | uint64_t{bold} << 32 |
+                         static_cast<uint64_t>(std::lround(halo / SizeStep)) << 24 | letter;
     const auto known = mPictures.find(key);
     if (known != mPictures.end()) return &known->second;
 
-    Fonts::Picture drawn = Fonts::get().draw(letter, static_cast<float>(steps) * SizeStep, bold);
+    Fonts::Picture drawn = Fonts::get().draw(letter, static_cast<float>(steps) * SizeStep, bold, halo);
     Pixels pixels{drawn.width, drawn.height, {}};
     if (drawn.colored) {
         pixels.bytes = std::move(drawn.pixels);

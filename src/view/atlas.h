@@ -18,7 +18,7 @@ class Atlas {
     };
     Atlas();
     /// Null when there is no room left.
-    const Picture* find(char32_t letter, float size, bool bold);
+    const Picture* find(char32_t letter, float size, bool bold, float halo = 0);
     const Picture* find(const Texture& texture, int width, int height);
     /// A white pixel, for what has no picture.
     Rect white() const { return {0.5f / static_cast<float>(mSize), 0.5f / static_cast<float>(mSize), 0, 0}; }

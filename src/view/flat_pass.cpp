@@ -155,7 +155,7 @@ static Rect placed(const Quad& quad, Rect place) {
 /// The quad holds the line in which the letter stands; it becomes the letter's picture.
 bool FlatPass::fillLetter(Instance& instance, const Quad& quad) {
     const float size = quad.radius;
-    const Atlas::Picture* picture = mAtlas.find(quad.glyph, size, quad.bold);
+    const Atlas::Picture* picture = mAtlas.find(quad.glyph, size, quad.bold, quad.border);
     if (!picture) return false;
     const float middle = quad.rect.y + quad.rect.height / 2;
     instance.part = picture->part;

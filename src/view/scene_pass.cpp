@@ -1,5 +1,6 @@
 #include "view/scene_pass.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "platform/device.h"
@@ -51,34 +52,49 @@ in vec3 color;
 out vec4 result;
 void main() { result = vec4(color, 1.0); })";
 
-static constexpr const char* DiscVertex = R"(
-layout(location=0) in vec3 center;
-layout(location=1) in vec3 across;
-layout(location=2) in vec3 up;
-layout(location=3) in float form;
-layout(location=4) in vec4 tint;
+static constexpr const char* ShapeVertex = R"(
+layout(location=0) in vec3 corner0;
+layout(location=1) in vec3 corner1;
+layout(location=2) in vec3 corner2;
+layout(location=3) in vec3 corner3;
+layout(location=4) in vec4 round;    // half width and length, hole, soft edge
+layout(location=5) in vec4 look4;    // border, fill, lane, light
+layout(location=6) in vec3 sector;
+layout(location=7) in vec4 nearTint;
+layout(location=8) in vec4 farTint;
+layout(location=9) in vec4 edgeTint;
+uniform float metre;                 // pixels, one metre before the camera
 out vec2 at;
-flat out vec4 color;
-flat out float kind;
+out vec4 color;
+flat out vec4 edge, form, kind, side;
 void main() {
+    bool isFar = gl_VertexID > 1;
+    vec3 world = isFar ? (gl_VertexID == 3 ? corner3 : corner2) : (gl_VertexID == 1 ? corner1 : corner0);
     at = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0 - 1.0;
-    color = tint;
-    kind = form;
-    gl_Position = look(center + across * at.x + up * at.y);
+    color = isFar ? farTint : nearTint;
+    edge = edgeTint;
+    form = round;
+    kind = look4;
+    gl_Position = look(world);
+    side = vec4(sector, 1.2 * gl_Position.w / metre);
 })";
-static constexpr const char* DiscFragment = R"(#version 330 core
+// One way for all shapes: how far inside of its outline a point lies says everything.
+static constexpr const char* ShapeFragment = R"(#version 330 core
 in vec2 at;
-flat in vec4 color;
-flat in float kind;
+in vec4 color;
+flat in vec4 edge, form, kind, side;
 out vec4 result;
-const float Soft = 0.0, Plate = 1.0, Ring = 2.0, Light = 3.0;
 void main() {
-    float r = length(at), inside = max(1.0 - r * r, 0.0);
-    float alpha = inside * inside;
-    if (kind == Plate) alpha = smoothstep(1.0, 0.96, r);
-    if (kind == Ring) alpha = smoothstep(1.0, 0.97, r) * (smoothstep(0.88, 0.91, r) + 0.18);
-    alpha *= color.a;
-    result = vec4(color.rgb * alpha, kind == Light ? 0.0 : alpha);
+    vec2 place = at * form.xy, gap = form.xy - abs(place);
+    float r = mix(length(at), max(abs(at.x), abs(at.y)), kind.z), pixel = side.w;
+    float inside = mix((1.0 - r) * form.x, min(gap.x, gap.y), kind.z);
+    float soft = clamp(inside / max(form.w * form.x, pixel), 0.0, 1.0);
+    inside = min(inside, min((r - form.z) * form.x, side.x * place.y - side.y * abs(place.x) + side.z));
+    float cover = soft * soft * (3.0 - 2.0 * soft) * clamp(inside / pixel, 0.0, 1.0);
+    float reached = mix(r, at.y * 0.5 + 0.5, kind.z) < kind.y ? 1.0 : 0.4;
+    vec4 c = mix(vec4(color.rgb, color.a * reached), edge, clamp((kind.x - inside) / pixel, 0.0, 1.0));
+    float alpha = c.a * cover;
+    result = vec4(c.rgb * alpha, alpha * (1.0 - kind.w));
 })";
 
 ScenePass::ScenePass()
@@ -88,16 +104,36 @@ ScenePass::ScenePass()
               {3, GL_FLOAT, offsetof(BoxInstance, half)},
               {2, GL_FLOAT, offsetof(BoxInstance, top)},
               {4, GL_UNSIGNED_BYTE, offsetof(BoxInstance, color)}}),
-      mDiscs(std::string(Look) + DiscVertex, DiscFragment, sizeof(DiscInstance),
-             {{3, GL_FLOAT, offsetof(DiscInstance, center)},
-              {3, GL_FLOAT, offsetof(DiscInstance, across)},
-              {3, GL_FLOAT, offsetof(DiscInstance, up)},
-              {1, GL_FLOAT, offsetof(DiscInstance, form)},
-              {4, GL_UNSIGNED_BYTE, offsetof(DiscInstance, color)}}) {}
+      mShapes(std::string(Look) + ShapeVertex, ShapeFragment, sizeof(Shape),
+              {{3, GL_FLOAT, offsetof(Shape, corners[0])},
+               {3, GL_FLOAT, offsetof(Shape, corners[1])},
+               {3, GL_FLOAT, offsetof(Shape, corners[2])},
+               {3, GL_FLOAT, offsetof(Shape, corners[3])},
+               {4, GL_FLOAT, offsetof(Shape, half)},
+               {4, GL_FLOAT, offsetof(Shape, border)},
+               {3, GL_FLOAT, offsetof(Shape, side)},
+               {4, GL_UNSIGNED_BYTE, offsetof(Shape, near)},
+               {4, GL_UNSIGNED_BYTE, offsetof(Shape, far)},
+               {4, GL_UNSIGNED_BYTE, offsetof(Shape, edge)}}) {}
+
+/// False for what lies beside the screen: most of a crowd does.
+bool ScenePass::isSeen(Vec3 place, float radius) const {
+    const Vec3 way = place - mCamera->transform().position();
+    const float ahead = std::max(dot(way, mAhead), mCamera->nearPlane);
+    const float metre = mCamera->pixelsPerMetre(ahead);
+    const auto width = static_cast<float>(device().screenWidth), height = static_cast<float>(device().screenHeight);
+    const float x = mCamera->center.x * width + dot(way, mRight) * metre,
+                y = mCamera->center.y * height - dot(way, mUp) * metre;
+    const float room = radius * metre;
+    return x > -room && x < width + room && y > -room && y < height + room;
+}
 
 void ScenePass::collect(const BoxFigure& figure) {
-    const Vec3 place = figure.transform().position(), scale = figure.transform().scale();
-    const Quat rotation = figure.transform().rotation();
+    const Vec3 place = figure.transform().position(), scale = figure.transform().scale() * figure.size;
+    if (scale.x <= 0) return;
+    const float reach = std::max(figure.reach() + std::abs(figure.wave), figure.shadow);
+    if (!isSeen(place, reach * std::max({scale.x, scale.y, scale.z}))) return;
+    const Quat rotation = figure.transform().rotation() * Quat::about({1, 0, 0}, -figure.fall);
     for (const auto& box : figure.boxes) {
         if (!box) continue;
         Vec3 center = box->center;
@@ -108,56 +144,92 @@ void ScenePass::collect(const BoxFigure& figure) {
             center = box->joint + limb * (center - box->joint);
             turned = rotation * limb;
         }
+        if (figure.wave != 0) {
+            constexpr float Bend = 1.6f;  // radians a metre
+            center.x += figure.wave * std::sin(figure.phase + Bend * center.z);
+            turned = turned * Quat::about({0, 1, 0}, figure.wave * Bend * std::cos(figure.phase + Bend * center.z));
+        }
+        const Vec3 at = place + rotation * (center * scale), half = box->size * scale * 0.5f;
+        if (!isSeen(at, std::abs(half.x) + std::abs(half.y) + std::abs(half.z))) continue;
         const bool tinted = box->tint >= 0 && static_cast<size_t>(box->tint) < figure.colors.size();
-        Color color = tinted ? figure.colors[static_cast<size_t>(box->tint)] : box->color;
-        const auto flashed = [&](float part) { return part + (1 - part) * figure.flash; };
-        color = {flashed(color.r), flashed(color.g), flashed(color.b), 1};
-        mBoxList.push_back({place + rotation * (center * scale), turned, box->size * scale * 0.5f, box->top,
-                            box->glows ? 1.0f : 0.0f, toBytes(color)});
+        const Color own = tinted ? figure.colors[static_cast<size_t>(box->tint)] : box->color;
+        const auto toned = [&](float part, float tone) { return part + (tone - part) * figure.tone.a; };
+        const Color color{toned(own.r, figure.tone.r), toned(own.g, figure.tone.g), toned(own.b, figure.tone.b), 1};
+        mBoxList.push_back({at, turned, half, box->top, box->glows ? 1.0f : 0.0f, toBytes(color)});
     }
     if (figure.shadow > 0) {
         constexpr Color Shade{0.063f, 0.157f, 0.165f, 0.42f};
         const float radius = figure.shadow * scale.x;
-        mDiscList.push_back(
-            {place + Vec3{0, 0.03f * scale.y, 0}, {radius, 0, 0}, {0, 0, radius}, Disc::Soft, toBytes(Shade)});
+        Shape shape;
+        shape.soft = 1;
+        shape.near = shape.far = toBytes(Shade);
+        shape.half = {radius, radius};
+        add(shape, place + Vec3{0, 0.04f * scale.y, 0}, {radius, 0, 0}, {0, 0, radius});
     }
 }
 
-void ScenePass::collect(const Disc& disc, const Camera& camera) {
-    const Vec3 scale = disc.transform().scale();
-    const Quat rotation = disc.facesCamera ? camera.transform().rotation() : disc.transform().rotation();
-    const Vec3 up = disc.facesCamera ? Vec3{0, 1, 0} : Vec3{0, 0, 1};
-    mDiscList.push_back({disc.transform().toWorld(disc.center), rotation * Vec3{disc.radius.x * scale.x, 0, 0},
-                         rotation * (up * (disc.radius.y * scale.y)), static_cast<float>(disc.form),
-                         toBytes(disc.color)});
-}
-
-void ScenePass::look(const Instances& through, const Camera& camera) {
-    const Vec3 eye = camera.transform().position();
-    const Quat back = camera.transform().rotation().inverse();
-    const float metre = camera.pixelsPerMetre(1);
+void ScenePass::look(const Instances& through) const {
+    const Vec3 eye = mCamera->transform().position();
+    const Quat back = mCamera->transform().rotation().inverse();
+    const float metre = mCamera->pixelsPerMetre(1);
     through.use();
     through.set("eye", {eye.x, eye.y, eye.z});
     through.set("turnedBack", {back.x, back.y, back.z, back.w});
     through.set("zoom", {metre * 2 / static_cast<float>(device().screenWidth),
                          metre * 2 / static_cast<float>(device().screenHeight)});
-    through.set("shift", {camera.center.x * 2 - 1, 1 - camera.center.y * 2});
-    through.set("range", {camera.nearPlane, camera.farPlane, camera.orthographicSize > 0 ? 0.0f : 1.0f});
+    through.set("shift", {mCamera->center.x * 2 - 1, 1 - mCamera->center.y * 2});
+    through.set("range", {mCamera->nearPlane, mCamera->farPlane, mCamera->orthographicSize > 0 ? 0.0f : 1.0f});
+}
+
+/// How much is seen of the player's own plates: the more of the screen they would cover, the less.
+float ScenePass::calm() const {
+    constexpr float Enough = 0.2f, Palest = 0.45f;  // parts of the screen, of their colour
+    float covered = 0;
+    for (const Mark* mark : Mark::shown()) {
+        const Effect* const effect = mark->effect();
+        const float way = mark->way();
+        if (!effect || effect->isHostile || way < 0 || way > 1) continue;
+        const float size = sizeAt(mark->size, way) * mark->transform().scale().x;
+        const float area = mark->radius.x * mark->radius.y * size * size * (1 - mark->hole * mark->hole);
+        covered += area * colorAt(mark->colors, way).a;
+    }
+    const float metre = mCamera->pixelsPerMetre(length(mCamera->transform().position()));
+    const auto pixels = static_cast<float>(device().screenWidth * device().screenHeight);
+    return std::clamp(Enough / std::max(covered * 3 * metre * metre / pixels, 0.001f), Palest, 1.0f);
 }
 
 void ScenePass::draw(const Camera& camera) {
+    mCamera = &camera;
+    mAhead = camera.transform().forward();
+    mRight = camera.transform().rotation() * Vec3{1, 0, 0};
+    mUp = camera.transform().rotation() * Vec3{0, 1, 0};
+    mCalm = calm();
+
     mBoxList.clear();
-    mDiscList.clear();
-    // Marks on the ground lie below the figures' shadows, everything in the air above.
+    mShapeList.clear();
+    // The ground first: marks, what warns of a hit above them, then the figures' shadows. Everything in the air
+    // follows.
     for (const Disc* disc : Disc::shown())
-        if (!disc->facesCamera) collect(*disc, camera);
+        if (!disc->facesCamera) collect(*disc);
+    for (const bool warns : {false, true})
+        for (const Mark* mark : Mark::shown()) {
+            const Effect* const effect = mark->effect();
+            if (!mark->facesCamera && (effect && effect->isHostile) == warns) collect(*mark);
+        }
     for (const BoxFigure* figure : BoxFigure::shown()) collect(*figure);
     for (const Disc* disc : Disc::shown())
-        if (disc->facesCamera) collect(*disc, camera);
+        if (disc->facesCamera) collect(*disc);
+    for (const Mark* mark : Mark::shown())
+        if (mark->facesCamera)
+            collect(*mark);
+        else if (!mark->fill.keys.empty())
+            collect(*mark, true);  // a crowd must not hide what will strike
+    for (const Ribbon* ribbon : Ribbon::shown()) collect(*ribbon);
+    for (const Sparks* sparks : Sparks::shown()) collect(*sparks);
 
     glEnable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
-    look(mBoxes, camera);
+    look(mBoxes);
     const AmbientLight& light = ambientLight();
     for (const auto& [name, color] :
          {std::pair{"skyLight", light.sky}, {"equatorLight", light.equator}, {"groundLight", light.ground}})
@@ -169,8 +241,9 @@ void ScenePass::draw(const Camera& camera) {
 
     glEnable(GL_BLEND);
     glDepthMask(GL_FALSE);
-    look(mDiscs, camera);
-    mDiscs.draw(GL_TRIANGLE_STRIP, 4, mDiscList);
+    look(mShapes);
+    mShapes.set("metre", {camera.pixelsPerMetre(1)});
+    mShapes.draw(GL_TRIANGLE_STRIP, 4, mShapeList);
     glDepthMask(GL_TRUE);
     glDisable(GL_DEPTH_TEST);
 }

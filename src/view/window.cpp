@@ -3,6 +3,7 @@
 #include <SDL.h>
 #include <SDL_image.h>
 
+#include <cmath>
 #include <optional>
 #include <string_view>
 
@@ -76,9 +77,23 @@ void Window::resized() {
     ui::Root::get().fit();
 }
 
+/// Arrows or the letters where a hand lies; they write while a field has the focus.
+static Vec2 heldDirection() {
+    if (ui::Root::get().focus()) return {};
+    const uint8_t* const held = SDL_GetKeyboardState(nullptr);
+    const auto way = [held](int less, int lessToo, int more, int moreToo) {
+        return static_cast<float>((held[more] || held[moreToo]) - (held[less] || held[lessToo]));
+    };
+    const Vec2 keys{way(SDL_SCANCODE_LEFT, SDL_SCANCODE_A, SDL_SCANCODE_RIGHT, SDL_SCANCODE_D),
+                    way(SDL_SCANCODE_DOWN, SDL_SCANCODE_S, SDL_SCANCODE_UP, SDL_SCANCODE_W)};
+    const float length = std::hypot(keys.x, keys.y);
+    return length > 0 ? keys * (1 / length) : keys;
+}
+
 void Window::readInput() {
     for (SDL_Event event; SDL_PollEvent(&event);) handle(event);
     followFocus();
+    ui::Root::get().steered = heldDirection();
 }
 
 /// Shows a touch device's keyboard, and the list from which Chinese characters are chosen, beside the field.

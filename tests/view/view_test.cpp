@@ -35,7 +35,7 @@ class ViewTest : public GameTest {
     void lookAhead() {
         auto& camera = SceneObject::create("camera").add<Camera>();
         camera.fieldOfView = 20;
-        camera.transform().localPosition = {0, 1, -24};
+        camera.transform().setLocalPosition({0, 1, -24});
     }
     std::shared_ptr<Template> load(const std::string& file) {
         const auto read = [](const std::string& name) { return contentOf("content/" + name); };
@@ -43,8 +43,8 @@ class ViewTest : public GameTest {
     }
     SceneObject& place(const std::string& name, Vec3 at, float yaw = 180) {
         SceneObject& made = load("templates/" + name + ".json")->instantiate();
-        made.transform().localPosition = at;
-        made.transform().localRotation = Quat::euler({0, yaw, 0});
+        made.transform().setLocalPosition(at);
+        made.transform().setLocalRotation(Quat::euler({0, yaw, 0}));
         return made;
     }
     struct Pixel {
