@@ -6,7 +6,7 @@
 void PoolDataMgr::Despawn(PoolEnum key, IPoolData& item) {
     if (std::exchange(item.mParked, true)) return;
     Handles::endLease(item);
-    mPoolDict[key].push_back(&item);
+    mPoolDict[key].push(&item);
 }
 
 bool PoolDataMgr::Contains(PoolEnum key) const {

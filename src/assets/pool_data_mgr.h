@@ -1,10 +1,10 @@
 #pragma once
-#include <deque>
 #include <memory>
 #include <unordered_map>
 #include <vector>
 
 #include "foundation/singleton.h"
+#include "platform/fifo.h"
 
 #define POOL_KEYS(X) \
     X(MapData, 0) X(MapExpProp, 1) X(MapGoldProp, 2) X(MapBuffProp, 3) X(MapTaskProp, 5) X(MapSkillProp, 6) \
@@ -49,7 +49,7 @@ class PoolDataMgr : public SingletonBase<PoolDataMgr> {
         }
         T* item = dynamic_cast<T*>(waiting.front());
         if (!item) throw CastError("this pool holds things of another kind");
-        waiting.pop_front();
+        waiting.pop();
         item->mParked = false;
         return *item;
     }
@@ -58,5 +58,5 @@ class PoolDataMgr : public SingletonBase<PoolDataMgr> {
 
    private:
     std::vector<std::unique_ptr<IPoolData>> mAll;
-    std::unordered_map<PoolEnum, std::deque<IPoolData*>> mPoolDict;
+    std::unordered_map<PoolEnum, Fifo<IPoolData*>> mPoolDict;
 };

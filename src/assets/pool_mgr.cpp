@@ -13,18 +13,18 @@ static void endLeases(SceneObject& object) {
 }
 
 void ObjectPool::put(SceneObject* object) {
-    if (!object || object->ended() || !mParked.insert(Ref(object).id()).second) return;
+    if (!object || object->ended() || std::exchange(object->isParked, true)) return;
     endLeases(*object);
-    mQueue.emplace_back(object);
+    mQueue.push(object);
     Utils::RemoveSelf(object);
 }
 
 SceneObject* ObjectPool::get() {
     while (!mQueue.empty()) {
-        const Ref<SceneObject> oldest = mQueue.front();
-        mQueue.pop_front();
-        mParked.erase(oldest.id());
-        if (oldest && !oldest->ended()) return oldest.get();
+        SceneObject* const oldest = mQueue.pop().get();
+        if (!oldest) continue;
+        oldest->isParked = false;
+        if (!oldest->ended()) return oldest;
     }
     return nullptr;
 }

@@ -1,12 +1,11 @@
 #pragma once
-#include <deque>
 #include <functional>
 #include <memory>
-#include <unordered_set>
 
 #include "assets/bundle_mgr.h"
 #include "config/tables.h"
 #include "foundation/singleton.h"
+#include "platform/fifo.h"
 #include "platform/template.h"
 
 /// Objects of one model that wait for their next use, the oldest first.
@@ -19,8 +18,7 @@ class ObjectPool {
     void clear();
 
    private:
-    std::deque<Ref<SceneObject>> mQueue;
-    std::unordered_set<uint64_t> mParked;  // the same by number, so that nobody serves two users
+    Fifo<Ref<SceneObject>> mQueue;
 };
 
 /// Scene objects by the number of their model, made from templates and used again. Keep what you got by `Lease`: it is

@@ -3,9 +3,14 @@
 #include <initializer_list>
 
 #include "config/config_mgr.h"
+#include "platform/animator.h"
+#include "platform/collider.h"
 
 /// Numbers of the layers that scene objects name.
-enum Layer { Hero = 6, Obstruct = 7, Rock = 8, Water = 9, FlyMonster = 10, Monster = 11, Boss = 12, FlyBoss = 13 };
+enum Layer {
+    Hero = 6, Obstruct = 7, Rock = 8, Water = 9, FlyMonster = 10, Monster = 11, Boss = 12, FlyBoss = 13, Plant = 14,
+    Build = 15, Partner = 16
+};
 
 static int32_t maskOf(std::initializer_list<Layer> layers) {
     int32_t mask = 0;
@@ -14,6 +19,9 @@ static int32_t maskOf(std::initializer_list<Layer> layers) {
 }
 
 void GameConsts::initConsts() {
+    defineLayers({{"Hero", Hero}, {"Obstruct", Obstruct}, {"Rock", Rock}, {"Water", Water}, {"FlyMonster", FlyMonster},
+                  {"Monster", Monster}, {"Boss", Boss}, {"FlyBoss", FlyBoss}, {"Plant", Plant}, {"Build", Build},
+                  {"Partner", Partner}});
     heroMask = maskOf({Hero});
     monsterMask = maskOf({Monster, Boss, FlyMonster, FlyBoss});
     sceneUnitMask = maskOf({Hero, Monster, Boss, FlyMonster, FlyBoss});
@@ -21,21 +29,15 @@ void GameConsts::initConsts() {
     flyMonsterMoveMask = maskOf({Rock, Boss, FlyBoss});
     bossMoveMask = maskOf({Rock, Hero, Monster, Boss, FlyMonster, FlyBoss});
     bossDashMoveMask = maskOf({Rock, Water});
-}
-
-/// FNV-1a: the animators find their parameters by the same number.
-static int32_t hashOf(std::string_view name) {
-    uint32_t hash = 2166136261u;
-    for (const char c : name) hash = (hash ^ static_cast<uint8_t>(c)) * 16777619u;
-    return static_cast<int32_t>(hash);
+    heroMoveMask = maskOf({Plant, Rock, Water, Obstruct, Boss, FlyBoss});
 }
 
 void LogicConsts::InitAnimators() {
-#define X(member, value, name) AnimParametor[EAnimParametor::member] = hashOf(name);
+#define X(member, value, name) AnimParametor[EAnimParametor::member] = parameterId(name);
     ANIMATOR_PARAMETERS(X)
 #undef X
-    attackHash = hashOf("attack");
-    timeHash = hashOf("time");
+    attackHash = parameterId("attack");
+    timeHash = parameterId("time");
 }
 
 void HeroConst::InitFeiHuoLeiLanPoints() {

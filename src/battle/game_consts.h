@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "platform/math.h"
@@ -10,8 +11,25 @@
 struct GameConsts {
     /// Which layers a search in the scene takes into account, one bit each.
     static inline int32_t heroMask = 1, monsterMask = 1, sceneUnitMask = 1, monsterMoveMask = 1, flyMonsterMoveMask = 1,
-                          bossMoveMask = 1, bossDashMoveMask = 1;
+                          bossMoveMask = 1, bossDashMoveMask = 1, heroMoveMask = 1;
+    static constexpr int32_t agentDashMask = 1 << 8;  ///< what stops those who dash through the crowd
+    static inline float sTime = 0;                    ///< the battle's clock: it stands still while the battle does
+    static inline int32_t sBattle = 0;                ///< how many there were, with this one
     static void initConsts();
+};
+/// What all of a kind share as long as one battle lasts: static inline PerBattle<float> sReadyAt;
+template <class T>
+class PerBattle {
+   public:
+    T& operator*() {
+        if (std::exchange(mBattle, GameConsts::sBattle) != GameConsts::sBattle) mValue = T();
+        return mValue;
+    }
+    T* operator->() { return &**this; }
+
+   private:
+    T mValue{};
+    int32_t mBattle = 0;
 };
 
 /// Parameters of the animators: member, number, name.

@@ -1,0 +1,125 @@
+// A crowded battle: 1,000 monsters walk after a hero who does not stand still, each with its tree and a buff that hurts it,
+// while 300 lasting areas strike into them and 200 swords fly through them. One frame lasts 1/60 s.
+#include <benchmark/benchmark.h>
+
+#include <atomic>
+
+#include "battle/arena.h"
+#include "battle/bullets/moving_bullets.h"
+#include "battle/hud/map_ui_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+
+static std::atomic<int64_t> sAllocations = 0;
+void* operator new(size_t size) {
+    ++sAllocations;
+    if (void* memory = std::malloc(size)) return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace {
+struct Battle {
+    Loop loop;
+    Arena arena{std::filesystem::temp_directory_path() / "battle_bench"};
+    LogicHero* hero = nullptr;
+    int monsters, areas, swords;
+
+    Battle(int monsterCount, int areaCount, int swordCount, const char* interval = "0.25")
+        : monsters(monsterCount), areas(areaCount), swords(swordCount) {
+        dice().seed(1);
+        arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "2"}, {"delay", "0.3"}, {"time", "1"}, {"interval", "0.1"},
+                                       {"times", "1"}, {"bullet", "[3]"}, {"attackDis", "1.5"}});
+        arena.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "3000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
+                                  {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
+        arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"damagemult", "0.1"}, {"radius", "1.5"}, {"time", "3"},
+                                 {"interval", interval}, {"effectId", "1"}, {"hiteffect", "1"}});
+        arena.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"damagemult", "0.1"}, {"pierce", "1000"}, {"time", "3"}, {"speed", "8"}, {"hiteffect", "1"},
+                                 {"modelId", "11"}});
+        arena.row<BulletConfig>({{"id", "3"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
+        arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+        arena.row<BuffConfig>({{"id", "1"}, {"type", "8"}, {"loop", "1"}, {"interval", "0.5"}, {"propertyvalue", "2"}});
+        hero = &arena.hero(1 << 30);
+        // Flying swords, a ring of swords, a formation and shards of ice.
+        arena.row<BulletConfig>({{"id", "11"}, {"type", "1"}, {"damagemult", "1"}, {"delay", "0.4"}, {"radius", "3"}, {"time", "5"},
+                                 {"speed", "12"}, {"modelId", "11"}});
+        arena.row<BulletConfig>({{"id", "12"}, {"type", "4"}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
+        arena.row<BulletConfig>({{"id", "13"}, {"type", "5"}, {"damagemult", "0.2"}, {"radius", "4"}});
+        arena.row<BulletConfig>({{"id", "14"}, {"type", "55"}, {"damagemult", "1"}, {"time", "1"}, {"speed", "15"}, {"modelId", "11"}});
+        skill("1", "4", "11", "8", "0.1");
+        skill("2", "2", "12", "3", "0.1");
+        skill("3", "3", "13", "1", "0.25");
+        skill("4", "31", "14", "6", "0.2");
+    }
+    void skill(const char* id, const char* type, const std::string& bullet, const char* times, const char* interval) {
+        arena.row<PositiveSkillConfig>({{"id", id}, {"type", type}, {"cd", "3"}, {"interval", interval}, {"time", "2.5"}, {"radius", "8"},
+                                        {"targetradius", "6"}, {"times", times}, {"angle", "20"}, {"bullets", "[" + bullet + "]"}});
+        arena.row<SkillConfig>({{"id", id}});
+        hero->AddSkill(std::stoi(id));
+    }
+    Vec3 somewhereNear(float least, float most) const { return hero->Pos() + somewhere() * (least + Utils::Range(most - least)); }
+
+    void frame() {
+        while (static_cast<int>(UnitMgr::GetInstance().mMonsterLst.size()) < monsters)
+            arena.monster(1, somewhereNear(8, 30)).AddBuff(1);
+        const Shot shot{EUnitType::Hero, EAttackType::Sword, 100, 20, 2};
+        for (int i = count(1); i < areas; ++i) fire(shot, 1, {.pos = somewhereNear(0, 12)});
+        for (int i = count(2); i < swords; ++i) fire(shot, 2, {.pos = somewhereNear(0, 5), .dir = somewhere()});
+        const float time = static_cast<float>(loop.time().now) * 0.3f;
+        hero->OpMove(std::cos(time), std::sin(time));
+        loop.frame(1 / 60.0f);
+    }
+    static int count(int32_t bulletId) {
+        return static_cast<int>(std::ranges::count(BulletMgr::GetInstance().bullets(), bulletId,
+                                                   [](const IBulletBase* bullet) { return bullet->mCfg->id; }));
+    }
+};
+
+struct CountHits : PassiveAction {
+    int64_t hits = 0;
+    void onHit(EAttackType, LogicMonster&, int32_t, int32_t) override { ++hits; }
+};
+
+void Battle_Frame(benchmark::State& state) {
+    Battle battle(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)), static_cast<int>(state.range(2)),
+                state.range(3) ? "0.25" : "0");
+    auto* const counter = new CountHits;
+    battle.hero->mActions.add(std::unique_ptr<PassiveAction>(counter), momentsOf<CountHits>());
+    for (int i = 0; i < 900; ++i) battle.frame();
+    counter->hits = 0;
+    const int64_t allocations = sAllocations, numbers = MapUIMgr::GetInstance().shown(), kills = UnitMgr::GetInstance().mKillCount;
+    for (auto _ : state) battle.frame();
+    const auto perFrame = [&](int64_t count) { return static_cast<double>(count) / static_cast<double>(state.iterations()); };
+    state.counters["allocations"] = perFrame(sAllocations - allocations);
+    state.counters["numbers"] = perFrame(MapUIMgr::GetInstance().shown() - numbers);
+    state.counters["hits"] = perFrame(counter->hits);
+    state.counters["kills"] = perFrame(UnitMgr::GetInstance().mKillCount - kills);
+}
+// Monsters, areas, swords; whether areas strike four times a second or in every frame.
+BENCHMARK(Battle_Frame)
+    ->Args({1000, 300, 200, 1})
+    ->Args({1000, 300, 200, 0})
+    ->Args({1000, 300, 0, 1})
+    ->Args({1000, 0, 200, 1})
+    ->Args({1000, 0, 0, 1})
+    ->Args({100, 30, 20, 1})
+    ->Unit(benchmark::kMillisecond);
+
+/// What the other thread does every 0.1 s.
+void Battle_CrowdStep(benchmark::State& state) {
+    Battle battle(static_cast<int>(state.range(0)), 0, 0);
+    for (int i = 0; i < 900; ++i) battle.frame();
+    std::vector<Walker> walkers;
+    for (const LogicMonster* monster : UnitMgr::GetInstance().mMonsterLst) {
+        const Vec3 pos = monster->Pos(), way = toward(pos, battle.hero->Pos()) * 2;
+        walkers.push_back({.position = {pos.x, pos.z}, .wanted = {way.x, way.z}, .radius = 0.4f, .maxSpeed = 6, .id = monster->mUid});
+    }
+    Avoidance avoidance;
+    for (auto _ : state) {
+        std::vector<Walker> step = walkers;
+        avoidance.step(step, {}, Crowd::Step);
+    }
+}
+BENCHMARK(Battle_CrowdStep)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+}  // namespace

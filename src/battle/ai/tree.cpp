@@ -1,0 +1,302 @@
+#include "battle/ai/tree.h"
+
+#include <fmt/format.h>
+
+#include <charconv>
+
+#include "battle/units/logic_monster.h"
+#include "platform/log.h"
+
+// ------------------------------------------------------------------ running
+
+bool BTTask::CheckConditions() const {
+    for (const auto& condition : mConditionLst)
+        if (!condition->Check()) return false;
+    return true;
+}
+std::string BTTask::ToString() const {
+    static constexpr std::array names = {"FAIL", "SUCCESS", "RUNNING"};
+    const std::string conditions = mConditionLst.empty() ? "" : fmt::format("  ConditionCount={}", mConditionLst.size());
+    return fmt::format("{}{} result={}", mName, conditions, names[static_cast<size_t>(mResult)]);
+}
+
+std::string BTParentTask::ToString() const {
+    return mLastTask ? mName + "->" + mLastTask->ToString() : fmt::format("{} ChildCount={}", mName, mChildLst.size());
+}
+void BTParentTask::Clear() {
+    mCurTask = nullptr;
+    mCurIndex = 0;
+    for (const auto& child : mChildLst) child->Clear();
+}
+
+ERESULT BTParentTask::run(ERESULT goesOn, ERESULT atEnd) {
+    if (mChildLst.empty()) return atEnd;
+    if (!mCurTask) mCurIndex = 0;
+    for (;;) {
+        if (!mCurTask) {
+            mCurTask = mLastTask = mChildLst[mCurIndex].get();
+            mCurTask->OnStart();
+        }
+        const ERESULT answer = mCurTask->mResult = mCurTask->OnUpdate();
+        if (answer == ERESULT::RUNNING) return answer;
+        std::exchange(mCurTask, nullptr)->OnEnd();
+        if (answer != goesOn) return answer;
+        if (++mCurIndex == mChildLst.size()) return atEnd;
+    }
+}
+
+namespace {
+/// Tries its children until one succeeds.
+struct BTSelector : BTParentTask {
+    ERESULT OnUpdate() override { return run(ERESULT::FAIL, ERESULT::FAIL); }
+};
+/// Runs its children until one fails.
+struct BTSequence : BTParentTask {
+    ERESULT OnUpdate() override { return run(ERESULT::SUCCESS, ERESULT::SUCCESS); }
+};
+/// On its first tick the tree meets its monster, and that is all that happens then.
+struct CheckOwnUnit : BTTask {
+    ERESULT OnUpdate() override {
+        auto& own = std::get<Lease<LogicUnit>>(mTree->find("own")->value);
+        if (own) return ERESULT::FAIL;
+        own = mTree->mOwner;
+        return ERESULT::SUCCESS;
+    }
+};
+BTNode<BTTask> action("BTAction");
+BTNode<BTSelector> selector("BTSelector");
+BTNode<BTSequence> sequence("BTSequence");
+BTNode<CheckOwnUnit> ownUnit("CheckOwnUnit");
+}  // namespace
+float BTRun::delta() const { return mNode->mTree->mDelta; }
+
+// ------------------------------------------------------------------ reading
+
+std::string_view NodeText::argument(std::string_view parameter) const {
+    for (const auto& [known, value] : args)
+        if (known == parameter) return value;
+    return parameter == "unit" ? "own" : parameter;
+}
+void NodeText::checkKnown(std::string_view parameters) const {
+    for (const auto& [given, value] : args)
+        if ((" " + std::string(parameters) + " ").find(" " + given + " ") == std::string::npos)
+            throw FormatError(fmt::format("\"{}\" is none of its parameters", given));
+}
+
+static std::string_view trimmed(std::string_view text) {
+    const size_t first = text.find_first_not_of(' ');
+    return first == std::string_view::npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+/// The parts between commas that stand in no parentheses.
+static std::vector<std::string_view> listIn(std::string_view text) {
+    std::vector<std::string_view> parts;
+    for (int depth = 0; !text.empty();) {
+        size_t end = 0;
+        for (; end < text.size() && (text[end] != ',' || depth > 0); ++end) depth += text[end] == '(' ? 1 : text[end] == ')' ? -1 : 0;
+        parts.push_back(trimmed(text.substr(0, end)));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return parts;
+}
+static void readArgs(std::string_view text, NodeText& node) {
+    for (const std::string_view part : listIn(text)) {
+        const size_t sign = part.find('=');
+        if (sign == std::string_view::npos) throw FormatError(fmt::format("\"{}\" has no value", part));
+        node.args.emplace_back(trimmed(part.substr(0, sign)), trimmed(part.substr(sign + 1)));
+    }
+}
+
+static NodeText readNode(std::string_view line) {
+    NodeText node;
+    std::string_view conditions;
+    if (const size_t at = line.find(';'); at != std::string_view::npos) conditions = line.substr(at + 1), line = line.substr(0, at);
+    const size_t type = line.find_first_of(" :\"");
+    node.type = trimmed(line.substr(0, type));
+    if (const size_t open = line.find('"'); open != std::string_view::npos) {
+        const size_t close = line.find('"', open + 1);
+        node.name = line.substr(open + 1, close - open - 1);
+        line = line.substr(std::min(close + 1, line.size()));
+    }
+    if (const size_t colon = line.find(':'); colon != std::string_view::npos) readArgs(line.substr(colon + 1), node);
+    for (const std::string_view one : listIn(conditions)) {
+        const size_t open = std::min(one.find('('), one.size());
+        NodeText& condition = node.conditions.emplace_back();
+        condition.type = one.substr(0, open);
+        if (open < one.size()) readArgs(one.substr(open + 1, one.size() - open - 2), condition);
+    }
+    return node;
+}
+
+/// Where a line stands further in than the one before, it is that one's child.
+static void readLines(std::vector<std::string_view>& lines, size_t indent, std::vector<NodeText>& into) {
+    while (!lines.empty()) {
+        const size_t at = lines.front().find_first_not_of(' ');
+        if (at < indent) return;
+        if (at > indent && !into.empty()) {
+            readLines(lines, at, into.back().children);
+            continue;
+        }
+        into.push_back(readNode(trimmed(lines.front())));
+        lines.erase(lines.begin());
+    }
+}
+
+static float numberIn(std::string_view text) {
+    float value = 0;
+    if (std::from_chars(text.data(), text.data() + text.size(), value).ptr != text.data() + text.size() || text.empty())
+        throw FormatError(fmt::format("\"{}\" is neither a variable nor a number", text));
+    return value;
+}
+static Vec3 vectorIn(std::string_view text, size_t size) {
+    if (!text.starts_with('(') || !text.ends_with(')')) throw FormatError(fmt::format("\"{}\" is no vector", text));
+    const auto parts = listIn(text.substr(1, text.size() - 2));
+    if (parts.size() != size) throw FormatError(fmt::format("\"{}\" has not {} parts", text, size));
+    return {numberIn(parts[0]), numberIn(parts[1]), size > 2 ? numberIn(parts[2]) : 0};
+}
+void readLiteral(std::string_view text, bool& value) {
+    if (text != "true" && text != "false") throw FormatError(fmt::format("\"{}\" is neither true nor false", text));
+    value = text == "true";
+}
+void readLiteral(std::string_view text, int32_t& value) { value = toInt(numberIn(text)); }
+void readLiteral(std::string_view text, float& value) { value = numberIn(text); }
+void readLiteral(std::string_view text, Vec2& value) {
+    const Vec3 read = vectorIn(text, 2);
+    value = {read.x, read.y};
+}
+void readLiteral(std::string_view text, Vec3& value) { value = vectorIn(text, 3); }
+void readLiteral(std::string_view text, Lease<LogicUnit>&) { throw FormatError(fmt::format("there is no unit \"{}\"", text)); }
+void readLiteral(std::string_view text, ENumberCheckType& value) {
+    static constexpr std::array<std::string_view, 3> names = {"Lower", "Equals", "Bigger"};
+    const auto found = std::ranges::find(names, text);
+    if (found == names.end()) throw FormatError(fmt::format("\"{}\" compares nothing", text));
+    value = static_cast<ENumberCheckType>(found - names.begin());
+}
+void readLiteral(std::string_view text, EAnimParametor& value) {
+#define X(member, number, name) if (text == #member) return void(value = EAnimParametor::member);
+    ANIMATOR_PARAMETERS(X)
+#undef X
+    throw FormatError(fmt::format("there is no parameter \"{}\" of animators", text));
+}
+
+// ------------------------------------------------------------------ known nodes
+
+struct BTNodes::All {
+    std::unordered_map<std::string, Make> nodes;
+    std::unordered_map<std::string, MakeCondition> conditions;
+};
+BTNodes::All& BTNodes::all() {
+    static All known;
+    return known;
+}
+static void addTo(auto& known, const std::string& type, auto make) {
+    if (!known.emplace(type, std::move(make)).second) throw std::logic_error("two nodes named " + type);
+}
+void BTNodes::add(const std::string& type, Make make) { addTo(all().nodes, type, std::move(make)); }
+void BTNodes::addCondition(const std::string& type, MakeCondition make) { addTo(all().conditions, type, std::move(make)); }
+
+static auto& makerOf(auto& known, const std::string& type) {
+    const auto found = known.find(type);
+    if (found == known.end()) throw FormatError("there is no node \"" + type + "\"");
+    return found->second;
+}
+std::unique_ptr<BTTask> BTNodes::make(BTTree& tree, const NodeText& text) try {
+    auto node = makerOf(all().nodes, text.type)();
+    node->mTree = &tree;
+    node->mName = text.name;
+    node->bind(tree, text);
+    for (const NodeText& condition : text.conditions) {
+        node->mConditionLst.push_back(makerOf(all().conditions, condition.type)());
+        node->mConditionLst.back()->bind(tree, condition);
+    }
+    auto* const parent = dynamic_cast<BTParentTask*>(node.get());
+    if (!parent && !text.children.empty()) throw FormatError("it runs no other nodes, but some stand below it");
+    for (const NodeText& child : text.children) parent->mChildLst.push_back(make(tree, child));
+    return node;
+} catch (const FormatError& error) {
+    throw FormatError(fmt::format("{} \"{}\": {}", text.type, text.name, error.what()));
+}
+
+// ------------------------------------------------------------------ trees
+
+namespace {
+struct TreePlan {
+    std::string text;
+    std::vector<SharedVariable> variables;  // beside the usual ones
+    std::vector<NodeText> nodes;            // read on first use
+};
+std::unordered_map<int32_t, TreePlan>& plans() {
+    static std::unordered_map<int32_t, TreePlan> all;
+    return all;
+}
+
+const SharedVariable UsualVariables[] = {
+    {"own", Lease<LogicUnit>()}, {"target", Lease<LogicUnit>()}, {"hited", false},        {"targetlock", false},  {"firsttimeslock", true},
+    {"faketargetPos", Vec3()},   {"faketarget", false},          {"targetPos", Vec3()},   {"randomState", 0},     {"runawaypos", Vec3()},
+    {"firstlowHP", true},        {"moveDis", 0.0f},              {"attackDis", 0.0f},
+};
+
+void read(TreePlan& plan) {
+    std::vector<std::string_view> lines;
+    for (std::string_view rest = plan.text; !rest.empty();) {
+        const std::string_view line = rest.substr(0, rest.find('\n'));
+        rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+        if (!trimmed(line).empty()) lines.push_back(line);
+    }
+    std::vector<NodeText> nodes;
+    readLines(lines, 0, nodes);
+    if (nodes.size() != 1) throw FormatError("a tree has one root");
+    plan.variables.insert(plan.variables.begin(), std::begin(UsualVariables), std::end(UsualVariables));
+    plan.nodes = std::move(nodes);
+}
+}  // namespace
+
+TreeText::TreeText(int32_t id, std::string text, std::vector<SharedVariable> variables) {
+    if (!plans().emplace(id, TreePlan{std::move(text), std::move(variables), {}}).second)
+        throw std::logic_error("two trees for number " + std::to_string(id));
+}
+
+BTTree::BTTree(int32_t id, const NodeText& text, const std::vector<SharedVariable>& variables)
+    : mPoolId(id), mVariables(variables), mRoot(BTNodes::make(*this, text)) {}
+
+SharedVariable* BTTree::find(std::string_view name) {
+    const auto found = std::ranges::find(mVariables, name, &SharedVariable::name);
+    return found == mVariables.end() ? nullptr : &*found;
+}
+void* variableOf(BTTree& tree, std::string_view name, const std::type_info& type) {
+    SharedVariable* const variable = tree.find(name);
+    if (!variable) return nullptr;
+    return std::visit([&](auto& value) -> void* { return typeid(value) == type ? &value : nullptr; }, variable->value);
+}
+void BTTree::set(std::string_view name, SharedVariable::Data value) {
+    SharedVariable* const variable = find(name);
+    if (!variable) return;
+    if (variable->value.index() != value.index()) throw CastError(fmt::format("\"{}\" takes another kind of value", name));
+    variable->value = value;
+}
+
+void BTTree::Tick(float dt) {
+    mDelta = dt;
+    try {
+        mRoot->OnUpdate();
+    } catch (const std::exception& error) {
+        logRepeating(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()), "BTTree");
+    }
+}
+
+void BTTree::Release() {
+    mOwner = nullptr;
+    mRoot->Clear();
+    for (SharedVariable& variable : mVariables)
+        if (!variable.isKept) variable.value = variable.initial;
+    BTPoolMgr::GetInstance().Despawn(*this);
+}
+
+BTTree* BTPoolMgr::Spawn(int32_t key) {
+    if (auto& waiting = mPoolDict[key]; !waiting.empty()) return waiting.pop();
+    const auto found = plans().find(key);
+    if (found == plans().end()) return nullptr;
+    TreePlan& plan = found->second;
+    if (plan.nodes.empty()) read(plan);
+    mAll.push_back(std::make_unique<BTTree>(key, plan.nodes[0], plan.variables));
+    return mAll.back().get();
+}

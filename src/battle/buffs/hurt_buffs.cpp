@@ -1,0 +1,144 @@
+// Buffs that hurt, heal and protect.
+#include "battle/buffs/hurt_buffs.h"
+
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+
+void Buff_MaBi::begin() {
+    mUnit->AddBuffEffect(mCfg->effectId);
+    if (mUnit->CanDizzy()) mUnit->SetCanLogic(false);
+    mUnit->SetMaBi(true);
+}
+void Buff_MaBi::end() {
+    mUnit->SetCanLogic(true);
+    mUnit->SetMaBi(false);
+    mUnit->RemoveBuffEffect(mCfg->effectId);
+    if (mOverBuffId > 0 && !mUnit->Die()) mUnit->AddBuff(mOverBuffId);
+}
+
+namespace {
+using enum EPassiveSkillType;
+
+struct BuffHpHit : TickingBuff {
+    int32_t mHurtNum = 0;
+    void begin() override {
+        TickingBuff::begin();
+        mHurtNum = toInt(mCfg->propertyvalue);
+    }
+    void applyBuff() override {
+        int32_t hurt = mHurtNum;
+        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, 5);
+    }
+};
+
+/// Grows with each refresh, up to `times`; at the top it also slows.
+struct BuffMonsterHpHit : BuffHpHit {
+    int32_t mPerAttack = 0, mLevel = 1;
+    bool mSpeedLow = false;
+    void begin() override {
+        TickingBuff::begin();
+        mPerAttack = mHurtNum = part(mCfg->propertyvalue, UnitMgr::GetInstance().mMajor->mData->Attack());
+    }
+    void ReFresh(const BuffCfgItem& cfg) override {
+        BuffHpHit::ReFresh(cfg);
+        if (mLevel >= mCfg->times) return;
+        mHurtNum = mPerAttack * ++mLevel;
+        if (mLevel == mCfg->times && !mUnit->IsBoss()) slow(true);
+    }
+    void slow(bool on) {
+        mSpeedLow = on;
+        mUnit->mData->SetMultSpeed(mUnit->mData->mMultSpeed + (on ? mCfg->propertyvalue2 : -mCfg->propertyvalue2));
+    }
+    void end() override {
+        if (mSpeedLow && !mUnit->Die()) slow(false);
+        TickingBuff::end();
+    }
+};
+
+/// Marks gather, and so many of them strike at once.
+struct BuffAccumuLateDamage : BuffBase {
+    int32_t mTimes = 1;
+    bool mAffected = false;
+    void begin() override { mUnit->AddBuffEffect(mCfg->effectId); }
+    void ReFresh(const BuffCfgItem& cfg) override {
+        if (mAffected) return;
+        BuffBase::ReFresh(cfg);
+        if (++mTimes < mCfg->times) return;
+        mAffected = true;
+        int32_t hurt = toInt(mCfg->propertyvalue);
+        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, 1);
+    }
+    Run onUpdate(float dt) override { return mAffected ? Run::Over : lasts(dt); }
+    void end() override { mUnit->RemoveBuffEffect(mCfg->effectId); }
+};
+
+struct BuffAddRatioHp : TickingBuff {
+    void applyBuff() override {
+        mUnit->AddHp(part(mCfg->propertyvalue, mUnit->mData->mMaxHp));
+        mUnit->PlayRecoverHpEffect(1);
+    }
+};
+
+/// Hit points before the hit points. On the hero they carry what he learnt about shields until then.
+struct BuffAddExtraHp : BuffBase {
+    struct {
+        float attack, speed, critHarm, crit;
+    } mGiven{};
+    float mCritFrom = 0;  // as full must it be
+    int32_t mBlast = 0;
+
+    float full() const { return static_cast<float>(mUnit->mData->ExtraHP()) / static_cast<float>(mUnit->mData->mMaxHp); }
+    void grow() { mUnit->mData->SetExtraHP(mUnit->mData->ExtraHP() + part(mCfg->propertyvalue, mUnit->mData->mMaxHp)); }
+    void strengthen(float sign) const {
+        UnitData& data = *mUnit->mData;
+        data.mMultAttack += sign * mGiven.attack;
+        if (mGiven.speed != 0) data.SetMultSpeed(data.mMultSpeed + sign * mGiven.speed);
+        data.SetMultCritHarm(data.mMultCritHarm + sign * mGiven.critHarm);
+        data.SetMultCrit(data.mMultCrit + sign * mGiven.crit);
+    }
+
+    void begin() override {
+        mUnit->AddBuffEffect(mCfg->effectId);
+        grow();
+        auto* const hero = dynamic_cast<LogicHero*>(mUnit);
+        const auto learnt = [hero](EPassiveSkillType type, int32_t i = 0) {
+            const PassiveAction* const known = hero ? hero->mActions.find(type) : nullptr;
+            return known ? known->value(i) : 0;
+        };
+        mCritFrom = learnt(PassiveHuDunCritMultUp);
+        mGiven = {learnt(PassiveHuDunAttackUp), learnt(PassiveHuDunSpeedUp), learnt(PassiveHuDunCritHarmUp),
+                  mCritFrom <= full() ? learnt(PassiveHuDunCritMultUp, 1) : 0};
+        mBlast = toInt(learnt(PassiveHuDunHideAreaHarm));
+        strengthen(1);
+    }
+    void ReFresh(const BuffCfgItem& cfg) override {
+        mTime = std::max(mTime, cfg.time);
+        grow();
+    }
+    Run onUpdate(float dt) override {
+        const Run answer = lasts(dt);
+        if (mGiven.crit != 0 && mCritFrom >= full())
+            mUnit->mData->SetMultCrit(mUnit->mData->mMultCrit - std::exchange(mGiven.crit, 0));
+        return mUnit->mData->ExtraHP() > 0 ? answer : Run::Over;
+    }
+    void end() override {
+        mUnit->RemoveBuffEffect(mCfg->effectId);
+        mUnit->mData->SetExtraHP(0);
+        if (mUnit->Die()) return;
+        if (mCfg->propertyvalue2 > 0) {
+            mUnit->RecoverRatioHp(mCfg->propertyvalue2);
+            mUnit->PlayRecoverHpEffect(2);
+        }
+        strengthen(-1);
+        const UnitData& data = *mUnit->mData;
+        fire({EUnitType::Hero, EAttackType::Common, data.Attack(), toInt(data.Crit()), data.CritHarm()}, mBlast, {.pos = mUnit->Pos()});
+    }
+};
+
+Known<BuffBase, Buff_MaBi> maBi(EBuffType::Buff_MaBi);
+Known<BuffBase, BuffHpHit> hpHit(EBuffType::BuffHpHit);
+Known<BuffBase, BuffMonsterHpHit> monsterHpHit(EBuffType::BuffMonsterHpHit);
+Known<BuffBase, BuffAccumuLateDamage> accumulateDamage(EBuffType::BuffAccumulateDamage);
+Known<BuffBase, BuffAddRatioHp> addRatioHp(EBuffType::BuffHpRatioAdd);
+Known<BuffBase, BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP);
+}  // namespace

@@ -1,0 +1,113 @@
+#include "battle/bullets/bullet.h"
+
+#include "assets/audio_manager.h"
+#include "assets/pool_mgr.h"
+#include "battle/effects/effect_mgr.h"
+#include "battle/map/map_mgr.h"
+#include "battle/strike.h"
+
+void IBulletBase::initData(const Shot& shot, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
+    mCfg = cfg;
+    mCampType = shot.camp;
+    mAttackType = shot.attackType;
+    mBaseAttack = shot.attack;
+    mAttack = part(cfg->damagemult, shot.attack);
+    mCrit = shot.crit;
+    mCritHarm = shot.critHarm;
+    mHitBuffId = cfg->hitbuff;
+    pos = args.pos;
+    mDirect = args.dir;
+    mTime = cfg->time;
+    begin(args);
+}
+
+int32_t IBulletBase::GetAttackValue(bool& haveCrit) const {
+    haveCrit = mCrit > 0 && rolls(mCrit);
+    return haveCrit ? part(mCritHarm, mAttack) : mAttack;
+}
+
+bool IBulletBase::hit(LogicUnit& unit, HitSteps steps) {
+    bool haveCrit = false;
+    if (unit.Die()) return haveCrit;
+    for (const HitStep step : steps) {
+        if (step == Damage) {
+            int32_t damage = GetAttackValue(haveCrit);
+            unit.HandleHited(damage, mCfg->skill, mAttackType, haveCrit ? 2 : 1);
+        }
+        if (step == HitEffect) showOn(unit, mCfg->hiteffect);
+        if (step == HitBuff && mHitBuffId > 0) unit.AddBuff(mHitBuffId);
+        if (step == FollowUp) followUp(unit, unit.Pos());
+        if (step == FollowUpHere) followUp(unit, pos);
+    }
+    return haveCrit;
+}
+
+void IBulletBase::followUp(LogicUnit& unit, Vec3 at) const {
+    if (mNingJianProb >= 1 && rolls(mNingJianProb))
+        fire(mNingJianBulletId, {.pos = at, .dir = mDirect, .targetPos = at, .target = &unit});
+}
+
+int IBulletBase::strikeRound(float radius, size_t room, HitSteps steps) {
+    return inRound(pos, radius, maskOf(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
+}
+int IBulletBase::strikeRect(Vec3 center, size_t room, HitSteps steps) {
+    return inRect(center, mDirect, mCfg->w, mCfg->h, maskOf(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
+}
+
+// ------------------------------------------------------------------ what is seen and heard
+
+BulletNode* IBulletBase::showModel() {
+    if (mRender) return mRender.get();
+    SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(mCfg->modelId);
+    if (!model) return nullptr;
+    Utils::AddChild(MapMgr::GetInstance().mModel.get(), &model->transform(), false);
+    model->transform().setLocalPosition(pos);
+    model->transform().setLocalRotation(Quat::along(mDirect));
+    mRender = model->get<BulletNode>();
+    if (mRender) mRender->mBullet = this;
+    return mRender.get();
+}
+
+void IBulletBase::AddRender(BulletNode& render) {
+    mRender = &render;
+    render.mBullet = this;
+    render.transform().setParent(MapMgr::GetInstance().mModel.get());
+    if (Collider* collider = render.object().get<Collider>()) collider->setEnabled(true);
+    fly(0, 0);
+    turnTo(mDirect);
+}
+
+void IBulletBase::turnTo(Vec3 direction) {
+    mDirect = direction;
+    if (mRender) mRender->transform().setLocalRotation(Quat::along(mDirect));
+}
+void IBulletBase::fly(float dt, float speed) {
+    pos = pos + mDirect * speed * dt;
+    if (BulletNode* render = mRender.get()) render->transform().setLocalPosition(pos);
+}
+
+void IBulletBase::playAudio(int32_t index, Vec3 at, float time) const {
+    if (const int32_t audio = idAt(mCfg->audioId, index)) AudioManager::GetInstance().Play3DOneShot(audio, at, time);
+}
+
+// ------------------------------------------------------------------ all of them
+
+IBulletBase* BulletMgr::AddBullet(const Shot& shot, int32_t bulletId, const BulletArgs& args) {
+    const auto row = rowOf<BulletConfig>(bulletId);
+    return row ? AddBullet(Kinds<IBulletBase>::make(row->type), shot, bulletId, args) : nullptr;
+}
+IBulletBase* BulletMgr::AddBullet(New<IBulletBase> bullet, const Shot& shot, int32_t bulletId, const BulletArgs& args) {
+    const auto row = rowOf<BulletConfig>(bulletId);
+    if (!row || !bullet) return nullptr;
+    bullet->initData(shot, row, args);
+    return &mBulletLst.add(std::move(bullet));
+}
+
+void BulletMgr::Release() {
+    mBulletLst.clear();
+    mPause = false;
+}
+
+void BulletMgr::lateUpdate() {
+    if (!mPause) mBulletLst.step(loop().time().dt);
+}

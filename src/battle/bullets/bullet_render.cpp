@@ -1,0 +1,89 @@
+#include "battle/bullets/bullet_render.h"
+
+#include "battle/bullets/bullet.h"
+#include "battle/units/logic_unit.h"
+#include "foundation/utils.h"
+#include "platform/animator.h"
+#include "platform/class_table.h"
+#include "platform/collider.h"
+
+void BulletNode::OnCollerEnter(Collider& other) {
+    auto* const unit = static_cast<LogicUnit*>(other.owner);
+    if (unit && !unit->Die() && mBullet) mBullet->ApplyBullet(*unit);
+}
+void BulletNode::SetAnimSpeed(float speed) {
+    if (mAnimator) mAnimator->speed = speed;
+}
+void BulletNode::Release() {
+    if (mAnimator && mReleaseByAnim)
+        mAnimator->set(parameterId("end"), 1);
+    else
+        ReleaseByPreLoad();
+}
+
+void CollisionCollect::OnCollerEnter(Collider& other) {
+    if (mContain && std::ranges::find(mColliders, &other.object()) != mColliders.end()) return;
+    mColliders.push_back(&other.object());
+    if (mRender) mRender->OnCollerEnter(other);
+}
+void BulletRender::awake() { mCollect = object().getInChildren<CollisionCollect>(); }
+void BulletRender::ClearColliders() {
+    if (mCollect) mCollect->ClearColliders();
+}
+
+int32_t BulletChildrenRender::ShowChild(int32_t count) {
+    mShowCount = std::min(static_cast<int32_t>(mChildLst.size()), count);
+    for (size_t i = 0; i < mChildLst.size(); ++i)
+        Utils::SetActiveSafe(&mChildLst[i]->parent()->object(), static_cast<int32_t>(i) < mShowCount);
+    return mShowCount;
+}
+void BulletChildrenRender::SetChildData(int32_t index, float radius, float showAngle) {
+    Transform& child = *mChildLst[size_t(index)];
+    child.parent()->setLocalRotation(Quat::euler({0, showAngle, 0}));
+    child.setLocalPosition({0, 0, radius});
+}
+void BulletChildrenRender::SetRadius(float radius) {
+    for (int32_t i = 0; i < mShowCount; ++i) mChildLst[size_t(i)]->setLocalPosition({0, 0, radius});
+}
+
+Vec3 Besier3C::calacBezierPoint(float t) const {
+    const float u = 1 - t;
+    return mP0 * (u * u * u) + mP1 * (3 * u * u * t) + mP2 * (3 * u * t * t) + mP3 * (t * t * t);
+}
+
+namespace {
+/// Hands contacts of a collider further down to its model.
+struct BulletCollision : Component {
+    Ref<BulletNode> mRender;
+    Ref<CollisionCollect> mCollect;
+    void touched(Collider& other) override {
+        if (mCollect)
+            mCollect->OnCollerEnter(other);
+        else if (mRender)
+            mRender->OnCollerEnter(other);
+    }
+};
+Define<BulletCollision, Component> collision("BulletCollision", {
+    {"mRender", &BulletCollision::mRender},
+    {"mCollect", &BulletCollision::mCollect},
+});
+Define<CollisionCollect, Component> collect("CollisionCollect", {
+    {"mRender", &CollisionCollect::mRender},
+    {"mContain", &CollisionCollect::mContain},
+});
+// They only look different.
+struct BulletBindRender : BulletMoveRender {};
+struct BulletAnimRender : BulletMoveRender {};
+struct BulletParabolaRender : BulletNode {};
+
+Define<BulletNode, PrefabNode> node("BulletNode", {
+    {"mAnimator", &BulletNode::mAnimator},
+    {"mReleaseByAnim", &BulletNode::mReleaseByAnim},
+});
+Define<BulletMoveRender, BulletNode> moveRender("BulletMoveRender", {});
+Define<BulletBindRender, BulletMoveRender> bindRender("BulletBindRender", {});
+Define<BulletAnimRender, BulletMoveRender> animRender("BulletAnimRender", {});
+Define<BulletParabolaRender, BulletNode> parabolaRender("BulletParabolaRender", {});
+Define<BulletRender, BulletNode> render("BulletRender", {});
+Define<BulletChildrenRender, BulletRender> childrenRender("BulletChildrenRender", {{"mChildLst", &BulletChildrenRender::mChildLst}});
+}  // namespace

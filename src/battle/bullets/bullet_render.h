@@ -1,0 +1,73 @@
+#pragma once
+#include <vector>
+
+#include "assets/prefab_node.h"
+
+class Animator;
+class Collider;
+class IBulletBase;
+
+/// The model of a bullet. Whom its colliders touch it tells its bullet; let go, it may play an end before it goes back.
+class BulletNode : public PrefabNode {
+   public:
+    Lease<IBulletBase> mBullet;  ///< empty as soon as that one is over, though the model may still be seen
+    Ref<Animator> mAnimator;
+    bool mReleaseByAnim = false;
+
+    void OnCollerEnter(Collider& other);
+    void SetAnimSpeed(float speed);
+    void Release() override;
+    void ReleaseByAnimator() override { ReleaseByPreLoad(); }
+    void Pause() override { SetAnimSpeed(0); }
+    void RePlay() override { SetAnimSpeed(1); }
+};
+
+/// One whose own collider touches.
+class BulletMoveRender : public BulletNode {
+   public:
+    void touched(Collider& other) override { OnCollerEnter(other); }
+};
+
+/// Lets each thing through once, until it is cleared: a model with many colliders hits nobody twice. The models' colliders
+/// stand on its own object or below it, there with a `BulletCollision`.
+class CollisionCollect : public Component {
+   public:
+    Ref<BulletNode> mRender;
+    bool mContain = true;
+    void ClearColliders() { mColliders.clear(); }
+    void OnCollerEnter(Collider& other);
+    void touched(Collider& other) override { OnCollerEnter(other); }
+    void enable() override { ClearColliders(); }
+
+   private:
+    std::vector<const SceneObject*> mColliders;
+};
+
+/// One whose child colliders touch, through a `CollisionCollect` or straight.
+class BulletRender : public BulletNode {
+   public:
+    BulletRender() { mReleaseByAnim = true; }
+    void ClearColliders();
+    void awake() override;
+
+   private:
+    Ref<CollisionCollect> mCollect;
+};
+
+/// A ring of parts, each under a holder that turns it about the middle.
+class BulletChildrenRender : public BulletRender {
+   public:
+    std::vector<Ref<Transform>> mChildLst;
+    int32_t ShowChild(int32_t count);  ///< how many there are to show
+    void SetChildData(int32_t index, float radius, float showAngle);
+    void SetRadius(float radius);
+
+   private:
+    int32_t mShowCount = 1;
+};
+
+/// A cubic curve.
+struct Besier3C {
+    Vec3 mP0, mP1, mP2, mP3;
+    Vec3 calacBezierPoint(float t) const;
+};

@@ -1,0 +1,110 @@
+#include "battle/effects/effect_item.h"
+
+#include "battle/units/logic_unit.h"
+#include "foundation/utils.h"
+#include "platform/animator.h"
+#include "platform/class_table.h"
+#include "platform/effect.h"
+#include "platform/loop.h"
+
+void EffectItem::awake() {
+    mClock = object().getInChildren<Effect>();
+    if (!mClock) return;
+    loop = mClock->loops;
+    mTemplateTime = mClock->time;
+}
+
+void EffectItem::enable() {
+    mPause = false;
+    if (mClock) totalTime = mClock->time = mTemplateTime;  // its last user may have wanted another one
+    time = totalTime;
+}
+
+void EffectItem::SetTime(float newTime) {
+    totalTime = time = newTime;
+    if (mClock) mClock->time = newTime;
+}
+void EffectItem::Pause() {
+    mPause = true;
+    if (mClock) mClock->isPaused = true;
+}
+void EffectItem::RePlay() {
+    mPause = false;
+    if (mClock) mClock->isPaused = false;
+}
+
+void EffectItem::update() {
+    if (loop || mPause || time < 0) return;
+    time -= Loop::get().time().dt;
+    if (time <= 0) Release();
+}
+
+void EffectAnimatorItem::Release() {
+    if (mHaveEndAnim && mAnimator)
+        mAnimator->set(parameterId("end"), 1);
+    else
+        ReleaseNoAnim();
+}
+void EffectAnimatorItem::ReleaseNoAnim() {
+    ReleaseByPreLoad();
+    if (const auto callback = std::exchange(mReleaseCallBack, {})) callback();
+}
+/// Without motions it is the clock that runs faster: at 1 it takes a second.
+void EffectAnimatorItem::SetAnimSpeed(float speed) {
+    if (mAnimator)
+        mAnimator->speed = speed;
+    else if (mClock && speed > 0)
+        mClock->time = 1 / speed;
+}
+void EffectAnimatorItem::SetInteger(const std::string& name, int32_t value) {
+    if (mAnimator) mAnimator->set(parameterId(name), static_cast<float>(value));
+}
+void EffectAnimatorItem::Pause() {
+    EffectItem::Pause();
+    if (mAnimator) mAnimator->speed = 0;
+}
+void EffectAnimatorItem::RePlay() {
+    EffectItem::RePlay();
+    if (mAnimator) mAnimator->speed = 1;
+}
+
+void EffectChildItem::SetChildActive(int32_t index, bool active) {
+    if (static_cast<size_t>(index) < mChildLst.size()) Utils::SetActiveSafe(mChildLst[size_t(index)].get(), active);
+}
+
+void EffectShanDianItem::End::follow() {
+    if (unit && !unit->Die())
+        pos = point->position();
+    else
+        unit = {};
+}
+void EffectShanDianItem::SetUnits(LogicUnit& start, LogicUnit& end, int32_t point) {
+    mStart = {&start, start.GetEffectPoint(point), {}};
+    mEnd = {&end, end.GetEffectPoint(point), {}};
+    stretch();
+}
+void EffectShanDianItem::update() {
+    EffectItem::update();
+    stretch();
+}
+void EffectShanDianItem::stretch() {
+    mStart.follow();
+    mEnd.follow();
+    const Vec3 way = mEnd.pos - mStart.pos;
+    transform().setPosition(mStart.pos);
+    transform().setRotation(Quat::along(way));
+    transform().setLocalScale({1, 1, length(way)});
+}
+
+static Define<EffectItem, PrefabNode> effectItem("EffectItem", {
+    {"loop", &EffectItem::loop},
+    {"totalTime", &EffectItem::totalTime},
+});
+static Define<EffectAnimatorItem, EffectItem> effectAnimatorItem("EffectAnimatorItem", {
+    {"mAnimator", &EffectAnimatorItem::mAnimator},
+    {"mHaveEndAnim", &EffectAnimatorItem::mHaveEndAnim},
+});
+static Define<EffectChildItem, EffectAnimatorItem> effectChildItem("EffectChildItem", {
+    {"mChildLst", &EffectChildItem::mChildLst},
+});
+static Define<EffectShanDianItem, EffectItem> effectShanDianItem("EffectShanDianItem", {});

@@ -1,0 +1,82 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "assets/prefab_node.h"
+
+class Animator;
+class Effect;
+class LogicUnit;
+
+/// Something to be seen for a while. It counts its time down and gives itself back; a looping one waits for its owner. The
+/// clock of what it shows, on its object or below it, is its own: both last equally long, and stand still together.
+class EffectItem : public PrefabNode {
+   public:
+    bool loop = false;
+    float totalTime = 0.5f, time = 0;
+    bool mPause = false;
+
+    void SetTime(float newTime);
+    void Pause() override;
+    void RePlay() override;
+    // What some kinds can do, and others take no notice of.
+    virtual void SetInteger(const std::string&, int32_t) {}
+    virtual void SetTrigger(const std::string&) {}
+    virtual void SetAnimSpeed(float) {}
+    virtual void SetTwoPoint(Vec3, Vec3) {}
+    virtual void SetChildActive(int32_t, bool) {}
+    /// Spans from one unit's point to another's.
+    virtual void SetUnits(LogicUnit&, LogicUnit&, int32_t) {}
+
+    void awake() override;
+    void enable() override;
+    void update() override;
+
+   protected:
+    Effect* mClock = nullptr;
+
+   private:
+    float mTemplateTime = 0;
+};
+
+/// One that may play an end before it goes.
+class EffectAnimatorItem : public EffectItem {
+   public:
+    Ref<Animator> mAnimator;
+    bool mHaveEndAnim = false;
+    std::function<void()> mReleaseCallBack;  ///< runs once, after the object is back
+
+    void Release() override;
+    void ReleaseByAnimator() override { ReleaseNoAnim(); }
+    virtual void ReleaseNoAnim();
+    void SetAnimSpeed(float speed) override;
+    void SetInteger(const std::string& name, int32_t value) override;
+    void SetTrigger(const std::string& name) override { SetInteger(name, 1); }
+    void Pause() override;
+    void RePlay() override;
+};
+
+/// One with parts that are switched on and off.
+class EffectChildItem : public EffectAnimatorItem {
+   public:
+    std::vector<Ref<SceneObject>> mChildLst;
+    void SetChildActive(int32_t index, bool active) override;
+};
+
+/// A bolt between two units, as long as their distance. The end at one who dies stays where it was.
+class EffectShanDianItem : public EffectItem {
+   public:
+    void SetUnits(LogicUnit& start, LogicUnit& end, int32_t point) override;
+    void update() override;
+
+   private:
+    struct End {
+        Lease<LogicUnit> unit;
+        Ref<Transform> point;
+        Vec3 pos;
+        void follow();
+    };
+    End mStart, mEnd;
+    void stretch();
+};

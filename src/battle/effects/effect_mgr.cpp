@@ -1,0 +1,55 @@
+#include "battle/effects/effect_mgr.h"
+
+#include "assets/audio_manager.h"
+#include "assets/pool_mgr.h"
+#include "battle/effects/effect_item.h"
+#include "battle/map/map_mgr.h"
+#include "battle/units/logic_unit.h"
+#include "foundation/utils.h"
+#include "platform/class_table.h"
+
+static SceneObject* place(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 size) {
+    SceneObject* const effect = cfg ? PoolMgr::GetInstance().LoadPrefab(cfg->modelId) : nullptr;
+    if (!effect) return nullptr;
+    Utils::AddChild(parent, &effect->transform(), false);
+    effect->transform().setLocalPosition(pos);
+    effect->transform().setLocalScale(size);
+    return effect;
+}
+static SceneObject* sound(SceneObject* effect, RowRef<EffectCfgItem> cfg) {
+    if (effect && cfg->audio > 0)
+        AudioManager::GetInstance().Play3DOneShot(cfg->audio, effect->transform().position(), 0);
+    return effect;
+}
+
+SceneObject* EffectMgr::Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, float rotation, Vec3 size) {
+    SceneObject* const effect = place(parent, cfg, pos, size);
+    if (effect) effect->transform().setLocalRotation(Quat::about({0, 1, 0}, rotation));
+    return sound(effect, cfg);
+}
+
+SceneObject* EffectMgr::Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 rotation, Vec3 size) {
+    SceneObject* const effect = place(parent, cfg, pos, size);
+    if (effect) effect->transform().setRotation(Quat::along(rotation));
+    return sound(effect, cfg);
+}
+
+static EffectItem* itemOf(SceneObject* effect) { return effect ? effect->get<EffectItem>() : nullptr; }
+
+static EffectItem* onMap(int32_t effectId, Vec3 pos, auto rotation) {
+    if (effectId < 1) return nullptr;
+    const auto row = EffectConfig::GetInstance().GetConfigItem(effectId);
+    return itemOf(EffectMgr::GetInstance().Add3DEffect(MapMgr::GetInstance().mEffect.get(), row, pos, rotation, {1, 1, 1}));
+}
+EffectItem* showOnMap(int32_t effectId, Vec3 pos, float rotation) { return onMap(effectId, pos, rotation); }
+EffectItem* showOnMap(int32_t effectId, Vec3 pos, Vec3 direction) { return onMap(effectId, pos, direction); }
+
+EffectItem* showOn(LogicUnit& unit, int32_t effectId) {
+    const auto row = EffectConfig::GetInstance().GetConfigItem(effectId);
+    if (effectId < 1 || !row) return nullptr;
+    return itemOf(EffectMgr::GetInstance().Add3DEffect(unit.GetEffectPoint(row->mountType), row, {}, 0.0f, {1, 1, 1}));
+}
+
+static Define<EffectMgr> effectMgr("EffectMgr", {
+    {"GetInstance", getter(&EffectMgr::GetInstance)},
+});

@@ -1,0 +1,19 @@
+#pragma once
+#include "config/tables.h"
+#include "foundation/singleton.h"
+
+/// Puts effects into the battle.
+class EffectMgr : public SingletonBase<EffectMgr> {
+   public:
+    /// At a place below `parent`, turned by an angle about the vertical axis, in radians. Null without row or model.
+    SceneObject* Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, float rotation, Vec3 size);
+    /// The same, facing a direction of the world.
+    SceneObject* Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 rotation, Vec3 size);
+};
+
+/// An effect on the ground of the map, by the number of its row; null for 0 and below. Most end by themselves; who wants to end
+/// or change one keeps what these give.
+class EffectItem* showOnMap(int32_t effectId, Vec3 pos, float rotation = 0);
+EffectItem* showOnMap(int32_t effectId, Vec3 pos, Vec3 direction);
+/// An effect on a unit, where the row wants it mounted.
+EffectItem* showOn(class LogicUnit& unit, int32_t effectId);

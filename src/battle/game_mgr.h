@@ -1,0 +1,70 @@
+#pragma once
+#include "battle/run/skill_battle_data.h"
+#include "battle/run/skill_choices.h"
+#include "platform/routine.h"
+
+class LogicMonster;
+class PositiveSkillData;
+namespace msg {
+class sDungeonStart;
+}
+
+/// Drives one battle, from the moment at which its scene is entered until that is left: its start, its clock, its units
+/// and its map, its end. Bullets step themselves late in the frame, effects on their own.
+class GameMgr : public SkillChoices {
+   public:
+    bool mPauseGame = false;   ///< nothing goes on
+    bool mPauseLogic = false;  ///< the battle stands still, though its time is counted and choices open
+    bool mGameOver = false;
+    bool mReviveAd = false;
+    float mTime = 0;
+    std::shared_ptr<MapCfgItem> mMap;
+    std::shared_ptr<HeroCfgItem> mMajorCfg;
+    int32_t mRelicNum = 0, mExtraKillCount = 0, mReviveTimes = 0, mMaxReviveTimes = 0;
+    int32_t mReRollTimes = 2, mCurReRollTimes = 2, mSkillSlotsCount = 5;
+    std::vector<int32_t> mBossLootLst, mInitHeroSkills;
+    OrderedMap<int32_t, int32_t> mPickDataDict, mMapEventLst;  ///< how often each prop was picked, each event won
+    OrderedMap<int32_t, std::shared_ptr<SkillBattleData>> mSkillBattleDataDict;
+
+    // Its start, in this order: the scene is entered, the map stands, its data are read, the models are ready.
+    void initData();
+    void InitBattleData(const std::shared_ptr<msg::sDungeonStart>& data);
+    void InitSceneData();
+    void HandleGameInit();
+    void BeginCommonGame();
+
+    void SetPauseGame(bool pause);
+    void PauseLogic(bool pause);
+    void HandleLogout() { mPauseLogic = true; }
+    void PauseRender() { eachRender(true); }
+    void RePlayRender() { eachRender(false); }
+
+    // Its end.
+    void SetReviveTimes(int32_t times) { mReviveTimes = mMaxReviveTimes = times; }
+    void HandleMajorDie();
+    void GameOver();
+    void FailGameOver();
+    void WinGameOver();
+    void EndGame();
+    void ClearDatas();  ///< the end of the battle: bullets first, which still hold renders and effects
+
+    // What is counted.
+    void AddPick(int32_t id) { ++mPickDataDict[id]; }
+    void AddOverMapEvent(int32_t id) { ++mMapEventLst[id]; }
+    void AddRelicNum(int32_t count);
+    std::shared_ptr<MapPropCfgItem> GetBossLoot(int32_t index) const;
+    void AddSkillBattleData(const PositiveSkillData& slot);
+    void HandleSkillDamage(int32_t skillId, int32_t damage);
+    void HandleMonsterDie(int32_t skillId, const LogicMonster& monster);
+    int64_t GetTotalDamage() const;
+    std::vector<std::shared_ptr<SkillBattleData>> GetSkillBattleDataLst() const;  ///< those in use and the strongest first
+
+    void update() override;
+    void appQuit() override { ClearDatas(); }  ///< its managers hold what the loop is about to free
+
+   private:
+    static void eachRender(bool pause);
+    bool CheckLogOut();
+    Routine handlemajorBorn();
+    void endDungeon();
+};

@@ -1,0 +1,40 @@
+#pragma once
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+#include "platform/math.h"
+#include "platform/object.h"
+
+/// A rectangle on the ground, by its middle.
+struct ReformData : Object {
+    Vec3 pos;
+    Vec2 size;
+};
+
+/// What a map's scene says about the map, on the object with the tag "Map".
+class SceneMap : public Component {
+   public:
+    using Areas = std::vector<std::shared_ptr<ReformData>>;
+    Vec3 entryPos;  ///< where the hero comes in
+    Vec2 size;
+    Areas mReformDatas, mEventDatas, mBossDatas;  ///< where monsters are born, events happen, bosses fight
+    Areas mObstacleDatas;                         ///< cut out of all three
+    std::vector<Vec3> mPotDatas;
+};
+
+/// A set of square metres of the map.
+class Cells {
+   public:
+    void clear() { mKeys.clear(); }
+    void add(const SceneMap::Areas& areas);
+    void remove(const SceneMap::Areas& areas);
+    bool has(int32_t x, int32_t z) const { return mKeys.contains(key(x, z)); }
+    bool has(Vec3 pos) const { return has(toInt(pos.x), toInt(pos.z)); }
+
+   private:
+    static int32_t key(int32_t x, int32_t z) { return x | static_cast<int32_t>(static_cast<uint32_t>(z) << 16); }
+    template <class Act>
+    static void each(const SceneMap::Areas& areas, Act act);
+    std::unordered_set<int32_t> mKeys;
+};

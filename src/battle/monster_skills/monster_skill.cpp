@@ -1,0 +1,40 @@
+#include "battle/monster_skills/monster_skill.h"
+
+#include "battle/map/map_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/logic_monster.h"
+
+/// A kind without a class of its own strikes as usual.
+New<MonsterSkillBase> MonsterSkillData::CreateSkill(LogicMonster& unit, int32_t index) const {
+    New<MonsterSkillBase> cast = Kinds<MonsterSkillBase>::make(mCfg->type);
+    if (!cast) cast = Kinds<MonsterSkillBase>::make(EMonsterSkillType::SkillNormal);
+    cast->initData(mCfg, unit, index);
+    return cast;
+}
+
+void MonsterSkillBase::initData(const std::shared_ptr<MonsterSkillCfgItem>& cfg, LogicMonster& unit, int32_t index) {
+    initCast(unit, cfg->bullet, cfg->effects, cfg->audio);
+    mCfg = cfg;
+    mUnit = &unit;
+    mSkillIndex = index;
+    mTime = cfg->time;
+    mDelay = cfg->delay;
+    mAttack = unit.mData->Attack();
+    playBeginAction();
+    begin();
+}
+
+bool MonsterSkillBase::endsWindUp(float dt) {
+    if (mDelay < 0 || (mDelay -= dt) > 0) return false;
+    mDelay = -1;
+    return true;
+}
+void MonsterSkillBase::playBeginAction() {
+    mUnit->SetInteger(EAnimParametor::SkillValue, mSkillIndex);
+    mUnit->SetTrigger(EAnimParametor::Skill);
+}
+void MonsterSkillBase::playOverAction() { mUnit->SetTrigger(EAnimParametor::SkillOver); }
+
+Vec3 MonsterSkillBase::heroPos() { return MapMgr::GetInstance().mCenterPos; }
+Vec3 MonsterSkillBase::toHero() const { return toward(mUnit->Pos(), heroPos()); }
+EffectItem* MonsterSkillBase::effectBelow(int32_t index) const { return effectOnMap(index, mUnit->Pos(), mUnit->mEulerY); }

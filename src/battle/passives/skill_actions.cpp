@@ -1,0 +1,76 @@
+// Passive skills that answer to the hero's own skills, and to what happens on the map.
+#include "battle/map/map_event.h"
+#include "battle/passives/passive.h"
+#include "battle/skills/extra_skills.h"
+#include "battle/strike.h"
+#include "battle/units/logic_hero.h"
+
+namespace {
+using enum EPassiveSkillType;
+
+/// After so many casts of ice, and not too often, another one for nothing.
+template <class Cast>
+struct IceAction : PassiveAction {
+    int32_t mTimes = 0;
+    float mTime = 0;
+    void onSkillUpdate(float dt) override { mTime -= dt; }
+    void onSkillUsed(EAttackType school, EHeroSkillType) override {
+        if (school != EAttackType::Ice || ++mTimes < count(1) || mTime > 0) return;
+        mTimes = 0;
+        mTime = value(0);
+        if (Cast* cast = mUnit->CreateSkill<Cast>(count(2))) setUp(*cast);
+    }
+    virtual void setUp(Cast&) {}
+};
+struct ShiFuHanJingAction : IceAction<Skill_ShiFuHanJing> {
+    void setUp(Skill_ShiFuHanJing& cast) override { cast.mOtherBuffId = count(3); }
+};
+struct DongSuiBingHanAction : IceAction<Skill_DongSuiBingHan> {
+    void setUp(Skill_DongSuiBingHan& cast) override { cast.SetExtraData(sizeOf(mCfg->attrvalue) > 3); }
+};
+
+/// One dragon may wake another.
+struct XuanLongXueMaiAction : PassiveAction {
+    float mTime = 0;
+    static bool isDragon(EHeroSkillType type) {
+        using enum EHeroSkillType;
+        return type == XuanLongZhua || type == XuanLongXu || type == XuanLongTuXi || type == XuanLongYa || type == XuanLongJi;
+    }
+    void onSkillUpdate(float dt) override { mTime -= dt; }
+    void onSkillUsed(EAttackType school, EHeroSkillType type) override {
+        if (school != EAttackType::Ice || !isDragon(type) || mTime > 0 || value(1) < static_cast<float>(Utils::Random(0, 100))) return;
+        mTime = value(0);
+        Loop::get().delay(0.5f, this, [this, type] { wakeOther(type); });
+    }
+    void wakeOther(EHeroSkillType used) const {
+        std::vector<PositiveSkillData*> others;
+        for (const auto& slot : mUnit->mSkillDataLst)
+            if (const auto type = static_cast<EHeroSkillType>(slot->mCfg->type); isDragon(type) && type != used) others.push_back(slot.get());
+        if (!others.empty()) others[size_t(Utils::Random(0, static_cast<int32_t>(others.size()) - 1))]->mCdTime = 0;
+    }
+};
+
+/// A buff every so many seconds.
+struct LanDunAction : PassiveAction {
+    float mTime = 0;
+    void begin() override { mTime = value(1); }
+    void onSkillUpdate(float dt) override {
+        if (due(mTime, dt, value(1))) mUnit->AddBuff(count(0));
+    }
+};
+
+struct MapEventBuffAction : PassiveAction {
+    void onEventBegin() override { mUnit->AddBuff(count(0)); }
+};
+struct MapEventRewardAction : PassiveAction {
+    void onEventSuccess(MapEvent& event) override { event.HandleEventExtReward(); }
+};
+
+Passive<IceAction<Skill_QiongHuaXueJing>> qiongHua(PassiveQiongHuaHanJing);
+Passive<ShiFuHanJingAction> shiFu(PssiveShiFuHanJing);
+Passive<DongSuiBingHanAction> dongSui(PassiveDongSuiBingHan);
+Passive<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
+Passive<LanDunAction> lanDun(PassiveLanDun);
+Passive<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff);
+Passive<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward);
+}  // namespace

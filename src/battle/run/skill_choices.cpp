@@ -1,0 +1,294 @@
+#include "battle/run/skill_choices.h"
+
+#include "battle/game_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+#include "foundation/log.h"
+#include "foundation/notify_mgr.h"
+#include "platform/class_table.h"
+
+static bool has(const std::vector<int32_t>& all, int32_t id) { return std::ranges::find(all, id) != all.end(); }
+/// The last one counts for all that come later.
+static int32_t lastOf(const std::vector<int32_t>& all, int32_t i) {
+    return all.empty() ? 0 : all[size_t(std::clamp<int32_t>(i, 0, static_cast<int32_t>(all.size()) - 1))];
+}
+
+/// 0 when there is none.
+static int32_t takeAny(std::vector<int32_t>& ids) {
+    if (ids.empty()) return 0;
+    const auto taken = ids.begin() + Utils::Random(0, static_cast<int32_t>(ids.size()) - 1);
+    const int32_t id = *taken;
+    ids.erase(taken);
+    return id;
+}
+
+// ------------------------------------------------------------------ pools
+
+void SkillChoices::clearSkills() {
+    mInLearn = mInBossDie = mFirstExtraSkill = mFirstStrengthPurPleSkill = false;
+    mLearnTimes = mHighQualityRatio = 0;
+    mTotalLearnTimes = mCurLv = mCurLearnLv = 1;
+    mAddSchSkillRatio = 0;
+    mLearnSkills.clear();
+    mRemovedSkillLst.clear();
+    mTotalSkillDict.clear();
+    for (auto& pool : mPools) pool.clear();
+    mNext3RandomLst = {};
+}
+void SkillChoices::initSkills(const std::vector<int32_t>& skills, const std::shared_ptr<HeroCfgItem>& hero) {
+    mMajorCfg = hero;
+    mMajorSchType = hero->schtype;
+    const auto listOf = [](const column::Ints& list) { return list ? *list : std::vector<int32_t>(); };
+    mSchpositiveskillradio = listOf(hero->schpositiveskillradio);
+    mPositiveskillradio = listOf(hero->positiveskillradio);
+    mTotalSkillDict = skills;
+    for (const int32_t id : skills)
+        if (const auto row = rowOf<SkillConfig>(id); row && row->initial) addSkill(id);
+}
+int32_t SkillChoices::SkillCount() const { return static_cast<int32_t>(mPools[SchoolSkills].size() + mPools[OtherSkills].size()); }
+
+SkillChoices::Pool SkillChoices::poolOf(const SkillCfgItem& row) const {
+    return !row.skillpool ? Strengths : row.passive ? Passives : row.sect == mMajorSchType ? SchoolSkills : OtherSkills;
+}
+void SkillChoices::addSkill(int32_t id) {
+    const auto row = rowOf<SkillConfig>(id);
+    if (row && has(mTotalSkillDict, id)) mPools[poolOf(*row)].try_emplace(id, row->times);
+}
+void SkillChoices::removeSkill(int32_t id, bool ignortimes) {
+    const auto row = rowOf<SkillConfig>(id);
+    if (!row) return;
+    mRemovedSkillLst.push_back(id);
+    auto& pool = mPools[poolOf(*row)];
+    auto held = pool.find(id);
+    if (held != pool.end() && (--held.value() < 1 || ignortimes)) pool.erase(held);
+}
+void SkillChoices::removeWithRivals(int32_t id, bool ignortimes) {
+    const auto row = rowOf<SkillConfig>(id);
+    if (!row) return Log::e("there is no skill ", id);
+    removeSkill(id, ignortimes);
+    for (int32_t i = 0; i < sizeOf(row->mutualskills); ++i) removeSkill(idAt(row->mutualskills, i), ignortimes);
+    for (int32_t i = 0; i < sizeOf(row->unlockskills); ++i) addSkill(idAt(row->unlockskills, i));
+}
+
+void SkillChoices::RemoveDefaultSkill(int32_t id) { removeWithRivals(id, true); }
+void SkillChoices::RemoveInitedSkill(int32_t id) { removeWithRivals(id, false); }
+void SkillChoices::RemovePositiveSkill(int32_t id) {
+    removeSkill(id, true);
+    mInLearn = false;
+    const auto row = rowOf<PositiveSkillConfig>(id);
+    for (int32_t i = 0; row && i < sizeOf(row->passive); ++i) removeSkill(idAt(row->passive, i), true);
+}
+void SkillChoices::LearnSkill(int32_t id) {
+    mInLearn = false;
+    if (!rowOf<SkillConfig>(id)) return Log::e("there is no skill ", id);
+    ++mTotalLearnTimes;
+    mLearnSkills.push_back(id);
+    if (mLearnType == LevelUp) ++mLearnTimes;
+    removeWithRivals(id, false);
+}
+
+// ------------------------------------------------------------------ what is due
+
+void SkillChoices::HandleLvUp(int32_t lv) {
+    const bool isExtra = mCurLv == 1 && std::exchange(mFirstExtraSkill, false);
+    mCurLv = lv;
+    for (; mCurLearnLv < lv; ++mCurLearnLv) mNext3RandomLst.push(LevelUp);
+    if (isExtra) mNext3RandomLst.push(LevelUp);
+}
+void SkillChoices::HandleSelectPositiveSkill(int32_t prob) {
+    mSchProb = prob;
+    mNext3RandomLst.push(OnePositive);
+}
+void SkillChoices::HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, int32_t lunpanCount) {
+    mNext3RandomLst.push(Wheel);
+    mLunPanPassiveProb = prob;
+    mPassiveCount = passiveCount;
+    mLunPanCount = lunpanCount;
+}
+void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
+    mSectSkills = std::move(skills);
+    std::erase_if(*mSectSkills, [this](int32_t id) { return has(mRemovedSkillLst, id); });
+    if (mSectSkills->size() < 3) fillLists(true);
+    for (size_t missing = mSectSkills->size(); missing < 3; ++missing) {
+        const int32_t roll = Utils::Random(0, 100);
+        const List list = roll <= mHighQualityRatio + 10 ? Purple : roll <= 2 * (mHighQualityRatio + 20) ? Blue : Plain;
+        if (const int32_t id = takeAny(mLists[list])) mSectSkills->push_back(id);
+    }
+    mNext3RandomLst.push(School);
+}
+
+/// It stays due until its panel opens a moment later: by then the hero may be dead.
+void SkillChoices::startNextChoice() {
+    const UnitMgr& units = UnitMgr::GetInstance();
+    if (mInLearn || mInBossDie || mNext3RandomLst.empty() || !units.mMajor || units.mMajor->Die()) return;
+    mInLearn = true;
+    mLearnType = mNext3RandomLst.front();
+    loop().delay(0.2f, this, [this] { openChoice(); });
+}
+void SkillChoices::openChoice() {
+    const UnitMgr& units = UnitMgr::GetInstance();
+    if (mInBossDie || mNext3RandomLst.empty() || !units.mMajor || units.mMajor->Die()) return SetOutLearn();
+    NotifyMgr& events = NotifyMgr::GetInstance();
+    switch (mNext3RandomLst.pop()) {
+        case LevelUp: return events.SendMsg(GameEvent::HeroLvUp);
+        case OnePositive: return events.SendMsg(GameEvent::HandleRandomPositiveSkill, {mSchProb});
+        case School: return events.SendMsg(GameEvent::HandleRandomSchSkill, {mSectSkills});
+        case Wheel: return events.SendMsg(GameEvent::HandleLunPanSkill);
+        default: return events.SendMsg(GameEvent::HandleRandomPassiveSkill);
+    }
+}
+
+// ------------------------------------------------------------------ draws
+
+void SkillChoices::fillLists(bool onlyStrengths) {
+    for (const List list : {Plain, Blue, Purple}) mLists[list].clear();
+    for (const auto& [id, times] : mPools[Strengths]) {
+        const int32_t quality = rowOf<SkillConfig>(id)->detailCtr;
+        mLists[quality == 6 ? Purple : quality == 5 ? Blue : Plain].push_back(id);
+    }
+    if (onlyStrengths) return;
+    mInLearn = true;
+    for (const auto& [list, pool] : {std::pair{OfSchool, SchoolSkills}, {OfOthers, OtherSkills}, {Passive, Passives}}) {
+        mLists[list].clear();
+        for (const auto& [id, times] : mPools[pool]) mLists[list].push_back(id);
+    }
+}
+
+/// One strengthening comes in one quality at a time.
+int32_t SkillChoices::takeStrength(bool isPurple) {
+    mHasDrawnStrength = true;
+    const int32_t roll = Utils::Random(0, 100);
+    const List from = (isPurple || roll <= mHighQualityRatio + 10) && !mLists[Purple].empty()     ? Purple
+                      : roll <= 2 * (mHighQualityRatio + 20) && !mLists[Blue].empty() ? Blue
+                                                                                      : Plain;
+    const int32_t id = takeAny(mLists[from]);
+    const auto row = rowOf<SkillConfig>(id);
+    for (const List list : {Plain, Blue, Purple})
+        if (row && (list != from || from == Plain))
+            std::erase_if(mLists[list], [&](int32_t other) { return rowOf<SkillConfig>(other)->name == row->name; });
+    return id;
+}
+/// From the first source that has something.
+int32_t SkillChoices::draw(std::initializer_list<Source> sources) {
+    for (const Source source : sources)
+        if (const int32_t id = source == Strength ? takeStrength(mFirstStrengthPurPleSkill) : takeAny(mLists[source])) return id;
+    return 0;
+}
+void SkillChoices::endDraw() {
+    if (std::exchange(mHasDrawnStrength, false)) mFirstStrengthPurPleSkill = false;
+}
+
+std::pair<bool, SkillChoices::Draw> SkillChoices::Random3Skills() {
+    fillLists();
+    const std::vector<int32_t> ratios = mMajorCfg->skillradio ? *mMajorCfg->skillradio : std::vector<int32_t>{0};
+    mLearnTimes = std::min(mLearnTimes, static_cast<int32_t>(ratios.size()) - 1);
+    const bool isSkills = lastOf(ratios, mLearnTimes) >= Utils::Random(0, 100);
+    Draw ret(3);
+    for (int32_t& id : ret) {
+        if (!isSkills)
+            id = draw({Strength, FromPassives, FromSchool, FromOthers});
+        else if (lastOf(mPositiveskillradio, mLearnTimes) < Utils::Random(0, 100))
+            id = draw({FromPassives, FromOthers, FromSchool, Strength});
+        else if (mAddSchSkillRatio + static_cast<float>(lastOf(mSchpositiveskillradio, mLearnTimes)) >= static_cast<float>(Utils::Random(0, 100)))
+            id = draw({FromSchool, FromOthers, FromPassives, Strength});
+        else
+            id = draw({FromOthers, FromSchool, FromPassives, Strength});
+    }
+    endDraw();
+    return {isSkills, ret};
+}
+SkillChoices::Draw SkillChoices::Random3PositiveSkills(int32_t prob) {
+    fillLists();
+    Draw ret(3);
+    for (int32_t& id : ret) {
+        const bool isOwn = mAddSchSkillRatio + static_cast<float>(prob) >= static_cast<float>(Utils::Random(0, 100));
+        id = isOwn ? draw({FromSchool, FromOthers, Strength}) : draw({FromOthers, FromSchool, Strength});
+    }
+    mHasDrawnStrength = false;
+    return ret;
+}
+SkillChoices::Draw SkillChoices::Random3SchPasstiveSkills() {
+    fillLists();
+    Draw ret(3);
+    for (int32_t& id : ret) id = draw({FromPassives, Strength});
+    endDraw();
+    return ret;
+}
+std::pair<bool, SkillChoices::Draw> SkillChoices::Random3StrengthSkills() {
+    fillLists();
+    Draw ret(3);
+    for (int32_t& id : ret) id = draw({Strength});
+    endDraw();
+    return {true, ret};
+}
+SkillChoices::Draw SkillChoices::Random3SchStengthSkills(column::Ints skillLst) {
+    mInLearn = true;
+    std::erase_if(*skillLst, [this](int32_t id) { return has(mRemovedSkillLst, id); });
+    Draw ret(3);
+    if (skillLst->size() > 3) {
+        for (int32_t& id : ret) id = takeAny(*skillLst);
+        return ret;
+    }
+    fillLists(true);
+    for (size_t i = 0; i < 3; ++i) ret[i] = i < skillLst->size() ? (*skillLst)[i] : draw({Strength});
+    endDraw();
+    return ret;
+}
+
+std::pair<SkillChoices::Draw, SkillChoices::Draw> SkillChoices::RandomLunPanPositiveSkills() {
+    constexpr size_t Sectors = 14;
+    fillLists();
+    Draw wheel, strengths, stops(size_t(std::max(mLunPanCount, 0)));
+    for (int32_t& stop : stops) {
+        if (Utils::Range(100) <= static_cast<float>(mLunPanPassiveProb) && !mLists[Passive].empty()) {
+            const int32_t id = takeAny(mLists[Passive]);
+            const auto row = rowOf<SkillConfig>(id);
+            const auto isRival = [&](int32_t other) { return row->mutualskills && has(*row->mutualskills, other); };
+            if (std::ranges::none_of(stops, isRival)) {
+                wheel.push_back(stop = id);
+                continue;
+            }
+            mLists[Passive].push_back(id);
+        }
+        strengths.push_back(stop = takeStrength(false));
+    }
+    const auto passives = static_cast<size_t>(std::max(mPassiveCount, 0));
+    for (auto& left = mLists[Passive]; wheel.size() < passives && !left.empty(); left.erase(left.begin())) wheel.push_back(left[0]);
+    if (!wheel.empty()) wheel.resize(passives, wheel[0]);
+    while (wheel.size() + strengths.size() < Sectors) strengths.push_back(takeStrength(false));
+    wheel.insert(wheel.end(), strengths.begin(), strengths.end());
+    wheel.resize(Sectors);
+    for (size_t i = 0; i < Sectors; ++i) std::swap(wheel[size_t(Utils::Random(0, 13))], wheel[size_t(Utils::Random(0, 13))]);
+    for (int32_t& stop : stops)
+        if (const auto sector = std::find(wheel.rbegin(), wheel.rend(), stop); sector != wheel.rend())
+            stop = static_cast<int32_t>(wheel.rend() - sector) - 1;
+    mHasDrawnStrength = false;
+    return {wheel, stops};
+}
+
+static Define<SkillChoices, Component> skillChoices("SkillChoices", {
+    {"mInLearn", &SkillChoices::mInLearn},
+    {"mInBossDie", &SkillChoices::mInBossDie},
+    {"mLearnTimes", &SkillChoices::mLearnTimes},
+    {"mTotalLearnTimes", &SkillChoices::mTotalLearnTimes},
+    {"mMajorSchType", &SkillChoices::mMajorSchType},
+    {"mLearnSkills", &SkillChoices::mLearnSkills},
+    {"mSchpositiveskillradio", &SkillChoices::mSchpositiveskillradio},
+    {"mPositiveskillradio", &SkillChoices::mPositiveskillradio},
+    {"SkillCount", getter(&SkillChoices::SkillCount)},
+    {"StrengthCount", getter(&SkillChoices::StrengthCount)},
+    {"HandleLvUp", &SkillChoices::HandleLvUp},
+    {"HandleSelectPositiveSkill", &SkillChoices::HandleSelectPositiveSkill},
+    {"HandleRandomPassiveSkill", &SkillChoices::HandleRandomPassiveSkill},
+    {"HandleRandomSchSkill", &SkillChoices::HandleRandomSchSkill},
+    {"HandleRandomLunPanSkill", &SkillChoices::HandleRandomLunPanSkill},
+    {"Random3Skills", &SkillChoices::Random3Skills},
+    {"Random3PositiveSkills", &SkillChoices::Random3PositiveSkills},
+    {"Random3SchPasstiveSkills", &SkillChoices::Random3SchPasstiveSkills},
+    {"Random3SchStengthSkills", &SkillChoices::Random3SchStengthSkills},
+    {"Random3StrengthSkills", &SkillChoices::Random3StrengthSkills},
+    {"RandomLunPanPositiveSkills", &SkillChoices::RandomLunPanPositiveSkills},
+    {"LearnSkill", &SkillChoices::LearnSkill},
+    {"SetOutLearn", &SkillChoices::SetOutLearn},
+    {"RemovePositiveSkill", &SkillChoices::RemovePositiveSkill},
+});

@@ -1,0 +1,155 @@
+// The dash: it fires when the player wants, as long as it has charges.
+#include "battle/bullets/moving_bullets.h"
+#include "battle/map/map_mgr.h"
+#include "battle/skills/extra_skills.h"
+#include "battle/strike.h"
+#include "battle/units/logic_hero.h"
+#include "foundation/log.h"
+
+namespace {
+using enum ESkillAttrType;
+
+/// What its upgrades add. Each brings something only to the school whose dash reads it; 0 is nothing everywhere.
+struct DashUps : SkillUps {
+    int32_t mMaxTimes = 1, mNoTimesRatio = 0;  ///< charges, and the chance that a dash keeps its own
+    float mMaxCd = 0, mMaxCdMult = 1, mSpeed = 18, mHurtRatio = 1, mShunShenRadius = 0;
+    int32_t mSpeedBuffId = 0, mAttackBuffId = 0, mXuanFengSkillId = 0, mTaFengRadio = 0;
+    bool mYuJian = false;  // swords
+    float mSwordSkillCdValue = 0;
+    int32_t mSwordBuffId = 0;
+    bool mHuaLeiJi = false, mHaveLuoLeiInterval = false;  // thunder
+    float mHuaLeiJiUpValue = 0, mLuoLeiInterval = 0;
+    int32_t mLuoLeiBulletId = 0;
+    int32_t mShuangHuaJingSkillId = 0, mBingBuffId = 0;  // ice
+    float mCdShortValue = 1;
+};
+const std::vector<UpgradeRow> upgrades{
+    {YuJianXing, {set<&DashUps::mSpeed>, on<&DashUps::mYuJian>}},
+    {ESkillAttrType::HuaLeiJi, {set<&DashUps::mHuaLeiJiUpValue>, on<&DashUps::mHuaLeiJi>}},
+    {DashCd, {[](SkillUps& ups, float value) { fieldOf(ups, &DashUps::mMaxCdMult) = 1 + value; }}},
+    {DashAttackUp, {set<&DashUps::mSpeedBuffId>}},
+    {DashSpeedUpBuff, {set<&DashUps::mAttackBuffId>}},
+    {DashRatioNoTimes, {set<&DashUps::mNoTimesRatio>}},
+    {SwordSkillCd, {set<&DashUps::mSwordSkillCdValue>}},
+    {SwordAttackUpBuff, {set<&DashUps::mSwordBuffId>}},
+    {DashLuoLei, {set<&DashUps::mLuoLeiBulletId>, [](SkillUps&, float) { Log::e("落雷 被动"); }}},
+    {DashLuoLeiInterval, {set<&DashUps::mLuoLeiInterval>, on<&DashUps::mHaveLuoLeiInterval>}},
+    {DashBingCd, {set<&DashUps::mBingBuffId>}},
+    {DashIceSkillCd, {set<&DashUps::mCdShortValue>}},
+    {Wound, {[](SkillUps& ups, float value) { fieldOf(ups, &DashUps::mHurtRatio) = std::max(1 - value, 0.0f); }}},
+    {ShunShengJue, {set<&DashUps::mShunShenRadius>}},
+    {DashTimes, {add<&DashUps::mMaxTimes>}},
+    {ESkillAttrType::ShuangHuaJing, {set<&DashUps::mShuangHuaJingSkillId>}},
+    {ESkillAttrType::XuanFeng, {set<&DashUps::mXuanFengSkillId>}},
+    {TaFengRatio, {set<&DashUps::mTaFengRadio>}},
+};
+
+/// Moves the hero on the way that he was going.
+struct Skill_Sword_Dash : HeroSkillBase {
+    DashUps ups;
+    Vec3 mDirect;
+    float mTime = 0, mMaxTaFengCd = 0, mTaFengCd = 0;
+    int32_t mTaFengCount = 0;
+    Held<EffectItem> mEffect{*this};
+
+    void begin() override {
+        mTime = mCfg->time;
+        mDirect = mUnit->MoveDirect();
+        playAudio(ups.mYuJian ? 1 : 0);
+        mEffect = effectOnMap(look(), heroPos(), std::atan2(mDirect.x, mDirect.z));
+        mUnit->mInDash = true;
+        mUnit->mDashHurtRadio = ups.mHurtRatio;
+        whirl();
+        if (ups.mTaFengRadio < 1 || Utils::Range(100) > static_cast<float>(ups.mTaFengRadio)) return;
+        mTaFengCount = Utils::Random(1, 2);
+        mTaFengCd = mMaxTaFengCd = mTime / static_cast<float>(mTaFengCount);
+    }
+    virtual int32_t look() const { return ups.mYuJian ? 1 : 0; }
+    void whirl() const { mUnit->CreateSkill<SkillWhirlWind>(ups.mXuanFengSkillId); }
+
+    Run onUpdate(float dt) override {
+        if (mEffect) mEffect->transform().setPosition(heroPos());
+        mUnit->DashMove(ups.mSpeed, dt);
+        if (mTaFengCount > 0 && due(mTaFengCd, dt, mMaxTaFengCd)) {
+            --mTaFengCount;
+            whirl();
+        }
+        if ((mTime -= dt) > 0) return Run::On;
+        if (ups.mShunShenRadius > 0) MapMgr::GetInstance().CheckDashNearItems(heroPos(), ups.mShunShenRadius);
+        arrive();
+        return Run::Over;
+    }
+    virtual void arrive() {
+        for (const auto& slot : mUnit->mSkillDataLst)
+            if (slot->mAttackType == EAttackType::Sword) slot->ChangeSkillCd(ups.mSwordSkillCdValue);
+        mUnit->AddBuff(ups.mSwordBuffId);
+    }
+    void end() override {
+        mUnit->mInDash = false;
+        mUnit->mDashHurtRadio = 1;
+    }
+};
+struct Skill_Ice_Dash : Skill_Sword_Dash {
+    int32_t look() const override { return ups.mShuangHuaJingSkillId > 0 && sizeOf(mCfg->effects) > 1 ? 1 : 0; }
+    void arrive() override {
+        auto* const frost = mUnit->CreateSkill<Skill_ShuangHuaJing>(ups.mShuangHuaJingSkillId);
+        if (!frost) return;
+        if (ups.mBingBuffId > 0) frost->mBuffId = ups.mBingBuffId;
+        frost->mShortValue = ups.mCdShortValue;
+    }
+};
+struct Skill_Thunder_Dash : Skill_Sword_Dash {
+    float mInterval = 0;
+    int32_t attack() const { return mAttack + part(ups.mHuaLeiJiUpValue, mAttack); }
+    void strike() const { ::fire(shot(attack()), ups.mLuoLeiBulletId, {.pos = heroPos(), .dir = mDirect}); }
+
+    void begin() override {
+        Skill_Sword_Dash::begin();
+        if (!ups.mHuaLeiJi) return;
+        if (auto* ball = fire<BulletMoveLine>(0, {.pos = bulletPos(0), .dir = mDirect}, attack())) ball->mPierceCount = 200;
+    }
+    int32_t look() const override { return 0; }
+    Run onUpdate(float dt) override {
+        if (ups.mHaveLuoLeiInterval && due(mInterval, dt, ups.mLuoLeiInterval)) strike();
+        return Skill_Sword_Dash::onUpdate(dt);
+    }
+    void arrive() override { strike(); }
+};
+
+/// Charges, which come back one after the other.
+struct Skill_Dash_Data : PositiveSkillData {
+    DashUps ups;
+    int32_t mTimes = 1;
+    float mPerTime = 0;  // before the next one may start
+    Skill_Dash_Data() : PositiveSkillData(ups, upgrades) {}
+
+    void initDefaultData() override {
+        ups.mSpeed = mCfg->radius;
+        ups.mMaxCd = mCdTime = mMaxCdTime;
+        mTimes = ups.mMaxTimes = mUnit->mHeroData->mDashTimes;
+    }
+    void applySkillAttr(ESkillAttrType code, float value) override {
+        if (code == SkillCd)
+            ups.mMaxCd = value;
+        else
+            PositiveSkillData::applySkillAttr(code, value);
+        mMaxCdTime = std::max(ups.mMaxCd * ups.mMaxCdMult, 1.0f);
+    }
+    void onUpdate(float dt) override {
+        if (mPerTime > 0) mPerTime -= dt;
+        if (mTimes < ups.mMaxTimes && due(mCdTime, dt, mMaxCdTime)) ++mTimes;
+    }
+    bool CheckCanUse() const override { return mTimes >= 1 && mPerTime <= 0; }
+    void beginUse() override {
+        if (ups.mNoTimesRatio < 1 || Utils::Range(100) > static_cast<float>(ups.mNoTimesRatio)) --mTimes;
+        mPerTime = mCfg->time;
+        mUnit->AddBuff(ups.mSpeedBuffId);
+        mUnit->AddBuff(ups.mAttackBuffId);
+    }
+    New<HeroSkillBase> CreateSkill() override {
+        const int32_t school = mUnit->mCfg->schtype;
+        return school == 4 ? begun<Skill_Ice_Dash>(ups) : school == 3 ? begun<Skill_Thunder_Dash>(ups) : begun<Skill_Sword_Dash>(ups);
+    }
+};
+Known<PositiveSkillData, Skill_Dash_Data> dash(EHeroSkillType::Dash);
+}  // namespace

@@ -1,0 +1,69 @@
+#include "battle/skills/extra_skills.h"
+
+#include "battle/strike.h"
+#include "battle/units/logic_hero.h"
+
+Run SkillWhirlWind::onUpdate(float) {
+    fire(0, {.pos = heroPos(), .dir = facing()});
+    return Run::Over;
+}
+
+void Skill_TianHuoYin::begin() {
+    mDelay = mCfg->delay;
+    effectOnUnit(0);
+}
+void Skill_TianHuoYin::SetTargetPos(Vec3 pos) {
+    mTargetPos = pos;
+    effectOnMap(1, pos);
+}
+Run Skill_TianHuoYin::onUpdate(float dt) {
+    if (!waited(mDelay, dt)) return Run::On;
+    fire(0, {.pos = mTargetPos});
+    return Run::Over;
+}
+
+// ------------------------------------------------------------------ frost
+
+void Skill_QiongHuaXueJing::begin() {
+    mPos = heroPos();
+    mTime = mCfg->time;
+    mBuffId = mCfg->buff;
+    mEffect = effectOnMap(0, mPos);
+}
+Run Skill_QiongHuaXueJing::onUpdate(float dt) {
+    mTime -= dt;
+    if (due(mInterval, dt, mCfg->interval)) applySkill();
+    return runs(mTime > 0);
+}
+void Skill_QiongHuaXueJing::applySkill() {
+    if (length(heroPos() - mPos) <= mCfg->radius) mUnit->AddBuff(mBuffId);
+}
+
+Run Skill_ShuangHuaJing::onUpdate(float dt) {
+    const Run answer = Skill_QiongHuaXueJing::onUpdate(dt);
+    if (answer == Run::Over)
+        for (const auto& slot : mUnit->mSkillDataLst)
+            if (slot->mAttackType == EAttackType::Ice) slot->ShortSkillCd(mShortValue);
+    return answer;
+}
+
+void Skill_ShiFuHanJing::applySkill() {
+    inRound(mPos, mCfg->radius, GameConsts::monsterMask, area::Most, [&](LogicUnit& unit) {
+        unit.AddBuff(mBuffId);
+        unit.AddBuff(mOtherBuffId);
+    });
+}
+
+void Skill_DongSuiBingHan::begin() {
+    mPos = heroPos();
+    mDelay = mCfg->delay;
+}
+void Skill_DongSuiBingHan::SetExtraData(bool lockMonster) {
+    if (lockMonster) mPos = mUnit->GetNearestEnemyPos(0);
+    effectOnMap(0, mPos);
+}
+Run Skill_DongSuiBingHan::onUpdate(float dt) {
+    if ((mDelay -= dt) > 0) return Run::On;
+    fire(0, {.pos = mPos, .dir = Up});
+    return Run::Over;
+}

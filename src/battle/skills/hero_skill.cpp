@@ -1,0 +1,91 @@
+#include "battle/skills/hero_skill.h"
+
+#include "battle/strike.h"
+#include "battle/units/logic_hero.h"
+#include "platform/class_table.h"
+
+// ------------------------------------------------------------------ casts
+
+void HeroSkillBase::InitData(LogicHero& unit, const std::shared_ptr<PositiveSkillCfgItem>& cfg, int32_t index, float mult,
+                             float chuMo) {
+    initCast(unit, cfg->bullets, cfg->effects, cfg->audio);
+    mUnit = &unit;
+    mCfg = cfg;
+    mIndex = index;
+    const UnitHeroData& data = *unit.mHeroData;
+    const auto [type, multiplier] = school();
+    mAttackType = type;
+    mAttack = data.Attack();
+    mAttack += part(std::exchange(unit.mChumoAttackMult, chuMo), mAttack);  // armed by an earlier cast, and now by this one
+    if (multiplier != EAttackType::End) mAttack = part(data.GetAttackTypeMult(multiplier), mAttack);
+    mAttack = part(mult, mAttack);
+    begin();
+}
+
+Vec3 HeroSkillBase::heroPos() const { return mUnit->Pos(); }
+Vec3 HeroSkillBase::facing() const { return mUnit->Direct(); }
+void HeroSkillBase::armFollowUp(IBulletBase& bullet) const {
+    if (mUnit->mNingJian) bullet.SetNingJianProb(mUnit->mNingJianProb, mUnit->mNingJianBulletId);
+}
+
+// ------------------------------------------------------------------ slots
+
+void PositiveSkillData::initData(const std::shared_ptr<PositiveSkillCfgItem>& cfg, LogicHero& unit, int32_t index) {
+    mCfg = cfg;
+    mUnit = &unit;
+    mIndex = index;
+    mBaseMaxCd = cfg->cd;
+    mOwn.mMaxMult = cfg->maxmultiple;
+    ApplySkillCd();
+    initDefaultData();
+    for (const auto& passive : unit.mPassiveSkillLst)
+        for (int32_t i = 0; i < sizeOf(passive->posiveskills); ++i)
+            if (idAt(passive->posiveskills, i) == cfg->id) ApplyPassive(*passive);
+}
+
+void PositiveSkillData::ApplySkillCd() { mMaxCdTime = std::max(mBaseMaxCd * (1 - mUnit->mHeroData->mSkillCdMult), 1.0f); }
+
+void PositiveSkillData::ApplyPassive(const PassiveSkillCfgItem& passive) {
+    if (mCfg->passive && std::ranges::find(*mCfg->passive, passive.id) != mCfg->passive->end()) {
+        ++mLv;
+        if (std::ranges::find(mPassiveIdLst, passive.id) == mPassiveIdLst.end()) mPassiveIdLst.push_back(passive.id);
+    }
+    for (int32_t i = 0; i < sizeOf(passive.attrtype); ++i)
+        applySkillAttr(static_cast<ESkillAttrType>(idAt(passive.attrtype, i)), valueAt(passive.attrvalue, i));
+}
+
+void PositiveSkillData::applySkillAttr(ESkillAttrType code, float value) {
+    if (code == ESkillAttrType::SkillAttackMult) mSkillAttackMult += value;
+    if (code == ESkillAttrType::ChuMo) mChuMoMult = value;
+    if (code == ESkillAttrType::SkillCd) {
+        mBaseMaxCd -= value;
+        ApplySkillCd();
+        mCdTime = std::min(mCdTime, mMaxCdTime);
+    }
+    for (const UpgradeRow& row : mUpgrades)
+        if (row.code == code)
+            for (const Change change : row.changes) change(mOwn, value);
+}
+
+void PositiveSkillData::onUpdate(float dt) {
+    if (mCdTime > 0) mCdTime -= mCdMult * dt;
+}
+void PositiveSkillData::beginUse() {
+    mCdTime = mMaxCdTime;
+    mUnit->mActions.tell(PassiveActions::SkillUsed, &PassiveAction::onSkillUsed, mAttackType,
+                         static_cast<EHeroSkillType>(mCfg->type));
+}
+/// A chance of 100 still fails when the roll is 100.
+int32_t PositiveSkillData::castsOfOneUse() const {
+    return mOwn.mMaxMult >= 2 && mOwn.mMultRatio > static_cast<float>(Utils::Random(0, 100)) ? mOwn.mMaxMult : 1;
+}
+
+static Define<PositiveSkillData> positiveSkillData("PositiveSkillData", {
+    {"mLv", &PositiveSkillData::mLv},
+    {"mCfg", &PositiveSkillData::mCfg},
+    {"mIndex", &PositiveSkillData::mIndex},
+    {"mCanUse", &PositiveSkillData::mCanUse},
+    {"mCdTime", &PositiveSkillData::mCdTime},
+    {"mMaxCdTime", &PositiveSkillData::mMaxCdTime},
+    {"CheckCanUse", &PositiveSkillData::CheckCanUse},
+});

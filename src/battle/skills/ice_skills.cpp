@@ -1,0 +1,104 @@
+// The ice school.
+#include "assets/pool_mgr.h"
+#include "battle/bullets/ice_bullets.h"
+#include "battle/skills/hero_skill.h"
+#include "battle/strike.h"
+#include "battle/units/logic_hero.h"
+#include "platform/animator.h"
+
+namespace {
+using enum ESkillAttrType;
+
+struct HanYingUps : SkillUps {
+    int32_t mCount = 0, mIceBullet = 0;
+    bool mBoom = false;
+    float mBoomAttackMult = 0, mPerAngle = 0;
+    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; mPerAngle = row.angle; }
+};
+/// Shards appear in a fan above the hero, and fly off in pairs, the last one first.
+struct Skill_HanYingBingXian : HeroIceSkill {
+    HanYingUps ups;
+    float mDelay = 0, mInterval = 0, mShootInterval = 0;
+    bool mInShoot = false;
+    std::vector<Lease<BulletNode>> mShards;
+
+    int32_t row() const { return ups.mBoom ? 1 : 0; }
+    void begin() override {
+        mDelay = mCfg->delay;
+        mInterval = mCfg->interval;
+        const auto bullet = rowOf<BulletConfig>(idOf(row()));
+        for (int32_t i = 0; bullet && i < ups.mCount; ++i) {
+            const float angle = ups.mPerAngle * (static_cast<float>(i) - static_cast<float>(ups.mCount - 1) / 2);
+            const Vec3 place = bulletPos(row()) + Quat::about(facing(), angle * Radian) * Up * mCfg->radius;
+            SceneObject* const shard = PoolMgr::GetInstance().LoadPrefab(bullet->modelId, place);
+            if (!shard) continue;
+            shard->transform().setParent(mUnit->GetBulletPoint(bullet->startpos));
+            shard->transform().setRotation(Quat::along(facing()));
+            if (Collider* collider = shard->get<Collider>()) collider->setEnabled(false);
+            mShards.push_back(shard->get<BulletNode>());
+        }
+    }
+    Run onUpdate(float dt) override {
+        if (!waited(mDelay, dt)) return Run::On;
+        if (due(mInterval, dt, mCfg->interval)) {
+            mInShoot = true;
+            mShootInterval = 0.2f * mCfg->interval;
+            shoot();
+        }
+        if (mInShoot && due(mShootInterval, dt, 0)) {
+            mInShoot = false;
+            shoot();
+        }
+        return runs(ups.mCount > 0);
+    }
+    void shoot() {
+        if (--ups.mCount < 0 || mShards.empty()) return;
+        const Lease<BulletNode> shard = mShards.back();
+        mShards.pop_back();
+        if (!shard) return;
+        if (shard->mAnimator) shard->mAnimator->set(parameterId("state"), 1);
+        const BulletArgs args{.pos = shard->transform().position(), .dir = facing(), .show = false};
+        if (auto* bullet = fire<Bullet_HanYingBingXian>(row(), args)) {
+            bullet->AddRender(*shard);
+            bullet->mPierceCount = 1000;
+            bullet->mBoomAddAttack = part(ups.mBoomAttackMult, mAttack);
+        }
+        ::fire(shot(), ups.mIceBullet, args);
+    }
+    void end() override {
+        for (const Lease<BulletNode>& shard : mShards)
+            if (shard) shard->Release();
+    }
+};
+Slot<Skill_HanYingBingXian> hanYingBingXian(EHeroSkillType::HanYingBingXian, {
+    {SkillMultRatio, {add<&HanYingUps::mMultRatio>}},
+    {BulletCount, {add<&HanYingUps::mCount>}},
+    {Boom, {on<&HanYingUps::mBoom>, add<&HanYingUps::mBoomAttackMult>}},
+    {PerAngle, {set<&HanYingUps::mPerAngle>}},
+    {IceBullet, {set<&HanYingUps::mIceBullet>}},
+});
+
+struct NingHuaUps : SkillUps {
+    int32_t mCount = 0, mIceRatio = 0;
+    bool mBoom = false;
+    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+};
+/// A needle for each monster around, as many as there are needles.
+struct Skill_NingHuaBingXian : HeroIceSkill {
+    NingHuaUps ups;
+    Run onUpdate(float) override {
+        const auto room = static_cast<size_t>(std::clamp<int32_t>(ups.mCount, 1, area::Most));
+        inRound(heroPos(), mCfg->targetradius, GameConsts::monsterMask, room, [&](LogicUnit& unit) {
+            if (auto* needle = fire<Bullet_NingHuaBingXian>(0, {.target = &unit})) needle->mIceRatio = ups.mIceRatio;
+            if (ups.mBoom) fire(1, {.pos = unit.Pos(), .dir = Up});
+        });
+        return Run::Over;
+    }
+};
+Slot<Skill_NingHuaBingXian> ningHuaBingXian(EHeroSkillType::NingHuaBingXian, {
+    {SkillMultRatio, {[](SkillUps& ups, float value) { ups.mMaxMult = 2; ups.mMultRatio += value; }}},
+    {BulletCount, {add<&NingHuaUps::mCount>}},
+    {Boom, {on<&NingHuaUps::mBoom>}},
+    {IceBullet, {add<&NingHuaUps::mIceRatio>}},
+});
+}  // namespace

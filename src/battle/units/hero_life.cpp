@@ -1,0 +1,148 @@
+// The hero's way through a battle: what he brings along, what he gathers, how he turns, falls and rises again.
+#include "assets/audio_manager.h"
+#include "battle/camera_mgr.h"
+#include "battle/effects/effect_mgr.h"
+#include "battle/game_mgr.h"
+#include "battle/map/map_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/logic_hero.h"
+#include "battle/units/unit_node.h"
+#include "foundation/notify_mgr.h"
+#include "lobby/hero_data.h"
+#include "lobby/player_data_mgr.h"
+#include "net/message.pb.h"
+
+// ------------------------------------------------------------------ what he is worth
+
+void UnitHeroData::initHeroData(const HeroData& hero) {
+    mQiDamageNum = mHpDamageNum = mQiRecoverNum = mHpRecoverNum = mReviveTimes = 0;
+    mWoundMult = 0;
+    mExpCollectMult = mRecoverMult = 1;
+    GameMgr& game = GameMgr::GetInstance();
+    for (const auto& [kind, attribute] : hero.mAttrDict) {
+        const int32_t value = attribute->AttrValue;
+        const auto real = static_cast<float>(value);
+        switch (kind) {
+            case eAttr::HpMax:
+                mCurMaxHp = mMaxHp = mHp = value;
+                mMaxExtraHP = toInt(mMaxExtraHpMult * real);
+                break;
+            case eAttr::Attack: mBaseAttack = mAttack = value; break;
+            case eAttr::Speed: mSpeed = mBaseSpeed = real / 1000; break;
+            case eAttr::Crit: mCrit = real / 10; break;
+            case eAttr::CritHarm: mCritHarm = real / 1000; break;
+            case eAttr::Defense: mWoundMult = real / 1000; break;
+            case eAttr::Recovery: mRecoverMult = 1 + real / 1000; break;
+            case eAttr::Rebirth: mReviveTimes = value; break;
+            case eAttr::Cd: mSkillCdMult = real / 1000; break;
+            case eAttr::Collect: MapMgr::GetInstance().SetSearchRange(real / 100); break;
+            case eAttr::ExpUp: mExpCollectMult = 1 + real / 1000; break;
+            case eAttr::Dash: mDashTimes = value; break;
+            case eAttr::Invince: mReviveInvincibleTime = real; break;
+            case eAttr::Qi: mBaseQiHp = mMaxQiHp = mQiHp = value; break;
+            case eAttr::QiSpeed:
+                mQiSpeedMult = 1;
+                mBaseQiSpeed = mQiSpeed = real / 1000;
+                break;
+            case eAttr::QiTime: mMaxQiCd = real; break;
+            case eAttr::Reroll: game.mReRollTimes = value; break;
+            case eAttr::SkillCount: game.mSkillSlotsCount = value; break;
+            case eAttr::FitSkillWeight: game.mAddSchSkillRatio = real / 10; break;
+            case eAttr::Shield: mMaxExtraHpMult = real / 1000; break;
+            default: break;
+        }
+    }
+    game.SetReviveTimes(mReviveTimes);
+}
+
+static int32_t expAt(int32_t level) {
+    const auto row = ExpConfig::GetInstance().GetConfigItem(level);
+    return row ? row->exp : std::numeric_limits<int32_t>::max();  // the highest level
+}
+
+void UnitHeroData::CollectExp(int32_t exp) {
+    mExp += part(mExpCollectMult, exp);
+    if (mExp < mNextExp) return;
+    mExp -= mNextExp;
+    mNextExp = expAt(++mLv);
+    GameMgr::GetInstance().HandleLvUp(mLv);
+}
+
+void LogicHero::initHeroData(const HeroData& hero) {
+    mHeroData->initHeroData(hero);
+    mHeroData->mLv = PlayerDataMgr::GetInstance().mLv;
+    mHeroData->mExp = 0;
+    mHeroData->mNextExp = expAt(mHeroData->mLv);
+}
+
+void LogicHero::initSkills(const HeroData& hero) {
+    GameMgr& choices = GameMgr::GetInstance();
+    AddSkill(hero.mSkillId);
+    choices.RemoveDefaultSkill(hero.mSkillId);
+    for (const int32_t property : hero.GetPropertys()) {
+        const auto row = AttrColourConfig::GetInstance().GetConfigItem(property);
+        if (row && rowOf<PassiveSkillConfig>(row->skillLink)) addPassive(row->skillLink);
+    }
+    for (const int32_t id : GameMgr::GetInstance().mInitHeroSkills) {
+        if (id == hero.mSkillId) continue;
+        AddSkill(id);
+        choices.RemoveInitedSkill(id);
+    }
+}
+
+void LogicHero::HandleCollectExp(int32_t exp) {
+    PlayAudio(104);
+    mHeroData->CollectExp(exp);
+    NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateExp);
+}
+
+// ------------------------------------------------------------------ what the player does
+
+void LogicHero::OpStop() {
+    if (!std::exchange(mInOp, false)) return;
+    SetFloat(EAnimParametor::Speed, 0);
+    if (auto* camera = CameraMgr::GetInstance().Controller()) camera->StopMove();
+}
+
+/// He turns toward it little by little.
+void LogicHero::OpRotation(float dx, float dy) {
+    mOpDirect = normalise({dx, 0, dy});
+    mOpRotateTime = 0.2f;
+    mInOpDirect = true;
+}
+void LogicHero::turn(float dt) {
+    if (!mInOpDirect) return;
+    mInOpDirect = (mOpRotateTime -= dt) > 0;
+    Rotation(slerp(mDirect, mOpDirect, 0.3f));
+}
+void LogicHero::Rotation(Vec3 direct) {
+    LogicUnit::Rotation(direct);
+    transform().setRotation(Quat::along(direct));
+}
+
+// ------------------------------------------------------------------ his end
+
+void LogicHero::HandleDie() {
+    if (std::exchange(mSendDied, true)) return;
+    mInvincible = true;
+    if (mCfg->dieAudio > 0) PlayAudio(mCfg->dieAudio);
+    SetTrigger(EAnimParametor::Die);
+    startRoutine(*this, fall());
+}
+Routine LogicHero::fall() {
+    co_yield Seconds(2);
+    GameMgr::GetInstance().HandleMajorDie();
+}
+
+void LogicHero::HanleMajorRevive() {
+    constexpr int32_t Untouchable = 50000;  // a buff
+    mInvincible = false;
+    mHeroData->mDie = false;
+    mHeroData->SetHP(mHeroData->mMaxHp);
+    mHeroData->SetQiHp(mHeroData->mMaxQiHp);
+    mSendDied = false;
+    if (UnitNode* render = Render(); render && render->mAnimator) render->mAnimator->set(parameterId("revive"), 1);
+    if (mHeroData->mReviveInvincibleTime > 0)
+        if (BuffBase* buff = AddBuff(Untouchable)) buff->mTime = mHeroData->mReviveInvincibleTime;
+    PlayRecoverHpEffect(2);
+}

@@ -1,0 +1,95 @@
+#pragma once
+#include "battle/passives/passive.h"
+#include "battle/skills/hero_skill.h"
+#include "battle/units/logic_unit.h"
+#include "platform/routine.h"
+
+/// The player's hero: he walks where the player wants, and his skills fire by themselves as soon as they are ready.
+class LogicHero : public LogicUnit {
+   public:
+    Ref<UnitNode> mRender;
+    std::unique_ptr<UnitHeroData> mHeroData = std::make_unique<UnitHeroData>();
+    std::shared_ptr<HeroCfgItem> mCfg;
+    PassiveActions mActions;
+    std::vector<std::shared_ptr<PassiveSkillCfgItem>> mPassiveSkillLst;
+    std::vector<New<PositiveSkillData>> mSkillDataLst;
+    New<PositiveSkillData> mDashSkill;  ///< fires when the player wants
+    Running<HeroSkillBase> mSkillLst;
+    float mSkillCdTime = 0;      ///< no skill fires before this is over
+    float mChumoAttackMult = 0;  ///< for the next cast alone
+    int32_t mBloodTotalHp = 0;   ///< healed by what he struck, since somebody began to count
+    bool mCanRecoverQi = true;
+    bool mInDash = false;      ///< a dash moves him
+    float mDashHurtRadio = 1;  ///< how much of a hit he takes meanwhile
+    // Written by passive skills, read by the swords.
+    bool mNingJian = false, mWenQuZhenYan = false, mWuQuZhenYan = false;
+    int32_t mNingJianProb = 0, mNingJianBulletId = 0;
+    int32_t mWenQuZhenYanBuffId = 0, mWenQuExtraBuffId = 0, mWuQuZhenYanBuffId = 0, mWuQuExtraBuffId = 0;
+
+    void initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) override;
+    Run onUpdate(float dt) override;
+    void Release() override;
+    void Dispose() override;
+
+    // A life from the lobby's hero to his end, and beyond it.
+    void initHeroData(const HeroData& hero);
+    void initSkills(const HeroData& hero);  ///< his own, and what the run begins with
+    void HandleCollectExp(int32_t exp);
+    void HandleDie() override;
+    void HanleMajorRevive();
+
+    void OpMove(float dx, float dy);
+    void OpRotation(float dx, float dy);
+    void OpStop();
+    void Rotation(Vec3 direct) override;
+    Vec3 MoveDirect() const { return mMoveDirect; }
+    void Move(float length) override;
+    void MoveOffset(Vec3 offset, float len, bool checkCollider) override;
+    void SetPos(Vec3 pos) override;
+
+    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) override;
+    void HandleHpLow(int32_t hp);  ///< the price of some passive skills; it leaves him at least 1
+    void AddHp(int32_t hp) override;
+    void AddBloodHp(int32_t hp);
+    void RecoverRatioHp(float ratio) override { AddHp(toInt(ratio * static_cast<float>(mData->mMaxHp))); }
+
+    // Skills.
+    void AddSkill(int32_t id);  ///< a missing row is an error
+    PositiveSkillData* GetSkill(int32_t id) const;
+    void UseDashSkill();
+    /// A cast beside his own: skills that come from passive skills, from a dash and from what lies on the map. It is under way
+    /// when its maker sets it up further; null without such a row.
+    template <std::derived_from<HeroSkillBase> T>
+    T* CreateSkill(int32_t id) {
+        return static_cast<T*>(addCast(New<HeroSkillBase>(new T), id));
+    }
+
+    // Whom his skills aim at.
+    LogicMonster* GetRandomEnemey() const;
+    LogicMonster* GetNearestEnemy(int32_t index) const;
+    Vec3 RandomEnemyPos() const { return posOf(GetRandomEnemey()); }
+    Vec3 GetNearestEnemyPos(int32_t index) const { return posOf(GetNearestEnemy(index)); }
+
+    UnitNode* Render() const override;
+    EMapType MapType() const override { return EMapType::Hero; }
+    void awake() override;
+
+   protected:
+    void buffsChanged() override;
+
+   private:
+    HeroSkillBase* addCast(New<HeroSkillBase> cast, int32_t id);
+    void addPositive(int32_t id);
+    void addPassive(int32_t id);
+    void clearSkills();
+    void updateSkill(float dt);
+    Routine fire(Ref<PositiveSkillData> slot);
+    Routine fall();
+    void turn(float dt);
+    template <class Choose>
+    LogicMonster* enemy(Choose choose) const;
+    Vec3 posOf(const LogicMonster* monster) const;
+    Vec3 mMoveDirect, mOpDirect;
+    float mOpRotateTime = 0.3f;
+    bool mInOp = false, mInOpDirect = false, mSendDied = false;
+};

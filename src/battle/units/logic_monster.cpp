@@ -1,0 +1,262 @@
+#include "battle/units/logic_monster.h"
+
+#include "battle/hud/map_ui_mgr.h"
+#include "battle/map/map_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+#include "battle/units/unit_node.h"
+#include "foundation/notify_mgr.h"
+#include "platform/class_table.h"
+
+// ------------------------------------------------------------------ a life
+
+void LogicMonster::SetMonsterData(UnitMonsterData& data) {
+    mMonsterData = &data;
+    mData = &data;
+    data.mUnit = this;
+    data.mInShow = true;
+}
+
+void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
+    LogicUnit::initData(uid, resid, pos, op);
+    mCfg = mMonsterData->mCfg;
+    mSetDie = mInBossDie = mInMove = mInDirect = false;
+    mHaveReward = mCanLogic = mCanLogicMove = true;
+    mHaveHited = false;
+    mSpeedMult = 1;
+    mSkillDataLst.clear();
+    for (int32_t i = 0; i < sizeOf(mCfg->skills); ++i)
+        if (const auto row = MonsterSkillConfig::GetInstance().GetConfigItem(idAt(mCfg->skills, i))) mSkillDataLst.push_back({row});
+    mLogicTime = 0.001f + Utils::Range(0.299f);
+    mMult = 1 + Utils::Range(0.2f);
+    SetPos(mData->mPos);
+    UseRotation(toward(mData->mPos, MapMgr::GetInstance().mCenterPos));
+    mMoveDirect = mDirect;
+    begin();
+    show();
+}
+
+void LogicMonster::show() {
+    if (!mBTree && (mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai))) {
+        mBTree->BindObject(*this);
+        mBTree->set("attackDis", mSkillDataLst.empty() ? 0 : mSkillDataLst[0].mCfg->attackDis);
+        mBTree->set("moveDis", mCfg->moveDis);
+    }
+    if (!mRender) return;
+    mRender->SetUnit(this);
+    mRender->SetAnimSpeed(1);
+}
+
+Run LogicMonster::onUpdate(float dt) {
+    if (LogicUnit::onUpdate(dt) == Run::Over) return Run::Over;
+    if (!object().activeInTree()) return Run::On;
+    handleMove(dt);
+    if (std::exchange(mInDirect, false)) transform().setRotation(Quat::along(mDirect));
+    if ((mLogicTime -= dt) <= 0) {
+        mLogicTime += BTTree::Step;
+        if (mBTree) mBTree->Tick(BTTree::Step);
+    }
+    mSkillLst.step(dt);
+    return Run::On;
+}
+
+void LogicMonster::releaseTree() {
+    if (BTTree* tree = std::exchange(mBTree, nullptr)) tree->Release();
+}
+void LogicMonster::RemoveBoom() {
+    releaseTree();
+    leave();
+}
+void LogicMonster::Release() {
+    mSetDie = false;
+    RemoveBoom();
+    ClearSkills();
+    LogicUnit::Release();
+    mData = nullptr;
+    if (UnitMonsterData* data = std::exchange(mMonsterData, nullptr)) data->Release();
+}
+void LogicMonster::Dispose() {
+    ClearSkills();
+    LogicUnit::Dispose();
+    RemoveBoom();
+}
+
+// ------------------------------------------------------------------ turning and moving
+
+void LogicMonster::SetRotation(Vec3 direct) {
+    LogicUnit::Rotation(direct);
+    mInDirect = true;
+}
+void LogicMonster::UseRotation(Vec3 direct) {
+    LogicUnit::Rotation(direct);
+    transform().setRotation(Quat::along(direct));
+}
+void LogicMonster::Rotation(Vec3 direct) {
+    LogicUnit::Rotation(direct);
+    transform().setRotation(Quat::along(slerp(transform().forward(), direct, 0.7f)));
+}
+/// Most of the way; the last of it is in `Rotation`.
+Routine LogicMonster::turning(Vec3 direct, int32_t steps) {
+    const Vec3 from = mDirect;
+    for (int32_t i = 0; i < steps; ++i) {
+        co_yield EndOfFrame();
+        const Vec3 now = slerp(from, direct, static_cast<float>(i) / static_cast<float>(steps));
+        Rotation({now.x, 0, now.z});
+    }
+}
+
+bool LogicMonster::MoveDest(Vec3 dest) {
+    if (!CanMove()) return false;
+    mInMove = true;
+    mMoveDirect = toward(Pos(), dest);
+    SetRotation(mMoveDirect);
+    return true;
+}
+void LogicMonster::StopMove() {
+    mInMove = false;
+    mMoveDirect = {};
+}
+void LogicMonster::SetMoveDirect(Vec3 direct) {
+    mMoveDirect = normalise({direct.x, 0, direct.z});
+    Rotation(mMoveDirect);
+}
+void LogicMonster::SetMaBi(bool mabi) {
+    if (IsBoss()) return;
+    mCanMove = !mabi;
+    if (mRender) mRender->SetAnimSpeed(mabi ? 0 : 1);
+}
+void LogicMonster::SetSlowSpeed(float speed) {
+    if (!IsBoss()) mData->SetMultSpeed(speed);
+}
+
+// ------------------------------------------------------------------ skills
+
+void LogicMonster::CreateSkill(int32_t index) {
+    if (Die() || static_cast<size_t>(index) >= mSkillDataLst.size() || !mSkillDataLst[size_t(index)].CheckCanUse()) return;
+    mSkillDataLst[size_t(index)].beginUse();
+    mSkillLst.add(mSkillDataLst[size_t(index)].CreateSkill(*this, index));
+}
+bool LogicMonster::CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const {
+    if ((checkCurSkill && !mSkillLst.empty()) || static_cast<size_t>(index) >= mSkillDataLst.size()) return false;
+    return mSkillDataLst[size_t(index)].CheckCanUse();
+}
+bool LogicMonster::CheckInUseSkillByIndex(int32_t index) const {
+    const MonsterSkillBase* cast = mSkillLst.find([index](const MonsterSkillBase& one) { return one.mSkillIndex == index; });
+    return cast && !cast->mCanLogic;
+}
+bool LogicMonster::CheckInSkillAttackDis(int32_t index, float dis) const {
+    return static_cast<size_t>(index) < mSkillDataLst.size() && dis < mSkillDataLst[size_t(index)].mCfg->attackDis;
+}
+bool LogicMonster::TakeSkillUse(int32_t index) {
+    return static_cast<size_t>(index) < mSkillDataLst.size() && std::exchange(mSkillDataLst[size_t(index)].mWasUsed, false);
+}
+void LogicMonster::SetSkillCd(float cd) {
+    for (MonsterSkillData& skill : mSkillDataLst) skill.mCdTime = GameConsts::sTime + cd;
+}
+void LogicMonster::ClearSkills() {
+    mSkillLst.clear();
+    mSkillDataLst.clear();
+}
+void LogicMonster::SetCanLogic(bool can) {
+    mCanLogic = can;
+    if (can || mSkillLst.empty()) return;
+    mSkillLst[0].Release();
+    SetTrigger(EAnimParametor::SkillInterrupt);
+}
+
+// ------------------------------------------------------------------ hits and death
+
+UnitNode* LogicMonster::Render() const { return mRender.get(); }
+
+/// Numbers of one frame on one boss stand above each other.
+void LogicMonster::ShowHitNum(int32_t hurt, int32_t uiType) {
+    const uint32_t frame = loop().time().frame;
+    mHitCount = std::exchange(mHitFrame, frame) == frame && IsBoss() ? mHitCount + 1 : 0;
+    MapUIMgr::GetInstance().AddHurtUI(uiType, hurt, GetUIPoint(0)->position() + Up * (0.3f * static_cast<float>(mHitCount)));
+}
+
+void LogicMonster::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
+    if (mInvincible || Die()) return;
+    UnitMgr& units = UnitMgr::GetInstance();
+    mInHurt = true;
+    if (mCfg->boss || mCfg->elite) units.HandleBossEliteHurt(attackType, skillId, *this, hurt);
+    LogicUnit::HandleHited(hurt, skillId, attackType, uiType);
+    if (uiType < 4) {
+        ShowHitNum(hurt, uiType);
+        units.HandleMonsterHurt(attackType, skillId, *this, hurt);
+    } else {
+        MapUIMgr::GetInstance().AddHurtUI(uiType, hurt, GetUIPoint(1)->position());
+    }
+    if (mCfg->boss) NotifyMgr::GetInstance().SendMsg(GameEvent::BossHp);
+    reactToHit(skillId, attackType);
+}
+
+void LogicMonster::reactToHit(int32_t skillId, EAttackType attackType) {
+    if (!Die()) {
+        if (mRender) mRender->HandleHit();
+        if (mCfg->hitaudio > 0) PlayAudio(mCfg->hitaudio);
+        return;
+    }
+    ClearBuffs();
+    ClearSkills();
+    mDieAttackType = attackType;
+    mDieSkillId = skillId;
+    if (mCfg->dieAudio > 0) PlayAudio(mCfg->dieAudio);
+    if (mCfg->boss) NotifyMgr::GetInstance().SendMsg(GameEvent::BossState, {1});
+}
+
+void LogicMonster::HandleHitDie(float ratio) {
+    if (IsBoss() || Die()) return;
+    mData->SetHP(mCfg->elite ? mData->HP() - part(ratio, mData->mMaxHp) : 0);
+    reactToHit(-1, EAttackType{});
+}
+
+void LogicMonster::AddHp(int32_t hp) {
+    LogicUnit::AddHp(hp);
+    MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(1)->position());
+}
+
+void LogicMonster::HandleDie() {
+    if (std::exchange(mSetDie, true)) return;
+    if (IsBoss()) UnitMgr::GetInstance().HandleBossDieState();
+    if (mRender) mRender->SetAnimSpeed(1);
+    SetTrigger(EAnimParametor::Die);
+    const bool animated = mCfg->elite || mCfg->boss;
+    for (int32_t i = 0; mHaveReward && i < sizeOf(mCfg->propid); ++i)
+        if (const int32_t chance = idAt(mCfg->propratio, i); chance >= 100 || chance >= Utils::Random(0, 100))
+            MapMgr::GetInstance().addProps(Pos(), idAt(mCfg->propid, i), animated);
+}
+void LogicMonster::ReleaseMonsterByBoss() {
+    mSetDie = mInBossDie = true;
+    if (mRender) mRender->SetAnimSpeed(1);
+    SetTrigger(EAnimParametor::Die);
+}
+
+void LogicMonster::HandleFsmAction(EFsmAction action, int32_t first, int32_t second) {
+    LogicUnit::HandleFsmAction(action, first, second);
+    if (action == EFsmAction::Boom) Release();
+}
+void LogicMonster::handleDieState(int32_t) {
+    if (mInBossDie)
+        Release();
+    else
+        UnitMgr::GetInstance().RemoveMonster(*this, mDieSkillId, mDieAttackType);
+}
+
+static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
+    {"mRender", &LogicMonster::mRender},
+    {"mCfg", &LogicMonster::mCfg},
+    {"mMonsterData", getter(+[](LogicMonster& self) -> UnitMonsterData* { return self.mMonsterData; })},
+    {"mInMove", &LogicMonster::mInMove},
+    {"HaveReward", &LogicMonster::mHaveReward},
+    {"HaveHited", &LogicMonster::mHaveHited},
+    {"SpeedMult", &LogicMonster::mSpeedMult},
+    {"SetRotation", &LogicMonster::SetRotation},
+    {"CreateSkill", &LogicMonster::CreateSkill},
+    {"CheckCanUseSkillByIndex", &LogicMonster::CheckCanUseSkillByIndex},
+    {"CheckInUseSkillByIndex", &LogicMonster::CheckInUseSkillByIndex},
+    {"CheckInSkillAttackDis", &LogicMonster::CheckInSkillAttackDis},
+    {"SetSkillCd", &LogicMonster::SetSkillCd},
+    {"ClearSkills", &LogicMonster::ClearSkills},
+    {"SetMoveDirect", &LogicMonster::SetMoveDirect},
+});

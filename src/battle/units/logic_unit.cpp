@@ -1,0 +1,169 @@
+#include "battle/units/logic_unit.h"
+
+#include "assets/audio_manager.h"
+#include "battle/map/map_data.h"
+#include "battle/units/unit_node.h"
+#include "battle/units/unit_pool_mgr.h"
+#include "platform/animator.h"
+#include "platform/class_table.h"
+#include "platform/collider.h"
+
+void LogicUnit::awake() {
+    if (Collider* collider = object().get<Collider>()) collider->owner = this;
+}
+
+void LogicUnit::SetPos(Vec3 pos) {
+    if (mData) mData->mPos = pos;
+    transform().setPosition(pos);
+}
+
+void LogicUnit::SetInvincilbe(bool on) {
+    mInvincible = on;
+    if (on) mInHurt = false;
+}
+
+void LogicUnit::initData(int32_t uid, int32_t, Vec3 pos, int32_t) {
+    mRadius = 0.5f;
+    mUid = uid;
+    mCanMove = true;
+    transform().setLocalPosition(pos);
+    mInHited = mInHurt = mInvincible = mData->mDie = false;
+    mMapTarget = nullptr;
+}
+bool LogicUnit::SetMapTarget(MapData* data) {
+    const bool isNew = data && data != mMapTarget.get();
+    mMapTarget = data;
+    return isNew;
+}
+
+Run LogicUnit::onUpdate(float dt) {
+    if (!Die() && mBuffLst.step(dt) > 0) buffsChanged();
+    return over(Die());
+}
+
+void LogicUnit::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, int32_t) {
+    if (mInvincible) return;
+    mData->HandleHurt(hurt, attackType);
+    if (!Die()) SetTrigger(EAnimParametor::Hit);
+}
+
+void LogicUnit::Release() {
+    ClearBuffs();
+    UnitPoolMgr::GetInstance().Despawn(mLogicId, *this);
+}
+void LogicUnit::Dispose() { ClearBuffs(); }
+
+// ------------------------------------------------------------------ buffs
+
+BuffBase* LogicUnit::AddBuff(int32_t id) {
+    const std::shared_ptr<BuffCfgItem> row = BuffConfig::GetInstance().GetConfigItem(id);
+    if (!row || mBuffLst.clears()) return nullptr;
+    BuffBase* buff = mBuffLst.find([&](const BuffBase& one) {
+        return one.mCfg->id == id || (one.mCfg->replace && one.mCfg->type == row->type);
+    });
+    if (buff) {
+        buff->ReFresh(*row);
+    } else if (New<BuffBase> made = Kinds<BuffBase>::make(row->type)) {
+        made->initData(*this, row);
+        buff = &mBuffLst.add(std::move(made));
+    }
+    buffsChanged();
+    return buff;
+}
+
+/// Of several the newest.
+void LogicUnit::ExitBuff(EBuffType type) {
+    exitBuff(mBuffLst.findLast([type](const BuffBase& buff) { return buff.Type() == type; }));
+}
+void LogicUnit::ExitBuff(int32_t id) {
+    exitBuff(mBuffLst.findLast([id](const BuffBase& buff) { return buff.mCfg->id == id; }));
+}
+void LogicUnit::exitBuff(BuffBase* buff) {
+    if (buff) buff->Release();
+    buffsChanged();
+}
+BuffBase* LogicUnit::GetBuff(int32_t id) const {
+    return mBuffLst.find([id](const BuffBase& buff) { return buff.mCfg->id == id; });
+}
+BuffBase* LogicUnit::GetBuff(EBuffType type) const {
+    return mBuffLst.find([type](const BuffBase& buff) { return buff.Type() == type; });
+}
+
+// ------------------------------------------------------------------ what it shows
+
+void LogicUnit::Rotation(Vec3 direct) {
+    mDirect = direct;
+    mEulerY = std::atan2(direct.x, direct.z);
+}
+
+void LogicUnit::SetFloat(EAnimParametor name, float value) {
+    if (UnitNode* render = Render()) render->set(name, value);
+}
+Transform* LogicUnit::GetEffectPoint(int32_t index) const { return Render() ? Render()->GetEffectPoint(index) : &transform(); }
+Transform* LogicUnit::GetBulletPoint(int32_t index) const { return Render() ? Render()->GetBulletPoint(index) : &transform(); }
+Transform* LogicUnit::GetUIPoint(int32_t index) const { return Render() ? Render()->GetUIPoint(index) : &transform(); }
+
+void LogicUnit::HandleFsmAction(EFsmAction action, int32_t first, int32_t) {
+    if (action == EFsmAction::SetCanMove) mCanMove = first != 0;
+    if (action == EFsmAction::Hit) mInHited = first == 1;
+    if (action == EFsmAction::Die) handleDieState(first);
+}
+
+void LogicUnit::PlayAudio(int32_t audioId, float time) const {
+    AudioManager::GetInstance().Play3DOneShot(audioId, Pos(), time);
+}
+
+static Define<LogicUnit, Component> logicUnit("LogicUnit", {
+    {"mUid", &LogicUnit::mUid}, {"Uid", getter(+[](LogicUnit& self) { return self.mUid; })},
+    {"mLogicId", &LogicUnit::mLogicId},
+    {"mData", getter(+[](LogicUnit& self) -> UnitData* { return self.mData; })},
+    {"Data", getter(+[](LogicUnit& self) -> UnitData* { return self.mData; })},
+    {"mCanMove", &LogicUnit::mCanMove}, {"CanMove", getter(&LogicUnit::CanMove)},
+    {"mCanLogicMove", &LogicUnit::mCanLogicMove}, {"CanLogicMove", &LogicUnit::mCanLogicMove},
+    {"mRadius", &LogicUnit::mRadius}, {"Radius", &LogicUnit::mRadius},
+    {"mEulerY", &LogicUnit::mEulerY}, {"EulerY", &LogicUnit::mEulerY},
+    {"mBuffLst", getter(+[](LogicUnit& self) { return self.mBuffLst.all(); })},
+    {"BuffLst", getter(+[](LogicUnit& self) { return self.mBuffLst.all(); })},
+    {"Pos", getter(&LogicUnit::Pos, &LogicUnit::SetPos)},
+    {"Direct", getter(&LogicUnit::Direct, &LogicUnit::SetDirect)},
+    {"Die", getter(&LogicUnit::Die, &LogicUnit::SetDie)},
+    {"CanLogic", getter(&LogicUnit::CanLogic, &LogicUnit::SetCanLogic)},
+    {"Invincilbe", getter(&LogicUnit::Invincilbe, &LogicUnit::SetInvincilbe)},
+    {"SlowSpeed", getter(&LogicUnit::SlowSpeed, &LogicUnit::SetSlowSpeed)},
+    {"IsMajor", getter(&LogicUnit::IsMajor)},
+    {"IsBoss", getter(&LogicUnit::IsBoss)},
+    {"UnitType", getter(&LogicUnit::UnitType)},
+    {"MapType", getter(&LogicUnit::MapType)},
+    {"CanDizzy", getter(&LogicUnit::CanDizzy)},
+    {"InHurt", getter(&LogicUnit::InHurt)},
+    {"Render", getter(&LogicUnit::Render)},
+    {"HandleHited", &LogicUnit::HandleHited},
+    {"HandleHitDie", &LogicUnit::HandleHitDie},
+    {"AddHp", &LogicUnit::AddHp},
+    {"RecoverRatioHp", &LogicUnit::RecoverRatioHp},
+    {"RecoverAllHp", method([](LogicUnit& self) { self.mData->RecoverHp(); })},
+    {"AddBuff", &LogicUnit::AddBuff},
+    {"ExitBuff", args<int32_t>(&LogicUnit::ExitBuff)},
+    {"GetBuff", args<int32_t>(&LogicUnit::GetBuff)},
+    {"GetBuffByType", args<EBuffType>(&LogicUnit::GetBuff)},
+    {"checkHaveBuff", method([](LogicUnit& self, int32_t id) { return self.GetBuff(id) != nullptr; })},
+    {"ClearBuffs", &LogicUnit::ClearBuffs},
+    {"SetPos", &LogicUnit::SetPos},
+    {"Rotation", &LogicUnit::Rotation},
+    {"MoveDest", &LogicUnit::MoveDest},
+    {"StopMove", &LogicUnit::StopMove},
+    {"Move", &LogicUnit::Move},
+    {"MoveOffset", &LogicUnit::MoveOffset},
+    {"DashMove", &LogicUnit::DashMove},
+    {"SetMaBi", &LogicUnit::SetMaBi},
+    {"SetFloat", &LogicUnit::SetFloat},
+    {"SetInteger", &LogicUnit::SetInteger},
+    {"SetBool", &LogicUnit::SetBool},
+    {"SetTrigger", &LogicUnit::SetTrigger},
+    {"GetEffectPoint", &LogicUnit::GetEffectPoint},
+    {"GetBulletPoint", &LogicUnit::GetBulletPoint},
+    {"GetBulletPos", &LogicUnit::GetBulletPos},
+    {"GetUIPoint", &LogicUnit::GetUIPoint},
+    {"PlayAudio", method([](LogicUnit& self, int32_t id) { self.PlayAudio(id); })},
+    {"PlayAudioByTime", &LogicUnit::PlayAudio},
+});

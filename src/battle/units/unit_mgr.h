@@ -1,0 +1,54 @@
+#pragma once
+#include "battle/map/map_event.h"
+#include "battle/units/crowd.h"
+#include "battle/units/logic_hero.h"
+#include "battle/units/logic_monster.h"
+#include "battle/units/waves.h"
+
+class HeroData;
+
+/// All units of one battle, and the step that drives them.
+class UnitMgr : public SingletonBase<UnitMgr>, public Waves {
+   public:
+    Lease<LogicHero> mMajor;                 ///< using him where there is none is an error that ends one step
+    std::vector<LogicMonster*> mMonsterLst;  ///< in the order of their births, and so of their uids
+    std::vector<LogicUnit*> mTeamLst;        ///< the hero's side
+    Crowd mCrowd;
+    float mEliteBossHitMult = 1;
+    Running<MapEvent> mEventLst;
+
+    /// One step of the battle, in this order: numbers, the crowd, monsters, the hero's side, events.
+    void onUpdate(float dt);
+
+    /// With `data` as he stands in the lobby, and with his skills.
+    LogicHero* AddMajor(Vec3 pos, int32_t heroId, int32_t uid, const HeroData* data = nullptr);
+    void RemoveAllBornMonsters();                         ///< those who greeted the hero
+
+    // What the player does; nothing while the game is paused.
+    void OpMove(float dx, float dy);
+    void OpRotation(float dx, float dy);
+    void OpStop();
+
+    LogicMonster* AddMonster(int32_t id, Vec3 pos);  ///< null without its row or its model
+    LogicMonster* AddSummonMonsters(int32_t id, Vec3 pos) { return AddMonster(id, pos); }
+    void RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType);
+    void RemoveMonsterBoom(LogicMonster& monster);   ///< it blew itself up, which is no kill
+    void RemoveEventMonster(LogicMonster& monster);  ///< its event is over, which is none either
+    MapEvent* AddMapEvent(int32_t id);
+
+    LogicMonster* GetMonster(int32_t uid) const;
+    LogicMonster* GetOneMonster() const;
+    std::vector<LogicMonster*> GetNearMonsters(Vec3 pos, float attackDis) const;  ///< the living ones on its height
+    LogicMonster* GetBoss() const { return mMonsterLst.empty() ? nullptr : mMonsterLst.front(); }
+
+    void HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt);
+    void HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt);
+
+   protected:
+    void onCreate() override;
+    void OnDestory() override;
+
+   private:
+    bool forget(LogicMonster& monster);
+    static inline int32_t sUid = 1;
+};

@@ -1,0 +1,111 @@
+#include "battle/units/unit_node.h"
+
+#include "battle/units/logic_unit.h"
+#include "platform/class_table.h"
+#include "platform/loop.h"
+#include "platform/visual.h"
+
+// ------------------------------------------------------------------ what motions report
+
+void Fsm::enable() {
+    if (mAnim) mAnim->eachBehaviour<CommonStateBehaviour>([this](CommonStateBehaviour& one) { one.mFsm = this; });
+}
+void Fsm::HandleAction(EFsmAction action, int32_t first, int32_t second) {
+    if (mUnit) mUnit->HandleFsmAction(action, first, second);
+}
+
+void CommonStateBehaviour::say(EFsmAction action, int32_t argument) {
+    if (mFsm && action != EFsmAction{}) mFsm->HandleAction(action, argument);
+}
+void CommonStateBehaviour::enter(Animator&) {
+    mHaveAction = false;
+    say(EFsmAction::SetCanMove, mCanMove);
+    say(mSays.begin, mSays.first);
+}
+void CommonStateBehaviour::update(Animator&, float time) {
+    if (time >= mActionTime && !std::exchange(mHaveAction, true)) say(mSays.act, mSays.first);
+}
+void CommonStateBehaviour::exit(Animator&, float) {
+    if (mSays.isLateAtEnd && !std::exchange(mHaveAction, true)) say(mSays.act, mSays.first);
+    say(mSays.end, mSays.last);
+}
+
+namespace {
+struct DieStateBehaviour : CommonStateBehaviour {
+    DieStateBehaviour() : CommonStateBehaviour({.act = EFsmAction::Die}) {}
+};
+struct HitStateBehaviour : CommonStateBehaviour {
+    HitStateBehaviour() : CommonStateBehaviour({.begin = EFsmAction::Hit, .end = EFsmAction::Hit}) {}
+};
+struct BoomStateBehaviour : CommonStateBehaviour {
+    BoomStateBehaviour() : CommonStateBehaviour({.act = EFsmAction::Boom}) {}
+};
+
+/// The end of a bullet or an effect: once its last motion has played far enough it goes back.
+struct EndStateBehaviour : StateBehaviour {
+    float time = 0.8f;
+    bool mReset = false;
+    void enter(Animator&) override { mReset = false; }
+    void update(Animator& animator, float at) override {
+        if (at < time || std::exchange(mReset, true)) return;
+        if (PrefabNode* node = animator.object().getInParents<PrefabNode>()) node->ReleaseByAnimator();
+    }
+};
+
+/// Brings out a part of the model for as long as the motion lasts.
+struct ShowStateBehaviour : StateBehaviour {
+    std::string mPart;
+    void enter(Animator& animator) override { show(animator, true); }
+    void exit(Animator& animator, float) override { show(animator, false); }
+    void show(const Animator& animator, bool isThere) const {
+        if (Transform* part = animator.transform().find(mPart)) part->object().setActive(isThere);
+    }
+};
+
+Define<ShowStateBehaviour, StateBehaviour> shows("ShowStateBehaviour", {{"mPart", &ShowStateBehaviour::mPart}});
+Define<CommonStateBehaviour, StateBehaviour> common("CommonStateBehaviour", {
+    {"mCanMove", &CommonStateBehaviour::mCanMove},
+    {"mActionTime", &CommonStateBehaviour::mActionTime},
+});
+Define<DieStateBehaviour, CommonStateBehaviour> die("DieStateBehaviour", {});
+Define<HitStateBehaviour, CommonStateBehaviour> hit("HitStateBehaviour", {});
+Define<BoomStateBehaviour, CommonStateBehaviour> boom("BoomStateBehaviour", {});
+Define<EndStateBehaviour, StateBehaviour> ends("EndStateBehaviour", {{"time", &EndStateBehaviour::time}});
+}  // namespace
+
+// ------------------------------------------------------------------ models
+
+Transform* UnitNode::pointOf(const std::vector<Ref<Transform>>& points, int32_t index) const {
+    Transform* const point = static_cast<size_t>(index) < points.size() ? points[size_t(index)].get() : nullptr;
+    return point ? point : &transform();
+}
+void UnitNode::SetUnit(LogicUnit* unit) {
+    if (mFsm) mFsm->mUnit = unit;
+}
+void UnitNode::set(EAnimParametor name, float value) {
+    if (mAnimator) mAnimator->set(LogicConsts::AnimParametor[name], value);
+}
+void UnitNode::SetAnimSpeed(float speed) {
+    if (mAnimator) mAnimator->speed = speed;
+}
+
+void MonsterRender::awake() { mFigure = object().getInChildren<BoxFigure>(); }
+void MonsterRender::HandleHit() {
+    if (!mFigure || mTime > 0) return;
+    mTime = 0.1f;
+    mFigure->tone = {1, 1, 1, 0.75f};
+}
+void MonsterRender::update() {
+    if (mTime <= 0 || (mTime -= Loop::get().time().dt) > 0) return;
+    mFigure->tone.a = 0;
+}
+
+static Define<Fsm, Component> fsm("Fsm", {{"mAnim", &Fsm::mAnim}});
+static Define<UnitNode, PrefabNode> unitNode("UnitRender", {
+    {"mEffectPoints", &UnitNode::mEffectPoints},
+    {"mBulletPoints", &UnitNode::mBulletPoints},
+    {"mUIPoints", &UnitNode::mUIPoints},
+    {"mAnimator", &UnitNode::mAnimator},
+    {"mFsm", &UnitNode::mFsm},
+});
+static Define<MonsterRender, UnitNode> monsterRender("MonsterRender", {});

@@ -1,0 +1,51 @@
+#include "battle/units/unit_pool_mgr.h"
+
+#include "assets/pool_mgr.h"
+#include "battle/map/map_mgr.h"
+#include "foundation/object_mgr.h"
+#include "foundation/utils.h"
+
+LogicUnit* UnitPoolMgr::make(int32_t key, Transform* parent) {
+    SceneObject* const made = PoolMgr::GetInstance().LoadPrefab(key);
+    LogicUnit* const unit = made ? made->get<LogicUnit>() : nullptr;
+    if (!unit) return nullptr;
+    Utils::AddChild(parent, &made->transform(), false);
+    unit->mLogicId = key;
+    return unit;
+}
+
+void UnitPoolMgr::PreLoad(int32_t key, int32_t count) {
+    for (int32_t i = 0; i < count; ++i)
+        if (LogicUnit* unit = make(key, MapMgr::GetInstance().mModel.get())) Despawn(key, *unit);
+}
+
+LogicUnit* UnitPoolMgr::spawn(int32_t key) {
+    for (auto& waiting = mPoolDict[key]; !waiting.empty();)
+        if (LogicUnit* unit = waiting.pop().get()) {
+            unit->object().isParked = false;
+            unit->object().setActive(true);
+            return unit;
+        }
+    const ObjectMgr* const keeper = ObjectMgr::GetInstance();
+    return make(key, keeper ? keeper->mResTrans.get() : nullptr);
+}
+
+/// One that is given back twice must not serve two.
+void UnitPoolMgr::Despawn(int32_t key, LogicUnit& item) {
+    if (std::exchange(item.object().isParked, true)) return;
+    Handles::endLease(item);
+    item.object().setActive(false);
+    mPoolDict[key].push(&item);
+}
+
+bool UnitPoolMgr::Contains(int32_t key) const {
+    const auto waiting = mPoolDict.find(key);
+    return waiting != mPoolDict.end() && !waiting->second.empty();
+}
+
+void UnitPoolMgr::Clear() {
+    for (auto& [key, waiting] : mPoolDict)
+        while (!waiting.empty())
+            if (LogicUnit* unit = waiting.pop().get()) unit->object().destroy();
+    mPoolDict.clear();
+}

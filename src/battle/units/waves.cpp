@@ -1,0 +1,244 @@
+#include "battle/units/waves.h"
+
+#include "battle/game_mgr.h"
+#include "battle/map/map_mgr.h"
+#include "battle/run/preload.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+#include "config/cells.h"
+#include "foundation/log.h"
+#include "foundation/notify_mgr.h"
+#include "platform/json.h"
+
+static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
+static int32_t any(const std::vector<int32_t>& ids) {
+    return ids.empty() ? 0 : ids[size_t(Utils::Random(0, static_cast<int32_t>(ids.size()) - 1))];
+}
+
+/// Lists of monsters, kept as a text.
+static Waves::Groups groupsIn(const column::Text& text) {
+    column::Objects lists;
+    readCell(text.value_or(""), lists);
+    Waves::Groups groups;
+    for (const Value& list : lists ? *lists : Args()) {
+        auto& group = groups.emplace_back();
+        for (const Value& id : listOf(list)) group.push_back(toInt(numberOf(id)));
+    }
+    return groups;
+}
+/// The first stage whose number of kills is still to come; -1 after the last.
+static int32_t stageAfter(const column::Ints& counts, int32_t kills) {
+    for (int32_t i = 0; i < sizeOf(counts); ++i)
+        if (idAt(counts, i) > kills) return i;
+    return -1;
+}
+
+// ------------------------------------------------------------------ stages
+
+void Waves::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
+    *this = {};
+    mMapCfg = mapCfg;
+    mNormalMonsterPool = groupsIn(mapCfg->normalmonsters);
+    mElitistMonsterPool = groupsIn(mapCfg->elitistmonsters);
+    mBossMonsterPool = groupsIn(mapCfg->bossmonsters);
+    mBossKillTarget = static_cast<int32_t>(mBossMonsterPool.size());
+    for (int32_t i = 0; i < sizeOf(mapCfg->bosspercount); ++i) mTotalBossCount += idAt(mapCfg->bosspercount, i);
+    loadCrowd(stageAfter(mapCfg->killcount, 0));
+    loadGroup(stageAfter(mapCfg->normalcount, 0));
+    loadElites(stageAfter(mapCfg->elitistcount, 0));
+    loadBosses(stageAfter(mapCfg->bosscount, -1));
+}
+
+void Waves::PreLoadMonsters() const {
+    GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
+    for (const Groups* pool : {&mNormalMonsterPool, &mElitistMonsterPool, &mBossMonsterPool})
+        for (const auto& group : *pool)
+            for (const int32_t id : group) {
+                const auto row = MonsterConfig::GetInstance().GetConfigItem(id);
+                if (!row) continue;
+                preload.AddPreLoadUnitModel(row->modelId);
+                for (int32_t i = 0; i < sizeOf(row->skills); ++i)
+                    preload.AddPreLoadMonsterSkill(MonsterSkillConfig::GetInstance().GetConfigItem(idAt(row->skills, i)));
+            }
+}
+
+// After the last stage everything stays as it is.
+void Waves::loadCrowd(int32_t stage) {
+    if (stage < 0) return;
+    mMaxKillCount = idAt(mMapCfg->killcount, stage);
+    mStayMaxCount = idAt(mMapCfg->existmonsters, stage);
+    mMaxDetectInterval = valueAt(mMapCfg->detectinterval, stage);
+    mMaxPerBornCount = idAt(mMapCfg->perBornCount, stage);
+}
+void Waves::loadGroup(int32_t stage) {
+    if (stage < 0) return;
+    mNormalCount = idAt(mMapCfg->normalcount, stage);
+    mNormalMonsters = mNormalMonsterPool.at(size_t(stage));
+}
+void Waves::loadElites(int32_t stage) {
+    if (stage < 0) return;
+    mElitistTriggerCount = idAt(mMapCfg->elitistcount, stage);
+    mElitistPerCount = idAt(mMapCfg->elitistpercount, stage);
+    mElitistMonsters = mElitistMonsterPool.at(size_t(stage));
+}
+void Waves::loadBosses(int32_t stage) {
+    if (stage < 0) return;
+    mBossTriggerCount = idAt(mMapCfg->bosscount, stage);
+    mBossMonsters = mBossMonsterPool.at(size_t(stage));
+}
+
+// ------------------------------------------------------------------ births
+
+void Waves::updateWaves(float dt) {
+    if (mUpdateKill && (mKillUpdateTime += dt) >= 0.1f) {
+        mKillUpdateTime = 0;
+        mUpdateKill = false;
+        tell(GameEvent::UpdateKillNum);
+    }
+    if (minitMap && due(mDetectInterval, dt, mMaxDetectInterval)) checkNormalMonsters();
+}
+
+void Waves::checkNormalMonsters() {
+    const auto live = static_cast<int32_t>(UnitMgr::GetInstance().mMonsterLst.size());
+    if (mInBoss || live >= mStayMaxCount || mNormalMonsters.empty()) return;
+    for (int32_t n = std::min(mMaxPerBornCount, mStayMaxCount - live); n > 0; --n) AddMonsters(any(mNormalMonsters));
+}
+
+/// Somewhere 10 to 24 m around the hero; one that is not born like the crowd is first looked for before him.
+void Waves::AddMonsters(int32_t id) {
+    constexpr int Tries = 7;
+    const auto row = MonsterConfig::GetInstance().GetConfigItem(id);
+    if (!row) return Log::e("there is no monster ", id);
+    const MapMgr& map = MapMgr::GetInstance();
+    for (int i = 0; i < Tries; ++i) {
+        const bool ahead = i == 0 && row->borntype != 1;
+        const float angle = ahead ? angleOf(UnitMgr::GetInstance().mMajor->MoveDirect()) + (Utils::Range(90) - 45) * Radian
+                                  : static_cast<float>(Utils::Random(0, 359)) * Radian;
+        Vec3 place = map.mCenterPos + directionAt(angle) * static_cast<float>(Utils::Random(10, 23));
+        place.y = 0.1f;
+        if (!map.CheckCanBornMonster(place)) continue;
+        UnitMgr::GetInstance().AddMonster(id, place);
+        return;
+    }
+}
+
+void Waves::bornPotMonsters() {
+    for (const Vec3 place : MapMgr::GetInstance().CalacPotPoints(idAt(mMapCfg->potcount, mBossKillCount)))
+        UnitMgr::GetInstance().AddMonster(mMapCfg->potid, place);
+}
+
+// ------------------------------------------------------------------ kills
+
+void Waves::countKill(LogicMonster& monster, int32_t skillId) {
+    if (mInBoss) {  // nobody else counts then
+        if (!monster.IsBoss()) return;
+        GameMgr::GetInstance().HandleMonsterDie(skillId, monster);
+        return handleBossDie(monster);
+    }
+    GameMgr::GetInstance().HandleMonsterDie(skillId, monster);
+    if (monster.mCfg->elite)
+        ++mEliteKillCount;
+    else if (monster.mCfg->pot)
+        ++mKillPotCount;
+    else
+        AddKill();
+}
+
+void Waves::AddKill() {
+    mUpdateKill = true;
+    const int32_t kills = ++mKillCount;
+    if (!mMapCfg) return;
+    if (kills == mMaxKillCount) loadCrowd(stageAfter(mMapCfg->killcount, kills));
+    if (kills == mNormalCount) loadGroup(stageAfter(mMapCfg->normalcount, kills));
+    if (kills == mElitistTriggerCount) {
+        for (int32_t i = 0; i < mElitistPerCount && !mElitistMonsters.empty(); ++i) AddMonsters(any(mElitistMonsters));
+        loadElites(stageAfter(mMapCfg->elitistcount, kills));
+    }
+    if (kills == mBossTriggerCount) {
+        BornBossMonsters();
+        loadBosses(stageAfter(mMapCfg->bosscount, kills));
+    }
+}
+
+// ------------------------------------------------------------------ bosses
+
+void Waves::BornBossMonsters() {
+    constexpr int32_t Arrival = 300000;  // what the screen shows
+    if (mBossMonsters.empty()) return;
+    UnitMgr& units = UnitMgr::GetInstance();
+    for (LogicMonster* monster : std::exchange(units.mMonsterLst, {})) monster->ReleaseMonsterByBoss();
+    units.mMajor->mSkillCdTime = 4;
+    mCurBossCount = 0;
+    tell(GameEvent::PlayBossUIEffect, {Arrival});
+    MapMgr::GetInstance().AddBossEffect();
+    mInBossState = mInBoss = true;
+    mBossState = EBossState::Born1;
+    mInBossTime = 2;
+    tell(GameEvent::BossState, {2});
+    MapMgr::GetInstance().PlayBossAudio();
+    mCurBossBornLst = mBossMonsters;
+}
+
+void Waves::handleBossState(float dt) {
+    if ((mInBossTime -= dt) > 0) return;
+    switch (mBossState) {
+        case EBossState::Born1:
+            mBossState = EBossState::Born2;
+            mInBossTime = 1;
+            for (const int32_t id : mCurBossBornLst) {
+                ++mCurBossCount;
+                mLookBossLst.push_back(id);
+                UnitMgr::GetInstance().AddMonster(id, MapMgr::GetInstance().mBossCenterPos);
+            }
+            break;
+        case EBossState::Born2:
+            mInBossState = false;
+            tell(GameEvent::BossState, {3});
+            break;
+        case EBossState::Die:
+            mInBossState = false;
+            Loop::get().setTimeScale(1);
+            GameMgr::GetInstance().mInBossDie = false;
+            bornPotMonsters();
+            break;
+    }
+}
+
+void Waves::HandleBossDieState() {
+    LogicHero& hero = *UnitMgr::GetInstance().mMajor;
+    hero.SetInvincilbe(true);
+    hero.SetCanLogic(false);
+    mBossState = EBossState::Die;
+    mInBossState = true;
+    mInBossTime = 0.5f;
+    Loop::get().setTimeScale(0.2f);
+    GameMgr::GetInstance().mInBossDie = true;
+}
+
+void Waves::handleBossDie(LogicMonster& boss) {
+    constexpr int32_t Fall = 300025;
+    GameMgr& game = GameMgr::GetInstance();
+    if (const auto loot = game.GetBossLoot(mBossKillCount)) MapMgr::GetInstance().addProps(boss.Pos(), loot->id, true);
+    tell(GameEvent::PlayBossUIEffect, {Fall});
+    mInBossState = game.mInBossDie = false;
+    Loop::get().setTimeScale(1);
+    --mCurBossCount;
+    --mTotalBossCount;
+    ++mBossKillCount;
+    LogicHero& hero = *UnitMgr::GetInstance().mMajor;
+    hero.SetCanLogic(true);
+    hero.SetInvincilbe(false);
+    mBossLst.push_back(boss.mCfg->id);
+    if (mTotalBossCount < 1) {
+        game.WinGameOver();
+    } else if (mCurBossCount < 1) {
+        mInBoss = false;
+        MapMgr::GetInstance().RemoveBossEffect();
+        MapMgr::GetInstance().PlayNormalAudio();
+    }
+    tell(GameEvent::HandleKillBoss);
+}
+
+static std::string progress(int32_t done, int32_t target) { return std::to_string(done) + "/" + std::to_string(target); }
+std::string Waves::GetBossKillProgress() const { return progress(mBossKillCount, mBossKillTarget); }
+std::string Waves::GetNormalKillProgress() const { return progress(mKillCount, mBossTriggerCount); }

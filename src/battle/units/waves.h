@@ -1,0 +1,56 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "config/tables.h"
+
+class LogicMonster;
+
+/// Who comes, when and where: a crowd that is kept up to a number, elites and bosses at certain kills. A phase of bosses
+/// clears the crowd and stops the births until all of them have fallen. Part of the unit manager.
+class Waves {
+   public:
+    using Groups = std::vector<std::vector<int32_t>>;
+    enum class EBossState : int32_t { Born1, Born2, Die };
+
+    bool minitMap = false;         ///< the hero is there: births begin
+    bool mInBoss = false;          ///< a phase of bosses
+    bool mInBossState = false;     ///< they come or fall: no monster is stepped
+    int32_t mKillCount = 0, mEliteKillCount = 0, mKillPotCount = 0, mBossKillCount = 0;
+    int32_t mBossTriggerCount = 0, mBossKillTarget = 0;
+    std::vector<int32_t> mLookBossLst, mBossLst;  ///< bosses that came, and that fell
+
+    void initMapData(const std::shared_ptr<MapCfgItem>& mapCfg);
+    void HandleBossDieState();  ///< a boss begins to fall
+    void PreLoadMonsters() const;
+    void BornBossMonsters();
+    void bornPotMonsters();
+    std::string GetBossKillProgress() const;
+    std::string GetNormalKillProgress() const;
+
+   protected:
+    void updateWaves(float dt);  ///< tells of kills, and looks whether there is room for more monsters
+    void handleBossState(float dt);
+    void countKill(LogicMonster& monster, int32_t skillId);  ///< its death was played to the end
+
+   private:
+    void checkNormalMonsters();
+    void AddMonsters(int32_t id);
+    void AddKill();
+    void loadCrowd(int32_t stage);
+    void loadGroup(int32_t stage);
+    void loadElites(int32_t stage);
+    void loadBosses(int32_t stage);
+    void handleBossDie(LogicMonster& boss);
+
+    std::shared_ptr<MapCfgItem> mMapCfg;
+    Groups mNormalMonsterPool, mElitistMonsterPool, mBossMonsterPool;
+    std::vector<int32_t> mNormalMonsters, mElitistMonsters, mBossMonsters, mCurBossBornLst;
+    int32_t mMaxKillCount = 0, mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;
+    int32_t mElitistTriggerCount = 25, mElitistPerCount = 2;
+    int32_t mCurBossCount = 0, mTotalBossCount = 0;
+    float mDetectInterval = 0, mMaxDetectInterval = 0.3f, mKillUpdateTime = 0, mInBossTime = 3;
+    bool mUpdateKill = false;
+    EBossState mBossState = EBossState::Born1;
+};

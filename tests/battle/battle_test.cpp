@@ -1,0 +1,317 @@
+#include "battle/battle_test.h"
+
+#include "battle/buffs/hurt_buffs.h"
+#include "battle/bullets/moving_bullets.h"
+#include "battle/strike.h"
+
+TEST_F(BattleTest, KillsCountWhenTheDeathWasPlayed) {
+    arena.hero();
+    LogicMonster& monster = arena.monster(1, {3, 0, 0});
+    frames(2);
+    int32_t hurt = 2000;
+    monster.HandleHited(hurt, 0, EAttackType::Common, 1);
+    const Lease<LogicMonster> lease(&monster);
+    frames(10);
+    EXPECT_TRUE(lease);
+    EXPECT_EQ(UnitMgr::GetInstance().mKillCount, 0);
+    frames(20);
+    EXPECT_FALSE(lease);
+    EXPECT_EQ(UnitMgr::GetInstance().mKillCount, 1);
+    EXPECT_EQ(&arena.monster(1, {3, 0, 0}), &monster);
+    EXPECT_FALSE(monster.Die());
+}
+
+TEST_F(BattleTest, LastingCircleStrikesOnItsInterval) {
+    arena.hero();
+    LogicMonster& monster = arena.monster(1, {3, 0, 0});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"damagemult", "1"}, {"radius", "2"}, {"time", "1.75"}, {"interval", "0.5"}});
+    frames(1);
+    fire(shot(), 1, {.pos = {3, 0, 0}});
+    std::vector<int64_t> lost;
+    for (int i = 0; i < 8; ++i) {
+        frames(1, 0.25f);
+        lost.push_back(1000 - monster.mData->HP());
+    }
+    EXPECT_EQ(lost, (std::vector<int64_t>{100, 100, 200, 200, 300, 300, 400, 400}));
+    EXPECT_TRUE(BulletMgr::GetInstance().bullets().empty());
+}
+
+TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
+    arena.hero();
+    std::vector<LogicMonster*> line;
+    for (int i = 2; i <= 8; i += 2) line.push_back(&arena.monster(1, {static_cast<float>(i), 0, 0}));
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "35"}, {"damagemult", "1"}, {"time", "2"}, {"speed", "10"}, {"modelId", "11"}});
+    frames(1);
+    fire<Bullet_MoveLineBoom>(shot(), 1, {.dir = {1, 0, 0}})->AddPierceAttackMult(3, 0.5f);
+    frames(60);
+    std::vector<int64_t> lost;
+    for (const LogicMonster* monster : line) lost.push_back(1000 - monster->mData->HP());
+    EXPECT_EQ(lost, (std::vector<int64_t>{100, 150, 200, 0}));
+}
+
+TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
+    LogicHero& hero = arena.hero();
+    LogicMonster& monster = arena.monster(1, {3, 0, 0});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "1"}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "4"}, {"cd", "100"}, {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    hero.AddSkill(1);
+    frames(200);
+    EXPECT_EQ(monster.mData->HP(), 800);  // it survives the first dive, so the sword comes again
+}
+
+TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
+    LogicHero& hero = arena.hero();
+    const std::array around{&arena.monster(1, {0, 0, -3}), &arena.monster(1, {-3, 0, 0}), &arena.monster(1, {0, 0, 3})};
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "4"}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "55"}, {"damagemult", "1"}, {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "2"}, {"cd", "100"}, {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
+    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", "31"}, {"cd", "100"}, {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    arena.row<SkillConfig>({{"id", "2"}});
+    hero.AddSkill(1);
+    frames(40, 0.1f);
+    for (const LogicMonster* monster : around) EXPECT_EQ(lost(*monster), 3 * 50);  // three swords in a full turn
+    hero.AddSkill(2);
+    EXPECT_EQ(watch(20, bullets), "00000000222222444444");
+}
+
+TEST_F(BattleTest, AreasStrikeWhomTheyCover) {
+    arena.hero();
+    const std::array monsters{&arena.monster(1, {2, 0, 0}), &arena.monster(1, {4, 0, 0}), &arena.monster(1, {0, 0, 4})};
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "0"}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "34"}, {"damagemult", "1"}, {"radius", "5"}, {"angle", "60"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", "47"}, {"damagemult", "1"}, {"radius", "5"}, {"radius2", "3"}});
+    frames(1);
+    const auto strike = [&](int32_t bulletId) {
+        std::array<int64_t, 3> hits{};
+        for (size_t i = 0; i < 3; ++i) hits[i] = -lost(*monsters[i]);
+        fire(shot(), bulletId, {.dir = {1, 0, 0}});
+        frames(3);
+        for (size_t i = 0; i < 3; ++i) hits[i] += lost(*monsters[i]);
+        return hits;
+    };
+    EXPECT_EQ(strike(1), (std::array<int64_t, 3>{100, 100, 0}));
+    EXPECT_EQ(strike(2), (std::array<int64_t, 3>{100, 100, 0}));
+    EXPECT_EQ(strike(3), (std::array<int64_t, 3>{0, 100, 100}));
+}
+
+TEST_F(BattleTest, BuffsGrowWithRefreshesAndTakeBackWhatTheyGave) {
+    LogicHero& hero = arena.hero();
+    LogicMonster& monster = arena.monster(1, {3, 0, 0});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "29"}, {"time", "2"}, {"interval", "0.5"}, {"times", "2"}, {"propertyvalue", "0.1"},
+                           {"propertyvalue2", "-0.4"}, {"replace", "1"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", "6"}, {"time", "1"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "3"}, {"type", "13"}, {"time", "0.5"}});
+    frames(1);
+    monster.AddBuff(1);
+    frames(6, 0.1f);
+    EXPECT_EQ(lost(monster), 10);
+    monster.AddBuff(1);
+    EXPECT_FLOAT_EQ(monster.mData->mMultSpeed, 0.6f);
+    frames(19, 0.1f);
+    EXPECT_EQ(lost(monster), 10 + 3 * 20);
+    frames(2, 0.1f);
+    EXPECT_FLOAT_EQ(monster.mData->mMultSpeed, 1);
+
+    hero.AddBuff(2);
+    EXPECT_EQ(hero.mData->Attack(), 150);
+    frames(12, 0.1f);
+    EXPECT_EQ(hero.mData->Attack(), 100);
+
+    dynamic_cast<Buff_MaBi*>(monster.AddBuff(3))->SetOverBuff(2);
+    EXPECT_FALSE(monster.CanLogic());
+    frames(7, 0.1f);
+    EXPECT_TRUE(monster.CanLogic());
+    EXPECT_FLOAT_EQ(monster.mData->mMultAttack, 1.5f);
+}
+
+/// The last of them kills its unit, which clears the buff that just strikes.
+TEST_F(BattleTest, MarksGatherUntilTheyStrike) {
+    arena.hero();
+    LogicMonster& monster = arena.monster(1, {3, 0, 0});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "11"}, {"time", "0.55"}, {"times", "3"}, {"propertyvalue", "600"}});
+    frames(1);
+    std::vector<int64_t> all;
+    for (const int wait : {1, 1, 1, 1, 6, 1, 1}) {
+        monster.AddBuff(1);
+        all.push_back(lost(monster));
+        frames(wait, 0.1f);
+    }
+    EXPECT_EQ(all, (std::vector<int64_t>{0, 0, 600, 600, 600, 600, 600}));
+    monster.AddBuff(1);
+    EXPECT_TRUE(monster.Die());
+    EXPECT_TRUE(monster.mBuffLst.empty());
+}
+
+TEST_F(BattleTest, PassiveSkillsAnswerToTheHero) {
+    LogicHero& hero = arena.hero();
+    UnitHeroData& data = *hero.mHeroData;
+    data.SetHP(750);
+    learn("1", "18", "[0.1,0.05]", true);
+    EXPECT_FLOAT_EQ(data.mExtraAttack, 0.1f);
+    learn("2", "18", "[0.1,0.1]", true);  // a higher level takes its place
+    EXPECT_FLOAT_EQ(data.mExtraAttack, 0.2f);
+    data.SetHP(950);
+    EXPECT_FLOAT_EQ(data.mExtraAttack, 0);
+    learn("3", "206", "[0.1,0]");
+    for (int32_t hurt : {90, 150, 150}) hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+    EXPECT_EQ(data.HP(), 950 - 90 - 150);
+}
+
+TEST_F(BattleTest, ShieldsTakeBackWhatTheyGave) {
+    LogicHero& hero = arena.hero();
+    UnitHeroData& data = *hero.mHeroData;
+    data.mMaxExtraHP = 1000;
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "19"}, {"time", "1"}, {"propertyvalue", "0.3"}});
+    learn("1", "31", "[0.5]", true);
+    learn("2", "35", "[0.2,10]", true);
+    hero.AddBuff(1);
+    EXPECT_EQ(data.Attack(), 150);
+    EXPECT_FLOAT_EQ(data.mMultCrit, 10);
+    learn("3", "31", "[0.8]", true);  // counts from the next shield on
+    int32_t hurt = 100;
+    hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+    frames(1);
+    EXPECT_EQ(data.HP(), 1000);
+    EXPECT_FLOAT_EQ(data.mMultCrit, 0);  // not full enough any more
+    frames(60);
+    EXPECT_EQ(data.Attack(), 100);
+    EXPECT_EQ(data.ExtraHP(), 0);
+}
+
+TEST_F(BattleTest, BladesDashAfterTheHero) {
+    arena.hero();
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "8"}, {"cd", "10"}, {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"},
+                                   {"moveSpeed", "10"}, {"bullet", "[1]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "20"}, {"damagemult", "1"}, {"modelId", "11"}});
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "7"}});
+    LogicMonster& boss = arena.monster(3, {0, 0, -20});
+    frames(1, 0.1f);
+    boss.CreateSkill(0);
+    EXPECT_EQ(watch(22, bullets), "0011111000000111110000");  // wind-up, blade and dash, pause
+    EXPECT_NEAR(boss.Pos().z, -10, 0.1f);
+    EXPECT_TRUE(boss.mSkillLst.empty());
+}
+
+TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
+    arena.hero();
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "25"}, {"delay", "0.5"}, {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}});
+    LogicMonster& boss = arena.monster(3, {0, 0, 10});
+    const auto& all = UnitMgr::GetInstance().mMonsterLst;
+    frames(1);
+    boss.CreateSkill(0);
+    frames(8, 0.1f);
+    ASSERT_EQ(all.size(), 4);
+    EXPECT_NEAR(length(all[1]->Pos() - boss.Pos()), 4, 0.1f);
+    EXPECT_FALSE(boss.CanLogic());
+    while (all.size() > 1) {
+        int32_t hurt = 2000;
+        all.back()->HandleHited(hurt, 0, EAttackType::Common, 1);
+        frames(10, 0.1f);
+    }
+    EXPECT_TRUE(boss.CanLogic());
+}
+
+TEST_F(BattleTest, TreesChaseStrikeAndRunAway) {
+    LogicHero& hero = arena.hero();
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "0.1"}, {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"},
+                                   {"attackDis", "2"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "3"}});
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
+                              {"skills", "[1]"}, {"moveDis", "1"}});
+    LogicMonster& pig = arena.monster(3, {8, 0, 0});
+    frames(100, 0.1f);
+    EXPECT_LT(length(pig.Pos() - hero.Pos()), 2.1f);
+    EXPECT_GT(lost(hero), 4 * 9);  // again and again, though its cooldown is over before its cast
+
+    arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"speed", "2000"}, {"ai", "52"}});
+    const Lease<LogicMonster> goblin(&arena.monster(4, {8, 0, 0}));
+    int ticks = 0;
+    for (; !goblin->Die(); ++ticks) frames(1, BTTree::Step);
+    EXPECT_EQ(ticks, 72);  // it finds itself, then ten runs of seven
+}
+
+TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
+    LogicHero& hero = arena.hero(100000);
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "3"}});
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "2"}, {"skills", "[1]"}});
+    const LogicMonster &seer = arena.monster(3, {5, 0, 0}), &called = arena.monster(3, {10, 0, 0}), &far = arena.monster(3, {0, 0, 17});
+    frames(60, 0.1f);
+    EXPECT_LT(length(seer.Pos() - hero.Pos()), 3);
+    EXPECT_LT(length(called.Pos() - hero.Pos()), 3);
+    EXPECT_GT(length(far.Pos() - hero.Pos()), 12);
+    EXPECT_LT(hero.mData->HP(), 100000);
+
+    int32_t hurt = 100;
+    UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Sword, 1);
+    hero.SetPos({45, 0, 0});
+    frames(60, 0.1f);
+    EXPECT_GT(seer.Pos().x, 15);  // after him, as far as it dares
+    frames(200, 0.1f);
+    EXPECT_LT(length(seer.Pos() - Vec3{5, 0, 0}), 5);
+    EXPECT_EQ(lost(seer), 0);
+    EXPECT_FALSE(seer.Invincilbe());
+}
+
+TEST_F(BattleTest, BossesAppearAndCastInPairs) {
+    arena.hero();
+    for (const char* id : {"1", "2", "3", "4", "5"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", "1"}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"ai", "32"}, {"skills", "[1,2,3,4,5]"}});
+    const LogicMonster& boss = arena.monster(3, {20, 0, 0});
+    std::string casts;
+    for (int i = 0; i < 9; ++i) {
+        frames(1, BTTree::Step);
+        casts += std::to_string(boss.mSkillLst.size());
+    }
+    EXPECT_EQ(casts, "000000002");  // it stands for two seconds, looks for somebody, and strikes
+    EXPECT_LT(boss.Direct().x, -0.9f);
+    frames(8, 0.01f);
+    EXPECT_LT(boss.Direct().z, -0.9f);  // for all to see
+}
+
+TEST_F(BattleTest, AllTreesCanBeBuilt) {
+    int trees = 0;
+    for (int id = 0; id < 100; ++id)
+        if (BTTree* tree = BTPoolMgr::GetInstance().Spawn(id)) {
+            tree->Release();
+            ++trees;
+        }
+    EXPECT_EQ(trees, 44);
+
+    static const TreeText typo(1000, "BTSequence \"root\"\n  BTWait \"here\": waittime = 1"), leaf(1001, "BTWait: waitTime = 1\n  BTWait");
+    EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1000), FormatError);
+    EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1001), FormatError);
+}
+
+/// Pooled things keep the fields of their last life: whoever forgets to set one shows here.
+TEST_F(GameTest, SecondBattleIsLikeTheFirst) {
+    const auto play = [this] {
+        restart();
+        dice().seed(1);
+        Arena arena(folder.string());
+        arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "2"}, {"time", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+        arena.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "300"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
+                                  {"skills", "[1]"}, {"moveDis", "1"}});
+        arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
+        arena.row<BulletConfig>({{"id", "2"}, {"type", "1"}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"},
+                                 {"modelId", "11"}});
+        arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "4"}, {"cd", "1"}, {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
+        arena.row<SkillConfig>({{"id", "1"}});
+        LogicHero& hero = arena.hero(100000);
+        hero.AddSkill(1);
+        std::vector<float> seen;
+        for (int i = 0; i < 400; ++i) {
+            if (i % 4 == 0) arena.monster(1, somewhere() * 10);
+            frames(1);
+            for (const LogicMonster* monster : UnitMgr::GetInstance().mMonsterLst) seen.push_back(monster->Pos().x);
+            seen.push_back(static_cast<float>(hero.mData->HP()));
+        }
+        return seen;
+    };
+    const std::vector<float> first = play();
+    EXPECT_LT(first.back(), 100000);
+    EXPECT_EQ(first, play());
+}

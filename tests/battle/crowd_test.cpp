@@ -1,0 +1,66 @@
+#include "battle/units/crowd.h"
+
+#include <gtest/gtest.h>
+
+static float apart(const Agent& a, const Agent& b) { return std::hypot(a.position.x - b.position.x, a.position.y - b.position.y); }
+
+/// A hundred who all want to the middle come as near as they can, pass through nobody, and go the same ways every time.
+TEST(CrowdTest, CloseInWithoutRunningIntoEachOther) {
+    const auto play = [] {
+        Crowd crowd;
+        std::vector<std::shared_ptr<Agent>> agents;
+        for (int i = 0; i < 100; ++i)
+            agents.push_back(crowd.addAgent(i, {static_cast<float>(i % 10) * 4 - 18, static_cast<float>(i / 10) * 4 - 18}, 0.5f, 3));
+        for (int frame = 0; frame < 600; ++frame) {
+            for (const auto& agent : agents) {
+                const Vec2 at = agent->position;
+                agent->wanted = at * (-2 / std::max(std::hypot(at.x, at.y), 0.1f));
+            }
+            crowd.onUpdate(1 / 60.0f);
+        }
+        std::vector<Vec2> places;
+        for (const auto& agent : agents) places.push_back(agent->position);
+        for (size_t i = 0; i < agents.size(); ++i) {
+            EXPECT_LT(std::hypot(places[i].x, places[i].y), 12);
+            for (size_t k = 0; k < i; ++k) EXPECT_GT(apart(*agents[i], *agents[k]), 0.7f);
+        }
+        return places;
+    };
+    EXPECT_EQ(play(), play());
+}
+
+TEST(CrowdTest, StepsCountOneStepLaterAndNotForWhoWasMoved) {
+    Crowd crowd;
+    const auto walks = crowd.addAgent(1, {0, 0}, 0.5f, 3), isMoved = crowd.addAgent(2, {20, 0}, 0.5f, 3);
+    for (const auto& agent : {walks, isMoved}) agent->wanted = {2, 0};
+    crowd.onUpdate(Crowd::Step);
+    EXPECT_EQ(walks->position.x, 0);
+    isMoved->place({40, 0});
+    crowd.onUpdate(Crowd::Step);
+    EXPECT_NEAR(walks->position.x, 0.2f, 0.001f);
+    EXPECT_EQ(isMoved->position, (Vec2{40, 0}));
+    isMoved->wanted = {2, 0};
+    crowd.onUpdate(0);  // a battle that stands still
+    crowd.onUpdate(Crowd::Step);
+    EXPECT_NEAR(walks->position.x, 0.4f, 0.001f);
+    EXPECT_EQ(isMoved->position, (Vec2{40, 0}));  // it wanted nowhere when this step began
+    crowd.onUpdate(Crowd::Step);
+    EXPECT_NEAR(isMoved->position.x, 40.2f, 0.001f);
+}
+
+TEST(CrowdTest, FindsWhoIsNearAndForgetsWhoLeft) {
+    Crowd crowd;
+    crowd.addObstacle({{-1, -1}, {1, -1}, {1, 1}, {-1, 1}});
+    std::vector<std::shared_ptr<Agent>> agents;
+    for (int i = 0; i < 30; ++i) agents.push_back(crowd.addAgent(i, {static_cast<float>(30 - i), 0}, 0.5f, 3));
+    std::array<const Agent*, 4> near;
+    ASSERT_EQ(crowd.near({0, 0}, 10, near), 4);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(near[size_t(i)]->mUid, 29 - i);
+    int touched = 0;
+    crowd.CheckEnemes({0, 0}, 25, [&](int32_t) { ++touched; });
+    EXPECT_EQ(touched, 25);
+    agents.resize(10);
+    crowd.onUpdate(Crowd::Step);
+    EXPECT_EQ(crowd.near({0, 0}, 100, near), 4);
+    EXPECT_EQ(near[0]->mUid, 9);
+}

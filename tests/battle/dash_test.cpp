@@ -1,0 +1,79 @@
+#include "battle/battle_test.h"
+
+/// One hero for each school; he dashes for half a second, toward where he was going.
+class DashTest : public BattleTest {
+   protected:
+    DashTest() {
+        for (const char* school : {"2", "3", "4"})
+            arena.row<HeroConfig>({{"id", school}, {"modelId", "1"}, {"schtype", school}, {"dashSkill", "9"}});
+        arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", "13"}, {"cd", "3"}, {"time", "0.45"}, {"radius", "10"}, {"bullets", "[1]"}});
+        arena.row<SkillConfig>({{"id", "9"}});
+        arena.row<BulletConfig>({{"id", "1"}, {"type", "3"}, {"damagemult", "1"}, {"time", "5"}, {"speed", "1"}});
+        arena.row<BulletConfig>({{"id", "2"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "3"}});
+        arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "1"}, {"propertyvalue", "1"}});
+    }
+    LogicHero& begin(int32_t school) {
+        LogicHero& hero = arena.hero(1000, school);
+        hero.OpMove(1, 0);
+        hero.OpStop();
+        return hero;
+    }
+};
+
+TEST_F(DashTest, ChargesComeBackOneByOne) {
+    LogicHero& hero = begin(2);
+    upgrade(9, {{ESkillAttrType::DashTimes, 1}, {ESkillAttrType::SkillCd, 2}, {ESkillAttrType::Wound, 0.5f},
+                {ESkillAttrType::DashAttackUp, 1}});
+    frames(35, 0.1f);  // the new charge comes like all others, after the time that was running
+    hero.UseDashSkill();
+    hero.UseDashSkill();  // one at a time
+    EXPECT_EQ(hero.mData->Attack(), 200);
+    frames(2, 0.1f);
+    EXPECT_NEAR(hero.Pos().x, 2, 0.01f);
+    hero.OpMove(0, 1);  // he cannot turn back
+    int32_t hurt = 7;
+    hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+    EXPECT_EQ(lost(hero), 4);
+    frames(4, 0.1f);
+    EXPECT_NEAR(hero.Pos().x, 5, 0.01f);
+    EXPECT_FALSE(hero.mInDash);
+    std::string dashes;
+    for (int i = 0; i < 6; ++i) {
+        hero.UseDashSkill();
+        dashes += hero.mInDash ? 'x' : '-';
+        frames(8, 0.1f);
+    }
+    EXPECT_EQ(dashes, "x-x--x");  // the second charge, then one every two seconds
+}
+
+TEST_F(DashTest, SwordsAreReadySoonerAndIceLeavesFrost) {
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "4"}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", "31"}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", "41"}, {"time", "1"}, {"interval", "0.5"}, {"radius", "2"}});
+    for (const char* id : {"1", "2"}) arena.row<SkillConfig>({{"id", id}});
+    const auto dashed = [&](int32_t school, int steps) {
+        LogicHero& hero = begin(school);
+        for (int32_t id : {1, 2}) hero.AddSkill(id);
+        upgrade(9, {{ESkillAttrType::SwordSkillCd, -4}, {ESkillAttrType::ShuangHuaJing, 3}, {ESkillAttrType::DashBingCd, 1},
+                    {ESkillAttrType::DashIceSkillCd, 0.5f}});
+        hero.mSkillCdTime = 100;
+        for (const auto& slot : hero.mSkillDataLst) slot->mCdTime = 10;
+        hero.UseDashSkill();
+        frames(steps, 0.1f);
+        return std::array{std::round(hero.mSkillDataLst[0]->mCdTime), std::round(hero.mSkillDataLst[1]->mCdTime)};
+    };
+    EXPECT_EQ(dashed(2, 6), (std::array{5.0f, 9.0f}));
+    EXPECT_EQ(dashed(4, 16), (std::array{8.0f, 4.0f}));
+    EXPECT_EQ(UnitMgr::GetInstance().mMajor->mData->Attack(), 200);  // he stood in the frost
+}
+
+TEST_F(DashTest, ThunderStrikesOnTheWay) {
+    LogicHero& hero = begin(3);
+    LogicMonster& monster = arena.monster(2, {2, 0, 0});
+    upgrade(9, {{ESkillAttrType::HuaLeiJi, 0.5f}, {ESkillAttrType::DashLuoLei, 2}, {ESkillAttrType::DashLuoLeiInterval, 0.2f}});
+    frames(1, 0.1f);
+    hero.UseDashSkill();
+    EXPECT_EQ(bullets(), 1);  // the ball that leaves at its start
+    frames(6, 0.1f);
+    EXPECT_EQ(lost(monster), 4 * 150);  // three on the way, one at its end
+}

@@ -1,0 +1,39 @@
+#include "battle/battle_test.h"
+
+TEST_F(BattleTest, StarsStrikeEachOfTheirLinesOnce) {
+    LogicHero& hero = arena.hero();
+    hero.SetPos({20, 0, 0});
+    // In the middle, at a point, and where two lines cross on the way to it.
+    const std::array monsters{&arena.monster(1, {20, 0, 0}), &arena.monster(1, {30, 0, 0}), &arena.monster(2, {25, 0, 0})};
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "14"}, {"damagemult", "1"}, {"w", "0.4"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "9"}, {"cd", "100"}, {"delay", "0.15"}, {"interval", "0.25"}, {"time", "1.15"}, {"radius", "10"},
+                                    {"bullets", "[1,2]"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    hero.AddSkill(1);
+    upgrade(1, {{ESkillAttrType::LockMajor, 4}, {ESkillAttrType::PerCount, 2}, {ESkillAttrType::Boom, 1}});
+    hero.mSkillCdTime = 0;
+    frames(11, 0.1f);
+    EXPECT_EQ(lost(*monsters[0]), 300);
+    EXPECT_EQ(lost(*monsters[1]), 300);
+    EXPECT_EQ(lost(*monsters[2]), 200);
+    frames(3, 0.1f);
+    EXPECT_EQ(lost(*monsters[1]), 300 + 200);  // the blast at its end
+    EXPECT_TRUE(hero.mSkillLst.empty());
+}
+
+/// The first one is sought around the hero, the next where the last one stood.
+TEST_F(BattleTest, FormationsFollowEachOther) {
+    LogicHero& hero = arena.hero();
+    const std::array monsters{&arena.monster(1, {6, 0, 0}), &arena.monster(1, {12, 0, 0})};
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "5"}, {"damagemult", "1"}, {"radius", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "3"}, {"cd", "1"}, {"interval", "1"}, {"time", "0.1"}, {"targetradius", "6.5"}, {"bullets", "[1]"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    hero.AddSkill(1);
+    upgrade(1, {{ESkillAttrType::LockTarget, 1}});
+    hero.mSkillCdTime = 0;
+    frames(4, 0.1f);
+    EXPECT_EQ(lost(*monsters[0]), 100);
+    frames(60, 0.1f);
+    EXPECT_GT(lost(*monsters[1]), 0);
+}

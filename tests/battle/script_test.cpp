@@ -1,0 +1,31 @@
+#include "platform/script.h"
+
+#include "battle/battle_test.h"
+
+/// All that a script may do to a battle, by the names that stand in the classes' tables.
+TEST_F(BattleTest, ScriptsMayDriveIt) {
+    arena.hero();
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "5"}, {"propertyvalue", "0.5"}});
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1]"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", "4"}, {"cd", "3"}});
+    arena.row<SkillConfig>({{"id", "7"}});
+    Script script;
+    const auto run = [&](const std::string& code) {
+        std::string line;
+        for (const Value& value : script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"))
+            line += toText(value) + ";";
+        return line;
+    };
+    frames(1);
+    EXPECT_EQ(run("hero:AddSkill(7) return hero.SkillDataLst.Count, hero:GetSkill(7).mCfg.id"), "1;7;");
+    EXPECT_EQ(run("hero:AddBuff(1) return hero.BuffLst.Count, hero.mHeroData.Attack, hero:GetBuff(1).mCfg.id"), "1;150;1;");
+    EXPECT_EQ(run("hero:ExitBuff(1) return hero.BuffLst.Count, hero.mData.Attack"), "0;100;");
+    EXPECT_EQ(run("hero:HandleHited(300, 0, 0, 1) hero:AddHp(100) return hero.mData.HP"), "800;");
+    EXPECT_EQ(run("hero.Pos = {x = 3, y = 0, z = 4} return hero.transform.position.z"), "4;");
+
+    EXPECT_EQ(run("monster = units:AddMonster(3, {x = 9, y = 0, z = 0}) monster:CreateSkill(0) "
+                  "return monster:CheckCanUseSkillByIndex(0, false), monster:HandleHited(100, 0, 1, 0)"), "False;100;");
+    UnitMgr::GetInstance().mMonsterLst[0]->Release();
+    EXPECT_EQ(run("return monster.Die, pcall(function() monster:AddHp(1) end)").substr(0, 11), "True;False;");  // no crash
+}

@@ -1,0 +1,42 @@
+#include "battle/battle_test.h"
+#include "battle/bullets/thunder_bullets.h"
+
+TEST_F(BattleTest, LightningJumpsOnAndNeverBack) {
+    LogicHero& hero = arena.hero();
+    std::vector<LogicMonster*> row;
+    for (float x : {3, 5, 7, 9, 11}) row.push_back(&arena.monster(1, {x, 0, 0}));
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "18"}, {"damagemult", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "21"}, {"cd", "100"}, {"interval", "0.35"}, {"radius", "4"}, {"targetradius", "2.2"},
+                                    {"times", "3"}, {"reduceattackspeed", "0.25"}, {"bullets", "[1]"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    hero.AddSkill(1);
+    upgrade(1, {{ESkillAttrType::LockMonster, 1}, {ESkillAttrType::PerCount, 1}});
+    hero.mSkillCdTime = 0;
+    std::vector<std::vector<int64_t>> all;
+    for (int i = 0; i < 14; ++i) {
+        frames(1, 0.1f);
+        std::vector<int64_t> now;
+        for (const LogicMonster* monster : row) now.push_back(lost(*monster));
+        if (all.empty() || all.back() != now) all.push_back(now);
+    }
+    // Two chains on one way, each weaker with every jump.
+    EXPECT_EQ(all, (std::vector<std::vector<int64_t>>{{0, 0, 0, 0, 0}, {200, 0, 0, 0, 0}, {200, 150, 0, 0, 0}, {200, 150, 100, 0, 0},
+                                                      {200, 150, 100, 50, 0}}));
+    EXPECT_TRUE(hero.mSkillLst.empty());
+}
+
+TEST_F(BattleTest, BallsFollowTheirWays) {
+    LogicHero& hero = arena.hero();
+    const std::array monsters{&arena.monster(1, {4, 0, 0}), &arena.monster(1, {4, 0, 4}), &arena.monster(1, {0, 0, 4}), &arena.monster(2, {-3, 0, 0})};
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "28"}, {"damagemult", "1"}, {"time", "9"}, {"speed", "10"}, {"modelId", "11"}, {"triggerbullet", "2"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
+    frames(1, 0.1f);
+    const std::array way{Vec3{4, 0, 0}, Vec3{4, 0, 4}, Vec3{0, 0, 4}, Vec3{0, 0, 0}};
+    auto* const ball = fire<Bullet_FeiHuoLeiLan>(shot(), 1, {.pos = hero.Pos()});
+    ball->SetPoints(way);
+    ball->SetExtraData(true, 100, 0, 3);
+    frames(20, 0.1f);
+    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(lost(*monsters[i]), 100);
+    EXPECT_EQ(lost(*monsters[3]), 200);  // the blast where it ends, three times as wide
+    EXPECT_EQ(bullets(), 0);
+}
