@@ -138,15 +138,19 @@ void play(const Options& options) {
     if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
     Start start;
 
-    constexpr float FrameTime = 1.0f / 60;
+    constexpr float FrameTime = 1.0f / 60, Shortest = FrameTime / 4, Longest = FrameTime * 3;
     const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9 * FrameTime / options.speed));
-    auto next = std::chrono::steady_clock::now();
+    auto next = std::chrono::steady_clock::now(), last = next;
+    float dt = FrameTime;  // with somebody in front of the screen as long as it took; else runs are alike
     while (!loop.quitting() && !sAskedToEnd && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
-        loop.frame(FrameTime);
+        loop.frame(dt);
         start.isOver();
         if (isSeen) window->draw();
         next = std::max(next + wait, std::chrono::steady_clock::now() - wait);  // a long frame is not made up for
         std::this_thread::sleep_until(next);
+        const auto now = std::chrono::steady_clock::now();
+        const std::chrono::duration<float> took = now - std::exchange(last, now);
+        if (isSeen) dt = std::clamp(took.count() * static_cast<float>(options.speed), Shortest, Longest);
     }
     if (!options.shot.empty() && window) window->savePicture(options.shot);
     start.end();

@@ -1,13 +1,13 @@
 #include "flow/scene_mgr.h"
 #include "lobby/lobby_message_mgr.h"
 #include "net/router.h"
+#include "scenes/battle_scene.h"
 #include "scenes/lobby_scene.h"
 #include "scenes/load_scene.h"
 #include "scenes/login_scene.h"
 #include "scenes/replies.h"
 
-/// What the state machine cannot know by itself. There is no battle yet: whoever asks for one stays where he is, and the
-/// log says so.
+/// What the state machine cannot know by itself.
 static const bool known = [] {
     SceneMgr::parts() = {
         .makeScenes = [] {
@@ -15,6 +15,7 @@ static const bool known = [] {
                 {ESCENESTATE::LOAD, std::make_shared<LoadScene>()},
                 {ESCENESTATE::LOGIN, std::make_shared<LoginScene>()},
                 {ESCENESTATE::LOBBY, std::make_shared<LobbyScene>()},
+                {ESCENESTATE::BATTLE, std::make_shared<BattleScene>()},
             };
         },
         .regNetNotifys = [](SceneMgr& scenes) {

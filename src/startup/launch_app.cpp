@@ -1,7 +1,6 @@
 #include "startup/launch_app.h"
 
 #include "battle/game_consts.h"
-#include "battle/register_class.h"
 #include "config/language_utils.h"
 #include "flow/scene_mgr.h"
 #include "platform/class_table.h"
@@ -19,7 +18,6 @@ void LaunchApp::start() {
     LogicConsts::InitAnimators();
     LanguageUtils::LanguageType = LanguageUtils::GetLanguageType();
     ui::setFont(LanguageUtils::FontName());
-    RegisterClass::RegisterFuncs();
     SceneMgr::GetInstance().InitData();  // enters the load scene at once
     Firebase::FirebaseMgr::GetInstance().initData();
     AppflyerMgr::GetInstance().initData();

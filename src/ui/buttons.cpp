@@ -62,7 +62,7 @@ void AnimatedButton::OnPointerUp(PointerEvent* event) {
     BeginUpAnimation();
 }
 
-void AnimatedButton::animate(Task task, const Curve& curve) {
+void AnimatedButton::play(Task task, const Curve& curve) {
     if (!ControlRoot || DownCure.keys.size() < 2) return;
     mTaskQueue.Clear();
     if (curve.keys.empty()) return rest();
@@ -71,8 +71,8 @@ void AnimatedButton::animate(Task task, const Curve& curve) {
     mCurShowTime = 0;
     begin(task);
 }
-void AnimatedButton::BeginDownAnimation() { animate(Down, DownCure); }
-void AnimatedButton::BeginUpAnimation() { animate(Up, UpCure); }
+void AnimatedButton::BeginDownAnimation() { play(Down, DownCure); }
+void AnimatedButton::BeginUpAnimation() { play(Up, UpCure); }
 
 /// The motion also goes on while the game is paused.
 void AnimatedButton::HandleTask() {
@@ -94,21 +94,21 @@ void AnimatedButton::onDisable() {
 }
 
 void ButtonMove::onAwake() {
-    if (ControlRoot) OriginPos = ControlRoot->transform().localPosition;
+    if (ControlRoot) OriginPos = ControlRoot->transform().localPosition();
 }
 void ButtonMove::begin(Task task) {
-    ControlRoot->transform().localPosition = task == Down ? OriginPos : DownTargetPos;
+    ControlRoot->transform().setLocalPosition(task == Down ? OriginPos : DownTargetPos);
 }
 void ButtonMove::show(Task task, float factor) {
-    ControlRoot->transform().localPosition = (task == Down ? DownTargetPos : OriginPos) * factor;
+    ControlRoot->transform().setLocalPosition((task == Down ? DownTargetPos : OriginPos) * factor);
 }
-void ButtonMove::rest() { ControlRoot->transform().localPosition = OriginPos; }
+void ButtonMove::rest() { ControlRoot->transform().setLocalPosition(OriginPos); }
 
 void ButtonScale::begin(Task task) {
     const Curve& curve = task == Down ? DownCure : UpCure;
     show(task, curve.evaluate(curve.keys[0].time));
 }
-void ButtonScale::show(Task, float factor) { ControlRoot->transform().localScale = {factor, factor, factor}; }
+void ButtonScale::show(Task, float factor) { ControlRoot->transform().setLocalScale({factor, factor, factor}); }
 
 // ------------------------------------------------------------------ the fading picture
 

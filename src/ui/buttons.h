@@ -52,7 +52,7 @@ class AnimatedButton : public ButtonBase {
     virtual void rest() = 0;
 
    private:
-    void animate(Task task, const Curve& curve);
+    void play(Task task, const Curve& curve);
     TaskQueue<int> mTaskQueue;
     float ShowTime = 0, mCurShowTime = 0;
 };

@@ -46,7 +46,7 @@ void TextChangeScale::update() {
         mHaveChangeContent = true;
     }
     const float scale = CureValue(mcurTime);
-    transform().localScale = {scale, scale, scale};
+    transform().setLocalScale({scale, scale, scale});
     if (mcurTime >= mMaxTime) mInChange = false;
 }
 

@@ -45,7 +45,7 @@ TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
     row(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
     row(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
     row(MapConfig::GetInstance(), 1).modelId = 0;
-    row(MapConfig::GetInstance(), 1).bossmonsters = "[[41],[42],[99]]";
+    row(MapConfig::GetInstance(), 1).bossmonsters = "[[141],[142],[99]]";
     row(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
     EXPECT_THAT(brokenRelations(), testing::UnorderedElementsAre(
         "LanguageConfig, row 211, column id: there is no row 211 in LanguageConfig",

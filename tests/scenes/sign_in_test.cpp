@@ -177,7 +177,6 @@ TEST_F(ScenesTest, BrokenRepliesChangeNothing) {
         }
     EXPECT_EQ(player().mName, name);
     EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOBBY);
-    ask(ESceneEvent::EnterBattle, {1, nullptr});
     ask(ESceneEvent::EnterMatch);
     EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOBBY);
 }

@@ -323,7 +323,7 @@ TEST_F(FeaturesTest, MissionsPeopleAndDays) {
 
 TEST_F(FeaturesTest, Dungeons) {
     EXPECT_EQ(play("DungeonStart", "id: 2"), msg::dungeon_limit);
-    EXPECT_EQ(play("DungeonEnd", "id: 1 killBosses: [41, 42, 43]"), msg::fail);
+    EXPECT_EQ(play("DungeonEnd", "id: 1 killBosses: [141, 142, 143]"), msg::fail);
     EXPECT_EQ(play("DungeonStart", "id: 1"), msg::ok);
     const auto start = replyAs<msg::sDungeonStart>();
     EXPECT_EQ(start.bossloot_size(), 3);
@@ -333,8 +333,8 @@ TEST_F(FeaturesTest, Dungeons) {
     EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::ok);
     EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::no_rebirth);
     EXPECT_EQ(play("DungeonRefresh"), msg::ok);
-    EXPECT_EQ(play("DungeonEnd", "id: 1 time: -1 killBosses: [41, 42, 43]"), msg::fail);
-    const std::string report = "id: 1 time: 250 relic: 2000000 killBosses: [41, 42, 43] role { lv: 7 }";
+    EXPECT_EQ(play("DungeonEnd", "id: 1 time: -1 killBosses: [141, 142, 143]"), msg::fail);
+    const std::string report = "id: 1 time: 250 relic: 2000000 killBosses: [141, 142, 143] role { lv: 7 }";
     EXPECT_EQ(play("DungeonEnd", report), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SdungeonUpdate, messageID::SplayerUpdate}));
     const std::string first = reply;

@@ -56,19 +56,19 @@ TEST_F(ButtonsTest, MovesAlongItsCurvesAlsoWhileTheGameIsPaused) {
     PointerEvent event;
     button.OnPointerDown(&event);
     frames(3, 0.05f);
-    EXPECT_EQ(root.localPosition, (Vec3{0, -10, 0}));
+    EXPECT_EQ(root.localPosition(), (Vec3{0, -10, 0}));
     button.OnPointerUp(&event);  // without a curve for the way back
-    EXPECT_EQ(root.localPosition, Vec3());
+    EXPECT_EQ(root.localPosition(), Vec3());
     button.DownCure.keys.pop_back();
     button.OnPointerDown(&event);
     frames(3, 0.05f);
-    EXPECT_EQ(root.localPosition, Vec3()) << "one key is no motion";
+    EXPECT_EQ(root.localPosition(), Vec3()) << "one key is no motion";
 }
 
 TEST_F(ButtonsTest, AFlatObjectIsTouchedWhereItStands) {
     SceneObject& object = SceneObject::create("flat");
     object.add<RectTransform>().sizeDelta = {200, 100};
-    object.transform().localPosition = {100, 50, 0};
+    object.transform().setLocalPosition({100, 50, 0});
     auto& button = object.add<canvas::Button>();
     button.onClick.AddListener([this] { ++clicks; });
     frames(2);

@@ -92,7 +92,7 @@ TEST_F(UiHelpersTest, AViewsEventsEndWithIt) {
 TEST_F(UiHelpersTest, FlatObjectsTellTheScriptsWhatAFingerDoes) {
     SceneObject& object = SceneObject::create("icon");
     object.add<RectTransform>();
-    object.transform().localPosition = {40, 20, 0};
+    object.transform().setLocalPosition({40, 20, 0});
     std::string told;
     auto& drag = object.add<DragHander>();
     drag.mAction = [&](PointerEvent*, int32_t step) { told += "drag" + std::to_string(step) + " "; };
@@ -123,7 +123,7 @@ TEST_F(UiHelpersTest, ATextChangesInTheMiddleOfItsPulse) {
     pulse.ChangeScale("2");
     frames(2, 0.125f);
     EXPECT_EQ(text.text, "1");
-    EXPECT_EQ(pulse.transform().localScale.x, 2);
+    EXPECT_EQ(pulse.transform().localScale().x, 2);
     frames(1, 0.125f);
     EXPECT_EQ(text.text, "2");
     pulse.mCurve.keys.pop_back();  // too short for a change

@@ -38,8 +38,7 @@ void start(Turn& turn, const msg::cDungeonStart& request, msg::sDungeonStart& re
     run.set_map(map->id);
     chooseLoot(turn, map->bossnum, run);
     *reply.mutable_bossloot() = run.loot();
-    for (const auto skill : turn.tables.skills.rows())
-        if (skill->skillpool) reply.add_skills(skill->id);
+    for (const auto skill : turn.tables.skills.rows()) reply.add_skills(skill->id);
     const msg::pRole* hero = findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
     reply.add_heroskills(skillOf(turn, *hero));
     did(turn, Goal::Dungeon);

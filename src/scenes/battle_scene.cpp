@@ -1,0 +1,194 @@
+#include "scenes/battle_scene.h"
+
+#include "battle/camera_mgr.h"
+#include "battle/game_mgr.h"
+#include "battle/map/map_mgr.h"
+#include "battle/units/unit_mgr.h"
+#include "config/language_utils.h"
+#include "flow/loading_helper.h"
+#include "flow/scene_mgr.h"
+#include "lobby/lobby_message_mgr.h"
+#include "net/message.pb.h"
+#include "net/protobuf_extention.h"
+#include "net/request.h"
+#include "net/router.h"
+#include "platform/class_table.h"
+#include "scenes/lobby_world.h"
+
+static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
+
+void BattleScene::regNotifies() {
+    regNetNotify(messageID::SdungeonEnd, [this](const std::string& body) { S2CEndDungeon(body); });
+    regNetNotify(messageID::SdungeonRebirth, [this](const std::string& body) { S2CRevive(body); });
+    regNetNotify(messageID::SdungeonRefresh, [this](const std::string& body) { S2CReRoll(body); });
+}
+
+void BattleScene::onEnable(const Args& body) {
+    SceneBase::onEnable(body);
+    mSendRevive = mSendDungeon = mSendReRoll = false;
+    mMapId = arg<int32_t>(body, 0);
+    mDungeonData = body.size() > 1 && !body[1].isNull() ? arg<std::shared_ptr<msg::sDungeonStart>>(body, 1) : nullptr;
+    LoadingHelper::GetInstance().BeginLoading(1700);
+    GameMgr::GetInstance().initData();
+    MapMgr::GetInstance().initScene(mMapId, [this] {
+        GameMgr::GetInstance().InitBattleData(mDungeonData);
+        if (!SceneMgr::GetInstance().mInLoginOut) return MapMgr::GetInstance().InitData();
+        GameMgr::GetInstance().HandleLogout();
+        Router::GetInstance().CloseSocket();
+        tell(GameEvent::OpenErrorView, {1});
+    });
+}
+
+/// Ends the battle, once.
+static void tearDown() {
+    GameMgr* const game = GameMgr::TryGetInstance();
+    if (!game) return;
+    game->ClearDatas();
+    LoadingHelper::GetInstance().BeginLoading(1000);
+    GameMgr::DoDestroyInstance();
+    CameraMgr::GetInstance().HideMainCamera();
+}
+
+void BattleScene::onDisable() {
+    tearDown();
+    SceneBase::onDisable();
+}
+
+void BattleScene::onEvent(ESceneEvent id, const Args& body) {
+    if (id == ESceneEvent::ExitBattle) ExitBattle();
+    if (id == ESceneEvent::EndDungeon) C2SEndDungeon();
+    if (id == ESceneEvent::MajorRevive) C2SRevive(static_cast<int32_t>(arg<int64_t>(body, 0)));
+    if (id == ESceneEvent::ReRoll) C2SReRoll();
+}
+
+void BattleScene::onRefresh() {
+    if (mSendRevive) C2SRevive(mReviveType);
+    if (mSendDungeon && mDungeonEndData) sendReport();
+    if (mSendReRoll) C2SReRoll();
+}
+
+// ------------------------------------------------------------------ the report
+
+static void addRole(msg::pDungeonRole& role) {
+    const UnitHeroData& hero = *UnitMgr::GetInstance().mMajor->mHeroData;
+    role.set_lv(GameMgr::GetInstance().mLearnTimes);
+    const auto add = [&role](msg::eAttr kind, double value) {
+        msg::pAttr& attribute = *role.add_attrs();
+        attribute.set_attr(kind);
+        attribute.set_value(toInt(value));
+    };
+    add(msg::hpMax, static_cast<double>(hero.mMaxHp));
+    add(msg::speed, hero.Speed() * 1000);
+    add(msg::collect, MapMgr::GetInstance().mSearchRange * 100);
+    add(msg::attack, hero.Attack() * 100);
+    add(msg::defense, hero.mWoundMult * 1000);
+    add(msg::crit, hero.Crit() * 10);
+    add(msg::critHarm, hero.CritHarm() * 1000);
+    add(msg::qi, static_cast<double>(hero.mMaxQiHp));
+    add(msg::qiSpeed, hero.mQiSpeed * 1000);
+    add(msg::qiTime, hero.mMaxQiCd);
+    add(msg::recovery, (1 - hero.mRecoverMult) * 1000);
+    role.set_hphurt(hero.mHpDamageNum);
+    role.set_hpheal(hero.mHpRecoverNum);
+    role.set_qihurt(hero.mQiDamageNum);
+    role.set_qiheal(hero.mQiRecoverNum);
+    role.set_hp(static_cast<int32_t>(hero.HP()));
+    role.set_qi(static_cast<int32_t>(hero.mQiHp));
+}
+static void addSkill(const SkillBattleData& data, msg::pDungeonSkill& skill) {
+    skill.set_skill(data.mId);
+    for (const auto& passive : data.mPassiveLst) skill.add_passiveskills(passive.id);
+    skill.set_damage(data.mDamage);
+    skill.set_kill(data.mKill);
+    skill.set_killnormal(data.mKillNormal);
+    skill.set_killelite(data.mKillElite);
+    skill.mutable_killboss()->Assign(data.mKillBoss.begin(), data.mKillBoss.end());
+}
+
+void BattleScene::C2SEndDungeon() {
+    const GameMgr& game = GameMgr::GetInstance();
+    const UnitMgr& units = UnitMgr::GetInstance();
+    mDungeonEndData = std::make_shared<msg::cDungeonEnd>();
+    msg::cDungeonEnd& report = *mDungeonEndData;
+    report.set_id(mMapId);
+    report.set_relic(game.mRelicNum);
+    report.set_time(toInt(game.mTime));
+    report.set_destorypot(units.mKillPotCount);
+    report.set_killextra(game.mExtraKillCount);
+    report.mutable_killbosses()->Assign(units.mBossLst.begin(), units.mBossLst.end());
+    report.mutable_openbosses()->Assign(units.mLookBossLst.begin(), units.mLookBossLst.end());
+    for (const auto& [id, count] : game.mMapEventLst) {
+        msg::pDungeonEvent& event = *report.add_events();
+        event.set_id(id);
+        event.set_count(count);
+    }
+    for (const auto& [id, data] : game.mSkillBattleDataDict) addSkill(*data, *report.add_skills());
+    report.mutable_allskills()->Assign(game.mLearnSkills.begin(), game.mLearnSkills.end());
+    addRole(*report.mutable_role());
+    for (const auto& [id, count] : game.mPickDataDict) {
+        if (count < 1) continue;
+        msg::pDungeonPick& pick = *report.add_picks();
+        pick.set_id(id);
+        pick.set_count(count);
+    }
+    mSendDungeon = true;
+    sendReport();
+}
+void BattleScene::sendReport() const {
+    Router::GetInstance().SendMsg(messageID::CdungeonEnd, ProtobufExtention::Deserialize(*mDungeonEndData));
+}
+void BattleScene::S2CEndDungeon(const std::string& body) {
+    mSendDungeon = false;
+    tell(GameEvent::OpenBattleResultUI, Args{Value(parseMessage<msg::sDungeonEnd>(body))});
+}
+
+// ------------------------------------------------------------------ what the player asks for meanwhile
+
+void BattleScene::C2SRevive(int32_t type) {
+    constexpr int32_t ForVideo = 1;
+    mReviveType = type;
+    mSendRevive = true;
+    if (type == ForVideo) GameMgr::GetInstance().mReviveAd = true;
+    sendRequest(messageID::CdungeonRebirth, {"type"}, {int64_t{type}});
+}
+void BattleScene::S2CRevive(const std::string& body) {
+    mSendRevive = false;
+    const bool isRefused = parseMessage<msg::sDungeonRebirth>(body)->result() != 0;
+    if (isRefused)
+        GameMgr::GetInstance().GameOver();
+    else
+        tell(GameEvent::MajorRivive);
+    tell(GameEvent::CloseReviveUI);
+    if (isRefused)
+        SceneMgr::GetInstance().SendMsg(ESceneEvent::EndDungeon);
+    else
+        tell(GameEvent::OpenBattleUI);
+}
+
+void BattleScene::C2SReRoll() {
+    mSendReRoll = true;
+    sendRequest(messageID::CdungeonRefresh, {}, {});
+}
+void BattleScene::S2CReRoll(const std::string& body) {
+    constexpr int32_t Refused = 211;  // a text
+    mSendReRoll = false;
+    if (parseMessage<msg::sDungeonRefresh>(body)->result() == 0)
+        tell(GameEvent::HandleReRoll);
+    else
+        tell(GameEvent::ShowMsg, {LanguageUtils::GetStr(Refused).value_or("")});
+}
+
+// ------------------------------------------------------------------ back
+
+void BattleScene::ExitBattle() {
+    tearDown();
+    tell(GameEvent::CloseBattleResultUI);
+    loadLobbyWorld([] {
+        LobbyMessageMgr::GetInstance().mIsExitBattle = true;
+        tell(GameEvent::CloseLoadingUI);
+        tell(GameEvent::OpenLobbyUI, {2});
+        SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
+    });
+}
+
+static Define<BattleScene, SceneBase> battleScene("BattleScene", {});

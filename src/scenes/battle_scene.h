@@ -1,0 +1,35 @@
+#pragma once
+#include "flow/scene_base.h"
+
+namespace msg {
+class cDungeonEnd;
+class sDungeonStart;
+}
+
+/// A battle: starts it, reports it to the server, and leads back to the lobby. What the server has not answered when the
+/// line breaks is asked again.
+class BattleScene : public SceneBase {
+   public:
+    void onEnable(const Args& body) override;
+    void onDisable() override;
+    void onEvent(ESceneEvent id, const Args& body) override;
+    void onRefresh() override;
+
+   protected:
+    void regNotifies() override;
+
+   private:
+    void C2SEndDungeon();
+    void sendReport() const;
+    void C2SRevive(int32_t type);
+    void C2SReRoll();
+    void S2CEndDungeon(const std::string& body);
+    void S2CRevive(const std::string& body);
+    void S2CReRoll(const std::string& body);
+    void ExitBattle();
+
+    int32_t mMapId = 0, mReviveType = 1;
+    std::shared_ptr<msg::sDungeonStart> mDungeonData;
+    std::shared_ptr<msg::cDungeonEnd> mDungeonEndData;
+    bool mSendRevive = false, mSendDungeon = false, mSendReRoll = false;
+};

@@ -1,0 +1,98 @@
+-- A run through the first realm by somebody who thinks little: round and round he goes, and takes the first card. So that he
+-- lives to see its end nothing hurts him.
+local Text = require "lib.text"
+
+local Road = {}
+local heard = {}
+for event in ("NickNameOpen OpenLobbyUI OpenBattleUI OpenBattleResultUI"):gmatch("%w+") do
+    NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() heard[event] = true end, heard)
+end
+
+local function wait(event)
+    while not heard[event] do coroutine.yield() end
+    heard[event] = nil
+end
+
+local function read(element, field)
+    local has, value = pcall(function() return element[field] end)
+    return has and value or nil
+end
+
+--- The first thing below an element that fits, the topmost screen first.
+local function find(fits, element)
+    if not element.visible then return end
+    if fits(element) then return element end
+    for i = (read(element, "numChildren") or 0) - 1, 0, -1 do
+        local found = find(fits, element:GetChildAt(i))
+        if found then return found end
+    end
+end
+local function press(word)
+    local says = Text.say(word)
+    local button
+    repeat
+        coroutine.yield()
+        button = find(function(element) return read(element, "enabled") and element.text == says end, UI.Root)
+    until button and button:Click()
+end
+
+function Road.enter()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.EnsureLogin1, {"Tom"})
+    wait "NickNameOpen"
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.CreateName, {"Tom"})
+    wait "OpenLobbyUI"
+end
+
+local function enterRealm()
+    press "enter_realm"  -- in the lobby, which leads to the realms
+    local realm = Text.of(MapConfig.GetInstance:GetConfigItem(1).name)
+    local function beginsWithIt(list)
+        local row = (read(list, "numItems") or 0) > 0 and list:GetCell(0)
+        local title = row and row:GetChild("title")
+        return title and title.text == realm
+    end
+    local realms
+    repeat
+        coroutine.yield()
+        realms = find(beginsWithIt, UI.Root)
+    until realms and realms:GetCell(0):Click()
+    press "enter_realm"
+    wait "OpenBattleUI"
+end
+
+function Road.win()
+    local Golden = 6  -- a buff
+    enterRealm()
+    local hero, frame, choices = UnitMgr.GetInstance.Major, 0, 0
+    while not heard.OpenBattleResultUI do
+        frame = frame + 1
+        if frame % 100 == 1 then
+            hero:ExitBuff(Golden)  -- a boss's fall ends it, too
+            hero:AddBuff(Golden)
+        end
+        UI.Root.steered = {math.cos(frame / 25), math.sin(frame / 25)}
+        local cards = find(function(element) return element.name == "cards" end, UI.Root)
+        if cards and cards:GetCell(0) and cards:GetCell(0):Click() then choices = choices + 1 end
+        coroutine.yield()
+    end
+    UI.Root.steered = {0, 0}
+    wait "OpenBattleResultUI"
+    assert(find(function(element) return read(element, "text") == Text.say("realm_cleared") end, UI.Root),
+        ("he lost after %.0f s, %s bosses, %.0f %% life"):format(GameMgr.GetInstance.mTime, UnitMgr.GetInstance:GetBossKillProgress(), UnitMgr.GetInstance.HeroHpRadio * 100))
+    coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
+    press "take"
+    wait "OpenLobbyUI"
+    press "take"  -- what a first battle brings on top
+end
+
+--- Whoever leaves early has lost, and is back all the same.
+function Road.leave()
+    enterRealm()
+    find(function(element) return element.name == "pause" end, UI.Root):Click()
+    press "leave_realm"
+    wait "OpenBattleResultUI"
+    press "back"
+    wait "OpenLobbyUI"
+end
+
+return Road

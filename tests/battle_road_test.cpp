@@ -1,0 +1,28 @@
+#include "battle/game_mgr.h"
+#include "play_test.h"
+#include "server/account.pb.h"
+
+/// The sample game with real servers, and battle_road.lua as its player.
+class BattleRoadTest : public PlayTest {
+   protected:
+    BattleRoadTest() { LaunchView::sAlwaysYes = true; }
+    void go(const std::string& way) { walk("tests/battle_road.lua", way); }
+    void hear(const std::string& what) override { said = what; }
+    std::string said;
+};
+
+/// From the lobby through waves, choices and a boss to the loot, and back; then once more, without the patience.
+TEST_F(BattleRoadTest, LeadsThroughARealmAndBack) {
+    start();
+    ASSERT_TRUE(scriptsRun());
+    go("enter");
+    go("win");
+    EXPECT_THAT(said, testing::StartsWith("won at level"));
+    server->visit("Tom", [](server::Account& account) {
+        EXPECT_EQ(account.dungeons().dungeons(0).status(), 2);
+        EXPECT_GT(account.run().end().items_size(), 0);
+    });
+    go("leave");
+    EXPECT_EQ(GameMgr::TryGetInstance(), nullptr);
+    for (const std::string& problem : problems) ADD_FAILURE() << problem;
+}
