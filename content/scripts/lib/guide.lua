@@ -4,6 +4,7 @@ local Server = require "lib.server"
 local Text = require "lib.text"
 
 local Guide = {}
+local FirstBattle = 1
 local pages = {[2] = "heroes", [3] = "bag", [4] = "alchemy", [5] = "farm"}  -- by guide
 
 --- The first that can be done here: {id, page, text}.
@@ -14,12 +15,21 @@ function Guide.next()
     end
 end
 
+local function finish(id)
+    Server.ask("GuideFinish", {id}, function(reply)
+        if reply and reply.result == 0 then GuideDataMgr.GetInstance:HandleComplateGuide(id) end
+    end)
+end
+
 function Guide.go()
     local guide = Guide.next()
     require("screens." .. guide.page):show()
-    Server.ask("GuideFinish", {guide.id}, function(reply)
-        if reply and reply.result == 0 then GuideDataMgr.GetInstance:HandleComplateGuide(guide.id) end
-    end)
+    finish(guide.id)
+end
+
+--- Whoever comes back from his first battle knows what one is.
+function Guide.cameBack()
+    if GuideDataMgr.GetInstance:CheckInBattle() then finish(FirstBattle) end
 end
 
 return Guide

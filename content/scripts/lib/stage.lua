@@ -1,4 +1,4 @@
--- The lobby's scene: one of its stages can be seen at a time, or none behind a page that fills the screen.
+-- What the scenes show. Of the lobby's stages one can be seen at a time, or none behind a page that fills the screen.
 local Stage = {}
 local figures = {}  -- by stage: the hero who stands there
 
@@ -22,6 +22,11 @@ function Stage.stand(name, hero)
     if not figure then return end
     figure.transform:SetParent(place, false)
     figure.transform.localPosition = {0, 0, 0}
+end
+
+--- Each scene has its own light.
+function Stage.light()
+    SceneObject.Find("map"):GetComponent("MapScene"):ShowNightAmbient(true)
 end
 
 return Stage

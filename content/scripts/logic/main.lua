@@ -1,11 +1,15 @@
 -- The client runs this module once when everything is loaded; from here on the scripts are in charge: they answer what the
 -- program tells them, and the screens ask the rest.
 local Connection = require "lib.connection"
+local Guide = require "lib.guide"
 local Items = require "lib.items"
 local Notice = require "lib.notice"
 local Screen = require "lib.screen"
+local Stage = require "lib.stage"
 local Text = require "lib.text"
+local Timer = require "lib.timer"
 local Window = require "lib.window"
+local Battle = require "screens.battle"
 local Loading = require "screens.loading"
 local Lobby = require "screens.lobby"
 local SignIn = require "screens.sign_in"
@@ -22,13 +26,38 @@ nameWindow()
 
 -- the way into the lobby and out of it
 on("OpenLoginUI", function() SignIn:show() end)
-on("OpenLoadingUI", function() Loading:show() end)
+on("OpenLoadingUI", function()
+    Battle:close()  -- whoever asks for its managers later would make new ones
+    Loading:show()
+end)
 on("CloseLoadingUI NetClosed", function() Loading:close() end)
-on("OpenLobbyUI", function()
+on("OpenLobbyUI", function(args)
+    local FromBattle = 2
     Screen.closeAll()
     LaunchApp.ShowMainCamera()
+    Stage.light()
     Lobby:show()
+    if args[0] == FromBattle then Timer.after(0.5, Guide.cameBack) end
 end)
+-- the battle
+on("PreOpenBattleUI", function()
+    Screen.closeAll()
+    Stage.light()
+end)
+on("OpenBattleUI", function() if not Battle.ui then Battle:show() end end)
+on("PlayBossUIEffect", function(args)
+    local Arrival = 300000
+    if args[0] == Arrival then Battle.announceBoss() end
+end)
+on("HeroLvUp", function() Battle:choose("rose", GameMgr.GetInstance:Random3Skills()) end)
+on("HandleRandomPositiveSkill", function(args) Battle:choose("a_find", true, GameMgr.GetInstance:Random3PositiveSkills(args[0])) end)
+on("HandleRandomPassiveSkill", function() Battle:choose("a_find", true, GameMgr.GetInstance:Random3SchPasstiveSkills()) end)
+on("HandleRandomSchSkill", function(args) Battle:choose("a_find", true, GameMgr.GetInstance:Random3SchStengthSkills(args[0])) end)
+on("HandleLunPanSkill", function() Battle:spin() end)
+on("OpenReviveUI", function() Battle:offerRevival() end)
+on("CloseReviveUI CloseBattleResultUI", function() Battle.closeWindow() end)
+on("OpenBattleResultUI", function(args) Battle:showResult(args[0]) end)
+
 on("ExitLobby", function()
     Window.closeAll()
     Screen.closeAll()
@@ -66,6 +95,7 @@ end)
 LuaUIHelper.AddPackageByName("lobby")
 LuaUIHelper.AddPackageByName("pages")
 LuaUIHelper.AddPackageByName("halls")
+LuaUIHelper.AddPackageByName("battle")
 Connection.watch()
 UI.Root.onPress:Add(function() AudioManager.GetInstance:PlayUI(ButtonSound) end)
 SignIn:show()

@@ -44,6 +44,9 @@ local function boss(realm, place, monster)
     }
 end
 
+--- Whether there is a scene for it.
+function Realms.isBuilt(map) return map.id == 1 end
+
 function Realms:detail(row)
     local realm = row.realm
     local rows = {}
@@ -55,7 +58,8 @@ function Realms:detail(row)
         text = Text.say("bosses_text"), rows = rows,
         actions = {{text = Text.say("enter_realm"), price = {{id = Stamina, count = realm.mCfg.cost}},
                     ask = {"EnterDungeon", realm.mId},
-                    reason = realm.mStatus == Closed and Text.say("one_before") or Text.say("not_yet_open")}},
+                    reason = realm.mStatus == Closed and Text.say("one_before")
+                        or not Realms.isBuilt(realm.mCfg) and Text.say("not_yet_open") or nil}},
     }
 end
 
