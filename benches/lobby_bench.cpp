@@ -22,7 +22,7 @@
 #include "lobby/sign_mgr.h"
 #include "lobby/store_data_mgr.h"
 #include "lobby/task_mgr.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 namespace {
 std::vector<int32_t> idsOf(const ConfigBase& table) {

@@ -5,7 +5,7 @@
 #include "platform/class_table.h"
 #include "platform/loop.h"
 #include "platform/routine.h"
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 
 namespace {
 constexpr int Many = 10'000;

@@ -9,11 +9,11 @@
 
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
-#include "platform/cipher.h"
-#include "platform/device.h"
-#include "platform/process.h"
-#include "platform/storage.h"
-#include "platform/zip.h"
+#include "platform/files/cipher.h"
+#include "platform/files/storage.h"
+#include "platform/files/zip.h"
+#include "platform/machine/device.h"
+#include "platform/machine/process.h"
 #include "resources/resource_server.h"
 #include "startup/hot_update_mgr.h"
 

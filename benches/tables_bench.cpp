@@ -5,8 +5,8 @@
 #include <unordered_map>
 
 #include "config/tables.h"
-#include "platform/cipher.h"
-#include "platform/storage.h"
+#include "platform/files/cipher.h"
+#include "platform/files/storage.h"
 
 // A table of 5,000 rows and 20 columns, four of them lists: about 1 MB.
 static const std::string& bigTable() {

@@ -6,13 +6,13 @@
 #include <filesystem>
 
 #include "pack/compose.h"
-#include "platform/assets.h"
-#include "platform/device.h"
+#include "platform/files/assets.h"
+#include "platform/files/storage.h"
+#include "platform/interface/ui.h"
 #include "platform/loop.h"
-#include "platform/script.h"
-#include "platform/storage.h"
-#include "platform/template.h"
-#include "platform/ui.h"
+#include "platform/machine/device.h"
+#include "platform/scene/template.h"
+#include "platform/scripts/script.h"
 #include "view/window.h"
 
 namespace {

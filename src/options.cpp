@@ -4,8 +4,8 @@
 
 #include <filesystem>
 
-#include "platform/process.h"
-#include "platform/web.h"
+#include "platform/machine/process.h"
+#include "platform/machine/web.h"
 
 static std::string aboveZero(const std::string& text) {
     double number = 0;

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "foundation/singleton.h"
+#include "platform/interface/ui.h"
 #include "platform/log.h"
 #include "platform/loop.h"
-#include "platform/ui.h"
 
 /// A loop of its own, a folder of its own, and the log: what most tests stand on. Nothing is left for the next one.
 class GameTest : public testing::Test {

@@ -4,8 +4,8 @@
 
 #include "foundation/res_config.h"
 #include "platform/class_table.h"
-#include "platform/json.h"
-#include "platform/storage.h"
+#include "platform/files/json.h"
+#include "platform/files/storage.h"
 
 std::shared_ptr<Asset> AssetBundleExt::LoadAsset(const std::string& name) {
     std::shared_ptr<Asset> asset;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "foundation/singleton.h"
-#include "platform/assets.h"
+#include "platform/files/assets.h"
 
 /// One loaded bundle. Its count is the number of loaded bundles that need it and of those who hold it.
 class AssetBundleExt : public Object {

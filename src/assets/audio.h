@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/media.h"
+#include "platform/files/media.h"
 
 /// Plays sounds by their number in the audio table on one source. An unknown number or a missing clip changes nothing.
 class AudioBase : public ScriptBehaviour {

@@ -4,7 +4,7 @@
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 static constexpr float Silence = 0.05f;  // a volume up to here is off
 static constexpr int32_t SameSounds = 3;  // of the world, with one number

@@ -5,7 +5,7 @@
 #include "foundation/res_config.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
-#include "platform/template.h"
+#include "platform/scene/template.h"
 
 /// "res/Atlas" is the bundle "res/atlas.ab".
 static std::string keyOf(std::string bundleName) {

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "assets/asset_mgr.h"
-#include "platform/media.h"
+#include "platform/files/media.h"
 #include "platform/routine.h"
 
 /// Gives the assets of bundles by the bundle's name, which is its path without ending, in any case. Bundles are loaded

@@ -6,7 +6,7 @@
 #include "config/tables.h"
 #include "foundation/singleton.h"
 #include "platform/fifo.h"
-#include "platform/template.h"
+#include "platform/scene/template.h"
 
 /// Objects of one model that wait for their next use, the oldest first.
 class ObjectPool {

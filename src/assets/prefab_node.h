@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/object.h"
+#include "platform/scene/object.h"
 
 /// Base of everything in the scene that comes from a pool: it remembers of which model it is and gives itself back.
 class PrefabNode : public Component {

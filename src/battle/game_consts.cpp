@@ -3,8 +3,8 @@
 #include <initializer_list>
 
 #include "config/config_mgr.h"
-#include "platform/animator.h"
-#include "platform/collider.h"
+#include "platform/scene/animator.h"
+#include "platform/scene/collider.h"
 
 /// Numbers of the layers that scene objects name.
 enum Layer {

@@ -18,7 +18,7 @@
 #include "net/message.pb.h"
 #include "net/router.h"
 #include "platform/class_table.h"
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <limits>
 
-#include "platform/json.h"
+#include "platform/files/json.h"
 #include "platform/math.h"
 
 namespace {

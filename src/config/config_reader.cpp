@@ -3,7 +3,7 @@
 #include "foundation/aes_utils.h"
 #include "foundation/file_path_mgr.h"
 #include "foundation/log.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 std::optional<std::string> readConfigFile(const std::string& fileName) {
     const auto path = FilePathMgr::GetInstance().GetFullPathName(fileName);

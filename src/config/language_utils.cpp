@@ -4,9 +4,9 @@
 #include "config/tables.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
-#include "platform/device.h"
-#include "platform/storage.h"
-#include "platform/ui_language.h"
+#include "platform/files/storage.h"
+#include "platform/interface/language.h"
+#include "platform/machine/device.h"
 
 namespace {
 struct Language {

@@ -1,7 +1,7 @@
 #include "foundation/aes_utils.h"
 
 #include "foundation/build_settings.h"
-#include "platform/cipher.h"
+#include "platform/files/cipher.h"
 
 namespace Util {
 static std::string key() {

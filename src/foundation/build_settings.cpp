@@ -3,8 +3,8 @@
 #include <map>
 #include <random>
 
-#include "platform/json.h"
-#include "platform/storage.h"
+#include "platform/files/json.h"
+#include "platform/files/storage.h"
 
 namespace {
 std::map<std::string, Value, std::less<>> defaults() {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/class_table.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 static void checkName(const std::string& name, const char* what) {
     if (name.empty()) throw ArgumentNullError(std::string(what) + " is empty");

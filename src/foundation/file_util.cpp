@@ -6,7 +6,7 @@
 #include "foundation/file_path_mgr.h"
 #include "foundation/string_utils.h"
 #include "platform/class_table.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 namespace {
 void checkName(const std::string& file) {

@@ -4,8 +4,8 @@
 #include <malloc.h>
 
 #include "platform/class_table.h"
-#include "platform/device.h"
 #include "platform/loop.h"
+#include "platform/machine/device.h"
 
 void FPSDisplay::update() {
     deltaTime += (loop().time().unscaledDt - deltaTime) * 0.1f;

@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
-#include "platform/object.h"
-#include "platform/ui.h"
+#include "platform/interface/ui.h"
+#include "platform/scene/object.h"
 
 /// Frame rate and memory in the corner of the screen, for a scene that carries it. A button opens and closes it.
 class FPSDisplay : public Component {

@@ -6,8 +6,8 @@
 
 #include "foundation/object_mgr.h"
 #include "platform/class_table.h"
-#include "platform/json.h"
-#include "platform/script.h"
+#include "platform/files/json.h"
+#include "platform/scripts/script.h"
 
 void Utils::SetActiveSafe(SceneObject* object, bool active) {
     if (object && object->active() != active) object->setActive(active);

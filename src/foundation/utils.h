@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/object.h"
 #include "platform/routine.h"
+#include "platform/scene/object.h"
 
 /// Small helpers that code and scripts share.
 struct Utils : Object {

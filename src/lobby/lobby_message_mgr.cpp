@@ -11,8 +11,8 @@
 #include "net/request.h"
 #include "net/router.h"
 #include "platform/class_table.h"
-#include "platform/device.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
+#include "platform/machine/device.h"
 
 void LobbyMessageMgr::SendLogin(const std::string& code) {
     msg::cLogin login;

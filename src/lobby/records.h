@@ -2,7 +2,7 @@
 #include "lobby/shared.h"
 #include "net/message.pb.h"
 #include "platform/class_table.h"
-#include "platform/font.h"
+#include "platform/interface/font.h"
 
 // How the server's messages become what the lobby holds. Only .cpp files include this.
 

@@ -5,7 +5,7 @@
 #include <net/if.h>
 
 #include "platform/class_table.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 static InterfaceAddress::Kind kindOfInterface(const std::string& interface) {
     const std::string folder = "/sys/class/net/" + interface;

@@ -5,7 +5,7 @@
 
 #include "net/protobuf_extention.h"
 #include "net/router.h"
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 
 using google::protobuf::Descriptor;
 using google::protobuf::DescriptorPool;

@@ -3,7 +3,7 @@
 #include <tuple>
 #include <utility>
 
-#include "platform/script_collection.h"
+#include "platform/scripts/collection.h"
 
 // The last thing in a class's .cpp file, read by scripts, templates and UI packages alike:
 //

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <vector>
 
-#include "platform/object.h"
+#include "platform/scene/object.h"
 
 struct Time {
     float dt = 0;             ///< of this frame, scaled

@@ -4,7 +4,7 @@
 #include <memory>
 #include <type_traits>
 
-#include "platform/object.h"
+#include "platform/scene/object.h"
 
 /// Something that finishes by itself and can be waited for: a web request, a scene that loads.
 class Waitable {

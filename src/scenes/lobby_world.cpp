@@ -3,7 +3,7 @@
 #include "assets/bundle_mgr.h"
 #include "config/tables.h"
 #include "flow/loading_helper.h"
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 static constexpr int32_t WorldModel = 10000;
 

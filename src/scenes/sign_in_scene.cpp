@@ -11,7 +11,7 @@
 #include "net/request.h"
 #include "net/router.h"
 #include "platform/class_table.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 #include "startup/login_services.h"
 
 SignInScene::SignInScene()

@@ -7,9 +7,9 @@
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
-#include "platform/device.h"
-#include "platform/storage.h"
-#include "platform/zip.h"
+#include "platform/files/storage.h"
+#include "platform/files/zip.h"
+#include "platform/machine/device.h"
 #include "startup/next_release.h"
 
 using Task = HotUpdateMgr::UpdateTask;

@@ -5,7 +5,7 @@
 #include "foundation/game_event.h"
 #include "foundation/singleton.h"
 #include "foundation/task_queue.h"
-#include "platform/web.h"
+#include "platform/machine/web.h"
 #include "startup/update_files.h"
 
 /// Brings the downloaded resource folder up to date before anything reads it: first from the package that the program

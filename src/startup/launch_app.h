@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/object.h"
-#include "platform/ui_panel.h"
+#include "platform/interface/panel.h"
+#include "platform/scene/object.h"
 
 /// The first component of the first scene: brings the program from nothing to the running load scene, and holds the
 /// launch screen until the scripts have one of their own.

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "platform/ui_panel.h"
+#include "platform/interface/panel.h"
 #include "platform/value.h"
 
 /// The start-up screen: the question for consent, the progress of the update, the question before mobile data are used,

@@ -1,7 +1,7 @@
 #include "startup/next_release.h"
 
 #include "foundation/res_config.h"
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 static constexpr const char *Header = AppHeader::ResHdrFileName, *List = AssetMd5Mgr::FileName;
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "foundation/log.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 #include "startup/update_files.h"
 
 /// The release that an update fetches. It lies beside the one in use until all of it is there, and then takes its place by

@@ -1,8 +1,8 @@
 #include "startup/start.h"
 
 #include "config/config_mgr.h"
-#include "platform/assets.h"
-#include "platform/template.h"
+#include "platform/files/assets.h"
+#include "platform/scene/template.h"
 #include "startup/launch_app.h"
 #include "ui/lua_machine.h"
 

@@ -7,7 +7,7 @@
 
 #include "foundation/log.h"
 #include "foundation/string_utils.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 namespace {
 constexpr std::string_view Delimiter = "\t\t";

@@ -2,7 +2,7 @@
 
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
-#include "platform/web.h"
+#include "platform/machine/web.h"
 
 static void check(const std::string& address) {
     if (!isWebAddress(address)) throw ArgumentError("\"" + address + "\" is no address of a page");

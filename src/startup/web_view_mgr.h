@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/ui.h"
+#include "platform/interface/ui.h"
 
 /// A page of the web within the game. There is no browser in this program: it keeps what a page's view is told and lets
 /// the page's own events in.

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/canvas.h"
+#include "platform/interface/canvas.h"
 
 /// Sprite atlases by name, loaded once from their bundles.
 class AtlasManager : public SingletonScriptBehaviour<AtlasManager> {

@@ -1,7 +1,7 @@
 #pragma once
 #include "foundation/singleton.h"
 #include "foundation/task_queue.h"
-#include "platform/canvas.h"
+#include "platform/interface/canvas.h"
 
 /// Decides what a click is: a press and a release close together. The click is raised at once or after a moment.
 class ButtonBase : public ScriptBehaviour, public PointerHandler {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/class_table.h"
-#include "platform/device.h"
 #include "platform/log.h"
+#include "platform/machine/device.h"
 
 static constexpr const char* HolderName = "FguiAdapter";
 static Ref<FguiAdapter> sInst;

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "platform/ui.h"
+#include "platform/interface/ui.h"
 
 enum class AdaptedType { None, RelationFullScreen, ScaleFullScreen, Center };
 

@@ -1,6 +1,6 @@
 #include "ui/long_press_build_gesture.h"
 
-#include "platform/ui_table.h"
+#include "platform/interface/table.h"
 
 std::shared_ptr<LongPressBuildGesture> LongPressBuildGesture::create(ui::Element* host) {
     const auto made = std::make_shared<LongPressBuildGesture>();

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/object_mgr.h"
-#include "platform/ui.h"
+#include "platform/interface/ui.h"
 
 /// Tells what a finger does on an element: begin, a hold of one second, drag steps after it, a click when it let go
 /// before, and the end. It lives while it is enabled or somebody holds it.

@@ -4,7 +4,7 @@
 
 #include "foundation/log.h"
 #include "platform/class_table.h"
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 #include "ui/lua_machine.h"
 #include "ui/lua_util.h"
 

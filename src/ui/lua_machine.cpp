@@ -4,7 +4,7 @@
 #include "foundation/file_path_mgr.h"
 #include "foundation/name_scramble.h"
 #include "platform/class_table.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 #include "ui/lua_util.h"
 
 namespace Lua {

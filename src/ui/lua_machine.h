@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "foundation/singleton.h"
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 
 namespace Lua {
 /// Owns the script engine. It is made on first use, runs the scripts' first module `logic.main` at once, and lives

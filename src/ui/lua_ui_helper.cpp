@@ -3,7 +3,7 @@
 #include "assets/bundle_mgr.h"
 #include "config/tables.h"
 #include "platform/class_table.h"
-#include "platform/ui.h"
+#include "platform/interface/ui.h"
 
 /// Lets scripts add the packages that lie in bundles.
 struct LuaUIHelper : Object {

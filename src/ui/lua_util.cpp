@@ -1,10 +1,10 @@
 #include "ui/lua_util.h"
 
 #include "platform/class_table.h"
-#include "platform/device.h"
-#include "platform/script.h"
-#include "platform/ui.h"
-#include "platform/visual.h"
+#include "platform/interface/ui.h"
+#include "platform/machine/device.h"
+#include "platform/scene/visual.h"
+#include "platform/scripts/script.h"
 #include "ui/lua_machine.h"
 
 namespace Lua {

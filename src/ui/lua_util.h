@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/object.h"
+#include "platform/scene/object.h"
 #include "platform/value.h"
 
 namespace Lua {

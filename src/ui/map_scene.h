@@ -2,7 +2,7 @@
 #include <memory>
 
 #include "assets/prefab_node.h"
-#include "platform/visual.h"
+#include "platform/scene/visual.h"
 
 /// The colours of one kind of light.
 struct Ambient : Object {

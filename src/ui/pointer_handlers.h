@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/canvas.h"
+#include "platform/interface/canvas.h"
 
 // Small components that hand what the player does to functions of the scripts.
 

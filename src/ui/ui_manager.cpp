@@ -5,7 +5,7 @@
 #include "assets/pool_mgr.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
-#include "platform/template.h"
+#include "platform/scene/template.h"
 
 Component& sceneFreeHost() { return UIManager::GetInstance(); }
 

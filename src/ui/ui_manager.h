@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/canvas.h"
+#include "platform/interface/canvas.h"
 #include "ui/view_base.h"
 
 /// Keeps the stack of views, the current one on top, and hosts routines that belong to no scene. Made on first use, it

@@ -5,8 +5,8 @@
 #include "config/tables.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
-#include "platform/device.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
+#include "platform/machine/device.h"
 
 VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
     const auto row = VideoConfig::GetInstance().GetConfigItem(id);

@@ -1,8 +1,8 @@
 #pragma once
-#include "platform/media.h"
+#include "platform/files/media.h"
+#include "platform/interface/ui.h"
+#include "platform/machine/web.h"
 #include "platform/routine.h"
-#include "platform/ui.h"
-#include "platform/web.h"
 
 /// Plays a video in a component of the interface: its child "video" shows the pictures, the sound goes where the music
 /// is. `VideoLoadFinish` tells that a video from outside begins, `VideoOver` that it has ended.

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "foundation/game_event.h"
-#include "platform/object.h"
+#include "platform/scene/object.h"
 #include "platform/value.h"
 
 enum class EUITYPE { LOAD, LOBBY, BuildSelect, BATTLE };

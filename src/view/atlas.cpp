@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/font.h"
+#include "platform/interface/font.h"
 
 namespace {
 // The size of a letter changes while a panel grows or a window is resized: steps keep the number of pictures small.

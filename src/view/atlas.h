@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/texture.h"
+#include "platform/files/texture.h"
 
 /// One texture for all letters, icons and pictures, each drawn into it in the size in which it is first seen.
 class Atlas {

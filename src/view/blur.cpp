@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 // Fills the viewport with the mean of four points around each place.
 static constexpr const char* VertexShader = R"(#version 330 core

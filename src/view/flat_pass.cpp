@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 // One way for everything, without branches: without a graphics card each pixel pays for all of them anyway. A letter is
 // a rectangle with its picture, a panel is one with a white pixel, a ring is a panel of nothing but border.

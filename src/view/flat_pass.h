@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/paint.h"
+#include "platform/interface/paint.h"
 #include "view/atlas.h"
 #include "view/blur.h"
 #include "view/bytes.h"

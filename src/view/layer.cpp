@@ -1,6 +1,6 @@
 #include "view/layer.h"
 
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 void Layer::resize(int newWidth, int newHeight) {
     if (width == newWidth && height == newHeight) return;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 // A camera without matrices: turn the point into the camera's space, then scale it to the screen.
 static constexpr const char* Look = R"(#version 330 core

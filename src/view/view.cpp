@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/device.h"
-#include "platform/ui.h"
+#include "platform/interface/ui.h"
+#include "platform/machine/device.h"
 
 /// The panels of all backdrops on the screen, the furthest first.
 void View::collectBackdrops(Color background) {

@@ -7,11 +7,11 @@
 #include <optional>
 #include <string_view>
 
-#include "platform/device.h"
 #include "platform/error.h"
+#include "platform/interface/ui.h"
 #include "platform/log.h"
 #include "platform/loop.h"
-#include "platform/ui.h"
+#include "platform/machine/device.h"
 #include "view/view.h"
 
 static constexpr int Mouse = 0;  // the mouse is one more finger, the others count from 1

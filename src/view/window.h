@@ -2,7 +2,7 @@
 #include <memory>
 #include <string>
 
-#include "platform/ui.h"
+#include "platform/interface/ui.h"
 
 struct SDL_Window;
 union SDL_Event;

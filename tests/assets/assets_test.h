@@ -1,8 +1,8 @@
 #pragma once
 #include "game_test.h"
-#include "platform/device.h"
-#include "platform/storage.h"
-#include "platform/zip.h"
+#include "platform/files/storage.h"
+#include "platform/files/zip.h"
+#include "platform/machine/device.h"
 
 /// A folder of downloads with bundles in it.
 class AssetsTest : public GameTest {

@@ -3,7 +3,7 @@
 #include <SDL_image.h>
 
 #include "assets_test.h"
-#include "platform/texture.h"
+#include "platform/files/texture.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -7,7 +7,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/units/unit_mgr.h"
 #include "foundation/object_mgr.h"
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 /// A battle on an empty plain, with the tables and models that a test gives it. Needs a loop, and a folder for the models.
 class Arena {

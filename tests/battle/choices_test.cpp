@@ -1,6 +1,6 @@
 #include "battle/battle_test.h"
 #include "foundation/notify_mgr.h"
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 
 class ChoicesTest : public BattleTest {
    protected:

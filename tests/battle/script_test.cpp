@@ -1,4 +1,4 @@
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 
 #include "battle/battle_test.h"
 

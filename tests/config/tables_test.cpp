@@ -9,11 +9,11 @@
 #include "foundation/file_path_mgr.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
-#include "platform/device.h"
-#include "platform/json.h"
-#include "platform/script.h"
-#include "platform/storage.h"
-#include "platform/ui_language.h"
+#include "platform/files/json.h"
+#include "platform/files/storage.h"
+#include "platform/interface/language.h"
+#include "platform/machine/device.h"
+#include "platform/scripts/script.h"
 
 class TablesTest : public GameTest {
    protected:

@@ -4,10 +4,10 @@
 #include "foundation/file_path_mgr.h"
 #include "foundation/file_util.h"
 #include "game_test.h"
-#include "platform/cipher.h"
-#include "platform/device.h"
-#include "platform/script.h"
-#include "platform/storage.h"
+#include "platform/files/cipher.h"
+#include "platform/files/storage.h"
+#include "platform/machine/device.h"
+#include "platform/scripts/script.h"
 
 class FilesTest : public GameTest {
    protected:

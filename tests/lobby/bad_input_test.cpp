@@ -5,7 +5,7 @@
 #include "lobby_test.h"
 #include "net/request.h"
 #include "platform/class_table.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 #include "scenes/replies.h"
 
 using google::protobuf::FieldDescriptor;

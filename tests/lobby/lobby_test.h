@@ -3,7 +3,7 @@
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
 #include "lobby/lobby_message_mgr.h"
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 
 /// Small tables, and a script that speaks to the managers as the screens do. Messages are written as tables:
 /// `sBagList{Items = {{Uid = 1, Id = 101, Num = 1}}}`.

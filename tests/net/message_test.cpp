@@ -3,7 +3,7 @@
 #include "net/net_utils.h"
 #include "net/protobuf_extention.h"
 #include "platform/message.h"
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 
 TEST(Message, KeepsSecretsOutOfItsText) {
     msg::cLogin login;

@@ -4,7 +4,7 @@
 
 #include "foundation/build_settings.h"
 #include "game_test.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -2,7 +2,7 @@
 
 #include "config/tables.h"
 #include "game_test.h"
-#include "platform/font.h"
+#include "platform/interface/font.h"
 #include "server/tables.h"
 
 class RelationsTest : public GameTest {

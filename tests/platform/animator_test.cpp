@@ -1,10 +1,10 @@
-#include "platform/animator.h"
+#include "platform/scene/animator.h"
 
 #include <fmt/format.h>
 
 #include "game_test.h"
 #include "platform/class_table.h"
-#include "platform/visual.h"
+#include "platform/scene/visual.h"
 
 static std::string sTold;
 struct Teller : StateBehaviour {

@@ -1,4 +1,4 @@
-#include "platform/collider.h"
+#include "platform/scene/collider.h"
 
 #include <algorithm>
 #include <array>

@@ -3,7 +3,7 @@
 #include "game_test.h"
 #include "platform/class_table.h"
 #include "platform/routine.h"
-#include "platform/template.h"
+#include "platform/scene/template.h"
 
 namespace {
 std::vector<std::string> sSteps;  // what the probes below did, in order

@@ -1,10 +1,10 @@
-#include "platform/process.h"
+#include "platform/machine/process.h"
 
 #include <csignal>
 #include <thread>
 
 #include "game_test.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 struct ProcessTest : GameTest {};
 

@@ -1,4 +1,4 @@
-#include "platform/script.h"
+#include "platform/scripts/script.h"
 
 #include "game_test.h"
 #include "platform/class_table.h"

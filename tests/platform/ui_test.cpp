@@ -1,14 +1,14 @@
-#include "platform/ui.h"
+#include "platform/interface/ui.h"
 
 #include <fstream>
 
 #include "game_test.h"
-#include "platform/device.h"
-#include "platform/font.h"
-#include "platform/json.h"
-#include "platform/script.h"
-#include "platform/storage.h"
-#include "platform/ui_language.h"
+#include "platform/files/json.h"
+#include "platform/files/storage.h"
+#include "platform/interface/font.h"
+#include "platform/interface/language.h"
+#include "platform/machine/device.h"
+#include "platform/scripts/script.h"
 
 /// The blocks of the sample game and a script engine.
 class UiTest : public GameTest {

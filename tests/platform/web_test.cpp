@@ -1,11 +1,11 @@
-#include "platform/web.h"
+#include "platform/machine/web.h"
 
 #include <httplib.h>
 
 #include <thread>
 
 #include "game_test.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 /// Against a real server on this machine.
 class WebTest : public GameTest {

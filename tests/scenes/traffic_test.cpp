@@ -8,7 +8,7 @@
 #include "net/peer.h"
 #include "net/request.h"
 #include "net/router.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 #include "scenes/lobby_requests.h"
 #include "scenes/lobby_scene.h"
 

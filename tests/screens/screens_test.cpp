@@ -1,7 +1,7 @@
 #include <future>
 
+#include "platform/interface/ui.h"
 #include "play_test.h"
-#include "platform/ui.h"
 #include "server/account.pb.h"
 #include "view/pictures.h"
 #include "view/window.h"

@@ -6,7 +6,7 @@
 
 #include "game_test.h"
 #include "net/request.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 #include "server/client.h"
 #include "server/noon.h"
 

@@ -7,10 +7,10 @@
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
 #include "pack/packer.h"
-#include "platform/device.h"
-#include "platform/storage.h"
-#include "platform/web.h"
-#include "platform/zip.h"
+#include "platform/files/storage.h"
+#include "platform/files/zip.h"
+#include "platform/machine/device.h"
+#include "platform/machine/web.h"
 #include "resources/resource_server.h"
 
 namespace fs = std::filesystem;

@@ -3,10 +3,10 @@
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
-#include "platform/device.h"
-#include "platform/storage.h"
-#include "platform/ui_controller.h"
-#include "platform/ui_shape.h"
+#include "platform/files/storage.h"
+#include "platform/interface/controller.h"
+#include "platform/interface/shape.h"
+#include "platform/machine/device.h"
 #include "startup/hot_update_mgr.h"
 
 /// On the sample game's launch screen, as a player sees it.

@@ -1,7 +1,7 @@
 #include "pack/compose.h"
 
 #include "platform/error.h"
-#include "platform/json.h"
+#include "platform/files/json.h"
 
 namespace {
 using Read = std::function<std::string(const std::string& file)>;

@@ -11,12 +11,12 @@
 #include "foundation/build_settings.h"
 #include "foundation/name_scramble.h"
 #include "pack/compose.h"
-#include "platform/assets.h"
-#include "platform/cipher.h"
-#include "platform/json.h"
-#include "platform/storage.h"
-#include "platform/ui_package.h"
-#include "platform/zip.h"
+#include "platform/files/assets.h"
+#include "platform/files/cipher.h"
+#include "platform/files/json.h"
+#include "platform/files/storage.h"
+#include "platform/files/zip.h"
+#include "platform/interface/package.h"
 #include "startup/update_files.h"
 
 namespace fs = std::filesystem;

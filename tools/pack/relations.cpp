@@ -9,8 +9,8 @@
 
 #include "config/cells.h"
 #include "config/tables.h"
-#include "platform/json.h"
-#include "platform/storage.h"
+#include "platform/files/json.h"
+#include "platform/files/storage.h"
 
 TableFaults loadTables(const std::string& folder) {
     TableFaults faults;

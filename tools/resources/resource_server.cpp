@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "platform/error.h"
-#include "platform/storage.h"
+#include "platform/files/storage.h"
 
 struct ResourceServer::Impl {
     struct Answer {

@@ -8,8 +8,8 @@
 #include <array>
 
 #include "platform/error.h"
+#include "platform/files/storage.h"
 #include "platform/log.h"
-#include "platform/storage.h"
 
 namespace fs = std::filesystem;
 namespace json = google::protobuf::util;

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "platform/json.h"
+#include "platform/files/json.h"
 #include "server/features.h"
 
 namespace server {

@@ -1,4 +1,4 @@
-#include "platform/json.h"
+#include "platform/files/json.h"
 #include "server/features.h"
 
 namespace server {

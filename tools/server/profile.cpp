@@ -1,7 +1,7 @@
 #include <chrono>
 #include <sstream>
 
-#include "platform/font.h"
+#include "platform/interface/font.h"
 #include "platform/log.h"
 #include "server/features.h"
 #include "server/world.h"

@@ -2,8 +2,8 @@
 
 #include <google/protobuf/util/json_util.h>
 
-#include "platform/json.h"
-#include "platform/storage.h"
+#include "platform/files/json.h"
+#include "platform/files/storage.h"
 #include "server/unknown.h"
 
 namespace server {

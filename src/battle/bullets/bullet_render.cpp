@@ -3,9 +3,9 @@
 #include "battle/bullets/bullet.h"
 #include "battle/units/logic_unit.h"
 #include "foundation/utils.h"
-#include "platform/animator.h"
 #include "platform/class_table.h"
-#include "platform/collider.h"
+#include "platform/scene/animator.h"
+#include "platform/scene/collider.h"
 
 void BulletNode::OnCollerEnter(Collider& other) {
     auto* const unit = static_cast<LogicUnit*>(other.owner);

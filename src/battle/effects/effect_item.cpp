@@ -2,10 +2,10 @@
 
 #include "battle/units/logic_unit.h"
 #include "foundation/utils.h"
-#include "platform/animator.h"
 #include "platform/class_table.h"
-#include "platform/effect.h"
 #include "platform/loop.h"
+#include "platform/scene/animator.h"
+#include "platform/scene/effect.h"
 
 void EffectItem::awake() {
     mClock = object().getInChildren<Effect>();

@@ -1,6 +1,6 @@
 #include "battle/hud/map_ui_mgr.h"
 
-#include "platform/visual.h"
+#include "platform/scene/visual.h"
 
 static constexpr const char* Package = "lobby";
 

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "foundation/singleton.h"
+#include "platform/interface/ui.h"
 #include "platform/math.h"
-#include "platform/ui.h"
 
 /// The numbers that rise from those who are hit. Each lives half a second; while more than 60 do, no new ones come.
 class MapUIMgr : public SingletonBase<MapUIMgr> {

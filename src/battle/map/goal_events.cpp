@@ -5,7 +5,7 @@
 #include "battle/units/unit_mgr.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/string_utils.h"
-#include "platform/json.h"
+#include "platform/files/json.h"
 
 namespace {
 /// Shows a countdown, and what is reached; whoever reaches the goal gets a prop.

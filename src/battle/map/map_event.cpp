@@ -7,7 +7,7 @@
 #include "battle/units/unit_mgr.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
-#include "platform/json.h"
+#include "platform/files/json.h"
 
 New<MapEvent> MapEvent::create(int32_t id) {
     const std::shared_ptr<MapEventCfgItem> row = rowOf<MapEventConfig>(id);

@@ -7,7 +7,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/units/unit_mgr.h"
 #include "foundation/utils.h"
-#include "platform/device.h"
+#include "platform/machine/device.h"
 
 void MapMgr::initScene(int32_t mapId, const std::function<void()>& callback) {
     mMapCfg = MapConfig::GetInstance().GetConfigItem(mapId);

@@ -2,7 +2,7 @@
 
 #include "battle/units/unit_mgr.h"
 #include "platform/class_table.h"
-#include "platform/collider.h"
+#include "platform/scene/collider.h"
 
 /// An area lies half a cell further than its middle says.
 template <class Act>

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/math.h"
-#include "platform/object.h"
+#include "platform/scene/object.h"
 
 /// A rectangle on the ground, by its middle.
 struct ReformData : Object {

@@ -2,7 +2,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
-#include "platform/animator.h"
+#include "platform/scene/animator.h"
 
 namespace {
 /// Strengthens who takes it. It blinks for its last three seconds.

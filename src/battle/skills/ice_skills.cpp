@@ -4,7 +4,7 @@
 #include "battle/skills/hero_skill.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
-#include "platform/animator.h"
+#include "platform/scene/animator.h"
 
 namespace {
 using enum ESkillAttrType;

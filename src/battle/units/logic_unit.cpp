@@ -4,9 +4,9 @@
 #include "battle/map/map_data.h"
 #include "battle/units/unit_node.h"
 #include "battle/units/unit_pool_mgr.h"
-#include "platform/animator.h"
 #include "platform/class_table.h"
-#include "platform/collider.h"
+#include "platform/scene/animator.h"
+#include "platform/scene/collider.h"
 
 void LogicUnit::awake() {
     if (Collider* collider = object().get<Collider>()) collider->owner = this;

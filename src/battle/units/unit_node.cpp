@@ -3,7 +3,7 @@
 #include "battle/units/logic_unit.h"
 #include "platform/class_table.h"
 #include "platform/loop.h"
-#include "platform/visual.h"
+#include "platform/scene/visual.h"
 
 // ------------------------------------------------------------------ what motions report
 

@@ -4,7 +4,7 @@
 #include "assets/prefab_node.h"
 #include "battle/game_consts.h"
 #include "battle/kinds.h"
-#include "platform/animator.h"
+#include "platform/scene/animator.h"
 
 class BoxFigure;
 class LogicUnit;

@@ -8,7 +8,7 @@
 #include "config/cells.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
-#include "platform/json.h"
+#include "platform/files/json.h"
 
 static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 static int32_t any(const std::vector<int32_t>& ids) {

@@ -1,6 +1,6 @@
 // What the lower rooms ask of the upper ones, which the tests with threads are built without. None of them gets here.
 #include "foundation/utils.h"
-#include "platform/ui_language.h"
+#include "platform/interface/language.h"
 
 Component& sceneFreeHost() { throw InvalidOperation("there are no upper rooms"); }
 std::shared_ptr<Object> createUIBlur(float) { return nullptr; }

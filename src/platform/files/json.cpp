@@ -1,0 +1,125 @@
+#include "platform/files/json.h"
+
+#include <nlohmann/json.hpp>
+
+namespace {
+using Json = nlohmann::ordered_json;
+constexpr size_t DepthLimit = 100;
+
+/// Builds values while the text is read, so that a hostile depth is refused before it costs anything.
+class Reader : public nlohmann::json_sax<Json> {
+   public:
+    explicit Reader(std::string file) : mFile(std::move(file)) {}
+    Value result;
+
+    bool null() override { return put({}); }
+    bool boolean(bool v) override { return put(v); }
+    bool number_integer(number_integer_t v) override { return put(int64_t{v}); }
+    bool number_unsigned(number_unsigned_t v) override {
+        return v <= uint64_t{INT64_MAX} ? put(static_cast<int64_t>(v)) : put(static_cast<double>(v));
+    }
+    bool number_float(number_float_t v, const string_t&) override { return put(v); }
+    bool string(string_t& v) override { return put(std::move(v)); }
+    bool binary(binary_t&) override { return false; }
+    bool key(string_t& name) override {
+        mOpen.back().key = std::move(name);
+        return true;
+    }
+    bool start_object(size_t) override { return open(std::make_shared<ValueMap>()); }
+    bool start_array(size_t) override { return open(std::make_shared<Args>()); }
+    bool end_object() override { return close(); }
+    bool end_array() override { return close(); }
+    /// Says where and why, but not what stands there: it may be a key.
+    bool parse_error(size_t, const std::string&, const nlohmann::detail::exception& error) override {
+        std::string_view reason = error.what();
+        if (const size_t kind = reason.find("] "); kind != reason.npos) reason.remove_prefix(kind + 2);
+        throw FormatError(mFile + ": " + std::string(reason.substr(0, reason.find("; last read"))));
+    }
+
+   private:
+    struct Open {
+        Value value;
+        std::string key;
+    };
+    bool put(Value value) {
+        if (mOpen.empty()) {
+            result = std::move(value);
+        } else if (const auto* list = std::get_if<Value::List>(&mOpen.back().value.data)) {
+            (*list)->push_back(std::move(value));
+        } else {
+            (*std::get<Value::Map>(mOpen.back().value.data))[mOpen.back().key] = std::move(value);
+        }
+        return true;
+    }
+    bool open(Value value) {
+        if (mOpen.size() == DepthLimit) throw FormatError(mFile + ": nested too deeply");
+        mOpen.push_back({std::move(value), {}});
+        return true;
+    }
+    bool close() {
+        Value value = std::move(mOpen.back().value);
+        mOpen.pop_back();
+        return put(std::move(value));
+    }
+
+    std::string mFile;
+    std::vector<Open> mOpen;
+};
+
+Json toTree(const Value& value) {
+    if (value.isNull()) return nullptr;
+    if (const auto* v = std::get_if<bool>(&value.data)) return *v;
+    if (const auto* v = std::get_if<int32_t>(&value.data)) return *v;
+    if (const auto* v = std::get_if<int64_t>(&value.data)) return *v;
+    if (const auto* v = std::get_if<float>(&value.data)) return *v;
+    if (const auto* v = std::get_if<double>(&value.data)) return *v;
+    if (const auto* v = std::get_if<std::string>(&value.data)) return *v;
+    if (const auto* v = std::get_if<Value::List>(&value.data)) {
+        Json list = Json::array();
+        for (const Value& item : **v) list.push_back(toTree(item));
+        return list;
+    }
+    if (const auto* v = std::get_if<Value::Map>(&value.data)) {
+        Json map = Json::object();
+        for (const auto& [name, item] : **v) map[name] = toTree(item);
+        return map;
+    }
+    refuseKind(value, "number, text, list or map");
+}
+}  // namespace
+
+Value parseJson(std::string_view text, const std::string& file) {
+    Reader reader(file);
+    Json::sax_parse(text, &reader, nlohmann::detail::input_format_t::json, true, true);
+    return std::move(reader.result);
+}
+
+std::string toJson(const Value& value, int indent) {
+    return toTree(value).dump(indent, ' ', false, Json::error_handler_t::replace);
+}
+
+const Value& memberOf(const Value& map, std::string_view name) {
+    static const Value none;
+    const auto* members = std::get_if<Value::Map>(&map.data);
+    if (!members) return none;
+    const auto found = (*members)->find(std::string(name));
+    return found == (*members)->end() ? none : found->second;
+}
+
+const Args& listOf(const Value& list) {
+    static const Args none;
+    if (list.isNull()) return none;
+    const auto* items = std::get_if<Value::List>(&list.data);
+    if (!items) refuseKind(list, "list");
+    return **items;
+}
+
+double numberOf(const Value& value, double otherwise) {
+    if (value.isNull()) return otherwise;
+    if (const auto* v = std::get_if<int64_t>(&value.data)) return static_cast<double>(*v);
+    return value.as<double>();
+}
+
+std::string textOf(const Value& value, std::string_view otherwise) {
+    return value.isNull() ? std::string(otherwise) : value.as<std::string>();
+}

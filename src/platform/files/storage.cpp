@@ -1,0 +1,173 @@
+#include "platform/files/storage.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
+#include "platform/files/json.h"
+#include "platform/log.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+struct File {
+    int handle;
+    ~File() {
+        if (handle >= 0) ::close(handle);
+    }
+};
+
+[[noreturn]] void fail(const std::string& path, const char* act) {
+    throw IoError(path + " cannot be " + act + ": " + std::strerror(errno));
+}
+
+void makeFolderOf(const std::string& path) {
+    std::error_code ignored;  // whoever writes into it finds out
+    if (const auto folder = fs::path(path).parent_path(); !folder.empty()) fs::create_directories(folder, ignored);
+}
+
+void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
+    makeFolderOf(path);
+    const std::string beside = path + ".new";
+    ::unlink(beside.c_str());  // one that a cut left behind keeps its own rights
+    {
+        const File file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
+        if (file.handle < 0) fail(path, "written");
+        while (!bytes.empty()) {
+            const ssize_t written = ::write(file.handle, bytes.data(), bytes.size());
+            if (written < 0 && errno == EINTR) continue;
+            if (written < 0) {
+                const int reason = errno;
+                ::unlink(beside.c_str());
+                errno = reason;
+                fail(path, "written");
+            }
+            bytes.remove_prefix(static_cast<size_t>(written));
+        }
+    }
+    if (::rename(beside.c_str(), path.c_str()) != 0) fail(path, "written");
+}
+}  // namespace
+
+std::optional<std::string> readFile(const std::string& path) {
+    const File file{::open(path.c_str(), O_RDONLY | O_CLOEXEC)};
+    if (file.handle < 0 && (errno == ENOENT || errno == ENOTDIR)) return std::nullopt;
+    struct stat about {};
+    if (file.handle < 0 || ::fstat(file.handle, &about) != 0) fail(path, "read");
+    if (S_ISDIR(about.st_mode)) return std::nullopt;
+    std::string bytes(static_cast<size_t>(about.st_size), '\0');
+    size_t size = 0;
+    while (size < bytes.size()) {
+        const ssize_t got = ::read(file.handle, bytes.data() + size, bytes.size() - size);
+        if (got < 0 && errno == EINTR) continue;
+        if (got < 0) fail(path, "read");
+        if (got == 0) break;
+        size += static_cast<size_t>(got);
+    }
+    bytes.resize(size);
+    return bytes;
+}
+
+void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(path, bytes, 0644); }
+
+bool isSafePath(std::string_view path) {
+    if (path.empty() || path.front() == '/' || path.find_first_of(std::string_view("\\:\0", 3)) != path.npos) return false;
+    for (size_t at = 0; at <= path.size();) {
+        const size_t slash = std::min(path.find('/', at), path.size());
+        if (path.substr(at, slash - at) == "..") return false;
+        at = slash + 1;
+    }
+    return true;
+}
+
+bool fileExists(const std::string& path) {
+    std::error_code ignored;
+    return fs::is_regular_file(path, ignored);
+}
+
+uint64_t fileSize(const std::string& path) {
+    struct stat about {};
+    return ::stat(path.c_str(), &about) == 0 ? static_cast<uint64_t>(about.st_size) : 0;
+}
+
+void removeFiles(const std::string& path) {
+    std::error_code reason;
+    fs::remove_all(path, reason);
+    if (reason) throw IoError(path + " cannot be removed: " + reason.message());
+}
+
+void moveFile(const std::string& from, const std::string& to) {
+    makeFolderOf(to);
+    if (::rename(from.c_str(), to.c_str()) != 0) fail(from, "moved");
+}
+
+std::vector<std::string> filesBelow(const std::string& folder) {
+    std::vector<std::string> files;
+    std::error_code reason;
+    if (!fs::exists(folder, reason)) return files;
+    for (fs::recursive_directory_iterator at(folder, reason), end; !reason && at != end; at.increment(reason))
+        if (at->is_regular_file()) files.push_back(at->path().lexically_relative(folder).generic_string());
+    if (reason) throw IoError(folder + " cannot be read: " + reason.message());
+    std::ranges::sort(files);
+    return files;
+}
+
+void Settings::open(std::string path, bool isProtected) {
+    mPath = std::move(path);
+    mProtected = isProtected;
+    mValues.clear();
+    guarded("stored settings are left out", [&] {
+        const auto text = readFile(mPath);
+        if (!text) return;
+        const Value all = parseJson(*text, mPath);
+        if (const auto* members = std::get_if<Value::Map>(&all.data)) mValues = **members;
+    });
+}
+
+bool Settings::has(std::string_view name) const { return mValues.count(std::string(name)) > 0; }
+
+int64_t Settings::number(std::string_view name, int64_t otherwise) const {
+    const auto found = mValues.find(std::string(name));
+    const auto* number = found == mValues.end() ? nullptr : std::get_if<int64_t>(&found->second.data);
+    return number ? *number : otherwise;
+}
+double Settings::real(std::string_view name, double otherwise) const {
+    const auto found = mValues.find(std::string(name));
+    if (found == mValues.end()) return otherwise;
+    if (const auto* real = std::get_if<double>(&found->second.data)) return *real;
+    const auto* whole = std::get_if<int64_t>(&found->second.data);
+    return whole ? static_cast<double>(*whole) : otherwise;
+}
+std::string Settings::text(std::string_view name, std::string_view otherwise) const {
+    const auto found = mValues.find(std::string(name));
+    const auto* text = found == mValues.end() ? nullptr : std::get_if<std::string>(&found->second.data);
+    return std::string(text ? *text : otherwise);
+}
+
+void Settings::set(const std::string& name, Value value) {
+    if (value.isNull())
+        mValues.erase(name);
+    else
+        mValues[name] = std::move(value);
+}
+
+bool Settings::save() {
+    if (mPath.empty()) return true;  // nothing is kept, as in tests
+    return guarded("settings are not kept", [this] {
+        writeFileAs(mPath, toJson(std::make_shared<ValueMap>(mValues), 1), mProtected ? 0600 : 0644);
+    });
+}
+
+Settings& settings() {
+    static Settings all;
+    return all;
+}
+Settings& secrets() {
+    static Settings all;
+    return all;
+}

@@ -1,0 +1,77 @@
+#include "platform/files/zip.h"
+
+#include <zip.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "platform/error.h"
+
+// What claims more is refused: a small archive can unpack to more than there is memory.
+static constexpr uint64_t FileLimit = uint64_t{256} << 20, ArchiveLimit = 4 * FileLimit;
+
+ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(bytes)), mName(std::move(name)) {
+    if (mBytes.empty()) throw IoError(mName + " is no archive: it is empty");  // the library would take it for a new one
+    zip_error_t error;
+    zip_error_init(&error);
+    zip_source_t* source = zip_source_buffer_create(mBytes.data(), mBytes.size(), 0, &error);
+    zip_t* archive = source ? zip_open_from_source(source, ZIP_RDONLY | ZIP_CHECKCONS, &error) : nullptr;
+    if (!archive) {
+        const std::string reason = zip_error_strerror(&error);
+        zip_source_free(source);
+        zip_error_fini(&error);
+        throw IoError(mName + " is no archive: " + reason);
+    }
+    zip_error_fini(&error);
+    uint64_t size = 0;
+    for (zip_uint64_t i = 0, count = static_cast<zip_uint64_t>(zip_get_num_entries(archive, 0)); i < count; ++i) {
+        zip_stat_t stat;
+        if (zip_stat_index(archive, i, 0, &stat) != 0) continue;
+        mNames.emplace_back(stat.name);
+        size += std::min(stat.size, ArchiveLimit + 1);
+    }
+    if (size > ArchiveLimit) {
+        zip_discard(archive);
+        throw IoError(mName + " is too large");
+    }
+    mArchive = archive;
+}
+ZipReader::~ZipReader() { zip_discard(static_cast<zip_t*>(mArchive)); }
+
+std::optional<std::string> ZipReader::read(const std::string& name) const {
+    auto* archive = static_cast<zip_t*>(mArchive);
+    zip_stat_t stat;
+    if (zip_stat(archive, name.c_str(), 0, &stat) != 0) return std::nullopt;
+    if (stat.size > FileLimit) throw IoError(mName + ": " + name + " is too large");
+    const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen(archive, name.c_str(), 0), &zip_fclose);
+    std::string bytes(stat.size, '\0');
+    // Reading past the end is what makes the library check the checksum.
+    char beyond = 0;
+    if (!file || zip_fread(file.get(), bytes.data(), bytes.size()) != static_cast<zip_int64_t>(bytes.size()) ||
+        zip_fread(file.get(), &beyond, 1) != 0)
+        throw IoError(mName + ": " + name + " is damaged");
+    return bytes;
+}
+
+std::string makeZip(const std::vector<std::pair<std::string, std::string>>& files) {
+    zip_error_t error;
+    zip_error_init(&error);
+    zip_source_t* target = zip_source_buffer_create(nullptr, 0, 0, &error);
+    zip_source_keep(target);
+    zip_t* archive = zip_open_from_source(target, ZIP_TRUNCATE, &error);
+    for (const auto& [name, bytes] : files) {
+        const auto entry = zip_file_add(archive, name.c_str(), zip_source_buffer(archive, bytes.data(), bytes.size(), 0),
+                                        ZIP_FL_ENC_UTF_8);
+        if (entry < 0) throw IoError(name + " cannot be put into an archive");
+        zip_file_set_dostime(archive, static_cast<zip_uint64_t>(entry), 0, 0x21, 0);  // 1980-01-01
+    }
+    if (zip_close(archive) != 0) throw IoError("an archive cannot be written");
+    zip_stat_t stat;
+    zip_source_stat(target, &stat);
+    std::string result(stat.size, '\0');
+    zip_source_open(target);
+    zip_source_read(target, result.data(), result.size());
+    zip_source_close(target);
+    zip_source_free(target);
+    return result;
+}

@@ -1,0 +1,215 @@
+#include "platform/interface/canvas.h"
+
+#include <algorithm>
+
+#include "platform/files/json.h"
+#include "platform/interface/table.h"
+
+// ------------------------------------------------------------------ place and touches
+
+RectTransform& RectTransform::of(SceneObject& object) {
+    RectTransform* found = object.get<RectTransform>();
+    return found ? *found : object.add<RectTransform>();
+}
+
+ui::Group& RectTransform::element() {
+    if (mElement) return *mElement;
+    mElement = &ui::make<ui::Group>();
+    mElement->opaque = true;
+    mElement->pivot = {0.5f, 0.5f};
+    for (const char* type : {"onTouchBegin", "onTouchMove", "onTouchEnd", "onClick"})
+        mElement->on(type).add(this, [this](ui::Event& event) { pass(event); });
+    return *mElement;
+}
+
+void RectTransform::follow() {
+    ui::Group& shown = element();
+    const SceneObject* above = object().parent();
+    RectTransform* parent = above ? above->getInParents<RectTransform>() : nullptr;
+    ui::Group& holder = parent ? parent->element() : ui::Root::get();
+    if (shown.parent() != &holder) holder.add(&shown);
+    if (const int sibling = transform().siblingIndex(); std::exchange(mSibling, sibling) != sibling) raise(holder);
+    shown.setSize(sizeDelta.x, sizeDelta.y);
+    shown.scale = {transform().localScale().x, transform().localScale().y};
+    shown.setPlace(holder.width() / 2 + transform().localPosition().x - sizeDelta.x / 2,
+                   holder.height() / 2 - transform().localPosition().y - sizeDelta.y / 2);
+    shown.setVisible(object().activeInTree());
+}
+
+/// Puts it above its earlier siblings, and the later ones above it.
+void RectTransform::raise(ui::Group& holder) {
+    if (!transform().parent()) return;
+    const auto& siblings = transform().parent()->children();
+    for (size_t i = static_cast<size_t>(mSibling); i < siblings.size(); ++i) {
+        auto* const flat = siblings[i]->object().get<RectTransform>();
+        if (flat && flat->mElement) holder.add(flat->mElement.get());
+    }
+}
+
+void RectTransform::disable() {
+    if (mElement) mElement->setVisible(false);
+}
+void RectTransform::destroy() {
+    if (mElement) mElement->dispose();
+}
+
+void RectTransform::tell(void (PointerHandler::*what)(PointerEvent*), const ui::Event& event) {
+    PointerEvent told;
+    told.position = Vec2{event.x, event.y} * ui::Root::get().unit();
+    told.pointerId = event.touchId;
+    const auto components = object().components();
+    for (Component* component : components)
+        if (auto* handler = dynamic_cast<PointerHandler*>(component); handler && component->running())
+            (handler->*what)(&told);
+}
+
+void RectTransform::pass(ui::Event& event) {
+    const auto answers = [](Component* c) { return c->running() && dynamic_cast<PointerHandler*>(c); };
+    if (std::ranges::none_of(object().components(), answers)) return;
+    event.stopPropagation();
+    if (event.type == "onTouchBegin") {
+        event.captureTouch();
+        mDragged = false;
+        tell(&PointerHandler::OnPointerDown, event);
+    } else if (event.type == "onTouchMove") {
+        constexpr float DragDistance = 10;
+        if (!mDragged && std::hypot(event.moved.x, event.moved.y) < DragDistance) return;
+        if (!std::exchange(mDragged, true)) tell(&PointerHandler::OnBeginDrag, event);
+        tell(&PointerHandler::OnDrag, event);
+    } else if (event.type == "onTouchEnd") {
+        tell(&PointerHandler::OnPointerUp, event);
+        if (std::exchange(mDragged, false)) tell(&PointerHandler::OnEndDrag, event);
+    } else {
+        tell(&PointerHandler::OnPointerClick, event);
+    }
+}
+
+// ------------------------------------------------------------------ what is to be seen
+
+namespace canvas {
+
+/// The element by which a component shows itself, as large as its object.
+template <class T>
+static T& shownBy(Ref<T>& element, Component& component) {
+    if (!element) {
+        element = &ui::make<T>();
+        element->touchable = false;
+        ui::Group& holder = RectTransform::of(component.object()).element();
+        element->setSize(holder.width(), holder.height());
+        element->setRelations("left right top bottom");
+        holder.addAt(element.get(), 0);
+    }
+    return *element;
+}
+
+void Image::lateUpdate() {
+    ui::Shape& area = shownBy(mArea, *this);
+    ui::Loader& picture = shownBy(mPicture, *this);
+    area.setVisible(!sprite);
+    area.top = color;
+    picture.setUrl(sprite ? sprite->url : "");
+    picture.alpha = color.a;
+}
+
+void Text::lateUpdate() {
+    ui::Text& shown = shownBy(mText, *this);
+    shown.color = color;
+    if (shown.size != size) {
+        shown.size = size;
+        shown.restyle();
+    }
+    shown.setText(text);
+}
+
+void Toggle::setOn(bool on) {
+    if (on == mOn) return;
+    mOn = on;
+    onValueChanged.Invoke(on);
+}
+
+void Slider::setValue(float value) {
+    value = std::clamp(value, 0.0f, 1.0f);
+    if (value == mValue) return;
+    mValue = value;
+    onValueChanged.Invoke(value);
+}
+void Slider::OnPointerDown(PointerEvent* event) {
+    const ui::Group& place = RectTransform::of(object()).element();
+    setValue(place.toLocal(event->position * (1 / ui::Root::get().unit())).x / std::max(place.width(), 1.0f));
+}
+}  // namespace canvas
+
+// ------------------------------------------------------------------ atlases
+
+std::function<void(const std::string&, const SpriteAtlas::Answer&)> SpriteAtlas::request;
+
+std::shared_ptr<canvas::Sprite> SpriteAtlas::GetSprite(const std::string& spriteName) const {
+    const auto found = sprites.find(spriteName);
+    return found == sprites.end() ? nullptr : found->second;
+}
+
+static std::string spriteOf(canvas::Image& image) { return image.sprite ? image.sprite->name : ""; }
+static void setSprite(canvas::Image& image, const std::string& path) {
+    const size_t slash = std::min(path.find('/'), path.size());
+    if (!SpriteAtlas::request) return;
+    SpriteAtlas::request(path.substr(0, slash), [&](const std::shared_ptr<SpriteAtlas>& atlas) {
+        image.sprite = atlas->GetSprite(path.substr(std::min(slash + 1, path.size())));
+    });
+}
+
+[[maybe_unused]] static const bool isAsset = [] {
+    defineAssetKind("atlas", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
+        const auto made = std::make_shared<SpriteAtlas>();
+        const Value all = parseJson(bytes, name);
+        for (const auto& [sprite, url] : *all.as<Value::Map>()) {
+            const auto one = std::make_shared<canvas::Sprite>();
+            one->name = sprite;
+            one->url = textOf(url);
+            made->sprites[sprite] = one;
+        }
+        return made;
+    });
+    return true;
+}();
+
+template <class... A>
+static std::vector<Member> signalRows() {
+    return {{"AddListener", &Signal<A...>::AddListener},
+            {"RemoveAllListeners", &Signal<A...>::RemoveAllListeners},
+            {"Invoke", &Signal<A...>::Invoke}};
+}
+#define SIGNAL(Owner, name) \
+    { #name, getter(+[](Owner& of) -> decltype(of.name)& { return of.name; }) }
+
+static Define<PointerEvent> pointerEvent("PointerEvent", {
+    {"position", &PointerEvent::position},
+    {"pointerId", &PointerEvent::pointerId},
+});
+static Define<Signal<>> plainSignal("Signal", signalRows<>());
+static Define<Signal<bool>> boolSignal("BoolSignal", signalRows<bool>());
+static Define<Signal<float>> floatSignal("FloatSignal", signalRows<float>());
+static Define<RectTransform, Component> rectTransform("RectTransform", {
+    {"sizeDelta", &RectTransform::sizeDelta},
+    {"anchoredPosition", getter(&RectTransform::anchoredPosition, &RectTransform::setAnchoredPosition)},
+});
+static Define<canvas::Sprite> sprite("Sprite", {{"name", &canvas::Sprite::name}});
+static Define<canvas::Image, Component> image("Image", {
+    {"color", &canvas::Image::color},
+    {"sprite", &canvas::Image::sprite},
+    {"spriteName", getter(&spriteOf, &setSprite)},
+});
+static Define<canvas::Text, Component> text("Text", {
+    {"text", &canvas::Text::text},
+    {"color", &canvas::Text::color},
+    {"size", &canvas::Text::size},
+});
+static Define<canvas::Button, Component> button("Button", {SIGNAL(canvas::Button, onClick)});
+static Define<canvas::Toggle, Component> toggle("Toggle", {
+    {"isOn", getter(&canvas::Toggle::isOn, &canvas::Toggle::setOn)},
+    SIGNAL(canvas::Toggle, onValueChanged),
+});
+static Define<canvas::Slider, Component> slider("Slider", {
+    {"value", getter(&canvas::Slider::value, &canvas::Slider::setValue)},
+    SIGNAL(canvas::Slider, onValueChanged),
+});
+static Define<SpriteAtlas, Asset> atlas("SpriteAtlas", {{"GetSprite", &SpriteAtlas::GetSprite}});

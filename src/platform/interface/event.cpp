@@ -1,0 +1,107 @@
+#include "platform/interface/event.h"
+
+#include <algorithm>
+
+#include "platform/class_table.h"
+#include "platform/interface/root.h"
+#include "platform/log.h"
+#include "platform/scripts/script.h"
+
+namespace ui {
+
+void Event::captureTouch() {
+    Touch* touch = Root::get().touch(touchId);
+    auto* element = dynamic_cast<Element*>(sender.get());
+    if (!touch || !element) return;
+    if (std::ranges::find(touch->holders, Ref<Element>(element)) == touch->holders.end())
+        touch->holders.emplace_back(element);
+}
+
+bool Event::claimTouch() {
+    Touch* touch = Root::get().touch(touchId);
+    if (!touch) return false;
+    if (!touch->owner) touch->owner = sender;
+    if (touch->owner != sender) return false;
+    touch->isClick = false;
+    return true;
+}
+
+void Listener::add(const Object* owner, Handler handler) {
+    auto entry = std::make_shared<Entry>();
+    entry->owner = const_cast<Object*>(owner);
+    entry->owned = owner != nullptr;
+    entry->handler = std::move(handler);
+    mHandlers.push_back(std::move(entry));
+}
+void Listener::remove(const Object* owner) {
+    std::erase_if(mHandlers, [&](const auto& entry) { return entry->owned && entry->owner.get() == owner; });
+}
+void Listener::Add(ScriptValue handler) {
+    auto entry = std::make_shared<Entry>();
+    entry->script = std::move(handler);
+    mHandlers.push_back(std::move(entry));
+}
+void Listener::Remove(ScriptValue handler) {
+    std::erase_if(mHandlers, [&](const auto& entry) { return entry->script && entry->script == handler; });
+}
+void Listener::Clear() {
+    std::erase_if(mHandlers, [](const auto& entry) { return bool(entry->script); });
+}
+void Listener::Set(ScriptValue handler) {
+    Clear();
+    if (handler) Add(std::move(handler));
+}
+
+void Listener::call(Event& event) {
+    const auto handlers = mHandlers;  // they may take each other off
+    for (const auto& entry : handlers) {
+        if (std::ranges::find(mHandlers, entry) == mHandlers.end()) continue;
+        if (entry->script)
+            guarded("handler of " + event.type, [&] { callFunction(entry->script, {Value(&event)}); });
+        else if (!entry->owned || entry->owner)
+            guarded("handler of " + event.type, [&] { entry->handler(event); });
+    }
+}
+
+bool Dispatcher::hears(const std::string& type) const {
+    const auto found = mListeners.find(type);
+    return found != mListeners.end() && !found->second.empty();
+}
+void Dispatcher::dispatch(const std::string& type, Value data) {
+    if (!hears(type)) return;
+    Event event;
+    event.type = type;
+    event.initiator = this;
+    event.data = std::move(data);
+    dispatch(event);
+}
+void Dispatcher::dispatch(Event& event) {
+    event.sender = this;
+    const auto found = mListeners.find(event.type);
+    if (found != mListeners.end()) found->second.call(event);
+}
+}  // namespace ui
+
+using namespace ui;
+
+static Define<Event> eventClass("UI.Event", {
+    {"type", &Event::type},
+    {"sender", &Event::sender},
+    {"initiator", &Event::initiator},
+    {"x", &Event::x},
+    {"y", &Event::y},
+    {"touchId", &Event::touchId},
+    {"data", &Event::data},
+    {"StopPropagation", &Event::stopPropagation},
+    {"CaptureTouch", &Event::captureTouch},
+});
+static Define<Listener> listener("UI.Listener", {
+    {"Add", &Listener::Add},
+    {"Remove", &Listener::Remove},
+    {"Set", &Listener::Set},
+    {"Clear", &Listener::Clear},
+});
+static Define<Dispatcher> dispatcher("UI.Dispatcher", {
+    {"On", &Dispatcher::on},
+    {"Dispatch", args<const std::string&, Value>(&Dispatcher::dispatch)},
+});

@@ -1,0 +1,89 @@
+#include "platform/machine/process.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <utility>
+
+#include "platform/error.h"
+
+std::string besideMe(const std::string& name) {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
+}
+
+/// What a program is started with. Made before the fork: nothing may be allocated between that and the start.
+static std::vector<char*> argumentsOf(const std::vector<std::string>& command) {
+    std::vector<char*> arguments;
+    for (const std::string& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
+    arguments.push_back(nullptr);
+    if (::access(arguments[0], X_OK) != 0) throw IoError(command[0] + " cannot be started: " + std::strerror(errno));
+    return arguments;
+}
+
+void startAlone(const std::vector<std::string>& command) {
+    const auto arguments = argumentsOf(command);
+    const pid_t between = ::fork();  // it ends at once, and nobody has to wait for what it leaves behind
+    if (between == 0) {
+        if (::fork() != 0) ::_exit(0);
+        ::setsid();
+        ::execv(arguments[0], arguments.data());
+        ::_exit(127);
+    }
+    if (between > 0) ::waitpid(between, nullptr, 0);
+}
+
+Process::Process(const std::vector<std::string>& command) {
+    const auto arguments = argumentsOf(command);
+    int ends[2];
+    if (::pipe2(ends, O_CLOEXEC) != 0) throw IoError(std::string("there is no pipe: ") + std::strerror(errno));
+    const pid_t parent = ::getpid();
+    mId = ::fork();
+    if (mId == 0) {
+        ::prctl(PR_SET_PDEATHSIG, SIGTERM);  // also when the parent is killed
+        if (::getppid() != parent) ::_exit(1);
+        ::dup2(ends[1], STDOUT_FILENO);
+        ::execv(arguments[0], arguments.data());
+        ::_exit(127);
+    }
+    ::close(ends[1]);
+    mOutput = ends[0];
+    if (mId < 0) {
+        ::close(mOutput);
+        throw IoError(command[0] + " cannot be started: " + std::strerror(errno));
+    }
+}
+
+Process::Process(Process&& other) noexcept
+    : mId(std::exchange(other.mId, 0)), mOutput(std::exchange(other.mOutput, -1)) {}
+
+Process::~Process() {
+    if (mId > 0) {
+        ::kill(mId, SIGTERM);
+        wait();
+    }
+    if (mOutput >= 0) ::close(mOutput);
+}
+
+std::string Process::readLine() {
+    std::string line;
+    for (char letter = 0;;) {
+        const ssize_t got = ::read(mOutput, &letter, 1);
+        if (got < 0 && errno == EINTR) continue;
+        if (got <= 0 || letter == '\n') return line;
+        line += letter;
+    }
+}
+
+int Process::wait() {
+    int status = 0;
+    while (::waitpid(mId, &status, 0) < 0 && errno == EINTR) {
+    }
+    mId = 0;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
+}

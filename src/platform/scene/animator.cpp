@@ -1,0 +1,216 @@
+#include "platform/scene/animator.h"
+
+#include <fmt/format.h>
+
+#include <charconv>
+
+#include "platform/class_table.h"
+#include "platform/files/json.h"
+#include "platform/loop.h"
+#include "platform/scene/visual.h"
+
+int32_t parameterId(std::string_view name) {
+    uint32_t hash = 2166136261u;
+    for (const char c : name) hash = (hash ^ static_cast<uint8_t>(c)) * 16777619u;
+    return static_cast<int32_t>(hash);
+}
+
+// ------------------------------------------------------------------ reading
+
+/// What a pose can move.
+static constexpr std::pair<std::string_view, float BoxFigure::*> Fields[]{
+    {"phase", &BoxFigure::phase}, {"raise", &BoxFigure::raise}, {"fall", &BoxFigure::fall}, {"size", &BoxFigure::size}};
+
+static std::string_view trimmed(std::string_view text) {
+    while (text.starts_with(' ')) text.remove_prefix(1);
+    while (text.ends_with(' ')) text.remove_suffix(1);
+    return text;
+}
+/// Takes what stands before `mark` off the text; all of it without one.
+static std::string_view takeUntil(std::string_view& text, std::string_view mark) {
+    const size_t at = std::min(text.find(mark), text.size());
+    const std::string_view taken = trimmed(text.substr(0, at));
+    text.remove_prefix(std::min(at + mark.size(), text.size()));
+    return taken;
+}
+static float numberIn(std::string_view text) {
+    float value = 0;
+    text = trimmed(text);
+    if (std::from_chars(text.data(), text.data() + text.size(), value).ptr != text.data() + text.size() || text.empty())
+        throw FormatError(fmt::format("\"{}\" is no number", text));
+    return value;
+}
+
+int Motions::stateOf(std::string_view wanted) const {
+    for (size_t i = 0; i < mStates.size(); ++i)
+        if (mStates[i].name == wanted) return static_cast<int>(i);
+    throw FormatError(fmt::format("there is no state \"{}\"", wanted));
+}
+
+void Motions::readWay(std::string_view text) {
+    const std::string_view from = takeUntil(text, ">");
+    Way way{stateOf(takeUntil(text, ":")), {}};
+    while (!text.empty()) {
+        std::string_view one = takeUntil(text, ",");
+        if (one.starts_with("after ")) {
+            way.when.push_back({Condition::After, 0, numberIn(one.substr(6))});
+            continue;
+        }
+        const bool isNot = one.starts_with('!');
+        if (isNot) one.remove_prefix(1);
+        const size_t sign = one.find_first_of("<>=");
+        const std::string_view wanted = trimmed(one.substr(0, sign));
+        const auto known = std::ranges::find(mParameters, wanted, &Parameter::name);
+        if (known == mParameters.end()) throw FormatError(fmt::format("there is no parameter \"{}\"", wanted));
+        const int parameter = static_cast<int>(known - mParameters.begin());
+        if (sign == std::string_view::npos)
+            way.when.push_back({isNot ? Condition::Less : Condition::More, parameter, 0.5f});
+        else
+            way.when.push_back({one[sign] == '>' ? Condition::More : one[sign] == '<' ? Condition::Less : Condition::Equal,
+                                parameter, numberIn(one.substr(sign + 1))});
+    }
+    for (size_t i = 0; i < mStates.size(); ++i)
+        if (from == "*" ? static_cast<int>(i) != way.to : static_cast<int>(i) == stateOf(from)) mStates[i].ways.push_back(way);
+}
+
+std::shared_ptr<Motions> Motions::parse(std::string_view json, const std::string& file) try {
+    const auto made = std::make_shared<Motions>();
+    const Value all = parseJson(json, file);
+    const auto readNames = [&](const char* list, Kind kind) {
+        for (const Value& one : listOf(memberOf(all, list)))
+            made->mParameters.push_back({textOf(one), parameterId(textOf(one)), kind});
+    };
+    readNames("numbers", Number), readNames("flags", Flag), readNames("triggers", Trigger);
+    for (const Value& from : listOf(memberOf(all, "states"))) {
+        State& state = made->mStates.emplace_back();
+        state.name = textOf(memberOf(from, "name"));
+        state.seconds = static_cast<float>(numberOf(memberOf(from, "seconds"), 1));
+        if (!(state.seconds > 0)) throw FormatError("state \"" + state.name + "\" takes no time");
+        if (const Value& repeats = memberOf(from, "repeats"); !repeats.isNull()) state.repeats = repeats.as<bool>();
+        if (const auto* poses = std::get_if<Value::Map>(&memberOf(from, "pose").data))
+            for (const auto& [field, values] : **poses) {
+                const auto known = std::ranges::find(Fields, field, [](const auto& one) { return one.first; });
+                if (known == std::end(Fields)) throw FormatError("a figure has no \"" + field + "\" to move");
+                Pose& pose = state.poses.emplace_back(known->second);
+                for (const Value& value : listOf(values)) pose.values.push_back(static_cast<float>(numberOf(value)));
+                if (pose.values.empty()) throw FormatError("\"" + field + "\" has no values");
+            }
+        for (const Value& behaviour : listOf(memberOf(from, "behaviours"))) {
+            const std::string wanted = textOf(memberOf(behaviour, "class"));
+            const Class* type = findClass(wanted);
+            if (!type || !type->make || !type->is(classOf<StateBehaviour>()))
+                throw FormatError("there is no state behaviour \"" + wanted + "\"");
+            state.behaviours.push_back({type, prepareFields(*type, memberOf(behaviour, "fields"))});
+        }
+    }
+    if (made->mStates.empty()) throw FormatError("there are no states");
+    for (const Value& way : listOf(memberOf(all, "ways"))) made->readWay(textOf(way));
+    return made;
+} catch (const FormatError& error) {
+    throw FormatError(file + ": " + error.what());
+}
+
+// ------------------------------------------------------------------ playing
+
+void Animator::awake() {
+    mFigure = object().getInChildren<BoxFigure>();
+    if (!motions) return;
+    for (const Motions::State& state : motions->mStates) {
+        auto& own = mBehaviours.emplace_back();
+        for (const Motions::Behaviour& behaviour : state.behaviours) {
+            own.emplace_back(static_cast<StateBehaviour*>(behaviour.type->make().release()));
+            applyFields(behaviour.fields, *behaviour.type, *own.back());
+        }
+    }
+}
+
+void Animator::enable() {
+    mValues.assign(motions ? motions->mParameters.size() : 0, 0);
+    mState = -1;
+}
+
+void Animator::set(int32_t parameter, float value) {
+    for (size_t i = 0; i < mValues.size(); ++i)
+        if (motions->mParameters[i].id == parameter) mValues[i] = value;
+}
+float Animator::get(int32_t parameter) const {
+    for (size_t i = 0; i < mValues.size(); ++i)
+        if (motions->mParameters[i].id == parameter) return mValues[i];
+    return 0;
+}
+
+const std::string& Animator::state() const {
+    static const std::string none;
+    return mState < 0 ? none : motions->mStates[size_t(mState)].name;
+}
+
+void Animator::play(std::string_view state) {
+    if (motions) go(motions->stateOf(state));
+}
+
+bool Animator::holds(const Motions::Way& way) const {
+    for (const auto& [test, parameter, value] : way.when) {
+        const float at = test == Motions::Condition::After ? mTime : mValues[size_t(parameter)];
+        const bool right = test == Motions::Condition::Less    ? at < value
+                           : test == Motions::Condition::More  ? at > value
+                           : test == Motions::Condition::Equal ? at == value
+                                                               : at >= value;
+        if (!right) return false;
+    }
+    return true;
+}
+
+void Animator::go(int state) {
+    if (mState >= 0)
+        for (const auto& one : mBehaviours[size_t(mState)]) one->exit(*this, mTime);
+    mState = state;
+    mTime = 0;
+    for (const auto& one : mBehaviours[size_t(mState)]) one->enter(*this);
+}
+
+void Animator::pose() const {
+    if (mState < 0) return;  // a behaviour gave the figure back to its pool
+    const Motions::State& state = motions->mStates[size_t(mState)];
+    if (!mFigure || state.poses.empty()) return;
+    const float part = state.repeats ? mTime - std::floor(mTime) : std::min(mTime, 1.0f);
+    for (const auto& [field, values] : state.poses) {
+        const float at = part * static_cast<float>(values.size() - 1);
+        const size_t left = std::min(static_cast<size_t>(at), values.size() - 1), right = std::min(left + 1, values.size() - 1);
+        mFigure->*field = values[left] + (values[right] - values[left]) * (at - static_cast<float>(left));
+    }
+}
+
+void Animator::advance(float seconds) {
+    if (!motions) return;
+    if (mState < 0) go(0);
+    mTime += seconds / motions->mStates[size_t(mState)].seconds;
+    for (const Motions::Way& way : motions->mStates[size_t(mState)].ways) {
+        if (!holds(way)) continue;
+        for (const Motions::Condition& used : way.when)
+            if (used.test != Motions::Condition::After && motions->mParameters[size_t(used.parameter)].kind == Motions::Trigger)
+                mValues[size_t(used.parameter)] = 0;
+        go(way.to);
+        pose();
+        return;
+    }
+    for (const auto& one : mBehaviours[size_t(mState)]) one->update(*this, mTime);
+    pose();
+}
+
+void Animator::animate() {
+    if (speed != 0) advance(loop().time().dt * speed);
+}
+
+[[maybe_unused]] static const bool isAsset = [] {
+    defineAssetKind("motions", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
+        return Motions::parse(bytes, name);
+    });
+    return true;
+}();
+static Define<Motions, Asset> motionsClass("Motions", {});
+static Define<StateBehaviour> stateBehaviour("StateBehaviour", {});
+static Define<Animator, Component> animator("Animator", {
+    {"motions", &Animator::motions},
+    {"speed", &Animator::speed},
+    {"Play", &Animator::play},
+});

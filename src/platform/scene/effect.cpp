@@ -1,0 +1,138 @@
+#include "platform/scene/effect.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "platform/class_table.h"
+#include "platform/loop.h"
+
+void Effect::enable() {
+    static uint32_t made = 0;
+    Visual::enable();
+    seed = ++made;
+    age = 0;
+    isPaused = false;
+}
+
+void Effect::update() {
+    if (isPaused) return;
+    age += loop().time().dt / std::max(time, 0.001f);
+    if (loops) age -= std::floor(age);
+}
+
+/// Between neighbours of a list that are spread evenly over the way.
+template <class T, class Mix>
+static T between(const std::vector<T>& all, float way, Mix mix) {
+    const float at = std::clamp(way, 0.0f, 1.0f) * static_cast<float>(all.size() - 1);
+    const size_t left = std::min(static_cast<size_t>(at), all.size() - 1), right = std::min(left + 1, all.size() - 1);
+    return mix(all[left], all[right], at - static_cast<float>(left));
+}
+
+Color colorAt(const std::vector<Color>& colors, float way) {
+    if (colors.empty()) return {};
+    return between(colors, way, [](Color a, Color b, float part) {
+        const auto mix = [part](float from, float to) { return from + (to - from) * part; };
+        return Color{mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), mix(a.a, b.a)};
+    });
+}
+
+void Ribbon::enable() {
+    Visual::enable();
+    mMoments.clear();
+}
+
+void Ribbon::lateUpdate() {
+    if (trail <= 0) return;
+    const double now = loop().time().now;
+    std::erase_if(mMoments, [&](const Moment& moment) { return moment.time < now - trail; });
+    mMoments.push_back({transform().position(), now});
+}
+
+void Motion::awake() {
+    mPlace = transform().localPosition();
+    mTurn = transform().localRotation();
+    mScale = transform().localScale();
+}
+
+void Motion::lateUpdate() {
+    const Effect* const effect = object().getInParents<Effect>();
+    if (!effect) return;
+    const float passed = std::clamp((effect->age - from) / (to - from), 0.0f, 1.0f);
+    const float way = ease.keys.empty() ? passed : ease.evaluate(passed);
+    Vec3 place = mPlace + Vec3{0, arc * 4 * way * (1 - way), 0};
+    const auto mix = [](Vec3 a, Vec3 b, float part) { return a + (b - a) * part; };
+    if (!path.empty()) place = place + between(path, way, mix);
+    transform().setLocalPosition(place);
+    transform().setLocalRotation(mTurn * Quat::euler(turn * way));
+    if (!scale.keys.empty()) transform().setLocalScale(mScale * scale.evaluate(effect->age));
+    if (auto* figure = object().get<BoxFigure>(); figure && steps != 0)
+        figure->phase = way * steps * 2 * std::numbers::pi_v<float>;
+}
+
+// What every part has, as rows of its table.
+#define PART(Class)                                                                                                 \
+    {"from", &Class::from}, {"to", &Class::to}, {"colors", &Class::colors}, {"size", &Class::size}
+
+static DefineEnum<Mark::Form> markForms("Mark.Form", {{"Round", 0}, {"Lane", 1}});
+static DefineEnum<Sparks::Form> sparkForms("Sparks.Form", {{"Dot", 0}, {"Streak", 1}, {"Cube", 2}, {"Shard", 3}});
+static Define<Effect, Component> effect("Effect", {
+    {"time", &Effect::time},
+    {"loops", &Effect::loops},
+    {"isHostile", &Effect::isHostile},
+    {"tint", &Effect::tint},
+    {"age", &Effect::age},
+});
+static Define<Mark, Component> mark("Mark", {
+    PART(Mark),
+    {"form", &Mark::form},
+    {"center", &Mark::center},
+    {"radius", &Mark::radius},
+    {"hole", &Mark::hole},
+    {"arc", &Mark::arc},
+    {"soft", &Mark::soft},
+    {"edge", &Mark::edge},
+    {"border", &Mark::border},
+    {"fill", &Mark::fill},
+    {"light", &Mark::light},
+    {"facesCamera", &Mark::facesCamera},
+});
+static Define<Sparks, Component> sparks("Sparks", {
+    PART(Sparks),
+    {"form", &Sparks::form},
+    {"count", &Sparks::count},
+    {"center", &Sparks::center},
+    {"radius", &Sparks::radius},
+    {"area", &Sparks::area},
+    {"arc", &Sparks::arc},
+    {"reach", &Sparks::reach},
+    {"rise", &Sparks::rise},
+    {"hop", &Sparks::hop},
+    {"life", &Sparks::life},
+    {"light", &Sparks::light},
+});
+static Define<Ribbon, Component> ribbon("Ribbon", {
+    PART(Ribbon),
+    {"center", &Ribbon::center},
+    {"points", &Ribbon::points},
+    {"bow", &Ribbon::bow},
+    {"width", &Ribbon::width},
+    {"shape", &Ribbon::shape},
+    {"head", &Ribbon::head},
+    {"tail", &Ribbon::tail},
+    {"edge", &Ribbon::edge},
+    {"border", &Ribbon::border},
+    {"jag", &Ribbon::jag},
+    {"trail", &Ribbon::trail},
+    {"light", &Ribbon::light},
+});
+static Define<Motion, Component> motion("Motion", {
+    {"from", &Motion::from},
+    {"to", &Motion::to},
+    {"path", &Motion::path},
+    {"arc", &Motion::arc},
+    {"turn", &Motion::turn},
+    {"ease", &Motion::ease},
+    {"scale", &Motion::scale},
+    {"steps", &Motion::steps},
+});

@@ -1,0 +1,109 @@
+// Where scene objects stand, and under which parent.
+#include <algorithm>
+
+#include "platform/class_table.h"
+#include "platform/scene/object.h"
+
+/// Nothing has no size of its own: what is divided by zero becomes zero.
+static Vec3 dividedBy(Vec3 whole, Vec3 by) {
+    const auto part = [](float a, float b) { return b == 0 ? 0 : a / b; };
+    return {part(whole.x, by.x), part(whole.y, by.y), part(whole.z, by.z)};
+}
+
+void Transform::setParent(Transform* parent, bool keepWorldPlace) {
+    if (parent == mParent) return;
+    if (ended() || (parent && parent->ended())) throw InvalidOperation("an object that ends changes no parent");
+    for (Transform* above = parent; above; above = above->mParent)
+        if (above == this) throw InvalidOperation("an object cannot stand under itself");
+    const Vec3 place = position(), size = scale();
+    const Quat turn = rotation();
+    if (mParent) mParent->mChildren.erase(std::ranges::find(mParent->mChildren, this));
+    mParent = parent;
+    if (mParent) mParent->mChildren.push_back(this);
+    change();
+    if (keepWorldPlace) {
+        setRotation(turn);
+        setLocalScale(mParent ? dividedBy(size, mParent->scale()) : size);
+        setPosition(place);
+    }
+    object().refresh();
+}
+
+Transform* Transform::find(std::string_view path) const {
+    const Transform* at = this;
+    while (at && !path.empty()) {
+        const size_t slash = std::min(path.find('/'), path.size());
+        const std::string_view step = path.substr(0, slash);
+        path.remove_prefix(std::min(slash + 1, path.size()));
+        if (step == "..") {
+            at = at->mParent;
+            continue;
+        }
+        const auto child = std::ranges::find_if(
+            at->mChildren, [&](Transform* c) { return c->object().name == step && !c->ended(); });
+        at = child == at->mChildren.end() ? nullptr : *child;
+    }
+    return const_cast<Transform*>(at);
+}
+
+int Transform::siblingIndex() const {
+    if (!mParent) return 0;
+    return static_cast<int>(std::ranges::find(mParent->mChildren, this) - mParent->mChildren.begin());
+}
+
+void Transform::setSiblingIndex(int index) {
+    if (!mParent) return;
+    auto& siblings = mParent->mChildren;
+    std::erase(siblings, this);
+    siblings.insert(siblings.begin() + std::clamp<int>(index, 0, static_cast<int>(siblings.size())), this);
+}
+
+/// Everything above is brought up to date first, so what is stale never has anything fresh below it.
+void Transform::follow() const {
+    mWorld = mLocal;
+    if (mParent) {
+        const Place& above = mParent->world();
+        mWorld.position = above.position + above.rotation * (mLocal.position * above.scale);
+        mWorld.rotation = above.rotation * mLocal.rotation;
+        mWorld.scale = above.scale * mLocal.scale;
+    }
+    mStale = false;
+}
+
+void Transform::spread() {
+    mStale = true;
+    for (Component* follower : mFollowers) follower->moved();
+    for (Transform* child : mChildren) child->change();
+}
+
+Vec3 Transform::toWorld(Vec3 local) const { return position() + rotation() * (local * scale()); }
+
+Vec3 Transform::toLocal(Vec3 world) const {
+    return dividedBy(rotation().inverse() * (world - position()), scale());
+}
+
+void Transform::setPosition(Vec3 world) { setLocalPosition(mParent ? mParent->toLocal(world) : world); }
+void Transform::setRotation(Quat world) {
+    setLocalRotation(mParent ? mParent->rotation().inverse() * world : world);
+}
+
+static Define<Transform, Component> transform("Transform", {
+    {"parent", getter(&Transform::parent, +[](Transform& self, Transform* parent) { self.setParent(parent); })},
+    {"SetParent", args<Transform*, bool>(&Transform::setParent)},
+    {"SetParent", method([](Transform& self, Transform* parent) { self.setParent(parent); })},
+    {"Find", &Transform::find},
+    {"childCount", getter(+[](Transform& self) { return static_cast<int>(self.children().size()); })},
+    {"GetChild", method([](Transform& self, int index) {
+         if (index < 0 || static_cast<size_t>(index) >= self.children().size()) throw RangeError("there is no such child");
+         return self.children()[static_cast<size_t>(index)];
+     })},
+    {"SetAsLastSibling", &Transform::setAsLastSibling},
+    {"localPosition", getter(&Transform::localPosition, &Transform::setLocalPosition)},
+    {"localRotation", getter(&Transform::localRotation, &Transform::setLocalRotation)},
+    {"localScale", getter(&Transform::localScale, &Transform::setLocalScale)},
+    {"position", getter(&Transform::position, &Transform::setPosition)},
+    {"rotation", getter(&Transform::rotation, &Transform::setRotation)},
+    {"eulerAngles", getter(+[](Transform& self) { return eulerAngles(self.rotation()); },
+                           +[](Transform& self, Vec3 degrees) { self.setRotation(Quat::euler(degrees)); })},
+    {"forward", getter(&Transform::forward)},
+});

@@ -1,0 +1,109 @@
+#include "platform/scene/visual.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "platform/class_table.h"
+#include "platform/machine/device.h"
+
+Camera* Camera::main() {
+    const auto highest = std::ranges::max_element(shown(), {}, &Camera::depth);
+    return highest == shown().end() ? nullptr : *highest;
+}
+
+float Camera::pixelsPerMetre(float distance) const {
+    const float unit = std::min(static_cast<float>(device().screenWidth) / 1280,
+                                static_cast<float>(device().screenHeight) / 720);
+    if (orthographicSize > 0) return 360 * unit / orthographicSize;
+    return 360 * unit / (distance * std::tan(fieldOfView / 2 * std::numbers::pi_v<float> / 180));
+}
+
+static Vec2 middleOf(const Camera& camera) {
+    return {camera.center.x * static_cast<float>(device().screenWidth),
+            camera.center.y * static_cast<float>(device().screenHeight)};
+}
+
+Vec3 Camera::toScreen(Vec3 world) const {
+    const Vec3 local = transform().rotation().inverse() * (world - transform().position());
+    const float scale = pixelsPerMetre(std::max(local.z, 0.0001f));
+    const Vec2 middle = middleOf(*this);
+    return {middle.x + local.x * scale, middle.y - local.y * scale, local.z};
+}
+
+Vec3 Camera::toWorld(Vec3 screen) const {
+    const float scale = pixelsPerMetre(screen.z);
+    const Vec2 middle = middleOf(*this);
+    const Vec3 local{(screen.x - middle.x) / scale, (middle.y - screen.y) / scale, screen.z};
+    return transform().position() + transform().rotation() * local;
+}
+
+AmbientLight& ambientLight() {
+    static AmbientLight light;
+    return light;
+}
+
+static Define<Camera, Component> camera("Camera", {
+    {"fieldOfView", &Camera::fieldOfView},
+    {"orthographicSize", &Camera::orthographicSize},
+    {"nearPlane", &Camera::nearPlane},
+    {"farPlane", &Camera::farPlane},
+    {"depth", &Camera::depth},
+    {"center", &Camera::center},
+    {"background", &Camera::background},
+    {"main", getter(&Camera::main)},
+    {"WorldToScreenPoint", &Camera::toScreen},
+    {"ScreenToWorldPoint", &Camera::toWorld},
+});
+static Define<Box> box("Box", {
+    {"center", &Box::center},
+    {"size", &Box::size},
+    {"top", &Box::top},
+    {"tint", &Box::tint},
+    {"color", &Box::color},
+    {"joint", &Box::joint},
+    {"lean", &Box::lean},
+    {"bend", &Box::bend},
+    {"swing", &Box::swing},
+    {"isRaised", &Box::isRaised},
+    {"glows", &Box::glows},
+});
+float BoxFigure::reach() const {
+    if (mReach > 0) return mReach;
+    for (const auto& box : boxes)
+        if (box) mReach = std::max(mReach, length(box->joint) + length(box->center - box->joint) + length(box->size) / 2);
+    return mReach;
+}
+
+static Define<BoxFigure, Component> boxFigure("BoxFigure", {
+    {"boxes", &BoxFigure::boxes},
+    {"colors", &BoxFigure::colors},
+    {"phase", &BoxFigure::phase},
+    {"raise", &BoxFigure::raise},
+    {"fall", &BoxFigure::fall},
+    {"size", &BoxFigure::size},
+    {"tone", &BoxFigure::tone},
+    {"wave", &BoxFigure::wave},
+    {"shadow", &BoxFigure::shadow},
+});
+static Define<Disc, Component> disc("Disc", {
+    {"form", &Disc::form},
+    {"color", &Disc::color},
+    {"center", &Disc::center},
+    {"radius", &Disc::radius},
+    {"facesCamera", &Disc::facesCamera},
+});
+static Define<Panel> panel("Panel", {
+    {"rect", &Panel::rect},
+    {"radius", &Panel::radius},
+    {"top", &Panel::top},
+    {"bottom", &Panel::bottom},
+});
+static Define<Backdrop, Component> backdrop("Backdrop", {
+    {"depth", &Backdrop::depth},
+    {"panels", &Backdrop::panels},
+});
+static Define<Material> material("Material", {
+    {"shader", &Material::shader},
+    {"values", &Material::values},
+});

@@ -1,0 +1,308 @@
+// How C++ classes and objects look from a script: every class is a global table, every object a proxy of its own.
+#include <algorithm>
+
+#include "platform/class_registry.h"
+#include "platform/scripts/engine.h"
+
+namespace {
+const char objectTag = 0;
+const char proxiesKey = 0;  // registry: handle id -> proxy, weak
+
+const Member& memberAt(lua_State* L, int i) { return *static_cast<const Member*>(lua_touserdata(L, i)); }
+void pushRow(lua_State* L, const Member& member) { lua_pushlightuserdata(L, const_cast<Member*>(&member)); }
+
+bool isFunction(const Member& member) { return member.kind == Member::Method || member.kind == Member::StaticMethod; }
+bool isStaticField(const Member& member) {
+    return member.kind == Member::StaticField || member.kind == Member::StaticGetter;
+}
+bool isOfObject(const Member& member) { return member.kind == Member::Method || isField(member); }
+bool isMaker(const Member& member) { return std::string_view(member.name) == "new"; }
+
+template <class Act>
+int shielded(lua_State* L, const Member& member, Act act) {
+    const FirstArgument first = member.kind == Member::Method         ? OfMethod
+                                : member.kind == Member::StaticMethod ? OfFunction
+                                                                      : NoArguments;
+    return shielded(L, member.owner->name.c_str(), member.name, first, act);
+}
+
+// ------------------------------------------------------------------ calls, reads and writes
+
+int callMember(lua_State* L) {  // upvalue: its row
+    const Member& member = memberAt(L, lua_upvalueindex(1));
+    return shielded(L, member, [&] { return member.call(L, member); });
+}
+
+/// How far a row is from the number of arguments that a script gave. Rather longer than shorter: what is missing says
+/// so, what is too much would be dropped.
+int distanceFrom(const Member& member, int given) {
+    return member.taken >= given ? member.taken - given : 1000 + given - member.taken;
+}
+
+int callOverloaded(lua_State* L) {  // upvalues: how many, then the rows
+    const auto count = static_cast<int>(lua_tointeger(L, lua_upvalueindex(1)));
+    const int given = lua_gettop(L);
+    const Member* member = &memberAt(L, lua_upvalueindex(2));
+    for (int row = 2; row <= count + 1; ++row) {
+        const Member& other = memberAt(L, lua_upvalueindex(row));
+        const bool fits = other.fits(L, other);
+        if (fits || distanceFrom(other, given) <= distanceFrom(*member, given)) member = &other;
+        if (fits) break;  // else the nearest one says what is wrong
+    }
+    return shielded(L, *member, [&] { return member->call(L, *member); });
+}
+
+Object& livingObject(const Proxy& proxy) {
+    if (Object* object = proxy.object.get()) return *object;
+    throw NullReference("the " + proxy.type->name + " is gone");
+}
+
+/// Of a field that is read or written. Only the object's own metatable leads here, so its class is the right one.
+void* placeOf(lua_State* L, const Member& member) {
+    return reinterpret_cast<char*>(&livingObject(*static_cast<Proxy*>(lua_touserdata(L, 1)))) + member.offset;
+}
+
+int readMember(lua_State* L) {  // upvalue: the class's members
+    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return 1;
+    const Member& member = memberAt(L, -1);
+    return shielded(L, member, [&] {
+        if (member.kind == Member::Getter) {
+            lua_settop(L, 1);
+            return member.call(L, member);
+        }
+        member.type->push(L, placeOf(L, member), 1);
+        return 1;
+    });
+}
+
+const Member& setterOf(const Member& member) {
+    if (!member.setter) throw InvalidOperation("can only be read");
+    return *member.setter;
+}
+
+int writeMember(lua_State* L) {  // upvalue: the class's members
+    lua_pushvalue(L, 2);
+    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return refuseWrite(L, toProxy(L, 1)->type->name.c_str());
+    const Member& member = memberAt(L, -1);
+    return shielded(L, member, [&] {
+        if (member.kind == Member::Getter) {
+            lua_settop(L, 3);
+            lua_remove(L, 2);
+            return setterOf(member).call(L, *member.setter);
+        }
+        member.type->read(L, 3, placeOf(L, member));
+        return 0;
+    });
+}
+
+int readStatic(lua_State* L) {  // upvalue: the class's static fields
+    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return 1;
+    const Member& member = memberAt(L, -1);
+    lua_settop(L, 0);
+    return shielded(L, member, [&] {
+        if (member.kind == Member::StaticGetter) return member.call(L, member);
+        member.type->push(L, member.place, 0);
+        return 1;
+    });
+}
+
+int writeStatic(lua_State* L) {  // upvalues: the class's static fields, its name
+    lua_pushvalue(L, 2);
+    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA)
+        return refuseWrite(L, lua_tostring(L, lua_upvalueindex(2)));
+    const Member& member = memberAt(L, -1);
+    return shielded(L, member, [&] {
+        if (member.kind == Member::StaticGetter) {
+            lua_settop(L, 3);
+            lua_replace(L, 1);
+            lua_settop(L, 1);
+            return setterOf(member).call(L, *member.setter);
+        }
+        member.type->read(L, 3, member.place);
+        return 0;
+    });
+}
+
+// ------------------------------------------------------------------ new objects
+
+int makeObject(lua_State* L) {  // upvalue: the class, which has no "new" row; a table sets the new one's fields
+    const auto& type = *static_cast<const Class*>(lua_touserdata(L, lua_upvalueindex(1)));
+    return shielded(L, type.name.c_str(), "new", OfMethod, [&] {
+        if (!type.make) throw InvalidOperation("scripts cannot make one");
+        const std::shared_ptr<Object> made = type.make();
+        if (lua_istable(L, 2))
+            readFields(L, 2, type, *made);
+        else if (!lua_isnoneornil(L, 2))
+            refuse(L, 2, "table of fields");
+        pushObject(L, made.get(), type, made);
+        return 1;
+    });
+}
+
+int callMaker(lua_State* L) {  // upvalues as above, for the "new" rows
+    lua_remove(L, 1);          // the class's table
+    return callOverloaded(L);
+}
+
+int describe(lua_State* L) {
+    const Proxy& proxy = *toProxy(L, 1);
+    const Object* object = proxy.object.get();
+    const auto* sceneObject = dynamic_cast<const SceneObject*>(object);
+    std::string text = proxy.type->name;
+    if (!object) text += " (gone)";
+    if (sceneObject) text += " \"" + sceneObject->name + "\"";
+    lua_pushlstring(L, text.data(), text.size());
+    return 1;
+}
+
+// ------------------------------------------------------------------ tables of members
+
+/// All rows of one name as one function.
+template <class Wanted>
+void pushOverloads(lua_State* L, const Class& type, Wanted wanted, lua_CFunction call) {
+    const auto count = std::count_if(type.members.begin(), type.members.end(), wanted);
+    lua_pushinteger(L, count);
+    for (const Member& member : type.members)
+        if (wanted(member)) pushRow(L, member);
+    lua_pushcclosure(L, call, static_cast<int>(count) + 1);
+}
+
+/// Puts the wanted rows of a class and its bases into the table on top of the stack: functions ready to call, fields as
+/// their row.
+void setMembers(lua_State* L, const Class& type, bool (*wanted)(const Member&)) {
+    if (type.base) setMembers(L, *type.base, wanted);
+    for (const Member& member : type.members) {
+        if (!wanted(member) || isMaker(member)) continue;
+        const auto sameName = [&](const Member& other) {
+            return wanted(other) && std::string_view(other.name) == member.name;
+        };
+        if (isFunction(member) && std::count_if(type.members.begin(), type.members.end(), sameName) > 1) {
+            pushOverloads(L, type, sameName, callOverloaded);
+        } else {
+            pushRow(L, member);
+            if (isFunction(member)) lua_pushcclosure(L, callMember, 1);
+        }
+        lua_setfield(L, -2, member.name);
+    }
+}
+
+/// Leaves the metatable of a class's objects on the stack, made when it is first needed.
+void pushMetatable(lua_State* L, const Class& type) {
+    if (lua_rawgetp(L, LUA_REGISTRYINDEX, &type) == LUA_TTABLE) return;
+    lua_pop(L, 1);
+    lua_newtable(L);
+    const luaL_Reg functions[] = {{"__tostring", describe}, {"__gc", freeUserdata<Proxy>}, {nullptr, nullptr}};
+    luaL_setfuncs(L, functions, 0);
+    lua_newtable(L);
+    setMembers(L, type, isOfObject);
+    lua_pushvalue(L, -1);
+    lua_pushcclosure(L, readMember, 1);
+    lua_setfield(L, -3, "__index");
+    lua_pushcclosure(L, writeMember, 1);
+    lua_setfield(L, -2, "__newindex");
+    hideMetatable(L);
+    lua_pushvalue(L, -1);
+    lua_rawsetp(L, LUA_REGISTRYINDEX, &type);
+}
+
+/// Leaves the table under a dotted name on the stack, made where it is missing. Raw, since the table above may be a
+/// class's own.
+void pushNamedTable(lua_State* L, std::string_view path) {
+    lua_pushglobaltable(L);
+    while (!path.empty()) {
+        const std::string_view name = path.substr(0, path.find('.'));
+        path.remove_prefix(std::min(name.size() + 1, path.size()));
+        lua_pushlstring(L, name.data(), name.size());
+        if (lua_rawget(L, -2) != LUA_TTABLE) {
+            lua_pop(L, 1);
+            lua_newtable(L);
+            lua_pushlstring(L, name.data(), name.size());
+            lua_pushvalue(L, -2);
+            lua_rawset(L, -4);
+        }
+        lua_remove(L, -2);
+    }
+}
+
+/// What scripts write: the functions stand in the class's table, static fields behind it.
+void openClass(lua_State* L, const Class& type) {
+    pushNamedTable(L, type.name);
+    setMembers(L, type, isFunction);
+    lua_newtable(L);
+    lua_newtable(L);
+    setMembers(L, type, isStaticField);
+    lua_pushvalue(L, -1);
+    lua_pushcclosure(L, readStatic, 1);
+    lua_setfield(L, -3, "__index");
+    lua_pushstring(L, type.name.c_str());
+    lua_pushcclosure(L, writeStatic, 2);
+    lua_setfield(L, -2, "__newindex");
+    if (std::ranges::any_of(type.members, isMaker)) {
+        pushOverloads(L, type, isMaker, callMaker);
+    } else {
+        lua_pushlightuserdata(L, const_cast<Class*>(&type));
+        lua_pushcclosure(L, makeObject, 1);
+    }
+    lua_setfield(L, -2, "__call");
+    lua_setmetatable(L, -2);
+    lua_pop(L, 1);
+}
+
+void openEnum(lua_State* L, const EnumType& type) {
+    pushNamedTable(L, type.name);
+    for (const auto& [name, value] : type.members) {
+        lua_pushinteger(L, value);
+        lua_setfield(L, -2, name);
+    }
+    lua_pop(L, 1);
+}
+}  // namespace
+
+void openClasses(lua_State* L) {
+    for (const Class* type : allClasses()) openClass(L, *type);
+    for (const EnumType* type : allEnums()) openEnum(L, *type);
+}
+
+void openObjects(lua_State* L) {
+    lua_newtable(L);
+    lua_newtable(L);
+    lua_pushstring(L, "v");
+    lua_setfield(L, -2, "__mode");
+    lua_setmetatable(L, -2);
+    lua_rawsetp(L, LUA_REGISTRYINDEX, &proxiesKey);
+}
+
+Proxy* toProxy(lua_State* L, int i) { return toUserdata<Proxy>(L, i, &objectTag); }
+
+void pushObject(lua_State* L, Object* object, const Class& declared, std::shared_ptr<Object> kept) {
+    if (!object) return lua_pushnil(L);
+    const Ref<Object> ref(object);
+    lua_rawgetp(L, LUA_REGISTRYINDEX, &proxiesKey);
+    if (lua_rawgeti(L, -1, static_cast<lua_Integer>(ref.id())) == LUA_TUSERDATA) {
+        if (kept) static_cast<Proxy*>(lua_touserdata(L, -1))->kept = std::move(kept);
+        lua_remove(L, -2);
+        return;
+    }
+    lua_pop(L, 1);
+    const Class* type = classFor(*object);
+    if (!type) type = &declared;
+    new (lua_newuserdatauv(L, sizeof(Proxy), 0)) Proxy{&objectTag, type, ref, std::move(kept)};
+    pushMetatable(L, *type);
+    lua_setmetatable(L, -2);
+    lua_pushvalue(L, -1);
+    lua_rawseti(L, -3, static_cast<lua_Integer>(ref.id()));
+    lua_remove(L, -2);
+}
+
+Object& readObject(lua_State* L, int i, const Class& wanted) {
+    const Proxy* proxy = toProxy(L, i);
+    if (!proxy || !proxy->type->is(wanted)) refuse(L, i, wanted.name.c_str());
+    return livingObject(*proxy);
+}
+
+bool fitsObject(lua_State* L, int i, const Class& wanted) {
+    const Proxy* proxy = toProxy(L, i);
+    return proxy && proxy->type->is(wanted);
+}
+
+static Define<Object> object("Object", {});

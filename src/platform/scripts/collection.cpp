@@ -1,0 +1,251 @@
+// How lists and maps of the program look from a script: `Count`, an index from 0 or a key, `Add`, `Remove`, `pairs`.
+#include <fmt/format.h>
+
+#include <unordered_map>
+
+#include "platform/scripts/engine.h"
+
+namespace {
+const char collectionTag = 0;
+struct CollectionProxy {
+    const void* tag;
+    const Collection* type;
+    void* all;
+    std::shared_ptr<void> keep;
+    Ref<Object> owner;  // of a list that lies in an object which is not shared
+    bool owned;
+
+    bool isGone() const { return owned && !owner; }
+};
+CollectionProxy* toCollectionProxy(lua_State* L, int i) { return toUserdata<CollectionProxy>(L, i, &collectionTag); }
+
+CollectionProxy& livingCollection(lua_State* L, int i) {
+    auto* proxy = toCollectionProxy(L, i);
+    if (!proxy) refuse(L, i, "list or map");
+    if (proxy->isGone()) throw NullReference("the object that held it is gone");
+    return *proxy;
+}
+
+std::unordered_map<std::type_index, const Collection*>& collections() {
+    static auto& known = *new std::unordered_map<std::type_index, const Collection*>;
+    return known;
+}
+
+using Act = int (*)(lua_State* L, const Collection& type, void* all);
+
+int onCollection(lua_State* L, const char* member, Act act) {
+    return shielded(L, "list", member, OfMethod, [&] {
+        const CollectionProxy& proxy = livingCollection(L, 1);
+        return act(L, *proxy.type, proxy.all);
+    });
+}
+
+int add(lua_State* L, const Collection& type, void* all) {
+    if (type.isMap)
+        type.set(L, all, 2, 3);
+    else
+        type.add(L, all, 2);
+    return 0;
+}
+int remove(lua_State* L, const Collection& type, void* all) {
+    lua_pushboolean(L, type.remove(L, all, 2));
+    return 1;
+}
+int removeAt(lua_State* L, const Collection& type, void* all) {
+    if (type.isMap) throw InvalidOperation("a map has no positions");
+    type.removeAt(all, checkIndex(L, 2, type.count(all)));
+    return 0;
+}
+int contains(lua_State* L, const Collection& type, void* all) {
+    lua_pushboolean(L, type.contains(L, all, 2));
+    return 1;
+}
+int clear(lua_State*, const Collection& type, void* all) {
+    type.clear(all);
+    return 0;
+}
+int count(lua_State* L, const Collection& type, void* all) {
+    lua_pushinteger(L, static_cast<lua_Integer>(type.count(all)));
+    return 1;
+}
+int find(lua_State* L, const Collection& type, void* all) {
+    if (!type.find(L, all, 2)) lua_pushnil(L);
+    return 1;
+}
+int set(lua_State* L, const Collection& type, void* all) {
+    type.set(L, all, 2, 3);
+    return 0;
+}
+
+constexpr std::pair<const char*, Act> methods[] = {{"Add", add},           {"Remove", remove},       {"RemoveAt", removeAt},
+                                                   {"Contains", contains}, {"ContainsKey", contains}, {"Clear", clear}};
+
+int callCollectionMethod(lua_State* L) {  // upvalue: its place above
+    const auto& [name, act] = methods[lua_tointeger(L, lua_upvalueindex(1))];
+    return onCollection(L, name, act);
+}
+
+int readItem(lua_State* L) {  // upvalue: the methods
+    if (lua_type(L, 2) == LUA_TSTRING) {
+        const std::string_view name = lua_tostring(L, 2);
+        if (name == "Count" || name == "Length") return onCollection(L, "Count", count);
+        lua_pushvalue(L, 2);
+        if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TNIL) return 1;
+        lua_pop(L, 1);
+    }
+    return onCollection(L, "[]", find);
+}
+
+int nextItem(lua_State* L) {  // upvalues: the collection, the next position
+    const auto position = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));
+    lua_pushinteger(L, static_cast<lua_Integer>(position) + 1);
+    lua_replace(L, lua_upvalueindex(2));
+    lua_settop(L, 0);
+    lua_pushvalue(L, lua_upvalueindex(1));
+    return shielded(L, "list", "pairs", OfMethod, [&] {
+        const CollectionProxy& proxy = livingCollection(L, 1);
+        if (position >= proxy.type->count(proxy.all)) return lua_pushnil(L), 1;
+        if (!proxy.type->isMap) lua_pushinteger(L, static_cast<lua_Integer>(position));
+        proxy.type->pushAt(L, proxy.all, position);
+        return 2;
+    });
+}
+
+int startPairs(lua_State* L) {
+    lua_settop(L, 1);
+    lua_pushinteger(L, 0);
+    lua_pushcclosure(L, nextItem, 2);
+    return 1;
+}
+
+int areSame(lua_State* L) {
+    const auto* a = toCollectionProxy(L, 1);
+    const auto* b = toCollectionProxy(L, 2);
+    const auto isMessageList = [](const CollectionProxy* list) { return list && list->type->type == typeid(MessageList); };
+    if (isMessageList(a) && isMessageList(b))  // each proxy has a handle of its own
+        lua_pushboolean(L, *static_cast<const MessageList*>(a->all) == *static_cast<const MessageList*>(b->all));
+    else
+        lua_pushboolean(L, a && b && a->all == b->all);
+    return 1;
+}
+}  // namespace
+
+void openCollections(lua_State* L) {
+    lua_newtable(L);
+    const luaL_Reg metatable[] = {{"__newindex", [](lua_State* call) { return onCollection(call, "[]", set); }},
+                                  {"__len", [](lua_State* call) { return onCollection(call, "#", count); }},
+                                  {"__pairs", startPairs},
+                                  {"__eq", areSame},
+                                  {"__gc", freeUserdata<CollectionProxy>},
+                                  {nullptr, nullptr}};
+    luaL_setfuncs(L, metatable, 0);
+    lua_newtable(L);
+    for (size_t i = 0; i < std::size(methods); ++i) {
+        lua_pushinteger(L, static_cast<lua_Integer>(i));
+        lua_pushcclosure(L, callCollectionMethod, 1);
+        lua_setfield(L, -2, methods[i].first);
+    }
+    lua_pushcclosure(L, readItem, 1);
+    lua_setfield(L, -2, "__index");
+    hideMetatable(L);
+    lua_rawsetp(L, LUA_REGISTRYINDEX, &collectionTag);
+}
+
+void knowCollection(const Collection& type) { collections()[type.type] = new Collection(type); }
+/// Those that events bring before a script has met one in another way.
+[[maybe_unused]] static const Collection* const usual[] = {&Conv<std::vector<int32_t>>::collection(),
+                                                           &Conv<std::vector<float>>::collection(),
+                                                           &Conv<std::vector<std::string>>::collection()};
+
+void pushCollection(lua_State* L, const Collection& type, void* all, std::shared_ptr<void> keep, int owner) {
+    Ref<Object> holder;
+    if (const Proxy* proxy = owner ? toProxy(L, owner) : nullptr) {
+        if (proxy->kept)
+            keep = proxy->kept;
+        else
+            holder = proxy->object;
+    }
+    const bool owned = bool(holder);
+    pushUserdata(L, CollectionProxy{&collectionTag, &type, all, std::move(keep), holder, owned});
+}
+
+void pushSharedThing(lua_State* L, const SharedThing& thing) {
+    const auto known = collections().find(thing.type);
+    if (known == collections().end()) throw CastError("scripts know no such list");
+    pushCollection(L, *known->second, thing.thing.get(), thing.thing);
+}
+
+void* toCollection(lua_State* L, int i, std::type_index type, std::shared_ptr<void>* keep) {
+    const auto* proxy = toCollectionProxy(L, i);
+    if (!proxy || proxy->type->type != type || proxy->isGone()) return nullptr;
+    if (keep && proxy->keep) *keep = std::shared_ptr<void>(proxy->keep, proxy->all);
+    return proxy->all;
+}
+
+const Collection* collectionTypeAt(lua_State* L, int i) {
+    const auto* proxy = toCollectionProxy(L, i);
+    return proxy ? proxy->type : nullptr;
+}
+
+Value readCollection(lua_State* L, int i) {
+    const CollectionProxy& proxy = livingCollection(L, i);
+    Value value;
+    if (proxy.type->type == typeid(MessageList))
+        value.data = *static_cast<const MessageList*>(proxy.all);
+    else if (proxy.keep)
+        value.data = SharedThing{std::shared_ptr<void>(proxy.keep, proxy.all), proxy.type->type};
+    else if (proxy.type->copy)
+        value.data = SharedThing{proxy.type->copy(proxy.all), proxy.type->type};
+    else
+        throw InvalidOperation("this list belongs to an object; hand over a list of your own");
+    return value;
+}
+
+size_t checkIndex(lua_State* L, int i, size_t count) {
+    const auto index = Conv<int64_t>::get(L, i);
+    if (index < 0 || static_cast<size_t>(index) >= count)
+        throw RangeError(count ? fmt::format("index {} is outside of 0 to {}", index, count - 1)
+                               : fmt::format("index {} of an empty list", index));
+    return static_cast<size_t>(index);
+}
+
+bool eachItem(lua_State* L, int i, const std::function<void()>& take) {
+    i = lua_absindex(L, i);
+    if (toCollectionProxy(L, i)) {
+        const CollectionProxy& list = livingCollection(L, i);
+        if (list.type->isMap) return false;
+        for (size_t at = 0; at < list.type->count(list.all); ++at) {
+            list.type->pushAt(L, list.all, at);
+            take();
+            lua_pop(L, 1);
+        }
+        return true;
+    }
+    if (!lua_istable(L, i)) return false;
+    for (lua_Integer at = 1, size = static_cast<lua_Integer>(lua_rawlen(L, i)); at <= size; ++at) {
+        lua_rawgeti(L, i, at);
+        take();
+        lua_pop(L, 1);
+    }
+    return true;
+}
+
+void pushAsTable(lua_State* L, int i) {
+    if (lua_istable(L, i)) {
+        i = lua_absindex(L, i);
+        lua_newtable(L);
+        for (lua_pushnil(L); lua_next(L, i);) {
+            lua_pushvalue(L, -2);
+            lua_insert(L, -2);
+            lua_rawset(L, -4);
+        }
+        return;
+    }
+    const CollectionProxy& from = livingCollection(L, i);
+    lua_newtable(L);
+    for (size_t at = 0; at < from.type->count(from.all); ++at) {
+        if (!from.type->isMap) lua_pushinteger(L, static_cast<lua_Integer>(at) + 1);
+        from.type->pushAt(L, from.all, at);
+        lua_rawset(L, -3);
+    }
+}

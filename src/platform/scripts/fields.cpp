@@ -1,0 +1,103 @@
+// Sets fields and properties by name: from a script's table, and from JSON, which is turned into such a table once.
+#include "platform/scripts/engine.h"
+
+SceneObject* (*resolveReference)(std::string_view path) = nullptr;
+
+bool isField(const Member& member) { return member.kind == Member::Field || member.kind == Member::Getter; }
+
+/// Calls a property's function as a script would: with its object, and with the value at `i` when it takes one.
+static void callProperty(lua_State* L, const Member& function, const Class& type, Object& object, int i, int results) {
+    lua_pushcfunction(L, [](lua_State* call) {
+        const Member& called = *static_cast<const Member*>(lua_touserdata(call, 1));
+        lua_remove(call, 1);
+        return shielded(call, called.owner->name.c_str(), called.name, NoArguments,
+                        [&] { return called.call(call, called); });
+    });
+    lua_pushlightuserdata(L, const_cast<Member*>(&function));
+    pushObject(L, &object, type);
+    if (i) lua_pushvalue(L, i);
+    if (lua_pcall(L, i ? 3 : 2, results, 0) == LUA_OK) return;
+    const std::string message = lua_tostring(L, -1);
+    lua_pop(L, 1);
+    throw FormatError(message);
+}
+
+void writeField(lua_State* L, int i, const Member& member, const Class& type, Object& object) {
+    if (member.setter) return callProperty(L, *member.setter, type, object, lua_absindex(L, i), 0);
+    if (member.kind != Member::Field) throw FormatError(type.name + "." + member.name + " can only be read");
+    try {
+        member.type->read(L, i, reinterpret_cast<char*>(&object) + member.offset);
+    } catch (const std::exception& error) {
+        throw FormatError(type.name + "." + member.name + ": " + error.what());
+    }
+}
+
+void pushField(lua_State* L, const Member& member, const Class& type, Object& object) {
+    if (member.kind == Member::Field)
+        member.type->push(L, reinterpret_cast<char*>(&object) + member.offset, 0);
+    else
+        callProperty(L, member, type, object, 0, 1);
+}
+
+static const Member& fieldOf(const Class& type, const char* name) {
+    const Member* member = type.find(name);
+    if (!member || !isField(*member)) throw FormatError(type.name + " has no field " + name);
+    return *member;
+}
+
+void readFields(lua_State* L, int i, const Class& type, Object& object) {
+    const Nesting level(L);
+    i = lua_absindex(L, i);
+    for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
+        if (lua_type(L, -2) != LUA_TSTRING) throw FormatError(type.name + " wants fields by name");
+        writeField(L, -1, fieldOf(type, lua_tostring(L, -2)), type, object);
+    }
+}
+
+// ------------------------------------------------------------------ from JSON
+
+lua_State* fieldEngine() {
+    static lua_State* const L = [] {
+        lua_State* made = luaL_newstate();
+        initScriptState(made);
+        return made;
+    }();
+    return L;
+}
+
+void pushTree(lua_State* L, const Value& value) {
+    const Nesting level(L);
+    if (const auto* list = std::get_if<Value::List>(&value.data)) {
+        lua_createtable(L, static_cast<int>((*list)->size()), 0);
+        lua_Integer at = 0;
+        for (const Value& item : **list) {
+            pushTree(L, item);
+            lua_rawseti(L, -2, ++at);
+        }
+    } else if (const auto* map = std::get_if<Value::Map>(&value.data)) {
+        lua_newtable(L);
+        for (const auto& [name, item] : **map) {
+            pushTree(L, item);
+            lua_setfield(L, -2, name.c_str());
+        }
+    } else {
+        pushValue(L, value);
+    }
+}
+
+ScriptValue prepareFields(const Class& type, const Value& fields) {
+    if (fields.isNull()) return {};
+    const auto* map = std::get_if<Value::Map>(&fields.data);
+    if (!map) throw FormatError("the fields of " + type.name + " are a map");
+    for (const auto& [name, value] : **map) fieldOf(type, name.c_str());
+    lua_State* L = fieldEngine();
+    const int top = lua_gettop(L);
+    pushTree(L, fields);
+    ScriptValue prepared = Conv<ScriptValue>::get(L, -1);
+    lua_settop(L, top);
+    return prepared;
+}
+
+void applyFields(const ScriptValue& fields, const Class& type, Object& object) {
+    if (fields) useValue(fields, [&](lua_State* L) { readFields(L, -1, type, object); });
+}

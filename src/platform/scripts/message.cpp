@@ -1,0 +1,506 @@
+// How protocol messages look from a script: one proxy over the schema's descriptors serves them all.
+#include <google/protobuf/descriptor.h>
+#include <google/protobuf/message.h>
+#include <google/protobuf/unknown_field_set.h>
+
+#include "platform/message.h"
+#include "platform/scripts/engine.h"
+
+using google::protobuf::Descriptor;
+using google::protobuf::DescriptorPool;
+using google::protobuf::FieldDescriptor;
+using google::protobuf::Message;
+using google::protobuf::MessageFactory;
+using google::protobuf::Reflection;
+using MessagePtr = std::shared_ptr<Message>;
+
+namespace {
+const char messageTag = 0;
+
+struct MessageProxy {
+    const void* tag;
+    MessagePtr message;
+};
+MessageProxy* toMessage(lua_State* L, int i) { return toUserdata<MessageProxy>(L, i, &messageTag); }
+
+MessagePtr makeLike(const Descriptor& type) {
+    return MessagePtr(MessageFactory::generated_factory()->GetPrototype(&type)->New());
+}
+
+/// `baseExpPool` is `BaseExpPool` in a script.
+std::string propertyName(const FieldDescriptor& field) {
+    std::string name = field.name();
+    name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
+    return name;
+}
+
+const FieldDescriptor* findField(const Descriptor& type, std::string_view name) {
+    if (name.empty()) return nullptr;
+    std::string known(name);
+    known[0] = static_cast<char>(std::tolower(static_cast<unsigned char>(known[0])));
+    if (const auto* field = type.FindFieldByName(known)) return field;
+    return type.FindFieldByName(std::string(name));
+}
+
+/// Gives `take` one number or text of a field, `at` for a repeated one, else -1.
+template <class Take>
+auto takePlain(const Message& message, const FieldDescriptor* field, int at, Take take) {
+    const Reflection& r = *message.GetReflection();
+    const auto pick = [&](auto single, auto repeated) {
+        return at < 0 ? (r.*single)(message, field) : (r.*repeated)(message, field, at);
+    };
+    switch (field->cpp_type()) {
+        case FieldDescriptor::CPPTYPE_INT32: return take(pick(&Reflection::GetInt32, &Reflection::GetRepeatedInt32));
+        case FieldDescriptor::CPPTYPE_INT64: return take(pick(&Reflection::GetInt64, &Reflection::GetRepeatedInt64));
+        case FieldDescriptor::CPPTYPE_ENUM:
+            return take(pick(&Reflection::GetEnumValue, &Reflection::GetRepeatedEnumValue));
+        case FieldDescriptor::CPPTYPE_BOOL: return take(pick(&Reflection::GetBool, &Reflection::GetRepeatedBool));
+        case FieldDescriptor::CPPTYPE_STRING:
+            return take(pick(&Reflection::GetString, &Reflection::GetRepeatedString));
+        default: throw CastError("scripts know no fields of this kind: " + field->full_name());
+    }
+}
+
+void pushPlain(lua_State* L, const Message& message, const FieldDescriptor* field, int at) {
+    takePlain(message, field, at, [L](const auto& value) { Conv<std::decay_t<decltype(value)>>::push(L, value); });
+}
+
+int32_t hashOf(const Message& message);
+
+int32_t hashOf(const Message& message, const FieldDescriptor* field, int at) {
+    const Reflection& r = *message.GetReflection();
+    if (field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE)
+        return hashOf(at < 0 ? r.GetMessage(message, field) : r.GetRepeatedMessage(message, field, at));
+    return takePlain(message, field, at, [](const auto& value) {
+        using T = std::decay_t<decltype(value)>;
+        if constexpr (std::is_same_v<T, std::string>)
+            return static_cast<int32_t>(std::hash<T>()(value));
+        else
+            return static_cast<int32_t>(sizeof value > 4 ? value ^ (int64_t{value} >> 32) : value);
+    });
+}
+
+/// 1, changed by every field that says something: a number counts as itself, an order only where there is one.
+int32_t hashOf(const Message& message) {
+    const Reflection& r = *message.GetReflection();
+    std::vector<const FieldDescriptor*> fields;
+    r.ListFields(message, &fields);
+    uint32_t hash = 1;
+    for (const FieldDescriptor* field : fields) {
+        uint32_t all = 0;
+        for (int at = 0; field->is_repeated() && at < r.FieldSize(message, field); ++at)
+            all = (field->is_map() ? all : all * 31) + static_cast<uint32_t>(hashOf(message, field, at));
+        hash ^= field->is_repeated() ? all : static_cast<uint32_t>(hashOf(message, field, -1));
+    }
+    std::string unknown;
+    r.GetUnknownFields(message).SerializeToString(&unknown);
+    return static_cast<int32_t>(unknown.empty() ? hash : hash ^ static_cast<uint32_t>(std::hash<std::string>()(unknown)));
+}
+
+int enumFrom(lua_State* L, int i, const google::protobuf::EnumDescriptor& type) {
+    if (lua_type(L, i) != LUA_TSTRING) return Conv<int>::get(L, i);
+    const auto* member = type.FindValueByName(lua_tostring(L, i));
+    if (!member) throw FormatError(type.name() + " has no member \"" + lua_tostring(L, i) + "\"");
+    return member->number();
+}
+
+void readFieldsOf(lua_State* L, int i, Message& message);
+
+/// Sets a field from the value at `i`, or adds it to a repeated one. Records are copied.
+void readInto(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
+    const Reflection& r = *message.GetReflection();
+    const bool adds = field->is_repeated();
+    const auto put = [&](auto single, auto repeated, auto value) {
+        adds ? (r.*repeated)(&message, field, std::move(value)) : (r.*single)(&message, field, std::move(value));
+    };
+    switch (field->cpp_type()) {
+        case FieldDescriptor::CPPTYPE_INT32:
+            return put(&Reflection::SetInt32, &Reflection::AddInt32, Conv<int32_t>::get(L, i));
+        case FieldDescriptor::CPPTYPE_INT64:
+            return put(&Reflection::SetInt64, &Reflection::AddInt64, Conv<int64_t>::get(L, i));
+        case FieldDescriptor::CPPTYPE_ENUM:
+            return put(&Reflection::SetEnumValue, &Reflection::AddEnumValue, enumFrom(L, i, *field->enum_type()));
+        case FieldDescriptor::CPPTYPE_BOOL:
+            return put(&Reflection::SetBool, &Reflection::AddBool, Conv<bool>::get(L, i));
+        case FieldDescriptor::CPPTYPE_STRING:
+            return put(&Reflection::SetString, &Reflection::AddString, Conv<std::string>::get(L, i));
+        case FieldDescriptor::CPPTYPE_MESSAGE: {
+            const MessageProxy* from = toMessage(L, i);
+            if (!from && !lua_istable(L, i)) refuse(L, i, field->message_type()->name().c_str());
+            if (from && from->message->GetDescriptor() != field->message_type())
+                refuse(L, i, field->message_type()->name().c_str());
+            const MessagePtr copy = from ? from->message : nullptr;  // it may be the one that is written
+            Message& into = adds ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field);
+            if (copy)
+                into.CopyFrom(*copy);
+            else
+                readFieldsOf(L, i, into);
+            return;
+        }
+        default: throw CastError("scripts know no fields of this kind: " + field->full_name());
+    }
+}
+
+const FieldDescriptor& fieldOf(const MessageList& list) {
+    return *list.owner->GetDescriptor()->FindFieldByNumber(list.field);
+}
+const Reflection& reflectionOf(const MessageList& list) { return *list.owner->GetReflection(); }
+const MessageList& listAt(const void* all) { return *static_cast<const MessageList*>(all); }
+
+void pushItem(lua_State* L, const MessageList& list, int at) {
+    const FieldDescriptor& field = fieldOf(list);
+    if (field.cpp_type() != FieldDescriptor::CPPTYPE_MESSAGE) return pushPlain(L, *list.owner, &field, at);
+    pushMessage(L, MessagePtr(list.owner, reflectionOf(list).MutableRepeatedMessage(list.owner.get(), &field, at)));
+}
+
+/// The position of a key in a map, of an item in a list; -1 without it.
+int search(lua_State* L, const MessageList& list, int wanted) {
+    const FieldDescriptor& field = fieldOf(list);
+    const int count = reflectionOf(list).FieldSize(*list.owner, &field);
+    for (int at = 0; at < count; ++at) {
+        if (field.is_map()) {
+            const Message& entry = reflectionOf(list).GetRepeatedMessage(*list.owner, &field, at);
+            pushPlain(L, entry, field.message_type()->map_key(), -1);
+        } else {
+            pushItem(L, list, at);
+        }
+        const bool same = lua_compare(L, wanted, -1, LUA_OPEQ);
+        lua_pop(L, 1);
+        if (same) return at;
+    }
+    return -1;
+}
+
+void removeAt(const MessageList& list, size_t index) {
+    const FieldDescriptor& field = fieldOf(list);
+    const Reflection& r = reflectionOf(list);
+    for (int at = static_cast<int>(index); at + 1 < r.FieldSize(*list.owner, &field); ++at)
+        r.SwapElements(list.owner.get(), &field, at, at + 1);
+    r.RemoveLast(list.owner.get(), &field);
+}
+
+void setEntry(lua_State* L, const MessageList& list, int key, int value) {
+    const FieldDescriptor& field = fieldOf(list);
+    const Reflection& r = reflectionOf(list);
+    if (!field.is_map()) throw InvalidOperation("the items of a message's list are added, not replaced");
+    const int at = search(L, list, key);
+    Message& entry = at < 0 ? *r.AddMessage(list.owner.get(), &field)
+                            : *r.MutableRepeatedMessage(list.owner.get(), &field, at);
+    readInto(L, key, entry, field.message_type()->map_key());
+    readInto(L, value, entry, field.message_type()->map_value());
+}
+
+Collection messageCollection(bool isMap) {
+    return {
+        .type = typeid(MessageList),
+        .isMap = isMap,
+        .count = [](const void* all) {
+            return static_cast<size_t>(reflectionOf(listAt(all)).FieldSize(*listAt(all).owner, &fieldOf(listAt(all))));
+        },
+        .pushAt = [](lua_State* L, void* all, size_t i) {
+            const MessageList& list = listAt(all);
+            const FieldDescriptor& field = fieldOf(list);
+            if (!field.is_map()) return pushItem(L, list, static_cast<int>(i));
+            const Message& entry = reflectionOf(list).GetRepeatedMessage(*list.owner, &field, static_cast<int>(i));
+            pushPlain(L, entry, field.message_type()->map_key(), -1);
+            pushPlain(L, entry, field.message_type()->map_value(), -1);
+        },
+        .find = [](lua_State* L, void* all, int key) {
+            const MessageList& list = listAt(all);
+            const FieldDescriptor& field = fieldOf(list);
+            const int count = reflectionOf(list).FieldSize(*list.owner, &field);
+            if (!field.is_map()) return pushItem(L, list, int(checkIndex(L, key, size_t(count)))), true;
+            const int at = search(L, list, key);
+            if (at < 0) return false;
+            pushPlain(L, reflectionOf(list).GetRepeatedMessage(*list.owner, &field, at),
+                      field.message_type()->map_value(), -1);
+            return true;
+        },
+        .set = [](lua_State* L, void* all, int key, int value) { setEntry(L, listAt(all), key, value); },
+        .add = [](lua_State* L, void* all, int item) {
+            readInto(L, item, *listAt(all).owner, &fieldOf(listAt(all)));
+        },
+        .removeAt = [](void* all, size_t i) { removeAt(listAt(all), i); },
+        .remove = [](lua_State* L, void* all, int item) {
+            const int at = search(L, listAt(all), item);
+            if (at >= 0) removeAt(listAt(all), static_cast<size_t>(at));
+            return at >= 0;
+        },
+        .contains = [](lua_State* L, void* all, int item) { return search(L, listAt(all), item) >= 0; },
+        .clear = [](void* all) {
+            reflectionOf(listAt(all)).ClearField(listAt(all).owner.get(), &fieldOf(listAt(all)));
+        },
+    };
+}
+
+/// A whole list or map replaces the old one, or nothing when one of its items is wrong.
+void setItems(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
+    const MessagePtr fresh = makeLike(*message.GetDescriptor());
+    if (field->is_map()) {
+        pushAsTable(L, i);
+        const int table = lua_gettop(L);
+        for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) setEntry(L, {fresh, field->number()}, table + 1, table + 2);
+        lua_settop(L, table - 1);
+    } else if (!eachItem(L, i, [&] { readInto(L, -1, *fresh, field); })) {
+        refuse(L, i, "list");
+    }
+    message.GetReflection()->SwapFields(&message, fresh.get(), {field});
+}
+
+void setFieldOf(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
+    if (field->is_repeated()) return setItems(L, i, message, field);
+    if (field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE && lua_isnil(L, i))
+        message.GetReflection()->ClearField(&message, field);
+    else
+        readInto(L, i, message, field);
+}
+
+void readFieldsOf(lua_State* L, int i, Message& message) {
+    const Nesting level(L);
+    i = lua_absindex(L, i);
+    for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
+        const char* name = lua_type(L, -2) == LUA_TSTRING ? lua_tostring(L, -2) : "";
+        const FieldDescriptor* field = findField(*message.GetDescriptor(), name);
+        if (!field) throw FormatError(message.GetDescriptor()->name() + " has no field " + name);
+        setFieldOf(L, -1, message, field);
+    }
+}
+
+Message& messageAt(lua_State* L, int i) {
+    const MessageProxy* proxy = toMessage(L, i);
+    if (!proxy) refuse(L, i, "message");
+    return *proxy->message;
+}
+
+void parseInto(const std::string& body, Message& message) {
+    if (!message.ParseFromString(body)) throw FormatError("these bytes are no such message");
+}
+
+int messageToText(lua_State* L) {
+    return shielded(L, "message", "ToString", OfMethod, [&] {
+        Conv<std::string>::push(L, toText(messageAt(L, 1)));
+        return 1;
+    });
+}
+
+/// What every message can do, called with a colon.
+const std::pair<const char*, lua_CFunction> messageMethods[] = {
+    {"Clone", [](lua_State* L) {
+         return shielded(L, "message", "Clone", OfMethod, [&] {
+             const MessagePtr copy = makeLike(*messageAt(L, 1).GetDescriptor());
+             copy->CopyFrom(messageAt(L, 1));
+             pushMessage(L, copy);
+             return 1;
+         });
+     }},
+    {"CalculateSize", [](lua_State* L) {
+         return shielded(L, "message", "CalculateSize", OfMethod, [&] {
+             lua_pushinteger(L, static_cast<lua_Integer>(messageAt(L, 1).ByteSizeLong()));
+             return 1;
+         });
+     }},
+    {"Equals", [](lua_State* L) {
+         return shielded(L, "message", "Equals", OfMethod, [&] {
+             const Message& a = messageAt(L, 1);
+             const MessageProxy* b = toMessage(L, 2);
+             lua_pushboolean(L, b && b->message->GetDescriptor() == a.GetDescriptor() &&
+                                    bytesOf(*b->message) == bytesOf(a));
+             return 1;
+         });
+     }},
+    {"GetHashCode", [](lua_State* L) {
+         return shielded(L, "message", "GetHashCode", OfMethod, [&] {
+             lua_pushinteger(L, hashOf(messageAt(L, 1)));
+             return 1;
+         });
+     }},
+    {"ToString", messageToText},
+    {"WriteTo", [](lua_State* L) {  // scripts have no streams: they collect texts in a table
+         return shielded(L, "message", "WriteTo", OfMethod, [&] {
+             const std::string bytes = messageAt(L, 1).SerializeAsString();
+             if (!lua_istable(L, 2)) refuse(L, 2, "table");
+             Conv<std::string>::push(L, bytes);
+             lua_rawseti(L, 2, static_cast<lua_Integer>(lua_rawlen(L, 2)) + 1);
+             return 0;
+         });
+     }},
+    {"MergeFrom", [](lua_State* L) {
+         return shielded(L, "message", "MergeFrom", OfMethod, [&] {
+             Message& message = messageAt(L, 1);
+             if (lua_isnoneornil(L, 2)) return 0;
+             const MessagePtr from = makeLike(*message.GetDescriptor());
+             if (lua_type(L, 2) == LUA_TSTRING)  // a body
+                 parseInto(Conv<std::string>::get(L, 2), *from);
+             else if (messageAt(L, 2).GetDescriptor() == message.GetDescriptor())
+                 from->CopyFrom(messageAt(L, 2));  // it may be the very same message
+             else
+                 refuse(L, 2, "message of this kind");
+             message.MergeFrom(*from);
+             return 0;
+         });
+     }},
+};
+
+int readProperty(lua_State* L) {  // upvalue: the methods
+    lua_pushvalue(L, 2);
+    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TNIL) return 1;
+    const char* name = lua_type(L, 2) == LUA_TSTRING ? lua_tostring(L, 2) : "?";
+    return shielded(L, "message", name, OfMethod, [&] {
+        const MessagePtr& message = toMessage(L, 1)->message;
+        const FieldDescriptor* field = findField(*message->GetDescriptor(), name);
+        if (!field) return lua_pushnil(L), 1;
+        if (field->is_repeated())
+            pushMessageList(L, {message, field->number()});
+        else if (field->cpp_type() != FieldDescriptor::CPPTYPE_MESSAGE)
+            pushPlain(L, *message, field, -1);
+        else if (message->GetReflection()->HasField(*message, field))
+            pushMessage(L, MessagePtr(message, message->GetReflection()->MutableMessage(message.get(), field)));
+        else
+            lua_pushnil(L);
+        return 1;
+    });
+}
+
+int writeProperty(lua_State* L) {
+    const char* name = lua_type(L, 2) == LUA_TSTRING ? lua_tostring(L, 2) : "?";
+    return shielded(L, "message", name, OfMethod, [&] {
+        Message& message = messageAt(L, 1);
+        const FieldDescriptor* field = findField(*message.GetDescriptor(), name);
+        if (!field) throw FormatError(message.GetDescriptor()->name() + " has no such field");
+        setFieldOf(L, 3, message, field);
+        return 0;
+    });
+}
+
+const Descriptor& typeAt(lua_State* L, int i) { return *static_cast<const Descriptor*>(lua_touserdata(L, i)); }
+
+void openMessageClass(lua_State* L, const Descriptor& type) {
+    const auto pushType = [&] { lua_pushlightuserdata(L, const_cast<Descriptor*>(&type)); };
+    lua_newtable(L);
+    lua_newtable(L);  // Parser
+    pushType();
+    lua_pushcclosure(L, [](lua_State* call) {
+        const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
+        return shielded(call, wanted.name().c_str(), "ParseFrom", OfMethod, [&] {
+            const MessagePtr made = makeLike(wanted);
+            parseInto(Conv<std::string>::get(call, 2), *made);
+            pushMessage(call, made);
+            return 1;
+        });
+    }, 1);
+    lua_setfield(L, -2, "ParseFrom");
+    lua_setfield(L, -2, "Parser");
+    lua_newtable(L);
+    lua_pushstring(L, type.name().c_str());
+    lua_setfield(L, -2, "Name");
+    lua_pushinteger(L, type.index());
+    lua_setfield(L, -2, "Index");
+    lua_setfield(L, -2, "Descriptor");
+    for (int i = 0; i < type.field_count(); ++i) {
+        lua_pushinteger(L, type.field(i)->number());
+        lua_setfield(L, -2, (propertyName(*type.field(i)) + "FieldNumber").c_str());
+    }
+    lua_newtable(L);
+    pushType();
+    lua_pushcclosure(L, [](lua_State* call) {  // empty, as a copy, or from a table of fields
+        const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
+        return shielded(call, wanted.name().c_str(), "new", OfMethod, [&] {
+            const MessagePtr made = makeLike(wanted);
+            if (const MessageProxy* from = toMessage(call, 2)) {
+                if (from->message->GetDescriptor() != &wanted) refuse(call, 2, wanted.name().c_str());
+                made->CopyFrom(*from->message);
+            } else if (!lua_isnoneornil(call, 2)) {
+                if (!lua_istable(call, 2)) refuse(call, 2, "table of fields");
+                readFieldsOf(call, 2, *made);
+            }
+            pushMessage(call, made);
+            return 1;
+        });
+    }, 1);
+    lua_setfield(L, -2, "__call");
+    lua_setmetatable(L, -2);
+    lua_setglobal(L, type.name().c_str());
+}
+}  // namespace
+
+std::vector<const char*>& messageFiles() {
+    static std::vector<const char*> known;
+    return known;
+}
+void defineMessages(const char* file) { messageFiles().push_back(file); }
+
+void pushMessage(lua_State* L, const MessagePtr& message) {
+    if (!message) return lua_pushnil(L);
+    pushUserdata(L, MessageProxy{&messageTag, message});
+}
+
+MessagePtr readMessage(lua_State* L, int i) {
+    if (lua_isnoneornil(L, i)) return nullptr;
+    const MessageProxy* proxy = toMessage(L, i);
+    if (!proxy) refuse(L, i, "message");
+    return proxy->message;
+}
+
+const char* messageNameAt(lua_State* L, int i) {
+    const MessageProxy* proxy = toMessage(L, i);
+    return proxy ? proxy->message->GetDescriptor()->name().c_str() : nullptr;
+}
+
+void pushMessageList(lua_State* L, const MessageList& list) {
+    if (!list.owner) return lua_pushnil(L);
+    static const Collection lists = messageCollection(false), maps = messageCollection(true);
+    const auto kept = std::make_shared<MessageList>(list);
+    pushCollection(L, fieldOf(list).is_map() ? maps : lists, kept.get(), kept);
+}
+
+/// An empty list for records of this kind: that of the first message which has one.
+static MessageList makeListOf(const Descriptor& record) {
+    for (int i = 0; i < record.file()->message_type_count(); ++i) {
+        const Descriptor& owner = *record.file()->message_type(i);
+        for (int at = 0; at < owner.field_count(); ++at)
+            if (owner.field(at)->is_repeated() && owner.field(at)->message_type() == &record)
+                return {makeLike(owner), owner.field(at)->number()};
+    }
+    throw CastError("no message lists " + record.name());
+}
+
+MessageList readMessageList(lua_State* L, int i) {
+    if (const void* all = toCollection(L, i, typeid(MessageList))) return listAt(all);
+    MessageList made;  // of a script's own records
+    const auto add = [&] {
+        if (!made.owner) made = makeListOf(*messageAt(L, -1).GetDescriptor());
+        readInto(L, -1, *made.owner, &fieldOf(made));
+    };
+    if (!eachItem(L, i, add)) refuse(L, i, "list of a message");
+    return made;
+}
+
+void openMessages(lua_State* L) {
+    lua_newtable(L);
+    lua_newtable(L);
+    for (const auto& [name, method] : messageMethods) {
+        lua_pushcfunction(L, method);
+        lua_setfield(L, -2, name);
+    }
+    lua_pushcclosure(L, readProperty, 1);
+    lua_setfield(L, -2, "__index");
+    lua_pushcfunction(L, writeProperty);
+    lua_setfield(L, -2, "__newindex");
+    lua_pushcfunction(L, [](lua_State* call) {
+        const MessageProxy* a = toMessage(call, 1);
+        const MessageProxy* b = toMessage(call, 2);
+        lua_pushboolean(call, a && b && a->message == b->message);
+        return 1;
+    });
+    lua_setfield(L, -2, "__eq");
+    lua_pushcfunction(L, messageToText);
+    lua_setfield(L, -2, "__tostring");
+    lua_pushcfunction(L, freeUserdata<MessageProxy>);
+    lua_setfield(L, -2, "__gc");
+    hideMetatable(L);
+    lua_rawsetp(L, LUA_REGISTRYINDEX, &messageTag);
+    for (const char* file : messageFiles()) {
+        const auto* schema = DescriptorPool::generated_pool()->FindFileByName(file);
+        for (int i = 0; schema && i < schema->message_type_count(); ++i) openMessageClass(L, *schema->message_type(i));
+    }
+}

@@ -1,0 +1,376 @@
+#include "platform/scripts/script.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "platform/scripts/engine.h"
+
+/// Keeps one thing of the script engine from being freed.
+struct ScriptValue::Holder {
+    std::weak_ptr<lua_State*> engine;  // gone when the engine is
+    int reference;
+    const void* identity;
+
+    ~Holder() {
+        if (const auto alive = engine.lock()) luaL_unref(*alive, LUA_REGISTRYINDEX, reference);
+    }
+    lua_State* push() const {
+        const auto alive = engine.lock();
+        if (!alive) throw ScriptError("the script engine was closed");
+        lua_rawgeti(*alive, LUA_REGISTRYINDEX, reference);
+        return *alive;
+    }
+};
+
+bool operator==(const ScriptValue& a, const ScriptValue& b) {
+    if (!a.holder() || !b.holder()) return a.holder() == b.holder();
+    return a.holder()->identity == b.holder()->identity;
+}
+
+namespace {
+const char engineKey = 0;  // registry: the engine's shared pointer to its state
+
+struct EngineLife {
+    std::shared_ptr<lua_State*> state;
+};
+
+std::shared_ptr<lua_State*>& engineOf(lua_State* L) {
+    lua_rawgetp(L, LUA_REGISTRYINDEX, &engineKey);
+    auto* life = static_cast<EngineLife*>(lua_touserdata(L, -1));
+    lua_pop(L, 1);
+    return life->state;
+}
+
+/// In one line, as the log wants it. Runs nothing of the script, which could fail again: an error that is no text gives
+/// its kind.
+std::string popError(lua_State* L) {
+    const char* text = lua_tostring(L, -1);
+    std::string message = text ? text : fmt::format("an error that is a {}", luaL_typename(L, -1));
+    lua_pop(L, 1);
+    std::erase(message, '\t');
+    std::ranges::replace(message, '\n', ' ');
+    return message;
+}
+
+/// Leaves the stack as it was found, whatever happens in between.
+struct StackGuard {
+    lua_State* L;
+    int top = lua_gettop(L);
+    ~StackGuard() { lua_settop(L, top); }
+};
+
+void reserveStack(lua_State* L, size_t values) {
+    if (values > LUAI_MAXSTACK || !lua_checkstack(L, static_cast<int>(values) + 8))
+        throw ScriptError("too many arguments, or calls within calls");
+}
+
+/// Calls the function on top of the stack and gives all its results.
+Args call(lua_State* L, const Args& arguments) {
+    const int top = lua_gettop(L);
+    reserveStack(L, arguments.size());
+    for (const Value& argument : arguments) pushValue(L, argument);
+    if (lua_pcall(L, static_cast<int>(arguments.size()), LUA_MULTRET, 0) != LUA_OK) throw ScriptError(popError(L));
+    Args results;
+    for (int i = top; i <= lua_gettop(L); ++i) results.push_back(readValue(L, i));
+    return results;
+}
+
+int print(lua_State* L) {
+    std::string line;
+    for (int i = 1, count = lua_gettop(L); i <= count; ++i) {
+        size_t size = 0;
+        const char* text = luaL_tolstring(L, i, &size);
+        if (i > 1) line += '\t';
+        line.append(text, size);
+        lua_pop(L, 1);
+    }
+    line += '\n';
+    std::fwrite(line.data(), 1, line.size(), stdout);
+    std::fflush(stdout);
+    return 0;
+}
+
+int isNull(lua_State* L) {
+    const Proxy* proxy = toProxy(L, 1);
+    lua_pushboolean(L, lua_isnoneornil(L, 1) || (proxy && !proxy->object));
+    return 1;
+}
+
+/// Lua's own `load` (the upvalue) for text chunks only: a binary one can damage memory.
+int load(lua_State* L) {
+    lua_settop(L, std::max(lua_gettop(L), 3));  // a fourth argument counts even when it is nil
+    lua_pushstring(L, "t");
+    lua_replace(L, 3);
+    lua_pushvalue(L, lua_upvalueindex(1));
+    lua_insert(L, 1);
+    lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
+    return lua_gettop(L);
+}
+
+int findModule(lua_State* L) {
+    const auto& loader = *static_cast<const Script::Loader*>(lua_touserdata(L, lua_upvalueindex(1)));
+    std::string failure;
+    try {
+        const std::string name = luaL_checkstring(L, 1);
+        if (const auto module = loader ? loader(name) : std::nullopt) {
+            if (luaL_loadbufferx(L, module->source.data(), module->source.size(), ("@" + module->file).c_str(), "t") ==
+                LUA_OK) {
+                lua_pushstring(L, module->file.c_str());
+                return 2;
+            }
+            failure = popError(L);
+        } else {
+            lua_pushfstring(L, "no script of this name");
+            return 1;
+        }
+    } catch (const std::exception& error) {
+        failure = error.what();
+    }
+    lua_pushlstring(L, failure.data(), failure.size());
+    return lua_error(L);
+}
+
+void openLibraries(lua_State* L) {
+    for (const auto& [name, open] : std::initializer_list<std::pair<const char*, lua_CFunction>>{
+             {LUA_GNAME, luaopen_base},
+             {LUA_LOADLIBNAME, luaopen_package},
+             {LUA_COLIBNAME, luaopen_coroutine},
+             {LUA_TABLIBNAME, luaopen_table},
+             {LUA_STRLIBNAME, luaopen_string},
+             {LUA_MATHLIBNAME, luaopen_math},
+             {LUA_UTF8LIBNAME, luaopen_utf8},
+             {LUA_OSLIBNAME, luaopen_os},
+             {LUA_DBLIBNAME, luaopen_debug}}) {
+        luaL_requiref(L, name, open, 1);
+        lua_pop(L, 1);
+    }
+    // Scripts are downloaded: files, processes and foreign code are out of their reach.
+    luaL_dostring(L,
+                  "os = {time = os.time, date = os.date, clock = os.clock, difftime = os.difftime}\n"
+                  "debug = {traceback = debug.traceback}\n"
+                  "dofile, loadfile, package.loadlib, package.cpath, package.path = nil, nil, nil, '', ''\n"
+                  "package.searchers = {package.searchers[1]}\n"
+                  "package.loaded.os, package.loaded.debug = os, debug");
+    lua_register(L, "print", print);
+    lua_getglobal(L, "load");
+    lua_pushcclosure(L, load, 1);
+    lua_setglobal(L, "load");
+    lua_register(L, "IsNull", isNull);
+}
+}  // namespace
+
+void initScriptState(lua_State* L) {
+    lua_newtable(L);  // userdata that ends with the state
+    lua_pushcfunction(L, [](lua_State* closing) {
+        static_cast<EngineLife*>(lua_touserdata(closing, 1))->~EngineLife();
+        return 0;
+    });
+    lua_setfield(L, -2, "__gc");
+    new (lua_newuserdatauv(L, sizeof(EngineLife), 0)) EngineLife{std::make_shared<lua_State*>(L)};
+    lua_insert(L, -2);
+    lua_setmetatable(L, -2);
+    lua_rawsetp(L, LUA_REGISTRYINDEX, &engineKey);
+    openObjects(L);
+    openCollections(L);
+    openFloats(L);
+}
+
+Script::Script(Loader loader) : mState(luaL_newstate()), mLoader(std::move(loader)) {
+    if (!mState) throw std::bad_alloc();
+    initScriptState(mState);
+    openLibraries(mState);
+    openMessages(mState);
+    openClasses(mState);
+    lua_getglobal(mState, "package");
+    lua_getfield(mState, -1, "searchers");
+    lua_pushlightuserdata(mState, &mLoader);
+    lua_pushcclosure(mState, findModule, 1);
+    lua_rawseti(mState, -2, 2);
+    lua_settop(mState, 0);
+}
+
+Script::~Script() {
+    engineOf(mState).reset();  // values that outlive the engine find nothing
+    lua_close(mState);
+}
+
+Args Script::run(const std::string& source, const std::string& file, const Args& arguments) {
+    lua_State* L = mState;
+    const StackGuard guard{L};
+    if (luaL_loadbufferx(L, source.data(), source.size(), ("@" + file).c_str(), "t") != LUA_OK)
+        throw ScriptError(popError(L));
+    return call(L, arguments);
+}
+
+Value Script::global(std::string_view path) {
+    const StackGuard guard{mState};
+    lua_pushcfunction(mState, [](lua_State* call) {  // tables of classes look their members up by a function
+        std::string_view rest = lua_tostring(call, 1);
+        lua_pushglobaltable(call);
+        while (!rest.empty()) {
+            if (!lua_istable(call, -1)) return 0;
+            const size_t dot = std::min(rest.find('.'), rest.size());
+            lua_pushlstring(call, rest.data(), dot);
+            lua_gettable(call, -2);
+            rest.remove_prefix(std::min(dot + 1, rest.size()));
+        }
+        return 1;
+    });
+    lua_pushlstring(mState, path.data(), path.size());
+    if (lua_pcall(mState, 1, 1, 0) != LUA_OK) throw ScriptError(popError(mState));
+    return readValue(mState, -1);
+}
+
+ScriptValue Script::newTable() {
+    const StackGuard guard{mState};
+    lua_newtable(mState);
+    return Conv<ScriptValue>::get(mState, -1);
+}
+
+void Script::tick() { lua_gc(mState, LUA_GCSTEP, 0); }
+
+ScriptValue Conv<ScriptValue>::get(lua_State* L, int i) {
+    if (lua_isnoneornil(L, i)) return {};
+    auto holder = std::make_shared<ScriptValue::Holder>();
+    holder->engine = engineOf(L);
+    holder->identity = lua_topointer(L, i);
+    lua_pushvalue(L, i);
+    holder->reference = luaL_ref(L, LUA_REGISTRYINDEX);
+    return ScriptValue(std::move(holder));
+}
+
+void Conv<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
+    if (!v)
+        lua_pushnil(L);
+    else if (lua_State* from = v.holder()->push(); from != L)
+        lua_xmove(from, L, 1);
+}
+
+static int kindOfValue(const ScriptValue& value) {
+    if (!value) return LUA_TNIL;
+    lua_State* L = value.holder()->push();
+    const int kind = lua_type(L, -1);
+    lua_pop(L, 1);
+    return kind;
+}
+bool isTable(const ScriptValue& value) { return kindOfValue(value) == LUA_TTABLE; }
+bool isFunction(const ScriptValue& value) { return kindOfValue(value) == LUA_TFUNCTION; }
+
+void callScript(const ScriptValue& function, int count, const std::function<void(lua_State*)>& pushArguments,
+                const std::function<void(lua_State*)>& readResult) {
+    if (!function) throw ScriptError("no function to call");
+    const auto engine = function.holder()->engine.lock();
+    if (!engine) throw ScriptError("the script engine was closed");
+    lua_State* L = *engine;
+    const StackGuard guard{L};
+    reserveStack(L, static_cast<size_t>(count));
+    function.holder()->push();
+    pushArguments(L);
+    if (lua_pcall(L, count, readResult ? 1 : 0, 0) != LUA_OK) throw ScriptError(popError(L));
+    if (readResult) readResult(L);
+}
+
+Args callFunction(const ScriptValue& function, const Args& arguments) {
+    if (!function) throw ScriptError("no function to call");
+    lua_State* L = function.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    return call(L, arguments);
+}
+
+void callMethod(const ScriptValue& table, const char* name) {
+    if (!table) throw NullReference("no script object");
+    lua_State* L = table.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    lua_pushcfunction(L, [](lua_State* call) {  // the look-up too may run a script
+        lua_pushvalue(call, 2);
+        if (lua_gettable(call, 1) != LUA_TFUNCTION) return luaL_error(call, "no such function %s", lua_tostring(call, 2));
+        lua_replace(call, 2);
+        lua_insert(call, 1);
+        lua_call(call, 1, 0);
+        return 0;
+    });
+    lua_insert(L, -2);
+    lua_pushstring(L, name);
+    if (lua_pcall(L, 2, 0, 0) != LUA_OK) throw ScriptError(popError(L));
+}
+
+static int resumeCoroutine(lua_State* L) {  // upvalue: the coroutine, with its function until it began
+    lua_State* routine = lua_tothread(L, lua_upvalueindex(1));
+    if (lua_status(routine) != LUA_YIELD && lua_gettop(routine) == 0) return 0;
+    int count = 0;
+    const int status = lua_resume(routine, L, 0, &count);
+    if (status == LUA_OK) return lua_settop(routine, 0), 0;
+    if (status != LUA_YIELD) {
+        lua_xmove(routine, L, 1);
+        lua_settop(routine, 0);
+        return lua_error(L);
+    }
+    if (count == 0) return lua_pushinteger(L, 0), 1;
+    lua_xmove(routine, L, count);
+    return count;
+}
+
+ScriptValue asCoroutine(const ScriptValue& function) {
+    if (!isFunction(function)) throw ScriptError("no function to call");
+    lua_State* L = function.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    lua_State* routine = lua_newthread(L);
+    lua_pushvalue(L, -2);
+    lua_xmove(L, routine, 1);
+    lua_pushcclosure(L, resumeCoroutine, 1);
+    return Conv<ScriptValue>::get(L, -1);
+}
+
+void useValue(const Value& value, const std::function<void(lua_State*)>& act) {
+    lua_State* L = fieldEngine();
+    if (const auto* script = std::get_if<ScriptValue>(&value.data)) {
+        const auto engine = script->holder()->engine.lock();
+        if (!engine) throw ScriptError("the script engine was closed");
+        L = *engine;
+    }
+    const StackGuard guard{L};
+    reserveStack(L, 2);
+    lua_pushcfunction(L, [](lua_State* call) {
+        std::string message;
+        try {
+            pushTree(call, *static_cast<const Value*>(lua_touserdata(call, 2)));
+            (*static_cast<const std::function<void(lua_State*)>*>(lua_touserdata(call, 1)))(call);
+            return 0;
+        } catch (const std::exception& error) {
+            message = error.what();
+        }
+        lua_pushlstring(call, message.data(), message.size());
+        return lua_error(call);
+    });
+    lua_pushlightuserdata(L, const_cast<std::function<void(lua_State*)>*>(&act));
+    lua_pushlightuserdata(L, const_cast<Value*>(&value));
+    if (lua_pcall(L, 2, 0, 0) != LUA_OK) throw FormatError(popError(L));
+}
+
+Value getField(const ScriptValue& table, const Value& key) {
+    if (!table) return {};
+    lua_State* L = table.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    if (!lua_istable(L, -1)) return {};
+    pushValue(L, key);
+    lua_rawget(L, -2);
+    return readValue(L, -1);
+}
+
+void setField(const ScriptValue& table, const Value& key, const Value& value) {
+    if (!table) throw NullReference("no script table");
+    lua_State* L = table.holder()->push();
+    const StackGuard guard{L, lua_gettop(L) - 1};
+    pushValue(L, key);
+    pushValue(L, value);
+    lua_rawset(L, -3);
+}
+
+Args itemsOf(const Value& list) {
+    if (const auto* known = std::get_if<Value::List>(&list.data)) return **known;
+    Args items;
+    useValue(list, [&](lua_State* L) { items = readArgs(L, -1); });
+    return items;
+}

@@ -1,0 +1,97 @@
+// Values of any kind on their way to scripts and back.
+#include <fmt/format.h>
+
+#include <utility>
+
+#include "platform/scripts/engine.h"
+
+void hideMetatable(lua_State* L) {
+    lua_pushboolean(L, false);
+    lua_setfield(L, -2, "__metatable");
+}
+
+/// Pushes the script's line, also when a function of Lua's own stands between it and ours, as `pcall` does.
+static void pushPlace(lua_State* L) {
+    lua_Debug caller;
+    int level = 1;
+    while (lua_getstack(L, level, &caller) && lua_getinfo(L, "l", &caller) && caller.currentline < 0) ++level;
+    luaL_where(L, level);
+}
+
+void pushError(lua_State* L, const char* owner, const char* member, FirstArgument first, const std::exception& error) {
+    std::string message = error.what();
+    if (const auto* argument = dynamic_cast<const ScriptArgumentError*>(&error)) {
+        const int number = first == NoArguments ? 0 : argument->index - first + 1;
+        if (number > 0) message = fmt::format("argument {}: {}", number, message);
+        if (first == OfMethod && number == 0) message += "; a method is called with a colon";
+    }
+    pushPlace(L);
+    lua_pushfstring(L, "%s.%s: %s", owner, member, message.c_str());
+    lua_concat(L, 2);
+}
+
+int refuseWrite(lua_State* L, const char* owner) {
+    return luaL_error(L, "%s.%s: there is no such field to write", owner, luaL_tolstring(L, 2, nullptr));
+}
+
+std::string kindAt(lua_State* L, int i) {
+    if (const Proxy* proxy = toProxy(L, i)) return proxy->type->name;
+    if (const Collection* type = collectionTypeAt(L, i)) return type->isMap ? "map" : "list";
+    if (const FloatsType* type = floatsTypeAt(L, i)) return type->name;
+    const char* const message = messageNameAt(L, i);
+    return message ? message : luaL_typename(L, i);
+}
+
+int64_t readEnum(lua_State* L, int i, const EnumType& type) {
+    if (Conv<int64_t>::fits(L, i) && std::in_range<int32_t>(Conv<int64_t>::get(L, i))) return Conv<int64_t>::get(L, i);
+    if (lua_type(L, i) != LUA_TSTRING) refuse(L, i, type.name);
+    if (const auto value = type.valueOf(lua_tostring(L, i))) return *value;
+    throw FormatError(fmt::format("{} has no member \"{}\"", type.name, lua_tostring(L, i)));
+}
+
+void pushValue(lua_State* L, const Value& value) {
+    std::visit(
+        [L](const auto& v) {
+            using T = std::decay_t<decltype(v)>;
+            if constexpr (std::is_same_v<T, std::monostate>)
+                lua_pushnil(L);
+            else if constexpr (std::is_same_v<T, EnumValue>)
+                lua_pushinteger(L, v.value);
+            else if constexpr (std::is_same_v<T, SharedThing>)
+                pushSharedThing(L, v);
+            else if constexpr (std::is_same_v<T, std::shared_ptr<google::protobuf::Message>>)
+                pushMessage(L, v);
+            else
+                Conv<T>::push(L, v);
+        },
+        value.data);
+}
+
+Value readValue(lua_State* L, int i) {
+    switch (lua_type(L, i)) {
+        case LUA_TBOOLEAN: return bool(lua_toboolean(L, i));
+        case LUA_TNUMBER:
+            if (lua_isinteger(L, i)) return int64_t{lua_tointeger(L, i)};
+            return double{lua_tonumber(L, i)};
+        case LUA_TSTRING: return Conv<std::string>::get(L, i);
+        case LUA_TTABLE:
+        case LUA_TFUNCTION: return Conv<ScriptValue>::get(L, i);
+        case LUA_TUSERDATA: break;
+        default: return {};
+    }
+    if (const Proxy* proxy = toProxy(L, i)) {
+        if (proxy->kept) return proxy->kept;
+        return proxy->object;
+    }
+    if (collectionTypeAt(L, i)) return readCollection(L, i);
+    if (floatsTypeAt(L, i) == &vector3Type) return Conv<Vec3>::get(L, i);
+    if (messageNameAt(L, i)) return readMessage(L, i);
+    throw CastError("a " + kindAt(L, i) + " stays in the script engine");
+}
+
+Args readArgs(lua_State* L, int i) {
+    Args items;
+    if (!lua_isnoneornil(L, i) && !eachItem(L, i, [&] { items.push_back(readValue(L, -1)); }))
+        refuse(L, i, "list of arguments");
+    return items;
+}
