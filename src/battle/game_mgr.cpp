@@ -66,24 +66,26 @@ static bool isKnown(int32_t id) {
 }
 
 void GameMgr::InitBattleData(const std::shared_ptr<msg::sDungeonStart>& data) {
-    mMajorCfg = PlayerDataMgr::GetInstance().mCurHero->mCfg;
-    mBossLootLst.clear();
-    mInitHeroSkills.clear();
-    if (!data) return;
-    mBossLootLst.assign(data->bossloot().begin(), data->bossloot().end());
-    mInitHeroSkills.assign(data->heroskills().begin(), data->heroskills().end());
-    std::vector<int32_t> skills(data->skills().begin(), data->skills().end());
+    const msg::sDungeonStart& start = data ? *data : msg::sDungeonStart::default_instance();
+    if (!data) Log::e("the run begins without the server's word: no loot, no choices");
+    mBossLootLst.assign(start.bossloot().begin(), start.bossloot().end());
+    mInitHeroSkills.assign(start.heroskills().begin(), start.heroskills().end());
+    std::vector<int32_t> skills(start.skills().begin(), start.skills().end());
     std::erase_if(skills, [](int32_t id) { return !isKnown(id); });
-    initSkills(skills, mMajorCfg);
+    initSkills(skills, PlayerDataMgr::GetInstance().mCurHero->mCfg);
 }
 
 /// Everything that the hero and the map's monsters will show.
 void GameMgr::InitSceneData() {
     GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
+    const HeroData& hero = *PlayerDataMgr::GetInstance().mCurHero;
     preload.AddPreLoadUnitModel(mMajorCfg->modelId);
-    preload.AddPreLoadPositiveSkill(
-        PositiveSkillConfig::GetInstance().GetConfigItem(PlayerDataMgr::GetInstance().mCurHero->mSkillId));
+    preload.AddPreLoadSkill(rowOf<SkillConfig>(hero.mSkillId));
     preload.AddPreEffect(mMajorCfg->bornEffect);
+    preload.AddPreLoadPositiveSkill(rowOf<PositiveSkillConfig>(mMajorCfg->dashSkill));
+    for (const int32_t property : hero.GetPropertys())
+        if (const auto row = rowOf<AttrColourConfig>(property))
+            preload.AddPreLoadPassiveSkill(rowOf<PassiveSkillConfig>(row->skillLink));
     UnitMgr::GetInstance().PreLoadMonsters();
     preload.BeginPreLoad([] { GameMgr::GetInstance().HandleGameInit(); });
 }
@@ -92,7 +94,23 @@ void GameMgr::HandleGameInit() {
     if (CameraController* camera = CameraMgr::GetInstance().Controller())
         camera->SetCameraPos(MapMgr::GetInstance().mCenterPos);
     mPauseLogic = true;
+    if (GuideDataMgr::GetInstance().CheckInBattle()) return tell(GameEvent::OpenBattleVideoUI);
     LoadingHelper::GetInstance().CloseLoading([] { GameMgr::GetInstance().BeginCommonGame(); });
+}
+
+void GameMgr::BeginGame() {
+    constexpr int32_t FirstFind = 102000;
+    if (mMap) MapMgr::GetInstance().PlayNormalAudio();
+    LogicHero* const hero = UnitMgr::GetInstance().AddMajor(MapMgr::GetInstance().mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
+    UnitMgr::GetInstance().bornPotMonsters();
+    const SceneObject* const map = SceneObject::findByTag("Map");
+    const SceneMapPoints* const points = map ? map->get<SceneMapPoints>() : nullptr;
+    if (!hero || !points || points->mPointsLst.empty()) return;
+    const Vec3 place = points->mPointsLst[0];
+    const Vec3 way = normalise(place - MapMgr::GetInstance().mCenterPos);
+    MapMgr::GetInstance().addProps(place, FirstFind, false);
+    hero->SetMoveDirect(way);
+    hero->Rotation(way);
 }
 
 void GameMgr::BeginCommonGame() {
@@ -117,8 +135,7 @@ Routine GameMgr::handlemajorBorn() {
     if (CheckLogOut()) co_return;
     UnitMgr& units = UnitMgr::GetInstance();
     units.minitMap = true;
-    const HeroData& hero = *PlayerDataMgr::GetInstance().mCurHero;
-    units.AddMajor(map.mCenterPos, hero.mId, hero.mUid, &hero);
+    units.AddMajor(map.mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
     units.RemoveAllBornMonsters();
     co_yield Seconds(1);
     if (CheckLogOut()) co_return;
@@ -152,9 +169,16 @@ void GameMgr::eachRender(bool pause) {
 }
 
 void GameMgr::SetPauseGame(bool pause) {
+    if (pause) UnitMgr::GetInstance().OpStopRotation();
     mPauseGame = pause;
     AudioManager::GetInstance().Pause(pause);
     if (!pause) mPauseLogic = false;
+    eachRender(pause);
+}
+void GameMgr::ChangePauseGame(bool pause) {
+    if (mPauseGame) return;
+    if (pause) UnitMgr::GetInstance().OpStopRotation();
+    PauseLogic(pause);
     eachRender(pause);
 }
 void GameMgr::PauseLogic(bool pause) {
@@ -174,18 +198,23 @@ void GameMgr::GameOver() {
     loop().setTimeScale(1);
 }
 
+// A run ends once. What was on its way by then, a hero's or a boss's last motion, changes nothing any more.
+
 void GameMgr::HandleMajorDie() {
+    if (mGameOver) return;
     --mReviveTimes;
     SetPauseGame(true);
     if (mReviveTimes < 0 || GuideDataMgr::GetInstance().CheckInBattle()) return endDungeon();
     tell(GameEvent::OpenReviveUI);
 }
 void GameMgr::FailGameOver() {
+    if (mGameOver) return;
     mPauseGame = true;
     RePlayRender();
     endDungeon();
 }
 void GameMgr::WinGameOver() {
+    if (mGameOver) return;
     RePlayRender();
     mPauseGame = true;
     if (mMajorCfg && mMajorCfg->successaudio > 0) AudioManager::GetInstance().PlayUI(mMajorCfg->successaudio);
@@ -212,66 +241,62 @@ void GameMgr::ClearDatas() {
     AudioManager::GetInstance().Clear();
 }
 
-// ------------------------------------------------------------------ what is counted
-
-void GameMgr::AddRelicNum(int32_t count) {
-    mRelicNum += count;
-    tell(GameEvent::UpdateRelic);
-}
-std::shared_ptr<MapPropCfgItem> GameMgr::GetBossLoot(int32_t index) const {
-    if (static_cast<size_t>(index) >= mBossLootLst.size()) return nullptr;
-    for (const auto prop : MapPropConfig::GetInstance().rows())
-        if (prop->itemId == mBossLootLst[size_t(index)]) return prop;
-    return nullptr;
-}
-
-void GameMgr::AddSkillBattleData(const PositiveSkillData& slot) {
-    const auto data = std::make_shared<SkillBattleData>();
-    data->mId = slot.mCfg->id;
-    for (const int32_t passive : slot.mPassiveIdLst) data->AddPassive(passive);
-    mSkillBattleDataDict[data->mId] = data;
-}
-void GameMgr::HandleSkillDamage(int32_t skillId, int32_t damage) {
-    if (const auto known = mSkillBattleDataDict.find(skillId); known != mSkillBattleDataDict.end())
-        known->second->AddDamage(damage);
-}
-void GameMgr::HandleMonsterDie(int32_t skillId, const LogicMonster& monster) {
-    if (const auto known = mSkillBattleDataDict.find(skillId); known != mSkillBattleDataDict.end())
-        known->second->AddKill(monster);
-    else if (skillId < 0)
-        ++mExtraKillCount;
-}
-int64_t GameMgr::GetTotalDamage() const {
-    int64_t total = 0;
-    for (const auto& [id, data] : mSkillBattleDataDict) total += data->mDamage;
-    return std::max<int64_t>(total, 1);
-}
-std::vector<std::shared_ptr<SkillBattleData>> GameMgr::GetSkillBattleDataLst() const {
-    std::vector<std::shared_ptr<SkillBattleData>> all;
-    for (const auto& [id, data] : mSkillBattleDataDict)
-        if (data->mDamage > 0) all.push_back(data);
-    std::ranges::stable_sort(all, std::greater(), [](const auto& data) {
-        return std::tuple(data->mIsUsing, data->mDamage, data->mKill);
-    });
-    return all;
-}
-
 static Define<GameMgr, SkillChoices> gameMgr("GameMgr", {
     {"GetInstance", getter(&GameMgr::GetInstance)},
     {"mGameOver", &GameMgr::mGameOver},
-    {"mPauseGame", &GameMgr::mPauseGame},
+    {"mPauseGame", &GameMgr::mPauseGame}, {"PauseGame", &GameMgr::mPauseGame},
+    {"mPauseLogic", &GameMgr::mPauseLogic},
+    {"mCameraEffect", &GameMgr::mCameraEffect},
     {"mTime", &GameMgr::mTime},
     {"mMap", &GameMgr::mMap},
+    {"mReviveAd", &GameMgr::mReviveAd},
     {"mReviveTimes", &GameMgr::mReviveTimes},
+    {"mMaxReviveTimes", &GameMgr::mMaxReviveTimes},
     {"mCurReRollTimes", &GameMgr::mCurReRollTimes},
     {"mReRollTimes", &GameMgr::mReRollTimes},
     {"mSkillSlotsCount", &GameMgr::mSkillSlotsCount},
-    {"RelicNum", getter(+[](GameMgr& self) { return self.mRelicNum; })},
+    {"mExtraKillCount", &GameMgr::mExtraKillCount},
+    {"mBossLootLst", &GameMgr::mBossLootLst},
+    {"mInitHeroSkills", &GameMgr::mInitHeroSkills},
     {"mMapEventLst", &GameMgr::mMapEventLst},
+    {"mPickDataDict", &GameMgr::mPickDataDict},
+    {"mSkillBattleDataDict", &GameMgr::mSkillBattleDataDict},
+    {"RelicNum", &GameMgr::mRelicNum},
+
+    {"initData", &GameMgr::initData},
+    {"InitSceneData", &GameMgr::InitSceneData},
+    {"HandleGameInit", &GameMgr::HandleGameInit},
+    {"BeginCommonGame", &GameMgr::BeginCommonGame},
+    {"BeginGame", &GameMgr::BeginGame},
     {"SetPauseGame", &GameMgr::SetPauseGame},
+    {"ChangePauseGame", &GameMgr::ChangePauseGame},
     {"PauseLogic", &GameMgr::PauseLogic},
+    {"PauseRender", &GameMgr::PauseRender},
+    {"RePlayRender", &GameMgr::RePlayRender},
+    {"HandleLogout", &GameMgr::HandleLogout},
+    {"UpdateMap", method([](GameMgr& self, int32_t id) { self.mMap = MapConfig::GetInstance().GetConfigItem(id); })},
+    {"SetReRollTimes", method([](GameMgr& self, int32_t times) { self.mReRollTimes = times; })},
+    {"SetSkillSlotCount", method([](GameMgr& self, int32_t count) { self.mSkillSlotsCount = count; })},
+    {"SetReviveTimes", &GameMgr::SetReviveTimes},
+    {"HandleMajorDie", &GameMgr::HandleMajorDie},
+    {"GameOver", &GameMgr::GameOver},
     {"FailGameOver", &GameMgr::FailGameOver},
+    {"WinGameOver", &GameMgr::WinGameOver},
     {"EndGame", &GameMgr::EndGame},
+    {"ClearDatas", &GameMgr::ClearDatas},
+
+    {"AddPick", &GameMgr::AddPick},
+    {"AddOverMapEvent", &GameMgr::AddOverMapEvent},
+    {"AddRelicNum", &GameMgr::AddRelicNum},
+    {"AddManaAirNum", &GameMgr::AddManaAirNum},
+    {"GetBossLoot", &GameMgr::GetBossLoot},
+    {"GetPropCfgByItemId", method([](GameMgr&, int32_t id) { return GameMgr::GetPropCfgByItemId(id); })},
+    {"AddSkillBattleData", &GameMgr::AddSkillBattleData},
+    {"HandleLearnPassive", &GameMgr::HandleLearnPassive},
+    {"HandleSkillDamage", &GameMgr::HandleSkillDamage},
+    {"HandleMonsterDie", &GameMgr::HandleMonsterDie},
+    {"RemovePositiveSkill", &GameMgr::RemovePositiveSkill},
     {"GetTotalDamage", &GameMgr::GetTotalDamage},
     {"GetSkillBattleDataLst", &GameMgr::GetSkillBattleDataLst},
+    {"GetQiangHuaDataLst", &GameMgr::GetQiangHuaDataLst},
 });

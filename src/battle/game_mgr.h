@@ -19,7 +19,7 @@ class GameMgr : public SkillChoices {
     bool mReviveAd = false;
     float mTime = 0;
     std::shared_ptr<MapCfgItem> mMap;
-    std::shared_ptr<HeroCfgItem> mMajorCfg;
+    Ref<Transform> mCameraEffect;  ///< the scripts' own
     int32_t mRelicNum = 0, mExtraKillCount = 0, mReviveTimes = 0, mMaxReviveTimes = 0;
     int32_t mReRollTimes = 2, mCurReRollTimes = 2, mSkillSlotsCount = 5;
     std::vector<int32_t> mBossLootLst, mInitHeroSkills;
@@ -32,8 +32,10 @@ class GameMgr : public SkillChoices {
     void InitSceneData();
     void HandleGameInit();
     void BeginCommonGame();
+    void BeginGame();  ///< the first battle of all: the scripts say when, and what comes
 
     void SetPauseGame(bool pause);
+    void ChangePauseGame(bool pause);  ///< the program left the screen, or is back; what the player stopped stays so
     void PauseLogic(bool pause);
     void HandleLogout() { mPauseLogic = true; }
     void PauseRender() { eachRender(true); }
@@ -52,14 +54,20 @@ class GameMgr : public SkillChoices {
     void AddPick(int32_t id) { ++mPickDataDict[id]; }
     void AddOverMapEvent(int32_t id) { ++mMapEventLst[id]; }
     void AddRelicNum(int32_t count);
+    void AddManaAirNum(int32_t count) { mRelicNum += count; }
     std::shared_ptr<MapPropCfgItem> GetBossLoot(int32_t index) const;
-    void AddSkillBattleData(const PositiveSkillData& slot);
+    static std::shared_ptr<MapPropCfgItem> GetPropCfgByItemId(int32_t itemId);
+    void AddSkillBattleData(const PositiveSkillData& slot, int32_t id);
+    void HandleLearnPassive(int32_t skillId, int32_t passiveId);
     void HandleSkillDamage(int32_t skillId, int32_t damage);
     void HandleMonsterDie(int32_t skillId, const LogicMonster& monster);
     int64_t GetTotalDamage() const;
     std::vector<std::shared_ptr<SkillBattleData>> GetSkillBattleDataLst() const;  ///< those in use and the strongest first
+    PassiveCounts GetQiangHuaDataLst() const;  ///< what he learnt beside skills and their strengthenings
+    void RemovePositiveSkill(int32_t id);      ///< the hero gives it up
 
     void update() override;
+    void appPause(bool paused) override { ChangePauseGame(paused); }
     void appQuit() override { ClearDatas(); }  ///< its managers hold what the loop is about to free
 
    private:

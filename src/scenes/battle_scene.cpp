@@ -31,6 +31,7 @@ void BattleScene::onEnable(const Args& body) {
     LoadingHelper::GetInstance().BeginLoading(1700);
     GameMgr::GetInstance().initData();
     MapMgr::GetInstance().initScene(mMapId, [this] {
+        if (!GameMgr::TryGetInstance()) return;  // the player did not wait for it
         GameMgr::GetInstance().InitBattleData(mDungeonData);
         if (!SceneMgr::GetInstance().mInLoginOut) return MapMgr::GetInstance().InitData();
         GameMgr::GetInstance().HandleLogout();
@@ -69,25 +70,31 @@ void BattleScene::onRefresh() {
 
 // ------------------------------------------------------------------ the report
 
+/// Seconds until the player sees how it went without the server's word. That may still come, and with it the loot.
+static constexpr float Patience = 10;
+
+/// Whoever gives up before the hero is born has done nothing yet.
 static void addRole(msg::pDungeonRole& role) {
-    const UnitHeroData& hero = *UnitMgr::GetInstance().mMajor->mHeroData;
+    const LogicHero* const unit = UnitMgr::GetInstance().mMajor.get();
+    if (!unit) return;
+    const UnitHeroData& hero = *unit->mHeroData;
     role.set_lv(GameMgr::GetInstance().mLearnTimes);
-    const auto add = [&role](msg::eAttr kind, double value) {
+    const auto add = [&role](msg::eAttr kind, int32_t value) {
         msg::pAttr& attribute = *role.add_attrs();
         attribute.set_attr(kind);
-        attribute.set_value(toInt(value));
+        attribute.set_value(value);
     };
-    add(msg::hpMax, static_cast<double>(hero.mMaxHp));
-    add(msg::speed, hero.Speed() * 1000);
-    add(msg::collect, MapMgr::GetInstance().mSearchRange * 100);
-    add(msg::attack, hero.Attack() * 100);
-    add(msg::defense, hero.mWoundMult * 1000);
-    add(msg::crit, hero.Crit() * 10);
-    add(msg::critHarm, hero.CritHarm() * 1000);
-    add(msg::qi, static_cast<double>(hero.mMaxQiHp));
-    add(msg::qiSpeed, hero.mQiSpeed * 1000);
-    add(msg::qiTime, hero.mMaxQiCd);
-    add(msg::recovery, (1 - hero.mRecoverMult) * 1000);
+    add(msg::hpMax, static_cast<int32_t>(hero.mMaxHp));
+    add(msg::speed, toInt(hero.Speed() * 1000));
+    add(msg::collect, toInt(MapMgr::GetInstance().mSearchRange * 100));
+    add(msg::attack, toInt(static_cast<float>(hero.Attack()) * 100));
+    add(msg::defense, toInt(hero.mWoundMult * 1000));
+    add(msg::crit, toInt(hero.Crit() * 10));
+    add(msg::critHarm, toInt(hero.CritHarm() * 1000));
+    add(msg::qi, static_cast<int32_t>(hero.mMaxQiHp));
+    add(msg::qiSpeed, toInt(hero.mQiSpeed * 1000));
+    add(msg::qiTime, toInt(hero.mMaxQiCd));
+    add(msg::recovery, toInt((1 - hero.mRecoverMult) * 1000));
     role.set_hphurt(hero.mHpDamageNum);
     role.set_hpheal(hero.mHpRecoverNum);
     role.set_qihurt(hero.mQiDamageNum);
@@ -97,7 +104,7 @@ static void addRole(msg::pDungeonRole& role) {
 }
 static void addSkill(const SkillBattleData& data, msg::pDungeonSkill& skill) {
     skill.set_skill(data.mId);
-    for (const auto& passive : data.mPassiveLst) skill.add_passiveskills(passive.id);
+    for (const auto& passive : data.mPassiveLst) skill.add_passiveskills(passive->id);
     skill.set_damage(data.mDamage);
     skill.set_kill(data.mKill);
     skill.set_killnormal(data.mKillNormal);
@@ -106,6 +113,7 @@ static void addSkill(const SkillBattleData& data, msg::pDungeonSkill& skill) {
 }
 
 void BattleScene::C2SEndDungeon() {
+    if (!GameMgr::TryGetInstance()) return;
     const GameMgr& game = GameMgr::GetInstance();
     const UnitMgr& units = UnitMgr::GetInstance();
     mDungeonEndData = std::make_shared<msg::cDungeonEnd>();
@@ -133,13 +141,18 @@ void BattleScene::C2SEndDungeon() {
     }
     mSendDungeon = true;
     sendReport();
+    Loop::get().delay(Patience, this, [this, report = mDungeonEndData] {
+        if (!mSendDungeon || report != mDungeonEndData || !GameMgr::TryGetInstance()) return;
+        Log::e("the server does not answer the report of this run");
+        tell(GameEvent::OpenBattleResultUI, Args{Value(std::make_shared<msg::sDungeonEnd>())});
+    });
 }
 void BattleScene::sendReport() const {
     Router::GetInstance().SendMsg(messageID::CdungeonEnd, ProtobufExtention::Deserialize(*mDungeonEndData));
 }
 void BattleScene::S2CEndDungeon(const std::string& body) {
     mSendDungeon = false;
-    tell(GameEvent::OpenBattleResultUI, Args{Value(parseMessage<msg::sDungeonEnd>(body))});
+    if (GameMgr::TryGetInstance()) tell(GameEvent::OpenBattleResultUI, Args{Value(parseMessage<msg::sDungeonEnd>(body))});
 }
 
 // ------------------------------------------------------------------ what the player asks for meanwhile
@@ -154,6 +167,7 @@ void BattleScene::C2SRevive(int32_t type) {
 void BattleScene::S2CRevive(const std::string& body) {
     mSendRevive = false;
     const bool isRefused = parseMessage<msg::sDungeonRebirth>(body)->result() != 0;
+    if (GameMgr::GetInstance().mGameOver) return;  // he gave up meanwhile
     if (isRefused)
         GameMgr::GetInstance().GameOver();
     else

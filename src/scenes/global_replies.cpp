@@ -1,3 +1,4 @@
+#include "battle/game_mgr.h"
 #include "config/language_utils.h"
 #include "config/tables.h"
 #include "flow/scene_mgr.h"
@@ -31,6 +32,7 @@ static const Act reportResult = raise(GameEvent::NetMsgResult, {"result"});
 /// can go wrong.
 static void logout(const std::string& body) {
     SceneMgr::GetInstance().mInLoginOut = true;
+    if (GameMgr* battle = GameMgr::TryGetInstance()) battle->HandleLogout();
     const auto reason = parseMessage<msg::sLogout>(body)->reason();
     Router::GetInstance().CloseSocket();
     tell(GameEvent::OpenErrorView, {reason == 2 ? 2 : 1});

@@ -7,6 +7,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/units/unit_mgr.h"
 #include "foundation/object_mgr.h"
+#include "lobby/hero_data.h"
 #include "platform/machine/device.h"
 
 /// A battle on an empty plain, with the tables and models that a test gives it. Needs a loop, and a folder for the models.
@@ -75,7 +76,10 @@ class Arena {
     }
 
     LogicHero& hero(int hp = 1000, int32_t id = 1) {
-        LogicHero& hero = *UnitMgr::GetInstance().AddMajor({}, id, 1);
+        HeroData owned;
+        owned.mUid = 1;
+        owned.mId = id;
+        LogicHero& hero = *UnitMgr::GetInstance().AddMajor({}, owned);
         UnitHeroData& data = *hero.mHeroData;
         data.mBaseAttack = data.mAttack = 100;
         data.mMaxHp = data.mCurMaxHp = data.mHp = hp;

@@ -2,24 +2,27 @@
 -- here, and after that the player decides.
 local Notice = require "lib.notice"
 local Text = require "lib.text"
+local Timer = require "lib.timer"
 
 local Connection = {}
 local tried = false
 
 local function open() Router.GetInstance:CreateSocket(SocketType.TCP, {}) end
+local function isIn(scene) return SceneMgr.GetInstance.mCurState == ESCENESTATE[scene] end
 
---- Back to the sign-in.
-function Connection.leave() SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby) end
+--- Back to the sign-in, from wherever he is.
+function Connection.leave() SceneMgr.GetInstance:SendMsg(isIn "LOBBY" and ESceneEvent.ExitLobby or ESceneEvent.EnterLogin) end
 
 function Connection.watch()
     local function on(event, act) NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, Connection) end
     on("RefreshScene", function() tried = false end)  -- signed in again
     on("LoginPassFail", function()
-        if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then return end
+        if not (isIn "LOBBY" or isIn "BATTLE") then return end
         NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {1})  -- the line is back, the account is not
     end)
     on("NetClosed", function()
-        if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then return end  -- the sign-in says it itself
+        if isIn "BATTLE" then return Timer.after(3, open) end  -- it goes on without the server, which hears of it later
+        if not isIn "LOBBY" then return end  -- the sign-in says it itself
         if not tried then
             tried = true
             Notice.say(Text.say("reconnecting"), "glyph://📡")

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "battle/effects/effect_item.h"
 #include "battle/map/map_data.h"
 #include "battle/map/scene_map.h"
 #include "foundation/singleton.h"
@@ -11,6 +12,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     Ref<Transform> mModel, mEffect, mProp;
     Vec3 mCenterPos;      ///< where the hero is
     Vec3 mBossCenterPos;  ///< the middle of the place where the bosses are
+    Lease<EffectItem> mBossEffect;
     float mSearchRange = 2;
 
     std::shared_ptr<MapCfgItem> mMapCfg;
@@ -48,7 +50,6 @@ class MapMgr : public SingletonBase<MapMgr> {
     Vec3 nearestBossCell() const;
     Cells mReformDict, mEventDict, mBossPointDict;
     std::vector<Vec3> mPotPointLst;
-    Lease<PrefabNode> mBossEffect;
     Running<MapData> mItems;
     float mReach = 2;  ///< of the search for what he picks up
     bool mCheckNear = false;

@@ -69,10 +69,11 @@ void MapMgr::AddBossEffect() {
     mBossCenterPos = nearestBossCell();
     if (mMapCfg->bosseffect < 1) return;
     mBossEffect = showOnMap(mMapCfg->bosseffect, mBossCenterPos);
+    for (int32_t stage = 0; mBossEffect && stage < 8; ++stage) mBossEffect->SetChildActive(stage, false);
     AudioManager::GetInstance().Play3DOneShot(mMapCfg->bossaudio, mBossCenterPos, 0);
 }
 void MapMgr::RemoveBossEffect() {
-    if (PrefabNode* effect = std::exchange(mBossEffect, {}).get()) effect->Release();
+    if (EffectItem* effect = std::exchange(mBossEffect, {}).get()) effect->Release();
 }
 void MapMgr::PlayBossAudio() const { AudioManager::GetInstance().PlayBGM(mMapCfg->bossBGM); }
 void MapMgr::PlayNormalAudio() const { AudioManager::GetInstance().PlayBGM(mMapCfg->audio); }

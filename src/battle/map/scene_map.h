@@ -23,6 +23,12 @@ class SceneMap : public Component {
     std::vector<Vec3> mPotDatas;
 };
 
+/// Places that a map's scene marks for one battle or another.
+class SceneMapPoints : public Component {
+   public:
+    std::vector<Vec3> mPointsLst;
+};
+
 /// A set of square metres of the map.
 class Cells {
    public:

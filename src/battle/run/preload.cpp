@@ -1,9 +1,11 @@
 #include "battle/run/preload.h"
 
+#include <set>
+
 #include "assets/pool_mgr.h"
+#include "battle/game_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_pool_mgr.h"
-#include "foundation/object_mgr.h"
 
 void GamePreLoadMgr::add(int32_t id, Kind kind) {
     if (mLoadedDict.emplace(id, kind).second) mLoadQueue.push_back(id);
@@ -15,10 +17,10 @@ bool GamePreLoadMgr::AddPreEffect(int32_t id) {
     return true;
 }
 void GamePreLoadMgr::AddPreLoadBullet(RowRef<BulletCfgItem> bullet) {
-    for (; bullet; bullet = BulletConfig::GetInstance().GetConfigItem(bullet->triggerbullet)) {
+    std::set<int32_t> seen;  // they may set off each other
+    for (; bullet && seen.insert(bullet->id).second; bullet = rowOf<BulletConfig>(bullet->triggerbullet)) {
         if (bullet->modelId > 0 && !AddPreEffect(bullet->modelId)) AddPreLoadModel(bullet->modelId);
         AddPreEffect(bullet->effectId);
-        if (bullet->triggerbullet < 1) return;
     }
 }
 
@@ -33,9 +35,37 @@ void GamePreLoadMgr::AddPreLoadMonsterSkill(RowRef<MonsterSkillCfgItem> skill) {
     if (skill) addAll(*this, skill->effects, skill->bullet);
 }
 
+void GamePreLoadMgr::AddPreLoadPassiveSkill(RowRef<PassiveSkillCfgItem> skill) {
+    using enum EPassiveSkillType;
+    using enum ESkillAttrType;
+    if (!skill) return;
+    const auto valueOf = [&](int32_t i) { return toInt(valueAt(skill->attrvalue, i)); };
+    const auto bullet = [&](int32_t i) { AddPreLoadBullet(rowOf<BulletConfig>(valueOf(i))); };
+    const auto cast = [&](int32_t i) { AddPreLoadPositiveSkill(rowOf<PositiveSkillConfig>(valueOf(i))); };
+    switch (static_cast<EPassiveSkillType>(skill->type)) {
+        case PassiveCommon:
+            for (int32_t i = 0; i < sizeOf(skill->attrtype); ++i) {
+                const auto type = static_cast<ESkillAttrType>(idAt(skill->attrtype, i));
+                if (type == BanBuLeiChi || type == JuXueChenLing || type == BingZui || type == IceBullet || type == DashLuoLei) bullet(i);
+                if (type == ShuangHuaJing || type == XuanFeng) cast(i);
+            }
+            return;
+        case PassiveQiHideAreaAttack: return bullet(0);
+        case PassiveChuMoShenLei: case PassiveNingJianWeiXin: return bullet(1);
+        case PassiveEquipHurtEliteBossSkill: case PssiveShiFuHanJing: case PassiveQiongHuaHanJing: case PassiveDongSuiBingHan: return cast(2);
+        default: return;
+    }
+}
+void GamePreLoadMgr::AddPreLoadSkill(RowRef<SkillCfgItem> skill) {
+    if (!skill) return;
+    skill->passive ? AddPreLoadPassiveSkill(rowOf<PassiveSkillConfig>(skill->id))
+                   : AddPreLoadPositiveSkill(rowOf<PositiveSkillConfig>(skill->id));
+}
+
+/// It belongs to the battle: whoever leaves meanwhile does not want it to begin.
 void GamePreLoadMgr::BeginPreLoad(std::function<void()> over) {
     mOverAction = std::move(over);
-    if (ObjectMgr* host = ObjectMgr::GetInstance()) startRoutine(*host, load());
+    startRoutine(GameMgr::GetInstance(), load());
 }
 Routine GamePreLoadMgr::load() {
     while (!mLoadQueue.empty()) {

@@ -16,6 +16,8 @@ class GamePreLoadMgr : public SingletonBase<GamePreLoadMgr> {
     void AddPreLoadBullet(RowRef<BulletCfgItem> bullet);  ///< with all that it sets off
     void AddPreLoadPositiveSkill(RowRef<PositiveSkillCfgItem> skill);
     void AddPreLoadMonsterSkill(RowRef<MonsterSkillCfgItem> skill);
+    void AddPreLoadPassiveSkill(RowRef<PassiveSkillCfgItem> skill);  ///< what it may fire or cast
+    void AddPreLoadSkill(RowRef<SkillCfgItem> skill);                ///< either of the hero's
     /// Runs `over` as soon as all of them stand ready.
     void BeginPreLoad(std::function<void()> over);
     void Clear();  ///< the models went with the battle

@@ -13,12 +13,13 @@ void SkillBattleData::AddKill(const LogicMonster& monster) {
     else
         ++(monster.mCfg->elite ? mKillElite : mKillNormal);
 }
-void SkillBattleData::AddPassive(int32_t id) {
-    const auto known = std::ranges::find(mPassiveLst, id, &Passive::id);
-    if (known == mPassiveLst.end())
-        mPassiveLst.push_back({id, 1});
-    else
-        ++known->num;
+void countPassive(PassiveCounts& counts, int32_t id) {
+    auto known = std::ranges::find(counts, id, [](const auto& passive) { return passive->id; });
+    if (known == counts.end()) {
+        known = counts.insert(known, std::make_shared<PassiveData>());
+        (*known)->id = id;
+    }
+    ++(*known)->num;
 }
 
 static Define<SkillBattleData> skillBattleData("SkillBattleData", {
@@ -29,4 +30,9 @@ static Define<SkillBattleData> skillBattleData("SkillBattleData", {
     {"mKillNormal", &SkillBattleData::mKillNormal},
     {"mKillElite", &SkillBattleData::mKillElite},
     {"mKillBoss", &SkillBattleData::mKillBoss},
+    {"mPassiveLst", &SkillBattleData::mPassiveLst},
+    {"AddDamage", &SkillBattleData::AddDamage},
+    {"AddKill", &SkillBattleData::AddKill},
+    {"AddPassive", &SkillBattleData::AddPassive},
 });
+static Define<PassiveData> passiveData("PassiveData", {{"id", &PassiveData::id}, {"num", &PassiveData::num}});

@@ -1,24 +1,29 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "platform/ref.h"
 
 class LogicMonster;
 
+/// A passive skill, and how often the hero learnt it.
+struct PassiveData : Object {
+    int32_t id = 0, num = 0;
+};
+using PassiveCounts = std::vector<std::shared_ptr<PassiveData>>;
+void countPassive(PassiveCounts& counts, int32_t id);
+
 /// What one of the hero's skills did in this run.
 struct SkillBattleData : Object {
-    struct Passive {
-        int32_t id = 0, num = 0;
-    };
     int32_t mId = 0;
     bool mIsUsing = true;
     int64_t mDamage = 0;
     int32_t mKill = 0, mKillNormal = 0, mKillElite = 0;
     std::vector<int32_t> mKillBoss;
-    std::vector<Passive> mPassiveLst;  ///< what was attached to it, and how often
+    PassiveCounts mPassiveLst;  ///< what was attached to it
 
     void AddDamage(int32_t damage) { mDamage += damage; }
     void AddKill(const LogicMonster& monster);
-    void AddPassive(int32_t id);
+    void AddPassive(int32_t id) { countPassive(mPassiveLst, id); }
 };

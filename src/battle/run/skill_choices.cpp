@@ -1,6 +1,7 @@
 #include "battle/run/skill_choices.h"
 
 #include "battle/game_mgr.h"
+#include "battle/run/preload.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "foundation/log.h"
@@ -72,7 +73,7 @@ void SkillChoices::removeWithRivals(int32_t id, bool ignortimes) {
 
 void SkillChoices::RemoveDefaultSkill(int32_t id) { removeWithRivals(id, true); }
 void SkillChoices::RemoveInitedSkill(int32_t id) { removeWithRivals(id, false); }
-void SkillChoices::RemovePositiveSkill(int32_t id) {
+void SkillChoices::forgetSkill(int32_t id) {
     removeSkill(id, true);
     mInLearn = false;
     const auto row = rowOf<PositiveSkillConfig>(id);
@@ -127,7 +128,7 @@ void SkillChoices::startNextChoice() {
 }
 void SkillChoices::openChoice() {
     const UnitMgr& units = UnitMgr::GetInstance();
-    if (mInBossDie || mNext3RandomLst.empty() || !units.mMajor || units.mMajor->Die()) return SetOutLearn();
+    if (GameMgr::GetInstance().mGameOver || mInBossDie || mNext3RandomLst.empty() || !units.mMajor || units.mMajor->Die()) return SetOutLearn();
     NotifyMgr& events = NotifyMgr::GetInstance();
     switch (mNext3RandomLst.pop()) {
         case LevelUp: return events.SendMsg(GameEvent::HeroLvUp);
@@ -195,6 +196,9 @@ std::pair<bool, SkillChoices::Draw> SkillChoices::Random3Skills() {
             id = draw({FromOthers, FromSchool, FromPassives, Strength});
     }
     endDraw();
+    GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
+    for (const int32_t id : ret) preload.AddPreLoadSkill(rowOf<SkillConfig>(id));
+    preload.BeginPreLoad({});
     return {isSkills, ret};
 }
 SkillChoices::Draw SkillChoices::Random3PositiveSkills(int32_t prob) {
@@ -290,5 +294,6 @@ static Define<SkillChoices, Component> skillChoices("SkillChoices", {
     {"RandomLunPanPositiveSkills", &SkillChoices::RandomLunPanPositiveSkills},
     {"LearnSkill", &SkillChoices::LearnSkill},
     {"SetOutLearn", &SkillChoices::SetOutLearn},
-    {"RemovePositiveSkill", &SkillChoices::RemovePositiveSkill},
+    {"RemoveDefaultSkill", &SkillChoices::RemoveDefaultSkill},
+    {"RemoveInitedSkill", &SkillChoices::RemoveInitedSkill},
 });

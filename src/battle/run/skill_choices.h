@@ -14,6 +14,7 @@ class SkillChoices : public SingletonScriptBehaviour<GameMgr> {
    public:
     using Draw = std::vector<int32_t>;  ///< ids of skills; 0 where nothing is left
 
+    std::shared_ptr<HeroCfgItem> mMajorCfg;
     bool mInLearn = false, mInBossDie = false;  ///< either keeps the next choice waiting
     int32_t mLearnTimes = 0, mTotalLearnTimes = 1, mMajorSchType = 0;
     std::vector<int32_t> mLearnSkills, mSchpositiveskillradio, mPositiveskillradio;
@@ -45,14 +46,14 @@ class SkillChoices : public SingletonScriptBehaviour<GameMgr> {
     // Answers.
     void LearnSkill(int32_t id);
     void SetOutLearn() { mInLearn = false; }
-    void RemovePositiveSkill(int32_t id);  ///< the hero gives it up
-    void RemoveDefaultSkill(int32_t id);   ///< he had it from the start
+    void RemoveDefaultSkill(int32_t id);  ///< he had it from the start
     void RemoveInitedSkill(int32_t id);
 
    protected:
     SkillChoices() = default;
     void clearSkills();
     void startNextChoice();
+    void forgetSkill(int32_t id);  ///< one that he gives up, with all that belongs to it
 
    private:
     enum Kind : int32_t { LevelUp = 1, OnePositive = 2, OnePassive = 3, School = 4, Wheel = 5 };
@@ -74,7 +75,6 @@ class SkillChoices : public SingletonScriptBehaviour<GameMgr> {
     std::vector<int32_t> mTotalSkillDict, mRemovedSkillLst;
     std::array<OrderedMap<int32_t, int32_t>, PoolCount> mPools;  ///< how often each may still be learnt
     std::array<std::vector<int32_t>, ListCount> mLists;          ///< what the draw under way has not offered yet
-    std::shared_ptr<HeroCfgItem> mMajorCfg;
     Fifo<int32_t> mNext3RandomLst;
     int32_t mLearnType = LevelUp, mCurLv = 1, mCurLearnLv = 1, mSchProb = 0;
     int32_t mLunPanPassiveProb = 50, mPassiveCount = 3, mLunPanCount = 3;

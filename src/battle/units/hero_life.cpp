@@ -70,24 +70,10 @@ void UnitHeroData::CollectExp(int32_t exp) {
 
 void LogicHero::initHeroData(const HeroData& hero) {
     mHeroData->initHeroData(hero);
+    mDefaultSkillId = hero.mSkillId;
     mHeroData->mLv = PlayerDataMgr::GetInstance().mLv;
     mHeroData->mExp = 0;
     mHeroData->mNextExp = expAt(mHeroData->mLv);
-}
-
-void LogicHero::initSkills(const HeroData& hero) {
-    GameMgr& choices = GameMgr::GetInstance();
-    AddSkill(hero.mSkillId);
-    choices.RemoveDefaultSkill(hero.mSkillId);
-    for (const int32_t property : hero.GetPropertys()) {
-        const auto row = AttrColourConfig::GetInstance().GetConfigItem(property);
-        if (row && rowOf<PassiveSkillConfig>(row->skillLink)) addPassive(row->skillLink);
-    }
-    for (const int32_t id : GameMgr::GetInstance().mInitHeroSkills) {
-        if (id == hero.mSkillId) continue;
-        AddSkill(id);
-        choices.RemoveInitedSkill(id);
-    }
 }
 
 void LogicHero::HandleCollectExp(int32_t exp) {
@@ -104,20 +90,32 @@ void LogicHero::OpStop() {
     if (auto* camera = CameraMgr::GetInstance().Controller()) camera->StopMove();
 }
 
-/// He turns toward it little by little.
+/// He turns toward it little by little, and begins at once.
 void LogicHero::OpRotation(float dx, float dy) {
     mOpDirect = normalise({dx, 0, dy});
     mOpRotateTime = 0.2f;
     mInOpDirect = true;
+    Rotation(slerp(mDirect, mOpDirect, 0.3f));
 }
 void LogicHero::turn(float dt) {
     if (!mInOpDirect) return;
     mInOpDirect = (mOpRotateTime -= dt) > 0;
     Rotation(slerp(mDirect, mOpDirect, 0.3f));
 }
+void LogicHero::OpStopRotation() {
+    if (std::exchange(mInOpDirect, false)) Rotation(mOpDirect);
+}
 void LogicHero::Rotation(Vec3 direct) {
     LogicUnit::Rotation(direct);
     transform().setRotation(Quat::along(direct));
+    calacDir();
+}
+/// His legs move by the way that he goes as he sees it.
+void LogicHero::calacDir() {
+    const float side = mDirect.z * mMoveDirect.x - mDirect.x * mMoveDirect.z;
+    const float angle = angleBetween(mDirect, mMoveDirect) * Radian * (side < 0 ? -1.0f : 1.0f);
+    SetFloat(EAnimParametor::DirX, std::cos(angle));
+    SetFloat(EAnimParametor::DirY, std::sin(angle));
 }
 
 // ------------------------------------------------------------------ his end

@@ -21,7 +21,11 @@ void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mHeroData->initData(pos);
     mActions.clear();
     clearSkills();
-    mCanLogic = mCanRecoverQi = true;
+    mCanLogic = mCanLogicMove = mCanRecoverQi = true;
+    mWenQuZhenYan = mWuQuZhenYan = false;
+    mWenQuExtraBuffId = mWuQuExtraBuffId = 0;
+    mResistDeathTimes = 0;
+    mResistRecoverHp = mChumoAttackMult = 0;
     mInDash = mInOp = mInOpDirect = mSendDied = false;
     mDashHurtRadio = 1;
     mSkillCdTime = 1;
@@ -32,7 +36,7 @@ void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mMoveDirect = mDirect;
     SetPos(pos);
     if (auto* camera = CameraMgr::GetInstance().Controller()) camera->BindMajor(*this);
-    if (mCfg->dashSkill > 0) addPositive(mCfg->dashSkill);
+    initSkills();
 }
 
 UnitNode* LogicHero::Render() const { return mRender.get(); }
@@ -45,18 +49,13 @@ Run LogicHero::onUpdate(float dt) {
         data.mQiCd -= dt;
     else if (mCanRecoverQi && due(data.mQiInterval, dt, 1))
         data.RecoverQiValue(data.mQiSpeed);
+    mAddHpTime -= dt;
     updateSkill(dt);
     turn(dt);
     if (mInOp && !mInDash && CanMove()) Move(data.Speed() * dt);
     return Run::On;
 }
 
-void LogicHero::clearSkills() {
-    mSkillLst.clear();
-    mSkillDataLst.clear();
-    mPassiveSkillLst.clear();
-    mDashSkill.reset();
-}
 void LogicHero::Release() {
     clearSkills();
     LogicUnit::Release();
@@ -74,6 +73,7 @@ void LogicHero::OpMove(float dx, float dy) {
     SetFloat(EAnimParametor::Speed, 1);
     if (!CanMove()) return;
     mMoveDirect = normalise({dx, 0, dy});
+    calacDir();
     mInOp = true;
 }
 void LogicHero::Move(float length) { MoveOffset(mMoveDirect, length, true); }
@@ -95,22 +95,48 @@ void LogicHero::SetPos(Vec3 pos) {
     LogicUnit::SetPos(pos);
     MapMgr::GetInstance().UpdateMajorPos(pos);
 }
+void LogicHero::DragToPos(Vec3 pos) {
+    SetPos(pos);
+    if (auto* camera = CameraMgr::GetInstance().Controller()) camera->SetCameraPos(pos);
+}
+void LogicHero::StopDash() {
+    mDashHurtRadio = 1;
+    mInDash = false;
+    auto* const camera = CameraMgr::GetInstance().Controller();
+    if (camera && !mInOp) camera->StopMove();
+}
 
 // ------------------------------------------------------------------ hits and healing
 
 void LogicHero::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
     if (mInvincible) return;
     if (mInDash) hurt = static_cast<int32_t>(roundEven(mDashHurtRadio * static_cast<float>(hurt)));
+    takeHit(hurt, skillId, attackType, uiType);
+}
+void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, int32_t uiType) {
+    int32_t hurt = part(ratio, mData->mMaxHp);
+    if (!mInvincible) takeHit(hurt, 0, attackType, uiType);
+}
+
+void LogicHero::takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
     mActions.tell(PassiveActions::Hurt, &PassiveAction::onHurt, hurt);
     if (hurt < 1) return;
     LogicUnit::HandleHited(hurt, skillId, attackType, uiType);
     MapUIMgr::GetInstance().AddHurtUI(uiType < 4 ? 3 : uiType, hurt, GetUIPoint(0)->position());
+    if (Die() && mResistDeathTimes > 0) resistDeath();
     const int32_t audio = Die() ? mCfg->dieAudio : mCfg->hitaudio;
     if (audio > 0) PlayAudio(audio);
     if (Die())
         SetTrigger(EAnimParametor::Die);
     else
         showOn(*this, mCfg->hiteffect);
+}
+void LogicHero::resistDeath() {
+    --mResistDeathTimes;
+    SetDie(false);
+    RecoverRatioHp(mResistRecoverHp);
+    PlayRecoverHpEffect(2);
+    showOn(*this, mResistEffect);
 }
 
 void LogicHero::HandleHpLow(int32_t hp) {
@@ -123,10 +149,16 @@ void LogicHero::HandleHpLow(int32_t hp) {
 }
 
 void LogicHero::AddHp(int32_t hp) {
+    constexpr int32_t Healed = 10027;
     const int64_t before = mData->HP();
     mData->RecoverHp(hp);
-    if (mData->HP() > before) showOn(*this, 10027);
+    if (mData->HP() > before) showOn(*this, Healed);
     MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(0)->position());
+}
+/// Shows what he was given, not what it became.
+void LogicHero::RecoverHp(int32_t hp) {
+    MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(1)->position());
+    mData->RecoverHp(hp);
 }
 void LogicHero::AddBloodHp(int32_t hp) {
     if (Die()) return;
@@ -136,85 +168,11 @@ void LogicHero::AddBloodHp(int32_t hp) {
     if (mData->HP() > before) MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(0)->position());
     PlayRecoverHpEffect(1);
 }
-
-// ------------------------------------------------------------------ skills
-
-void LogicHero::AddSkill(int32_t id) {
-    const std::shared_ptr<SkillCfgItem> skill = rowOf<SkillConfig>(id);
-    if (!skill) throw ArgumentError("there is no skill " + std::to_string(id));
-    skill->passive ? addPassive(id) : addPositive(id);
-    mActions.tell(PassiveActions::SkillGained, &PassiveAction::onSkillGained, *skill);
-}
-
-/// A kind without a class gives no skill.
-void LogicHero::addPositive(int32_t id) {
-    const std::shared_ptr<PositiveSkillCfgItem> cfg = rowOf<PositiveSkillConfig>(id);
-    if (!cfg) throw ArgumentError("there is no positive skill " + std::to_string(id));
-    New<PositiveSkillData> slot = Kinds<PositiveSkillData>::make(cfg->type);
-    if (!slot) return;
-    const bool isDash = cfg->type == static_cast<int32_t>(EHeroSkillType::Dash);
-    slot->initData(cfg, *this, isDash ? -1 : static_cast<int32_t>(mSkillDataLst.size()));
-    if (isDash)
-        mDashSkill = std::move(slot);
-    else
-        mSkillDataLst.push_back(std::move(slot));
-    if (!isDash) GameMgr::GetInstance().AddSkillBattleData(*mSkillDataLst.back());
-}
-/// A higher level takes the place of the one before it.
-void LogicHero::addPassive(int32_t id) {
-    const std::shared_ptr<PassiveSkillCfgItem> cfg = rowOf<PassiveSkillConfig>(id);
-    if (!cfg) throw ArgumentError("there is no passive skill " + std::to_string(id));
-    const auto held = std::ranges::find(mPassiveSkillLst, cfg->type, [](const auto& row) { return row->type; });
-    if (cfg->replace && held != mPassiveSkillLst.end())
-        *held = cfg;
-    else
-        mPassiveSkillLst.push_back(cfg);
-    learnPassive(*this, cfg);
-}
-
-PositiveSkillData* LogicHero::GetSkill(int32_t id) const {
-    if (mDashSkill && mDashSkill->mCfg->id == id) return mDashSkill.get();
-    const auto found = std::ranges::find(mSkillDataLst, id, [](const auto& slot) { return slot->mCfg->id; });
-    return found == mSkillDataLst.end() ? nullptr : found->get();
-}
-
-HeroSkillBase* LogicHero::addCast(New<HeroSkillBase> cast, int32_t id) {
-    const auto row = rowOf<PositiveSkillConfig>(id);
-    if (!row) return nullptr;
-    cast->InitData(*this, row);
-    return &mSkillLst.add(std::move(cast));
-}
-
-void LogicHero::UseDashSkill() {
-    if (!mCanLogic || Die() || GameMgr::GetInstance().mPauseGame || !mDashSkill || !mDashSkill->CheckCanUse()) return;
-    mDashSkill->beginUse();
-    mSkillLst.add(mDashSkill->CreateSkill());
-}
-
-void LogicHero::updateSkill(float dt) {
-    if (mSkillCdTime > 0) mSkillCdTime -= dt;
-    if (mDashSkill) mDashSkill->onUpdate(dt);
-    for (size_t i = 0; i < mSkillDataLst.size(); ++i) {  // a use may bring him another one
-        PositiveSkillData& slot = *mSkillDataLst[i];
-        slot.onUpdate(dt);
-        if (!slot.mCanUse || !slot.CheckCanUse() || mSkillCdTime > 0) continue;
-        SetInteger(EAnimParametor::SkillValue, slot.mIndex);
-        SetTrigger(EAnimParametor::Skill);
-        slot.beginUse();
-        startRoutine(*this, fire(&slot));
-    }
-    mSkillLst.step(dt);
-    mActions.tell(PassiveActions::SkillUpdate, &PassiveAction::onSkillUpdate, dt);
-}
-
-/// The motion comes first; then one cast, or with luck several, one after the other.
-Routine LogicHero::fire(Ref<PositiveSkillData> slot) {
-    co_yield Seconds(static_cast<float>(mCfg->skillDelay) / 1000);
-    const int32_t count = slot ? slot->castsOfOneUse() : 0;
-    for (int32_t i = 0; i < count && slot; ++i) {
-        mSkillLst.add(slot->CreateSkill());
-        if (i + 1 < count) co_yield Seconds(static_cast<float>(slot->mCfg->multinternval) / 1000);
-    }
+/// What heals little by little shows it ten times a second at most.
+void LogicHero::PlayRecoverHpEffect(int32_t kind) {
+    constexpr int32_t Little = 1, Much = 2, Effect = 100000;
+    if (kind == Much || (kind == Little && mAddHpTime <= 0)) showOn(*this, Effect);
+    if (kind == Little && mAddHpTime <= 0) mAddHpTime = 0.1f;
 }
 
 // ------------------------------------------------------------------ whom he aims at
@@ -237,6 +195,12 @@ LogicMonster* LogicHero::GetNearestEnemy(int32_t index) const {
 }
 Vec3 LogicHero::posOf(const LogicMonster* monster) const { return monster ? monster->Pos() : Pos() + mDirect * 4; }
 
+static std::vector<Ref<PositiveSkillData>> slotsOf(LogicHero& hero) {
+    std::vector<Ref<PositiveSkillData>> slots;
+    for (const auto& slot : hero.mSkillDataLst) slots.emplace_back(slot.get());
+    return slots;
+}
+
 static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mRender", &LogicHero::mRender},
     {"mCfg", &LogicHero::mCfg},
@@ -245,17 +209,54 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mSkillCdTime", &LogicHero::mSkillCdTime},
     {"mInDash", &LogicHero::mInDash},
     {"mDashSkill", getter(+[](LogicHero& self) { return self.mDashSkill.get(); })},
-    {"SkillDataLst", getter(+[](LogicHero& self) {
-         std::vector<Ref<PositiveSkillData>> slots;
-         for (const auto& slot : self.mSkillDataLst) slots.emplace_back(slot.get());
-         return slots;
-     })},
+    {"mSkillDataLst", getter(&slotsOf)}, {"SkillDataLst", getter(&slotsOf)},
+    {"mSkillLst", getter(+[](LogicHero& self) { return self.mSkillLst.all(); })},
+    {"mSectSkillLst", &LogicHero::mSectSkillLst},
+    {"mSectPassiveSkillLst", &LogicHero::mSectPassiveSkillLst}, {"SectPassiveDataLst", &LogicHero::mSectPassiveSkillLst},
+    {"mDefaultSkillId", &LogicHero::mDefaultSkillId},
+    {"mBloodTotalHp", &LogicHero::mBloodTotalHp},
+    {"mCanRecoverQi", &LogicHero::mCanRecoverQi},
+    {"mDashHurtRadio", &LogicHero::mDashHurtRadio},
+    {"mResistDeathTimes", &LogicHero::mResistDeathTimes},
+    {"mResistRecoverHp", &LogicHero::mResistRecoverHp},
+    {"mResistEffect", &LogicHero::mResistEffect},
+    {"mRedWarning", getter(&LogicHero::IsLow)},
+    {"SkillCdTime", &LogicHero::mSkillCdTime}, {"SetSkillCdTime", method([](LogicHero& self, float time) { self.mSkillCdTime = time; })},
+    {"ChuMoAttackMult", getter(+[](LogicHero& self) { return std::exchange(self.mChumoAttackMult, 0.0f); },
+                               +[](LogicHero& self, float mult) { self.mChumoAttackMult = mult; })},
     {"AddSkill", &LogicHero::AddSkill},
+    {"SwitchSkill", &LogicHero::SwitchSkill},
+    {"RemoveSkill", &LogicHero::RemoveSkill},
+    {"CreateSkill", method([](LogicHero& self, int32_t index) { self.UseSkill(index); })},
     {"GetSkill", &LogicHero::GetSkill},
+    {"GetSkillByIndex", &LogicHero::GetSkillByIndex},
+    {"CheckHaveSkillData", method([](LogicHero& self, int32_t id) { return self.GetSkill(id) != nullptr; })},
+    {"CheckHaveSkillDataByIndex", method([](LogicHero& self, int32_t index) { return self.GetSkillByIndex(index) != nullptr; })},
+    {"CheckCanUseSkillByIndex", &LogicHero::CheckCanUseSkillByIndex},
+    {"CheckInUseSkillByIndex", &LogicHero::CheckInUseSkillByIndex},
+    {"GetPassiveData", &LogicHero::GetPassiveData},
+    {"GetPassiveLv", &LogicHero::GetPassiveLv},
+    {"ChangeCdMult", &LogicHero::ChangeCdMult},
+    {"LessSkillCd", &LogicHero::LessSkillCd},
     {"UseDashSkill", &LogicHero::UseDashSkill},
+    {"StopDash", &LogicHero::StopDash},
     {"OpMove", &LogicHero::OpMove},
+    {"OpRotation", &LogicHero::OpRotation},
+    {"OpStopRotation", &LogicHero::OpStopRotation},
     {"OpStop", &LogicHero::OpStop},
+    {"SetMoveDirect", &LogicHero::SetMoveDirect},
+    {"DragToPos", &LogicHero::DragToPos},
+    {"HandleRadioHurt", &LogicHero::HandleRadioHurt},
     {"HandleHpLow", &LogicHero::HandleHpLow},
+    {"HandleCollectExp", &LogicHero::HandleCollectExp},
+    {"HanleMajorRevive", &LogicHero::HanleMajorRevive},
+    {"AddRadioHp", &LogicHero::AddRadioHp},
+    {"AddBloodHp", &LogicHero::AddBloodHp},
+    {"SetHp", method([](LogicHero& self, int64_t hp) { self.mData->SetHP(hp); })},
+    {"SetHalfHp", method([](LogicHero& self) { self.mData->SetHP(self.mData->mMaxHp / 4); })},
+    {"RecoverQi", method([](LogicHero& self, float ratio) { self.mHeroData->RecoverQiValue(ratio); })},
     {"GetRandomEnemey", &LogicHero::GetRandomEnemey},
     {"GetNearestEnemy", &LogicHero::GetNearestEnemy},
+    {"RandomEnemyPos", getter(&LogicHero::RandomEnemyPos)},
+    {"GetNearestEnemyPos", &LogicHero::GetNearestEnemyPos},
 });

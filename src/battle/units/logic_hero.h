@@ -12,16 +12,21 @@ class LogicHero : public LogicUnit {
     std::shared_ptr<HeroCfgItem> mCfg;
     PassiveActions mActions;
     std::vector<std::shared_ptr<PassiveSkillCfgItem>> mPassiveSkillLst;
+    std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;  ///< of these: shown as such, and of his school
     std::vector<New<PositiveSkillData>> mSkillDataLst;
     New<PositiveSkillData> mDashSkill;  ///< fires when the player wants
     Running<HeroSkillBase> mSkillLst;
     float mSkillCdTime = 0;      ///< no skill fires before this is over
     float mChumoAttackMult = 0;  ///< for the next cast alone
     int32_t mBloodTotalHp = 0;   ///< healed by what he struck, since somebody began to count
+    int32_t mDefaultSkillId = 0;
     bool mCanRecoverQi = true;
     bool mInDash = false;      ///< a dash moves him
     float mDashHurtRadio = 1;  ///< how much of a hit he takes meanwhile
-    // Written by passive skills, read by the swords.
+    // Written by passive skills.
+    int32_t mResistDeathTimes = 0, mResistEffect = 0;  ///< so often he rises at once instead of dying
+    float mResistRecoverHp = 0;                        ///< with this share of his hit points
+    // The same, read by the swords.
     bool mNingJian = false, mWenQuZhenYan = false, mWuQuZhenYan = false;
     int32_t mNingJianProb = 0, mNingJianBulletId = 0;
     int32_t mWenQuZhenYanBuffId = 0, mWenQuExtraBuffId = 0, mWuQuZhenYanBuffId = 0, mWuQuExtraBuffId = 0;
@@ -33,30 +38,50 @@ class LogicHero : public LogicUnit {
 
     // A life from the lobby's hero to his end, and beyond it.
     void initHeroData(const HeroData& hero);
-    void initSkills(const HeroData& hero);  ///< his own, and what the run begins with
+    void initEquipSkills(const HeroData& hero);
+    void initInitSkills(const std::vector<int32_t>& skills);  ///< what the run begins with
     void HandleCollectExp(int32_t exp);
     void HandleDie() override;
     void HanleMajorRevive();
 
     void OpMove(float dx, float dy);
     void OpRotation(float dx, float dy);
+    void OpStopRotation();
     void OpStop();
+    void StopDash();
+    void SetMoveDirect(Vec3 direct) { mMoveDirect = normalise(direct); }
     void Rotation(Vec3 direct) override;
     Vec3 MoveDirect() const { return mMoveDirect; }
     void Move(float length) override;
     void MoveOffset(Vec3 offset, float len, bool checkCollider) override;
     void SetPos(Vec3 pos) override;
+    void DragToPos(Vec3 pos);  ///< with the camera
 
     void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) override;
+    void HandleRadioHurt(float ratio, EAttackType attackType, int32_t uiType);  ///< a share of his hit points
     void HandleHpLow(int32_t hp);  ///< the price of some passive skills; it leaves him at least 1
     void AddHp(int32_t hp) override;
+    void RecoverHp(int32_t hp) override;
     void AddBloodHp(int32_t hp);
-    void RecoverRatioHp(float ratio) override { AddHp(toInt(ratio * static_cast<float>(mData->mMaxHp))); }
+    void AddRadioHp(float ratio) { AddHp(toInt(ratio * static_cast<float>(mData->mMaxHp))); }
+    void RecoverRatioHp(float ratio) override { AddRadioHp(ratio); }
+    void PlayRecoverHpEffect(int32_t kind) override;
+    bool IsLow() const { return !Die() && static_cast<float>(mData->HP()) <= 0.2f * static_cast<float>(mData->mMaxHp); }
 
     // Skills.
     void AddSkill(int32_t id);  ///< a missing row is an error
+    bool SwitchSkill(int32_t id, int32_t oldId);  ///< gives up the old one; says whether he got the new one
+    void RemoveSkill(int32_t id);
     PositiveSkillData* GetSkill(int32_t id) const;
+    PositiveSkillData* GetSkillByIndex(int32_t index) const;  ///< by its place, null beyond the last
+    std::shared_ptr<PassiveSkillCfgItem> GetPassiveData(int32_t id) const;
+    int32_t GetPassiveLv(int32_t id) const;  ///< how often he holds it
+    bool CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const;
+    bool CheckInUseSkillByIndex(int32_t index) const;
+    void UseSkill(int32_t index);  ///< fires it at once, ready or not
     void UseDashSkill();
+    void ChangeCdMult(EAttackType school, float mult);                 ///< how fast cooldowns run; `Common` means all schools
+    void LessSkillCd(float cd, int32_t count, EAttackType school);     ///< shortens those of some skills of a school
     /// A cast beside his own: skills that come from passive skills, from a dash and from what lies on the map. It is under way
     /// when its maker sets it up further; null without such a row.
     template <std::derived_from<HeroSkillBase> T>
@@ -79,17 +104,24 @@ class LogicHero : public LogicUnit {
 
    private:
     HeroSkillBase* addCast(New<HeroSkillBase> cast, int32_t id);
+    void initSkills();
+    std::shared_ptr<SkillCfgItem> gain(int32_t id);
+    bool beginWith(int32_t id);
     void addPositive(int32_t id);
     void addPassive(int32_t id);
     void clearSkills();
     void updateSkill(float dt);
+    void use(PositiveSkillData& slot);
     Routine fire(Ref<PositiveSkillData> slot);
+    void takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType);
+    void resistDeath();
+    void calacDir();
     Routine fall();
     void turn(float dt);
     template <class Choose>
     LogicMonster* enemy(Choose choose) const;
     Vec3 posOf(const LogicMonster* monster) const;
     Vec3 mMoveDirect, mOpDirect;
-    float mOpRotateTime = 0.3f;
+    float mOpRotateTime = 0.3f, mAddHpTime = 0;
     bool mInOp = false, mInOpDirect = false, mSendDied = false;
 };

@@ -222,9 +222,13 @@ void LogicMonster::HandleDie() {
     if (mRender) mRender->SetAnimSpeed(1);
     SetTrigger(EAnimParametor::Die);
     const bool animated = mCfg->elite || mCfg->boss;
-    for (int32_t i = 0; mHaveReward && i < sizeOf(mCfg->propid); ++i)
-        if (const int32_t chance = idAt(mCfg->propratio, i); chance >= 100 || chance >= Utils::Random(0, 100))
-            MapMgr::GetInstance().addProps(Pos(), idAt(mCfg->propid, i), animated);
+    const UnitMgr& units = UnitMgr::GetInstance();
+    for (int32_t i = 0; mHaveReward && i < sizeOf(mCfg->propid); ++i) {
+        const int32_t prop = idAt(mCfg->propid, i);
+        const int32_t more = units.mHaveMiYao && prop == units.mMiYaoId ? units.mMiYaoPropRatio : 0;
+        if (const int32_t chance = idAt(mCfg->propratio, i); chance >= 100 || chance + more >= Utils::Random(0, 100))
+            MapMgr::GetInstance().addProps(Pos(), prop, animated);
+    }
 }
 void LogicMonster::ReleaseMonsterByBoss() {
     mSetDie = mInBossDie = true;
@@ -243,6 +247,12 @@ void LogicMonster::handleDieState(int32_t) {
         UnitMgr::GetInstance().RemoveMonster(*this, mDieSkillId, mDieAttackType);
 }
 
+/// Of a skill by its row, -1 without it.
+static int32_t indexOf(const LogicMonster& monster, int32_t skillId) {
+    const auto found = std::ranges::find(monster.mSkillDataLst, skillId, [](const auto& skill) { return skill.mCfg->id; });
+    return found == monster.mSkillDataLst.end() ? -1 : static_cast<int32_t>(found - monster.mSkillDataLst.begin());
+}
+
 static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"mRender", &LogicMonster::mRender},
     {"mCfg", &LogicMonster::mCfg},
@@ -258,5 +268,19 @@ static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"CheckInSkillAttackDis", &LogicMonster::CheckInSkillAttackDis},
     {"SetSkillCd", &LogicMonster::SetSkillCd},
     {"ClearSkills", &LogicMonster::ClearSkills},
+    {"ClearRunningSkills", method([](LogicMonster& self) { self.mSkillLst.clear(); })},
+    {"mSkillLst", getter(+[](LogicMonster& self) { return self.mSkillLst.all(); })},
+    {"CheckCanUseSkill", method([](LogicMonster& self, int32_t id) { return self.CheckCanUseSkillByIndex(indexOf(self, id), false); })},
+    {"GetSkillIndex", method([](LogicMonster& self, int32_t id) { return std::max(indexOf(self, id), 0); })},
+    {"CheckHaveSkillData", method([](LogicMonster& self, int32_t id) { return indexOf(self, id) >= 0; })},
+    {"CheckHaveSkillDataByIndex", method([](LogicMonster& self, int32_t index) { return size_t(index) < self.mSkillDataLst.size(); })},
+    {"GetSkillAttackDis", method([](LogicMonster& self, int32_t index) {
+         return size_t(index) < self.mSkillDataLst.size() ? self.mSkillDataLst[size_t(index)].mCfg->attackDis : 0;
+     })},
+    {"UseRotation", &LogicMonster::UseRotation},
+    {"ShowHitNum", &LogicMonster::ShowHitNum},
+    {"SetForwardMove", &LogicMonster::SetForwardMove},
+    {"SetDependMonster", &LogicMonster::SetDependMonster},
+    {"ReleaseMonsterByBoss", &LogicMonster::ReleaseMonsterByBoss},
     {"SetMoveDirect", &LogicMonster::SetMoveDirect},
 });

@@ -140,6 +140,7 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"HandleHited", &LogicUnit::HandleHited},
     {"HandleHitDie", &LogicUnit::HandleHitDie},
     {"AddHp", &LogicUnit::AddHp},
+    {"RecoverHp", &LogicUnit::RecoverHp},
     {"RecoverRatioHp", &LogicUnit::RecoverRatioHp},
     {"RecoverAllHp", method([](LogicUnit& self) { self.mData->RecoverHp(); })},
     {"AddBuff", &LogicUnit::AddBuff},

@@ -1,5 +1,6 @@
 #include "battle/units/unit_data.h"
 
+#include "battle/map/map_mgr.h"
 #include "battle/passives/passive.h"
 #include "battle/units/logic_monster.h"
 #include "foundation/notify_mgr.h"
@@ -88,6 +89,45 @@ void UnitHeroData::SetMultSpeed(float mult) {
     UnitData::SetMultSpeed(mult);
     mActions->tell(PassiveActions::Speed, &PassiveAction::onSpeed, Speed());
 }
+void UnitHeroData::SetAddSpeed(float mult) {
+    UnitData::SetAddSpeed(mult);
+    mActions->tell(PassiveActions::Speed, &PassiveAction::onSpeed, Speed());
+}
+void UnitHeroData::SetMaxHp(float mult) {
+    mMaxHpMult += mult;
+    mCurMaxHp = part(mMaxHpMult, mMaxHp);
+    mHp = std::min(mHp, mCurMaxHp);
+}
+void UnitHeroData::SetQiSpeedMult(float mult) {
+    mQiSpeedMult = std::max(mult, 0.0f);
+    mQiSpeed = mQiSpeedMult * mBaseQiSpeed;
+}
+
+void UnitHeroData::HandleApplyAttrSkill(ESkillAttrType type, float value) {
+    using enum ESkillAttrType;
+    switch (type) {
+        case Attack: mMultAttack += value; break;
+        case Crit: mMultCrit += value; break;
+        case CritHarm: mMultCritHarm += value; break;
+        case Wound: mWoundMult += value; break;
+        case PickUpRange:
+            mPickUpRangeMult += value;
+            MapMgr::GetInstance().SetSearchRangeMult(mPickUpRangeMult);
+            mActions->tell(PassiveActions::Collect, &PassiveAction::onCollect, mPickUpRangeMult);
+            break;
+        case ESkillAttrType::Speed: SetMultSpeed(mMultSpeed + value); break;
+        case Exp: mExpCollectMult += value; break;
+        case QiSpeed: SetQiSpeedMult(mQiSpeedMult + value); break;
+        case Qi: {
+            const auto more = static_cast<int64_t>(roundEven(static_cast<float>(mBaseQiHp) * value));
+            mMaxQiHp += more;
+            SetQiHp(mQiHp + more);
+            break;
+        }
+        case ShieldMaxMult: mMaxExtraHpMult += value; break;
+        default: break;
+    }
+}
 int32_t UnitHeroData::Attack() const {
     return toInt(std::floor((mExtraAttack + mMultAttack) * static_cast<float>(mAttack)));
 }
@@ -146,6 +186,14 @@ static Define<UnitData> unitData("UnitData", {
     {"HpRatio", getter(+[](UnitData& self) { return static_cast<float>(self.HP()) / static_cast<float>(self.CurMaxHp()); })},
     {"Speed", getter(&UnitData::Speed)},
     {"MultSpeed", getter(+[](UnitData& self) { return self.mMultSpeed; }, &UnitData::SetMultSpeed)},
+    {"MultCrit", getter(+[](UnitData& self) { return self.mMultCrit; }, &UnitData::SetMultCrit)},
+    {"MultCritHarm", getter(+[](UnitData& self) { return self.mMultCritHarm; }, &UnitData::SetMultCritHarm)},
+    {"BloodMult", getter(+[](UnitData& self) { return self.mMultBlood; }, &UnitData::SetBloodMult)},
+    {"WoundMult", getter(+[](UnitData& self) { return self.mWoundMult; }, &UnitData::SetWoundMult)},
+    {"MaxExtraHPMult", getter(+[](UnitData& self) { return self.mMaxExtraHpMult; }, &UnitData::SetMaxExtraHPMult)},
+    {"BaseAttack", &UnitData::mBaseAttack},
+    {"SetAddSpeed", &UnitData::SetAddSpeed},
+    {"AddCrit", method([](UnitData& self, float crit) { self.mCrit += crit; })},
     {"Attack", getter(&UnitData::Attack)},
     {"Crit", getter(&UnitData::Crit)},
     {"CritHarm", getter(&UnitData::CritHarm)},
@@ -175,7 +223,21 @@ static Define<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"mHpDamageNum", &UnitHeroData::mHpDamageNum}, {"mQiRecoverNum", &UnitHeroData::mQiRecoverNum},
     {"mHpRecoverNum", &UnitHeroData::mHpRecoverNum},
     {"mExp", &UnitHeroData::mExp},
+    {"mNextExp", &UnitHeroData::mNextExp}, {"mExpCollectMult", &UnitHeroData::mExpCollectMult},
+    {"mReviveTimes", &UnitHeroData::mReviveTimes}, {"mReviveInvincibleTime", &UnitHeroData::mReviveInvincibleTime},
+    {"mMaxQiCd", &UnitHeroData::mMaxQiCd}, {"mQiSpeedMult", &UnitHeroData::mQiSpeedMult},
     {"CurMaxHp", getter(&UnitHeroData::CurMaxHp)},
+    {"RecoverMult", &UnitHeroData::mRecoverMult}, {"ExpCollectMult", &UnitHeroData::mExpCollectMult},
+    {"PickUpRangeMult", &UnitHeroData::mPickUpRangeMult}, {"ExtraAttack", &UnitHeroData::mExtraAttack},
+    {"BaseQiSpeed", &UnitHeroData::mBaseQiSpeed},
+    {"QiSpeedMult", getter(+[](UnitHeroData& self) { return self.mQiSpeedMult; }, &UnitHeroData::SetQiSpeedMult)},
+    {"GetNextExpRatio", method([](UnitHeroData& self) { return static_cast<float>(self.mExp) / static_cast<float>(self.mNextExp); })},
+    {"SetMaxHp", &UnitHeroData::SetMaxHp},
+    {"SetExtraAttack", method([](UnitHeroData& self, float mult) { self.mExtraAttack += mult; })},
+    {"AddRecoverMult", method([](UnitHeroData& self, float mult) { self.mRecoverMult += mult; })},
+    {"CollectExp", &UnitHeroData::CollectExp},
+    {"RecoverQiValue", &UnitHeroData::RecoverQiValue},
+    {"HandleApplyAttrSkill", &UnitHeroData::HandleApplyAttrSkill},
     {"QiHp", getter(+[](UnitHeroData& self) { return self.mQiHp; }, &UnitHeroData::SetQiHp)},
     {"SkillCdMult", getter(+[](UnitHeroData& self) { return self.mSkillCdMult; }, &UnitHeroData::SetSkillCdMult)},
 });

@@ -35,6 +35,7 @@ class UnitData : public IPoolData {
     virtual void SetExtraHP(int64_t hp) { mExtraHp = hp; }
     float Speed() const { return mSpeed * mMultSpeed; }
     virtual void SetMultSpeed(float mult) { mMultSpeed = std::max(mult, 0.0f); }
+    virtual void SetAddSpeed(float mult) { mSpeed = (1 + mult) * mBaseSpeed; }
     void SetMultCrit(float mult) { mMultCrit = std::max(mult, 0.0f); }
     void SetMultCritHarm(float mult) { mMultCritHarm = std::max(mult, 0.0f); }
     void SetBloodMult(float mult) { mMultBlood = std::min(mult, 1.0f); }
@@ -43,6 +44,10 @@ class UnitData : public IPoolData {
     float Crit() const { return mCrit + mMultCrit; }
     float CritHarm() const { return mCritHarm + mMultCritHarm; }
     float Blood() const { return mBlood + mMultBlood; }
+    void SetMaxExtraHPMult(float mult) {
+        mMaxExtraHpMult = mult;
+        mMaxExtraHP = static_cast<int64_t>(mult * static_cast<float>(mMaxHp));
+    }
     void AddAttack(float mult) { mAttack += static_cast<int32_t>(roundEven(static_cast<float>(mBaseAttack) * mult)); }
 
     virtual float GetAttackTypeMult(EAttackType) const { return 1; }
@@ -101,8 +106,11 @@ class UnitHeroData : public UnitData {
     void SetHP(int64_t hp) override;
     int64_t CurMaxHp() const override { return mCurMaxHp; }
     void SetExtraHP(int64_t hp) override;
+    void SetMaxHp(float mult);  ///< so much more than before
     void SetQiHp(int64_t qi);
+    void SetQiSpeedMult(float mult);
     void SetMultSpeed(float mult) override;
+    void SetAddSpeed(float mult) override;
     void SetSkillCdMult(float mult) { mSkillCdMult = std::min(mult, 0.5f); }
     int32_t Attack() const override;
     float GetAttackTypeMult(EAttackType type) const override { return mAttackTypeMults.at(size_t(type)); }
@@ -111,6 +119,7 @@ class UnitHeroData : public UnitData {
     void RecoverHp(int32_t& hp) override;
     using UnitData::RecoverHp;
     void RecoverQiValue(float ratio);
+    void HandleApplyAttrSkill(ESkillAttrType type, float value);  ///< a passive skill that raises one value for good
 
     PassiveActions* mActions = nullptr;  ///< told whenever the setter of a value runs that they may watch
 

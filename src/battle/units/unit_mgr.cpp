@@ -3,21 +3,24 @@
 #include "battle/game_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/strike.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"
-#include "lobby/hero_data.h"
+#include "lobby/player_data_mgr.h"
 #include "platform/class_table.h"
 
 /// The last come first: whoever leaves during its own step has no one behind it who was not stepped.
 template <class Unit>
-static void stepAll(const std::vector<Unit*>& units, float dt) {
+static void stepAll(std::vector<Unit*>& units, float dt) {
     for (size_t i = units.size(); i-- > 0;) {
         if (i >= units.size()) continue;
         Unit& unit = *units[i];
         try {
-            if (unit.onUpdate(dt) == Run::Over) unit.HandleDie();
+            if (unit.onUpdate(dt) == Run::On) continue;
+            if (unit.MapType() == EMapType::Pet) std::erase(units, &unit);
+            unit.HandleDie();
         } catch (const std::exception& error) {
             logFailure(unit, error);
         }
@@ -39,18 +42,23 @@ void UnitMgr::onUpdate(float dt) {
 // ------------------------------------------------------------------ who comes and goes
 
 /// What he is worth comes first: his skills begin with it.
-LogicHero* UnitMgr::AddMajor(Vec3 pos, int32_t heroId, int32_t uid, const HeroData* data) {
-    const auto row = HeroConfig::GetInstance().GetConfigItem(heroId);
+LogicHero* UnitMgr::AddMajor(Vec3 pos, const HeroData& data) {
+    const auto row = HeroConfig::GetInstance().GetConfigItem(data.mId);
     LogicHero* const hero = row ? UnitPoolMgr::GetInstance().Spawn<LogicHero>(row->modelId) : nullptr;
-    if (!hero) return nullptr;
+    if (!hero) {
+        Log::e("there is no hero ", data.mId);
+        return nullptr;
+    }
     mMajor = hero;
     hero->transform().setParent(MapMgr::GetInstance().mModel.get());
-    if (data) hero->initHeroData(*data);
-    hero->initData(uid, heroId, pos, 1);
-    if (data) hero->initSkills(*data);
+    hero->initHeroData(data);
+    hero->initData(data.mUid, data.mId, pos, 1);
+    hero->initEquipSkills(data);
+    hero->initInitSkills(GameMgr::GetInstance().mInitHeroSkills);
     mTeamLst.push_back(hero);
     return hero;
 }
+void UnitMgr::RemoveTeamItem(LogicUnit& unit) { std::erase(mTeamLst, &unit); }
 
 void UnitMgr::RemoveAllBornMonsters() {
     for (LogicMonster* monster : std::exchange(mMonsterLst, {})) {
@@ -65,18 +73,26 @@ void UnitMgr::OpMove(float dx, float dy) {
 void UnitMgr::OpRotation(float dx, float dy) {
     if (mMajor && !GameMgr::GetInstance().mPauseGame) mMajor->OpRotation(dx, dy);
 }
+void UnitMgr::OpStopRotation() {
+    if (mMajor && !GameMgr::GetInstance().mPauseGame) mMajor->OpStopRotation();
+}
 void UnitMgr::OpStop() {
     if (mMajor && !GameMgr::GetInstance().mPauseGame) mMajor->OpStop();
 }
 
-LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) {
+/// Monsters are born on whole metres.
+LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) { return addAt(id, {std::trunc(pos.x), 0.1f, std::trunc(pos.z)}); }
+void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
+    for (; count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + somewhere() * radius);
+}
+LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
     if (!MonsterConfig::GetInstance().GetConfigItem(id)) {
         Log::e("there is no monster ", id);
         return nullptr;
     }
     auto& data = PoolDataMgr::GetInstance().Spawn<UnitMonsterData>(PoolEnum::MonsterData);
     const int32_t uid = sUid++;
-    data.initData({std::trunc(pos.x), 0.1f, std::trunc(pos.z)}, id, uid);
+    data.initData(pos, id, uid);
     if (data.mCfg->boss || data.mCfg->elite) data.mMultHit = mEliteBossHitMult;
     auto* const monster = UnitPoolMgr::GetInstance().Spawn<LogicMonster>(data.mCfg->modelId);
     if (!monster) {
@@ -117,7 +133,10 @@ MapEvent* UnitMgr::AddMapEvent(int32_t id) {
 void UnitMgr::onCreate() {
     NotifyMgr::GetInstance().OnMsg(GameEvent::MajorRivive, [this](const Args&) {
         GameMgr::GetInstance().SetPauseGame(false);
-        if (mMajor) mMajor->HanleMajorRevive();
+        if (mMajor) return mMajor->HanleMajorRevive();
+        AddMajor(MapMgr::GetInstance().mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
+        for (const GameEvent event : {GameEvent::UpdateHp, GameEvent::UpdateQi, GameEvent::UpdateExtraHp})
+            NotifyMgr::GetInstance().SendMsg(event);
     }, this);
 }
 void UnitMgr::OnDestory() {
@@ -144,12 +163,26 @@ LogicMonster* UnitMgr::GetOneMonster() const {
     const auto found = std::ranges::find_if(mMonsterLst, [](const LogicMonster* monster) { return !monster->Die(); });
     return found == mMonsterLst.end() ? nullptr : *found;
 }
+static bool isAtHeight(const LogicMonster& one, Vec3 pos) { return !one.Die() && std::abs(one.Pos().y - pos.y) < 0.5f; }
 std::vector<LogicMonster*> UnitMgr::GetNearMonsters(Vec3 pos, float attackDis) const {
     std::vector<LogicMonster*> near;
     std::ranges::copy_if(mMonsterLst, std::back_inserter(near), [&](const LogicMonster* one) {
-        return !one->Die() && std::abs(one->Pos().y - pos.y) < 0.5f && length(one->Pos() - pos) <= attackDis;
+        return isAtHeight(*one, pos) && length(one->Pos() - pos) <= attackDis;
     });
     return near;
+}
+LogicMonster* UnitMgr::GetNearestMonster(Vec3 pos, float) const {
+    LogicMonster* nearest = nullptr;
+    float least = 10000;
+    for (LogicMonster* one : mMonsterLst)
+        if (const float distance = length(one->Pos() - pos); isAtHeight(*one, pos) && distance < least) {
+            nearest = one;
+            least = distance;
+        }
+    return nearest;
+}
+int32_t UnitMgr::GetMonsterCount(Vec3 pos, float len) const {
+    return static_cast<int32_t>(std::ranges::count_if(mMonsterLst, [&](const LogicMonster* one) { return length(one->Pos() - pos) <= len; }));
 }
 
 void UnitMgr::HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
@@ -161,46 +194,86 @@ void UnitMgr::HandleBossEliteHurt(EAttackType attackType, int32_t skillId, Logic
     if (mMajor) mMajor->mActions.tell(PassiveActions::EliteHit, &PassiveAction::onEliteHit, attackType, monster, hurt, skillId);
 }
 
-/// A part of the hero's bars; 0 as long as there is none.
+/// A share of the hero's bars; 0 as long as there is none.
 template <class Part>
 static auto ofHero(Part) {
     return getter(+[](UnitMgr& self) { return self.mMajor ? static_cast<float>(Part()(*self.mMajor->mHeroData)) : 0; });
 }
-static float part(int64_t of, int64_t whole) { return whole > 0 ? static_cast<float>(of) / static_cast<float>(whole) : 0; }
+static float share(int64_t of, int64_t whole) { return whole > 0 ? static_cast<float>(of) / static_cast<float>(whole) : 0; }
+
+static float shieldOf(const UnitHeroData& data) { return std::min(share(data.mExtraHp, data.mMaxHp), 1.0f); }
+static UnitMonsterData* dataOf(const LogicMonster* monster) { return monster ? monster->mMonsterData : nullptr; }
+
+/// Members of the waves, as the scripts know them: the unit manager's own.
+template <class T>
+static constexpr T UnitMgr::*own(T Waves::*member) {
+    return member;
+}
 
 static Define<UnitMgr> unitMgr("UnitMgr", {
     {"GetInstance", getter(&UnitMgr::GetInstance)},
     {"Major", getter(+[](UnitMgr& self) { return self.mMajor.get(); })},
-    {"HeroHpRadio", ofHero([](const UnitHeroData& data) { return part(data.mHp, data.mCurMaxHp); })},
-    {"HeroQiRatio", ofHero([](const UnitHeroData& data) { return part(data.mQiHp, data.mMaxQiHp); })},
-    {"HeroExpRadio", ofHero([](const UnitHeroData& data) { return part(data.mExp, data.mNextExp); })},
+    {"HeroHpRadio", ofHero([](const UnitHeroData& data) { return share(data.mHp, data.mCurMaxHp); })},
+    {"HeroQiRatio", ofHero([](const UnitHeroData& data) { return share(data.mQiHp, data.mMaxQiHp); })},
+    {"HeroExtHpRatio", ofHero([](const UnitHeroData& data) { return shieldOf(data); })},
+    {"HeroQiLen", ofHero([](const UnitHeroData& data) { return 1 - shieldOf(data); })},
+    {"HeroExpRadio", ofHero([](const UnitHeroData& data) { return share(data.mExp, data.mNextExp); })},
     {"BossHpRatio", getter(+[](UnitMgr& self) {
          const LogicMonster* const boss = self.mInBoss ? self.GetBoss() : nullptr;
-         return boss && boss->IsBoss() && boss->mData ? part(boss->mData->mHp, boss->mData->mMaxHp) : 1;
+         return boss && boss->IsBoss() && boss->mData ? share(boss->mData->mHp, boss->mData->mMaxHp) : 1;
      })},
     {"mMonsterLst", &UnitMgr::mMonsterLst},
     {"mTeamLst", &UnitMgr::mTeamLst},
     {"mEventLst", getter(+[](UnitMgr& self) { return self.mEventLst.all(); })},
-    {"mEliteBossHitMult", &UnitMgr::mEliteBossHitMult},
-    {"mKillCount", getter(+[](UnitMgr& self) { return self.mKillCount; })},
-    {"mEliteKillCount", getter(+[](UnitMgr& self) { return self.mEliteKillCount; })},
-    {"mKillPotCount", getter(+[](UnitMgr& self) { return self.mKillPotCount; })},
-    {"mBossKillCount", getter(+[](UnitMgr& self) { return self.mBossKillCount; })},
-    {"mInBoss", getter(+[](UnitMgr& self) { return self.mInBoss; })},
-    {"GetBossKillProgress", method([](UnitMgr& self) { return self.GetBossKillProgress(); })},
-    {"GetNormalKillProgress", method([](UnitMgr& self) { return self.GetNormalKillProgress(); })},
-    {"TriggerBornBoss", method([](UnitMgr& self) { self.BornBossMonsters(); })},
+    {"mRemoveCount", &UnitMgr::mRemoveCount},
+    {"sUid", &UnitMgr::sUid},
+    {"mEliteBossHitMult", own(&Waves::mEliteBossHitMult)},
+    {"mKillCount", own(&Waves::mKillCount)},
+    {"mEliteKillCount", own(&Waves::mEliteKillCount)},
+    {"mKillPotCount", own(&Waves::mKillPotCount)},
+    {"mBossKillCount", own(&Waves::mBossKillCount)},
+    {"mMaxKillCount", own(&Waves::mMaxKillCount)},
+    {"mBossTriggerCount", own(&Waves::mBossTriggerCount)},
+    {"mInBoss", own(&Waves::mInBoss)},
+    {"mLookBossLst", own(&Waves::mLookBossLst)},
+    {"mBossLst", own(&Waves::mBossLst)},
+    {"GetBossKillProgress", own(&Waves::GetBossKillProgress)},
+    {"GetNormalKillProgress", own(&Waves::GetNormalKillProgress)},
+    {"initMapData", own(&Waves::initMapData)},
+    {"PreLoadMonsters", own(&Waves::PreLoadMonsters)},
+    {"SetInitMapFlag", own(&Waves::SetInitMapFlag)},
+    {"WaitBornMonsters", own(&Waves::WaitBornMonsters)},
+    {"AddMonsters", own(&Waves::AddMonsters)},
+    {"AddKill", own(&Waves::AddKill)},
+    {"AddBoss", own(&Waves::AddBoss)},
+    {"TriggerBornBoss", own(&Waves::BornBossMonsters)},
+    {"HandleBossDieState", own(&Waves::HandleBossDieState)},
+    {"handleBossLoot", own(&Waves::handleBossLoot)},
+    {"onUpdate", &UnitMgr::onUpdate},
+    {"onUpdateGuideMonster", method([](UnitMgr& self, float dt) { stepAll(self.mMonsterLst, dt); })},
+    {"AddMajor", &UnitMgr::AddMajor},
+    {"RemoveTeamItem", &UnitMgr::RemoveTeamItem},
+    {"RemovePet", &UnitMgr::RemoveTeamItem},
     {"OpMove", &UnitMgr::OpMove},
     {"OpRotation", &UnitMgr::OpRotation},
+    {"OpStopRotation", &UnitMgr::OpStopRotation},
     {"OpStop", &UnitMgr::OpStop},
     {"AddMonster", &UnitMgr::AddMonster},
     {"AddSummonMonsters", &UnitMgr::AddSummonMonsters},
+    {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
+    {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
     {"AddMapEvent", &UnitMgr::AddMapEvent},
     {"RemoveMonster", &UnitMgr::RemoveMonster},
     {"RemoveMonsterBoom", &UnitMgr::RemoveMonsterBoom},
     {"RemoveEventMonster", &UnitMgr::RemoveEventMonster},
     {"GetMonster", &UnitMgr::GetMonster},
+    {"GetMonsterData", method([](UnitMgr& self, int32_t uid) { return dataOf(self.GetMonster(uid)); })},
     {"GetOneMonster", &UnitMgr::GetOneMonster},
     {"GetNearMonsters", &UnitMgr::GetNearMonsters},
+    {"GetNearestMonster", &UnitMgr::GetNearestMonster},
+    {"GetMonsterCount", &UnitMgr::GetMonsterCount},
     {"GetBoss", &UnitMgr::GetBoss},
+    {"GetBossData", method([](UnitMgr& self) { return dataOf(self.GetBoss()); })},
+    {"GetMajorPos", method([](UnitMgr&) { return MapMgr::GetInstance().mCenterPos; })},
+    {"GetMajorEulerY", method([](UnitMgr& self) { return self.mMajor ? self.mMajor->mEulerY / Radian : 0; })},
 });

@@ -14,23 +14,26 @@ class UnitMgr : public SingletonBase<UnitMgr>, public Waves {
     std::vector<LogicMonster*> mMonsterLst;  ///< in the order of their births, and so of their uids
     std::vector<LogicUnit*> mTeamLst;        ///< the hero's side
     Crowd mCrowd;
-    float mEliteBossHitMult = 1;
     Running<MapEvent> mEventLst;
+    int32_t mRemoveCount = 0;          ///< kept for the scripts
+    static inline int32_t sUid = 1;  ///< of the next monster, through all battles
 
     /// One step of the battle, in this order: numbers, the crowd, monsters, the hero's side, events.
     void onUpdate(float dt);
 
-    /// With `data` as he stands in the lobby, and with his skills.
-    LogicHero* AddMajor(Vec3 pos, int32_t heroId, int32_t uid, const HeroData* data = nullptr);
+    LogicHero* AddMajor(Vec3 pos, const HeroData& data);  ///< as he stands in the lobby, and with his skills
+    void RemoveTeamItem(LogicUnit& unit);
     void RemoveAllBornMonsters();                         ///< those who greeted the hero
 
     // What the player does; nothing while the game is paused.
     void OpMove(float dx, float dy);
     void OpRotation(float dx, float dy);
+    void OpStopRotation();
     void OpStop();
 
     LogicMonster* AddMonster(int32_t id, Vec3 pos);  ///< null without its row or its model
     LogicMonster* AddSummonMonsters(int32_t id, Vec3 pos) { return AddMonster(id, pos); }
+    void AddGuideMonsters(int32_t id, float radius, int32_t count);  ///< in a ring around the hero
     void RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType);
     void RemoveMonsterBoom(LogicMonster& monster);   ///< it blew itself up, which is no kill
     void RemoveEventMonster(LogicMonster& monster);  ///< its event is over, which is none either
@@ -39,6 +42,8 @@ class UnitMgr : public SingletonBase<UnitMgr>, public Waves {
     LogicMonster* GetMonster(int32_t uid) const;
     LogicMonster* GetOneMonster() const;
     std::vector<LogicMonster*> GetNearMonsters(Vec3 pos, float attackDis) const;  ///< the living ones on its height
+    LogicMonster* GetNearestMonster(Vec3 pos, float attackDis) const;             ///< of those, however far
+    int32_t GetMonsterCount(Vec3 pos, float len) const;                           ///< with those who are dying
     LogicMonster* GetBoss() const { return mMonsterLst.empty() ? nullptr : mMonsterLst.front(); }
 
     void HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt);
@@ -50,5 +55,5 @@ class UnitMgr : public SingletonBase<UnitMgr>, public Waves {
 
    private:
     bool forget(LogicMonster& monster);
-    static inline int32_t sUid = 1;
+    LogicMonster* addAt(int32_t id, Vec3 pos);
 };

@@ -26,6 +26,9 @@ static Waves::Groups groupsIn(const column::Text& text) {
     }
     return groups;
 }
+static std::vector<int32_t> groupAt(const Waves::Groups& groups, int32_t stage) {
+    return static_cast<size_t>(stage) < groups.size() ? groups[size_t(stage)] : std::vector<int32_t>();
+}
 /// The first stage whose number of kills is still to come; -1 after the last.
 static int32_t stageAfter(const column::Ints& counts, int32_t kills) {
     for (int32_t i = 0; i < sizeOf(counts); ++i)
@@ -36,7 +39,9 @@ static int32_t stageAfter(const column::Ints& counts, int32_t kills) {
 // ------------------------------------------------------------------ stages
 
 void Waves::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
+    const bool isBorn = minitMap;
     *this = {};
+    minitMap = isBorn;
     mMapCfg = mapCfg;
     mNormalMonsterPool = groupsIn(mapCfg->normalmonsters);
     mElitistMonsterPool = groupsIn(mapCfg->elitistmonsters);
@@ -73,18 +78,19 @@ void Waves::loadCrowd(int32_t stage) {
 void Waves::loadGroup(int32_t stage) {
     if (stage < 0) return;
     mNormalCount = idAt(mMapCfg->normalcount, stage);
-    mNormalMonsters = mNormalMonsterPool.at(size_t(stage));
+    mNormalMonsters = groupAt(mNormalMonsterPool, stage);
 }
 void Waves::loadElites(int32_t stage) {
     if (stage < 0) return;
     mElitistTriggerCount = idAt(mMapCfg->elitistcount, stage);
     mElitistPerCount = idAt(mMapCfg->elitistpercount, stage);
-    mElitistMonsters = mElitistMonsterPool.at(size_t(stage));
+    mElitistMonsters = groupAt(mElitistMonsterPool, stage);
 }
 void Waves::loadBosses(int32_t stage) {
     if (stage < 0) return;
     mBossTriggerCount = idAt(mMapCfg->bosscount, stage);
-    mBossMonsters = mBossMonsterPool.at(size_t(stage));
+    mBossMonsters = groupAt(mBossMonsterPool, stage);
+    if (stage < sizeOf(mMapCfg->poisonouses)) mPoisonourId = idAt(mMapCfg->poisonouses, stage);
 }
 
 // ------------------------------------------------------------------ births
@@ -105,10 +111,11 @@ void Waves::checkNormalMonsters() {
 }
 
 /// Somewhere 10 to 24 m around the hero; one that is not born like the crowd is first looked for before him.
-void Waves::AddMonsters(int32_t id) {
+void Waves::AddMonsters(int32_t id, int32_t num) {
     constexpr int Tries = 7;
     const auto row = MonsterConfig::GetInstance().GetConfigItem(id);
     if (!row) return Log::e("there is no monster ", id);
+    if (num > 1) AddMonsters(id, num - 1);
     const MapMgr& map = MapMgr::GetInstance();
     for (int i = 0; i < Tries; ++i) {
         const bool ahead = i == 0 && row->borntype != 1;
@@ -177,19 +184,25 @@ void Waves::BornBossMonsters() {
     tell(GameEvent::BossState, {2});
     MapMgr::GetInstance().PlayBossAudio();
     mCurBossBornLst = mBossMonsters;
+    mPoisonourHandler.InitPoisonous(mPoisonourId);
+}
+/// All of a phase come in the middle of their place.
+bool Waves::AddBoss(int32_t id) {
+    if (!UnitMgr::GetInstance().AddMonster(id, MapMgr::GetInstance().mBossCenterPos)) return false;
+    mLookBossLst.push_back(id);
+    return true;
 }
 
 void Waves::handleBossState(float dt) {
     if ((mInBossTime -= dt) > 0) return;
+    int32_t missing = 0;
     switch (mBossState) {
         case EBossState::Born1:
             mBossState = EBossState::Born2;
             mInBossTime = 1;
-            for (const int32_t id : mCurBossBornLst) {
-                ++mCurBossCount;
-                mLookBossLst.push_back(id);
-                UnitMgr::GetInstance().AddMonster(id, MapMgr::GetInstance().mBossCenterPos);
-            }
+            for (const int32_t id : mCurBossBornLst) ++(AddBoss(id) ? mCurBossCount : missing);
+            mTotalBossCount -= missing;  // who cannot come is as good as beaten
+            if (missing > 0) settleBosses();
             break;
         case EBossState::Born2:
             mInBossState = false;
@@ -218,7 +231,7 @@ void Waves::HandleBossDieState() {
 void Waves::handleBossDie(LogicMonster& boss) {
     constexpr int32_t Fall = 300025;
     GameMgr& game = GameMgr::GetInstance();
-    if (const auto loot = game.GetBossLoot(mBossKillCount)) MapMgr::GetInstance().addProps(boss.Pos(), loot->id, true);
+    handleBossLoot(boss.Pos());
     tell(GameEvent::PlayBossUIEffect, {Fall});
     mInBossState = game.mInBossDie = false;
     Loop::get().setTimeScale(1);
@@ -229,14 +242,21 @@ void Waves::handleBossDie(LogicMonster& boss) {
     hero.SetCanLogic(true);
     hero.SetInvincilbe(false);
     mBossLst.push_back(boss.mCfg->id);
+    settleBosses();
+    tell(GameEvent::HandleKillBoss);
+}
+void Waves::handleBossLoot(Vec3 pos) {
+    if (const auto loot = GameMgr::GetInstance().GetBossLoot(mBossKillCount)) MapMgr::GetInstance().addProps(pos, loot->id, true);
+}
+/// The run is won, or the crowd comes back.
+void Waves::settleBosses() {
     if (mTotalBossCount < 1) {
-        game.WinGameOver();
+        GameMgr::GetInstance().WinGameOver();
     } else if (mCurBossCount < 1) {
         mInBoss = false;
         MapMgr::GetInstance().RemoveBossEffect();
         MapMgr::GetInstance().PlayNormalAudio();
     }
-    tell(GameEvent::HandleKillBoss);
 }
 
 static std::string progress(int32_t done, int32_t target) { return std::to_string(done) + "/" + std::to_string(target); }

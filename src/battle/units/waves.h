@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "battle/units/poisonous.h"
 #include "config/tables.h"
 
 class LogicMonster;
@@ -18,13 +19,23 @@ class Waves {
     bool mInBoss = false;          ///< a phase of bosses
     bool mInBossState = false;     ///< they come or fall: no monster is stepped
     int32_t mKillCount = 0, mEliteKillCount = 0, mKillPotCount = 0, mBossKillCount = 0;
-    int32_t mBossTriggerCount = 0, mBossKillTarget = 0;
+    int32_t mMaxKillCount = 0, mBossTriggerCount = 0, mBossKillTarget = 0;
     std::vector<int32_t> mLookBossLst, mBossLst;  ///< bosses that came, and that fell
+    // Written by passive skills.
+    float mEliteBossHitMult = 1;  ///< how much harder elites and bosses are hit
+    bool mHaveMiYao = false;      ///< one kind of find drops more often
+    int32_t mMiYaoId = 0, mMiYaoPropRatio = 0;
 
     void initMapData(const std::shared_ptr<MapCfgItem>& mapCfg);
     void HandleBossDieState();  ///< a boss begins to fall
     void PreLoadMonsters() const;
+    void SetInitMapFlag() { minitMap = true; }
+    void WaitBornMonsters(float time) { mDetectInterval = time; }
+    void AddMonsters(int32_t id, int32_t num = 1);  ///< somewhere around the hero
+    void AddKill();                                 ///< of an ordinary monster
     void BornBossMonsters();
+    bool AddBoss(int32_t id);
+    void handleBossLoot(Vec3 pos);
     void bornPotMonsters();
     std::string GetBossKillProgress() const;
     std::string GetNormalKillProgress() const;
@@ -36,20 +47,20 @@ class Waves {
 
    private:
     void checkNormalMonsters();
-    void AddMonsters(int32_t id);
-    void AddKill();
     void loadCrowd(int32_t stage);
     void loadGroup(int32_t stage);
     void loadElites(int32_t stage);
     void loadBosses(int32_t stage);
     void handleBossDie(LogicMonster& boss);
+    void settleBosses();
 
     std::shared_ptr<MapCfgItem> mMapCfg;
     Groups mNormalMonsterPool, mElitistMonsterPool, mBossMonsterPool;
     std::vector<int32_t> mNormalMonsters, mElitistMonsters, mBossMonsters, mCurBossBornLst;
-    int32_t mMaxKillCount = 0, mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;
+    int32_t mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;
     int32_t mElitistTriggerCount = 25, mElitistPerCount = 2;
-    int32_t mCurBossCount = 0, mTotalBossCount = 0;
+    int32_t mCurBossCount = 0, mTotalBossCount = 0, mPoisonourId = 0;
+    PoisonousHandle mPoisonourHandler;
     float mDetectInterval = 0, mMaxDetectInterval = 0.3f, mKillUpdateTime = 0, mInBossTime = 3;
     bool mUpdateKill = false;
     EBossState mBossState = EBossState::Born1;

@@ -1,0 +1,79 @@
+// What a run counts: loot and finds, and what each skill did.
+#include <algorithm>
+#include <tuple>
+
+#include "battle/game_mgr.h"
+#include "battle/skills/hero_skill.h"
+#include "battle/strike.h"
+#include "foundation/notify_mgr.h"
+
+void GameMgr::AddRelicNum(int32_t count) {
+    mRelicNum += count;
+    NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateRelic);
+}
+std::shared_ptr<MapPropCfgItem> GameMgr::GetBossLoot(int32_t index) const {
+    return static_cast<size_t>(index) < mBossLootLst.size() ? GetPropCfgByItemId(mBossLootLst[size_t(index)]) : nullptr;
+}
+std::shared_ptr<MapPropCfgItem> GameMgr::GetPropCfgByItemId(int32_t itemId) {
+    for (const auto prop : MapPropConfig::GetInstance().rows())
+        if (prop->itemId == itemId) return prop;
+    return nullptr;
+}
+
+// ------------------------------------------------------------------ skills
+
+/// Null for a skill that the hero does not hold.
+static SkillBattleData* dataOf(const GameMgr& game, int32_t skillId) {
+    const auto known = game.mSkillBattleDataDict.find(skillId);
+    return known == game.mSkillBattleDataDict.end() ? nullptr : known->second.get();
+}
+
+void GameMgr::AddSkillBattleData(const PositiveSkillData& slot, int32_t id) {
+    const auto data = std::make_shared<SkillBattleData>();
+    data->mId = id;
+    for (const int32_t passive : slot.mPassiveIdLst) data->AddPassive(passive);
+    mSkillBattleDataDict[id] = data;
+}
+void GameMgr::HandleLearnPassive(int32_t skillId, int32_t passiveId) {
+    if (SkillBattleData* data = dataOf(*this, skillId)) data->AddPassive(passiveId);
+}
+void GameMgr::HandleSkillDamage(int32_t skillId, int32_t damage) {
+    if (SkillBattleData* data = dataOf(*this, skillId)) data->AddDamage(damage);
+}
+void GameMgr::HandleMonsterDie(int32_t skillId, const LogicMonster& monster) {
+    if (SkillBattleData* data = dataOf(*this, skillId))
+        data->AddKill(monster);
+    else if (skillId < 0)
+        ++mExtraKillCount;
+}
+void GameMgr::RemovePositiveSkill(int32_t id) {
+    forgetSkill(id);
+    if (SkillBattleData* data = dataOf(*this, id)) data->mIsUsing = false;
+}
+
+int64_t GameMgr::GetTotalDamage() const {
+    int64_t total = 0;
+    for (const auto& [id, data] : mSkillBattleDataDict) total += data->mDamage;
+    return std::max<int64_t>(total, 1);
+}
+std::vector<std::shared_ptr<SkillBattleData>> GameMgr::GetSkillBattleDataLst() const {
+    std::vector<std::shared_ptr<SkillBattleData>> all;
+    for (const auto& [id, data] : mSkillBattleDataDict)
+        if (data->mDamage > 0) all.push_back(data);
+    std::ranges::stable_sort(all, std::greater(), [](const auto& data) {
+        return std::tuple(data->mIsUsing, data->mDamage, data->mKill);
+    });
+    return all;
+}
+
+/// Those that only strengthen one skill stand with that skill.
+PassiveCounts GameMgr::GetQiangHuaDataLst() const {
+    PassiveCounts counts;
+    for (const int32_t id : mLearnSkills) {
+        const auto skill = rowOf<SkillConfig>(id);
+        const auto passive = rowOf<PassiveSkillConfig>(id);
+        const bool isPassive = !skill || skill->passive;
+        if (isPassive && passive && passive->type != static_cast<int32_t>(EPassiveSkillType::PassiveCommon)) countPassive(counts, id);
+    }
+    return counts;
+}

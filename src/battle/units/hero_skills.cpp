@@ -1,0 +1,203 @@
+// The skills that the hero holds: how he comes by them, and when they fire.
+#include <algorithm>
+
+#include "battle/game_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/logic_hero.h"
+#include "foundation/log.h"
+#include "foundation/notify_mgr.h"
+#include "lobby/hero_data.h"
+
+// ------------------------------------------------------------------ what he brings along
+
+void LogicHero::initSkills() {
+    if (mCfg->dashSkill > 0) addPositive(mCfg->dashSkill);
+    if (mDefaultSkillId > 0 && beginWith(mDefaultSkillId)) GameMgr::GetInstance().RemoveDefaultSkill(mDefaultSkillId);
+}
+void LogicHero::initEquipSkills(const HeroData& hero) {
+    for (const int32_t property : hero.GetPropertys()) {
+        const auto row = rowOf<AttrColourConfig>(property);
+        if (row && rowOf<PassiveSkillConfig>(row->skillLink)) addPassive(row->skillLink);
+    }
+}
+void LogicHero::initInitSkills(const std::vector<int32_t>& skills) {
+    for (const int32_t id : skills)
+        if (id != mDefaultSkillId && beginWith(id)) GameMgr::GetInstance().RemoveInitedSkill(id);
+}
+/// One that the tables do not know costs him that skill, not the run.
+bool LogicHero::beginWith(int32_t id) {
+    try {
+        gain(id);
+        return true;
+    } catch (const ArgumentError& error) {
+        Log::e(error.what());
+        return false;
+    }
+}
+
+// ------------------------------------------------------------------ what he learns
+
+std::shared_ptr<SkillCfgItem> LogicHero::gain(int32_t id) {
+    const std::shared_ptr<SkillCfgItem> skill = rowOf<SkillConfig>(id);
+    if (!skill) throw ArgumentError("there is no skill " + std::to_string(id));
+    skill->passive ? addPassive(id) : addPositive(id);
+    return skill;
+}
+void LogicHero::AddSkill(int32_t id) { mActions.tell(PassiveActions::SkillGained, &PassiveAction::onSkillGained, *gain(id)); }
+
+/// A kind without a class gives no skill.
+void LogicHero::addPositive(int32_t id) {
+    const std::shared_ptr<PositiveSkillCfgItem> cfg = rowOf<PositiveSkillConfig>(id);
+    if (!cfg) throw ArgumentError("there is no positive skill " + std::to_string(id));
+    New<PositiveSkillData> slot = Kinds<PositiveSkillData>::make(cfg->type);
+    if (!slot) return;
+    const bool isDash = cfg->type == static_cast<int32_t>(EHeroSkillType::Dash);
+    slot->initData(cfg, *this, isDash ? -1 : static_cast<int32_t>(mSkillDataLst.size()));
+    if (isDash) {
+        mDashSkill = std::move(slot);
+        return;
+    }
+    GameMgr::GetInstance().AddSkillBattleData(*slot, id);
+    mSkillDataLst.push_back(std::move(slot));
+}
+
+/// A higher level takes the place of the one before it.
+void LogicHero::addPassive(int32_t id) {
+    const std::shared_ptr<PassiveSkillCfgItem> cfg = rowOf<PassiveSkillConfig>(id);
+    if (!cfg) throw ArgumentError("there is no passive skill " + std::to_string(id));
+    for (int32_t i = 0; i < sizeOf(cfg->posiveskills); ++i) {
+        const auto skill = rowOf<PositiveSkillConfig>(idAt(cfg->posiveskills, i));
+        if (skill && skill->passive && std::ranges::find(*skill->passive, id) != skill->passive->end())
+            GameMgr::GetInstance().HandleLearnPassive(skill->id, id);
+    }
+    const auto held = std::ranges::find(mPassiveSkillLst, cfg->type, [](const auto& row) { return row->type; });
+    if (cfg->replace && held != mPassiveSkillLst.end())
+        *held = cfg;
+    else
+        mPassiveSkillLst.push_back(cfg);
+    learnPassive(*this, cfg);
+
+    const std::shared_ptr<SkillCfgItem> skill = rowOf<SkillConfig>(id);
+    const auto show = [&](auto& list, GameEvent event) {
+        list.push_back(skill);
+        NotifyMgr::GetInstance().SendMsg(event);
+    };
+    if (skill && skill->sect == mCfg->schtype) show(mSectSkillLst, GameEvent::HandleUpdaseSectSkills);
+    if (skill && cfg->issect) show(mSectPassiveSkillLst, GameEvent::UpdateSectPassive);
+}
+
+void LogicHero::RemoveSkill(int32_t id) {
+    const auto held = std::ranges::find(mSkillDataLst, id, [](const auto& slot) { return slot->mCfg->id; });
+    if (held != mSkillDataLst.end()) mSkillDataLst.erase(held);
+}
+bool LogicHero::SwitchSkill(int32_t id, int32_t oldId) {
+    GameMgr::GetInstance().RemovePositiveSkill(oldId);
+    const size_t before = mSkillDataLst.size();
+    RemoveSkill(oldId);
+    if (mSkillDataLst.size() == before) return false;
+    if (!mSkillDataLst.empty() && std::ranges::all_of(mSkillDataLst, [id](const auto& slot) { return slot->mCfg->id == id; }))
+        return false;  // he has nothing else already
+    AddSkill(id);
+    return true;
+}
+void LogicHero::clearSkills() {
+    mSkillLst.clear();
+    mSkillDataLst.clear();
+    mPassiveSkillLst.clear();
+    mSectPassiveSkillLst.clear();
+    mSectSkillLst.clear();
+    mDashSkill.reset();
+}
+
+// ------------------------------------------------------------------ what he holds
+
+PositiveSkillData* LogicHero::GetSkill(int32_t id) const {
+    if (mDashSkill && mDashSkill->mCfg->id == id) return mDashSkill.get();
+    const auto found = std::ranges::find(mSkillDataLst, id, [](const auto& slot) { return slot->mCfg->id; });
+    return found == mSkillDataLst.end() ? nullptr : found->get();
+}
+PositiveSkillData* LogicHero::GetSkillByIndex(int32_t index) const {
+    return static_cast<size_t>(index) < mSkillDataLst.size() ? mSkillDataLst[size_t(index)].get() : nullptr;
+}
+std::shared_ptr<PassiveSkillCfgItem> LogicHero::GetPassiveData(int32_t id) const {
+    const auto found = std::ranges::find(mPassiveSkillLst, id, [](const auto& row) { return row->id; });
+    return found == mPassiveSkillLst.end() ? nullptr : *found;
+}
+int32_t LogicHero::GetPassiveLv(int32_t id) const {
+    return static_cast<int32_t>(std::ranges::count(mPassiveSkillLst, id, [](const auto& row) { return row->id; }));
+}
+bool LogicHero::CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const {
+    const PositiveSkillData* const slot = GetSkillByIndex(index);
+    return slot && !(checkCurSkill && !mSkillLst.empty()) && slot->CheckCanUse();
+}
+bool LogicHero::CheckInUseSkillByIndex(int32_t index) const {
+    return mSkillLst.find([index](const HeroSkillBase& cast) { return cast.mIndex == index; }) != nullptr;
+}
+
+// ------------------------------------------------------------------ cooldowns
+
+void LogicHero::ChangeCdMult(EAttackType school, float mult) {
+    for (const auto& slot : mSkillDataLst)
+        if (school == EAttackType::Common || slot->mAttackType == school) slot->mCdMult = mult;
+}
+/// Whose turn it is, is drawn: from the first on, from the last back, or from the middle.
+void LogicHero::LessSkillCd(float cd, int32_t count, EAttackType school) {
+    std::vector<PositiveSkillData*> order;
+    for (const auto& slot : mSkillDataLst) order.push_back(slot.get());
+    const float draw = count < static_cast<int32_t>(order.size()) ? Utils::Range(120) : 0;
+    const auto middle = order.begin() + static_cast<ptrdiff_t>((std::max<size_t>(order.size(), 1) - 1) / 2);
+    if (draw > 80) {
+        std::ranges::reverse(order);
+    } else if (draw > 40) {
+        std::reverse(order.begin(), middle);
+        std::rotate(order.begin(), middle, order.end());
+    }
+    for (PositiveSkillData* slot : order)
+        if (slot->mAttackType == school && count-- > 0) slot->ChangeSkillCd(-cd);
+}
+
+// ------------------------------------------------------------------ how they fire
+
+void LogicHero::updateSkill(float dt) {
+    if (mSkillCdTime > 0) mSkillCdTime -= dt;
+    if (mDashSkill) mDashSkill->onUpdate(dt);
+    for (size_t i = 0; i < mSkillDataLst.size(); ++i) {  // a use may bring him another one
+        PositiveSkillData& slot = *mSkillDataLst[i];
+        slot.onUpdate(dt);
+        if (slot.mCanUse && slot.CheckCanUse() && mSkillCdTime <= 0) use(slot);
+    }
+    mSkillLst.step(dt);
+    mActions.tell(PassiveActions::SkillUpdate, &PassiveAction::onSkillUpdate, dt);
+}
+void LogicHero::UseSkill(int32_t index) {
+    if (PositiveSkillData* slot = Die() ? nullptr : GetSkillByIndex(index)) use(*slot);
+}
+void LogicHero::use(PositiveSkillData& slot) {
+    SetInteger(EAnimParametor::SkillValue, slot.mIndex);
+    SetTrigger(EAnimParametor::Skill);
+    slot.beginUse();
+    startRoutine(*this, fire(&slot));
+}
+
+/// The motion comes first; then one cast, or with luck several, one after the other.
+Routine LogicHero::fire(Ref<PositiveSkillData> slot) {
+    co_yield Seconds(static_cast<float>(mCfg->skillDelay) / 1000);
+    const int32_t count = slot ? slot->castsOfOneUse() : 0;
+    for (int32_t i = 0; i < count && slot; ++i) {
+        mSkillLst.add(slot->CreateSkill());
+        if (i + 1 < count) co_yield Seconds(static_cast<float>(slot->mCfg->multinternval) / 1000);
+    }
+}
+
+void LogicHero::UseDashSkill() {
+    if (!mCanLogic || Die() || GameMgr::GetInstance().mPauseGame || !mDashSkill || !mDashSkill->CheckCanUse()) return;
+    mDashSkill->beginUse();
+    mSkillLst.add(mDashSkill->CreateSkill());
+}
+
+HeroSkillBase* LogicHero::addCast(New<HeroSkillBase> cast, int32_t id) {
+    const auto row = rowOf<PositiveSkillConfig>(id);
+    if (!row) return nullptr;
+    cast->InitData(*this, row);
+    return &mSkillLst.add(std::move(cast));
+}

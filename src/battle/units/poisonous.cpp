@@ -1,0 +1,36 @@
+#include "battle/units/poisonous.h"
+
+#include "battle/effects/effect_item.h"
+#include "battle/map/map_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+
+void PoisonousHandle::InitPoisonous(int32_t id) {
+    mCfg = rowOf<MapPoisonousConfig>(id);
+    if (!mCfg) return;
+    mInterval = mCfg->interval;
+    begin(0);
+}
+/// Without a size of its own a stage keeps the one before.
+void PoisonousHandle::begin(int32_t stage) {
+    mPoisonousIndex = stage;
+    mTime = static_cast<float>(idAt(mCfg->times, stage));
+    mPlayEffect = false;
+    if (stage < sizeOf(mCfg->radiuses)) mRadius = valueAt(mCfg->radiuses, stage);
+}
+
+void PoisonousHandle::UpdatePoisonous(float dt) {
+    constexpr float Warning = 1.5f;
+    if (!mCfg) return;
+    if (due(mInterval, dt, mCfg->interval)) checkHurt();
+    mTime -= dt;
+    if (mTime <= Warning && !std::exchange(mPlayEffect, true))
+        if (EffectItem* arena = MapMgr::GetInstance().mBossEffect.get()) arena->SetChildActive(mPoisonousIndex, true);
+    if (mTime <= 0 && mPoisonousIndex + 1 < sizeOf(mCfg->times)) begin(mPoisonousIndex + 1);
+}
+/// Its edge is poisoned, too.
+void PoisonousHandle::checkHurt() const {
+    const Vec3 off = MapMgr::GetInstance().mCenterPos - MapMgr::GetInstance().mBossCenterPos;
+    if (std::max(std::abs(off.x), std::abs(off.z)) < mRadius) return;
+    if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get()) hero->HandleRadioHurt(mCfg->hurtRadio, EAttackType::Common, 1);
+}
