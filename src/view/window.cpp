@@ -25,6 +25,8 @@ static std::optional<ui::Key> keyOf(SDL_Keycode code) {
         case SDLK_HOME: return ui::Key::Home;
         case SDLK_END: return ui::Key::End;
         case SDLK_RETURN: case SDLK_KP_ENTER: return ui::Key::Enter;
+        case SDLK_SPACE: return ui::Key::Space;
+        case SDLK_ESCAPE: return ui::Key::Escape;
         default: return std::nullopt;
     }
 }

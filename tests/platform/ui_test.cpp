@@ -175,6 +175,15 @@ TEST_F(UiTest, AFieldTakesWhatIsWrittenLetterByLetter) {
     EXPECT_EQ(run("return field.text"), "x上剑;");
 }
 
+TEST_F(UiTest, KeysAreShortcutsUnlessSomebodyWrites) {
+    run("heard = '' UI.Root.onKey:Add(function(event) heard = heard .. event.data .. ' ' end)");
+    ui::Root& root = ui::Root::get();
+    root.press(ui::Key::Space);
+    run("field = UI.Input() field:SetSize(200, 40) UI.Root:AddChild(field) field:Click()");
+    for (const ui::Key key : {ui::Key::Space, ui::Key::Escape}) root.press(key);
+    EXPECT_EQ(run("return heard, field.text"), "Space ;;");
+}
+
 TEST_F(UiTest, ASecretShowsADotForEachLetter) {
     run("field = UI.Input() field.isSecret = true field:SetSize(900, 40) UI.Root:AddChild(field) field.text = ('剑'):rep(25)");
     PaintList list;

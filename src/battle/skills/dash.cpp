@@ -5,6 +5,7 @@
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "foundation/log.h"
+#include "platform/class_table.h"
 
 namespace {
 using enum ESkillAttrType;
@@ -152,4 +153,9 @@ struct Skill_Dash_Data : PositiveSkillData {
     }
 };
 Known<PositiveSkillData, Skill_Dash_Data> dash(EHeroSkillType::Dash);
+Define<Skill_Dash_Data, PositiveSkillData> dashData("Skill_Dash_Data", {
+    {"mTimes", &Skill_Dash_Data::mTimes},
+    {"MaxTimes", getter(+[](Skill_Dash_Data& self) { return self.ups.mMaxTimes; })},
+    {"CdProgress", getter(+[](Skill_Dash_Data& self) { return self.mCdTime / self.mMaxCdTime; })},
+});
 }  // namespace

@@ -189,8 +189,11 @@ void Root::setFocus(Input* field) { mFocus = field; }
 void Root::type(const std::string& text) {
     if (Input* field = focus()) field->type(text);
 }
+/// Who writes does not steer: only without a field in between do others hear of a key.
 void Root::press(Key key) {
-    if (Input* field = focus()) field->press(key);
+    static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape"};
+    if (Input* field = focus()) return field->press(key);
+    dispatch("onKey", std::string(Names[static_cast<size_t>(key)]));
 }
 }  // namespace ui
 
@@ -204,5 +207,6 @@ static Define<Root, Group> root("UI.Screen", {
     {"title", &Root::title},
     {"steered", &Root::steered},
     UI_EVENT(onPress),
+    UI_EVENT(onKey),
 });
 static Define<Interface> interface("UI", {{"Root", getter(&Root::get)}});

@@ -231,6 +231,7 @@ void Input::press(Key key) {
         case Key::Home: mCaret = 0; return;
         case Key::End: mCaret = now.size(); return;
         case Key::Enter: return dispatch("onSubmit");
+        case Key::Space: case Key::Escape: return;  // a space comes as text
     }
 }
 
