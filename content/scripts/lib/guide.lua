@@ -1,11 +1,11 @@
 -- What a new player sees next. The server lists the guides that are still to be done; each of them ends when its page is
--- opened. The first one belongs to the first battle.
+-- opened, but the first one leads into the first realm and ends with the battle there.
 local Server = require "lib.server"
 local Text = require "lib.text"
 
 local Guide = {}
 local FirstBattle = 1
-local pages = {[2] = "heroes", [3] = "bag", [4] = "alchemy", [5] = "farm"}  -- by guide
+local pages = {[FirstBattle] = "realms", [2] = "heroes", [3] = "bag", [4] = "alchemy", [5] = "farm"}  -- by guide
 
 --- The first that can be done here: {id, page, text}.
 function Guide.next()
@@ -24,7 +24,7 @@ end
 function Guide.go()
     local guide = Guide.next()
     require("screens." .. guide.page):show()
-    finish(guide.id)
+    if guide.id ~= FirstBattle then finish(guide.id) end
 end
 
 --- Whoever comes back from his first battle knows what one is.

@@ -10,6 +10,8 @@ local Stamina, ShownWinners = 5, 3
 local Realms = Page:new{title = "realms", purse = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
 local Closed, Passed = 0, 2         -- states of a realm
 local Claimable, Claimed = 2, 3     -- states of a reward
+local Rewards = 3                   -- of a realm, for its first bosses
+local Stories = 35010               -- texts: what awaits a hero in each realm
 
 function Realms:open(...)
     self.winners = {}  -- by realm
@@ -44,22 +46,39 @@ local function boss(realm, place, monster)
     }
 end
 
---- Whether there is a scene for it.
-function Realms.isBuilt(map) return map.id == 1 end
+--- Each kind of monster has the same last two digits in every realm.
+local function kindsOf(map)
+    local kinds = {}
+    for id in (map.normalmonsters .. map.elitistmonsters):gmatch "%d+" do kinds[tonumber(id) % 100] = tonumber(id) end
+    return kinds
+end
+
+--- Names of those who were in no realm before.
+local function newcomers(map)
+    local kinds = kindsOf(map)
+    for _, realm in ipairs(List.of(PlayerDataMgr.GetInstance.mDungeonLst)) do
+        if realm.mCfg and realm.mId < map.id then
+            for kind in pairs(kindsOf(realm.mCfg)) do kinds[kind] = nil end
+        end
+    end
+    local names = List.of(kinds, function(id) return Text.of(MonsterConfig.GetInstance:GetConfigItem(id).name) end)
+    table.sort(names)
+    return names
+end
 
 function Realms:detail(row)
     local realm = row.realm
     local rows = {}
     for monster in realm.mCfg.bossmonsters:gmatch("%d+") do
-        rows[#rows + 1] = boss(realm, #rows + 1, tonumber(monster))
+        if #rows < Rewards then rows[#rows + 1] = boss(realm, #rows + 1, tonumber(monster)) end
     end
+    local new = newcomers(realm.mCfg)
     return {
         item = row.item, name = row.name, kind = row.text, values = self:fastest(realm.mId),
-        text = Text.say("bosses_text"), rows = rows,
+        text = Text.of(Stories + realm.mId) .. (#new > 0 and " " .. Text.say("new_here", table.concat(new, Text.say "comma")) or ""),
+        rows = rows,
         actions = {{text = Text.say("enter_realm"), price = {{id = Stamina, count = realm.mCfg.cost}},
-                    ask = {"EnterDungeon", realm.mId},
-                    reason = realm.mStatus == Closed and Text.say("one_before")
-                        or not Realms.isBuilt(realm.mCfg) and Text.say("not_yet_open") or nil}},
+                    ask = {"EnterDungeon", realm.mId}, reason = realm.mStatus == Closed and Text.say("one_before") or nil}},
     }
 end
 
