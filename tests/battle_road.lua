@@ -71,6 +71,8 @@ function Road.win()
             hero:AddBuff(Golden)
         end
         UI.Root.steered = {math.cos(frame / 25), math.sin(frame / 25)}
+        local hint = find(function(element) return element.name == "hole" end, UI.Root)
+        if hint then hint.parent:Click() end
         local cards = find(function(element) return element.name == "cards" end, UI.Root)
         if cards and cards:GetCell(0) and cards:GetCell(0):Click() then choices = choices + 1 end
         coroutine.yield()

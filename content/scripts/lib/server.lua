@@ -19,6 +19,8 @@ local replies = {
     CRaffleShowJoin = "RaffleShowJoin",
     CDungeonGetAllReward = "DungeonGetAllReward",
     EnterDungeon = "DungeonStart",
+    MajorRevive = "DungeonRebirth",
+    ReRoll = "DungeonRefresh",
     CDeleteUser = "Delete",
 }
 local LongestWait = 5  -- seconds

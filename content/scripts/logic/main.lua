@@ -9,16 +9,14 @@ local Stage = require "lib.stage"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 local Window = require "lib.window"
+local on = require "lib.on"
 local Battle = require "screens.battle"
 local Loading = require "screens.loading"
 local Lobby = require "screens.lobby"
 local SignIn = require "screens.sign_in"
+require "battle.course"
 
 local ButtonSound = 10
-
-local function on(events, act)
-    for event in events:gmatch("%w+") do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, {}) end
-end
 
 local function nameWindow() UI.Root.title = Text.say("game") end
 on("LanguageChanged", nameWindow)
@@ -39,25 +37,6 @@ on("OpenLobbyUI", function(args)
     Lobby:show()
     if args[0] == FromBattle then Timer.after(0.5, Guide.cameBack) end
 end)
--- the battle
-on("PreOpenBattleUI", function()
-    Screen.closeAll()
-    Stage.light()
-end)
-on("OpenBattleUI", function() if not Battle.ui then Battle:show() end end)
-on("PlayBossUIEffect", function(args)
-    local Arrival = 300000
-    if args[0] == Arrival then Battle.announceBoss() end
-end)
-on("HeroLvUp", function() Battle:choose("rose", GameMgr.GetInstance:Random3Skills()) end)
-on("HandleRandomPositiveSkill", function(args) Battle:choose("a_find", true, GameMgr.GetInstance:Random3PositiveSkills(args[0])) end)
-on("HandleRandomPassiveSkill", function() Battle:choose("a_find", true, GameMgr.GetInstance:Random3SchPasstiveSkills()) end)
-on("HandleRandomSchSkill", function(args) Battle:choose("a_find", true, GameMgr.GetInstance:Random3SchStengthSkills(args[0])) end)
-on("HandleLunPanSkill", function() Battle:spin() end)
-on("OpenReviveUI", function() Battle:offerRevival() end)
-on("CloseReviveUI CloseBattleResultUI", function() Battle.closeWindow() end)
-on("OpenBattleResultUI", function(args) Battle:showResult(args[0]) end)
-
 on("ExitLobby", function()
     Window.closeAll()
     Screen.closeAll()

@@ -1,0 +1,60 @@
+-- The course of a battle: what the program tells of it, and what the player then sees.
+local Arts = require "battle.arts"
+local Choice = require "battle.choice"
+local FirstBattle = require "battle.first_battle"
+local List = require "lib.list"
+local Notice = require "lib.notice"
+local Result = require "battle.result"
+local Revival = require "battle.revival"
+local Screen = require "lib.screen"
+local Stage = require "lib.stage"
+local Text = require "lib.text"
+local Wheel = require "battle.wheel"
+local on = require "lib.on"
+local Battle = require "screens.battle"
+
+local function game() return GameMgr.GetInstance end
+
+on("PreOpenBattleUI", function()
+    Screen.closeAll()
+    Stage.light()
+end)
+on("OpenBattleVideoUI", FirstBattle.start)
+on("OpenBattleUI", function() if not Battle.ui then Battle:show() end end)
+on("PlayBossUIEffect", function(args)
+    local Arrival = 300000
+    local bosses = {}
+    for id in game().mMap.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
+    local next = bosses[UnitMgr.GetInstance.mBossKillCount + 1]
+    if args[0] ~= Arrival or not next then return end
+    Notice.say(Text.say("boss_comes", Text.of(MonsterConfig.GetInstance:GetConfigItem(next).name)), "glyph://👹")
+end)
+
+-- what he may choose
+on("HeroLvUp", function()
+    Choice.open("rose", function(isArt)
+        return Text.say(isArt and "choose_art" or "choose_boost", UnitMgr.GetInstance.Major.mHeroData.mLv)
+    end, function()
+        local isArt, offer = game():Random3Skills()
+        return offer, isArt
+    end)
+end)
+--- Things that lie about and what a boss leaves: all alike but for the draw.
+local function find(event, title, text, draw)
+    on(event, function(args)
+        Choice.open(title, function() return Text.say(text) end, function() return draw(game(), List.of(args)[1]) end)
+    end)
+end
+find("HandleRandomPositiveSkill", "a_find", "find_text", function(game, chance) return game:Random3PositiveSkills(chance) end)
+find("HandleRandomPassiveSkill", "a_find", "find_text", function(game) return game:Random3SchPasstiveSkills() end)
+find("HandleRandomSchSkill", "school_letter", "school_text", function(game, arts) return game:Random3SchStengthSkills(arts) end)
+on("HandleReRoll", Choice.reroll)
+on("HandleLunPanSkill", Wheel.open)
+on("HandleKillBoss", function() if not game().mGameOver then game():HandleRandomSchSkill(Arts.ofSchool()) end end)
+
+-- how it ends
+on("OpenReviveUI", Revival.offer)
+on("CloseReviveUI", Revival.close)
+on("OpenBattleResultUI", function(args) Result.show(args[0]) end)
+on("CloseBattleResultUI", Result.close)
+on("OpenLobbyUI", Result.cameBack)

@@ -1,0 +1,66 @@
+-- A player's first battle. It begins quietly: the hero stands before a scroll, and monsters come once he has read it. What he
+-- needs to know is told when it matters.
+local Halt = require "battle.halt"
+local Text = require "lib.text"
+
+local FirstBattle = {}
+local LongestPeace, Hurt = 20, 0.7  -- seconds; part of the health
+local isPeaceful = false            -- nobody comes yet
+local told                          -- hints by themselves; nil in later battles
+
+local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end
+
+-- Each: its words, the part of the bars that it speaks of, and when it is time for it.
+local hints = {
+    {word = "hint_walk", about = "stick", isTime = function() return true end},
+    {word = "hint_arts", about = "slots", isTime = hasLearnt},
+    {word = "hint_dash", about = "dash", isTime = function() return UnitMgr.GetInstance.HeroHpRadio < Hurt end},
+}
+
+--- The program leaves the start of this battle to the scripts.
+function FirstBattle.start()
+    local game, news = GameMgr.GetInstance, NotifyMgr.GetInstance
+    news:SendMsg(GameEvent.PreOpenBattleUI, {})
+    game:BeginGame()
+    news:SendMsg(GameEvent.CloseLoadingUI, {})
+    isPeaceful = true
+    game:PauseLogic(false)
+    news:SendMsg(GameEvent.OpenBattleUI, {})
+end
+
+--- The bars are there.
+function FirstBattle.begin() told = GuideDataMgr.GetInstance:CheckInBattle() and {} or nil end
+
+--- The middle of an element on the screen.
+local function middleOf(element)
+    local x, y = element.width / 2, element.height / 2
+    while element ~= UI.Root do
+        x, y, element = x + element.x, y + element.y, element.parent
+    end
+    return x, y
+end
+
+local function tell(hint, bars)
+    local view = Halt.open("Hint", {title = Text.say "guest", label = Text.say(hint.word), next = Text.say "tap_to_go_on"}, true)
+    local x, y = middleOf(bars:GetChild(hint.about))
+    view:GetChild("hole"):SetPlace(x, y)
+    view:GetChild("hand"):SetPlace(x, y)
+    view.onClick:Add(Halt.close)
+end
+
+--- Now and then.
+function FirstBattle.step(bars)
+    if isPeaceful and (hasLearnt() or GameMgr.GetInstance.mTime > LongestPeace) then
+        isPeaceful = false
+        UnitMgr.GetInstance:SetInitMapFlag()
+    end
+    if not told or Halt.isOpen() then return end
+    for _, hint in ipairs(hints) do
+        if not told[hint] and hint.isTime() then
+            told[hint] = true
+            return Halt.next(function() tell(hint, bars) end)
+        end
+    end
+end
+
+return FirstBattle

@@ -1,0 +1,43 @@
+-- The player takes a break, and looks at what he has.
+local Arts = require "battle.arts"
+local Halt = require "battle.halt"
+local Kit = require "lib.kit"
+local Text = require "lib.text"
+
+local Pause = {}
+local isOpen = false
+
+local function close()
+    isOpen = false
+    Halt.close()
+end
+
+local function open()
+    isOpen = true
+    local view = Halt.open("Pause", {title = Text.say "paused", artsTitle = Text.say "your_arts", boostsTitle = Text.say "strengthened",
+                                     leave = Text.say "leave_realm", goOn = {text = Text.say "go_on"}})
+    local did = {}
+    for _, share in ipairs(Arts.shares()) do did[share.id] = share.percent end
+    Kit.list(view:GetChild("arts"), Arts.held(), function(cell, art)
+        cell:Fill{cell = {icon = art.icon, quality = ("%d"):format(art.level)}, label = art.name, level = art.level, number = did[art.id] or "0%"}
+    end)
+    local boosts = Arts.boosts()
+    Kit.list(view:GetChild("boosts"), boosts, function(cell, boost)
+        cell:Fill{icon = boost.icon, quality = ("%d"):format(boost.quality), count = boost.count > 1 and boost.count or ""}
+    end)
+    view:Fill{nothing = {visible = #boosts == 0, text = Text.say "nothing_learnt"}}
+    view:GetChild("goOn").onClick:Add(close)
+    view:GetChild("leave").onClick:Add(function()
+        isOpen = false
+        Halt.clear()
+        GameMgr.GetInstance:FailGameOver()
+    end)
+end
+
+--- Stops the battle, or goes on with it.
+function Pause.toggle()
+    if isOpen then return close() end
+    if not Halt.isOpen() and not GameMgr.GetInstance.mGameOver then Halt.next(open) end
+end
+
+return Pause

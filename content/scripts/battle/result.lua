@@ -1,0 +1,131 @@
+-- How it went, what he did, and what he brings home.
+local Arts = require "battle.arts"
+local Halt = require "battle.halt"
+local Items = require "lib.items"
+local Kit = require "lib.kit"
+local List = require "lib.list"
+local Price = require "lib.price"
+local Server = require "lib.server"
+local Text = require "lib.text"
+local Timer = require "lib.timer"
+
+local Result = {}
+local LongestWait = 5  -- seconds for the server's answer; then he may leave without it
+local Stamina = 5
+local view, timer
+local again  -- the realm that he wants to enter once more, by way of the lobby
+
+local function game() return GameMgr.GetInstance end
+local function units() return UnitMgr.GetInstance end
+
+local function hasWon()
+    local fallen, all = units():GetBossKillProgress():match "(%d+)/(%d+)"
+    return fallen == all
+end
+
+--- The realm behind this one, if it has only now been opened.
+local function nextRealm()
+    local Passed = 2
+    local realms = List.of(PlayerDataMgr.GetInstance.mDungeonLst)
+    local place = List.find(realms, function(realm) return realm.mId == game().mMap.id end)
+    local next = place and realms[place + 1]
+    return next and next.mCfg and next.mStatus ~= Passed and next.mCfg or nil
+end
+
+--- Where it was, and what is next: another realm, or the little that was missing.
+local function place(won)
+    local name, next = Text.of(game().mMap.name), won and nextRealm()
+    if next then return name .. " · " .. Text.say("way_open", Text.of(next.name)) end
+    local boss = not won and units().mInBoss and units():GetBoss()
+    if not boss or not boss.IsBoss then return name end
+    return name .. " · " .. Text.say("boss_left", Text.of(boss.mData.mCfg.name), math.ceil(units().BossHpRatio * 100))
+end
+
+--- Who lost may try again; after his first battle the lobby has something to tell before.
+local function showButtons(won)
+    local function leave() game():EndGame() end
+    local isOver = won or GuideDataMgr.GetInstance:CheckInBattle()
+    view:Fill{back = {visible = not isOver, text = Text.say "back"}}
+    view:GetChild("back").onClick:Add(leave)
+    local map = game().mMap
+    Kit.button(view:GetChild "go", isOver and {text = Text.say(won and "take" or "back"), act = leave} or {
+        text = Text.say "try_again", price = map.cost > 0 and {{id = Stamina, count = map.cost}} or nil, act = function()
+            again = map.id
+            leave()
+        end})
+end
+
+local function open()
+    Halt.clear()
+    local won, hero = hasWon(), units().Major
+    view = Halt.open("Result", {
+        title = {text = Text.say(won and "realm_cleared" or "this_far"), color = won and "#FFE9B8" or "#E6EEEA"}, body = place(won),
+        lootTitle = Text.say "you_found", damageTitle = Text.say "damage_by_art",
+    })
+    showButtons(won)
+    local facts = {{Text.time(game().mTime), "time"}, {Text.number(units().mKillCount), "slain"},
+                   {Text.say("level", hero and hero.mHeroData.mLv or 1), "rank"}, {units():GetBossKillProgress(), "bosses"}}
+    Kit.list(view:GetChild "facts", facts, function(cell, fact) cell:Fill{number = fact[1], label = Text.say(fact[2])} end)
+    Kit.list(view:GetChild "damage", Arts.shares(), function(cell, share)
+        cell:Fill{cell = {icon = share.icon, quality = "3"}, label = share.name, bar = {value = share.ofMost},
+                  number = Text.number(share.damage) .. "  ·  " .. share.percent}
+    end)
+end
+
+--- The way to the next level, and the tasks that this run brought on.
+local function gains(reply)
+    local rows = {}
+    local gained, now = table.unpack(List.of(reply.exp))
+    local level = List.of(reply.lv)[2]
+    local needed = level and CityExpConfig.GetInstance:GetConfigItem(level)
+    if level and (gained or 0) > 0 then
+        rows[1] = {icon = "glyph://🌅", name = Text.say("insight", Text.number(gained)), number = Text.say("level", level),
+                   part = needed and needed.exp > 0 and now / needed.exp or 1}
+    end
+    for _, task in ipairs(List.of(reply.tasks)) do
+        local row, done = TaskConfig.GetInstance:GetConfigItem(task.id), List.of(task.current)[2] or 0
+        local reward = Price.ofItems(task.reward)[1]
+        if row then
+            rows[#rows + 1] = {icon = reward and Items.icon(reward.id) or "glyph://📜", name = Text.of(row.title),
+                               number = done >= task.total and Text.say "done" or Text.number(done) .. "/" .. Text.number(task.total),
+                               part = math.min(1, done / math.max(1, task.total))}
+        end
+    end
+    return rows
+end
+
+--- Nothing without a reply: then it says that his finds come later.
+local function showFinds(reply)
+    local loot = reply and Price.ofItems(reply.items) or {}
+    view:Fill{nothing = {visible = #loot == 0, text = Text.say(reply and "found_nothing" or "finds_come_later")}}
+    Kit.list(view:GetChild "loot", loot, function(cell, item) cell:Fill(Kit.item(item)) end)
+    Kit.list(view:GetChild "gains", reply and gains(reply) or {}, function(cell, gain)
+        cell:Fill{cell = {icon = gain.icon, quality = "1"}, label = gain.name, number = gain.number, bar = {value = gain.part}}
+    end)
+end
+
+--- The run is over, and its report on the way.
+function Result.await()
+    if timer then return end
+    timer = Timer.after(LongestWait, function() Result.show() end)
+end
+
+function Result.show(reply)
+    Timer.stop(timer)
+    if not view or IsNull(view) then open() end
+    showFinds(reply)
+end
+
+--- He is back in the lobby.
+function Result.cameBack()
+    local LobbyOpens = 0.5  -- seconds
+    if again then Timer.after(LobbyOpens, function() Server.ask("EnterDungeon", {again}) again = nil end) end
+end
+
+function Result.close()
+    Timer.stop(timer)
+    view, timer = nil, nil
+    Halt.clear()
+end
+
+return Result

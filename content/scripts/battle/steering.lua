@@ -1,0 +1,65 @@
+-- How the player walks: keys for directions, a finger on the left that the stick comes to, or whatever is held anywhere else,
+-- which the hero walks towards.
+local Steering = {}
+local Mouse = 0      -- its number among the fingers
+local Reach = 48     -- units that the stick's knob can be moved
+local Near = 24      -- this close to the hero he stays where he is
+local touch, stick, knob, isWalking
+
+local function rest() stick:SetPlace(32, stick.parent.height - 208) end
+
+local function hold(event)
+    if not touch or event.touchId ~= touch.id then return end
+    touch.atX, touch.atY = event.x, event.y
+end
+
+function Steering.begin(hud)
+    touch, isWalking = nil, false
+    stick, knob = hud:GetChild("stick"), hud:GetChild("stick.knob")
+    hud.opaque = true  -- the field takes every touch beside the buttons
+    hud.onTouchBegin:Add(function(event)
+        if touch then return end
+        event:CaptureTouch()
+        touch = {id = event.touchId, x = event.x, y = event.y, atX = event.x, atY = event.y}
+        touch.hasStick = event.touchId ~= Mouse and event.x < UI.Root.width * 0.45
+        if touch.hasStick then
+            stick:SetPlace(event.x - stick.parent.x - stick.width / 2, event.y - stick.parent.y - stick.height / 2)
+        end
+    end)
+    hud.onTouchMove:Add(hold)
+    hud.onTouchEnd:Add(function(event)
+        if not touch or event.touchId ~= touch.id then return end
+        touch = nil
+        rest()
+    end)
+end
+
+--- Right and up, at most 1 long.
+local function direction()
+    if not touch then return UI.Root.steered.x, UI.Root.steered.y end
+    if touch.hasStick then
+        local x, y = (touch.atX - touch.x) / Reach, (touch.y - touch.atY) / Reach
+        local far = math.max(1, math.sqrt(x * x + y * y))
+        return x / far, y / far
+    end
+    local x, y = touch.atX - UI.Root.width / 2, UI.Root.height / 2 - touch.atY  -- the hero is in the middle
+    local far = math.sqrt(x * x + y * y)
+    if far < Near then return 0, 0 end
+    return x / far, y / far
+end
+
+--- Every frame.
+function Steering.step()
+    local x, y = direction()
+    knob:SetPlace(56 + x * Reach, 56 - y * Reach)
+    local units, wants = UnitMgr.GetInstance, x * x + y * y > 0.01
+    if wants then
+        units:OpMove(x, y)
+        units:OpRotation(x, y)
+    elseif isWalking then
+        units:OpStop()
+    end
+    isWalking = wants
+end
+
+return Steering
