@@ -42,9 +42,6 @@ on("ExitLobby", function()
     Screen.closeAll()
 end)
 
--- The first battle of all leaves its beginning to the scripts, for a film. There is none: it begins like any other.
-on("OpenBattleVideoUI", function() GameMgr.GetInstance:BeginCommonGame() end)
-
 -- what the player is told, whatever he does
 on("ShowMsg", function(args) Notice.say(args[0]) end)
 on("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet SignReGet MissionFinish "
