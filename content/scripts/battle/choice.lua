@@ -20,7 +20,31 @@ local function leave()
     Halt.close()
 end
 
+local function decline()
+    game():SetOutLearn()
+    leave()
+end
+
+--- All places are taken: one of the arts makes room, or he keeps what he has.
+local function makeRoom(row)
+    redraw = nil
+    view:Fill{title = Text.say "make_room", body = Text.say("make_room_text", Text.of(row.name)), reroll = false,
+              keep = {visible = true, text = Text.say "keep_arts"}}
+    view:GetChild("keep").onClick:Set(decline)
+    local cards = view:GetChild("cards")
+    local held = Arts.held()
+    Kit.list(cards, held, function(cell, art)
+        cell:Fill{cell = {icon = art.icon, quality = ("%d"):format(art.level)}, label = art.name, level = art.level}
+    end, {item = "ui://battle/Held", gap = 16})
+    cards.onClickItem:Set(function(event)
+        UnitMgr.GetInstance.Major:SwitchSkill(row.id, held[event.data + 1].id)
+        game():LearnSkill(row.id)
+        leave()
+    end)
+end
+
 local function choose(row)
+    if Arts.isArt(row) and #Arts.held() >= game().mSkillSlotsCount then return makeRoom(row) end
     Choice.learn(row.id)
     leave()
 end
