@@ -1,6 +1,8 @@
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <csignal>
 #include <cstdio>
 #include <random>
@@ -123,6 +125,15 @@ void openToPlayer() {
     };
 }
 
+/// Plays as many frames as the time since the last picture takes: a window that draws slowly shows fewer pictures of the same
+/// game. None is longer than the game can bear, and of a long stall only the first moment is made up for.
+void playFrames(Loop& loop, float seconds) {
+    constexpr float Longest = 0.05f, Stall = 0.25f;
+    seconds = std::min(seconds, Stall);
+    const float count = std::ceil(seconds / Longest);
+    for (float i = 0; i < count && !loop.quitting(); ++i) loop.frame(seconds / count);
+}
+
 void play(const Options& options) {
     struct AfterLoop {  // the scripts' last module, which the loop's end runs, still finds all of them
         ~AfterLoop() {
@@ -138,19 +149,19 @@ void play(const Options& options) {
     if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
     Start start;
 
-    constexpr float FrameTime = 1.0f / 60, Shortest = FrameTime / 4, Longest = FrameTime * 3;
+    constexpr float FrameTime = 1.0f / 60;
     const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9 * FrameTime / options.speed));
     auto next = std::chrono::steady_clock::now(), last = next;
-    float dt = FrameTime;  // with somebody in front of the screen as long as it took; else runs are alike
+    float seconds = FrameTime;  // of the game; runs that nobody sees are all alike
     while (!loop.quitting() && !sAskedToEnd && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
-        loop.frame(dt);
+        playFrames(loop, seconds);
         start.isOver();
         if (isSeen) window->draw();
-        next = std::max(next + wait, std::chrono::steady_clock::now() - wait);  // a long frame is not made up for
+        next = std::max(next + wait, std::chrono::steady_clock::now());
         std::this_thread::sleep_until(next);
         const auto now = std::chrono::steady_clock::now();
         const std::chrono::duration<float> took = now - std::exchange(last, now);
-        if (isSeen) dt = std::clamp(took.count() * static_cast<float>(options.speed), Shortest, Longest);
+        if (isSeen) seconds = took.count() * static_cast<float>(options.speed);
     }
     if (!options.shot.empty() && window) window->savePicture(options.shot);
     start.end();

@@ -11,6 +11,17 @@ for ((i = 0; i < ${#rooms[@]}; i++)); do
 done
 grep -rnE '^#include "' src/view | grep -vE '#include "(platform|view)/' && { echo "  view reads platform alone"; bad=1; }
 
+# Inside the battle a header includes itself and what stands in a line above it. A .cpp may look everywhere.
+floors=('kinds transient game_consts' 'ai buffs effects map passives' bullets cast 'skills monster_skills' units strike
+    'camera_mgr hud run' game_mgr)
+for ((i = 0; i < ${#floors[@]}; i++)); do
+    for room in ${floors[i]}; do
+        others=$(printf '%s\n' ${floors[*]:i} | grep -vx "$room" | paste -sd '|')
+        find src/battle -path "src/battle/$room.h" -o -path "src/battle/$room/*.h" | xargs -r grep -HnE "^#include \"battle/($others)[/.]" &&
+            { echo "  headers of battle/$room must not include this"; bad=1; }
+    done
+done
+
 # g++ 12 frees texts and captures twice when a ?:, a brace or a capturing lambda stands in a co_yield line.
 grep -rnE '^[^/]*co_yield.*(\?|\{|")' src --include=*.cpp --include=*.h | grep -v '\[this\]' &&
     { echo "  a co_yield line holds only names, numbers and plain calls"; bad=1; }

@@ -133,6 +133,8 @@ void Window::handle(const SDL_Event& event) {
         case SDL_QUIT: Loop::get().quit(); break;
         case SDL_WINDOWEVENT:
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) resized();
+            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::get().pause(true);
+            if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::get().pause(false);
             break;
         case SDL_MOUSEMOTION:
             pointAt(event.motion.x, event.motion.y);
@@ -161,6 +163,7 @@ void Window::handle(const SDL_Event& event) {
 }
 
 void Window::draw() {
+    if (SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;  // some screens never take that picture
     if (const std::string& title = ui::Root::get().title; title != mTitle)
         SDL_SetWindowTitle(mWindow, (mTitle = title).c_str());
     mView->draw();
