@@ -96,15 +96,105 @@ void Battle_Frame(benchmark::State& state) {
     state.counters["hits"] = perFrame(counter->hits);
     state.counters["kills"] = perFrame(UnitMgr::GetInstance().mKillCount - kills);
 }
+
+/// The same walks and strikes as a plain loop over a grid, with nothing around them: what any battle of this size costs.
+class PlainBattle {
+   public:
+    PlainBattle(int monsters, int areas, int swords, float interval) : mInterval(interval) {
+        dice().seed(1);
+        for (int i = 0; i < monsters; ++i) mMonsters.push_back({somewhere() * 20, somewhere() * Utils::Range(Crowded), 3000});
+        mAreas.resize(size_t(areas));
+        mSwords.resize(size_t(swords));
+    }
+    void frame() {
+        constexpr float dt = 1 / 60.0f;
+        mHero = mHero + directionAt(mTime * 0.3f) * (4 * dt);
+        mTime += dt;
+        for (Monster& one : mMonsters) {
+            const Vec3 way = mHero + one.spot - one.pos;
+            if (const float left = length(way); left > 0.1f) one.pos = one.pos + way * (2 * dt / left);
+        }
+        sort();
+        for (Area& area : mAreas) {
+            if ((area.left -= dt) <= 0) area = {mHero + somewhere() * Utils::Range(12), 3, 0};
+            if ((area.wait -= dt) > 0) continue;
+            area.wait = mInterval;
+            near(area.pos, 1.5f + Body, [this](Monster& one) { strike(one); });
+        }
+        for (Sword& sword : mSwords) {
+            if ((sword.left -= dt) <= 0) sword = {mHero + somewhere() * Utils::Range(5), somewhere(), 3};
+            const Vec3 before = sword.pos;
+            sword.pos = sword.pos + sword.direction * (8 * dt);
+            near(sword.pos, 0.3f + Body, [&](Monster& one) {  // those that it begins to touch
+                if (length(one.pos - before) > 0.3f + Body) strike(one);
+            });
+        }
+    }
+    int64_t hits = 0;
+
+   private:
+    static constexpr int Cells = 64;  // of a metre and a half, around the hero
+    static constexpr float CellSize = 1.5f, Body = 0.4f, Crowded = 14;
+    struct Monster {
+        Vec3 pos, spot;
+        int32_t hp;
+    };
+    struct Area {
+        Vec3 pos;
+        float left = 0, wait = 0;
+    };
+    struct Sword {
+        Vec3 pos, direction;
+        float left = 0;
+    };
+    void strike(Monster& one) {
+        ++hits;
+        if ((one.hp -= 10) <= 0) one = {mHero + somewhere() * 20, one.spot, 3000};
+    }
+    int cell(float at, float middle) const { return std::clamp(toInt((at - middle) / CellSize) + Cells / 2, 0, Cells - 1); }
+    void sort() {
+        mFirst.fill(0);
+        for (const Monster& one : mMonsters) ++mFirst[placeOf(one) + 1];
+        for (size_t i = 1; i < mFirst.size(); ++i) mFirst[i] += mFirst[i - 1];
+        mOrder.resize(mMonsters.size());
+        auto next = mFirst;
+        for (Monster& one : mMonsters) mOrder[next[placeOf(one)]++] = &one;
+    }
+    size_t placeOf(const Monster& one) const { return size_t(cell(one.pos.z, mHero.z) * Cells + cell(one.pos.x, mHero.x)); }
+    template <class Act>
+    void near(Vec3 pos, float radius, Act act) {
+        for (int z = cell(pos.z - radius, mHero.z); z <= cell(pos.z + radius, mHero.z); ++z)
+            for (int x = cell(pos.x - radius, mHero.x); x <= cell(pos.x + radius, mHero.x); ++x)
+                for (size_t i = mFirst[size_t(z * Cells + x)]; i < mFirst[size_t(z * Cells + x) + 1]; ++i)
+                    if (length(mOrder[i]->pos - pos) <= radius) act(*mOrder[i]);
+    }
+    float mTime = 0;
+    const float mInterval;
+    Vec3 mHero;
+    std::vector<Monster> mMonsters;
+    std::vector<Area> mAreas;
+    std::vector<Sword> mSwords;
+    std::array<uint32_t, Cells * Cells + 1> mFirst;
+    std::vector<Monster*> mOrder;
+};
+void Battle_PlainLoop(benchmark::State& state) {
+    PlainBattle battle(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)), static_cast<int>(state.range(2)),
+                       state.range(3) ? 0.25f : 0);
+    for (int i = 0; i < 900; ++i) battle.frame();
+    battle.hits = 0;
+    for (auto _ : state) battle.frame();
+    state.counters["hits"] = static_cast<double>(battle.hits) / static_cast<double>(state.iterations());
+}
+
 // Monsters, areas, swords; whether areas strike four times a second or in every frame.
-BENCHMARK(Battle_Frame)
-    ->Args({1000, 300, 200, 1})
-    ->Args({1000, 300, 200, 0})
-    ->Args({1000, 300, 0, 1})
-    ->Args({1000, 0, 200, 1})
-    ->Args({1000, 0, 0, 1})
-    ->Args({100, 30, 20, 1})
-    ->Unit(benchmark::kMillisecond);
+void sizes(benchmark::internal::Benchmark* bench) {
+    for (const auto& size : std::vector<std::vector<int64_t>>{{1000, 300, 200, 1}, {1000, 300, 200, 0}, {1000, 300, 0, 1},
+                                                              {1000, 0, 200, 1}, {1000, 0, 0, 1}, {100, 30, 20, 1}})
+        bench->Args(size);
+    bench->Unit(benchmark::kMillisecond);
+}
+BENCHMARK(Battle_Frame)->Apply(sizes);
+BENCHMARK(Battle_PlainLoop)->Apply(sizes);
 
 /// What the other thread does every 0.1 s.
 void Battle_CrowdStep(benchmark::State& state) {
