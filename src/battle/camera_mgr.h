@@ -1,6 +1,9 @@
 #pragma once
+#include <vector>
+
 #include "foundation/singleton.h"
 
+class Camera;
 class LogicHero;
 
 /// Looks at the hero from above and behind, and follows him for a moment longer than he walks.
@@ -20,13 +23,35 @@ class CameraController : public Component {
     bool mInMove = false;
 };
 
+/// How strongly the picture shakes, and how long before that fades away.
+struct ShakeRequest : Object {
+    float mShakeAmount = 0, mShakeTime = 0;
+};
+/// Shakes what a camera shows. Of several at once the strongest is seen.
+class CameraShake : public Component {
+   public:
+    std::vector<std::shared_ptr<ShakeRequest>> mShakeLevelLst;  ///< what a level means
+    float mShakeDecreaseSpeed = 10;                             ///< strength lost in a second, once the time is over
+    void ShakeLevel(int32_t level);  ///< nothing for one that is not in the list
+    void RequestShake(float amount, float time);
+    void onAwake() override;
+    void update() override;
+
+   private:
+    Ref<Camera> mCamera;
+    Vec2 mCenter;
+    std::vector<ShakeRequest> mRequestLst;
+};
+
 /// The camera that shows the world, through all scenes.
 class CameraMgr : public SingletonScriptBehaviour<CameraMgr> {
    public:
     Ref<SceneObject> mMainCameraObj;
     Ref<CameraController> mController;
+    Ref<CameraShake> mShake;
     void ShowMainCamera();
     void HideMainCamera();  ///< the lobby's stages have cameras of their own
+    void Shake(int32_t level);
     CameraController* Controller() const { return mController.get(); }
 
    protected:

@@ -137,6 +137,7 @@ Routine GameMgr::handlemajorBorn() {
     units.minitMap = true;
     units.AddMajor(map.mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
     units.RemoveAllBornMonsters();
+    CameraMgr::GetInstance().Shake(1);
     co_yield Seconds(1);
     if (CheckLogOut()) co_return;
     mPauseLogic = false;
