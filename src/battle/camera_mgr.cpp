@@ -52,7 +52,7 @@ void CameraController::lateUpdate() {
 
 // ------------------------------------------------------------------ the shake
 
-void CameraShake::onAwake() {
+void CameraShake::awake() {
     mCamera = object().get<Camera>();
     if (mCamera) mCenter = mCamera->center;
 }

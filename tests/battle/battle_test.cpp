@@ -286,6 +286,33 @@ TEST_F(BattleTest, AllTreesCanBeBuilt) {
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1001), FormatError);
 }
 
+/// A wall hides the hero from a monster, other monsters do not matter to it.
+TEST_F(BattleTest, MonstersSeeWhatNothingHides) {
+    static const TreeText watches(1002, R"(
+BTSelector
+  BTSequence
+    MonsterFindOneTarget: dis = 50.0
+    BTAction "sees him"; CheckRayTarget, CheckHaveRender, CheckHaveMapTarget(have = false), CheckGameTime(inNight = false)
+    SetIntValue: target = randomState, value = 1
+  SetIntValue: target = randomState, value = 2)");
+    arena.hero();
+    LogicMonster& monster = arena.monster(1, {10, 0, 0});
+    BTTree& tree = *BTPoolMgr::GetInstance().Spawn(1002);
+    tree.set("own", Lease<LogicUnit>(&monster));
+    const auto sees = [&] {
+        frames(1);
+        tree.Tick(BTTree::Step);
+        return std::get<int32_t>(tree.find("randomState")->value);
+    };
+    EXPECT_EQ(sees(), 1);
+    SceneObject& wall = SceneObject::create("wall");
+    wall.layer = "Rock";
+    wall.transform().setPosition({5, 0, 0});
+    wall.add<BoxCollider>().size = {1, 4, 4};
+    EXPECT_EQ(sees(), 2);
+    tree.Release();
+}
+
 /// Pooled things keep the fields of their last life: whoever forgets to set one shows here.
 TEST_F(GameTest, SecondBattleIsLikeTheFirst) {
     const auto play = [this] {

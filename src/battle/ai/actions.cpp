@@ -1,4 +1,5 @@
 // What the trees do.
+#include "assets/audio_manager.h"
 #include "battle/ai/tree.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/map/map_data.h"
@@ -35,6 +36,7 @@ BTDo checkMapTarget("MonsterCheckMapTarget", "unit targetPos", [](LogicMonster& 
     return true;
 });
 BTDo recordPos("RecordUnitPos", "unit targetPos", [](LogicMonster& unit, Vec3& pos) { pos = unit.Pos(); });
+BTDo recordEnemyPos("RecordEnemyPos", "unit targetPos", [](LogicUnit& unit, Vec3& pos) { pos = unit.Pos(); });
 BTDo randomPos("RandomPos", "unit center targetPos area", [](LogicMonster& unit, Vec3 center, Vec3& pos, Vec2 area) {
     const float x = Utils::Range(2 * area.x) - area.x, z = Utils::Range(2 * area.y) - area.y;
     pos = {center.x + x, unit.Pos().y, center.z + z};
@@ -53,8 +55,20 @@ BTDo lockPartners("MonsterSetPartnerLock", "unit areaLen", [](LogicMonster& unit
         if (one != &unit) one->SetBTVariableValue("targetlock", true);
 });
 BTDo invincible("SetUnitInvincible", "unit invincible", [](LogicMonster& unit, bool on) { unit.SetInvincilbe(on); });
+BTDo uiActive("SetUIActive", "unit active", [](LogicMonster&, bool) {});  // monsters carry nothing that could be hidden
+BTDo animBool("UnitAnimBoolParameter", "unit parameterName value",
+              [](LogicMonster& unit, EAnimParametor name, bool value) { unit.SetBool(name, value); });
+BTDo animFloat("UnitAnimFloatParameter", "unit parameterName value",
+               [](LogicMonster& unit, EAnimParametor name, float value) { unit.SetFloat(name, value); });
+BTDo animTrigger("UnitAnimTriggerParameter", "unit parameterName",
+                 [](LogicMonster& unit, EAnimParametor name) { unit.SetTrigger(name); });
 BTDo animInt("UnitAnimIntParameter", "unit parameterName value",
              [](LogicMonster& unit, EAnimParametor name, int32_t value) { unit.SetInteger(name, value); });
+BTDo battleMusic("PlayBattleBGM", "audio", [](int32_t audio) { AudioManager::GetInstance().PlayBGM(audio); });
+struct SceneMusic : BTTask {
+    void OnStart() override { AudioManager::GetInstance().ReplaySceneBGM(); }
+};
+BTNode<SceneMusic> sceneMusic("PlaySceneBGM");
 BTDo playAudio("PlayAudio", "unit audio", [](LogicMonster& unit, int32_t audio) { unit.PlayAudio(audio); });
 /// On the monster or, when its row names no place there, where it stands.
 BTDo playEffect("UnitPlayEffect", "unit effectId", [](LogicMonster& unit, int32_t id) {
@@ -62,6 +76,7 @@ BTDo playEffect("UnitPlayEffect", "unit effectId", [](LogicMonster& unit, int32_
     row && row->mountType ? showOn(unit, id) : showOnMap(id, unit.Pos(), unit.mEulerY);
 });
 BTDo setBool("SetBoolValue", "target value", [](bool& target, bool value) { target = value; });
+BTDo setInt("SetIntValue", "target value", [](int32_t& target, int32_t value) { target = value; });
 BTDo setFloat("SetFloatValue", "target value", [](float& target, float value) { target = value; });
 BTDo addFloat("AddFloatValue", "target value", [](float& target, float value) { target += value; });
 BTDo randomNumber("RandomNumber", "target min max", [](int32_t& target, int32_t min, int32_t max) { target = Utils::Random(min, max); });
@@ -96,6 +111,12 @@ struct Walk : BTRun {
         unit.SetFloat(EAnimParametor::Speed, motion);
         unit.mSpeedMult = speedMult;
     }
+    /// A monster that may not move now takes no destination.
+    static bool sets(LogicMonster& unit, Vec3 pos, float speedMult) {
+        const bool accepted = unit.MoveDest(pos);
+        if (accepted) unit.mSpeedMult = speedMult;
+        return accepted;
+    }
 };
 
 /// After the target, wherever it goes.
@@ -119,11 +140,11 @@ struct Pursue : Walk {
     void start(LogicMonster& unit, LogicUnit& target, Vec3& destPos, float, int32_t, float speedMult) {
         destPos = target.Pos();
         go(unit, 1, speedMult);
-        mSetDest = sets(unit, destPos);
+        mSetDest = sets(unit, destPos, 1);
         mCalacTime = 0;
     }
     ERESULT update(LogicMonster& unit, LogicUnit& target, Vec3& destPos, float rePathDis, int32_t maxCalacTimes, float) {
-        if (!mSetDest && !(mSetDest = sets(unit, destPos))) ++mCalacTime;
+        if (!mSetDest && !(mSetDest = sets(unit, destPos, 1))) ++mCalacTime;
         if (mCalacTime >= maxCalacTimes || !holds()) return ERESULT::SUCCESS;
         if (mSetDest && length(target.Pos() - destPos) >= rePathDis) {
             ++mCalacTime;
@@ -132,10 +153,23 @@ struct Pursue : Walk {
         }
         return ERESULT::RUNNING;
     }
-    static bool sets(LogicMonster& unit, Vec3 pos) {
-        const bool accepted = unit.MoveDest(pos);
-        if (accepted) unit.mSpeedMult = 1;
-        return accepted;
+};
+
+/// After the target, as long as a cast of its own goes on.
+struct SkillMove : Walk {
+    static constexpr float Slower = 0.8f;
+    Vec3 mDestPos;
+    bool mSetDest = false;
+    void start(LogicMonster& unit, LogicUnit& target, int32_t, float) {
+        mDestPos = target.Pos();
+        unit.SetFloat(EAnimParametor::Speed, 1);
+        mSetDest = sets(unit, mDestPos, Slower);
+    }
+    ERESULT update(LogicMonster& unit, LogicUnit& target, int32_t skill, float rePathDis) {
+        if (!mSetDest) mSetDest = sets(unit, mDestPos, Slower);
+        if (!unit.CheckInUseSkillByIndex(skill) || !holds()) return ERESULT::SUCCESS;
+        if (mSetDest && length(target.Pos() - mDestPos) >= rePathDis) unit.MoveDest(mDestPos = target.Pos());
+        return ERESULT::RUNNING;
     }
 };
 
@@ -187,6 +221,7 @@ BTLong<UseSkill> useSkill("UnitUseSkill", "unit skillIndex waitEnd");
 BTLong<WaitSkill> waitSkill("UnitWaitSkill", "unit skillIndex");
 BTLong<MoveAfterTarget> moveTarget("MonsterMoveTarget", "unit target destPos speedMult");
 BTLong<Pursue> pursue("MoveTarget", "unit target destPos rePathDis maxCalacTimes speedMult");
+BTLong<SkillMove> skillMove("MonsterSkillMoveTarget", "unit target skillIndex rePathDis");
 BTLong<MovePos> movePos("MonsterMovePos", "unit targetPos speedMult speedparameter");
 BTLong<RunAway> runAway("MonsterRunaway", "unit maxTime");
 BTNode<BTTask> returnTrue("ReturnTrue");

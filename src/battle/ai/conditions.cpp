@@ -1,5 +1,6 @@
 // What the trees ask. A distance is that between two places in space, not on the ground.
 #include "battle/ai/tree.h"
+#include "battle/map/map_data.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 
@@ -20,6 +21,12 @@ BTCheck noHurt("CheckMonsterNoInHurt", "unit", [](LogicMonster& unit) { return !
 BTCheck skillOk("CheckSkillOK", "unit skillIndex", [](LogicMonster& unit, int32_t i) { return unit.CheckCanUseSkillByIndex(i, true); });
 BTCheck skillNotOk("CheckSkillNotOK", "unit skillIndex",
                    [](LogicMonster& unit, int32_t i) { return !unit.CheckCanUseSkillByIndex(i, true); });
+
+BTCheck inHited("CheckInHited", "unit", [](LogicMonster& unit) { return unit.mHaveHited; });
+BTCheck haveRender("CheckHaveRender", "unit", [](LogicMonster& unit) { return unit.Render() != nullptr; });
+BTCheck haveMapTarget("CheckHaveMapTarget", "unit have", [](LogicMonster& unit, bool have) {
+    return (unit.mMapTarget && unit.mMapTarget->mStay) == have;
+});
 
 // Of its target.
 BTCheck targetValid("CheckTargetValid", "target", [](Lease<LogicUnit>& target) { return isLive(target); });
@@ -51,6 +58,15 @@ BTCheck anyTeamNear("CheckOneTargetInDis", "unit maxDistance checkin", [](LogicM
     });
 });
 
+/// Nothing stands between them, unless it is of the target's own kind.
+BTCheck rayTarget("CheckRayTarget", "unit target", [](LogicMonster& unit, Lease<LogicUnit>& target) {
+    if (!isLive(target)) return false;
+    constexpr int32_t Everything = ~0;
+    const Vec3 way = target->Pos() - unit.Pos();
+    const auto first = inWay(unit.Pos(), way, length(way), Everything);
+    return !first || first->collider->object().layer == target->object().layer;
+});
+
 // Of places and values.
 BTCheck reachPos("CheckReachPos", "unit pos distance checkReach", [](LogicMonster& unit, Vec3 pos, float most, bool reach) {
     return (distance(unit.Pos(), pos) < most) == reach;
@@ -60,6 +76,7 @@ BTCheck nearInitPos("CheckNearInitPos", "unit initPos maxDistance",
 BTCheck outOfPos("CheckOutTargetPosDis", "unit targetPos maxDistance",
                  [](LogicMonster& unit, Vec3 pos, float most) { return distance(unit.Pos(), pos) > most; });
 BTCheck boolValue("CheckBoolValue", "value target", [](bool value, bool target) { return value == target; });
+BTCheck gameTime("CheckGameTime", "inNight", [](bool) { return true; });  // no realm has a night
 BTCheck intValue("CheckIntValue", "value target checktype", compare<int32_t>);
 BTCheck floatValue("CheckFloatValue", "value target checktype", compare<float>);
 }  // namespace
