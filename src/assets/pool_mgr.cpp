@@ -68,6 +68,7 @@ SceneObject* PoolMgr::LoadPrefab(int32_t id) { return take(id, nullptr); }
 SceneObject* PoolMgr::LoadPrefab(int32_t id, Vec3 pos) { return take(id, &pos); }
 
 SceneObject* PoolMgr::take(int32_t id, const Vec3* pos) {
+    if (id == 0) return nullptr;  // rows say so where nothing is to be seen
     PrefabPool& pool = poolOf(id);
     SceneObject* const used = pool.mPool.get();
     if (!used) return make(id, pool, pos);
@@ -78,18 +79,20 @@ SceneObject* PoolMgr::take(int32_t id, const Vec3* pos) {
 
 SceneObject* PoolMgr::make(int32_t id, const PrefabPool& pool, const Vec3* pos) {
     if (!pool.mAsset) {
-        Log::e("asset is Null cfg=", pool.mCfg ? pool.mCfg->ToString() : "");
+        logRepeating("asset is Null cfg=" + (pool.mCfg ? pool.mCfg->ToString() : ""));
         return nullptr;
     }
-    SceneObject& made = pool.mAsset->instantiate(nullptr, pos);
+    const std::shared_ptr<Template> asset = pool.mAsset;  // what wakes in there may clear all pools
+    SceneObject& made = asset->instantiate(nullptr, pos);
     if (PrefabNode* node = made.get<PrefabNode>()) node->Init(id);
     return &made;
 }
 
 void PoolMgr::PreLoadPrefab(int32_t id, int32_t count) {
-    const PrefabPool& pool = poolOf(id);
-    for (int32_t i = 0; i < count && pool.mAsset; ++i) {
-        SceneObject* const made = make(id, pool, nullptr);
+    poolOf(id);
+    const std::shared_ptr<PrefabPool> pool = mPoolDict[id];  // for the same reason
+    for (int32_t i = 0; i < count && pool->mAsset; ++i) {
+        SceneObject* const made = make(id, *pool, nullptr);
         if (PrefabNode* node = made->get<PrefabNode>())
             node->Release();
         else

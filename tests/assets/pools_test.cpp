@@ -44,7 +44,7 @@ TEST_F(PoolsTest, GiveTheOldestBack) {
 TEST_F(PoolsTest, SayOnceWhatIsWrongWithAModel) {
     EXPECT_EQ(pool.LoadPrefab(7), nullptr);
     EXPECT_EQ(pool.LoadPrefab(7), nullptr);
-    EXPECT_THAT(problems, ElementsAre("模型配置表内id没有  id=7", "asset is Null cfg=", "asset is Null cfg="));
+    EXPECT_THAT(problems, ElementsAre("模型配置表内id没有  id=7", "asset is Null cfg="));
     problems.clear();
     EXPECT_EQ(pool.LoadPrefab(2), nullptr);
     EXPECT_THAT(problems, ElementsAre(testing::StartsWith("asset is Null cfg={ id:2 bundle:none asset:b")));

@@ -4,6 +4,7 @@
 
 #include <charconv>
 
+#include "battle/missing.h"
 #include "battle/units/logic_monster.h"
 #include "platform/log.h"
 
@@ -294,7 +295,10 @@ void BTTree::Release() {
 BTTree* BTPoolMgr::Spawn(int32_t key) {
     if (auto& waiting = mPoolDict[key]; !waiting.empty()) return waiting.pop();
     const auto found = plans().find(key);
-    if (found == plans().end()) return nullptr;
+    if (found == plans().end()) {
+        if (key > 0) logMissing("tree", key);
+        return nullptr;
+    }
     TreePlan& plan = found->second;
     if (plan.nodes.empty()) read(plan);
     mAll.push_back(std::make_unique<BTTree>(key, plan.nodes[0], plan.variables));

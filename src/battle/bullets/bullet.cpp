@@ -4,6 +4,7 @@
 #include "assets/pool_mgr.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/missing.h"
 #include "battle/strike.h"
 
 void IBulletBase::initData(const Shot& shot, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
@@ -93,11 +94,12 @@ void IBulletBase::playAudio(int32_t index, Vec3 at, float time) const {
 // ------------------------------------------------------------------ all of them
 
 IBulletBase* BulletMgr::AddBullet(const Shot& shot, int32_t bulletId, const BulletArgs& args) {
-    const auto row = rowOf<BulletConfig>(bulletId);
+    const auto row = needed<BulletConfig>(bulletId);
+    if (row && !Kinds<IBulletBase>::knows(row->type)) logMissing("class for bullets of kind", row->type);
     return row ? AddBullet(Kinds<IBulletBase>::make(row->type), shot, bulletId, args) : nullptr;
 }
 IBulletBase* BulletMgr::AddBullet(New<IBulletBase> bullet, const Shot& shot, int32_t bulletId, const BulletArgs& args) {
-    const auto row = rowOf<BulletConfig>(bulletId);
+    const auto row = needed<BulletConfig>(bulletId);
     if (!row || !bullet) return nullptr;
     bullet->initData(shot, row, args);
     return &mBulletLst.add(std::move(bullet));

@@ -4,6 +4,7 @@
 #include "assets/pool_mgr.h"
 #include "battle/effects/effect_item.h"
 #include "battle/map/map_mgr.h"
+#include "battle/missing.h"
 #include "battle/units/logic_unit.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
@@ -38,14 +39,14 @@ static EffectItem* itemOf(SceneObject* effect) { return effect ? effect->get<Eff
 
 static EffectItem* onMap(int32_t effectId, Vec3 pos, auto rotation) {
     if (effectId < 1) return nullptr;
-    const auto row = EffectConfig::GetInstance().GetConfigItem(effectId);
+    const auto row = needed<EffectConfig>(effectId);
     return itemOf(EffectMgr::GetInstance().Add3DEffect(MapMgr::GetInstance().mEffect.get(), row, pos, rotation, {1, 1, 1}));
 }
 EffectItem* showOnMap(int32_t effectId, Vec3 pos, float rotation) { return onMap(effectId, pos, rotation); }
 EffectItem* showOnMap(int32_t effectId, Vec3 pos, Vec3 direction) { return onMap(effectId, pos, direction); }
 
 EffectItem* showOn(LogicUnit& unit, int32_t effectId) {
-    const auto row = EffectConfig::GetInstance().GetConfigItem(effectId);
+    const auto row = needed<EffectConfig>(effectId);
     if (effectId < 1 || !row) return nullptr;
     return itemOf(EffectMgr::GetInstance().Add3DEffect(unit.GetEffectPoint(row->mountType), row, {}, 0.0f, {1, 1, 1}));
 }

@@ -37,7 +37,8 @@ void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
 }
 
 void LogicMonster::show() {
-    if (!mBTree && (mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai))) {
+    if (!mBTree) guarded("tree " + std::to_string(mCfg->ai), [this] { mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai); });
+    if (mBTree) {
         mBTree->BindObject(*this);
         mBTree->set("attackDis", mSkillDataLst.empty() ? 0 : mSkillDataLst[0].mCfg->attackDis);
         mBTree->set("moveDis", mCfg->moveDis);

@@ -2,6 +2,7 @@
 
 #include "assets/audio_manager.h"
 #include "battle/map/map_data.h"
+#include "battle/missing.h"
 #include "battle/units/unit_node.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "platform/class_table.h"
@@ -56,7 +57,7 @@ void LogicUnit::Dispose() { ClearBuffs(); }
 // ------------------------------------------------------------------ buffs
 
 BuffBase* LogicUnit::AddBuff(int32_t id) {
-    const std::shared_ptr<BuffCfgItem> row = BuffConfig::GetInstance().GetConfigItem(id);
+    const std::shared_ptr<BuffCfgItem> row = needed<BuffConfig>(id);
     if (!row || mBuffLst.clears()) return nullptr;
     BuffBase* buff = mBuffLst.find([&](const BuffBase& one) {
         return one.mCfg->id == id || (one.mCfg->replace && one.mCfg->type == row->type);

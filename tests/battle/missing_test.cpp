@@ -1,0 +1,52 @@
+// What tables ask for and is not there.
+#include "battle/ai/tree.h"
+#include "battle/battle_test.h"
+#include "battle/strike.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+TEST_F(BattleTest, GoesOnWithoutWhatIsMissing) {
+    LogicHero& hero = arena.hero();
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "9999"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "30"}, {"time", "1"}, {"damagemult", "1"}, {"radius", "1"}, {"effectId", "5"}, {"hiteffect", "5"}});
+    arena.row<MonsterConfig>({{"id", "7"}, {"modelId", "703"}, {"hp", "1"}});
+    arena.row<MonsterConfig>({{"id", "8"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "704"}, {"skills", "[705]"}});
+    static const TreeText broken(706, "BTSequence \"root\"\n  BTNap \"here\"");
+    arena.row<MonsterConfig>({{"id", "9"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "706"}});
+
+    const std::pair<std::function<bool()>, const char*> cases[] = {
+        {[&] { return !fire(shot(), 700, {}); }, "there is no BulletConfig 700"},
+        {[&] { return !fire(shot(), 1, {}); }, "there is no class for bullets of kind 9999"},
+        {[&] { return !hero.AddBuff(701); }, "there is no BuffConfig 701"},
+        {[&] { return !showOnMap(702, {}); }, "there is no EffectConfig 702"},
+        {[&] { return !UnitMgr::GetInstance().AddMonster(7, {}); }, "id=703"},
+        {[&] { return UnitMgr::GetInstance().AddMonster(8, {1, 0, 0}) != nullptr; }, "there is no tree 704"},
+        {[&] { return UnitMgr::GetInstance().AddMonster(9, {1, 0, 0}) != nullptr; }, "tree 706: BTSequence \"root\": BTNap \"here\": there is no node \"BTNap\""},
+    };
+    for (const auto& [ask, line] : cases) {
+        problems.clear();
+        EXPECT_TRUE(ask()) << line;
+        ASSERT_FALSE(problems.empty()) << line;
+        EXPECT_THAT(problems.front(), HasSubstr(line));
+        const size_t said = problems.size();
+        ask();
+        EXPECT_EQ(problems.size(), said) << "a line for every frame would hide all others: " << line;
+    }
+
+    const LogicMonster& monster = arena.monster(1, {0, 0, 1});
+    fire(shot(), 2, {});  // its effects have no rows, its strikes strike
+    frames(2);
+    EXPECT_GT(lost(monster), 0);
+}
+
+/// 0 is how a row asks for nothing.
+TEST_F(BattleTest, SaysNothingWhereNothingIsAskedFor) {
+    arena.hero();
+    problems.clear();
+    showOnMap(0, {});
+    arena.row<EffectConfig>({{"id", "1"}});
+    showOnMap(1, {});
+    UnitMgr::GetInstance().mMajor->AddBuff(0);
+    EXPECT_THAT(problems, ElementsAre());
+}
