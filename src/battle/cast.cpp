@@ -3,6 +3,11 @@
 #include "assets/audio_manager.h"
 #include "battle/strike.h"
 
+Shot shotOf(const LogicUnit& unit) {
+    const UnitData& data = *unit.mData;
+    return {unit.UnitType(), EAttackType::Common, data.Attack(), toInt(data.Crit()), data.CritHarm()};
+}
+
 void Cast::initCast(LogicUnit& unit, const column::Ints& bullets, const column::Ints& effects, const column::Ints& audio) {
     mCaster = &unit;
     mBullets = bullets;

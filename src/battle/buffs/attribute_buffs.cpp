@@ -17,13 +17,13 @@ struct ValueBuff : BuffBase {
     };
     void begin() override {
         const auto& [shows, change] = all()[mCfg->type];
-        if (shows == Effect) mUnit->AddBuffEffect(mCfg->effectId);
+        if (shows == Effect) BuffBase::begin();
         change(*mUnit, *mCfg, true);
     }
     void end() override {
         const auto& [shows, change] = all()[mCfg->type];
         change(*mUnit, *mCfg, false);
-        if (shows == Effect) mUnit->RemoveBuffEffect(mCfg->effectId);
+        if (shows == Effect) BuffBase::end();
     }
     static std::unordered_map<int32_t, std::pair<Shows, Change>>& all() {
         static std::unordered_map<int32_t, std::pair<Shows, Change>> kinds;
@@ -50,11 +50,23 @@ Buff speed(EBuffType::BuffSpeedMult, Effect,
 Buff wound(EBuffType::BuffWoundMult, Effect,
            [](LogicUnit& unit, Row& row, bool on) { unit.mData->SetWoundMult(on ? unit.mData->mWoundMult + row.propertyvalue : 0); });
 
-// What it may do.
-Buff slow(EBuffType::BuffSlowSpeed, Effect, [](LogicUnit& unit, Row& row, bool on) { unit.SetSlowSpeed(on ? 1 - row.propertyvalue : 1); });
-Buff twine(EBuffType::BuffTwine, Effect, [](LogicUnit& unit, Row&, bool on) { unit.mCanLogicMove = !on; });
-Buff invincible(EBuffType::BuffInvincible, Effect, [](LogicUnit& unit, Row&, bool on) { unit.SetInvincilbe(on); });
-Buff dizzy(EBuffType::BuffDizzy, Effect, [](LogicUnit& unit, Row&, bool on) {
-    if (unit.CanDizzy()) unit.SetCanLogic(!on);
+Buff cooldowns(EBuffType::BuffSkillCdMult, Nothing, [](LogicUnit& unit, Row& row, bool on) {
+    if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->ChangeCdMult(schoolOf(row), on ? row.propertyvalue : 1);
+});
+Buff slow(EBuffType::BuffSlowSpeed, Effect,
+          [](LogicUnit& unit, Row& row, bool on) { unit.SetSlowSpeed(on ? 1 - row.propertyvalue : 1); });
+
+// What it may do. It is free again once the last one of the kind has ended.
+bool isHeld(const LogicUnit& unit, Row& row, bool on) { return on || unit.GetBuff(static_cast<EBuffType>(row.type)); }
+
+Buff twine(EBuffType::BuffTwine, Effect,
+           [](LogicUnit& unit, Row& row, bool on) { unit.mCanLogicMove = !isHeld(unit, row, on); });
+Buff invincible(EBuffType::BuffInvincible, Effect,
+                [](LogicUnit& unit, Row& row, bool on) { unit.SetInvincilbe(isHeld(unit, row, on)); });
+Buff dizzy(EBuffType::BuffDizzy, Effect, [](LogicUnit& unit, Row& row, bool on) {
+    if (unit.CanDizzy()) unit.SetCanLogic(!isHeld(unit, row, on));
+});
+Buff dull(EBuffType::Buff_Forbid_RecoverQi, Effect, [](LogicUnit& unit, Row& row, bool on) {
+    if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->mCanRecoverQi = !isHeld(unit, row, on);
 });
 }  // namespace

@@ -11,11 +11,13 @@ void BuffBase::initData(LogicUnit& unit, const std::shared_ptr<BuffCfgItem>& cfg
     begin();
 }
 
+void BuffBase::begin() { mUnit->AddBuffEffect(mCfg->effectId); }
+void BuffBase::end() { mUnit->RemoveBuffEffect(mCfg->effectId); }
+
 void TickingBuff::begin() {
+    BuffBase::begin();
     mPerTime = mCfg->interval;
-    mUnit->AddBuffEffect(mCfg->effectId);
 }
-void TickingBuff::end() { mUnit->RemoveBuffEffect(mCfg->effectId); }
 
 Run TickingBuff::onUpdate(float dt) {
     const Run answer = lasts(dt);
@@ -24,6 +26,18 @@ Run TickingBuff::onUpdate(float dt) {
         mPerTime = mCfg->interval;
     }
     return answer;
+}
+
+Color toneOf(const Running<BuffBase>& buffs) {
+    using enum EBuffType;
+    constexpr Color Frozen{0.60f, 0.83f, 0.93f, 0.45f}, Numb{1, 0.95f, 0.63f, 0.35f}, Sick{0.78f, 0.50f, 0.75f, 0.35f};
+    // Several at once show the first of these.
+    constexpr std::pair<EBuffType, Color> tones[] = {
+        {Buff_MaBi, Numb}, {BuffDizzy, Numb}, {BuffSlowSpeed, Frozen}, {BuffHpHit, Sick}, {BuffMonsterHpHit, Sick},
+    };
+    for (const auto& [type, tone] : tones)
+        if (buffs.find([type](const BuffBase& buff) { return buff.Type() == type; })) return tone;
+    return {1, 1, 1, 0};
 }
 
 static Define<BuffBase> buffBase("BuffBase", {

@@ -5,14 +5,14 @@
 #include "battle/units/unit_mgr.h"
 
 void Buff_MaBi::begin() {
-    mUnit->AddBuffEffect(mCfg->effectId);
+    BuffBase::begin();
     if (mUnit->CanDizzy()) mUnit->SetCanLogic(false);
     mUnit->SetMaBi(true);
 }
 void Buff_MaBi::end() {
     mUnit->SetCanLogic(true);
     mUnit->SetMaBi(false);
-    mUnit->RemoveBuffEffect(mCfg->effectId);
+    BuffBase::end();
     if (mOverBuffId > 0 && !mUnit->Die()) mUnit->AddBuff(mOverBuffId);
 }
 
@@ -29,6 +29,12 @@ struct BuffHpHit : TickingBuff {
         int32_t hurt = mHurtNum;
         mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, 5);
     }
+};
+
+/// Tickles: the unit reacts, and loses nothing.
+struct BuffChopHp : TickingBuff {
+    int32_t hurtNum = 0;
+    void applyBuff() override { mUnit->HandleHited(hurtNum, mSkillId, EAttackType::Common, 5); }
 };
 
 /// Grows with each refresh, up to `times`; at the top it also slows.
@@ -59,7 +65,6 @@ struct BuffMonsterHpHit : BuffHpHit {
 struct BuffAccumuLateDamage : BuffBase {
     int32_t mTimes = 1;
     bool mAffected = false;
-    void begin() override { mUnit->AddBuffEffect(mCfg->effectId); }
     void ReFresh(const BuffCfgItem& cfg) override {
         if (mAffected) return;
         BuffBase::ReFresh(cfg);
@@ -69,13 +74,35 @@ struct BuffAccumuLateDamage : BuffBase {
         mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, 1);
     }
     Run onUpdate(float dt) override { return mAffected ? Run::Over : lasts(dt); }
-    void end() override { mUnit->RemoveBuffEffect(mCfg->effectId); }
 };
 
-struct BuffAddRatioHp : TickingBuff {
+struct BuffAddHp : TickingBuff {
     void applyBuff() override {
-        mUnit->AddHp(part(mCfg->propertyvalue, mUnit->mData->mMaxHp));
+        mUnit->AddHp(amount());
         mUnit->PlayRecoverHpEffect(1);
+    }
+    virtual int32_t amount() const { return toInt(mCfg->propertyvalue); }
+};
+struct BuffAddRatioHp : BuffAddHp {
+    int32_t amount() const override { return part(mCfg->propertyvalue, mUnit->mData->mMaxHp); }
+};
+
+/// The hero lives on what he strikes, and at the end all that he drank bursts out of him.
+struct BuffBlood : BuffBase {
+    LogicHero* mMajor = nullptr;
+    void begin() override {
+        BuffBase::begin();
+        mMajor = dynamic_cast<LogicHero*>(mUnit);
+        if (!mMajor) return;
+        mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood + mCfg->propertyvalue);
+        mMajor->mBloodTotalHp = 0;
+    }
+    void end() override {
+        BuffBase::end();
+        if (!mMajor) return;
+        mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood - mCfg->propertyvalue);
+        if (mMajor->Die()) return;
+        fire({.attack = mMajor->mBloodTotalHp}, toInt(mCfg->propertyvalue2), {.pos = mMajor->Pos(), .dir = Up});
     }
 };
 
@@ -98,7 +125,7 @@ struct BuffAddExtraHp : BuffBase {
     }
 
     void begin() override {
-        mUnit->AddBuffEffect(mCfg->effectId);
+        BuffBase::begin();
         grow();
         auto* const hero = dynamic_cast<LogicHero*>(mUnit);
         const auto learnt = [hero](EPassiveSkillType type, int32_t i = 0) {
@@ -122,7 +149,7 @@ struct BuffAddExtraHp : BuffBase {
         return mUnit->mData->ExtraHP() > 0 ? answer : Run::Over;
     }
     void end() override {
-        mUnit->RemoveBuffEffect(mCfg->effectId);
+        BuffBase::end();
         mUnit->mData->SetExtraHP(0);
         if (mUnit->Die()) return;
         if (mCfg->propertyvalue2 > 0) {
@@ -130,8 +157,7 @@ struct BuffAddExtraHp : BuffBase {
             mUnit->PlayRecoverHpEffect(2);
         }
         strengthen(-1);
-        const UnitData& data = *mUnit->mData;
-        fire({EUnitType::Hero, EAttackType::Common, data.Attack(), toInt(data.Crit()), data.CritHarm()}, mBlast, {.pos = mUnit->Pos()});
+        fire(shotOf(*mUnit), mBlast, {.pos = mUnit->Pos()});
     }
 };
 
@@ -139,6 +165,9 @@ Known<BuffBase, Buff_MaBi> maBi(EBuffType::Buff_MaBi);
 Known<BuffBase, BuffHpHit> hpHit(EBuffType::BuffHpHit);
 Known<BuffBase, BuffMonsterHpHit> monsterHpHit(EBuffType::BuffMonsterHpHit);
 Known<BuffBase, BuffAccumuLateDamage> accumulateDamage(EBuffType::BuffAccumulateDamage);
+Known<BuffBase, BuffChopHp> chopHp(EBuffType::BuffChopHp);
+Known<BuffBase, BuffAddHp> addHp(EBuffType::BuffHpAdd);
+Known<BuffBase, BuffBlood> blood(EBuffType::BuffBlood);
 Known<BuffBase, BuffAddRatioHp> addRatioHp(EBuffType::BuffHpRatioAdd);
 Known<BuffBase, BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP);
 }  // namespace

@@ -175,6 +175,21 @@ void LogicHero::PlayRecoverHpEffect(int32_t kind) {
     if (kind == Little && mAddHpTime <= 0) mAddHpTime = 0.1f;
 }
 
+void LogicHero::AddBuffEffect(int32_t id) {
+    if (id < 1) return;
+    const auto shown = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
+    if (shown == mBuffEffects.end())
+        mBuffEffects.push_back({id, 1, showOn(*this, id)});
+    else
+        ++shown->mReferCount;
+}
+void LogicHero::RemoveBuffEffect(int32_t id) {
+    const auto shown = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
+    if (shown == mBuffEffects.end() || --shown->mReferCount > 0) return;
+    if (EffectItem* const effect = shown->mEffect.get()) effect->Release();
+    mBuffEffects.erase(shown);
+}
+
 // ------------------------------------------------------------------ whom he aims at
 
 /// A boss before all others, then one of those around him, and somebody rather than nobody.

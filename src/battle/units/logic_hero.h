@@ -66,6 +66,8 @@ class LogicHero : public LogicUnit {
     void AddRadioHp(float ratio) { AddHp(toInt(ratio * static_cast<float>(mData->mMaxHp))); }
     void RecoverRatioHp(float ratio) override { AddRadioHp(ratio); }
     void PlayRecoverHpEffect(int32_t kind) override;
+    void AddBuffEffect(int32_t id) override;
+    void RemoveBuffEffect(int32_t id) override;
     bool IsLow() const { return !Die() && static_cast<float>(mData->HP()) <= 0.2f * static_cast<float>(mData->mMaxHp); }
 
     // Skills.
@@ -121,6 +123,12 @@ class LogicHero : public LogicUnit {
     template <class Choose>
     LogicMonster* enemy(Choose choose) const;
     Vec3 posOf(const LogicMonster* monster) const;
+    /// Buffs with the same effect share it; it goes with the last of them.
+    struct BuffEffectData {
+        int32_t mId = 0, mReferCount = 0;
+        Lease<EffectItem> mEffect;
+    };
+    std::vector<BuffEffectData> mBuffEffects;
     Vec3 mMoveDirect, mOpDirect;
     float mOpRotateTime = 0.3f, mAddHpTime = 0;
     bool mInOp = false, mInOpDirect = false, mSendDied = false;

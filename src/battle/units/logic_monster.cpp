@@ -46,6 +46,10 @@ void LogicMonster::show() {
     if (!mRender) return;
     mRender->SetUnit(this);
     mRender->SetAnimSpeed(1);
+    buffsChanged();
+}
+void LogicMonster::buffsChanged() {
+    if (mRender) mRender->SetTone(toneOf(mBuffLst));
 }
 
 Run LogicMonster::onUpdate(float dt) {

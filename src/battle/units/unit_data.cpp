@@ -95,7 +95,7 @@ void UnitHeroData::SetAddSpeed(float mult) {
 }
 void UnitHeroData::SetMaxHp(float mult) {
     mMaxHpMult += mult;
-    mCurMaxHp = part(mMaxHpMult, mMaxHp);
+    mCurMaxHp = std::max(part(mMaxHpMult, mMaxHp), 1);  // whatever he paid with
     mHp = std::min(mHp, mCurMaxHp);
 }
 void UnitHeroData::SetQiSpeedMult(float mult) {

@@ -187,7 +187,9 @@ int32_t UnitMgr::GetMonsterCount(Vec3 pos, float len) const {
 
 void UnitMgr::HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
     GameMgr::GetInstance().HandleSkillDamage(skillId, hurt);
-    if (mMajor) mMajor->mActions.tell(PassiveActions::Hit, &PassiveAction::onHit, attackType, monster, hurt, skillId);
+    if (!mMajor) return;
+    if (const float blood = mMajor->mData->Blood(); blood > 0) mMajor->AddBloodHp(toInt(blood * static_cast<float>(hurt)));
+    mMajor->mActions.tell(PassiveActions::Hit, &PassiveAction::onHit, attackType, monster, hurt, skillId);
 }
 void UnitMgr::HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
     GameMgr::GetInstance().HandleSkillDamage(skillId, hurt);

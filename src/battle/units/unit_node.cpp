@@ -97,7 +97,11 @@ void MonsterRender::HandleHit() {
 }
 void MonsterRender::update() {
     if (mTime <= 0 || (mTime -= Loop::get().time().dt) > 0) return;
-    mFigure->tone.a = 0;
+    mFigure->tone = mTone;
+}
+void MonsterRender::SetTone(Color tone) {
+    mTone = tone;
+    if (mFigure && mTime <= 0) mFigure->tone = tone;
 }
 
 static Define<Fsm, Component> fsm("Fsm", {{"mAnim", &Fsm::mAnim}});

@@ -69,10 +69,12 @@ class UnitNode : public PrefabNode {
 class MonsterRender : public UnitNode {
    public:
     void HandleHit();  ///< flashes for a moment; a second hit meanwhile changes nothing
+    void SetTone(Color tone);  ///< what it is coloured with otherwise
     void awake() override;
     void update() override;
 
    private:
     BoxFigure* mFigure = nullptr;
+    Color mTone{1, 1, 1, 0};
     float mTime = 0;
 };

@@ -1,0 +1,38 @@
+// Buffs that move something: who carries them, or all that lies on the map.
+#include "battle/buffs/buff.h"
+#include "battle/map/map_mgr.h"
+#include "battle/units/logic_unit.h"
+#include "platform/class_table.h"
+
+namespace {
+struct BuffDash : BuffBase {
+    Run onUpdate(float dt) override {
+        if (lasts(dt) == Run::Over) return Run::Over;
+        mUnit->DashMove(mCfg->speed, dt);
+        return Run::On;
+    }
+};
+
+/// Pushes. Whoever gives it says where to.
+struct BuffMove : BuffBase {
+    Vec3 mOffset;
+    Run onUpdate(float dt) override {
+        if (lasts(dt) == Run::Over) return Run::Over;
+        if (const Vec3 way = normalise(mOffset); way != Vec3()) mUnit->MoveOffset(way, mCfg->speed * dt, true);
+        return Run::On;
+    }
+};
+
+/// Done as soon as it begins.
+struct BuffCiXi : BuffBase {
+    static constexpr float Everywhere = 10000;
+    void begin() override { MapMgr::GetInstance().CheckDashNearItems(mUnit->Pos(), Everywhere); }
+    void end() override {}
+    Run onUpdate(float) override { return Run::Over; }
+};
+
+Known<BuffBase, BuffDash> dash(EBuffType::Dash);
+Known<BuffBase, BuffMove> push(EBuffType::BuffMove);
+Known<BuffBase, BuffCiXi> magnet(EBuffType::BuffCiXi);
+Define<BuffMove, BuffBase> buffMove("BuffMove", {{"mOffset", &BuffMove::mOffset}});
+}  // namespace
