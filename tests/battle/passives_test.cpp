@@ -1,3 +1,5 @@
+#include <sstream>
+
 #include "battle/battle_test.h"
 
 TEST_F(BattleTest, CountersKeepWhatIsAboveTheirGoal) {
@@ -47,4 +49,172 @@ TEST_F(BattleTest, SkillsCallOthers) {
     EXPECT_TRUE(monster.mBuffLst.empty());
     frames(5, 0.1f);
     EXPECT_EQ(monster.mBuffLst.size(), 1);  // the fourth cast of ice brought the frost
+}
+
+namespace {
+using enum EPassiveSkillType;
+using Hero = LogicHero;
+float attack(Hero& hero) { return float(hero.mData->Attack()); }
+float hp(Hero& hero) { return float(hero.mData->HP()); }
+float most(Hero& hero) { return float(hero.mHeroData->mCurMaxHp); }
+float qi(Hero& hero) { return float(hero.mHeroData->mQiHp); }
+float qiSpeed(Hero& hero) { return hero.mHeroData->mQiSpeedMult; }
+float speed(Hero& hero) { return hero.mData->Speed(); }
+float buffs(Hero& hero) { return float(hero.mBuffLst.size()); }
+float wound(Hero& hero) { return hero.mData->mWoundMult; }
+float critHarm(Hero& hero) { return hero.mData->CritHarm(); }
+template <EAttackType School>
+float school(Hero& hero) {
+    return hero.mData->GetAttackTypeMult(School);
+}
+
+template <int To>
+void health(Hero& hero) {
+    hero.mData->SetHP(To);
+}
+template <int To>
+void qiTo(Hero& hero) {
+    hero.mHeroData->SetQiHp(To);
+}
+template <int Id, int Count>
+void kills(Hero&) {
+    UnitMgr& units = UnitMgr::GetInstance();
+    for (int i = 0; i < Count; ++i) units.RemoveMonster(*units.AddMonster(Id, {3, 0, 0}), 0, EAttackType::Common);
+}
+template <int Id>
+void gains(Hero& hero) {
+    hero.AddSkill(Id);
+}
+template <int Hurt>
+void isHit(Hero& hero) {
+    int32_t hurt = Hurt;
+    hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+}
+void dashes(Hero& hero) { hero.mData->SetMultSpeed(2); }
+void reaches(Hero& hero) { hero.mHeroData->HandleApplyAttrSkill(ESkillAttrType::PickUpRange, 0.5f); }
+
+/// What a hero has before he learns something, with it, after something happened, and with a better row in its place.
+struct Learns {
+    EPassiveSkillType type;
+    const char* values;
+    float (*of)(Hero&);
+    void (*happens)(Hero&);
+    const char* better;
+    const char* seen;
+};
+}  // namespace
+
+/// Attack 100, 1000 hit points, 500 of them left, all 100 of qi, speed 4.
+TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
+    using enum EAttackType;
+    const Learns all[] = {
+        // As long as a value lasts.
+        {PassiveLossHpAddAttack, "[0.1,0.02]", attack, health<750>, "[0.1,0.05]", "100 110 104 110"},
+        {PassiveLossHpAddIceAttack, "[0.1,0.25]", school<Ice>, health<1000>, "[0.1,0.5]", "1 2.25 1 1"},
+        {PassiveEquipHpChangeAttack, "[0.1,0.02]", attack, health<400>, "", "100 100 112"},
+        {PassiveEquipHpChangeSpeed, "[0.1,0.25]", speed, health<300>, "", "4 4 11"},
+        {PassiveHaveQiAddAttack, "[0.25,0.1]", attack, qiTo<30>, "[0.25,0.2]", "100 140 110 120"},
+        {PassiveHaveQiAddSwordAttack, "[0.25,0.5]", school<Sword>, qiTo<50>, "[0,1]", "1 3 2 1"},
+        {PassiveEquipQiChangeAttack, "[0.25,0.1]", attack, qiTo<30>, "", "100 100 120"},
+        {PassiveSpeedChangeAttack, "[500,0.01]", attack, dashes, "[1000,0.01]", "100 108 116 108"},
+        {PassiveEquipSpeedChangeAttack, "[500,0.01]", attack, dashes, "", "100 108 116"},
+        {PassiveSpeedChangeLeiXiuAttack, "[500,0.25]", school<Thunder>, dashes, "[500,0.5]", "1 3 5 9"},
+        {PassiveCollectChangeAttack, "[0.25,0.1]", attack, reaches, "[0.25,0.2]", "100 100 120 140"},
+        {PassiveQiRatioSpeedUp, "[0.5]", speed, qiTo<49>, "[1]", "4 4 6 8"},
+        // When the qi is used up.
+        {PassiveQiHideRepaireQi, "[0.5,20]", qi, qiTo<0>, "", "100 100 50"},
+        {PassiveQiHideNoHpHurt, "[20]", hp, isHit<150>, "", "500 500 500"},
+        // For kills.
+        {PassiveKillPotAddAttack, "[3,0.1]", attack, kills<4, 7>, "[3,0.5]", "100 100 120 120"},
+        {PassiveKillPotRecoverHp, "[3,0.1]", hp, kills<4, 3>, "", "500 500 600"},
+        {PassiveKillEliteAddAttack, "[0.1]", attack, kills<3, 2>, "", "100 100 120"},
+        {PassiveKillEliteRestoreHp, "[0.1]", hp, kills<3, 2>, "", "500 500 700"},
+        {PassiveKillEliteRestoreQi, "[0.1]", qi, kills<3, 2>, "", "100 100 100"},
+        {PassiveKillMonsterRestoreHp, "[2,0.1]", hp, kills<1, 5>, "", "500 500 700"},
+        {PassiveKillMonsterRestoreQi, "[2,0.1]", qi, [](Hero& hero) { qiTo<10>(hero); kills<1, 3>(hero); }, "", "100 100 20"},
+        {PassiveEquipKillBuff, "[5,100]", buffs, kills<1, 5>, "", "0 0 1"},
+        {PassiveEquipKillEliteBuff, "[1,100]", buffs, kills<1, 5>, "", "0 0 0"},
+        {PassiveJishuZhuiSha, "[5,100]", buffs, kills<1, 4>, "", "0 0 0"},
+        // For what he learns: a passive skill that heals, an active one.
+        {PassiveLvUpAttackAction, "[2,0.1]", attack, gains<50>, "", "100 110 110"},
+        {PassiveRestoreHpAddWoundMult, "[-0.25]", wound, gains<50>, "", "0 0 0.25"},
+        {PassiveSkillAddAttack, "[0.1]", attack, gains<51>, "[0.25]", "100 100 110 125"},
+        {PassiveSkillChangeAttackUpBuff, "[100]", buffs, gains<51>, "", "0 0 1"},
+        {PassiveEquipAddSkillAddAttack, "[0.1]", attack, gains<51>, "", "100 100 110"},
+        {PassiveEquipAddSkillRevoerHp, "[1,100,0.1]", attack, gains<50>, "", "100 100 110"},
+        // Trades: the cap sinks, and what is above it is gone.
+        {PassiveUpAttackHpLow, "[0.25,-0.625]", attack, health<1000>, "[0.5,-0.75]", "100 125 125 150"},
+        {PassiveUpAttackHpLow, "[0.25,-0.625]", hp, health<1000>, "[0.5,-0.75]", "500 375 375 250"},
+        {PassiveCritHarmHpLow, "[0.5,-0.1]", critHarm, health<1000>, "[1,-0.2]", "1 1.5 1.5 2"},
+        {PassiveLowCdHpLow, "[0.25,-0.125]", most, health<1000>, "[0.5,-2]", "1000 875 875 1"},
+        {PassiveQiRepaireCanotHurt, "[-0.5]", qiSpeed, isHit<1>, "[-0.25]", "1 0.5 0.5 0.75"},
+        // At once.
+        {PassiveHitHpAddBuff, "[0.2,100]", hp, nullptr, "[0.1,100]", "500 300 200"},
+        {PassiveHitHpAddBuff, "[0.9,0]", hp, nullptr, "", "500 1"},
+        {PassiveRecoverHpHot, "[100]", buffs, nullptr, "", "0 1"},
+        {PassiveEquipResistDeathHit, "[1,0.25]", hp, isHit<9999>, "", "500 500 250"},
+        {PassiveJianXingTongMing, "[0.5]", school<Sword>, nullptr, "", "1 1.5"},
+        // For what he takes.
+        {PassiveHurtHuDunAction, "[100,9]", buffs, isHit<1>, "", "0 0 1"},
+        {PassiveTenPercentNoHurt, "[0.25,100]", hp, isHit<400>, "", "500 500 500"},
+    };
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
+    arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"pot", "1"}});
+    arena.row<BuffConfig>({{"id", "100"}, {"type", "31"}, {"time", "9"}});
+    arena.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
+    arena.row<PassiveSkillConfig>({{"id", "50"}, {"type", "10"}, {"attrvalue", "[0]"}});
+    arena.row<SkillConfig>({{"id", "51"}});
+    arena.row<PositiveSkillConfig>({{"id", "51"}, {"type", "30"}, {"cd", "9"}});
+    for (int id = 100; const Learns& one : all) {
+        Hero& hero = arena.hero();
+        hero.mData->mHp = 500;
+        hero.mHeroData->mBaseQiHp = hero.mHeroData->mMaxQiHp = hero.mHeroData->mQiHp = 100;
+        std::ostringstream seen;
+        seen << one.of(hero);
+        learn(std::to_string(++id), std::to_string(int(one.type)), one.values);
+        seen << ' ' << one.of(hero);
+        if (one.happens) {
+            one.happens(hero);
+            seen << ' ' << one.of(hero);
+        }
+        if (*one.better) {
+            learn(std::to_string(++id), std::to_string(int(one.type)), one.better, true);
+            seen << ' ' << one.of(hero);
+        }
+        EXPECT_EQ(seen.str(), one.seen) << "passive skill " << int(one.type);
+    }
+}
+
+/// Hits of 100 on one with 1000 hit points, and what it lost.
+TEST_F(BattleTest, PassiveSkillsAnswerToHits) {
+    struct Case {
+        EPassiveSkillType type;
+        const char* values;
+        int monster, hits, lost;
+        size_t buffs;
+    };
+    const Case all[] = {
+        {PassiveRatioKillElite, "[100]", 3, 1, 100, 0},       {PassiveRatioKillElite, "[100]", 2, 1, 100, 0},
+        {PassiveFivePercentKillBoss, "[0.25]", 2, 7, 700, 0}, {PassiveFivePercentKillBoss, "[0.25]", 2, 8, 1000, 0},
+        {PassiveEquipHurtEliteBossExtraHurt, "[0.25]", 2, 1, 350, 0},
+        {PassiveEquipHurtEliteBossExtraHurt, "[0.25]", 2, 2, 450, 0},
+        {PassiveEquipHurtEliteBossExtraHurt, "[0.25]", 1, 1, 100, 0},
+        {PassiveDianXiaLeiJing, "[100,100]", 1, 1, 100, 1},   {PassiveChiGuShuangHan, "[100,100]", 1, 1, 100, 1},
+        {PassiveDianXiaLeiJing, "[0,100]", 1, 1, 100, 0},
+    };
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
+    arena.row<BuffConfig>({{"id", "100"}, {"type", "5"}, {"time", "9"}});
+    for (int id = 100; const Case& one : all) {
+        arena.hero();
+        learn(std::to_string(++id), std::to_string(int(one.type)), one.values);
+        LogicMonster& monster = arena.monster(one.monster, {5, 0, 0});
+        for (int i = 0; i < one.hits; ++i) {
+            int32_t hurt = 100;
+            monster.HandleHited(hurt, 7, EAttackType::Ice, 1);
+        }
+        EXPECT_EQ(lost(monster), one.lost) << "passive skill " << int(one.type);
+        EXPECT_EQ(monster.Die(), one.lost == 1000 || (one.type == PassiveRatioKillElite && one.monster == 3));
+        EXPECT_EQ(monster.mBuffLst.size(), one.buffs) << "passive skill " << int(one.type);
+        for (const BuffBase* buff : monster.mBuffLst) EXPECT_EQ(buff->mSkillId, one.type == PassiveChiGuShuangHan ? 7 : 0);
+    }
 }

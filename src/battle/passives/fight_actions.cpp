@@ -1,5 +1,6 @@
 // Passive skills that answer to the fighting: kills, hits, and what the hero has to take.
 #include "battle/buffs/hurt_buffs.h"
+#include "battle/passives/cooldown.h"
 #include "battle/passives/passive.h"
 #include "battle/skills/extra_skills.h"
 #include "battle/strike.h"
@@ -9,18 +10,37 @@ namespace {
 using enum EPassiveSkillType;
 bool comes(int32_t percent) { return Utils::Range(100) < static_cast<float>(percent); }
 
-/// Something for every so many pots.
-struct KillPotAttackAction : PassiveAction {
+// ------------------------------------------------------------------ kills
+
+void attack(LogicHero& hero, float mult) { hero.mData->AddAttack(mult); }
+void heal(LogicHero& hero, float ratio) { hero.RecoverRatioHp(ratio); }
+void qi(LogicHero& hero, float ratio) { hero.mHeroData->RecoverQiValue(ratio); }
+
+/// For every so many pots.
+template <auto Reward>
+struct KillPotAction : PassiveAction {
     int32_t mCount = 0;
     void onKill(EAttackType, Vec3, LogicMonster& monster) override {
         if (!monster.mCfg->pot || ++mCount != count(0)) return;
         mCount = 0;
-        if (!mUnit->Die()) reward();
+        if (!mUnit->Die()) Reward(*mUnit, value(1));
     }
-    virtual void reward() { mUnit->mData->AddAttack(value(1)); }
 };
-struct KillPotRecoverHpAction : KillPotAttackAction {
-    void reward() override { mUnit->RecoverRatioHp(value(1)); }
+template <auto Reward>
+struct KillEliteAction : PassiveAction {
+    void onKill(EAttackType, Vec3, LogicMonster& monster) override {
+        if (monster.mCfg->elite && !mUnit->Die()) Reward(*mUnit, value(0));
+    }
+};
+/// For so many kills. What he would get while he is dead waits until he lives again.
+template <auto Reward>
+struct KillMonstersAction : PassiveAction {
+    int32_t mCount = 0;
+    void onKill(EAttackType, Vec3, LogicMonster&) override {
+        if (++mCount < count(0) || mUnit->Die()) return;
+        mCount = 0;
+        Reward(*mUnit, value(1));
+    }
 };
 
 /// Something for every so many of what it counts. What comes meanwhile counts for the next time.
@@ -44,9 +64,6 @@ struct KillEliteBuffAction : CountingAction {
         if (monster.mCfg->elite) countOne();
     }
 };
-struct HurtEliteBuffAction : CountingAction {
-    void onEliteHit(EAttackType, LogicMonster&, int32_t, int32_t) override { countOne(); }
-};
 
 /// Every so many kills make the swords stronger, up to a point.
 struct JianYiTongXuanAction : CountingAction {
@@ -58,6 +75,41 @@ struct JianYiTongXuanAction : CountingAction {
     }
 };
 
+/// One thunder skill is ready earlier, and with luck several.
+struct YuHuMingAction : PassiveAction {
+    void onKill(EAttackType, Vec3, LogicMonster&) override {
+        if (!comes(count(0))) return;
+        const bool isLucky = count(2) >= 2 && comes(count(3));
+        mUnit->LessSkillCd(value(1), isLucky ? count(2) : 1, EAttackType::Thunder);
+    }
+};
+/// Thunder strikes again where it killed.
+struct ChuMoShenLeiAction : PassiveAction {
+    void onKill(EAttackType school, Vec3 pos, LogicMonster&) override {
+        if (school != EAttackType::Thunder || !comes(count(0)) || mUnit->Die()) return;
+        fire(shotOf(*mUnit), count(1), {.pos = pos, .dir = Up});
+    }
+};
+
+Passive<KillPotAction<attack>> killPot(PassiveKillPotAddAttack, Upgrade::InPlace);
+Passive<KillPotAction<heal>> killPotHp(PassiveKillPotRecoverHp);
+Passive<KillEliteAction<attack>> killElite(PassiveKillEliteAddAttack, Upgrade::InPlace);
+Passive<KillEliteAction<heal>> killEliteHp(PassiveKillEliteRestoreHp, Upgrade::InPlace);
+Passive<KillEliteAction<qi>> killEliteQi(PassiveKillEliteRestoreQi, Upgrade::InPlace);
+Passive<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, Upgrade::InPlace);
+Passive<KillMonstersAction<qi>> killQi(PassiveKillMonsterRestoreQi, Upgrade::InPlace);
+Passive<KillBuffAction> killBuff(PassiveEquipKillBuff);
+Passive<KillBuffAction> pursuit(PassiveJishuZhuiSha);
+Passive<KillEliteBuffAction> killEliteBuff(PassiveEquipKillEliteBuff);
+Passive<JianYiTongXuanAction> jianYi(PassiveJianYiTongXuan);
+Passive<YuHuMingAction> yuHuMing(PassiveYuHuMing);
+Passive<ChuMoShenLeiAction> chuMo(PassiveChuMoShenLei);
+
+// ------------------------------------------------------------------ hits
+
+struct HurtEliteBuffAction : CountingAction {
+    void onEliteHit(EAttackType, LogicMonster&, int32_t, int32_t) override { countOne(); }
+};
 /// For so many hits on elites and bosses, though not too often.
 struct EquipHurtEliteBossBuffAction : CountingAction {
     float mTime = 0;
@@ -84,14 +136,70 @@ struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
     }
 };
 
-/// May paralyse whoever is hit, with something to follow.
-struct TianShengPoDanAction : PassiveAction {
+/// The first hit on an elite or a boss takes a share of all its health.
+struct EquipHurtEliteBossExtraHurtAction : PassiveAction {
+    void onEliteHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
+        const float left = (1 - value(0)) * static_cast<float>(monster.mData->mMaxHp);
+        const auto hp = static_cast<float>(monster.mData->HP());
+        if (left >= hp) return;
+        monster.ShowHitNum(toInt(hp - left), 2);
+        monster.mData->SetHP(toInt(left));
+    }
+};
+/// May end an elite with any hit.
+struct RatioKillEliteAction : PassiveAction {
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
-        if (!comes(count(0))) return;
-        if (auto* paralysis = dynamic_cast<Buff_MaBi*>(monster.AddBuff(count(1)))) paralysis->SetOverBuff(count(2));
+        if (monster.mCfg->elite && Utils::Range(100) <= static_cast<float>(count(0))) monster.SetDie(true);
+    }
+};
+/// Ends a boss who has no more than a share of its health.
+struct MonsterFiverPercentDieAction : PassiveAction {
+    void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
+        UnitData& data = *monster.mData;
+        if (monster.IsBoss() && value(0) * static_cast<float>(data.mMaxHp) >= static_cast<float>(data.HP())) data.SetHP(0);
     }
 };
 
+/// May give a buff to whoever is hit.
+struct HitBuffAction : PassiveAction {
+    void onHit(EAttackType school, LogicMonster& monster, int32_t, int32_t skillId) override {
+        if (!answers(school) || !comes(count(0))) return;
+        if (BuffBase* const buff = monster.AddBuff(count(1))) added(*buff, skillId);
+    }
+    virtual bool answers(EAttackType) const { return true; }
+    virtual void added(BuffBase&, int32_t) const {}
+};
+/// Its frost counts for the skill that brought it.
+struct ChiGuShuangHanAction : HitBuffAction {
+    bool answers(EAttackType school) const override { return school == EAttackType::Ice; }
+    void added(BuffBase& buff, int32_t skillId) const override { buff.mSkillId = skillId; }
+};
+/// Paralyses, with something to follow.
+struct TianShengPoDanAction : HitBuffAction {
+    void added(BuffBase& buff, int32_t) const override {
+        if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->SetOverBuff(count(2));
+    }
+};
+
+Passive<HurtEliteBuffAction> hurtEliteBuff(PassiveEquipBaoShang);
+Passive<EquipHurtEliteBossBuffAction> eliteBuff(PassiveEquipHurtEliteBossBuff);
+Passive<EquipHurtEliteBossSkillAction> eliteSkill(PassiveEquipHurtEliteBossSkill);
+Passive<EquipHurtEliteBossExtraHurtAction> eliteHurt(PassiveEquipHurtEliteBossExtraHurt);
+Passive<RatioKillEliteAction> endElite(PassiveRatioKillElite);
+Passive<MonsterFiverPercentDieAction> endBoss(PassiveFivePercentKillBoss);
+Passive<HitBuffAction> dianXia(PassiveDianXiaLeiJing);
+Passive<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan);
+Passive<TianShengPoDanAction> poDan(PassiveTianShengPoDan);
+
+// ------------------------------------------------------------------ what the hero takes
+
+/// A buff before the blow falls, though not too often.
+struct HeroHurtHuDunAction : PassiveAction {
+    Cooldown mCd;
+    void onHurt(int32_t&) override {
+        if (mCd.begins(value(1))) mUnit->AddBuff(count(0));
+    }
+};
 /// One heavy hit of a battle does nothing.
 struct HeroTenPercentHurtHuDunAction : PassiveAction {
     bool mOnce = true;
@@ -103,31 +211,6 @@ struct HeroTenPercentHurtHuDunAction : PassiveAction {
     }
 };
 
-/// Its second number is a buff that comes with learning it.
-struct ShieldAction : PassiveAction {
-    void begin() override { mUnit->AddBuff(count(1)); }
-};
-
-Passive<KillPotAttackAction> killPot(PassiveKillPotAddAttack, Upgrade::InPlace);
-Passive<KillPotRecoverHpAction> killPotHp(PassiveKillPotRecoverHp);
-Passive<JianYiTongXuanAction> jianYi(PassiveJianYiTongXuan);
-Passive<TianShengPoDanAction> poDan(PassiveTianShengPoDan);
-Passive<KillBuffAction> killBuff(PassiveEquipKillBuff);
-Passive<KillBuffAction> pursuit(PassiveJishuZhuiSha);
-Passive<KillEliteBuffAction> killEliteBuff(PassiveEquipKillEliteBuff);
-Passive<HurtEliteBuffAction> hurtEliteBuff(PassiveEquipBaoShang);
-Passive<EquipHurtEliteBossBuffAction> eliteBuff(PassiveEquipHurtEliteBossBuff);
-Passive<EquipHurtEliteBossSkillAction> eliteSkill(PassiveEquipHurtEliteBossSkill);
+Passive<HeroHurtHuDunAction> hurtShield(PassiveHurtHuDunAction);
 Passive<HeroTenPercentHurtHuDunAction> noHurt(PassiveTenPercentNoHurt);
-
-// What the hero learns about shields has no moment of its own: the next shield asks for it.
-Passive<ShieldAction> shieldAttack(PassiveHuDunAttackUp, Upgrade::InPlace);
-Passive<ShieldAction> shieldSpeed(PassiveHuDunSpeedUp, Upgrade::InPlace);
-Passive<ShieldAction> shieldCritHarm(PassiveHuDunCritHarmUp, Upgrade::InPlace);
-Passive<PassiveAction> shieldCrit(PassiveHuDunCritMultUp, Upgrade::InPlace);
-Passive<PassiveAction> shieldBlast(PassiveHuDunHideAreaHarm, Upgrade::InPlace);
-
-// Done at once.
-Passive<> recoverMult(PassiveRecoverMult, [](LogicHero& hero, const PassiveAction& row) { hero.mHeroData->mRecoverMult += row.value(0); });
-Passive<> restoreHp(PassiveRestoreHp, [](LogicHero& hero, const PassiveAction& row) { hero.RecoverRatioHp(row.value(0)); });
 }  // namespace

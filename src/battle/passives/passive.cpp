@@ -2,17 +2,18 @@
 
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "foundation/log.h"
 
 float PassiveAction::value(int32_t i) const { return valueAt(mCfg->attrvalue, i); }
 
 PassiveAction* PassiveActions::find(EPassiveSkillType type) const {
-    const auto found = std::find_if(mAll.rbegin(), mAll.rend(), [type](const auto& action) { return action->mType == type; });
-    return found == mAll.rend() ? nullptr : found->get();
+    const auto found = std::ranges::find(mAll, type, [](const auto& action) { return action->mType; });
+    return found == mAll.end() ? nullptr : found->get();
 }
 void PassiveActions::add(std::unique_ptr<PassiveAction> action, uint32_t moments) {
     for (size_t moment = 0; moment < Count; ++moment)
         if (moments & 1u << moment) mWaiting[moment].push_back(action.get());
-    mAll.push_back(std::move(action));
+    mAll.insert(moments ? mAll.end() : mAll.begin(), std::move(action));
 }
 void PassiveActions::clear() {
     for (auto& waiting : mWaiting) waiting.clear();
@@ -35,6 +36,7 @@ void PassiveKind::add(EPassiveSkillType type, const PassiveKind& kind) {
 void learnPassive(LogicHero& hero, const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
     const auto type = static_cast<EPassiveSkillType>(cfg->type);
     const PassiveKind* const kind = PassiveKind::find(cfg->type);
+    if (!kind) Log::e("there is no passive skill of kind ", cfg->type);
     PassiveAction* const held = kind && kind->upgrade == Upgrade::InPlace && cfg->replace ? hero.mActions.find(type) : nullptr;
     if (held) {
         held->mCfg = cfg;

@@ -1,4 +1,5 @@
 // Passive skills that answer to the hero's own skills, and to what happens on the map.
+#include "battle/game_mgr.h"
 #include "battle/map/map_event.h"
 #include "battle/passives/passive.h"
 #include "battle/skills/extra_skills.h"
@@ -73,4 +74,66 @@ Passive<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
 Passive<LanDunAction> lanDun(PassiveLanDun);
 Passive<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff);
 Passive<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward);
+
+// ------------------------------------------------------------------ skills that he gains
+
+/// For every so many things that he learnt.
+struct LvUpAddAttackAction : PassiveAction {
+    int32_t mOldCount = 0;
+    void onSkillGained(const SkillCfgItem&) override {
+        const int32_t learnt = GameMgr::GetInstance().mTotalLearnTimes + 1, step = count(0);
+        if (step < 1 || learnt % step != 0 || learnt / step <= mOldCount) return;
+        mOldCount = learnt / step;
+        mUnit->mData->AddAttack(value(1));
+    }
+};
+/// With everything that heals at once.
+struct AddRestoreHpWoundAction : PassiveAction {
+    void onSkillGained(const SkillCfgItem& skill) override {
+        const auto passive = rowOf<PassiveSkillConfig>(skill.id);
+        if (skill.passive && passive && passive->type == static_cast<int32_t>(PassiveRestoreHp))
+            mUnit->mData->SetWoundMult(mUnit->mData->mWoundMult - value(0));
+    }
+};
+/// For each active skill that he holds.
+struct AddPositiveAddAttackAction : PassiveAction {
+    int32_t mPreCount = 0;
+    float mOldRatio = 0;
+    void begin() override {
+        mPreCount = held();
+        const float ratio = value(0) * static_cast<float>(mPreCount);
+        mUnit->mData->AddAttack(ratio - std::exchange(mOldRatio, ratio));
+    }
+    void onSkillGained(const SkillCfgItem& skill) override {
+        if (!skill.passive && mPreCount < held()) begin();
+    }
+    int32_t held() const { return static_cast<int32_t>(mUnit->mSkillDataLst.size()); }
+};
+struct AddPositiveAttackUpBuffAction : PassiveAction {
+    void onSkillGained(const SkillCfgItem& skill) override {
+        if (!skill.passive) mUnit->AddBuff(count(0));
+    }
+};
+struct AddPositiveAttackAction : PassiveAction {
+    void onSkillGained(const SkillCfgItem& skill) override {
+        if (!skill.passive) mUnit->mData->AddAttack(value(0));
+    }
+};
+/// For every so many passive ones of those that are offered.
+struct AddPositiveRatioHpAction : PassiveAction {
+    int32_t mTimes = 0;
+    void onSkillGained(const SkillCfgItem& skill) override {
+        if (!skill.passive || !skill.skillpool || ++mTimes < count(0)) return;
+        mTimes = 0;
+        mUnit->AddBuff(count(1));
+        mUnit->mData->AddAttack(value(2));
+    }
+};
+
+Passive<LvUpAddAttackAction> learnt(PassiveLvUpAttackAction, Upgrade::InPlace);
+Passive<AddRestoreHpWoundAction> tougher(PassiveRestoreHpAddWoundMult, Upgrade::InPlace);
+Passive<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::InPlace);
+Passive<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::InPlace);
+Passive<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttack);
+Passive<AddPositiveRatioHpAction> passiveBuff(PassiveEquipAddSkillRevoerHp);
 }  // namespace

@@ -41,7 +41,7 @@ void UnitMonsterData::initData(Vec3 pos, int32_t id, int32_t uid) {
     mMaxHp = mHp = mCfg->hp;
     mBaseAttack = mAttack = mCfg->atk;
     mSpeed = mBaseSpeed = static_cast<float>(mCfg->speed) / 1000;
-    mWoundMult = mMultCritHarm = 0;
+    mWoundMult = mMultCrit = mMultCritHarm = 0;
     mMultHit = mMultSpeed = mMultAttack = 1;
     mHurtTypeMults.fill(1);
 }
@@ -124,7 +124,10 @@ void UnitHeroData::HandleApplyAttrSkill(ESkillAttrType type, float value) {
             SetQiHp(mQiHp + more);
             break;
         }
-        case ShieldMaxMult: mMaxExtraHpMult += value; break;
+        case ShieldMaxMult:
+            mMaxExtraHpMult += value;
+            mMaxExtraHP += part(value, mMaxHp);
+            break;
         default: break;
     }
 }
