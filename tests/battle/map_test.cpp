@@ -4,16 +4,31 @@
 class MapTest : public BattleTest {
    protected:
     MapTest() {
-        arena.model(20, R"({"name": "heart", "components": [{"class": "PrefabNode"}]})");
+        arena.model(20, R"({"name": "heart", "components": [{"class": "PropAnimItem"}]})");
         prop("1", PoolEnum::MapRecoverHpProp, {{"expNum", "200"}});
         prop("2", PoolEnum::MapBuffProp, {{"buffId", "1"}, {"time", "0.95"}});
         prop("3", PoolEnum::MapItemProp, {});
         prop("4", PoolEnum::MapLunPanProp, {{"value", "[50,3,3]"}});
+        prop("5", PoolEnum::MapExpProp, {{"expNum", "3"}});
+        prop("6", PoolEnum::MapGoldProp, {{"expNum", "7"}});
+        prop("7", PoolEnum::MapCollectExpProp, {});
+        prop("8", PoolEnum::MapTaskProp, {{"effectId", "8"}});
         arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "9"}, {"propertyvalue", "0.5"}});
         arena.unit(4, "LogicDiaoLuoMonster", "MonsterRender", "Monster");
         arena.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
         arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}, {"propid", "[3,3]"}});
         arena.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[1,2]"}});
+        arena.model(21, R"({"name": "circle", "components": [{"class": "EffectChildItem", "fields": {"loop": true, "mChildLst": ["a", "b"]}}],
+            "children": [{"name": "a"}, {"name": "b"}]})");
+        arena.row<EffectConfig>({{"id", "8"}, {"modelId", "21"}});
+    }
+    MapEvent& event(std::initializer_list<std::pair<const char*, std::string>> cells) {
+        arena.row<MapEventConfig>(cells);
+        return *units.AddMapEvent(std::stoi(cells.begin()->second));
+    }
+    /// How many monsters there are after each of some steps of 0.1 s.
+    std::string crowd(int steps) {
+        return watch(steps, [&] { return units.mMonsterLst.size(); });
     }
     void prop(const char* id, PoolEnum kind, std::initializer_list<std::pair<const char*, std::string>> more) {
         auto map = std::make_shared<ValueMap>(ValueMap{{"id", id}, {"poolType", std::to_string(int(kind))}, {"modelId", "20"}, {"pickedRange", "3"}});
@@ -86,4 +101,138 @@ TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
     EXPECT_EQ(totem.mSkillLst[0].mSkillIndex, 1);
     frames(10, 0.1f);
     EXPECT_TRUE(units.mMonsterLst.empty());
+}
+
+/// Whoever follows the magnet comes from afar; the rest waits for the hero.
+TEST_F(MapTest, MagnetsTakeWhatFollowsThem) {
+    const LogicHero& hero = arena.hero();
+    hero.mHeroData->mNextExp = 100;
+    MapMgr& map = MapMgr::GetInstance();
+    for (const int32_t id : {5, 6, 1}) map.addProps({30, 0, 0}, id, false);
+    map.addProps({1, 0, 0}, 7, false);
+    EXPECT_EQ(watch(8, [&] { return lying(); }), "44444322");
+    EXPECT_EQ(hero.mHeroData->mExp, 3);
+    EXPECT_NE(map.GetMapItem(map.items()[0].mUid), nullptr);
+    map.CollectMapItems();
+    EXPECT_EQ(map.GetMapItem(map.items()[0].mUid), nullptr);
+    frames(4, 0.1f);
+    EXPECT_EQ(lying(), 1);
+    EXPECT_EQ(game.mRelicNum, 0);
+    units.mMajor->SetPos({30, 0, 0});
+    frames(8, 0.1f);
+    EXPECT_EQ(game.mRelicNum, 7);
+}
+
+/// Things are found by the squares that they touch, as far away as the box is wide.
+TEST_F(MapTest, AMapKnowsWhatLiesWhere) {
+    MapMgr& map = MapMgr::GetInstance();
+    const MapData& here = *map.addProps({4.95f, 0, 1}, 6, false);
+    map.addProps({-0.5f, 0, 2.9f}, 6, false);
+    const auto found = [&map](Vec3 pos, float size) {
+        int count = 0;
+        map.Trigger({pos, {size, 0, size}}, [&count](MapData&) { ++count; });
+        return count;
+    };
+    EXPECT_EQ(found({5, 0, 1}, 0.1f), 2);  // it lies on a border
+    EXPECT_EQ(found({8, 0, 1}, 3), 1);
+    EXPECT_EQ(found({8, 0, 1}, 3.06f), 1);
+    EXPECT_EQ(found({8, 0, 1}, 12), 3);
+    EXPECT_EQ(map.grid().find(0, 2)->items().size(), 1);
+    EXPECT_EQ(map.grid().find(4, 1)->GetMapItem(false), &here);
+    map.items()[0].Release();
+    EXPECT_EQ(found({5, 0, 1}, 0.1f), 0);
+}
+
+/// An obstacle is cut out of all areas; places are looked for in rings around the hero.
+TEST_F(MapTest, PlacesAreFoundNearTheHero) {
+    const auto area = [](Vec3 pos, Vec2 size) {
+        const auto made = std::make_shared<ReformData>();
+        made->pos = pos;
+        made->size = size;
+        return made;
+    };
+    SceneMap scene;
+    scene.entryPos = {10.6f, 0, 20.2f};
+    scene.mReformDatas = {area({10, 0, 10}, {4, 2})};
+    scene.mEventDatas = {area({12.5f, 0, 19.5f}, {1, 1})};
+    scene.mBossDatas = {area({12, 0, 12}, {4, 4})};
+    scene.mObstacleDatas = {area({11.5f, 0, 10}, {1, 4})};
+    MapMgr& map = MapMgr::GetInstance();
+    map.use(scene);
+    std::string row;
+    for (int x = 7; x < 15; ++x) row += map.CheckCanBornMonster({static_cast<float>(x), 0, 10}) ? 'x' : '.';
+    EXPECT_EQ(row, "..xxx...");
+    EXPECT_EQ(map.CalacEventPoint(2), (Vec3{13, 0, 20}));
+    map.UpdateMajorPos({30.5f, 0, 20});
+    EXPECT_EQ(map.CalacEventPoint(2), (Vec3{30.5f, 0, 20}));
+}
+
+/// One a frame, the last one first; a task starts another event when it is picked up.
+TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
+    arena.hero();
+    for (const char* id : {"1", "2", "3"}) arena.row<MapEventConfig>({{"id", id}, {"type", "0"}, {"time", "9"}});
+    arena.row<MapConfig>({{"id", "1"}, {"events", "[1,2,9,3]"}, {"eventtime", "[0.25,-1,0.1]"}, {"eventkill", "[-1,5]"}});
+    units.mEventDataLst = MapEventData::listOf(*MapConfig::GetInstance().GetConfigItem(1));
+    const auto running = [&] { return units.mEventLst.size(); };
+    EXPECT_EQ(watch(5, running), "00011");  // while event 9, which has no row, was due the others waited
+    units.mKillCount = 5;
+    EXPECT_EQ(watch(1, running), "2");
+    EXPECT_EQ(problems, (std::vector<std::string>{"there is no map event 9"}));
+
+    event({{"id", "4"}, {"type", "13"}, {"time", "30"}, {"rewards", R"([{"id":8}])"}, {"subevent", "3"}});
+    EXPECT_EQ(watch(1, running), "2");
+    MapMgr::GetInstance().items()[0].RemovePropItem({});
+    EXPECT_EQ(watch(4, running), "2333");
+    EXPECT_EQ(game.mPickDataDict[8], 1);
+}
+
+TEST_F(MapTest, CirclesWantTheHeroInside) {
+    LogicHero& hero = arena.hero();
+    MapEvent& charms = event({{"id", "1"}, {"type", "8"}, {"time", "20"}, {"targets", "[4]"}, {"propertyvalues", "[2]"}, {"effect", "8"},
+                              {"rewards", R"([{"id":6}])"}, {"progressdesc", "{2} of {{0}: {1}"}});
+    const Vec3 middle = charms.mEventPos;
+    hero.SetPos(middle + Vec3{3, 0, 0});
+    units.mKillCount = 3;
+    frames(1, 0.1f);
+    hero.SetPos(middle);
+    units.mKillCount += 2;
+    frames(1, 0.1f);
+    EXPECT_EQ(charms.GetTaskProgress(), "4 of {0}: 2");
+    const SceneObject& circle = *SceneObject::find("circle");
+    EXPECT_TRUE(circle.transform().find("a")->object().active());
+    EXPECT_FALSE(circle.transform().find("b")->object().active());
+    units.mKillCount += 2;
+    frames(1, 0.1f);
+    EXPECT_EQ(game.mMapEventLst[1], 1);
+
+    // A green circle is lost to the first monster, even when the hero waits in it.
+    for (const bool isTaken : {false, true}) {
+        arena.row<MapEventConfig>({{"id", "2"}, {"type", "9"}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}, {"rewards", "[]"}});
+        units.AddMapEvent(2);
+        if (isTaken) arena.monster(2, hero.Pos());
+        EXPECT_EQ(watch(3, [&] { return units.mEventLst.size(); }), "110");
+    }
+    EXPECT_EQ(game.mMapEventLst[2], 1);
+}
+
+TEST_F(MapTest, MonstersComeInLinesAndRings) {
+    arena.hero();
+    SceneMap wide;
+    const auto all = std::make_shared<ReformData>();
+    all->pos = {50, 0, 50};
+    all->size = {100, 100};
+    wide.mReformDatas = {all};
+    wide.entryPos = {50, 0, 50};
+    MapMgr::GetInstance().use(wide);
+    arena.row<MapConfig>({{"id", "1"}, {"w", "200"}, {"h", "60"}});
+    MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
+
+    event({{"id", "1"}, {"type", "14"}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"}, {"propertyvalues", "[4,0.2,1.5]"}});
+    EXPECT_EQ(crowd(4), "551010");
+    event({{"id", "2"}, {"type", "15"}, {"time", "1"}, {"monsterid", "2"}, {"radius", "8"}, {"propertyvalues", "[4,9]"}});
+    EXPECT_EQ(crowd(1), "14");
+    EXPECT_EQ(units.mMonsterLst[10]->Pos(), (Vec3{50, 0.1f, 58}));
+    event({{"id", "3"}, {"type", "3"}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
+    EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // it keeps away from the edge
+    EXPECT_EQ(crowd(3), "171714");
 }

@@ -72,6 +72,12 @@ void EffectChildItem::SetChildActive(int32_t index, bool active) {
     if (static_cast<size_t>(index) < mChildLst.size()) Utils::SetActiveSafe(mChildLst[size_t(index)].get(), active);
 }
 
+int32_t EffectChildItem::ShowChildren(int32_t count) {
+    const auto all = static_cast<int32_t>(mChildLst.size());
+    for (int32_t i = 0; i < all; ++i) SetChildActive(i, i < count);
+    return all;
+}
+
 void EffectShanDianItem::End::follow() {
     if (unit && !unit->Die())
         pos = point->position();

@@ -26,6 +26,7 @@ class EffectItem : public PrefabNode {
     virtual void SetAnimSpeed(float) {}
     virtual void SetTwoPoint(Vec3, Vec3) {}
     virtual void SetChildActive(int32_t, bool) {}
+    virtual int32_t ShowChildren(int32_t) { return 0; }  ///< the first so many and no others; says how many there are
     /// Spans from one unit's point to another's.
     virtual void SetUnits(LogicUnit&, LogicUnit&, int32_t) {}
 
@@ -62,6 +63,7 @@ class EffectChildItem : public EffectAnimatorItem {
    public:
     std::vector<Ref<SceneObject>> mChildLst;
     void SetChildActive(int32_t index, bool active) override;
+    int32_t ShowChildren(int32_t count) override;
 };
 
 /// A bolt between two units, as long as their distance. The end at one who dies stays where it was.

@@ -3,47 +3,46 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
-#include "foundation/notify_mgr.h"
-#include "foundation/string_utils.h"
-#include "platform/files/json.h"
 
 namespace {
 /// Shows a countdown, and what is reached; whoever reaches the goal gets a prop.
 class GoalEvent : public MapEvent {
    public:
-    std::string GetTaskProgress() const override {
-        return StringUtils::Format(MapEvent::GetTaskProgress(), {mShowTime, progress(), mTarget});
-    }
+    std::string GetTaskProgress() const override { return progressWith({mShowTime, progress(), mTarget}); }
 
    protected:
     virtual int32_t progress() const { return mCurKillCount; }
     void begin() override {
         mTarget = valueAt(mCfg->targets, 0);
         mShowTime = std::trunc(mTime);
-        const Args& rewards = *mCfg->rewards;
-        if (!rewards.empty()) mRewardId = toInt(numberOf(memberOf(rewards[0], "id")));
+        mRewardId = rewardAt(0);
         mInitKillCount = UnitMgr::GetInstance().mKillCount;
     }
     Run step(float dt, int32_t kills) override {
-        const Run answer = MapEvent::step(dt, kills);
-        if (answer == Run::On && mTime + 1 <= mShowTime) {
+        const Run answer = countDown(dt);
+        return reached(dt, kills) >= mTarget ? win() : answer;
+    }
+    Run countDown(float dt) {
+        if ((mTime -= dt) <= 0) return Run::Over;
+        if (mTime + 1 <= mShowTime) {
             mShowTime = std::ceil(mTime);
             tell();
         }
-        return reached(dt, kills) >= mTarget ? win() : answer;
+        return Run::On;
     }
     /// How near the goal is.
-    virtual float reached(float dt, int32_t kills) = 0;
+    virtual float reached(float, int32_t) { return 0; }
     virtual Vec3 rewardPos() const { return MapMgr::GetInstance().mCenterPos; }
     void HandleEventSuccess() override {
         addEventReward(mRewardId, rewardPos());
         MapEvent::HandleEventSuccess();
     }
-    static void tell() { NotifyMgr::GetInstance().SendMsg(GameEvent::MapEventUpdate); }
 
     float mTarget = 0, mShowTime = 0;
     int32_t mRewardId = 0, mInitKillCount = 0, mCurKillCount = 0;
 };
+
+// ------------------------------------------------------------------ wherever he is
 
 /// So many kills.
 struct MapTimeKillEvent : GoalEvent {
@@ -62,12 +61,9 @@ struct MapTimeKillEvent : GoalEvent {
 /// So many kills without losing hit points.
 struct MapWuShangKillEvent : MapTimeKillEvent {
     int64_t mInitHp = 0;
-    void begin() override {
-        MapTimeKillEvent::begin();
-        mInitHp = UnitMgr::GetInstance().mMajor->mData->HP();
-    }
     float reached(float dt, int32_t kills) override {
-        const int64_t hp = UnitMgr::GetInstance().mMajor->mData->HP();
+        const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        const int64_t hp = hero ? hero->mData->HP() : 0;
         if (hp < std::exchange(mInitHp, hp)) {
             mCurKillCount = 0;
             mInitKillCount = kills;
@@ -90,7 +86,85 @@ struct MapTimeStandEvent : GoalEvent {
     }
 };
 
+// ------------------------------------------------------------------ at a place
+
+/// A circle on the ground, which ends with its event.
+class CircleEvent : public GoalEvent {
+   protected:
+    void begin() override {
+        GoalEvent::begin();
+        mEventPos = calacEventBornPos();
+        mRadius = valueAt(mCfg->propertyvalues, 0);
+        mEffect = showOnMap(mCfg->effect, mEventPos);
+        if (mEffect && !mEffect->loop) mEffect->SetTime(mTime);
+    }
+    bool holds(Vec3 pos) const { return length(pos - mEventPos) <= mRadius; }
+    Vec3 rewardPos() const override { return mEventPos; }
+
+    float mRadius = 0;
+    Held<EffectItem> mEffect{*this};
+};
+
+/// So many kills while he stands in it. Each lights its share of the charms around.
+class MapFuTieEvent : public CircleEvent {
+    int32_t mPerCount = 0, mPreIndex = 0;
+
+    void begin() override {
+        CircleEvent::begin();
+        mTarget = std::trunc(mTarget);
+        const int32_t charms = mEffect ? mEffect->ShowChildren(0) : 0;
+        if (charms > 0) mPerCount = toInt(mTarget) / charms;
+    }
+    float reached(float, int32_t kills) override {
+        const int32_t more = kills - std::exchange(mInitKillCount, kills);
+        if (more > 0 && holds(MapMgr::GetInstance().mCenterPos)) {
+            mCurKillCount += more;
+            tell();
+            light(mPerCount > 0 ? mCurKillCount / mPerCount : 0);
+        }
+        return static_cast<float>(mCurKillCount);
+    }
+    void light(int32_t charms) {
+        if (charms <= mPreIndex || !mEffect) return;
+        mPreIndex = charms;
+        mEffect->ShowChildren(charms);
+        mEffect->SetTrigger("state");
+    }
+};
+
+/// After a while he must come to it before any monster does.
+class MapLvQuanEvent : public CircleEvent {
+    enum End : int32_t { Lost = 1, Won = 2 };
+    float mDelay = 0;
+
+    std::string GetTaskProgress() const override { return progressWith({std::ceil(mDelay), mShowTime}); }
+    void begin() override {
+        CircleEvent::begin();
+        mDelay = mCfg->delay;
+        mRewardId = rewardAt(Utils::Random(0, std::max(sizeOf(mCfg->rewards) - 1, 0)));
+    }
+    Run step(float dt, int32_t) override {
+        if (countDown(dt) == Run::Over) return Run::Over;
+        if (mDelay > 0) {
+            mDelay -= dt;
+            return Run::On;
+        }
+        const auto lives = [](const LogicUnit& unit) { return !unit.Die(); };
+        if (around(mEventPos, mRadius, GameConsts::monsterMask).keep(lives).count > 0) return endAs(Lost);
+        const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        if (!hero || !holds(hero->Pos())) return Run::On;
+        mSuccess = true;
+        return endAs(Won);
+    }
+    Run endAs(End how) {
+        if (mEffect) mEffect->SetInteger("endvalue", how);
+        return Run::Over;
+    }
+};
+
 Known<MapEvent, MapTimeKillEvent> timeKill(EMapEventType::TimeKillEvent);
 Known<MapEvent, MapWuShangKillEvent> unhurtKill(EMapEventType::WuShangKillEvent);
 Known<MapEvent, MapTimeStandEvent> timeStand(EMapEventType::StandTimeEvent);
+Known<MapEvent, MapFuTieEvent> fuTie(EMapEventType::FuTie);
+Known<MapEvent, MapLvQuanEvent> lvQuan(EMapEventType::LvQuan);
 }  // namespace

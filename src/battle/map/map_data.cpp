@@ -1,70 +1,54 @@
-// What lies on the map to be picked up.
 #include "battle/map/map_data.h"
 
 #include "assets/pool_data_mgr.h"
-#include "assets/pool_mgr.h"
-#include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/strike.h"
-#include "battle/units/unit_mgr.h"
+#include "platform/class_table.h"
 
-void MapData::initData(const std::shared_ptr<MapPropCfgItem>& cfg, int32_t uid, Vec3 pos) {
-    mCfg = cfg;
+void MapData::initData(int32_t id, int32_t uid, Vec3, bool) {
+    mResId = id;
     mUid = uid;
-    const Vec3 way = somewhere();
-    center = pos + way * ((0.3f + Utils::Range(0.7f)) * cfg->radius);
-    begin();
-}
-void MapData::show() {
-    SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(mCfg->modelId);
-    if (!model) return;
-    Utils::AddChild(MapMgr::GetInstance().mProp.get(), &model->transform(), false);
-    model->transform().setLocalPosition(center);
-    mRender = model->get<PrefabNode>();
+    mStay = true;
+    MapMgr::GetInstance().AddMapItem(*this);
+    MapMgr::GetInstance().AddToNode(*this);
 }
 
-void MapData::RemovePropItem(Vec3 pos) {
-    mCanSelect = false;
-    mRender ? flyTo(pos) : Release();
-}
-void MapData::flyTo(Vec3 pos) {
-    Loop::get().moveTo(mRender->transform(), pos, 0.2f, [item = Lease<MapData>(this)] {
-        if (item) item->arriveNow();
-    });
-}
-void MapData::arriveNow() {
-    Release();
-    if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get()) arrive(*hero);
-}
-void MapData::count() const { GameMgr::GetInstance().AddPick(mCfg->id); }
-void MapData::end() {
-    if (mRender) Loop::get().stopMoving(mRender->transform());
-}
+static Known<MapData, MapData> plain(PoolEnum::MapData);
 
-// ------------------------------------------------------------------ what they do on arrival
+/// What is the same for all that lies on a map. Scripts ask, since units answer these, too.
+template <auto Answer>
+static auto always = getter(+[](MapData&) { return Answer; });
+static constexpr auto nothing = method([](MapData&) {});
 
-namespace {
-/// Flies to him from as far as he looks for things.
-struct MapExpProp : MapData {
-    bool CheckInRadius(Vec3) const override { return true; }
-    void arrive(LogicHero& hero) override { hero.HandleCollectExp(mCfg->expNum); }
-};
-Known<MapData, MapExpProp> experience(PoolEnum::MapExpProp);
-}  // namespace
-static Prop gold(PoolEnum::MapGoldProp, [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mRelicNum += row.expNum; });
-static Prop relics(PoolEnum::MapDaoZangProp, [](LogicHero&, const MapPropCfgItem& row) {
-    GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum));
-});
-static Prop heals(PoolEnum::MapRecoverHpProp, [](LogicHero& hero, const MapPropCfgItem& row) {
-    hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
-    hero.PlayRecoverHpEffect(2);
-});
-
-// They queue a choice of skills.
-static Prop skill(PoolEnum::MapSkillProp,
-                  [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().HandleSelectPositiveSkill(row.sectprob); });
-static Prop passiveSkill(PoolEnum::MapPassiveSkillProp,
-                         [](LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().HandleRandomPassiveSkill(); });
-static Prop wheel(PoolEnum::MapLunPanProp, [](LogicHero&, const MapPropCfgItem& row) {
-    if (sizeOf(row.value) > 2) GameMgr::GetInstance().HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
+static Define<MapData> mapData("Game.Map.MapData", {
+    {"mResId", &MapData::mResId},
+    {"mStay", &MapData::mStay},
+    {"Uid", getter(+[](MapData& self) { return self.mUid; })},
+    {"Center", getter(+[](MapData& self) { return self.center; })},
+    {"MapType", getter(+[](MapData& self) { return self.mMapType; })},
+    {"Bound", getter(+[](MapData& self) { return std::make_shared<Bounds>(self.mBound); })},
+    {"initData", &MapData::initData},
+    {"Update", method([](MapData& self, float dt) { return self.onUpdate(dt) == Run::On; })},
+    {"UpdateExp", &MapData::UpdateExp},
+    {"CheckCanSelect", method([](MapData& self) { return self.mCanSelect; })},
+    {"CheckInRadius", &MapData::CheckInRadius},
+    {"RemovePropItem", &MapData::RemovePropItem},
+    {"RemoveProp", &MapData::RemoveProp},
+    {"CollectExpPropItems", &MapData::CollectExpPropItems},
+    {"Release", method([](MapData& self) { self.Release(); })},
+    {"RemoveSelf", method([](MapData& self) { self.Release(); })},
+    {"Dispose", method([](MapData& self) { self.mStay = false; })},
+    {"UnitType", always<EUnitType::MapData>},
+    {"HitEffectId", always<-1>},
+    {"Hard", always<-1>},
+    {"Name", always<1>},
+    {"HaveMapIcon", always<0>},
+    {"MapIcon", getter(+[](MapData&) { return std::optional<std::string>(); })},
+    {"IconSprite", always<0>},
+    {"isGrass", always<false>},
+    {"CheckIsTarget", method([](MapData&, int32_t, float, float) { return false; })},
+    {"CheckIsWallType", method([](MapData&, int32_t) { return false; })},
+    {"AddNode", method([](MapData&, int32_t) {})},
+    {"HandleOp", nothing},
+    {"HandleTrapOver", nothing},
+    {"ShowAnim", nothing},
 });

@@ -1,17 +1,21 @@
-// What happens on the map for a while.
+// What happens on the map for a while, and when it begins.
 #include "battle/map/map_event.h"
 
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "foundation/log.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 #include "platform/files/json.h"
 
 New<MapEvent> MapEvent::create(int32_t id) {
     const std::shared_ptr<MapEventCfgItem> row = rowOf<MapEventConfig>(id);
-    if (!row) return nullptr;
+    if (!row) {
+        Log::e("there is no map event ", id);
+        return nullptr;
+    }
     New<MapEvent> event = Kinds<MapEvent>::make(row->type);
     if (!event) event.reset(new MapEvent);
     event->mCfg = row;
@@ -35,27 +39,68 @@ void MapEvent::HandleEventSuccess() {
         hero->mActions.tell(PassiveActions::EventSuccess, &PassiveAction::onEventSuccess, *this);
 }
 
+int32_t MapEvent::rewardAt(int32_t index) const {
+    if (index < 0 || index >= sizeOf(mCfg->rewards)) return 0;
+    return toInt(numberOf(memberOf((*mCfg->rewards)[size_t(index)], "id")));
+}
 void MapEvent::HandleEventExtReward() {
     if (const int32_t count = sizeOf(mCfg->rewards1)) addEventReward(idAt(mCfg->rewards1, Utils::Random(0, count - 1)), mEventPos);
 }
 void MapEvent::addEventReward(int32_t propId, Vec3 pos) {
     MapMgr& map = MapMgr::GetInstance();
-    Loop::get().delay(0.4f, &map, [&map, propId, pos] { map.addProps(pos, propId, false); });
+    if (propId > 0) Loop::get().delay(0.4f, &map, [&map, propId, pos] { map.addProps(pos, propId, false); });
 }
 
-Vec3 MapEvent::calacEventBornPos() const {
+Vec3 MapEvent::calacEventBornPos(float nearest) const {
     const MapMgr& map = MapMgr::GetInstance();
     for (int tries = 0; tries < 4; ++tries) {
-        const Vec3 way = directionAt(static_cast<float>(Utils::Random(0, 359)) * Radian) * Utils::Range(mCfg->radius);
-        const Vec3 pos{map.mCenterPos.x + way.x, 0.1f, map.mCenterPos.z + way.z};
+        const Vec3 way = directionAt(static_cast<float>(Utils::Random(0, 359)) * Radian);
+        Vec3 pos = map.mCenterPos + way * ((nearest + Utils::Range(1 - nearest)) * mCfg->radius);
+        pos.y = 0.1f;
         if (map.CheckEventPointInMap(pos)) return pos;
     }
     return map.CalacEventPoint(mCfg->radius);
 }
 
+void MapEvent::tell() { NotifyMgr::GetInstance().SendMsg(GameEvent::MapEventUpdate); }
+
+/// Places may be missing, come twice and in any order; two braces stand for one.
+std::string MapEvent::progressWith(const Args& values) const {
+    const std::string text = MapEvent::GetTaskProgress();
+    std::string made;
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char letter = text[at], next = at + 1 < text.size() ? text[at + 1] : '\0';
+        const auto place = static_cast<size_t>(next - '0');
+        if (letter == '{' && place < values.size() && text.find('}', at) == at + 2) {
+            made += toText(values[place]);
+            at += 2;
+        } else {
+            made += letter;
+            at += (letter == '{' || letter == '}') && next == letter;
+        }
+    }
+    return made;
+}
+
+// ------------------------------------------------------------------ when it begins
+
+std::vector<MapEventData> MapEventData::listOf(const MapCfgItem& map) {
+    std::vector<MapEventData> all;
+    for (int32_t i = 0; i < sizeOf(map.events); ++i)
+        all.push_back({.mId = idAt(map.events, i),
+                       .mTime = i < sizeOf(map.eventtime) ? valueAt(map.eventtime, i) : -1,
+                       .mKillNum = i < sizeOf(map.eventkill) ? idAt(map.eventkill, i) : -1});
+    return all;
+}
+bool MapEventData::onUpdate(float dt, int32_t kills) {
+    mTime -= dt;
+    return (mApplyBeTime && mTime <= 0) || (mKillNum >= 0 && kills >= mKillNum);
+}
+
 static Define<MapEvent> mapEvent("Game.MapEvent", {
     {"mCfg", &MapEvent::mCfg},
-    {"onUpdate", &MapEvent::onUpdate},
+    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.onUpdate(dt, kills) == Run::Over; })},
     {"GetTaskProgress", &MapEvent::GetTaskProgress},
     {"HandleEventExtReward", &MapEvent::HandleEventExtReward},
+    {"Release", method([](MapEvent&) {})},  // it ends when its time is over
 });

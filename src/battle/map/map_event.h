@@ -10,7 +10,7 @@ class MapEvent : public Transient {
     bool mSuccess = false;
     Vec3 mEventPos;
 
-    /// Null without such a row; a kind without a class only lets its time pass.
+    /// Null, with an error line, when there is no such row; a kind without a class only lets its time pass.
     static New<MapEvent> create(int32_t id);
     Run onUpdate(float dt, int32_t kills);
     virtual std::string GetTaskProgress() const { return mCfg->progressdesc.value_or(""); }
@@ -26,7 +26,23 @@ class MapEvent : public Transient {
         mSuccess = true;
         return Run::Over;
     }
-    /// Some place near the hero where an event may take place.
-    Vec3 calacEventBornPos() const;
+    /// Some place near the hero where an event may take place, at least that part of the row's radius away.
+    Vec3 calacEventBornPos(float nearest = 0) const;
     static void addEventReward(int32_t propId, Vec3 pos);  ///< drops it a moment later, when the event is gone
+    int32_t rewardAt(int32_t index) const;                 ///< a prop; 0 beyond the list
+
+    static void tell();  ///< who shows the event
+    /// The row's text with these in place of {0}, {1} and so on.
+    std::string progressWith(const Args& values) const;
+};
+
+/// An event that is still to come: at a time, or at a number of kills, whichever is first. Below 0 it waits for neither.
+struct MapEventData {
+    int32_t mId = 0;
+    float mTime = -1;
+    int32_t mKillNum = -1;
+    bool mApplyBeTime = mTime >= 0;
+
+    static std::vector<MapEventData> listOf(const MapCfgItem& map);
+    bool onUpdate(float dt, int32_t kills);  ///< whether it begins
 };

@@ -1,25 +1,34 @@
 #include "battle/map/map_mgr.h"
 
+#include "battle/map/map_prop.h"
 #include "battle/strike.h"
 #include "foundation/log.h"
 #include "platform/class_table.h"
+#include "platform/interface/root.h"
+#include "platform/scene/visual.h"
 
-void MapMgr::initSceneRoot() {
-    SceneObject* const root = SceneObject::find("sceneRoot");
-    if (!root) return;
-    mModel = root->transform().find("model");
-    mEffect = root->transform().find("effect");
-    mProp = root->transform().find("prop");
-}
+// ------------------------------------------------------------------ what lies around
 
-MapData* MapMgr::addProps(Vec3 pos, int32_t id, bool) {
+MapData* MapMgr::addProps(Vec3 pos, int32_t id, bool anim) {
     const std::shared_ptr<MapPropCfgItem> row = rowOf<MapPropConfig>(id);
     if (!row) Log::e("掉落配置为空。。。。。。。id=", id);
-    New<MapData> prop = row ? Kinds<MapData>::make(row->poolType) : nullptr;
-    if (!prop) return nullptr;
-    prop->initData(row, sUid++, pos);
-    return &mItems.add(std::move(prop));
+    New<MapData> item = row ? Kinds<MapData>::make(row->poolType) : nullptr;
+    if (!item) return nullptr;
+    item->initData(id, sUid++, pos, anim);
+    return &mItems.add(std::move(item));
 }
+
+/// They are in the order of their numbers.
+MapData* MapMgr::GetMapItem(int32_t uid) const {
+    const auto found = std::ranges::lower_bound(mItems.all(), uid, {}, &MapData::mUid);
+    return found != mItems.end() && (*found)->mUid == uid && (*found)->mIsListed ? *found : nullptr;
+}
+void MapMgr::AddMapItem(MapData& item) { item.mIsListed = true; }
+void MapMgr::RemoveMapItem(int32_t uid) {
+    if (MapData* item = GetMapItem(uid)) item->mIsListed = false;
+}
+
+// ------------------------------------------------------------------ how it comes to the hero
 
 void MapMgr::onUpdate(float dt) {
     mItems.step(dt);
@@ -34,19 +43,110 @@ void MapMgr::UpdateMajorPos(Vec3 pos) {
     mCheckNear = true;
     mStayTime = 0;
 }
+/// What is taken may do anything to the map, so they are all found before.
 void MapMgr::CheckDashNearItems(Vec3 pos, float radius) {
     mCheckNearTime = 0.3f;
     mCheckNear = false;
-    for (size_t i = mItems.size(); i-- > 0;) {
-        MapData& item = mItems[i];
-        if (length(item.center - pos) <= radius && item.mCanSelect && item.CheckInRadius(mCenterPos))
-            item.RemovePropItem(mCenterPos + Up * 0.5f);
-    }
+    mNearItemLst.clear();
+    Trigger({pos, {radius, 0, radius}}, [this](MapData& item) {
+        if (item.mMapType == EMapType::Prop && item.mCanSelect && item.CheckInRadius(mCenterPos)) mNearItemLst.push_back(&item);
+    });
+    for (size_t i = 0; i < mNearItemLst.size(); ++i)
+        if (MapData* item = mNearItemLst[i].get(); item && item->mCanSelect) item->RemovePropItem(mCenterPos + Up * 0.5f);
+}
+
+void MapMgr::eachListed(void (MapData::*act)(Vec3)) {
+    std::vector<Lease<MapData>> listed;
+    for (MapData* item : mItems)
+        if (item->mIsListed) listed.push_back(item);
+    for (const auto& item : listed)
+        if (item) (*item.*act)(mCenterPos + Up * 0.5f);
+}
+/// It finds everything once: what did not follow is left to the hero.
+void MapMgr::CollectMapItems() {
+    eachListed(&MapData::RemoveProp);
+    for (MapData* item : mItems) item->mIsListed = false;
+}
+void MapMgr::CollectExpItems() { eachListed(&MapData::CollectExpPropItems); }
+
+// ------------------------------------------------------------------ what scripts may ask
+
+static Vec2 WorldToFgui(MapMgr&, Vec3 pos) {
+    const Camera* const camera = Camera::main();
+    if (!camera) return {};
+    const Vec3 pixel = camera->toScreen(pos);
+    const float unit = ui::Root::get().unit();
+    return {pixel.x / unit, pixel.y / unit};
+}
+/// Of several things on a square metre the one that counts when somebody builds there.
+static MapData* GetBuildOrFarm(MapMgr& map, int32_t x, int32_t z) {
+    MapGrid* const grid = map.grid().find(x, z);
+    MapData* const item = grid ? grid->GetMapItem(true) : nullptr;
+    return item && item->mMapType < EMapType::FarmPlant ? item : nullptr;
+}
+static MapData* GetMapPropByGrid(MapMgr& map, int32_t x, int32_t z, int32_t index) {
+    MapGrid* const grid = map.grid().find(x, z);
+    return grid && static_cast<size_t>(index) < grid->items().size() ? grid->items()[size_t(index)].get() : nullptr;
+}
+static int32_t GetGridCount(MapMgr& map, int32_t x, int32_t z) {
+    MapGrid* const grid = map.grid().find(x, z);
+    return grid ? static_cast<int32_t>(grid->items().size()) : 0;
 }
 
 static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"GetInstance", getter(&MapMgr::GetInstance)},
+    {"mMapCfg", &MapMgr::mMapCfg},
+    {"mModel", &MapMgr::mModel},
+    {"mEffect", &MapMgr::mEffect},
+    {"mProp", &MapMgr::mProp},
     {"mCenterPos", &MapMgr::mCenterPos},
     {"mBossCenterPos", &MapMgr::mBossCenterPos},
+    {"mBossEffect", getter(+[](MapMgr& self) { return self.mBossEffect.get(); })},
+    {"mSearchRange", &MapMgr::mSearchRange},
+    {"mItemDict", getter(+[](MapMgr& self) {
+         OrderedMap<int32_t, MapData*> listed;
+         for (MapData* item : self.items())
+             if (item->mIsListed) listed[item->mUid] = item;
+         return listed;
+     })},
+    {"mNodes", getter(+[](MapMgr& self) { return self.nodes().all(); })},
+    {"mGridDict", getter(+[](MapMgr& self) { return self.grid().all(); })},
+    {"GetIndexByPos", method([](MapMgr&, int32_t x, int32_t z) { return cellKey(x, z); })},
+    {"GetPosByIndex", method([](MapMgr&, int32_t key) {
+         const auto bits = static_cast<uint32_t>(key);
+         return Vec3{static_cast<float>(bits & 0xFFFF), 0, static_cast<float>(bits >> 16)};
+     })},
+    {"WorldToFgui", method(WorldToFgui)},
+    {"CheckCanBornMonster", &MapMgr::CheckCanBornMonster},
+    {"CheckEventPointInMap", &MapMgr::CheckEventPointInMap},
+    {"CalacPotPoints", &MapMgr::CalacPotPoints},
+    {"CalacEventPoint", &MapMgr::CalacEventPoint},
+    {"AddBossEffect", &MapMgr::AddBossEffect},
+    {"RemoveBossEffect", &MapMgr::RemoveBossEffect},
+    {"PlayBossAudio", &MapMgr::PlayBossAudio},
+    {"PlayNormalAudio", &MapMgr::PlayNormalAudio},
     {"addProps", &MapMgr::addProps},
+    {"GetMapItem", &MapMgr::GetMapItem},
+    {"AddMapItem", &MapMgr::AddMapItem},
+    {"RemoveMapItem", &MapMgr::RemoveMapItem},
+    {"AddItem2Grid", &MapMgr::AddItem2Grid},
+    {"RemoveItem2Grid", method([](MapMgr& self, int32_t x, int32_t z, MapData& item) {
+         if (MapGrid* grid = self.grid().find(x, z)) grid->Remove(item);
+     })},
+    {"AddToNode", &MapMgr::AddToNode},
+    {"RemoveNode", method([](MapMgr& self, int32_t id, MapData& item) {
+         if (MapNode* node = self.nodes().find(id)) node->Remove(item);
+     })},
+    {"GetGridCount", method(GetGridCount)},
+    {"GetMapPropByGrid", method(GetMapPropByGrid)},
+    {"GetBuildOrFarm", method(GetBuildOrFarm)},
+    {"Trigger", method([](MapMgr& self, std::shared_ptr<Bounds> detector, std::function<void(MapData*)> handler) {
+         self.Trigger(*detector, [&](MapData& item) { handler(&item); });
+     })},
+    {"UpdateMajorPos", &MapMgr::UpdateMajorPos},
+    {"SetSearchRange", &MapMgr::SetSearchRange},
+    {"SetSearchRangeMult", &MapMgr::SetSearchRangeMult},
+    {"CheckDashNearItems", &MapMgr::CheckDashNearItems},
+    {"CollectMapItems", &MapMgr::CollectMapItems},
+    {"CollectExpItems", &MapMgr::CollectExpItems},
 });

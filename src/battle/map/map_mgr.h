@@ -4,6 +4,7 @@
 #include "battle/effects/effect_item.h"
 #include "battle/map/map_data.h"
 #include "battle/map/scene_map.h"
+#include "config/tables.h"
 #include "foundation/singleton.h"
 
 /// The map: the roots below which everything of the battle stands, where the hero is, and what lies around.
@@ -14,43 +15,63 @@ class MapMgr : public SingletonBase<MapMgr> {
     Vec3 mBossCenterPos;  ///< the middle of the place where the bosses are
     Lease<EffectItem> mBossEffect;
     float mSearchRange = 2;
-
     std::shared_ptr<MapCfgItem> mMapCfg;
 
-    /// Loads the map's scene in place of the one that is there. Without rows for the map nothing happens.
+    /// Loads the map's scene in place of the one that is there. A map that cannot be played says so and leads back to the lobby.
     void initScene(int32_t mapId, const std::function<void()>& callback);
-    void initSceneRoot();  ///< finds the roots in the scene
+    bool initSceneRoot();  ///< finds the roots in the scene
     void InitData();       ///< reads what the scene says about the map, and sets up the battle on it
     void use(const SceneMap& map);
+
+    // Places.
     bool CheckCanBornMonster(Vec3 pos) const { return mReformDict.has(pos); }
     bool CheckEventPointInMap(Vec3 pos) const { return mEventDict.has(pos); }
     std::vector<Vec3> CalacPotPoints(int32_t count) const;  ///< some of the places for jars, drawn
+    Vec3 CalacEventPoint(float radius) const;               ///< a place for an event near the hero, at worst his own
     void AddBossEffect();                                   ///< chooses the bosses' place and shows it
     void RemoveBossEffect();
     void PlayBossAudio() const;
     void PlayNormalAudio() const;
-    void SetSearchRange(float range) { mSearchRange = mReach = range; }
-    void SetSearchRangeMult(float mult) { mReach = mSearchRange * mult; }
 
-    void UpdateMajorPos(Vec3 pos);  ///< the hero moved
-    void onUpdate(float dt);
-
-    /// Drops a prop near a place; null, with an error line, when there is no such row.
+    // What lies around.
+    /// Drops a prop near a place, in a bow if that is wanted; null, with an error line, when there is no such row.
     MapData* addProps(Vec3 pos, int32_t id, bool anim);
     const Running<MapData>& items() const { return mItems; }
-    /// Takes what lies around a place and wants to be taken.
-    void CheckDashNearItems(Vec3 pos, float radius);
+    MapData* GetMapItem(int32_t uid) const;
+    void AddMapItem(MapData& item);
+    void RemoveMapItem(int32_t uid);
+    void AddToNode(MapData& item) { mNodes.add(item, item.mBound); }
+    void AddItem2Grid(int32_t x, int32_t z, MapData& item) { mGridDict.at(x, z).Add(item); }
+    const Squares<MapNode>& nodes() const { return mNodes; }
+    const Squares<MapGrid>& grid() const { return mGridDict; }
+    /// Calls `act` with what lies around the middle of a box, as far as the box is wide; twice with what lies on a border.
+    template <class Act>
+    void Trigger(const Bounds& detector, Act act) const {
+        mNodes.in(detector, [&](MapNode& node) { node.Trigger(detector, act); });
+    }
 
-    Vec3 CalacEventPoint(float) const { return mCenterPos; }
+    // How it comes to the hero.
+    void SetSearchRange(float range) { mSearchRange = mReach = range; }
+    void SetSearchRangeMult(float mult) { mReach = mSearchRange * mult; }
+    void UpdateMajorPos(Vec3 pos);  ///< he moved
+    void onUpdate(float dt);
+    void CheckDashNearItems(Vec3 pos, float radius);  ///< takes what lies around a place and wants to be taken
+    void CollectMapItems();                           ///< all that follows a magnet
+    void CollectExpItems();
 
    protected:
     void OnDestory() override { mItems.clear(); }
 
    private:
-    Vec3 nearestBossCell() const;
+    void eachListed(void (MapData::*act)(Vec3));
+    void resetObstacles() const;
+    Vec3 nearestIn(const Cells& cells, int32_t first, int32_t last) const;
     Cells mReformDict, mEventDict, mBossPointDict;
     std::vector<Vec3> mPotPointLst;
     Running<MapData> mItems;
+    Squares<MapNode> mNodes;
+    Squares<MapGrid> mGridDict;
+    std::vector<Lease<MapData>> mNearItemLst;
     float mReach = 2;  ///< of the search for what he picks up
     bool mCheckNear = false;
     float mCheckNearTime = 0.2f, mStayTime = 0;

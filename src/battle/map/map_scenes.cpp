@@ -5,20 +5,39 @@
 #include "battle/effects/effect_mgr.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
-#include "foundation/utils.h"
+#include "flow/scene_mgr.h"
+#include "foundation/log.h"
+#include "foundation/notify_mgr.h"
 #include "platform/machine/device.h"
 
+/// The player gets back to where he came from.
+static void giveUp(const std::string& why) {
+    Log::e("this map cannot be played: ", why);
+    Loop::get().post([] { SceneMgr::GetInstance().SendMsg(ESceneEvent::ExitBattle); });
+}
+
 void MapMgr::initScene(int32_t mapId, const std::function<void()>& callback) {
-    mMapCfg = MapConfig::GetInstance().GetConfigItem(mapId);
-    const auto scene = ModelConfig::GetInstance().GetConfigItem(mMapCfg ? mMapCfg->modelId : 0);
-    if (!scene) return;
-    BundleMgr::GetInstance().LoadSceneAsync(scene->bundle.value_or(""), scene->asset.value_or(""), [callback] {
+    mMapCfg = rowOf<MapConfig>(mapId);
+    const auto scene = rowOf<ModelConfig>(mMapCfg ? mMapCfg->modelId : 0);
+    const std::string name = scene ? scene->bundle.value_or("") : "";
+    const auto bundle = scene ? BundleMgr::GetInstance().LoadBundle(name) : nullptr;
+    if (!bundle || !bundle->LoadAsset(bundle->scene())) return giveUp("there is no scene for " + std::to_string(mapId));
+    BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback] {
         ++device().assetUnloads;
-        MapMgr::GetInstance().initSceneRoot();
+        if (!MapMgr::GetInstance().initSceneRoot()) return giveUp(name + " has no place for the battle's things");
         CameraMgr::GetInstance().ShowMainCamera();
         callback();
     });
+}
+bool MapMgr::initSceneRoot() {
+    const SceneObject* const root = SceneObject::find("sceneRoot");
+    if (!root) return false;
+    mModel = root->transform().find("model");
+    mEffect = root->transform().find("effect");
+    mProp = root->transform().find("prop");
+    return mModel && mEffect && mProp;
 }
 
 void MapMgr::use(const SceneMap& map) {
@@ -31,12 +50,24 @@ void MapMgr::use(const SceneMap& map) {
     mPotPointLst = map.mPotDatas;
 }
 void MapMgr::InitData() {
-    SceneObject* const tagged = SceneObject::findByTag("Map");
-    if (const SceneMap* map = tagged ? tagged->get<SceneMap>() : nullptr) use(*map);
+    const SceneObject* const tagged = SceneObject::findByTag("Map");
+    const SceneMap* const map = tagged ? tagged->get<SceneMap>() : nullptr;
+    if (!map) return giveUp("its scene does not say where the hero enters");
+    use(*map);
+    resetObstacles();
     UnitMgr::GetInstance().initMapData(mMapCfg);
     GameMgr::GetInstance().mMap = mMapCfg;
     GameMgr::GetInstance().InitSceneData();
 }
+/// The crowd gets to know again what stands in its way.
+void MapMgr::resetObstacles() const {
+    UnitMgr::GetInstance().mCrowd.ClearObstacles();
+    NotifyMgr::GetInstance().SendMsg(GameEvent::BuildObstacles);
+}
+
+// ------------------------------------------------------------------ places near the hero
+
+static Vec3 cornerOf(int32_t x, int32_t z) { return {static_cast<float>(x), 0, static_cast<float>(z)}; }
 
 std::vector<Vec3> MapMgr::CalacPotPoints(int32_t count) const {
     std::vector<Vec3> left = mPotPointLst, drawn;
@@ -48,32 +79,42 @@ std::vector<Vec3> MapMgr::CalacPotPoints(int32_t count) const {
     return drawn;
 }
 
-// ------------------------------------------------------------------ the bosses' place
-
-/// Looked for in square rings around the hero; where there is none near he fights where he stands.
-Vec3 MapMgr::nearestBossCell() const {
-    constexpr int32_t Rings = 18;
+/// The first in square rings around the hero, from the narrowest on; without one, where he stands.
+Vec3 MapMgr::nearestIn(const Cells& cells, int32_t first, int32_t last) const {
     const int32_t x = toInt(mCenterPos.x), z = toInt(mCenterPos.z);
-    const auto cell = [](int32_t cx, int32_t cz) { return Vec3{static_cast<float>(cx), 0, static_cast<float>(cz)}; };
-    for (int32_t r = 1; r <= Rings; ++r) {
+    for (int32_t r = first; r <= last; ++r) {
         for (const int32_t side : {z - r, z + r})
             for (int32_t at = x - r; at <= x + r; ++at)
-                if (mBossPointDict.has(at, side)) return cell(at, side);
+                if (cells.has(at, side)) return cornerOf(at, side);
         for (const int32_t side : {x + r, x - r})
             for (int32_t at = z - r; at <= z + r; ++at)
-                if (mBossPointDict.has(side, at)) return cell(side, at);
+                if (cells.has(side, at)) return cornerOf(side, at);
     }
     return mCenterPos;
 }
+Vec3 MapMgr::CalacEventPoint(float radius) const {
+    constexpr int32_t Rings = 5;
+    Log::d("CalacEventPoint radius=", radius);
+    const int32_t r = toInt(radius), left = toInt(mCenterPos.x) - r, low = toInt(mCenterPos.z) - r;
+    for (int32_t x = left; x <= left + 2 * r; ++x)
+        for (int32_t z = low; z <= low + 2 * r; ++z)
+            if (mEventDict.has(x, z)) return cornerOf(x, z);
+    return nearestIn(mEventDict, r + 1, r + Rings);
+}
+
 void MapMgr::AddBossEffect() {
-    mBossCenterPos = nearestBossCell();
+    constexpr int32_t Rings = 18;
+    mBossCenterPos = nearestIn(mBossPointDict, 1, Rings);
     if (mMapCfg->bosseffect < 1) return;
     mBossEffect = showOnMap(mMapCfg->bosseffect, mBossCenterPos);
-    for (int32_t stage = 0; mBossEffect && stage < 8; ++stage) mBossEffect->SetChildActive(stage, false);
+    if (mBossEffect) mBossEffect->ShowChildren(0);
+    resetObstacles();
     AudioManager::GetInstance().Play3DOneShot(mMapCfg->bossaudio, mBossCenterPos, 0);
 }
 void MapMgr::RemoveBossEffect() {
+    if (mMapCfg->bosseffect < 1) return;
     if (EffectItem* effect = std::exchange(mBossEffect, {}).get()) effect->Release();
+    Loop::get().delay(0.1f, this, [this] { resetObstacles(); });
 }
 void MapMgr::PlayBossAudio() const { AudioManager::GetInstance().PlayBGM(mMapCfg->bossBGM); }
 void MapMgr::PlayNormalAudio() const { AudioManager::GetInstance().PlayBGM(mMapCfg->audio); }

@@ -1,6 +1,7 @@
 #include "battle/map/scene_map.h"
 
 #include "battle/units/unit_mgr.h"
+#include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 #include "platform/scene/collider.h"
 
@@ -12,7 +13,7 @@ void Cells::each(const SceneMap::Areas& areas, Act act) {
         const int32_t left = toInt(area->pos.x + 1 - area->size.x * 0.5f), low = toInt(area->pos.z + 1 - area->size.y * 0.5f);
         const int32_t right = toInt(area->size.x + static_cast<float>(left)), high = toInt(area->size.y + static_cast<float>(low));
         for (int32_t x = left; x < right; ++x)
-            for (int32_t z = low; z < high; ++z) act(key(x, z));
+            for (int32_t z = low; z < high; ++z) act(cellKey(x, z));
     }
 }
 void Cells::add(const SceneMap::Areas& areas) {
@@ -23,9 +24,12 @@ void Cells::remove(const SceneMap::Areas& areas) {
 }
 
 namespace {
-/// The crowd walks around everything solid that stands on its object or below it.
+/// The crowd walks around everything solid that stands on its object or below it. It is asked again whenever the map changed.
 struct ObstacleCollect : Component {
-    void awake() override { collect(transform()); }
+    void enable() override {
+        NotifyMgr::GetInstance().OnMsg(GameEvent::BuildObstacles, [this](const Args&) { collect(transform()); }, this);
+    }
+    void disable() override { NotifyMgr::GetInstance().UnMsg(GameEvent::BuildObstacles, this); }
     static void collect(const Transform& at) {
         if (const auto* box = at.object().get<BoxCollider>()) {
             const float x = box->size.x / 2, z = box->size.z / 2;

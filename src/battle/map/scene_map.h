@@ -3,8 +3,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "platform/math.h"
-#include "platform/scene/object.h"
+#include "battle/map/squares.h"
 
 /// A rectangle on the ground, by its middle.
 struct ReformData : Object {
@@ -35,11 +34,10 @@ class Cells {
     void clear() { mKeys.clear(); }
     void add(const SceneMap::Areas& areas);
     void remove(const SceneMap::Areas& areas);
-    bool has(int32_t x, int32_t z) const { return mKeys.contains(key(x, z)); }
+    bool has(int32_t x, int32_t z) const { return mKeys.contains(cellKey(x, z)); }
     bool has(Vec3 pos) const { return has(toInt(pos.x), toInt(pos.z)); }
 
    private:
-    static int32_t key(int32_t x, int32_t z) { return x | static_cast<int32_t>(static_cast<uint32_t>(z) << 16); }
     template <class Act>
     static void each(const SceneMap::Areas& areas, Act act);
     std::unordered_set<int32_t> mKeys;

@@ -1,15 +1,16 @@
-// Props that do something by themselves while they lie there.
+// Props that do something by themselves while they lie there. One that was taken has stopped doing it.
 #include "battle/map/map_mgr.h"
+#include "battle/map/task_prop.h"
 #include "battle/strike.h"
-#include "battle/units/logic_hero.h"
+#include "battle/units/unit_mgr.h"
+#include "platform/class_table.h"
 #include "platform/scene/animator.h"
 
 namespace {
-/// Strengthens who takes it. It blinks for its last three seconds.
-struct MapBuffProp : MapData {
+/// Strengthens who takes it. It blinks for its last three seconds; without a time it stays.
+struct MapBuffProp : MapProp {
     float mTime = 0, mStayTime = 0;
     void begin() override {
-        MapData::begin();
         mTime = mCfg->time;
         mStayTime = mTime - 3;
     }
@@ -25,13 +26,14 @@ struct MapBuffProp : MapData {
     }
 };
 
-/// Comes to the hero after a second, wherever he is.
-struct MapItemProp : MapData {
+/// Comes to the hero after a second, wherever he is. Nobody finds it before.
+struct MapItemProp : MapProp {
     float mTime = 1;
     Held<EffectItem> mEffect{*this};
-    void begin() override {
-        MapData::begin();
-        mCanSelect = false;
+    void begin() override { mCanSelect = false; }
+    void enter() override {}
+    void show(bool anim) override {
+        MapProp::show(anim);
         mEffect = showOnMap(mCfg->effectId, center);
     }
     Run onUpdate(float dt) override {
@@ -39,9 +41,32 @@ struct MapItemProp : MapData {
         mRender ? flyTo(MapMgr::GetInstance().mCenterPos) : arriveNow();
         return Run::On;
     }
+    void RemovePropItem(Vec3) override {}
     void arrive(LogicHero&) override { count(); }
 };
 
 Known<MapData, MapBuffProp> buffProp(PoolEnum::MapBuffProp);
 Known<MapData, MapItemProp> itemProp(PoolEnum::MapItemProp);
+Known<MapData, MapTaskProp> taskProp(PoolEnum::MapTaskProp);
 }  // namespace
+
+void MapTaskProp::show(bool) { mEffect = showOnMap(mCfg->effectId, center); }
+Run MapTaskProp::onUpdate(float dt) { return runs(!mCanSelect || (mTime -= dt) > 0); }
+void MapTaskProp::RemovePropItem(Vec3) {
+    mCanSelect = false;
+    if (!mEffect) return Release();
+    mEffect.release();
+    ReceiveTask();
+}
+void MapTaskProp::ReceiveTask() {
+    Loop::get().delay(0.2f, this, [this] { arriveNow(); });
+}
+void MapTaskProp::arrive(LogicHero&) {
+    count();
+    if (mTaskId > 0) UnitMgr::GetInstance().AddMapEvent(mTaskId);
+}
+
+static Define<MapTaskProp, MapData> mapTaskProp("Game.Map.MapTaskProp", {
+    {"InitTaskData", &MapTaskProp::InitTaskData},
+    {"ReceiveTask", &MapTaskProp::ReceiveTask},
+});

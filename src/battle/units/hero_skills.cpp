@@ -201,3 +201,8 @@ HeroSkillBase* LogicHero::addCast(New<HeroSkillBase> cast, int32_t id) {
     cast->InitData(*this, row);
     return &mSkillLst.add(std::move(cast));
 }
+HeroSkillBase* LogicHero::CreateSkill(int32_t id) {
+    const auto row = rowOf<PositiveSkillConfig>(id);
+    New<HeroSkillBase> cast = row ? Kinds<HeroSkillBase>::make(row->type) : nullptr;
+    return cast ? addCast(std::move(cast), id) : nullptr;
+}

@@ -91,6 +91,8 @@ class LogicHero : public LogicUnit {
         return static_cast<T*>(addCast(New<HeroSkillBase>(new T), id));
     }
 
+    HeroSkillBase* CreateSkill(int32_t id);  ///< of the row's kind, which has no slot
+
     // Whom his skills aim at.
     LogicMonster* GetRandomEnemey() const;
     LogicMonster* GetNearestEnemy(int32_t index) const;

@@ -36,7 +36,18 @@ void UnitMgr::onUpdate(float dt) {
     else
         stepAll(mMonsterLst, dt);
     stepAll(mTeamLst, dt);
+    beginEvent(dt);
     mEventLst.step(dt, mKillCount);
+}
+/// One a frame, the last of the list first; the clocks of those before it stand still meanwhile.
+void UnitMgr::beginEvent(float dt) {
+    for (size_t i = mEventDataLst.size(); i-- > 0;) {
+        if (!mEventDataLst[i].onUpdate(dt, mKillCount)) continue;
+        const int32_t id = mEventDataLst[i].mId;
+        mEventDataLst.erase(mEventDataLst.begin() + static_cast<ptrdiff_t>(i));
+        if (AddMapEvent(id) && mMajor) mMajor->mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin);
+        return;
+    }
 }
 
 // ------------------------------------------------------------------ who comes and goes

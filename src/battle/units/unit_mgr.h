@@ -14,6 +14,7 @@ class UnitMgr : public SingletonBase<UnitMgr>, public Waves {
     std::vector<LogicMonster*> mMonsterLst;  ///< in the order of their births, and so of their uids
     std::vector<LogicUnit*> mTeamLst;        ///< the hero's side
     Crowd mCrowd;
+    std::vector<MapEventData> mEventDataLst;  ///< those that are still to come
     Running<MapEvent> mEventLst;
     int32_t mRemoveCount = 0;          ///< kept for the scripts
     static inline int32_t sUid = 1;  ///< of the next monster, through all battles
@@ -56,4 +57,5 @@ class UnitMgr : public SingletonBase<UnitMgr>, public Waves {
    private:
     bool forget(LogicMonster& monster);
     LogicMonster* addAt(int32_t id, Vec3 pos);
+    void beginEvent(float dt);
 };

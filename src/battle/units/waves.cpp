@@ -52,6 +52,7 @@ void Waves::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
     loadGroup(stageAfter(mapCfg->normalcount, 0));
     loadElites(stageAfter(mapCfg->elitistcount, 0));
     loadBosses(stageAfter(mapCfg->bosscount, -1));
+    UnitMgr::GetInstance().mEventDataLst = MapEventData::listOf(*mapCfg);
 }
 
 void Waves::PreLoadMonsters() const {

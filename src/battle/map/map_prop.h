@@ -1,0 +1,53 @@
+#pragma once
+#include "assets/pool_data_mgr.h"
+#include "battle/map/map_data.h"
+#include "battle/map/prop_item.h"
+#include "config/tables.h"
+
+class LogicHero;
+
+/// What the hero can pick up. It lies where it fell, flies to him when he is near, and does on arrival what its row says.
+class MapProp : public MapData {
+   public:
+    std::shared_ptr<MapPropCfgItem> mCfg;
+
+    void initData(int32_t id, int32_t uid, Vec3 pos, bool anim) override;
+    bool CheckInRadius(Vec3 pos) const override { return length(center - pos) <= mCfg->pickedRange; }
+    void RemovePropItem(Vec3 pos) override;  ///< nothing comes of what nobody can see
+
+   protected:
+    virtual void begin() {}
+    virtual void show(bool anim);
+    virtual void enter();  ///< the map gets to know it
+    void flyTo(Vec3 pos);
+    void arriveNow();  ///< it is gone by the time it does what it does
+    virtual void arrive(LogicHero& hero) = 0;
+    void count() const;  ///< as picked, for the report of the run
+    void end() override;
+    Vec3 mInitPos;  ///< where it fell from
+    Held<PropItem> mRender{*this};
+};
+
+/// Whether a prop follows the magnet.
+enum class Magnet : uint8_t { Stays, Comes };
+
+/// Most props are one row: static Prop heals(PoolEnum::MapRecoverHpProp, Magnet::Comes, [](LogicHero& hero, const MapPropCfgItem& row) {...});
+template <class Arrive>
+struct Prop {
+    Prop(PoolEnum kind, Magnet magnet, Arrive) {
+        sMagnet = magnet;
+        Kinds<MapData>::add(kind, []() -> MapData* { return new Item; });
+    }
+
+   private:
+    static inline Magnet sMagnet;  // every row has an `Arrive` of its own
+    struct Item : MapProp {
+        void RemoveProp(Vec3 pos) override {
+            if (sMagnet == Magnet::Comes && mCanSelect) RemovePropItem(pos);
+        }
+        void arrive(LogicHero& hero) override {
+            count();
+            Arrive()(hero, *mCfg);
+        }
+    };
+};

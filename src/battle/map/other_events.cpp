@@ -1,0 +1,50 @@
+// Events that bring neither a goal nor monsters.
+#include "battle/bullets/bullet.h"
+#include "battle/map/map_event.h"
+#include "battle/map/map_mgr.h"
+#include "battle/map/task_prop.h"
+#include "battle/strike.h"
+
+namespace {
+/// Something to pick up, which begins another event.
+struct MapTaskEvent : MapEvent {
+    void begin() override { mEventPos = calacEventBornPos(0.8f); }
+    Run step(float, int32_t) override { return Run::Over; }
+    void HandleEventOver() override {
+        if (auto* task = dynamic_cast<MapTaskProp*>(MapMgr::GetInstance().addProps(mEventPos, rewardAt(0), false)))
+            task->InitTaskData(mCfg->time, mCfg->subevent);
+    }
+};
+
+/// Stones or lightning fall around the hero, each announced on the ground. They hurt everybody.
+struct MapYunShiEvent : MapEvent {
+    std::shared_ptr<MonsterSkillCfgItem> mSkillCfg;
+    float mInterval = 0, mShowTime = 0;
+
+    std::string GetTaskProgress() const override { return progressWith({std::ceil(mTime)}); }
+    void begin() override {
+        mSkillCfg = rowOf<MonsterSkillConfig>(mCfg->skillid);
+        mInterval = mSkillCfg ? mSkillCfg->interval : mTime;
+        mShowTime = std::trunc(mTime);
+    }
+    Run step(float dt, int32_t kills) override {
+        if (MapEvent::step(dt, kills) == Run::Over) return Run::Over;
+        if (mTime + 1 < mShowTime) {
+            mShowTime = std::trunc(mTime);
+            tell();
+        }
+        if (mSkillCfg && due(mInterval, dt, mSkillCfg->interval)) applySkills();
+        return Run::On;
+    }
+    void applySkills() const {
+        const float x = Utils::Range(2) - 1, z = Utils::Range(2) - 1;
+        const Vec3 place = MapMgr::GetInstance().mCenterPos + Vec3{x, 0, z} * mCfg->radius;
+        showOnMap(idAt(mSkillCfg->effects, 0), place);
+        const Shot shot{EUnitType::All, EAttackType::Common, toInt(valueAt(mCfg->propertyvalues, 0)), 0, 0};
+        fire(shot, idAt(mSkillCfg->bullet, 0), {.pos = place, .dir = Up});
+    }
+};
+
+Known<MapEvent, MapTaskEvent> task(EMapEventType::TaskEvent);
+Known<MapEvent, MapYunShiEvent> yunShi(EMapEventType::YunShi);
+}  // namespace

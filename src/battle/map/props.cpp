@@ -1,0 +1,99 @@
+// What lies on the map to be picked up, and what comes of it.
+#include "assets/pool_mgr.h"
+#include "battle/game_mgr.h"
+#include "battle/map/map_mgr.h"
+#include "battle/map/map_prop.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+
+void MapProp::initData(int32_t id, int32_t uid, Vec3 pos, bool anim) {
+    mResId = id;
+    mUid = uid;
+    mCfg = rowOf<MapPropConfig>(id);
+    mMapType = EMapType::Prop;
+    mCanSelect = true;
+    mInitPos = pos;
+    const Vec3 way = somewhere();
+    center = pos + way * ((0.3f + Utils::Range(0.7f)) * mCfg->radius);
+    mBound = {center, {0.2f, 0.2f, 0.2f}};
+    begin();
+    show(anim);
+    enter();
+}
+void MapProp::enter() {
+    MapMgr& map = MapMgr::GetInstance();
+    map.AddMapItem(*this);
+    map.AddItem2Grid(toInt(center.x), toInt(center.z), *this);
+    map.AddToNode(*this);
+}
+void MapProp::show(bool anim) {
+    SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(mCfg->modelId);
+    if (!model) return;
+    Utils::AddChild(MapMgr::GetInstance().mProp.get(), &model->transform(), false);
+    mRender = model->get<PropItem>();
+    if (mRender) mRender->PlayInitAnim(mInitPos, center, anim);
+}
+
+void MapProp::RemovePropItem(Vec3 pos) {
+    mCanSelect = false;
+    mRender ? flyTo(pos) : Release();
+}
+void MapProp::flyTo(Vec3 pos) {
+    mRender->StopAnim();
+    Loop::get().moveTo(mRender->transform(), pos, 0.2f, [item = Lease<MapProp>(this)] {
+        if (item) item->arriveNow();
+    });
+}
+void MapProp::arriveNow() {
+    Release();
+    if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get()) arrive(*hero);
+}
+void MapProp::count() const { GameMgr::GetInstance().AddPick(mCfg->id); }
+void MapProp::end() {
+    MapData::end();
+    if (mRender) Loop::get().stopMoving(mRender->transform());
+}
+
+namespace {
+/// Flies to him from as far as he looks for things.
+struct MapExpProp : MapProp {
+    int32_t mExpNum = 0;
+    void begin() override { mExpNum = mCfg->expNum; }
+    void UpdateExp(int32_t exp) override { mExpNum += exp; }
+    bool CheckInRadius(Vec3) const override { return true; }
+    void RemoveProp(Vec3 pos) override {
+        if (mCanSelect) RemovePropItem(pos);
+    }
+    void CollectExpPropItems(Vec3 pos) override {
+        if (!std::exchange(mCanSelect, false)) return;
+        mRender ? flyTo(pos) : arriveNow();
+    }
+    void arrive(LogicHero& hero) override { hero.HandleCollectExp(mExpNum); }
+};
+Known<MapData, MapExpProp> experience(PoolEnum::MapExpProp);
+}  // namespace
+
+static Prop gold(PoolEnum::MapGoldProp, Magnet::Stays,
+                 [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mRelicNum += row.expNum; });
+static Prop relics(PoolEnum::MapDaoZangProp, Magnet::Stays, [](LogicHero&, const MapPropCfgItem& row) {
+    GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum));
+});
+static Prop heals(PoolEnum::MapRecoverHpProp, Magnet::Comes, [](LogicHero& hero, const MapPropCfgItem& row) {
+    hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
+    hero.PlayRecoverHpEffect(2);
+});
+static Prop expMagnet(PoolEnum::MapCollectExpProp, Magnet::Comes,
+                      [](LogicHero&, const MapPropCfgItem&) { MapMgr::GetInstance().CollectExpItems(); });
+static Prop sceneSkill(PoolEnum::MapSceneSkillProp, Magnet::Stays, [](LogicHero& hero, const MapPropCfgItem& row) {
+    if (!hero.Die()) hero.CreateSkill(row.skillid);
+});
+
+// They queue a choice of skills. A letter of the school is only counted.
+static Prop skill(PoolEnum::MapSkillProp, Magnet::Comes,
+                  [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().HandleSelectPositiveSkill(row.sectprob); });
+static Prop passiveSkill(PoolEnum::MapPassiveSkillProp, Magnet::Comes,
+                         [](LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().HandleRandomPassiveSkill(); });
+static Prop letter(PoolEnum::MapLiuPaiSkillProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem&) {});
+static Prop wheel(PoolEnum::MapLunPanProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem& row) {
+    if (sizeOf(row.value) > 2) GameMgr::GetInstance().HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
+});

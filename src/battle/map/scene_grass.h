@@ -1,0 +1,44 @@
+#pragma once
+#include "battle/map/squares.h"
+#include "foundation/singleton.h"
+
+/// A patch of grass, which makes room as long as something stands on it.
+class SceneGrass : public Component {
+   public:
+    float mWidth = 3, mHeight = 3;
+    Bounds mBound;
+    int32_t mBuildCount = 0;
+    void Show() {
+        if (mBuildCount-- == 1) object().setActive(true);
+    }
+    void Hide() {
+        if (mBuildCount++ == 0) object().setActive(false);
+    }
+    void awake() override;
+};
+
+struct SceneNode : Square<SceneGrass, 8> {
+    /// Calls `act` with every patch that a box touches.
+    template <class Act>
+    void Trigger(const Bounds& detector, Act act) {
+        each([&](SceneGrass& grass) {
+            if (grass.mBound.Intersects(detector)) act(grass);
+        });
+    }
+};
+
+/// All grass of the scene, for whoever builds on it.
+class SceneItemMgr : public SingletonBase<SceneItemMgr> {
+   public:
+    void AddGrass(SceneGrass& grass) { mNodeDict.add(grass, grass.mBound); }
+    void AddBuild(const Bounds& bound) {
+        mNodeDict.in(bound, [&](SceneNode& node) { node.Trigger(bound, [](SceneGrass& grass) { grass.Hide(); }); });
+    }
+    void RemoveBuild(const Bounds& bound) {
+        mNodeDict.in(bound, [&](SceneNode& node) { node.Trigger(bound, [](SceneGrass& grass) { grass.Show(); }); });
+    }
+    void Clear() { mNodeDict.clear(); }
+
+   private:
+    Squares<SceneNode> mNodeDict;
+};

@@ -1,0 +1,21 @@
+#pragma once
+#include "battle/effects/effect_item.h"
+#include "battle/map/map_prop.h"
+
+/// Begins an event when the hero takes it. An effect alone shows it, and nothing flies.
+class MapTaskProp : public MapProp {
+   public:
+    void InitTaskData(float time, int32_t taskId) { mTime = time, mTaskId = taskId; }
+    void ReceiveTask();
+    Run onUpdate(float dt) override;
+    void RemovePropItem(Vec3 pos) override;
+
+   protected:
+    void show(bool anim) override;
+    void arrive(LogicHero& hero) override;
+
+   private:
+    float mTime = 100;  ///< so long it lies there
+    int32_t mTaskId = 0;
+    Held<EffectItem> mEffect{*this};
+};
