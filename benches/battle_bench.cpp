@@ -9,6 +9,7 @@
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "platform/scene/ways.h"
 
 static std::atomic<int64_t> sAllocations = 0;
 void* operator new(size_t size) {
@@ -195,6 +196,35 @@ void sizes(benchmark::internal::Benchmark* bench) {
 }
 BENCHMARK(Battle_Frame)->Apply(sizes);
 BENCHMARK(Battle_PlainLoop)->Apply(sizes);
+
+/// What a long battle left lying about, while the hero walks among it.
+void Battle_Props(benchmark::State& state) {
+    Battle battle(0, 0, 0);
+    battle.arena.model(40, R"({"name": "drop", "components": [{"class": "PropAnimItem"}], "children": [{"name": "thing", "components": [{"class": "BoxFigure"}]}]})");
+    battle.arena.row<MapPropConfig>({{"id", "1"}, {"poolType", "2"}, {"modelId", "40"}, {"radius", "30"}});
+    for (int64_t i = 0; i < state.range(0); ++i) MapMgr::GetInstance().addProps(battle.hero->Pos(), 1, false);
+    for (int i = 0; i < 100; ++i) battle.frame();
+    for (auto _ : state) battle.frame();
+    state.counters["lying"] = static_cast<double>(MapMgr::GetInstance().items().size());
+}
+BENCHMARK(Battle_Props)->Arg(0)->Arg(2000)->Unit(benchmark::kMillisecond);
+
+/// The ways over a realm: its ground in tiles, and what stands on it.
+void Battle_Ways(benchmark::State& state) {
+    std::vector<Block> blocks;
+    const auto add = [&](Vec3 at, float width, float height) {
+        Block& block = blocks.emplace_back();
+        for (const Vec3 corner : {Vec3{0, 0, 0}, Vec3{0, 0, width}, Vec3{width, 0, width}, Vec3{width, 0, 0}}) {
+            block.foot.push_back(at + corner);
+            block.top.push_back(at + corner + Up * height);
+        }
+    };
+    for (float x = 0; x < 80; x += 4)
+        for (float z = 0; z < 80; z += 4) add({x, -0.2f, z}, 4, 0.2f);
+    for (int i = 0; i < 100; ++i) add({Utils::Range(78), 0, Utils::Range(78)}, 2, 3);
+    for (auto _ : state) benchmark::DoNotOptimize(Ways::build(blocks, {0, -12, 0}, {250, 12, 250}));
+}
+BENCHMARK(Battle_Ways)->Unit(benchmark::kMillisecond);
 
 /// What the other thread does every 0.1 s.
 void Battle_CrowdStep(benchmark::State& state) {

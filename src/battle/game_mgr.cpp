@@ -286,6 +286,7 @@ static Define<GameMgr, SkillChoices> gameMgr("GameMgr", {
     {"EndGame", &GameMgr::EndGame},
     {"ClearDatas", &GameMgr::ClearDatas},
 
+    {"ClearMapItems", method([](GameMgr&) { MapMgr::GetInstance().CollectMapItems(); })},
     {"AddPick", &GameMgr::AddPick},
     {"AddOverMapEvent", &GameMgr::AddOverMapEvent},
     {"AddRelicNum", &GameMgr::AddRelicNum},

@@ -24,9 +24,10 @@ function Stage.stand(name, hero)
     figure.transform.localPosition = {0, 0, 0}
 end
 
---- Each scene has its own light.
+--- The lobby's light. Realms bring their own.
 function Stage.light()
-    SceneObject.Find("map"):GetComponent("MapScene"):ShowNightAmbient(true)
+    local map = SceneObject.Find("map"):GetComponent("MapScene")
+    if map then map:ShowNightAmbient(true) end
 end
 
 return Stage

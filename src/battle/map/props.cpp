@@ -74,7 +74,7 @@ Known<MapData, MapExpProp> experience(PoolEnum::MapExpProp);
 }  // namespace
 
 static Prop gold(PoolEnum::MapGoldProp, Magnet::Stays,
-                 [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mRelicNum += row.expNum; });
+                 [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddManaAirNum(row.expNum); });
 static Prop relics(PoolEnum::MapDaoZangProp, Magnet::Stays, [](LogicHero&, const MapPropCfgItem& row) {
     GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum));
 });
