@@ -7,7 +7,6 @@ local Notice = require "lib.notice"
 local Result = require "battle.result"
 local Revival = require "battle.revival"
 local Screen = require "lib.screen"
-local Stage = require "lib.stage"
 local Text = require "lib.text"
 local Wheel = require "battle.wheel"
 local on = require "lib.on"
@@ -15,10 +14,7 @@ local Battle = require "screens.battle"
 
 local function game() return GameMgr.GetInstance end
 
-on("PreOpenBattleUI", function()
-    Screen.closeAll()
-    Stage.light()
-end)
+on("PreOpenBattleUI", function() Screen.closeAll() end)
 on("OpenBattleVideoUI", FirstBattle.start)
 on("OpenBattleUI", function() if not Battle.ui then Battle:show() end end)
 on("PlayBossUIEffect", function(args)
