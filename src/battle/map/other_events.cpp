@@ -1,5 +1,6 @@
 // Events that bring neither a goal nor monsters.
 #include "battle/bullets/bullet.h"
+#include "battle/camera_mgr.h"
 #include "battle/map/map_event.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/task_prop.h"
@@ -41,7 +42,10 @@ struct MapYunShiEvent : MapEvent {
         const Vec3 place = MapMgr::GetInstance().mCenterPos + Vec3{x, 0, z} * mCfg->radius;
         showOnMap(idAt(mSkillCfg->effects, 0), place);
         const Shot shot{EUnitType::All, EAttackType::Common, toInt(valueAt(mCfg->propertyvalues, 0)), 0, 0};
-        fire(shot, idAt(mSkillCfg->bullet, 0), {.pos = place, .dir = Up});
+        const int32_t bullet = idAt(mSkillCfg->bullet, 0);
+        fire(shot, bullet, {.pos = place, .dir = Up});
+        if (const auto row = rowOf<BulletConfig>(bullet))
+            Loop::get().delay(row->delay, &CameraMgr::GetInstance(), [] { CameraMgr::GetInstance().Shake(2); });
     }
 };
 
