@@ -53,7 +53,7 @@ class Arena {
 
     /// A row of a table; columns that are left out are empty.
     template <class Table>
-    void row(std::initializer_list<std::pair<const char*, std::string>> cells) {
+    void row(const std::vector<std::pair<const char*, std::string>>& cells) {
         auto map = std::make_shared<ValueMap>();
         for (const auto& [column, cell] : cells) (*map)[column] = cell;
         Table::GetInstance().InitData({map});

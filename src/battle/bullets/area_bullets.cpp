@@ -1,39 +1,41 @@
 // Bullets that strike an area of the ground, once or again and again.
-#include "battle/bullets/bullet.h"
+#include "battle/bullets/area_bullets.h"
+
 #include "battle/strike.h"
 
-namespace {
-constexpr auto Hits = 100;
+void AreaBullet::appear(Vec3 facing) {
+    mRadius = mCfg->radius;
+    playAudio(0, pos);
+    mEffect = showOnMap(mCfg->effectId, pos, facing);
+}
+void AreaBullet::resize(float radius, float scale) {
+    mRadius = radius;
+    if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
+}
 
-/// A bullet with something to be seen where it strikes; a lasting one takes it away with itself.
-class AreaBullet : public IBulletBase {
-   public:
-    void SetScale(float scale) override {
-        mRadius *= scale;
-        if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
-    }
-
-   protected:
-    void begin(const BulletArgs&) override { appear(Forward); }
-    void appear(Vec3 facing) {
-        mRadius = mCfg->radius;
-        playAudio(0, pos);
-        mEffect = showOnMap(mCfg->effectId, pos, facing);
-    }
-    float mRadius = 1;
-    Lease<EffectItem> mEffect;
-};
+void LastingArea::end() {
+    if (mEffect) mEffect->Release();
+}
 
 // ------------------------------------------------------------------ once
 
-/// A circle.
-struct BulletRound : AreaBullet {
-    Run onUpdate(float) override {
-        strikeRound(mRadius, Hits, {Damage, HitEffect});
-        return Run::Over;
-    }
-};
+Run BulletRound::onUpdate(float) {
+    strikeRound(mRadius, Hits, {Damage, HitEffect});
+    return Run::Over;
+}
 
+void Bullet_BoxRay::begin(const BulletArgs&) {
+    mLen = mCfg->h;
+    showOnMap(mCfg->effectId, pos, mDirect);
+}
+Run Bullet_BoxRay::onUpdate(float) {
+    const Vec3 middle = pos + mDirect * (mLen / 2);
+    playAudio(0, middle);
+    inRect(middle, mDirect, mCfg->w, mLen, maskOf(mCampType), 50, [&](LogicUnit& unit) { hitOpponent(unit); });
+    return Run::Over;
+}
+
+namespace {
 /// A rectangle along its direction, with one effect for all it hits.
 struct BulletBox : IBulletBase {
     Run onUpdate(float) override {
@@ -43,12 +45,13 @@ struct BulletBox : IBulletBase {
     }
 };
 
-/// A strip from its point forward.
-struct Bullet_BoxRay : AreaBullet {
-    void begin(const BulletArgs&) override { appear(mDirect); }
+/// All on a line from its point.
+struct Bullet_LineRay : AreaBullet {
+    void begin(const BulletArgs&) override { playAudio(0, pos); }
     Run onUpdate(float) override {
-        const Vec3 middle = pos + mDirect * (mCfg->h / 2);
-        mCampType == EUnitType::Hero ? strikeRect(middle, 50, {Damage, HitEffect}) : strikeRect(middle, 50);
+        std::array<Hit, 50> hits;  // looked for half a metre above the ground, where everybody has some width
+        const int count = rayCast({pos.x, 0.5f, pos.z}, mDirect, mCfg->h, maskOf(mCampType), hits);
+        area::each(std::span(hits).first(size_t(count)), [&](LogicUnit& unit) { hitOpponent(unit); });
         return Run::Over;
     }
 };
@@ -71,7 +74,7 @@ struct BulletSector : AreaBullet {
     Run onUpdate(float dt) override {
         if (!waited(mDelay, dt)) return Run::On;
         inSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), Hits,
-                 [&](LogicUnit& unit) { mCampType == EUnitType::Hero ? hit(unit, {Damage, HitEffect}) : hit(unit); });
+                 [&](LogicUnit& unit) { hitOpponent(unit); });
         return Run::Over;
     }
 };
@@ -85,13 +88,23 @@ struct BulletDelayRound : AreaBullet {
     }
     Run onUpdate(float dt) override {
         if (!waited(mDelay, dt)) return Run::On;
-        if (strikeRound(mRadius, Hits) > 0) showOnMap(mCfg->hiteffect, pos);
+        strike();
         return Run::Over;
+    }
+    virtual void strike() {
+        if (strikeRound(mRadius, Hits) > 0) showOnMap(mCfg->hiteffect, pos);
+    }
+};
+/// What the realm itself throws: it hurts everybody, and is nobody's skill.
+struct BulletSceneRound : BulletDelayRound {
+    void strike() override {
+        mSkillId = -1;
+        inRound(pos, mRadius, GameConsts::sceneUnitMask, Hits, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
     }
 };
 
 /// A circle with a hole.
-struct Bullet_Annular : AreaBullet {
+struct Bullet_Annular : BulletRound {
     Run onUpdate(float) override {
         inRound(pos, mRadius, maskOf(mCampType), Hits, [&](LogicUnit& unit) {
             if (length(unit.transform().position() - pos) > mCfg->radius2) hit(unit, {Damage, HitEffect});
@@ -100,32 +113,56 @@ struct Bullet_Annular : AreaBullet {
     }
 };
 
+/// Blood that bursts out: it is worth what was stolen, neither more nor less.
+struct Bullet_BloodBomb : BulletRound {
+    void begin(const BulletArgs& args) override {
+        BulletRound::begin(args);
+        mCrit = 0;
+    }
+};
+
+/// Fells ordinary monsters, whatever they have left, and takes from elites a share of all that they can have.
+struct BulletRoundQinPing : BulletRound {
+    Run onUpdate(float) override {
+        inRound(pos, mRadius, GameConsts::monsterMask, Hits, [&](LogicUnit& unit) {
+            if (!unit.Die()) unit.HandleHitDie(mCfg->damagemult);
+        });
+        return Run::Over;
+    }
+};
+
+/// A circle that strikes at once and hurts only monsters, whoever fires it. Around a place, not around a unit, it leaves out
+/// those who merely reach in.
+struct Bullet_LockTargetArea : AreaBullet {
+    void begin(const BulletArgs& args) override {
+        AreaBullet::begin(args);
+        inRound(pos, mRadius, GameConsts::monsterMask, Hits, [&](LogicUnit& unit) {
+            const Vec3 way = unit.transform().position() - pos;
+            if (args.target || way.x * way.x + way.z * way.z <= mRadius * mRadius) hit(unit, {Damage, HitEffect});
+        });
+    }
+    Run onUpdate(float) override { return Run::Over; }
+};
+
 // ------------------------------------------------------------------ as long as they last
 
 /// Strikes with its first step, then every `interval`.
-struct Bullet_LongTimeRound : AreaBullet {
+struct Bullet_LongTimeRound : LastingArea {
     float mInterval = 0;
-    void begin(const BulletArgs&) override {
-        appear(Forward);
-        mInterval = 0;
-    }
+    void SetScale(float scale) override { resize(mRadius * scale, scale); }
     Run onUpdate(float dt) override {
-        if (due(mInterval, dt, mCfg->interval) && strike() > 0) {
-            playAudio(0, pos);
-            showOnMap(mCfg->hiteffect, pos);
-        }
-        return runs((mTime -= dt) > 0);
+        if (due(mInterval, dt, mCfg->interval)) pulse();
+        return runs((mTime -= dt) > 0 && !mApply);
     }
-    void end() override {
-        if (mEffect) mEffect->Release();
+    virtual void pulse() {
+        if (strike() == 0) return;
+        playAudio(0, pos);
+        showOnMap(mCfg->hiteffect, pos);
     }
     virtual int strike() { return strikeRound(mRadius, 10); }
 };
 struct Bullet_LongTimeRect : Bullet_LongTimeRound {
-    void begin(const BulletArgs&) override {
-        appear(mDirect);
-        mInterval = 0;
-    }
+    void begin(const BulletArgs&) override { appear(mDirect); }
     int strike() override { return strikeRect(pos, 10); }
 };
 /// Reaches forward from its point, and begins after a delay.
@@ -144,15 +181,31 @@ struct Bullet_DelayLongTimeRect : Bullet_LongTimeRect {
     }
     int strike() override { return strikeRect(mCenter, 10); }
 };
+/// A trap: the first who comes sets it off, for all who are there.
+struct Bullet_TriggerBoom : Bullet_LongTimeRound {
+    void pulse() override {
+        inRound(pos, mRadius, maskOf(mCampType), 10, [&](LogicUnit& unit) {
+            mApply |= !unit.Die();
+            hit(unit);
+        });
+        if (mApply) showOnMap(mCfg->hiteffect, pos);
+    }
+};
 
 Known<IBulletBase, BulletRound> round(EBulletType::Round);
 Known<IBulletBase, BulletBox> box(EBulletType::Rect);
+Known<IBulletBase, Bullet_LineRay> lineRay(EBulletType::LineRay);
 Known<IBulletBase, Bullet_BoxRay> boxRay(EBulletType::BoxRay);
 Known<IBulletBase, Bullet_MonsterRound> monsterRound(EBulletType::MonsterBulletRound);
 Known<IBulletBase, BulletSector> sector(EBulletType::Sector);
 Known<IBulletBase, BulletDelayRound> delayRound(EBulletType::BulletDelayRound);
+Known<IBulletBase, BulletSceneRound> sceneRound(EBulletType::BulletSceneRound);
 Known<IBulletBase, Bullet_Annular> annular(EBulletType::Bullet_Annular);
+Known<IBulletBase, Bullet_BloodBomb> bloodBomb(EBulletType::BulletBloodBomb);
+Known<IBulletBase, BulletRoundQinPing> qinPing(EBulletType::BulletRoundQinPing);
+Known<IBulletBase, Bullet_LockTargetArea> lockTargetArea(EBulletType::LockTargetArea);
 Known<IBulletBase, Bullet_LongTimeRound> longTimeRound(EBulletType::LongTimeRound);
 Known<IBulletBase, Bullet_LongTimeRect> longTimeRect(EBulletType::Bullet_LongTimeRect);
 Known<IBulletBase, Bullet_DelayLongTimeRect> delayLongTimeRect(EBulletType::Bullet_DelayLongTimeRect);
+Known<IBulletBase, Bullet_TriggerBoom> triggerBoom(EBulletType::Bullet_TriggerBoom);
 }  // namespace

@@ -15,6 +15,7 @@ void IBulletBase::initData(const Shot& shot, const std::shared_ptr<BulletCfgItem
     mAttack = part(cfg->damagemult, shot.attack);
     mCrit = shot.crit;
     mCritHarm = shot.critHarm;
+    mSkillId = cfg->skill;
     mHitBuffId = cfg->hitbuff;
     pos = args.pos;
     mDirect = args.dir;
@@ -33,10 +34,10 @@ bool IBulletBase::hit(LogicUnit& unit, HitSteps steps) {
     for (const HitStep step : steps) {
         if (step == Damage) {
             int32_t damage = GetAttackValue(haveCrit);
-            unit.HandleHited(damage, mCfg->skill, mAttackType, haveCrit ? 2 : 1);
+            unit.HandleHited(damage, mSkillId, mAttackType, haveCrit ? 2 : 1);
         }
         if (step == HitEffect) showOn(unit, mCfg->hiteffect);
-        if (step == HitBuff && mHitBuffId > 0) unit.AddBuff(mHitBuffId);
+        if (step == HitBuff && mHitBuffId > 0 && !unit.Die()) unit.AddBuff(mHitBuffId);
         if (step == FollowUp) followUp(unit, unit.Pos());
         if (step == FollowUpHere) followUp(unit, pos);
     }
@@ -55,15 +56,20 @@ int IBulletBase::strikeRect(Vec3 center, size_t room, HitSteps steps) {
     return inRect(center, mDirect, mCfg->w, mCfg->h, maskOf(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
 }
 
+void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, float first) const {
+    spread(first, stepOf(count), count, [&](Vec3 way) { fire(bulletId, {.pos = pos + way * radius, .dir = way}); });
+}
+
 // ------------------------------------------------------------------ what is seen and heard
 
 BulletNode* IBulletBase::showModel() {
     if (mRender) return mRender.get();
-    SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(mCfg->modelId);
+    SceneObject* const model = mCfg->modelId > 0 ? PoolMgr::GetInstance().LoadPrefab(mCfg->modelId) : nullptr;
     if (!model) return nullptr;
     Utils::AddChild(MapMgr::GetInstance().mModel.get(), &model->transform(), false);
     model->transform().setLocalPosition(pos);
     model->transform().setLocalRotation(Quat::along(mDirect));
+    model->transform().setLocalScale({1, 1, 1});
     mRender = model->get<BulletNode>();
     if (mRender) mRender->mBullet = this;
     return mRender.get();

@@ -1,8 +1,7 @@
-// Shards, needles and dragons.
+// Shards, needles, hail and whirls.
 #include "battle/bullets/ice_bullets.h"
 
 #include "battle/strike.h"
-#include "battle/units/unit_mgr.h"
 
 void Bullet_HanYingBingXian::ApplyBullet(LogicUnit& target) {
     if (mApply) return;
@@ -16,6 +15,7 @@ void Bullet_HanYingBingXian::ApplyBullet(LogicUnit& target) {
 void Bullet_NingHuaBingXian::begin(const BulletArgs& args) {
     mTarget = args.target;
     mDelay = mCfg->delay;
+    if (!mTarget) return;
     pos = mTarget->Pos();
     if (const auto effect = rowOf<EffectConfig>(mCfg->effectId)) mPoint = effect->mountType;
     mEffect = showOnMap(mCfg->effectId, mTarget->GetEffectPoint(mPoint)->position());
@@ -40,88 +40,62 @@ void Bullet_NingHuaBingXian::tick() {
     }
 }
 
-// ------------------------------------------------------------------ the claw
-
-void Bullet_XuanLongZhua::begin(const BulletArgs&) {
-    mDelay = mCfg->delay;
-    playAudio(0, pos);
-    showOnMap(mCfg->effectId, pos, mDirect);
-}
-Run Bullet_XuanLongZhua::onUpdate(float dt) {
-    if (!waited(mDelay, dt)) return Run::On;
-    const double now = Loop::get().time().now;
-    inSector(pos, mCfg->radius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), 100, [&](LogicUnit& unit) {
-        if (!hit(unit, {Damage, HitEffect}) || mQiCD < 0 || now < *sCDTime) return;
-        *sCDTime = now + mQiCD;
-        if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get(); hero && !hero->Die()) hero->mHeroData->RecoverQiValue(0.25f);
-    });
-    return Run::Over;
-}
-
-// ------------------------------------------------------------------ the tooth
+// ------------------------------------------------------------------ hail
 
 namespace {
-/// The tooth on its way back: to the hero, wherever he goes, or straight on until its time is over.
-struct Bullet_XuanLongYa_MoveMajor : IBulletBase {
+/// What a hailstone leaves. It takes over what was seen of it.
+struct Bullet_YuChengBingXian_Delay : LastingArea {
     float mDelay = 0;
-    bool mHideByTime = false;
-
-    static Vec3 heroPos() { return UnitMgr::GetInstance().mMajor->Pos(); }
-    void begin(const BulletArgs&) override {
-        mDelay = mCfg->delay;
-        mDirect = normalise(heroPos() - pos);
-        playAudio(0, pos);
-    }
+    void SetEffect(EffectItem* effect) { mEffect = effect; }
+    void begin(const BulletArgs&) override { mDelay = mCfg->delay; }
     Run onUpdate(float dt) override {
-        mTime -= dt;
-        if (waited(mDelay, dt)) {
-            if (!mHideByTime) turnTo(normalise(heroPos() - pos));
-            fly(dt, mCfg->speed);
-            if (!mHideByTime && length(heroPos() - pos) < 1) return Run::Over;
-        }
-        return runs(mTime > 0);
+        if (!waited(mDelay, dt)) return Run::On;
+        playAudio(0, pos);
+        strikeRound(mCfg->radius, Hits, {Damage, HitEffect});
+        return Run::Over;
     }
-    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
 }  // namespace
 
-void Bullet_XuanLongYa_Move::begin(const BulletArgs& args) {
-    mApplyTime = mCfg->time2;
-    playAudio(0, pos);
-    const Vec3 target = args.targetPos.value_or(pos);
-    mDirect = toward(pos, target);
-    pos = target;
-    if (!show()) return;
-    if (Collider* collider = mRender->object().get<Collider>()) collider->setEnabled(false);
+void Bullet_YuChengBingXian::begin(const BulletArgs& args) {
+    AreaBullet::begin(args);
+    mDelay = mCfg->delay;
 }
-void Bullet_XuanLongYa_Move::SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId) {
-    mHideByTime = hideTime;
-    mDanMuCount = danmuCount;
-    mDanMuBulletId = bulletId;
-}
-
-Run Bullet_XuanLongYa_Move::onUpdate(float dt) {
-    mTime -= dt;
-    if (!mApplyed && (mApplyTime -= dt) <= 0) bite();
-    if (mTime > 0) return Run::On;
-    goBack();
+Run Bullet_YuChengBingXian::onUpdate(float dt) {
+    if (!waited(mDelay, dt)) return Run::On;
+    strikeRound(mRadius, Hits, {Damage, HitEffect});
+    fireRing(mCfg->triggerbullet, mIceCount, 0, Utils::Range(360) * Radian);
+    if (auto* again = fire<Bullet_YuChengBingXian_Delay>(mDelayBullet, {.pos = pos, .dir = Up})) again->SetEffect(mEffect.get());
     return Run::Over;
 }
-void Bullet_XuanLongYa_Move::bite() {
-    mApplyed = true;
-    strikeRound(mCfg->radius, 100, {Damage, HitEffect});
-    spread(angleOf(mDirect), stepOf(mDanMuCount), mDanMuCount,
-           [&](Vec3 way) { fire(mDanMuBulletId, {.pos = pos + way * mCfg->radius, .dir = way}); });
+
+// ------------------------------------------------------------------ the whirl
+
+void Bullet_BingXuanFeng::SetExtraData(bool zhedie, float maxareamult) {
+    mMaxScale = maxareamult;
+    mZheDieMove = zhedie;
+    if (!zhedie) return;
+    turn(static_cast<float>(mCfg->angle) / 2);
+    mNextAngle = static_cast<float>(-mCfg->angle);
+    mMoveTime = mCfg->radius / 2 / mCfg->speed;
 }
-void Bullet_XuanLongYa_Move::goBack() {
-    auto* const back = fire<Bullet_XuanLongYa_MoveMajor>(mCfg->triggerbullet, {.pos = pos});
-    if (!back || !mRender) return;
-    back->AddRender(*mRender.letGo());
-    back->mHideByTime = mHideByTime;
+void Bullet_BingXuanFeng::turn(float degrees) { turnTo(directionAt(angleOf(mDirect) + degrees * Radian)); }
+
+Run Bullet_BingXuanFeng::onUpdate(float dt) {
+    const Run answer = BulletMoveLine::onUpdate(dt);
+    if (mZheDieMove && due(mMoveTime, dt, mCfg->radius / mCfg->speed)) {
+        turn(mNextAngle);
+        mNextAngle = -mNextAngle;
+    }
+    if (mCurScale < mMaxScale) {
+        mCurScale += mCfg->speed2 * dt;
+        if (mRender) mRender->transform().setLocalScale({mCurScale, mCurScale, mCurScale});
+    }
+    return answer;
 }
 
 static Known<IBulletBase, Bullet_HanYingBingXian> hanYingBingXian(EBulletType::Bullet_HanYingBingXian);
 static Known<IBulletBase, Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNingHuaBingXian);
-static Known<IBulletBase, Bullet_XuanLongZhua> xuanLongZhua(EBulletType::Bullet_XuanLongZhua);
-static Known<IBulletBase, Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move);
-static Known<IBulletBase, Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return);
+static Known<IBulletBase, Bullet_YuChengBingXian> yuChengBingXian(EBulletType::Bullet_YuChengBingXian);
+static Known<IBulletBase, Bullet_YuChengBingXian_Delay> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay);
+static Known<IBulletBase, Bullet_BingXuanFeng> bingXuanFeng(EBulletType::Bullet_BingXuanFeng);

@@ -1,6 +1,6 @@
 #pragma once
+#include "battle/bullets/area_bullets.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/game_consts.h"
 
 /// A shard of ice. Its cast may have shown it before.
 class Bullet_HanYingBingXian : public BulletMoveLine {
@@ -26,33 +26,28 @@ class Bullet_NingHuaBingXian : public IBulletBase {
     float mDelay = 0, mInterval = 0;
 };
 
-/// A dragon's claw strikes once before it. Its critical hits may give the hero qi, but no two of them shortly after each other.
-class Bullet_XuanLongZhua : public IBulletBase {
+/// A hailstone strikes where it lands. It may scatter ice, and leave something that strikes a second time.
+class Bullet_YuChengBingXian : public AreaBullet {
    public:
-    void SetQi(float cd) { mQiCD = cd; }
+    int32_t mIceCount = 0, mDelayBullet = 0;
     Run onUpdate(float dt) override;
 
    protected:
     void begin(const BulletArgs& args) override;
 
    private:
-    static inline PerBattle<double> sCDTime;
-    float mDelay = 0, mQiCD = -1;
+    float mDelay = 0;
 };
 
-/// A dragon's tooth comes out of the ground, bites there, and goes back to the hero.
-class Bullet_XuanLongYa_Move : public IBulletBase {
+/// A whirl goes straight on, or zigzags about its way; it may grow.
+class Bullet_BingXuanFeng : public BulletMoveLine {
    public:
-    void SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId);
+    void SetExtraData(bool zhedie, float maxareamult);
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
     Run onUpdate(float dt) override;
 
-   protected:
-    void begin(const BulletArgs& args) override;
-
    private:
-    void bite();
-    void goBack();
-    float mApplyTime = 0;
-    bool mApplyed = false, mHideByTime = false;
-    int32_t mDanMuCount = 0, mDanMuBulletId = 0;
+    void turn(float degrees);
+    bool mZheDieMove = false;
+    float mMoveTime = 0, mNextAngle = 0, mCurScale = 1, mMaxScale = 1;
 };

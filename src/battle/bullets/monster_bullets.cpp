@@ -25,8 +25,7 @@ Run Bullet_WuQiLuanWu::onUpdate(float dt) {
 }
 void Bullet_WuQiLuanWu::throwRing() {
     mStartAngle += mCfg->anglespeed;
-    spread(mStartAngle, stepOf(mCount), mCount,
-           [&](Vec3 way) { fire(mCfg->triggerbullet, {.pos = pos + way * mCfg->radius, .dir = way}); });
+    fireRing(mCfg->triggerbullet, mCount, mCfg->radius, mStartAngle);
 }
 
 void Bullet_CrossLight::begin(const BulletArgs&) {

@@ -35,6 +35,37 @@ void Bullet_MoveLineBoom::ApplyBullet(LogicUnit& target) {
     mAttack += part(mPierceAddAttack, mBaseAttack);
 }
 
+void Bullet_Anim_Collider::begin(const BulletArgs& args) {
+    mHitBuffId = 0;
+    if (args.targetPos) mDirect = toward(pos, *args.targetPos);
+    show();
+}
+Run Bullet_Anim_Collider::onUpdate(float dt) {
+    fly(dt, mCfg->speed);
+    if ((mTime -= dt) > 0) return Run::On;
+    fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
+    return Run::Over;
+}
+
+constexpr float Gravity = 9.8f;
+void Lob::aim(Vec3 from, Vec3 to, float speed) {
+    mTime = speed > 0 ? length(to - from) / speed : 0;
+    if (mTime <= 0) return;
+    mVelocity = toward(from, to) * speed;
+    mVelocity.y = (to.y - from.y) / mTime + Gravity / 2 * mTime;
+}
+bool Lob::fly(Vec3& pos, EffectItem* effect, float dt) {
+    if (mTime <= 0) return false;
+    mTime -= dt;
+    pos = pos + mVelocity * dt;
+    if (effect) {
+        effect->transform().setLocalPosition(pos);
+        effect->transform().setRotation(Quat::along(mTime > 0 ? mVelocity : Up * -1));
+    }
+    mVelocity.y -= Gravity * dt;
+    return mTime <= 0;
+}
+
 void Bullet_BindUnit::ShowRender(LogicUnit& unit) {
     pos = {};
     mDirect = Forward;
@@ -45,6 +76,43 @@ void Bullet_BindUnit::ApplyBullet(LogicUnit& target) {
 }
 
 namespace {
+/// Hits all that its model touches, until its time is over.
+struct BulletMoveLineInfinite : BulletMoveLine {
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
+};
+/// The same on its way to a place, if it was given one.
+struct Bullet_MoveTargetPos : BulletMoveLineInfinite {
+    void begin(const BulletArgs& args) override {
+        if (args.targetPos) {
+            mDirect = toward(pos, *args.targetPos);
+            if (mCfg->speed > 0) mTime = length(*args.targetPos - pos) / mCfg->speed;
+        }
+        BulletMoveLineInfinite::begin(args);
+    }
+};
+
+/// Thrown at a place. It strikes there after it has lain for a while.
+struct Bullet_ParaCure : IBulletBase {
+    Lob mLob;
+    Vec3 mTargetPos;
+    Held<EffectItem> mEffect{*this};
+
+    void begin(const BulletArgs& args) override {
+        mTargetPos = args.targetPos.value_or(pos);
+        mLob.aim(pos, mTargetPos, mCfg->speed);
+        mTime += mLob.mTime;
+        mEffect = showOnMap(mCfg->effectId, pos, toward(pos, mTargetPos));
+        playAudio(0, pos);
+    }
+    Run onUpdate(float dt) override {
+        if (mLob.fly(pos, mEffect.get(), dt) && mEffect) mEffect->SetTrigger("end");
+        if ((mTime -= dt) > 0) return Run::On;
+        pos = mTargetPos;
+        strikeRound(mCfg->radius, 100, {Damage, HitEffect});
+        return Run::Over;
+    }
+};
+
 /// Hits a unit, wherever it is.
 struct Bullet_LockTarget : IBulletBase {
     void begin(const BulletArgs& args) override {
@@ -61,6 +129,7 @@ struct Bullet_LockTargetDelay : IBulletBase {
     Lease<EffectItem> mEffect;
     void begin(const BulletArgs& args) override {
         mTarget = args.target;
+        if (!mTarget) return;
         playAudio(0, mTarget->Pos());
         mEffect = showOnMap(mCfg->effectId, pos, static_cast<float>(Utils::Random(0, 360)));
     }
@@ -75,6 +144,10 @@ struct Bullet_LockTargetDelay : IBulletBase {
 
 Known<IBulletBase, BulletMoveLine> moveLine(EBulletType::MoveLine, EBulletType::BulletDanMu);
 Known<IBulletBase, Bullet_MoveLineBoom> moveLineBoom(EBulletType::MoveLineBoom);
+Known<IBulletBase, BulletMoveLineInfinite> infiniteArrow(EBulletType::BulletInfiniteArrow);
+Known<IBulletBase, Bullet_MoveTargetPos> moveTargetPos(EBulletType::MoveLineToTargetPos);
+Known<IBulletBase, Bullet_Anim_Collider> animCollider(EBulletType::BulletAnimCollider);
+Known<IBulletBase, Bullet_ParaCure> paraCure(EBulletType::MoveParacure);
 Known<IBulletBase, Bullet_BindUnit> bindUnit(EBulletType::Bind_Unit);
 Known<IBulletBase, Bullet_LockTarget> lockTarget(EBulletType::LockTarget);
 Known<IBulletBase, Bullet_LockTargetDelay> lockTargetDelay(EBulletType::LockTargetDelay);

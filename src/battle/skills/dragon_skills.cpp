@@ -1,7 +1,9 @@
 // The dragons of the ice school.
-#include "battle/bullets/ice_bullets.h"
+#include "battle/bullets/dragon_bullets.h"
+#include "battle/bullets/moving_bullets.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/strike.h"
+#include "battle/units/logic_hero.h"
 
 namespace {
 using enum ESkillAttrType;
@@ -75,5 +77,107 @@ Slot<Skill_XuanLongYa> xuanLongYa(EHeroSkillType::XuanLongYa, {
     {LockMajor, {on<&YaUps::mLockMajor>}},
     {DanMu, {set<&YaUps::mDanMuCount>}},
     {HideByTime, {on<&YaUps::mHideByTime>}},
+});
+
+struct XuUps : SkillUps {
+    int32_t mCount = 0, mDanMuCount = 0;
+    bool mLockMonster = false, mLongTime = false;
+    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+};
+/// Holes in the ground, from which something looks out.
+struct Skill_XuanLongXu : HeroIceSkill {
+    XuUps ups;
+    Run onUpdate(float) override {
+        const int32_t row = ups.mLongTime ? 1 : 0;
+        Vec3 place;
+        for (int32_t i = 0; i < ups.mCount; ++i) {
+            place = choosePlace();
+            if (auto* hole = fire<Bullet_XuanLongChi>(row, {.pos = place})) hole->SetDanMu(ups.mDanMuCount);
+        }
+        playAudio(row, place);
+        return Run::Over;
+    }
+    Vec3 choosePlace() const {
+        if (!ups.mLockMonster) return heroPos() + somewhere() * mCfg->radius;
+        const LogicUnit* const monster = around(heroPos(), mCfg->targetradius, GameConsts::monsterMask).any();
+        return monster ? monster->Pos() : heroPos() + somewhere() * mCfg->targetradius;
+    }
+};
+Slot<Skill_XuanLongXu> xuanLongXu(EHeroSkillType::XuanLongXu, {
+    {BulletCount, {add<&XuUps::mCount>}},
+    {LockMonster, {on<&XuUps::mLockMonster>}},
+    {TimeAdding, {on<&XuUps::mLongTime>}},
+    {DanMu, {set<&XuUps::mDanMuCount>}},
+});
+
+struct TuXiUps : SkillUps {
+    float mInterval = 0, mTotalAngle = 0, mAttackAddMult = 0;
+    int32_t mPierceCount = 1;
+    bool mBoom = false, mPenShe = false;
+    void begin(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
+};
+/// A dragon over the hero's shoulder breathes where he looks; two of them breathe to the left and to the right.
+struct Skill_XuanLongTuXi : HeroIceSkill {
+    TuXiUps ups;
+    float mTime = 0, mDelay = 0, mInterval = 0;
+    Held<EffectItem> mEffect{*this};
+
+    void begin() override {
+        mTime = mCfg->time;
+        mDelay = mCfg->delay;
+        mEffect = effectOnUnit(ups.mPenShe && sizeOf(mCfg->effects) > 1 ? 1 : 0);
+        playAudio();
+    }
+    Run onUpdate(float dt) override {
+        if (waited(mDelay, dt) && due(mInterval, dt, ups.mInterval)) breathe();
+        return runs((mTime -= dt) > 0);
+    }
+    void breathe() const {
+        const float ahead = angleOf(facing()), width = mCfg->angle * Radian, side = ups.mTotalAngle * Radian / 2;
+        if (!ups.mPenShe) return breathe(ahead - width / 2, width);
+        breathe(ahead - side, width);
+        breathe(ahead + side - width / 2, width);
+    }
+    void breathe(float from, float width) const {
+        const int32_t row = ups.mBoom ? 1 : 0;
+        for (int32_t i = 0; i < mCfg->times; ++i) {
+            const Vec3 way = directionAt(from + Utils::Range(width));
+            if (auto* breath = fire<Bullet_MoveLineBoom>(row, {.pos = bulletPos(row), .dir = way}))
+                breath->AddPierceAttackMult(ups.mPierceCount, ups.mAttackAddMult);
+        }
+    }
+};
+Slot<Skill_XuanLongTuXi> xuanLongTuXi(EHeroSkillType::XuanLongTuXi, {
+    {PierceCount, {add<&TuXiUps::mPierceCount>}},
+    {Interval, {less<&TuXiUps::mInterval, 0.04f>}},
+    {Boom, {on<&TuXiUps::mBoom>}},
+    {AttackAdding, {set<&TuXiUps::mAttackAddMult>}},
+    {TotalAngle, {on<&TuXiUps::mPenShe>, set<&TuXiUps::mTotalAngle>}},
+});
+
+struct JiUps : SkillUps {
+    int32_t mCount = 0, mTBuffId = 0;
+    bool mBoom = false, mSanChaJi = false, mTBullet = false;
+    float mPerAngle = 0;
+    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+};
+/// Waves of frost to all sides, or in a fan.
+struct Skill_XuanLongJi : HeroIceSkill {
+    JiUps ups;
+    Run onUpdate(float) override {
+        playAudio();
+        const auto wave = [&](Vec3 way) {
+            const int32_t row = (ups.mBoom ? 1 : 0) + (ups.mTBullet ? 2 : 0);
+            if (auto* frost = fire<Bullet_Anim_Collider>(row, {.pos = bulletPos(row), .dir = way})) frost->mHitBuffId = ups.mTBuffId;
+        };
+        ups.mSanChaJi ? fan(facing(), ups.mPerAngle, ups.mCount, wave) : spread(angleOf(facing()), stepOf(ups.mCount), ups.mCount, wave);
+        return Run::Over;
+    }
+};
+Slot<Skill_XuanLongJi> xuanLongJi(EHeroSkillType::XuanLongJi, {
+    {BulletCount, {add<&JiUps::mCount>}},
+    {Boom, {on<&JiUps::mBoom>}},
+    {TotalAngle, {on<&JiUps::mSanChaJi>, set<&JiUps::mPerAngle>}},
+    {TBullet, {on<&JiUps::mTBullet>, set<&JiUps::mTBuffId>}},
 });
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "battle/units/unit_mgr.h"
 
 Run SkillWhirlWind::onUpdate(float) {
     fire(0, {.pos = heroPos(), .dir = facing()});
@@ -20,6 +21,16 @@ Run Skill_TianHuoYin::onUpdate(float dt) {
     if (!waited(mDelay, dt)) return Run::On;
     fire(0, {.pos = mTargetPos});
     return Run::Over;
+}
+
+void Skill_RoundQinPing::begin() {
+    Skill_TianHuoYin::begin();
+    SetTargetPos(heroPos());
+}
+Run Skill_RoundQinPing::onUpdate(float dt) {
+    const Run answer = Skill_TianHuoYin::onUpdate(dt);
+    if (answer == Run::Over) UnitMgr::GetInstance().WaitBornMonsters(mCfg->time);
+    return answer;
 }
 
 // ------------------------------------------------------------------ frost

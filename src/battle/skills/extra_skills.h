@@ -25,6 +25,14 @@ class Skill_TianHuoYin : public HeroSkillBase {
     Vec3 mTargetPos;
     float mDelay = 0;
 };
+/// The same where the hero stood. The crowd takes its time to come again.
+class Skill_RoundQinPing : public Skill_TianHuoYin {
+   public:
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin() override;
+};
 
 /// Frost where the hero stood: as long as it lies there it strengthens him whenever he is in it.
 class Skill_QiongHuaXueJing : public HeroIceSkill {

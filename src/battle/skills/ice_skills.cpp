@@ -4,6 +4,7 @@
 #include "battle/skills/hero_skill.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "battle/units/logic_monster.h"
 #include "platform/scene/animator.h"
 
 namespace {
@@ -100,5 +101,68 @@ Slot<Skill_NingHuaBingXian> ningHuaBingXian(EHeroSkillType::NingHuaBingXian, {
     {BulletCount, {add<&NingHuaUps::mCount>}},
     {Boom, {on<&NingHuaUps::mBoom>}},
     {IceBullet, {add<&NingHuaUps::mIceRatio>}},
+});
+
+struct YuChengUps : SkillUps {
+    float mInterval = 0;
+    int32_t mPerCount = 1, mIceCount = 0, mDelayBullet = 0;
+    bool mLockMonster = false;
+    void begin(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
+};
+/// Hail all around, or where the monsters are.
+struct Skill_YuChenBingXian : HeroIceSkill {
+    YuChengUps ups;
+    float mTime = 0, mInterval = 0;
+
+    void begin() override { mTime = mCfg->time; }
+    Run onUpdate(float dt) override {
+        if (due(mInterval, dt, ups.mInterval))
+            for (int32_t i = 0; i < ups.mPerCount; ++i) hail();
+        return runs((mTime -= dt) > 0);
+    }
+    void hail() const {
+        const LogicMonster* const monster = ups.mLockMonster ? mUnit->GetRandomEnemey() : nullptr;
+        const Vec3 place = monster ? monster->Pos() : heroPos() + somewhere() * mCfg->radius;
+        playAudio(ups.mInterval < mCfg->interval ? 1 : 0, place);
+        auto* const stone = fire<Bullet_YuChengBingXian>(ups.mDelayBullet > 0 ? 1 : 0, {.pos = place, .dir = facing()});
+        if (!stone) return;
+        stone->mIceCount = ups.mIceCount;
+        stone->mDelayBullet = ups.mDelayBullet;
+    }
+};
+Slot<Skill_YuChenBingXian> yuChengBingXian(EHeroSkillType::YuChengBingXian, {
+    {SkillMultRatio, {add<&YuChengUps::mMultRatio>}},
+    {Interval, {less<&YuChengUps::mInterval, 0.04f>}},
+    {LockMonster, {on<&YuChengUps::mLockMonster>}},
+    {PerCount, {add<&YuChengUps::mPerCount>}},
+    {IceBullet, {add<&YuChengUps::mIceCount>}},
+    {Delay, {set<&YuChengUps::mDelayBullet>}},
+});
+
+struct XuanFengUps : SkillUps {
+    int32_t mCount = 0;
+    bool mZheDieMove = false;
+    float mMaxAreaMult = 1;
+    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+};
+/// Whirls in a fan. They are worth what swords are.
+struct Skill_BingXuanFeng : HeroSwordSkill {
+    XuanFengUps ups;
+    Vec3 mFacing;
+
+    void begin() override { mFacing = facing(); }
+    Run onUpdate(float) override {
+        playAudio();
+        fan(mFacing, mCfg->angle, ups.mCount, [&](Vec3 way) {
+            if (auto* whirl = fire<Bullet_BingXuanFeng>(0, {.pos = bulletPos(0), .dir = way}))
+                whirl->SetExtraData(ups.mZheDieMove, ups.mMaxAreaMult);
+        });
+        return Run::Over;
+    }
+};
+Slot<Skill_BingXuanFeng> bingXuanFeng(EHeroSkillType::BingXuanFeng, {
+    {BulletCount, {add<&XuanFengUps::mCount>}},
+    {AreaBigger, {set<&XuanFengUps::mMaxAreaMult>}},
+    {ZhuanShu2, {on<&XuanFengUps::mZheDieMove>}},
 });
 }  // namespace

@@ -1,0 +1,42 @@
+#pragma once
+#include "battle/bullets/bullet.h"
+
+/// Strikes an area of the ground, with something to be seen there.
+class AreaBullet : public IBulletBase {
+   protected:
+    void begin(const BulletArgs&) override { appear({0, 0, 1}); }
+    void appear(Vec3 facing);
+    void resize(float radius, float scale);
+    /// Only the hero's hits show.
+    void hitOpponent(LogicUnit& unit) { mCampType == EUnitType::Hero ? hit(unit, {Damage, HitEffect}) : hit(unit); }
+
+    static constexpr size_t Hits = 100;
+    float mRadius = 1;
+    Lease<EffectItem> mEffect;  ///< ends by itself, unless somebody ends it
+};
+
+/// One that takes away what is seen of it when it is over.
+class LastingArea : public AreaBullet {
+   protected:
+    void end() override;
+};
+
+/// A circle that strikes once.
+class BulletRound : public AreaBullet {
+   public:
+    void SetScale(float scale) override { resize(mCfg->radius * scale, scale); }
+    Run onUpdate(float dt) override;
+};
+
+/// A strip from its point forward.
+class Bullet_BoxRay : public AreaBullet {
+   public:
+    void AddRayLen(float length) { mLen += length; }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    float mLen = 0;
+};

@@ -1,0 +1,104 @@
+// What the dragons of the ice school do.
+#include "battle/bullets/dragon_bullets.h"
+
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+
+// ------------------------------------------------------------------ the claw
+
+void Bullet_XuanLongZhua::begin(const BulletArgs&) {
+    mDelay = mCfg->delay;
+    playAudio(0, pos);
+    showOnMap(mCfg->effectId, pos, mDirect);
+}
+Run Bullet_XuanLongZhua::onUpdate(float dt) {
+    if (!waited(mDelay, dt)) return Run::On;
+    const double now = Loop::get().time().now;
+    inSector(pos, mCfg->radius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), 100, [&](LogicUnit& unit) {
+        if (!hit(unit, {Damage, HitEffect}) || mQiCD < 0 || now < *sCDTime) return;
+        *sCDTime = now + mQiCD;
+        if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get(); hero && !hero->Die()) hero->mHeroData->RecoverQiValue(0.25f);
+    });
+    return Run::Over;
+}
+
+// ------------------------------------------------------------------ the tooth
+
+namespace {
+/// The tooth on its way back: to the hero, wherever he goes, or straight on until its time is over.
+struct Bullet_XuanLongYa_MoveMajor : IBulletBase {
+    float mDelay = 0;
+    bool mHideByTime = false;
+
+    static Vec3 heroPos() { return UnitMgr::GetInstance().mMajor->Pos(); }
+    void begin(const BulletArgs&) override {
+        mDelay = mCfg->delay;
+        mDirect = normalise(heroPos() - pos);
+        playAudio(0, pos);
+    }
+    Run onUpdate(float dt) override {
+        mTime -= dt;
+        if (waited(mDelay, dt)) {
+            if (!mHideByTime) turnTo(normalise(heroPos() - pos));
+            fly(dt, mCfg->speed);
+            if (!mHideByTime && length(heroPos() - pos) < 1) return Run::Over;
+        }
+        return runs(mTime > 0);
+    }
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
+};
+}  // namespace
+
+void Bullet_XuanLongYa_Move::begin(const BulletArgs& args) {
+    mApplyTime = mCfg->time2;
+    playAudio(0, pos);
+    const Vec3 target = args.targetPos.value_or(pos);
+    mDirect = toward(pos, target);
+    pos = target;
+    if (!show()) return;
+    if (Collider* collider = mRender->object().get<Collider>()) collider->setEnabled(false);
+}
+void Bullet_XuanLongYa_Move::SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId) {
+    mHideByTime = hideTime;
+    mDanMuCount = danmuCount;
+    mDanMuBulletId = bulletId;
+}
+
+Run Bullet_XuanLongYa_Move::onUpdate(float dt) {
+    mTime -= dt;
+    if (!mApplyed && (mApplyTime -= dt) <= 0) bite();
+    if (mTime > 0) return Run::On;
+    goBack();
+    return Run::Over;
+}
+void Bullet_XuanLongYa_Move::bite() {
+    mApplyed = true;
+    strikeRound(mCfg->radius, 100, {Damage, HitEffect});
+    fireRing(mDanMuBulletId, mDanMuCount, mCfg->radius, angleOf(mDirect));
+}
+void Bullet_XuanLongYa_Move::goBack() {
+    auto* const back = fire<Bullet_XuanLongYa_MoveMajor>(mCfg->triggerbullet, {.pos = pos});
+    if (!back || !mRender) return;
+    back->AddRender(*mRender.letGo());
+    back->mHideByTime = mHideByTime;
+}
+
+// ------------------------------------------------------------------ the hole
+
+void Bullet_XuanLongChi::begin(const BulletArgs&) {
+    playAudio(0, pos);
+    mEffect = showOnMap(mCfg->modelId, pos);  // its row names an effect there
+}
+Run Bullet_XuanLongChi::onUpdate(float dt) {
+    if (due(mInterval, dt, mCfg->interval)) {
+        playAudio(0, pos);
+        showOnMap(mCfg->effectId, pos);
+        strikeRound(mCfg->radius, 10, {Damage, HitEffect});
+    }
+    return runs((mTime -= dt) > 0);
+}
+
+static Known<IBulletBase, Bullet_XuanLongZhua> xuanLongZhua(EBulletType::Bullet_XuanLongZhua);
+static Known<IBulletBase, Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move);
+static Known<IBulletBase, Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return);
+static Known<IBulletBase, Bullet_XuanLongChi> xuanLongChi(EBulletType::Bullet_XuanLongChi);

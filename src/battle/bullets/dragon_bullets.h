@@ -1,0 +1,48 @@
+#pragma once
+#include "battle/bullets/bullet.h"
+#include "battle/game_consts.h"
+
+/// A dragon's claw strikes once before it. Its critical hits may give the hero qi, but no two of them shortly after each other.
+class Bullet_XuanLongZhua : public IBulletBase {
+   public:
+    void SetQi(float cd) { mQiCD = cd; }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    static inline PerBattle<double> sCDTime;
+    float mDelay = 0, mQiCD = -1;
+};
+
+/// A dragon's tooth comes out of the ground, bites there, and goes back to the hero.
+class Bullet_XuanLongYa_Move : public IBulletBase {
+   public:
+    void SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId);
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    void bite();
+    void goBack();
+    float mApplyTime = 0;
+    bool mApplyed = false, mHideByTime = false;
+    int32_t mDanMuCount = 0, mDanMuBulletId = 0;
+};
+
+/// A dragon looks out of a hole in the ice and bites all around it, again and again.
+class Bullet_XuanLongChi : public IBulletBase {
+   public:
+    void SetDanMu(int32_t count) { fireRing(mCfg->triggerbullet, count, mCfg->radius); }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0;
+};

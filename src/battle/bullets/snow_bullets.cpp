@@ -1,0 +1,107 @@
+// Snowballs, and what else is made of snow.
+#include "battle/bullets/snow_bullets.h"
+
+#include "battle/bullets/moving_bullets.h"
+#include "battle/map/map_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+
+namespace {
+/// A place that strengthens the hero whenever he is in it.
+struct Bullet_MajorBuff : LastingArea {
+    Run onUpdate(float dt) override {
+        LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        if (hero && length(hero->Pos() - pos) <= mRadius) hero->AddBuff(mCfg->ownerbuff);
+        return runs((mTime -= dt) > 0);
+    }
+};
+
+/// A snowman looks at the hero and throws ice his way, through everybody.
+struct Bullet_XueRen : IBulletBase {
+    Held<EffectItem> mEffect{*this};
+    float mDelay = 0, mInterval = 0;
+
+    void begin(const BulletArgs&) override {
+        mDirect = {-mDirect.x, 0, -mDirect.z};
+        mDelay = mCfg->delay;
+        mInterval = mCfg->interval;
+        playAudio(0, pos);
+        mEffect = showOnMap(mCfg->effectId, pos, mDirect);
+    }
+    Run onUpdate(float dt) override {
+        if ((mTime -= dt) <= 0) return Run::Over;
+        if (!waited(mDelay, dt)) return Run::On;
+        mDirect = normalise(MapMgr::GetInstance().mCenterPos - pos);
+        if (mEffect) mEffect->transform().setRotation(Quat::along(slerp(mEffect->transform().forward(), mDirect, 0.7f)));
+        if (!due(mInterval, dt, mCfg->interval)) return Run::On;
+        if (auto* shard = fire<BulletMoveLine>(mCfg->triggerbullet, {.pos = pos, .dir = mDirect})) shard->mPierceCount = 200;
+        return Run::On;
+    }
+};
+}  // namespace
+
+// ------------------------------------------------------------------ snowballs
+
+void Bullet_RoundMove::begin(const BulletArgs& args) {
+    mCenterPos = args.targetPos.value_or(pos);
+    mRadius = mCfg->radius;
+    mAngle = angleOf(mDirect);
+    mInterval = mCfg->interval;
+    mTime = mRoundTime = mCfg->speed > 0 ? mRadius * 360 * Radian / mCfg->speed : 0;
+    show();
+    playAudio(0, pos);
+}
+void Bullet_JiSuXueTuan_ZhuanShu::begin(const BulletArgs& args) {
+    Bullet_RoundMove::begin(args);
+    mTime += mCfg->time;
+}
+
+Run Bullet_RoundMove::onUpdate(float dt) {
+    mTime -= dt;
+    if (mRoundTime > 0) {
+        roll(dt);
+        if ((mRoundTime -= dt) <= 0) mDirect = normalise(mDirect);
+    } else if (mMoveLv > 1) {
+        mRadius += mCfg->radius2 * dt;
+        roll(dt);
+    } else {
+        fly(dt, mCfg->speed);
+    }
+    if (mIceCount > 0 && due(mInterval, dt, mCfg->interval))
+        if (const auto ice = rowOf<BulletConfig>(mCfg->triggerbullet)) fireRing(ice->id, mIceCount, ice->radius);
+    if (mBuffBulletId > 0 && due(mBuffInterval, dt, mCfg->time2)) fire<Bullet_MajorBuff>(mBuffBulletId, {.pos = pos});
+    return runs(mTime > 0);
+}
+/// As fast on a wide circle as on a narrow one.
+void Bullet_RoundMove::roll(float dt) {
+    if (mRadius > 0) mAngle += mCfg->speed * dt / mRadius;
+    const Vec3 next = Vec3{mCenterPos.x, 0, mCenterPos.z} + directionAt(mAngle) * mRadius;
+    turnTo(next - pos);
+    pos = next;
+    fly(0, 0);
+}
+
+// ------------------------------------------------------------------ where snow lands
+
+Run Bullet_XueLongYueYuan::onUpdate(float dt) {
+    if (!waited(mDelay, dt)) return Run::On;
+    appear(Forward);
+    resize(mRadius * mScale, mScale);
+    strikeRound(mRadius, Hits, {Damage, HitEffect});
+    fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mRadius);
+    return Run::Over;
+}
+
+Run Bullet_RoundBuff::onUpdate(float) {
+    inRound(pos, mRadius, maskOf(mCampType), Hits, [&](LogicUnit& unit) {
+        unit.IsBoss() ? hit(unit, {Damage, HitEffect}) : hit(unit, {Damage, HitBuff, HitEffect});
+    });
+    return Run::Over;
+}
+
+static Known<IBulletBase, Bullet_RoundMove> roundMove(EBulletType::BulletRoundMove);
+static Known<IBulletBase, Bullet_JiSuXueTuan_ZhuanShu> jiSuXueTuan(EBulletType::BulletJiSuXueTuan);
+static Known<IBulletBase, Bullet_XueRen> xueRen(EBulletType::BulletXueRen);
+static Known<IBulletBase, Bullet_RoundBuff> roundBuff(EBulletType::Bullet_RoundBuff);
+static Known<IBulletBase, Bullet_XueLongYueYuan> xueLongYueYuan(EBulletType::Bullet_XueLongYueYuan);
+static Known<IBulletBase, Bullet_MajorBuff> majorBuff(EBulletType::Bullet_MajorBuff);

@@ -1,0 +1,43 @@
+#pragma once
+#include "battle/bullets/area_bullets.h"
+
+/// A snowball rolls around its middle once. On its way it may throw ice all around, and leave places that strengthen the hero.
+class Bullet_RoundMove : public IBulletBase {
+   public:
+    int32_t mMoveLv = 0;  ///< above 1 it goes on in a spiral after its first round, below straight on
+    int32_t mIceCount = 0, mBuffBulletId = 0;
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    void roll(float dt);
+    Vec3 mCenterPos;
+    float mRoundTime = 0, mRadius = 0, mAngle = 0, mInterval = 0, mBuffInterval = 0;
+};
+/// One that has time left after its round.
+class Bullet_JiSuXueTuan_ZhuanShu : public Bullet_RoundMove {
+   protected:
+    void begin(const BulletArgs& args) override;
+};
+
+/// Where a heap of snow hops off or lands. It may scatter ice.
+class Bullet_XueLongYueYuan : public AreaBullet {
+   public:
+    void SetScale(float scale) override { mScale = scale; }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs&) override { mDelay = mCfg->delay; }
+
+   private:
+    float mDelay = 0, mScale = 1;
+};
+
+/// A circle of frost gives its buff to whoever it leaves alive, but to no boss.
+class Bullet_RoundBuff : public BulletRound {
+   public:
+    Run onUpdate(float dt) override;
+};

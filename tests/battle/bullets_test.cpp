@@ -1,0 +1,88 @@
+#include "battle/battle_test.h"
+
+namespace {
+struct Case {
+    std::vector<std::pair<const char*, std::string>> row;
+    BulletArgs args;
+    std::string bullets;          // after each frame
+    std::array<int64_t, 4> lost;  // by the monsters 2 m and 5 m to the right and 3 m ahead, and by the hero
+    float scale = 0;
+};
+const Vec3 right{1, 0, 0};
+const std::vector<Case> cases{
+    // Once.
+    {{{"type", "12"}, {"radius", "1"}}, {}, "00", {100, 0, 100, 0}, 3},
+    {{{"type", "47"}, {"radius", "4"}, {"radius2", "2.5"}}, {}, "00", {0, 0, 100, 0}},
+    {{{"type", "44"}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 0}},
+    {{{"type", "200"}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 100}},
+    {{{"type", "21"}, {"radius", "2.9"}}, {}, "00", {100, 0, 0, 0}},
+    {{{"type", "22"}, {"h", "8"}}, {.dir = right}, "00", {100, 100, 0, 0}},
+    {{{"type", "24"}, {"w", "1"}, {"h", "4"}}, {.dir = right}, "00", {100, 0, 0, 0}},
+    {{{"type", "300"}, {"radius", "3"}, {"damagemult", "0.5"}}, {}, "00", {50, 0, 50, 0}},
+    // For a while.
+    {{{"type", "30"}, {"radius", "1"}, {"time", "0.35"}, {"interval", "0.15"}}, {}, "1110", {200, 0, 200, 0}, 3},
+    {{{"type", "56"}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {9, 0, 0}}, "1110", {}},
+    {{{"type", "56"}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {5, 0, 0}}, "00", {0, 100, 0, 0}},
+    // On their way.
+    {{{"type", "2"}, {"speed", "24"}, {"time", "0.25"}, {"modelId", "11"}}, {.dir = right}, "110", {100, 100, 0, 0}},
+    {{{"type", "27"}, {"speed", "24"}, {"time", "9"}, {"modelId", "11"}}, {.targetPos = {{6, 0, 0}}}, "110", {100, 100, 0, 0}},
+    {{{"type", "39"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}}, {.dir = right}, "1110", {100, 50, 0, 0}},
+    {{{"type", "36"}, {"speed", "20"}, {"time", "0.2"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "11110", {0, 100, 0, 0}},
+    {{{"type", "36"}, {"time", "0.15"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "10", {0, 100, 0, 0}},
+};
+}  // namespace
+
+TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
+    LogicHero& hero = arena.hero();
+    const std::array<LogicUnit*, 4> units{&arena.monster(2, {2, 0, 0}), &arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 3}), &hero};
+    arena.row<BulletConfig>({{"id", "99"}, {"type", "12"}, {"damagemult", "0.5"}, {"radius", "1"}});
+    frames(1);
+    for (size_t i = 0; i < 2 * cases.size(); ++i) {  // each twice: a life leaves nothing to the next one
+        const Case& shown = cases[i / 2];
+        const std::string id = std::to_string(100 + i);
+        SCOPED_TRACE("type " + shown.row[0].second + ", " + id);
+        auto row = shown.row;
+        row.insert(row.begin(), {{"id", id}, {"damagemult", "1"}});
+        arena.row<BulletConfig>(row);
+        IBulletBase* const bullet = fire(shot(), std::stoi(id), shown.args);
+        ASSERT_TRUE(bullet);
+        if (shown.scale > 0) bullet->SetScale(shown.scale);
+        EXPECT_EQ(watch(static_cast<int>(shown.bullets.size()), bullets), shown.bullets);
+        for (size_t k = 0; k < units.size(); ++k) {
+            EXPECT_EQ(lost(*units[k]), shown.lost[k]) << k;
+            units[k]->mData->SetHP(1000);
+        }
+    }
+}
+
+TEST_F(BattleTest, BulletsWithEmptyRowsDoNoHarm) {
+    arena.hero();
+    arena.monster(1, {2, 0, 0});
+    frames(1);
+    problems.clear();  // nobody hears anything here
+    for (int32_t kind = 0; kind < 600; ++kind) {
+        if (!Kinds<IBulletBase>::knows(kind)) continue;
+        SCOPED_TRACE(kind);
+        const std::string id = std::to_string(1000 + kind);
+        arena.row<BulletConfig>({{"id", id}, {"type", std::to_string(kind)}, {"triggerbullet", id}});
+        fire(shot(), 1000 + kind, {});
+        frames(3, 0.1f);
+        EXPECT_LE(bullets(), 1);
+        BulletMgr::GetInstance().Release();
+        EXPECT_TRUE(problems.empty()) << problems.front();
+        problems.clear();
+    }
+}
+
+TEST_F(BattleTest, TheBellFellsTheCrowdAndHurtsElites) {
+    arena.hero();
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"elite", "1"}});
+    const std::array monsters{&arena.monster(1, {2, 0, 0}), &arena.monster(3, {0, 0, 2}), &arena.monster(2, {0, 0, -2})};
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "201"}, {"damagemult", "0.3"}, {"radius", "3"}});
+    frames(1);
+    fire(shot(), 1, {});
+    frames(2);
+    EXPECT_TRUE(monsters[0]->Die());
+    EXPECT_EQ(lost(*monsters[1]), 300);
+    EXPECT_EQ(lost(*monsters[2]), 0);
+}
