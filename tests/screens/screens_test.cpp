@@ -131,7 +131,11 @@ class TourTest : public PlayTest {
         }
         ADD_FAILURE() << "there is no " << button << " to click";
     }
-    void hear(const std::string& moment) override { shoot(moment); }
+    void hear(const std::string& moment) override {
+        if (moment == "Space") return ui::Root::get().press(ui::Key::Space);
+        if (moment == "Escape") return ui::Root::get().press(ui::Key::Escape);
+        shoot(moment);
+    }
     /// Goes one of the ways of tour.lua.
     void play(const std::string& way) {
         ASSERT_TRUE(scriptsRun());
@@ -155,6 +159,10 @@ class ScreensTest : public TourTest, public testing::WithParamInterface<Look> {
 };
 
 TEST_P(ScreensTest, EveryScreenCanBeUsed) { play("everything"); }
+TEST_P(ScreensTest, ABattleCanBeRead) {
+    play("enter");
+    play("battle");
+}
 
 INSTANTIATE_TEST_SUITE_P(, ScreensTest,
                          testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"tw", 41, 1280, 720},

@@ -456,6 +456,58 @@ function Ways.enterHalls()
     Ways.halls()
 end
 
+--- Everything that a battle shows, at its fullest.
+function Ways.battle()
+    local game, hero
+    press "enter_realm"
+    press "enter_realm"
+    wait("the first hint", function() return find("hole") end)
+    shot "battle-hint"
+    find("hole").parent:Click()
+    game, hero = GameMgr.GetInstance, UnitMgr.GetInstance.Major
+    local function learn(...) for _, id in ipairs{...} do hero:AddSkill(id) game:LearnSkill(id) end end
+    hero.Invincilbe = true
+    for _, buff in ipairs{2, 3, 1} do hero:AddBuff(buff) end
+    learn(204, 205, 209, 304, 310, 2041, 2042, 2043, 2044, 2091, 501, 501, 511)
+    UnitMgr.GetInstance:AddMapEvent(16)
+    UnitMgr.GetInstance:TriggerBornBoss()
+    wait("the boss", function()
+        if find("hole") then find("hole").parent:Click() end
+        return find("boss") and find("goal")
+    end)
+    shot "battle"
+    game:HandleLvUp(2)
+    wait("a choice", function() return find("cards") end)
+    shot "battle-choice"
+    press "reroll"
+    wait("a new art", function() return find("cards"):GetCell(0):Click() end)
+    if find("keep") then
+        shot "battle-room"
+        press "keep_arts"
+    end
+    game:HandleRandomLunPanSkill(50, 3, 1)
+    press "spin"
+    wait("the prize", function() return find("stop") and find("stop").text == Text.say "go_on" end)
+    shot "battle-wheel"
+    press "go_on"
+    wait("the field", function() return find("pause") end)
+    local charges = hero.mDashSkill.mTimes
+    shot "Space"
+    if hero.mDashSkill.mTimes == charges then error("the space bar does not make him leap") end
+    shot "Escape"
+    wait("the pause", function() return find("boosts") end)
+    shot "battle-pause"
+    press "go_on"
+    NotifyMgr.GetInstance:SendMsg(GameEvent.OpenReviveUI, {})
+    wait("the offer", function() return find("giveUp") end)
+    shot "battle-revival"
+    press "give_up"
+    wait("the result", function() return find("facts") end)
+    shot "battle-result"
+    press "back"
+    wait("the lobby", function() return find("places") end)
+end
+
 function Ways.everything()
     Ways.enter()
     Ways.bag()

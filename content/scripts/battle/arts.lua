@@ -53,7 +53,7 @@ function Arts.card(row)
     local colour = colours[row.detailCtr]
     return {
         icon = Items.picture(row.icon), title = Text.of(row.name), body = Text.of(row.desc), school = schools[row.sect] or "dragon",
-        schoolName = Text.of(schools[row.sect] and 1300 + row.sect or 1300),
+        schoolName = schools[row.sect] and Text.of(1300 + row.sect) or "",
         isNew = Arts.isArt(row), tag = Arts.isArt(row) and Text.say("new") or colour and Text.of(1100 + colour) or "",
         level = level, dots = level > 0, result = fact(row),
     }

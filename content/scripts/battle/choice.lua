@@ -10,6 +10,12 @@ local view, redraw  -- of the one that is open
 
 local function game() return GameMgr.GetInstance end
 
+--- A row of cells in the middle of the screen.
+local function row(count, size, gap)
+    local width = count * (size + gap) - gap
+    return {gap = gap, width = width, x = (view.width - width) / 2}
+end
+
 function Choice.learn(id)
     UnitMgr.GetInstance.Major:AddSkill(id)
     game():LearnSkill(id)
@@ -26,36 +32,36 @@ local function decline()
 end
 
 --- All places are taken: one of the arts makes room, or he keeps what he has.
-local function makeRoom(row)
+local function makeRoom(art)
     redraw = nil
-    view:Fill{title = Text.say "make_room", body = Text.say("make_room_text", Text.of(row.name)), reroll = false,
+    view:Fill{title = Text.say "make_room", body = Text.say("make_room_text", Text.of(art.name)), reroll = false,
               keep = {visible = true, text = Text.say "keep_arts"}}
     view:GetChild("keep").onClick:Set(decline)
-    local cards = view:GetChild("cards")
-    local held = Arts.held()
-    Kit.list(cards, held, function(cell, art)
-        cell:Fill{cell = {icon = art.icon, quality = ("%d"):format(art.level)}, label = art.name, level = art.level}
-    end, {item = "ui://battle/Held", gap = 16})
+    local cards, held = view:GetChild("cards"), Arts.held()
+    local place = row(#held, 132, 16)
+    place.item, place.y = "ui://battle/Held", cards.y + 100
+    Kit.list(cards, held, function(cell, old)
+        cell:Fill{cell = {icon = old.icon, quality = ("%d"):format(old.level)}, label = old.name, level = old.level}
+    end, place)
     cards.onClickItem:Set(function(event)
-        UnitMgr.GetInstance.Major:SwitchSkill(row.id, held[event.data + 1].id)
-        game():LearnSkill(row.id)
+        UnitMgr.GetInstance.Major:SwitchSkill(art.id, held[event.data + 1].id)
+        game():LearnSkill(art.id)
         leave()
     end)
 end
 
-local function choose(row)
-    if Arts.isArt(row) and #Arts.held() >= game().mSkillSlotsCount then return makeRoom(row) end
-    Choice.learn(row.id)
+local function choose(entry)
+    if Arts.isArt(entry) and #Arts.held() >= game().mSkillSlotsCount then return makeRoom(entry) end
+    Choice.learn(entry.id)
     leave()
 end
 
 local function showCards(entries)
     local cards = view:GetChild("cards")
-    Kit.list(cards, entries, function(card, row)
-        local shown = Arts.card(row)
-        card:Fill(shown)
+    Kit.list(cards, entries, function(card, entry)
+        card:Fill(Arts.card(entry))
         card:Play("in")
-    end)
+    end, row(#entries, 280, 28))
     cards.onClickItem:Set(function(event) choose(entries[event.data + 1]) end)
     local left = game().mCurReRollTimes
     Kit.button(view:GetChild("reroll"), {text = Text.say "reroll", detail = Text.say("rerolls_left", left),

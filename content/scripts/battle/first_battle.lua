@@ -10,11 +10,11 @@ local told                          -- hints by themselves; nil in later battles
 
 local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end
 
--- Each: its words, the part of the bars that it speaks of, and when it is time for it.
+-- Each: its words, what it speaks of, and when it is time for it.
 local hints = {
-    {word = "hint_walk", about = "stick", isTime = function() return true end},
-    {word = "hint_arts", about = "slots", isTime = hasLearnt},
-    {word = "hint_dash", about = "dash", isTime = function() return UnitMgr.GetInstance.HeroHpRadio < Hurt end},
+    {word = "hint_walk", about = function(bars) return bars:GetChild "stick" end, isTime = function() return true end},
+    {word = "hint_arts", about = function(bars) return bars:GetChild("slots"):GetCell(1) end, isTime = hasLearnt},
+    {word = "hint_dash", about = function(bars) return bars:GetChild "dash" end, isTime = function() return UnitMgr.GetInstance.HeroHpRadio < Hurt end},
 }
 
 --- The program leaves the start of this battle to the scripts.
@@ -42,7 +42,7 @@ end
 
 local function tell(hint, bars)
     local view = Halt.open("Hint", {title = Text.say "guest", label = Text.say(hint.word), next = Text.say "tap_to_go_on"}, true)
-    local x, y = middleOf(bars:GetChild(hint.about))
+    local x, y = middleOf(hint.about(bars))
     view:GetChild("hole"):SetPlace(x, y)
     view:GetChild("hand"):SetPlace(x, y)
     view.onClick:Add(Halt.close)

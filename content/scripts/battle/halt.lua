@@ -3,7 +3,7 @@
 local Window = require "lib.window"
 
 local Halt = {onChanged = function(isOpen) end}  -- the bars hide behind them
-local window, waiting = nil, {}
+local window, shown, waiting = nil, nil, {}  -- the open one, and which it is
 
 local function goOn()
     while not window and waiting[1] do table.remove(waiting, 1)() end
@@ -20,15 +20,17 @@ function Halt.next(act)
 end
 
 function Halt.isOpen() return window ~= nil end
+function Halt.shows(component) return window ~= nil and shown == component end
 
 --- Opens "battle/Choice" with these values; `showsBars` for one that speaks of them.
 function Halt.open(component, values, showsBars)
     local game = GameMgr.GetInstance
     if not game.mGameOver then game:SetPauseGame(true) end  -- after its end nothing moves but the picture
     local view
+    shown = component
     window, view = Window.open("battle/" .. component, values)
     window.modal, view.opaque = false, true  -- it has a veil of its own
-    view:MakeFullScreen()
+    window:MakeFullScreen()
     Halt.onChanged(not showsBars)
     return view
 end

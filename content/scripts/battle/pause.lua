@@ -5,15 +5,8 @@ local Kit = require "lib.kit"
 local Text = require "lib.text"
 
 local Pause = {}
-local isOpen = false
-
-local function close()
-    isOpen = false
-    Halt.close()
-end
 
 local function open()
-    isOpen = true
     local view = Halt.open("Pause", {title = Text.say "paused", artsTitle = Text.say "your_arts", boostsTitle = Text.say "strengthened",
                                      leave = Text.say "leave_realm", goOn = {text = Text.say "go_on"}})
     local did = {}
@@ -26,9 +19,8 @@ local function open()
         cell:Fill{icon = boost.icon, quality = ("%d"):format(boost.quality), count = boost.count > 1 and boost.count or ""}
     end)
     view:Fill{nothing = {visible = #boosts == 0, text = Text.say "nothing_learnt"}}
-    view:GetChild("goOn").onClick:Add(close)
+    view:GetChild("goOn").onClick:Add(Halt.close)
     view:GetChild("leave").onClick:Add(function()
-        isOpen = false
         Halt.clear()
         GameMgr.GetInstance:FailGameOver()
     end)
@@ -36,7 +28,7 @@ end
 
 --- Stops the battle, or goes on with it.
 function Pause.toggle()
-    if isOpen then return close() end
+    if Halt.shows "Pause" then return Halt.close() end
     if not Halt.isOpen() and not GameMgr.GetInstance.mGameOver then Halt.next(open) end
 end
 

@@ -106,7 +106,7 @@ end
 
 --- The run is over, and its report on the way.
 function Result.await()
-    if timer then return end
+    if timer or view then return end
     timer = Timer.after(LongestWait, function() Result.show() end)
 end
 

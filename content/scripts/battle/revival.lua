@@ -9,13 +9,14 @@ local Revival = {}
 local TimeToThink = 10  -- seconds
 local timer
 
-local function stopClock()
+--- Nobody counts any more.
+function Revival.stopClock()
     Timer.stop(timer)
     timer = nil
 end
 
 local function giveUp()
-    stopClock()
+    Revival.stopClock()
     Halt.clear()
     GameMgr.GetInstance:FailGameOver()
 end
@@ -46,7 +47,7 @@ end
 --- The server has answered: the battle goes on, or its end is already on the way.
 function Revival.close()
     if not timer then return end
-    stopClock()
+    Revival.stopClock()
     Halt.close()
 end
 

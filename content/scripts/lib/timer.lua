@@ -17,8 +17,12 @@ function Timer.after(seconds, act)
     return timer
 end
 
+--- It does nothing from now on. One that was made in the same frame only begins to run after this, hence leaves by itself.
 function Timer.stop(timer)
-    if timer then ObjectMgr.GetInstance:RemoveEvent(timer) end
+    if not timer then return end
+    local function leave() ObjectMgr.GetInstance:RemoveEvent(timer) end
+    timer.mCallBack = leave
+    leave()
 end
 
 return Timer

@@ -7,6 +7,7 @@ local Items = require "lib.items"
 local List = require "lib.list"
 local Pause = require "battle.pause"
 local Result = require "battle.result"
+local Revival = require "battle.revival"
 local Screen = require "lib.screen"
 local Steering = require "battle.steering"
 local Text = require "lib.text"
@@ -47,6 +48,7 @@ function Battle:close()
     if not self.ui then return end
     for _, timer in ipairs(self.timers) do Timer.stop(timer) end
     UI.Root.onKey:Clear()
+    Revival.stopClock()
     Result.close()
     Screen.close(self)
 end
