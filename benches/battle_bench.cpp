@@ -226,6 +226,29 @@ void Battle_Ways(benchmark::State& state) {
 }
 BENCHMARK(Battle_Ways)->Unit(benchmark::kMillisecond);
 
+/// The trees alone, when everybody thinks as the boss with the longest one does. Each is ticked every 0.3 s of the battle.
+void Battle_BossTrees(benchmark::State& state) {
+    Battle battle(0, 0, 0);
+    battle.arena.row<MonsterConfig>({{"id", "2"}, {"modelId", "2"}, {"hp", "1000000000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
+                                     {"skills", "[1,1,1,1,1]"}});
+    std::vector<BTTree*> trees;
+    for (int i = 0; i < 1000; ++i) {
+        trees.push_back(BTPoolMgr::GetInstance().Spawn(29));
+        trees.back()->BindObject(battle.arena.monster(2, battle.somewhereNear(3, 30)));
+        trees.back()->set("attackDis", 1.5f);
+        trees.back()->set("moveDis", 1.0f);
+    }
+    constexpr size_t Frames = 18;
+    size_t frame = 0;
+    for (auto _ : state) {
+        battle.frame();
+        const auto begin = std::chrono::steady_clock::now();
+        for (size_t i = ++frame % Frames; i < trees.size(); i += Frames) trees[i]->Tick(BTTree::Step);
+        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
+    }
+}
+BENCHMARK(Battle_BossTrees)->UseManualTime()->Unit(benchmark::kMillisecond);
+
 /// What the other thread does every 0.1 s.
 void Battle_CrowdStep(benchmark::State& state) {
     Battle battle(static_cast<int>(state.range(0)), 0, 0);

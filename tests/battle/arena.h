@@ -51,9 +51,10 @@ class Arena {
         device() = {};
     }
 
+    using Cells = std::vector<std::pair<const char*, std::string>>;
     /// A row of a table; columns that are left out are empty.
     template <class Table>
-    void row(const std::vector<std::pair<const char*, std::string>>& cells) {
+    void row(const Cells& cells) {
         auto map = std::make_shared<ValueMap>();
         for (const auto& [column, cell] : cells) (*map)[column] = cell;
         Table::GetInstance().InitData({map});

@@ -13,7 +13,13 @@ class MonsterSkillsTest : public BattleTest {
         arena.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[2]"}, {"atk", "10"}});
         arena.row<BulletConfig>({{"id", "1"}, {"type", "0"}, {"damagemult", "1"}, {"w", "1"}, {"h", "20"}});
     }
-    void skill(std::initializer_list<std::pair<const char*, std::string>> cells) { arena.row<MonsterSkillConfig>(cells); }
+    void skill(const Arena::Cells& cells) { arena.row<MonsterSkillConfig>(cells); }
+    /// What the hero loses in each frame, in hits of 10.
+    std::string hits(int steps) {
+        const LogicHero& hero = *UnitMgr::GetInstance().mMajor;
+        int64_t before = lost(hero);
+        return watch(steps, [&] { return (lost(hero) - std::exchange(before, lost(hero))) / 10; });
+    }
 };
 
 TEST_F(MonsterSkillsTest, BeamsSweepOnAndTotemsCanBeTurned) {
@@ -125,4 +131,166 @@ TEST_F(MonsterSkillsTest, WhoWasCalledDiesWithItsCaller) {
     boss.HandleHited(hurt, 0, EAttackType::Common, 1);
     frames(2, 0.1f);
     EXPECT_TRUE(std::ranges::all_of(all, &LogicMonster::Die));
+}
+
+/// How many shots leave in each frame; each is over with the next one.
+TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
+    struct Case {
+        const char* type;
+        Arena::Cells row;
+        const char* shots;
+    };
+    const Arena::Cells blow{{"delay", "0.25"}, {"time", "0.5"}, {"times", "3"}, {"radius", "1"}};
+    const Arena::Cells volleys{{"delay", "0.15"}, {"interval", "0.25"}, {"time", "0.75"}, {"times", "3"}, {"radius", "1"}, {"angle", "30"}};
+    const Arena::Cells warned{{"delay", "0.15"}, {"interval", "0.35"}, {"time", "0.75"}, {"times", "3"}, {"radius", "1"}};
+    const Case cases[] = {
+        // on the ground
+        {"3", {{"time", "0.25"}, {"times", "4"}}, "00500"},
+        {"30", {{"delay", "0.15"}, {"interval", "0.25"}, {"time", "1.05"}, {"times", "2"}}, "030000300000"},
+        {"13", blow, "00100"},
+        {"29", blow, "00300"},
+        {"43", volleys, "001001000"},
+        {"48", volleys, "001001000"},
+        {"10", blow, "00100"},
+        {"31", volleys, "001001001"},
+        {"33", {{"delay", "0.15"}, {"time", "0.35"}, {"times", "4"}}, "01040"},
+        {"12", blow, "00300"},
+        {"52", {{"interval", "0.35"}, {"time", "0.75"}, {"times", "3"}, {"radius", "5"}, {"triggerDis", "20"}}, "300030000"},
+        {"52", {{"interval", "0.35"}, {"time", "0.75"}, {"times", "30"}, {"radius", "5"}, {"triggerDis", "20"}}, ":000:0000"},  // ten lanes: five each way
+        {"52", {{"interval", "0.35"}, {"time", "0.75"}, {"times", "3"}, {"radius", "0"}, {"triggerDis", "20"}}, "000000000"},
+        // thrown
+        {"4", blow, "00100"},
+        {"34", volleys, "010010010"},
+        {"39", volleys, "001001000"},
+        {"41", volleys, "001001000"},
+        {"16", blow, "00400"},
+        {"42", {{"delay", "0.15"}, {"time", "0.55"}}, "0111100"},
+        // volleys
+        {"46", volleys, "003003000"},
+        {"47", volleys, "003003000"},
+        {"27", volleys, "003003000"},
+        {"26", volleys, "003003000"},
+        {"36", blow, "00300"},
+        {"36", {{"delay", "0.25"}, {"time", "0.5"}, {"times", "0"}}, "00000"},
+        {"51", warned, "030003000"},
+        {"53", warned, "030003000"},
+        // beams
+        {"28", volleys, "003333300"},
+        {"32", volleys, "003333300"},
+        {"20", volleys, "101001001"},
+        // with its body
+        {"7", {{"delay", "0.15"}, {"time", "0.35"}, {"angle", "30"}}, "03000"},
+        {"15", volleys, "001001010"},
+        {"14", blow, "00100"},
+        {"37", {{"delay", "0.15"}, {"time", "1.05"}, {"interval", "0.25"}, {"moveTime", "0.15"}, {"moveSpeed", "1"}}, "010000100000"},
+        {"45", {{"time", "0.45"}}, "1111000"},
+        // for others
+        {"24", blow, "10000"},
+        {"35", blow, "00100"},
+    };
+    arena.hero();
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"time", "0.15"}});
+    for (int id = 10; const Case& one : cases) {
+        const std::string name = std::to_string(++id);
+        Arena::Cells row = one.row;
+        row.insert(row.end(), {{"id", name}, {"type", one.type}, {"bullet", "[2,2,2,2]"}});
+        skill(row);
+        arena.row<MonsterConfig>({{"id", name}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[" + name + "]"}});
+        LogicMonster& boss = arena.monster(id, {6, 0, 0});
+        frames(1, 0.1f);
+        boss.CreateSkill(0);
+        std::string shots;
+        for (size_t i = 0; one.shots[i]; ++i) {
+            frames(1, 0.1f);
+            shots += static_cast<char>('0' + bullets());
+        }
+        EXPECT_EQ(shots, one.shots) << "cast " << one.type;
+        UnitMgr::GetInstance().RemoveEventMonster(boss);
+        BulletMgr::GetInstance().Release();
+    }
+}
+
+/// What the hero loses in each frame: he stands at the middle, and the bullet comes from its place along x.
+TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
+    struct Case {
+        const char* type;
+        float from;
+        Arena::Cells row;
+        const char* hits;
+    };
+    const Case cases[] = {
+        {"501", 1, {{"radius", "2"}, {"time", "0.55"}, {"interval", "0.15"}}, "010100"},
+        {"502", -5, {{"speed", "20"}, {"triggerbullet", "3"}}, "00010"},
+        {"504", -3, {{"radius", "4"}, {"angle", "20"}, {"delay", "0.15"}}, "0010"},
+        {"504", -3, {{"radius", "3"}, {"angle", "20"}, {"delay", "0.15"}}, "0000"},
+        {"504", 3, {{"radius", "4"}, {"angle", "20"}, {"triggerbullet", "4"}}, "0100"},  // nobody behind it, but what it leaves
+        {"505", -1, {{"speed", "10"}, {"time", "0.4"}, {"time2", "0.2"}, {"modelId", "13"}}, "0100010"},
+        {"506", -5, {{"speed", "20"}, {"time2", "0.5"}, {"interval", "0.25"}, {"radius", "1"}}, "000100100"},
+        {"510", 0, {{"w", "9"}, {"h", "9"}, {"time", "0.55"}, {"interval", "0.25"}}, "100100"},
+        {"512", 1, {{"delay", "0.15"}, {"radius", "2"}}, "01000"},
+        {"513", 1, {{"radius", "2"}, {"time2", "2"}, {"triggerbullet", "4"}}, "12000"},
+        {"515", 1, {{"delay", "0.15"}, {"radius", "2"}, {"time", "1"}}, "00000"},  // there is no boss
+        {"516", 1, {{"delay", "0.15"}, {"radius", "2"}, {"time2", "3"}, {"triggerbullet", "4"}}, "01300"},
+        {"518", -2, {{"delay", "0.15"}, {"time", "0.9"}, {"speed", "10"}, {"modelId", "13"}, {"interval", "0.25"}, {"triggerbullet", "4"}}, "000012002"},
+        {"48", -5, {{"speed", "20"}, {"triggerbullet", "3"}}, "00010"},
+        {"48", -5, {{"triggerbullet", "3"}}, "01000"},
+        {"50", -4, {{"speed", "10"}, {"time", "2"}, {"delay", "0.15"}, {"radius", "1"}, {"modelId", "13"}}, "0000100"},
+    };
+    arena.hero();
+    arena.model(13, R"({"name": "ball", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
+        "fields": {"radius": 0.5, "touches": ["Hero"]}}]})");
+    arena.row<BulletConfig>({{"id", "3"}, {"type", "500"}, {"damagemult", "1"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "4"}, {"type", "500"}, {"damagemult", "1"}, {"radius", "90"}});
+    for (int id = 10; const Case& one : cases) {
+        Arena::Cells row = one.row;
+        row.insert(row.end(), {{"id", std::to_string(++id)}, {"type", one.type}, {"damagemult", "1"}});
+        arena.row<BulletConfig>(row);
+        frames(1, 0.1f);
+        fire({EUnitType::Monster, EAttackType::Common, 10}, id, {.pos = {one.from, 0, 0}, .dir = {1, 0, 0}, .targetPos = Vec3()});
+        EXPECT_EQ(hits(static_cast<int>(strlen(one.hits))), one.hits) << "bullet " << one.type;
+        BulletMgr::GetInstance().Release();
+    }
+}
+
+TEST_F(MonsterSkillsTest, StonesWaitForABossOrGoWithIt) {
+    arena.hero();
+    skill({{"id", "1"}, {"type", "43"}, {"time", "0.05"}, {"bullet", "[2]"}});
+    skill({{"id", "2"}, {"type", "31"}, {"delay", "0.05"}, {"times", "1"}, {"bullet", "[9]"}});
+    arena.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1,2]"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "512"}, {"radius", "1"}, {"time2", "5.9"}, {"triggerbullet", "3"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", "3"}, {"time", "0.25"}});
+    LogicMonster& boss = arena.monster(6, {6, 0, 0});
+    const auto stone = [&] {
+        boss.SetSkillCd(0);
+        boss.CreateSkill(0);
+        frames(2, 0.1f);
+    };
+    stone();
+    EXPECT_EQ(watch(3, bullets), "111");
+    boss.CreateSkill(1);
+    EXPECT_EQ(watch(4, bullets), "5550");
+    stone();
+    EXPECT_EQ(bullets(), 1);
+    int32_t hurt = 2000;
+    boss.HandleHited(hurt, 0, EAttackType::Common, 1);
+    frames(2, 0.1f);
+    EXPECT_EQ(bullets(), 0);
+}
+
+TEST_F(MonsterSkillsTest, AurasReachWhoIsNear) {
+    LogicHero& hero = arena.hero();
+    skill({{"id", "1"}, {"type", "21"}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
+    skill({{"id", "2"}, {"type", "22"}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
+    for (const char* id : {"1", "2"}) arena.row<BuffConfig>({{"id", id}, {"type", "6"}, {"time", "9"}, {"propertyvalue", "1"}});
+    arena.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1,2]"}});
+    LogicMonster& drum = arena.monster(6, {5, 0, 0});
+    const LogicMonster &near = arena.monster(2, {7, 0, 0}), &far = arena.monster(2, {12, 0, 0});
+    frames(1, 0.1f);
+    drum.CreateSkill(0);
+    drum.CreateSkill(1);
+    frames(1, 0.1f);
+    EXPECT_TRUE(near.GetBuff(1) && !far.GetBuff(1) && !hero.GetBuff(2));
+    hero.SetPos({3, 0, 0});
+    frames(8, 0.1f);
+    EXPECT_TRUE(hero.GetBuff(2) && !hero.GetBuff(1));
 }

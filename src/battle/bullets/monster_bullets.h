@@ -1,4 +1,5 @@
 #pragma once
+#include "battle/bullets/breath.h"
 #include "battle/bullets/bullet.h"
 
 /// Goes about on the ground and turns back before walls.
@@ -10,10 +11,11 @@ struct Roaming {
     Vec3 step(Vec3 pos, float speed, float room, float dt);
 };
 
-/// A weapon gone wild, which throws others all around.
-class Bullet_WuQiLuanWu : public IBulletBase {
+// ------------------------------------------------------------------ that their model touches
+
+/// Goes about until its time is over, and hurts whom it touches.
+class RoamingBullet : public IBulletBase {
    public:
-    void SetTriggerBullet(float triggerInterval, int32_t count) { mMaxTriggerInterval = triggerInterval, mCount = count; }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
     Run onUpdate(float dt) override;
 
@@ -21,17 +23,122 @@ class Bullet_WuQiLuanWu : public IBulletBase {
     void begin(const BulletArgs& args) override;
 
    private:
-    void throwRing();
     Roaming mWay;
+};
+
+/// A weapon gone wild, which throws others all around.
+class Bullet_WuQiLuanWu : public RoamingBullet {
+   public:
+    void SetTriggerBullet(float triggerInterval, int32_t count) { mMaxTriggerInterval = triggerInterval, mCount = count; }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
     float mMaxTriggerInterval = 0, mTriggerInterval = 0, mStartAngle = 0;
     int32_t mCount = 0;
 };
 
-/// A beam that turns about its middle. Its cast carries it and then lets it roam; it ends with its monster.
-class Bullet_CrossLight : public IBulletBase {
+/// A loose band, as long as its monster lives.
+class Bullet_BengDaiLingYu : public RoamingBullet {
    public:
     void SetUnit(LogicUnit& monster) { mMonster = &monster; }
-    void SetPos(Vec3 at);
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    Lease<LogicUnit> mMonster;
+};
+
+/// A monster's body, as long as its cast lasts.
+class Bullet_BodyAttack : public IBulletBase {
+   public:
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
+    Run onUpdate(float) override { return over(mApply); }
+
+   protected:
+    void begin(const BulletArgs& args) override;
+};
+
+/// A weapon that its cast whirls around the monster.
+class Bullet_WuQiHuiXuan : public IBulletBase {
+   public:
+    void UpdatePos(Vec3 at);
+    void SetAnimSpeed(float speed) override;
+    void ApplyBullet(LogicUnit& target) override;
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    float mAngle = 0;
+};
+
+/// Flames that circle a unit, further out and nearer again, until it dies or their time is over.
+class Bullet_JingLingGuiHuo : public IBulletBase {
+   public:
+    void SetExtraData(LogicUnit& unit, int32_t count);
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    Lease<LogicUnit> mUnit;
+    Breath mRadius;
+    float mAngle = 0;
+};
+
+/// Flies straight to a place and explodes there. On its way it hurts whom it touches.
+class Bullet_BaoZhaDan : public IBulletBase {
+   public:
+    float landsAfter() const { return mTime; }
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    Vec3 mTargetPos;
+};
+
+// ------------------------------------------------------------------ beams
+
+/// A beam on the ground. It turns, and hurts again and again whoever is in it.
+class Beam : public IBulletBase {
+   public:
+    void SetTrigger(const std::string& name);
+
+   protected:
+    void begin(const BulletArgs& args) override;
+    void turn(float degrees);
+    void place(Vec3 at);
+    float mInterval = 0;  ///< until it hurts the next time
+
+   private:
+    Held<EffectItem> mEffect{*this};
+    float mAngle = 0;
+};
+
+/// Its cast moves it, until that is over.
+class Bullet_LightDanMu : public Beam {
+   public:
+    /// Turns it around a place, outward from there.
+    void CalacePos(Vec3 center, float radius, float angleChange);
+    Run onUpdate(float dt) override;
+};
+
+/// Turns about its middle. Its cast carries it and then lets it roam; it ends with its monster.
+class Bullet_CrossLight : public Beam {
+   public:
+    void SetUnit(LogicUnit& monster) { mMonster = &monster; }
+    void SetPos(Vec3 at) { place(at); }
     void SetAutoMove();
     Run onUpdate(float dt) override;
 
@@ -40,8 +147,9 @@ class Bullet_CrossLight : public IBulletBase {
 
    private:
     Lease<LogicUnit> mMonster;
-    Held<EffectItem> mEffect{*this};
     Roaming mWay;
-    float mInterval = 0, mAngle = 0;
     bool mAuto = false;
 };
+
+/// Ends all stones that wait for this: they burst, or just go.
+void endShiSuns(bool burst);

@@ -89,22 +89,18 @@ void BulletFeiJian::ApplyBullet(LogicUnit& target) {
 // ------------------------------------------------------------------ the ring of swords
 
 void BulletHuShenJIanqi::begin(const BulletArgs&) {
-    mRadius = mCfg->radius;
     mHitBuffId = 0;
     playAudio(0, pos);
     show();
 }
 
 void BulletHuShenJIanqi::SetBulletData(float radius, float angleMult, int32_t count, bool jianyong, float maxRadius) {
-    mRadius = mMinRadius = radius;
-    mMaxRadius = maxRadius;
+    mRadius = {radius, radius, maxRadius};
     mJianYong = jianyong;
     mAngleSpeed = mCfg->anglespeed * angleMult;
-    mState = Grows;
-    mNextState = Pauses;
     auto* const ring = show<BulletChildrenRender>();
     for (int32_t i = 0, shown = ring ? ring->ShowChild(count) : 0; i < shown; ++i)
-        ring->SetChildData(i, mRadius, 90 - static_cast<float>(i) * stepOf(count));
+        ring->SetChildData(i, radius, 90 - static_cast<float>(i) * stepOf(count));
 }
 void BulletHuShenJIanqi::UpdatePos(Vec3 at) {
     if (mRender) mRender->transform().setLocalPosition(at);
@@ -113,22 +109,11 @@ void BulletHuShenJIanqi::UpdatePos(Vec3 at) {
 Run BulletHuShenJIanqi::onUpdate(float dt) {
     mAngle = std::fmod(mAngle + mAngleSpeed * dt, 360.0f);
     if (mRender) mRender->transform().setLocalRotation(Quat::euler({0, mAngle, 0}));
-    if (mJianYong) pulse(dt);
-    return over(mApply);
-}
-
-/// Out, a pause, in, a pause.
-void BulletHuShenJIanqi::pulse(float dt) {
-    const bool isDone = mState == Pauses ? (mTime -= dt) <= 0
-                        : mState == Grows ? (mRadius += mCfg->speed * dt) >= mMaxRadius
-                                          : (mRadius -= mCfg->speed * dt) <= mMinRadius;
-    mRadius = std::clamp(mRadius, mMinRadius, mMaxRadius);
-    if (isDone) {
-        const Pulse was = std::exchange(mState, mNextState);
-        mNextState = was == Grows ? Shrinks : was == Shrinks ? Grows : Pauses;
-        mTime = mCfg->time;
+    if (mJianYong) {
+        mRadius.step(dt, mCfg->speed, mCfg->time);
+        if (auto* ring = show<BulletChildrenRender>()) ring->SetRadius(mRadius.radius);
     }
-    if (auto* ring = show<BulletChildrenRender>()) ring->SetRadius(mRadius);
+    return over(mApply);
 }
 
 void BulletHuShenJIanqi::ApplyBullet(LogicUnit& target) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "battle/bullets/breath.h"
 #include "battle/bullets/moving_bullets.h"
 
 /// Rises away from its target, dives at it, and rises again until it has arrived often enough.
@@ -37,11 +38,9 @@ class BulletHuShenJIanqi : public IBulletBase {
     void begin(const BulletArgs& args) override;
 
    private:
-    enum Pulse { Pauses, Grows, Shrinks };
-    void pulse(float dt);
-    float mRadius = 0, mMinRadius = 0, mMaxRadius = 0, mAngle = 0, mAngleSpeed = 1;
+    Breath mRadius;
+    float mAngle = 0, mAngleSpeed = 1;
     bool mJianYong = false;
-    Pulse mState = Pauses, mNextState = Pauses;
 };
 
 /// A circle of the sword array, as wide as the array is now.

@@ -1,11 +1,12 @@
 // Casts in which the monster itself travels.
-#include "battle/monster_skills/monster_skill.h"
+#include "battle/bullets/moving_bullets.h"
+#include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 
 namespace {
 /// Dash after dash, each at where the hero is then: a turn, a blade that goes with the monster, the way, a pause.
-struct SkillDaoGuangLianShan : MonsterSkillBase {
+struct SkillDaoGuangLianShan : MonsterCast {
     Lease<IBulletBase> mBullet;
     int32_t mTimes = 0, mIndex = 0;
     float mInterval = 0;
@@ -32,7 +33,7 @@ struct SkillDaoGuangLianShan : MonsterSkillBase {
         mDelay = mCfg->delay;
         mTime = mCfg->time;
         if (mIndex > 0) playOverAction();
-        effectOnUnit(mIndex);
+        lasts(effectOnUnit(mIndex), mDelay);
     }
     void drawBlade() {
         ++mIndex;
@@ -50,13 +51,12 @@ struct SkillDaoGuangLianShan : MonsterSkillBase {
 };
 
 /// One charge at where the hero stood.
-struct Skill_ChongZhuang : MonsterSkillBase {
+struct Skill_ChongZhuang : MonsterCast {
     Lease<IBulletBase> mBullet;
 
     void begin() override {
-        mBullet = {};
         mUnit->SetRotation(toHero());
-        effectOnUnit(0);
+        lasts(effectOnUnit(0), mDelay);
         playAudio();
     }
     Run onUpdate(float dt) override {
@@ -66,7 +66,7 @@ struct Skill_ChongZhuang : MonsterSkillBase {
             lowerHead();
         return runs((mTime -= dt) > 0);
     }
-    void lowerHead() {
+    virtual void lowerHead() {
         mBullet = fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
         if (mBullet) mBullet->ShowRender(*mUnit);
         playOverAction();
@@ -75,7 +75,45 @@ struct Skill_ChongZhuang : MonsterSkillBase {
         if (mBullet) mBullet->SetBulletApplyed();
     }
 };
+/// The same with a blade, and perhaps one that flies off to each side.
+struct SkillDaoGuangYiShan : Skill_ChongZhuang {
+    void lowerHead() override {
+        Skill_ChongZhuang::lowerHead();
+        fan(mUnit->Direct(), 2 * mCfg->angle, 2, [this](Vec3 way) {
+            if (auto* blade = fire<BulletMoveLine>(1, {.pos = mUnit->Pos(), .dir = way})) blade->mPierceCount = 100;
+        });
+    }
+};
+
+/// Whirls after the hero, and hurts all around it.
+struct Skill_DaFengChe : MonsterCast {
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0;
+
+    void begin() override {
+        mUnit->AddBuff(idAt(mCfg->buffId, 0));
+        playAudio();
+    }
+    Run onUpdate(float dt) override {
+        if (mDelay >= 0) {
+            if (endsWindUp(dt)) mEffect = effectOnUnit(0);
+        } else {
+            mUnit->MoveDest(UnitMgr::GetInstance().mMajor->Pos());
+            if (due(mInterval, dt, mCfg->interval)) strike();
+        }
+        if ((mTime -= dt) > 0) return Run::On;
+        strike();
+        return Run::Over;
+    }
+    void strike() const { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
+    void end() override {
+        mUnit->StopMove();
+        playOverAction();
+    }
+};
 
 Known<MonsterSkillBase, Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang);
 Known<MonsterSkillBase, SkillDaoGuangLianShan> daoGuangLianShan(EMonsterSkillType::SkillDaoGuangLianShan);
+Known<MonsterSkillBase, SkillDaoGuangYiShan> daoGuangYiShan(EMonsterSkillType::SkillDaoGuangYiShan);
+Known<MonsterSkillBase, Skill_DaFengChe> daFengChe(EMonsterSkillType::SkillDaFengChe);
 }  // namespace

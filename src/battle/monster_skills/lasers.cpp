@@ -1,18 +1,17 @@
 // Casts that sweep a beam, or leave something on the ground that hurts.
 #include "battle/bullets/monster_bullets.h"
-#include "battle/monster_skills/monster_skill.h"
+#include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 
 namespace {
 /// A laser that turns after the hero, no faster than it can, and hurts while it touches him.
-struct SkillSheXian : MonsterSkillBase {
+struct SkillSheXian : MonsterCast {
     Held<EffectItem> mEffect{*this};
-    float mInterval = 0, mMinAngle = 0;
+    float mInterval = 0;
     bool rayTargeted = false;
 
     void begin() override {
-        mMinAngle = mCfg->angle * Loop::get().time().dt / Radian;  // within one frame's turn it stands still
         mUnit->UseRotation(toHero());
         playAudio();
     }
@@ -22,17 +21,11 @@ struct SkillSheXian : MonsterSkillBase {
             if (!endsWindUp(dt)) return Run::On;
             mEffect = effectOnUnit(0);
         } else {
-            turn(dt);
+            turnToHero(mCfg->angle, dt);
         }
         sweep();
         if ((mInterval -= dt) <= 0) hurt();
         return Run::On;
-    }
-    void turn(float dt) {
-        const Vec3 facing = mUnit->Direct(), target = toward(mUnit->Pos(), UnitMgr::GetInstance().mMajor->Pos());
-        const float side = target.x * facing.z - target.z * facing.x;
-        if (std::abs(side) <= 0.001f || angleBetween(facing, target) <= mMinAngle) return;
-        mUnit->UseRotation(directionAt(angleOf(facing) - std::copysign(dt * mCfg->angle, side)));
     }
     void sweep() {
         const Vec3 from = mEffect ? mEffect->transform().position() : mUnit->GetEffectPoint(1)->position();
@@ -49,7 +42,7 @@ struct SkillSheXian : MonsterSkillBase {
 };
 
 /// Turns on, whoever is there, and fires along itself.
-struct Skill_SuoHunMuGuang : MonsterSkillBase {
+struct Skill_SuoHunMuGuang : MonsterCast {
     Held<EffectItem> mEffect{*this};
     float mAngle = 0, mInterval = 0;
 
@@ -90,7 +83,7 @@ struct Skill_RotateFire : Skill_SuoHunMuGuang {
 };
 
 /// Two crossed beams that it drives over the ground, until they go on alone.
-struct Skill_CrossLight : MonsterSkillBase {
+struct Skill_CrossLight : MonsterCast {
     Roaming mWay;
     Vec3 mPos;
     std::vector<Lease<Bullet_CrossLight>> mBulletLst;
@@ -123,33 +116,88 @@ struct Skill_CrossLight : MonsterSkillBase {
     }
 };
 
-/// A ring around the place where the hero was when it began.
-struct Skill_SealRing : MonsterSkillBase {
-    Vec3 mPos;
-    Lease<IBulletBase> mBullet;
+/// A ring of beams that turn around it and go with it.
+struct Skill_LightDanMu : MonsterCast {
+    std::vector<Lease<Bullet_LightDanMu>> mBullets;
+    bool mApplyed = false;
 
     void begin() override {
-        mPos = heroPos();
-        mUnit->SetRotation(toHero());
-        effectOnUnit(0);
-        playAudio();
+        each([this](int32_t, Vec3 pos, Vec3 way) { lasts(effectAlong(0, pos, way), mDelay); });
     }
     Run onUpdate(float dt) override {
-        if (endsWindUp(dt)) {
-            playAudio(1);
-            mBullet = fire(0, {.pos = mPos, .dir = mUnit->Direct()});
-            playOverAction();
-        }
+        if (waited(mDelay, dt)) std::exchange(mApplyed, true) ? turn(dt) : shine();
         return runs((mTime -= dt) > 0);
     }
-    void end() override {
-        if (mBullet) mBullet->SetBulletApplyed();
+    /// Calls `act` with the place and the direction of each, and which of its bullets that is.
+    template <class Act>
+    void each(Act act) const {
+        int32_t next = 0;
+        spread(0, wholeStepOf(mCfg->times), mCfg->times, [&](Vec3 way) {
+            act(next, bulletPos(next) + way * mCfg->radius, way);
+            if (++next >= sizeOf(mCfg->bullet)) next = 0;
+        });
     }
+    void shine() {
+        playAudio();
+        each([this](int32_t bullet, Vec3 pos, Vec3 way) {
+            if (auto* beam = fire<Bullet_LightDanMu>(bullet, {.pos = pos, .dir = way})) mBullets.push_back(beam);
+        });
+    }
+    virtual void turn(float dt) { turnBy(mCfg->angle * dt); }
+    void turnBy(float degrees) const {
+        for (const auto& beam : mBullets)
+            if (beam) beam->CalacePos(mUnit->Pos(), mCfg->radius, degrees);
+    }
+    void end() override {
+        for (const auto& beam : mBullets)
+            if (beam) beam->SetBulletApplyed();
+        playOverAction();
+    }
+};
+/// They turn back every `moveTime`.
+struct Skill_LightDanMu_Strength : Skill_LightDanMu {
+    float mMoveTime = 0, mAngleSpeed = 0;
+    void begin() override {
+        Skill_LightDanMu::begin();
+        mMoveTime = mCfg->moveTime;
+        mAngleSpeed = mCfg->angle;
+    }
+    void turn(float dt) override {
+        if (due(mMoveTime, dt, mCfg->moveTime)) {
+            mAngleSpeed = -mAngleSpeed;
+            for (const auto& beam : mBullets)
+                if (beam) beam->SetTrigger("state");
+        }
+        turnBy(mAngleSpeed * dt);
+    }
+};
+
+/// A ray along itself, as long as it lives.
+struct Skill_JingQueSheXian : MonsterCast {
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0;
+    void begin() override {
+        mEffect = effectOnUnit(0);
+        if (mEffect) mEffect->transform().setLocalScale({1, 1, mCfg->radius});
+        playAudio();
+        affect();
+    }
+    Run onUpdate(float dt) override {
+        if ((mInterval -= dt) <= 0) affect();
+        return Run::On;
+    }
+    void affect() {
+        mInterval = mCfg->interval;
+        fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
+    }
+    void end() override { playOverAction(); }
 };
 
 Known<MonsterSkillBase, Skill_SuoHunMuGuang> suoHunMuGuang(EMonsterSkillType::SkillSuoHunMuGuang);
 Known<MonsterSkillBase, Skill_RotateFire> rotateFire(EMonsterSkillType::SkillRotateFire);
 Known<MonsterSkillBase, Skill_CrossLight> crossLight(EMonsterSkillType::Skill_CrossLight);
-Known<MonsterSkillBase, Skill_SealRing> sealRing(EMonsterSkillType::SkillSealRing);
+Known<MonsterSkillBase, Skill_LightDanMu> lightDanMu(EMonsterSkillType::Skill_LightDanMu);
+Known<MonsterSkillBase, Skill_LightDanMu_Strength> lightDanMuStrength(EMonsterSkillType::Skill_LightDanMu_Strength);
+Known<MonsterSkillBase, Skill_JingQueSheXian> jingQue(EMonsterSkillType::SkillJingQueSheXian);
 Known<MonsterSkillBase, SkillSheXian> sheXian(EMonsterSkillType::SkillSheXian);
 }  // namespace

@@ -1,11 +1,12 @@
-// What monsters do with their own body: strike, leap, blow themselves up.
-#include "battle/monster_skills/monster_skill.h"
+// What monsters do with their own body: strike, leap, breathe, blow themselves up.
+#include "battle/bullets/monster_bullets.h"
+#include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 
 namespace {
 /// Fires its bullet some times, one every `interval`.
-struct SkillNormal : MonsterSkillBase {
+struct SkillNormal : MonsterCast {
     int32_t mAffectTimes = 0;
     void begin() override {
         const auto effect = rowOf<EffectConfig>(idAt(mCfg->effects, 0));
@@ -21,7 +22,7 @@ struct SkillNormal : MonsterSkillBase {
 };
 
 /// A leap toward the hero, as far as it goes.
-struct SkillTiaoDao : MonsterSkillBase {
+struct SkillTiaoDao : MonsterCast {
     void begin() override {
         effectBelow(0);
         const Vec3 to{heroPos().x, 0, heroPos().z};
@@ -33,7 +34,7 @@ struct SkillTiaoDao : MonsterSkillBase {
 };
 
 /// Runs on until the hero is near or its time is over, and explodes.
-struct SkillZiBao : MonsterSkillBase {
+struct SkillZiBao : MonsterCast {
     void begin() override {
         mCanLogic = true;
         mUnit->SetTrigger(EAnimParametor::Warning);
@@ -51,8 +52,72 @@ struct SkillZiBao : MonsterSkillBase {
     }
 };
 
+/// Its whole body hurts while it runs on.
+struct Skill_BodyAttack : MonsterCast {
+    Lease<IBulletBase> mBullet;
+    Held<EffectItem> mEffect{*this};
+    void begin() override {
+        playAudio();
+        mBullet = fire<Bullet_BodyAttack>(0, {.pos = mUnit->Pos(), .target = mUnit});
+        playAudio(1, mTime);
+        mEffect = effectOnUnit(0);
+        mUnit->mInMove = true;
+    }
+    Run onUpdate(float dt) override { return runs((mTime -= dt) > 0); }
+    void end() override {
+        if (mBullet) mBullet->SetBulletApplyed();
+    }
+};
+
+// ------------------------------------------------------------------ breath
+
+/// Breathes at where the hero was.
+struct Skill_GuiQiPenTu : OneShot {
+    Vec3 mDirect;
+    void begin() override {
+        mDirect = toHero();
+        mUnit->SetRotation(mDirect);
+        warnBelow();
+    }
+    void strike() override {
+        playAudio();
+        fire(0, {.pos = bulletPos(0), .dir = mDirect});
+    }
+};
+/// Again and again. After each breath and a pause it turns a quarter aside, either way.
+struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
+    Vec3 mNext;
+    float mInterval = 0, mRotationTime = 0;
+
+    void begin() override {
+        Skill_GuiQiPenTu::begin();
+        mNext = mDirect;
+    }
+    Run onUpdate(float dt) override {
+        if (mRotationTime > 0) {
+            mRotationTime -= dt;
+        } else if (mDelay >= 0) {
+            if (endsWindUp(dt)) strike();
+        } else {
+            mDirect = slerp(mDirect, mNext, mCfg->moveSpeed);
+            mUnit->Rotation(mDirect);
+            if ((mInterval -= dt) <= 0) strike();
+        }
+        return runs((mTime -= dt) > 0);
+    }
+    void strike() override {
+        Skill_GuiQiPenTu::strike();
+        mInterval = mCfg->interval;
+        mRotationTime = mCfg->moveTime;
+        mNext = Vec3{-mNext.z, 0, mNext.x} * (Utils::Range(100) >= 50 ? 1.0f : -1.0f);
+    }
+};
+
 Known<MonsterSkillBase, SkillNormal> normal(EMonsterSkillType::SkillNormal, EMonsterSkillType::SkillBoom,
                                             EMonsterSkillType::SkillYunShi);
 Known<MonsterSkillBase, SkillTiaoDao> tiaoDao(EMonsterSkillType::SkillShanXian);
 Known<MonsterSkillBase, SkillZiBao> ziBao(EMonsterSkillType::SkillZiBao);
+Known<MonsterSkillBase, Skill_BodyAttack> bodyAttack(EMonsterSkillType::Skill_BodyAttack);
+Known<MonsterSkillBase, Skill_GuiQiPenTu> guiQi(EMonsterSkillType::SkillGuiQiPenTu);
+Known<MonsterSkillBase, Skill_LianXuGuiQiPenTu> lianXuGuiQi(EMonsterSkillType::Skill_LianXuGuiQiPenTu);
 }  // namespace

@@ -1,23 +1,20 @@
-// Casts that call others, or fire from many places.
+// Casts that call others, or do something for them.
 #include "battle/bullets/monster_bullets.h"
 #include "battle/map/map_mgr.h"
-#include "battle/monster_skills/monster_skill.h"
+#include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 
 namespace {
 /// A ring of monsters comes out around it; it is stronger until the last of them is dead.
-struct Skill_YaoHuaZhanFang : MonsterSkillBase {
+struct Skill_YaoHuaZhanFang : MonsterCast {
     std::vector<Lease<LogicMonster>> mMonsterLst;
     Lease<BuffBase> mBuff;
     bool mApplyed = false;
 
     void begin() override {
         mUnit->SetRotation(toHero());
-        if (EffectItem* bloom = effectBelow(0)) {
-            bloom->SetTime(mDelay);
-            bloom->SetAnimSpeed(1 / mDelay);
-        }
+        warnBelow();
         mBuff = mUnit->AddBuff(idAt(mCfg->buffId, 0));
     }
     Run onUpdate(float dt) override {
@@ -44,7 +41,7 @@ struct Skill_YaoHuaZhanFang : MonsterSkillBase {
 };
 
 /// Waves of monsters around the middle of the bosses' place; they die with it.
-struct Skill_SummonMonster : MonsterSkillBase {
+struct Skill_SummonMonster : MonsterCast {
     float mInterval = 0;
     void begin() override { playAudio(); }
     Run onUpdate(float dt) override {
@@ -64,58 +61,51 @@ struct Skill_SummonMonster : MonsterSkillBase {
     void end() override { playOverAction(); }
 };
 
-/// Weapons that it drops in a circle, and that go wild.
-struct Skill_WuQiLuanWu : MonsterSkillBase {
-    std::vector<Vec3> mPosLst;
-    void begin() override {
-        spread(Utils::Range(360) * Radian, stepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
-            mPosLst.push_back(mUnit->Pos() + way * mCfg->radius);
-            effectOnMap(0, mPosLst.back());
-        });
-    }
-    Run onUpdate(float dt) override {
-        if (!endsWindUp(dt)) return Run::On;
-        playAudio();
-        for (const Vec3 pos : mPosLst)
-            if (auto* weapon = fire<Bullet_WuQiLuanWu>(0, {.pos = pos})) weapon->SetTriggerBullet(mCfg->interval, mCfg->times);
-        return Run::Over;
+/// A ring of flames around it.
+struct Skill_JingLingGuiHuo : OneBlow {
+    void begin() override { playAudio(); }
+    void strike() override {
+        if (auto* ring = fire<Bullet_JingLingGuiHuo>(0, {.pos = bulletPos(0)})) ring->SetExtraData(*mUnit, mCfg->times);
     }
     void end() override { playOverAction(); }
 };
 
-/// Emitters in a circle, each with a ring of bullets that turns a little every time.
-struct Skill_DaoHunZhaoHuan : MonsterSkillBase {
-    std::vector<Vec3> mPosLst;
-    std::vector<Lease<EffectItem>> mEffectLst;
-    float mInternval = 0, mStartAngle = 0;
-
+/// Medicine for the hero, at its feet.
+struct Skill_LvWuAddHp : MonsterCast {
     void begin() override {
-        mInternval = mCfg->interval;
-        spread(0, stepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
-            mPosLst.push_back(mUnit->Pos() + way * mCfg->attackDis);
-            mEffectLst.push_back(effectOnMap(0, mPosLst.back()));
-        });
+        playAudio();
+        fire(0, {.pos = mUnit->Pos(), .dir = Up});
     }
+    Run onUpdate(float) override { return Run::Over; }
+};
+
+// ------------------------------------------------------------------ as long as it lives
+
+/// Makes the monsters around it stronger.
+struct Skill_MonsterBuff : MonsterCast {
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0;
+    void begin() override { mEffect = effectOnUnit(0); }
     Run onUpdate(float dt) override {
-        mTime -= dt;
-        if (due(mInternval, dt, mCfg->interval)) {
-            playAudio();
-            mStartAngle += mCfg->angle;
-            for (const Vec3 at : mPosLst)
-                spread(mStartAngle, wholeStepOf(mCfg->times), mCfg->times,
-                       [&](Vec3 way) { fire(0, {.pos = at + way * mCfg->radius, .dir = way}); });
-        }
-        return runs(mTime > 0);
+        if (due(mInterval, dt, mCfg->interval)) help();
+        return Run::On;
     }
-    void end() override {
-        playOverAction();
-        for (const Lease<EffectItem>& effect : mEffectLst)
-            if (effect) effect->Release();
+    virtual void help() {
+        inRound(mUnit->Pos(), mCfg->radius, GameConsts::monsterMask, 10, [this](LogicUnit& one) { one.AddBuff(idAt(mCfg->buffId, 0)); });
+    }
+};
+/// The hero, with its second buff.
+struct Skill_HeroBuff : Skill_MonsterBuff {
+    void help() override {
+        LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        if (hero && !hero->Die() && length(heroPos() - mUnit->Pos()) <= mCfg->radius) hero->AddBuff(idAt(mCfg->buffId, 1));
     }
 };
 
 Known<MonsterSkillBase, Skill_YaoHuaZhanFang> yaoHuaZhanFang(EMonsterSkillType::Skill_YaoHuaZhanFang);
-Known<MonsterSkillBase, Skill_WuQiLuanWu> wuQiLuanWu(EMonsterSkillType::Skill_WuQiLuanWu);
 Known<MonsterSkillBase, Skill_SummonMonster> summonMonster(EMonsterSkillType::Skill_SummonMonster);
-Known<MonsterSkillBase, Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan);
+Known<MonsterSkillBase, Skill_JingLingGuiHuo> jingLing(EMonsterSkillType::Skill_JingLingGuiHuo);
+Known<MonsterSkillBase, Skill_LvWuAddHp> lvWu(EMonsterSkillType::SkillLvWuAddHp);
+Known<MonsterSkillBase, Skill_MonsterBuff> monsterBuff(EMonsterSkillType::SkillMonsterBuff);
+Known<MonsterSkillBase, Skill_HeroBuff> heroBuff(EMonsterSkillType::SkillHeroBuff);
 }  // namespace

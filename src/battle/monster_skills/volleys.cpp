@@ -1,99 +1,136 @@
 // Shots in fans and rings.
-#include "battle/monster_skills/monster_skill.h"
+#include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
-#include "foundation/log.h"
 
 namespace {
-/// One volley after the other, as long as it lasts.
-struct Volleys : MonsterSkillBase {
-    float mInterval = 0;
+// ------------------------------------------------------------------ at the hero
+
+/// Fans at where he was when it began.
+struct Skill_AngleDanMu : Volleys {
+    Vec3 mAim;
+    void begin() override {
+        mAim = toHero();
+        mUnit->UseRotation(mAim);
+    }
+    /// From half the width on one side; the last shot is a step short of the other.
+    void shoot() override {
+        playAudio();
+        const float step = mCfg->times > 0 ? mCfg->angle / static_cast<float>(mCfg->times) : 0;
+        fireRing(0, bulletPos(0), step, angleOf(mAim) - mCfg->angle / 2 * Radian);
+    }
+};
+/// It turns after him, no faster than it can.
+struct Skill_ZhuiZhongDanMu : Skill_AngleDanMu {
+    void aim(float dt) override {
+        turnToHero(mCfg->moveSpeed, dt);
+        mAim = mUnit->Direct();
+    }
+};
+
+// ------------------------------------------------------------------ to all sides
+
+/// Rings, each turned a little further, of all its bullets in turn.
+struct Skill_KaiHuaDan : Volleys {
+    float mAngle = 0;
+    void shoot() override {
+        playAudio();
+        mAngle += mCfg->angle * Radian;
+        int32_t next = 0;
+        spread(mAngle, wholeStepOf(mCfg->times), mCfg->times, [&](Vec3 way) {
+            const Vec3 pos = bulletPos(next) + way * mCfg->radius;
+            effectAlong(0, pos, way);
+            fire(next, {.pos = pos, .dir = way});
+            if (++next >= sizeOf(mCfg->bullet)) next = 0;
+        });
+    }
+};
+
+/// Rings, each into the gaps of the last one.
+struct Skill_HuaBanSanShe : Volleys {
+    float mStartAngle = 0;
+    void begin() override {
+        mUnit->SetRotation(toHero());
+        warnBelow();
+    }
+    void shoot() override {
+        playAudio();
+        fireRing(0, mUnit->Pos(), stepOf(mCfg->times), mStartAngle);
+        mStartAngle += stepOf(mCfg->times) / 2 * Radian;
+    }
+    void end() override {}
+};
+
+/// One ring.
+struct Skill_GuangShuPaoTai : OneBlow {
+    void strike() override {
+        playAudio();
+        fireRing(0, bulletPos(0), wholeStepOf(mCfg->times));
+    }
+};
+
+/// Emitters in a circle, each with a ring that turns a little every time.
+struct Skill_DaoHunZhaoHuan : MonsterCast {
+    std::vector<Vec3> mPosLst;
+    std::vector<Lease<EffectItem>> mEffectLst;
+    float mInternval = 0, mStartAngle = 0;
 
     void begin() override {
-        mInterval = 0;
-        mUnit->UseRotation(toHero());
+        mInternval = mCfg->interval;
+        spread(0, stepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
+            mPosLst.push_back(mUnit->Pos() + way * mCfg->attackDis);
+            mEffectLst.push_back(effectOnMap(0, mPosLst.back()));
+        });
     }
     Run onUpdate(float dt) override {
         mTime -= dt;
-        if (mDelay > 0) {
-            mDelay -= dt;
-        } else {
-            aim(dt);
-            if (due(mInterval, dt, mCfg->interval)) shoot();
+        if (due(mInternval, dt, mCfg->interval)) {
+            playAudio();
+            mStartAngle += mCfg->angle;
+            for (const Vec3 at : mPosLst) fireRing(0, at, wholeStepOf(mCfg->times), mStartAngle);
         }
         return runs(mTime > 0);
     }
-    void end() override { playOverAction(); }
-
-   protected:
-    virtual void aim(float) {}
-    virtual void shoot() = 0;
-    /// From half its width on one side; the last shot is a step short of the other.
-    void fan(float heading) const {
-        const Vec3 from = bulletPos(0);
-        const float step = mCfg->times > 0 ? mCfg->angle / static_cast<float>(mCfg->times) : 0;
-        spread(heading - mCfg->angle / 2 * Radian, step, mCfg->times,
-               [&](Vec3 way) { fire(0, {.pos = from + way * mCfg->radius, .dir = way}); });
+    void end() override {
+        playOverAction();
+        for (const Lease<EffectItem>& effect : mEffectLst)
+            if (effect) effect->Release();
     }
 };
 
-/// All at where the hero was when it began.
-struct Skill_AngleDanMu : Volleys {
-    float mAngle = 0;
-    void begin() override {
-        Volleys::begin();
-        mAngle = angleOf(mUnit->Direct());
-    }
-    void shoot() override {
-        playAudio();
-        fan(mAngle);
-    }
-};
-
-/// It turns after the hero, no faster than it can.
-struct Skill_ZhuiZhongDanMu : Volleys {
-    float mMinAngle = 0;
-    void begin() override {
-        Volleys::begin();
-        mMinAngle = mCfg->moveSpeed * Loop::get().time().dt / Radian;
-    }
-    void aim(float dt) override {
-        const Vec3 facing = mUnit->Direct(), target = toward(mUnit->Pos(), UnitMgr::GetInstance().mMajor->Pos());
-        const float side = target.x * facing.z - target.z * facing.x;
-        const bool isOff = std::abs(side) > 0.001f && angleBetween(facing, target) > mMinAngle;
-        mUnit->UseRotation(isOff ? directionAt(angleOf(facing) - std::copysign(dt * mCfg->moveSpeed, side)) : facing);
-    }
-    void shoot() override {
-        playAudio();
-        fan(angleOf(mUnit->Direct()));
-    }
-};
-
-/// A blow on the ground, and a ring of shots out of it when the dust settles.
-struct Skill_ENiuZhongTa : MonsterSkillBase {
+/// Somewhere, but it is seen before: lines on the ground, and when the wind-up is over a shot out of each.
+struct Skill_GuiHuoQiu : MonsterCast {
     Vec3 mPos;
-    void begin() override {
-        mUnit->UseRotation(toHero());
-        mPos = mUnit->Pos();
-        if (EffectItem* warning = effectBelow(0)) warning->SetTime(mDelay);
-        playAudio();
-    }
+    std::vector<Vec3> mDirLst;
+    float mInterval = 0;
+
+    void begin() override { mUnit->UseRotation(toHero()); }
     Run onUpdate(float dt) override {
-        if (mDelay > 0 && (mDelay -= dt) <= 0) {
-            mPos = bulletPos(0);
-            fire(0, {.pos = mPos, .dir = mUnit->Direct()});
+        mTime -= dt;
+        if (due(mInterval, dt, mCfg->interval)) announce();
+        if (endsWindUp(dt)) {
+            playAudio();
+            for (const Vec3 way : mDirLst) fire(0, {.pos = mPos + way * (2 * mCfg->radius), .dir = way});
         }
-        if ((mTime -= dt) > 0) return Run::On;
-        if (sizeOf(mCfg->bullet) < 2 || mCfg->times < 1)
-            Log::e("重踏技能配置没有生效");
-        else
-            spread(stepOf(mCfg->times) * Radian, stepOf(mCfg->times), mCfg->times,
-                   [this](Vec3 way) { fire(1, {.pos = mPos + way * mCfg->radius, .dir = way}); });
-        return Run::Over;
+        return runs(mTime > 0);
     }
+    void announce() {
+        mPos = mUnit->Pos();
+        mDelay = mCfg->delay;
+        mDirLst.clear();
+        for (int32_t i = 0; i < mCfg->times; ++i) {
+            mDirLst.push_back(somewhere());
+            lasts(effectAlong(0, mPos + mDirLst.back() * mCfg->radius, mDirLst.back()), mDelay);
+        }
+    }
+    void end() override { playOverAction(); }
 };
 
 Known<MonsterSkillBase, Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu);
 Known<MonsterSkillBase, Skill_ZhuiZhongDanMu> zhuiZhongDanMu(EMonsterSkillType::Skill_ZhuiZhongDanMu);
-Known<MonsterSkillBase, Skill_ENiuZhongTa> eNiuZhongTa(EMonsterSkillType::Skill_ENiuZhongTa);
+Known<MonsterSkillBase, Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu);
+Known<MonsterSkillBase, Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe);
+Known<MonsterSkillBase, Skill_GuangShuPaoTai> paoTai(EMonsterSkillType::Skill_GuangShuPaoTai);
+Known<MonsterSkillBase, Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan);
+Known<MonsterSkillBase, Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, EMonsterSkillType::Skill_JiGuangLeiShe);
 }  // namespace

@@ -1,5 +1,6 @@
 #include "battle/units/waves.h"
 
+#include "battle/bullets/monster_bullets.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/run/preload.h"
@@ -227,6 +228,7 @@ void Waves::HandleBossDieState() {
     mInBossTime = 0.5f;
     Loop::get().setTimeScale(0.2f);
     GameMgr::GetInstance().mInBossDie = true;
+    endShiSuns(false);
 }
 
 void Waves::handleBossDie(LogicMonster& boss) {

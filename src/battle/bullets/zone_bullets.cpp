@@ -1,0 +1,174 @@
+// What monsters do to a place: pools, breath, things that are thrown there, stones.
+#include "battle/bullets/area_bullets.h"
+#include "battle/bullets/monster_bullets.h"
+#include "battle/bullets/moving_bullets.h"
+#include "battle/map/map_mgr.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+
+namespace {
+/// A pool on the ground. It does nothing before the first `interval` is over.
+struct Bullet_MonsterLongTimeRound : LastingArea {
+    float mInterval = 0;
+    void begin(const BulletArgs& args) override {
+        LastingArea::begin(args);
+        mInterval = mCfg->interval;
+    }
+    Run onUpdate(float dt) override {
+        if ((mTime -= dt) <= 0) return Run::Over;
+        if (due(mInterval, dt, mCfg->interval)) pulse();
+        return Run::On;
+    }
+    virtual void pulse() { strikeRound(mRadius, 10, {Damage, HitEffect, HitBuff}); }
+};
+/// Mist that heals the hero.
+struct Bullet_LvWu : Bullet_MonsterLongTimeRound {
+    void pulse() override {
+        LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        if (!hero || length(hero->Pos() - pos) > mRadius) return;
+        bool haveCrit = false;
+        hero->AddHp(GetAttackValue(haveCrit));
+        hero->PlayRecoverHpEffect(1);
+    }
+};
+
+/// Fire, or cold, before a mouth. It may leave something where it ends.
+struct Bullet_GuiQiPenTu : AreaBullet {
+    float mDelay = 0;
+    void begin(const BulletArgs&) override {
+        appear(mDirect);
+        mDelay = mCfg->delay;
+    }
+    Run onUpdate(float dt) override {
+        if (!waited(mDelay, dt)) return Run::On;
+        LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        if (hero && reaches(hero->Pos() - pos)) hit(*hero, {Damage, HitEffect});
+        fire(mCfg->triggerbullet, {.pos = pos + mDirect * mRadius, .dir = mDirect});
+        return Run::Over;
+    }
+    /// The angles are compared as they are: where they change from 180 to -180 degrees, a breath ends.
+    bool reaches(Vec3 way) const {
+        return length(way) < mRadius && std::abs(angleOf(way) - angleOf(mDirect)) <= static_cast<float>(mCfg->angle) / 2 * Radian;
+    }
+};
+
+// ------------------------------------------------------------------ thrown
+
+/// A flask that leaves its content where it lands.
+struct Bullet_DuYe : IBulletBase {
+    Lob mLob;
+    Vec3 mTargetPos;
+    Held<EffectItem> mEffect{*this};
+    void begin(const BulletArgs& args) override {
+        mTargetPos = args.targetPos.value_or(pos);
+        mLob.aim(pos, mTargetPos, mCfg->speed);
+        mEffect = showOnMap(mCfg->effectId, pos, toward(pos, mTargetPos));
+        playAudio(0, pos);
+    }
+    Run onUpdate(float dt) override {
+        mLob.fly(pos, mEffect.get(), dt);
+        if (mLob.mTime > 0) return Run::On;
+        land();
+        return Run::Over;
+    }
+    virtual void land() { fire(mCfg->triggerbullet, {.pos = mTargetPos}); }
+};
+/// A weapon that sticks there for a while, hurts all around it, and flies back.
+struct Bullet_WuQiTouZhi_Round : Bullet_DuYe {
+    Vec3 mStartPos;
+    float mStays = 0, mInterval = 0;
+    void begin(const BulletArgs& args) override {
+        Bullet_DuYe::begin(args);
+        mStartPos = pos;
+        mStays = mCfg->time2;
+        mTime = mLob.mTime;  // for the way back
+    }
+    Run onUpdate(float dt) override {
+        if (mLob.mTime > 0) {
+            mLob.fly(pos, mEffect.get(), dt);
+            if (mLob.mTime <= 0 && mEffect) mEffect->SetTrigger("end");
+        } else if (mStays > 0) {
+            if (due(mInterval, dt, mCfg->interval)) strikeRound(mCfg->radius, 10, {Damage, HitEffect});
+            if ((mStays -= dt) <= 0) turnBack();
+        } else {
+            pos = pos + mDirect * mCfg->speed * dt;
+            if (mEffect) mEffect->transform().setLocalPosition(pos);
+            return runs((mTime -= dt) > 0);
+        }
+        return Run::On;
+    }
+    void turnBack() {
+        mDirect = toward(pos, mStartPos);
+        if (!mEffect) return;
+        mEffect->transform().setRotation(Quat::along(mDirect));
+        mEffect->SetTrigger("end");
+    }
+};
+
+// ------------------------------------------------------------------ stones
+
+/// Comes out of the ground after a warning, strikes, and stands there until it is told to burst or to go.
+struct Bullet_ShiSun : LastingArea {
+    float mDelay = 0;
+    bool mHaveTrigger = true;
+    void SetBulletTrigger(bool haveTrigger) override { mHaveTrigger = haveTrigger; }
+    void begin(const BulletArgs& args) override {
+        LastingArea::begin(args);
+        mDelay = mCfg->delay;
+    }
+    Run onUpdate(float dt) override {
+        if (breaksOut(dt)) strike();
+        if (mApply && mHaveTrigger) burst();
+        return over(mApply);
+    }
+    bool breaksOut(float dt) { return mDelay > 0 && (mDelay -= dt) <= 0; }
+    void strike() {
+        if (strikeRound(mRadius, Hits) > 0) showOnMap(mCfg->hiteffect, pos);
+    }
+    void burst() const { fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mCfg->radius); }
+};
+/// Bursts at once.
+struct Bullet_ShiSunDanMu : Bullet_ShiSun {
+    Run onUpdate(float dt) override {
+        if (breaksOut(dt)) {
+            strike();
+            burst();
+        }
+        return runs(mDelay > 0);
+    }
+};
+/// Stands for its time, but no longer than there are bosses.
+struct Bullet_ShiSun_Time : Bullet_ShiSun {
+    Run onUpdate(float dt) override {
+        if (breaksOut(dt)) strike();
+        return runs((mTime -= dt) > 0 && UnitMgr::GetInstance().mInBoss);
+    }
+};
+
+/// A monster blows itself up.
+struct Bullet_ZiBao : BulletRound {
+    Run onUpdate(float dt) override {
+        BulletRound::onUpdate(dt);
+        fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mCfg->radius);
+        return Run::Over;
+    }
+};
+
+Known<IBulletBase, Bullet_MonsterLongTimeRound> longTimeRound(EBulletType::MonsterLongTimeRound);
+Known<IBulletBase, Bullet_LvWu> lvWu(EBulletType::Monster_LvWu);
+Known<IBulletBase, Bullet_GuiQiPenTu> guiQi(EBulletType::Monster_GuiQiPenTu);
+Known<IBulletBase, Bullet_DuYe> duYe(EBulletType::MonsterDuYe);
+Known<IBulletBase, Bullet_WuQiTouZhi_Round> wuQiRound(EBulletType::Monster_WuQiTouZhi_Round);
+Known<IBulletBase, Bullet_ShiSun> shiSun(EBulletType::Monster_ShiSun);
+Known<IBulletBase, Bullet_ShiSunDanMu> shiSunDanMu(EBulletType::Monster_ShiSunDanMu);
+Known<IBulletBase, Bullet_ShiSun_Time> shiSunTime(EBulletType::Monster_ShiSun_Time);
+Known<IBulletBase, Bullet_ZiBao> ziBao(EBulletType::Monster_ZiBao);
+}  // namespace
+
+void endShiSuns(bool burst) {
+    for (IBulletBase* bullet : BulletMgr::GetInstance().bullets()) {
+        if (bullet->mCfg->type != int32_t(EBulletType::Monster_ShiSun)) continue;
+        bullet->SetBulletTrigger(burst);
+        bullet->SetBulletApplyed();
+    }
+}

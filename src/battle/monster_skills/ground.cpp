@@ -1,0 +1,233 @@
+// Casts that strike places on the ground.
+#include "battle/bullets/monster_bullets.h"
+#include "battle/monster_skills/rhythms.h"
+#include "battle/strike.h"
+#include "battle/units/unit_mgr.h"
+
+namespace {
+// ------------------------------------------------------------------ where the hero was
+
+/// Spikes break out there, with a ring of splinters.
+struct SkillDiCi : MonsterCast {
+    Vec3 mPos;
+    void begin() override {
+        mPos = heroPos();
+        warn(mTime);
+    }
+    Run onUpdate(float dt) override {
+        if ((mTime -= dt) > 0) return Run::On;
+        strike();
+        return Run::Over;
+    }
+    void warn(float seconds) {
+        lasts(effectOnMap(0, mPos), seconds);
+        playAudio(0, mPos);
+    }
+    EffectItem* strike() {
+        EffectItem* const burst = effectOnMap(1, mPos);
+        fire(0, {.pos = mPos, .dir = mUnit->Direct()});
+        fireRing(1, mPos, wholeStepOf(mCfg->times));
+        return burst;
+    }
+};
+/// Again and again, each time where he is by then. The first come without a warning: it winds up for them.
+struct Skill_DiCi_Strength : SkillDiCi {
+    float mInterval = 0;
+    void begin() override { mPos = heroPos(); }
+    Run onUpdate(float dt) override {
+        if (mInterval > 0) {
+            if ((mInterval -= dt) <= 0) {
+                mDelay = mCfg->delay;
+                mPos = heroPos();
+                warn(mDelay);
+            }
+        } else if ((mDelay -= dt) <= 0) {
+            mInterval = mCfg->interval;
+            const auto bullet = rowOf<BulletConfig>(idOf(0));
+            if (EffectItem* burst = strike(); burst && bullet) burst->SetTime(bullet->time);
+        }
+        return runs((mTime -= dt) > 0);
+    }
+};
+
+/// A ring around him, as long as the cast lasts.
+struct Skill_SealRing : OneBlow {
+    Vec3 mPos;
+    Lease<IBulletBase> mBullet;
+
+    void begin() override {
+        mPos = heroPos();
+        mUnit->SetRotation(toHero());
+        effectOnUnit(0);
+        playAudio();
+    }
+    void strike() override {
+        playAudio(1);
+        mBullet = fire(0, {.pos = mPos, .dir = mUnit->Direct()});
+        playOverAction();
+    }
+    void end() override {
+        if (mBullet) mBullet->SetBulletApplyed();
+    }
+};
+
+/// A loose band that goes about from there.
+struct Skill_BengDaiLingYu : OneBlow {
+    Vec3 mTargetPos;
+    void begin() override {
+        mTargetPos = {heroPos().x, 0, heroPos().z};
+        playAudio(0, mTargetPos);
+    }
+    void strike() override { drop(mTargetPos); }
+    void drop(Vec3 pos) const {
+        if (auto* band = fire<Bullet_BengDaiLingYu>(0, {.pos = pos, .dir = mUnit->Direct()})) band->SetUnit(*mUnit);
+    }
+    void end() override { playOverAction(); }
+};
+
+// ------------------------------------------------------------------ around itself
+
+/// Several loose bands.
+struct Skill_BengDaiLingYuStrength : Skill_BengDaiLingYu {
+    void begin() override { playAudio(0, heroPos()); }
+    Run onUpdate(float dt) override {
+        if (!endsWindUp(dt)) return Run::On;
+        for (int32_t i = 0; i < mCfg->times; ++i) drop(mUnit->Pos() + scatter(0.5f));
+        return Run::Over;
+    }
+    void end() override {}
+};
+
+/// Stones that come up around where it stood.
+struct Skill_ShiSun : Volleys {
+    Vec3 mTargetPos;
+    void begin() override {
+        mTargetPos = mUnit->Pos();
+        playAudio();
+    }
+    void shoot() override { fire(0, {.pos = mTargetPos + scatter(0.25f)}); }
+};
+
+/// A blow before it.
+struct Skill_XieXiangZhaDi : OneBlow {
+    void begin() override {
+        mUnit->SetRotation(toHero());
+        warnBelow();
+        playAudio();
+    }
+    void strike() override { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
+};
+/// First all stones burst, then it strikes again and again, each time with its next bullet and then with the last.
+struct Skill_XieXiangZhaDi_Strength : MonsterCast {
+    int32_t mBlows = 0;
+    float mInterval = 0;
+
+    void begin() override {
+        mUnit->SetRotation(toHero());
+        warnBelow();
+    }
+    Run onUpdate(float dt) override {
+        if (mDelay >= 0) {
+            if (endsWindUp(dt)) endShiSuns(true);
+        } else if (due(mInterval, dt, mCfg->interval)) {
+            const int32_t bullet = std::min(mBlows++, sizeOf(mCfg->bullet) - 1);
+            playAudio();
+            fire(bullet, {.pos = bulletPos(bullet), .dir = mUnit->Direct()});
+        }
+        return runs(mBlows < mCfg->times);
+    }
+};
+
+/// A stomp, and a ring of shots out of it when the dust settles.
+struct Skill_ENiuZhongTa : OneBlow {
+    Vec3 mPos;
+    void begin() override {
+        mUnit->UseRotation(toHero());
+        mPos = mUnit->Pos();
+        warnBelow();
+        playAudio();
+    }
+    void strike() override {
+        mPos = bulletPos(0);
+        fire(0, {.pos = mPos, .dir = mUnit->Direct()});
+    }
+    Run onUpdate(float dt) override {
+        if (OneBlow::onUpdate(dt) == Run::On) return Run::On;
+        const float step = wholeStepOf(mCfg->times);
+        if (sizeOf(mCfg->bullet) < 2 || step == 0) Log::e("重踏技能配置没有生效");
+        fireRing(1, mPos, step, step * Radian);
+        return Run::Over;
+    }
+};
+
+// ------------------------------------------------------------------ everywhere
+
+/// Pillars all over the map.
+struct Skill_ShiMingHongZhu : OneShot {
+    std::vector<Vec3> mTargetPosLst;
+    void begin() override {
+        const auto draw = [this] { return Utils::Range(2 * mCfg->radius) - mCfg->radius; };
+        for (int32_t i = 0; i < mCfg->times; ++i) {
+            const float x = draw();
+            mTargetPosLst.push_back({x, 0, draw()});
+            lasts(effectOnMap(0, mTargetPosLst.back(), mUnit->mEulerY), mDelay);
+        }
+        playAudio();
+    }
+    void strike() override {
+        for (const Vec3 pos : mTargetPosLst) fire(0, {.pos = pos, .dir = Up});
+    }
+};
+
+/// Somebody runs along some of the lanes that cross where the hero is, `radius` apart and `triggerDis` long.
+struct Skill_HenChongZhiZhuang : MonsterCast {
+    static constexpr float Reach = 10;  ///< to each side of him
+    float mInterval = 0;
+
+    void begin() override {
+        mUnit->UseRotation(toHero());
+        playAudio();
+    }
+    Run onUpdate(float dt) override {
+        mTime -= dt;
+        if (due(mInterval, dt, mCfg->interval)) run();
+        return runs(mTime > 0);
+    }
+    void run() {
+        playAudio();
+        const float length = mCfg->triggerDis, gap = mCfg->radius;
+        std::vector<float> along;  // how far beside him they are
+        for (int32_t i = 0; gap > 0 && i <= toInt(length / gap); ++i) {
+            const float at = gap * static_cast<float>(i) - length / 2;
+            if (at > Reach) break;
+            if (at >= -Reach) along.push_back(at);
+        }
+        std::vector<float> across = along;
+        const Vec3 hero{heroPos().x, 0, heroPos().z};
+        for (int32_t i = 0; i < mCfg->times; ++i) {
+            const bool isAlong = Utils::Random(0, 100) > 50 || across.empty();
+            std::vector<float>& lanes = isAlong ? along : across;
+            if (lanes.empty()) continue;
+            const Vec3 way = (isAlong ? Forward : Vec3{1, 0, 0}) * (Utils::Random(0, 100) > 50 ? -1.0f : 1.0f);
+            const auto lane = lanes.begin() + Utils::Random(0, static_cast<int32_t>(lanes.size()) - 1);
+            const Vec3 middle = hero + (isAlong ? Vec3{*lane, 0, 0} : Vec3{0, 0, *lane});
+            lanes.erase(lane);
+            fire(0, {.pos = middle - way * (length / 2), .dir = way});
+        }
+    }
+    void end() override { playOverAction(); }
+};
+
+Known<MonsterSkillBase, SkillDiCi> diCi(EMonsterSkillType::SkillDiCi);
+Known<MonsterSkillBase, Skill_DiCi_Strength> diCiStrength(EMonsterSkillType::Skill_DiCi_Strength);
+Known<MonsterSkillBase, Skill_SealRing> sealRing(EMonsterSkillType::SkillSealRing);
+Known<MonsterSkillBase, Skill_BengDaiLingYu> bengDai(EMonsterSkillType::SkillBengDaiLingYu);
+Known<MonsterSkillBase, Skill_BengDaiLingYuStrength> bengDaiStrength(EMonsterSkillType::Skill_BengDaiLingYU_Strength);
+Known<MonsterSkillBase, Skill_ShiSun> shiSun(EMonsterSkillType::Skill_ShiSunLuoDi, EMonsterSkillType::Skill_ShiSunZhaLie,
+                                             EMonsterSkillType::Skill_ShiSunDanMu);
+Known<MonsterSkillBase, Skill_XieXiangZhaDi> zhaDi(EMonsterSkillType::SkillXieXiangZhaDi);
+Known<MonsterSkillBase, Skill_XieXiangZhaDi_Strength> zhaDiStrength(EMonsterSkillType::Skill_XieXiangZhaDi_Strength);
+Known<MonsterSkillBase, Skill_ENiuZhongTa> eNiuZhongTa(EMonsterSkillType::Skill_ENiuZhongTa);
+Known<MonsterSkillBase, Skill_ShiMingHongZhu> hongZhu(EMonsterSkillType::SkillShiMingHongZhu);
+Known<MonsterSkillBase, Skill_HenChongZhiZhuang> henChong(EMonsterSkillType::Skill_HenChongZhiZhuang);
+}  // namespace

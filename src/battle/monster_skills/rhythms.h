@@ -1,0 +1,47 @@
+#pragma once
+#include "battle/monster_skills/monster_skill.h"
+
+// What the casts of monsters are told in, and the rhythms that most of them share.
+
+class MonsterCast : public MonsterSkillBase {
+   protected:
+    /// Shows its first effect below the monster, as a warning that lasts as long as the wind-up.
+    void warnBelow() const { lasts(effectBelow(0), mDelay); }
+    EffectItem* effectAlong(int32_t index, Vec3 pos, Vec3 way) const;
+    static void lasts(EffectItem* effect, float seconds);  ///< played as a whole in this time
+    void turnToHero(float speed, float dt) const;          ///< no further than it can in a step; in radians a second
+
+    /// `times` shots outward from a circle, `step` degrees apart, the first at an angle in radians.
+    void fireRing(int32_t index, Vec3 center, float step, float first = 0) const;
+    /// A way to somewhere around, at least this part of `radius` long.
+    Vec3 scatter(float least) const;
+};
+
+/// One blow when the wind-up is over. It lasts as long as its row says, the wind-up included.
+class OneBlow : public MonsterCast {
+   public:
+    Run onUpdate(float dt) override;
+
+   protected:
+    virtual void strike() = 0;
+};
+
+/// One blow, and it is over.
+class OneShot : public OneBlow {
+   public:
+    Run onUpdate(float dt) override;
+};
+
+/// After its wind-up a volley every `interval`, as long as it lasts; the first at once.
+class Volleys : public MonsterCast {
+   public:
+    Run onUpdate(float dt) override;
+    void end() override { playOverAction(); }
+
+   protected:
+    virtual void aim(float) {}  ///< in each step between the volleys
+    virtual void shoot() = 0;
+
+   private:
+    float mInterval = 0;
+};
