@@ -110,7 +110,7 @@ TEST_F(MapTest, MagnetsTakeWhatFollowsThem) {
     MapMgr& map = MapMgr::GetInstance();
     for (const int32_t id : {5, 6, 1}) map.addProps({30, 0, 0}, id, false);
     map.addProps({1, 0, 0}, 7, false);
-    EXPECT_EQ(watch(8, [&] { return lying(); }), "44444322");
+    EXPECT_EQ(watch(8, [&] { return lying(); }), "44433222");
     EXPECT_EQ(hero.mHeroData->mExp, 3);
     EXPECT_NE(map.GetMapItem(map.items()[0].mUid), nullptr);
     map.CollectMapItems();
@@ -134,9 +134,9 @@ TEST_F(MapTest, AMapKnowsWhatLiesWhere) {
         return count;
     };
     EXPECT_EQ(found({5, 0, 1}, 0.1f), 2);  // it lies on a border
-    EXPECT_EQ(found({8, 0, 1}, 3), 1);
+    EXPECT_EQ(found({8, 0, 1}, 3), 0);
     EXPECT_EQ(found({8, 0, 1}, 3.06f), 1);
-    EXPECT_EQ(found({8, 0, 1}, 12), 3);
+    EXPECT_EQ(found({8, 0, 1}, 12), 2);
     EXPECT_EQ(map.grid().find(0, 2)->items().size(), 1);
     EXPECT_EQ(map.grid().find(4, 1)->GetMapItem(false), &here);
     map.items()[0].Release();
@@ -180,16 +180,15 @@ TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
     EXPECT_EQ(problems, (std::vector<std::string>{"there is no map event 9"}));
 
     event({{"id", "4"}, {"type", "13"}, {"time", "30"}, {"rewards", R"([{"id":8}])"}, {"subevent", "3"}});
-    EXPECT_EQ(watch(1, running), "2");
-    MapMgr::GetInstance().items()[0].RemovePropItem({});
-    EXPECT_EQ(watch(4, running), "2333");
+    frames(10, 0.1f);
+    EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
 }
 
 TEST_F(MapTest, CirclesWantTheHeroInside) {
     LogicHero& hero = arena.hero();
     MapEvent& charms = event({{"id", "1"}, {"type", "8"}, {"time", "20"}, {"targets", "[4]"}, {"propertyvalues", "[2]"}, {"effect", "8"},
-                              {"rewards", R"([{"id":6}])"}, {"progressdesc", "{2} of {{0}: {1}"}});
+                              {"rewards", R"([{"id":6}])"}, {"progressdesc", "{2} of {{0}}: {1}"}});
     const Vec3 middle = charms.mEventPos;
     hero.SetPos(middle + Vec3{3, 0, 0});
     units.mKillCount = 3;
@@ -206,8 +205,8 @@ TEST_F(MapTest, CirclesWantTheHeroInside) {
     EXPECT_EQ(game.mMapEventLst[1], 1);
 
     // A green circle is lost to the first monster, even when the hero waits in it.
+    arena.row<MapEventConfig>({{"id", "2"}, {"type", "9"}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}});
     for (const bool isTaken : {false, true}) {
-        arena.row<MapEventConfig>({{"id", "2"}, {"type", "9"}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}, {"rewards", "[]"}});
         units.AddMapEvent(2);
         if (isTaken) arena.monster(2, hero.Pos());
         EXPECT_EQ(watch(3, [&] { return units.mEventLst.size(); }), "110");

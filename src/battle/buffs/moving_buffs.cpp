@@ -25,8 +25,7 @@ struct BuffMove : BuffBase {
 
 /// Done as soon as it begins.
 struct BuffCiXi : BuffBase {
-    static constexpr float Everywhere = 10000;
-    void begin() override { MapMgr::GetInstance().CheckDashNearItems(mUnit->Pos(), Everywhere); }
+    void begin() override { MapMgr::GetInstance().CollectMapItems(); }
     void end() override {}
     Run onUpdate(float) override { return Run::Over; }
 };
