@@ -78,3 +78,6 @@ Run Skill_DongSuiBingHan::onUpdate(float dt) {
     fire(0, {.pos = mPos, .dir = Up});
     return Run::Over;
 }
+
+/// The one that lies on the map, as a bell.
+static Known<HeroSkillBase, Skill_RoundQinPing> bell(EHeroSkillType::RoundQinPing);
