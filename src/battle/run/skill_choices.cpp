@@ -14,6 +14,8 @@ static int32_t lastOf(const std::vector<int32_t>& all, int32_t i) {
     return all.empty() ? 0 : all[size_t(std::clamp<int32_t>(i, 0, static_cast<int32_t>(all.size()) - 1))];
 }
 
+static std::vector<int32_t> listOf(const column::Ints& list) { return list ? *list : std::vector<int32_t>(); }
+
 /// 0 when there is none.
 static int32_t takeAny(std::vector<int32_t>& ids) {
     if (ids.empty()) return 0;
@@ -39,7 +41,6 @@ void SkillChoices::clearSkills() {
 void SkillChoices::initSkills(const std::vector<int32_t>& skills, const std::shared_ptr<HeroCfgItem>& hero) {
     mMajorCfg = hero;
     mMajorSchType = hero->schtype;
-    const auto listOf = [](const column::Ints& list) { return list ? *list : std::vector<int32_t>(); };
     mSchpositiveskillradio = listOf(hero->schpositiveskillradio);
     mPositiveskillradio = listOf(hero->positiveskillradio);
     mTotalSkillDict = skills;
@@ -107,7 +108,7 @@ void SkillChoices::HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, i
     mLunPanCount = lunpanCount;
 }
 void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
-    mSectSkills = std::move(skills);
+    mSectSkills = skills ? std::move(skills) : std::make_shared<std::vector<int32_t>>();
     std::erase_if(*mSectSkills, [this](int32_t id) { return has(mRemovedSkillLst, id); });
     if (mSectSkills->size() < 3) fillLists(true);
     for (size_t missing = mSectSkills->size(); missing < 3; ++missing) {
@@ -181,8 +182,8 @@ void SkillChoices::endDraw() {
 
 std::pair<bool, SkillChoices::Draw> SkillChoices::Random3Skills() {
     fillLists();
-    const std::vector<int32_t> ratios = mMajorCfg->skillradio ? *mMajorCfg->skillradio : std::vector<int32_t>{0};
-    mLearnTimes = std::min(mLearnTimes, static_cast<int32_t>(ratios.size()) - 1);
+    const std::vector<int32_t> ratios = mMajorCfg ? listOf(mMajorCfg->skillradio) : std::vector<int32_t>();
+    mLearnTimes = std::min(mLearnTimes, std::max(static_cast<int32_t>(ratios.size()) - 1, 0));
     const bool isSkills = lastOf(ratios, mLearnTimes) >= Utils::Random(0, 100);
     Draw ret(3);
     for (int32_t& id : ret) {
@@ -227,6 +228,7 @@ std::pair<bool, SkillChoices::Draw> SkillChoices::Random3StrengthSkills() {
 }
 SkillChoices::Draw SkillChoices::Random3SchStengthSkills(column::Ints skillLst) {
     mInLearn = true;
+    if (!skillLst) skillLst = std::make_shared<std::vector<int32_t>>();
     std::erase_if(*skillLst, [this](int32_t id) { return has(mRemovedSkillLst, id); });
     Draw ret(3);
     if (skillLst->size() > 3) {

@@ -117,6 +117,7 @@ struct LogicBoomMonster : LogicRvoMonster {
 /// Loses all that it carries with every hit.
 struct LogicDiaoLuoMonster : LogicRvoMonster {
     void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) override {
+        if (mInvincible || Die()) return;
         LogicRvoMonster::HandleHited(hurt, skillId, attackType, uiType);
         mHaveHited = true;
         for (int32_t i = 0; i < sizeOf(mCfg->propid); ++i) MapMgr::GetInstance().addProps(Pos(), idAt(mCfg->propid, i), false);
