@@ -4,7 +4,7 @@ local Text = require "lib.text"
 
 local Road = {}
 local heard = {}
-for event in ("NickNameOpen OpenLobbyUI OpenBattleUI OpenBattleResultUI"):gmatch("%w+") do
+for event in ("NickNameOpen OpenLobbyUI OpenBattleUI OpenBattleResultUI OpenReviveUI OpenLoginUI"):gmatch("%w+") do
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() heard[event] = true end, heard)
 end
 
@@ -95,6 +95,35 @@ function Road.leave()
     wait "OpenBattleResultUI"
     press "back"
     wait "OpenLobbyUI"
+end
+
+--- He is revived once, and loses all the same.
+function Road.fall()
+    enterRealm()
+    local hero = UnitMgr.GetInstance.Major
+    local function strike()
+        for _ = 1, 2 do hero:HandleHited(100000, 0, 1, 1) end  -- the qi takes one
+    end
+    strike()
+    wait "OpenReviveUI"
+    press "rise_again"
+    while hero.Die do coroutine.yield() end
+    strike()
+    wait "OpenBattleResultUI"
+    press "back"
+    wait "OpenLobbyUI"
+end
+
+--- Somebody else signs in with his account.
+function Road.thrownOut()
+    enterRealm()
+    Router.GetInstance:RecvMsg(SocketType.TCP, messageID.Slogout, ProtobufExtention.Deserialize(sLogout{reason = 2}))
+    local button
+    repeat
+        coroutine.yield()
+        button = find(function(element) return element.name == "yes" end, UI.Root)
+    until button and button:Click()
+    wait "OpenLoginUI"
 end
 
 return Road

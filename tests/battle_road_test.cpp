@@ -26,3 +26,12 @@ TEST_F(BattleRoadTest, LeadsThroughARealmAndBack) {
     EXPECT_EQ(GameMgr::TryGetInstance(), nullptr);
     for (const std::string& problem : problems) ADD_FAILURE() << problem;
 }
+
+/// He leaves, falls, rises, falls for good, and is thrown out of the battle after that one: the player gets on each time.
+TEST_F(BattleRoadTest, LeadsOutOfEveryTrouble) {
+    start();
+    ASSERT_TRUE(scriptsRun());
+    for (const char* way : {"enter", "leave", "fall", "thrownOut"}) go(way);
+    EXPECT_EQ(GameMgr::TryGetInstance(), nullptr);
+    for (const std::string& problem : problems) ADD_FAILURE() << problem;
+}

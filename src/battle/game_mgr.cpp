@@ -228,6 +228,7 @@ void GameMgr::EndGame() {
 
 void GameMgr::ClearDatas() {
     stopRoutines(*this);
+    loop().setTimeScale(1);  // who leaves while a boss falls takes no slow motion along
     if (BulletMgr* bullets = BulletMgr::TryGetInstance()) bullets->Release();
     UnitMgr::DoDestroyInstance();
     UnitPoolMgr::GetInstance().Clear();

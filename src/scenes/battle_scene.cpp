@@ -70,9 +70,6 @@ void BattleScene::onRefresh() {
 
 // ------------------------------------------------------------------ the report
 
-/// Seconds until the player sees how it went without the server's word. That may still come, and with it the loot.
-static constexpr float Patience = 10;
-
 /// Whoever gives up before the hero is born has done nothing yet.
 static void addRole(msg::pDungeonRole& role) {
     const LogicHero* const unit = UnitMgr::GetInstance().mMajor.get();
@@ -141,11 +138,6 @@ void BattleScene::C2SEndDungeon() {
     }
     mSendDungeon = true;
     sendReport();
-    Loop::get().delay(Patience, this, [this, report = mDungeonEndData] {
-        if (!mSendDungeon || report != mDungeonEndData || !GameMgr::TryGetInstance()) return;
-        Log::e("the server does not answer the report of this run");
-        tell(GameEvent::OpenBattleResultUI, Args{Value(std::make_shared<msg::sDungeonEnd>())});
-    });
 }
 void BattleScene::sendReport() const {
     Router::GetInstance().SendMsg(messageID::CdungeonEnd, ProtobufExtention::Deserialize(*mDungeonEndData));

@@ -52,3 +52,91 @@ TEST_F(RunTest, SkillsKnowWhatStrengthenedThem) {
     for (const auto& passive : game.mSkillBattleDataDict.at(10)->mPassiveLst) seen += std::to_string(passive->id) + "x" + std::to_string(passive->num) + " ";
     EXPECT_EQ(seen, "20x1 21x2 ");
 }
+
+/// What stands still, by who asked for it: the time of the run, the battle's clock.
+TEST_F(RunTest, PausesStopWhatTheySay) {
+    arena.hero();
+    const auto passes = [&](auto pause) {
+        pause();
+        const float time = game.mTime, clock = GameConsts::sTime;
+        frames(5, 0.1f);
+        return std::string(game.mTime > time ? "time " : "") + (GameConsts::sTime > clock ? "clock" : "");
+    };
+    EXPECT_EQ(passes([&] { game.PauseLogic(true); }), "time ");
+    EXPECT_EQ(passes([&] { game.SetPauseGame(true); }), "");
+    EXPECT_EQ(passes([&] { game.ChangePauseGame(false); }), "");  // what the player stopped stays so
+    EXPECT_EQ(passes([&] { game.SetPauseGame(false); }), "time clock");
+    EXPECT_EQ(passes([&] { game.ChangePauseGame(true); }), "time ");
+    EXPECT_EQ(passes([&] { game.ChangePauseGame(false); }), "time clock");
+}
+
+/// A boss comes, the ground around him is poisoned from outside, and his fall wins the run.
+TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
+    arena.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", "1"}, {"hurtRadio", "0.1"}});
+    arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"}, {"poisonouses", "[1]"}});
+    UnitMgr& units = UnitMgr::GetInstance();
+    MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
+    units.initMapData(MapMgr::GetInstance().mMapCfg);
+    LogicHero& hero = arena.hero();
+    arena.monster(1, {5, 0, 5});
+    for (int i = 0; i < 3; ++i) units.AddKill();
+    EXPECT_TRUE(units.mInBoss);
+    EXPECT_TRUE(units.mMonsterLst.empty());
+    hero.SetPos({4, 0, 0});
+    frames(5, 0.1f);
+    EXPECT_EQ(watch(8, [&] { frames(9, 0.1f); return lost(hero) / 100; }), "00000123");
+    ASSERT_EQ(units.mMonsterLst.size(), 1);  // there is no monster 99, which counts as beaten
+    int32_t hurt = 5000;
+    units.GetBoss()->HandleHited(hurt, 0, EAttackType::Common, 1);
+    frames(100, 0.1f);
+    EXPECT_EQ(scene->ends, 1);
+    EXPECT_EQ(units.mBossLst, std::vector{2});
+    EXPECT_EQ(loop().time().scale, 1);
+}
+
+TEST_F(RunTest, AHeroMayRiseAgain) {
+    LogicHero& hero = arena.hero();
+    const auto strike = [&] {
+        int32_t hurt = 5000;
+        hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+    };
+    game.SetReviveTimes(1);
+    hero.mResistDeathTimes = 1;
+    hero.mResistRecoverHp = 0.5f;
+    strike();
+    EXPECT_EQ(hero.mData->HP(), 500);  // this one was resisted
+    const auto revivals = count(GameEvent::OpenReviveUI);
+    strike();
+    frames(25, 0.1f);
+    EXPECT_EQ(*revivals, 1);
+    EXPECT_TRUE(game.mPauseGame);
+    NotifyMgr::GetInstance().SendMsg(GameEvent::MajorRivive);
+    EXPECT_EQ(hero.mData->HP(), 1000);
+    EXPECT_FALSE(game.mPauseGame);
+    strike();
+    frames(25, 0.1f);
+    EXPECT_EQ(scene->ends, 1);
+    EXPECT_EQ(*revivals, 1);
+}
+
+/// Slots keep their numbers, and a skill that he gave up keeps its statistics.
+TEST_F(RunTest, SkillsMayBeSwitched) {
+    for (const char* id : {"10", "11", "12"}) {
+        arena.row<PositiveSkillConfig>({{"id", id}, {"type", "4"}, {"cd", "10"}});
+        arena.row<SkillConfig>({{"id", id}});
+    }
+    LogicHero& hero = arena.hero();
+    hero.AddSkill(10);
+    hero.AddSkill(11);
+    EXPECT_FALSE(hero.SwitchSkill(12, 99));
+    EXPECT_TRUE(hero.SwitchSkill(12, 10));
+    EXPECT_EQ(hero.GetSkillByIndex(0)->mCfg->id, 11);
+    EXPECT_EQ(hero.GetSkillByIndex(1)->mCfg->id, 12);
+    EXPECT_EQ(hero.GetSkill(10), nullptr);
+    EXPECT_FALSE(game.mSkillBattleDataDict.at(10)->mIsUsing);
+    for (int32_t i = 0; i < 2; ++i) hero.GetSkillByIndex(i)->mCdTime = 5;
+    hero.LessSkillCd(2, 1, EAttackType::Sword);
+    EXPECT_EQ(hero.GetSkillByIndex(0)->mCdTime + hero.GetSkillByIndex(1)->mCdTime, 8);
+    hero.LessSkillCd(2, 5, EAttackType::Ice);
+    EXPECT_EQ(hero.GetSkillByIndex(0)->mCdTime + hero.GetSkillByIndex(1)->mCdTime, 8);
+}

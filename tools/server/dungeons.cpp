@@ -1,3 +1,5 @@
+#include "config/cells.h"
+#include "platform/files/json.h"
 #include "server/features.h"
 
 namespace server {
@@ -81,6 +83,22 @@ void addTasks(Turn& turn, const msg::sTaskInfo& before, msg::sDungeonEnd& reply)
     add(before.onetimetasks(), turn.account.tasks().onetimetasks());
 }
 
+/// The bosses that fell, as far as the map has them.
+int32_t fallenOf(const MapCfgItem& map, const msg::cDungeonEnd& report) {
+    column::Objects phases;
+    if (map.bossmonsters) readCell(*map.bossmonsters, phases);
+    std::vector<int32_t> there;
+    for (const Value& phase : phases ? *phases : Args())
+        for (const Value& id : listOf(phase)) there.push_back(toInt(numberOf(id)));
+    int32_t fallen = 0;
+    for (const int32_t id : report.killbosses())
+        if (const auto boss = std::ranges::find(there, id); boss != there.end()) {
+            there.erase(boss);
+            ++fallen;
+        }
+    return fallen;
+}
+
 /// The client fought the battle, so its word counts, but never for more than the map holds. A second report of the same
 /// run, sent again after a lost line, gets the first one's answer.
 void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
@@ -94,7 +112,8 @@ void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
     require(report.time() >= 0, eResult::Fail);
     const msg::sTaskInfo tasks = turn.account.tasks();
     msg::pDungeon& dungeon = dungeonOf(turn, report.id());
-    const auto bosses = std::min(report.killbosses_size(), run.loot_size());
+    const auto map = turn.tables.maps.GetConfigItem(report.id());
+    const auto bosses = std::min(fallenOf(*map, report), run.loot_size());
     const bool won = bosses == run.loot_size();
     for (int i = 0; i < std::min(bosses, dungeon.rewards_size()); ++i)
         if (dungeon.rewards(i) == Waiting) dungeon.set_rewards(i, Claimable);
@@ -111,12 +130,12 @@ void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
     msg::pRole& hero =
         recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, turn.account.player().roleid());
     hero.set_exp(addUp(hero.exp(), CultivationForBoss * bosses));
-    const int32_t exp = turn.tables.maps.GetConfigItem(report.id())->rewardGet * bosses / std::max(run.loot_size(), 1);
+    const int32_t exp = map->rewardGet * bosses / std::max(run.loot_size(), 1);
     reply.add_lv(turn.account.player().lv());
     gainExp(turn, exp);
     reply.add_lv(turn.account.player().lv());
     for (const int32_t value : {exp, turn.account.player().exp()}) reply.add_exp(value);
-    int64_t kills = 0;
+    int64_t kills = std::max(report.killextra(), 0);
     for (const msg::pDungeonSkill& skill : report.skills()) kills += std::max(skill.kill(), 0);
     did(turn, Goal::Kill, static_cast<int32_t>(std::min<int64_t>(kills, MostKills)));
     did(turn, Goal::Boss, bosses);

@@ -63,3 +63,4 @@ static Define<SceneMap, Component> sceneMap("SceneMap", {
     {"mObstacleDatas", &SceneMap::mObstacleDatas},
     {"mPotDatas", &SceneMap::mPotDatas},
 });
+static Define<SceneMapPoints, Component> sceneMapPoints("SceneMapPoints", {{"mPointsLst", &SceneMapPoints::mPointsLst}});

@@ -35,6 +35,7 @@ void UnitMgr::onUpdate(float dt) {
         handleBossState(dt);
     else
         stepAll(mMonsterLst, dt);
+    if (mInBoss) mPoisonourHandler.UpdatePoisonous(dt);
     stepAll(mTeamLst, dt);
     beginEvent(dt);
     mEventLst.step(dt, mKillCount);

@@ -16,10 +16,14 @@ static int32_t any(const std::vector<int32_t>& ids) {
     return ids.empty() ? 0 : ids[size_t(Utils::Random(0, static_cast<int32_t>(ids.size()) - 1))];
 }
 
-/// Lists of monsters, kept as a text.
+/// Lists of monsters, kept as a text. A broken one costs the map these monsters, not the player his run.
 static Waves::Groups groupsIn(const column::Text& text) {
     column::Objects lists;
-    readCell(text.value_or(""), lists);
+    try {
+        if (!text.value_or("").empty()) readCell(*text, lists);
+    } catch (const FormatError& error) {
+        Log::e("the monsters ", *text, ": ", error.what());
+    }
     Waves::Groups groups;
     for (const Value& list : lists ? *lists : Args()) {
         auto& group = groups.emplace_back();
