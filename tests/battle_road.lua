@@ -84,8 +84,11 @@ function Road.win()
     coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
     press "take"
     wait "OpenLobbyUI"
-    press "take"  -- what a first battle brings on top
+    Road.gift()
 end
+
+--- What a first battle brings on top.
+function Road.gift() press "take" end
 
 --- Whoever leaves early has lost, and is back all the same.
 function Road.leave()
@@ -116,6 +119,7 @@ end
 
 --- Somebody else signs in with his account.
 function Road.thrownOut()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- his strength is used up by now
     enterRealm()
     Router.GetInstance:RecvMsg(SocketType.TCP, messageID.Slogout, ProtobufExtention.Deserialize(sLogout{reason = 2}))
     local button
