@@ -101,13 +101,14 @@ void GameMgr::HandleGameInit() {
 void GameMgr::BeginGame() {
     constexpr int32_t FirstFind = 102000;
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
-    LogicHero* const hero = UnitMgr::GetInstance().AddMajor(MapMgr::GetInstance().mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
+    const Vec3 entry = MapMgr::GetInstance().mCenterPos;
+    LogicHero* const hero = UnitMgr::GetInstance().AddMajor(entry, *PlayerDataMgr::GetInstance().mCurHero);
     UnitMgr::GetInstance().bornPotMonsters();
     const SceneObject* const map = SceneObject::findByTag("Map");
     const SceneMapPoints* const points = map ? map->get<SceneMapPoints>() : nullptr;
     if (!hero || !points || points->mPointsLst.empty()) return;
     const Vec3 place = points->mPointsLst[0];
-    const Vec3 way = normalise(place - MapMgr::GetInstance().mCenterPos);
+    const Vec3 way = normalise(place - entry);
     MapMgr::GetInstance().addProps(place, FirstFind, false);
     hero->SetMoveDirect(way);
     hero->Rotation(way);

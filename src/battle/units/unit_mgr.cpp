@@ -35,7 +35,6 @@ void UnitMgr::onUpdate(float dt) {
         handleBossState(dt);
     else
         stepAll(mMonsterLst, dt);
-    if (mInBoss) mPoisonourHandler.UpdatePoisonous(dt);
     stepAll(mTeamLst, dt);
     beginEvent(dt);
     mEventLst.step(dt, mKillCount);
@@ -238,6 +237,12 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
      })},
     {"mMonsterLst", &UnitMgr::mMonsterLst},
     {"mTeamLst", &UnitMgr::mTeamLst},
+    {"mPetLst", getter(+[](UnitMgr& self) {
+         std::vector<LogicUnit*> pets;
+         for (LogicUnit* unit : self.mTeamLst)
+             if (unit->MapType() == EMapType::Pet) pets.push_back(unit);
+         return pets;
+     })},
     {"mEventLst", getter(+[](UnitMgr& self) { return self.mEventLst.all(); })},
     {"mRemoveCount", &UnitMgr::mRemoveCount},
     {"sUid", &UnitMgr::sUid},
@@ -277,6 +282,12 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
     {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
     {"AddMapEvent", &UnitMgr::AddMapEvent},
+    {"HandleMapEventStart", method([](UnitMgr& self) {
+         if (self.mMajor) self.mMajor->mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin);
+     })},
+    {"HandleMapEventSuccess", method([](UnitMgr& self, MapEvent& event) {
+         if (self.mMajor) self.mMajor->mActions.tell(PassiveActions::EventSuccess, &PassiveAction::onEventSuccess, event);
+     })},
     {"RemoveMonster", &UnitMgr::RemoveMonster},
     {"RemoveMonsterBoom", &UnitMgr::RemoveMonsterBoom},
     {"RemoveEventMonster", &UnitMgr::RemoveEventMonster},

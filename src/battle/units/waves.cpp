@@ -108,6 +108,7 @@ void Waves::updateWaves(float dt) {
         tell(GameEvent::UpdateKillNum);
     }
     if (minitMap && due(mDetectInterval, dt, mMaxDetectInterval)) checkNormalMonsters();
+    if (mInBoss) mPoisonourHandler.UpdatePoisonous(dt);
 }
 
 void Waves::checkNormalMonsters() {

@@ -44,7 +44,6 @@ class Waves {
     void updateWaves(float dt);  ///< tells of kills, and looks whether there is room for more monsters
     void handleBossState(float dt);
     void countKill(LogicMonster& monster, int32_t skillId);  ///< its death was played to the end
-    PoisonousHandle mPoisonourHandler;
 
    private:
     void checkNormalMonsters();
@@ -61,6 +60,7 @@ class Waves {
     int32_t mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;
     int32_t mElitistTriggerCount = 25, mElitistPerCount = 2;
     int32_t mCurBossCount = 0, mTotalBossCount = 0, mPoisonourId = 0;
+    PoisonousHandle mPoisonourHandler;
     float mDetectInterval = 0, mMaxDetectInterval = 0.3f, mKillUpdateTime = 0, mInBossTime = 3;
     bool mUpdateKill = false;
     EBossState mBossState = EBossState::Born1;
