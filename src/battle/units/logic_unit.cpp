@@ -149,6 +149,9 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"GetBuff", args<int32_t>(&LogicUnit::GetBuff)},
     {"GetBuffByType", args<EBuffType>(&LogicUnit::GetBuff)},
     {"checkHaveBuff", method([](LogicUnit& self, int32_t id) { return self.GetBuff(id) != nullptr; })},
+    {"SetBuffTime", method([](LogicUnit& self, int32_t id, float time) {
+         if (BuffBase* const buff = self.GetBuff(id)) buff->SetTime(time);
+     })},
     {"ClearBuffs", &LogicUnit::ClearBuffs},
     {"SetPos", &LogicUnit::SetPos},
     {"Rotation", &LogicUnit::Rotation},
