@@ -118,3 +118,12 @@ TEST_F(BattleTest, BuffsShareTheirEffect) {
     for (const int id : {1, 2}) hero.AddBuff(id);
     EXPECT_EQ(watch(6, auras), "111100");
 }
+
+/// A lunge takes him along his way, and ends with its time.
+TEST_F(BattleTest, BuffsMoveTheirUnit) {
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "1"}, {"time", "0.45"}, {"speed", "5"}});
+    LogicHero& hero = arena.hero();
+    hero.AddBuff(1);
+    frames(9, 0.1f);
+    EXPECT_NEAR(length(hero.Pos()), 4 * 0.1f * 5, 0.001f);
+}

@@ -41,9 +41,9 @@ Color toneOf(const Running<BuffBase>& buffs) {
 }
 
 static Define<BuffBase> buffBase("BuffBase", {
-    {"mTime", &BuffBase::mTime},
-    {"mCfg", &BuffBase::mCfg},
+    {"mTime", &BuffBase::mTime}, {"Time", getter(+[](BuffBase& self) { return self.mTime; })},
+    {"mCfg", &BuffBase::mCfg}, {"Cfg", getter(+[](BuffBase& self) { return self.mCfg; })},
     {"mSkillId", &BuffBase::mSkillId},
-    {"mBuffType", getter(&BuffBase::Type)},
+    {"mBuffType", getter(&BuffBase::Type)}, {"Type", getter(&BuffBase::Type)},
     {"SetTime", &BuffBase::SetTime},
 });

@@ -7,13 +7,13 @@
 float PassiveAction::value(int32_t i) const { return valueAt(mCfg->attrvalue, i); }
 
 PassiveAction* PassiveActions::find(EPassiveSkillType type) const {
-    const auto found = std::ranges::find(mAll, type, [](const auto& action) { return action->mType; });
-    return found == mAll.end() ? nullptr : found->get();
+    const auto found = std::find_if(mAll.rbegin(), mAll.rend(), [type](const auto& action) { return action->mType == type; });
+    return found == mAll.rend() ? nullptr : found->get();
 }
 void PassiveActions::add(std::unique_ptr<PassiveAction> action, uint32_t moments) {
     for (size_t moment = 0; moment < Count; ++moment)
         if (moments & 1u << moment) mWaiting[moment].push_back(action.get());
-    mAll.insert(moments ? mAll.end() : mAll.begin(), std::move(action));
+    mAll.push_back(std::move(action));
 }
 void PassiveActions::clear() {
     for (auto& waiting : mWaiting) waiting.clear();
