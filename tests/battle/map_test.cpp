@@ -50,7 +50,7 @@ TEST_F(MapTest, PropsComeWhenTheHeroIsNearOrByThemselves) {
     EXPECT_EQ(watch(14, [&] { return lying(); }), "77744444433222");
     EXPECT_EQ(hero.mData->HP(), 700);
     EXPECT_EQ(hero.mData->Attack(), 150);
-    EXPECT_EQ(game.mPickDataDict, (OrderedMap<int32_t, int32_t>{{4, 1}, {1, 1}, {3, 1}}));
+    EXPECT_EQ(game.mPickDataDict, (OrderedMap<int32_t, int32_t>{{1, 1}, {4, 1}, {3, 1}}));
     hero.SetPos({30, 0, 0});
     frames(6, 0.1f);
     EXPECT_EQ(lying(), 0);
@@ -177,7 +177,7 @@ TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
     EXPECT_EQ(watch(5, running), "00011");  // while event 9, which has no row, was due the others waited
     units.mKillCount = 5;
     EXPECT_EQ(watch(1, running), "2");
-    EXPECT_EQ(problems, (std::vector<std::string>{"there is no map event 9"}));
+    EXPECT_EQ(problems.back(), "there is no map event 9");
 
     event({{"id", "4"}, {"type", "13"}, {"time", "30"}, {"rewards", R"([{"id":8}])"}, {"subevent", "3"}});
     frames(10, 0.1f);

@@ -121,7 +121,7 @@ std::vector<Vec3> Ways::find(Vec3 from, Vec3 to) const {
     if (!mMesh) return {};
     const dtNavMeshQuery& query = *mMesh->query;
     const dtQueryFilter everywhere;
-    const float near[] = {1, 4, 1};
+    const float near[] = {1, 1, 1};  // so that nobody is sent onto a wall
     const auto placeOf = [&](Vec3 at, float* onGround) {
         const float wanted[] = {at.x, at.y, at.z};
         dtPolyRef found = 0;
