@@ -1,6 +1,7 @@
-// The swords of the hero's skills.
+// Swords that fly.
 #include "battle/bullets/sword_bullets.h"
 
+#include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 
 // ------------------------------------------------------------------ the flying sword
@@ -86,81 +87,121 @@ void BulletFeiJian::ApplyBullet(LogicUnit& target) {
     if (mBoom) fire(mCfg->triggerbullet, {.pos = at, .dir = Up}, mBaseAttack + part(mBoomdAttackAddMult, mBaseAttack));
 }
 
-// ------------------------------------------------------------------ the ring of swords
+// ------------------------------------------------------------------ others that fly
 
-void BulletHuShenJIanqi::begin(const BulletArgs&) {
-    mHitBuffId = 0;
-    playAudio(0, pos);
+void Bullet_ZiWeiJianJue::begin(const BulletArgs&) {
     show();
+    if (const int32_t sounds = sizeOf(mCfg->audioId)) playAudio(Utils::Random(0, sounds - 1), pos);
 }
-
-void BulletHuShenJIanqi::SetBulletData(float radius, float angleMult, int32_t count, bool jianyong, float maxRadius) {
-    mRadius = {radius, radius, maxRadius};
-    mJianYong = jianyong;
-    mAngleSpeed = mCfg->anglespeed * angleMult;
-    auto* const ring = show<BulletChildrenRender>();
-    for (int32_t i = 0, shown = ring ? ring->ShowChild(count) : 0; i < shown; ++i)
-        ring->SetChildData(i, radius, 90 - static_cast<float>(i) * stepOf(count));
-}
-void BulletHuShenJIanqi::UpdatePos(Vec3 at) {
-    if (mRender) mRender->transform().setLocalPosition(at);
-}
-
-Run BulletHuShenJIanqi::onUpdate(float dt) {
-    mAngle = std::fmod(mAngle + mAngleSpeed * dt, 360.0f);
-    if (mRender) mRender->transform().setLocalRotation(Quat::euler({0, mAngle, 0}));
-    if (mJianYong) {
-        mRadius.step(dt, mCfg->speed, mCfg->time);
-        if (auto* ring = show<BulletChildrenRender>()) ring->SetRadius(mRadius.radius);
-    }
-    return over(mApply);
-}
-
-void BulletHuShenJIanqi::ApplyBullet(LogicUnit& target) {
-    if (!mApply) hit(target, {Damage, HitBuff, FollowUp, HitEffect});
-}
-
-// ------------------------------------------------------------------ others
-
-void Bullet_QianHuanJianZhen::begin(const BulletArgs&) {
-    mRadius = mCfg->radius;
-    playAudio(0, pos);
-}
-Run Bullet_QianHuanJianZhen::onUpdate(float) {
-    strikeRound(mRadius, 100, {Damage, HitBuff, HitEffect});
+Run Bullet_ZiWeiJianJue::onUpdate(float dt) {
+    if (mApply) return Run::Over;
+    if (BulletMoveLine::onUpdate(dt) == Run::On) return Run::On;
+    fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
     return Run::Over;
+}
+void Bullet_ZiWeiJianJue::ApplyBullet(LogicUnit& target) {
+    if (mApply) return;
+    if (--mPierceCount <= 0) stop();  // this hit still counts
+    hit(target, {Damage, FollowUp, HitEffect});
 }
 
 namespace {
-/// A cut from its place to its target's.
-struct Bullet_ZhuMoJianZhen : IBulletBase {
-    Vec3 mPoint2;
-    void begin(const BulletArgs& args) override {
-        mPoint2 = args.targetPos.value_or(pos);
-        playAudio(0, pos);
+/// Flies off, stays there for half a second, and bursts meanwhile.
+struct Bullet_LingYun_XuanTing : IBulletBase {
+    void begin(const BulletArgs&) override { show(); }
+    Run onUpdate(float dt) override {
+        const float before = std::exchange(mTime, mTime - dt);  // below 0 it stays
+        if (mTime > 0)
+            fly(dt, mCfg->speed);
+        else if (before > 0 && mRender)
+            mRender->SetState();
+        if (before > -0.3f && mTime <= -0.3f) burst();
+        return runs(mTime > -0.5f);
     }
-    Run onUpdate(float) override {
-        inLine(pos, mPoint2, mCfg->w / 2, maskOf(mCampType), 50, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect, HitBuff}); });
-        return Run::Over;
+    void burst() const {
+        playAudio(0, pos);
+        fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
+    }
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
+};
+
+/// Flies off, rests, leaves something there, turns about, and flies back to where the hero stands by then.
+struct Bullet_LingYun_JianFan : IBulletBase {
+    enum { Leaves, Rests, Turns, Returns } mState = Leaves;
+
+    void begin(const BulletArgs&) override { show(); }
+    Run onUpdate(float dt) override {
+        mTime -= dt;
+        if (mState == Leaves && mTime > 0) fly(dt, mCfg->speed);
+        if (mState == Returns) fly(dt, mCfg->speed2);
+        return mTime > 0 ? Run::On : next();
+    }
+    Run next() {
+        if (mState == Returns) return Run::Over;
+        if (mState == Leaves) {
+            mState = Rests;
+            mTime = 0.3f;
+        } else if (mState == Rests) {
+            mState = Turns;
+            mTime = 0.35f;
+            playAudio(0, pos);
+            fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
+            faceHero();
+        } else {
+            mState = Returns;
+            mTime = mCfg->speed2 > 0 ? faceHero() / mCfg->speed2 - 0.05f : 0;
+            playAudio(1, pos);
+            return Run::On;
+        }
+        if (mRender) mRender->SetState();
+        return Run::On;
+    }
+    /// Says how far he is.
+    float faceHero() {
+        const Vec3 way = MapMgr::GetInstance().mCenterPos - pos;
+        turnTo(normalise(way));
+        return length(way);
+    }
+    void ApplyBullet(LogicUnit& target) override {
+        if (mState != Rests) hit(target, {Damage, FollowUp, HitEffect});
     }
 };
 
-/// Falls, and strikes where it lands.
-struct Bullet_ZhongJian : IBulletBase {
-    void begin(const BulletArgs&) override {
-        showOnMap(mCfg->effectId, pos);
+/// Flies in a bow, and strikes where it lands.
+struct Bullet_DaQianJianXia : IBulletBase {
+    Vec3 mStartPos, mCenterPos, mTargetPos;
+    float mMaxTime = 0;
+
+    void begin(const BulletArgs& args) override {
+        mStartPos = pos;
+        mTargetPos = args.targetPos.value_or(pos);
+        mCenterPos = (pos + mTargetPos) * 0.5f + Up * 5;
+        mMaxTime = mCfg->speed > 0 ? length(mTargetPos - pos) / mCfg->speed : 0;
+        mTime = 0;
+        mDirect = normalise(mCenterPos - pos);
+        showOnMap(mCfg->effectId, mTargetPos);
+        show();
         playAudio(0, pos);
     }
     Run onUpdate(float dt) override {
-        if ((mTime -= dt) > 0) return Run::On;
-        strikeRound(mCfg->radius, 100, {Damage, HitEffect, HitBuff});
+        mTime += dt;
+        if (mTime < mMaxTime) {
+            const float t = mTime / mMaxTime, u = 1 - t;
+            const Vec3 next = mStartPos * (u * u) + mCenterPos * (2 * t * u) + mTargetPos * (t * t);
+            turnTo(normalise(next - std::exchange(pos, next)));
+            fly(0, 0);
+            return Run::On;
+        }
+        inRound(mTargetPos, mCfg->radius, maskOf(mCampType), 100,
+                [&](LogicUnit& unit) { hit(unit, {Damage, FollowUp, HitBuff, HitEffect}); });
+        fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
         return Run::Over;
     }
 };
 
 Known<IBulletBase, BulletFeiJian> feiJian(EBulletType::BulletFeiJian);
-Known<IBulletBase, BulletHuShenJIanqi> huShenJianQi(EBulletType::HuShenJianQi);
-Known<IBulletBase, Bullet_QianHuanJianZhen> qianHuanJianZhen(EBulletType::QianHuanJianZhen);
-Known<IBulletBase, Bullet_ZhuMoJianZhen> zhuMoJianZhen(EBulletType::ZhuMoJianZhen);
-Known<IBulletBase, Bullet_ZhongJian> zhongJian(EBulletType::ZhongJian);
+Known<IBulletBase, Bullet_ZiWeiJianJue> ziWeiJianJue(EBulletType::ZiWeiJianJUe);
+Known<IBulletBase, Bullet_LingYun_XuanTing> xuanTing(EBulletType::LingYunJianJueJianXuan);
+Known<IBulletBase, Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan);
+Known<IBulletBase, Bullet_DaQianJianXia> daQianJianXia(EBulletType::DaQianJianXia);
 }  // namespace

@@ -26,6 +26,16 @@ class BulletFeiJian : public IBulletBase {
     Lease<LogicUnit> mTarget;
 };
 
+/// Flies straight on. One that has not hit enough leaves something where its time ends.
+class Bullet_ZiWeiJianJue : public BulletMoveLine {
+   public:
+    Run onUpdate(float dt) override;
+    void ApplyBullet(LogicUnit& target) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+};
+
 /// A ring of swords that its cast keeps on the hero. It may breathe between two radii.
 class BulletHuShenJIanqi : public IBulletBase {
    public:

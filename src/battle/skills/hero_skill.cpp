@@ -12,14 +12,19 @@ void HeroSkillBase::InitData(LogicHero& unit, const std::shared_ptr<PositiveSkil
     mUnit = &unit;
     mCfg = cfg;
     mIndex = index;
-    const UnitHeroData& data = *unit.mHeroData;
+    calacAttack();
+    unit.mChumoAttackMult = chuMo;  // armed for the next cast
+    mAttack = part(mult, mAttack);
+    begin();
+}
+
+void HeroSkillBase::calacAttack() {
+    const UnitHeroData& data = *mUnit->mHeroData;
     const auto [type, multiplier] = school();
     mAttackType = type;
     mAttack = data.Attack();
-    mAttack += part(std::exchange(unit.mChumoAttackMult, chuMo), mAttack);  // armed by an earlier cast, and now by this one
+    mAttack += part(std::exchange(mUnit->mChumoAttackMult, 0.0f), mAttack);  // armed by an earlier cast
     if (multiplier != EAttackType::End) mAttack = part(data.GetAttackTypeMult(multiplier), mAttack);
-    mAttack = part(mult, mAttack);
-    begin();
 }
 
 Vec3 HeroSkillBase::heroPos() const { return mUnit->Pos(); }

@@ -2,9 +2,7 @@
 #include <numeric>
 
 #include "battle/bullets/sword_bullets.h"
-#include "battle/game_consts.h"
-#include "battle/skills/hero_skill.h"
-#include "battle/strike.h"
+#include "battle/skills/volleys.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
 
@@ -14,35 +12,48 @@ using enum ESkillAttrType;
 /// Where a formation stands, and whether it follows somebody.
 enum LockState { Anywhere, AtMonster, AtHero, WithMonster, WithHero };
 
-struct Formation : HeroSwordSkill {
+struct LockUps : SkillUps {
+    int32_t mLockState = Anywhere;
+};
+const std::vector<UpgradeRow> LockRows{{LockTarget, {set<&LockUps::mLockState>}}, {LockMajor, {set<&LockUps::mLockState>}}};
+
+struct Formation : TimedVolleys<HeroSwordSkill> {
     Vec3 mTargetPos;
+    int32_t mLockState = Anywhere;
     Lease<LogicMonster> mMonster;
     Held<EffectItem> mEffect{*this};
-    float mTime = 0, mInternval = 0;
+
+    Run onUpdate(float dt) override {
+        const Run run = TimedVolleys::onUpdate(dt);
+        follow();
+        return run;
+    }
 
     /// Monsters are sought around the place where the last one of its kind stood, for the first one around the hero.
-    void place(int32_t lock) {
+    void place(const LockUps& ups) {
+        mLockState = ups.mLockState;
         mTargetPos = lastPlace();
-        if (lock == Anywhere) mTargetPos = heroPos() + somewhere() * Utils::Range(mCfg->targetradius);
-        if (lock == AtHero || lock == WithHero) mTargetPos = heroPos();
-        if (lock == AtMonster || lock == WithMonster) {
+        if (mLockState == Anywhere) mTargetPos = heroPos() + somewhere() * Utils::Range(mCfg->targetradius);
+        if (mLockState == AtHero || mLockState == WithHero) mTargetPos = heroPos();
+        if (mLockState == AtMonster || mLockState == WithMonster) {
             mMonster = static_cast<LogicMonster*>(around(mTargetPos, mCfg->targetradius, GameConsts::monsterMask).any());
             mTargetPos = mMonster ? mMonster->Pos() : mUnit->RandomEnemyPos();
         }
         lastPlace() = mTargetPos;
+        playAudio(0, mTargetPos);
     }
     void end() override { lastPlace() = mTargetPos; }
     Vec3& lastPlace() const {
         static PerBattle<std::unordered_map<int32_t, Vec3>> places;
         return places->try_emplace(mCfg->type, heroPos()).first->second;
     }
-    void follow(int32_t lock) {
-        if (lock == WithHero && !mUnit->Die()) mTargetPos = heroPos();
-        if (lock == WithMonster && mMonster) {
+    void follow() {
+        if (mLockState == WithHero && !mUnit->Die()) mTargetPos = heroPos();
+        if (mLockState == WithMonster && mMonster) {
             mTargetPos = mMonster->Pos();
             if (mMonster->Die()) mMonster = {};
         }
-        if (mEffect && lock >= WithMonster) mEffect->transform().setPosition(mTargetPos);
+        if (mEffect && mLockState >= WithMonster) mEffect->transform().setPosition(mTargetPos);
     }
     void strengthen(float radius) const {
         const auto give = [](LogicUnit& unit, int32_t buff, int32_t extra) {
@@ -58,13 +69,15 @@ struct Formation : HeroSwordSkill {
     }
 };
 
-struct QianHuanUps : SkillUps {
+// ------------------------------------------------------------------ a circle of blades
+
+struct QianHuanUps : LockUps {
     bool mFocus = false, mBoom = false;
     float mMinRadius = 0, mMaxAttackMult = 1, mTime = 0, mRadiusMult = 1, mBoomAttackAddMult = 0;
-    int32_t mBigRatio = 0, mLockState = Anywhere;
+    int32_t mBigRatio = 0;
     void begin(const PositiveSkillCfgItem& row) { mTime = row.time; }
 };
-/// A circle of blades. Focused, it shrinks and grows stronger; sometimes a heavy blade falls, and it may end with a blast.
+/// Focused, it shrinks and grows stronger; sometimes a heavy blade falls, and it may end with a blast.
 struct Skill_QianHuanJianZhen : Formation {
     QianHuanUps ups;
     float mCurRadius = 0, mMaxRadius = 0;
@@ -75,29 +88,21 @@ struct Skill_QianHuanJianZhen : Formation {
         mMaxRadius = mCurRadius = (row ? row->radius : 0) * ups.mRadiusMult;
         mCurAttack = mAttack;
         mTime = ups.mTime;
-        place(ups.mLockState);
-        mEffect = effectOnMap(ups.mFocus && sizeOf(mCfg->effects) > 1 ? 1 : 0, mTargetPos);
+        place(ups);
+        mEffect = lasting(effectOnMap(ups.mFocus && sizeOf(mCfg->effects) > 1 ? 1 : 0, mTargetPos));
         if (mEffect) mEffect->transform().setLocalScale(Vec3{1, 1, 1} * ups.mRadiusMult);
-        playAudio(0, mTargetPos);
     }
     Run onUpdate(float dt) override {
-        if (due(mInternval, dt, mCfg->interval)) {
-            if (!ups.mFocus) mCurAttack = mUnit->mData->Attack();
-            applySkill();
-        }
-        follow(ups.mLockState);
-        if ((mTime -= dt) <= 0) {
-            if (ups.mBoom) blast();
-            return Run::Over;
-        }
+        const Run run = Formation::onUpdate(dt);
         if (ups.mFocus) {
             const float done = 1 - mTime / mCfg->time;
             mCurRadius = mMaxRadius - done * (mMaxRadius - ups.mMinRadius);
             mCurAttack = part(1 + done * (ups.mMaxAttackMult - 1), mUnit->mData->Attack());
         }
-        return Run::On;
+        return run;
     }
-    void applySkill() {
+    void volley() override {
+        if (!ups.mFocus) mCurAttack = mUnit->mData->Attack();
         strengthen(mCurRadius);
         strike(0, mCurAttack);
         if (ups.mBigRatio < 1 || !rolls(ups.mBigRatio)) return;
@@ -105,10 +110,11 @@ struct Skill_QianHuanJianZhen : Formation {
         playAudio(1, at);
         fire(1, {.pos = at, .dir = facing()}, mCurAttack);
     }
-    void strike(int32_t row, int32_t attack) {
+    void strike(int32_t row, int32_t attack) const {
         if (auto* circle = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack)) circle->mRadius = mCurRadius;
     }
-    void blast() {
+    void applyBoomSkill() override {
+        if (!ups.mBoom) return;
         strike(2, mCurAttack + part(ups.mBoomAttackAddMult, mCurAttack));
         effectOnMap(2, mTargetPos);
     }
@@ -119,49 +125,77 @@ Slot<Skill_QianHuanJianZhen> qianHuanJianZhen(EHeroSkillType::QianHuanJianZheng,
     {Epee, {set<&QianHuanUps::mBigRatio>}},
     {Boom, {on<&QianHuanUps::mBoom>, add<&QianHuanUps::mBoomAttackAddMult>}},
     {TimeAdding, {add<&QianHuanUps::mTime>}},
-    {LockTarget, {set<&QianHuanUps::mLockState>}},
-    {LockMajor, {set<&QianHuanUps::mLockState>}},
     {AreaBigger, {add<&QianHuanUps::mRadiusMult>}},
-});
+}, LockRows);
 
-struct ZhuMoUps : SkillUps {
-    float mIntervalMult = 1, mBoomAttackAddMult = 0;
-    int32_t mPerCount = 1, mLockState = Anywhere;
+// ------------------------------------------------------------------ so many strikes at a time
+
+struct StrikeUps : LockUps {
+    float mIntervalMult = 1;
+    int32_t mPerCount = 1;
+};
+template <class Ups>
+struct StrikingFormation : Formation {
+    Ups ups;
+    void begin() override {
+        mTime = mCfg->time;
+        mDelay = mCfg->delay;
+        place(ups);
+        mEffect = lasting(effectOnMap(0, mTargetPos));
+    }
+    float interval() const override { return mCfg->interval / ups.mIntervalMult; }
+};
+
+struct XuanLingUps : StrikeUps {
+    bool mArea = false;
+    float mAttackAddMult = 0;
+    void begin(const PositiveSkillCfgItem& row) { mPerCount = row.times; }
+};
+/// Strikes one after the other of those who stand in it, and all over again when there are fewer of them.
+struct Skill_XuanLingJianZhen : StrikingFormation<XuanLingUps> {
+    void begin() override {
+        StrikingFormation::begin();
+        if (ups.mArea) mAttack += part(ups.mAttackAddMult, mAttack);
+    }
+    void volley() override {
+        strengthen(mCfg->radius);
+        Around found = around(mTargetPos, mCfg->radius, GameConsts::monsterMask);
+        if (found.count > 0) playAudio(rolls(50) ? 1 : 2, mTargetPos);
+        found.keep([](const LogicUnit& unit) { return !unit.Die(); });
+        for (int32_t i = 0; found.count > 0 && i < ups.mPerCount; ++i) {
+            LogicUnit* const target = found.units[size_t(i % found.count)];
+            ups.mArea ? fire(1, {.pos = target->Pos(), .dir = Up}) : fire(0, {.pos = target->Pos(), .dir = {}, .target = target});
+        }
+    }
+};
+Slot<Skill_XuanLingJianZhen> xuanLingJianZhen(EHeroSkillType::XuanLingJianZhen, {
+    {Interval, {add<&StrikeUps::mIntervalMult>}},
+    {PerCount, {add<&StrikeUps::mPerCount>}},
+    {Area, {set<&XuanLingUps::mAttackAddMult>, on<&XuanLingUps::mArea>}},
+}, LockRows);
+
+struct ZhuMoUps : StrikeUps {
+    float mBoomAttackAddMult = 0;
     bool mBoom = false;
 };
 /// A star of nine lines, struck in an order that each star has for itself. It may end with a blast at its six points.
-struct Skill_ZhuMoJianZhen : Formation {
+struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoUps> {
     static constexpr std::array<std::pair<int, int>, 9> Lines{{{0, 2}, {1, 3}, {2, 4}, {3, 5}, {4, 0}, {5, 1}, {0, 3}, {2, 5}, {1, 4}}};
-    ZhuMoUps ups;
-    float mDelay = 0;
     std::vector<Vec3> mPoints;
     std::array<int32_t, Lines.size()> mOrder{};
     size_t mNext = 0;
 
     void begin() override {
-        mTime = mCfg->time;
-        mDelay = mCfg->delay;
         std::iota(mOrder.begin(), mOrder.end(), 0);
         for (int32_t i = 0; i < 9; ++i) std::swap(mOrder[size_t(i)], mOrder[size_t(Utils::Random(i, 8))]);
-        place(ups.mLockState);
+        StrikingFormation::begin();
         draw();
-        playAudio(0, mTargetPos);
-        mEffect = effectOnMap(0, mTargetPos);
     }
     void draw() {
         mPoints.clear();
         spread(0, 60, 6, [&](Vec3 way) { mPoints.push_back(mTargetPos + way * mCfg->radius); });
     }
-    Run onUpdate(float dt) override {
-        mTime -= dt;
-        if (waited(mDelay, dt) && due(mInternval, dt, mCfg->interval / ups.mIntervalMult)) applySkill();
-        follow(ups.mLockState);
-        if (mTime > 0) return Run::On;
-        if (ups.mBoom)
-            for (const Vec3 point : mPoints) fire(1, {.pos = point, .dir = Up}, mAttack + part(ups.mBoomAttackAddMult, mAttack));
-        return Run::Over;
-    }
-    void applySkill() {
+    void volley() override {
         draw();
         strengthen(mCfg->radius);
         playAudio(1, mTargetPos);
@@ -172,16 +206,18 @@ struct Skill_ZhuMoJianZhen : Formation {
             if (mEffect) mEffect->SetChildActive(line, true);
         }
     }
+    void applyBoomSkill() override {
+        if (!ups.mBoom) return;
+        for (const Vec3 point : mPoints) fire(1, {.pos = point, .dir = Up}, mAttack + part(ups.mBoomAttackAddMult, mAttack));
+    }
     void end() override {
         Formation::end();
         for (int32_t line = 0; mEffect && line < 9; ++line) mEffect->SetChildActive(line, false);
     }
 };
 Slot<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, {
-    {Interval, {add<&ZhuMoUps::mIntervalMult>}},
-    {PerCount, {add<&ZhuMoUps::mPerCount>}},
+    {Interval, {add<&StrikeUps::mIntervalMult>}},
+    {PerCount, {add<&StrikeUps::mPerCount>}},
     {Boom, {on<&ZhuMoUps::mBoom>, add<&ZhuMoUps::mBoomAttackAddMult>}},
-    {LockTarget, {set<&ZhuMoUps::mLockState>}},
-    {LockMajor, {set<&ZhuMoUps::mLockState>}},
-});
+}, LockRows);
 }  // namespace

@@ -1,0 +1,37 @@
+#include "battle/bullets/repeated_strikes.h"
+
+#include "battle/strike.h"
+
+void RepeatedStrike::begin(const BulletArgs&) {
+    mDelay = mCfg->delay;
+    mRadius = mCfg->radius;
+}
+void RepeatedStrike::SetExtraData(int32_t times, float scale) {
+    mTimes = times;
+    mScale = scale;
+    mRadius = mCfg->radius * scale;
+}
+Run RepeatedStrike::onUpdate(float dt) {
+    if (!waited(mDelay, dt)) return Run::On;
+    if (due(mInterval, dt, mCfg->interval) && mTimes-- > 0) strike();
+    return runs(mTimes > 0);
+}
+void RepeatedStrike::showScaled(int32_t effectId) {
+    EffectItem* const effect = showOnMap(effectId, pos);
+    if (!effect) return;
+    effect->transform().setLocalScale(Vec3{1, 1, 1} * mScale);
+    if (effect->loop) mStanding = effect;
+}
+
+void Bullet_QianJunJianJue::SetExtraData(int32_t times, float scale) {
+    RepeatedStrike::SetExtraData(times, scale);
+    playAudio(times > 1 ? 1 : 0, pos);
+    showScaled(mCfg->effectId);
+}
+void Bullet_QianJunJianJue::strike() {
+    showOnMap(mCfg->hiteffect, pos);
+    strikeRound(mRadius, 100, {Damage, HitEffect, FollowUp});
+    if (mTimes > 0) showScaled(mCfg->effectId);  // the next one falls already
+}
+
+static Known<IBulletBase, Bullet_QianJunJianJue> qianJunJianJue(EBulletType::QianJunJianJue);

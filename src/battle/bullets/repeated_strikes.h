@@ -1,0 +1,30 @@
+#pragma once
+#include "battle/bullets/bullet.h"
+
+/// Waits, and strikes the same circle some times.
+class RepeatedStrike : public IBulletBase {
+   public:
+    virtual void SetExtraData(int32_t times, float scale);
+    Run onUpdate(float dt) final;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+    virtual void strike() = 0;
+    /// Shows an effect as large as the circle. One that loops goes with the last strike.
+    void showScaled(int32_t effectId);
+    float mRadius = 0;
+    int32_t mTimes = 1;  ///< with the one that is due
+
+   private:
+    float mDelay = 0, mInterval = 0, mScale = 1;
+    Held<EffectItem> mStanding{*this};
+};
+
+/// A heavy sword falls, once for each strike.
+class Bullet_QianJunJianJue : public RepeatedStrike {
+   public:
+    void SetExtraData(int32_t times, float scale) override;
+
+   protected:
+    void strike() override;
+};
