@@ -34,4 +34,25 @@ void Bullet_QianJunJianJue::strike() {
     if (mTimes > 0) showScaled(mCfg->effectId);  // the next one falls already
 }
 
+void Bullet_LeiTingYaoLing::begin(const BulletArgs& args) {
+    RepeatedStrike::begin(args);
+    playAudio(0, pos);
+}
+void Bullet_LeiTingYaoLing::SetExtraData(int32_t times, float scale) {
+    RepeatedStrike::SetExtraData(times, scale);
+    showScaled(mCfg->modelId);
+}
+void Bullet_LeiTingYaoLing::strike() {
+    showScaled(mCfg->effectId);
+    strikeRound(mRadius, 10, {Damage, HitEffect});
+}
+
+void Bullet_LeiYu_Boom::strike() {
+    playAudio(0, pos);
+    showScaled(mCfg->effectId);
+    strikeRound(mRadius, 10, {Damage, HitEffect});
+}
+
 static Known<IBulletBase, Bullet_QianJunJianJue> qianJunJianJue(EBulletType::QianJunJianJue);
+static Known<IBulletBase, Bullet_LeiTingYaoLing> leiTingYaoLing(EBulletType::LeiTingShanYao);
+static Known<IBulletBase, Bullet_LeiYu_Boom> leiYuBoom(EBulletType::Bullet_LeiYu_Boom);

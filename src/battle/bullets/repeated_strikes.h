@@ -28,3 +28,17 @@ class Bullet_QianJunJianJue : public RepeatedStrike {
    protected:
     void strike() override;
 };
+/// Drums stand there and beat.
+class Bullet_LeiTingYaoLing : public RepeatedStrike {
+   public:
+    void SetExtraData(int32_t times, float scale) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+    void strike() override;
+};
+/// The explosions after a thunder rain.
+class Bullet_LeiYu_Boom : public RepeatedStrike {
+   protected:
+    void strike() override;
+};

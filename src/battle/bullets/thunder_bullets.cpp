@@ -1,6 +1,7 @@
-// The thunder school's balls.
+// What the thunder school sends about.
 #include "battle/bullets/thunder_bullets.h"
 
+#include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 
 void ThunderBall::SetExtraData(bool boom, int32_t extraattack, float time, float scale) {
@@ -48,7 +49,7 @@ void Bullet_FeiHuoLeiLan_Rotate::begin(const BulletArgs&) {
 }
 Run Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
     const Vec3 from = pos;
-    mAngle += mCfg->speed * dt * 0.5f / mRadius;
+    if (mRadius > 0) mAngle += mCfg->speed * dt * 0.5f / mRadius;
     pos = mCenterPos + directionAt(mAngle) * mRadius;
     pos.y = 0;
     mRadius += mCfg->speed2 * dt;
@@ -57,5 +58,134 @@ Run Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
     return Run::On;
 }
 
-static Known<IBulletBase, Bullet_FeiHuoLeiLan> feiHuoLeiLan(EBulletType::FeiHooLeiLan);
-static Known<IBulletBase, Bullet_FeiHuoLeiLan_Rotate> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate);
+// ------------------------------------------------------------------ a ring
+
+void Bullet_DangMoLeiHuan::begin(const BulletArgs&) {
+    mInterval = mCfg->interval;
+    show();
+    playAudio(0, pos);
+}
+void Bullet_DangMoLeiHuan::SetAnimSpeedAndScale(float animSpeed, float scale, bool bindMajor) {
+    mBindMajor = bindMajor;
+    if (animSpeed > 0) mTime = mCfg->time / animSpeed;
+    if (!mRender) return;
+    mRender->SetAnimSpeed(animSpeed);
+    mRender->transform().setLocalScale({scale, scale, scale});
+}
+Run Bullet_DangMoLeiHuan::onUpdate(float dt) {
+    auto* const ring = dynamic_cast<BulletRender*>(mRender.get());
+    if (mInterval > 0 && (mInterval -= dt) <= 0 && ring) ring->ClearColliders();
+    if (mBindMajor) pos = MapMgr::GetInstance().mCenterPos;
+    fly(0, 0);
+    return runs((mTime -= dt) > 0);
+}
+
+// ------------------------------------------------------------------ thrown at a place
+
+void Bullet_ZhuXingLeiFa::begin(const BulletArgs& args) {
+    mTargetPos = args.targetPos.value_or(pos);
+    mLob.aim(pos, mTargetPos, mCfg->speed);
+    mTime += mLob.mTime;
+    mInterval = mCfg->interval;
+    mEffect = showOnMap(mCfg->effectId, pos, toward(pos, mTargetPos));
+}
+void Bullet_ZhuXingLeiFa::SetExtraData(int32_t times, float scale) {
+    mBoomTimes = times;
+    mScale = scale;
+    if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
+}
+Run Bullet_ZhuXingLeiFa::onUpdate(float dt) {
+    if ((mTime -= dt) < 0) {
+        if (due(mBoomInterval, dt, mCfg->delay)) explode();
+        return runs(mBoomTimes > 0);
+    }
+    if (mLob.mTime > 0) {
+        if (!mLob.fly(pos, mEffect.get(), dt)) return Run::On;
+        if (mEffect) mEffect->SetTrigger("end");
+        playAudio(0, pos);
+        if (mTime > mInterval) playAudio(2, pos);
+    } else if (due(mInterval, dt, mCfg->interval)) {
+        inRound(mTargetPos, mCfg->radius * mScale, maskOf(mCampType), 100, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
+    }
+    return Run::On;
+}
+void Bullet_ZhuXingLeiFa::explode() {
+    --mBoomTimes;
+    playAudio(1, pos);
+    if (IBulletBase* blast = fire(mCfg->triggerbullet, {.pos = mTargetPos})) blast->SetScale(mScale);
+    if (mBoomTimes < 1) fire(mLeiChiBulletId, {.pos = mTargetPos});
+}
+
+namespace {
+/// A cloud drifts on and strikes whoever is below it.
+struct Bullet_YunJiLeiLan : IBulletBase {
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0, mScale = 1;
+
+    void SetLeiLanAddedTime(float time) override { mTime += time; }
+    void SetScale(float scale) override {
+        mScale = scale;
+        if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
+    }
+    void begin(const BulletArgs&) override {
+        mInterval = mCfg->interval;
+        mEffect = showOnMap(mCfg->modelId, pos, mDirect);
+    }
+    Run onUpdate(float dt) override {
+        fly(dt, mCfg->speed);
+        if (mEffect) mEffect->transform().setLocalPosition(pos);
+        if (due(mInterval, dt, mCfg->interval)) strike();
+        return runs((mTime -= dt) > 0);
+    }
+    void strike() {
+        if (EffectItem* bolt = showOnMap(mCfg->effectId, pos)) bolt->transform().setLocalScale({mScale, mScale, mScale});
+        if (strikeRound(mCfg->radius * mScale, 100, {Damage, HitEffect}) > 0) playAudio(0, pos);
+    }
+};
+
+/// A pillar stands there, or slides on, to a place if it was given one.
+struct Bullet_TianShanLeiLan : IBulletBase {
+    void SetLeiLanAddedTime(float time) override { mTime += time; }
+    void SetAnimSpeed(float speed) override {
+        if (mRender) mRender->SetAnimSpeed(speed);
+    }
+    void begin(const BulletArgs& args) override {
+        if (args.targetPos) mDirect = toward(pos, *args.targetPos);
+        show();
+        playAudio(0, pos);
+    }
+    Run onUpdate(float dt) override {
+        fly(dt, mCfg->speed);
+        return runs((mTime -= dt) > 0);
+    }
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
+};
+
+/// Runs to the hero and strikes around itself on its way.
+struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0;
+
+    void begin(const BulletArgs&) override {
+        mEffect = showOnMap(mCfg->effectId, pos);
+        playAudio(0, pos);
+    }
+    Run onUpdate(float dt) override {
+        const Vec3 hero = MapMgr::GetInstance().mCenterPos;
+        mApply = mCfg->speed <= 0 || length(hero - pos) <= mCfg->h;
+        mDirect = toward(pos, hero);
+        fly(dt, mCfg->speed);
+        if (mEffect) mEffect->transform().setLocalPosition(pos);
+        if (due(mInterval, dt, mCfg->interval)) strikeRound(mCfg->radius, 10, {Damage, HitEffect});
+        return over(mApply);
+    }
+};
+
+Known<IBulletBase, Bullet_FeiHuoLeiLan> feiHuoLeiLan(EBulletType::FeiHooLeiLan);
+Known<IBulletBase, Bullet_FeiHuoLeiLan_Rotate> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate);
+Known<IBulletBase, Bullet_DangMoLeiHuan> dangMoLeiHuan(EBulletType::DangMoLeiHuan);
+Known<IBulletBase, Bullet_ZhuXingLeiFa> zhuXingLeiFa(EBulletType::ZhuXingLeiFa);
+Known<IBulletBase, Bullet_YunJiLeiLan> yunJiLeiLan(EBulletType::YunJiLeiLan);
+Known<IBulletBase, Bullet_TianShanLeiLan> tianShanLeiLan(EBulletType::TianShanLeiLan);
+Known<IBulletBase, Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(EBulletType::ShenXiaoLeiFa_MoveMajor);
+}  // namespace

@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "battle/bullets/bullet.h"
+#include "battle/bullets/moving_bullets.h"
 
 /// A ball of thunder hits all that it touches, and may explode at its end.
 class ThunderBall : public IBulletBase {
@@ -44,4 +44,38 @@ class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
    private:
     Vec3 mCenterPos;
     float mRadius = 0, mAngle = 0;
+};
+
+/// A ring widens and hits all that it reaches, later once more. It may go with the hero.
+class Bullet_DangMoLeiHuan : public IBulletBase {
+   public:
+    void SetAnimSpeedAndScale(float animSpeed, float scale, bool bindMajor);
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitBuff, HitEffect}); }
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    float mInterval = 0;
+    bool mBindMajor = true;
+};
+
+/// Thrown at a place. It strikes there again and again for a while and explodes, perhaps more than once.
+class Bullet_ZhuXingLeiFa : public IBulletBase {
+   public:
+    int32_t mLeiChiBulletId = 0;  ///< what it leaves after that
+    void SetExtraData(int32_t times, float scale);
+    Run onUpdate(float dt) override;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+
+   private:
+    void explode();
+    Lob mLob;
+    Vec3 mTargetPos;
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0, mScale = 1, mBoomInterval = 0;
+    int32_t mBoomTimes = 1;
 };

@@ -1,7 +1,7 @@
-// The thunder school.
+// The thunder school: lightning that jumps, and strikes that come all at once.
+#include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
-#include "battle/skills/hero_skill.h"
-#include "battle/strike.h"
+#include "battle/skills/thunder_luck.h"
 #include "battle/units/logic_hero.h"
 
 namespace {
@@ -31,9 +31,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
     void begin() override {
         mInterval = mCfg->interval;
         if (const auto bolt = rowOf<EffectConfig>(idAt(mCfg->effects, 0))) mPoint = bolt->mountType;
-        int32_t lines = ups.mLine;
-        if (ups.mTimesAddRatio >= 1 && Utils::Range(100) <= static_cast<float>(ups.mTimesAddRatio)) lines += Utils::Random(1, 2);
-        for (int32_t i = 0; i < lines; ++i) {
+        for (int32_t i = 0, lines = ups.mLine + luckyTimes(ups.mTimesAddRatio); i < lines; ++i) {
             Chain& chain = mChains.emplace_back(ups.mCount);
             chain.last = mUnit;
             Around found = look(chain, mCfg->radius);
@@ -79,44 +77,119 @@ Slot<Skill_WoLongFeiDian> woLongFeiDian(EHeroSkillType::WoLongFeiDian, {
     {ESkillAttrType::Crit, {add<&WoLongUps::mAddCrit>}},
 });
 
-struct FeiHuoUps : SkillUps {
-    int32_t mCount = 0;
-    bool mZhuanShu = false, mBoom = false;
-    float mScale = 1, mLeiLanTimeAdd = 0, mBoomValue = 0;
+// ------------------------------------------------------------------ all at once
+
+struct LeiTingUps : SkillUps {
+    bool mBindMajor = false, mBigSpeedUp = false;
+    float mAttackAddValue = 0, mAreaAddValue = 1, mAddTimeRatio = 0;
+    int32_t mTimes = 1;
+};
+/// Drums beat a circle near the hero, or right where he stands.
+struct Skill_LeiTingYaoLing : HeroThunderSkill {
+    LeiTingUps ups;
+    Run onUpdate(float) override {
+        const Vec3 place = ups.mBindMajor ? heroPos() : scattered(heroPos(), mCfg->radius);
+        const int32_t attack = mAttack + part(ups.mAttackAddValue, mAttack);
+        if (auto* drums = fire<Bullet_LeiTingYaoLing>(ups.mBigSpeedUp ? 1 : 0, {.pos = place, .dir = Up}, attack))
+            drums->SetExtraData(ups.mTimes + luckyTimes(ups.mAddTimeRatio), ups.mAreaAddValue);
+        return Run::Over;
+    }
+};
+Slot<Skill_LeiTingYaoLing> leiTingYaoLing(EHeroSkillType::LeiTingYaoLing, {
+    {BulletCount, {add<&LeiTingUps::mTimes>}},
+    {AttackAdding, {add<&LeiTingUps::mAttackAddValue>}},
+    {LockMajor, {on<&LeiTingUps::mBindMajor>}},
+    {BigSpeedUp, {on<&LeiTingUps::mBigSpeedUp>}},
+    {AreaBigger, {add<&LeiTingUps::mAreaAddValue>}},
+    {TimesAddingRatio, {set<&LeiTingUps::mAddTimeRatio>}},
+});
+
+struct ShenXiaoUps : PoolUps {
+    int32_t mCount = 0, mAreaRatio = 0;
+    bool mArea = false, mZhuanShu = false;
     void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Balls that run about, one after the other, or all at once around the hero.
-struct Skill_FeiHuoLeiLan : HeroThunderSkill {
-    FeiHuoUps ups;
-    float mInterval = 0;
-
-    Run onUpdate(float dt) override {
-        if (ups.mZhuanShu) {
-            playAudio(1);
-            const Vec3 from = bulletPos(1);
-            fan(facing(), stepOf(ups.mCount), ups.mCount,
-                [&](Vec3 way) { setUp(fire<Bullet_FeiHuoLeiLan_Rotate>(1, {.pos = from + way * mCfg->radius, .dir = way})); });
-            return Run::Over;
+/// Bolts fall anywhere around the hero. Some strike wide, some leave a pool.
+struct Skill_ShenXiaoLeiFa : HeroThunderSkill {
+    ShenXiaoUps ups;
+    Run onUpdate(float) override {
+        const int32_t row = ups.mZhuanShu ? 1 : 0;
+        for (int32_t i = 0; i < ups.mCount; ++i) {
+            const Vec3 place = scattered(heroPos(), mCfg->radius);
+            playAudio(row, place);
+            fire(row, {.pos = place, .dir = facing()});
+            if (ups.mArea && Utils::Range(100) <= static_cast<float>(ups.mAreaRatio)) fire(2, {.pos = place});
+            ::fire(shot(), ups.pool(), {.pos = place, .dir = facing()});
         }
-        if (due(mInterval, dt, mCfg->interval) && ups.mCount-- > 0) {
-            playAudio();
-            const auto& ways = HeroConst::sFeiHuoLeiLanPoints;
-            if (auto* ball = setUp(fire<Bullet_FeiHuoLeiLan>(0, {.pos = bulletPos(0), .dir = facing()})))
-                ball->SetPoints(ways[size_t(Utils::Random(0, static_cast<int32_t>(ways.size()) - 1))]);
-        }
-        return runs(ups.mCount > 0);
-    }
-    template <class Ball>
-    Ball* setUp(Ball* ball) const {
-        if (ball) ball->SetExtraData(ups.mBoom, part(ups.mBoomValue, mAttack), ups.mLeiLanTimeAdd, ups.mScale);
-        return ball;
+        return Run::Over;
     }
 };
-Slot<Skill_FeiHuoLeiLan> feiHuoLeiLan(EHeroSkillType::FeiHuoLeiLan, {
-    {BulletCount, {add<&FeiHuoUps::mCount>}},
-    {Boom, {on<&FeiHuoUps::mBoom>, set<&FeiHuoUps::mBoomValue>}},
-    {TimeAdding, {set<&FeiHuoUps::mLeiLanTimeAdd>}},
-    {ESkillAttrType::FeiHuoLeiLan, {on<&FeiHuoUps::mZhuanShu>}},
-    {AreaBigger, {add<&FeiHuoUps::mScale>}},
+Slot<Skill_ShenXiaoLeiFa> shenXiaoLeiFa(EHeroSkillType::ShenXiaoLeiFa, {
+    {BulletCount, {add<&ShenXiaoUps::mCount>}},
+    {Area, {on<&ShenXiaoUps::mArea>, set<&ShenXiaoUps::mAreaRatio>}},
+    {ESkillAttrType::ShenXiaoLeiFa, {on<&ShenXiaoUps::mZhuanShu>}},
+}, PoolRows);
+
+struct TianShanUps : SkillUps {
+    int32_t mCount = 0;
+    bool mTianShanZhuanShu = false, mAddXuanBi = false;
+    float mLeiLanTimeAdd = 0, mAnimSpeed = 1;
+    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+};
+/// Pillars of lightning stand around the hero, or close in on him in a ring.
+struct Skill_TianShanLeiLan : HeroThunderSkill {
+    TianShanUps ups;
+    Run onUpdate(float) override {
+        if (ups.mTianShanZhuanShu)
+            spread(angleOf(facing()), wholeStepOf(ups.mCount), ups.mCount, [&](Vec3 way) {
+                place({.pos = heroPos() + way * mCfg->radius, .dir = facing(), .targetPos = heroPos()});
+            });
+        else
+            for (int32_t i = 0; i < ups.mCount; ++i) place({.pos = scattered(heroPos(), mCfg->radius), .dir = facing()});
+        return Run::Over;
+    }
+    void place(const BulletArgs& args) const {
+        playAudio(0, args.pos);
+        IBulletBase* const pillar = fire((ups.mTianShanZhuanShu ? 1 : 0) + (ups.mAddXuanBi ? 2 : 0), args);
+        if (!pillar) return;
+        pillar->SetLeiLanAddedTime(ups.mLeiLanTimeAdd);
+        pillar->SetAnimSpeed(ups.mAnimSpeed);
+    }
+};
+Slot<Skill_TianShanLeiLan> tianShanLeiLan(EHeroSkillType::TianShanLeiLan, {
+    {BulletCount, {add<&TianShanUps::mCount>}},
+    {TimeAdding, {set<&TianShanUps::mLeiLanTimeAdd>}},
+    {ESkillAttrType::TianShanLeiLan, {on<&TianShanUps::mTianShanZhuanShu>}},
+    {AnimSpeed, {set<&TianShanUps::mAnimSpeed>}},
+    {Times, {on<&TianShanUps::mAddXuanBi>}},
 });
+
+struct ZhuXingUps : PoolUps {
+    int32_t mCount = 0, mBoomTimes = 1, mBoomAddTimesRatio = 0;
+    bool mArea = false;
+    float mScale = 1;
+    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+};
+/// Thrown one behind the other, ahead of the hero. Each strikes for a while where it lies and explodes.
+struct Skill_ZhuXingLeiFa : HeroThunderSkill {
+    ZhuXingUps ups;
+    Run onUpdate(float) override {
+        const int32_t row = ups.mArea ? 1 : 0, times = ups.mBoomTimes + luckyTimes(ups.mBoomAddTimesRatio);
+        for (int32_t i = 0; i < ups.mCount; ++i) {
+            const Vec3 place = heroPos() + facing() * (mCfg->radius + mCfg->targetradius * static_cast<float>(i));
+            auto* const star = fire<Bullet_ZhuXingLeiFa>(row, {.pos = bulletPos(row), .dir = facing(), .targetPos = place});
+            if (!star) continue;
+            star->mLeiChiBulletId = ups.pool();
+            star->SetExtraData(times, ups.mScale);
+        }
+        return Run::Over;
+    }
+};
+Slot<Skill_ZhuXingLeiFa> zhuXingLeiFa(EHeroSkillType::ZhuXingLeiFa, {
+    {BulletCount, {add<&ZhuXingUps::mCount>}},
+    {Area, {on<&ZhuXingUps::mArea>}},
+    {AreaBigger, {add<&ZhuXingUps::mScale>}},
+    {Times, {add<&ZhuXingUps::mBoomTimes>}},
+    {TimesAddingRatio, {set<&ZhuXingUps::mBoomAddTimesRatio>}},
+}, PoolRows);
 }  // namespace

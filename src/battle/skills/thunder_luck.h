@@ -1,0 +1,26 @@
+#pragma once
+#include "battle/skills/hero_skill.h"
+#include "battle/strike.h"
+
+// What thunder leaves to chance. A chance is a number in percent.
+
+/// Mostly nothing, with luck one or two more.
+inline int32_t luckyTimes(float chance) { return chance > 0 && Utils::Range(100) <= chance ? Utils::Random(1, 2) : 0; }
+inline int32_t luckyTimes(int32_t chance) { return luckyTimes(static_cast<float>(chance)); }
+
+/// A place in the square around another one.
+inline Vec3 scattered(Vec3 middle, float reach) {
+    const float x = Utils::Range(2 * reach) - reach, z = Utils::Range(2 * reach) - reach;
+    return middle + Vec3{x, 0, z};
+}
+
+/// Some strikes may leave a pool of lightning.
+struct PoolUps : SkillUps {
+    int32_t mLeiChiBulletId = 0, mLeiChiRatio = 0;
+    /// The bullet that it is, if it comes.
+    int32_t pool() const { return mLeiChiBulletId > 0 && Utils::Range(100) < static_cast<float>(mLeiChiRatio) ? mLeiChiBulletId : 0; }
+};
+inline const std::vector<UpgradeRow> PoolRows{
+    {ESkillAttrType::BanBuLeiChi, {set<&PoolUps::mLeiChiBulletId>}},
+    {ESkillAttrType::BanBuLeiChiRatio, {set<&PoolUps::mLeiChiRatio>}},
+};
