@@ -3,6 +3,7 @@
 
 #include "battle/bullets/sword_bullets.h"
 #include "battle/skills/volleys.h"
+#include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
 

@@ -1,6 +1,7 @@
 // The sword school: one sword after the other.
 #include "battle/bullets/sword_bullets.h"
 #include "battle/skills/volleys.h"
+#include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "battle/skills/hero_skill.h"
-#include "battle/strike.h"
+#include "foundation/utils.h"
 
 // What thunder leaves to chance. A chance is a number in percent.
 

@@ -2,6 +2,7 @@
 #include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
 #include "battle/skills/thunder_luck.h"
+#include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "battle/bullets/thunder_bullets.h"
 #include "battle/skills/thunder_luck.h"
 #include "battle/skills/volleys.h"
+#include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 
 namespace {

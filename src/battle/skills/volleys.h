@@ -1,6 +1,5 @@
 #pragma once
 #include "battle/skills/hero_skill.h"
-#include "battle/strike.h"
 
 // Casts that fire again and again. Each says in `volley` what it fires, and in `begin` when, if not at once.
 
@@ -10,7 +9,10 @@ class CountedVolleys : public School {
    public:
     Ups ups;
     Run onUpdate(float dt) override {
-        if (due(mInterval, dt, this->mCfg->interval) && ups.mCount-- > 0) volley();
+        if ((mInterval -= dt) <= 0) {
+            mInterval = this->mCfg->interval;
+            if (ups.mCount-- > 0) volley();
+        }
         return runs(ups.mCount > 0);
     }
 
@@ -25,7 +27,12 @@ class TimedVolleys : public School {
    public:
     Run onUpdate(float dt) override {
         mTime -= dt;
-        if (waited(mDelay, dt) && due(mInterval, dt, interval())) volley();
+        if (mDelay > 0) {
+            mDelay -= dt;
+        } else if ((mInterval -= dt) <= 0) {
+            mInterval = interval();
+            volley();
+        }
         if (mTime > 0) return Run::On;
         applyBoomSkill();
         return Run::Over;
