@@ -30,4 +30,3 @@ void Cast::playAudio(int32_t index, Vec3 pos, float time) const {
 }
 EffectItem* Cast::effectOnUnit(int32_t index) const { return showOn(*mCaster, idAt(mEffects, index)); }
 EffectItem* Cast::effectOnMap(int32_t index, Vec3 pos, float rotation) const { return showOnMap(idAt(mEffects, index), pos, rotation); }
-EffectItem* Cast::effectOnMap(int32_t index, Vec3 pos, Vec3 direction) const { return showOnMap(idAt(mEffects, index), pos, direction); }

@@ -67,7 +67,7 @@ TEST_F(BattleTest, BulletsWithEmptyRowsDoNoHarm) {
         arena.row<BulletConfig>({{"id", id}, {"type", std::to_string(kind)}, {"triggerbullet", id}});
         fire(shot(), 1000 + kind, {});
         frames(3, 0.1f);
-        EXPECT_LE(bullets(), 1);
+        EXPECT_LE(bullets(), 2);  // one may still be there when what it set off begins
         BulletMgr::GetInstance().Release();
         EXPECT_TRUE(problems.empty()) << problems.front();
         problems.clear();

@@ -6,24 +6,13 @@
 #include "platform/class_table.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/collider.h"
-#include "platform/scene/effect.h"
 
 void BulletNode::OnCollerEnter(Collider& other) {
     auto* const unit = static_cast<LogicUnit*>(other.owner);
     if (unit && !unit->Die() && mBullet) mBullet->ApplyBullet(*unit);
 }
-void BulletNode::awake() {
-    mClock = object().getInChildren<Effect>();
-    if (mClock) mTemplateTime = mClock->time;
-}
 void BulletNode::SetAnimSpeed(float speed) {
     if (mAnimator) mAnimator->speed = speed;
-    if (!mClock) return;
-    mClock->isPaused = speed <= 0;
-    if (speed > 0) mClock->time = mTemplateTime / speed;
-}
-void BulletNode::SetState() {
-    if (mAnimator) mAnimator->set(parameterId("state"), 1);
 }
 void BulletNode::Release() {
     if (mAnimator && mReleaseByAnim)
@@ -37,10 +26,7 @@ void CollisionCollect::OnCollerEnter(Collider& other) {
     mColliders.push_back(&other.object());
     if (mRender) mRender->OnCollerEnter(other);
 }
-void BulletRender::awake() {
-    BulletNode::awake();
-    mCollect = object().getInChildren<CollisionCollect>();
-}
+void BulletRender::awake() { mCollect = object().getInChildren<CollisionCollect>(); }
 /// Whoever is inside begins to touch it anew.
 void BulletRender::ClearColliders() {
     if (mCollect) mCollect->ClearColliders();

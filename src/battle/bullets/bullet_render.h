@@ -5,7 +5,6 @@
 
 class Animator;
 class Collider;
-class Effect;
 class IBulletBase;
 
 /// The model of a bullet. Whom its colliders touch it tells its bullet; let go, it may play an end before it goes back.
@@ -16,18 +15,11 @@ class BulletNode : public PrefabNode {
     bool mReleaseByAnim = false;
 
     void OnCollerEnter(Collider& other);
-    void SetAnimSpeed(float speed);  ///< of its animator, or of the clock of what it shows
-    void SetState();                 ///< its motions go on to what comes next
+    void SetAnimSpeed(float speed);
     void Release() override;
     void ReleaseByAnimator() override { ReleaseByPreLoad(); }
     void Pause() override { SetAnimSpeed(0); }
     void RePlay() override { SetAnimSpeed(1); }
-    void awake() override;
-    void enable() override { SetAnimSpeed(1); }
-
-   private:
-    Effect* mClock = nullptr;
-    float mTemplateTime = 0;
 };
 
 /// One whose own collider touches.

@@ -111,10 +111,7 @@ struct Bullet_LingYun_XuanTing : IBulletBase {
     void begin(const BulletArgs&) override { show(); }
     Run onUpdate(float dt) override {
         const float before = std::exchange(mTime, mTime - dt);  // below 0 it stays
-        if (mTime > 0)
-            fly(dt, mCfg->speed);
-        else if (before > 0 && mRender)
-            mRender->SetState();
+        if (mTime > 0) fly(dt, mCfg->speed);
         if (before > -0.3f && mTime <= -0.3f) burst();
         return runs(mTime > -0.5f);
     }
@@ -151,9 +148,7 @@ struct Bullet_LingYun_JianFan : IBulletBase {
             mState = Returns;
             mTime = mCfg->speed2 > 0 ? faceHero() / mCfg->speed2 - 0.05f : 0;
             playAudio(1, pos);
-            return Run::On;
         }
-        if (mRender) mRender->SetState();
         return Run::On;
     }
     /// Says how far he is.

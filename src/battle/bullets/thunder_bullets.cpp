@@ -3,6 +3,7 @@
 
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
+#include "platform/scene/effect.h"
 
 void ThunderBall::SetExtraData(bool boom, int32_t extraattack, float time, float scale) {
     mBoom = boom;
@@ -60,6 +61,16 @@ Run Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
 
 // ------------------------------------------------------------------ a ring
 
+void QuickBullet::SetAnimSpeed(float speed) {
+    if (!mRender || mClock || speed <= 0) return;
+    mRender->SetAnimSpeed(speed);
+    mClock = mRender->object().getInChildren<Effect>();  // moves what has no animator
+    if (mClock) mClock->time = (mClockTime = mClock->time) / speed;
+}
+void QuickBullet::end() {
+    if (mClock) mClock->time = mClockTime;
+}
+
 void Bullet_DangMoLeiHuan::begin(const BulletArgs&) {
     mInterval = mCfg->interval;
     show();
@@ -68,9 +79,8 @@ void Bullet_DangMoLeiHuan::begin(const BulletArgs&) {
 void Bullet_DangMoLeiHuan::SetAnimSpeedAndScale(float animSpeed, float scale, bool bindMajor) {
     mBindMajor = bindMajor;
     if (animSpeed > 0) mTime = mCfg->time / animSpeed;
-    if (!mRender) return;
-    mRender->SetAnimSpeed(animSpeed);
-    mRender->transform().setLocalScale({scale, scale, scale});
+    SetAnimSpeed(animSpeed);
+    if (mRender) mRender->transform().setLocalScale({scale, scale, scale});
 }
 Run Bullet_DangMoLeiHuan::onUpdate(float dt) {
     auto* const ring = dynamic_cast<BulletRender*>(mRender.get());
@@ -144,11 +154,8 @@ struct Bullet_YunJiLeiLan : IBulletBase {
 };
 
 /// A pillar stands there, or slides on, to a place if it was given one.
-struct Bullet_TianShanLeiLan : IBulletBase {
+struct Bullet_TianShanLeiLan : QuickBullet {
     void SetLeiLanAddedTime(float time) override { mTime += time; }
-    void SetAnimSpeed(float speed) override {
-        if (mRender) mRender->SetAnimSpeed(speed);
-    }
     void begin(const BulletArgs& args) override {
         if (args.targetPos) mDirect = toward(pos, *args.targetPos);
         show();

@@ -46,8 +46,21 @@ class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
     float mRadius = 0, mAngle = 0;
 };
 
+/// One whose model may move faster than usual.
+class QuickBullet : public IBulletBase {
+   public:
+    void SetAnimSpeed(float speed) override;
+
+   protected:
+    void end() override;
+
+   private:
+    class Effect* mClock = nullptr;
+    float mClockTime = 0;
+};
+
 /// A ring widens and hits all that it reaches, later once more. It may go with the hero.
-class Bullet_DangMoLeiHuan : public IBulletBase {
+class Bullet_DangMoLeiHuan : public QuickBullet {
    public:
     void SetAnimSpeedAndScale(float animSpeed, float scale, bool bindMajor);
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitBuff, HitEffect}); }
