@@ -133,6 +133,18 @@ TEST_F(MonsterSkillsTest, WhoWasCalledDiesWithItsCaller) {
     EXPECT_TRUE(std::ranges::all_of(all, &LogicMonster::Die));
 }
 
+/// Its motion says when; here it is that of the game's own moths.
+TEST_F(MonsterSkillsTest, NothingIsLeftOfWhoBlowsItselfUp) {
+    std::filesystem::copy_file("content/motions/fly.json", device().packagedFolder + "Resources/motions/monster.json",
+                               std::filesystem::copy_options::overwrite_existing);
+    arena.hero();
+    skill({{"id", "1"}, {"type", "2"}, {"time", "0.25"}, {"bullet", "[1]"}});
+    LogicMonster& moth = arena.monster(3, {6, 0, 0});
+    frames(1, 0.1f);
+    moth.CreateSkill(0);
+    EXPECT_EQ(watch(10, [&] { return moth.object().activeInTree(); }), "1111111000");
+}
+
 /// How many shots leave in each frame; each is over with the next one.
 TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
     struct Case {
@@ -225,6 +237,7 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
         {"504", -3, {{"radius", "3"}, {"angle", "20"}, {"delay", "0.15"}}, "0000"},
         {"504", 3, {{"radius", "4"}, {"angle", "20"}, {"triggerbullet", "4"}}, "0100"},  // nobody behind it, but what it leaves
         {"505", -1, {{"speed", "10"}, {"time", "0.4"}, {"time2", "0.2"}, {"modelId", "13"}}, "0100010"},
+        {"505", -1, {{"speed", "10"}, {"time", "0.55"}, {"modelId", "13"}}, "0100010"},  // it turns back at once
         {"506", -5, {{"speed", "20"}, {"time2", "0.5"}, {"interval", "0.25"}, {"radius", "1"}}, "000100100"},
         {"510", 0, {{"w", "9"}, {"h", "9"}, {"time", "0.55"}, {"interval", "0.25"}}, "100100"},
         {"512", 1, {{"delay", "0.15"}, {"radius", "2"}}, "01000"},

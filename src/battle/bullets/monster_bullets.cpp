@@ -252,18 +252,17 @@ struct Bullet_WuQiTouZhi_Rect : IBulletBase {
         playAudio(0, pos);
     }
     Run onUpdate(float dt) override {
-        if (mFlies > 0) {
-            fly(dt, mCfg->speed);
-            if ((mFlies -= dt) <= 0) face(Up * -1);
-        } else if (mStays > 0) {
-            if ((mStays -= dt) <= 0) turnTo(mDirect * -1);
+        if (mFlies <= 0 && mStays > 0) {
+            if ((mStays -= dt) <= 0) turnTo(mDirect);
         } else {
             fly(dt, mCfg->speed);
+            if (mFlies > 0 && (mFlies -= dt) <= 0) land();
         }
         return runs((mTime -= dt) > 0);
     }
-    void face(Vec3 way) {
-        if (mRender) mRender->transform().setLocalRotation(Quat::along(way));
+    void land() {
+        turnTo(mDirect * -1);
+        if (mStays > 0 && mRender) mRender->transform().setLocalRotation(Quat::along(Up * -1));
     }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };

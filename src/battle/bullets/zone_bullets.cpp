@@ -87,7 +87,7 @@ struct Bullet_WuQiTouZhi_Round : Bullet_DuYe {
         if (mLob.mTime > 0) {
             mLob.fly(pos, mEffect.get(), dt);
             if (mLob.mTime <= 0 && mEffect) mEffect->SetTrigger("end");
-        } else if (mStays > 0) {
+        } else if (mStays >= 0) {
             if (due(mInterval, dt, mCfg->interval)) strikeRound(mCfg->radius, 10, {Damage, HitEffect});
             if ((mStays -= dt) <= 0) turnBack();
         } else {
@@ -98,6 +98,7 @@ struct Bullet_WuQiTouZhi_Round : Bullet_DuYe {
         return Run::On;
     }
     void turnBack() {
+        mStays = -1;
         mDirect = toward(pos, mStartPos);
         if (!mEffect) return;
         mEffect->transform().setRotation(Quat::along(mDirect));
