@@ -3,6 +3,7 @@
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "foundation/log.h"
+#include "platform/class_table.h"
 
 float PassiveAction::value(int32_t i) const { return valueAt(mCfg->attrvalue, i); }
 
@@ -33,28 +34,51 @@ void PassiveKind::add(EPassiveSkillType type, const PassiveKind& kind) {
     if (!kinds().emplace(number, kind).second) throw std::logic_error("two passive skills of kind " + std::to_string(number));
 }
 
-void learnPassive(LogicHero& hero, const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
-    const auto type = static_cast<EPassiveSkillType>(cfg->type);
+void PassiveSkillData::initData(const std::shared_ptr<SkillCfgItem>& skillCfg, const std::shared_ptr<PassiveSkillCfgItem>& cfg,
+                                LogicHero& unit) {
+    mSkillCfg = skillCfg;
+    mCfg = cfg;
+    mType = static_cast<EPassiveSkillType>(cfg->type);
+    mUnit = &unit;
+    applyPassiveSkill();
+}
+
+void PassiveSkillData::replacePassiveSkill(const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
+    mCfg = cfg;
     const PassiveKind* const kind = PassiveKind::find(cfg->type);
-    if (!kind) Log::e("there is no passive skill of kind ", cfg->type);
-    PassiveAction* const held = kind && kind->upgrade == Upgrade::InPlace && cfg->replace ? hero.mActions.find(type) : nullptr;
-    if (held) {
-        held->mCfg = cfg;
-        held->begin();
-        return;
-    }
+    PassiveAction* const action = kind && kind->upgrade == Upgrade::InPlace ? mUnit->mActions.find(mType) : nullptr;
+    if (!action) return applyPassiveSkill();
+    action->mCfg = cfg;
+    action->begin();
+}
+
+void PassiveSkillData::applyPassiveSkill() {
+    const PassiveKind* const kind = PassiveKind::find(mCfg->type);
     if (kind) {
         auto action = kind->make ? kind->make() : std::make_unique<PassiveAction>();
-        action->mCfg = cfg;
-        action->mUnit = &hero;
-        action->mType = type;
-        if (kind->once) kind->once(hero, *action);
+        action->mCfg = mCfg;
+        action->mUnit = mUnit;
+        action->mType = mType;
+        if (kind->once) kind->once(*mUnit, *action);
         if (kind->make) {
             PassiveAction& added = *action;
-            hero.mActions.add(std::move(action), kind->moments);
+            mUnit->mActions.add(std::move(action), kind->moments);
             added.begin();
         }
+    } else {
+        Log::e("there is no passive skill of kind ", mCfg->type);
     }
-    for (int32_t i = 0; i < sizeOf(cfg->posiveskills); ++i)
-        if (PositiveSkillData* slot = hero.GetSkill(idAt(cfg->posiveskills, i))) slot->ApplyPassive(*cfg);
+    for (int32_t i = 0; i < sizeOf(mCfg->posiveskills); ++i)
+        if (PositiveSkillData* slot = mUnit->GetSkill(idAt(mCfg->posiveskills, i))) slot->ApplyPassive(*mCfg);
 }
+
+bool PassiveSkillData::CheckAffectPositiveSkill(const PositiveSkillData& slot) const {
+    return mCfg->posiveskills && std::ranges::find(*mCfg->posiveskills, slot.mCfg->id) != mCfg->posiveskills->end();
+}
+
+static Define<PassiveSkillData> passiveSkillData("PassiveSkillData", {
+    {"mSkillCfg", &PassiveSkillData::mSkillCfg},
+    {"mCfg", &PassiveSkillData::mCfg},
+    {"mType", &PassiveSkillData::mType},
+    {"CheckAffectPositiveSkill", &PassiveSkillData::CheckAffectPositiveSkill},
+});

@@ -44,8 +44,7 @@ void PositiveSkillData::initData(const std::shared_ptr<PositiveSkillCfgItem>& cf
     ApplySkillCd();
     initDefaultData();
     for (const auto& passive : unit.mPassiveSkillLst)
-        for (int32_t i = 0; i < sizeOf(passive->posiveskills); ++i)
-            if (idAt(passive->posiveskills, i) == cfg->id) ApplyPassive(*passive);
+        if (passive->CheckAffectPositiveSkill(*this)) ApplyPassive(*passive->mCfg);
 }
 
 void PositiveSkillData::ApplySkillCd() { mMaxCdTime = std::max(mBaseMaxCd * (1 - mUnit->mHeroData->mSkillCdMult), 1.0f); }

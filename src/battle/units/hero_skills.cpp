@@ -70,14 +70,16 @@ void LogicHero::addPassive(int32_t id) {
         if (skill && skill->passive && std::ranges::find(*skill->passive, id) != skill->passive->end())
             GameMgr::GetInstance().HandleLearnPassive(skill->id, id);
     }
-    const auto held = std::ranges::find(mPassiveSkillLst, cfg->type, [](const auto& row) { return row->type; });
-    if (cfg->replace && held != mPassiveSkillLst.end())
-        *held = cfg;
-    else
-        mPassiveSkillLst.push_back(cfg);
-    learnPassive(*this, cfg);
-
     const std::shared_ptr<SkillCfgItem> skill = rowOf<SkillConfig>(id);
+    const auto held = std::ranges::find(mPassiveSkillLst, cfg->type, [](const auto& passive) { return passive->mCfg->type; });
+    if (cfg->replace && held != mPassiveSkillLst.end()) {
+        (*held)->replacePassiveSkill(cfg);
+    } else {
+        const auto passive = std::make_shared<PassiveSkillData>();
+        passive->initData(skill, cfg, *this);
+        mPassiveSkillLst.push_back(passive);
+    }
+
     const auto show = [&](auto& list, GameEvent event) {
         list.push_back(skill);
         NotifyMgr::GetInstance().SendMsg(event);
@@ -119,12 +121,12 @@ PositiveSkillData* LogicHero::GetSkill(int32_t id) const {
 PositiveSkillData* LogicHero::GetSkillByIndex(int32_t index) const {
     return static_cast<size_t>(index) < mSkillDataLst.size() ? mSkillDataLst[size_t(index)].get() : nullptr;
 }
-std::shared_ptr<PassiveSkillCfgItem> LogicHero::GetPassiveData(int32_t id) const {
-    const auto found = std::ranges::find(mPassiveSkillLst, id, [](const auto& row) { return row->id; });
+std::shared_ptr<PassiveSkillData> LogicHero::GetPassiveData(int32_t id) const {
+    const auto found = std::ranges::find(mPassiveSkillLst, id, [](const auto& passive) { return passive->mCfg->id; });
     return found == mPassiveSkillLst.end() ? nullptr : *found;
 }
 int32_t LogicHero::GetPassiveLv(int32_t id) const {
-    return static_cast<int32_t>(std::ranges::count(mPassiveSkillLst, id, [](const auto& row) { return row->id; }));
+    return static_cast<int32_t>(std::ranges::count(mPassiveSkillLst, id, [](const auto& passive) { return passive->mCfg->id; }));
 }
 bool LogicHero::CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const {
     const PositiveSkillData* const slot = GetSkillByIndex(index);

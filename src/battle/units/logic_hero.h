@@ -11,7 +11,7 @@ class LogicHero : public LogicUnit {
     std::unique_ptr<UnitHeroData> mHeroData = std::make_unique<UnitHeroData>();
     std::shared_ptr<HeroCfgItem> mCfg;
     PassiveActions mActions;
-    std::vector<std::shared_ptr<PassiveSkillCfgItem>> mPassiveSkillLst;
+    std::vector<std::shared_ptr<PassiveSkillData>> mPassiveSkillLst;
     std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;  ///< of these: shown as such, and of his school
     std::vector<New<PositiveSkillData>> mSkillDataLst;
     New<PositiveSkillData> mDashSkill;  ///< fires when the player wants
@@ -76,7 +76,7 @@ class LogicHero : public LogicUnit {
     void RemoveSkill(int32_t id);
     PositiveSkillData* GetSkill(int32_t id) const;
     PositiveSkillData* GetSkillByIndex(int32_t index) const;  ///< by its place, null beyond the last
-    std::shared_ptr<PassiveSkillCfgItem> GetPassiveData(int32_t id) const;
+    std::shared_ptr<PassiveSkillData> GetPassiveData(int32_t id) const;
     int32_t GetPassiveLv(int32_t id) const;  ///< how often he holds it
     bool CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const;
     bool CheckInUseSkillByIndex(int32_t index) const;
