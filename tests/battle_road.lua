@@ -60,6 +60,16 @@ local function enterRealm()
     wait "OpenBattleUI"
 end
 
+--- Clicks a hint away, lets a wheel turn, and takes the first card. Says whether there was one.
+local function choose()
+    local hint = find(function(element) return element.name == "hole" end, UI.Root)
+    if hint then hint.parent:Click() end
+    local wheel = find(function(element) return element.name == "stop" end, UI.Root)
+    if wheel then wheel:Click() end
+    local cards = find(function(element) return element.name == "cards" end, UI.Root)
+    return cards and cards:GetCell(0) and cards:GetCell(0):Click()
+end
+
 function Road.win()
     local Golden = 6  -- a buff
     enterRealm()
@@ -71,10 +81,7 @@ function Road.win()
             hero:AddBuff(Golden)
         end
         UI.Root.steered = {math.cos(frame / 25), math.sin(frame / 25)}
-        local hint = find(function(element) return element.name == "hole" end, UI.Root)
-        if hint then hint.parent:Click() end
-        local cards = find(function(element) return element.name == "cards" end, UI.Root)
-        if cards and cards:GetCell(0) and cards:GetCell(0):Click() then choices = choices + 1 end
+        if choose() then choices = choices + 1 end
         coroutine.yield()
     end
     UI.Root.steered = {0, 0}
@@ -100,8 +107,8 @@ function Road.leave()
     wait "OpenLobbyUI"
 end
 
---- He is revived once, and loses all the same.
-function Road.fall()
+--- He is revived once, and loses all the same. With `trouble` the line breaks before he asks for either.
+function Road.fall(trouble)
     enterRealm()
     local hero = UnitMgr.GetInstance.Major
     local function strike()
@@ -109,12 +116,29 @@ function Road.fall()
     end
     strike()
     wait "OpenReviveUI"
+    if trouble then coroutine.yield(trouble) end
     press "rise_again"
-    while hero.Die do coroutine.yield() end
+    while hero.Die or hero.Invincilbe do
+        choose()
+        coroutine.yield()
+    end
     strike()
+    if trouble then coroutine.yield(trouble) end
     wait "OpenBattleResultUI"
     press "back"
     wait "OpenLobbyUI"
+end
+function Road.silence() Road.fall "the line breaks" end
+
+--- He gives up and does not wait for the server, which hears of it all the same.
+function Road.impatience()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- his strength is used up by now
+    enterRealm()
+    coroutine.yield "the server goes"
+    GameMgr.GetInstance:FailGameOver()
+    press "back"
+    wait "OpenLobbyUI"
+    coroutine.yield "the server is back"
 end
 
 --- Somebody else signs in with his account.

@@ -7,8 +7,17 @@ class BattleRoadTest : public PlayTest {
    protected:
     BattleRoadTest() { LaunchView::sAlwaysYes = true; }
     void go(const std::string& way) { walk("tests/battle_road.lua", way); }
-    void hear(const std::string& what) override { said = what; }
+    void hear(const std::string& what) override {
+        said = what;
+        if (what == "the line breaks") server->cutLines();
+        if (what == "the server goes") {
+            port = server->port();
+            server.reset();
+        }
+        if (what == "the server is back") startServer(port);
+    }
     std::string said;
+    uint16_t port = 0;
 };
 
 /// From the lobby through waves, choices and a boss to the loot, and back; then once more, without the patience.
@@ -25,6 +34,22 @@ TEST_F(BattleRoadTest, LeadsThroughARealmAndBack) {
     go("leave");
     EXPECT_EQ(GameMgr::TryGetInstance(), nullptr);
     for (const std::string& problem : problems) ADD_FAILURE() << problem;
+}
+
+TEST_F(BattleRoadTest, LeadsOverBrokenLines) {
+    start();
+    ASSERT_TRUE(scriptsRun());
+    for (const char* way : {"enter", "leave", "gift", "silence"}) go(way);
+    server->visit("Tom", [](server::Account& account) {
+        EXPECT_EQ(account.run().revived(), 1);
+        EXPECT_TRUE(account.run().has_end());
+    });
+    go("impatience");
+    bool isHeard = false;
+    EXPECT_TRUE(comes([&] {
+        server->visit("Tom", [&](server::Account& account) { isHeard = account.run().has_end(); });
+        return isHeard;
+    }));
 }
 
 /// He leaves, falls, rises, falls for good, and is thrown out of the battle after that one: the player gets on each time.

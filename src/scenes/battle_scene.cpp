@@ -24,6 +24,7 @@ void BattleScene::regNotifies() {
 }
 
 void BattleScene::onEnable(const Args& body) {
+    unRegNotifies();
     SceneBase::onEnable(body);
     mSendRevive = mSendDungeon = mSendReRoll = false;
     mMapId = arg<int32_t>(body, 0);
@@ -50,9 +51,16 @@ static void tearDown() {
     CameraMgr::GetInstance().HideMainCamera();
 }
 
+/// Whoever does not wait for the server keeps what he found: his report goes on until it is answered, or he signs out.
 void BattleScene::onDisable() {
     tearDown();
     SceneBase::onDisable();
+    if (!mSendDungeon) return;
+    regNetNotify(messageID::SdungeonEnd, [this](const std::string&) { mSendDungeon = false; });
+    regNotify(GameEvent::RefreshScene, [this](const Args&) {
+        mSendDungeon = mSendDungeon && SceneMgr::GetInstance().mCurState == ESCENESTATE::LOBBY;
+        if (mSendDungeon) sendReport();
+    });
 }
 
 void BattleScene::onEvent(ESceneEvent id, const Args& body) {
@@ -153,15 +161,16 @@ void BattleScene::C2SRevive(int32_t type) {
     constexpr int32_t ForVideo = 1;
     mReviveType = type;
     mSendRevive = true;
-    if (type == ForVideo) GameMgr::GetInstance().mReviveAd = true;
+    if (GameMgr* const game = GameMgr::TryGetInstance(); game && type == ForVideo) game->mReviveAd = true;
     sendRequest(messageID::CdungeonRebirth, {"type"}, {int64_t{type}});
 }
 void BattleScene::S2CRevive(const std::string& body) {
     mSendRevive = false;
     const bool isRefused = parseMessage<msg::sDungeonRebirth>(body)->result() != 0;
-    if (GameMgr::GetInstance().mGameOver) return;  // he gave up meanwhile
+    GameMgr* const game = GameMgr::TryGetInstance();
+    if (!game || game->mGameOver) return;  // he gave up meanwhile
     if (isRefused)
-        GameMgr::GetInstance().GameOver();
+        game->GameOver();
     else
         tell(GameEvent::MajorRivive);
     tell(GameEvent::CloseReviveUI);

@@ -114,7 +114,7 @@ void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
     msg::pDungeon& dungeon = dungeonOf(turn, report.id());
     const auto map = turn.tables.maps.GetConfigItem(report.id());
     const auto bosses = std::min(fallenOf(*map, report), run.loot_size());
-    const bool won = bosses == run.loot_size();
+    const bool won = bosses > 0 && bosses == run.loot_size();
     for (int i = 0; i < std::min(bosses, dungeon.rewards_size()); ++i)
         if (dungeon.rewards(i) == Waiting) dungeon.set_rewards(i, Claimable);
     if (won) {
