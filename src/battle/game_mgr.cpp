@@ -6,7 +6,6 @@
 #include "battle/effects/effect_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/passives/passive.h"
 #include "battle/run/preload.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -50,29 +49,12 @@ void GameMgr::initData() {
     AudioManager::GetInstance().init3dSource();
 }
 
-/// Skills of kinds that no class shows yet are never offered.
-static bool isKnown(int32_t id) {
-    const auto row = rowOf<SkillConfig>(id);
-    if (!row) return false;
-    const auto hasSlot = [](int32_t skill) {
-        const auto positive = PositiveSkillConfig::GetInstance().GetConfigItem(skill);
-        return positive && Kinds<PositiveSkillData>::knows(positive->type);
-    };
-    if (!row->passive) return hasSlot(row->id);
-    const auto passive = PassiveSkillConfig::GetInstance().GetConfigItem(row->id);
-    if (!passive) return false;
-    if (sizeOf(passive->posiveskills) > 0) return hasSlot(idAt(passive->posiveskills, 0));
-    return PassiveKind::find(passive->type) != nullptr;
-}
-
 void GameMgr::InitBattleData(const std::shared_ptr<msg::sDungeonStart>& data) {
     const msg::sDungeonStart& start = data ? *data : msg::sDungeonStart::default_instance();
     if (!data) Log::e("the run begins without the server's word: no loot, no choices");
     mBossLootLst.assign(start.bossloot().begin(), start.bossloot().end());
     mInitHeroSkills.assign(start.heroskills().begin(), start.heroskills().end());
-    std::vector<int32_t> skills(start.skills().begin(), start.skills().end());
-    std::erase_if(skills, [](int32_t id) { return !isKnown(id); });
-    initSkills(skills, PlayerDataMgr::GetInstance().mCurHero->mCfg);
+    initSkills({start.skills().begin(), start.skills().end()}, PlayerDataMgr::GetInstance().mCurHero->mCfg);
 }
 
 /// Everything that the hero and the map's monsters will show.

@@ -1,5 +1,6 @@
 #include "battle/battle_test.h"
 #include "foundation/notify_mgr.h"
+#include "platform/files/storage.h"
 #include "platform/scripts/script.h"
 
 class ChoicesTest : public BattleTest {
@@ -73,4 +74,15 @@ TEST_F(ChoicesTest, DrawsOfferNothingTwice) {
     EXPECT_EQ(std::ranges::count(sectors, 5), 1);
     EXPECT_EQ(sectors[size_t(stops[0])], 5);
     EXPECT_NE(sectors[size_t(stops[1])], 5);  // there is but one passive skill
+}
+
+/// What a choice offers, the hero can hold.
+TEST_F(GameTest, EverySkillOfTheTablesHasItsClass) {
+    for (ConfigBase* table : std::initializer_list<ConfigBase*>{&SkillConfig::GetInstance(), &PositiveSkillConfig::GetInstance(), &PassiveSkillConfig::GetInstance()})
+        table->load(readFile("content/tables/" + table->fileName() + ".txt").value());
+    for (const auto skill : SkillConfig::GetInstance().rows()) {
+        const auto positive = PositiveSkillConfig::GetInstance().GetConfigItem(skill->id);
+        const auto passive = PassiveSkillConfig::GetInstance().GetConfigItem(skill->id);
+        EXPECT_TRUE(skill->passive ? passive && PassiveKind::find(passive->type) : positive && Kinds<PositiveSkillData>::knows(positive->type)) << skill->id;
+    }
 }

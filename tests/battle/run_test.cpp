@@ -1,6 +1,7 @@
 #include "battle/battle_test.h"
 #include "flow/scene_mgr.h"
 #include "foundation/notify_mgr.h"
+#include "platform/scene/collider.h"
 
 /// A run and what it tells the scene that it belongs to.
 class RunTest : public BattleTest {
@@ -91,7 +92,56 @@ TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
     frames(100, 0.1f);
     EXPECT_EQ(scene->ends, 1);
     EXPECT_EQ(units.mBossLst, std::vector{2});
+    EXPECT_EQ(units.GetBossKillProgress(), "1/1");
     EXPECT_EQ(loop().time().scale, 1);
+}
+
+/// One that no phase brought stops him only as long as he watches it fall; what it called falls with it.
+TEST_F(RunTest, BossesMayComeByThemselves) {
+    arena.row<MapConfig>({{"id", "1"}});
+    UnitMgr::GetInstance().initMapData(MapConfig::GetInstance().GetConfigItem(1));
+    arena.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
+    LogicHero& hero = arena.hero();
+    LogicMonster& boss = arena.monster(2, {5, 0, 5});
+    LogicMonster& called = arena.monster(3, {5, 0, 8});
+    called.SetDependMonster(&boss);
+    frames(3, 0.1f);
+    EXPECT_FALSE(called.Die());
+    int32_t hurt = 5000;
+    boss.HandleHited(hurt, 0, EAttackType::Common, 1);
+    boss.HandleDie();  // before the other one is stepped
+    frames(1, 0.1f);
+    EXPECT_FALSE(hero.CanLogic());
+    frames(60, 0.1f);
+    EXPECT_TRUE(hero.CanLogic());
+    EXPECT_FALSE(hero.Invincilbe());
+    EXPECT_TRUE(UnitMgr::GetInstance().mMonsterLst.empty());
+}
+
+TEST_F(RunTest, HeroesSlideAlongWalls) {
+    const float slant = std::sqrt(0.5f);
+    const struct {
+        Vec3 fromWall, way, moved;
+    } cases[] = {
+        {{-1, 0, 0}, {-1, 0, 0}, {-1, 0, 0}},
+        {{-1, 0, 0}, {slant, 0, slant}, {0, 0, 1}},
+        {{-1, 0, 0}, {slant, 0, -slant}, {0, 0, -1}},
+        {{-1, 0, 0}, {1, 0, 0}, {0, 0, 1}},
+        {{-slant, 0, slant}, {1, 0, 0}, {slant, 0, slant}},
+    };
+    LogicHero& hero = arena.hero();
+    SceneObject& wall = SceneObject::create("wall");
+    wall.layer = "Rock";
+    wall.add<BoxCollider>().size = {40, 4, 1};
+    for (const auto& [fromWall, way, moved] : cases) {
+        wall.transform().setPosition(fromWall * -1);
+        wall.transform().setRotation(Quat::along(fromWall));
+        hero.SetPos({});
+        hero.SetMoveDirect(way);
+        hero.Move(0.5f);
+        EXPECT_LT(length(hero.Pos() - moved * 0.5f), 0.01f) << way.x << " " << way.z << ": " << hero.Pos().x << " " << hero.Pos().z;
+    }
 }
 
 TEST_F(RunTest, AHeroMayRiseAgain) {

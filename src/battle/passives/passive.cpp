@@ -45,11 +45,9 @@ void PassiveSkillData::initData(const std::shared_ptr<SkillCfgItem>& skillCfg, c
 
 void PassiveSkillData::replacePassiveSkill(const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
     mCfg = cfg;
-    const PassiveKind* const kind = PassiveKind::find(cfg->type);
-    PassiveAction* const action = kind && kind->upgrade == Upgrade::InPlace ? mUnit->mActions.find(mType) : nullptr;
-    if (!action) return applyPassiveSkill();
-    action->mCfg = cfg;
-    action->begin();
+    if (!mAction) return applyPassiveSkill();
+    mAction->mCfg = cfg;
+    mAction->begin();
 }
 
 void PassiveSkillData::applyPassiveSkill() {
@@ -62,6 +60,7 @@ void PassiveSkillData::applyPassiveSkill() {
         if (kind->once) kind->once(*mUnit, *action);
         if (kind->make) {
             PassiveAction& added = *action;
+            if (kind->upgrade == Upgrade::InPlace) mAction = &added;
             mUnit->mActions.add(std::move(action), kind->moments);
             added.begin();
         }

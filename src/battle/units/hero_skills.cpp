@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "battle/game_mgr.h"
+#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "foundation/log.h"
@@ -50,7 +51,7 @@ void LogicHero::addPositive(int32_t id) {
     const std::shared_ptr<PositiveSkillCfgItem> cfg = rowOf<PositiveSkillConfig>(id);
     if (!cfg) throw ArgumentError("there is no positive skill " + std::to_string(id));
     New<PositiveSkillData> slot = Kinds<PositiveSkillData>::make(cfg->type);
-    if (!slot) return;
+    if (!slot) return logMissing("class for skills of kind", cfg->type);
     const bool isDash = cfg->type == static_cast<int32_t>(EHeroSkillType::Dash);
     slot->initData(cfg, *this, isDash ? -1 : static_cast<int32_t>(mSkillDataLst.size()));
     if (isDash) {

@@ -77,19 +77,34 @@ void LogicHero::OpMove(float dx, float dy) {
     mInOp = true;
 }
 void LogicHero::Move(float length) { MoveOffset(mMoveDirect, length, true); }
+
+/// How far it is to a wall, 0 where none is near.
+static float toWall(Vec3 from, Vec3 way, float reach) {
+    Hit wall;
+    return rayCast(from, way, reach, GameConsts::heroMoveMask, {&wall, 1}) > 0 ? wall.distance : 0;
+}
+/// The way along a wall that stands so far ahead. A second look from beside the first tells how it runs.
+static Vec3 alongWall(Vec3 from, Vec3 way, float ahead) {
+    constexpr float Aside = 0.02f, Reach = 3;
+    for (const float side : {Aside, -Aside}) {
+        const Vec3 beside = Vec3{-way.z, 0, way.x} * side;
+        const float there = toWall(from + beside, way, Reach);
+        if (there <= 0) continue;
+        const Vec3 along = normalise(beside + way * (there - ahead));
+        return dot(along, way) < -0.01f ? along * -1 : along;  // straight on, either side is as good: he keeps to one
+    }
+    return {};
+}
 /// Before a wall he slides along it, where there is room.
 void LogicHero::MoveOffset(Vec3 offset, float len, bool) {
     constexpr float Room = 0.5f;
-    const auto isFree = [&](Vec3 way) {
-        Hit wall;
-        return length(way) > 0.01f && rayCast(Pos() + Up * Room, normalise(way), len + Room, GameConsts::heroMoveMask, {&wall, 1}) == 0;
-    };
-    for (const Vec3 way : {offset, Vec3{offset.x, 0, 0}, Vec3{0, 0, offset.z}}) {
-        if (!isFree(way)) continue;
-        SetPos(Pos() + way * len);
-        if (auto* camera = CameraMgr::GetInstance().Controller()) camera->BeginMove(Pos());
-        return;
+    const Vec3 from = Pos() + Up * Room;
+    if (const float ahead = toWall(from, offset, len + Room); ahead > 0) {
+        offset = alongWall(from, offset, ahead);
+        if (toWall(from, offset, len + Room) > 0) return;
     }
+    SetPos(Pos() + offset * len);
+    if (auto* camera = CameraMgr::GetInstance().Controller()) camera->BeginMove(Pos());
 }
 void LogicHero::SetPos(Vec3 pos) {
     LogicUnit::SetPos(pos);
@@ -148,17 +163,21 @@ void LogicHero::HandleHpLow(int32_t hp) {
     MapUIMgr::GetInstance().AddHurtUI(1, hp, GetUIPoint(0)->position());
 }
 
-void LogicHero::AddHp(int32_t hp) {
+/// `hp` becomes what he made of it.
+static void heal(LogicHero& hero, int32_t& hp) {
     constexpr int32_t Healed = 10027;
-    const int64_t before = mData->HP();
-    mData->RecoverHp(hp);
-    if (mData->HP() > before) showOn(*this, Healed);
+    const int64_t before = hero.mData->HP();
+    hero.mData->RecoverHp(hp);
+    if (hero.mData->HP() > before) showOn(hero, Healed);
+}
+void LogicHero::AddHp(int32_t hp) {
+    heal(*this, hp);
     MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(0)->position());
 }
 /// Shows what he was given, not what it became.
 void LogicHero::RecoverHp(int32_t hp) {
     MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(1)->position());
-    mData->RecoverHp(hp);
+    heal(*this, hp);
 }
 void LogicHero::AddBloodHp(int32_t hp) {
     if (Die()) return;

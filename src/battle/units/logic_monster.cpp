@@ -23,6 +23,8 @@ void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mSetDie = mInBossDie = mInMove = mInDirect = false;
     mHaveReward = mCanLogic = mCanLogicMove = true;
     mHaveHited = false;
+    mDieSkillId = 0;
+    mDieAttackType = EAttackType::Common;
     mSpeedMult = 1;
     mSkillDataLst.clear();
     for (int32_t i = 0; i < sizeOf(mCfg->skills); ++i)

@@ -31,7 +31,9 @@ void LogicRvoMonster::StopMove() {
     LogicMonster::StopMove();
     want({}, 20);
 }
-void LogicRvoMonster::MoveOffset(Vec3 offset, float, bool) { want(offset, mAgent->timeHorizon); }
+void LogicRvoMonster::MoveOffset(Vec3 offset, float, bool) {
+    if (mAgent) mAgent->wanted = flat(offset);
+}
 
 void LogicRvoMonster::SetPos(Vec3 pos) {
     LogicMonster::SetPos(pos);
@@ -78,6 +80,11 @@ void LogicNoRvoMonster::step(float length, int32_t mask) {
 
 // ------------------------------------------------------------------ kinds with a habit
 
+/// What kills others at once beats it.
+void LogicTuTengMonster::HandleHitDie(float) {
+    auto hurt = static_cast<int32_t>(mData->HP());
+    HandleHited(hurt, -1, EAttackType::Common, 1);
+}
 void LogicTuTengMonster::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, int32_t) {
     if (mInvincible) return;
     mInHurt = true;
@@ -133,14 +140,19 @@ struct LogicPotMonster : LogicSummonMonster {
 template <class Kind>
 struct Summoned : Kind {
     Lease<LogicMonster> mDependMonster;
-    void SetDependMonster(LogicMonster* monster) override { mDependMonster = monster; }
+    bool mIsCalled = false;
+    void SetDependMonster(LogicMonster* monster) override {
+        mDependMonster = monster;
+        mIsCalled = monster != nullptr;
+    }
     void begin() override {
         Kind::begin();
-        mDependMonster = {};
+        SetDependMonster(nullptr);
     }
     Run onUpdate(float dt) override {
         const Run answer = Kind::onUpdate(dt);
-        if (answer == Run::Over || !mDependMonster || !mDependMonster->Die()) return answer;
+        const bool isAlone = mIsCalled && (!mDependMonster || mDependMonster->Die());  // a boss is gone when its fall was watched
+        if (answer == Run::Over || !isAlone) return answer;
         this->SetDie(true);
         return Run::Over;
     }

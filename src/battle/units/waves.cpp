@@ -51,8 +51,8 @@ void Waves::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
     mNormalMonsterPool = groupsIn(mapCfg->normalmonsters);
     mElitistMonsterPool = groupsIn(mapCfg->elitistmonsters);
     mBossMonsterPool = groupsIn(mapCfg->bossmonsters);
-    mBossKillTarget = static_cast<int32_t>(mBossMonsterPool.size());
     for (int32_t i = 0; i < sizeOf(mapCfg->bosspercount); ++i) mTotalBossCount += idAt(mapCfg->bosspercount, i);
+    mBossKillTarget = mTotalBossCount;
     loadCrowd(stageAfter(mapCfg->killcount, 0));
     loadGroup(stageAfter(mapCfg->normalcount, 0));
     loadElites(stageAfter(mapCfg->elitistcount, 0));
@@ -128,7 +128,7 @@ void Waves::AddMonsters(int32_t id, int32_t num) {
         const bool ahead = i == 0 && row->borntype != 1;
         const float angle = ahead ? angleOf(UnitMgr::GetInstance().mMajor->MoveDirect()) + (Utils::Range(90) - 45) * Radian
                                   : static_cast<float>(Utils::Random(0, 359)) * Radian;
-        Vec3 place = map.mCenterPos + directionAt(angle) * static_cast<float>(Utils::Random(10, 23));
+        Vec3 place = map.mCenterPos + directionAt(angle) * static_cast<float>(Utils::Random(10, 24));
         place.y = 0.1f;
         if (!map.CheckCanBornMonster(place)) continue;
         UnitMgr::GetInstance().AddMonster(id, place);
@@ -144,13 +144,11 @@ void Waves::bornPotMonsters() {
 // ------------------------------------------------------------------ kills
 
 void Waves::countKill(LogicMonster& monster, int32_t skillId) {
-    if (mInBoss) {  // nobody else counts then
-        if (!monster.IsBoss()) return;
-        GameMgr::GetInstance().HandleMonsterDie(skillId, monster);
-        return handleBossDie(monster);
-    }
+    if (mInBoss && !monster.IsBoss()) return;  // nobody else counts then
     GameMgr::GetInstance().HandleMonsterDie(skillId, monster);
-    if (monster.mCfg->elite)
+    if (mInBoss)
+        handleBossDie(monster);
+    else if (monster.mCfg->elite)
         ++mEliteKillCount;
     else if (monster.mCfg->pot)
         ++mKillPotCount;
@@ -200,6 +198,12 @@ bool Waves::AddBoss(int32_t id) {
     return true;
 }
 
+/// He watches a boss fall, and nothing happens to him meanwhile.
+static void holdHero(bool isHeld) {
+    LogicHero& hero = *UnitMgr::GetInstance().mMajor;
+    hero.SetInvincilbe(isHeld);
+    hero.SetCanLogic(!isHeld);
+}
 void Waves::handleBossState(float dt) {
     if ((mInBossTime -= dt) > 0) return;
     int32_t missing = 0;
@@ -209,6 +213,7 @@ void Waves::handleBossState(float dt) {
             mInBossTime = 1;
             for (const int32_t id : mCurBossBornLst) ++(AddBoss(id) ? mCurBossCount : missing);
             mTotalBossCount -= missing;  // who cannot come is as good as beaten
+            mBossKillTarget -= missing;
             if (missing > 0) settleBosses();
             break;
         case EBossState::Born2:
@@ -219,15 +224,14 @@ void Waves::handleBossState(float dt) {
             mInBossState = false;
             Loop::get().setTimeScale(1);
             GameMgr::GetInstance().mInBossDie = false;
+            if (!mInBoss) holdHero(false);  // one that came by itself, whose end nobody counts
             bornPotMonsters();
             break;
     }
 }
 
 void Waves::HandleBossDieState() {
-    LogicHero& hero = *UnitMgr::GetInstance().mMajor;
-    hero.SetInvincilbe(true);
-    hero.SetCanLogic(false);
+    holdHero(true);
     mBossState = EBossState::Die;
     mInBossState = true;
     mInBossTime = 0.5f;
@@ -246,9 +250,7 @@ void Waves::handleBossDie(LogicMonster& boss) {
     --mCurBossCount;
     --mTotalBossCount;
     ++mBossKillCount;
-    LogicHero& hero = *UnitMgr::GetInstance().mMajor;
-    hero.SetCanLogic(true);
-    hero.SetInvincilbe(false);
+    holdHero(false);
     mBossLst.push_back(boss.mCfg->id);
     settleBosses();
     tell(GameEvent::HandleKillBoss);
