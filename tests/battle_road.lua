@@ -1,5 +1,6 @@
 -- A run through the first realm by somebody who thinks little: round and round he goes, and takes the first card. So that he
 -- lives to see its end nothing hurts him.
+local List = require "lib.list"
 local Text = require "lib.text"
 
 local Road = {}
@@ -73,7 +74,10 @@ end
 function Road.win()
     local Golden = 6  -- a buff
     enterRealm()
-    local hero, frame, choices = UnitMgr.GetInstance.Major, 0, 0
+    local hero, frame, choices, jars = UnitMgr.GetInstance.Major, 0, 0, 0
+    NotifyMgr.GetInstance:OnLuaMsg(GameEvent.HandleKillBoss, function()
+        for _, monster in ipairs(List.of(UnitMgr.GetInstance.mMonsterLst)) do jars = jars + (monster.mCfg.pot and 1 or 0) end
+    end, heard)
     while not heard.OpenBattleResultUI do
         frame = frame + 1
         if frame % 100 == 1 then
@@ -88,6 +92,7 @@ function Road.win()
     wait "OpenBattleResultUI"
     assert(find(function(element) return read(element, "text") == Text.say("realm_cleared") end, UI.Root),
         ("he lost after %.0f s, %s bosses, %.0f %% life"):format(GameMgr.GetInstance.mTime, UnitMgr.GetInstance:GetBossKillProgress(), UnitMgr.GetInstance.HeroHpRadio * 100))
+    assert(jars > 0, "bosses leave no jars")
     coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
     press "take"
     wait "OpenLobbyUI"

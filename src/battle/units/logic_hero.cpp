@@ -124,13 +124,13 @@ void LogicHero::StopDash() {
 // ------------------------------------------------------------------ hits and healing
 
 void LogicHero::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
-    if (mInvincible) return;
+    if (mInvincible || Die()) return;
     if (mInDash) hurt = static_cast<int32_t>(roundEven(mDashHurtRadio * static_cast<float>(hurt)));
     takeHit(hurt, skillId, attackType, uiType);
 }
 void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, int32_t uiType) {
     int32_t hurt = part(ratio, mData->mMaxHp);
-    if (!mInvincible) takeHit(hurt, 0, attackType, uiType);
+    if (!mInvincible && !Die()) takeHit(hurt, 0, attackType, uiType);
 }
 
 void LogicHero::takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
