@@ -1,6 +1,8 @@
 #include "platform/scripts/script.h"
 
+#include "assets/pool_mgr.h"
 #include "battle/battle_test.h"
+#include "platform/scene/collider.h"
 
 /// All that a script may do to a battle, by the names that stand in the classes' tables.
 TEST_F(BattleTest, ScriptsMayDriveIt) {
@@ -28,4 +30,20 @@ TEST_F(BattleTest, ScriptsMayDriveIt) {
                   "return monster:CheckCanUseSkillByIndex(0, false), monster:HandleHited(100, 0, 1, 0)"), "False;100;");
     UnitMgr::GetInstance().mMonsterLst[0]->Release();
     EXPECT_EQ(run("return monster.Die, pcall(function() monster:AddHp(1) end)").substr(0, 11), "True;False;");  // no crash
+}
+
+/// A figure that a script leads heeds walls as long as its collider is on.
+TEST_F(BattleTest, ScriptsLeadFigures) {
+    arena.model(20, R"({"name": "figure", "components": [{"class": "CapsuleCollider"}, {"class": "CharacterMove", "fields": {"mController": ""}}]})");
+    SceneObject& wall = SceneObject::create("wall");
+    wall.layer = "Rock";
+    wall.transform().setPosition({3, 0, 0});
+    wall.add<BoxCollider>().size = {1, 4, 40};
+    Component* const figure = PoolMgr::GetInstance().LoadPrefab(20)->components().back();
+    Script script;
+    const auto goes = [&](const std::string& code) {
+        return script.run("local figure = ... figure:SetPos{x = 1, y = 0, z = 0} " + code + " return figure:Move(1.5, 0).x", "test.lua", {figure})[0].as<double>();
+    };
+    EXPECT_NEAR(goes(""), 1, 0.01f);
+    EXPECT_NEAR(goes("figure:SetControllerEnable(false)"), 2.5, 0.01f);
 }

@@ -7,6 +7,7 @@
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
+#include "battle/units/walking.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 
@@ -77,33 +78,8 @@ void LogicHero::OpMove(float dx, float dy) {
     mInOp = true;
 }
 void LogicHero::Move(float length) { MoveOffset(mMoveDirect, length, true); }
-
-/// How far it is to a wall, 0 where none is near.
-static float toWall(Vec3 from, Vec3 way, float reach) {
-    Hit wall;
-    return rayCast(from, way, reach, GameConsts::heroMoveMask, {&wall, 1}) > 0 ? wall.distance : 0;
-}
-/// The way along a wall that stands so far ahead. A second look from beside the first tells how it runs.
-static Vec3 alongWall(Vec3 from, Vec3 way, float ahead) {
-    constexpr float Aside = 0.02f, Reach = 3;
-    for (const float side : {Aside, -Aside}) {
-        const Vec3 beside = Vec3{-way.z, 0, way.x} * side;
-        const float there = toWall(from + beside, way, Reach);
-        if (there <= 0) continue;
-        const Vec3 along = normalise(beside + way * (there - ahead));
-        return dot(along, way) < -0.01f ? along * -1 : along;  // straight on, either side is as good: he keeps to one
-    }
-    return {};
-}
-/// Before a wall he slides along it, where there is room.
 void LogicHero::MoveOffset(Vec3 offset, float len, bool) {
-    constexpr float Room = 0.5f;
-    const Vec3 from = Pos() + Up * Room;
-    if (const float ahead = toWall(from, offset, len + Room); ahead > 0) {
-        offset = alongWall(from, offset, ahead);
-        if (toWall(from, offset, len + Room) > 0) return;
-    }
-    SetPos(Pos() + offset * len);
+    SetPos(walked(Pos(), offset, len));
     if (auto* camera = CameraMgr::GetInstance().Controller()) camera->BeginMove(Pos());
 }
 void LogicHero::SetPos(Vec3 pos) {
