@@ -103,6 +103,7 @@ void prepareDevice(const Options& options, const std::string& packed) {
     settings().open(options.data + "/settings.json");
     secrets().open(options.data + "/secrets.json", true);
     device().id = deviceId();
+    device().packageId = BuildSettings::get().text("packageId");
     WebRequest::allowPlainHttp(BuildSettings::get().number("allowPlainHttp"));
     dice().seed(options.seed);
 }
@@ -173,6 +174,7 @@ int main(int count, char** arguments) {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { sAskedToEnd = 1; });
     try {
         BuildSettings::get().load(options.settings, true);
+        const FolderLock data(options.data);
         const std::string packed = packContent(options);
         const auto servers = chooseServers(options, packed);
         prepareDevice(options, packed);

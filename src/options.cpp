@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "platform/files/cipher.h"
 #include "platform/machine/process.h"
 #include "platform/machine/web.h"
 
@@ -33,7 +34,9 @@ static void chooseFolders(Options& options) {
     options.build = std::filesystem::absolute(options.settings).parent_path();
     const bool isOwn = options.content.empty();
     if (isOwn) options.content = besideMe("../../content");
-    options.name = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path().filename();
+    const auto folder = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path();
+    options.name = folder.filename();
+    if (!isOwn) options.name += "-" + md5Hex(folder.string()).substr(0, 8);  // others may be called the same
     const std::string ending = isOwn ? "" : "-" + options.name;
     if (options.data.empty()) options.data = options.build + "/data" + ending;
     options.accounts = options.build + "/accounts" + ending;

@@ -7,7 +7,7 @@ struct Options {
     std::string settings = "build/settings.json";
     std::string build;            // the folder of the settings, where everything lies that can be made again
     std::string content;          // empty: this project's own
-    std::string name;             // of the content's folder
+    std::string name;             // of the content
     std::string data, accounts;   // one of each for every game
     std::string resources, game;  // empty: the stand-ins
     std::string shot;

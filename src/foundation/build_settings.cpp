@@ -17,6 +17,7 @@ std::map<std::string, Value, std::less<>> defaults() {
         {"gameUrl", ""},               // the game server, for the sign-in with an account: tcp://host:port
         {"gameHost", ""},              // and for all others
         {"gamePort", ""},
+        {"packageId", "game.client"},  // by which the game server knows this build
         {"termsUrl", ""},
         {"privacyUrl", ""},
         {"advertisingKey", ""},

@@ -64,18 +64,20 @@ void AdsMgr::handle(const std::string& event, const std::string& detail) {
     }
 }
 
-/// The callback may ask for the next video: it is forgotten first.
+/// Whoever hears of it may ask for the next video, so the callback is forgotten first.
 void AdsMgr::end(Result result) {
+    const auto callback = std::exchange(mCallBack, {});
     if (result == Watched)
         NotifyMgr::GetInstance().SendMsg(GameEvent::AdVideoRewarded);
     else
         NotifyMgr::GetInstance().SendMsg(GameEvent::AdVideoFailed, {int32_t{result}});
-    if (const auto callback = std::exchange(mCallBack, {})) callback(result);
+    if (callback) callback(result);
 }
 
 static Define<AdsMgr, Component> adsMgr("AdsMgr", {
     {"GetInstance", getter(&AdsMgr::GetInstance)},
-    {"appKey", &AdsMgr::appKey},
+    {"appKey", getter(+[](AdsMgr& self) -> std::string { return self.appKey.empty() ? "" : "***"; },  // whether there is one
+                      +[](AdsMgr& self, const std::string& key) { self.appKey = key; })},
     {"InitData", &AdsMgr::InitData},
     {"ShowRewardVideo", &AdsMgr::ShowRewardVideo},
 });

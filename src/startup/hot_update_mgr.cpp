@@ -133,17 +133,19 @@ void HotUpdateMgr::begin() {
         mRequest = WebRequest::packaged(mAddress);
     } else {
         // The number keeps caches on the way from answering with an older file, so it is new in every run.
-        mAddress = serverFolder() + file + "?" + std::to_string(std::random_device()() >> 1);
+        mAddress = serverFolder() + escapedPath(file) + "?" + std::to_string(std::random_device()() >> 1);
         Log::d("UpdateManager Begin RequestRemoteWithPath srcPath=", mAddress);
         mRequest = WebRequest::get(mAddress);
     }
 }
 
-/// The first header comes from where the package says, everything else from where the server's header says.
+/// The first header comes from where the build or the package says, everything else from where the server's header says,
+/// if it does.
 std::string HotUpdateMgr::serverFolder() const {
-    std::string folder = BuildSettings::get().text("resourceUrl");
-    if (folder.empty())
-        folder = (mTaskQueue.currentTask() == Task::CheckRemoteHeadRes ? mLocalHeader : mRemoteHeader).resourceBaseUrl;
+    const std::string setting = BuildSettings::get().text("resourceUrl");
+    std::string folder = setting.empty() ? mLocalHeader.resourceBaseUrl : setting;
+    if (mTaskQueue.currentTask() != Task::CheckRemoteHeadRes && !mRemoteHeader.resourceBaseUrl.empty())
+        folder = mRemoteHeader.resourceBaseUrl;
     if (!folder.ends_with('/')) folder += '/';
     return folder;
 }
@@ -224,14 +226,10 @@ void HotUpdateMgr::tryAgain(GameEvent event) {
 
 // ------------------------------------------------------------------ from the package
 
-/// A cut of the power leaves empty what had just been written, and players tidy up. Nothing of a release is empty.
+/// Players tidy up, and disks fail. No bundle is empty; a table or a script may be.
 static bool isDamaged() {
-    const auto isEmpty = [](const std::string& file) { return fileSize(stored(file)) == 0; };
-    for (const std::string folder : {"Configs/", "Lua/"})
-        for (const std::string& file : filesBelow(stored(folder)))
-            if (isEmpty(folder + file)) return true;
     const auto list = readText<AssetMd5Mgr>(stored(AssetMd5Mgr::FileName));
-    return std::ranges::any_of(list.mAssetDict, [&](const auto& bundle) { return isEmpty(bundle.first); });
+    return std::ranges::any_of(list.mAssetDict, [&](const auto& bundle) { return fileSize(stored(bundle.first)) == 0; });
 }
 
 static void logVersion(const char* where, const AppHeader& header) {
@@ -280,6 +278,7 @@ void HotUpdateMgr::readPackagedList(const Step&, std::string list) {
 void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
     if (!fileExists(storedHeader())) {
         saveText(stored(AssetMd5Mgr::FileName), mLocalMgr.text());
+        flushFiles(ResConfig::externalResDir());  // the header says that all of it is there
         mLocalHeader.WriteToFile(storedHeader());
     }
     AddRemoteTasks();
@@ -371,7 +370,12 @@ void HotUpdateMgr::saveBundle(const Step& step, std::string bytes) {
 void HotUpdateMgr::endUpdate(const Step&, std::string) {
     if (mRemoteHeader.mData != mLocalHeader.mData) {
         NextRelease::complete(mRemoteHeader);
-        NextRelease::takeOver();
+        if (!NextRelease::takeOver()) {
+            BeginHotUpdate();
+            mPause = true;
+            mResumeIn = 2;
+            return;
+        }
     }
     Log::d("完成热更模块 ");
     tell(GameEvent::HotUpdateOver);

@@ -12,7 +12,7 @@
 
 Ref<LaunchApp> LaunchApp::sInstance;
 
-void LaunchApp::start() {
+void LaunchApp::onStart() {
     mFailed = true;  // in case one of these throws
     GameConsts::initConsts();
     LogicConsts::InitAnimators();

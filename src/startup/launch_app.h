@@ -16,9 +16,9 @@ class LaunchApp : public Component {
     Ref<UIPanel> mUIPannel;        ///< where the launch view draws
     Ref<SceneObject> mLauchObj;    ///< the launch screen's own things, its camera among them
 
-    void awake() override { sInstance = this; }
-    void start() override;
-    void destroy() override { sInstance = nullptr; }
+    void onAwake() override { sInstance = this; }
+    void onStart() override;
+    void onDestroy() override { sInstance = nullptr; }
     bool failed() const { return mFailed; }  ///< nothing will come of this start
 
    private:

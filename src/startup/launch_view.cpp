@@ -111,8 +111,14 @@ bool LaunchView::answersItself(const char* question) {
     return sAlwaysYes;
 }
 
+/// In some launch packages the page is shown by its controller alone, in others it is hidden at first.
+void LaunchView::showPrivacyPage(bool shows) {
+    select("state", shows ? Privacy : Progress);
+    if (ui::Element* const page = mPanel ? mPanel->child("privacy") : nullptr) page->setVisible(shows);
+}
+
 void LaunchView::OpenPrivacyPage() {
-    select("state", Privacy);
+    showPrivacyPage(true);
     if (answersItself("Are the terms accepted?")) OnClickPrivacy();
 }
 
@@ -180,7 +186,7 @@ void LaunchView::handleDownLoadApp(const Args& args) {
 void LaunchView::OnClickPrivacy() {
     settings().set("privacy", int64_t{1});
     settings().save();
-    select("state", Progress);
+    showPrivacyPage(false);
     SceneMgr::GetInstance().SendMsg(ESceneEvent::BeginHotUpdate);
 }
 

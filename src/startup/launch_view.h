@@ -20,6 +20,7 @@ class LaunchView : public Component {
     static std::string getStr(double kilobytes);
 
    private:
+    void showPrivacyPage(bool shows);
     enum Status { Checking, Updating, Loading, NoConnection, NoRoom };
     enum Page { Progress, Privacy, NewApplication };
 

@@ -27,13 +27,24 @@ std::vector<AssetMd5Cfg> NextRelease::missing(const AssetMd5Mgr& list, std::vect
     return changed;
 }
 
-/// The header comes last: with it the release is complete.
-void NextRelease::complete(const AppHeader& header) { saveText(path(Header), header.mData); }
-bool NextRelease::isComplete() { return fileExists(path(Header)); }
+/// The header comes last, when everything else has reached the disk: with it the release is complete.
+void NextRelease::complete(const AppHeader& header) {
+    flushFiles(path(""));
+    saveText(path(Header), header.mData);
+    flushFiles(path(""));
+}
+bool NextRelease::isComplete() { return isNewerVersion(readText<AppHeader>(path(Header)).appVersion, "0"); }
+
+bool NextRelease::takeOver() {
+    if (!isComplete()) return true;
+    if (guarded("the new release cannot take its place", moveIn)) return true;
+    removeFiles(path(""));
+    removeFiles(stored(Header));  // nobody knows what is left of the old one
+    return false;
+}
 
 /// Whatever was done before a cut is found done and left out. Removing comes first, so that a full disk has room again.
-void NextRelease::takeOver() {
-    if (!isComplete()) return;
+void NextRelease::moveIn() {
     const auto move = [](const std::string& file) {
         if (fileExists(path(file))) moveFile(path(file), stored(file));
     };

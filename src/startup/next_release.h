@@ -18,8 +18,12 @@ struct NextRelease {
     static std::vector<AssetMd5Cfg> missing(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed);
     static void complete(const AppHeader& header);
     static bool isComplete();
-    /// Does nothing before the release is complete.
-    static void takeOver();
+    /// Does nothing before the release is complete. False when it cannot take its place: then it is gone, and the folder
+    /// is to be filled anew.
+    static bool takeOver();
+
+   private:
+    static void moveIn();
 };
 
 /// A file of the release in use.

@@ -2,6 +2,7 @@
 
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
+#include "platform/machine/device.h"
 #include "platform/machine/web.h"
 
 static void check(const std::string& address) {
@@ -11,6 +12,9 @@ static void check(const std::string& address) {
 void WebView::open(const std::string& address) {
     url = address;
     Log::d("web page ", url);
+    if (device().isMobile || !device().openAddress) return;
+    device().openAddress(url);  // a desktop shows it in its browser
+    closed();
 }
 
 void WebView::failed(int32_t code, const std::string& message) {

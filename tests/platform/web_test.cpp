@@ -14,6 +14,9 @@ class WebTest : public GameTest {
     WebTest() {
         server.Get("/good", [](const auto&, auto& answer) { answer.set_content("text", "text/plain"); });
         server.Get("/moved", [](const auto&, auto& answer) { answer.set_redirect("/good"); });
+        server.Get("/away", [this](const auto&, auto& answer) {  // this machine by a name that says nothing of it
+            answer.set_redirect("http://[::ffff:127.0.0.1]:" + std::to_string(port) + "/good");
+        });
         server.Get("/cut", [](const auto&, auto& answer) {
             answer.set_content_provider(1000, "text/plain", [](size_t, size_t, httplib::DataSink& sink) {
                 sink.write("half", 4);
@@ -47,6 +50,7 @@ TEST_F(WebTest, TellsHowItEnded) {
     writeFile(path("packaged"), "text");
     const std::tuple<std::shared_ptr<WebRequest>, Result, const char*> cases[] = {
         {WebRequest::get(here("/good")), Result::Success, "text"},
+        {WebRequest::get(here("/moved")), Result::Success, "text"},
         {WebRequest::get(here("/none")), Result::ProtocolError, ""},
         {WebRequest::get(here("/cut")), Result::DataError, "half"},
         {WebRequest::get("http://127.0.0.1:1/good"), Result::ConnectionError, ""},
@@ -70,7 +74,7 @@ TEST_F(WebTest, TrustsNoWeakLine) {
         {"http://127.0.0.1@example.com/a", "plain http is for this machine only"},
         {"http://localhost.example.com/a", "plain http is for this machine only"},
         {"no address", "this is no web address"},
-        {here("/moved"), "Protocol \"http\""},  // a redirect leads to https alone
+        {here("/away"), "plain http is for this machine only"},
     };
     for (const auto& [address, reason] : cases) {
         const auto request = WebRequest::get(address);

@@ -287,11 +287,24 @@ TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
 /// Nothing that is wrong on the device itself keeps the player out.
 TEST_F(HotUpdateTest, MendsItsOwnFolder) {
     const auto whole = downloadsAfter("old");
-    for (const char* file : {"Header.bin", "Configs/A.txt", "changed.ab"}) {
-        writeFile(path("data/AssetBundle/") + file, "");  // the power went off
+    for (const char* file : {"AssetBundle/Header.bin", "AssetBundle/changed.ab", "Update/Header.bin"}) {
+        writeFile(path("data/") + file, "");  // the power went off
         EXPECT_TRUE(update());
         EXPECT_EQ(downloads(), whole) << file;
     }
+    writeFile(path("data/AssetBundle/Lua/notes"), "");  // a script's own, and nobody's fault
+    writeFile(path("data/AssetBundle/Lua/saved"), "42");
+    EXPECT_TRUE(update());
+    EXPECT_EQ(downloads().at("Lua/saved"), "42");
+    for (const char* file : {"notes", "saved"}) removeFiles(path("data/AssetBundle/Lua/") + file);
+
+    // What stands in the way of a new release goes; a missing folder comes back.
+    serve("new");
+    writeFile(path("data/AssetBundle/added.ab/old"), "");
+    removeFiles(path("data/AssetBundle/Lua"));
+    EXPECT_TRUE(update());
+    EXPECT_EQ(downloads(), downloadsAfter("new"));
+    ASSERT_EQ(downloadsAfter("old"), whole);
     serve("new");
     writeFile(path("data/AssetBundle/Md5Config.txt"), "cut\t\t");
     EXPECT_TRUE(update());

@@ -59,6 +59,13 @@ class ProgramTest : public GameTest {
         for (const auto& [file, bytes] : files) writeFile(path(release + "/" + file), bytes);
     }
 
+    /// Where the game of a folder lies once it is packed.
+    std::string packed(const std::string& folder) {
+        for (const auto& game : fs::directory_iterator(path("build/packed")))
+            if (game.path().filename().string().starts_with(folder + "-")) return game.path();
+        return "";
+    }
+
     using Words = std::vector<std::string>;
     static constexpr int Never = 1 << 30;
     /// Its log goes to a file. After `changes` of its downloads it is killed.
@@ -79,7 +86,7 @@ class ProgramTest : public GameTest {
         restart();
         BuildSettings::get().load(path("build/settings.json"));
         BuildSettings::get().set("resourceUrl", resources);
-        device().packagedFolder = path("build/packed/old/package/");
+        device().packagedFolder = packed("old") + "/package/";
         device().dataFolder = path(data + "/");
         LaunchView::sAlwaysYes = true;
         Start start;
@@ -113,6 +120,14 @@ TEST_F(ProgramTest, StartsUpdatesAndEnds) {
     EXPECT_THAT(first.log, Not(HasSubstr("error")));
     // The stand-in servers have the new release by now; the package that came with the program is the old one's.
     EXPECT_EQ(run({"--content", path("new") + "/"}).output, "kept new new new\nthe end");
+}
+
+TEST_F(ProgramTest, HasItsDataForItself) {
+    Process first = start({"--content", path("old")});
+    EXPECT_EQ(first.readLine(), "kept old old old");
+    const Result second = run({"--content", path("old")});
+    EXPECT_EQ(second.status, 1);
+    EXPECT_THAT(second.log, HasSubstr("data is in use by another game"));
 }
 
 TEST_F(ProgramTest, SaysWhatIsWrong) {
@@ -150,7 +165,7 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
 TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
     const std::string old = "kept old old old", fresh = "kept new new new";
     for (const char* release : {"old", "new"}) run({"--content", path(release)});  // packs it
-    const std::string resources = path("build/packed/new/resources");
+    const std::string resources = packed("new") + "/resources";
     ResourceServer server(resources), damaged(resources);
     for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.answer(file, "<html>sign in</html>");
 

@@ -190,6 +190,7 @@ static std::string keyOf(std::string name) {
 void Packer::addBundle(const std::string& name, const Value& about) {
     const auto assets = std::make_shared<ValueMap>();
     const auto scenes = std::make_shared<Args>();
+    if (!isSafePath(name)) throw FormatError("bundles.json: a bundle may not be named \"" + name + "\"");
     Files files;
     const auto add = [&](const std::string& file, std::string bytes) {
         if (file.ends_with(".json")) parseJson(bytes, file);

@@ -224,6 +224,7 @@ class Relations {
         checkFurnaces();
         checkPills();
         checkMaps();
+        checkTrials();
     }
 
    private:
@@ -318,6 +319,12 @@ class Relations {
         for (const auto furnace : FurnaceConfig::GetInstance().rows())
             if (furnace->dungeon >= 1)
                 needLevels({"FurnaceConfig", furnace->id, "id"}, levels[furnace->id], 5, "FurnaceLvConfig");
+    }
+
+    void checkTrials() {
+        for (const auto trial : LvupHugeGameConfig::GetInstance().rows())
+            if (trial->lighting != (trial->atk ? static_cast<int32_t>(trial->atk->size()) : 0))
+                report({"LvupHugeGameConfig", trial->id, "atk"}, "there is one value for each strike of lightning");
     }
 
     /// The number of rows is the highest level of the pill holes, so their levels have no gaps.

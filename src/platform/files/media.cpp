@@ -13,8 +13,8 @@ static std::vector<AudioSource*>& sources() {
     return running;
 }
 const std::vector<AudioSource*>& AudioSource::all() { return sources(); }
-void AudioSource::enable() { sources().push_back(this); }
-void AudioSource::disable() {
+void AudioSource::onEnable() { sources().push_back(this); }
+void AudioSource::onDisable() {
     Stop();
     std::erase(sources(), this);
 }

@@ -43,8 +43,8 @@ class AudioSource : public Component {
     bool paused() const { return mPausedAt >= 0; }
     static const std::vector<AudioSource*>& all();
 
-    void enable() override;
-    void disable() override;
+    void onEnable() override;
+    void onDisable() override;
 
    private:
     double now() const;
@@ -77,7 +77,7 @@ class VideoPlayer : public Component {
     std::string picture() const;  ///< empty while nothing is shown
 
     void update() override;
-    void disable() override { Stop(); }
+    void onDisable() override { Stop(); }
 
    private:
     double mBegan = -1;

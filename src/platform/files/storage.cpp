@@ -1,6 +1,7 @@
 #include "platform/files/storage.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -31,25 +32,29 @@ void makeFolderOf(const std::string& path) {
     if (const auto folder = fs::path(path).parent_path(); !folder.empty()) fs::create_directories(folder, ignored);
 }
 
-void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
+/// Writes the file under a name beside its own, one for each process: two may write the same file.
+std::string writeBeside(const std::string& path, std::string_view bytes, mode_t mode) {
     makeFolderOf(path);
-    const std::string beside = path + ".new";
+    std::string beside = path + "." + std::to_string(::getpid()) + ".new";
     ::unlink(beside.c_str());  // one that a cut left behind keeps its own rights
-    {
-        const File file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
-        if (file.handle < 0) fail(path, "written");
-        while (!bytes.empty()) {
-            const ssize_t written = ::write(file.handle, bytes.data(), bytes.size());
-            if (written < 0 && errno == EINTR) continue;
-            if (written < 0) {
-                const int reason = errno;
-                ::unlink(beside.c_str());
-                errno = reason;
-                fail(path, "written");
-            }
-            bytes.remove_prefix(static_cast<size_t>(written));
+    const File file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
+    if (file.handle < 0) fail(path, "written");
+    while (!bytes.empty()) {
+        const ssize_t written = ::write(file.handle, bytes.data(), bytes.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) {
+            const int reason = errno;
+            ::unlink(beside.c_str());
+            errno = reason;
+            fail(path, "written");
         }
+        bytes.remove_prefix(static_cast<size_t>(written));
     }
+    return beside;
+}
+
+void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
+    const std::string beside = writeBeside(path, bytes, mode);
     if (::rename(beside.c_str(), path.c_str()) != 0) fail(path, "written");
 }
 }  // namespace
@@ -74,6 +79,21 @@ std::optional<std::string> readFile(const std::string& path) {
 }
 
 void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(path, bytes, 0644); }
+
+bool createFile(const std::string& path, std::string_view bytes) {
+    const std::string beside = writeBeside(path, bytes, 0644);
+    const bool isFirst = ::link(beside.c_str(), path.c_str()) == 0;
+    const int reason = errno;
+    ::unlink(beside.c_str());
+    errno = reason;
+    if (!isFirst && errno != EEXIST) fail(path, "written");
+    return isFirst;
+}
+
+void flushFiles(const std::string& folder) {
+    const File file{::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
+    if (file.handle < 0 || ::syncfs(file.handle) != 0) fail(folder, "written");
+}
 
 bool isSafePath(std::string_view path) {
     if (path.empty() || path.front() == '/' || path.find_first_of(std::string_view("\\:\0", 3)) != path.npos) return false;
@@ -103,6 +123,9 @@ void removeFiles(const std::string& path) {
 
 void moveFile(const std::string& from, const std::string& to) {
     makeFolderOf(to);
+    if (::rename(from.c_str(), to.c_str()) == 0) return;
+    if (errno != EISDIR) fail(from, "moved");
+    removeFiles(to);
     if (::rename(from.c_str(), to.c_str()) != 0) fail(from, "moved");
 }
 
@@ -116,6 +139,17 @@ std::vector<std::string> filesBelow(const std::string& folder) {
     std::ranges::sort(files);
     return files;
 }
+
+FolderLock::FolderLock(const std::string& folder) {
+    const std::string path = folder + "/lock";
+    makeFolderOf(path);
+    mFile = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    if (mFile < 0) fail(path, "written");
+    if (::flock(mFile, LOCK_EX | LOCK_NB) == 0) return;
+    ::close(mFile);
+    throw IoError(folder + " is in use by another game");
+}
+FolderLock::~FolderLock() { ::close(mFile); }
 
 void Settings::open(std::string path, bool isProtected) {
     mPath = std::move(path);

@@ -11,16 +11,31 @@
 std::optional<std::string> readFile(const std::string& path);
 /// Written beside and renamed, so that a cut leaves the old content; missing folders are made. Throws an IoError.
 void writeFile(const std::string& path, std::string_view bytes);
+/// The same for a file that is not there yet; false when somebody else has made it meanwhile.
+bool createFile(const std::string& path, std::string_view bytes);
+/// Returns when all that was written below a folder has reached the disk, so that a cut of the power leaves it whole.
+void flushFiles(const std::string& folder);
 bool fileExists(const std::string& path);  ///< a regular file
 uint64_t fileSize(const std::string& path);  ///< 0 for one that is not there
 /// True for a relative path that stays inside its folder: no "..", no root, drive, backslash, colon or NUL.
 bool isSafePath(std::string_view path);
 /// The file, or the folder with all below it; nothing there is fine. Throws an IoError.
 void removeFiles(const std::string& path);
-/// Takes the place of what is there; missing folders are made. Throws an IoError.
+/// Takes the place of what is there, be it a folder; missing folders are made. Throws an IoError.
 void moveFile(const std::string& from, const std::string& to);
 /// Every file below a folder by its path within it, in the order of the names; none where there is no folder.
 std::vector<std::string> filesBelow(const std::string& folder);
+
+/// Keeps a folder for one program at a time, until it ends. Throws an IoError when another one has it.
+class FolderLock {
+   public:
+    explicit FolderLock(const std::string& folder);
+    FolderLock(const FolderLock&) = delete;
+    ~FolderLock();
+
+   private:
+    int mFile;
+};
 
 /// Small values by name that outlast the program: the player's choices, in one JSON file. A damaged file counts as
 /// empty, with a log line. The protected store is such a file that only its owner may read and whose values are never

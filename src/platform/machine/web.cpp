@@ -42,12 +42,22 @@ std::string refusal(const std::string& address) {
 }
 }  // namespace
 
+std::string escapedPath(std::string_view path) {
+    std::string escaped;
+    for (const unsigned char letter : path) {
+        const bool isPlain = letter < 128 && (std::isalnum(letter) || std::string_view("/-._~").find(char(letter)) != path.npos);
+        escaped += isPlain ? std::string(1, char(letter)) : fmt::format("%{:02X}", letter);
+    }
+    return escaped;
+}
+
 bool isWebAddress(std::string_view address) { return address.starts_with("https://") || address.starts_with("http://"); }
 
 struct WebRequest::Transfer {
     CURL* line = curl_easy_init();
     curl_slist* headers = nullptr;
     char reason[CURL_ERROR_SIZE] = "";
+    std::string refused;  // why a redirect was not followed
     ~Transfer() {
         curl_multi_remove_handle(transfers(), line);
         curl_easy_cleanup(line);
@@ -58,6 +68,14 @@ struct WebRequest::Transfer {
         if (bytes.size() + size > SizeLimit) return 0;
         bytes.append(data, size);
         return size;
+    }
+    /// Before each request, so that every address on the way is looked at.
+    static int check(void* transfer, char*, char*, int, int) {
+        auto& self = *static_cast<Transfer*>(transfer);
+        char* address = nullptr;
+        curl_easy_getinfo(self.line, CURLINFO_EFFECTIVE_URL, &address);
+        self.refused = refusal(address ? address : "");
+        return self.refused.empty() ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
     }
 };
 
@@ -111,7 +129,9 @@ void WebRequest::start(const std::string& address, const std::string* json) {
     curl_easy_setopt(line, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(line, CURLOPT_MAXREDIRS, 5L);
     curl_easy_setopt(line, CURLOPT_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(line, CURLOPT_REDIR_PROTOCOLS_STR, "https");
+    curl_easy_setopt(line, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(line, CURLOPT_PREREQFUNCTION, &Transfer::check);
+    curl_easy_setopt(line, CURLOPT_PREREQDATA, mTransfer.get());
     if (json) {
         mTransfer->headers = curl_slist_append(nullptr, "Content-Type: application/json");
         curl_easy_setopt(line, CURLOPT_HTTPHEADER, mTransfer->headers);
@@ -134,7 +154,10 @@ bool WebRequest::done() const {
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &request);
         curl_easy_getinfo(message->easy_handle, CURLINFO_RESPONSE_CODE, &status);
         request->mTimedOut = code == CURLE_OPERATION_TIMEDOUT;
-        const char* reason = request->mTransfer->reason[0] ? request->mTransfer->reason : curl_easy_strerror(code);
+        const Transfer& transfer = *request->mTransfer;
+        const std::string reason = !transfer.refused.empty() ? transfer.refused
+                                   : transfer.reason[0]      ? transfer.reason
+                                                             : curl_easy_strerror(code);
         if (code == CURLE_PARTIAL_FILE || code == CURLE_WRITE_ERROR || code == CURLE_BAD_CONTENT_ENCODING)
             request->end(Result::DataError, reason);
         else if (code != CURLE_OK)

@@ -8,10 +8,13 @@
 /// An address of http or https. No other kind is opened, whoever names it.
 bool isWebAddress(std::string_view address);
 
+/// A path of files as it stands in an address.
+std::string escapedPath(std::string_view path);
+
 /// One file from the web, or one that came with the program. It goes on whenever somebody asks whether it is done,
 /// which a routine that waits for it does every frame. Whoever drops it gives it up. Main thread only.
 ///
-/// Certificates are checked. Plain http is for this machine alone, and a redirect never leads to a weaker scheme.
+/// Certificates are checked. Plain http is for this machine alone, also where a redirect leads.
 class WebRequest : public Waitable {
    public:
     enum class Result {
