@@ -8,6 +8,8 @@ SceneMgr::Parts& SceneMgr::parts() {
 }
 
 void SceneMgr::InitData() {
+    if (const auto old = std::exchange(mCurScene, nullptr)) old->onDisable();  // scripts may begin once more
+    mCurState = ESCENESTATE::NONE;
     if (parts().makeScenes) mSceneLst = parts().makeScenes();
     if (parts().regNetNotifys) parts().regNetNotifys(*this);
     SwitchScene(ESCENESTATE::LOAD);

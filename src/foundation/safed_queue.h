@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <atomic>
 #include <deque>
 #include <mutex>
@@ -26,6 +27,12 @@ class SafedQueue {
     int Count() const {
         std::lock_guard hold(mLock);
         return static_cast<int>(mQueue.size());
+    }
+    /// True once `fits` says so of one of them. They cannot leave meanwhile, so it is to be quick.
+    template <class Fits>
+    bool Any(Fits fits) const {
+        std::lock_guard hold(mLock);
+        return std::any_of(mQueue.begin(), mQueue.end(), fits);
     }
     void Clear() {
         std::deque<T> gone;  // freed after the lock is open again

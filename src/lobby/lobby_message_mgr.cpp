@@ -40,7 +40,9 @@ void LobbyMessageMgr::OnDestory() {
 
 void LobbyMessageMgr::OnSocketConnect() {
     Log::d("OnSocketConnect");
-    if (SceneMgr::GetInstance().mInLoginOut) return;
+    const SceneMgr& scenes = SceneMgr::GetInstance();
+    const bool signsInItself = scenes.mCurState == ESCENESTATE::LOAD || scenes.mCurState == ESCENESTATE::LOGIN;
+    if (scenes.mInLoginOut || signsInItself) return;
     const std::string stored = secrets().text("playerName") + "@" + secrets().text("playerKey");
     Log::d("the connection is back: signing in again");
     SendLogin(mLoginCode.empty() ? stored : mLoginCode);
@@ -54,9 +56,10 @@ void LobbyMessageMgr::S2CLogin(const std::string& body) {
     PlayerDataMgr& player = PlayerDataMgr::GetInstance();
     player.mUid = reply->playerid();
     Router::GetInstance().SendMsg(messageID::Cplayer);
-    const bool wasLimited = player.mLimitTime > 0;
+    if (player.mLimitTime < 0) return;  // he signed in without a limit, and a broken line puts none on him
+    const bool couldPlay = player.mLimitTime > 0;
     player.mLimitTime = static_cast<float>(reply->playtime());
-    if (wasLimited && reply->playtime() == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
+    if (couldPlay && reply->playtime() == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
 }
 
 void LobbyMessageMgr::onEvent(ESceneEvent id, const Args& body) {

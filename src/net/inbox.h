@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <optional>
 #include <string_view>
 
@@ -9,11 +10,17 @@
 /// the cost of one.
 class Inbox {
    public:
-    void add(Frames messages) { mBlocks.Enqueue(std::move(messages)); }  ///< network thread
+    void add(Frames messages) {  ///< network thread
+        mWaiting += messages.all.size();
+        mBlocks.Enqueue(std::move(messages));
+    }
     std::optional<Frame> take();  ///< the oldest; its body is good until the next call
-    bool empty() const { return mLeft.empty() && mBlocks.Count() == 0; }
+    bool holds(uint16_t id) const;  ///< a message of this kind
+    bool full() const { return mWaiting > Most; }
 
    private:
+    static constexpr size_t Most = size_t{16} << 20;  // bytes
+    std::atomic<size_t> mWaiting = 0;
     SafedQueue<Frames> mBlocks;
     Frames mBlock;           // the one that is being taken out
     std::string_view mLeft;  // of it

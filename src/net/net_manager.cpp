@@ -7,13 +7,17 @@ SocketTcp* NetManager::find(SocketType type) const {
     return found == mSockets.end() ? nullptr : found->get();
 }
 
-void NetManager::CreateSocket(SocketType type, const Args& server) {
-    if (mMainSocket && mMainSocket->mType == type) return mMainSocket->HandleReConnect();
+std::shared_ptr<SocketTcp> NetManager::CreateSocket(SocketType type, const Args& server) {
+    if (mMainSocket && mMainSocket->mType == type) {
+        mMainSocket->HandleReConnect();
+        return mMainSocket;
+    }
     const auto made = std::make_shared<SocketTcp>(type);
     made->InitSocket(server);
     mSockets.push_back(made);
     mMainSocket = made;
     Log::d("createsocket type=", type, " count=", mSockets.size());
+    return made;
 }
 
 void NetManager::CloseSocket(SocketType type) {
@@ -49,6 +53,11 @@ bool NetManager::HasSocket(SocketType type) const {
     return socket && !socket->HasGivenUp();
 }
 
+bool NetManager::IsOpen(SocketType type) const {
+    const SocketTcp* socket = find(type);
+    return socket && socket->IsOpen();
+}
+
 /// The clocks of the sessions count frames, each worth a fixed step.
 void NetManager::update() {
     for (size_t i = mSockets.size(); i-- > 0;) {
@@ -70,7 +79,7 @@ void NetManager::onDestroy() {
 
 static Define<NetManager, Component> netManager("NetManager", {
     {"GetInstance", getter(&NetManager::GetInstance)},
-    {"CreateSocket", &NetManager::CreateSocket},
+    {"CreateSocket", &NetManager::CreateSocket},  // gives the session
     {"CloseSocket", &NetManager::CloseSocket},
     {"SendMsg", method([](NetManager& self, SocketType type, uint16_t id, std::optional<std::string> body) {
          self.SendMsg(type, id, body.value_or(""));

@@ -11,7 +11,7 @@ class NetManager : public SingletonScriptBehaviour<NetManager> {
    public:
     /// Opens a session, see `SocketTcp::InitSocket`. When the main one is of this type already, it connects anew to the
     /// server it knows.
-    void CreateSocket(SocketType type, const Args& server);
+    std::shared_ptr<SocketTcp> CreateSocket(SocketType type, const Args& server);
     void CloseSocket(SocketType type);
     void SendMsg(uint16_t id, std::string_view body = {});  ///< through the main session, the one opened last
     void SendMsg(SocketType type, uint16_t id, std::string_view body = {});
@@ -21,6 +21,7 @@ class NetManager : public SingletonScriptBehaviour<NetManager> {
     void UnMsg() { OnMsg(nullptr); }
     /// Connected or on its way, not after `GameEvent::NetClosed`: then it waits for a new `CreateSocket`.
     bool HasSocket(SocketType type) const;
+    bool IsOpen(SocketType type) const;     ///< connected
 
     void update() override;
 

@@ -2,6 +2,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/message.h"
 #include "platform/ref.h"
 
 namespace google::protobuf {
@@ -17,7 +18,7 @@ struct ProtobufExtention : Object {
 void parseMessage(const std::string& body, google::protobuf::Message& into);
 template <class M>
 std::shared_ptr<M> parseMessage(const std::string& body) {
-    const auto made = std::make_shared<M>();
+    const auto made = std::static_pointer_cast<M>(newMessage(M::default_instance()));
     parseMessage(body, *made);
     return made;
 }

@@ -5,6 +5,7 @@
 
 #include "net/protobuf_extention.h"
 #include "net/router.h"
+#include "platform/message.h"
 #include "platform/scripts/script.h"
 
 using google::protobuf::Descriptor;
@@ -19,7 +20,7 @@ std::shared_ptr<Message> newMessage(messageID id) {
     name[1] = static_cast<char>(std::toupper(name[1]));
     const Descriptor* type = DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + name);
     if (!type) throw ArgumentError("there is no message " + name);
-    return std::shared_ptr<Message>(MessageFactory::generated_factory()->GetPrototype(type)->New());
+    return newMessage(*MessageFactory::generated_factory()->GetPrototype(type));
 }
 
 std::shared_ptr<Message> readMessage(messageID id, const std::string& body) {

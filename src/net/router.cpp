@@ -18,6 +18,8 @@ void Router::RegisNetMsg(SocketType type) {
 void Router::CloseSocket() { NetManager::GetInstance().CloseSocket(mSocketType); }
 bool Router::HasSocket() const { return NetManager::GetInstance().HasSocket(mSocketType); }
 
+bool Router::IsOpen() const { return NetManager::GetInstance().IsOpen(mSocketType); }
+
 void Router::SendMsg(messageID id, std::string_view body) {
     NetManager::GetInstance().SendMsg(static_cast<uint16_t>(id), body);
 }
@@ -57,21 +59,11 @@ void Router::OnDestory() {
     if (NetManager* manager = NetManager::TryGetInstance()) manager->UnMsg(mSocketType);
 }
 
-static DefineEnum<messageID> messageIds("messageID", {
-#define X(name, value) {#name, value},
-    MESSAGE_IDS(X)
-#undef X
-});
-static DefineEnum<eResult> results("eResult", {
-#define X(name, value) {#name, value},
-    RESULT_CODES(X)
-#undef X
-});
-static DefineEnum<eAttr> attributes("eAttr", {
-#define X(name, value) {#name, value},
-    ATTRIBUTE_KINDS(X)
-#undef X
-});
+#define ENTRY(name, value) {#name, value},
+static DefineEnum<messageID> messageIds("messageID", {messageID_NAMES(ENTRY)});
+static DefineEnum<eResult> results("eResult", {eResult_NAMES(ENTRY)});
+static DefineEnum<eAttr> attributes("eAttr", {eAttr_NAMES(ENTRY)});
+#undef ENTRY
 
 static Define<Router> router("Router", {
     {"GetInstance", getter(&Router::GetInstance)},

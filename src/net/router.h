@@ -22,6 +22,7 @@ class Router : public Singleton<Router> {
     void CreateSocket(SocketType type, const Args& server);
     void CloseSocket();
     bool HasSocket() const;  ///< see `NetManager`
+    bool IsOpen() const;     ///< what is sent now leaves
     void RegisNetMsg(SocketType type);  ///< hears the sessions of this type from now on
     /// Sends when the session is connected, else drops the message.
     void SendMsg(messageID id, std::string_view body = {});

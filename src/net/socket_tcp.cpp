@@ -15,7 +15,7 @@ static Tcp::Endpoint serverOf(const Args& args) {
     if (args.empty() || !(std::holds_alternative<int32_t>(args[0].data) || std::holds_alternative<int64_t>(args[0].data)))
         throw FormatError("a server is {1, url} or {0, host, port}");
     if (text(0) != "0") return Tcp::Endpoint::parse(text(1));
-    const Tcp::Endpoint server{text(1), text(2)};
+    const Tcp::Endpoint server{Tcp::withoutBrackets(text(1)), text(2)};
     const bool isNumber = !server.port.empty() && server.port.size() <= 5 &&
                           server.port.find_first_not_of("0123456789") == std::string::npos;
     if (server.host.empty() || !isNumber || std::stoi(server.port) > 65535)
@@ -54,6 +54,10 @@ void SocketTcp::Connect() {
                                                 .OnClosed = reports(TcpState::CLOSED),
                                                 .OnBinary = [weak = weak_from_this()](Frames messages) {
                                                     if (const auto self = weak.lock()) self->onMsgRev(std::move(messages));
+                                                },
+                                                .HasRoom = [weak = weak_from_this()] {
+                                                    const auto self = weak.lock();
+                                                    return !self || !self->mReceiveLst.full();
                                                 }});
 }
 
@@ -85,6 +89,11 @@ bool SocketTcp::ExchangeState(TcpState state, bool addEvent, int attempt) {
 TcpState SocketTcp::state() const {
     std::lock_guard hold(mLock);
     return mState;
+}
+
+bool SocketTcp::IsOpen() const {
+    std::lock_guard hold(mLock);
+    return mState == TcpState::CONNECTED && mEventStates.empty();
 }
 
 void SocketTcp::SendMsg(uint16_t id, std::string_view body) {
@@ -121,8 +130,8 @@ void SocketTcp::handleEvent() {
         std::lock_guard hold(mLock);
         if (mEventStates.empty()) return;
         event = mEventStates.front();
-        // What the server said before it hung up comes first: it may have ended the session.
-        if (event == TcpState::CLOSED && !mReceiveLst.empty()) return;
+        // The server may have ended the session before it hung up: then there is no way back.
+        if (event == TcpState::CLOSED && mReceiveLst.holds(static_cast<uint16_t>(messageID::Slogout))) return;
         mEventStates.pop_front();
     }
     if (event == TcpState::CLOSED) mInClosed = true;
@@ -154,11 +163,18 @@ void SocketTcp::beat(float dt) {
     time += dt;
     if (time < BeatInterval) return;
     time = 0;
+    if (mReceiveLst.full()) return;  // the answers wait behind what is not read yet
     if (netHeartNum >= MaxBeats) return Close();
     ++netHeartNum;
     SendMsg(static_cast<uint16_t>(messageID::Cheart), {});
 }
 
+static Define<SocketTcp> socketTcp("SocketTcp", {
+    {"InitSocket", &SocketTcp::InitSocket},
+    {"HandleReConnect", &SocketTcp::HandleReConnect},
+    {"SendMsg", &SocketTcp::SendMsg},
+    {"DestroySocket", &SocketTcp::DestroySocket},
+});
 static DefineEnum<SocketType> socketTypes("SocketType", {{"Http", 0}, {"WebSocket", 1}, {"TCP", 2}, {"UDP", 3}});
 static DefineEnum<TcpState> tcpStates("Tcp.TcpState", {{"CLOSED", 0}, {"CONNECTING", 1}, {"DISCONNECTED", 2},
                                                        {"TIMEOUT", 3}, {"ERROR", 4}, {"CONNECTED", 5}});

@@ -16,7 +16,7 @@ enum class SocketType : int32_t { Http, WebSocket, TCP, UDP };
 /// A link to the game server that outlives its connections: it beats to keep the line alive, and connects again after a
 /// loss. Each frame hands over one message at most, so that a burst of replies spreads over as many frames. Main thread
 /// only; hold it in a shared pointer.
-class SocketTcp : public std::enable_shared_from_this<SocketTcp> {
+class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> {
    public:
     using MsgCallback = std::function<void(SocketType type, uint16_t id, const std::string& body)>;
 
@@ -26,6 +26,7 @@ class SocketTcp : public std::enable_shared_from_this<SocketTcp> {
     void InitSocket(const Args& server);
     /// Connects anew to the same server, and allows for three more losses.
     void HandleReConnect();
+    bool IsOpen() const;  ///< connected, and everybody was told
     void SendMsg(uint16_t id, std::string_view body);  ///< dropped unless connected
     void DestroySocket();                              ///< for good
     bool HasGivenUp() const { return mHasGivenUp; }    ///< after `GameEvent::NetClosed`

@@ -74,11 +74,17 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         mResolver.async_resolve(
             server.host, server.port,
             then([](Connection& self, std::error_code error, asio::ip::tcp::resolver::results_type found) {
-                if (error) return self.fail("TcpClient Connect Exception=", error.message());
+                if (error) {
+                    self.fail("TcpClient Connect Exception=", error.message());
+                    return Log::e("Tcp Error......");
+                }
                 self.connect(*found.begin());
             }));
     }
     void connect(const asio::ip::tcp::endpoint& address) {
+        std::error_code cannotStart;
+        mSocket.open(address.protocol(), cannotStart);
+        if (cannotStart) return fail("NetWork TcpClient Connect Error=", cannotStart.message());
         mSocket.async_connect(address, then([](Connection& self, std::error_code error) {
                                   if (error) return self.fail("网络连接失败 e=", error.message());
                                   self.open();
@@ -92,11 +98,16 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         mState = TcpState::CONNECTED;
         --sAttempts;
         Log::d("NetWork tcp连接成功。。。");
+        Log::d("onNetConnected");
         mCallbacks.OnOpen();
         read();
     }
     auto room() { return asio::buffer(mReader.room(), FrameReader::ReadSize); }
     void read() {
+        if (!mCallbacks.HasRoom()) {  // whoever sends waits then, too
+            mTimer.expires_after(std::chrono::milliseconds(20));
+            return mTimer.async_wait(then([](Connection& self, std::error_code) { self.read(); }));
+        }
         mSocket.async_read_some(room(), then([](Connection& self, std::error_code error, size_t count) {
                                     self.take(error, count);
                                 }));
@@ -108,7 +119,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
             for (int reads = 1; !error; ++reads) {
                 if (Frames messages = mReader.read(count); !messages.all.empty()) mCallbacks.OnBinary(std::move(messages));
                 mReader.check();
-                if (count < FrameReader::ReadSize || reads == InARow) return read();
+                if (count < FrameReader::ReadSize || reads == InARow || !mCallbacks.HasRoom()) return read();
                 count = mSocket.read_some(room(), error);
             }
         } catch (const FormatError& broken) {
@@ -117,12 +128,13 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         if (error == asio::error::would_block) return read();
         if (error != asio::error::eof) return fail(ReadFailed, error.message());
         Log::d("NetWork", "socket收到字节小于1");
+        Log::d("OnDisConnect");
         end();
     }
 
     /// One write for each frame, in the order of the calls.
     void send(std::string frame) {
-        if (mState != TcpState::CONNECTED) return Log::d("NetWork TcpProtocol Write Socket is DisConnected!!");
+        if (mState != TcpState::CONNECTED) return Log::e("NetWork TcpProtocol Write Socket is DisConnected!!");
         mFrames.push_back(std::move(frame));
         if (mFrames.size() == 1) write();
     }
@@ -143,6 +155,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         if (mState == TcpState::CLOSED) return;
         if (mState == TcpState::CONNECTING) --sAttempts;
         Log::d("onNetClose  state=", std::exchange(mState, TcpState::CLOSED));
+        Log::d("NetWork CloseTcpClient....");
         mTimer.cancel();
         mResolver.cancel();
         std::error_code error;
@@ -171,12 +184,16 @@ std::string partOf(CURLU* url, CURLUPart part) {
 
 }  // namespace
 
+std::string withoutBrackets(const std::string& host) {
+    return host.starts_with('[') && host.ends_with(']') ? host.substr(1, host.size() - 2) : host;
+}
+
 Endpoint Endpoint::parse(const std::string& address) {
     const std::unique_ptr<CURLU, void (*)(CURLU*)> url(curl_url(), curl_url_cleanup);
     Endpoint found;
     if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_NON_SUPPORT_SCHEME) == CURLUE_OK)
         found = {partOf(url.get(), CURLUPART_HOST), partOf(url.get(), CURLUPART_PORT)};
-    if (found.host.starts_with('[')) found.host = found.host.substr(1, found.host.size() - 2);  // IPv6
+    found.host = withoutBrackets(found.host);
     if (found.host.empty() || found.port.empty()) throw FormatError("a server's address is tcp://host:port, not " + address);
     return found;
 }

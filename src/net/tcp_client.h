@@ -18,6 +18,9 @@ struct Endpoint {
     static Endpoint parse(const std::string& url);
 };
 
+/// The address in "[::1]", as it stands before a port.
+std::string withoutBrackets(const std::string& host);
+
 /// One attempt to reach a server and the connection that comes of it. A reconnection is another object, so that a dying
 /// connection never touches its successor. The callbacks run on the network's own thread.
 class TcpClient {
@@ -26,6 +29,7 @@ class TcpClient {
         std::function<void()> OnOpen;
         std::function<void()> OnClosed;  ///< once and last, whoever ended it and however far it came
         std::function<void(Frames messages)> OnBinary;
+        std::function<bool()> HasRoom = [] { return true; };  ///< while it says no nothing more is read
     };
     static std::shared_ptr<TcpClient> Connect(const Endpoint& server, Callbacks callbacks);
 

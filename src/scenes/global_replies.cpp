@@ -1,6 +1,6 @@
 #include "battle/game_mgr.h"
 #include "config/language_utils.h"
-#include "config/tables.h"
+#include "config/tables/items.h"
 #include "flow/scene_mgr.h"
 #include "lobby/alchemy_mgr.h"
 #include "lobby/drug_role_mgr.h"

@@ -1,7 +1,7 @@
 #include "scenes/lobby_world.h"
 
 #include "assets/bundle_mgr.h"
-#include "config/tables.h"
+#include "config/tables/resources.h"
 #include "flow/loading_helper.h"
 #include "platform/machine/device.h"
 

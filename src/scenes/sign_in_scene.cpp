@@ -66,10 +66,9 @@ bool SignInScene::signIn(const std::string& code, const Args& server) {
         Router::GetInstance().CloseSocket();  // one that has given up knows the old address only
         Router::GetInstance().CreateSocket(SocketType::TCP, server);
         SceneMgr::GetInstance().mInLoginOut = false;
-        mConnected = false;
     }
     mLoginCode = code;
-    if (mConnected) LobbyMessageMgr::SendLogin(code);
+    if (Router::GetInstance().IsOpen()) LobbyMessageMgr::SendLogin(code);  // else once it is
     return opens;
 }
 
@@ -81,7 +80,6 @@ void SignInScene::signInWith(const std::string& userId) {
 
 void SignInScene::HandleNetConnected(const Args&) {
     Log::d("网络 重新登录。。。。。");
-    mConnected = true;
     LobbyMessageMgr::SendLogin(mLoginCode);
 }
 

@@ -32,7 +32,6 @@ class SignInScene : public GameScene {
 
     std::string mServerUrl, mServerIp, mServerPort;
     std::string mLoginCode;      // a credential
-    bool mConnected = false;
     bool mHaveRegedit = false;   // legal name and play time are asked for
     bool mIsNewPlayer = false;   // a nickname is due after the registration
 };

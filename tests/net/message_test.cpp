@@ -46,6 +46,10 @@ TEST_F(MessageScriptTest, LooksLikeAnyOtherObject) {
         {"return pItem.UidFieldNumber, pItem.Descriptor.Index, pAttr{attr = 1, value = 500}:ToString()",
          R"(1;2;{"attr":"attack","value":500};)"},
         {"return tostring(cLogin{code = 'secret', language = 1})", R"({"language":1};)"},
+        {"local r = sBagList{items = {{num = 5}}} local item = r.Items[0] r.Items:Clear() r = nil collectgarbage() "
+         "item.num = item.num + 1 return item.num", "6;"},
+        {"local r = sRoleLvUp() r.Result = 'NotEnogouhCost' r.Result = 'Fail' return r.Result == eResult.Fail", "True;"},
+        {"sBagList().Items = {}", "test.lua:1: message.Items: this list stays, only what is in it changes"},
         {"cLogin().Code = nil", "test.lua:1: message.Code: argument 2: string expected, got nil"},
         {"pItem.Parser:ParseFrom('\\255')", "test.lua:1: pItem.ParseFrom: these bytes are no such message"},
         {"ProtobufExtention.Deserialize(nil)", "test.lua:1: ProtobufExtention.Deserialize: there is no message"},

@@ -145,6 +145,21 @@ TEST_F(SessionTest, ComesBackThreeTimesAndThenWaitsForItsOwner) {
     peer.accept();
 }
 
+/// What waits to be handed over, one a frame, holds up no reconnection.
+TEST_F(SessionTest, ComesBackWhileItStillHasMuchToSay) {
+    connect();
+    std::string bytes;
+    for (int i = 0; i < 300; ++i) bytes += makeFrame(1004, "");
+    int heard = 0;
+    router().OnMsg(messageID::Splayer, [&](const std::string&) { ++heard; }, nullptr);
+    peer.send(bytes);
+    peer.hangUp();
+    ASSERT_TRUE(comes(GameEvent::NetReConnect));
+    EXPECT_LT(heard, 200);
+    peer.accept();
+    ASSERT_TRUE(comes([&] { return heard == 300; }));
+}
+
 TEST_F(SessionTest, AnAbandonedConnectionDoesNotDisturbTheNext) {
     connect();
     for (int i = 0; i < 20; ++i) router().CreateSocket(SocketType::TCP, {1, peer.url()});

@@ -111,6 +111,21 @@ TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
     EXPECT_EQ(player().mUid, tom);
 }
 
+TEST_F(ScenesTest, EachConnectionBringsOneSignIn) {
+    int answers = 0;
+    Router::GetInstance().OnMsg(messageID::Slogin, [&](const std::string&) { ++answers; }, nullptr);
+    ask(ESceneEvent::EnsureLogin1, {"Tom"});
+    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    Router::GetInstance().CloseSocket();
+    ask(ESceneEvent::EnsureLogin1, {"Jerry"});
+    ASSERT_TRUE(comes([&] { return answers == 2; }));
+    EXPECT_FALSE(comes([&] { return answers > 2; }));
+
+    scenes().InitData();  // a script begins once more, over the same connection
+    ask(ESceneEvent::EnsureLogin1, {"Jerry"});
+    EXPECT_TRUE(comes([&] { return answers == 3; }));
+}
+
 TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
     for (const char* name : {"Tom", "Jerry"}) {
         forget();

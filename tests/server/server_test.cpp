@@ -39,7 +39,7 @@ class ServerTest : public GameTest {
     static messageID idOf(const google::protobuf::Descriptor& request) {
         const auto* id = msg::messageID_descriptor()->FindValueByName("C" + request.name().substr(1));
         if (!id) throw std::runtime_error("messageID in message.proto lacks " + request.name());
-        EXPECT_EQ(newMessage(static_cast<messageID>(id->number()))->GetDescriptor(), &request) << "see message_id.h";
+        EXPECT_EQ(newMessage(static_cast<messageID>(id->number()))->GetDescriptor(), &request) << request.name();
         return static_cast<messageID>(id->number());
     }
 
@@ -283,7 +283,7 @@ TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     // A second device ends the first one's session; so does a kick.
     Client second(server);
     second.signIn("u1");
-    EXPECT_EQ(fresh.push<msg::sLogout>(messageID::Slogout).reason(), 1);
+    EXPECT_EQ(fresh.push<msg::sLogout>(messageID::Slogout).reason(), 2);
     fresh.sendBytes(Client::frame(messageID::CbagList) + Client::frame(messageID::Cheart));
     fresh.wait(messageID::Sheart);
     EXPECT_FALSE(fresh.others.contains(messageID::SbagList));

@@ -28,7 +28,7 @@ AccountFiles::AccountFiles(std::string folder) : mFolder(std::move(folder)) {
     Digest bytes;
     if (RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) != 1) throw CryptoError("no random bytes");
     mSalt = fmt::format("{:02x}", fmt::join(bytes, ""));
-    writeFile(path, mSalt);
+    if (!createFile(path, mSalt)) mSalt = readFile(path).value();  // another server was faster
 }
 
 std::string AccountFiles::nameFor(std::string_view code) const {

@@ -113,11 +113,19 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
 };
 }  // namespace
 
+static tcp::acceptor listenAt(asio::io_context& io, uint16_t port) {
+    try {
+        return {io, {asio::ip::address_v4::loopback(), port}};
+    } catch (const std::system_error& error) {
+        throw IoError("port " + std::to_string(port) + " cannot be listened at: " + error.code().message());
+    }
+}
+
 struct GameServer::Host {
     Host(const std::string& tables, const std::string& accounts, const Options& wanted)
         : options(wanted),
           world(tables, accounts, wanted.testCommands),
-          acceptor(io, {asio::ip::address_v4::loopback(), wanted.port}),
+          acceptor(listenAt(io, wanted.port)),
           port(acceptor.local_endpoint().port()),
           clock(io) {
         accept();

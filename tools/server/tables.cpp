@@ -4,6 +4,7 @@
 
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
+#include "platform/log.h"
 #include "server/unknown.h"
 
 namespace server {
@@ -24,7 +25,8 @@ Tables::Tables(const std::string& folder) {
     for (ConfigBase* table : all) {
         const std::string path = folder + "/" + table->fileName() + ".txt";
         try {
-            table->load(readNeeded(path));
+            const auto text = readFile(path);
+            text ? table->load(*text) : logWarning(path + " is missing, so this table is empty");
         } catch (const FormatError& error) {
             throw FormatError(path + ": " + error.what());
         }

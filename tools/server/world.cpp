@@ -118,6 +118,7 @@ bool World::hasJustComeBack(const Player& player) {
 
 void World::signIn(Peer& peer, std::string_view body) {
     constexpr size_t MaxCode = 256;
+    constexpr int32_t Elsewhere = 2;  // why a session ends, as clients say it
     msg::cLogin request;
     msg::sLogin reply;
     // A client that has nothing to sign in with sends "@".
@@ -129,7 +130,7 @@ void World::signIn(Peer& peer, std::string_view body) {
     Player& player = playerOf(request.code());
     if (player.peer != &peer) {
         lost(peer);
-        end(player, 1);
+        end(player, Elsewhere);
     }
     player.peer = &peer;
     player.stage = Stage::SignedIn;
