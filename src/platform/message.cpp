@@ -1,5 +1,6 @@
 #include "platform/message.h"
 
+#include <google/protobuf/arena.h>
 #include <google/protobuf/io/coded_stream.h>
 #include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 #include <google/protobuf/message.h>
@@ -16,6 +17,11 @@ static std::vector<std::string>& secretFields() {
 }
 void defineSecretFields(std::initializer_list<const char*> fields) {
     secretFields().insert(secretFields().end(), fields.begin(), fields.end());
+}
+
+std::shared_ptr<Message> newMessage(const Message& kind) {
+    const auto memory = std::make_shared<google::protobuf::Arena>();
+    return {memory, kind.New(memory.get())};
 }
 
 std::string toText(const Message& message) {

@@ -1,10 +1,15 @@
 #pragma once
 #include <initializer_list>
+#include <memory>
 #include <string>
 
 namespace google::protobuf {
 class Message;
 }
+
+/// A new message of this kind. Whatever lies in it lasts as long as anybody holds it or one of its records, also what was
+/// taken out of its lists.
+std::shared_ptr<google::protobuf::Message> newMessage(const google::protobuf::Message& kind);
 
 /// A message as JSON, for log lines. Fields that are at their defaults or secret are left out.
 std::string toText(const google::protobuf::Message& message);

@@ -46,10 +46,10 @@ void RectTransform::raise(ui::Group& holder) {
     }
 }
 
-void RectTransform::disable() {
+void RectTransform::onDisable() {
     if (mElement) mElement->setVisible(false);
 }
-void RectTransform::destroy() {
+void RectTransform::onDestroy() {
     if (mElement) mElement->dispose();
 }
 

@@ -56,10 +56,10 @@ class RectTransform : public Component {
     /// The one of an object, made where it is missing.
     static RectTransform& of(SceneObject& object);
 
-    void awake() override { follow(); }
+    void onAwake() override { follow(); }
     void lateUpdate() override { follow(); }
-    void disable() override;
-    void destroy() override;
+    void onDisable() override;
+    void onDestroy() override;
 
    private:
     void follow();

@@ -12,6 +12,7 @@
 #include "platform/interface/text.h"
 #include "platform/log.h"
 #include "platform/loop.h"
+#include "platform/scripts/script.h"
 
 namespace ui {
 namespace {
@@ -471,7 +472,11 @@ static Define<Group, Element> group("UI.Component", {
     {"fits", watched<&Group::fits, &Group::arrange>()},
     {"numChildren", getter(&Group::childCount)},
     {"GetChildAt", &Group::childAt},
-    {"GetChild", &Group::child},
+    {"GetChild", method([](Group& self, const std::string& path) {
+         Element* const found = self.child(path);
+         if (!found) noteMissingChild(path);
+         return found;
+     })},
     {"GetController", &Group::controller},
     {"AddChild", args<Element*>(&Group::add)},
     {"AddChildAt", &Group::addAt},

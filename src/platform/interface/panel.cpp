@@ -14,7 +14,7 @@ ui::Group* UIPanel::ui() {
     return mShown.get();
 }
 
-void UIPanel::destroy() {
+void UIPanel::onDestroy() {
     if (mShown) mShown->dispose();
 }
 

@@ -7,7 +7,7 @@ class UIPanel : public Component {
    public:
     std::string packageName, componentName;
     ui::Group* ui();  ///< what is shown
-    void destroy() override;
+    void onDestroy() override;
 
    private:
     Ref<ui::Group> mShown;

@@ -3,6 +3,7 @@
 
 #include "platform/class_registry.h"
 #include "platform/scripts/engine.h"
+#include "platform/scripts/script.h"
 
 namespace {
 const char objectTag = 0;
@@ -63,7 +64,11 @@ void* placeOf(lua_State* L, const Member& member) {
 }
 
 int readMember(lua_State* L) {  // upvalue: the class's members
-    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return 1;
+    lua_pushvalue(L, 2);
+    if (const int kind = lua_rawget(L, lua_upvalueindex(1)); kind != LUA_TLIGHTUSERDATA) {
+        if (kind == LUA_TNIL && lua_type(L, 2) == LUA_TSTRING) noteMissingMember(toProxy(L, 1)->type->name, lua_tostring(L, 2));
+        return 1;
+    }
     const Member& member = memberAt(L, -1);
     return shielded(L, member, [&] {
         if (member.kind == Member::Getter) {

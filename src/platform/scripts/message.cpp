@@ -24,7 +24,7 @@ struct MessageProxy {
 MessageProxy* toMessage(lua_State* L, int i) { return toUserdata<MessageProxy>(L, i, &messageTag); }
 
 MessagePtr makeLike(const Descriptor& type) {
-    return MessagePtr(MessageFactory::generated_factory()->GetPrototype(&type)->New());
+    return newMessage(*MessageFactory::generated_factory()->GetPrototype(&type));
 }
 
 /// `baseExpPool` is `BaseExpPool` in a script.
@@ -97,11 +97,28 @@ int32_t hashOf(const Message& message) {
     return static_cast<int32_t>(unknown.empty() ? hash : hash ^ static_cast<uint32_t>(std::hash<std::string>()(unknown)));
 }
 
+/// The name by which scripts know a member: "hpMax" is HpMax, "not_enough" NotEnough.
+std::string memberName(const std::string& schemaName) {
+    std::string name;
+    unsigned char before = '_';
+    for (const unsigned char letter : schemaName) {
+        const bool begins = !std::isalpha(before);
+        if (std::isalnum(letter))
+            name += static_cast<char>(begins                ? std::toupper(letter)
+                                      : std::isupper(before) ? std::tolower(letter)
+                                                             : letter);
+        before = letter;
+    }
+    return name;
+}
+
 int enumFrom(lua_State* L, int i, const google::protobuf::EnumDescriptor& type) {
     if (lua_type(L, i) != LUA_TSTRING) return Conv<int>::get(L, i);
-    const auto* member = type.FindValueByName(lua_tostring(L, i));
-    if (!member) throw FormatError(type.name() + " has no member \"" + lua_tostring(L, i) + "\"");
-    return member->number();
+    const std::string name = lua_tostring(L, i);
+    for (int at = 0; at < type.value_count(); ++at)
+        if (const auto& member = *type.value(at); name == member.name() || name == memberName(member.name()))
+            return member.number();
+    throw FormatError(type.name() + " has no member \"" + name + "\"");
 }
 
 void readFieldsOf(lua_State* L, int i, Message& message);
@@ -171,12 +188,21 @@ int search(lua_State* L, const MessageList& list, int wanted) {
     return -1;
 }
 
+/// A record that is taken out stays as it is for whoever holds it: it lies in the memory of the whole message.
+void removeLast(const MessageList& list) {
+    const FieldDescriptor& field = fieldOf(list);
+    if (field.cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE && list.owner->GetArena())
+        reflectionOf(list).UnsafeArenaReleaseLast(list.owner.get(), &field);
+    else
+        reflectionOf(list).RemoveLast(list.owner.get(), &field);
+}
+
 void removeAt(const MessageList& list, size_t index) {
     const FieldDescriptor& field = fieldOf(list);
     const Reflection& r = reflectionOf(list);
     for (int at = static_cast<int>(index); at + 1 < r.FieldSize(*list.owner, &field); ++at)
         r.SwapElements(list.owner.get(), &field, at, at + 1);
-    r.RemoveLast(list.owner.get(), &field);
+    removeLast(list);
 }
 
 void setEntry(lua_State* L, const MessageList& list, int key, int value) {
@@ -228,7 +254,8 @@ Collection messageCollection(bool isMap) {
         },
         .contains = [](lua_State* L, void* all, int item) { return search(L, listAt(all), item) >= 0; },
         .clear = [](void* all) {
-            reflectionOf(listAt(all)).ClearField(listAt(all).owner.get(), &fieldOf(listAt(all)));
+            const MessageList& list = listAt(all);
+            for (int left = reflectionOf(list).FieldSize(*list.owner, &fieldOf(list)); left > 0; --left) removeLast(list);
         },
     };
 }
@@ -367,6 +394,7 @@ int writeProperty(lua_State* L) {
         Message& message = messageAt(L, 1);
         const FieldDescriptor* field = findField(*message.GetDescriptor(), name);
         if (!field) throw FormatError(message.GetDescriptor()->name() + " has no such field");
+        if (field->is_repeated()) throw InvalidOperation("this list stays, only what is in it changes");
         setFieldOf(L, 3, message, field);
         return 0;
     });

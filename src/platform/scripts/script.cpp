@@ -30,6 +30,10 @@ bool operator==(const ScriptValue& a, const ScriptValue& b) {
 }
 
 namespace {
+struct {
+    std::string owner, member, child;
+} missing;  // what was looked for last
+
 const char engineKey = 0;  // registry: the engine's shared pointer to its state
 
 struct EngineLife {
@@ -49,6 +53,10 @@ std::string popError(lua_State* L) {
     const char* text = lua_tostring(L, -1);
     std::string message = text ? text : fmt::format("an error that is a {}", luaL_typename(L, -1));
     lua_pop(L, 1);
+    if (message.ends_with("attempt to call a nil value (method '" + missing.member + "')"))
+        message += ": " + missing.owner + " has none of this name";
+    if (message.ends_with("attempt to index a nil value") && !missing.child.empty())
+        message += "; the last child that was not found is \"" + missing.child + "\"";
     std::erase(message, '\t');
     std::ranges::replace(message, '\n', ' ');
     return message;
@@ -150,7 +158,8 @@ void openLibraries(lua_State* L) {
     luaL_dostring(L,
                   "os = {time = os.time, date = os.date, clock = os.clock, difftime = os.difftime}\n"
                   "debug = {traceback = debug.traceback}\n"
-                  "dofile, loadfile, package.loadlib, package.cpath, package.path = nil, nil, nil, '', ''\n"
+                  "dofile, loadfile, package.loadlib, package.searchpath = nil\n"
+                  "package.cpath, package.path = '', ''\n"
                   "package.searchers = {package.searchers[1]}\n"
                   "package.loaded.os, package.loaded.debug = os, debug");
     lua_register(L, "print", print);
@@ -160,6 +169,12 @@ void openLibraries(lua_State* L) {
     lua_register(L, "IsNull", isNull);
 }
 }  // namespace
+
+void noteMissingMember(const std::string& owner, const char* name) {
+    missing.owner = owner;
+    missing.member = name;
+}
+void noteMissingChild(std::string_view name) { missing.child = name; }
 
 void initScriptState(lua_State* L) {
     lua_newtable(L);  // userdata that ends with the state

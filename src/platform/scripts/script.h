@@ -52,3 +52,8 @@ Value getField(const ScriptValue& table, const Value& key);
 void setField(const ScriptValue& table, const Value& key, const Value& value);
 /// The items of a sequence that a script wrote, or of a list that it was given.
 Args itemsOf(const Value& list);
+
+/// Remembers what a script looked for and did not find, for the error that may follow from it: a member of a class, or a
+/// child of a component.
+void noteMissingMember(const std::string& owner, const char* name);
+void noteMissingChild(std::string_view name);
