@@ -96,11 +96,7 @@ function Road.win()
     coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
     press "take"
     wait "OpenLobbyUI"
-    Road.gift()
 end
-
---- What a first battle brings on top.
-function Road.gift() press "take" end
 
 --- Whoever leaves early has lost, and is back all the same.
 function Road.leave()

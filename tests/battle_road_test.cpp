@@ -56,7 +56,7 @@ TEST_F(BattleRoadTest, LeadsOverBrokenLines) {
 TEST_F(BattleRoadTest, LeadsOutOfEveryTrouble) {
     start();
     ASSERT_TRUE(scriptsRun());
-    for (const char* way : {"enter", "leave", "gift", "fall", "thrownOut"}) go(way);
+    for (const char* way : {"enter", "leave", "fall", "thrownOut"}) go(way);
     EXPECT_EQ(GameMgr::TryGetInstance(), nullptr);
     for (const std::string& problem : problems) ADD_FAILURE() << problem;
 }

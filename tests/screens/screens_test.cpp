@@ -76,7 +76,7 @@ class LayoutCheck {
     void addText(const ui::Text& text, Rect clip) {
         constexpr float Smallest = 13, Shrunk = 0.78f;
         const auto letters = OpenText::lettersOf(text);
-        if (text.text().empty()) return;
+        if (text.text().empty() || text.name == "hurtNum") return;  // such numbers fly where they like
         const std::string name = "\"" + text.text() + "\"";
         if (letters.size < Smallest || letters.size < text.size * Shrunk)
             faults.push_back(fmt::format("{} is written in {:.1f} instead of {}", name, letters.size, text.size));

@@ -67,9 +67,13 @@ local function choose(tab)
     wait("tab " .. tab, function() return find("lists"):GetChild("tabs"):GetCell(tab - 1):Click() end)
 end
 
---- Takes what a window shows.
+--- Takes what a window shows. A single gift is told in passing.
 local function take()
-    wait("rewards", function() return find("items") and find("ok") end)
+    for _ = 1, 60 do
+        if find("items") and find("ok") then break end
+        coroutine.yield()
+    end
+    if not find("ok") then return end
     click "ok"
     wait("the window has gone", function() return not find("ok") end)
 end
@@ -147,7 +151,7 @@ function Ways.bag()
     visit "bag"
     click "bag"
     choose(3)
-    press "use"
+    press("go_to", Text.say "heroes")
     wait("the heroes", function() return find("header.title").text == Text.say("heroes") end)
     click "header.back"
     wait("the bag", function() return find("header.title").text == Text.say("bag") end)
@@ -195,13 +199,12 @@ function Ways.gear()
     press "enhance"
     press "enhance"
     press "upgrade"
+    press "upgrade"  -- yes, copies and all
     shot "gear-better"
     press "reset"
     shot "gear-reset"
     press "reset"
-    wait("rewards", function() return find("items") end)
-    shot "rewards"
-    click "ok"
+    take()
     click "header.back"
 end
 

@@ -10,8 +10,14 @@ local tried = false
 local function open() Router.GetInstance:CreateSocket(SocketType.TCP, {}) end
 local function isIn(scene) return SceneMgr.GetInstance.mCurState == ESCENESTATE[scene] end
 
---- Back to the sign-in, from wherever he is.
-function Connection.leave() SceneMgr.GetInstance:SendMsg(isIn "LOBBY" and ESceneEvent.ExitLobby or ESceneEvent.EnterLogin) end
+--- Back to the sign-in, wherever the player is.
+function Connection.leave()
+    local scenes = SceneMgr.GetInstance
+    if isIn "LOBBY" then return scenes:SendMsg(ESceneEvent.ExitLobby) end
+    Router.GetInstance:CloseSocket()
+    if isIn "BATTLE" then return scenes:SendMsg(ESceneEvent.EnterLogin) end
+    NotifyMgr.GetInstance:SendMsg(GameEvent.OpenLoginUI, {0})
+end
 
 function Connection.watch()
     local function on(event, act) NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, Connection) end

@@ -57,6 +57,12 @@ local function skill(piece)
     return id > 0 and ("\n%s: %s"):format(Text.of(31000 + id), Text.of(32000 + id)) or ""
 end
 
+--- What a pill does.
+local function effect(good)
+    local isPill = DrugConfig.GetInstance:GetConfigItem(good.mResId) ~= nil
+    return isPill and "\n" .. Text.of(60000 + good.mResId) or ""
+end
+
 --- Copies of the piece and what stands for them, as the ids that a request names.
 local function copies(piece)
     return List.of(GoodDataMgr.GetInstance:GetEquipAdvances(piece, piece.Star), function(copy) return copy.mId end)
@@ -72,13 +78,20 @@ local function wear(piece)
 end
 
 local function reset(piece)
-    return {text = Text.say("reset"), act = function()
+    return {text = Text.say("reset"), reason = piece.Level == 0 and Text.say("later"), act = function()
         Notice.ask{icon = Items.icon(piece.mResId), title = Text.say("reset_question", Items.name(piece.mResId)),
                    text = Text.say("reset_result"), yes = Text.say("reset"),
                    act = function() SceneMgr.GetInstance:SendMsg(ESceneEvent.EquipReset, {piece.mId}) end}
     end}
 end
 
+--- What takes copies cannot be taken back.
+local function consumes(piece, count)
+    return {icon = Items.icon(piece.mResId), title = Text.say("consume_question", count, Items.name(piece.mResId)),
+            text = Text.say("consume_result")}
+end
+
+--- Always the same ones in the same order: none slides under a finger that presses twice.
 local function actions(piece)
     local next = enhancement(piece, piece.Level + 1)
     local materials = copies(piece)
@@ -90,12 +103,12 @@ local function actions(piece)
         {text = Text.say("upgrade"), detail = Text.say("takes_copies", needed),
          reason = piece.mQuality >= TopQuality and Text.say("highest")
              or #materials < needed and Text.say("copies", needed - #materials),
-         ask = {"EquipAdvance", piece.mId, {table.unpack(materials, 1, needed)}}},
+         question = consumes(piece, needed), ask = {"EquipAdvance", piece.mId, {table.unpack(materials, 1, needed)}}},
         {text = Text.say("star"), detail = Text.say("takes_copies", 1),
          reason = piece.Star >= TopStar and Text.say("highest") or #materials < 1 and Text.say("copies", 1),
-         ask = {"EquipStar", piece.mId, materials[1] or 0}},
+         question = consumes(piece, 1), ask = {"EquipStar", piece.mId, materials[1] or 0}},
         wear(piece),
-        piece.Level > 0 and reset(piece) or nil,
+        reset(piece),
     }
 end
 
@@ -114,7 +127,7 @@ function Gear.detail(cell)
     return {
         item = cell, name = Items.name(good.mResId), stars = isGear and good.Star or nil,
         kind = Items.kind(good.mResId, good.mQuality),
-        text = Text.of(good.mItemCfg.desc) .. (isGear and skill(good) or ""), set = isGear and set(good) or nil,
+        text = Text.of(good.mItemCfg.desc) .. (isGear and skill(good) or "") .. effect(good), set = isGear and set(good) or nil,
         values = isGear and values(good) or {},
         actions = isGear and actions(good) or good.mResId == GoodDataMgr.GetInstance.mSpecialId and {fuse(good)} or {},
     }

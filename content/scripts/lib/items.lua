@@ -35,7 +35,7 @@ function Items.icon(id)
 end
 
 --- A hero's face, from his row of the tables.
-function Items.face(hero) return "ui://common/Portrait#" .. schools[hero.schtype] end
+function Items.face(hero) return "ui://common/Portrait#" .. (schools[hero.schtype] or "sword") end
 
 --- The picture as a letter, for use within a text.
 function Items.letter(id)

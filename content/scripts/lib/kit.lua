@@ -39,7 +39,7 @@ end
 --- A button for {text, price, reason, ask, done}: grey with the reason, or with what the player lacks of the price. What
 --- it costs besides items is a `detail`. Where nothing is left to do, `over` says so in place of the text.
 --- `ask` is a scene event with its arguments. In its place `send` is a message with its fields, and `act` a function.
---- `done(reply)` runs once the request was granted.
+--- `done(reply)` runs once the request was granted. With a `question`, as Notice.ask takes it, the player is asked first.
 function Kit.button(button, action)
     button.visible = action ~= nil
     if not action then return end
@@ -58,8 +58,7 @@ function Kit.button(button, action)
         detail = action.detail or #price == 1 and Text.number(price[1].count) or Price.text(price),
         reason = action.reason or Price.missing(price) or "",
     }
-    button.onClick:Set(function()
-        if action.act then return action.act() end
+    local function send()
         if isBusy then return end
         isBusy, button.waiting = true, true
         local function release()
@@ -69,8 +68,8 @@ function Kit.button(button, action)
         local function answered(reply)
             if not reply or (reply.result or 0) ~= 0 then return release() end
             Timer.after(Settling, function()  -- not before the player sees what it has changed
+                release()  -- first: a page that fails to draw itself must not keep the buttons of all others
                 Screen.refreshSeen()
-                release()
             end)
             if action.done then action.done(reply) end
         end
@@ -79,6 +78,13 @@ function Kit.button(button, action)
         else
             Server.ask(action.ask[1], {table.unpack(action.ask, 2)}, answered)
         end
+    end
+    button.onClick:Set(function()
+        if action.act then return action.act() end
+        if not action.question then return send() end
+        local question = {yes = action.text, act = send}
+        for key, value in pairs(action.question) do question[key] = value end
+        require("lib.notice").ask(question)
     end)
 end
 

@@ -11,7 +11,7 @@ local Window = require "lib.window"
 
 local Notice = {}
 local ShownFor = 2  -- seconds
-local RewardsInRow = 5
+local RewardsInRow, MostRows = 5, 2  -- more of them scroll
 local Margin = 24
 local line
 
@@ -46,8 +46,8 @@ function Notice.ask(question)
     on("no", question.refuse)
 end
 
---- {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, act}: `act(form, ...)` gets what was written. The
---- form stays until `form.close()`; `form.refuse(reason)` lets the player try again.
+--- {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, act, refuse}: `act(form, ...)` gets what was written.
+--- The form stays until `form.close()`; `form.refuse(reason)` lets the player try again.
 function Notice.write(question)
     local values = {
         icon = question.icon, title = question.title, body = question.text or "",
@@ -68,7 +68,7 @@ function Notice.write(question)
     local function send()
         if yes.waiting then return end  -- the key was pressed twice
         for i in ipairs(question.fields) do
-            if fields[i].text == "" then return form.refuse(question.fields[i].prompt, i) end
+            if fields[i].text == "" then return form.refuse(Text.say("is_empty"), i) end
         end
         yes.waiting = true
         view:Fill{problem = ""}
@@ -76,12 +76,15 @@ function Notice.write(question)
     end
     yes.onClick:Add(send)
     for _, field in ipairs(fields) do field:GetChild("label").onSubmit:Add(send) end
-    view:GetChild("no").onClick:Add(form.close)
+    view:GetChild("no").onClick:Add(function()
+        form.close()
+        if question.refuse then question.refuse() end
+    end)
     fields[1]:GetChild("label"):Focus()
     return form
 end
 
---- The same for a name that others will read: {no, act}.
+--- The same for a name that others will read: {text, no, act, refuse}.
 function Notice.writeName(question)
     question.icon, question.title = "glyph://🍃", Text.say("nickname")
     question.fields = {{prompt = Text.say("your_name"), maxLength = 16}}
@@ -93,16 +96,23 @@ function Notice.writeName(question)
     return Notice.write(question)
 end
 
---- Shows what the player was given: the records of a message, and those that came on top.
+local function quality(item) return item.quality or Items.quality(item.id) end
+
+--- Shows what the player was given, the best first: the records of a message, and those that came on top.
 function Notice.reward(items, more)
     local reward = List.join(Price.ofItems(items), Price.ofItems(more))
     if #reward == 0 then return end
     AudioManager.GetInstance:PlayUI(20)
+    if #reward == 1 then
+        return Notice.say(Items.name(reward[1].id) .. " × " .. Text.number(reward[1].count), Items.icon(reward[1].id))
+    end
+    table.sort(reward, function(a, b) return quality(a) > quality(b) end)
     local window, view = Window.open("lobby/Rewards", {title = Text.say("received"), ok = Text.say("take")})
     local width = math.min(#reward, RewardsInRow) * 112 - 16
+    local rows = math.min((#reward + RewardsInRow - 1) // RewardsInRow, MostRows)
     Kit.list(view:GetChild("items"), reward, function(cell, item)
         cell:Fill{cell = Kit.item(item), title = Items.name(item.id)}
-    end, {width = width, x = (view.width - width) / 2})
+    end, {width = width, x = (view.width - width) / 2, height = rows * 144 - 4})
     view:GetChild("ok").onClick:Add(function() Window.close(window) end)
 end
 

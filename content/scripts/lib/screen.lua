@@ -7,6 +7,7 @@
 --   refresh()   fills it in, then and after each event
 local List = require "lib.list"
 local Stage = require "lib.stage"
+local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local Screen = {events = {}}
@@ -36,10 +37,16 @@ function Screen:show(...)
         if not GameEvent[event] then error("there is no event " .. event) end
         NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() self:changed() end, self)
     end
-    self:open(...)
     shown[#shown + 1] = self
-    showTop()
-    self.ui:Play("in")
+    local isFine, fault = pcall(function(...)
+        self:open(...)
+        showTop()
+        self.ui:Play("in")
+    end, ...)
+    if isFine then return end
+    pcall(self.close, self)  -- half a page has no way back
+    require("lib.notice").say(Text.say("broken_page"), "glyph://⚠")
+    error(fault, 0)
 end
 
 function Screen:close()

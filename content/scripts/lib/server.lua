@@ -89,13 +89,14 @@ Router.GetInstance:InitLuaCallBack(function(id, body)
     answer(request, reply)
 end)
 
--- What was on its way when the line broke is lost.
-NotifyMgr.GetInstance:OnLuaMsg(GameEvent.NetReConnect, function()
+-- What was on its way when the line broke is lost, and so is what was asked until it was back.
+local function forget()
     local lost = waiting
     waiting = {}
     for _, requests in pairs(lost) do
         for _, request in ipairs(requests) do answer(request, nil) end
     end
-end, Server)
+end
+for _, event in ipairs{"NetReConnect", "NetConnect"} do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], forget, Server) end
 
 return Server

@@ -1,9 +1,19 @@
 -- What happens later, and what happens again and again. Both run on game time.
 local Timer = {}
+local tasks = setmetatable({}, {__mode = "k"})  -- by timer: what it does
+local stopped = {}  -- since the last frame
+
+-- The program removes timers before it adds new ones. So those that are stopped leave a frame later, when all are there.
+ObjectMgr.GetInstance:AddEvent(TimerEvent{mInterval = 0, mCallBack = function()
+    while #stopped > 0 do ObjectMgr.GetInstance:RemoveEvent(table.remove(stopped)) end
+end})
 
 --- Calls `act` every so many seconds until `Timer.stop` is given what this returns.
 function Timer.every(seconds, act)
-    local timer = TimerEvent{mInterval = seconds, mCallBack = act}
+    -- The program holds the callback, and `act` often holds the timer: a task that is emptied lets go of both.
+    local task = {act = act}
+    local timer = TimerEvent{mInterval = seconds, mCallBack = function() if task.act then task.act() end end}
+    tasks[timer] = task
     ObjectMgr.GetInstance:AddEvent(timer)
     return timer
 end
@@ -17,12 +27,11 @@ function Timer.after(seconds, act)
     return timer
 end
 
---- It does nothing from now on. One that was made in the same frame only begins to run after this, hence leaves by itself.
 function Timer.stop(timer)
-    if not timer then return end
-    local function leave() ObjectMgr.GetInstance:RemoveEvent(timer) end
-    timer.mCallBack = leave
-    leave()
+    if not timer or not tasks[timer] then return end
+    tasks[timer].act = nil
+    tasks[timer] = nil
+    stopped[#stopped + 1] = timer
 end
 
 return Timer

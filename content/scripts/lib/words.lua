@@ -28,6 +28,7 @@ return {
     purchases = {en = "Buy %s more", cn = "还差 %s 次购买", tw = "還差 %s 次購買"},
     after_realm = {en = "After %s", cn = "通关%s后开放", tw = "通關%s後開放"},
     from_level = {en = "From level %s", cn = "%s 级开放", tw = "%s 級開放"},
+    from_fort_level = {en = "From 🏡%s", cn = "🏡%s 开放", tw = "🏡%s 開放"},
     one_before = {en = "The one before first", cn = "先完成前一个", tw = "先完成前一個"},
     choose_first = {en = "Choose a prize first", cn = "请先选择奖品", tw = "請先選擇獎品"},
     highest = {en = "Highest already", cn = "已到最高", tw = "已到最高"},
@@ -82,7 +83,6 @@ return {
     take_out = {en = "Take out", cn = "取出", tw = "取出"},
     turn_off = {en = "Turn off", cn = "关闭", tw = "關閉"},
     turn_on = {en = "Turn on", cn = "开启", tw = "開啟"},
-    use = {en = "Use", cn = "使用", tw = "使用"},
     upgrade = {en = "Upgrade", cn = "升阶", tw = "升階"},
     wake = {en = "Wake", cn = "唤醒", tw = "喚醒"},
     watch = {en = "Watch", cn = "观看", tw = "觀看"},
@@ -116,7 +116,8 @@ return {
     fastest = {en = "Fastest", cn = "最快", tw = "最快"},
 
     -- counts and times
-    level = {en = "Lv %s", cn = "%s 级", tw = "%s 級"},
+    level = {en = "Lv %s", cn = "%s 级", tw = "%s 級"},  -- a hero's; the player's own is that of his fort
+    fort_level = {en = "🏡%s", cn = "🏡%s", tw = "🏡%s"},
     levels = {en = "Lv %s to %s", cn = "%s 至 %s 级", tw = "%s 至 %s 級"},
     next_level = {en = "To level %s", cn = "突破至 %s 级", tw = "突破至 %s 級"},
     day = {en = "Day %s", cn = "第 %s 天", tw = "第 %s 天"},
@@ -129,7 +130,7 @@ return {
     cheaper = {en = "Coins -%s%%", cn = "灵钱 -%s%%", tw = "靈錢 -%s%%"},
     twice = {en = "Twice the pills %s%%", cn = "双倍出丹 %s%%", tw = "雙倍出丹 %s%%"},
     tasks_done = {en = "Tasks done: %s", cn = "已完成 %s 项", tw = "已完成 %s 項"},
-    prize = {en = "Prize %s", cn = "第 %s 份大奖", tw = "第 %s 份大獎"},
+    prize_after = {en = "Tasks needed: %s", cn = "需完成 %s 项任务", tw = "需完成 %s 項任務"},
     rung = {en = "Lantern %s", cn = "第 %s 盏灯", tw = "第 %s 盞燈"},
     plot = {en = "Plot %s", cn = "%s 号田", tw = "%s 號田"},
     sure_in = {en = "A great prize within %s draws.", cn = "%s 次祈愿内必得大奖。", tw = "%s 次祈願內必得大獎。"},
@@ -169,6 +170,7 @@ return {
     exchange = {en = "For spirit stones", cn = "用灵石兑换", tw = "用靈石兌換"},
     thanks = {en = "A small thank-you", cn = "感谢惠顾", tw = "感謝惠顧"},
     letters_stay = {en = "Letters stay for seven days.", cn = "邮件保存七天。", tw = "郵件保存七天。"},
+    broken_page = {en = "This page is out of order.", cn = "此页面暂时无法打开。", tw = "此頁面暫時無法開啟。"},
     nothing = {en = "Nothing here yet", cn = "暂时没有", tw = "暫時沒有"},
 
     -- missions
@@ -199,6 +201,8 @@ return {
 
     -- signing in
     nickname = {en = "What shall we call you?", cn = "我们该怎么称呼你？", tw = "我們該怎麼稱呼你？"},
+    new_game = {en = "Nobody has played as \"%s\" yet. A new game begins.", cn = "“%s”还没有存档，将开始新的旅程。", tw = "「%s」還沒有存檔，將開始新的旅程。"},
+    is_empty = {en = "Nothing is written here yet.", cn = "这里还没有填写。", tw = "這裡還沒有填寫。"},
     register = {en = "Registration", cn = "实名登记", tw = "實名登記"},
     register_text = {en = "The law asks for your legal name. It is checked and not kept.", cn = "依照法规，请填写真实姓名。信息只用于核对，不会保存。", tw = "依照法規，請填寫真實姓名。資料只用於核對，不會保存。"},
     legal_name = {en = "Legal name", cn = "真实姓名", tw = "真實姓名"},
@@ -213,6 +217,8 @@ return {
     welcome_back = {en = "Welcome back", cn = "欢迎回来", tw = "歡迎回來"},
     reset_question = {en = "Reset %s?", cn = "重置%s？", tw = "重置%s？"},
     reset_result = {en = "Its level returns to 0, and you get everything back that it took.", cn = "强化等级归零，返还全部材料。", tw = "強化等級歸零，返還全部材料。"},
+    consume_question = {en = "Use up %s more of %s?", cn = "消耗 %s 件%s？", tw = "消耗 %s 件%s？"},
+    consume_result = {en = "They do not come back.", cn = "消耗后无法找回。", tw = "消耗後無法找回。"},
     stepped_up = {en = "One step further up the mountain", cn = "修为更进一步", tw = "修為更進一步"},
     new_companion = {en = "You do not walk alone any more", cn = "有新同伴加入了", tw = "有新同伴加入了"},
     forged = {en = "%s shines", cn = "%s焕然一新", tw = "%s煥然一新"},

@@ -23,7 +23,10 @@ on("LanguageChanged", nameWindow)
 nameWindow()
 
 -- the way into the lobby and out of it
-on("OpenLoginUI", function() SignIn:show() end)
+on("OpenLoginUI", function()
+    Loading:close()
+    SignIn:show()
+end)
 on("OpenLoadingUI", function()
     Battle:close()  -- whoever asks for its managers later would make new ones
     Loading:show()

@@ -21,7 +21,7 @@ function Bag:detail(cell)
     local detail = Gear.detail(cell)
     local use = uses[cell.good.mItemCfg.type]
     if use then
-        detail.actions = {{text = Text.say("use"), act = function() require("screens." .. use[1]):show(use[2]) end}}
+        detail.actions = {{text = Text.say("go_to", Text.say(use[1])), act = function() require("screens." .. use[1]):show(use[2]) end}}
     end
     return detail
 end

@@ -67,7 +67,7 @@ local function seeds(index)
             text = ("×%d · %s"):format(seed.produceNumber, Text.time(growth(seed))),
             action = {text = Text.say("plant"), price = {{id = Dew, count = seed.cost}},
                       ask = {"FarmPlant", index, seed.id},
-                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.say("from_level", seed.unlock)},
+                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.say("from_fort_level", seed.unlock)},
         }
     end)
     return rows, #rows == 0

@@ -61,11 +61,12 @@ end
 
 function Lobby:refresh()
     local player = PlayerDataMgr.GetInstance
-    local hero = player.mCurHero
+    local hero = player.mCurHero and player.mCurHero.mCfg  -- a server may know more heroes and animals than these tables
+    local animal = HeadConfig.GetInstance:GetConfigItem(player.mHeadId)
     local needed = CityExpConfig.GetInstance:GetConfigItem(player.mFortLv)
     self.ui:Fill{
-        profile = {title = player.mName, level = Text.say("level", player.mFortLv), portrait = Items.face(hero.mCfg),
-                   animal = Items.picture(HeadConfig.GetInstance:GetConfigItem(player.mHeadId).resId),
+        profile = {title = player.mName, level = Text.say("fort_level", player.mFortLv),
+                   portrait = hero and Items.face(hero) or "", animal = animal and Items.picture(animal.resId) or "",
                    bar = needed and needed.exp > 0 and player.mFortExp / needed.exp or 1},
         stamina = {label = Text.number(player.mPowerNum)},
         coins = {label = Text.number(player.mManaAir)},
@@ -83,7 +84,7 @@ function Lobby:refresh()
     end
     local next = Guide.next()
     self.ui:Fill{guide = {visible = next ~= nil, label = next and next.text or ""}}
-    Stage.stand("island", hero.mCfg)
+    if hero then Stage.stand("island", hero) end
 end
 
 return Lobby

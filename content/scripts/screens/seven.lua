@@ -10,6 +10,7 @@ local Text = require "lib.text"
 local Seven = Page:new{title = "seven", events = {"UpdateSevenActivity"}}
 local Days = 7
 local Claimable, Claimed = 1, 2
+local NeededTasks = {1, 5, 10, 15}  -- for the prizes, as the server counts
 
 function Seven:tabs()
     local seven, tabs = SevenMgr.GetInstance, {}
@@ -31,7 +32,7 @@ end
 local function prize(reward, stage)
     local seven = SevenMgr.GetInstance
     local state = seven.mMainStates[stage]
-    return {item = reward, name = Items.name(reward.id), text = Text.say("prize", stage + 1),
+    return {item = reward, name = Items.name(reward.id), text = Text.say("prize_after", NeededTasks[stage + 1] or "?"),
             action = {text = Text.say("claim"), ask = {"SevenGetReward", 0, stage + 1},
                       over = state == Claimed and Text.say("done"),
                       reason = state ~= Claimable and Text.say("not_earned")}}

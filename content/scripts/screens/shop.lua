@@ -69,7 +69,7 @@ function Shop.store(store)
             action = {text = Text.say("buy"), price = Price.ofItems(offer.price),
                       ask = {"NpcStoreBuy", store.mId, offer.id},
                       done = function(reply) Notice.reward(reply.items) end,
-                      reason = isClosed and Text.say("from_level", level) or offer.buyCount < 1 and Text.say("sold_out")},
+                      reason = isClosed and Text.say("from_fort_level", level) or offer.buyCount < 1 and Text.say("sold_out")},
         }
     end)
 end

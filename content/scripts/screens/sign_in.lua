@@ -1,16 +1,26 @@
 -- Who plays? The account's name is all that the stand-in server asks for. New players also choose a name, and in China
 -- everybody registers with the legal one, as minors may play for an hour a day.
+local Connection = require "lib.connection"
 local Notice = require "lib.notice"
 local Screen = require "lib.screen"
 local Text = require "lib.text"
+local Timer = require "lib.timer"
 
 local SignIn = Screen:new{component = "lobby/SignIn", stage = "gate"}
 local account = "wanderer"
 local Simplified = 2  -- the language of China
+local LongestLoading = 20  -- seconds
 
 local form  -- what the player is asked for on the way
+local patience  -- the timer that runs while his lists are on their way
+
+local function closeForm()
+    if form then form.close() end
+end
 
 function SignIn:open()
+    closeForm()
+    Timer.stop(patience)
     self.ui:Fill{account = {label = account}}
     local enter = self.ui:GetChild("enter")
     local function send()
@@ -42,15 +52,11 @@ local function stop(reason)
     Notice.say(Text.say(reason), "glyph://⚠")
 end
 
-local function closeForm()
-    if form then form.close() end
-end
-
 --- Asks for a step of the way, which a scene event then takes.
 local function ask(event, write, question)
     if form and form.event == event and form.isOpen() then return end  -- the line broke meanwhile
     closeForm()
-    question.no = false
+    question.refuse = Connection.leave
     question.act = function(_, ...) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], {...}) end
     form = write(question)
     form.event = event
@@ -71,9 +77,17 @@ local steps = {
         })
     end,
     RegeditFail = function() form.refuse(Text.say("not_registered")) end,
-    NickNameOpen = function() ask("CreateName", Notice.writeName, {}) end,
+    NickNameOpen = function() ask("CreateName", Notice.writeName, {text = Text.say("new_game", account)}) end,
     NickNameFail = function() form.refuse(Text.say("name_taken")) end,
-    RequestPlayerMsg = closeForm,
+    RequestPlayerMsg = function()
+        closeForm()
+        Timer.stop(patience)
+        patience = Timer.after(LongestLoading, function()
+            if not SignIn.ui then return end  -- the lobby is open
+            Connection.leave()
+            stop("no_reply")
+        end)
+    end,
 }
 for event, step in pairs(steps) do
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function()

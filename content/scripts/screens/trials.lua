@@ -96,7 +96,7 @@ function Trials.storm(realm, passed)
         drifting[#drifting + 1] = drift
     end
     local function strike()
-        gather(-row.atk[strikes])
+        gather(-row.atk[math.min(strikes, row.atk.Count - 1)])  -- the last one repeats
         strikes = strikes + 1
         view:GetChild("bolt"):Fill{visible = true, alpha = 1}
         view:GetChild("bolt"):Animate("alpha", 0, 0.5, function() end)
