@@ -2,6 +2,7 @@
 
 #include "assets/audio_manager.h"
 #include "assets/pool_mgr.h"
+#include "config/tables/resources.h"
 #include "platform/class_table.h"
 
 // ------------------------------------------------------------------ one source

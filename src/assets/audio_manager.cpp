@@ -1,6 +1,6 @@
 #include "assets/audio_manager.h"
 
-#include "config/tables.h"
+#include "config/tables/resources.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"

@@ -29,7 +29,9 @@ class AudioManager : public SingletonScriptBehaviour<AudioManager> {
 
     void ChangeBgmVolume(float value);
     void ChangeOneShotVolume(float volume);
-    void AddController(AudioController* controller) { mControllerLst.push_back(controller); }
+    void AddController(AudioController* controller) {
+        if (controller) mControllerLst.push_back(controller);
+    }
     void RemoveController(AudioController* controller) { std::erase(mControllerLst, controller); }
 
     Ref<AudioBack> mBackSource, mBackSource1, mUIBackSource;

@@ -21,6 +21,10 @@ std::shared_ptr<AudioClip> BundleMgr::LoadAudioClip(const std::string& bundleNam
     return LoadAsset<AudioClip>(bundleName, audioName);
 }
 
+std::shared_ptr<Texture> BundleMgr::LoadSprite(const std::string& bundleName, const std::string& spriteName) {
+    return LoadAsset<Texture>(bundleName, spriteName);
+}
+
 std::shared_ptr<VideoClip> BundleMgr::LoadVideoClip(const std::string& bundleName, const std::string& videoName) {
     const auto bundle = AssetMgr::GetInstance().LoadVideoBundle(keyOf(bundleName));
     return bundle ? std::dynamic_pointer_cast<VideoClip>(bundle->LoadAsset(videoName)) : nullptr;
@@ -66,7 +70,7 @@ static Define<BundleMgr> bundleMgr("BundleMgr", {
     {"PreLoadBundle", &BundleMgr::PreLoadBundle},
     {"LoadBundle", &BundleMgr::LoadBundle},
     {"LoadPrefab", &BundleMgr::LoadPrefab},
-    {"LoadSprite", &BundleMgr::LoadPrefab},  // a picture is an asset like any other
+    {"LoadSprite", &BundleMgr::LoadSprite},
     {"LoadAudioClip", &BundleMgr::LoadAudioClip},
     {"LoadVideoClip", &BundleMgr::LoadVideoClip},
     {"LoadScene", &BundleMgr::LoadScene},

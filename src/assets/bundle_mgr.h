@@ -5,6 +5,7 @@
 
 #include "assets/asset_mgr.h"
 #include "platform/files/media.h"
+#include "platform/files/texture.h"
 #include "platform/routine.h"
 
 /// Gives the assets of bundles by the bundle's name, which is its path without ending, in any case. Bundles are loaded
@@ -22,6 +23,7 @@ class BundleMgr : public SingletonBase<BundleMgr> {
         return LoadAsset<Asset>(bundleName, assetName);
     }
     std::shared_ptr<AudioClip> LoadAudioClip(const std::string& bundleName, const std::string& audioName);
+    std::shared_ptr<Texture> LoadSprite(const std::string& bundleName, const std::string& spriteName);
     std::shared_ptr<VideoClip> LoadVideoClip(const std::string& bundleName, const std::string& videoName);
 
     /// The bundle's scene takes the place of the one that is there. Without such a bundle that one stays.

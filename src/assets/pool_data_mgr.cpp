@@ -1,10 +1,9 @@
 #include "assets/pool_data_mgr.h"
 
-#include <utility>
-
-/// One that is given back twice must not serve two users.
 void PoolDataMgr::Despawn(PoolEnum key, IPoolData& item) {
-    if (std::exchange(item.mParked, true)) return;
+    if (item.mOwner != this) return;
+    if (item.mKey != key) throw ArgumentError("this thing comes from another pool");
+    item.mOwner = nullptr;
     Handles::endLease(item);
     mPoolDict[key].push(&item);
 }

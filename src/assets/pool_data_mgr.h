@@ -24,6 +24,8 @@ enum class PoolEnum : int32_t {
 #undef X
 };
 
+class PoolDataMgr;
+
 /// Plain data that is used again and again: skills, props, monsters' values.
 class IPoolData : public Object {
    public:
@@ -32,7 +34,8 @@ class IPoolData : public Object {
 
    private:
     friend class PoolDataMgr;
-    bool mParked = false;
+    PoolEnum mKey{};
+    PoolDataMgr* mOwner = nullptr;  // as long as somebody uses it
 };
 
 /// Owns pooled data and hands it out, the oldest first. Keep what you got by `Lease`; all of it ends with the instance.
@@ -42,21 +45,28 @@ class PoolDataMgr : public SingletonBase<PoolDataMgr> {
     template <std::derived_from<IPoolData> T>
     T& Spawn(PoolEnum key) {
         auto& waiting = mPoolDict[key];
-        if (waiting.empty()) {
-            mAll.push_back(std::make_unique<T>());
-            mAll.back()->onCreate(key);
-            return static_cast<T&>(*mAll.back());
-        }
+        if (waiting.empty()) return make<T>(key);
         T* item = dynamic_cast<T*>(waiting.front());
         if (!item) throw CastError("this pool holds things of another kind");
         waiting.pop();
-        item->mParked = false;
+        item->mOwner = this;
         return *item;
     }
+    /// Takes back what came from this pool. What is back already, or comes from an instance that was dropped, changes nothing.
     void Despawn(PoolEnum key, IPoolData& item);
     bool Contains(PoolEnum key) const;
 
    private:
+    template <class T>
+    T& make(PoolEnum key) {
+        auto made = std::make_unique<T>();
+        T& item = *made;
+        mAll.push_back(std::move(made));
+        item.mKey = key;
+        item.mOwner = this;
+        item.onCreate(key);  // which may take others
+        return item;
+    }
     std::vector<std::unique_ptr<IPoolData>> mAll;
     std::unordered_map<PoolEnum, Fifo<IPoolData*>> mPoolDict;
 };

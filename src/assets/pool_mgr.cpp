@@ -1,6 +1,7 @@
 #include "assets/pool_mgr.h"
 
 #include "assets/prefab_node.h"
+#include "config/tables/resources.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
 

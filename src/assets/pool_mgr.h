@@ -3,10 +3,11 @@
 #include <memory>
 
 #include "assets/bundle_mgr.h"
-#include "config/tables.h"
 #include "foundation/singleton.h"
 #include "platform/fifo.h"
 #include "platform/scene/template.h"
+
+struct ModelCfgItem;
 
 /// Objects of one model that wait for their next use, the oldest first.
 class ObjectPool {

@@ -52,7 +52,7 @@ void CameraController::lateUpdate() {
 
 // ------------------------------------------------------------------ the shake
 
-void CameraShake::awake() {
+void CameraShake::onAwake() {
     mCamera = object().get<Camera>();
     if (mCamera) mCenter = mCamera->center;
 }

@@ -34,7 +34,7 @@ class CameraShake : public Component {
     float mShakeDecreaseSpeed = 10;                             ///< strength lost in a second, once the time is over
     void ShakeLevel(int32_t level);  ///< nothing for one that is not in the list
     void RequestShake(float amount, float time);
-    void awake() override;
+    void onAwake() override;
     void update() override;
 
    private:

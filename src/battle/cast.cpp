@@ -2,6 +2,7 @@
 
 #include "assets/audio_manager.h"
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
 
 Shot shotOf(const LogicUnit& unit) {
     const UnitData& data = *unit.mData;

@@ -5,6 +5,8 @@
 
 class LogicMonster;
 class PositiveSkillData;
+struct MapCfgItem;
+struct MapPropCfgItem;
 namespace msg {
 class sDungeonStart;
 }

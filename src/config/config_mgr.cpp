@@ -20,6 +20,7 @@ Routine ConfigMgr::initDfa() {
 Routine ConfigMgr::loadConfigs(std::function<void()> loaded) {
     for (const auto& [name, table] : ConfigRes::configRes()) {
         mFailed = true;  // in case the next line throws
+        table->Clear();  // scripts may load them once more
         if (const auto text = readConfigFile(name + ".txt")) table->load(*text);
         mFailed = false;
         co_yield NextFrame();

@@ -170,3 +170,16 @@ class ConfigTable : public SingletonBase<T, ConfigBase> {
     std::shared_ptr<Row[]> mRoom;  // while rows are added
     size_t mUsed = 0;
 };
+
+/// A table and its rows, from one list of columns in the order of a row's text form. Members, reading, text form and the
+/// access of scripts all come from that list.
+#define CONFIG_TABLE(Table, Row)                                                  \
+    struct Row : ConfigItem {                                                     \
+        Table##_COLUMNS(CONFIG_FIELD)                                             \
+        static std::span<const Column> allColumns();                              \
+        std::span<const Column> columns() const override { return allColumns(); } \
+    };                                                                            \
+    struct Table : ConfigTable<Table, Row> {                                      \
+        std::string fileName() const override { return #Table; }                  \
+    };
+#define CONFIG_FIELD(Type, name) column::Type name{};

@@ -7,8 +7,8 @@ namespace Dfa {
 constexpr std::string_view Separator = "，";  // nothing else parts the words, no line end either
 
 void DfaHelper::initData() {
+    const std::string list = readConfigFile("Sensitive.txt").value_or("");  // one that is broken throws, and the old words stay
     mWords.clear();
-    const std::string list = readConfigFile("Sensitive.txt").value_or("");
     std::set<std::string_view> all;
     for (size_t at = 0; at <= list.size();) {
         const size_t end = std::min(list.find(Separator, at), list.size());

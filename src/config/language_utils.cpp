@@ -1,7 +1,7 @@
 #include "config/language_utils.h"
 
 #include "config/config_reader.h"
-#include "config/tables.h"
+#include "config/tables/resources.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 #include "platform/files/storage.h"

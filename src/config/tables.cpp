@@ -13,6 +13,34 @@ struct Conv<JsonList> {
     static void push(lua_State* L, const JsonList& v) { Conv<Value::List>::push(L, v.list()); }
 };
 
+// In the order of loading.
+#define CONFIG_TABLES(T) \
+    T(ItemConfig, ItemCfgItem) T(EffectConfig, EffectCfgItem) T(PayConfig, PayCfgItem) \
+    T(BuffConfig, BuffCfgItem) T(NpcTaskConfig, NpcTaskCfgItem) T(TaskConfig, TaskCfgItem) \
+    T(MapConfig, MapCfgItem) T(MapEventConfig, MapEventCfgItem) T(MapPoisonousConfig, MapPoisonousCfgItem) \
+    T(MapPropConfig, MapPropCfgItem) T(SkillConfig, SkillCfgItem) T(PositiveSkillConfig, PositiveSkillCfgItem) \
+    T(PassiveSkillConfig, PassiveSkillCfgItem) T(MonsterSkillConfig, MonsterSkillCfgItem) \
+    T(MonsterConfig, MonsterCfgItem) T(HeroConfig, HeroCfgItem) T(PetConfig, PetCfgItem) \
+    T(ExpConfig, ExpCfgItem) T(LevelNameConfig, LevelNameCfgItem) T(levelExpConfig, levelExpCfgItem) \
+    T(AcupointConfig, AcupointCfgItem) T(HeroAcupointConfig, HeroAcupointCfgItem) T(AudioConfig, AudioCfgItem) \
+    T(EquipmentAttConfig, EquipmentAttCfgItem) T(EnhanceConfig, EnhanceCfgItem) T(SetsConfig, SetsCfgItem) \
+    T(UIResConfig, UIResCfgItem) T(ModelConfig, ModelCfgItem) T(UIBundleConfig, UIBundleCfgItem) \
+    T(VideoConfig, VideoCfgItem) T(BulletConfig, BulletCfgItem) T(LanguageConfig, LanguageCfgItem) \
+    T(NpcConfig, NpcCfgItem) T(CityExpConfig, CityExpCfgItem) T(CityBuildingConfig, CityBuildingCfgItem) \
+    T(DrugConfig, DrugCfgItem) T(DrugLevelConfig, DrugLevelCfgItem) T(FurnaceConfig, FurnaceCfgItem) \
+    T(FurnaceLvConfig, FurnaceLvCfgItem) T(DrugHoleCountConfig, DrugHoleCountCfgItem) \
+    T(DrugHoleEffectConfig, DrugHoleEffectCfgItem) T(DrugBuffConfig, DrugBuffCfgItem) \
+    T(LvupBigGameConfig, LvupBigGameCfgItem) T(LvupHugeGameConfig, LvupHugeGameCfgItem) \
+    T(LvupHugeBallConfig, LvupHugeBallCfgItem) T(AlchemyConfig, AlchemyCfgItem) T(SeedConfig, SeedCfgItem) \
+    T(FarmConfig, FarmCfgItem) T(SpringConfig, SpringCfgItem) T(HeadConfig, HeadCfgItem) \
+    T(ShopConfig, ShopCfgItem) T(PowerConfig, PowerCfgItem) T(NormalConfig, NormalCfgItem) \
+    T(UpConfig, UpCfgItem) T(StepConfig, StepCfgItem) T(SignConfig, SignCfgItem) \
+    T(NewPlayerTaskConfig, NewPlayerTaskCfgItem) T(GuideConfig, GuideCfgItem) T(MissionConfig, MissionCfgItem) \
+    T(RelicLvConfig, RelicLvCfgItem) T(RelicConfig, RelicCfgItem) T(RelicStepConfig, RelicStepCfgItem) \
+    T(AttrColourConfig, AttrColourCfgItem) T(StoreConfig, StoreCfgItem) \
+    T(PayActivity3Config, PayActivity3CfgItem) T(PayIconConfig, PayIconCfgItem) T(TalkConfig, TalkCfgItem) \
+    T(TalkDetailConfig, TalkDetailCfgItem)
+
 namespace {
 void print(column::Bool value, std::string& into) { into += value ? "True" : "False"; }
 template <class T>

@@ -1,22 +1,19 @@
 #pragma once
-#include "config/config_table.h"
-#include "config/table_columns.h"
+#include "config/tables/alchemy.h"
+#include "config/tables/buffs.h"
+#include "config/tables/bullets.h"
+#include "config/tables/effects.h"
+#include "config/tables/growth.h"
+#include "config/tables/items.h"
+#include "config/tables/maps.h"
+#include "config/tables/relics.h"
+#include "config/tables/resources.h"
+#include "config/tables/shop.h"
+#include "config/tables/skills.h"
+#include "config/tables/town.h"
+#include "config/tables/units.h"
 
-// The row and table classes: ItemConfig::GetInstance().GetConfigItem(5)->title.
-
-#define FIELD(Type, name) column::Type name{};
-#define TABLE(Table, Row)                                                         \
-    struct Row : ConfigItem {                                                     \
-        Table##_COLUMNS(FIELD)                                                    \
-        static std::span<const Column> allColumns();                              \
-        std::span<const Column> columns() const override { return allColumns(); } \
-    };                                                                            \
-    struct Table : ConfigTable<Table, Row> {                                      \
-        std::string fileName() const override { return #Table; }                  \
-    };
-CONFIG_TABLES(TABLE)
-#undef TABLE
-#undef FIELD
+// All tables, for those who load, check or define them. Everybody else includes the few whose rows he reads.
 
 /// All tables by name, in the order of loading.
 struct ConfigRes {

@@ -18,7 +18,7 @@ void FPSDisplay::update() {
     draw();
 }
 
-void FPSDisplay::disable() {
+void FPSDisplay::onDisable() {
     if (mBox) mBox->dispose();
     mLines.clear();
 }

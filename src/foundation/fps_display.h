@@ -14,7 +14,7 @@ class FPSDisplay : public Component {
     bool inShow = false;
 
     void update() override;
-    void disable() override;
+    void onDisable() override;
 
    private:
     void draw();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/class_table.h"
+#include "platform/log.h"
 
 Ref<ObjectMgr> ObjectMgr::sInstance;
 
@@ -27,7 +28,7 @@ void ObjectMgr::update() {
         timer->mCurTime += dt;
         if (timer->mCurTime < timer->mInterval) continue;
         timer->mCurTime = 0;
-        if (timer->mCallBack) timer->mCallBack();
+        if (timer->mCallBack) guarded("timer", timer->mCallBack);  // the others get their turn all the same
     }
 }
 

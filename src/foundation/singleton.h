@@ -62,22 +62,8 @@ class SingletonBase : public Base {
 template <class T>
 class Singleton : public SingletonBase<T> {};
 
-/// Passes the frame loop's hooks on under the names that the game's classes override.
-class ScriptBehaviour : public Component {
-   protected:
-    virtual void onAwake() {}
-    virtual void onStart() {}
-    virtual void onEnable() {}
-    virtual void onDisable() {}
-    virtual void onDestroy() {}
-
-   private:
-    void awake() final { onAwake(); }
-    void start() final { onStart(); }
-    void enable() final { onEnable(); }
-    void disable() final { onDisable(); }
-    void destroy() final { onDestroy(); }
-};
+/// What the game calls a component of its own.
+using ScriptBehaviour = Component;
 
 /// The scene object that carries the component singletons through all scenes. Null, with an error line, when it cannot
 /// be made.

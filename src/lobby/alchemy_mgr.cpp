@@ -1,6 +1,7 @@
 #include "lobby/alchemy_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/alchemy.h"
+#include "config/tables/items.h"
 #include "lobby/player_data_mgr.h"
 #include "lobby/records.h"
 #include "platform/stable_sort.h"

@@ -1,6 +1,7 @@
 #include "lobby/drug_role_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/alchemy.h"
+#include "config/tables/items.h"
 #include "foundation/notify_mgr.h"
 #include "lobby/good_data_mgr.h"
 #include "lobby/lobby_message_mgr.h"

@@ -1,6 +1,7 @@
 #include "lobby/farm_plant_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/alchemy.h"
+#include "config/tables/items.h"
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/records.h"
 

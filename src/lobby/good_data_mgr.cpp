@@ -1,6 +1,7 @@
 #include "lobby/good_data_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/alchemy.h"
+#include "config/tables/items.h"
 #include "foundation/notify_mgr.h"
 #include "lobby/player_data_mgr.h"
 #include "lobby/records.h"

@@ -1,5 +1,5 @@
 // What the bag offers as materials of an advance, as pills and as seeds.
-#include "config/tables.h"
+#include "config/tables/alchemy.h"
 #include "lobby/good_data_mgr.h"
 #include "lobby/records.h"
 #include "platform/stable_sort.h"

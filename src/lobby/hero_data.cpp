@@ -1,6 +1,8 @@
 #include "lobby/hero_data.h"
 
-#include "config/tables.h"
+#include "config/tables/items.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
 #include "lobby/good_data_mgr.h"
 #include "lobby/records.h"
 #include "lobby/relic_mgr.h"

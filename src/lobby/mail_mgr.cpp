@@ -1,6 +1,6 @@
 #include "lobby/mail_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/items.h"
 #include "foundation/notify_mgr.h"
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/records.h"

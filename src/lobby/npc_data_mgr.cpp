@@ -1,6 +1,6 @@
 #include "lobby/npc_data_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/town.h"
 #include "lobby/records.h"
 #include "platform/stable_sort.h"
 

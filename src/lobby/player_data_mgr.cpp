@@ -1,6 +1,6 @@
 #include "lobby/player_data_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/maps.h"
 #include "foundation/notify_mgr.h"
 #include "lobby/good_data_mgr.h"
 #include "lobby/records.h"

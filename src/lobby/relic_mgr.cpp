@@ -1,6 +1,7 @@
 #include "lobby/relic_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/items.h"
+#include "config/tables/relics.h"
 #include "lobby/records.h"
 
 void RelicData::InitData(int32_t id) {

@@ -1,6 +1,6 @@
 #include "lobby/seven_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/shop.h"
 #include "lobby/task_records.h"
 #include "platform/stable_sort.h"
 

@@ -1,6 +1,6 @@
 #include "lobby/shop_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/shop.h"
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/records.h"
 #include "platform/stable_sort.h"

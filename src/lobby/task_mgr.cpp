@@ -1,6 +1,6 @@
 #include "lobby/task_mgr.h"
 
-#include "config/tables.h"
+#include "config/tables/town.h"
 #include "lobby/task_records.h"
 #include "platform/stable_sort.h"
 
@@ -35,10 +35,12 @@ void TaskMgr::UpdateData(const Shared<msg::sTaskUpdate>& update) {
     records.take(mOneTimeTaskDict, {update, msg::sTaskUpdate::kOneTimeTasksFieldNumber}, Take::All);
 }
 
-/// A task without a row ties with all of its rank.
+/// A task without a row comes last in its rank.
 static bool taskCompare(const Shared<TaskData>& a, const Shared<TaskData>& b) {
-    if (a->mSortRank != b->mSortRank) return a->mSortRank < b->mSortRank;
-    return a->mCfg && b->mCfg && a->mCfg->sort < b->mCfg->sort;
+    const auto place = [](const TaskData& task) {
+        return std::tuple(task.mSortRank, task.mCfg == nullptr, task.mCfg ? task.mCfg->sort : 0);
+    };
+    return place(*a) < place(*b);
 }
 static TaskMgr::Tasks sorted(TaskMgr::Tasks tasks) {
     stableSort(tasks, taskCompare);

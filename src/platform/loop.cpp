@@ -96,7 +96,7 @@ void Loop::startComponents() {
             continue;
         }
         component->mStarted = true;
-        component->callHook("start", &Component::start);
+        component->callHook("onStart", &Component::onStart);
     }
 }
 
@@ -122,7 +122,7 @@ void Loop::step(Step step, const char* hook, Call call) {
     }
 }
 
-void Loop::delay(float seconds, Ref<Object> owner, std::function<void()> act) {
+void Loop::delay(float seconds, Lease<Object> owner, std::function<void()> act) {
     mDelays.push_back({mTime.now + seconds, mTime.frame + 1, owner, bool(owner), std::move(act)});
 }
 
@@ -137,7 +137,7 @@ void Loop::runDelays() {
 
 void Loop::moveTo(Transform& what, Vec3 target, float seconds, std::function<void()> done) {
     stopMoving(what);
-    mMoves.push_back({&what, what.localPosition(), target, mTime.now, seconds, std::move(done)});
+    mMoves.push_back({&what, what.position(), target, mTime.now, seconds, std::move(done)});
 }
 
 void Loop::stopMoving(Transform& what) {
@@ -152,7 +152,7 @@ void Loop::runMoves() {
         const double passed = mTime.now - mMoves[i].began;
         const bool over = passed + Time::Early >= mMoves[i].seconds;
         const float part = over ? 1 : static_cast<float>(passed / mMoves[i].seconds);
-        what->setLocalPosition(over ? mMoves[i].to : mMoves[i].from + (mMoves[i].to - mMoves[i].from) * part);
+        what->setPosition(over ? mMoves[i].to : mMoves[i].from + (mMoves[i].to - mMoves[i].from) * part);
         if (!over) continue;
         mMoves[i].what = nullptr;
         if (const auto done = std::exchange(mMoves[i].done, {})) guarded("move", done);
@@ -223,7 +223,7 @@ void Loop::endComponents(const std::vector<Component*>& components) {
     }
     for (Component* component : components) component->settle();
     for (Component* component : components)
-        if (component->mAwake) component->callHook("destroy", &Component::destroy);
+        if (component->mAwake) component->callHook("onDestroy", &Component::onDestroy);
 }
 
 void Loop::emptyHandles() {

@@ -41,9 +41,9 @@ class Loop {
     /// Runs `act` in this phase of every frame, after what was added before.
     void onPhase(Phase phase, std::function<void()> act) { mPhases[size_t(phase)].push_back(std::move(act)); }
 
-    /// Runs `act` once after `seconds` of scaled time, unless `owner` is gone by then.
-    void delay(float seconds, Ref<Object> owner, std::function<void()> act);
-    /// Moves an object's local position to `target`; a later move of the same object replaces it.
+    /// Runs `act` once after `seconds` of scaled time, unless `owner` is gone by then, or back in its pool.
+    void delay(float seconds, Lease<Object> owner, std::function<void()> act);
+    /// Moves an object to a place in the world, unless it goes back to its pool; a later move of the same object replaces it.
     void moveTo(Transform& what, Vec3 target, float seconds, std::function<void()> done = {});
     void stopMoving(Transform& what);
 
@@ -91,12 +91,12 @@ class Loop {
     struct Delay {
         double due;
         uint32_t notBefore;
-        Ref<Object> owner;
+        Lease<Object> owner;
         bool owned;
         std::function<void()> act;
     };
     struct Move {
-        Ref<Transform> what;
+        Lease<Transform> what;
         Vec3 from, to;
         double began, seconds;
         std::function<void()> done;

@@ -115,7 +115,7 @@ void FguiAdapter::Unregister(ui::Element* go, bool recover) {
 
 // ------------------------------------------------------------------ there is one
 
-void FguiAdapter::awake() {
+void FguiAdapter::onAwake() {
     FguiAdapter* const earlier = sInst.get();
     sInst = this;
     object().keepAcrossScenes();
@@ -146,7 +146,7 @@ void FguiAdapter::takeOver(FguiAdapter& earlier) {
         earlier.object().destroyNow();
 }
 
-void FguiAdapter::destroy() {
+void FguiAdapter::onDestroy() {
     OnRegisterChanged = nullptr;
     mRegisterMap.clear();
     RegisterList.clear();

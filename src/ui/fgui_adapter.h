@@ -36,9 +36,9 @@ class FguiAdapter : public Component {
     std::vector<std::shared_ptr<RegisterInfo>> RegisterList;  ///< in order, also those whose element is gone
     int32_t Count = 0;                                        ///< of those that are fitted
 
-    void awake() override;
+    void onAwake() override;
     void lateUpdate() override;
-    void destroy() override;
+    void onDestroy() override;
 
    private:
     void adapt(const RegisterInfo& info) const;

@@ -6,11 +6,11 @@ namespace {
 struct LightMap : Component {
     std::shared_ptr<Ambient> lightProbs;
     AmbientLight mBefore;
-    void enable() override {
+    void onEnable() override {
         mBefore = ambientLight();
         ApplyLightMap();
     }
-    void disable() override { ambientLight() = mBefore; }
+    void onDisable() override { ambientLight() = mBefore; }
     void ApplyLightMap() const {
         if (lightProbs) lightProbs->Show();
     }

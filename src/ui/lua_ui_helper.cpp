@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "assets/bundle_mgr.h"
-#include "config/tables.h"
+#include "config/tables/resources.h"
 #include "platform/class_table.h"
 #include "platform/interface/ui.h"
 

@@ -25,7 +25,7 @@ void PointerUpHander::OnPointerUp(PointerEvent* event) {
     if (mAction) mAction(event);
 }
 
-void ToggleExt::start() {
+void ToggleExt::onStart() {
     onValueChanged.AddListener([this](bool on) {
         if (OnValueChange) OnValueChange(on);
     });

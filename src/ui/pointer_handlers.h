@@ -52,7 +52,7 @@ class PointerUpHander : public ScriptBehaviour, public PointerHandler {
 class ToggleExt : public canvas::Toggle {
    public:
     std::function<void(bool)> OnValueChange;
-    void start() override;
+    void onStart() override;
 };
 
 /// Shows another text in the middle of a pulse.

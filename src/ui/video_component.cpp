@@ -2,7 +2,7 @@
 
 #include "assets/audio_manager.h"
 #include "assets/bundle_mgr.h"
-#include "config/tables.h"
+#include "config/tables/resources.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 #include "platform/files/storage.h"
@@ -32,7 +32,7 @@ VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
     return video;
 }
 
-void VideoComponent::awake() {
+void VideoComponent::onAwake() {
     if (const AudioManager* sounds = AudioManager::TryGetInstance()) mAudioSource = sounds->GetCurrentSource();
 }
 
@@ -105,7 +105,7 @@ void VideoComponent::StopVideo() {
     if (mVideoPlayer) mVideoPlayer->Stop();
 }
 
-void VideoComponent::disable() {
+void VideoComponent::onDisable() {
     if (mVideoPlayer) mVideoPlayer->remove();
     mVideoPlayer = nullptr;
 }

@@ -20,9 +20,9 @@ class VideoComponent : public Component {
     Ref<VideoPlayer> mVideoPlayer;
     Ref<AudioSource> mAudioSource;
 
-    void awake() override;
+    void onAwake() override;
     void update() override;
-    void disable() override;
+    void onDisable() override;
 
    private:
     void startPackaged(const std::string& file);

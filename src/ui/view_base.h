@@ -39,8 +39,8 @@ class ViewBase : public Component {
     virtual void regNotify(GameEvent msgId, std::function<void(const Args&)> callback);
     void Hide();
 
-    void awake() override { bindComponents(); }
-    void destroy() override { unRegNotifies(); }
+    void onAwake() override { bindComponents(); }
+    void onDestroy() override { unRegNotifies(); }
 
    private:
     std::vector<GameEvent> mEvents;

@@ -2,6 +2,7 @@
 #include "assets/pool_mgr.h"
 #include "assets/prefab_node.h"
 #include "assets_test.h"
+#include "config/tables/resources.h"
 
 using testing::ElementsAre;
 
@@ -56,7 +57,9 @@ struct Skill : IPoolData {
     void Release() override { PoolDataMgr::GetInstance().Despawn(PoolEnum::SkillData, *this); }
 };
 struct Other : IPoolData {
-    void Release() override {}
+    Skill* skill = nullptr;
+    void onCreate(PoolEnum) override { skill = &PoolDataMgr::GetInstance().Spawn<Skill>(PoolEnum::SkillData); }
+    void Release() override { PoolDataMgr::GetInstance().Despawn(PoolEnum::SkillData, *this); }
 };
 
 TEST_F(PoolsTest, KeepPlainDataToo) {
@@ -70,4 +73,12 @@ TEST_F(PoolsTest, KeepPlainDataToo) {
     EXPECT_EQ(&data.Spawn<Skill>(PoolEnum::SkillData), &skill);
     EXPECT_EQ(skill.created, 1);
     EXPECT_FALSE(data.Contains(PoolEnum::SkillData));
+}
+
+TEST_F(PoolsTest, TakeBackWhatIsTheirsAlone) {
+    Other& other = PoolDataMgr::GetInstance().Spawn<Other>(PoolEnum::MonsterData);
+    EXPECT_THROW(other.Release(), ArgumentError) << "it would lie in the way of all skills";
+    PoolDataMgr::DoDestroyInstance();
+    other.skill->Release();
+    EXPECT_FALSE(PoolDataMgr::GetInstance().Contains(PoolEnum::SkillData)) << "its memory goes with this frame";
 }

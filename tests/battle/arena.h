@@ -6,6 +6,7 @@
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables.h"
 #include "foundation/object_mgr.h"
 #include "lobby/hero_data.h"
 #include "platform/machine/device.h"

@@ -64,7 +64,7 @@ TEST_F(BattleTest, BulletsWithEmptyRowsDoNoHarm) {
         if (!Kinds<IBulletBase>::knows(kind)) continue;
         SCOPED_TRACE(kind);
         const std::string id = std::to_string(1000 + kind);
-        arena.row<BulletConfig>({{"id", id}, {"type", std::to_string(kind)}, {"triggerbullet", id}});
+        arena.row<BulletConfig>({{"id", id}, {"type", std::to_string(kind)}});
         fire(shot(), 1000 + kind, {});
         frames(3, 0.1f);
         EXPECT_LE(bullets(), 2);  // one may still be there when what it set off begins

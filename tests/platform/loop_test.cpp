@@ -12,12 +12,12 @@ struct Probe : Component {
     std::string tag = "p";
     Ref<Probe> other;
     void say(const char* what) const { sSteps.push_back(tag + "." + what); }
-    void awake() override { say(other ? "awake with other" : "awake"); }
-    void enable() override { say("enable"); }
-    void start() override { say("start"); }
+    void onAwake() override { say(other ? "awake with other" : "awake"); }
+    void onEnable() override { say("enable"); }
+    void onStart() override { say("start"); }
     void update() override { say("update"); }
-    void disable() override { say("disable"); }
-    void destroy() override { say("destroy"); }
+    void onDisable() override { say("disable"); }
+    void onDestroy() override { say("destroy"); }
     Routine wait(float seconds) {
         say("begins");
         co_yield Seconds(seconds);
@@ -74,12 +74,12 @@ TEST_F(LoopTest, RoutinesWaitAndDieWithTheirHost) {
 namespace {
 /// Says each step of a frame.
 struct Diary : Component {
-    void start() override { sSteps.push_back("start"); }
+    void onStart() override { sSteps.push_back("start"); }
     void fixedUpdate() override { sSteps.push_back("fixed"); }
     void update() override { sSteps.push_back("update"); }
     void animate() override { sSteps.push_back("animators"); }
     void lateUpdate() override { sSteps.push_back("late"); }
-    void destroy() override { sSteps.push_back("destroy"); }
+    void onDestroy() override { sSteps.push_back("destroy"); }
     Routine write() {
         co_yield NextFrame();
         sSteps.push_back("routine");
@@ -120,6 +120,20 @@ TEST_F(LoopTest, TimesCountAsReachedAHairEarly) {
     EXPECT_NEAR(diary.transform().localPosition().x, 5, 1e-4);
 }
 
+TEST_F(LoopTest, MovesAreInTheWorldAndEndWithTheUseOfAPooledThing) {
+    SceneObject& cart = SceneObject::create("cart");
+    cart.transform().setLocalPosition({5, 0, 0});
+    SceneObject& crate = SceneObject::create("crate", &cart.transform());
+    loop().moveTo(crate.transform(), {0, 0, 0}, 0.2f, says("arrived"));
+    loop().delay(0.2f, &crate, says("waited"));
+    frames(1, 0.1f);
+    EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4);
+    for (Object* part : {static_cast<Object*>(&crate), static_cast<Object*>(&crate.transform())}) Handles::endLease(*part);
+    frames(2, 0.1f);
+    EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4) << "somebody else uses it by now";
+    EXPECT_EQ(steps(), Steps());
+}
+
 TEST_F(LoopTest, NothingRunsBeforeItsStart) {
     Probe& sleeper = SceneObject::create("o").add<Probe>();
     steps();
@@ -138,7 +152,7 @@ TEST_F(LoopTest, AnEndTakesTheWholeTreeAndEmptiesTheHandlesLast) {
     bell.tag = "bell";
     struct Watcher : Component {
         Ref<Probe> bell;
-        void destroy() override { sSteps.push_back(bell ? "still there" : "gone"); }
+        void onDestroy() override { sSteps.push_back(bell ? "still there" : "gone"); }
     };
     house.add<Watcher>().bell = &bell;
     const Ref<Probe> handle(&bell);

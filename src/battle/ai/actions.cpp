@@ -5,6 +5,7 @@
 #include "battle/map/map_data.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/effects.h"
 
 namespace {
 // ------------------------------------------------------------------ done at once

@@ -2,6 +2,7 @@
 // gave. A refresh only restarts the time.
 #include "battle/buffs/buff.h"
 #include "battle/units/logic_hero.h"
+#include "config/tables/buffs.h"
 
 namespace {
 using Row = const BuffCfgItem;

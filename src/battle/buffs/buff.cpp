@@ -1,6 +1,7 @@
 #include "battle/buffs/buff.h"
 
 #include "battle/units/logic_unit.h"
+#include "config/tables/buffs.h"
 #include "platform/class_table.h"
 
 void BuffBase::initData(LogicUnit& unit, const std::shared_ptr<BuffCfgItem>& cfg) {
@@ -13,6 +14,10 @@ void BuffBase::initData(LogicUnit& unit, const std::shared_ptr<BuffCfgItem>& cfg
 
 void BuffBase::begin() { mUnit->AddBuffEffect(mCfg->effectId); }
 void BuffBase::end() { mUnit->RemoveBuffEffect(mCfg->effectId); }
+
+void BuffBase::ReFresh(const BuffCfgItem&) { mTime = mCfg->time; }
+EBuffType BuffBase::Type() const { return static_cast<EBuffType>(mCfg->type); }
+Run BuffBase::lasts(float dt) { return runs(mCfg->loop || (mTime -= dt) > 0); }
 
 void TickingBuff::begin() {
     BuffBase::begin();

@@ -3,6 +3,7 @@
 
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/buffs.h"
 
 void Buff_MaBi::begin() {
     BuffBase::begin();

@@ -2,6 +2,7 @@
 #include "battle/buffs/buff.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/logic_unit.h"
+#include "config/tables/buffs.h"
 #include "platform/class_table.h"
 
 namespace {

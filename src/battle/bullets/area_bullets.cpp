@@ -2,6 +2,7 @@
 #include "battle/bullets/area_bullets.h"
 
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
 
 void AreaBullet::appear(Vec3 facing) {
     mRadius = mCfg->radius;

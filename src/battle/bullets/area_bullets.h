@@ -1,5 +1,6 @@
 #pragma once
 #include "battle/bullets/bullet.h"
+#include "config/tables/bullets.h"
 
 /// Strikes an area of the ground, with something to be seen there.
 class AreaBullet : public IBulletBase {

@@ -6,6 +6,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/missing.h"
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
 
 void IBulletBase::initData(const Shot& shot, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
     mCfg = cfg;

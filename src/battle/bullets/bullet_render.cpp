@@ -26,7 +26,7 @@ void CollisionCollect::OnCollerEnter(Collider& other) {
     mColliders.push_back(&other.object());
     if (mRender) mRender->OnCollerEnter(other);
 }
-void BulletRender::awake() { mCollect = object().getInChildren<CollisionCollect>(); }
+void BulletRender::onAwake() { mCollect = object().getInChildren<CollisionCollect>(); }
 /// Whoever is inside begins to touch it anew.
 void BulletRender::ClearColliders() {
     if (mCollect) mCollect->ClearColliders();

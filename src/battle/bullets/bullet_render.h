@@ -37,7 +37,7 @@ class CollisionCollect : public Component {
     void ClearColliders() { mColliders.clear(); }
     void OnCollerEnter(Collider& other);
     void touched(Collider& other) override { OnCollerEnter(other); }
-    void enable() override { ClearColliders(); }
+    void onEnable() override { ClearColliders(); }
 
    private:
     std::vector<const SceneObject*> mColliders;
@@ -48,7 +48,7 @@ class BulletRender : public BulletNode {
    public:
     BulletRender() { mReleaseByAnim = true; }
     void ClearColliders();
-    void awake() override;
+    void onAwake() override;
 
    private:
     Ref<CollisionCollect> mCollect;

@@ -3,6 +3,7 @@
 
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/bullets.h"
 
 // ------------------------------------------------------------------ the claw
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "battle/bullets/bullet.h"
 #include "battle/game_consts.h"
+#include "config/tables/bullets.h"
 
 /// A dragon's claw strikes once before it. Its critical hits may give the hero qi, but no two of them shortly after each other.
 class Bullet_XuanLongZhua : public IBulletBase {

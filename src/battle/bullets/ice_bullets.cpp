@@ -2,6 +2,8 @@
 #include "battle/bullets/ice_bullets.h"
 
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
+#include "config/tables/effects.h"
 
 void Bullet_HanYingBingXian::ApplyBullet(LogicUnit& target) {
     if (mApply) return;
@@ -51,6 +53,7 @@ struct Bullet_YuChengBingXian_Delay : LastingArea {
     Run onUpdate(float dt) override {
         if (!waited(mDelay, dt)) return Run::On;
         playAudio(0, pos);
+        showOnMap(mCfg->effectId, pos);
         strikeRound(mCfg->radius, Hits, {Damage, HitEffect});
         return Run::Over;
     }

@@ -2,6 +2,7 @@
 #include "battle/bullets/moving_bullets.h"
 
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
 
 void BulletMoveLine::begin(const BulletArgs& args) {
     mPierceCount = mCfg->pierce;

@@ -1,6 +1,7 @@
 #include "battle/bullets/repeated_strikes.h"
 
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
 
 void RepeatedStrike::begin(const BulletArgs&) {
     mDelay = mCfg->delay;

@@ -1,5 +1,6 @@
 #pragma once
 #include "battle/bullets/area_bullets.h"
+#include "config/tables/bullets.h"
 
 /// A snowball rolls around its middle once. On its way it may throw ice all around, and leave places that strengthen the hero.
 class Bullet_RoundMove : public IBulletBase {

@@ -1,6 +1,7 @@
 // Swords that stand or turn where they are, and strikes that only look like swords.
 #include "battle/bullets/sword_bullets.h"
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
 
 // ------------------------------------------------------------------ the ring of swords
 

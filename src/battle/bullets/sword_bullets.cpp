@@ -3,6 +3,7 @@
 
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
 
 // ------------------------------------------------------------------ the flying sword
 

@@ -3,6 +3,7 @@
 
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
 #include "platform/scene/effect.h"
 
 void ThunderBall::SetExtraData(bool boom, int32_t extraattack, float time, float scale) {

@@ -5,6 +5,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/bullets.h"
 
 namespace {
 /// A pool on the ground. It does nothing before the first `interval` is over.

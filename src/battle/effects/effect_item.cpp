@@ -7,14 +7,14 @@
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
 
-void EffectItem::awake() {
+void EffectItem::onAwake() {
     mClock = object().getInChildren<Effect>();
     if (!mClock) return;
     loop = mClock->loops;
     mTemplateTime = mClock->time;
 }
 
-void EffectItem::enable() {
+void EffectItem::onEnable() {
     mPause = false;
     if (mClock) totalTime = mClock->time = mTemplateTime;  // its last user may have wanted another one
     time = totalTime;

@@ -30,8 +30,8 @@ class EffectItem : public PrefabNode {
     /// Spans from one unit's point to another's.
     virtual void SetUnits(LogicUnit&, LogicUnit&, int32_t) {}
 
-    void awake() override;
-    void enable() override;
+    void onAwake() override;
+    void onEnable() override;
     void update() override;
 
    protected:

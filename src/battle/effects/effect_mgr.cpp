@@ -6,6 +6,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/missing.h"
 #include "battle/units/logic_unit.h"
+#include "config/tables/effects.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
 

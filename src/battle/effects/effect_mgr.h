@@ -1,6 +1,8 @@
 #pragma once
-#include "config/tables.h"
+#include "config/config_table.h"
 #include "foundation/singleton.h"
+
+struct EffectCfgItem;
 
 /// Puts effects into the battle.
 class EffectMgr : public SingletonBase<EffectMgr> {

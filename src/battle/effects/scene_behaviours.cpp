@@ -8,7 +8,7 @@ namespace {
 /// Faces the camera, with the lean that the template gave it.
 struct Billboard : Component {
     Quat direction, mCameraQuaternion{0, 0, 0, 0};
-    void start() override { direction = transform().localRotation(); }
+    void onStart() override { direction = transform().localRotation(); }
     void update() override {
         const Camera* const camera = Camera::main();
         if (!camera) return;
@@ -24,7 +24,7 @@ struct TrailController : Component {
     Ref<Ribbon> mRender;
     bool mCalac = false;
     int32_t mFrame = 0;
-    void disable() override {
+    void onDisable() override {
         mFrame = 0;
         mCalac = true;
         if (mRender) mRender->setEnabled(false);
@@ -39,7 +39,7 @@ struct TrailController : Component {
 /// Hides its object after a while.
 struct ObjectHideScript : Component {
     float mHideTime = 0, mTime = 0;
-    void enable() override { mTime = mHideTime; }
+    void onEnable() override { mTime = mHideTime; }
     void update() override {
         if ((mTime -= loop().time().dt) <= 0) object().setActive(false);
     }

@@ -3,6 +3,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/maps.h"
 
 namespace {
 /// Shows a countdown, and what is reached; whoever reaches the goal gets a prop.

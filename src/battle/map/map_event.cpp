@@ -5,6 +5,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/maps.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
@@ -25,6 +26,7 @@ New<MapEvent> MapEvent::create(int32_t id) {
     return event;
 }
 
+std::string MapEvent::GetTaskProgress() const { return mCfg->progressdesc.value_or(""); }
 Run MapEvent::onUpdate(float dt, int32_t kills) {
     const Run answer = step(dt, kills);
     if (answer == Run::Over) HandleEventOver();

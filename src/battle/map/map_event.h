@@ -1,6 +1,8 @@
 #pragma once
 #include "battle/transient.h"
-#include "config/tables.h"
+
+struct MapCfgItem;
+struct MapEventCfgItem;
 
 /// Something that happens on the map for a while, and may be won.
 class MapEvent : public Transient {
@@ -13,7 +15,7 @@ class MapEvent : public Transient {
     /// Null, with an error line, when there is no such row; a kind without a class only lets its time pass.
     static New<MapEvent> create(int32_t id);
     Run onUpdate(float dt, int32_t kills);
-    virtual std::string GetTaskProgress() const { return mCfg->progressdesc.value_or(""); }
+    virtual std::string GetTaskProgress() const;
     void HandleEventExtReward();  ///< one of the row's second list drops where the event took place
 
    protected:

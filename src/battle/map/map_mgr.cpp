@@ -2,6 +2,7 @@
 
 #include "battle/map/map_prop.h"
 #include "battle/strike.h"
+#include "config/tables/maps.h"
 #include "foundation/log.h"
 #include "platform/class_table.h"
 #include "platform/interface/root.h"

@@ -4,8 +4,9 @@
 #include "battle/effects/effect_item.h"
 #include "battle/map/map_data.h"
 #include "battle/map/scene_map.h"
-#include "config/tables.h"
 #include "foundation/singleton.h"
+
+struct MapCfgItem;
 
 /// The map: the roots below which everything of the battle stands, where the hero is, and what lies around.
 class MapMgr : public SingletonBase<MapMgr> {

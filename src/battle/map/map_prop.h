@@ -2,9 +2,10 @@
 #include "assets/pool_data_mgr.h"
 #include "battle/map/map_data.h"
 #include "battle/map/prop_item.h"
-#include "config/tables.h"
+#include "config/tables/maps.h"
 
 class LogicHero;
+struct MapPropCfgItem;
 
 /// What the hero can pick up. It lies where it fell, flies to him when he is near, and does on arrival what its row says.
 class MapProp : public MapData {

@@ -7,6 +7,8 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/maps.h"
+#include "config/tables/resources.h"
 #include "flow/scene_mgr.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"

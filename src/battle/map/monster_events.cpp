@@ -3,6 +3,8 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/maps.h"
+#include "config/tables/units.h"
 
 namespace {
 /// One more monster, which stays.

@@ -111,7 +111,7 @@ namespace {
 struct NavMeshSourceTag : Component {
     enum Shape : int32_t { Mesh, Terrain, Box, Capsule = 4 };
     int32_t id = 0, shape = Mesh, mKey = 0;
-    void enable() override {
+    void onEnable() override {
         NavMeshMgr* const ways = NavMeshMgr::TryGetInstance();
         if (!ways) return;
         if (shape == Mesh) mKey = ways->AddMesh(id, object());
@@ -119,7 +119,7 @@ struct NavMeshSourceTag : Component {
         if (shape == Box) mKey = ways->AddBoxCollider(object().get<BoxCollider>());
         if (shape == Capsule) mKey = ways->AddCapsule(id, object().get<CapsuleCollider>());
     }
-    void disable() override {
+    void onDisable() override {
         NavMeshMgr* const ways = NavMeshMgr::TryGetInstance();
         if (const int32_t key = std::exchange(mKey, 0); ways && key != 0) ways->RemoveNavMeshSource(key);
     }

@@ -5,6 +5,9 @@
 #include "battle/map/map_mgr.h"
 #include "battle/map/task_prop.h"
 #include "battle/strike.h"
+#include "config/tables/bullets.h"
+#include "config/tables/maps.h"
+#include "config/tables/skills.h"
 
 namespace {
 /// Something to pick up, which begins another event.

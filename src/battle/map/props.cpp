@@ -5,6 +5,7 @@
 #include "battle/map/map_prop.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/maps.h"
 
 void MapProp::initData(int32_t id, int32_t uid, Vec3 pos, bool anim) {
     mResId = id;

@@ -2,7 +2,7 @@
 
 #include "platform/class_table.h"
 
-void SceneGrass::awake() {
+void SceneGrass::onAwake() {
     mBound = {transform().position(), {mWidth * 0.5f, 2, mHeight * 0.5f}};
     SceneItemMgr::GetInstance().AddGrass(*this);
 }

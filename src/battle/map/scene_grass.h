@@ -14,7 +14,7 @@ class SceneGrass : public Component {
     void Hide() {
         if (mBuildCount++ == 0) object().setActive(false);
     }
-    void awake() override;
+    void onAwake() override;
 };
 
 struct SceneNode : Square<SceneGrass, 8> {

@@ -26,10 +26,10 @@ void Cells::remove(const SceneMap::Areas& areas) {
 namespace {
 /// The crowd walks around everything solid that stands on its object or below it. It is asked again whenever the map changed.
 struct ObstacleCollect : Component {
-    void enable() override {
+    void onEnable() override {
         NotifyMgr::GetInstance().OnMsg(GameEvent::BuildObstacles, [this](const Args&) { collect(transform()); }, this);
     }
-    void disable() override { NotifyMgr::GetInstance().UnMsg(GameEvent::BuildObstacles, this); }
+    void onDisable() override { NotifyMgr::GetInstance().UnMsg(GameEvent::BuildObstacles, this); }
     static void collect(const Transform& at) {
         if (const auto* box = at.object().get<BoxCollider>()) {
             const float x = box->size.x / 2, z = box->size.z / 2;

@@ -3,6 +3,7 @@
 #include "battle/map/task_prop.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/maps.h"
 #include "platform/class_table.h"
 #include "platform/scene/animator.h"
 

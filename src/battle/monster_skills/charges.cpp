@@ -3,6 +3,7 @@
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
 
 namespace {
 /// Dash after dash, each at where the hero is then: a turn, a blade that goes with the monster, the way, a pause.

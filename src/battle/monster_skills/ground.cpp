@@ -3,6 +3,8 @@
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/bullets.h"
+#include "config/tables/skills.h"
 
 namespace {
 // ------------------------------------------------------------------ where the hero was

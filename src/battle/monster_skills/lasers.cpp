@@ -3,6 +3,7 @@
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
 
 namespace {
 /// A laser that turns after the hero, no faster than it can, and hurts while it touches him.

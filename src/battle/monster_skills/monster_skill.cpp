@@ -3,7 +3,13 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/logic_monster.h"
+#include "config/tables/skills.h"
 
+bool MonsterSkillData::CheckCanUse() const { return mCdTime <= GameConsts::sTime && mCfg->id > 0; }
+void MonsterSkillData::beginUse() {
+    mCdTime = GameConsts::sTime + mCfg->cd;
+    mWasUsed = true;
+}
 /// A kind without a class of its own strikes as usual.
 New<MonsterSkillBase> MonsterSkillData::CreateSkill(LogicMonster& unit, int32_t index) const {
     New<MonsterSkillBase> cast = Kinds<MonsterSkillBase>::make(mCfg->type);

@@ -2,6 +2,7 @@
 
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
 
 void MonsterCast::lasts(EffectItem* effect, float seconds) {
     if (!effect || seconds <= 0) return;

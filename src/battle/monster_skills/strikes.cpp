@@ -3,6 +3,8 @@
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/effects.h"
+#include "config/tables/skills.h"
 
 namespace {
 /// Fires its bullet some times, one every `interval`.

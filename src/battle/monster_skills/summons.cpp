@@ -4,6 +4,8 @@
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/buffs.h"
+#include "config/tables/skills.h"
 
 namespace {
 /// A ring of monsters comes out around it; it is stronger until the last of them is dead.

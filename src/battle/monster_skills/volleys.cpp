@@ -2,6 +2,7 @@
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
 
 namespace {
 // ------------------------------------------------------------------ at the hero

@@ -5,6 +5,8 @@
 #include "battle/skills/extra_skills.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
 
 namespace {
 using enum EPassiveSkillType;

@@ -3,6 +3,7 @@
 #include "battle/passives/passive.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
 
 namespace {
 using enum EPassiveSkillType;

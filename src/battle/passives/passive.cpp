@@ -2,6 +2,7 @@
 
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "config/tables/skills.h"
 #include "foundation/log.h"
 #include "platform/class_table.h"
 

@@ -5,6 +5,7 @@
 #include "battle/skills/extra_skills.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "config/tables/skills.h"
 
 namespace {
 using enum EPassiveSkillType;

@@ -6,6 +6,10 @@
 #include "battle/game_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_pool_mgr.h"
+#include "config/tables/bullets.h"
+#include "config/tables/effects.h"
+#include "config/tables/resources.h"
+#include "config/tables/skills.h"
 
 void GamePreLoadMgr::add(int32_t id, Kind kind) {
     if (mLoadedDict.emplace(id, kind).second) mLoadQueue.push_back(id);

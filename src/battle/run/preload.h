@@ -3,9 +3,15 @@
 #include <functional>
 #include <unordered_map>
 
-#include "config/tables.h"
+#include "config/config_table.h"
 #include "foundation/singleton.h"
 #include "platform/routine.h"
+
+struct BulletCfgItem;
+struct MonsterSkillCfgItem;
+struct PassiveSkillCfgItem;
+struct PositiveSkillCfgItem;
+struct SkillCfgItem;
 
 /// Makes the models of a battle before they are first needed, one kind a frame.
 class GamePreLoadMgr : public SingletonBase<GamePreLoadMgr> {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/units/logic_monster.h"
+#include "config/tables/units.h"
 #include "platform/class_table.h"
 
 void SkillBattleData::AddKill(const LogicMonster& monster) {

@@ -4,6 +4,8 @@
 #include "battle/run/preload.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"

@@ -1,11 +1,13 @@
 #pragma once
 #include <array>
 
-#include "config/tables.h"
+#include "config/config_table.h"
 #include "foundation/singleton.h"
 #include "platform/fifo.h"
 
 class GameMgr;
+struct HeroCfgItem;
+struct SkillCfgItem;
 
 /// What the player may choose in a run: the skills that may still come, the choices that are due, one after the other, and the
 /// draws for their panels. The panel that opened on a choice's event draws as often as it likes and then answers with

@@ -5,6 +5,8 @@
 #include "battle/game_mgr.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/strike.h"
+#include "config/tables/maps.h"
+#include "config/tables/skills.h"
 #include "foundation/notify_mgr.h"
 
 void GameMgr::AddRelicNum(int32_t count) {

@@ -4,6 +4,8 @@
 #include "battle/skills/extra_skills.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
 #include "foundation/log.h"
 #include "platform/class_table.h"
 

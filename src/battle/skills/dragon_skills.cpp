@@ -4,6 +4,8 @@
 #include "battle/skills/hero_skill.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "config/tables/bullets.h"
+#include "config/tables/skills.h"
 
 namespace {
 using enum ESkillAttrType;

@@ -3,6 +3,7 @@
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
 
 Run SkillWhirlWind::onUpdate(float) {
     fire(0, {.pos = heroPos(), .dir = facing()});

@@ -5,6 +5,8 @@
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
+#include "config/tables/bullets.h"
+#include "config/tables/skills.h"
 #include "platform/scene/animator.h"
 
 namespace {

@@ -2,6 +2,7 @@
 #include "battle/bullets/snow_bullets.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/strike.h"
+#include "config/tables/skills.h"
 
 namespace {
 using enum ESkillAttrType;

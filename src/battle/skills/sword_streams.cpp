@@ -3,6 +3,7 @@
 #include "battle/skills/volleys.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "config/tables/skills.h"
 
 namespace {
 using enum ESkillAttrType;

@@ -4,6 +4,8 @@
 #include "battle/skills/thunder_luck.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
+#include "config/tables/effects.h"
+#include "config/tables/skills.h"
 
 namespace {
 using enum ESkillAttrType;

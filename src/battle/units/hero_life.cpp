@@ -7,6 +7,7 @@
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/unit_node.h"
+#include "config/tables/units.h"
 #include "foundation/notify_mgr.h"
 #include "lobby/hero_data.h"
 #include "lobby/player_data_mgr.h"

@@ -8,11 +8,13 @@
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
 #include "battle/units/walking.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 
-void LogicHero::awake() {
-    LogicUnit::awake();
+void LogicHero::onAwake() {
+    LogicUnit::onAwake();
     mData = mHeroData.get();
     mHeroData->mActions = &mActions;
 }

@@ -4,6 +4,9 @@
 #include "battle/units/logic_unit.h"
 #include "platform/routine.h"
 
+struct HeroCfgItem;
+struct SkillCfgItem;
+
 /// The player's hero: he walks where the player wants, and his skills fire by themselves as soon as they are ready.
 class LogicHero : public LogicUnit {
    public:
@@ -101,7 +104,7 @@ class LogicHero : public LogicUnit {
 
     UnitNode* Render() const override;
     EMapType MapType() const override { return EMapType::Hero; }
-    void awake() override;
+    void onAwake() override;
 
    protected:
     void buffsChanged() override;

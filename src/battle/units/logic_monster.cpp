@@ -5,6 +5,8 @@
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 
@@ -174,6 +176,8 @@ void LogicMonster::SetCanLogic(bool can) {
 // ------------------------------------------------------------------ hits and death
 
 UnitNode* LogicMonster::Render() const { return mRender.get(); }
+bool LogicMonster::IsBoss() const { return mCfg && mCfg->boss; }
+bool LogicMonster::CanDizzy() const { return !Die() && mCfg->dizzy; }
 
 /// Numbers of one frame on one boss stand above each other.
 void LogicMonster::ShowHitNum(int32_t hurt, int32_t uiType) {

@@ -4,6 +4,7 @@
 #include "battle/strike.h"
 #include "battle/units/logic_unit.h"
 #include "battle/units/unit_node.h"
+#include "config/tables/units.h"
 #include "flow/scene_mgr.h"
 #include "platform/class_table.h"
 
@@ -22,8 +23,8 @@ struct LogicPet : LogicUnit {
     std::shared_ptr<PetCfgItem> mCfg;
     UnitPetData mPetData;
 
-    void awake() override {
-        LogicUnit::awake();
+    void onAwake() override {
+        LogicUnit::onAwake();
         mData = &mPetData;
     }
     void initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) override {

@@ -5,11 +5,12 @@
 #include "battle/missing.h"
 #include "battle/units/unit_node.h"
 #include "battle/units/unit_pool_mgr.h"
+#include "config/tables/buffs.h"
 #include "platform/class_table.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/collider.h"
 
-void LogicUnit::awake() {
+void LogicUnit::onAwake() {
     if (Collider* collider = object().get<Collider>()) collider->owner = this;
 }
 

@@ -4,6 +4,8 @@
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
 #include "platform/class_table.h"
 
 static Vec2 flat(Vec3 v) { return {v.x, v.z}; }

@@ -4,6 +4,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/maps.h"
 
 void PoisonousHandle::InitPoisonous(int32_t id) {
     mCfg = rowOf<MapPoisonousConfig>(id);

@@ -1,7 +1,7 @@
 #pragma once
 #include <memory>
 
-#include "config/tables.h"
+struct MapPoisonousCfgItem;
 
 /// The poison that closes in on a boss's place. Inside a square around its middle the hero is safe, and the square shrinks
 /// from stage to stage.

@@ -3,6 +3,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/passives/passive.h"
 #include "battle/units/logic_monster.h"
+#include "config/tables/units.h"
 #include "foundation/notify_mgr.h"
 #include "platform/class_table.h"
 

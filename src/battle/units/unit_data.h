@@ -5,11 +5,11 @@
 
 #include "assets/pool_data_mgr.h"
 #include "battle/kinds.h"
-#include "config/tables.h"
 
 class LogicMonster;
 class HeroData;
 class PassiveActions;
+struct MonsterCfgItem;
 
 /// What a unit is worth: its attack, its hit points, its speed. Buffs and passive skills change the fields that have no
 /// setter directly; setters keep bounds and tell others.

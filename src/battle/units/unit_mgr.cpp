@@ -5,6 +5,8 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_pool_mgr.h"
+#include "config/tables/maps.h"
+#include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"

@@ -7,7 +7,7 @@
 
 // ------------------------------------------------------------------ what motions report
 
-void Fsm::enable() {
+void Fsm::onEnable() {
     if (mAnim) mAnim->eachBehaviour<CommonStateBehaviour>([this](CommonStateBehaviour& one) { one.mFsm = this; });
 }
 void Fsm::HandleAction(EFsmAction action, int32_t first, int32_t second) {
@@ -89,7 +89,7 @@ void UnitNode::SetAnimSpeed(float speed) {
     if (mAnimator) mAnimator->speed = speed;
 }
 
-void MonsterRender::awake() { mFigure = object().getInChildren<BoxFigure>(); }
+void MonsterRender::onAwake() { mFigure = object().getInChildren<BoxFigure>(); }
 void MonsterRender::HandleHit() {
     if (!mFigure || mTime > 0) return;
     mTime = 0.1f;

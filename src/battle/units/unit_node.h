@@ -15,7 +15,7 @@ class Fsm : public Component {
     Ref<Animator> mAnim;
     LogicUnit* mUnit = nullptr;
     void HandleAction(EFsmAction action, int32_t first, int32_t second = 0);
-    void enable() override;
+    void onEnable() override;
 };
 
 /// What all behaviours of units' states share: whether the unit may move meanwhile, and up to three moments that it hears
@@ -70,7 +70,7 @@ class MonsterRender : public UnitNode {
    public:
     void HandleHit();  ///< flashes for a moment; a second hit meanwhile changes nothing
     void SetTone(Color tone);  ///< what it is coloured with otherwise
-    void awake() override;
+    void onAwake() override;
     void update() override;
 
    private:

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "battle/units/poisonous.h"
-#include "config/tables.h"
 
 class LogicMonster;
+struct MapCfgItem;
 
 /// Who comes, when and where: a crowd that is kept up to a number, elites and bosses at certain kills. A phase of bosses
 /// clears the crowd and stops the births until all of them have fallen. Part of the unit manager.

@@ -112,7 +112,7 @@ std::shared_ptr<Motions> Motions::parse(std::string_view json, const std::string
 
 // ------------------------------------------------------------------ playing
 
-void Animator::awake() {
+void Animator::onAwake() {
     mFigure = object().getInChildren<BoxFigure>();
     if (!motions) return;
     for (const Motions::State& state : motions->mStates) {
@@ -124,7 +124,7 @@ void Animator::awake() {
     }
 }
 
-void Animator::enable() {
+void Animator::onEnable() {
     mValues.assign(motions ? motions->mParameters.size() : 0, 0);
     mState = -1;
 }

@@ -95,8 +95,8 @@ class Animator : public Component {
                 if (T* fits = dynamic_cast<T*>(one.get())) act(*fits);
     }
 
-    void awake() override;
-    void enable() override;
+    void onAwake() override;
+    void onEnable() override;
     void animate() override;
 
    private:

@@ -20,10 +20,10 @@ class Collider : public Component {
     /// What a search is after, set by whoever lives on the object: so that nobody has to look through its components.
     Component* owner = nullptr;
 
-    void awake() override;
-    void enable() override;
-    void disable() override;
-    void destroy() override { disable(); }
+    void onAwake() override;
+    void onEnable() override;
+    void onDisable() override;
+    void onDestroy() override { onDisable(); }
     void moved() override;
 
    protected:

@@ -359,12 +359,12 @@ void Collisions::contacts() {
 
 static float largest(Vec3 scale) { return std::max({std::abs(scale.x), std::abs(scale.y), std::abs(scale.z)}); }
 
-void Collider::awake() {
+void Collider::onAwake() {
     static uint32_t serials = 0;
     mSerial = ++serials;
 }
-void Collider::enable() { Collisions::get().add(*this); }
-void Collider::disable() {
+void Collider::onEnable() { Collisions::get().add(*this); }
+void Collider::onDisable() {
     if (mBody < 0) return;
     Collisions::get().remove(*this);
     Handles::endLease(*this);  // contacts that are still to be told of

@@ -7,9 +7,9 @@
 #include "platform/class_table.h"
 #include "platform/loop.h"
 
-void Effect::enable() {
+void Effect::onEnable() {
     static uint32_t made = 0;
-    Visual::enable();
+    Visual::onEnable();
     seed = ++made;
     age = 0;
     isPaused = false;
@@ -37,8 +37,8 @@ Color colorAt(const std::vector<Color>& colors, float way) {
     });
 }
 
-void Ribbon::enable() {
-    Visual::enable();
+void Ribbon::onEnable() {
+    Visual::onEnable();
     mMoments.clear();
 }
 
@@ -49,7 +49,7 @@ void Ribbon::lateUpdate() {
     mMoments.push_back({transform().position(), now});
 }
 
-void Motion::awake() {
+void Motion::onAwake() {
     mPlace = transform().localPosition();
     mTurn = transform().localRotation();
     mScale = transform().localScale();

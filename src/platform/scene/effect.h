@@ -16,7 +16,7 @@ class Effect : public Visual<Effect> {
     Color tint;              ///< colours all its parts: one white template serves several schools
     float age = 0;           ///< from 0 to 1
     uint32_t seed = 0;       ///< two of one template are alike, not the same
-    void enable() override;
+    void onEnable() override;
     void update() override;
 };
 
@@ -94,7 +94,7 @@ class Ribbon : public Part<Ribbon> {
         double time;
     };
     const std::vector<Moment>& moments() const { return mMoments; }
-    void enable() override;
+    void onEnable() override;
     void lateUpdate() override;
 
    private:
@@ -111,7 +111,7 @@ class Motion : public Component {
     Curve ease;              ///< how far it is after which part of the way; even without one
     Curve scale;             ///< over the whole time of the effect
     float steps = 0;         ///< steps or waves that a figure makes on the way
-    void awake() override;
+    void onAwake() override;
     void lateUpdate() override;
 
    private:

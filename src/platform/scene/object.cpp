@@ -43,12 +43,12 @@ void Component::settle() {
         const bool goesOn = mOffSince == frame && (mStarted || loop().mStartsOver != frame);
         mRunsFrom = goesOn ? mRanFrom : frame + 1;
         if (!mStarted) loop().mToStart.push_back(this);
-        callHook("enable", &Component::enable);
+        callHook("onEnable", &Component::onEnable);
     } else {
         mRanFrom = mRunsFrom;
         mOffSince = frame;
         mRunsFrom = Never;
-        callHook("disable", &Component::disable);
+        callHook("onDisable", &Component::onDisable);
     }
 }
 
@@ -102,7 +102,7 @@ void SceneObject::attach(Component* component, uint8_t steps, bool held) {
     mComponents.push_back(owner.release());
     if (held) return;
     component->mAwake = true;
-    component->callHook("awake", &Component::awake);
+    component->callHook("onAwake", &Component::onAwake);
     component->settle();
 }
 
@@ -115,7 +115,7 @@ void SceneObject::wake() {
             if (!component->mAwake) woken.push_back(component);
     for (Component* component : woken) {
         component->mAwake = true;
-        component->callHook("awake", &Component::awake);
+        component->callHook("onAwake", &Component::onAwake);
     }
     for (Component* component : woken) component->settle();
 }

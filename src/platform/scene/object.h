@@ -31,15 +31,15 @@ class Component : public Object {
     void remove();
     bool ended() const { return mGone; }
 
-    virtual void awake() {}        ///< when it is created, on inactive objects too
-    virtual void enable() {}       ///< each time it begins to run
-    virtual void start() {}        ///< once, in the frame after it first ran
+    virtual void onAwake() {}      ///< when it is created, on inactive objects too
+    virtual void onEnable() {}     ///< each time it begins to run
+    virtual void onStart() {}      ///< once, in the frame after it first ran
     virtual void fixedUpdate() {}  ///< every 0.02 s
     virtual void update() {}       ///< every frame
     virtual void animate() {}      ///< every frame, after updates and routines
     virtual void lateUpdate() {}   ///< every frame, after updates, routines and animators
-    virtual void disable() {}
-    virtual void destroy() {}
+    virtual void onDisable() {}
+    virtual void onDestroy() {}
     virtual void moved() {}        ///< its object changed its place, once until somebody asks for the place again
     virtual void touched(Collider&) {}  ///< a collider of its object, one that seeks contacts, begins to touch this one
     virtual void appPause(bool) {}

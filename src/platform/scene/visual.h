@@ -13,8 +13,8 @@ template <class T>
 class Visual : public Component {
    public:
     static const std::vector<T*>& shown() { return list(); }
-    void enable() override { list().push_back(static_cast<T*>(this)); }
-    void disable() override { std::erase(list(), static_cast<T*>(this)); }
+    void onEnable() override { list().push_back(static_cast<T*>(this)); }
+    void onDisable() override { std::erase(list(), static_cast<T*>(this)); }
 
    private:
     static std::vector<T*>& list() {

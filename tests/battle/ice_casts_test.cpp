@@ -1,0 +1,92 @@
+#include "battle/battle_test.h"
+
+namespace {
+using enum ESkillAttrType;
+using Row = std::vector<std::pair<const char*, std::string>>;
+struct Case {
+    const char* name;
+    Row row;                   // of the skill
+    std::vector<Row> bullets;  // its own, in their order
+    std::vector<std::pair<ESkillAttrType, float>> upgrades;
+    std::string seen;  // bullets after each frame, then what the monsters ahead, behind and to the left lost
+};
+const Row burst{{"type", "12"}, {"radius", "1"}, {"damagemult", "0.1"}};
+const Row frost{{"type", "51"}, {"radius", "1"}};
+const Row landing{{"type", "59"}, {"radius", "1"}};
+const Row ball{{"type", "41"}, {"radius", "3"}, {"speed", "40"}, {"modelId", "11"}, {"interval", "0.15"},
+               {"triggerbullet", "99"}};
+const Row hole{{"type", "53"}, {"radius", "1"}, {"time", "0.25"}, {"interval", "0.15"}, {"triggerbullet", "99"}};
+const Row stone{{"type", "57"}, {"radius", "1"}, {"delay", "0.05"}, {"triggerbullet", "99"}};
+const Row breath{{"type", "35"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const Row wave{{"type", "39"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const Row whirl{{"type", "60"}, {"speed", "20"}, {"time", "0.25"}, {"angle", "60"}, {"radius", "2"}, {"modelId", "11"}};
+
+const std::vector<Case> cases{
+    {"holes anywhere", {{"type", "33"}, {"radius", "3"}, {"times", "2"}}, {hole}, {}, "22000000 200 200 0"},
+    {"holes below monsters", {{"type", "33"}, {"targetradius", "5"}, {"times", "2"}}, {hole, hole},
+     {{LockMonster, 1}, {TimeAdding, 1}, {DanMu, 3}}, "22000000 230 230 0"},
+    {"breath", {{"type", "34"}, {"time", "0.35"}, {"interval", "0.15"}, {"times", "2"}}, {breath},
+     {{PierceCount, 1}, {AttackAdding, 0.5f}}, "22220000 400 0 0"},
+    {"breath to both sides", {{"type", "34"}, {"time", "0.15"}, {"interval", "0.15"}, {"times", "1"}}, {breath, breath},
+     {{TotalAngle, 180}, {Boom, 1}}, "22000000 0 0 100"},
+    {"waves all around", {{"type", "37"}, {"times", "2"}}, {wave}, {}, "22000000 100 100 0"},
+    {"waves in a fan", {{"type", "37"}, {"times", "2"}}, {wave, wave, wave, wave},
+     {{TotalAngle, 90}, {BulletCount, 1}, {Boom, 1}, {TBullet, 0}}, "33000000 100 0 100"},
+    {"hail anywhere", {{"type", "35"}, {"radius", "3"}, {"time", "0.35"}, {"interval", "0.15"}}, {stone}, {}, "10100000 0 100 0"},
+    {"hail on monsters", {{"type", "35"}, {"time", "0.35"}, {"interval", "0.9"}}, {stone, stone},
+     {{LockMonster, 1}, {PerCount, 1}, {IceBullet, 2}, {Delay, 98}}, "26220000 440 0 0"},
+    {"storm", {{"type", "32"}, {"radius", "3"}, {"time", "0.35"}, {"interval", "0.15"}}, {frost},
+     {{BulletCount, 2}, {AreaBigger, 1}, {JuXueChenLing, 99}}, "00000000 200 0 0"},
+    {"whirls", {{"type", "45"}, {"times", "2"}, {"angle", "90"}}, {whirl}, {{BulletCount, 1}}, "33000000 100 0 100"},
+    {"a zigzag", {{"type", "45"}, {"times", "1"}}, {whirl}, {{ZhuanShu2, 1}, {AreaBigger, 2}}, "11000000 100 0 0"},
+    {"snowballs", {{"type", "39"}, {"times", "2"}, {"radius", "3"}}, {ball}, {{IceBullet, 2}}, "26260000 0 0 110"},
+    {"snowballs that roll on", {{"type", "39"}, {"times", "2"}, {"radius", "3"}}, {ball, ball, ball},
+     {{ZhuanShu2, 2}, {JuXueChenLing, 99}}, "22220000 10 0 100"},
+    {"a hop", {{"type", "40"}, {"times", "2"}, {"interval", "0.15"}, {"radius", "3"}}, {landing, landing},
+     {{JuXueChenLing, 99}}, "00000000 100 0 0"},
+    {"two hops",
+     {{"type", "40"}, {"times", "3"}, {"interval", "0.1"}, {"radius", "3"}},
+     {landing, landing, frost, landing, landing, breath},
+     {{PerCount, 1}, {ZhuanShu1, 1}, {ZhuanShu2, 1}, {Collision, 1}, {AreaBigger, 1}}, "24420000 300 300 600"},
+    {"nothing in its row", {{"type", "40"}}, {}, {{JuXueChenLing, 99}}, "00000000 0 0 0"},
+};
+}  // namespace
+
+TEST_F(BattleTest, EachIceCastDoesTheSameTwice) {
+    LogicHero& hero = arena.hero();
+    hero.SetDirect({1, 0, 0});
+    hero.mSkillCdTime = 1000;
+    const std::array monsters{&arena.monster(2, {3, 0, 0}), &arena.monster(2, {-3, 0, 0}), &arena.monster(2, {0, 0, 3})};
+    arena.row<BulletConfig>({{"id", "98"}, {"type", "58"}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
+    int32_t id = 99;
+    const auto addBullet = [&](const Row& given) {
+        Row row{{"id", std::to_string(id)}, {"damagemult", "1"}};
+        row.insert(row.end(), given.begin(), given.end());
+        arena.row<BulletConfig>(row);
+        return std::to_string(id++);
+    };
+    addBullet(burst);
+    frames(1);
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        std::string bulletIds;
+        for (const Row& bullet : one.bullets) bulletIds += (bulletIds.empty() ? "" : ",") + addBullet(bullet);
+        const int32_t skill = id++;
+        Row row{{"id", std::to_string(skill)}, {"cd", "1000"}, {"bullets", "[" + bulletIds + "]"}};
+        row.insert(row.end(), one.row.begin(), one.row.end());
+        arena.row<PositiveSkillConfig>(row);
+        arena.row<SkillConfig>({{"id", std::to_string(skill)}});
+        hero.AddSkill(skill);
+        for (const auto& change : one.upgrades) upgrade(skill, {change});
+        for (int time = 0; time < 2; ++time) {
+            dice().seed(3);
+            hero.mSkillLst.add(hero.GetSkill(skill)->CreateSkill());
+            std::string seen = watch(8, bullets);
+            for (LogicMonster* monster : monsters) {
+                seen += " " + std::to_string(lost(*monster));
+                monster->mData->SetHP(1000);
+            }
+            EXPECT_EQ(seen, one.seen);
+        }
+    }
+}
