@@ -39,7 +39,7 @@ TEST_F(BattleRoadTest, LeadsThroughARealmAndBack) {
 TEST_F(BattleRoadTest, LeadsOverBrokenLines) {
     start();
     ASSERT_TRUE(scriptsRun());
-    for (const char* way : {"enter", "leave", "gift", "silence"}) go(way);
+    for (const char* way : {"enter", "leave", "silence"}) go(way);
     server->visit("Tom", [](server::Account& account) {
         EXPECT_EQ(account.run().revived(), 1);
         EXPECT_TRUE(account.run().has_end());
