@@ -51,7 +51,7 @@ struct CharacterMove : Component {
         if (mController) mController->setEnabled(on);
     }
     void StopMove() {}
-    void disable() override { SetControllerEnable(false); }
+    void onDisable() override { SetControllerEnable(false); }
 };
 Define<CharacterMove, Component> characterMove("CharacterMove", {
     {"mController", &CharacterMove::mController},
