@@ -217,6 +217,14 @@ bool hasPassed(const Account& account, int32_t dungeon) {
     return held && held->status() == Passed;
 }
 
+void openWay(Turn& turn, int32_t dungeon) {
+    require(turn.tables.maps.GetConfigItem(dungeon) != nullptr, eResult::Fail);
+    for (msg::pDungeon& before : *turn.account.mutable_dungeons()->mutable_dungeons()) {
+        if (before.id() == dungeon) return;
+        before.set_status(Passed);
+    }
+}
+
 const Feature Dungeons{settle, addRules};
 
 }  // namespace server

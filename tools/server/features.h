@@ -32,6 +32,7 @@ int32_t newUid(Account& account);
 void sendMail(Turn& turn, const Letter& letter);
 void sendThanks(Turn& turn, const Items& items);
 bool hasPassed(const Account& account, int32_t dungeon);
+void openWay(Turn& turn, int32_t dungeon);  ///< as if all before it were passed
 void countPurchase(Turn& turn);
 void paid(Turn& turn, int32_t offer);  ///< for money or with an advertisement, a row of the shop's table
 int32_t cardsHeld(const Account& account);

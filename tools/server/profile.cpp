@@ -81,8 +81,8 @@ static void takeFeedback(Turn& turn, const msg::cFeedback& request, msg::sFeedba
     logInfo("server: player " + std::to_string(turn.account.id()) + " says: " + text);
 }
 
-/// For those who try the game out: "5401 5" gives five items of this kind, "pay 11" is a payment for this offer of the
-/// shop. Real ones would reach the server from outside, never from a client.
+/// For those who try the game out: "5401 5" gives five items of this kind, "realm 4" opens the way there, "pay 11" is a payment
+/// for this offer of the shop. Real ones would reach the server from outside, never from a client.
 static void runTest(Turn& turn, const msg::cTestAdd& request, msg::sTestAdd&) {
     require(turn.world.testCommands(), eResult::Fail);
     std::istringstream words(request.cmd());
@@ -90,6 +90,10 @@ static void runTest(Turn& turn, const msg::cTestAdd& request, msg::sTestAdd&) {
     if (request.cmd().starts_with("pay ")) {
         words.ignore(4) >> id;
         return paid(turn, id);
+    }
+    if (request.cmd().starts_with("realm ")) {
+        words.ignore(6) >> id;
+        return openWay(turn, id);
     }
     require(words >> id >> count && turn.tables.items.GetConfigItem(id), eResult::NotFoundItem);
     grant(turn, timesItems(priceOf(id, 1), count));

@@ -1,0 +1,322 @@
+-- Somebody who plays by a few rules: he keeps away from what is red, flies or bites, gathers what lies about, takes new arts
+-- first and strengthens those that he has. `play` beside this file adds him to a copy of the game and gives him `Wanted`.
+local Arts = require "battle.arts"
+local Halt = require "battle.halt"
+local List = require "lib.list"
+local Server = require "lib.server"
+local Text = require "lib.text"
+local Timer = require "lib.timer"
+local Wanted = require "logic.wanted"  -- {name, realm, runs, hero, health, attack}
+
+local Reaction = 0.2   -- seconds between two looks
+local Ways = 16        -- directions that he thinks of, and standing still
+local Stamina, Invitation = 5, 5111
+
+local function game() return GameMgr.GetInstance end
+local function units() return UnitMgr.GetInstance end
+local function map() return Game.Map.MapMgr.GetInstance end
+--- Sends a request and waits for its reply.
+local function ask(send, name, fields)
+    local answer
+    send(name, fields, function(reply) answer = reply or false end)
+    while answer == nil do coroutine.yield() end
+end
+local function cheat(command) ask(Server.send, "TestAdd", {cmd = command}) end
+
+-- ------------------------------------------------------------------ what he sees
+
+--- Places that are about to be struck, read off the names of the signs on the ground: "warn circle 24" is 2.4 m wide,
+--- "warn lane 14 9" 1.4 m wide and 9 m long, "warn cone 50 7" 50 degrees wide and 7 m long, "warn ring 50" free in its middle.
+local function isRed(sign, x, z)
+    local Margin = 0.5
+    x, z = x - sign.x, z - sign.z
+    local far = math.sqrt(x * x + z * z)
+    if sign.shape == "circle" then return far < sign.a / 10 + Margin end
+    if sign.shape == "ring" then return far < sign.a / 10 + Margin and far > sign.a / 10 * 0.36 - Margin end
+    local ahead, aside = x * sign.fx + z * sign.fz, math.abs(x * sign.fz - z * sign.fx)
+    if ahead < -Margin or ahead > sign.b + Margin then return false end
+    if sign.shape == "lane" then return aside < sign.a / 20 + Margin end
+    return aside < ahead * math.tan(math.rad(sign.a / 2)) + Margin
+end
+
+local kinds = {}  -- by the name of an object: what sign it is; false for none
+local function signOf(name)
+    if kinds[name] == nil then
+        local shape, a, b = name:match "^warn[ _](%a+)[ _]?(%d*)[ _]?(%d*)"
+        kinds[name] = shape and {shape, tonumber(a) or 10, tonumber(b) or 0} or false
+    end
+    return kinds[name]
+end
+
+--- Calls `act(object)` for each that is shown below a part of the map.
+local function each(root, act)
+    for i = 0, root.childCount - 1 do
+        local child = root:GetChild(i).gameObject
+        if child.activeSelf then act(child) end
+    end
+end
+
+local function signs()
+    local seen = {}
+    each(map().mEffect, function(object)
+        local sign = signOf(object.name)
+        if not sign then return end
+        local at, to = object.transform.position, object.transform.forward
+        seen[#seen + 1] = {shape = sign[1], a = sign[2], b = sign[3], x = at.x, z = at.z, fx = to.x, fz = to.z}
+    end)
+    return seen
+end
+
+--- Whether things of this name touch the hero.
+local sharp = {}
+local function isSharp(object)
+    if sharp[object.name] == nil then
+        sharp[object.name] = false
+        for _, shape in ipairs{"SphereCollider", "CapsuleCollider", "BoxCollider"} do
+            local collider = object:GetComponent(shape)
+            for _, layer in pairs(collider and collider.touches or {}) do
+                if layer == "Hero" then sharp[object.name] = true end
+            end
+        end
+    end
+    return sharp[object.name]
+end
+
+--- What flies at him: where it is and how fast, from two looks at it.
+local before = {}
+local function shots()
+    local seen, now = {}, {}
+    each(map().mModel, function(object)
+        if not isSharp(object) then return end
+        local at, old = object.transform.position, before[object]
+        now[object] = at
+        seen[#seen + 1] = {x = at.x, z = at.z, vx = old and (at.x - old.x) / Reaction or 0, vz = old and (at.z - old.z) / Reaction or 0}
+    end)
+    before = now
+    return seen
+end
+
+-- ------------------------------------------------------------------ where he goes
+
+--- The next thing worth walking to: {x, z}.
+local function find(at)
+    local best, least
+    for _, item in pairs(map().mItemDict) do
+        local place = item.Center
+        local far = (place.x - at.x) ^ 2 + (place.z - at.z) ^ 2
+        if not least or far < least then best, least = place, far end
+    end
+    return best
+end
+
+local function look(hero)
+    local at, speed = hero.Pos, hero.mData.Speed
+    local seen = {signs = signs(), shots = shots(), near = {}, at = at}
+    for _, monster in pairs(units().mMonsterLst) do
+        local place = monster.Pos
+        local far = (place.x - at.x) ^ 2 + (place.z - at.z) ^ 2
+        if far < 64 and not monster.Die and not monster.mCfg.pot then
+            seen.near[#seen.near + 1] = {x = place.x, z = place.z, isBoss = monster.IsBoss, unit = monster}
+        end
+    end
+    seen.boss = units().mInBoss
+    seen.middle = seen.boss and map().mBossCenterPos
+    seen.goal = find(at)
+    if not seen.goal and #seen.near == 0 then
+        local monster = hero:GetNearestEnemy(60)
+        seen.goal = monster and monster.Pos
+    end
+    return seen, at, speed
+end
+
+--- How bad it is to stand there in so many seconds.
+local function danger(seen, x, z, seconds)
+    local Bite, Room = 3, 6  -- m; of a boss's place nothing but the middle stays safe
+    local sum = 0
+    for _, monster in ipairs(seen.near) do
+        local far = math.sqrt((monster.x - x) ^ 2 + (monster.z - z) ^ 2)
+        if far < Bite then sum = sum + (Bite - far) * (monster.isBoss and 2 or 1) end
+    end
+    for _, sign in ipairs(seen.signs) do
+        if isRed(sign, x, z) then sum = sum + 12 end
+    end
+    for _, shot in ipairs(seen.shots) do
+        local far = math.sqrt((shot.x + shot.vx * seconds - x) ^ 2 + (shot.z + shot.vz * seconds - z) ^ 2)
+        if far < 1.2 then sum = sum + 8 * (1.4 - far) end
+    end
+    if seen.middle then sum = sum + 4 * math.max(0, math.abs(x - seen.middle.x) - Room, math.abs(z - seen.middle.z) - Room) end
+    return sum
+end
+
+local stuck = {}  -- the place where he got no further, for a while
+local function steer(hero)
+    local seen, at, speed = look(hero)
+    local best, least, worst = {0, 0}, nil, 0
+    for i = 0, Ways do
+        local angle = i / Ways * 2 * math.pi
+        local dx, dz = math.sin(angle), math.cos(angle)
+        if i == Ways then dx, dz = 0, 0 end
+        local cost = 0
+        for _, seconds in ipairs{0.25, 0.6, 1} do
+            local x, z = at.x + dx * speed * seconds, at.z + dz * speed * seconds
+            cost = cost + danger(seen, x, z, seconds)
+            if not map():CheckCanBornMonster({x, 0, z}) then cost = cost + 5 end
+        end
+        if seen.goal then
+            local x, z = at.x + dx * speed * 0.6, at.z + dz * speed * 0.6
+            cost = cost + 0.5 * math.sqrt((seen.goal.x - x) ^ 2 + (seen.goal.z - z) ^ 2)
+        end
+        if stuck.time and game().mTime < stuck.time + 1.5 then cost = cost - 3 * (dx * stuck.x + dz * stuck.z) end
+        if i == Ways then worst = cost end
+        if not least or cost < least then best, least = {dx, dz}, cost end
+    end
+    UI.Root.steered = best
+    -- He wants to go and stays where he is: round the corner, then.
+    local old = stuck.at or at
+    if (best[1] ~= 0 or best[2] ~= 0) and (old.x - at.x) ^ 2 + (old.z - at.z) ^ 2 < 0.01 then
+        local angle = math.random() * 2 * math.pi
+        stuck = {time = game().mTime, x = math.sin(angle), z = math.cos(angle)}
+    end
+    stuck.at = at
+    if worst > 25 and least < worst / 2 and hero.mDashSkill and hero.mDashSkill:CheckCanUse() then hero:UseDashSkill() end
+    return seen
+end
+
+-- ------------------------------------------------------------------ what he chooses
+
+local offered, window = {}, nil  -- the cards of the last choice, and the window that stops the battle
+local card, open = Arts.card, Halt.open
+function Arts.card(row)
+    offered[#offered + 1] = row
+    return card(row)
+end
+function Halt.open(...)
+    offered = {}
+    window = open(...)
+    return window
+end
+
+local function worth(row)
+    local Heal = 10  -- a kind of passive skill
+    if Arts.isArt(row) then return #Arts.held() < game().mSkillSlotsCount and 5 or 0 end
+    local passive = PassiveSkillConfig.GetInstance:GetConfigItem(row.id)
+    if passive.type == Heal then return units().HeroHpRadio < 0.4 and 6 or 0.5 end
+    return 1 + row.detailCtr / 3 + math.random()
+end
+
+local answers = {
+    Hint = function() window:Click() end,
+    Choice = function()
+        local best, cards = 1, window:GetChild "cards"
+        if window:GetChild("keep").visible then return window:GetChild("keep"):Click() end
+        for i = 2, #offered do
+            if worth(offered[i]) > worth(offered[best]) then best = i end
+        end
+        cards:GetCell(best - 1):Click()
+    end,
+    Wheel = function() if window:GetChild("stop").enabled then window:GetChild("stop"):Click() end end,
+    Revive = function() if not window:GetChild("rise").waiting then window:GetChild("rise"):Click() end end,
+    Pause = function() Halt.close() end,
+}
+
+-- ------------------------------------------------------------------ one run
+
+--- Who bites or casts beside him while he loses health. Kept for the report.
+local function blame(seen, harm, lost)
+    local nearest, least
+    for _, monster in ipairs(seen.near) do
+        local far = (monster.x - seen.at.x) ^ 2 + (monster.z - seen.at.z) ^ 2
+        if next(List.of(monster.unit.mSkillLst)) then far = far - 30 end
+        if not least or far < least then nearest, least = monster.unit, far end
+    end
+    local name = nearest and Text.of(nearest.mCfg.name) or "what lies about"
+    harm[name] = (harm[name] or 0) + lost
+    return name
+end
+
+local function arm(hero)
+    local data = hero.mHeroData
+    if Wanted.health then data.mMaxHp, data.mCurMaxHp, data.mHp = Wanted.health, Wanted.health, Wanted.health end
+    if Wanted.attack then data.mBaseAttack, data.mAttack = Wanted.attack, Wanted.attack end
+end
+
+local function most(harm)
+    local names = List.of(harm, function(_, name) return name end)
+    table.sort(names, function(a, b) return harm[a] > harm[b] end)
+    return names
+end
+
+local function run()
+    cheat(Stamina .. " 20")
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Wanted.realm})
+    while not GameMgr.GetInstance or not units().Major or not game().mMap or game().mTime == 0 do coroutine.yield() end
+    local hero, nextLook, harm, falls, crowd, fights = units().Major, 0, {}, 0, 0, {}
+    arm(hero)
+    local health, last, seen, bossFrom, wasDead = hero.mData.HP, "nobody", nil, nil, false
+    while not game().mGameOver do
+        if Halt.isOpen() then
+            for kind, answer in pairs(answers) do
+                if Halt.shows(kind) then answer() break end
+            end
+        elseif game().mTime >= nextLook and not hero.Die then
+            nextLook = game().mTime + Reaction
+            seen = steer(hero)
+            crowd = math.max(crowd, #List.of(units().mMonsterLst))
+        end
+        local now = hero.mData.HP
+        if now < health and seen then last = blame(seen, harm, health - now) end
+        health = now
+        if hero.Die and not wasDead then falls = falls + 1 end
+        wasDead = hero.Die
+        if units().mInBoss and not bossFrom then bossFrom = game().mTime end
+        if bossFrom and not units().mInBoss then fights[#fights + 1], bossFrom = game().mTime - bossFrom, nil end
+        coroutine.yield()
+    end
+    if bossFrom then fights[#fights + 1] = game().mTime - bossFrom end
+    UI.Root.steered = {0, 0}
+    local fallen, all = units():GetBossKillProgress():match "(%d+)/(%d+)"
+    local arts = List.of(game():GetSkillBattleDataLst(), function(art)
+        return ("%s:%d:%d"):format(art.mId, art.mDamage, art.mKill)
+    end)
+    local seconds = List.of(fights, function(time) return ("%.0f"):format(time) end)
+    print(("run|%d|%s|%.1f|%d|%d|%d|%d|%s|%d|%s|%s|%s"):format(Wanted.realm, fallen == all and "won" or "lost", game().mTime / 60,
+        units().mKillCount, crowd, hero.mHeroData.mLv, game().mTotalLearnTimes, table.concat(seconds, " "), falls, last,
+        table.concat(most(harm), ", ", 1, math.min(3, #most(harm))), table.concat(arts, " ")))
+    -- The report is on its way; he goes back without looking at it.
+    while not Halt.shows "Result" do coroutine.yield() end
+    game():EndGame()
+end
+
+local heard = {}
+for event in ("NickNameOpen OpenLobbyUI"):gmatch "%a+" do
+    NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() heard[event] = true end, heard)
+end
+local function wait(event)
+    while not heard[event] do coroutine.yield() end
+    heard[event] = nil
+end
+
+local life = coroutine.create(function()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.EnsureLogin1, {Wanted.name})
+    wait "NickNameOpen"
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.CreateName, {Wanted.name})
+    wait "OpenLobbyUI"
+    GuideDataMgr.GetInstance:DeleteGuide(1)  -- he knows how to walk
+    cheat("realm " .. Wanted.realm)
+    if Wanted.hero > 1 then
+        cheat(Invitation .. " 1")
+        ask(Server.ask, "RoleUnlock", {Wanted.hero, 1})
+        ask(Server.ask, "RoleSelect", {Wanted.hero})
+    end
+    for _ = 1, Wanted.runs do
+        run()
+        wait "OpenLobbyUI"
+    end
+    print "run|over"
+end)
+local timer
+timer = Timer.every(0, function()
+    local fine, why = coroutine.resume(life)
+    if not fine then print("run|error|" .. tostring(why)) end
+    if coroutine.status(life) == "dead" then Timer.stop(timer) end
+end)
