@@ -287,6 +287,41 @@ local function run()
     game():EndGame()
 end
 
+-- ------------------------------------------------------------------ what each art is worth
+
+--- Attacks that an art deals in a second: to a crowd, then to a boss alone. Nobody falls, and nothing hurts.
+local function measure(hero, art, isBoss)
+    local Time, Attack, Endless, Golden, Crowd, Boss = 40, 1000, 1 << 40, 6, 35, 341
+    for _, monster in pairs(units().mMonsterLst) do monster:ReleaseMonsterByBoss() end
+    for _, old in ipairs(Arts.held()) do hero:RemoveSkill(old.id) end
+    hero.mData.mBaseAttack, hero.mData.mAttack = Attack, Attack
+    hero:AddSkill(art)
+    local from, before = game().mTime, game():GetTotalDamage()
+    local nextLook = from
+    while game().mTime < from + Time do
+        if game().mTime >= nextLook then
+            nextLook = game().mTime + Reaction
+            if not hero:GetBuff(Golden) then hero:AddBuff(Golden) end
+            local there = List.of(units().mMonsterLst)
+            for _ = #there + 1, isBoss and 1 or Crowd do units():AddMonsters(isBoss and Boss or 302, 1) end
+            for _, monster in ipairs(there) do monster.mData.mMaxHp, monster.mData.mHp = Endless, Endless end
+            steer(hero)
+        end
+        coroutine.yield()
+    end
+    return (game():GetTotalDamage() - before) / Attack / Time
+end
+
+local function arts()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Wanted.realm})
+    while not GameMgr.GetInstance or not units().Major or game().mTime == 0 do coroutine.yield() end
+    units():WaitBornMonsters(1000000)
+    for id = Wanted.hero * 100 + 101, Wanted.hero * 100 + 112 do
+        local crowd, boss = measure(units().Major, id, false), measure(units().Major, id, true)
+        print(("run|%d|%.2f|%.2f|%.2f|%s"):format(id, crowd, boss, 0.8 * crowd / 3.2 + 0.2 * boss, Arts.name(id)))
+    end
+end
+
 local heard = {}
 for event in ("NickNameOpen OpenLobbyUI"):gmatch "%a+" do
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() heard[event] = true end, heard)
@@ -308,6 +343,7 @@ local life = coroutine.create(function()
         ask(Server.ask, "RoleUnlock", {Wanted.hero, 1})
         ask(Server.ask, "RoleSelect", {Wanted.hero})
     end
+    if Wanted.runs == 0 then arts() end
     for _ = 1, Wanted.runs do
         run()
         wait "OpenLobbyUI"

@@ -218,7 +218,7 @@ bool hasPassed(const Account& account, int32_t dungeon) {
 }
 
 void openWay(Turn& turn, int32_t dungeon) {
-    require(turn.tables.maps.GetConfigItem(dungeon) != nullptr, eResult::Fail);
+    require(bool(turn.tables.maps.GetConfigItem(dungeon)), eResult::Fail);
     for (msg::pDungeon& before : *turn.account.mutable_dungeons()->mutable_dungeons()) {
         if (before.id() == dungeon) return;
         before.set_status(Passed);
