@@ -98,13 +98,20 @@ end
 
 -- ------------------------------------------------------------------ where he goes
 
---- The next thing worth walking to: {x, z}.
-local function find(at)
+--- The next thing worth walking to: what is near, not below a crowd, and rather a find than a spark of experience.
+local function find(at, crowd)
+    local Experience, Find, Crowded = 1, 8, 1.5  -- a kind of prop; m that he would walk further for one, or for each monster there
     local best, least
     for _, item in pairs(map().mItemDict) do
         local place = item.Center
-        local far = (place.x - at.x) ^ 2 + (place.z - at.z) ^ 2
-        if not least or far < least then best, least = place, far end
+        local far = math.sqrt((place.x - at.x) ^ 2 + (place.z - at.z) ^ 2)
+        if MapPropConfig.GetInstance:GetConfigItem(item.mResId).poolType ~= Experience then far = far - Find end
+        if not least or far < least then
+            for _, monster in ipairs(crowd) do
+                if (monster.x - place.x) ^ 2 + (monster.z - place.z) ^ 2 < 6 then far = far + Crowded end
+            end
+            if not least or far < least then best, least = place, far end
+        end
     end
     return best
 end
@@ -121,7 +128,7 @@ local function look(hero)
     end
     seen.boss = units().mInBoss
     seen.middle = seen.boss and map().mBossCenterPos
-    seen.goal = find(at)
+    seen.goal = find(at, seen.near)
     if not seen.goal and #seen.near == 0 then
         local monster = hero:GetNearestEnemy(60)
         seen.goal = monster and monster.Pos
@@ -131,7 +138,7 @@ end
 
 --- How bad it is to stand there in so many seconds.
 local function danger(seen, x, z, seconds)
-    local Bite, Room = 3, 6  -- m; of a boss's place nothing but the middle stays safe
+    local Bite, Room = 2.6, 6  -- m; of a boss's place nothing but the middle stays safe
     local sum = 0
     for _, monster in ipairs(seen.near) do
         local far = math.sqrt((monster.x - x) ^ 2 + (monster.z - z) ^ 2)
@@ -164,7 +171,7 @@ local function steer(hero)
         end
         if seen.goal then
             local x, z = at.x + dx * speed * 0.6, at.z + dz * speed * 0.6
-            cost = cost + 0.5 * math.sqrt((seen.goal.x - x) ^ 2 + (seen.goal.z - z) ^ 2)
+            cost = cost + 1.5 * math.sqrt((seen.goal.x - x) ^ 2 + (seen.goal.z - z) ^ 2)
         end
         if stuck.time and game().mTime < stuck.time + 1.5 then cost = cost - 3 * (dx * stuck.x + dz * stuck.z) end
         if i == Ways then worst = cost end
@@ -291,20 +298,25 @@ end
 
 --- Attacks that an art deals in a second: to a crowd, then to a boss alone. Nobody falls, and nothing hurts.
 local function measure(hero, art, isBoss)
-    local Time, Attack, Endless, Golden, Crowd, Boss = 40, 1000, 1 << 40, 6, 35, 341
-    for _, monster in pairs(units().mMonsterLst) do monster:ReleaseMonsterByBoss() end
+    local Time, Attack, Endless, Golden, Crowd, Boss = 40, 1000, 1 << 40, 6, 35, 343
+    for _, monster in ipairs(List.of(units().mMonsterLst)) do units():RemoveEventMonster(monster) end
     for _, old in ipairs(Arts.held()) do hero:RemoveSkill(old.id) end
     hero.mData.mBaseAttack, hero.mData.mAttack = Attack, Attack
     hero:AddSkill(art)
     local from, before = game().mTime, game():GetTotalDamage()
     local nextLook = from
     while game().mTime < from + Time do
-        if game().mTime >= nextLook then
+        if Halt.isOpen() then  -- he learns nothing else
+            game():SetOutLearn()
+            Halt.close()
+        elseif game().mTime >= nextLook then
             nextLook = game().mTime + Reaction
             if not hero:GetBuff(Golden) then hero:AddBuff(Golden) end
             local there = List.of(units().mMonsterLst)
             for _ = #there + 1, isBoss and 1 or Crowd do units():AddMonsters(isBoss and Boss or 302, 1) end
-            for _, monster in ipairs(there) do monster.mData.mMaxHp, monster.mData.mHp = Endless, Endless end
+            for _, monster in ipairs(there) do
+                if monster.mData then monster.mData.mMaxHp, monster.mData.mHp = Endless, Endless end
+            end
             steer(hero)
         end
         coroutine.yield()
