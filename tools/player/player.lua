@@ -296,9 +296,17 @@ end
 
 -- ------------------------------------------------------------------ what each art is worth
 
+--- Up to somebody, and then around him: so that arts of every reach meet whom they are for.
+local function mingle(at, to)
+    local Near = 2
+    local x, z = to.x - at.x, to.z - at.z
+    local far = math.max(0.1, math.sqrt(x * x + z * z))
+    UI.Root.steered = far > Near and {x / far, z / far} or {z / far, -x / far}
+end
+
 --- Attacks that an art deals in a second: to a crowd, then to a boss alone. Nobody falls, and nothing hurts.
 local function measure(hero, art, isBoss)
-    local Time, Attack, Endless, Golden, Crowd, Boss = 40, 1000, 1 << 40, 6, 35, 343
+    local Time, Attack, Endless, Crowd, Boss = 60, 1000, 1 << 40, 14, 343
     for _, monster in ipairs(List.of(units().mMonsterLst)) do units():RemoveEventMonster(monster) end
     for _, old in ipairs(Arts.held()) do hero:RemoveSkill(old.id) end
     hero.mData.mBaseAttack, hero.mData.mAttack = Attack, Attack
@@ -311,17 +319,18 @@ local function measure(hero, art, isBoss)
             Halt.close()
         elseif game().mTime >= nextLook then
             nextLook = game().mTime + Reaction
-            if not hero:GetBuff(Golden) then hero:AddBuff(Golden) end
+            hero.Invincilbe = true
             local there = List.of(units().mMonsterLst)
             for _ = #there + 1, isBoss and 1 or Crowd do units():AddMonsters(isBoss and Boss or 302, 1) end
             for _, monster in ipairs(there) do
                 if monster.mData then monster.mData.mMaxHp, monster.mData.mHp = Endless, Endless end
             end
-            steer(hero)
+            local nearest = hero:GetNearestEnemy(60)
+            if nearest then mingle(hero.Pos, nearest.Pos) end
         end
         coroutine.yield()
     end
-    return (game():GetTotalDamage() - before) / Attack / Time
+    return (game():GetTotalDamage() - before) / Attack / Time / (isBoss and 2 or 1)  -- the report counts bosses' wounds twice
 end
 
 local function arts()

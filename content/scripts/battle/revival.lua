@@ -36,6 +36,7 @@ function Revival.offer()
         local function show() view:Fill{seconds = math.ceil(left), time = {from = 0, sweep = left / TimeToThink}} end
         show()
         timer = Timer.every(0.1, function()
+            if IsNull(rise) then return Revival.stopClock() end  -- the run ended meanwhile
             if rise.waiting then return end  -- he has decided
             left = left - 0.1
             if left <= 0 then return giveUp() end
