@@ -20,6 +20,7 @@
 #include "platform/machine/process.h"
 #include "platform/machine/web.h"
 #include "startup/launch_view.h"
+#include "startup/lone_player.h"
 #include "startup/start.h"
 #include "view/window.h"
 
@@ -149,6 +150,10 @@ void play(const Options& options) {
     if (isSeen) openToPlayer();
     if (window) loop.onPhase(Phase::Input, [&] { window->readInput(); });
     Start start;
+    std::optional<LonePlayer> alone;
+    if (!isSeen) alone.emplace();
+    if (!isSeen && !options.headless && options.seconds <= 0)
+        std::puts("there is no display: the game goes on to the lobby by itself, Ctrl+C ends it");
 
     constexpr float FrameTime = 1.0f / 60;
     const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9 * FrameTime / options.speed));
@@ -156,7 +161,7 @@ void play(const Options& options) {
     float seconds = FrameTime;  // of the game; runs that nobody sees are all alike
     while (!loop.quitting() && !sAskedToEnd && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
         playFrames(loop, seconds);
-        start.isOver();
+        if (start.isOver() && alone) alone->step();
         if (isSeen) window->draw();
         next = std::max(next + wait, std::chrono::steady_clock::now());
         std::this_thread::sleep_until(next);
@@ -175,6 +180,7 @@ int main(int count, char** arguments) {
     try {
         BuildSettings::get().load(options.settings, true);
         const FolderLock data(options.data);
+        writeLogTo(options.data + "/log.txt");
         const std::string packed = packContent(options);
         const auto servers = chooseServers(options, packed);
         prepareDevice(options, packed);

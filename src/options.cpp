@@ -61,7 +61,7 @@ Options readOptions(int count, char** arguments) {
     add("--seconds", options.seconds, "N", "ends after so much play")->check(aboveZero);
     add("--speed", options.speed, "X", "time runs so many times as fast")->check(aboveZero);
     add("--seed", options.seed, "N", "of all random draws");
-    add("--shot", options.shot, "FILE", "writes a PNG picture and ends, after --seconds or 5; there is no window");
+    add("--shot", options.shot, "FILE", "writes a PNG picture and ends, after --seconds or 8; there is no window");
     std::string size;
     add("--size", size, "WxH", "of the window or picture")->check([&options](const std::string& text) {
         return readSize(text, options.size) ? "" : text + " is no WxH";
@@ -72,7 +72,7 @@ Options readOptions(int count, char** arguments) {
     } catch (const CLI::ParseError& error) {
         std::exit(app.exit(error));
     }
-    if (!options.shot.empty() && options.seconds <= 0) options.seconds = 5;
+    if (!options.shot.empty() && options.seconds <= 0) options.seconds = 8;
     chooseFolders(options);
     return options;
 }

@@ -1,5 +1,6 @@
 #include "platform/log.h"
 
+#include <spdlog/sinks/basic_file_sink.h>
 #include <spdlog/sinks/stdout_color_sinks.h>
 #include <spdlog/spdlog.h>
 
@@ -25,15 +26,27 @@ State& state() {
     return s;
 }
 
+constexpr const char* Pattern = "%T.%e %^%L%$ %v";
+
 spdlog::logger& output() {
     static spdlog::logger& logger = []() -> spdlog::logger& {
         auto* made = new spdlog::logger("log", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
-        made->set_pattern("%T.%e %^%L%$ %v");
+        made->set_pattern(Pattern);
         return *made;
     }();
     return logger;
 }
 }  // namespace
+
+void writeLogTo(const std::string& path) {
+    const bool isOpen = guarded("the log is not kept", [&] {
+        const auto file = std::make_shared<spdlog::sinks::basic_file_sink_mt>(path, true);
+        file->set_pattern(Pattern);
+        std::lock_guard hold(state().lock);
+        output().sinks().push_back(file);
+    });
+    if (isOpen) output().sinks().front()->set_level(spdlog::level::warn);
+}
 
 void writeLog(LogLevel level, std::string_view line) {
     std::lock_guard hold(state().lock);

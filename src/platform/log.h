@@ -11,6 +11,9 @@ inline void logInfo(std::string_view line) { writeLog(LogLevel::Info, line); }
 inline void logWarning(std::string_view line) { writeLog(LogLevel::Warning, line); }
 inline void logError(std::string_view line) { writeLog(LogLevel::Error, line); }
 
+/// From now on everything goes into this file, made anew, and the terminal gets warnings and errors alone.
+void writeLogTo(const std::string& path);
+
 /// Runs `act`; what it throws becomes one error line that begins with `where`. Errors that repeat every frame are
 /// written once a second at most. True when nothing was thrown.
 bool guarded(std::string_view where, const std::function<void()>& act);

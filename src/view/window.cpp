@@ -33,6 +33,8 @@ static std::optional<ui::Key> keyOf(SDL_Keycode code) {
 
 std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    const auto isSet = [](const char* name) { return std::getenv(name) != nullptr; };
+    if (!hidden && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY") && !isSet("SDL_VIDEODRIVER")) return nullptr;
     const bool started = SDL_Init(SDL_INIT_VIDEO) == 0;
     // Where there is no screen, SDL says nothing and draws into thin air.
     const std::string_view driver = started ? SDL_GetCurrentVideoDriver() : "none";
@@ -157,6 +159,7 @@ void Window::handle(const SDL_Event& event) {
         case SDL_TEXTINPUT: root.type(event.text.text); break;
         case SDL_KEYDOWN:
             if (const auto key = keyOf(event.key.keysym.sym)) root.press(*key);
+            if (event.key.keysym.sym == SDLK_a && (event.key.keysym.mod & KMOD_CTRL)) root.press(ui::Key::All);
             if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & KMOD_CTRL)) paste();
             break;
     }

@@ -151,6 +151,7 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
         {broken("scenes/first.json", "{\"name\": }"), "scenes/first.json"},
         {broken("scenes/first.json", R"({"name": "first", "objects": [{"name": "x"}]})"), "scenes/first.json has no LaunchApp"},
         {broken("tables/LanguageConfig.txt", "id\tcn\nint\tstring\n\nx\ty\n"), "LanguageConfig"},
+        {broken("scripts/unused.lua", "\nlocal x = = 1"), "scripts/unused.lua:2: unexpected symbol"},
         {broken("scripts/logic/main.lua", "print(1)\nerror 'no'"), "the game cannot start: "},
         {broken("scripts/logic/main.lua", "print(1)\nerror 'no'"), "logic/main.lua:2: no"},
     };

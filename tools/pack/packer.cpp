@@ -17,6 +17,7 @@
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
 #include "platform/interface/package.h"
+#include "platform/scripts/script.h"
 #include "startup/update_files.h"
 
 namespace fs = std::filesystem;
@@ -136,6 +137,7 @@ Files Packer::scripts() const {
             throw FormatError(file + ": this name cannot be scrambled, take another");
         if (!taken.insert(packed).second) throw FormatError(file + ": another module is packed under the same name");
         files.emplace_back(packed, read(file));
+        checkScript(files.back().second, file);
     }
     return files;
 }

@@ -191,7 +191,7 @@ void Root::type(const std::string& text) {
 }
 /// Who writes does not steer: only without a field in between do others hear of a key.
 void Root::press(Key key) {
-    static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape"};
+    static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape", "All"};
     if (Input* field = focus()) return field->press(key);
     dispatch("onKey", std::string(Names[static_cast<size_t>(key)]));
 }

@@ -192,6 +192,7 @@ std::string Input::shown() const {
 bool Input::focused() const { return Root::exists() && Root::get().focus() == this; }
 
 void Input::setText(const std::string& text) {
+    mIsChosen = false;
     Text::setText(text);
     mCaret = text.size();
 }
@@ -208,7 +209,7 @@ void Input::replace(size_t from, size_t to, const std::string& by) {
 
 void Input::type(const std::string& typed) {
     int length = 0;
-    const std::string now = text();
+    const std::string now = mIsChosen ? "" : text();
     for (std::string_view rest = now; !rest.empty(); nextLetter(rest)) ++length;
     std::string taken;
     for (std::string_view rest = typed; !rest.empty();) {
@@ -218,11 +219,14 @@ void Input::type(const std::string& typed) {
         taken += before.substr(0, before.size() - rest.size());
         ++length;
     }
-    replace(mCaret, mCaret, taken);
+    const bool replaces = std::exchange(mIsChosen, false);
+    replaces ? replace(0, text().size(), taken) : replace(mCaret, mCaret, taken);
 }
 
 void Input::press(Key key) {
     const std::string now = text();
+    const bool wasChosen = std::exchange(mIsChosen, key == Key::All && !now.empty());
+    if (wasChosen && (key == Key::Backspace || key == Key::Delete)) return replace(0, now.size(), "");
     switch (key) {
         case Key::Backspace: return replace(letterBefore(now, mCaret), mCaret, "");
         case Key::Delete: return replace(mCaret, letterAfter(now, mCaret), "");
@@ -231,7 +235,7 @@ void Input::press(Key key) {
         case Key::Home: mCaret = 0; return;
         case Key::End: mCaret = now.size(); return;
         case Key::Enter: return dispatch("onSubmit");
-        case Key::Space: case Key::Escape: return;  // a space comes as text
+        case Key::Space: case Key::Escape: case Key::All: return;  // a space comes as text
     }
 }
 
@@ -248,6 +252,7 @@ float Input::widthBefore(size_t caret) const {
 
 void Input::react(Event& event) {
     if (event.type != "onTouchBegin") return;
+    mIsChosen = false;
     Root::get().setFocus(this);
     const float x = toLocal({event.x, event.y}).x - startOf(letters().lines[0], 0).x;
     const std::string now = text();
@@ -259,6 +264,12 @@ void Input::react(Event& event) {
 }
 
 void Input::paint(PaintList& list, const Place& place) const {
+    if (focused() && mIsChosen) {
+        const Vec2 from = startOf(letters().lines[0], 0);
+        Quad plate = place.quad({from.x, from.y - size * 0.6f, widthBefore(text().size()), size * 1.2f});
+        plate.top = plate.bottom = place.faded({color.r, color.g, color.b, color.a * 0.25f});
+        list.push_back(plate);
+    }
     Text::paint(list, place);
     if (!focused()) return;
     const Vec2 start = startOf(letters().lines[0], 0);

@@ -51,7 +51,7 @@ class Text : public Element {
     mutable std::optional<Letters> mLetters;
 };
 
-enum class Key { Backspace, Delete, Left, Right, Home, End, Enter, Space, Escape };
+enum class Key { Backspace, Delete, Left, Right, Home, End, Enter, Space, Escape, All };
 
 /// A line that the player writes.
 class Input : public Text {
@@ -77,5 +77,6 @@ class Input : public Text {
     void replace(size_t from, size_t to, const std::string& by);
     float widthBefore(size_t caret) const;
     size_t mCaret = 0;  ///< in bytes
+    bool mIsChosen = false;  ///< the whole text, which the next letter replaces
 };
 }  // namespace ui

@@ -211,6 +211,12 @@ Script::~Script() {
     lua_close(mState);
 }
 
+void checkScript(const std::string& source, const std::string& file) {
+    const std::unique_ptr<lua_State, decltype(&lua_close)> state(luaL_newstate(), &lua_close);
+    if (luaL_loadbufferx(state.get(), source.data(), source.size(), ("@" + file).c_str(), "t") != LUA_OK)
+        throw ScriptError(popError(state.get()));
+}
+
 Args Script::run(const std::string& source, const std::string& file, const Args& arguments) {
     lua_State* L = mState;
     const StackGuard guard{L};

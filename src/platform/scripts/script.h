@@ -57,3 +57,6 @@ Args itemsOf(const Value& list);
 /// child of a component.
 void noteMissingMember(const std::string& owner, const char* name);
 void noteMissingChild(std::string_view name);
+
+/// Throws a ScriptError that names file and line where a text is no script.
+void checkScript(const std::string& source, const std::string& file);
