@@ -8,7 +8,7 @@
 class HeroData;
 
 /// All units of one battle, and the step that drives them.
-class UnitMgr : public SingletonBase<UnitMgr>, public Waves {
+class UnitMgr : public Waves {
    public:
     Lease<LogicHero> mMajor;                 ///< using him where there is none is an error that ends one step
     std::vector<LogicMonster*> mMonsterLst;  ///< in the order of their births, and so of their uids

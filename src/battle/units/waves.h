@@ -4,13 +4,15 @@
 #include <vector>
 
 #include "battle/units/poisonous.h"
+#include "foundation/singleton.h"
 
 class LogicMonster;
+class UnitMgr;
 struct MapCfgItem;
 
 /// Who comes, when and where: a crowd that is kept up to a number, elites and bosses at certain kills. A phase of bosses
 /// clears the crowd and stops the births until all of them have fallen. Part of the unit manager.
-class Waves {
+class Waves : public SingletonBase<UnitMgr> {
    public:
     using Groups = std::vector<std::vector<int32_t>>;
     enum class EBossState : int32_t { Born1, Born2, Die };
