@@ -6,27 +6,39 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// A laser that turns after the hero, no faster than it can, and hurts while it touches him.
-struct SkillSheXian : MonsterCast {
+/// A beam that shines from the end of the wind-up on, and turns meanwhile.
+struct TurningBeam : MonsterCast {
     Held<EffectItem> mEffect{*this};
     float mInterval = 0;
-    bool rayTargeted = false;
 
-    void begin() override {
-        mUnit->UseRotation(toHero());
-        playAudio();
-    }
     Run onUpdate(float dt) override {
         if ((mTime -= dt) <= 0) return Run::Over;
         if (mDelay >= 0) {
             if (!endsWindUp(dt)) return Run::On;
             mEffect = effectOnUnit(0);
         } else {
-            turnToHero(mCfg->angle, dt);
+            follow(dt);
         }
+        shine(dt);
+        return Run::On;
+    }
+    virtual void follow(float dt) = 0;
+    virtual void shine(float dt) = 0;
+    void end() override { playOverAction(); }
+};
+
+/// A laser that turns after the hero, no faster than it can, and hurts while it touches him.
+struct SkillSheXian : TurningBeam {
+    bool rayTargeted = false;
+
+    void begin() override {
+        mUnit->UseRotation(toHero());
+        playAudio();
+    }
+    void follow(float dt) override { turnToHero(mCfg->angle, dt); }
+    void shine(float dt) override {
         sweep();
         if ((mInterval -= dt) <= 0) hurt();
-        return Run::On;
     }
     void sweep() {
         const Vec3 from = mEffect ? mEffect->transform().position() : mUnit->GetEffectPoint(1)->position();
@@ -39,34 +51,26 @@ struct SkillSheXian : MonsterCast {
         mInterval = mCfg->interval;
         fire(0, {.pos = heroPos(), .dir = mUnit->Direct(), .target = UnitMgr::GetInstance().mMajor.get()});
     }
-    void end() override { playOverAction(); }
 };
 
 /// Turns on, whoever is there, and fires along itself.
-struct Skill_SuoHunMuGuang : MonsterCast {
-    Held<EffectItem> mEffect{*this};
-    float mAngle = 0, mInterval = 0;
+struct Skill_SuoHunMuGuang : TurningBeam {
+    float mAngle = 0;
 
     void begin() override {
         mAngle = angleOf(toHero());
         mUnit->Rotation(toHero());
         playAudio();
     }
-    Run onUpdate(float dt) override {
-        if ((mTime -= dt) <= 0) return Run::Over;
-        if (mDelay >= 0) {
-            if (!endsWindUp(dt)) return Run::On;
-            mEffect = effectOnUnit(0);
-        } else {
-            mAngle += mCfg->angle * Radian * dt;
-            turn(directionAt(mAngle));
-        }
+    void follow(float dt) override {
+        mAngle += mCfg->angle * Radian * dt;
+        turn(directionAt(mAngle));
+    }
+    void shine(float dt) override {
         if (due(mInterval, dt, mCfg->interval)) affect();
-        return Run::On;
     }
     virtual void turn(Vec3 way) { mUnit->Rotation(way); }
     virtual void affect() { fire(0, {.pos = bulletPos(0), .dir = directionAt(mAngle)}); }
-    void end() override { playOverAction(); }
 };
 /// A totem does the same, from where it faces. Once it was beaten its fire is for the monsters.
 struct Skill_RotateFire : Skill_SuoHunMuGuang {
