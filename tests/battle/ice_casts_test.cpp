@@ -2,15 +2,7 @@
 
 namespace {
 using enum ESkillAttrType;
-using Row = std::vector<std::pair<const char*, std::string>>;
-struct Case {
-    const char* name;
-    Row row;                   // of the skill
-    std::vector<Row> bullets;  // its own, in their order
-    std::vector<std::pair<ESkillAttrType, float>> upgrades;
-    std::string seen;  // bullets after each frame, then what the monsters ahead, behind and to the left lost
-};
-const Row burst{{"type", "12"}, {"radius", "1"}, {"damagemult", "0.1"}};
+using Row = Arena::Cells;
 const Row frost{{"type", "51"}, {"radius", "1"}};
 const Row landing{{"type", "59"}, {"radius", "1"}};
 const Row ball{{"type", "41"}, {"radius", "3"}, {"speed", "40"}, {"modelId", "11"}, {"interval", "0.15"},
@@ -21,7 +13,7 @@ const Row breath{{"type", "35"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", 
 const Row wave{{"type", "39"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
 const Row whirl{{"type", "60"}, {"speed", "20"}, {"time", "0.25"}, {"angle", "60"}, {"radius", "2"}, {"modelId", "11"}};
 
-const std::vector<Case> cases{
+const std::vector<CastCase> cases{
     {"holes anywhere", {{"type", "33"}, {"radius", "3"}, {"times", "2"}}, {hole}, {}, "22000000 200 200 0"},
     {"holes below monsters", {{"type", "33"}, {"targetradius", "5"}, {"times", "2"}}, {hole, hole},
      {{LockMonster, 1}, {TimeAdding, 1}, {DanMu, 3}}, "22000000 230 230 0"},
@@ -52,41 +44,7 @@ const std::vector<Case> cases{
 };
 }  // namespace
 
-TEST_F(BattleTest, EachIceCastDoesTheSameTwice) {
-    LogicHero& hero = arena.hero();
-    hero.SetDirect({1, 0, 0});
-    hero.mSkillCdTime = 1000;
-    const std::array monsters{&arena.monster(2, {3, 0, 0}), &arena.monster(2, {-3, 0, 0}), &arena.monster(2, {0, 0, 3})};
+TEST_F(CastsTest, EachIceCastDoesTheSameTwice) {
     arena.row<BulletConfig>({{"id", "98"}, {"type", "58"}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
-    int32_t id = 99;
-    const auto addBullet = [&](const Row& given) {
-        Row row{{"id", std::to_string(id)}, {"damagemult", "1"}};
-        row.insert(row.end(), given.begin(), given.end());
-        arena.row<BulletConfig>(row);
-        return std::to_string(id++);
-    };
-    addBullet(burst);
-    frames(1);
-    for (const Case& one : cases) {
-        SCOPED_TRACE(one.name);
-        std::string bulletIds;
-        for (const Row& bullet : one.bullets) bulletIds += (bulletIds.empty() ? "" : ",") + addBullet(bullet);
-        const int32_t skill = id++;
-        Row row{{"id", std::to_string(skill)}, {"cd", "1000"}, {"bullets", "[" + bulletIds + "]"}};
-        row.insert(row.end(), one.row.begin(), one.row.end());
-        arena.row<PositiveSkillConfig>(row);
-        arena.row<SkillConfig>({{"id", std::to_string(skill)}});
-        hero.AddSkill(skill);
-        for (const auto& change : one.upgrades) upgrade(skill, {change});
-        for (int time = 0; time < 2; ++time) {
-            dice().seed(3);
-            hero.mSkillLst.add(hero.GetSkill(skill)->CreateSkill());
-            std::string seen = watch(8, bullets);
-            for (LogicMonster* monster : monsters) {
-                seen += " " + std::to_string(lost(*monster));
-                monster->mData->SetHP(1000);
-            }
-            EXPECT_EQ(seen, one.seen);
-        }
-    }
+    tryAll(cases);
 }
