@@ -28,6 +28,10 @@ TEST_F(RelationsTest, OfTheSampleGameHold) {
             << text->ToString();
 }
 
+static auto& change(const auto& table, int32_t id) {
+    return const_cast<std::remove_cvref_t<decltype(*table.GetConfigItem(id))>&>(*table.GetConfigItem(id));
+}
+
 TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
     const auto remove = [](ConfigBase& table, int32_t id) { table.mCfgDict.erase(id); };
     remove(LanguageConfig::GetInstance(), 211);
@@ -37,16 +41,13 @@ TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
     remove(RelicLvConfig::GetInstance(), 1101);
     remove(FurnaceLvConfig::GetInstance(), 8);
     remove(DrugHoleCountConfig::GetInstance(), 3);
-    const auto row = [](const auto& table, int32_t id) -> auto& {
-        return const_cast<std::remove_cvref_t<decltype(*table.GetConfigItem(id))>&>(*table.GetConfigItem(id));
-    };
-    row(DrugBuffConfig::GetInstance(), 5201).time = 0;
-    row(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
-    row(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
-    row(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
-    row(MapConfig::GetInstance(), 1).modelId = 0;
-    row(MapConfig::GetInstance(), 1).bossmonsters = "[[141],[142],[99]]";
-    row(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
+    change(DrugBuffConfig::GetInstance(), 5201).time = 0;
+    change(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
+    change(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
+    change(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
+    change(MapConfig::GetInstance(), 1).modelId = 0;
+    change(MapConfig::GetInstance(), 1).bossmonsters = "[[141],[142],[99]]";
+    change(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
     EXPECT_THAT(brokenRelations(), testing::UnorderedElementsAre(
         "LanguageConfig, row 211, column id: there is no row 211 in LanguageConfig",
         "AlchemyConfig, row 1, column produceMinID: there is no row 99 in ItemConfig",
@@ -63,6 +64,26 @@ TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
         "MapConfig, row 1, column bossmonsters: there is no row 99 in MonsterConfig",
         "MapConfig, row 2, column normalmonsters: there is one group for each count beside it",
         "MapConfig, row 2, column normalmonsters: groups are [[monster, ...], ...]"));
+}
+
+TEST_F(RelationsTest, NameWhatCannotHappenInABattle) {
+    change(PositiveSkillConfig::GetInstance(), 403).bullets->front() = 4010;
+    change(PositiveSkillConfig::GetInstance(), 302).type = 26;
+    change(PositiveSkillConfig::GetInstance(), 209).bullets = std::make_shared<std::vector<int32_t>>(std::vector{2090, 4070});
+    change(BulletConfig::GetInstance(), 4030).modelId = 0;
+    change(MonsterConfig::GetInstance(), 141).skills->clear();
+    change(MonsterConfig::GetInstance(), 101).propratio->clear();
+    change(MapConfig::GetInstance(), 2).eventtime->pop_back();
+    SkillConfig::GetInstance().mCfgDict.erase(404);
+    EXPECT_THAT(brokenRelations(), testing::UnorderedElementsAre(
+        "PositiveSkillConfig, row 209, column bullets: bullet 4070 of kind 53 cannot be fired in a direction",
+        "PositiveSkillConfig, row 302, column bullets: bullet 3020 has to be of kind 32 there, not 23",
+        "PositiveSkillConfig, row 403, column bullets: bullet 4010 has to be of kind 39 there, not 55",
+        "PositiveSkillConfig, row 404, column type: nobody can learn it, there is no such row in SkillConfig",
+        "BulletConfig, row 4030, column modelId: kind 39 strikes by its model, and it has none",
+        "MonsterConfig, row 141, column skills: way of fighting 30 wants 3 of them",
+        "MonsterConfig, row 101, column propratio: there is one chance for each thing that it may drop",
+        "MapConfig, row 2, column eventtime: it is shorter than events"));
 }
 
 /// Everything that can be given or wanted, wherever it stands in the server's own file.

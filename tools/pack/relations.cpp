@@ -152,6 +152,8 @@ constexpr struct {
     {"PassiveSkillConfig", "posiveskills", "PositiveSkillConfig"},
     {"PositiveSkillConfig", "passive", "PassiveSkillConfig"},
     {"PositiveSkillConfig", "bullets", "BulletConfig"},
+    {"PositiveSkillConfig", "effects", "EffectConfig"},
+    {"PositiveSkillConfig", "buff", "BuffConfig"},
     {"SkillConfig", "mutualskills unlockskills", "SkillConfig"},
 };
 
@@ -195,13 +197,6 @@ constexpr struct {
     {"AudioConfig", 35},    {"AudioConfig", 104},    {"ModelConfig", 10000},
 };
 
-/// A cell of the loaded tables, as a broken one is named.
-struct Place {
-    std::string_view table;
-    int32_t row;
-    std::string_view column;
-};
-
 class Relations {
    public:
     std::vector<std::string> broken;
@@ -225,13 +220,14 @@ class Relations {
         checkPills();
         checkMaps();
         checkTrials();
+        checkBattle(broken);
     }
 
    private:
     static ConfigBase& table(std::string_view name) { return *ConfigRes::configRes().at(std::string(name)); }
 
     void report(const Place& place, std::string_view what) {
-        broken.push_back(fmt::format("{}, row {}, column {}: {}", place.table, place.row, place.column, what));
+        broken.push_back(toLine(place, what));
     }
     void need(const char* target, int32_t id, const Place& from) {
         if (!table(target).mCfgDict.contains(id)) report(from, fmt::format("there is no row {} in {}", id, target));
@@ -361,6 +357,10 @@ class Relations {
     }
 };
 }  // namespace
+
+std::string toLine(const Place& place, std::string_view what) {
+    return fmt::format("{}, row {}, column {}: {}", place.table, place.row, place.column, what);
+}
 
 std::vector<std::string> brokenRelations() {
     Relations relations;

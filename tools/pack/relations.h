@@ -1,5 +1,7 @@
 #pragma once
+#include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct TableFaults {
@@ -9,6 +11,16 @@ struct TableFaults {
 /// Reads the plain tables of a folder into the program's own, in place of what they held.
 TableFaults loadTables(const std::string& folder);
 
+/// A cell of the loaded tables, as a broken one is named.
+struct Place {
+    std::string_view table;
+    int32_t row;
+    std::string_view column;
+};
+std::string toLine(const Place& place, std::string_view what);
+
 /// What the loaded tables need of each other and do not have, one line each: "RelicConfig, row 11, column path: there is
 /// no row 5 in RelicConfig".
 std::vector<std::string> brokenRelations();
+/// The part of it that is about a battle: which bullet fits which cast, which skills a monster needs.
+void checkBattle(std::vector<std::string>& faults);
