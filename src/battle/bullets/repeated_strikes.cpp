@@ -30,9 +30,10 @@ void Bullet_QianJunJianJue::SetExtraData(int32_t times, float scale) {
     showScaled(mCfg->effectId);
 }
 void Bullet_QianJunJianJue::strike() {
+    if (std::exchange(mFallsAgain, true) && mStanding) mStanding->SetTrigger("state");
     showOnMap(mCfg->hiteffect, pos);
     strikeRound(mRadius, 100, {Damage, HitEffect, FollowUp});
-    if (mTimes > 0) showScaled(mCfg->effectId);  // the next one falls already
+    if (mTimes > 0 && !mStanding) showScaled(mCfg->effectId);  // the next one falls already
 }
 
 void Bullet_LeiTingYaoLing::begin(const BulletArgs& args) {

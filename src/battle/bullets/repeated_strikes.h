@@ -14,19 +14,22 @@ class RepeatedStrike : public IBulletBase {
     void showScaled(int32_t effectId);
     float mRadius = 0;
     int32_t mTimes = 1;  ///< with the one that is due
+    Held<EffectItem> mStanding{*this};
 
    private:
     float mDelay = 0, mInterval = 0, mScale = 1;
-    Held<EffectItem> mStanding{*this};
 };
 
-/// A heavy sword falls, once for each strike.
+/// A heavy sword falls, once for each strike. A looping effect stays for all of them, and is told of each but the first.
 class Bullet_QianJunJianJue : public RepeatedStrike {
    public:
     void SetExtraData(int32_t times, float scale) override;
 
    protected:
     void strike() override;
+
+   private:
+    bool mFallsAgain = false;
 };
 /// Drums stand there and beat.
 class Bullet_LeiTingYaoLing : public RepeatedStrike {

@@ -16,6 +16,7 @@ void BulletHuShenJIanqi::SetBulletData(float radius, float angleMult, int32_t co
     mJianYong = jianyong;
     mAngleSpeed = mCfg->anglespeed * angleMult;
     auto* const ring = show<BulletChildrenRender>();
+    if (ring) ring->transform().setLocalRotation({});
     for (int32_t i = 0, shown = ring ? ring->ShowChild(count) : 0; i < shown; ++i)
         ring->SetChildData(i, radius, 90 - static_cast<float>(i) * stepOf(count));
 }

@@ -4,6 +4,7 @@
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
+#include "platform/scene/animator.h"
 
 // ------------------------------------------------------------------ the flying sword
 
@@ -50,11 +51,13 @@ void BulletFeiJian::climb(float dt) {
 }
 
 void BulletFeiJian::dive(float dt) {
+    float step = mCfg->speed * dt;
     if (mTarget && !mTarget->Die()) {
         mTargetPos = mTarget->Pos();
         const Vec3 way = mTargetPos - pos;
         if (mPierceCount < 1 || pos.y > 2 || way.x * way.x + way.z * way.z >= 0.1f) {
             mDirect = normalise(way);
+            step = std::min(step, length(way));  // in a long frame it would fly past him, and back, for ever
         } else {
             --mPierceCount;
             ApplyBullet(*mTarget);
@@ -68,7 +71,7 @@ void BulletFeiJian::dive(float dt) {
         mApply = true;
     }
     turnTo(mDirect);
-    fly(dt, mCfg->speed);
+    fly(1, step);
 }
 
 /// Who survived is struck again.
@@ -107,12 +110,22 @@ void Bullet_ZiWeiJianJue::ApplyBullet(LogicUnit& target) {
 }
 
 namespace {
-/// Flies off, stays there for half a second, and bursts meanwhile.
-struct Bullet_LingYun_XuanTing : IBulletBase {
+/// Flies off, and then does something else.
+struct LeavingSword : IBulletBase {
     void begin(const BulletArgs&) override { show(); }
+    void changeModel() const {
+        Animator* const animator = mRender ? mRender->object().getInChildren<Animator>() : nullptr;
+        if (animator) animator->set(parameterId("state"), 1);
+    }
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
+};
+
+/// Stays there for half a second, and bursts meanwhile.
+struct Bullet_LingYun_XuanTing : LeavingSword {
     Run onUpdate(float dt) override {
         const float before = std::exchange(mTime, mTime - dt);  // below 0 it stays
         if (mTime > 0) fly(dt, mCfg->speed);
+        if (before > 0 && mTime <= 0) changeModel();
         if (before > -0.3f && mTime <= -0.3f) burst();
         return runs(mTime > -0.5f);
     }
@@ -120,14 +133,12 @@ struct Bullet_LingYun_XuanTing : IBulletBase {
         playAudio(0, pos);
         fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
     }
-    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
 };
 
-/// Flies off, rests, leaves something there, turns about, and flies back to where the hero stands by then.
-struct Bullet_LingYun_JianFan : IBulletBase {
+/// Rests, leaves something there, turns about, and flies back to where the hero stands by then.
+struct Bullet_LingYun_JianFan : LeavingSword {
     enum { Leaves, Rests, Turns, Returns } mState = Leaves;
 
-    void begin(const BulletArgs&) override { show(); }
     Run onUpdate(float dt) override {
         mTime -= dt;
         if (mState == Leaves && mTime > 0) fly(dt, mCfg->speed);
@@ -138,13 +149,15 @@ struct Bullet_LingYun_JianFan : IBulletBase {
         if (mState == Returns) return Run::Over;
         if (mState == Leaves) {
             mState = Rests;
-            mTime = 0.3f;
+            mTime += 0.3f;
+            changeModel();
         } else if (mState == Rests) {
             mState = Turns;
             mTime = 0.35f;
             playAudio(0, pos);
             fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
             faceHero();
+            changeModel();
         } else {
             mState = Returns;
             mTime = mCfg->speed2 > 0 ? faceHero() / mCfg->speed2 - 0.05f : 0;
@@ -159,7 +172,7 @@ struct Bullet_LingYun_JianFan : IBulletBase {
         return length(way);
     }
     void ApplyBullet(LogicUnit& target) override {
-        if (mState != Rests) hit(target, {Damage, FollowUp, HitEffect});
+        if (mState != Rests) LeavingSword::ApplyBullet(target);
     }
 };
 
@@ -188,8 +201,8 @@ struct Bullet_DaQianJianXia : IBulletBase {
             fly(0, 0);
             return Run::On;
         }
-        inRound(mTargetPos, mCfg->radius, maskOf(mCampType), 100,
-                [&](LogicUnit& unit) { hit(unit, {Damage, FollowUp, HitBuff, HitEffect}); });
+        pos = mTargetPos;
+        strikeRound(mCfg->radius, 100, {Damage, FollowUp, HitBuff, HitEffect});
         fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
         return Run::Over;
     }
