@@ -96,6 +96,7 @@ function Road.win()
     coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
     press "take"
     wait "OpenLobbyUI"
+    press "good"  -- the first realm has opened other places
 end
 
 --- Whoever leaves early has lost, and is back all the same.

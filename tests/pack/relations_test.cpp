@@ -1,5 +1,6 @@
 #include "pack/relations.h"
 
+#include "config/cells.h"
 #include "config/tables.h"
 #include "game_test.h"
 #include "platform/interface/font.h"
@@ -45,6 +46,7 @@ TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
     change(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
     change(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
     change(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
+    readCell("[[2,99],[3,1]]", change(CityBuildingConfig::GetInstance(), 8).unlockCondition_c);
     change(MapConfig::GetInstance(), 1).modelId = 0;
     change(MapConfig::GetInstance(), 1).bossmonsters = "[[141],[142],[99]]";
     change(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
@@ -60,6 +62,8 @@ TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
         "FurnaceConfig, row 2, column id: it has no level 3 in FurnaceLvConfig",
         "DrugHoleCountConfig, row 3, column id: there is no row 3 in DrugHoleCountConfig",
         "DrugBuffConfig, row 5201, column time: a dose lasts a while",
+        "CityBuildingConfig, row 8, column unlockCondition_c: there is no row 99 in MapConfig",
+        "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, player level] or [2, realm]",
         "MapConfig, row 1, column modelId: it names none, and every row needs one",
         "MapConfig, row 1, column bossmonsters: there is no row 99 in MonsterConfig",
         "MapConfig, row 2, column normalmonsters: there is one group for each count beside it",

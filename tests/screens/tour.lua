@@ -127,6 +127,14 @@ function Ways.enter()
     wait("loading", function() return not find("enter") end)
     shot "loading"
     wait("lobby", function() return find("places") end)
+    click "relics"
+    wait("what opens it", function() return find("label") and find("label").text:find(Text.of(35003), 1, true) end)
+    shot "lobby-new"
+    give{"realm 4"}
+    wait("the news of it", function() return find("items") end)
+    shot "lobby-opened"
+    take()
+    for _ = 1, 150 do coroutine.yield() end  -- that line has gone
     give{"1 1750", "2 9999", "2 9999", "2 9999", "4 9020", "4 1000", "103 1", "203 1", "303 1", "403 3", "603 1", "5108 2", "5109 1", "5113 300"}
     wait("gifts", function() return GoodDataMgr.GetInstance:GetGoodNum(5113) > 200 end)
     shot "lobby"
@@ -463,6 +471,7 @@ end
 function Ways.battle()
     local game, hero
     press "enter_realm"
+    wait("the first realm", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
     press "enter_realm"
     wait("the first hint", function() return find("hole") end)
     shot "battle-hint"

@@ -220,6 +220,7 @@ class Relations {
         checkPills();
         checkMaps();
         checkTrials();
+        checkBuildings();
         checkBattle(broken);
     }
 
@@ -321,6 +322,20 @@ class Relations {
         for (const auto trial : LvupHugeGameConfig::GetInstance().rows())
             if (trial->lighting != (trial->atk ? static_cast<int32_t>(trial->atk->size()) : 0))
                 report({"LvupHugeGameConfig", trial->id, "atk"}, "there is one value for each strike of lightning");
+    }
+
+    void checkBuildings() {
+        constexpr int Level = 1, Realm = 2;
+        for (const auto building : CityBuildingConfig::GetInstance().rows())
+            for (const Value& condition : building->unlockCondition_c ? *building->unlockCondition_c : Args()) {
+                const Place place{"CityBuildingConfig", building->id, "unlockCondition_c"};
+                column::Ints parts;
+                readCell(toJson(condition), parts);
+                if (parts->size() != 2 || (parts->front() != Level && parts->front() != Realm))
+                    report(place, "a condition is [1, player level] or [2, realm]");
+                else if (parts->front() == Realm)
+                    need("MapConfig", parts->back(), place);
+            }
     }
 
     /// The number of rows is the highest level of the pill holes, so their levels have no gaps.

@@ -1,5 +1,6 @@
 -- What a new player sees next. The server lists the guides that are still to be done; each of them ends when its page is
 -- opened, but the first one leads into the first realm and ends with the battle there.
+local Places = require "lib.places"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
@@ -11,7 +12,7 @@ local pages = {[FirstBattle] = "realms", [2] = "heroes", [3] = "bag", [4] = "alc
 function Guide.next()
     for _, guide in pairs(GuideDataMgr.GetInstance.mCurLst) do
         local page = pages[guide.mId]
-        if page then return {id = guide.mId, page = page, text = Text.say("guide_" .. page)} end
+        if page and not Places.closed(page) then return {id = guide.mId, page = page, text = Text.say("guide_" .. page)} end
     end
 end
 
@@ -23,7 +24,7 @@ end
 
 function Guide.go()
     local guide = Guide.next()
-    require("screens." .. guide.page):show()
+    Places.go(guide.page)
     if guide.id ~= FirstBattle then finish(guide.id) end
 end
 

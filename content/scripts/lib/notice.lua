@@ -13,6 +13,7 @@ local Notice = {}
 local ShownFor = 2  -- seconds
 local RewardsInRow, MostRows = 5, 2  -- more of them scroll
 local Margin = 24
+local RewardSound = 20
 local line
 
 function Notice.say(text, icon)
@@ -96,24 +97,39 @@ function Notice.writeName(question)
     return Notice.write(question)
 end
 
+--- A window with a row of cells or two, each a picture above a name: {cell, name}.
+local function showThings(title, answer, things)
+    local window, view = Window.open("lobby/Rewards", {title = title, ok = answer})
+    local width = math.min(#things, RewardsInRow) * 112 - 16
+    local rows = math.min((#things + RewardsInRow - 1) // RewardsInRow, MostRows)
+    Kit.list(view:GetChild("items"), things, function(cell, thing)
+        cell:Fill{cell = Kit.item(thing.cell), title = thing.name}
+    end, {width = width, x = (view.width - width) / 2, height = rows * 164 - 4})
+    view:GetChild("ok").onClick:Add(function() Window.close(window) end)
+end
+
 local function quality(item) return item.quality or Items.quality(item.id) end
 
 --- Shows what the player was given, the best first: the records of a message, and those that came on top.
 function Notice.reward(items, more)
     local reward = List.join(Price.ofItems(items), Price.ofItems(more))
     if #reward == 0 then return end
-    AudioManager.GetInstance:PlayUI(20)
+    AudioManager.GetInstance:PlayUI(RewardSound)
     if #reward == 1 then
         return Notice.say(Items.name(reward[1].id) .. " × " .. Text.number(reward[1].count), Items.icon(reward[1].id))
     end
     table.sort(reward, function(a, b) return quality(a) > quality(b) end)
-    local window, view = Window.open("lobby/Rewards", {title = Text.say("received"), ok = Text.say("take")})
-    local width = math.min(#reward, RewardsInRow) * 112 - 16
-    local rows = math.min((#reward + RewardsInRow - 1) // RewardsInRow, MostRows)
-    Kit.list(view:GetChild("items"), reward, function(cell, item)
-        cell:Fill{cell = Kit.item(item), title = Items.name(item.id)}
-    end, {width = width, x = (view.width - width) / 2, height = rows * 144 - 4})
-    view:GetChild("ok").onClick:Add(function() Window.close(window) end)
+    showThings(Text.say("received"), Text.say("take"), List.of(reward, function(item)
+        return {cell = item, name = Items.name(item.id)}
+    end))
+end
+
+--- Tells of what can be used from now on: {icon, name}.
+function Notice.opened(things)
+    AudioManager.GetInstance:PlayUI(RewardSound)
+    showThings(Text.say("now_open"), Text.say("good"), List.of(things, function(thing)
+        return {cell = {icon = thing.icon, quality = 3}, name = thing.name}
+    end))
 end
 
 function Server.onProblem(text) Notice.say(text, "glyph://⚠") end

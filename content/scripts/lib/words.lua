@@ -29,6 +29,8 @@ return {
     after_realm = {en = "After %s", cn = "通关%s后开放", tw = "通關%s後開放"},
     from_level = {en = "From level %s", cn = "%s 级开放", tw = "%s 級開放"},
     from_fort_level = {en = "From 🏡%s", cn = "🏡%s 开放", tw = "🏡%s 開放"},
+    opens_after_realm = {en = "%s opens once you have cleared %s.", cn = "%s：通关%s后开放。", tw = "%s：通關%s後開放。"},
+    opens_from_fort_level = {en = "%s opens at 🏡%s.", cn = "%s：🏡%s 开放。", tw = "%s：🏡%s 開放。"},
     one_before = {en = "The one before first", cn = "先完成前一个", tw = "先完成前一個"},
     choose_first = {en = "Choose a prize first", cn = "请先选择奖品", tw = "請先選擇獎品"},
     highest = {en = "Highest already", cn = "已到最高", tw = "已到最高"},
@@ -213,6 +215,8 @@ return {
 
     -- questions and news
     received = {en = "You received", cn = "获得", tw = "獲得"},
+    now_open = {en = "Now open to you", cn = "新开放", tw = "新開放"},
+    good = {en = "Good", cn = "好的", tw = "好的"},
     taken = {en = "Received", cn = "已领取", tw = "已領取"},
     welcome_back = {en = "Welcome back", cn = "欢迎回来", tw = "歡迎回來"},
     reset_question = {en = "Reset %s?", cn = "重置%s？", tw = "重置%s？"},

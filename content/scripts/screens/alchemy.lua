@@ -2,6 +2,7 @@
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
+local Places = require "lib.places"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
@@ -22,12 +23,6 @@ end
 
 --- Percent of the coins that the furnaces save.
 local function saved() return math.floor(AlchemyMgr.GetInstance:GetManaCostPercet()) end
-
---- Why a thing of this hall is still closed; nil once its realm is cleared.
-local function closed(realm)
-    if realm < 1 or PlayerDataMgr.GetInstance:CheckDungeonUnlock(realm) then return end
-    return Text.say("after_realm", Text.of(MapConfig.GetInstance:GetConfigItem(realm).name))
-end
 
 --- The coins of a price, and everything else.
 local function parts(price)
@@ -61,7 +56,7 @@ function Alchemy:recipes(kind)
                 or Text.of(recipe.desc),
             action = {text = Text.say("brew"), price = coins,
                       ask = {"AlchemyMake", recipe.id, self.amount, useExtra and 1 or 0},
-                      reason = closed(recipe.dungeon) or Price.missing(needs) or useExtra and Price.missing(extra)},
+                      reason = Places.behind(recipe.dungeon) or Price.missing(needs) or useExtra and Price.missing(extra)},
         }
     end)
 end
@@ -93,7 +88,7 @@ function Alchemy:furnaces()
             name = Text.of(furnace.mCfg.name), text = Text.of(furnace.mFurnaceLvCfg.levelDes), needs = needs,
             action = {text = Text.say("raise"), price = coins, ask = {"AlchemyFurnaceLvUp", furnace.mId},
                       done = function() furnace:UpLv() self:refresh() end,
-                      reason = closed(furnace.mCfg.dungeon) or not next and Text.say("highest") or Price.missing(needs)},
+                      reason = Places.behind(furnace.mCfg.dungeon) or not next and Text.say("highest") or Price.missing(needs)},
         }
     end
     return rows

@@ -2,6 +2,7 @@
 local Gear = require "lib.gear"
 local List = require "lib.list"
 local Page = require "lib.page"
+local Places = require "lib.places"
 local Text = require "lib.text"
 
 local Bag = Page:new{title = "bag", events = {"UpdateEquip"}}
@@ -20,9 +21,7 @@ local uses = {[52] = {"heroes", 5}, [54] = {"heroes", 5}, [55] = {"heroes", 5}, 
 function Bag:detail(cell)
     local detail = Gear.detail(cell)
     local use = uses[cell.good.mItemCfg.type]
-    if use then
-        detail.actions = {{text = Text.say("go_to", Text.say(use[1])), act = function() require("screens." .. use[1]):show(use[2]) end}}
-    end
+    if use then detail.actions = {Places.action(use[1], use[2])} end
     return detail
 end
 

@@ -6,6 +6,7 @@ local Kit = require "lib.kit"
 local List = require "lib.list"
 local Page = require "lib.page"
 local Pills = require "lib.pills"
+local Places = require "lib.places"
 local Price = require "lib.price"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
@@ -111,7 +112,7 @@ function Heroes.gear(hero)
     for slot = 1, Slots do
         local worn = hero:GetEquipDataBySlot(slot)
         rows[slot] = worn and wornRow(hero, worn) or emptyRow(hero, slot)
-        rows[slot].click = function() require("screens.gear"):show(slot) end
+        rows[slot].click = function() Places.go("gear", slot) end
     end
     return rows
 end

@@ -2,6 +2,7 @@
 local Guide = require "lib.guide"
 local Items = require "lib.items"
 local List = require "lib.list"
+local Places = require "lib.places"
 local Screen = require "lib.screen"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
@@ -48,7 +49,7 @@ local others = {
 function Lobby:open()
     for _, known in ipairs{places, others} do
         for name, place in pairs(known) do
-            self.ui:GetChild(name).onClick:Add(function() require("screens." .. place.page):show(place.tab) end)
+            self.ui:GetChild(name).onClick:Add(function() Places.go(place.page, place.tab) end)
         end
     end
     self.ui:GetChild("guide").onClick:Add(Guide.go)
@@ -75,7 +76,9 @@ function Lobby:refresh()
     for name, place in pairs(places) do
         local element = self.ui:GetChild(name)
         element.text = Text.say(name)
-        if place.waits then element:Fill(mark(place.waits())) end
+        local isClosed = Places.closed(place.page) ~= nil
+        if element:GetController("closed") then element:Fill{closed = isClosed} end
+        if place.waits then element:Fill(mark(not isClosed and place.waits())) end
     end
     local realm = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()]
     if realm and realm.mCfg then
@@ -85,6 +88,7 @@ function Lobby:refresh()
     local next = Guide.next()
     self.ui:Fill{guide = {visible = next ~= nil, label = next and next.text or ""}}
     if hero then Stage.stand("island", hero) end
+    Places.tellNews()
 end
 
 return Lobby

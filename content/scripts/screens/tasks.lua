@@ -5,6 +5,7 @@ local Items = require "lib.items"
 local Kit = require "lib.kit"
 local List = require "lib.list"
 local Page = require "lib.page"
+local Places = require "lib.places"
 local Price = require "lib.price"
 local Talk = require "screens.talk"
 local Task = require "lib.task"
@@ -136,10 +137,7 @@ function Tasks.person(npc)
         action = wish and {text = Text.say("give"), reason = Price.missing(wanted),
                            ask = {"NpcFinishTask", npc.mId, npc.mTaskID}},
         more = function()
-            local actions = List.of(row.listFunction, function(place)
-                return {text = Text.say("go_to", Text.say(place)),
-                        act = function() require("screens." .. place):show() end}
-            end)
+            local actions = List.of(row.listFunction, function(place) return Places.action(place) end)
             if row.npcTalk > 0 then
                 table.insert(actions, 1, {text = Text.say("listen"), act = function() Talk.show(row.npcTalk) end})
             end

@@ -1,0 +1,79 @@
+-- The way to the pages. Those behind a building of the city are closed until the player has come far enough.
+local Items = require "lib.items"
+local List = require "lib.list"
+local Notice = require "lib.notice"
+local Text = require "lib.text"
+
+local Places = {}
+local Level, Realm = 1, 2  -- what a building may wait for
+local known = {}           -- by player: what was open when he was last told
+
+local function hasCleared(realm) return PlayerDataMgr.GetInstance:CheckDungeonUnlock(realm) end
+local function realmName(realm) return Text.of(MapConfig.GetInstance:GetConfigItem(realm).name) end
+
+--- What a building still waits for, as words with their argument. Nothing for an open one.
+local function missing(building)
+    for _, condition in pairs(building.unlockCondition_c) do
+        local kind, value = condition[0] // 1, condition[1] // 1
+        if kind == Level and PlayerDataMgr.GetInstance.mFortLv < value then return "from_fort_level", value end
+        if kind == Realm and not hasCleared(value) then return "after_realm", realmName(value) end
+    end
+end
+
+local function buildingOf(page)
+    return List.of(CityBuildingConfig.GetInstance.mCfgDict, function(row) return row.prefix == page and row or nil end)[1]
+end
+
+--- Why a page cannot be opened yet, as short as buttons need it; nil for an open one.
+function Places.closed(page)
+    local building = buildingOf(page)
+    local word, value = nil, nil
+    if building then word, value = missing(building) end
+    return word and Text.say(word, value)
+end
+
+--- The same for what waits for one realm, where there is one.
+function Places.behind(realm)
+    return realm > 0 and not hasCleared(realm) and Text.say("after_realm", realmName(realm)) or nil
+end
+
+--- Opens a page, or says what will open it.
+function Places.go(page, ...)
+    if not Places.closed(page) then return require("screens." .. page):show(...) end
+    local building = buildingOf(page)
+    local word, value = missing(building)
+    Notice.say(Text.say("opens_" .. word, Text.of(building.name), value), Items.picture(building.unlockIcon))
+end
+
+--- A button that leads there.
+function Places.action(page, ...)
+    local arguments = {...}
+    return {text = Text.say("go_to", Text.say(page)), reason = Places.closed(page),
+            act = function() Places.go(page, table.unpack(arguments)) end}
+end
+
+--- All that is open because of how far he came: the number of its name, and its picture.
+local function reached()
+    return List.join(List.of(CityBuildingConfig.GetInstance.mCfgDict, function(building)
+        return not missing(building) and {name = building.name, icon = Items.picture(building.icon)} or nil
+    end), List.of(FurnaceConfig.GetInstance.mCfgDict, function(furnace)
+        return hasCleared(furnace.dungeon) and {name = furnace.name, icon = Items.picture(furnace.icon)} or nil
+    end), List.of(AlchemyConfig.GetInstance.mCfgDict, function(recipe)
+        return hasCleared(recipe.dungeon) and {name = recipe.title, icon = Items.icon(recipe.produceMinID)} or nil
+    end))
+end
+
+--- Tells him what has opened since he was last told.
+function Places.tellNews()
+    local player, now, new = PlayerDataMgr.GetInstance.mUid, {}, {}
+    for _, thing in ipairs(reached()) do
+        now[thing.name] = true
+        if known[player] and not known[player][thing.name] then
+            new[#new + 1] = {icon = thing.icon, name = Text.of(thing.name)}
+        end
+    end
+    known[player] = now
+    if #new > 0 then Notice.opened(new) end
+end
+
+return Places
