@@ -164,6 +164,17 @@ TEST_P(ScreensTest, ABattleCanBeRead) {
     play("battle");
 }
 
+/// Who writes his first page copies that of the README.
+TEST_F(TourTest, TheExampleOfThePageForAuthorsRuns) {
+    const std::string readme = *readFile("content/scripts/README.md"), mark = "```lua\n";
+    const size_t begin = readme.find(mark) + mark.size();
+    const std::string example = readme.substr(begin, readme.find("```", begin) - begin);
+    play("enter");
+    Lua::LuaMachine::GetInstance().engine().run("package.loaded['screens.larder'] = (function() " + example + " end)()",
+                                                "README.md");
+    play("sniffAtTheLarder");
+}
+
 INSTANTIATE_TEST_SUITE_P(, ScreensTest,
                          testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"tw", 41, 1280, 720},
                                          Look{"enLong", 10, 2400, 1080}, Look{"cnSquare", 40, 1024, 768}),

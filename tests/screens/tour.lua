@@ -219,6 +219,12 @@ end
 function Ways.settings()
     click "settings"
     shot "settings"
+    find("lists"):GetChild("list"):ScrollToItem(5)
+    press "watch"
+    wait("the film", function() return find("video") and find("video").url ~= "" end)
+    shot "settings-film"
+    wait("its end by a tap", function() return find("video"):Click() end)
+    wait("the page below it", function() return not find("video") end)
     choose(2)
     shot "settings-account"
     press "change"
@@ -518,6 +524,15 @@ function Ways.battle()
     shot "battle-result"
     press "back"
     wait("the lobby", function() return find("places") end)
+end
+
+function Ways.sniffAtTheLarder()
+    local words = require "lib.words"
+    for name, text in pairs{larder = "Larder", sniff = "Sniff", smells_of = "It smells of %s"} do words[name] = {en = text} end
+    require("screens.larder"):show()
+    shot "example"
+    press "sniff"
+    click "header.back"
 end
 
 function Ways.everything()

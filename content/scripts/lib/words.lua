@@ -179,6 +179,8 @@ return {
     away = {en = "Away", cn = "外出中", tw = "外出中"},
 
     -- settings
+    story = {en = "The story so far", cn = "前情提要", tw = "前情提要"},
+    story_text = {en = "Nine seconds, and nobody dies", cn = "九秒钟，没有人受伤", tw = "九秒鐘，沒有人受傷"},
     general = {en = "General", cn = "通用", tw = "一般"},
     account = {en = "Account", cn = "账号", tw = "帳號"},
     music = {en = "Music", cn = "音乐", tw = "音樂"},

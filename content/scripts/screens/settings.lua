@@ -1,4 +1,5 @@
 -- Language and sound; for who has signed in also his account.
+local Film = require "lib.film"
 local Items = require "lib.items"
 local Kit = require "lib.kit"
 local List = require "lib.list"
@@ -47,6 +48,8 @@ function Settings:general()
     local audio = AudioManager.GetInstance
     rows[#rows + 1] = self:sound("music", "glyph://🎵", audio.mBgmVolume, audio.ChangeBgmVolume)
     rows[#rows + 1] = self:sound("sounds", "glyph://🔔", audio.mOneShotVolume, audio.ChangeOneShotVolume)
+    rows[#rows + 1] = {item = {icon = "glyph://🎬", quality = 0}, name = Text.say("story"), text = Text.say("story_text"),
+                       action = {text = Text.say("watch"), act = function() Film.play(Film.Story) end}}
     return rows
 end
 
