@@ -86,3 +86,20 @@ TEST_F(BattleTest, TheBellFellsTheCrowdAndHurtsElites) {
     EXPECT_EQ(lost(*monsters[1]), 300);
     EXPECT_EQ(lost(*monsters[2]), 0);
 }
+
+/// One blade turns to the right within a second; a monster stands there.
+TEST_F(BattleTest, BladesStandStillInAPause) {
+    arena.model(20, R"({"name": "blade", "components": [{"class": "BulletRender"}, {"class": "Effect", "fields": {"time": 1}}], "children": [
+        {"name": "hand", "components": [{"class": "Motion", "fields": {"turn": [0, 90, 0]}}, {"class": "BulletCollision", "fields": {"mRender": ""}},
+            {"class": "BoxCollider", "fields": {"size": {"x": 1, "y": 2, "z": 4}, "center": {"x": 0, "y": 1, "z": 2}, "touches": ["Boss"]}}]}]})");
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "7"}, {"damagemult", "1"}, {"time", "2"}, {"modelId", "20"}});
+    const LogicMonster& monster = arena.monster(2, {3, 0, 0});
+    fire(shot(), 1, {});
+    frames(3, 0.1f);
+    GameMgr::GetInstance().SetPauseGame(true);
+    frames(20, 0.1f);
+    EXPECT_EQ(lost(monster), 0);
+    GameMgr::GetInstance().SetPauseGame(false);
+    frames(10, 0.1f);
+    EXPECT_EQ(lost(monster), 100);
+}

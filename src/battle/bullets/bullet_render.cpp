@@ -6,6 +6,7 @@
 #include "platform/class_table.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/collider.h"
+#include "platform/scene/effect.h"
 
 void BulletNode::OnCollerEnter(Collider& other) {
     auto* const unit = static_cast<LogicUnit*>(other.owner);
@@ -13,6 +14,7 @@ void BulletNode::OnCollerEnter(Collider& other) {
 }
 void BulletNode::SetAnimSpeed(float speed) {
     if (mAnimator) mAnimator->speed = speed;
+    if (Effect* const clock = object().getInChildren<Effect>()) clock->isPaused = speed <= 0;  // it moves what has no animator
 }
 void BulletNode::Release() {
     if (mAnimator && mReleaseByAnim)
