@@ -180,7 +180,7 @@ struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
     }
     Run onUpdate(float dt) override {
         const Vec3 hero = MapMgr::GetInstance().mCenterPos;
-        mApply = mCfg->speed <= 0 || length(hero - pos) <= mCfg->h;
+        mApply = mCfg->speed <= 0 || length(hero - pos) <= std::max(mCfg->h, mCfg->speed * dt);
         mDirect = toward(pos, hero);
         fly(dt, mCfg->speed);
         if (mEffect) mEffect->transform().setLocalPosition(pos);

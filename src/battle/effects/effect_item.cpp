@@ -85,8 +85,12 @@ void EffectShanDianItem::End::follow() {
         unit = {};
 }
 void EffectShanDianItem::SetUnits(LogicUnit& start, LogicUnit& end, int32_t point) {
-    mStart = {&start, start.GetEffectPoint(point), {}};
-    mEnd = {&end, end.GetEffectPoint(point), {}};
+    const auto at = [point](LogicUnit& unit) {
+        Transform* const place = unit.GetEffectPoint(point);
+        return End{&unit, place, place->position()};
+    };
+    mStart = at(start);
+    mEnd = at(end);
     stretch();
 }
 void EffectShanDianItem::update() {

@@ -23,7 +23,7 @@ template <auto Reward>
 struct KillPotAction : PassiveAction {
     int32_t mCount = 0;
     void onKill(EAttackType, Vec3, LogicMonster& monster) override {
-        if (!monster.mCfg->pot || ++mCount != count(0)) return;
+        if (!monster.mCfg->pot || ++mCount < count(0) || count(0) < 1) return;
         mCount = 0;
         if (!mUnit->Die()) Reward(*mUnit, value(1));
     }

@@ -35,7 +35,7 @@ const std::vector<UpgradeRow> upgrades{
     {DashRatioNoTimes, {set<&DashUps::mNoTimesRatio>}},
     {SwordSkillCd, {set<&DashUps::mSwordSkillCdValue>}},
     {SwordAttackUpBuff, {set<&DashUps::mSwordBuffId>}},
-    {DashLuoLei, {set<&DashUps::mLuoLeiBulletId>, [](SkillUps&, float) { Log::e("落雷 被动"); }}},
+    {DashLuoLei, {set<&DashUps::mLuoLeiBulletId>, [](SkillUps&, float) { Log::d("落雷 被动"); }}},
     {DashLuoLeiInterval, {set<&DashUps::mLuoLeiInterval>, on<&DashUps::mHaveLuoLeiInterval>}},
     {DashBingCd, {set<&DashUps::mBingBuffId>}},
     {DashIceSkillCd, {set<&DashUps::mCdShortValue>}},

@@ -37,7 +37,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         for (int32_t i = 0, lines = ups.mLine + luckyTimes(ups.mTimesAddRatio); i < lines; ++i) {
             Chain& chain = mChains.emplace_back(ups.mCount);
             chain.last = mUnit;
-            Around found = look(chain, mCfg->radius);
+            const Around found = unstruck(chain, look(chain, mCfg->radius));
             strike(chain, ups.mLockEnemy ? found.nearest() : found.any());
         }
         mCrit += ups.mAddCrit;
@@ -51,20 +51,23 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         if (chain.left < 1) return;
         --chain.left;
         chain.mult -= ups.mReduceAttackSpeed;
-        LogicUnit* const next = look(chain, mCfg->targetradius).nearest();
-        if (next && &chain == &mChains[0]) playAudio(0, next->Pos());
-        strike(chain, next);
+        const Around found = look(chain, mCfg->targetradius);
+        if (found.count > 0 && &chain == &mChains[0]) playAudio(0, found.nearest()->Pos());
+        strike(chain, unstruck(chain, found).nearest());
     }
     Around look(Chain& chain, float radius) const {
         if (chain.last) chain.from = chain.last->GetEffectPoint(mPoint)->position();
-        return around(chain.from, radius, GameConsts::monsterMask).keep([&](const LogicUnit& unit) { return !unit.Die() && !chain.has(unit); });
+        return around(chain.from, radius, GameConsts::monsterMask);
+    }
+    static Around unstruck(const Chain& chain, Around found) {
+        return found.keep([&](const LogicUnit& unit) { return !unit.Die() && !chain.has(unit); });
     }
     void strike(Chain& chain, LogicUnit* unit) {
         if (!unit) {
             chain.left = 0;
             return;
         }
-        if (EffectItem* bolt = effectOnMap(0, chain.from); bolt && chain.last) bolt->SetUnits(*chain.last, *unit, mPoint);
+        if (EffectItem* bolt = chain.last ? effectOnMap(0, chain.from) : nullptr) bolt->SetUnits(*chain.last, *unit, mPoint);
         chain.struck.push_back(unit);
         chain.last = unit;
         chain.from = unit->GetEffectPoint(mPoint)->position();

@@ -108,21 +108,28 @@ struct DangMoUps : SkillUps {
     float mAreaValue = 1, mAnimSpeed = 1;
     void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// A ring widens around the hero; others where monsters stood when the first of them came.
+/// A ring widens around the hero; others where monsters stood when the first of them came. Those come even without his own.
 struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoUps> {
     std::vector<Vec3> mOtherPoints;
     void begin() override {
         mCrit += ups.mAddCrit;
         ups.mOtherCount += luckyTimes(ups.mTimesAddRatio);
     }
+    Run onUpdate(float dt) override {
+        if (ups.mCount < 1) others();
+        return CountedVolleys::onUpdate(dt);
+    }
     void volley() override {
         playAudio(ups.mZhuanShu1 ? 1 : 0);
-        const int32_t row = ups.mZhuanShu1 == ups.mZhuanShu2 ? 0 : ups.mZhuanShu1 ? 1 : 2;
-        const auto ring = [&](Vec3 place, Vec3 way, bool bindMajor) {
-            if (auto* one = fire<Bullet_DangMoLeiHuan>(row, {.pos = place, .dir = way}))
-                one->SetAnimSpeedAndScale(ups.mAnimSpeed, ups.mAreaValue, bindMajor);
-        };
-        ring(bulletPos(row), mUnit->MoveDirect(), true);
+        ring(bulletPos(row()), mUnit->MoveDirect(), true);
+        others();
+    }
+    int32_t row() const { return ups.mZhuanShu1 == ups.mZhuanShu2 ? 0 : ups.mZhuanShu1 ? 1 : 2; }
+    void ring(Vec3 place, Vec3 way, bool bindMajor) const {
+        if (auto* one = fire<Bullet_DangMoLeiHuan>(row(), {.pos = place, .dir = way}))
+            one->SetAnimSpeedAndScale(ups.mAnimSpeed, ups.mAreaValue, bindMajor);
+    }
+    void others() {
         if (mOtherPoints.empty())
             inRound(heroPos(), mCfg->targetradius, GameConsts::monsterMask, static_cast<size_t>(std::clamp(ups.mOtherCount, 0, 100)),
                     [&](LogicUnit& unit) { mOtherPoints.push_back(unit.Pos()); });
@@ -210,7 +217,7 @@ struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
     }
     void volley() override {
         const float grown = 1 + ups.mIncreaseSpeed * (ups.mTime - mTime);
-        const int32_t attack = toInt(roundEven(static_cast<double>(grown) * mAttack));
+        const int32_t attack = toInt(roundEven(grown * static_cast<float>(mAttack)));
         each([&](Vec3 place, Vec3 way) {
             if (auto* beam = fire<Bullet_BoxRay>(0, {.pos = place, .dir = way}, attack)) beam->AddRayLen(ups.mAddedLen);
         });
