@@ -40,3 +40,22 @@ TEST_F(BattleTest, BallsFollowTheirWays) {
     EXPECT_EQ(lost(*monsters[3]), 200);  // the blast where it ends, three times as wide
     EXPECT_EQ(bullets(), 0);
 }
+
+TEST_F(BattleTest, LightningGoesOnFromWhoFell) {
+    LogicHero& hero = arena.hero();
+    arena.monster(1, {3, 0, 0}).mData->SetHP(10);
+    arena.monster(1, {5, 0, 0});
+    arena.model(14, R"({"name": "bolt", "components": [{"class": "EffectShanDianItem", "fields": {"totalTime": 9}}]})");
+    arena.row<EffectConfig>({{"id", "5"}, {"modelId", "14"}, {"mountType", "1"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "18"}, {"damagemult", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "21"}, {"cd", "100"}, {"interval", "0.15"}, {"radius", "4"}, {"targetradius", "2.2"},
+                                    {"times", "1"}, {"bullets", "[1]"}, {"effects", "[5]"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    hero.AddSkill(1);
+    hero.mSkillLst.add(hero.GetSkill(1)->CreateSkill());
+    frames(3, 0.1f);
+    std::vector<std::pair<long, long>> bolts;  // where they start, and their length, in metres
+    for (const Transform* bolt : MapMgr::GetInstance().mEffect->children())
+        bolts.emplace_back(std::lround(bolt->position().x), std::lround(bolt->localScale().z));
+    EXPECT_EQ(bolts, (std::vector<std::pair<long, long>>{{0, 3}, {3, 2}}));
+}
