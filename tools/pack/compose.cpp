@@ -59,3 +59,33 @@ std::string composeTemplate(const std::string& file, const Read& read) {
     if (text.find("\"template\"") == text.npos) return text;
     return toJson(compose(parseJson(text, file), file, read, 0));
 }
+
+std::vector<std::pair<std::string, std::string>> listedEffects(const std::string& text, const std::string& file) {
+    const auto map = [](ValueMap values) { return Value(std::make_shared<ValueMap>(std::move(values))); };
+    const auto list = [](Args values) { return Value(std::make_shared<Args>(std::move(values))); };
+    const Value rows = parseJson(text, file);
+    std::vector<std::pair<std::string, std::string>> effects;
+    for (const auto& [name, row] : *rows.as<Value::Map>()) {
+        std::string as = "EffectItem", of;
+        Value scale = list({1, 1, 1});
+        Args changes;
+        for (const auto& [key, value] : *row.as<Value::Map>()) {
+            if (key == "of")
+                of = value.as<std::string>();
+            else if (key == "as")
+                as = value.as<std::string>();
+            else if (key == "scale")  // one number for all three directions, or three
+                scale = std::holds_alternative<Value::List>(value.data) ? value : list({value, value, value});
+            else
+                changes.push_back(map({{"class", key}, {"fields", value}}));
+        }
+        if (of.empty()) throw FormatError(file + ": " + name + " does not say `of` which one it is made");
+        const Value drawn = map({{"template", "templates/drawn/" + of + ".json"},
+                                 {"transform", map({{"scale", scale}})},
+                                 {"components", list(std::move(changes))}});
+        effects.emplace_back(name, toJson(map({{"name", name},
+                                               {"components", list({map({{"class", as}})})},
+                                               {"children", list({drawn})}})));
+    }
+    return effects;
+}

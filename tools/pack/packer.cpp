@@ -27,6 +27,7 @@ using Files = std::vector<std::pair<std::string, std::string>>;  // names and by
 
 /// Rises when the same sources give other bytes than before.
 constexpr int FormatVersion = 1;
+constexpr const char* EffectList = "templates/effects/list.json";
 constexpr const char* Known = "known.json";  // what each packed file was made of
 
 class Packer {
@@ -38,7 +39,7 @@ class Packer {
 
    private:
     std::string read(const std::string& file) const;
-    std::string asset(const std::string& file) const;
+    Files assetsIn(const std::string& path) const;
     std::vector<std::string> filesIn(const std::string& path) const;
 
     Files tables() const;
@@ -68,10 +69,22 @@ std::string readOrThrow(const std::string& path) {
 }
 std::string Packer::read(const std::string& file) const { return readOrThrow(mContent + file); }
 
-/// The same for what goes into bundles: templates and scenes are put together from their parts.
-std::string Packer::asset(const std::string& file) const {
-    const bool isComposed = file.starts_with("templates/") || file.starts_with("scenes/");
-    return isComposed ? composeTemplate(file, [this](const std::string& part) { return read(part); }) : read(file);
+/// What goes into bundles, by name: templates and scenes are put together from their parts.
+Files Packer::assetsIn(const std::string& path) const {
+    Files files;
+    const auto compose = [&](const std::string& name, const std::string& text) {
+        const auto readPart = [&](const std::string& part) { return part == name ? text : read(part); };
+        files.emplace_back(name, composeTemplate(name, readPart));
+    };
+    for (const std::string& file : filesIn(path)) {
+        if (file == EffectList)
+            for (const auto& [name, text] : listedEffects(read(file), file)) compose("templates/effects/" + name + ".json", text);
+        else if (file.starts_with("templates/") || file.starts_with("scenes/"))
+            compose(file, read(file));
+        else
+            files.emplace_back(file, read(file));
+    }
+    return files;
 }
 
 /// The file itself, or everything below a folder, in the order of the names.
@@ -174,7 +187,7 @@ void Packer::packBundles() {
             continue;
         }
         for (const Value& path : listOf(memberOf(about, "files")))
-            for (const std::string& file : filesIn(path.as<std::string>())) put("package/Resources/" + file, asset(file));
+            for (const auto& [file, bytes] : assetsIn(path.as<std::string>())) put("package/Resources/" + file, bytes);
     }
     const std::string needs = manifest(bundles);
     const AssetMd5Cfg list = pack("AssetBundle", {{"index.json", R"({"assets": {"AssetBundleManifest": )"
@@ -201,7 +214,7 @@ void Packer::addBundle(const std::string& name, const Value& about) {
         if (file.starts_with("scenes/")) scenes->push_back(file);
     };
     for (const Value& path : listOf(memberOf(about, "files")))
-        for (const std::string& file : filesIn(path.as<std::string>())) add(file, asset(file));
+        for (auto& [file, bytes] : assetsIn(path.as<std::string>())) add(file, std::move(bytes));
     if (const auto* installed = std::get_if<Value::Map>(&memberOf(about, "installed").data))
         for (const auto& [file, from] : **installed) add(file, readOrThrow(from.as<std::string>()));
     if (files.empty()) throw FormatError("bundles.json: " + name + " has no files");
