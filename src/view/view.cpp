@@ -4,37 +4,44 @@
 
 #include "platform/interface/ui.h"
 #include "platform/machine/device.h"
+#include "platform/scene/effect.h"
 
-/// The panels of all backdrops on the screen, the furthest first.
-void View::collectBackdrops(Color background) {
+static Rect wholeScreen() {
     const ui::Root& root = ui::Root::get();
-    const float unit = root.unit(), stretch = root.width() / 1280;
-    const Rect screen{0, 0, root.width() * unit, root.height() * unit};
-    mList.clear();
-    Quad& behind = mList.emplace_back();
-    behind.rect = behind.clip = screen;
-    behind.top = behind.bottom = {background.r, background.g, background.b, 1};
+    return {0, 0, root.width() * root.unit(), root.height() * root.unit()};
+}
 
+/// The panels of those backdrops that have a clock and may drift, or of those that have none, the furthest first.
+void View::collectBackdrops(bool drifting) {
     mBackdrops.clear();
     for (const Backdrop* one : Backdrop::shown())
-        mBackdrops.insert(std::ranges::upper_bound(mBackdrops, one->depth, {}, &Backdrop::depth), one);
-    for (const Backdrop* backdrop : mBackdrops)
+        if ((one->object().getInParents<Effect>() != nullptr) == drifting)
+            mBackdrops.insert(std::ranges::upper_bound(mBackdrops, one->depth, {}, &Backdrop::depth), one);
+    const ui::Root& root = ui::Root::get();
+    const float unit = root.unit(), stretch = root.width() / 1280;
+    for (const Backdrop* backdrop : mBackdrops) {
+        const Vec3 place = backdrop->transform().position();
         for (const auto& panel : backdrop->panels) {
             if (!panel) continue;
-            const float x = panel->rect.x * stretch, y = panel->rect.y;
+            const float x = panel->rect.x * stretch + place.x, y = panel->rect.y + place.y;
             const float width = panel->rect.width > 0 ? panel->rect.width : root.width() - x;
             const float height = panel->rect.height > 0 ? panel->rect.height : root.height() - y;
             Quad& quad = mList.emplace_back();
             quad.rect = {x * unit, y * unit, width * unit, height * unit};
-            quad.clip = screen;
+            quad.clip = wholeScreen();
             quad.radius = panel->radius * unit;
             quad.top = panel->top;
             quad.bottom = panel->bottom;
         }
+    }
 }
 
 void View::drawBackdrops(Color background) {
-    collectBackdrops(background);
+    mList.clear();
+    Quad& behind = mList.emplace_back();
+    behind.rect = behind.clip = wholeScreen();
+    behind.top = behind.bottom = {background.r, background.g, background.b, 1};
+    collectBackdrops(false);
     if (mList != mInSky) {
         mSky.resize(device().screenWidth, device().screenHeight);
         mSky.use();
@@ -42,6 +49,9 @@ void View::drawBackdrops(Color background) {
         mInSky = mList;
     }
     mSky.show();
+    mList.clear();
+    collectBackdrops(true);
+    if (!mList.empty()) mFlat.draw(mList);
 }
 
 void View::draw() {

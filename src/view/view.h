@@ -11,12 +11,12 @@ class View {
     void draw();
 
    private:
-    void collectBackdrops(Color background);
+    void collectBackdrops(bool drifting);
     void drawBackdrops(Color background);
     FlatPass mFlat;
     ScenePass mScene;
     PaintList mList;  // kept, so that a frame takes no memory
     std::vector<const Backdrop*> mBackdrops;
-    Layer mSky;        // the backdrops: they fill the screen many times over, and hardly ever change
+    Layer mSky;        // the backdrops that stand still: they fill the screen many times over
     PaintList mInSky;  // what was drawn there
 };

@@ -1,6 +1,7 @@
 #include <future>
 
 #include "platform/interface/ui.h"
+#include "platform/scene/effect.h"
 #include "play_test.h"
 #include "server/account.pb.h"
 #include "view/pictures.h"
@@ -117,6 +118,10 @@ class TourTest : public PlayTest {
         if (takesPictures) window->savePicture(pictures + name + ".png");
         const std::string stored = fmt::format("tests/screens/pictures/{}-{}.png", look.name, name);
         if (fileExists(stored)) {
+            // Clouds and petals are where they were then, however long the server took meanwhile.
+            for (Effect* effect : Effect::shown())
+                if (effect->loops) effect->age = 0;
+            step();
             EXPECT_TRUE(looksAsStored(*window, stored));
         }
         for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;

@@ -7,6 +7,7 @@
 #include "pack/compose.h"
 #include "platform/files/assets.h"
 #include "platform/machine/device.h"
+#include "platform/scene/effect.h"
 #include "platform/scene/template.h"
 #include "platform/scene/visual.h"
 #include "platform/scripts/script.h"
@@ -133,6 +134,7 @@ TEST_F(ViewTest, TheIslandLooksAsStored) {
 TEST_F(ViewTest, SamePictureToTheByte) {
     place("backdrop", {});
     place("hut", {});
+    for (Effect* effect : Effect::shown()) effect->isPaused = true;
     auto& text = ui::make<ui::Text>();
     text.setText("云上小剑 Little Sword 🗡");
     text.setSize(400, 40);

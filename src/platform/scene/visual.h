@@ -95,7 +95,7 @@ struct Panel : Object {
     Color top, bottom;
 };
 
-/// A flat picture behind everything: sky, far mountains, clouds. Those of lower depth lie behind.
+/// A flat picture behind everything: sky, far mountains, clouds. Those of lower depth lie behind. Its place moves it.
 class Backdrop : public Visual<Backdrop> {
    public:
     float depth = 0;
