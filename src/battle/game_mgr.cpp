@@ -22,6 +22,7 @@
 #include "net/router.h"
 #include "platform/class_table.h"
 #include "platform/machine/device.h"
+#include "platform/scene/effect.h"
 
 static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 
@@ -149,7 +150,10 @@ void GameMgr::eachRender(bool pause) {
     const auto visit = [pause](const auto& self, const Transform& at) -> void {
         if (!at.object().active()) return;
         for (Component* component : at.object().components())
-            if (auto* node = dynamic_cast<PrefabNode*>(component)) pause ? node->Pause() : node->RePlay();
+            if (auto* node = dynamic_cast<PrefabNode*>(component))
+                pause ? node->Pause() : node->RePlay();
+            else if (auto* clock = dynamic_cast<Effect*>(component))
+                clock->isPaused = pause;  // or what is seen of a bullet is gone when it flies on
         for (const Transform* child : at.children()) self(self, *child);
     };
     const Transform* const model = MapMgr::GetInstance().mModel.get();

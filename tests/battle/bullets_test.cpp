@@ -74,6 +74,25 @@ TEST_F(BattleTest, BulletsWithEmptyRowsDoNoHarm) {
     }
 }
 
+/// Two rows that set off each other would fill the map.
+TEST_F(BattleTest, CirclesOfBulletsEnd) {
+    arena.hero();
+    arena.monster(2, {0.5f, 0, 0});
+    frames(1);
+    for (int32_t kind = 0; kind < 600; ++kind) {
+        if (!Kinds<IBulletBase>::knows(kind)) continue;
+        SCOPED_TRACE(kind);
+        for (const int32_t id : {1000 + kind, 2000 + kind})
+            arena.row<BulletConfig>({{"id", std::to_string(id)}, {"type", std::to_string(kind)}, {"triggerbullet", std::to_string(3000 + 2 * kind - id)},
+                                     {"modelId", "11"}, {"time", "0.1"}, {"time2", "3"}, {"radius", "1"}, {"speed", "1"}});
+        fire(shot(), 1000 + kind, {});
+        frames(15, 0.1f);
+        EXPECT_LE(bullets(), 1);  // some wait for their monster
+        BulletMgr::GetInstance().Release();
+    }
+    EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("would set off itself for ever")));
+}
+
 TEST_F(BattleTest, TheBellFellsTheCrowdAndHurtsElites) {
     arena.hero();
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"elite", "1"}});

@@ -12,12 +12,14 @@ TEST_F(BattleTest, GoesOnWithoutWhatIsMissing) {
     arena.row<BulletConfig>({{"id", "2"}, {"type", "30"}, {"time", "1"}, {"damagemult", "1"}, {"radius", "1"}, {"effectId", "5"}, {"hiteffect", "5"}});
     arena.row<MonsterConfig>({{"id", "7"}, {"modelId", "703"}, {"hp", "1"}});
     arena.row<MonsterConfig>({{"id", "8"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "704"}, {"skills", "[705]"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", "2"}, {"modelId", "10"}, {"time", "9"}});
     static const TreeText broken(706, "BTSequence \"root\"\n  BTNap \"here\"");
     arena.row<MonsterConfig>({{"id", "9"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "706"}});
 
     const std::pair<std::function<bool()>, const char*> cases[] = {
         {[&] { return !fire(shot(), 700, {}); }, "there is no BulletConfig 700"},
         {[&] { return !fire(shot(), 1, {}); }, "there is no class for bullets of kind 9999"},
+        {[&] { return fire(shot(), 3, {}) != nullptr; }, "there is no bullet in model 10"},
         {[&] { return !hero.AddBuff(701); }, "there is no BuffConfig 701"},
         {[&] { return !showOnMap(702, {}); }, "there is no EffectConfig 702"},
         {[&] { return !UnitMgr::GetInstance().AddMonster(7, {}); }, "id=703"},

@@ -2,6 +2,7 @@
 #include "flow/scene_mgr.h"
 #include "foundation/notify_mgr.h"
 #include "platform/scene/collider.h"
+#include "platform/scene/effect.h"
 
 /// A run and what it tells the scene that it belongs to.
 class RunTest : public BattleTest {
@@ -54,21 +55,22 @@ TEST_F(RunTest, SkillsKnowWhatStrengthenedThem) {
     EXPECT_EQ(seen, "20x1 21x2 ");
 }
 
-/// What stands still, by who asked for it: the time of the run, the battle's clock.
+/// What goes on, by who asked for a pause: the time of the run, the battle's clock, what is seen of bullets.
 TEST_F(RunTest, PausesStopWhatTheySay) {
     arena.hero();
+    Effect& flames = SceneObject::create("flames", MapMgr::GetInstance().mModel.get()).add<Effect>();
     const auto passes = [&](auto pause) {
         pause();
-        const float time = game.mTime, clock = GameConsts::sTime;
+        const float time = game.mTime, clock = GameConsts::sTime, age = flames.age;
         frames(5, 0.1f);
-        return std::string(game.mTime > time ? "time " : "") + (GameConsts::sTime > clock ? "clock" : "");
+        return std::string(game.mTime > time ? "time " : "") + (GameConsts::sTime > clock ? "clock " : "") + (flames.age > age ? "flames" : "");
     };
-    EXPECT_EQ(passes([&] { game.PauseLogic(true); }), "time ");
+    EXPECT_EQ(passes([&] { game.PauseLogic(true); }), "time flames");
     EXPECT_EQ(passes([&] { game.SetPauseGame(true); }), "");
     EXPECT_EQ(passes([&] { game.ChangePauseGame(false); }), "");  // what the player stopped stays so
-    EXPECT_EQ(passes([&] { game.SetPauseGame(false); }), "time clock");
+    EXPECT_EQ(passes([&] { game.SetPauseGame(false); }), "time clock flames");
     EXPECT_EQ(passes([&] { game.ChangePauseGame(true); }), "time ");
-    EXPECT_EQ(passes([&] { game.ChangePauseGame(false); }), "time clock");
+    EXPECT_EQ(passes([&] { game.ChangePauseGame(false); }), "time clock flames");
 }
 
 /// A boss comes, the ground around him is poisoned from outside, and his fall wins the run.

@@ -14,6 +14,16 @@ void AreaBullet::resize(float radius, float scale) {
     if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
 }
 
+void DelayedArea::begin(const BulletArgs&) {
+    mDelay = mCfg->delay;
+    announce();
+}
+Run DelayedArea::onUpdate(float dt) {
+    if (!waited(mDelay, dt)) return Run::On;
+    strike();
+    return Run::Over;
+}
+
 void LastingArea::end() {
     if (mEffect) mEffect->Release();
 }
@@ -65,39 +75,22 @@ struct Bullet_MonsterRound : AreaBullet {
     }
 };
 
-/// A part of a circle, after a delay.
-struct BulletSector : AreaBullet {
-    float mDelay = 0;
-    void begin(const BulletArgs&) override {
-        appear(mDirect);
-        mDelay = mCfg->delay;
-    }
-    Run onUpdate(float dt) override {
-        if (!waited(mDelay, dt)) return Run::On;
+/// A part of a circle.
+struct BulletSector : DelayedArea {
+    void announce() override { appear(mDirect); }
+    void strike() override {
         inSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), Hits,
                  [&](LogicUnit& unit) { hitOpponent(unit); });
-        return Run::Over;
     }
 };
 
-/// A circle, after a delay.
-struct BulletDelayRound : AreaBullet {
-    float mDelay = 0;
-    void begin(const BulletArgs& args) override {
-        AreaBullet::begin(args);
-        mDelay = mCfg->delay;
-    }
-    Run onUpdate(float dt) override {
-        if (!waited(mDelay, dt)) return Run::On;
-        strike();
-        return Run::Over;
-    }
-    virtual void strike() {
+struct BulletDelayRound : DelayedArea {
+    void strike() override {
         if (strikeRound(mRadius, Hits) > 0) showOnMap(mCfg->hiteffect, pos);
     }
 };
 /// What the realm itself throws: it hurts everybody, and is nobody's skill.
-struct BulletSceneRound : BulletDelayRound {
+struct BulletSceneRound : DelayedArea {
     void strike() override {
         mSkillId = -1;
         inRound(pos, mRadius, GameConsts::sceneUnitMask, Hits, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });

@@ -16,6 +16,20 @@ class AreaBullet : public IBulletBase {
     Lease<EffectItem> mEffect;  ///< ends by itself, unless somebody ends it
 };
 
+/// One that strikes once, after its row's delay.
+class DelayedArea : public AreaBullet {
+   public:
+    Run onUpdate(float dt) final;
+
+   protected:
+    void begin(const BulletArgs&) final;
+    virtual void announce() { appear({0, 0, 1}); }  ///< what is seen and heard before it strikes
+    virtual void strike() = 0;
+
+   private:
+    float mDelay = 0;
+};
+
 /// One that takes away what is seen of it when it is over.
 class LastingArea : public AreaBullet {
    protected:

@@ -1,7 +1,6 @@
 #include "battle/bullets/bullet.h"
 
 #include "assets/audio_manager.h"
-#include "assets/pool_mgr.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/missing.h"
@@ -57,6 +56,20 @@ int IBulletBase::strikeRect(Vec3 center, size_t room, HitSteps steps) {
     return inRect(center, mDirect, mCfg->w, mCfg->h, maskOf(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
 }
 
+/// Whether that one would set off this one again, straight or by way of others. Such a circle would fill the map.
+bool IBulletBase::leadsBack(int32_t bulletId) const {
+    constexpr int Most = 100;  // rows on the way; a circle without this one ends where it begins
+    for (int i = 0; i < Most && bulletId > 0; ++i) {
+        if (bulletId == mCfg->id) {
+            logRepeating("BulletConfig " + std::to_string(bulletId) + " would set off itself for ever");
+            return true;
+        }
+        const auto row = rowOf<BulletConfig>(bulletId);
+        bulletId = row ? row->triggerbullet : 0;
+    }
+    return false;
+}
+
 void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, float first) const {
     spread(first, stepOf(count), count, [&](Vec3 way) { fire(bulletId, {.pos = pos + way * radius, .dir = way}); });
 }
@@ -65,22 +78,22 @@ void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, float 
 
 BulletNode* IBulletBase::showModel() {
     if (mRender) return mRender.get();
-    SceneObject* const model = mCfg->modelId > 0 ? PoolMgr::GetInstance().LoadPrefab(mCfg->modelId) : nullptr;
+    BulletNode* const model = BulletNode::take(mCfg->modelId);
     if (!model) return nullptr;
     Utils::AddChild(MapMgr::GetInstance().mModel.get(), &model->transform(), false);
     model->transform().setLocalPosition(pos);
     model->transform().setLocalRotation(Quat::along(mDirect));
     model->transform().setLocalScale({1, 1, 1});
-    mRender = model->get<BulletNode>();
-    if (mRender) mRender->mBullet = this;
-    return mRender.get();
+    model->mBullet = this;
+    mRender = model;
+    return model;
 }
 
 void IBulletBase::AddRender(BulletNode& render) {
     mRender = &render;
     render.mBullet = this;
     render.transform().setParent(MapMgr::GetInstance().mModel.get());
-    if (Collider* collider = render.object().get<Collider>()) collider->setEnabled(true);
+    render.SetTouches(true);
     fly(0, 0);
     turnTo(mDirect);
 }

@@ -1,6 +1,8 @@
 #include "battle/bullets/bullet_render.h"
 
+#include "assets/pool_mgr.h"
 #include "battle/bullets/bullet.h"
+#include "battle/missing.h"
 #include "battle/units/logic_unit.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
@@ -8,6 +10,18 @@
 #include "platform/scene/collider.h"
 #include "platform/scene/effect.h"
 
+BulletNode* BulletNode::take(int32_t modelId) {
+    SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(modelId);
+    BulletNode* const node = model ? model->get<BulletNode>() : nullptr;
+    if (model && !node) {  // nobody would ever take it away
+        logMissing("bullet in model", modelId);
+        PoolMgr::GetInstance().Despawn(modelId, model);
+    }
+    return node;
+}
+void BulletNode::SetTouches(bool touches) {
+    if (Collider* collider = object().get<Collider>()) collider->setEnabled(touches);
+}
 void BulletNode::OnCollerEnter(Collider& other) {
     auto* const unit = static_cast<LogicUnit*>(other.owner);
     if (unit && !unit->Die() && mBullet) mBullet->ApplyBullet(*unit);

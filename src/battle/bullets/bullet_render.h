@@ -14,7 +14,10 @@ class BulletNode : public PrefabNode {
     Ref<Animator> mAnimator;
     bool mReleaseByAnim = false;
 
+    /// Brings one out, still without a bullet. Null without such a model.
+    static BulletNode* take(int32_t modelId);
     void OnCollerEnter(Collider& other);
+    void SetTouches(bool touches);  ///< whether its own collider does; switched on it touches anew whoever is there
     void SetAnimSpeed(float speed);
     void Release() override;
     void ReleaseByAnimator() override { ReleaseByPreLoad(); }

@@ -7,20 +7,13 @@
 
 // ------------------------------------------------------------------ the claw
 
-void Bullet_XuanLongZhua::begin(const BulletArgs&) {
-    mDelay = mCfg->delay;
-    playAudio(0, pos);
-    showOnMap(mCfg->effectId, pos, mDirect);
-}
-Run Bullet_XuanLongZhua::onUpdate(float dt) {
-    if (!waited(mDelay, dt)) return Run::On;
+void Bullet_XuanLongZhua::strike() {
     const double now = Loop::get().time().now;
-    inSector(pos, mCfg->radius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), 100, [&](LogicUnit& unit) {
+    inSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), Hits, [&](LogicUnit& unit) {
         if (!hit(unit, {Damage, HitEffect}) || mQiCD < 0 || now < *sCDTime) return;
         *sCDTime = now + mQiCD;
         if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get(); hero && !hero->Die()) hero->mHeroData->RecoverQiValue(0.25f);
     });
-    return Run::Over;
 }
 
 // ------------------------------------------------------------------ the tooth
@@ -56,8 +49,7 @@ void Bullet_XuanLongYa_Move::begin(const BulletArgs& args) {
     const Vec3 target = args.targetPos.value_or(pos);
     mDirect = toward(pos, target);
     pos = target;
-    if (!show()) return;
-    if (Collider* collider = mRender->object().get<Collider>()) collider->setEnabled(false);
+    if (BulletNode* tooth = show()) tooth->SetTouches(false);
 }
 void Bullet_XuanLongYa_Move::SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId) {
     mHideByTime = hideTime;

@@ -1,20 +1,19 @@
 #pragma once
-#include "battle/bullets/bullet.h"
+#include "battle/bullets/area_bullets.h"
 #include "battle/game_consts.h"
-#include "config/tables/bullets.h"
 
 /// A dragon's claw strikes once before it. Its critical hits may give the hero qi, but no two of them shortly after each other.
-class Bullet_XuanLongZhua : public IBulletBase {
+class Bullet_XuanLongZhua : public DelayedArea {
    public:
     void SetQi(float cd) { mQiCD = cd; }
-    Run onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void announce() override { appear(mDirect); }
+    void strike() override;
 
    private:
     static inline PerBattle<double> sCDTime;
-    float mDelay = 0, mQiCD = -1;
+    float mQiCD = -1;
 };
 
 /// A dragon's tooth comes out of the ground, bites there, and goes back to the hero.

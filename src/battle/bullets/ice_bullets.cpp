@@ -46,30 +46,20 @@ void Bullet_NingHuaBingXian::tick() {
 
 namespace {
 /// What a hailstone leaves. It takes over what was seen of it.
-struct Bullet_YuChengBingXian_Delay : LastingArea {
-    float mDelay = 0;
-    void SetEffect(EffectItem* effect) { mEffect = effect; }
-    void begin(const BulletArgs&) override { mDelay = mCfg->delay; }
-    Run onUpdate(float dt) override {
-        if (!waited(mDelay, dt)) return Run::On;
-        playAudio(0, pos);
-        showOnMap(mCfg->effectId, pos);
-        strikeRound(mCfg->radius, Hits, {Damage, HitEffect});
-        return Run::Over;
+struct Bullet_YuChengBingXian_Delay : DelayedArea {
+    Held<EffectItem> mStone{*this};
+    void announce() override {}
+    void strike() override {
+        appear(Forward);
+        strikeRound(mRadius, Hits, {Damage, HitEffect});
     }
 };
 }  // namespace
 
-void Bullet_YuChengBingXian::begin(const BulletArgs& args) {
-    AreaBullet::begin(args);
-    mDelay = mCfg->delay;
-}
-Run Bullet_YuChengBingXian::onUpdate(float dt) {
-    if (!waited(mDelay, dt)) return Run::On;
+void Bullet_YuChengBingXian::strike() {
     strikeRound(mRadius, Hits, {Damage, HitEffect});
     fireRing(mCfg->triggerbullet, mIceCount, 0, Utils::Range(360) * Radian);
-    if (auto* again = fire<Bullet_YuChengBingXian_Delay>(mDelayBullet, {.pos = pos, .dir = Up})) again->SetEffect(mEffect.get());
-    return Run::Over;
+    if (auto* again = fire<Bullet_YuChengBingXian_Delay>(mDelayBullet, {.pos = pos, .dir = Up})) again->mStone = mEffect.get();
 }
 
 // ------------------------------------------------------------------ the whirl

@@ -27,16 +27,12 @@ class Bullet_NingHuaBingXian : public IBulletBase {
 };
 
 /// A hailstone strikes where it lands. It may scatter ice, and leave something that strikes a second time.
-class Bullet_YuChengBingXian : public AreaBullet {
+class Bullet_YuChengBingXian : public DelayedArea {
    public:
     int32_t mIceCount = 0, mDelayBullet = 0;
-    Run onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
-
-   private:
-    float mDelay = 0;
+    void strike() override;
 };
 
 /// A whirl goes straight on, or zigzags about its way; it may grow.

@@ -67,6 +67,13 @@ bool Lob::fly(Vec3& pos, EffectItem* effect, float dt) {
     return mTime <= 0;
 }
 
+void ThrownBullet::begin(const BulletArgs& args) {
+    mTargetPos = args.targetPos.value_or(pos);
+    mLob.aim(pos, mTargetPos, mCfg->speed);
+    mEffect = showOnMap(mCfg->effectId, pos, toward(pos, mTargetPos));
+    playAudio(0, pos);
+}
+
 void Bullet_BindUnit::ShowRender(LogicUnit& unit) {
     pos = {};
     mDirect = Forward;
@@ -92,18 +99,11 @@ struct Bullet_MoveTargetPos : BulletMoveLineInfinite {
     }
 };
 
-/// Thrown at a place. It strikes there after it has lain for a while.
-struct Bullet_ParaCure : IBulletBase {
-    Lob mLob;
-    Vec3 mTargetPos;
-    Held<EffectItem> mEffect{*this};
-
+/// Strikes where it was thrown, after it has lain there for a while.
+struct Bullet_ParaCure : ThrownBullet {
     void begin(const BulletArgs& args) override {
-        mTargetPos = args.targetPos.value_or(pos);
-        mLob.aim(pos, mTargetPos, mCfg->speed);
+        ThrownBullet::begin(args);
         mTime += mLob.mTime;
-        mEffect = showOnMap(mCfg->effectId, pos, toward(pos, mTargetPos));
-        playAudio(0, pos);
     }
     Run onUpdate(float dt) override {
         if (mLob.fly(pos, mEffect.get(), dt) && mEffect) mEffect->SetTrigger("end");

@@ -48,6 +48,15 @@ class Lob {
     Vec3 mVelocity;
 };
 
+/// Thrown at a place.
+class ThrownBullet : public IBulletBase {
+   protected:
+    void begin(const BulletArgs& args) override;
+    Lob mLob;
+    Vec3 mTargetPos;
+    Held<EffectItem> mEffect{*this};
+};
+
 /// Fixed to a unit, until its caster says that it is over.
 class Bullet_BindUnit : public IBulletBase {
    public:

@@ -84,13 +84,11 @@ void Bullet_RoundMove::roll(float dt) {
 
 // ------------------------------------------------------------------ where snow lands
 
-Run Bullet_XueLongYueYuan::onUpdate(float dt) {
-    if (!waited(mDelay, dt)) return Run::On;
+void Bullet_XueLongYueYuan::strike() {
     appear(Forward);
     resize(mRadius * mScale, mScale);
     strikeRound(mRadius, Hits, {Damage, HitEffect});
     fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mRadius);
-    return Run::Over;
 }
 
 Run Bullet_RoundBuff::onUpdate(float) {

@@ -25,16 +25,16 @@ class Bullet_JiSuXueTuan_ZhuanShu : public Bullet_RoundMove {
 };
 
 /// Where a heap of snow hops off or lands. It may scatter ice.
-class Bullet_XueLongYueYuan : public AreaBullet {
+class Bullet_XueLongYueYuan : public DelayedArea {
    public:
     void SetScale(float scale) override { mScale = scale; }
-    Run onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs&) override { mDelay = mCfg->delay; }
+    void announce() override {}
+    void strike() override;
 
    private:
-    float mDelay = 0, mScale = 1;
+    float mScale = 1;
 };
 
 /// A circle of frost gives its buff to whoever it leaves alive, but to no boss.

@@ -34,18 +34,12 @@ struct Bullet_LvWu : Bullet_MonsterLongTimeRound {
 };
 
 /// Fire, or cold, before a mouth. It may leave something where it ends.
-struct Bullet_GuiQiPenTu : AreaBullet {
-    float mDelay = 0;
-    void begin(const BulletArgs&) override {
-        appear(mDirect);
-        mDelay = mCfg->delay;
-    }
-    Run onUpdate(float dt) override {
-        if (!waited(mDelay, dt)) return Run::On;
+struct Bullet_GuiQiPenTu : DelayedArea {
+    void announce() override { appear(mDirect); }
+    void strike() override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
         if (hero && reaches(hero->Pos() - pos)) hit(*hero, {Damage, HitEffect});
         fire(mCfg->triggerbullet, {.pos = pos + mDirect * mRadius, .dir = mDirect});
-        return Run::Over;
     }
     /// The angles are compared as they are: where they change from 180 to -180 degrees, a breath ends.
     bool reaches(Vec3 way) const {
@@ -56,16 +50,7 @@ struct Bullet_GuiQiPenTu : AreaBullet {
 // ------------------------------------------------------------------ thrown
 
 /// A flask that leaves its content where it lands.
-struct Bullet_DuYe : IBulletBase {
-    Lob mLob;
-    Vec3 mTargetPos;
-    Held<EffectItem> mEffect{*this};
-    void begin(const BulletArgs& args) override {
-        mTargetPos = args.targetPos.value_or(pos);
-        mLob.aim(pos, mTargetPos, mCfg->speed);
-        mEffect = showOnMap(mCfg->effectId, pos, toward(pos, mTargetPos));
-        playAudio(0, pos);
-    }
+struct Bullet_DuYe : ThrownBullet {
     Run onUpdate(float dt) override {
         mLob.fly(pos, mEffect.get(), dt);
         if (mLob.mTime > 0) return Run::On;

@@ -1,5 +1,4 @@
 // The ice school.
-#include "assets/pool_mgr.h"
 #include "battle/bullets/ice_bullets.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/strike.h"
@@ -33,12 +32,13 @@ struct Skill_HanYingBingXian : HeroIceSkill {
         for (int32_t i = 0; bullet && i < ups.mCount; ++i) {
             const float angle = ups.mPerAngle * (static_cast<float>(i) - static_cast<float>(ups.mCount - 1) / 2);
             const Vec3 place = bulletPos(row()) + Quat::about(facing(), angle * Radian) * Up * mCfg->radius;
-            SceneObject* const shard = PoolMgr::GetInstance().LoadPrefab(bullet->modelId, place);
+            BulletNode* const shard = BulletNode::take(bullet->modelId);
             if (!shard) continue;
+            shard->SetTouches(false);
             shard->transform().setParent(mUnit->GetBulletPoint(bullet->startpos));
+            shard->transform().setPosition(place);
             shard->transform().setRotation(Quat::along(facing()));
-            if (Collider* collider = shard->get<Collider>()) collider->setEnabled(false);
-            mShards.push_back(shard->get<BulletNode>());
+            mShards.push_back(shard);
         }
     }
     Run onUpdate(float dt) override {
@@ -60,17 +60,20 @@ struct Skill_HanYingBingXian : HeroIceSkill {
         mShards.pop_back();
         if (!shard) return;
         if (shard->mAnimator) shard->mAnimator->set(parameterId("state"), 1);
-        const BulletArgs args{.pos = shard->transform().position(), .dir = facing(), .show = false};
-        if (auto* bullet = fire<Bullet_HanYingBingXian>(row(), args)) {
+        const Vec3 place = shard->transform().position();
+        if (auto* bullet = fire<Bullet_HanYingBingXian>(row(), {.pos = place, .dir = facing(), .show = false})) {
             bullet->AddRender(*shard);
             bullet->mPierceCount = 1000;
             bullet->mBoomAddAttack = part(ups.mBoomAttackMult, mAttack);
         }
-        ::fire(shot(), ups.mIceBullet, args);
+        ::fire(shot(), ups.mIceBullet, {.pos = place, .dir = facing()});
     }
     void end() override {
-        for (const Lease<BulletNode>& shard : mShards)
-            if (shard) shard->Release();
+        for (const Lease<BulletNode>& shard : mShards) {
+            if (!shard) continue;
+            shard->SetTouches(true);  // other bullets use this model, too
+            shard->Release();
+        }
     }
 };
 Slot<Skill_HanYingBingXian> hanYingBingXian(EHeroSkillType::HanYingBingXian, {

@@ -43,10 +43,11 @@ void Ribbon::onEnable() {
 }
 
 void Ribbon::lateUpdate() {
-    if (trail <= 0) return;
-    const double now = loop().time().now;
-    std::erase_if(mMoments, [&](const Moment& moment) { return moment.time < now - trail; });
-    mMoments.push_back({transform().position(), now});
+    const Effect* const clock = effect();
+    if (trail <= 0 || (clock && clock->isPaused)) return;
+    mNow += loop().time().dt;
+    std::erase_if(mMoments, [&](const Moment& moment) { return moment.time < mNow - trail; });
+    mMoments.push_back({transform().position(), mNow});
 }
 
 void Motion::onAwake() {

@@ -99,6 +99,7 @@ class Ribbon : public Part<Ribbon> {
 
    private:
     std::vector<Moment> mMoments;  // the newest last
+    double mNow = 0;               // stands still with the effect
 };
 
 /// Moves its object over the effect's time, from where the template put it.
