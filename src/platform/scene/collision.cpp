@@ -155,7 +155,8 @@ struct Grid {
     float cellSize, largest;  // what is larger than that stands in the next grid
     std::vector<int32_t> first = std::vector<int32_t>(Width * Width, -1);
 
-    int column(float at) const { return toInt(std::floor(at / cellSize)); }
+    /// Beyond the last column there is nobody, and numbers of columns can still be added.
+    int column(float at) const { return toInt(std::floor(std::clamp(at / cellSize, -1e9f, 1e9f))); }
     static int32_t cell(int x, int z) { return (x & (Width - 1)) | (z & (Width - 1)) * Width; }
 };
 }  // namespace
