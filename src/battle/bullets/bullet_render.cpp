@@ -8,7 +8,6 @@
 #include "platform/class_table.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/collider.h"
-#include "platform/scene/effect.h"
 
 BulletNode* BulletNode::take(int32_t modelId) {
     SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(modelId);
@@ -28,7 +27,6 @@ void BulletNode::OnCollerEnter(Collider& other) {
 }
 void BulletNode::SetAnimSpeed(float speed) {
     if (mAnimator) mAnimator->speed = speed;
-    if (Effect* const clock = object().getInChildren<Effect>()) clock->isPaused = speed <= 0;  // it moves what has no animator
 }
 void BulletNode::Release() {
     if (mAnimator && mReleaseByAnim)
