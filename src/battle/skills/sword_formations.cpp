@@ -206,7 +206,8 @@ struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoUps> {
             const int32_t line = mOrder[mNext++ % mOrder.size()];
             const auto [from, to] = Lines[size_t(line)];
             fire(0, {.pos = mPoints[size_t(from)], .dir = facing(), .targetPos = mPoints[size_t(to)]});
-            if (mEffect) mEffect->SetChildActive(line, true);
+            for (const bool shown : {false, true})  // one that is there already flashes again
+                if (mEffect) mEffect->SetChildActive(line, shown);
         }
     }
     void applyBoomSkill() override {
