@@ -149,7 +149,7 @@ struct Bullet_YunJiLeiLan : IBulletBase {
         return runs((mTime -= dt) > 0);
     }
     void strike() {
-        if (EffectItem* bolt = showOnMap(mCfg->effectId, pos)) bolt->transform().setLocalScale({mScale, mScale, mScale});
+        if (EffectItem* bolt = showOnMap(mCfg->effectId, pos + Up * 0.5f)) bolt->transform().setLocalScale({mScale, mScale, mScale});
         if (strikeRound(mCfg->radius * mScale, 100, {Damage, HitEffect}) > 0) playAudio(0, pos);
     }
 };
