@@ -68,6 +68,14 @@ float school(Hero& hero) {
     return hero.mData->GetAttackTypeMult(School);
 }
 
+float shots(Hero&) { return float(BulletMgr::GetInstance().bullets().size()); }
+float casts(Hero& hero) { return float(hero.mSkillLst.size()); }
+float thunderCd(Hero& hero) { return hero.mSkillDataLst.empty() ? 0 : hero.mSkillDataLst[0]->mCdTime; }
+template <auto Field>
+float number(Hero& hero) {
+    return float(hero.*Field);
+}
+
 template <int To>
 void health(Hero& hero) {
     hero.mData->SetHP(To);
@@ -76,14 +84,33 @@ template <int To>
 void qiTo(Hero& hero) {
     hero.mHeroData->SetQiHp(To);
 }
-template <int Id, int Count>
+template <int Id, int Count, EAttackType School = EAttackType::Common>
 void kills(Hero&) {
     UnitMgr& units = UnitMgr::GetInstance();
-    for (int i = 0; i < Count; ++i) units.RemoveMonster(*units.AddMonster(Id, {3, 0, 0}), 0, EAttackType::Common);
+    for (int i = 0; i < Count; ++i) units.RemoveMonster(*units.AddMonster(Id, {3, 0, 0}), 0, School);
+}
+template <int Count>
+void hitsElite(Hero&) {
+    LogicMonster& elite = *UnitMgr::GetInstance().AddMonster(3, {3, 0, 0});
+    for (int32_t i = 0, hurt = 1; i < Count; ++i) elite.HandleHited(hurt, 0, EAttackType::Common, 1);
+}
+template <int Seconds>
+void waits(Hero& hero) {
+    hero.mActions.tell(PassiveActions::SkillUpdate, &PassiveAction::onSkillUpdate, float(Seconds));
+}
+void meetsEvent(Hero& hero) { hero.mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin); }
+void usesIce(Hero& hero) {
+    hero.mActions.tell(PassiveActions::SkillUsed, &PassiveAction::onSkillUsed, EAttackType::Ice, EHeroSkillType::XuanLongYa);
 }
 template <int Id>
 void gains(Hero& hero) {
     hero.AddSkill(Id);
+}
+template <int Cd>
+void killsWhileThunderWaits(Hero& hero) {
+    gains<52>(hero);
+    hero.mSkillDataLst[0]->mCdTime = Cd;
+    kills<1, 1>(hero);
 }
 template <int Hurt>
 void isHit(Hero& hero) {
@@ -124,9 +151,13 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         // When the qi is used up.
         {PassiveQiHideRepaireQi, "[0.5,20]", qi, qiTo<0>, "", "100 100 50"},
         {PassiveQiHideNoHpHurt, "[20]", hp, isHit<150>, "", "500 500 500"},
+        {PassiveQiHideAreaAttack, "[100,20]", shots, [](Hero& hero) { qiTo<0>(hero); qiTo<0>(hero); }, "", "0 0 1"},
         // For kills.
         {PassiveKillPotAddAttack, "[3,0.1]", attack, kills<4, 7>, "[3,0.5]", "100 100 120 120"},
         {PassiveKillPotRecoverHp, "[3,0.1]", hp, kills<4, 3>, "", "500 500 600"},
+        {PassiveYuHuMing, "[101,3]", thunderCd, killsWhileThunderWaits<5>, "", "0 0 2"},
+        {PassiveChuMoShenLei, "[101,100]", shots, kills<1, 1>, "", "0 0 0"},
+        {PassiveChuMoShenLei, "[101,100]", shots, kills<1, 1, Thunder>, "", "0 0 1"},
         {PassiveKillEliteAddAttack, "[0.1]", attack, kills<3, 2>, "", "100 100 120"},
         {PassiveKillEliteRestoreHp, "[0.1]", hp, kills<3, 2>, "", "500 500 700"},
         {PassiveKillEliteRestoreQi, "[0.1]", qi, kills<3, 2>, "", "100 100 100"},
@@ -142,6 +173,15 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveSkillChangeAttackUpBuff, "[100]", buffs, gains<51>, "", "0 0 1"},
         {PassiveEquipAddSkillAddAttack, "[0.1]", attack, gains<51>, "", "100 100 110"},
         {PassiveEquipAddSkillRevoerHp, "[1,100,0.1]", attack, gains<50>, "", "100 100 110"},
+        // For what he does, and what happens around him.
+        {PassiveQiongHuaHanJing, "[9,1,53]", casts, usesIce, "", "0 0 1"},
+        {PassiveDongSuiBingHan, "[9,2,53]", casts, [](Hero& hero) { for (int i = 0; i < 5; ++i) usesIce(hero); }, "", "0 0 1"},
+        {PassiveLanDun, "[100,3]", buffs, waits<2>, "", "0 0 0"},
+        {PassiveLanDun, "[100,3]", buffs, waits<3>, "", "0 0 1"},
+        {PassiveEquipMapEventBuff, "[100]", buffs, meetsEvent, "", "0 0 1"},
+        {PassiveEquipBaoShang, "[2,100]", buffs, hitsElite<2>, "", "0 0 1"},
+        {PassiveEquipHurtEliteBossBuff, "[3,9,100]", buffs, hitsElite<2>, "", "0 0 0"},
+        {PassiveEquipHurtEliteBossBuff, "[3,9,100]", buffs, hitsElite<3>, "", "0 0 1"},
         // Trades: the cap sinks, and what is above it is gone.
         {PassiveUpAttackHpLow, "[0.25,-0.625]", attack, health<1000>, "[0.5,-0.75]", "100 125 125 150"},
         {PassiveUpAttackHpLow, "[0.25,-0.625]", hp, health<1000>, "[0.5,-0.75]", "500 375 375 250"},
@@ -154,6 +194,10 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveRecoverHpHot, "[100]", buffs, nullptr, "", "0 1"},
         {PassiveEquipResistDeathHit, "[1,0.25]", hp, isHit<9999>, "", "500 500 250"},
         {PassiveJianXingTongMing, "[0.5]", school<Sword>, nullptr, "", "1 1.5"},
+        {PassiveRecoverMult, "[0.5]", hp, [](Hero& hero) { hero.AddHp(100); }, "", "500 500 650"},
+        {PassiveNingJianWeiXin, "[30,7]", number<&Hero::mNingJianBulletId>, nullptr, "", "0 7"},
+        {PassiveWuQuZhenYan, "[5,8]", number<&Hero::mWuQuExtraBuffId>, nullptr, "", "0 8"},
+        {PassiveWenQuZhenYan, "[6,9]", number<&Hero::mWenQuZhenYanBuffId>, nullptr, "", "0 6"},
         // For what he takes.
         {PassiveHurtHuDunAction, "[100,9]", buffs, isHit<1>, "", "0 0 1"},
         {PassiveTenPercentNoHurt, "[0.25,100]", hp, isHit<400>, "", "500 500 500"},
@@ -163,9 +207,13 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
     arena.row<BuffConfig>({{"id", "100"}, {"type", "31"}, {"time", "9"}});
     arena.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
     arena.row<PassiveSkillConfig>({{"id", "50"}, {"type", "10"}, {"attrvalue", "[0]"}});
-    arena.row<SkillConfig>({{"id", "51"}});
+    for (const char* id : {"51", "52", "53"}) arena.row<SkillConfig>({{"id", id}});
     arena.row<PositiveSkillConfig>({{"id", "51"}, {"type", "30"}, {"cd", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "52"}, {"type", "15"}, {"cd", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "53"}, {"type", "44"}, {"cd", "9"}});
+    arena.row<BulletConfig>({{"id", "100"}, {"type", "12"}});
     for (int id = 100; const Learns& one : all) {
+        BulletMgr::GetInstance().Release();
         Hero& hero = arena.hero();
         hero.mData->mHp = 500;
         hero.mHeroData->mBaseQiHp = hero.mHeroData->mMaxQiHp = hero.mHeroData->mQiHp = 100;
@@ -200,10 +248,12 @@ TEST_F(BattleTest, PassiveSkillsAnswerToHits) {
         {PassiveEquipHurtEliteBossExtraHurt, "[0.25]", 2, 2, 450, 0},
         {PassiveEquipHurtEliteBossExtraHurt, "[0.25]", 1, 1, 100, 0},
         {PassiveDianXiaLeiJing, "[100,100]", 1, 1, 100, 1},   {PassiveChiGuShuangHan, "[100,100]", 1, 1, 100, 1},
-        {PassiveDianXiaLeiJing, "[0,100]", 1, 1, 100, 0},
+        {PassiveDianXiaLeiJing, "[0,100]", 1, 1, 100, 0},     {PassiveTianShengPoDan, "[100,101,100]", 1, 1, 100, 1},
+        {PassiveEquipEliteBossHitMult, "[0.5]", 3, 1, 150, 0},
     };
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
     arena.row<BuffConfig>({{"id", "100"}, {"type", "5"}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "101"}, {"type", "13"}, {"time", "9"}});
     for (int id = 100; const Case& one : all) {
         arena.hero();
         learn(std::to_string(++id), std::to_string(int(one.type)), one.values);

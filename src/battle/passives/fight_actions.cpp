@@ -28,12 +28,19 @@ struct KillPotAction : PassiveAction {
         if (!mUnit->Die()) Reward(*mUnit, value(1));
     }
 };
+Passive<KillPotAction<attack>> killPot(PassiveKillPotAddAttack, Upgrade::InPlace);
+Passive<KillPotAction<heal>> killPotHp(PassiveKillPotRecoverHp);
+
 template <auto Reward>
 struct KillEliteAction : PassiveAction {
     void onKill(EAttackType, Vec3, LogicMonster& monster) override {
         if (monster.mCfg->elite && !mUnit->Die()) Reward(*mUnit, value(0));
     }
 };
+Passive<KillEliteAction<attack>> killElite(PassiveKillEliteAddAttack, Upgrade::InPlace);
+Passive<KillEliteAction<heal>> killEliteHp(PassiveKillEliteRestoreHp, Upgrade::InPlace);
+Passive<KillEliteAction<qi>> killEliteQi(PassiveKillEliteRestoreQi, Upgrade::InPlace);
+
 /// For so many kills. What he would get while he is dead waits until he lives again.
 template <auto Reward>
 struct KillMonstersAction : PassiveAction {
@@ -44,6 +51,8 @@ struct KillMonstersAction : PassiveAction {
         Reward(*mUnit, value(1));
     }
 };
+Passive<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, Upgrade::InPlace);
+Passive<KillMonstersAction<qi>> killQi(PassiveKillMonsterRestoreQi, Upgrade::InPlace);
 
 /// Something for every so many of what it counts. What comes meanwhile counts for the next time.
 struct CountingAction : PassiveAction {
@@ -61,11 +70,15 @@ struct CountingAction : PassiveAction {
 struct KillBuffAction : CountingAction {
     void onKill(EAttackType, Vec3, LogicMonster&) override { countOne(); }
 };
+Passive<KillBuffAction> killBuff(PassiveEquipKillBuff);
+Passive<KillBuffAction> pursuit(PassiveJishuZhuiSha);
+
 struct KillEliteBuffAction : CountingAction {
     void onKill(EAttackType, Vec3, LogicMonster& monster) override {
         if (monster.mCfg->elite) countOne();
     }
 };
+Passive<KillEliteBuffAction> killEliteBuff(PassiveEquipKillEliteBuff);
 
 /// Every so many kills make the swords stronger, up to a point.
 struct JianYiTongXuanAction : CountingAction {
@@ -76,6 +89,7 @@ struct JianYiTongXuanAction : CountingAction {
         mUnit->mData->ChangeAttackTypeMult(EAttackType::Sword, value(1));
     }
 };
+Passive<JianYiTongXuanAction> jianYi(PassiveJianYiTongXuan);
 
 /// One thunder skill is ready earlier, and with luck several.
 struct YuHuMingAction : PassiveAction {
@@ -85,6 +99,8 @@ struct YuHuMingAction : PassiveAction {
         mUnit->LessSkillCd(value(1), isLucky ? count(2) : 1, EAttackType::Thunder);
     }
 };
+Passive<YuHuMingAction> yuHuMing(PassiveYuHuMing);
+
 /// Thunder strikes again where it killed.
 struct ChuMoShenLeiAction : PassiveAction {
     void onKill(EAttackType school, Vec3 pos, LogicMonster&) override {
@@ -92,19 +108,6 @@ struct ChuMoShenLeiAction : PassiveAction {
         fire(shotOf(*mUnit), count(1), {.pos = pos, .dir = Up});
     }
 };
-
-Passive<KillPotAction<attack>> killPot(PassiveKillPotAddAttack, Upgrade::InPlace);
-Passive<KillPotAction<heal>> killPotHp(PassiveKillPotRecoverHp);
-Passive<KillEliteAction<attack>> killElite(PassiveKillEliteAddAttack, Upgrade::InPlace);
-Passive<KillEliteAction<heal>> killEliteHp(PassiveKillEliteRestoreHp, Upgrade::InPlace);
-Passive<KillEliteAction<qi>> killEliteQi(PassiveKillEliteRestoreQi, Upgrade::InPlace);
-Passive<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, Upgrade::InPlace);
-Passive<KillMonstersAction<qi>> killQi(PassiveKillMonsterRestoreQi, Upgrade::InPlace);
-Passive<KillBuffAction> killBuff(PassiveEquipKillBuff);
-Passive<KillBuffAction> pursuit(PassiveJishuZhuiSha);
-Passive<KillEliteBuffAction> killEliteBuff(PassiveEquipKillEliteBuff);
-Passive<JianYiTongXuanAction> jianYi(PassiveJianYiTongXuan);
-Passive<YuHuMingAction> yuHuMing(PassiveYuHuMing);
 Passive<ChuMoShenLeiAction> chuMo(PassiveChuMoShenLei);
 
 // ------------------------------------------------------------------ hits
@@ -112,6 +115,8 @@ Passive<ChuMoShenLeiAction> chuMo(PassiveChuMoShenLei);
 struct HurtEliteBuffAction : CountingAction {
     void onEliteHit(EAttackType, LogicMonster&, int32_t, int32_t) override { countOne(); }
 };
+Passive<HurtEliteBuffAction> hurtEliteBuff(PassiveEquipBaoShang);
+
 /// For so many hits on elites and bosses, though not too often.
 struct EquipHurtEliteBossBuffAction : CountingAction {
     float mTime = 0;
@@ -127,6 +132,8 @@ struct EquipHurtEliteBossBuffAction : CountingAction {
         giveBuff(count(2));
     }
 };
+Passive<EquipHurtEliteBossBuffAction> eliteBuff(PassiveEquipHurtEliteBossBuff);
+
 struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
     void begin() override { mTime = value(1); }
     void reward() override {
@@ -137,6 +144,7 @@ struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
         if (count(3) > 0) fire->mCrit = count(3);
     }
 };
+Passive<EquipHurtEliteBossSkillAction> eliteSkill(PassiveEquipHurtEliteBossSkill);
 
 /// The first hit on an elite or a boss takes a share of all its health.
 struct EquipHurtEliteBossExtraHurtAction : PassiveAction {
@@ -148,12 +156,16 @@ struct EquipHurtEliteBossExtraHurtAction : PassiveAction {
         monster.mData->SetHP(toInt(left));
     }
 };
+Passive<EquipHurtEliteBossExtraHurtAction> eliteHurt(PassiveEquipHurtEliteBossExtraHurt);
+
 /// May end an elite with any hit.
 struct RatioKillEliteAction : PassiveAction {
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
         if (monster.mCfg->elite && Utils::Range(100) <= static_cast<float>(count(0))) monster.SetDie(true);
     }
 };
+Passive<RatioKillEliteAction> endElite(PassiveRatioKillElite);
+
 /// Ends a boss who has no more than a share of its health.
 struct MonsterFiverPercentDieAction : PassiveAction {
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
@@ -161,6 +173,7 @@ struct MonsterFiverPercentDieAction : PassiveAction {
         if (monster.IsBoss() && value(0) * static_cast<float>(data.mMaxHp) >= static_cast<float>(data.HP())) data.SetHP(0);
     }
 };
+Passive<MonsterFiverPercentDieAction> endBoss(PassiveFivePercentKillBoss);
 
 /// May give a buff to whoever is hit.
 struct HitBuffAction : PassiveAction {
@@ -171,26 +184,21 @@ struct HitBuffAction : PassiveAction {
     virtual bool answers(EAttackType) const { return true; }
     virtual void added(BuffBase&, int32_t) const {}
 };
+Passive<HitBuffAction> dianXia(PassiveDianXiaLeiJing);
+
 /// Its frost counts for the skill that brought it.
 struct ChiGuShuangHanAction : HitBuffAction {
     bool answers(EAttackType school) const override { return school == EAttackType::Ice; }
     void added(BuffBase& buff, int32_t skillId) const override { buff.mSkillId = skillId; }
 };
+Passive<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan);
+
 /// Paralyses, with something to follow.
 struct TianShengPoDanAction : HitBuffAction {
     void added(BuffBase& buff, int32_t) const override {
         if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->SetOverBuff(count(2));
     }
 };
-
-Passive<HurtEliteBuffAction> hurtEliteBuff(PassiveEquipBaoShang);
-Passive<EquipHurtEliteBossBuffAction> eliteBuff(PassiveEquipHurtEliteBossBuff);
-Passive<EquipHurtEliteBossSkillAction> eliteSkill(PassiveEquipHurtEliteBossSkill);
-Passive<EquipHurtEliteBossExtraHurtAction> eliteHurt(PassiveEquipHurtEliteBossExtraHurt);
-Passive<RatioKillEliteAction> endElite(PassiveRatioKillElite);
-Passive<MonsterFiverPercentDieAction> endBoss(PassiveFivePercentKillBoss);
-Passive<HitBuffAction> dianXia(PassiveDianXiaLeiJing);
-Passive<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan);
 Passive<TianShengPoDanAction> poDan(PassiveTianShengPoDan);
 
 // ------------------------------------------------------------------ what the hero takes
@@ -202,6 +210,8 @@ struct HeroHurtHuDunAction : PassiveAction {
         if (mCd.begins(value(1))) mUnit->AddBuff(count(0));
     }
 };
+Passive<HeroHurtHuDunAction> hurtShield(PassiveHurtHuDunAction);
+
 /// One heavy hit of a battle does nothing.
 struct HeroTenPercentHurtHuDunAction : PassiveAction {
     bool mOnce = true;
@@ -212,7 +222,5 @@ struct HeroTenPercentHurtHuDunAction : PassiveAction {
         mUnit->AddBuff(count(1));
     }
 };
-
-Passive<HeroHurtHuDunAction> hurtShield(PassiveHurtHuDunAction);
 Passive<HeroTenPercentHurtHuDunAction> noHurt(PassiveTenPercentNoHurt);
 }  // namespace

@@ -76,22 +76,19 @@ Passive<> resistDeath(PassiveEquipResistDeathHit, [](LogicHero& hero, Row& row) 
     hero.mResistEffect = row.count(2);
 });
 
-// Swords ask for these.
-Passive<> followUps(PassiveNingJianWeiXin, [](LogicHero& hero, Row& row) {
-    hero.mNingJian = true;
-    hero.mNingJianProb = row.count(0);
-    hero.mNingJianBulletId = row.count(1);
-});
-Passive<> formationHurts(PassiveWuQuZhenYan, [](LogicHero& hero, Row& row) {
-    hero.mWuQuZhenYan = true;
-    hero.mWuQuZhenYanBuffId = row.count(0);
-    hero.mWuQuExtraBuffId = row.count(1);
-});
-Passive<> formationHelps(PassiveWenQuZhenYan, [](LogicHero& hero, Row& row) {
-    hero.mWenQuZhenYan = true;
-    hero.mWenQuZhenYanBuffId = row.count(0);
-    hero.mWenQuExtraBuffId = row.count(1);
-});
+/// What swords ask the hero for: whether he has it, and two numbers of it.
+template <bool LogicHero::*Has, int32_t LogicHero::*First, int32_t LogicHero::*Second>
+void forSwords(LogicHero& hero, Row& row) {
+    hero.*Has = true;
+    hero.*First = row.count(0);
+    hero.*Second = row.count(1);
+}
+Passive<> followUps(PassiveNingJianWeiXin,
+                    forSwords<&LogicHero::mNingJian, &LogicHero::mNingJianProb, &LogicHero::mNingJianBulletId>);
+Passive<> formationHurts(PassiveWuQuZhenYan,
+                         forSwords<&LogicHero::mWuQuZhenYan, &LogicHero::mWuQuZhenYanBuffId, &LogicHero::mWuQuExtraBuffId>);
+Passive<> formationHelps(PassiveWenQuZhenYan,
+                         forSwords<&LogicHero::mWenQuZhenYan, &LogicHero::mWenQuZhenYanBuffId, &LogicHero::mWenQuExtraBuffId>);
 
 // The battle asks for these: monsters that are born from now on, what they drop, and what is offered to learn.
 Passive<> elites(PassiveEquipEliteBossHitMult,

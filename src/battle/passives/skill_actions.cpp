@@ -24,12 +24,17 @@ struct IceAction : PassiveAction {
     }
     virtual void setUp(Cast&) {}
 };
+Passive<IceAction<Skill_QiongHuaXueJing>> qiongHua(PassiveQiongHuaHanJing);
+
 struct ShiFuHanJingAction : IceAction<Skill_ShiFuHanJing> {
     void setUp(Skill_ShiFuHanJing& cast) override { cast.mOtherBuffId = count(3); }
 };
+Passive<ShiFuHanJingAction> shiFu(PssiveShiFuHanJing);
+
 struct DongSuiBingHanAction : IceAction<Skill_DongSuiBingHan> {
     void setUp(Skill_DongSuiBingHan& cast) override { cast.SetExtraData(sizeOf(mCfg->attrvalue) > 3); }
 };
+Passive<DongSuiBingHanAction> dongSui(PassiveDongSuiBingHan);
 
 /// One dragon may wake another.
 struct XuanLongXueMaiAction : PassiveAction {
@@ -51,6 +56,7 @@ struct XuanLongXueMaiAction : PassiveAction {
         if (!others.empty()) others[size_t(Utils::Random(0, static_cast<int32_t>(others.size()) - 1))]->mCdTime = 0;
     }
 };
+Passive<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
 
 /// A buff every so many seconds.
 struct LanDunAction : PassiveAction {
@@ -60,20 +66,16 @@ struct LanDunAction : PassiveAction {
         if (due(mTime, dt, value(1))) mUnit->AddBuff(count(0));
     }
 };
+Passive<LanDunAction> lanDun(PassiveLanDun);
 
 struct MapEventBuffAction : PassiveAction {
     void onEventBegin() override { mUnit->AddBuff(count(0)); }
 };
+Passive<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff);
+
 struct MapEventRewardAction : PassiveAction {
     void onEventSuccess(MapEvent& event) override { event.HandleEventExtReward(); }
 };
-
-Passive<IceAction<Skill_QiongHuaXueJing>> qiongHua(PassiveQiongHuaHanJing);
-Passive<ShiFuHanJingAction> shiFu(PssiveShiFuHanJing);
-Passive<DongSuiBingHanAction> dongSui(PassiveDongSuiBingHan);
-Passive<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
-Passive<LanDunAction> lanDun(PassiveLanDun);
-Passive<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff);
 Passive<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward);
 
 // ------------------------------------------------------------------ skills that he gains
@@ -88,6 +90,8 @@ struct LvUpAddAttackAction : PassiveAction {
         mUnit->mData->AddAttack(value(1));
     }
 };
+Passive<LvUpAddAttackAction> learnt(PassiveLvUpAttackAction, Upgrade::InPlace);
+
 /// With everything that heals at once.
 struct AddRestoreHpWoundAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
@@ -96,6 +100,8 @@ struct AddRestoreHpWoundAction : PassiveAction {
             mUnit->mData->SetWoundMult(mUnit->mData->mWoundMult - value(0));
     }
 };
+Passive<AddRestoreHpWoundAction> tougher(PassiveRestoreHpAddWoundMult, Upgrade::InPlace);
+
 /// For each active skill that he holds.
 struct AddPositiveAddAttackAction : PassiveAction {
     int32_t mPreCount = 0;
@@ -110,16 +116,22 @@ struct AddPositiveAddAttackAction : PassiveAction {
     }
     int32_t held() const { return static_cast<int32_t>(mUnit->mSkillDataLst.size()); }
 };
+Passive<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::InPlace);
+
 struct AddPositiveAttackUpBuffAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         if (!skill.passive) mUnit->AddBuff(count(0));
     }
 };
+Passive<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::InPlace);
+
 struct AddPositiveAttackAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         if (!skill.passive) mUnit->mData->AddAttack(value(0));
     }
 };
+Passive<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttack);
+
 /// For every so many passive ones of those that are offered.
 struct AddPositiveRatioHpAction : PassiveAction {
     int32_t mTimes = 0;
@@ -130,11 +142,5 @@ struct AddPositiveRatioHpAction : PassiveAction {
         mUnit->mData->AddAttack(value(2));
     }
 };
-
-Passive<LvUpAddAttackAction> learnt(PassiveLvUpAttackAction, Upgrade::InPlace);
-Passive<AddRestoreHpWoundAction> tougher(PassiveRestoreHpAddWoundMult, Upgrade::InPlace);
-Passive<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::InPlace);
-Passive<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::InPlace);
-Passive<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttack);
 Passive<AddPositiveRatioHpAction> passiveBuff(PassiveEquipAddSkillRevoerHp);
 }  // namespace

@@ -77,27 +77,24 @@ Passive<For<Reach, attack>> reachAttack(PassiveCollectChangeAttack, Upgrade::InP
 
 // ------------------------------------------------------------------ an empty bar of qi
 
-struct QiDisappearAreaAttack : PassiveAction {
+/// Not too often; a number of the row says how long it waits.
+template <int32_t Wait, void (*Act)(LogicHero& hero, const PassiveAction& row)>
+struct QiIsGone : PassiveAction {
     Cooldown mCd;
     void onQi(float qi) override {
-        if (qi <= 0 && mCd.begins(value(1))) fire(shotOf(*mUnit), count(0), {.pos = mUnit->Pos()});
+        if (qi <= 0 && mCd.begins(value(Wait))) Act(*mUnit, *this);
     }
 };
+void blast(LogicHero& hero, const PassiveAction& row) { fire(shotOf(hero), row.count(0), {.pos = hero.Pos()}); }
 /// What went through the bar does no harm.
-struct QiDisappearNoHurtAction : PassiveAction {
-    Cooldown mCd;
-    void onQi(float qi) override {
-        if (qi <= 0 && mCd.begins(value(0))) mUnit->mHeroData->mNoHurt = true;
-    }
-};
+void noHurt(LogicHero& hero, const PassiveAction&) { hero.mHeroData->mNoHurt = true; }
 /// Fills it again, and nobody who watches it hears of that.
-struct QiDisappearRepaireQiAction : PassiveAction {
-    Cooldown mCd;
-    void onQi(float qi) override {
-        UnitHeroData& data = *mUnit->mHeroData;
-        if (qi <= 0 && mCd.begins(value(1))) data.mQiHp = part(value(0), data.mMaxQiHp);
-    }
-};
+void refill(LogicHero& hero, const PassiveAction& row) {
+    hero.mHeroData->mQiHp = part(row.value(0), hero.mHeroData->mMaxQiHp);
+}
+Passive<QiIsGone<1, blast>> emptyBlast(PassiveQiHideAreaAttack);
+Passive<QiIsGone<0, noHurt>> emptyGuard(PassiveQiHideNoHpHurt);
+Passive<QiIsGone<1, refill>> emptyRefill(PassiveQiHideRepaireQi);
 
 /// Quicker with less than half of it.
 struct QiFiftyPerCentSpeedUpAction : PassiveAction {
@@ -115,9 +112,5 @@ struct QiFiftyPerCentSpeedUpAction : PassiveAction {
     }
     void speedUp(float more) const { mUnit->mData->SetMultSpeed(mUnit->mData->mMultSpeed + more); }
 };
-
-Passive<QiDisappearAreaAttack> emptyBlast(PassiveQiHideAreaAttack);
-Passive<QiDisappearNoHurtAction> emptyGuard(PassiveQiHideNoHpHurt);
-Passive<QiDisappearRepaireQiAction> emptyRefill(PassiveQiHideRepaireQi);
 Passive<QiFiftyPerCentSpeedUpAction> lowSpeed(PassiveQiRatioSpeedUp, Upgrade::InPlace);
 }  // namespace
