@@ -87,10 +87,7 @@ struct Skill_Sword_Dash : HeroSkillBase {
             if (slot->mAttackType == EAttackType::Sword) slot->ChangeSkillCd(ups.mSwordSkillCdValue);
         mUnit->AddBuff(ups.mSwordBuffId);
     }
-    void end() override {
-        mUnit->mInDash = false;
-        mUnit->mDashHurtRadio = 1;
-    }
+    void end() override { mUnit->StopDash(); }
 };
 struct Skill_Ice_Dash : Skill_Sword_Dash {
     int32_t look() const override { return ups.mShuangHuaJingSkillId > 0 && sizeOf(mCfg->effects) > 1 ? 1 : 0; }
