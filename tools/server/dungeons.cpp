@@ -102,7 +102,7 @@ int32_t fallenOf(const MapCfgItem& map, const msg::cDungeonEnd& report) {
 /// The client fought the battle, so its word counts, but never for more than the map holds. A second report of the same
 /// run, sent again after a lost line, gets the first one's answer.
 void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
-    constexpr int32_t CultivationForBoss = 50, MostRelics = 50, MostKills = 2000;
+    constexpr int32_t CultivationForBoss = 50, CoinsForBoss = 150, MostRelics = 50, MostKills = 2000;
     Run& run = *turn.account.mutable_run();
     require(run.map() != 0 && run.map() == report.id(), eResult::Fail);
     if (run.has_end()) {
@@ -125,11 +125,12 @@ void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
     Items loot;
     for (int i = 0; i < bosses; ++i) *loot.Add() = itemOf(run.loot(i), 1);
     *loot.Add() = itemOf(RelicItem, std::clamp(report.relic(), 0, MostRelics));
+    if (bosses > 0) *loot.Add() = itemOf(ManaAirItem, CoinsForBoss * map->id * bosses);
     *reply.mutable_items() = grant(turn, loot);
 
     msg::pRole& hero =
         recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, turn.account.player().roleid());
-    hero.set_exp(addUp(hero.exp(), CultivationForBoss * bosses));
+    hero.set_exp(addUp(hero.exp(), CultivationForBoss * map->id * bosses));
     const int32_t exp = map->rewardGet * bosses / std::max(run.loot_size(), 1);
     reply.add_lv(turn.account.player().lv());
     gainExp(turn, exp);
