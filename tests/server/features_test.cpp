@@ -142,6 +142,7 @@ TEST_F(FeaturesTest, Equipment) {
 }
 
 TEST_F(FeaturesTest, Pills) {
+    EXPECT_EQ(play("TestAdd", "cmd: '2 5000'"), msg::ok);
     EXPECT_EQ(play("ExpFromExpPool", "roleID: 1"), msg::ok);
     const int pills = countOf(5401);
     EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
