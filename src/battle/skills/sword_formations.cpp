@@ -118,6 +118,7 @@ struct Skill_QianHuanJianZhen : Formation {
     }
     void applyBoomSkill() override {
         if (!ups.mBoom) return;
+        follow();
         strike(2, mCurAttack + part(ups.mBoomAttackAddMult, mCurAttack));
         effectOnMap(2, mTargetPos);
     }
