@@ -19,7 +19,7 @@ static void compile(GLuint program, GLenum kind, const std::string& text) {
 }
 
 Instances::Instances(const std::string& vertexShader, const std::string& fragmentShader, size_t size,
-                     std::initializer_list<Attribute> attributes)
+                     std::initializer_list<Attribute> attributes, Kind kind)
     : mProgram(glCreateProgram()) {
     compile(mProgram, GL_VERTEX_SHADER, vertexShader);
     compile(mProgram, GL_FRAGMENT_SHADER, fragmentShader);
@@ -34,7 +34,7 @@ Instances::Instances(const std::string& vertexShader, const std::string& fragmen
         glEnableVertexAttribArray(location);
         glVertexAttribPointer(location, attribute.count, attribute.type, attribute.type == GL_UNSIGNED_BYTE,
                               static_cast<GLsizei>(size), reinterpret_cast<const void*>(attribute.offset));
-        glVertexAttribDivisor(location++, 1);
+        glVertexAttribDivisor(location++, kind == Copies ? 1 : 0);
     }
 }
 
@@ -45,10 +45,29 @@ void Instances::set(const char* uniform, std::initializer_list<float> values) co
     setters[values.size() - 1](place, 1, values.begin());
 }
 
-void Instances::draw(GLenum shape, int vertices, const void* all, size_t count, size_t size) const {
-    if (count == 0) return;
+void Instances::fill(const void* all, size_t size) const {
     glBindVertexArray(mAttributes);
     glBindBuffer(GL_ARRAY_BUFFER, mBuffer);
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(count * size), all, GL_STREAM_DRAW);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), all, GL_STREAM_DRAW);
+}
+
+void Instances::drawFaces(const void* all, size_t count, size_t size) {
+    if (count == 0) return;
+    fill(all, count * size);
+    if (!mOrder) glGenBuffers(1, &mOrder);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mOrder);
+    if (count > mOrdered) {
+        mOrdered = count * 2;
+        std::vector<GLuint> order;
+        for (GLuint face = 0; face < mOrdered; ++face)
+            for (const GLuint corner : {0u, 1u, 2u, 2u, 1u, 3u}) order.push_back(face * 4 + corner);
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(order.size() * sizeof(GLuint)), order.data(), GL_STATIC_DRAW);
+    }
+    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count * 6), GL_UNSIGNED_INT, nullptr);
+}
+
+void Instances::draw(GLenum shape, int vertices, const void* all, size_t count, size_t size) const {
+    if (count == 0) return;
+    fill(all, count * size);
     glDrawArraysInstanced(shape, 0, vertices, static_cast<GLsizei>(count));
 }

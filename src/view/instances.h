@@ -5,19 +5,19 @@
 #include <string>
 #include <vector>
 
-/// What one instance hands to the vertex shader, in the order of the shader's locations.
+/// What one instance or one corner hands to the vertex shader, in the order of the shader's locations.
 struct Attribute {
     int count;
     GLenum type;  ///< GL_FLOAT, or GL_UNSIGNED_BYTE for parts of 255
     size_t offset;
 };
 
-/// A shader and the buffer from which it draws many copies of one small shape in one call. The window's context frees
-/// all of it when it goes.
+/// A shader and the buffer from which it draws many small shapes in one call. The window's context frees all of it when it goes.
 class Instances {
    public:
+    enum Kind { Copies, Corners };  ///< what the list holds: one of each shape, or four corners of each face
     Instances(const std::string& vertexShader, const std::string& fragmentShader, size_t size,
-              std::initializer_list<Attribute>);
+              std::initializer_list<Attribute>, Kind kind = Copies);
     /// Makes the shader current, so that its uniforms can be set.
     void use() const { glUseProgram(mProgram); }
     void set(const char* uniform, std::initializer_list<float> values) const;
@@ -32,7 +32,16 @@ class Instances {
         draw(shape, vertices, all.data() + first, last - first, sizeof(T));
     }
 
+    /// Four corners after each other are a face.
+    template <class T>
+    void drawFaces(const std::vector<T>& corners) {
+        drawFaces(corners.data(), corners.size() / 4, sizeof(T) * 4);
+    }
+
    private:
+    void fill(const void* all, size_t size) const;
+    void drawFaces(const void* all, size_t count, size_t size);
     void draw(GLenum shape, int vertices, const void* all, size_t count, size_t size) const;
-    GLuint mProgram, mAttributes = 0, mBuffer = 0;
+    GLuint mProgram, mAttributes = 0, mBuffer = 0, mOrder = 0;
+    size_t mOrdered = 0;  // how many faces have the order of their corners written down
 };

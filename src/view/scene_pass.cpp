@@ -22,30 +22,12 @@ vec4 look(vec3 world) {
 )";
 
 static constexpr const char* BoxVertex = R"(
-layout(location=0) in vec3 center;
-layout(location=1) in vec4 rotation;
-layout(location=2) in vec3 halfSize;
-layout(location=3) in vec2 topGlow;
-layout(location=4) in vec4 tint;
+layout(location=0) in vec3 place;
+layout(location=1) in vec4 tint;
 out vec3 color;
-const vec3 Sun = vec3(0.275, 0.778, -0.568);   // from the front, above and to the right
-uniform vec3 skyLight, equatorLight, groundLight;
-const int Corners[6] = int[](0, 1, 2, 2, 1, 3);
 void main() {
-    int face = gl_VertexID / 6, corner = Corners[gl_VertexID % 6], axis = face / 2;
-    float side = face % 2 == 0 ? 1.0 : -1.0;
-    vec3 normal = vec3(0), across = vec3(0), up = vec3(0);
-    normal[axis] = side;
-    across[(axis + 1) % 3] = 1.0;
-    up[(axis + 2) % 3] = side;
-    vec3 at = normal + across * (float(corner & 1) * 2.0 - 1.0) + up * (float(corner >> 1) * 2.0 - 1.0);
-    float foot = at.y > 0.0 ? 1.0 : 0.92;      // each box is a little darker at its foot
-    if (at.y > 0.0) at.xz *= topGlow.x;
-    vec3 facing = rotate(rotation, normal);
-    vec3 sky = mix(equatorLight, facing.y > 0.0 ? skyLight : groundLight, abs(facing.y));
-    vec3 light = (sky + vec3(0.32, 0.30, 0.25) * max(dot(facing, Sun), 0.0)) * foot;
-    color = min(tint.rgb * mix(light, vec3(1.0), topGlow.y), 1.0);
-    gl_Position = look(center + rotate(rotation, at * halfSize));
+    color = tint.rgb;
+    gl_Position = look(place);
 })";
 static constexpr const char* BoxFragment = R"(#version 330 core
 in vec3 color;
@@ -98,12 +80,8 @@ void main() {
 })";
 
 ScenePass::ScenePass()
-    : mBoxes(std::string(Look) + BoxVertex, BoxFragment, sizeof(BoxInstance),
-             {{3, GL_FLOAT, offsetof(BoxInstance, center)},
-              {4, GL_FLOAT, offsetof(BoxInstance, rotation)},
-              {3, GL_FLOAT, offsetof(BoxInstance, half)},
-              {2, GL_FLOAT, offsetof(BoxInstance, top)},
-              {4, GL_UNSIGNED_BYTE, offsetof(BoxInstance, color)}}),
+    : mBoxes(std::string(Look) + BoxVertex, BoxFragment, sizeof(Corner),
+             {{3, GL_FLOAT, offsetof(Corner, place)}, {4, GL_UNSIGNED_BYTE, offsetof(Corner, color)}}, Instances::Corners),
       mShapes(std::string(Look) + ShapeVertex, ShapeFragment, sizeof(Shape),
               {{3, GL_FLOAT, offsetof(Shape, corners[0])},
                {3, GL_FLOAT, offsetof(Shape, corners[1])},
@@ -115,6 +93,21 @@ ScenePass::ScenePass()
                {4, GL_UNSIGNED_BYTE, offsetof(Shape, near)},
                {4, GL_UNSIGNED_BYTE, offsetof(Shape, far)},
                {4, GL_UNSIGNED_BYTE, offsetof(Shape, edge)}}) {}
+
+/// A surface in the light of the place and of the sun. What glows takes less notice of both.
+static ColorBytes litBy(Vec3 facing, float foot, float glow, Color color) {
+    constexpr Vec3 Sun{0.275f, 0.778f, -0.568f};  // from the front, above and to the right
+    constexpr Color Warm{0.32f, 0.30f, 0.25f};
+    const AmbientLight& around = ambientLight();
+    const Color& sky = facing.y > 0 ? around.sky : around.ground;
+    const float sun = std::max(dot(facing, Sun), 0.0f);
+    const auto part = [&](float own, float beside, float above, float warm) {
+        const float light = (beside + (above - beside) * std::abs(facing.y) + warm * sun) * foot;
+        return own * (light + (1 - light) * glow);
+    };
+    return toBytes({part(color.r, around.equator.r, sky.r, Warm.r), part(color.g, around.equator.g, sky.g, Warm.g),
+                    part(color.b, around.equator.b, sky.b, Warm.b), 1});
+}
 
 /// False for what lies beside the screen: most of a crowd does.
 bool ScenePass::isSeen(Vec3 place, float radius) const {
@@ -155,7 +148,7 @@ void ScenePass::collect(const BoxFigure& figure) {
         const Color own = tinted ? figure.colors[static_cast<size_t>(box->tint)] : box->color;
         const auto toned = [&](float part, float tone) { return part + (tone - part) * figure.tone.a; };
         const Color color{toned(own.r, figure.tone.r), toned(own.g, figure.tone.g), toned(own.b, figure.tone.b), 1};
-        mBoxList.push_back({at, turned, half, box->top, box->glows ? 1.0f : 0.0f, toBytes(color)});
+        addBox(at, turned, half, box->top, box->glows ? 1.0f : 0.0f, color);
     }
     if (figure.shadow > 0) {
         constexpr Color Shade{0.063f, 0.157f, 0.165f, 0.42f};
@@ -166,6 +159,38 @@ void ScenePass::collect(const BoxFigure& figure) {
         shape.half = {radius, radius};
         add(shape, place + Vec3{0, 0.04f * scale.y, 0}, {radius, 0, 0}, {0, 0, radius});
     }
+}
+
+/// Only the sides that face the camera, and each is lit once: without a graphics card every corner counts.
+void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float glow, Color color) {
+    constexpr float Foot = 0.92f;  // each box is a little darker there
+    const Vec3 right = rotation * Vec3{1, 0, 0}, up = rotation * Vec3{0, 1, 0}, front = rotation * Vec3{0, 0, 1};
+    const Vec3 x = right * half.x, y = up * half.y, z = front * half.z;
+    const Vec3 eye = mCamera->transform().position() - center;
+    const auto isSeen = [&](Vec3 facing, Vec3 point) {
+        return dot(facing, mCamera->orthographicSize > 0 ? mAhead * -1 : eye - point) > 0;
+    };
+    const auto lit = [&](Vec3 facing, float foot) { return litBy(facing, foot, glow, color); };
+    const auto add = [&](Vec3 a, Vec3 b, Vec3 c, Vec3 d, ColorBytes below, ColorBytes above) {
+        for (const Corner& corner : {Corner{center + a, below}, {center + b, below}, {center + c, above}, {center + d, above}})
+            mCorners.push_back(corner);
+    };
+    // A side stands so far out, is so wide, and leans inwards where the top is smaller.
+    const auto addSide = [&](Vec3 out, Vec3 across, Vec3 facing, float depth) {
+        if (isSeen(facing * (2 * half.y) + up * (depth * (1 - top)), out - y))
+            add(out - across - y, out + across - y, (out - across) * top + y, (out + across) * top + y, lit(facing, Foot), lit(facing, 1));
+    };
+    addSide(x, z, right, half.x);
+    addSide(x * -1, z, right * -1, half.x);
+    addSide(z, x, front, half.z);
+    addSide(z * -1, x, front * -1, half.z);
+    const auto addLid = [&](Vec3 out, float size, Vec3 facing, float foot) {
+        if (!isSeen(facing, out)) return;
+        const ColorBytes all = lit(facing, foot);
+        add(out - (x + z) * size, out + (x - z) * size, out - (x - z) * size, out + (x + z) * size, all, all);
+    };
+    addLid(y, top, up, 1);
+    addLid(y * -1, 1, up * -1, Foot);
 }
 
 void ScenePass::look(const Instances& through) const {
@@ -205,7 +230,7 @@ void ScenePass::draw(const Camera& camera) {
     mUp = camera.transform().rotation() * Vec3{0, 1, 0};
     mCalm = calm();
 
-    mBoxList.clear();
+    mCorners.clear();
     mShapeList.clear();
     // The ground first: marks, what warns of a hit above them, then the figures' shadows. Everything in the air
     // follows.
@@ -230,14 +255,7 @@ void ScenePass::draw(const Camera& camera) {
     glEnable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     look(mBoxes);
-    const AmbientLight& light = ambientLight();
-    for (const auto& [name, color] :
-         {std::pair{"skyLight", light.sky}, {"equatorLight", light.equator}, {"groundLight", light.ground}})
-        mBoxes.set(name, {color.r, color.g, color.b});
-    glEnable(GL_CULL_FACE);  // half of all faces look away
-    glFrontFace(GL_CW);
-    mBoxes.draw(GL_TRIANGLES, 36, mBoxList);
-    glDisable(GL_CULL_FACE);
+    mBoxes.drawFaces(mCorners);
 
     glEnable(GL_BLEND);
     glDepthMask(GL_FALSE);
