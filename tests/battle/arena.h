@@ -67,6 +67,8 @@ class Arena {
         row<ModelConfig>({{"id", std::to_string(id)}, {"bundle", "Resources"}, {"asset", name}});
     }
 
+    void motions(const std::string& name, const std::string& json) const { write("motions/" + name + ".json", json); }
+
     /// A unit's model, one metre and a half high, on a layer.
     void unit(int32_t id, const std::string& type, const std::string& render, const std::string& layer) {
         model(id, R"({"name": "unit", "layer": ")" + layer + R"(", "components": [
@@ -100,6 +102,5 @@ class Arena {
         std::filesystem::create_directories(file.parent_path());
         std::ofstream(file) << text;
     }
-    void motions(const std::string& name, const std::string& json) const { write("motions/" + name + ".json", json); }
     std::vector<ConfigBase*> mTables;
 };

@@ -1,4 +1,5 @@
 #include "battle/battle_test.h"
+#include "platform/scene/animator.h"
 
 namespace {
 struct Case {
@@ -121,4 +122,24 @@ TEST_F(BattleTest, BladesStandStillInAPause) {
     GameMgr::GetInstance().SetPauseGame(false);
     frames(10, 0.1f);
     EXPECT_EQ(lost(monster), 100);
+}
+
+/// Models may have motions of their own for what comes after the flight.
+TEST_F(BattleTest, ModelsHearWhenASwordTurns) {
+    arena.motions("sword", R"({"triggers": ["state"], "states": [{"name": "flies"}, {"name": "turns"}],
+        "ways": ["flies > turns: state", "turns > flies: state"]})");
+    arena.model(20, R"({"name": "sword", "components": [{"class": "BulletMoveRender"}], "children": [
+        {"name": "blade", "components": [{"class": "Animator", "fields": {"motions": "motions/sword.json"}}]}]})");
+    for (const auto& [type, seen] : {std::pair("10", "fftttt-"), std::pair("11", "fftttffff-")}) {  // it hovers; it comes back
+        arena.row<BulletConfig>({{"id", type}, {"type", type}, {"time", "0.15"}, {"speed", "10"}, {"speed2", "10"},
+                                 {"modelId", "20"}});
+        fire(shot(), std::stoi(type), {});
+        std::string states;
+        for (const char* step = seen; *step; ++step) {
+            frames(1, 0.1f);
+            const auto* const blade = MapMgr::GetInstance().mModel->object().getInChildren<Animator>();
+            states += blade ? blade->state()[0] : '-';
+        }
+        EXPECT_EQ(states, seen);
+    }
 }
