@@ -185,6 +185,11 @@ INSTANTIATE_TEST_SUITE_P(, ScreensTest,
                                          Look{"enLong", 10, 2400, 1080}, Look{"cnSquare", 40, 1024, 768}),
                          [](const auto& instance) { return instance.param.name; });
 
+TEST_F(TourTest, TheLobbyLeadsToTheLastRealm) {
+    play("arrive");
+    play("followTheRoad");
+}
+
 TEST_F(TourTest, TheSignInSaysWhatKeepsThePlayerOut) {
     play("useNoAccount");
     const uint16_t port = server->port();

@@ -1,4 +1,5 @@
 -- What players do, step by step. Whatever these ways yield is the name of a moment: there the layout is checked.
+local List = require "lib.list"
 local Text = require "lib.text"
 
 local Patience = 1500  -- frames
@@ -102,7 +103,7 @@ end
 local Ways = {}
 
 --- From the sign-in to the lobby, as somebody new.
-function Ways.enter()
+function Ways.arrive()
     wait("sign-in", function() return find("enter") end)
     shot "sign-in"
     click "settings"
@@ -127,6 +128,11 @@ function Ways.enter()
     wait("loading", function() return not find("enter") end)
     shot "loading"
     wait("lobby", function() return find("places") end)
+end
+
+--- The same with all that opens on the way to the fourth realm, and with enough to try it.
+function Ways.enter()
+    Ways.arrive()
     click "relics"
     wait("what opens it", function() return find("label") and find("label").text:find(Text.of(35003), 1, true) end)
     shot "lobby-new"
@@ -471,6 +477,50 @@ end
 function Ways.enterHalls()
     Ways.enter()
     Ways.halls()
+end
+
+--- From the first day to the last realm by somebody who only does what the lobby says. He wins each realm at once.
+function Ways.followTheRoad()
+    local Guide, Server = require "lib.guide", require "lib.server"
+    local Last, Steps = 6, 200
+    local words = {gear = {"wear", "enhance"}, heroes = {"wear", "open", "swallow"}, relics = {"wake"}, tasks = {"claim", "welcome"}}
+    local function send(name, fields)
+        local answer
+        Server.send(name, fields, function(reply) answer = reply end)
+        wait("the reply to " .. name, function() return answer end)
+    end
+    local function win()
+        local realm = List.of(PlayerDataMgr.GetInstance.mDungeonLst, function(one) return one.mStatus == 1 and one or nil end)[1]
+        local bosses = {}
+        for id in realm.mCfg.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
+        send("DungeonStart", {id = realm.mId})
+        send("DungeonEnd", {id = realm.mId, time = 300, killBosses = bosses})
+        Guide.cameBack()
+    end
+    local function pressAny(names)
+        local list = find("lists"):GetChild("list")
+        for place = 0, list.numItems - 1 do
+            list:ScrollToItem(place)
+            coroutine.yield()
+            for _, name in ipairs(names) do
+                if findButton(screens()[1], Text.say(name)) then return press(name) end
+            end
+        end
+    end
+    for _ = 1, Steps do
+        take()
+        if PlayerDataMgr.GetInstance:CheckDungeonUnlock(Last) then return end
+        local before = wait("the next thing to do", Guide.next)
+        click "guide"
+        local page = before[1]
+        wait(page, function() return find("header") end)
+        if words[page] then pressAny(words[page]) end
+        if page == "realms" and not findButton(screens()[1], Text.say "take_all") then win() end
+        if page == "realms" and findButton(screens()[1], Text.say "take_all") then press "take_all" end
+        take()
+        click "header.back"
+    end
+    error("he never saw the last realm; the lobby says: " .. Guide.next().text)
 end
 
 --- Everything that a battle shows, at its fullest.

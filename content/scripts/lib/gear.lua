@@ -91,15 +91,18 @@ local function consumes(piece, count)
             text = Text.say("consume_result")}
 end
 
+function Gear.enhance(piece)
+    local next = enhancement(piece, piece.Level + 1)
+    return {text = Text.say("enhance"), price = next and Price.ofText(next.meterial),
+            reason = not next and Text.say("highest"), ask = {"EquipEnhance", piece.mId, 1}}
+end
+
 --- Always the same ones in the same order: none slides under a finger that presses twice.
 local function actions(piece)
-    local next = enhancement(piece, piece.Level + 1)
     local materials = copies(piece)
     local needed = GoodDataMgr.GetInstance.mEquipAdvanceNum
     return {
-        {text = Text.say("enhance"), price = next and Price.ofText(next.meterial),
-         reason = not next and Text.say("highest"),
-         ask = {"EquipEnhance", piece.mId, 1}},
+        Gear.enhance(piece),
         {text = Text.say("upgrade"), detail = Text.say("takes_copies", needed),
          reason = piece.mQuality >= TopQuality and Text.say("highest")
              or #materials < needed and Text.say("copies", needed - #materials),

@@ -1,5 +1,6 @@
 -- How a hero grows: level by level, with a trial before every great step, and from realm to realm.
 local Items = require "lib.items"
+local Kit = require "lib.kit"
 local List = require "lib.list"
 local Server = require "lib.server"
 local Text = require "lib.text"
@@ -49,10 +50,22 @@ local function nextLevel(hero)
     }
 end
 
+function Growth.canRise(hero) return Kit.isOpen(levelUp(hero)) end
+
 --- What the hero gathered by himself, and from the pills that work in him.
-local function gathered(hero)
+local function pool(hero)
     local pills = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
-    local amount = pills and pills.BasePool + pills.ExpPool or 0
+    return pills and pills.BasePool + pills.ExpPool or 0
+end
+
+--- Whether it is enough for his next level.
+function Growth.canGather(hero)
+    local needed = levelExpConfig.GetInstance:GetConfigItem(hero.mLv).exp
+    return hero.mExp < needed and hero.mExp + pool(hero) >= needed
+end
+
+local function gathered(hero)
+    local amount = pool(hero)
     return {
         item = {icon = "glyph://🧘", quality = 2}, name = Text.say("gathered"),
         text = Text.say("gathered_text", Text.number(amount)),

@@ -1,6 +1,7 @@
--- What a new player sees next. The server lists the guides that are still to be done; each of them ends when its page is
--- opened, but the first one leads into the first realm and ends with the battle there.
+-- What the player does next. The server lists the guides for beginners that are still to be done; each of them ends when its
+-- page is opened, but the first one leads into the first realm and ends with the battle there. Then he follows the road.
 local Places = require "lib.places"
+local Road = require "lib.road"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
@@ -8,12 +9,13 @@ local Guide = {}
 local FirstBattle = 1
 local pages = {[FirstBattle] = "realms", [2] = "heroes", [3] = "bag", [4] = "alchemy", [5] = "farm"}  -- by guide
 
---- The first that can be done here: {id, page, text}.
+--- {page, arguments..., text = what it is, id = of a guide}
 function Guide.next()
     for _, guide in pairs(GuideDataMgr.GetInstance.mCurLst) do
         local page = pages[guide.mId]
-        if page and not Places.closed(page) then return {id = guide.mId, page = page, text = Text.say("guide_" .. page)} end
+        if page and not Places.closed(page) then return {page, id = guide.mId, text = Text.say("guide_" .. page)} end
     end
+    return Road.next()
 end
 
 local function finish(id)
@@ -23,9 +25,9 @@ local function finish(id)
 end
 
 function Guide.go()
-    local guide = Guide.next()
-    Places.go(guide.page)
-    if guide.id ~= FirstBattle then finish(guide.id) end
+    local next = Guide.next()
+    Places.go(table.unpack(next))
+    if next.id and next.id ~= FirstBattle then finish(next.id) end
 end
 
 --- Whoever comes back from his first battle knows what one is.

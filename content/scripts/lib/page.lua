@@ -28,9 +28,9 @@ function Page:show(...)
     Screen.show(self, ...)
 end
 
---- `tab` counts from 1.
-function Page:open(tab)
-    self.tab, self.place, self.key = tab or 1, 1, nil
+--- `tab` counts from 1. The thing with this key is chosen, else the first one.
+function Page:open(tab, key)
+    self.tab, self.place, self.key = tab or 1, 1, key
     self.lists = self.ui:GetChild("lists")
     self.ui:GetChild("header.back").onClick:Add(function() self:close() end)
     for i, part in ipairs(self.purse) do

@@ -291,6 +291,29 @@ return {
     guide_alchemy = {en = "Brew your first pill", cn = "炼制第一枚丹药", tw = "煉製第一枚丹藥"},
     guide_farm = {en = "Plant a seed in your field", cn = "在灵田播下种子", tw = "在靈田播下種子"},
 
+    -- what waits at a place of the lobby
+    news_sign = {en = "Today's gift", cn = "今日好礼", tw = "今日好禮"},
+    news_seven = {en = "A prize", cn = "有奖可领", tw = "有獎可領"},
+    news_mail = {en = "Letters: %s", cn = "%s 封来信", tw = "%s 封來信"},
+    news_farm = {en = "Ripe: %s", cn = "%s 块田熟了", tw = "%s 塊田熟了"},
+    news_level = {en = "Ready for level %s", cn = "可升 %s 级", tw = "可升 %s 級"},
+    news_gathered = {en = "Cultivation gathered", cn = "修为已满", tw = "修為已滿"},
+
+    -- what is worth doing next
+    road_realm_reward = {en = "%s: take your reward", cn = "领取%s的奖励", tw = "領取%s的獎勵"},
+    road_task = {en = "A task is done", cn = "有任务完成了", tw = "有任務完成了"},
+    road_mission = {en = "Your heroes are back", cn = "英雄归来了", tw = "英雄歸來了"},
+    road_wear = {en = "Dress your hero", cn = "给英雄穿上装备", tw = "給英雄穿上裝備"},
+    road_better = {en = "Wear: %s", cn = "换上%s", tw = "換上%s"},
+    road_enhance = {en = "Enhance: %s", cn = "强化%s", tw = "強化%s"},
+    road_meridian = {en = "Open an acupoint", cn = "打通一处穴位", tw = "打通一處穴位"},
+    road_pill = {en = "Swallow a pill", cn = "服用一枚丹药", tw = "服用一枚丹藥"},
+    road_relic = {en = "Wake a relic", cn = "唤醒一件法宝", tw = "喚醒一件法寶"},
+    road_realm = {en = "Next: %s", cn = "下一处：%s", tw = "下一處：%s"},
+    road_lacks = {en = "%s needs %s more", cn = "%s还需 %s", tw = "%s還需 %s"},
+    road_goal = {en = "Goal: %s", cn = "目标：%s", tw = "目標：%s"},
+    road_end = {en = "Beat your fastest time", cn = "挑战最快通关", tw = "挑戰最快通關"},
+
     -- the battle
     qi = {en = "Qi", cn = "灵气", tw = "靈氣"},
     paused = {en = "Paused", cn = "歇一歇", tw = "歇一歇"},

@@ -13,7 +13,7 @@ local Text = require "lib.text"
 
 local Heroes = Page:new{title = "heroes", stage = "hero", everySecond = true,
                         events = {"UpdateActor", "UpdateEquip", "UpdateHoleUpdate"}}
-Heroes.Meridians, Heroes.Pills = 4, 5  -- tabs
+Heroes.Worn, Heroes.Meridians, Heroes.Pills = 3, 4, 5  -- tabs
 local Health, Attack = 0, 1  -- attributes
 local Slots = 6
 local Needle = 5112

@@ -1,7 +1,7 @@
 -- The lobby: the way to every other screen, with a mark on those where something waits.
 local Guide = require "lib.guide"
 local Items = require "lib.items"
-local List = require "lib.list"
+local News = require "lib.news"
 local Places = require "lib.places"
 local Screen = require "lib.screen"
 local Stage = require "lib.stage"
@@ -19,15 +19,11 @@ local places = {
         local tasks = TaskMgr.GetInstance
         return tasks:GetDaliyRewards().Count + tasks:GetOneTimeRewards().Count
     end},
-    sign = {page = "sign", waits = function() return SignMgr.GetInstance.mIsGet == 0 end},
-    seven = {page = "seven", waits = function()
-        return SevenMgr.GetInstance:CheckReward() or SevenMgr.GetInstance:CheckDayReward()
-    end},
-    mail = {page = "mail", waits = function() return MailMgr.GetInstance:GetNotReadMail().Count end},
+    sign = {page = "sign"},
+    seven = {page = "seven"},
+    mail = {page = "mail"},
     alchemy = {page = "alchemy"},
-    farm = {page = "farm", waits = function()
-        return #List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot) return plot:IsHarvest() or nil end)
-    end},
+    farm = {page = "farm"},
     relics = {page = "relics"},
     wishes = {page = "wishes"},
     heroes = {page = "heroes", waits = function() return Heroes:waits(Heroes.Pills) end},
@@ -51,6 +47,9 @@ function Lobby:open()
         for name, place in pairs(known) do
             self.ui:GetChild(name).onClick:Add(function() Places.go(place.page, place.tab) end)
         end
+    end
+    for name in pairs(News) do
+        self.ui:GetChild("news_" .. name).onClick:Add(function() Places.go(places[name].page) end)
     end
     self.ui:GetChild("guide").onClick:Add(Guide.go)
 end
@@ -79,6 +78,10 @@ function Lobby:refresh()
         local isClosed = Places.closed(place.page) ~= nil
         if element:GetController("closed") then element:Fill{closed = isClosed} end
         if place.waits then element:Fill(mark(not isClosed and place.waits())) end
+        if News[name] then
+            local news = not isClosed and News[name]() or nil
+            self.ui:GetChild("news_" .. name):Fill{visible = news ~= nil, label = news or ""}
+        end
     end
     local realm = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()]
     if realm and realm.mCfg then

@@ -17,7 +17,7 @@ function Realms:open(...)
     self.winners = {}  -- by realm
     Page.open(self, ...)
     local player = PlayerDataMgr.GetInstance
-    self.key = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()].mId or nil
+    self.key = self.key or player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()].mId or nil
 end
 
 function Realms:rows()
