@@ -37,7 +37,21 @@ local function press(word)
     until button and button:Click()
 end
 
+--- Waits until this music plays alone.
+local function hear(name)
+    local music, audio = "sounds/" .. name .. ".flac", AudioManager.GetInstance
+    local function playing(back) return back.mSource.isPlaying and back.mSource.clip.name or nil end
+    local first, second
+    for _ = 1, 600 do
+        first, second = playing(audio.mBackSource), playing(audio.mBackSource1)
+        if (first or second) == music and not (first and second) then return end
+        coroutine.yield()
+    end
+    error(("%s and %s play instead of %s"):format(first, second, music))
+end
+
 function Road.enter()
+    hear "sign_in"
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnsureLogin1, {"Tom"})
     wait "NickNameOpen"
     SceneMgr.GetInstance:SendMsg(ESceneEvent.CreateName, {"Tom"})
@@ -103,10 +117,12 @@ end
 function Road.leave()
     enterRealm()
     find(function(element) return element.name == "pause" end, UI.Root):Click()
+    hear "realm"
     press "leave_realm"
     wait "OpenBattleResultUI"
     press "back"
     wait "OpenLobbyUI"
+    hear "lobby"
 end
 
 --- He is revived once, and loses all the same. With `trouble` the line breaks before he asks for either.

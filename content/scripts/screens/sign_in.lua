@@ -9,6 +9,7 @@ local Timer = require "lib.timer"
 local SignIn = Screen:new{component = "lobby/SignIn", stage = "gate"}
 local account = "wanderer"
 local Simplified = 2  -- the language of China
+local Music = 4  -- a sound
 local LongestLoading = 20  -- seconds
 
 local form  -- what the player is asked for on the way
@@ -19,6 +20,7 @@ local function closeForm()
 end
 
 function SignIn:open()
+    AudioManager.GetInstance:PlayBGM(Music)
     closeForm()
     Timer.stop(patience)
     self.ui:Fill{account = {label = account}}
