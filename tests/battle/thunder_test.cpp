@@ -1,5 +1,6 @@
 #include "battle/battle_test.h"
 #include "battle/bullets/thunder_bullets.h"
+#include "foundation/notify_mgr.h"
 
 TEST_F(BattleTest, LightningJumpsOnAndNeverBack) {
     LogicHero& hero = arena.hero();
@@ -58,4 +59,20 @@ TEST_F(BattleTest, LightningGoesOnFromWhoFell) {
     for (const Transform* bolt : MapMgr::GetInstance().mEffect->children())
         bolts.emplace_back(std::lround(bolt->position().x), std::lround(bolt->localScale().z));
     EXPECT_EQ(bolts, (std::vector<std::pair<long, long>>{{0, 3}, {3, 2}}));
+}
+
+/// What the rain shows may be solid: the crowd looks anew when it comes and when it is gone.
+TEST_F(BattleTest, RainAsksForObstacles) {
+    LogicHero& hero = arena.hero();
+    arena.model(14, R"({"name": "rain", "components": [{"class": "EffectAnimatorItem", "fields": {"loop": true}}]})");
+    arena.row<EffectConfig>({{"id", "5"}, {"modelId", "14"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "19"}, {"cd", "100"}, {"time", "0.25"}, {"interval", "1"}, {"effects", "[5]"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    hero.AddSkill(1);
+    int asked = 0;
+    NotifyMgr::GetInstance().OnMsg(GameEvent::BuildObstacles, [&](const Args&) { ++asked; }, &hero);
+    hero.mSkillLst.add(hero.GetSkill(1)->CreateSkill());
+    EXPECT_EQ(watch(4, [&] { return asked; }), "1122");
+    NotifyMgr::GetInstance().UnMsg(GameEvent::BuildObstacles, &hero);
+    hero.mSkillLst.add(hero.GetSkill(1)->CreateSkill());  // it still rains when the battle is taken down
 }

@@ -60,12 +60,13 @@ class MapMgr : public SingletonBase<MapMgr> {
     void CollectMapItems();                           ///< all that follows a magnet
     void CollectExpItems();
 
+    void resetObstacles() const;  ///< whoever shows or takes away something solid asks for this
+
    protected:
     void OnDestory() override { mItems.clear(); }
 
    private:
     void eachListed(void (MapData::*act)(Vec3));
-    void resetObstacles() const;
     Vec3 nearestIn(const Cells& cells, int32_t first, int32_t last) const;
     Cells mReformDict, mEventDict, mBossPointDict;
     std::vector<Vec3> mPotPointLst;

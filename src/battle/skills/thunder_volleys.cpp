@@ -2,10 +2,11 @@
 #include "battle/bullets/area_bullets.h"
 #include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
+#include "battle/map/map_mgr.h"
 #include "battle/skills/thunder_luck.h"
 #include "battle/skills/volleys.h"
 #include "battle/strike.h"
-#include "battle/units/logic_hero.h"
+#include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
 #include "config/tables/skills.h"
 
@@ -258,8 +259,19 @@ struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
         ups.mBoomTimes += luckyTimes(ups.mBoomAddRatio);
         const LogicUnit* const target = around(heroPos(), mCfg->targetradius, GameConsts::monsterMask).any();
         mPos = target ? target->Pos() : heroPos() + somewhere() * mCfg->targetradius;
-        mEffect = effectOnMap(ups.mBulletIndex, mPos);
+        showRain();
         playAudio(0, mPos);
+    }
+    /// It may bring something solid, which the crowd walks around as long as it is there.
+    void showRain() {
+        mEffect = effectOnMap(ups.mBulletIndex, mPos);
+        MapMgr::GetInstance().resetObstacles();
+        auto* const rain = dynamic_cast<EffectAnimatorItem*>(mEffect.get());
+        if (!rain) return;
+        rain->mReleaseCallBack = [] {
+            const MapMgr* const map = MapMgr::TryGetInstance();
+            if (map && UnitMgr::TryGetInstance()) map->resetObstacles();  // not while the battle is taken down
+        };
     }
     void volley() override {
         playAudio(1, mPos);
