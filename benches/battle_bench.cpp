@@ -3,12 +3,16 @@
 #include <benchmark/benchmark.h>
 
 #include <atomic>
+#include <map>
 
 #include "battle/arena.h"
 #include "battle/bullets/moving_bullets.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "pack/compose.h"
+#include "pack/relations.h"
+#include "platform/files/storage.h"
 #include "platform/scene/ways.h"
 
 static std::atomic<int64_t> sAllocations = 0;
@@ -248,6 +252,62 @@ void Battle_BossTrees(benchmark::State& state) {
     }
 }
 BENCHMARK(Battle_BossTrees)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+/// The game's own tables and models in place of the bench's, as long as it lasts.
+struct SampleGame {
+    SampleGame() {
+        loadTables("content/tables");
+        const std::string templates = "templates/", effects = templates + "effects/";
+        std::map<std::string, std::string> texts;
+        for (const auto& [name, text] : listedEffects(*readFile("content/" + effects + "list.json"), "list.json"))
+            texts[effects + name + ".json"] = text;
+        const auto read = [&](const std::string& file) { return texts.contains(file) ? texts[file] : readFile("content/" + file).value(); };
+        const std::filesystem::path package = device().packagedFolder + "Resources";
+        using enum std::filesystem::copy_options;
+        std::filesystem::copy("content/motions", package / "motions", recursive | overwrite_existing);
+        for (const auto& [id, row] : ModelConfig::GetInstance().mCfgDict) {
+            auto& model = static_cast<ModelCfgItem&>(*row);
+            if (!model.asset || !model.asset->starts_with(templates)) continue;
+            model.bundle = "Resources";
+            std::filesystem::create_directories((package / *model.asset).parent_path());
+            std::ofstream(package / *model.asset) << composeTemplate(*model.asset, read);
+        }
+    }
+    ~SampleGame() {
+        for (const auto& [name, table] : ConfigRes::configRes()) table->Clear();
+    }
+};
+
+/// Every skill of a hero's school with all that strengthens it, in the middle of monsters of the last realm, whom nothing fells.
+void Battle_FullHero(benchmark::State& state) {
+    Battle battle(0, 0, 0);
+    battle.hero->Release();
+    const SampleGame game;
+    const auto school = static_cast<int32_t>(state.range(0));
+    battle.hero = &battle.arena.hero(1 << 30, school - 1);
+    auto* const counter = new CountHits;
+    battle.hero->mActions.add(std::unique_ptr<PassiveAction>(counter), momentsOf<CountHits>());
+    for (const auto row : SkillConfig::GetInstance().rows())
+        if (const int32_t skill = row->id > 999 ? row->id / 10 : row->id; skill > school * 100 && skill <= school * 100 + 12)
+            for (int32_t i = 0; i < std::max(row->passive ? row->times : 1, 1); ++i) battle.hero->AddSkill(row->id);
+    for (int64_t i = 0; i < state.range(1); ++i) {
+        UnitData& data = *battle.arena.monster(std::array{605, 606, 607, 609}[size_t(i % 4)], battle.somewhereNear(4, 15)).mData;
+        data.mHp = data.mMaxHp = 1ll << 40;
+    }
+    for (int i = 0; i < 900; ++i) battle.loop.frame(1 / 60.0f);
+    counter->hits = 0;
+    const int64_t allocations = sAllocations;
+    int64_t bullets = 0;
+    for (auto _ : state) {
+        battle.loop.frame(1 / 60.0f);
+        bullets += static_cast<int64_t>(BulletMgr::GetInstance().bullets().size());
+    }
+    const auto perFrame = [&](int64_t count) { return static_cast<double>(count) / static_cast<double>(state.iterations()); };
+    state.counters["allocations"] = perFrame(sAllocations - allocations);
+    state.counters["bullets"] = perFrame(bullets);
+    state.counters["hits"] = perFrame(counter->hits);
+}
+BENCHMARK(Battle_FullHero)->ArgNames({"school", "monsters"})->Args({2, 300})->Args({3, 300})->Args({4, 300})->Unit(benchmark::kMillisecond);
 
 /// What the other thread does every 0.1 s.
 void Battle_CrowdStep(benchmark::State& state) {

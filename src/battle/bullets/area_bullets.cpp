@@ -4,7 +4,9 @@
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
 
+/// It lies on the ground, from whatever height it was fired.
 void AreaBullet::appear(Vec3 facing) {
+    pos.y = 0;
     mRadius = mCfg->radius;
     playAudio(0, pos);
     mEffect = showOnMap(mCfg->effectId, pos, facing);
@@ -164,7 +166,6 @@ struct Bullet_DelayLongTimeRect : Bullet_LongTimeRect {
     float mDelay = 0;
     Vec3 mCenter;
     void begin(const BulletArgs& args) override {
-        pos.y = 0;
         Bullet_LongTimeRect::begin(args);
         mCenter = args.pos + mDirect * (mCfg->h / 2);
         mDelay = mCfg->delay;

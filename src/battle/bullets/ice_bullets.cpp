@@ -66,8 +66,8 @@ void Bullet_YuChengBingXian::strike() {
 
 void Bullet_BingXuanFeng::SetExtraData(bool zhedie, float maxareamult) {
     mMaxScale = maxareamult;
-    mZheDieMove = zhedie;
-    if (!zhedie) return;
+    mZheDieMove = zhedie && mCfg->speed > 0;
+    if (!mZheDieMove) return;
     turn(static_cast<float>(mCfg->angle) / 2);
     mNextAngle = static_cast<float>(-mCfg->angle);
     mMoveTime = mCfg->radius / 2 / mCfg->speed;

@@ -41,6 +41,7 @@ void Skill_QiongHuaXueJing::begin() {
     mTime = mCfg->time;
     mBuffId = mCfg->buff;
     mEffect = effectOnMap(0, mPos);
+    if (mEffect) mEffect->SetTime(mTime);  // seen as long as it works
 }
 Run Skill_QiongHuaXueJing::onUpdate(float dt) {
     mTime -= dt;

@@ -53,7 +53,7 @@ void LogicMonster::show() {
     buffsChanged();
 }
 void LogicMonster::buffsChanged() {
-    if (mRender) mRender->SetTone(toneOf(mBuffLst));
+    if (mRender) mRender->ShowBuffs(mBuffLst);
 }
 
 Run LogicMonster::onUpdate(float dt) {

@@ -89,7 +89,11 @@ void UnitNode::SetAnimSpeed(float speed) {
     if (mAnimator) mAnimator->speed = speed;
 }
 
-void MonsterRender::onAwake() { mFigure = object().getInChildren<BoxFigure>(); }
+void MonsterRender::onAwake() {
+    mFigure = object().getInChildren<BoxFigure>();
+    mStars = transform().find("stars");
+    if (mStars) mStars->setPosition(GetUIPoint(0)->position());
+}
 void MonsterRender::HandleHit() {
     if (!mFigure || mTime > 0) return;
     mTime = 0.1f;
@@ -99,9 +103,10 @@ void MonsterRender::update() {
     if (mTime <= 0 || (mTime -= Loop::get().time().dt) > 0) return;
     mFigure->tone = mTone;
 }
-void MonsterRender::SetTone(Color tone) {
-    mTone = tone;
-    if (mFigure && mTime <= 0) mFigure->tone = tone;
+void MonsterRender::ShowBuffs(const Running<BuffBase>& buffs) {
+    mTone = toneOf(buffs);
+    if (mFigure && mTime <= 0) mFigure->tone = mTone;
+    if (mStars) mStars->object().setActive(buffs.find([](const BuffBase& buff) { return buff.Type() == EBuffType::BuffDizzy; }));
 }
 
 static Define<Fsm, Component> fsm("Fsm", {{"mAnim", &Fsm::mAnim}});

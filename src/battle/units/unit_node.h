@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "assets/prefab_node.h"
+#include "battle/buffs/buff.h"
 #include "battle/game_consts.h"
 #include "battle/kinds.h"
 #include "platform/scene/animator.h"
@@ -69,12 +70,14 @@ class UnitNode : public PrefabNode {
 class MonsterRender : public UnitNode {
    public:
     void HandleHit();  ///< flashes for a moment; a second hit meanwhile changes nothing
-    void SetTone(Color tone);  ///< what it is coloured with otherwise
+    /// What it carries colours it, and brings out its child "stars" while it cannot think.
+    void ShowBuffs(const Running<BuffBase>& buffs);
     void onAwake() override;
     void update() override;
 
    private:
     BoxFigure* mFigure = nullptr;
+    Transform* mStars = nullptr;
     Color mTone{1, 1, 1, 0};
     float mTime = 0;
 };

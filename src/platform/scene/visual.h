@@ -12,15 +12,36 @@
 template <class T>
 class Visual : public Component {
    public:
-    static const std::vector<T*>& shown() { return list(); }
-    void onEnable() override { list().push_back(static_cast<T*>(this)); }
-    void onDisable() override { std::erase(list(), static_cast<T*>(this)); }
+    static const std::vector<T*>& shown() {
+        if (list().gaps > 0) list().close();
+        return list().all;
+    }
+    void onEnable() override {
+        if (list().gaps > list().all.size() / 2) list().close();
+        mPlace = list().all.size();
+        list().all.push_back(static_cast<T*>(this));
+    }
+    void onDisable() override {
+        list().all[mPlace] = nullptr;
+        ++list().gaps;
+    }
 
    private:
-    static std::vector<T*>& list() {
-        static std::vector<T*> running;
+    /// Who goes leaves a gap until somebody looks: thousands of effects come and go in a second.
+    struct List {
+        std::vector<T*> all;
+        size_t gaps = 0;
+        void close() {
+            std::erase(all, nullptr);
+            for (size_t i = 0; i < all.size(); ++i) static_cast<Visual*>(all[i])->mPlace = i;
+            gaps = 0;
+        }
+    };
+    static List& list() {
+        static List running;
         return running;
     }
+    size_t mPlace = 0;
 };
 
 /// The active camera with the highest depth shows the scene. What it sees is as large on every screen that is 720 units
