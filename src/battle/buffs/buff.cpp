@@ -35,10 +35,12 @@ Run TickingBuff::onUpdate(float dt) {
 
 Color toneOf(const Running<BuffBase>& buffs) {
     using enum EBuffType;
-    constexpr Color Frozen{0.60f, 0.83f, 0.93f, 0.45f}, Numb{1, 0.95f, 0.63f, 0.35f}, Sick{0.78f, 0.50f, 0.75f, 0.35f};
+    constexpr Color Frozen{0.60f, 0.83f, 0.93f, 0.45f}, Numb{1, 0.95f, 0.63f, 0.35f}, Sick{0.86f, 0.42f, 0.74f, 0.45f},
+        Bound{0.55f, 0.72f, 0.45f, 0.4f}, Golden{1, 0.80f, 0.30f, 0.5f}, Furious{0.91f, 0.16f, 0.24f, 0.4f}, Hard{0.48f, 0.44f, 0.40f, 0.55f};
     // Several at once show the first of these.
     constexpr std::pair<EBuffType, Color> tones[] = {
-        {Buff_MaBi, Numb}, {BuffDizzy, Numb}, {BuffSlowSpeed, Frozen}, {BuffHpHit, Sick}, {BuffMonsterHpHit, Sick},
+        {Buff_MaBi, Numb}, {BuffDizzy, Numb}, {BuffSlowSpeed, Frozen}, {BuffTwine, Bound}, {BuffHpHit, Sick}, {BuffMonsterHpHit, Sick},
+        {BuffInvincible, Golden}, {BuffAttackMult, Furious}, {BuffWoundMult, Hard}, {BuffExtraHP, Hard},
     };
     for (const auto& [type, tone] : tones)
         if (buffs.find([type](const BuffBase& buff) { return buff.Type() == type; })) return tone;
