@@ -60,8 +60,8 @@ end
 
 --- Whether it is enough for his next level.
 function Growth.canGather(hero)
-    local needed = levelExpConfig.GetInstance:GetConfigItem(hero.mLv).exp
-    return hero.mExp < needed and hero.mExp + pool(hero) >= needed
+    local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
+    return level and hero.mExp < level.exp and hero.mExp + pool(hero) >= level.exp
 end
 
 local function gathered(hero)

@@ -18,6 +18,7 @@ return {
     end,
     heroes = function()
         local hero = PlayerDataMgr.GetInstance.mCurHero
+        if not hero then return end
         if Growth.canRise(hero) then return Text.say("news_level", hero.mLv + 1) end
         return Growth.canGather(hero) and Text.say("news_gathered") or nil
     end,

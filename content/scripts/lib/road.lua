@@ -103,9 +103,10 @@ local steps = {
     function() return {"realms", text = Text.say("road_end")} end,
 }
 
---- {page, arguments..., text = what it is}
+--- {page, arguments..., text = what it is}; nothing for a player without a hero.
 function Road.next()
     local hero, realm = PlayerDataMgr.GetInstance.mCurHero, nextRealm()
+    if not hero then return end
     for _, step in ipairs(steps) do
         local found = step(hero, realm)
         if found and not Places.closed(found[1]) then return found end

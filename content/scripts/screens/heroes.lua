@@ -31,8 +31,10 @@ end
 
 --- Whether something can be done for the hero in a tab.
 function Heroes:waits(tab)
-    if tab == self.Pills then return Pills.wait(self:hero()) end
-    return List.find(self.acupoints(self:hero()), function(point) return Kit.isOpen(point.action) end) ~= nil
+    local hero = self:hero()
+    if not hero then return false end
+    if tab == self.Pills then return Pills.wait(hero) end
+    return List.find(self.acupoints(hero), function(point) return Kit.isOpen(point.action) end) ~= nil
 end
 
 function Heroes:rows(tab)
