@@ -44,6 +44,31 @@ const std::vector<CastCase> cases{
 };
 }  // namespace
 
+/// Rows without times, radii and speeds, and with all that strengthens anything.
+TEST_F(CastsTest, SkillsWithEmptyRowsDoNoHarm) {
+    arena.row<BulletConfig>({{"id", "98"}, {"type", "3"}, {"modelId", "11"}});
+    problems.clear();
+    for (int32_t kind = 0; kind < 600; ++kind) {
+        if (!Kinds<PositiveSkillData>::knows(kind) || kind == int32_t(EHeroSkillType::Dash)) continue;
+        SCOPED_TRACE(kind);
+        const int32_t skill = 100000 + kind;
+        const std::string id = std::to_string(skill);
+        arena.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(kind)}, {"bullets", "[98,98]"}});
+        arena.row<SkillConfig>({{"id", id}});
+        hero.AddSkill(skill);
+        for (int round = 0; round < 2; ++round) {
+            hero.mSkillLst.add(hero.GetSkill(skill)->CreateSkill());
+            frames(20, 0.1f);
+            EXPECT_LE(bullets(), 10);
+            EXPECT_THAT(problems, testing::Each(testing::HasSubstr("there is no")));  // some values name rows
+            problems.clear();
+            for (int32_t code = 1; code < 70; ++code) upgrade(skill, {{static_cast<ESkillAttrType>(code), 1}});
+        }
+        hero.mSkillLst.clear();
+        BulletMgr::GetInstance().Release();
+    }
+}
+
 TEST_F(CastsTest, EachIceCastDoesTheSameTwice) {
     arena.row<BulletConfig>({{"id", "98"}, {"type", "58"}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
     tryAll(cases);
