@@ -541,7 +541,7 @@ function Ways.battle()
     UnitMgr.GetInstance:TriggerBornBoss()
     wait("the boss", function()
         if find("hole") then find("hole").parent:Click() end
-        return find("boss") and find("goal")
+        return find("bosses") and find("goal")
     end)
     shot "battle"
     game:HandleLvUp(2)

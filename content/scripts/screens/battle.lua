@@ -64,10 +64,21 @@ function Battle:newsPlace()
     return UI.Root.width / 2, column.y + bottom + 8
 end
 
+--- Those of this phase, who stand before all others, with what is left of them.
+local function bosses()
+    local shown, monsters = {}, units().mMonsterLst
+    for i = 0, units().mInBoss and monsters.Count - 1 or -1 do
+        if not monsters[i].IsBoss then break end
+        local data = monsters[i].mData
+        shown[i + 1] = {label = Text.of(data.mCfg.name), bar = {value = data.HP / math.max(1, data.MaxHp)}}
+    end
+    return {visible = #shown > 0, height = #shown * 46 - 6, items = shown}
+end
+
 function Battle:refresh()
     local hero = units().Major
     if not hero then return end
-    local data, boss = hero.mHeroData, units().mInBoss and units():GetBoss()
+    local data = hero.mHeroData
     local shield = data.ExtraHP > 0 and (" +%d"):format(data.ExtraHP) or ""
     self.ui:Fill{
         portrait = Items.face(PlayerDataMgr.GetInstance.mCurHero.mCfg),
@@ -75,7 +86,7 @@ function Battle:refresh()
         qi = units().HeroQiRatio, qiText = ("%s %d"):format(Text.say "qi", data.mQiHp),
         level = {label = Text.say("level", data.mLv), bar = {value = units().HeroExpRadio}},
         kills = Text.number(units().mKillCount),
-        boss = boss and boss.IsBoss and {visible = true, label = Text.of(boss.mData.mCfg.name), bar = {value = units().BossHpRatio}} or false,
+        bosses = bosses(),
     }
 end
 
