@@ -159,6 +159,16 @@ function Road.impatience()
     coroutine.yield "the server is back"
 end
 
+--- The server takes his report and says nothing.
+function Road.patience()
+    enterRealm()
+    coroutine.yield "the server falls silent"
+    GameMgr.GetInstance:FailGameOver()
+    press "back"
+    wait "OpenLobbyUI"
+    coroutine.yield "the server speaks again"
+end
+
 --- Somebody else signs in with his account.
 function Road.thrownOut()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- his strength is used up by now

@@ -1,3 +1,5 @@
+#include <future>
+
 #include "battle/game_mgr.h"
 #include "play_test.h"
 #include "server/account.pb.h"
@@ -15,9 +17,29 @@ class BattleRoadTest : public PlayTest {
             server.reset();
         }
         if (what == "the server is back") startServer(port);
+        if (what == "the server falls silent") silence();
+        if (what == "the server speaks again") {
+            speaks.set_value();
+            silent.get();
+            serverIsBusy = false;
+        }
+    }
+    /// It takes every request, and answers none.
+    void silence() {
+        std::promise<void> begins;
+        silent = std::async(std::launch::async, [&] {
+            server->visit("Tom", [&](server::Account&) {
+                begins.set_value();
+                speaks.get_future().wait();
+            });
+        });
+        begins.get_future().wait();
+        serverIsBusy = true;
     }
     std::string said;
     uint16_t port = 0;
+    std::promise<void> speaks;
+    std::future<void> silent;
 };
 
 /// From the lobby through waves, choices and a boss to the loot, and back; then once more, without the patience.
@@ -47,6 +69,19 @@ TEST_F(BattleRoadTest, LeadsOverBrokenLines) {
     go("impatience");
     bool isHeard = false;
     EXPECT_TRUE(comes([&] {
+        server->visit("Tom", [&](server::Account& account) { isHeard = account.run().has_end(); });
+        return isHeard;
+    }));
+}
+
+/// The result does not wait for a word that never comes, and neither does the lobby. What he found arrives all the same.
+TEST_F(BattleRoadTest, LeadsPastASilentServer) {
+    start();
+    ASSERT_TRUE(scriptsRun());
+    for (const char* way : {"enter", "leave", "patience"}) go(way);
+    EXPECT_EQ(GameMgr::TryGetInstance(), nullptr);
+    EXPECT_TRUE(comes([&] {
+        bool isHeard = false;
         server->visit("Tom", [&](server::Account& account) { isHeard = account.run().has_end(); });
         return isHeard;
     }));
