@@ -272,6 +272,34 @@ TEST_F(BattleTest, BossesAppearAndCastInPairs) {
     EXPECT_LT(boss.Direct().z, -0.9f);  // for all to see
 }
 
+/// He walks beside the hero, catches up with him, and leaves the team when he dies.
+TEST_F(BattleTest, APartnerStaysWithTheHero) {
+    arena.unit(4, "LogicPet", "UnitRender", "Partner");
+    arena.row<PetConfig>({{"id", "1"}, {"modelId", "4"}, {"ai", "101"}});
+    LogicHero& hero = arena.hero();
+    UnitMgr& units = UnitMgr::GetInstance();
+    EXPECT_EQ(units.AddPet(2), nullptr);
+    LogicUnit& pet = *units.AddPet(1);
+    const auto distance = [&] { return length(pet.Pos() - hero.Pos()); };
+    hero.OpMove(1, 0);
+    frames(200);
+    EXPECT_GT(hero.Pos().x, 10);
+    EXPECT_LT(distance(), 2.5f);
+    hero.OpStop();
+    frames(50);
+    const Vec3 place = pet.Pos();
+    frames(20);
+    EXPECT_EQ(pet.Pos(), place);
+    hero.SetPos({-20, 0, 0});
+    frames(20);
+    EXPECT_LT(distance(), 2);
+
+    int32_t hurt = 1'000'000;
+    pet.HandleHited(hurt, 0, EAttackType::Common, 1);
+    frames(1);
+    EXPECT_THAT(units.mTeamLst, testing::ElementsAre(&hero));
+}
+
 TEST_F(BattleTest, AllTreesCanBeBuilt) {
     int trees = 0;
     for (int id = 0; id < 100; ++id)

@@ -32,6 +32,20 @@ TEST_F(BattleTest, ScriptsMayDriveIt) {
     EXPECT_EQ(run("return monster.Die, pcall(function() monster:AddHp(1) end)").substr(0, 11), "True;False;");  // no crash
 }
 
+TEST_F(BattleTest, ScriptsHearOfEvents) {
+    arena.hero();
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "9"}, {"targets", "[0]"}});
+    Script script;
+    script.run(R"(heard = ""
+        UnitMgr.GetInstance:AddMapEventAction{
+            HandleEventBegin = function() heard = heard .. "begun " end,
+            HandleEventSuccess = function(self, event) heard = heard .. "won " .. event.mCfg.id end,
+        })", "test.lua");
+    UnitMgr::GetInstance().mEventDataLst.push_back({1, 0, -1});
+    frames(3);
+    EXPECT_EQ(toText(script.run("return heard", "test.lua")[0]), "begun won 1");
+}
+
 /// A figure that a script leads heeds walls as long as its collider is on.
 TEST_F(BattleTest, ScriptsLeadFigures) {
     arena.model(20, R"({"name": "figure", "components": [{"class": "CapsuleCollider"}, {"class": "CharacterMove", "fields": {"mController": ""}}]})");

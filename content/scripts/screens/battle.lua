@@ -31,6 +31,7 @@ function Battle:open()
     Steering.begin(self.ui)
     Goals.begin()
     FirstBattle.begin()
+    units():AddPet(PlayerDataMgr.GetInstance.mHeadId)  -- his animal walks beside him
     game().mCurReRollTimes = game().mReRollTimes
     Halt.onChanged = function(isOpen) if self.ui then self.ui.visible = not isOpen end end
     self.ui:GetChild("pause").onClick:Add(Pause.toggle)

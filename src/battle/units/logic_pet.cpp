@@ -1,11 +1,15 @@
-// Partners. No realm has one yet: who brings one along takes its model, sets its row, what it is worth and where it stands,
-// begins it with `initData`, and adds it to the hero's side.
+// Partners: they walk beside the hero. Monsters pay no attention to them.
+#include "battle/ai/tree.h"
 #include "battle/hud/map_ui_mgr.h"
+#include "battle/map/map_mgr.h"
 #include "battle/strike.h"
-#include "battle/units/logic_unit.h"
+#include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
+#include "battle/units/unit_pool_mgr.h"
+#include "battle/units/walking.h"
 #include "config/tables/units.h"
 #include "flow/scene_mgr.h"
+#include "foundation/utils.h"
 #include "platform/class_table.h"
 
 namespace {
@@ -18,10 +22,15 @@ struct UnitPetData : UnitData {
     }
 };
 
+/// Its tree says where it goes, and it walks there straight on.
 struct LogicPet : LogicUnit {
     Ref<UnitNode> mRender;
     std::shared_ptr<PetCfgItem> mCfg;
     UnitPetData mPetData;
+    BTTree* mBTree = nullptr;
+    float mLogicTime = 0, mSpeedMult = 1;
+    bool mInMove = false;
+    Vec3 mDestPos, mMajorPos;  ///< where the hero was when it last looked
 
     void onAwake() override {
         LogicUnit::onAwake();
@@ -29,9 +38,45 @@ struct LogicPet : LogicUnit {
     }
     void initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) override {
         LogicUnit::initData(uid, resid, pos, op);
+        mLogicTime = 0.001f + Utils::Range(0.299f);
+        mSpeedMult = 1;
+        mInMove = false;
+        if (!mBTree && mCfg) mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai);
+        if (mBTree) mBTree->BindObject(*this);
         if (mRender) mRender->SetUnit(this);
         SetPos(mData->mPos);
     }
+    void Release() override {
+        LogicUnit::Release();
+        releaseTree();
+    }
+    void Dispose() override {
+        LogicUnit::Dispose();
+        releaseTree();
+    }
+    void releaseTree() {
+        if (BTTree* const tree = std::exchange(mBTree, nullptr)) tree->Release();
+    }
+
+    Run onUpdate(float dt) override {
+        if (LogicUnit::onUpdate(dt) == Run::Over) return Run::Over;
+        if (!object().activeInTree()) return Run::On;
+        walk(dt);
+        if ((mLogicTime -= dt) <= 0) {
+            mLogicTime += BTTree::Step;
+            if (mBTree) mBTree->Tick(BTTree::Step);
+        }
+        return Run::On;
+    }
+    void walk(float dt) {
+        if (!mInMove || !CanMove()) return;
+        const Vec3 way = mDestPos - Pos();
+        const float step = mData->Speed() * mSpeedMult * dt;
+        if (length(way) <= step) return StopMove();
+        Rotation(slerp(mDirect, normalise(way), std::min(dt * 8, 1.0f)));
+        SetPos(walked(Pos(), normalise(way), step));
+    }
+
     UnitNode* Render() const override { return mRender.get(); }
     EMapType MapType() const override { return EMapType::Pet; }
     float SlowSpeed() const override { return mData->mMultSpeed; }
@@ -41,7 +86,17 @@ struct LogicPet : LogicUnit {
         LogicUnit::Rotation(direct);
         transform().setRotation(Quat::along(direct));
     }
-    bool MoveDest(Vec3) override { return false; }  ///< it knows no ways
+    bool MoveDest(Vec3 dest) override {
+        if (!CanMove()) return false;
+        mInMove = true;
+        mDestPos = {dest.x, 0, dest.z};
+        SetFloat(EAnimParametor::Speed, 1);
+        return true;
+    }
+    void StopMove() override {
+        mInMove = false;
+        SetFloat(EAnimParametor::Speed, 0);
+    }
     void MoveOffset(Vec3 offset, float, bool checkCollider) override {
         constexpr float Room = 0.6f;
         if (!checkCollider || !inWay(Pos(), offset, Room, GameConsts::monsterMoveMask)) SetPos(Pos() + offset);
@@ -61,6 +116,21 @@ struct LogicPet : LogicUnit {
     void HandleDie() override { SetTrigger(EAnimParametor::Die); }
 };
 
+/// After the hero until it is beside him. It looks only now and then, so it walks on to where he will be by then; who was left
+/// far behind is there at once.
+BTDo follow("PetFollowMajor", "unit", [](LogicPet& pet) {
+    constexpr float Beside = 1.2f, Near = 1.7f, Lost = 12;
+    const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+    if (!hero) return;
+    const Vec3 at = hero->Pos(), moved = at - std::exchange(pet.mMajorPos, at), place = at + toward(at, pet.Pos()) * Beside;
+    const float far = length(pet.Pos() - at);
+    if (far > Lost)
+        pet.SetPos(place);
+    else if (far > Near || length(moved) > 0.1f)
+        pet.MoveDest(place + moved);
+});
+TreeText partner(101, "BTSelector \"root\"\n  CheckOwnUnit\n  PetFollowMajor");
+
 Define<UnitPetData, UnitData> petData("UnitPetData", {
     {"mDodgeMult", &UnitPetData::mDodgeMult},
     {"mArmor", &UnitPetData::mArmor},
@@ -70,6 +140,24 @@ Define<LogicPet, LogicUnit> pet("LogicPet", {
     {"mRender", &LogicPet::mRender},
     {"mCfg", &LogicPet::mCfg},
     {"mPetData", getter(+[](LogicPet& self) { return &self.mPetData; })},
+    {"SpeedMult", &LogicPet::mSpeedMult},
     {"initData", &LogicPet::initData},
 });
 }  // namespace
+
+LogicUnit* UnitMgr::AddPet(int32_t id) {
+    constexpr float Quicker = 1.2f;  // than the hero, or it would never catch up
+    const auto row = PetConfig::GetInstance().GetConfigItem(id);
+    auto* const pet = row && mMajor ? UnitPoolMgr::GetInstance().Spawn<LogicPet>(row->modelId) : nullptr;
+    if (!pet) return nullptr;
+    Utils::AddChild(MapMgr::GetInstance().mModel.get(), &pet->transform(), false);
+    pet->mCfg = row;
+    UnitData& data = pet->mPetData;
+    data.mMaxHp = data.mHp = mMajor->mData->mMaxHp;
+    data.mSpeed = data.mBaseSpeed = mMajor->mData->mBaseSpeed * Quicker;
+    data.mPos = mMajor->Pos() - mMajor->Direct();
+    pet->initData(0, id, data.mPos, 0);
+    pet->Rotation(mMajor->Direct());
+    mTeamLst.push_back(pet);
+    return pet;
+}

@@ -12,6 +12,7 @@
 #include "foundation/utils.h"
 #include "lobby/player_data_mgr.h"
 #include "platform/class_table.h"
+#include "platform/scripts/script.h"
 
 /// The last come first: whoever leaves during its own step has no one behind it who was not stepped.
 template <class Unit>
@@ -219,6 +220,24 @@ static float share(int64_t of, int64_t whole) { return whole > 0 ? static_cast<f
 static float shieldOf(const UnitHeroData& data) { return std::min(share(data.mExtraHp, data.mMaxHp), 1.0f); }
 static UnitMonsterData* dataOf(const LogicMonster* monster) { return monster ? monster->mMonsterData : nullptr; }
 
+/// What a script wants to be told of events: a table with a function for either.
+struct ScriptEventAction : PassiveAction {
+    explicit ScriptEventAction(ScriptValue table) : mTable(std::move(table)) {}
+    void onEventBegin() override { tell("HandleEventBegin", {mTable}); }
+    void onEventSuccess(MapEvent& event) override {
+        const auto what = std::make_shared<ValueMap>();  // the event itself is about to end
+        (*what)["mCfg"] = std::shared_ptr<Object>(event.mCfg);
+        tell("HandleEventSuccess", {mTable, what});
+    }
+
+   private:
+    void tell(const char* name, const Args& args) const {
+        const Value function = getField(mTable, std::string(name));
+        if (const auto* known = std::get_if<ScriptValue>(&function.data)) callFunction(*known, args);
+    }
+    ScriptValue mTable;
+};
+
 /// Members of the waves, as the scripts know them: the unit manager's own.
 template <class T>
 static constexpr T UnitMgr::*own(T Waves::*member) {
@@ -274,6 +293,7 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
     {"onUpdateGuideMonster", method([](UnitMgr& self, float dt) { stepAll(self.mMonsterLst, dt); })},
     {"AddMajor", &UnitMgr::AddMajor},
     {"RemoveTeamItem", &UnitMgr::RemoveTeamItem},
+    {"AddPet", &UnitMgr::AddPet},
     {"RemovePet", &UnitMgr::RemoveTeamItem},
     {"OpMove", &UnitMgr::OpMove},
     {"OpRotation", &UnitMgr::OpRotation},
@@ -284,6 +304,9 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
     {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
     {"AddMapEvent", &UnitMgr::AddMapEvent},
+    {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& action) {
+         self.mMajor->mActions.add(std::make_unique<ScriptEventAction>(action), momentsOf<ScriptEventAction>());
+     })},
     {"HandleMapEventStart", method([](UnitMgr& self) {
          if (self.mMajor) self.mMajor->mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin);
      })},

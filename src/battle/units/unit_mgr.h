@@ -23,6 +23,7 @@ class UnitMgr : public Waves {
     void onUpdate(float dt);
 
     LogicHero* AddMajor(Vec3 pos, const HeroData& data);  ///< as he stands in the lobby, and with his skills
+    LogicUnit* AddPet(int32_t id);                        ///< walks beside the hero; null for one without a row or a model
     void RemoveTeamItem(LogicUnit& unit);
     void RemoveAllBornMonsters();                         ///< those who greeted the hero
 
