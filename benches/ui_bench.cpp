@@ -104,6 +104,9 @@ constexpr const char* fullLobby = R"(
     for place in ('tasks sign seven mail alchemy farm relics wishes heroes gear bag meridians shop'):gmatch('%a+') do
         screen:GetChild(place):Fill{text = place, badge = '3'}
     end
+    for place in ('sign seven mail farm heroes'):gmatch('%a+') do
+        screen:GetChild('news_' .. place):Fill{label = 'Letters: 3'}
+    end
 )";
 
 /// At 1280x720, from the first quad to the last pixel. The time of the processor is that of all threads.

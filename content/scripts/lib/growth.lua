@@ -60,8 +60,8 @@ end
 
 --- Whether it is enough for his next level.
 function Growth.canGather(hero)
-    local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
-    return level and hero.mExp < level.exp and hero.mExp + pool(hero) >= level.exp
+    local level, next = levelExpConfig.GetInstance:GetConfigItem(hero.mLv), levelExpConfig.GetInstance:GetConfigItem(hero.mLv + 1)
+    return next ~= nil and hero.mExp < level.exp and hero.mExp + pool(hero) >= level.exp
 end
 
 local function gathered(hero)
