@@ -508,17 +508,25 @@ function Ways.followTheRoad()
         end
     end
     for _ = 1, Steps do
-        take()
         if PlayerDataMgr.GetInstance:CheckDungeonUnlock(Last) then return end
         local before = wait("the next thing to do", Guide.next)
         click "guide"
         local page = before[1]
         wait(page, function() return find("header") end)
-        if words[page] then pressAny(words[page]) end
+        if before.id then wait("the guide's end", function() return Guide.next().id ~= before.id or page == "realms" end) end
+        local piece = page == "gear" and GoodDataMgr.GetInstance:GetGood(before[3])
+        if piece and before.text == Text.say("road_reset", Text.of(piece.mItemCfg.title)) then
+            press "reset"
+            press "reset"  -- yes, really
+            take()
+        elseif words[page] then
+            pressAny(words[page])
+        end
         if page == "realms" and not findButton(screens()[1], Text.say "take_all") then win() end
         if page == "realms" and findButton(screens()[1], Text.say "take_all") then press "take_all" end
-        take()
+        if page == "realms" or page == "tasks" then take() end
         click "header.back"
+        if page == "realms" then take() end  -- what a realm has opened
     end
     error("he never saw the last realm; the lobby says: " .. Guide.next().text)
 end

@@ -40,11 +40,22 @@ local function better(hero)
     end
 end
 
---- What he wears and can be made stronger at once.
-local function improvable(hero)
-    for _, piece in ipairs(List.of(hero:GetEquips())) do
-        if Kit.isOpen(Gear.enhance(piece)) then return piece end
+--- A piece that nobody wears any more and that was worth some coins once.
+local function retired()
+    for slot = 1, 6 do
+        for _, piece in ipairs(List.of(GoodDataMgr.GetInstance:GetEquipDataByType(slot))) do
+            if piece.Level > 0 and not piece:CheckEquiped() then return piece end
+        end
     end
+end
+
+--- What he wears and can be made stronger at once, the weakest first.
+local function improvable(hero)
+    local weakest
+    for _, piece in ipairs(List.of(hero:GetEquips())) do
+        if Kit.isOpen(Gear.enhance(piece)) and (not weakest or piece.Level < weakest.Level) then weakest = piece end
+    end
+    return weakest
 end
 
 -- From what only needs to be taken to what takes the most effort: {page, its arguments, text}, or nothing.
@@ -70,6 +81,10 @@ local steps = {
     function(hero)
         local piece = better(hero)
         return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.say("road_better", Items.name(piece.mResId))}
+    end,
+    function()
+        local piece = retired()
+        return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.say("road_reset", Items.name(piece.mResId))}
     end,
     function(hero, realm)
         local health, attack = 0, 0

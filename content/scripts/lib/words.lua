@@ -305,6 +305,7 @@ return {
     road_mission = {en = "Your heroes are back", cn = "英雄归来了", tw = "英雄歸來了"},
     road_wear = {en = "Dress your hero", cn = "给英雄穿上装备", tw = "給英雄穿上裝備"},
     road_better = {en = "Wear: %s", cn = "换上%s", tw = "換上%s"},
+    road_reset = {en = "Reset the old %s", cn = "重置换下的%s", tw = "重置換下的%s"},
     road_enhance = {en = "Enhance: %s", cn = "强化%s", tw = "強化%s"},
     road_meridian = {en = "Open an acupoint", cn = "打通一处穴位", tw = "打通一處穴位"},
     road_pill = {en = "Swallow a pill", cn = "服用一枚丹药", tw = "服用一枚丹藥"},
