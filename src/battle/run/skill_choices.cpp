@@ -18,14 +18,14 @@ static int32_t lastOf(const std::vector<int32_t>& all, int32_t i) {
 
 static std::vector<int32_t> listOf(const column::Ints& list) { return list ? *list : std::vector<int32_t>(); }
 
-/// 0 when there is none.
-static int32_t takeAny(std::vector<int32_t>& ids) {
-    if (ids.empty()) return 0;
-    const auto taken = ids.begin() + Utils::Random(0, static_cast<int32_t>(ids.size()) - 1);
-    const int32_t id = *taken;
-    ids.erase(taken);
+static int32_t takeAt(std::vector<int32_t>& ids, size_t place) {
+    const int32_t id = ids[place];
+    ids.erase(ids.begin() + static_cast<ptrdiff_t>(place));
     return id;
 }
+static size_t anyPlace(const std::vector<int32_t>& ids) { return size_t(Utils::Random(0, static_cast<int32_t>(ids.size()) - 1)); }
+/// 0 when there is none.
+static int32_t takeAny(std::vector<int32_t>& ids) { return ids.empty() ? 0 : takeAt(ids, anyPlace(ids)); }
 
 // ------------------------------------------------------------------ pools
 
@@ -111,7 +111,11 @@ void SkillChoices::HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, i
 }
 void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
     mSectSkills = skills ? std::move(skills) : std::make_shared<std::vector<int32_t>>();
-    std::erase_if(*mSectSkills, [this](int32_t id) { return has(mRemovedSkillLst, id); });
+    std::erase_if(*mSectSkills, [this](int32_t id) {
+        const bool isGone = has(mRemovedSkillLst, id);
+        if (isGone) Log::d("HandleRandomSchSkill Remove   id=", id);
+        return isGone;
+    });
     if (mSectSkills->size() < 3) fillLists(true);
     for (size_t missing = mSectSkills->size(); missing < 3; ++missing) {
         const int32_t roll = Utils::Random(0, 100);
@@ -246,26 +250,30 @@ SkillChoices::Draw SkillChoices::Random3SchStengthSkills(column::Ints skillLst) 
 std::pair<SkillChoices::Draw, SkillChoices::Draw> SkillChoices::RandomLunPanPositiveSkills() {
     constexpr size_t Sectors = 14;
     fillLists();
-    Draw wheel, strengths, stops(size_t(std::max(mLunPanCount, 0)));
+    std::vector<int32_t>& left = mLists[Passive];
+    Draw passives, strengths, stops(size_t(std::max(mLunPanCount, 0)));
     for (int32_t& stop : stops) {
-        if (Utils::Range(100) <= static_cast<float>(mLunPanPassiveProb) && !mLists[Passive].empty()) {
-            const int32_t id = takeAny(mLists[Passive]);
-            const auto row = rowOf<SkillConfig>(id);
+        if (Utils::Range(100) <= static_cast<float>(mLunPanPassiveProb) && !left.empty()) {
+            const size_t place = anyPlace(left);
+            const auto row = rowOf<SkillConfig>(left[place]);
             const auto isRival = [&](int32_t other) { return row->mutualskills && has(*row->mutualskills, other); };
             if (std::ranges::none_of(stops, isRival)) {
-                wheel.push_back(stop = id);
+                passives.push_back(stop = takeAt(left, place));
                 continue;
             }
-            mLists[Passive].push_back(id);
         }
         strengths.push_back(stop = takeStrength(false));
     }
-    const auto passives = static_cast<size_t>(std::max(mPassiveCount, 0));
-    for (auto& left = mLists[Passive]; wheel.size() < passives && !left.empty(); left.erase(left.begin())) wheel.push_back(left[0]);
-    if (!wheel.empty()) wheel.resize(passives, wheel[0]);
-    while (wheel.size() + strengths.size() < Sectors) strengths.push_back(takeStrength(false));
+    const auto wanted = static_cast<size_t>(std::max(mPassiveCount, 0));
+    while (passives.size() < wanted && !left.empty()) passives.push_back(takeAt(left, 0));
+    while (passives.size() + strengths.size() < Sectors) strengths.push_back(takeStrength(false));
+
+    // Where one kind does not fill its sectors, its first one stands there again.
+    const size_t shown = passives.empty() ? 0 : std::min(wanted, Sectors);
+    passives.resize(shown, passives.empty() ? 0 : passives[0]);
+    strengths.resize(Sectors - shown, strengths.empty() ? 0 : strengths[0]);
+    Draw wheel = passives;
     wheel.insert(wheel.end(), strengths.begin(), strengths.end());
-    wheel.resize(Sectors);
     for (size_t i = 0; i < Sectors; ++i) std::swap(wheel[size_t(Utils::Random(0, 13))], wheel[size_t(Utils::Random(0, 13))]);
     for (int32_t& stop : stops)
         if (const auto sector = std::find(wheel.rbegin(), wheel.rend(), stop); sector != wheel.rend())

@@ -5,10 +5,12 @@
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
+#include "foundation/log.h"
 
 void PoisonousHandle::InitPoisonous(int32_t id) {
     mCfg = rowOf<MapPoisonousConfig>(id);
     if (!mCfg) return;
+    Log::d("初始化毒圈配置 id=", id);
     mInterval = mCfg->interval;
     begin(0);
 }

@@ -97,6 +97,7 @@ void UnitMgr::OpStop() {
 /// Monsters are born on whole metres.
 LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) { return addAt(id, {std::trunc(pos.x), 0.1f, std::trunc(pos.z)}); }
 void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
+    if (!MonsterConfig::GetInstance().GetConfigItem(id)) return Log::e("MonsterCfg is Null id=", id);
     for (; count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + somewhere() * radius);
 }
 LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {

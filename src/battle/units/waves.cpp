@@ -56,6 +56,7 @@ void Waves::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
     mBossMonsterPool = groupsIn(mapCfg->bossmonsters);
     for (int32_t i = 0; i < sizeOf(mapCfg->bosspercount); ++i) mTotalBossCount += idAt(mapCfg->bosspercount, i);
     mBossKillTarget = mTotalBossCount;
+    Log::d("初始化  boss总数量  count=", mTotalBossCount);
     loadCrowd(stageAfter(mapCfg->killcount, 0));
     loadGroup(stageAfter(mapCfg->normalcount, 0));
     loadElites(stageAfter(mapCfg->elitistcount, 0));
@@ -255,6 +256,7 @@ void Waves::handleBossDie(LogicMonster& boss) {
     ++mBossKillCount;
     holdHero(false);
     mBossLst.push_back(boss.mCfg->id);
+    Log::d("boss死亡。。。。。totalBossCount=", mTotalBossCount, " curBossCount=", mCurBossCount);
     settleBosses();
     tell(GameEvent::HandleKillBoss);
 }
