@@ -37,6 +37,10 @@ local function press(word)
     until button and button:Click()
 end
 
+local function see(text)
+    repeat coroutine.yield() until find(function(element) return (read(element, "text") or ""):find(text, 1, true) end, UI.Root)
+end
+
 --- Waits until this music plays alone.
 local function hear(name)
     local music, audio = "sounds/" .. name .. ".flac", AudioManager.GetInstance
@@ -129,11 +133,13 @@ end
 function Road.fall(trouble)
     enterRealm()
     local hero = UnitMgr.GetInstance.Major
+    local Breath, Mask = 90, 35109  -- a monster's cast, and its name
     local function strike()
-        for _ = 1, 2 do hero:HandleHited(100000, 0, 1, 1) end  -- the qi takes one
+        for _ = 1, 2 do hero:HandleHited(100000, Breath, 1, 1) end  -- the qi takes one
     end
     strike()
     wait "OpenReviveUI"
+    see(Text.say("felled_by", Text.of(Mask)))
     if trouble then coroutine.yield(trouble) end
     press "rise_again"
     while hero.Die or hero.Invincilbe do
@@ -143,6 +149,7 @@ function Road.fall(trouble)
     strike()
     if trouble then coroutine.yield(trouble) end
     wait "OpenBattleResultUI"
+    see(Text.say("felled_by", Text.of(Mask)))
     press "back"
     wait "OpenLobbyUI"
 end

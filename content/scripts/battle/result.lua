@@ -1,5 +1,6 @@
 -- How it went, what he did, and what he brings home.
 local Arts = require "battle.arts"
+local felled = require "battle.felled"
 local Halt = require "battle.halt"
 local Items = require "lib.items"
 local Kit = require "lib.kit"
@@ -32,13 +33,16 @@ local function nextRealm()
     return next and next.mCfg and next.mStatus ~= Passed and next.mCfg or nil
 end
 
---- Where it was, and what is next: another realm, or the little that was missing.
+--- Where it was, and what is next: another realm, or whose blow it was and the little that was missing.
 local function place(won)
-    local name, next = Text.of(game().mMap.name), won and nextRealm()
-    if next then return name .. " · " .. Text.say("way_open", Text.of(next.name)) end
+    local facts, next = {Text.of(game().mMap.name)}, won and nextRealm()
+    if next then facts[2] = Text.say("way_open", Text.of(next.name)) end
+    if not won then facts[2] = felled() end
     local boss = not won and units().mInBoss and units():GetBoss()
-    if not boss or not boss.IsBoss then return name end
-    return name .. " · " .. Text.say("boss_left", Text.of(boss.mData.mCfg.name), math.ceil(units().BossHpRatio * 100))
+    if boss and boss.IsBoss then
+        facts[#facts + 1] = Text.say("boss_left", Text.of(boss.mData.mCfg.name), math.ceil(units().BossHpRatio * 100))
+    end
+    return table.concat(facts, " · ")
 end
 
 --- Who lost may try again; after his first battle the lobby has something to tell before.

@@ -1,4 +1,5 @@
 -- The hero has fallen and may rise again, if his player wants it in time.
+local felled = require "battle.felled"
 local Halt = require "battle.halt"
 local Items = require "lib.items"
 local Kit = require "lib.kit"
@@ -23,9 +24,9 @@ end
 
 function Revival.offer()
     Halt.next(function()
-        local more = GameMgr.GetInstance.mReviveTimes
+        local more, who = GameMgr.GetInstance.mReviveTimes, felled()
         local view = Halt.open("Revive", {
-            title = Text.say "you_fell", body = Text.say "rise_text", giveUp = Text.say "give_up",
+            title = Text.say "you_fell", body = (who and who .. "\n" or "") .. Text.say "rise_text", giveUp = Text.say "give_up",
             portrait = {url = Items.face(PlayerDataMgr.GetInstance.mCurHero.mCfg)},
             left = more > 0 and Text.say("times_left", more) or Text.say "last_time",
         })

@@ -329,6 +329,7 @@ return {
     new = {en = "New", cn = "新", tw = "新"},
     you_fell = {en = "You have fallen", cn = "力竭倒地", tw = "力竭倒地"},
     rise_text = {en = "You rise with full health.", cn = "起身后气血全满。", tw = "起身後氣血全滿。"},
+    felled_by = {en = "%s got you", cn = "你被%s打倒了", tw = "你被%s打倒了"},
     give_up = {en = "Give up", cn = "就此作罢", tw = "就此作罷"},
     rise_again = {en = "Rise again", cn = "起身再战", tw = "起身再戰"},
     last_time = {en = "The last time in this run", cn = "本局最后一次机会", tw = "本局最後一次機會"},

@@ -87,7 +87,7 @@ function Battle:refresh()
         qi = units().HeroQiRatio, qiText = ("%s %d"):format(Text.say "qi", data.mQiHp),
         level = {label = Text.say("level", data.mLv), bar = {value = units().HeroExpRadio}},
         kills = Text.number(units().mKillCount),
-        bosses = bosses(),
+        bosses = bosses(), low = hero.mRedWarning,
     }
 end
 

@@ -114,6 +114,7 @@ void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, int32_t uiT
 void LogicHero::takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
     mActions.tell(PassiveActions::Hurt, &PassiveAction::onHurt, hurt);
     if (hurt < 1) return;
+    mLastHurtSkill = skillId;
     LogicUnit::HandleHited(hurt, skillId, attackType, uiType);
     MapUIMgr::GetInstance().AddHurtUI(uiType < 4 ? 3 : uiType, hurt, GetUIPoint(0)->position());
     if (Die() && mResistDeathTimes > 0) resistDeath();
@@ -229,6 +230,7 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mBloodTotalHp", &LogicHero::mBloodTotalHp},
     {"mCanRecoverQi", &LogicHero::mCanRecoverQi},
     {"mDashHurtRadio", &LogicHero::mDashHurtRadio},
+    {"mLastHurtSkill", &LogicHero::mLastHurtSkill},
     {"mResistDeathTimes", &LogicHero::mResistDeathTimes},
     {"mResistRecoverHp", &LogicHero::mResistRecoverHp},
     {"mResistEffect", &LogicHero::mResistEffect},

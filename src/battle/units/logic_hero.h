@@ -26,6 +26,7 @@ class LogicHero : public LogicUnit {
     bool mCanRecoverQi = true;
     bool mInDash = false;      ///< a dash moves him
     float mDashHurtRadio = 1;  ///< how much of a hit he takes meanwhile
+    int32_t mLastHurtSkill = 0;  ///< what wounded him last; 0 for the poisoned ground
     // Written by passive skills.
     int32_t mResistDeathTimes = 0, mResistEffect = 0;  ///< so often he rises at once instead of dying
     float mResistRecoverHp = 0;                        ///< with this share of his hit points
