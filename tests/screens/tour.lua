@@ -561,6 +561,11 @@ function Ways.battle()
         shot "battle-room"
         press "keep_arts"
     end
+    for other = 1, 2 do  -- he looks at the cards once more if one of them needs no room
+        if find("cards") then find("cards"):GetCell(other):Click() end
+        for _ = 1, 20 do coroutine.yield() end
+        if find("keep") then press "keep_arts" end
+    end
     game:HandleRandomLunPanSkill(50, 3, 1)
     press "spin"
     wait("the prize", function() return find("stop") and find("stop").text == Text.say "go_on" end)

@@ -78,9 +78,9 @@ end
 --- What each art did, the most harmful first: {id, icon, name, part of the first, part of all, damage}.
 function Arts.shares()
     local game = GameMgr.GetInstance
-    local all, most = game:GetTotalDamage(), nil
+    local all, most = math.max(1, game:GetTotalDamage()), nil
     return List.of(game:GetSkillBattleDataLst(), function(data)
-        most = most or data.mDamage
+        most = most or math.max(1, data.mDamage)
         return {id = data.mId, icon = Arts.icon(data.mId), name = Arts.name(data.mId), damage = data.mDamage,
                 ofMost = math.min(1, data.mDamage / most), percent = ("%d%%"):format(data.mDamage * 100 // all)}
     end)

@@ -31,17 +31,25 @@ local function decline()
     leave()
 end
 
---- All places are taken: one of the arts makes room, or he keeps what he has.
-local function makeRoom(art)
+--- All places are taken: one of the arts makes room, or he keeps what he has and looks at the cards once more.
+local function makeRoom(art, choice)
     redraw = nil
     view:Fill{title = Text.say "make_room", body = Text.say("make_room_text", Text.of(art.name)), reroll = false,
               keep = {visible = true, text = Text.say "keep_arts"}}
-    view:GetChild("keep").onClick:Set(decline)
-    local cards, held = view:GetChild("cards"), Arts.held()
+    view:GetChild("keep").onClick:Set(function()
+        if List.find(choice.entries, function(entry) return not Arts.isArt(entry) end) then
+            Halt.next(function() Choice.show(choice) end)
+            leave()
+        else
+            decline()
+        end
+    end)
+    local cards, held, shares = view:GetChild("cards"), Arts.held(), {}
+    for _, share in ipairs(Arts.shares()) do shares[share.id] = share.percent end
     local place = row(#held, 132, 16)
     place.item, place.y = "ui://battle/Held", cards.y + 100
     Kit.list(cards, held, function(cell, old)
-        cell:Fill{cell = {icon = old.icon, quality = ("%d"):format(old.level)}, label = old.name, level = old.level}
+        cell:Fill{cell = {icon = old.icon, quality = ("%d"):format(old.level), count = shares[old.id] or "0%"}, label = old.name, level = old.level}
     end, place)
     cards.onClickItem:Set(function(event)
         UnitMgr.GetInstance.Major:SwitchSkill(art.id, held[event.data + 1].id)
@@ -50,39 +58,43 @@ local function makeRoom(art)
     end)
 end
 
-local function choose(entry)
-    if Arts.isArt(entry) and #Arts.held() >= game().mSkillSlotsCount then return makeRoom(entry) end
+local function choose(entry, choice)
+    if Arts.isArt(entry) and #Arts.held() >= game().mSkillSlotsCount then return makeRoom(entry, choice) end
     Choice.learn(entry.id)
     leave()
 end
 
-local function showCards(entries)
-    local cards = view:GetChild("cards")
+local function showCards(choice)
+    local cards, entries = view:GetChild("cards"), choice.entries
     Kit.list(cards, entries, function(card, entry)
         card:Fill(Arts.card(entry))
         card:Play("in")
     end, row(#entries, 280, 28))
-    cards.onClickItem:Set(function(event) choose(entries[event.data + 1]) end)
+    cards.onClickItem:Set(function(event) choose(entries[event.data + 1], choice) end)
     local left = game().mCurReRollTimes
     Kit.button(view:GetChild("reroll"), {text = Text.say "reroll", detail = Text.say("rerolls_left", left),
                                          reason = left < 1 and Text.say "no_rerolls" or nil, ask = {"ReRoll"}})
 end
 
+--- {title, body, entries, draw}
+function Choice.show(choice)
+    view = Halt.open("Choice", {title = choice.title, body = choice.body, keep = false})
+    showCards(choice)
+    redraw = function()
+        local others = List.of(choice.draw(), Arts.row)
+        if #others == 0 then return end
+        choice.entries = others
+        showCards(choice)
+    end
+end
+
 --- `draw()` gives three entries, 0 for none, and whether they are new arts.
 function Choice.open(title, text, draw)
     Halt.next(function()
-        local function entries()
-            local offer, isArt = draw()
-            return List.of(offer, Arts.row), isArt
-        end
-        local offered, isArt = entries()
-        if #offered == 0 then return game():SetOutLearn() end
-        view = Halt.open("Choice", {title = Text.say(title), body = text(isArt), keep = false})
-        showCards(offered)
-        redraw = function()
-            local others = entries()
-            if #others > 0 then showCards(others) end
-        end
+        local offer, isArt = draw()
+        local entries = List.of(offer, Arts.row)
+        if #entries == 0 then return game():SetOutLearn() end
+        Choice.show{title = Text.say(title), body = text(isArt), entries = entries, draw = draw}
     end)
 end
 

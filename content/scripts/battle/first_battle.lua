@@ -4,7 +4,7 @@ local Halt = require "battle.halt"
 local Text = require "lib.text"
 
 local FirstBattle = {}
-local LongestPeace, Hurt = 20, 0.7  -- seconds; part of the health
+local LongestPeace, Hurt = 20, 0.7  -- seconds; part of the health or the qi
 local isPeaceful = false            -- nobody comes yet
 local told                          -- hints by themselves; nil in later battles
 
@@ -14,6 +14,7 @@ local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end
 local hints = {
     {word = "hint_walk", about = function(bars) return bars:GetChild "stick" end, isTime = function() return true end},
     {word = "hint_arts", about = function(bars) return bars:GetChild("slots"):GetCell(1) end, isTime = hasLearnt},
+    {word = "hint_qi", about = function(bars) return bars:GetChild "qi" end, isTime = function() return UnitMgr.GetInstance.HeroQiRatio < Hurt end},
     {word = "hint_dash", about = function(bars) return bars:GetChild "dash" end, isTime = function() return UnitMgr.GetInstance.HeroHpRadio < Hurt end},
 }
 
