@@ -279,8 +279,13 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
     LogicHero& hero = arena.hero();
     UnitMgr& units = UnitMgr::GetInstance();
     EXPECT_EQ(units.AddPet(2), nullptr);
+    hero.SetPos({0, 0, -9});
     LogicUnit& pet = *units.AddPet(1);
     const auto distance = [&] { return length(pet.Pos() - hero.Pos()); };
+    for (int i = 0; i < 12; ++i) {
+        frames(1, 0.1f);
+        EXPECT_LT(distance(), 1.3f);  // from the first moment on
+    }
     hero.OpMove(1, 0);
     frames(200);
     EXPECT_GT(hero.Pos().x, 10);
@@ -298,6 +303,8 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
     pet.HandleHited(hurt, 0, EAttackType::Common, 1);
     frames(1);
     EXPECT_THAT(units.mTeamLst, testing::ElementsAre(&hero));
+    frames(6, 0.1f);
+    EXPECT_FALSE(pet.object().active());
 }
 
 TEST_F(BattleTest, AllTreesCanBeBuilt) {

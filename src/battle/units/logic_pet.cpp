@@ -114,6 +114,7 @@ struct LogicPet : LogicUnit {
         MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(1)->position());
     }
     void HandleDie() override { SetTrigger(EAnimParametor::Die); }
+    void handleDieState(int32_t) override { Release(); }
 };
 
 /// After the hero until it is beside him. It looks only now and then, so it walks on to where he will be by then; who was left
@@ -156,6 +157,7 @@ LogicUnit* UnitMgr::AddPet(int32_t id) {
     data.mMaxHp = data.mHp = mMajor->mData->mMaxHp;
     data.mSpeed = data.mBaseSpeed = mMajor->mData->mBaseSpeed * Quicker;
     data.mPos = mMajor->Pos() - mMajor->Direct();
+    pet->mMajorPos = mMajor->Pos();
     pet->initData(0, id, data.mPos, 0);
     pet->Rotation(mMajor->Direct());
     mTeamLst.push_back(pet);
