@@ -65,13 +65,14 @@ function Battle:newsPlace()
     return UI.Root.width / 2, column.y + bottom + 8
 end
 
---- Those of this phase, who stand before all others, with what is left of them.
+--- Those of this phase, with what is left of them.
 local function bosses()
     local shown, monsters = {}, units().mMonsterLst
     for i = 0, units().mInBoss and monsters.Count - 1 or -1 do
-        if not monsters[i].IsBoss then break end
-        local data = monsters[i].mData
-        shown[i + 1] = {label = Text.of(data.mCfg.name), bar = {value = data.HP / math.max(1, data.MaxHp)}}
+        local data = monsters[i].IsBoss and monsters[i].mData
+        if data then
+            shown[#shown + 1] = {label = Text.of(data.mCfg.name), bar = {value = data.HP / math.max(1, data.MaxHp)}}
+        end
     end
     return {visible = #shown > 0, height = #shown * 46 - 6, items = shown}
 end
