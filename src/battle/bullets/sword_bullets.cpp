@@ -201,9 +201,9 @@ struct Bullet_DaQianJianXia : IBulletBase {
             fly(0, 0);
             return Run::On;
         }
-        pos = mTargetPos;
+        const Vec3 last = std::exchange(pos, mTargetPos);
         strikeRound(mCfg->radius, 100, {Damage, FollowUp, HitBuff, HitEffect});
-        fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
+        fire(mCfg->triggerbullet, {.pos = last, .dir = mDirect});  // from where its model is seen
         return Run::Over;
     }
 };

@@ -118,7 +118,7 @@ struct Skill_QianHuanJianZhen : Formation {
     }
     void applyBoomSkill() override {
         if (!ups.mBoom) return;
-        follow();
+        follow();  // the blast comes where it would go in this step
         strike(2, mCurAttack + part(ups.mBoomAttackAddMult, mCurAttack));
         effectOnMap(2, mTargetPos);
     }
