@@ -1,5 +1,7 @@
 #include "battle/battle_test.h"
+#include "battle/effects/effect_mgr.h"
 #include "platform/scene/animator.h"
+#include "platform/scene/collider.h"
 
 namespace {
 struct Case {
@@ -31,6 +33,8 @@ const std::vector<Case> cases{
     {{{"type", "39"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}}, {.dir = right}, "1110", {100, 50, 0, 0}},
     {{{"type", "36"}, {"speed", "20"}, {"time", "0.2"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "11110", {0, 100, 0, 0}},
     {{{"type", "36"}, {"time", "0.15"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "10", {0, 100, 0, 0}},
+    // What this one sets off begins where it was seen last.
+    {{{"type", "16"}, {"speed", "26.4"}, {"radius", "1"}, {"triggerbullet", "99"}}, {.targetPos = {{6.6f, 0, 0}}}, "1110", {0, 50, 0, 0}},
 };
 }  // namespace
 
@@ -143,4 +147,30 @@ TEST_F(BattleTest, ModelsHearWhenASwordTurns) {
         }
         EXPECT_EQ(states, seen);
     }
+}
+
+/// Whoever used a thing of the scene before may have changed it.
+TEST_F(BattleTest, WhatIsUsedAgainBeginsAnew) {
+    arena.motions("sword", R"({"states": [{"name": "flies"}]})");
+    const std::string animated = R"(, {"class": "Animator", "fields": {"motions": "motions/sword.json"}}, {"class": "Effect", "fields": {"loops": true}}]})";
+    arena.model(20, R"({"name": "sword", "components": [{"class": "BulletNode", "fields": {"mAnimator": ""}}, {"class": "SphereCollider"})" + animated);
+    arena.model(21, R"({"name": "storm", "components": [{"class": "EffectAnimatorItem", "fields": {"mAnimator": ""}})" + animated);
+    arena.row<EffectConfig>({{"id", "5"}, {"modelId", "21"}});
+    std::set<const SceneObject*> used;
+    for (int time = 0; time < 2; ++time) {
+        BulletNode& sword = *BulletNode::take(20);
+        EffectItem& storm = *showOnMap(5, {});
+        EXPECT_TRUE(sword.object().get<Collider>()->enabled());
+        EXPECT_EQ(sword.mAnimator->speed, 1);
+        EXPECT_EQ(storm.object().get<Animator>()->speed, 1);
+        EXPECT_TRUE(storm.loop);
+        used.insert({&sword.object(), &storm.object()});
+        sword.SetTouches(false);
+        sword.SetAnimSpeed(3);
+        storm.SetAnimSpeed(3);
+        storm.loop = false;
+        sword.Release();
+        storm.Release();
+    }
+    EXPECT_EQ(used.size(), 2);
 }

@@ -16,6 +16,10 @@ BulletNode* BulletNode::take(int32_t modelId) {
         logMissing("bullet in model", modelId);
         PoolMgr::GetInstance().Despawn(modelId, model);
     }
+    if (node) {  // its last user may have wanted it otherwise
+        node->SetTouches(true);
+        node->SetAnimSpeed(1);
+    }
     return node;
 }
 void BulletNode::SetTouches(bool touches) {

@@ -9,14 +9,17 @@
 
 void EffectItem::onAwake() {
     mClock = object().getInChildren<Effect>();
-    if (!mClock) return;
-    loop = mClock->loops;
-    mTemplateTime = mClock->time;
+    if (mClock) mTemplateTime = mClock->time;
 }
 
+/// Its last user may have wanted it otherwise.
 void EffectItem::onEnable() {
     mPause = false;
-    if (mClock) totalTime = mClock->time = mTemplateTime;  // its last user may have wanted another one
+    SetAnimSpeed(1);
+    if (mClock) {
+        loop = mClock->loops;
+        totalTime = mClock->time = mTemplateTime;
+    }
     time = totalTime;
 }
 

@@ -69,11 +69,8 @@ struct Skill_HanYingBingXian : HeroIceSkill {
         ::fire(shot(), ups.mIceBullet, {.pos = place, .dir = facing()});
     }
     void end() override {
-        for (const Lease<BulletNode>& shard : mShards) {
-            if (!shard) continue;
-            shard->SetTouches(true);  // other bullets use this model, too
-            shard->Release();
-        }
+        for (const Lease<BulletNode>& shard : mShards)
+            if (shard) shard->Release();
     }
 };
 Slot<Skill_HanYingBingXian> hanYingBingXian(EHeroSkillType::HanYingBingXian, {
