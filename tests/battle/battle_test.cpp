@@ -295,9 +295,15 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
     const Vec3 place = pet.Pos();
     frames(20);
     EXPECT_EQ(pet.Pos(), place);
-    hero.SetPos({-20, 0, 0});
+    hero.SetPos(place + Vec3{5, 0, 0});
     frames(20);
-    EXPECT_LT(distance(), 2);
+    EXPECT_NE(pet.Pos(), place);
+    hero.SetPos({-20, 0, 0});  // while it was on its way
+    for (int i = 0; i < 20 && distance() > 12; ++i) frames(1);
+    for (int i = 0; i < 15; ++i) {
+        frames(1);
+        EXPECT_LT(distance(), 1.3f);
+    }
 
     int32_t hurt = 1'000'000;
     pet.HandleHited(hurt, 0, EAttackType::Common, 1);

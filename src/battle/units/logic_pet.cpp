@@ -125,10 +125,12 @@ BTDo follow("PetFollowMajor", "unit", [](LogicPet& pet) {
     if (!hero) return;
     const Vec3 at = hero->Pos(), moved = at - std::exchange(pet.mMajorPos, at), place = at + toward(at, pet.Pos()) * Beside;
     const float far = length(pet.Pos() - at);
-    if (far > Lost)
+    if (far > Lost) {
+        pet.StopMove();
         pet.SetPos(place);
-    else if (far > Near || length(moved) > 0.1f)
+    } else if (far > Near || length(moved) > 0.1f) {
         pet.MoveDest(place + moved);
+    }
 });
 TreeText partner(101, "BTSelector \"root\"\n  CheckOwnUnit\n  PetFollowMajor");
 
