@@ -1,6 +1,7 @@
 #include "scenes/game_scene.h"
 
 #include "flow/scene_mgr.h"
+#include "lobby/player_data_mgr.h"
 #include "net/message.pb.h"
 #include "net/protobuf_extention.h"
 #include "net/request.h"
@@ -20,6 +21,8 @@ void GameScene::S2CDungeonStart(const std::string& body) {
     const auto reply = parseMessage<msg::sDungeonStart>(body);
     Log::d("SDungeonStart   data=", reply);
     if (reply->result() != msg::ok || !mMapId) return;  // refused, or nobody asked
+    const auto& hero = PlayerDataMgr::GetInstance().mCurHero;
+    if (!hero || !hero->mCfg) return Log::e("nobody can enter the realm: the player has no hero");
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterBattle, {*std::exchange(mMapId, {}), reply});
 }
 
