@@ -5,6 +5,7 @@
 #include <atomic>
 #include <map>
 
+#include "assets/pool_mgr.h"
 #include "battle/arena.h"
 #include "battle/bullets/moving_bullets.h"
 #include "battle/hud/map_ui_mgr.h"
@@ -44,6 +45,7 @@ struct Battle {
                                  {"modelId", "11"}});
         arena.row<BulletConfig>({{"id", "3"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
         arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+        PoolMgr::GetInstance().PreLoadPrefab(10, 2000);  // as many as are seen at its fullest moment
         arena.row<BuffConfig>({{"id", "1"}, {"type", "8"}, {"loop", "1"}, {"interval", "0.5"}, {"propertyvalue", "2"}});
         hero = &arena.hero(1 << 30);
         // Flying swords, a ring of swords, a formation and shards of ice.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/loop.h"
+#include "platform/reused.h"
 
 // What bullets, casts, buffs, props and events have in common: a number in a table names their class, each begins anew, and is
 // stepped until it is over.
@@ -33,7 +34,8 @@ class HeldThing {
     HeldThing* const mNext;
 };
 
-/// Something of the battle that lives for a moment. Whoever keeps one keeps it by `Lease`, which is empty once it is over.
+/// Something of the battle that lives for a moment. Whoever keeps one keeps it by `Lease`, which is empty once it is over. What it
+/// remembers in lists it keeps in a `ReusedList`: a battle takes no memory from frame to frame.
 class Transient : public Object {
    public:
     /// Ends this life, once: its list forgets it, `end` runs, and what it holds goes back. Its memory stays until the frame is
@@ -129,7 +131,7 @@ struct Known {
 template <class T>
 class Running final : Transient::List {
    public:
-    Running() = default;
+    Running() { mAll.reserve(8); }  // what begins later takes no memory
     Running(const Running&) = delete;
     ~Running() {  // the program ends, and nothing is taken back
         for (T* one : mAll) delete one;

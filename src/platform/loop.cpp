@@ -86,10 +86,11 @@ void Loop::runPhase(Phase phase) {
 
 void Loop::startComponents() {
     if (mToStart.empty()) return;
-    auto due = std::exchange(mToStart, {});
-    std::ranges::sort(due, {}, &Component::mId);
-    due.erase(std::unique(due.begin(), due.end()), due.end());
-    for (Component* component : due) {
+    mStarting.clear();
+    mStarting.swap(mToStart);
+    std::ranges::sort(mStarting, {}, &Component::mId);
+    mStarting.erase(std::unique(mStarting.begin(), mStarting.end()), mStarting.end());
+    for (Component* component : mStarting) {
         if (component->mStarted || !component->mOn) continue;  // it comes back when it is switched on
         if (component->mRunsFrom > mTime.frame) {
             mToStart.push_back(component);

@@ -106,7 +106,7 @@ class Loop {
     double mFixedDue = 0;
     std::array<std::vector<std::function<void()>>, size_t(Phase::Count)> mPhases;
     std::array<std::vector<Component*>, StepCount> mSteps;  // by creation; shortened in freeMemory() only
-    std::vector<Component*> mToStart;
+    std::vector<Component*> mToStart, mStarting;
     std::vector<Sleeper> mSleepers;
     std::vector<Delay> mDelays;
     std::vector<Move> mMoves;

@@ -4,6 +4,7 @@
 #include <memory>
 #include <type_traits>
 
+#include "platform/reused.h"
 #include "platform/scene/object.h"
 
 /// Something that finishes by itself and can be waited for: a web request, a scene that loads.
@@ -55,6 +56,9 @@ struct RoutinePromise : Object {
         rememberSelf(arguments...);
     }
     ~RoutinePromise() override;
+    // Of the whole routine, with all that it keeps between its steps.
+    static void* operator new(size_t size) { return ReusedMemory::take(size); }
+    static void operator delete(void* place, size_t size) { ReusedMemory::giveBack(place, size); }
 
     Routine get_return_object() { return Routine(this); }
     std::suspend_always initial_suspend() noexcept { return {}; }

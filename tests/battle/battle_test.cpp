@@ -21,6 +21,18 @@ TEST_F(BattleTest, KillsCountWhenTheDeathWasPlayed) {
     EXPECT_FALSE(monster.Die());
 }
 
+/// What was seen on a monster must not be seen on the next one that gets its model.
+TEST_F(BattleTest, EffectsLeaveTheDead) {
+    arena.hero();
+    arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+    LogicMonster& monster = arena.monster(1, {3, 0, 0});
+    EffectItem* const effect = showOn(monster, 1);
+    UnitMgr::GetInstance().RemoveEventMonster(monster);
+    EXPECT_EQ(&arena.monster(1, {3, 0, 0}), &monster);
+    EXPECT_FALSE(effect->object().activeInTree());
+    EXPECT_EQ(showOn(monster, 1), effect);
+}
+
 TEST_F(BattleTest, LastingCircleStrikesOnItsInterval) {
     arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});

@@ -166,7 +166,7 @@ struct Skill_ENiuZhongTa : OneBlow {
 
 /// Pillars all over the map.
 struct Skill_ShiMingHongZhu : OneShot {
-    std::vector<Vec3> mTargetPosLst;
+    ReusedList<Vec3> mTargetPosLst;
     void begin() override {
         const auto draw = [this] { return Utils::Range(2 * mCfg->radius) - mCfg->radius; };
         for (int32_t i = 0; i < mCfg->times; ++i) {

@@ -91,7 +91,7 @@ struct Skill_RotateFire : Skill_SuoHunMuGuang {
 struct Skill_CrossLight : MonsterCast {
     Roaming mWay;
     Vec3 mPos;
-    std::vector<Lease<Bullet_CrossLight>> mBulletLst;
+    ReusedList<Lease<Bullet_CrossLight>> mBulletLst;
 
     void begin() override {
         mWay = {somewhere(), mCfg->interval};
@@ -123,7 +123,7 @@ struct Skill_CrossLight : MonsterCast {
 
 /// A ring of beams that turn around it and go with it.
 struct Skill_LightDanMu : MonsterCast {
-    std::vector<Lease<Bullet_LightDanMu>> mBullets;
+    ReusedList<Lease<Bullet_LightDanMu>> mBullets;
     bool mApplyed = false;
 
     void begin() override {

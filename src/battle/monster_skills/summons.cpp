@@ -10,7 +10,7 @@
 namespace {
 /// A ring of monsters comes out around it; it is stronger until the last of them is dead.
 struct Skill_YaoHuaZhanFang : MonsterCast {
-    std::vector<Lease<LogicMonster>> mMonsterLst;
+    ReusedList<Lease<LogicMonster>> mMonsterLst;
     Lease<BuffBase> mBuff;
     bool mApplyed = false;
 

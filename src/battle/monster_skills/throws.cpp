@@ -58,7 +58,7 @@ struct Skill_WuQiTouZhi : OneBlow {
         Vec3 way, pos;
         bool isThrown;  ///< in a bow, and lands at its place
     };
-    std::vector<Weapon> mWeapons;
+    ReusedList<Weapon> mWeapons;
 
     void begin() override {
         Vec3 way = toHero();
@@ -101,7 +101,7 @@ struct Skill_WuQiHuiXuan : OneBlow {
 
 /// Some that it drops in a circle, and that go wild.
 struct Skill_WuQiLuanWu : OneShot {
-    std::vector<Vec3> mPosLst;
+    ReusedList<Vec3> mPosLst;
     void begin() override {
         spread(Utils::Range(360) * Radian, stepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
             mPosLst.push_back(mUnit->Pos() + way * mCfg->radius);

@@ -72,8 +72,8 @@ struct Skill_GuangShuPaoTai : OneBlow {
 
 /// Emitters in a circle, each with a ring that turns a little every time.
 struct Skill_DaoHunZhaoHuan : MonsterCast {
-    std::vector<Vec3> mPosLst;
-    std::vector<Lease<EffectItem>> mEffectLst;
+    ReusedList<Vec3> mPosLst;
+    ReusedList<Lease<EffectItem>> mEffectLst;
     float mInternval = 0, mStartAngle = 0;
 
     void begin() override {
@@ -102,7 +102,7 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
 /// Somewhere, but it is seen before: lines on the ground, and when the wind-up is over a shot out of each.
 struct Skill_GuiHuoQiu : MonsterCast {
     Vec3 mPos;
-    std::vector<Vec3> mDirLst;
+    ReusedList<Vec3> mDirLst;
     float mInterval = 0;
 
     void begin() override { mUnit->UseRotation(toHero()); }

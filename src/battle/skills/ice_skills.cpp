@@ -22,7 +22,7 @@ struct Skill_HanYingBingXian : HeroIceSkill {
     HanYingUps ups;
     float mDelay = 0, mInterval = 0, mShootInterval = 0;
     bool mInShoot = false;
-    std::vector<Lease<BulletNode>> mShards;
+    ReusedList<Lease<BulletNode>> mShards;
 
     int32_t row() const { return ups.mBoom ? 1 : 0; }
     void begin() override {

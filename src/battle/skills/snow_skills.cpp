@@ -16,7 +16,7 @@ struct BingFengUps : SkillUps {
 struct Skill_BingFengXueYu : HeroIceSkill {
     BingFengUps ups;
     float mTime = 0, mInterval = 0;
-    std::vector<Vec3> mPosLst;
+    ReusedList<Vec3> mPosLst;
 
     void begin() override {
         mTime = mCfg->time;

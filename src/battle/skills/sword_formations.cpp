@@ -185,7 +185,7 @@ struct ZhuMoUps : StrikeUps {
 /// A star of nine lines, struck in an order that each star has for itself. It may end with a blast at its six points.
 struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoUps> {
     static constexpr std::array<std::pair<int, int>, 9> Lines{{{0, 2}, {1, 3}, {2, 4}, {3, 5}, {4, 0}, {5, 1}, {0, 3}, {2, 5}, {1, 4}}};
-    std::vector<Vec3> mPoints;
+    ReusedList<Vec3> mPoints;
     std::array<int32_t, Lines.size()> mOrder{};
     size_t mNext = 0;
 

@@ -23,13 +23,13 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         float mult = 1;
         Vec3 from;
         Lease<LogicUnit> last;
-        std::vector<Lease<LogicUnit>> struck;
+        ReusedList<Lease<LogicUnit>> struck;
         bool has(const LogicUnit& unit) const { return std::ranges::any_of(struck, [&](const auto& one) { return one.get() == &unit; }); }
     };
     WoLongUps ups;
     float mInterval = 0;
     int32_t mPoint = 0;
-    std::vector<Chain> mChains;
+    ReusedList<Chain> mChains;
 
     void begin() override {
         mInterval = mCfg->interval;

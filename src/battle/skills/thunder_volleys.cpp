@@ -111,7 +111,7 @@ struct DangMoUps : SkillUps {
 };
 /// A ring widens around the hero; others where monsters stood when the first of them came. Those come even without his own.
 struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoUps> {
-    std::vector<Vec3> mOtherPoints;
+    ReusedList<Vec3> mOtherPoints;
     void begin() override {
         mCrit += ups.mAddCrit;
         ups.mOtherCount += luckyTimes(ups.mTimesAddRatio);
@@ -192,7 +192,7 @@ struct ShenHongUps : SkillUps {
 /// Beams go out from the hero and turn with him. They may grow stronger all the time, and glow then.
 struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
     ShenHongUps ups;
-    std::vector<Lease<EffectItem>> mEffects;
+    ReusedList<Lease<EffectItem>> mEffects;
 
     /// Calls `act` with the place and the direction of each.
     template <class Act>

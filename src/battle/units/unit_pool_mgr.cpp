@@ -1,6 +1,7 @@
 #include "battle/units/unit_pool_mgr.h"
 
 #include "assets/pool_mgr.h"
+#include "assets/prefab_node.h"
 #include "battle/map/map_mgr.h"
 #include "foundation/object_mgr.h"
 #include "foundation/utils.h"
@@ -30,9 +31,21 @@ LogicUnit* UnitPoolMgr::spawn(int32_t key) {
     return make(key, keeper ? keeper->mResTrans.get() : nullptr);
 }
 
+/// Effects that still hang on a unit do not wait with it: they would come out again with the next one of its kind.
+static void sendEffectsBack(const Transform& from) {
+    for (size_t i = from.children().size(); i-- > 0;) {
+        const Transform& child = *from.children()[i];
+        if (PrefabNode* effect = child.object().get<PrefabNode>(); effect && effect->mModelId > 0)
+            effect->ReleaseByPreLoad();
+        else
+            sendEffectsBack(child);
+    }
+}
+
 /// One that is given back twice must not serve two.
 void UnitPoolMgr::Despawn(int32_t key, LogicUnit& item) {
     if (std::exchange(item.object().isParked, true)) return;
+    sendEffectsBack(item.transform());
     Handles::endLease(item);
     item.object().setActive(false);
     mPoolDict[key].push(&item);

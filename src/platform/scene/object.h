@@ -5,6 +5,7 @@
 
 #include "platform/math.h"
 #include "platform/ref.h"
+#include "platform/reused.h"
 
 class Collider;
 class Loop;
@@ -69,7 +70,7 @@ class Transform final : public Component {
     Transform* parent() const { return mParent; }
     /// Moves under another parent, last of its children. Null makes it a root.
     void setParent(Transform* parent, bool keepWorldPlace = true);
-    const std::vector<Transform*>& children() const { return mChildren; }
+    const ReusedList<Transform*>& children() const { return mChildren; }
     /// A child by name, or further down by a path with slashes; "" is the object itself, ".." its parent.
     Transform* find(std::string_view path) const;
     int siblingIndex() const;
@@ -115,7 +116,7 @@ class Transform final : public Component {
     mutable Place mWorld;
     mutable bool mStale = true;  // then everything below is stale too
     Transform* mParent = nullptr;
-    std::vector<Transform*> mChildren;
+    ReusedList<Transform*> mChildren;  // effects come and go on all units
     std::vector<Component*> mFollowers;  // those that want to know when it moves
 };
 
