@@ -80,7 +80,7 @@ void main() {
     result = vec4(mix(c.rgb, vec3(dot(c.rgb, vec3(0.3, 0.59, 0.11))), effect.x), c.a);
 })";
 
-FlatPass::FlatPass()
+FlatPass::FlatPass(DrawScene drawScene)
     : mQuads(VertexShader, FragmentShader, sizeof(Instance),
              {{4, GL_FLOAT, offsetof(Instance, rect)},
               {4, GL_FLOAT, offsetof(Instance, clip)},
@@ -90,19 +90,22 @@ FlatPass::FlatPass()
               {2, GL_FLOAT, offsetof(Instance, grey)},
               {4, GL_UNSIGNED_BYTE, offsetof(Instance, top)},
               {4, GL_UNSIGNED_BYTE, offsetof(Instance, bottom)},
-              {4, GL_UNSIGNED_BYTE, offsetof(Instance, edge)}}) {}
+              {4, GL_UNSIGNED_BYTE, offsetof(Instance, edge)}}),
+      mDrawScene(std::move(drawScene)) {}
 
 /// False when the atlas had no room for something, which is left out.
 bool FlatPass::collect(const PaintList& list) {
     mInstances.clear();
-    mBlurred.clear();
+    mHalts.clear();
     bool complete = true;
     int blurs = 0;  // within each other: the outermost does for all
     for (const Quad& quad : list) {
         if (quad.kind == Quad::Blur) {
-            if (blurs++ == 0) mBlurred.push_back({mInstances.size(), 0, &quad});
+            if (blurs++ == 0) mHalts.push_back({mInstances.size(), &quad});
         } else if (quad.kind == Quad::BlurEnd) {
-            if (--blurs == 0) mBlurred.back().end = mInstances.size();
+            if (--blurs == 0) mHalts.push_back({mInstances.size(), &quad});
+        } else if (quad.kind == Quad::Scene) {
+            mHalts.push_back({mInstances.size(), &quad});
         } else {
             const bool isSeen = quad.clip.width > 0 && quad.clip.height > 0;
             if (!isSeen || (quad.top.a <= 0 && quad.bottom.a <= 0 && quad.edge.a <= 0)) continue;
@@ -198,11 +201,15 @@ void FlatPass::draw(const PaintList& list, bool upsideDown) {
     while (!collect(list) && mAtlas.restart()) {}
     mAtlas.frameDrawn();
     mDrawn = 0;
-    for (const Blurred& part : mBlurred) {
-        drawUpTo(part.first);
-        if (!mBlur.begin(part.quad->rect)) continue;
-        drawUpTo(part.end);
-        mBlur.end(part.quad->soft);
+    const Quad* blurred = nullptr;
+    for (const auto& [at, quad] : mHalts) {
+        drawUpTo(at);
+        if (quad->kind == Quad::Scene)
+            mDrawScene(*quad);
+        else if (quad->kind == Quad::Blur)
+            blurred = mBlur.begin(quad->rect) ? quad : nullptr;
+        else if (blurred)
+            mBlur.end(blurred->soft);
     }
     drawUpTo(mInstances.size());
 }

@@ -1,14 +1,17 @@
 #pragma once
+#include <functional>
+
 #include "platform/interface/paint.h"
 #include "view/atlas.h"
 #include "view/blur.h"
 #include "view/bytes.h"
 #include "view/instances.h"
 
-/// Draws rectangles, letters, icons and pictures: a whole list in one call, but for what is to be blurred in between.
+/// Draws rectangles, letters, icons and pictures: a whole list in one call, but for scenes and what is blurred in between.
 class FlatPass {
    public:
-    FlatPass();
+    using DrawScene = std::function<void(const Quad&)>;
+    explicit FlatPass(DrawScene drawScene);
     void draw(const PaintList& list, bool upsideDown = false);
 
    private:
@@ -21,9 +24,9 @@ class FlatPass {
         float grey, noise;
         ColorBytes top, bottom, edge;
     };
-    /// Instances that are blurred together.
-    struct Blurred {
-        size_t first, end;
+    /// Something else to be done when so many instances are drawn.
+    struct Halt {
+        size_t at;
         const Quad* quad;
     };
     bool collect(const PaintList& list);
@@ -36,8 +39,9 @@ class FlatPass {
     Instances mQuads;
     Atlas mAtlas;
     std::vector<Instance> mInstances;  // kept, so that a frame takes no memory
-    std::vector<Blurred> mBlurred;
+    std::vector<Halt> mHalts;
     size_t mDrawn = 0;
     bool mUpsideDown = false;
     Blur mBlur;
+    DrawScene mDrawScene;
 };

@@ -54,6 +54,16 @@ void View::drawBackdrops(Color background) {
     if (!mList.empty()) mFlat.draw(mList);
 }
 
+/// A scene within the interface. It has its own depth: what was drawn there before lies behind.
+void View::drawScene(const Quad& within) {
+    const auto bottom = static_cast<float>(device().screenHeight) - within.clip.y - within.clip.height;
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(toInt(within.clip.x), toInt(bottom), toInt(within.clip.width), toInt(within.clip.height));
+    glClear(GL_DEPTH_BUFFER_BIT);
+    mScene.draw(*within.camera);
+    glDisable(GL_SCISSOR_TEST);
+}
+
 void View::draw() {
     const Camera* camera = Camera::main();
     glEnable(GL_BLEND);

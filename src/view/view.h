@@ -13,8 +13,9 @@ class View {
    private:
     void collectBackdrops(bool drifting);
     void drawBackdrops(Color background);
-    FlatPass mFlat;
+    void drawScene(const Quad& within);
     ScenePass mScene;
+    FlatPass mFlat{[this](const Quad& quad) { drawScene(quad); }};
     PaintList mList;  // kept, so that a frame takes no memory
     std::vector<const Backdrop*> mBackdrops;
     Layer mSky;        // the backdrops that stand still: they fill the screen many times over

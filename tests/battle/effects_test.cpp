@@ -1,5 +1,6 @@
+#include "battle/battle_test.h"
 #include "battle/camera_mgr.h"
-#include "game_test.h"
+#include "battle/effects/effect_mgr.h"
 #include "platform/scene/template.h"
 #include "platform/scene/visual.h"
 
@@ -55,4 +56,34 @@ TEST_F(GameTest, ABillboardKeepsItsLeanToTheCamera) {
         frames(2);
         EXPECT_EQ(sign.transform().rotation(), eye.transform().rotation() * lean);
     }
+}
+
+/// An effect of the interface is seen by nobody else, and leaves its place to the next one.
+TEST_F(BattleTest, EffectsPlayWithinTheInterface) {
+    arena.model(20, R"({"name": "omen", "components": [{"class": "EffectUIItem", "fields": {"totalTime": 0.3}}]})");
+    for (const auto& [id, model] : {std::pair{"1", "20"}, {"2", "10"}}) arena.row<EffectConfig>({{"id", id}, {"modelId", model}});
+    ui::Root& root = ui::Root::get();
+    auto& place = ui::make<ui::Group>();
+    auto& model = ui::make<ui::Model>();
+    root.add(&place);
+    place.setPlace(100, 200);
+    place.setSize(400, 300);
+    const auto seen = [&root] {
+        PaintList list;
+        root.paintAll(list);
+        return list.empty() ? nullptr : list.back().camera;
+    };
+    for (int i = 0; i < 2; ++i) {
+        const EffectUIItem* const effect = EffectMgr::GetInstance().AddUIEffect(place, model, 1);
+        const Camera* const camera = seen();
+        ASSERT_TRUE(camera);
+        const Vec3 at = camera->toScreen(effect->transform().position());
+        EXPECT_NEAR(at.x, 300, 0.1f);
+        EXPECT_NEAR(at.y, 500, 0.1f);
+        EXPECT_EQ(Camera::main(), nullptr);
+        frames(20);
+        EXPECT_FALSE(seen());
+    }
+    EXPECT_EQ(EffectMgr::GetInstance().AddUIEffect(place, model, 2), nullptr);
+    EXPECT_THAT(problems.back(), testing::HasSubstr("effect 2 is none for the interface"));
 }

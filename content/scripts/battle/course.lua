@@ -3,7 +3,7 @@ local Arts = require "battle.arts"
 local Choice = require "battle.choice"
 local FirstBattle = require "battle.first_battle"
 local List = require "lib.list"
-local Notice = require "lib.notice"
+local Omen = require "battle.omen"
 local Result = require "battle.result"
 local Revival = require "battle.revival"
 local Screen = require "lib.screen"
@@ -17,14 +17,7 @@ local function game() return GameMgr.GetInstance end
 on("PreOpenBattleUI", function() Screen.closeAll() end)
 on("OpenBattleVideoUI", FirstBattle.start)
 on("OpenBattleUI", function() if not Battle.ui then Battle:show() end end)
-on("PlayBossUIEffect", function(args)
-    local Arrival = 300000
-    local bosses = {}
-    for id in game().mMap.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
-    local next = bosses[UnitMgr.GetInstance.mBossKillCount + 1]
-    if args[0] ~= Arrival or not next then return end
-    Notice.say(Text.say("boss_comes", Text.of(MonsterConfig.GetInstance:GetConfigItem(next).name)), "glyph://👹")
-end)
+on("PlayBossUIEffect", function(args) if Battle.ui then Omen.show(Battle.ui:GetChild("omen"), args[0]) end end)
 
 -- what he may choose
 on("HeroLvUp", function()

@@ -3,6 +3,7 @@
 #include "battle/units/logic_unit.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
+#include "platform/interface/model.h"
 #include "platform/loop.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
@@ -81,6 +82,25 @@ int32_t EffectChildItem::ShowChildren(int32_t count) {
     return all;
 }
 
+void EffectUIItem::SetWrapper(ui::Model& wrapper) {
+    mWrapper = &wrapper;
+    wrapper.setTarget(&object());
+}
+void EffectUIItem::leaveWrapper() {
+    ui::Model* const wrapper = std::exchange(mWrapper, {}).get();
+    if (wrapper && wrapper->target() == &object()) wrapper->setTarget(nullptr);
+}
+/// Who waits for its end may use the wrapper again, but not this object yet.
+void EffectUIItem::ReleaseNoAnim() {
+    leaveWrapper();
+    if (const auto callback = std::exchange(mReleaseCallBack, {})) callback();
+    ReleaseByPreLoad();
+}
+void EffectUIItem::Dispose() {
+    leaveWrapper();
+    EffectAnimatorItem::Dispose();
+}
+
 void EffectShanDianItem::End::follow() {
     if (unit && !unit->Die())
         pos = point->position();
@@ -119,5 +139,10 @@ static Define<EffectAnimatorItem, EffectItem> effectAnimatorItem("EffectAnimator
 });
 static Define<EffectChildItem, EffectAnimatorItem> effectChildItem("EffectChildItem", {
     {"mChildLst", &EffectChildItem::mChildLst},
+});
+static Define<EffectUIItem, EffectAnimatorItem> effectUIItem("EffectUIItem", {
+    {"SetWrapper", &EffectUIItem::SetWrapper},
+    {"SetVisible", &EffectUIItem::SetVisible},
+    {"mReleaseCallBack", &EffectUIItem::mReleaseCallBack},
 });
 static Define<EffectShanDianItem, EffectItem> effectShanDianItem("EffectShanDianItem", {});

@@ -8,6 +8,9 @@
 class Animator;
 class Effect;
 class LogicUnit;
+namespace ui {
+class Model;
+}
 
 /// Something to be seen for a while. It counts its time down and gives itself back; a looping one waits for its owner. The
 /// clock of what it shows, on its object or below it, is its own: both last equally long, and stand still together.
@@ -64,6 +67,19 @@ class EffectChildItem : public EffectAnimatorItem {
     std::vector<Ref<SceneObject>> mChildLst;
     void SetChildActive(int32_t index, bool active) override;
     int32_t ShowChildren(int32_t count) override;
+};
+
+/// One that is seen within the interface.
+class EffectUIItem : public EffectAnimatorItem {
+   public:
+    void SetWrapper(ui::Model& wrapper);
+    void SetVisible(bool visible) { object().setActive(visible); }
+    void ReleaseNoAnim() override;
+    void Dispose() override;
+
+   private:
+    void leaveWrapper();
+    Ref<ui::Model> mWrapper;
 };
 
 /// A bolt between two units, as long as their distance. The end at one who dies stays where it was.

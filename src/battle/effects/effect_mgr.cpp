@@ -9,6 +9,7 @@
 #include "config/tables/effects.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
+#include "platform/interface/ui.h"
 
 static SceneObject* place(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 size) {
     SceneObject* const effect = cfg ? PoolMgr::GetInstance().LoadPrefab(cfg->modelId) : nullptr;
@@ -36,6 +37,24 @@ SceneObject* EffectMgr::Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg
     return sound(effect, cfg);
 }
 
+EffectUIItem* EffectMgr::AddUIEffect(ui::Group& parent, ui::Model& wrapper, int32_t id) {
+    const auto row = needed<EffectConfig>(id);
+    SceneObject* const effect = row ? PoolMgr::GetInstance().LoadPrefab(row->modelId) : nullptr;
+    if (!effect) return nullptr;
+    EffectUIItem* const item = effect->get<EffectUIItem>();
+    if (!item) {
+        logRepeating("effect " + std::to_string(id) + " is none for the interface");
+        PoolMgr::GetInstance().Despawn(row->modelId, effect);
+        return nullptr;
+    }
+    item->SetWrapper(wrapper);
+    if (wrapper.parent() != &parent) parent.add(&wrapper);
+    wrapper.setPlace(0, 0);
+    wrapper.setSize(parent.width(), parent.height());
+    if (row->audio > 0) AudioManager::GetInstance().PlayUI(row->audio);
+    return item;
+}
+
 static EffectItem* itemOf(SceneObject* effect) { return effect ? effect->get<EffectItem>() : nullptr; }
 
 static EffectItem* onMap(int32_t effectId, Vec3 pos, auto rotation) {
@@ -54,4 +73,5 @@ EffectItem* showOn(LogicUnit& unit, int32_t effectId) {
 
 static Define<EffectMgr> effectMgr("EffectMgr", {
     {"GetInstance", getter(&EffectMgr::GetInstance)},
+    {"AddUIEffect", &EffectMgr::AddUIEffect},
 });

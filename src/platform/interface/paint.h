@@ -4,6 +4,8 @@
 
 #include "platform/math.h"
 
+class Camera;
+
 /// One rectangle of the user interface as the renderer draws it. The UI tree makes the list, src/view puts it on the
 /// screen in this order, and tests read it: nothing else about the interface is ever drawn.
 struct Quad {
@@ -15,6 +17,7 @@ struct Quad {
                   ///< `border` makes the letter so much thicker all around
         Blur,     ///< what follows gets blurred as one picture, by `soft`, up to
         BlurEnd,
+        Scene,    ///< what a camera of the interface sees
     };
     Kind kind = Fill;
     bool bold = false, grey = false;
@@ -27,6 +30,7 @@ struct Quad {
     float angle = 0;            ///< radians, clockwise about the middle
     char32_t glyph = 0;
     uint32_t picture = 0;
+    const Camera* camera = nullptr;
     friend bool operator==(const Quad&, const Quad&) = default;
 };
 

@@ -9,6 +9,7 @@
 #include "platform/interface/controller.h"
 #include "platform/interface/element.h"
 #include "platform/interface/list.h"
+#include "platform/interface/model.h"
 #include "platform/interface/package.h"
 #include "platform/interface/root.h"
 #include "platform/interface/shape.h"
