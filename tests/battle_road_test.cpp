@@ -1,6 +1,8 @@
 #include <future>
 
 #include "battle/game_mgr.h"
+#include "config/tables/maps.h"
+#include "flow/scene_mgr.h"
 #include "play_test.h"
 #include "server/account.pb.h"
 
@@ -56,6 +58,25 @@ TEST_F(BattleRoadTest, LeadsThroughARealmAndBack) {
     go("leave");
     EXPECT_EQ(GameMgr::TryGetInstance(), nullptr);
     for (const std::string& problem : problems) ADD_FAILURE() << problem;
+}
+
+/// The player is back in the lobby, and one line says why.
+TEST_F(BattleRoadTest, LeadsOutOfARealmThatIsNotWhole) {
+    start();
+    ASSERT_TRUE(scriptsRun());
+    go("enter");
+    const auto realm = [](const char* id, const char* model) {
+        MapConfig::GetInstance().InitData({std::make_shared<ValueMap>(ValueMap{{"id", id}, {"modelId", model}})});
+    };
+    realm("9002", "1");      // a hero is no scene
+    realm("9003", "10000");  // the lobby has no room for a battle
+    for (const auto& [id, why] : {std::pair{9001, "there is no scene for 9001"}, {9002, "there is no scene for 9002"},
+                                  {9003, "scenes/lobby has no place for the battle's things"}}) {
+        problems.clear();
+        SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterBattle, {id, nullptr});
+        EXPECT_TRUE(comes([] { return SceneMgr::GetInstance().mCurState == ESCENESTATE::LOBBY; })) << why;
+        EXPECT_THAT(problems, testing::ElementsAre("this map cannot be played: " + std::string(why)));
+    }
 }
 
 TEST_F(BattleRoadTest, LeadsOverBrokenLines) {

@@ -6,6 +6,7 @@
 #include "battle/effects/effect_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/map/scene_grass.h"
 #include "battle/run/preload.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -224,6 +225,7 @@ void GameMgr::ClearDatas() {
     UnitMgr::DoDestroyInstance();
     UnitPoolMgr::GetInstance().Clear();
     MapMgr::DoDestroyInstance();
+    if (SceneItemMgr* grass = SceneItemMgr::TryGetInstance()) grass->Clear();
     EffectMgr::DoDestroyInstance();
     MapUIMgr::DoDestroyInstance();
     BulletMgr::DoDestroyInstance();

@@ -167,6 +167,14 @@ TEST_F(MapTest, PlacesAreFoundNearTheHero) {
     EXPECT_EQ(map.CalacEventPoint(2), (Vec3{30.5f, 0, 20}));
 }
 
+TEST_F(MapTest, AMapSaysWhereTheHeroEnters) {
+    SceneObject& scene = SceneObject::create("map");
+    scene.tag = "Map";
+    scene.add<SceneMap>();
+    MapMgr::GetInstance().InitData();
+    EXPECT_EQ(problems.back(), "this map cannot be played: its scene does not say where the hero enters");
+}
+
 /// One a frame, the last one first; a task starts another event when it is picked up.
 TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
     arena.hero();

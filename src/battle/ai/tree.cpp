@@ -275,6 +275,14 @@ void BTTree::set(std::string_view name, SharedVariable::Data value) {
     variable->value = value;
 }
 
+void BTTree::setNumber(std::string_view name, float value) {
+    const SharedVariable* const variable = find(name);
+    if (variable && std::holds_alternative<int32_t>(variable->value))
+        set(name, toInt(value));
+    else
+        set(name, value);
+}
+
 void BTTree::Tick(float dt) {
     mDelta = dt;
     try {

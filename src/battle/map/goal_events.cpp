@@ -21,7 +21,7 @@ class GoalEvent : public MapEvent {
     }
     Run step(float dt, int32_t kills) override {
         const Run answer = countDown(dt);
-        return reached(dt, kills) >= mTarget ? win() : answer;
+        return reached(dt, kills) >= mTarget && mTarget > 0 ? win() : answer;  // a row without a goal cannot be won
     }
     Run countDown(float dt) {
         if ((mTime -= dt) <= 0) return Run::Over;

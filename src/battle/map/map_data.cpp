@@ -18,6 +18,7 @@ static Known<MapData, MapData> plain(PoolEnum::MapData);
 template <auto Answer>
 static auto always = getter(+[](MapData&) { return Answer; });
 static constexpr auto nothing = method([](MapData&) {});
+static auto none = getter(+[](MapData&) { return std::optional<std::string>(); });
 
 static Define<MapData> mapData("Game.Map.MapData", {
     {"mResId", &MapData::mResId},
@@ -42,12 +43,18 @@ static Define<MapData> mapData("Game.Map.MapData", {
     {"Hard", always<-1>},
     {"Name", always<1>},
     {"HaveMapIcon", always<0>},
-    {"MapIcon", getter(+[](MapData&) { return std::optional<std::string>(); })},
+    {"MapIcon", none},
+    {"Render", none},
     {"IconSprite", always<0>},
     {"isGrass", always<false>},
     {"CheckIsTarget", method([](MapData&, int32_t, float, float) { return false; })},
     {"CheckIsWallType", method([](MapData&, int32_t) { return false; })},
     {"AddNode", method([](MapData&, int32_t) {})},
+    {"Show", &MapData::Show},
+    {"Hide", &MapData::Hide},
+    {"AddRender", method([](MapData&, const Value&) {})},
+    {"UpdateRender", method([](MapData&, bool) {})},
+    {"UpdateData", method([](MapData&, const Value&) {})},
     {"HandleOp", nothing},
     {"HandleTrapOver", nothing},
     {"ShowAnim", nothing},

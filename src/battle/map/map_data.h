@@ -18,6 +18,8 @@ class MapData : public Transient {
     virtual Run onUpdate(float) { return Run::On; }
     virtual bool CheckInRadius(Vec3) const { return true; }
     virtual void UpdateExp(int32_t) {}
+    virtual void Show(bool) {}  ///< what it looks like, perhaps in a bow from where it fell
+    virtual void Hide() {}
 
     // The hero takes what is near, a magnet what it can, another one all experience. `pos` is where it flies to.
     virtual void RemovePropItem(Vec3) { Release(); }

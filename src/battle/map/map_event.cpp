@@ -19,11 +19,14 @@ New<MapEvent> MapEvent::create(int32_t id) {
     }
     New<MapEvent> event = Kinds<MapEvent>::make(row->type);
     if (!event) event.reset(new MapEvent);
-    event->mCfg = row;
-    event->mTime = row->time;
-    event->mEventPos = MapMgr::GetInstance().mCenterPos;
-    event->begin();
+    event->initData(row);
     return event;
+}
+void MapEvent::initData(const std::shared_ptr<MapEventCfgItem>& row) {
+    mCfg = row;
+    mTime = row->time;
+    mEventPos = MapMgr::GetInstance().mCenterPos;
+    begin();
 }
 
 std::string MapEvent::GetTaskProgress() const { return mCfg->progressdesc.value_or(""); }
@@ -101,7 +104,9 @@ bool MapEventData::onUpdate(float dt, int32_t kills) {
 
 static Define<MapEvent> mapEvent("Game.MapEvent", {
     {"mCfg", &MapEvent::mCfg},
-    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.onUpdate(dt, kills) == Run::Over; })},
+    {"initData", method([](MapEvent& self, std::shared_ptr<MapEventCfgItem> row, int32_t) { self.initData(row); })},
+    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.step(dt, kills) == Run::Over; })},
+    {"HandleEventOver", &MapEvent::HandleEventOver},
     {"GetTaskProgress", &MapEvent::GetTaskProgress},
     {"HandleEventExtReward", &MapEvent::HandleEventExtReward},
     {"Release", method([](MapEvent&) {})},  // it ends when its time is over

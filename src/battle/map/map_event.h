@@ -14,15 +14,16 @@ class MapEvent : public Transient {
 
     /// Null, with an error line, when there is no such row; a kind without a class only lets its time pass.
     static New<MapEvent> create(int32_t id);
-    Run onUpdate(float dt, int32_t kills);
+    void initData(const std::shared_ptr<MapEventCfgItem>& row);
+    Run onUpdate(float dt, int32_t kills);  ///< a step, and the end where it was the last one
+    /// One step of the event itself; `kills` are those of the run.
+    virtual Run step(float dt, int32_t) { return runs((mTime -= dt) > 0); }
+    virtual void HandleEventOver();
     virtual std::string GetTaskProgress() const;
     void HandleEventExtReward();  ///< one of the row's second list drops where the event took place
 
    protected:
     virtual void begin() {}
-    /// One step of the event itself; `kills` are those of the run.
-    virtual Run step(float dt, int32_t) { return runs((mTime -= dt) > 0); }
-    virtual void HandleEventOver();
     virtual void HandleEventSuccess();
     Run win() {
         mSuccess = true;

@@ -44,7 +44,8 @@ struct MapAnimatorItem : AnimatedItem<Bools | Ints | Floats | Triggers> {
     /// Switched off, it still plays for a moment.
     void SetOn(bool on) {
         if (!mAnimator) return;
-        mAnimator->setEnabled(on);
+        stopRoutines(*this);
+        mAnimator->setEnabled(true);
         mAnimator->set(parameterId("on"), 1);
         if (!on) startRoutine(*this, turnOff());
     }

@@ -1,6 +1,7 @@
 #include "battle/map/map_mgr.h"
 
 #include "battle/map/map_prop.h"
+#include "battle/missing.h"
 #include "battle/strike.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
@@ -14,6 +15,7 @@ MapData* MapMgr::addProps(Vec3 pos, int32_t id, bool anim) {
     const std::shared_ptr<MapPropCfgItem> row = rowOf<MapPropConfig>(id);
     if (!row) Log::e("掉落配置为空。。。。。。。id=", id);
     New<MapData> item = row ? Kinds<MapData>::make(row->poolType) : nullptr;
+    if (row && !item) logMissing("class for props of kind", row->poolType);
     if (!item) return nullptr;
     item->initData(id, sUid++, pos, anim);
     return &mItems.add(std::move(item));

@@ -15,10 +15,11 @@ class MapProp : public MapData {
     void initData(int32_t id, int32_t uid, Vec3 pos, bool anim) override;
     bool CheckInRadius(Vec3 pos) const override { return length(center - pos) <= mCfg->pickedRange; }
     void RemovePropItem(Vec3 pos) override;  ///< nothing comes of what nobody can see
+    void Show(bool anim) override;
+    void Hide() override { mRender.release(); }
 
    protected:
     virtual void begin() {}
-    virtual void show(bool anim);
     virtual void enter();  ///< the map gets to know it
     void flyTo(Vec3 pos);
     void arriveNow();  ///< it is gone by the time it does what it does

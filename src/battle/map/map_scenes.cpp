@@ -54,7 +54,8 @@ void MapMgr::use(const SceneMap& map) {
 void MapMgr::InitData() {
     const SceneObject* const tagged = SceneObject::findByTag("Map");
     const SceneMap* const map = tagged ? tagged->get<SceneMap>() : nullptr;
-    if (!map) return giveUp("its scene does not say where the hero enters");
+    if (!map || map->entryPos == Vec3()) return giveUp("its scene does not say where the hero enters");
+    if (map->mBossDatas.empty()) Log::w("this map has no place for bosses: they come to where the hero is");
     use(*map);
     resetObstacles();
     UnitMgr::GetInstance().initMapData(mMapCfg);

@@ -5,6 +5,7 @@
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "config/tables/units.h"
+#include "platform/class_table.h"
 
 namespace {
 /// One more monster, which stays.
@@ -111,7 +112,7 @@ class WaveEvent : public MapEvent {
     void begin() override { mPerCount = toInt(valueAt(mCfg->propertyvalues, 0)); }
     Run step(float dt, int32_t kills) override {
         if (MapEvent::step(dt, kills) == Run::Over) return Run::Over;
-        if (due(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) bornPerMonsters();
+        if (mPerCount > 0 && due(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) bornPerMonsters();
         return Run::On;
     }
     virtual void bornPerMonsters() = 0;
@@ -154,6 +155,9 @@ Known<MapEvent, MapTimeMonsterEvent> timeMonster(EMapEventType::TimeMonster, EMa
 Known<MapEvent, MapDiaoLuoMonsterEvent> diaoLuo(EMapEventType::DiaoLuoMonster);
 Known<MapEvent, MapTuTengEvent> tuTeng(EMapEventType::TuTeng);
 Known<MapEvent, MapJingQueMiaoZhunEvent> jingQue(EMapEventType::JingQueMiaoZhun);
+Define<MapDiaoLuoMonsterEvent, MapEvent> lootMonster("Game.MapDiaoLuoMonsterEvent", {
+    {"mMonster", getter(+[](MapDiaoLuoMonsterEvent& self) { return self.mMonster.get(); })},
+});
 Known<MapEvent, MapLineMonsterEvent> line(EMapEventType::LineMonsterEvent);
 Known<MapEvent, MapRoundMonsterEvent> ring(EMapEventType::RoundMonsterEvent);
 }  // namespace

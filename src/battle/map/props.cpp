@@ -18,7 +18,7 @@ void MapProp::initData(int32_t id, int32_t uid, Vec3 pos, bool anim) {
     center = pos + way * ((0.3f + Utils::Range(0.7f)) * mCfg->radius);
     mBound = {center, {0.2f, 0.2f, 0.2f}};
     begin();
-    show(anim);
+    Show(anim);
     enter();
 }
 void MapProp::enter() {
@@ -27,7 +27,8 @@ void MapProp::enter() {
     map.AddItem2Grid(toInt(center.x), toInt(center.z), *this);
     map.AddToNode(*this);
 }
-void MapProp::show(bool anim) {
+void MapProp::Show(bool anim) {
+    if (mRender) return;
     SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(mCfg->modelId);
     if (!model) return;
     Utils::AddChild(MapMgr::GetInstance().mProp.get(), &model->transform(), false);

@@ -9,9 +9,10 @@ class MapTaskProp : public MapProp {
     void ReceiveTask();
     Run onUpdate(float dt) override;
     void RemovePropItem(Vec3 pos) override;
+    void Show(bool anim) override;
+    void Hide() override { mEffect.release(); }
 
    protected:
-    void show(bool anim) override;
     void arrive(LogicHero& hero) override;
 
    private:

@@ -33,9 +33,9 @@ struct MapItemProp : MapProp {
     Held<EffectItem> mEffect{*this};
     void begin() override { mCanSelect = false; }
     void enter() override {}
-    void show(bool anim) override {
-        MapProp::show(anim);
-        mEffect = showOnMap(mCfg->effectId, center);
+    void Show(bool anim) override {
+        MapProp::Show(anim);
+        if (!mEffect) mEffect = showOnMap(mCfg->effectId, center);
     }
     Run onUpdate(float dt) override {
         if (mTime <= 0 || (mTime -= dt) > 0) return Run::On;
@@ -51,7 +51,9 @@ Known<MapData, MapItemProp> itemProp(PoolEnum::MapItemProp);
 Known<MapData, MapTaskProp> taskProp(PoolEnum::MapTaskProp);
 }  // namespace
 
-void MapTaskProp::show(bool) { mEffect = showOnMap(mCfg->effectId, center); }
+void MapTaskProp::Show(bool) {
+    if (!mEffect) mEffect = showOnMap(mCfg->effectId, center);
+}
 Run MapTaskProp::onUpdate(float dt) { return runs(!mCanSelect || (mTime -= dt) > 0); }
 void MapTaskProp::RemovePropItem(Vec3) {
     mCanSelect = false;

@@ -13,6 +13,14 @@ void Fsm::onEnable() {
 void Fsm::HandleAction(EFsmAction action, int32_t first, int32_t second) {
     if (mUnit) mUnit->HandleFsmAction(action, first, second);
 }
+void Fsm::set(int32_t parameter, float value) {
+    if (mAnim) mAnim->set(parameter, value);
+}
+void Fsm::ResetParameters() {
+    if (!mAnim || !mAnim->motions) return;
+    for (const Motions::Parameter& one : mAnim->motions->parameters())
+        if (one.kind != Motions::Number && std::ranges::find(mIgnoreParameters, one.name) == mIgnoreParameters.end()) set(one.id, 0);
+}
 
 void CommonStateBehaviour::say(EFsmAction action, int32_t argument) {
     if (mFsm && action != EFsmAction{}) mFsm->HandleAction(action, argument);
@@ -20,15 +28,12 @@ void CommonStateBehaviour::say(EFsmAction action, int32_t argument) {
 void CommonStateBehaviour::enter(Animator&) {
     mHaveAction = false;
     say(EFsmAction::SetCanMove, mCanMove);
-    say(mSays.begin, mSays.first);
+    say(mSays.begin, 1);
 }
 void CommonStateBehaviour::update(Animator&, float time) {
-    if (time >= mActionTime && !std::exchange(mHaveAction, true)) say(mSays.act, mSays.first);
+    if (time >= mActionTime && !std::exchange(mHaveAction, true)) say(mSays.act, 1);
 }
-void CommonStateBehaviour::exit(Animator&, float) {
-    if (mSays.isLateAtEnd && !std::exchange(mHaveAction, true)) say(mSays.act, mSays.first);
-    say(mSays.end, mSays.last);
-}
+void CommonStateBehaviour::exit(Animator&, float) { say(mSays.end, 0); }
 
 namespace {
 struct DieStateBehaviour : CommonStateBehaviour {
@@ -109,7 +114,16 @@ void MonsterRender::ShowBuffs(const Running<BuffBase>& buffs) {
     if (mStars) mStars->object().setActive(buffs.find([](const BuffBase& buff) { return buff.Type() == EBuffType::BuffDizzy; }));
 }
 
-static Define<Fsm, Component> fsm("Fsm", {{"mAnim", &Fsm::mAnim}});
+static Define<Fsm, Component> fsm("Fsm", {
+    {"mAnim", &Fsm::mAnim},
+    {"mIgnoreParameters", &Fsm::mIgnoreParameters},
+    {"SetBool", method([](Fsm& self, const std::string& name, bool on) { self.set(parameterId(name), on); })},
+    {"SetBool", method([](Fsm& self, int32_t hash, bool on) { self.set(hash, on); })},
+    {"SetInteger", method([](Fsm& self, int32_t hash, int32_t value) { self.set(hash, static_cast<float>(value)); })},
+    {"SetFloat", &Fsm::set},
+    {"SetTrigger", method([](Fsm& self, int32_t hash) { self.set(hash, 1); })},
+    {"ResetParameters", &Fsm::ResetParameters},
+});
 static Define<UnitNode, PrefabNode> unitNode("UnitRender", {
     {"mEffectPoints", &UnitNode::mEffectPoints},
     {"mBulletPoints", &UnitNode::mBulletPoints},

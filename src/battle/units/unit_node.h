@@ -15,7 +15,10 @@ class Fsm : public Component {
    public:
     Ref<Animator> mAnim;
     LogicUnit* mUnit = nullptr;
+    std::vector<std::string> mIgnoreParameters;
     void HandleAction(EFsmAction action, int32_t first, int32_t second = 0);
+    void set(int32_t parameter, float value);
+    void ResetParameters();  ///< flags and triggers, but for those that it ignores
     void onEnable() override;
 };
 
@@ -34,8 +37,6 @@ class CommonStateBehaviour : public StateBehaviour {
    protected:
     struct Says {
         EFsmAction begin{}, act{}, end{};
-        int32_t first = 1, last = 0;  ///< arguments of the beginning and the end
-        bool isLateAtEnd = false;     ///< a state that is left before its moment still reports it
     };
     CommonStateBehaviour() = default;
     explicit CommonStateBehaviour(const Says& says) : mSays(says) {}

@@ -195,9 +195,11 @@ void Waves::BornBossMonsters() {
     mCurBossBornLst = mBossMonsters;
     mPoisonourHandler.InitPoisonous(mPoisonourId);
 }
-/// All of a phase come in the middle of their place.
+/// In the middle of their place; those who come together stand side by side.
 bool Waves::AddBoss(int32_t id) {
-    if (!UnitMgr::GetInstance().AddMonster(id, MapMgr::GetInstance().mBossCenterPos)) return false;
+    constexpr float Apart = 4;
+    const Vec3 aside{static_cast<float>((mCurBossCount + 1) / 2) * (mCurBossCount % 2 ? Apart : -Apart), 0, 0};
+    if (!UnitMgr::GetInstance().AddMonster(id, MapMgr::GetInstance().mBossCenterPos + aside)) return false;
     mLookBossLst.push_back(id);
     return true;
 }
