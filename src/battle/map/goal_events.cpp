@@ -21,7 +21,8 @@ class GoalEvent : public MapEvent {
     }
     Run step(float dt, int32_t kills) override {
         const Run answer = countDown(dt);
-        return reached(dt, kills) >= mTarget && mTarget > 0 ? win() : answer;  // a row without a goal cannot be won
+        const bool hasGoal = sizeOf(mCfg->targets) > 0;  // a row without one cannot be won
+        return reached(dt, kills) >= mTarget && hasGoal ? win() : answer;
     }
     Run countDown(float dt) {
         if ((mTime -= dt) <= 0) return Run::Over;
