@@ -1,19 +1,64 @@
 #include "platform/class_table.h"
+#include "platform/scene/light.h"
 #include "ui/map_scene.h"
 
 namespace {
-/// The light of a scene comes with the scene and goes with it.
+/// One light for the ground, in rows from south to north: a digit for each place, from 0, half as bright, over 8, as it is, to f.
+struct CusLightMapData : Object {
+    std::vector<std::string> lightmapColor;
+};
+/// Which of them lies on the ground, and where: metres between two digits along x and z, then x and z of the first.
+struct TerrainLightMapData : Object {
+    int32_t lightmapIndex = 0;
+    std::vector<float> lightmapScaleOffset;
+};
+
+BakedLight read(const std::vector<std::string>& rows, const std::vector<float>& place) {
+    if (rows.size() < 2 || rows[0].size() < 2 || place.size() != 4 || place[0] <= 0 || place[1] <= 0)
+        throw FormatError("a light map has at least two rows of two digits, and four numbers that say where it lies");
+    BakedLight light{.first = {place[2], place[3]}, .step = {place[0], place[1]}, .columns = rows[0].size(), .brightness = {}};
+    for (const std::string& row : rows) {
+        if (row.size() != light.columns) throw FormatError("all rows of a light map are equally long");
+        for (const char letter : row) {
+            const size_t digit = std::string_view("0123456789abcdef").find(letter);
+            if (digit == std::string_view::npos) throw FormatError("a light map is made of digits from 0 to f");
+            light.brightness.push_back(0.5f + static_cast<float>(digit) / 16);
+        }
+    }
+    return light;
+}
+
+/// The light of a scene comes with the scene and goes with it. Scripts may choose another of its maps and apply that.
 struct LightMap : Component {
     std::shared_ptr<Ambient> lightProbs;
+    std::vector<std::shared_ptr<CusLightMapData>> lightMapDatas;
+    std::shared_ptr<TerrainLightMapData> terrainData;
     AmbientLight mBefore;
+
     void onEnable() override {
         mBefore = ambientLight();
         ApplyLightMap();
     }
-    void onDisable() override { ambientLight() = mBefore; }
+    void onDisable() override {
+        ambientLight() = mBefore;
+        bakedLight() = {};
+    }
     void ApplyLightMap() const {
         if (lightProbs) lightProbs->Show();
+        const size_t index = terrainData ? static_cast<size_t>(terrainData->lightmapIndex) : lightMapDatas.size();
+        const bool isLit = index < lightMapDatas.size() && lightMapDatas[index];
+        bakedLight() = isLit ? read(lightMapDatas[index]->lightmapColor, terrainData->lightmapScaleOffset) : BakedLight();
     }
 };
-Define<LightMap, Component> lightMap("LightMap", {{"lightProbs", &LightMap::lightProbs}, {"ApplyLightMap", &LightMap::ApplyLightMap}});
+Define<CusLightMapData> lightData("LightMap.CusLightMapData", {{"lightmapColor", &CusLightMapData::lightmapColor}});
+Define<TerrainLightMapData> terrainData("LightMap.TerrainLightMapData", {
+    {"lightmapIndex", &TerrainLightMapData::lightmapIndex},
+    {"lightmapScaleOffset", &TerrainLightMapData::lightmapScaleOffset},
+});
+Define<LightMap, Component> lightMap("LightMap", {
+    {"lightProbs", &LightMap::lightProbs},
+    {"lightMapDatas", &LightMap::lightMapDatas},
+    {"terrainData", &LightMap::terrainData},
+    {"ApplyLightMap", &LightMap::ApplyLightMap},
+});
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/machine/device.h"
+#include "platform/scene/light.h"
 
 // A camera without matrices: turn the point into the camera's space, then scale it to the screen.
 static constexpr const char* Look = R"(#version 330 core
@@ -94,15 +95,17 @@ ScenePass::ScenePass()
                {4, GL_UNSIGNED_BYTE, offsetof(Shape, far)},
                {4, GL_UNSIGNED_BYTE, offsetof(Shape, edge)}}) {}
 
-/// A surface in the light of the place and of the sun. What glows takes less notice of both.
-static ColorBytes litBy(Vec3 facing, float foot, float glow, Color color) {
+/// A surface in the light of the place and of the sun. What glows takes less notice of both. `baked` is how bright it is there:
+/// what lies in the shade is also a little bluer, what is lit a little warmer.
+static ColorBytes litBy(Vec3 facing, float foot, float glow, Color color, float baked) {
     constexpr Vec3 Sun{0.275f, 0.778f, -0.568f};  // from the front, above and to the right
     constexpr Color Warm{0.32f, 0.30f, 0.25f};
     const AmbientLight& around = ambientLight();
     const Color& sky = facing.y > 0 ? around.sky : around.ground;
     const float sun = std::max(dot(facing, Sun), 0.0f);
     const auto part = [&](float own, float beside, float above, float warm) {
-        const float light = (beside + (above - beside) * std::abs(facing.y) + warm * sun) * foot;
+        const float there = 1 + (baked - 1) * (0.3f + 2.4f * warm);
+        const float light = (beside + (above - beside) * std::abs(facing.y) + warm * sun) * foot * there;
         return own * (light + (1 - light) * glow);
     };
     return toBytes({part(color.r, around.equator.r, sky.r, Warm.r), part(color.g, around.equator.g, sky.g, Warm.g),
@@ -170,7 +173,8 @@ void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float g
     const auto isSeen = [&](Vec3 facing, Vec3 point) {
         return dot(facing, mCamera->orthographicSize > 0 ? mAhead * -1 : eye - point) > 0;
     };
-    const auto lit = [&](Vec3 facing, float foot) { return litBy(facing, foot, glow, color); };
+    const float baked = bakedLight().at(center);
+    const auto lit = [&](Vec3 facing, float foot) { return litBy(facing, foot, glow, color, baked); };
     const auto add = [&](Vec3 a, Vec3 b, Vec3 c, Vec3 d, ColorBytes below, ColorBytes above) {
         for (const Corner& corner : {Corner{center + a, below}, {center + b, below}, {center + c, above}, {center + d, above}})
             mCorners.push_back(corner);
@@ -186,8 +190,12 @@ void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float g
     addSide(z * -1, x, front * -1, half.z);
     const auto addLid = [&](Vec3 out, float size, Vec3 facing, float foot) {
         if (!isSeen(facing, out)) return;
+        constexpr float Wide = 0.5f;  // over such a side the light goes from corner to corner
         const ColorBytes all = lit(facing, foot);
-        add(out - (x + z) * size, out + (x - z) * size, out - (x - z) * size, out + (x + z) * size, all, all);
+        for (const Vec3 way : {(x + z) * -size, (x - z) * size, (z - x) * size, (x + z) * size}) {
+            const Vec3 at = center + out + way;
+            mCorners.push_back({at, half.x > Wide ? litBy(facing, foot, glow, color, bakedLight().at(at)) : all});
+        }
     };
     addLid(y, top, up, 1);
     addLid(y * -1, 1, up * -1, Foot);

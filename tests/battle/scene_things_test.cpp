@@ -1,6 +1,7 @@
-// What stands in a scene besides the battle: grass that makes room, and things that scripts move.
+// What stands in a scene besides the battle: grass that makes room, things that scripts move, light on the ground.
 #include "battle/battle_test.h"
 #include "battle/map/scene_grass.h"
+#include "platform/scene/light.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/template.h"
 #include "platform/scripts/script.h"
@@ -68,4 +69,29 @@ TEST_F(BattleTest, ScriptsMoveThingsOfAScene) {
     run(lamp, "it:SetOn(false) it:SetOn(true)");
     frames(20);
     EXPECT_TRUE(animator.enabled());
+}
+
+/// Each digit is the light of a place; between them it goes over smoothly, and it ends with its scene.
+TEST_F(GameTest, LightLiesOnTheGroundAsLongAsItsScene) {
+    SceneObject& scene = made(R"({"components": [{"class": "LightMap", "fields": {
+        "lightMapDatas": [{"lightmapColor": ["08", "8f"]}, {"lightmapColor": ["00", "00"]}, {"lightmapColor": ["0x", "00"]}],
+        "terrainData": {"lightmapScaleOffset": [4, 2, 10, 20]}}}]})");
+    const auto light = [](float x, float z) { return bakedLight().at({x, 3, z}); };
+    EXPECT_FLOAT_EQ(light(10, 20), 0.5f);
+    EXPECT_FLOAT_EQ(light(12, 20), 0.75f);
+    EXPECT_FLOAT_EQ(light(14, 21), (1 + 1.4375f) / 2);
+    EXPECT_FLOAT_EQ(light(9, 20), 0.5f);    // beside the map it is as at its edge
+    EXPECT_FLOAT_EQ(light(100, 20), 1);
+    Script script;
+    const auto choose = [&](int map) {
+        script.run("local light, map = ... light.terrainData.lightmapIndex = map light:ApplyLightMap()", "test.lua", {scene.components().back(), map});
+    };
+    choose(1);
+    EXPECT_FLOAT_EQ(light(14, 22), 0.5f);
+    EXPECT_THROW(choose(2), std::exception);
+    choose(7);  // there is none
+    EXPECT_FLOAT_EQ(light(10, 20), 1);
+    choose(0);
+    scene.setActive(false);
+    EXPECT_FLOAT_EQ(light(10, 20), 1);
 }

@@ -9,7 +9,7 @@ namespace ui {
 /// Each has a place of its own, where no other camera looks: high above, and a hundred metres apart.
 static Vec3 placeApart() {
     static int count = 0;
-    return {100 * static_cast<float>(++count % 100), 2000, 0};
+    return {1000 + 100 * static_cast<float>(++count % 100), 2000, 0};
 }
 
 void Model::setTarget(SceneObject* target) {
