@@ -6,6 +6,7 @@ local List = require "lib.list"
 local Text = require "lib.text"
 
 local Choice = {}
+local Light = 1410  -- a model
 local view, redraw  -- of the one that is open
 
 local function game() return GameMgr.GetInstance end
@@ -16,9 +17,19 @@ local function row(count, size, gap)
     return {gap = gap, width = width, x = (view.width - width) / 2}
 end
 
+--- Golden light rises around him once the battle goes on.
+local function celebrate(hero)
+    local light = PoolMgr.GetInstance:LoadPrefab(Light)
+    if not light then return end
+    light.transform:SetParent(hero:GetEffectPoint(1))
+    light.transform.localPosition = {0, 0, 0}
+end
+
 function Choice.learn(id)
-    UnitMgr.GetInstance.Major:AddSkill(id)
+    local hero = UnitMgr.GetInstance.Major
+    hero:AddSkill(id)
     game():LearnSkill(id)
+    celebrate(hero)
 end
 
 local function leave()
