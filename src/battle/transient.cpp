@@ -1,11 +1,35 @@
 #include "battle/transient.h"
 
+#include <fmt/format.h>
+
+#include "battle/map/map_event.h"
+#include "battle/map/map_prop.h"
+#include "battle/units/logic_hero.h"
+#include "battle/units/logic_monster.h"
+#include "config/tables/buffs.h"
+#include "config/tables/bullets.h"
+#include "config/tables/maps.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
 #include "platform/class.h"
 #include "platform/log.h"
 #include "platform/reused.h"
 
+template <class Kind>
+static void nameRow(std::string& name, const Object& who, const char* table) {
+    if (const auto* one = dynamic_cast<const Kind*>(&who); one && one->mCfg) name += fmt::format(" of {} {}", table, one->mCfg->id);
+}
+
+/// Most failures come from what a row says, so the line names it.
 void logFailure(const Object& who, const std::exception& error) {
-    const std::string name = className(who);
+    std::string name = className(who);
+    nameRow<IBulletBase>(name, who, "BulletConfig");
+    nameRow<BuffBase>(name, who, "BuffConfig");
+    nameRow<HeroSkillBase>(name, who, "PositiveSkillConfig");
+    nameRow<MonsterSkillBase>(name, who, "MonsterSkillConfig");
+    nameRow<LogicMonster>(name, who, "MonsterConfig");
+    nameRow<MapEvent>(name, who, "MapEventConfig");
+    nameRow<MapProp>(name, who, "MapPropConfig");
     logRepeating(name + ": " + error.what(), name);
 }
 

@@ -100,10 +100,10 @@ static void addRole(msg::pDungeonRole& role) {
     add(msg::qiSpeed, toInt(hero.mQiSpeed * 1000));
     add(msg::qiTime, toInt(hero.mMaxQiCd));
     add(msg::recovery, toInt((1 - hero.mRecoverMult) * 1000));
-    role.set_hphurt(hero.mHpDamageNum);
-    role.set_hpheal(hero.mHpRecoverNum);
-    role.set_qihurt(hero.mQiDamageNum);
-    role.set_qiheal(hero.mQiRecoverNum);
+    role.set_hphurt(toInt(hero.mHpDamageNum));
+    role.set_hpheal(toInt(hero.mHpRecoverNum));
+    role.set_qihurt(toInt(hero.mQiDamageNum));
+    role.set_qiheal(toInt(hero.mQiRecoverNum));
     role.set_hp(static_cast<int32_t>(hero.HP()));
     role.set_qi(static_cast<int32_t>(hero.mQiHp));
 }

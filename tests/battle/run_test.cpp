@@ -98,6 +98,19 @@ TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
     EXPECT_EQ(loop().time().scale, 1);
 }
 
+/// The crowd makes way for a boss, and the player leaves at once: nobody stays behind in a scene without a battle.
+TEST_F(RunTest, NobodyOutlivesTheBattle) {
+    arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
+    UnitMgr::GetInstance().initMapData(MapConfig::GetInstance().GetConfigItem(1));
+    arena.hero();
+    arena.monster(1, {5, 0, 5});
+    UnitMgr::GetInstance().BornBossMonsters();
+    const Ref<Transform> model = MapMgr::GetInstance().mModel;
+    GameMgr::GetInstance().ClearDatas();
+    frames(1, 0.1f);
+    EXPECT_TRUE(model->children().empty());
+}
+
 /// One that no phase brought stops him only as long as he watches it fall; what it called falls with it.
 TEST_F(RunTest, BossesMayComeByThemselves) {
     arena.row<MapConfig>({{"id", "1"}});

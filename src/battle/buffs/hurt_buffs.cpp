@@ -103,7 +103,7 @@ struct BuffBlood : BuffBase {
         if (!mMajor) return;
         mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood - mCfg->propertyvalue);
         if (mMajor->Die()) return;
-        fire({.attack = mMajor->mBloodTotalHp}, toInt(mCfg->propertyvalue2), {.pos = mMajor->Pos(), .dir = Up});
+        fire({.attack = toInt(mMajor->mBloodTotalHp)}, toInt(mCfg->propertyvalue2), {.pos = mMajor->Pos(), .dir = Up});
     }
 };
 

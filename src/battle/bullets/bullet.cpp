@@ -121,6 +121,11 @@ IBulletBase* BulletMgr::AddBullet(const Shot& shot, int32_t bulletId, const Bull
 IBulletBase* BulletMgr::AddBullet(New<IBulletBase> bullet, const Shot& shot, int32_t bulletId, const BulletArgs& args) {
     const auto row = needed<BulletConfig>(bulletId);
     if (!row || !bullet) return nullptr;
+    constexpr size_t Most = 2000;  // more would stop the game
+    if (mBulletLst.size() >= Most) {
+        logRepeating("there are too many bullets: BulletConfig " + std::to_string(bulletId));
+        return nullptr;
+    }
     bullet->initData(shot, row, args);
     return &mBulletLst.add(std::move(bullet));
 }

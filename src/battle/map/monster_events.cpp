@@ -1,6 +1,7 @@
 // Events that bring monsters.
 #include "battle/map/map_event.h"
 #include "battle/map/map_mgr.h"
+#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
@@ -86,7 +87,7 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
         const MapMgr& map = MapMgr::GetInstance();
         const auto inside = [](float at, float size) { return at <= Edge ? Edge : std::min(at, size - Edge); };
         const Vec3 middle{inside(mEventPos.x, map.mMapCfg->w), mEventPos.y, inside(mEventPos.z, map.mMapCfg->h)};
-        spread(0, wholeStepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
+        spread(0, wholeStepOf(mCfg->count), bearable(mCfg->count), [&](Vec3 way) {
             if (LogicMonster* one = UnitMgr::GetInstance().AddMonster(mCfg->monsterid, middle + way * mCfg->radius))
                 mMonsterLst.push_back({one, 0});
         });
@@ -109,7 +110,7 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
 class WaveEvent : public MapEvent {
    protected:
     int32_t mPerCount = 0;
-    void begin() override { mPerCount = toInt(valueAt(mCfg->propertyvalues, 0)); }
+    void begin() override { mPerCount = bearable(toInt(valueAt(mCfg->propertyvalues, 0))); }
     Run step(float dt, int32_t kills) override {
         if (MapEvent::step(dt, kills) == Run::Over) return Run::Over;
         if (mPerCount > 0 && due(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) bornPerMonsters();

@@ -81,7 +81,8 @@ class Squares {
    private:
     template <class Act>
     static void each(const Bounds& box, Act act) {
-        const auto square = [](float place) { return toInt(std::floor(place / Node::Size)); };
+        static constexpr float Edge = 1000;  // metres; all that is beyond lies in the last square
+        const auto square = [](float place) { return toInt(std::floor(std::clamp(place, -Edge, Edge) / Node::Size)); };
         const Vec3 low = box.low(), high = box.high();
         for (int32_t x = square(low.x); x <= square(high.x); ++x)
             for (int32_t z = square(low.z); z <= square(high.z); ++z) act(x, z);

@@ -1,6 +1,7 @@
 #include "battle/monster_skills/monster_skill.h"
 
 #include "battle/map/map_mgr.h"
+#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/skills.h"
@@ -20,7 +21,7 @@ New<MonsterSkillBase> MonsterSkillData::CreateSkill(LogicMonster& unit, int32_t 
 
 void MonsterSkillBase::initData(const std::shared_ptr<MonsterSkillCfgItem>& cfg, LogicMonster& unit, int32_t index) {
     initCast(unit, cfg->bullet, cfg->effects, cfg->audio);
-    mCfg = cfg;
+    mCfg = bearable(cfg);
     mUnit = &unit;
     mSkillIndex = index;
     mTime = cfg->time;

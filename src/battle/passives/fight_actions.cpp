@@ -59,7 +59,7 @@ struct CountingAction : PassiveAction {
     int32_t mTimes = 0;
     void countOne(bool isReady = true) {
         if (++mTimes < count(0) || !isReady) return;
-        mTimes -= count(0);
+        mTimes -= std::max(count(0), 0);
         reward();
     }
     virtual void reward() { giveBuff(count(1)); }

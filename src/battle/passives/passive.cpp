@@ -1,5 +1,6 @@
 #include "battle/passives/passive.h"
 
+#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
@@ -66,7 +67,7 @@ void PassiveSkillData::applyPassiveSkill() {
             added.begin();
         }
     } else {
-        Log::e("there is no passive skill of kind ", mCfg->type);
+        logMissing("passive skill of kind", mCfg->type);
     }
     for (int32_t i = 0; i < sizeOf(mCfg->posiveskills); ++i)
         if (PositiveSkillData* slot = mUnit->GetSkill(idAt(mCfg->posiveskills, i))) slot->ApplyPassive(*mCfg);

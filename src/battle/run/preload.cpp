@@ -72,15 +72,17 @@ void GamePreLoadMgr::BeginPreLoad(std::function<void()> over) {
     startRoutine(GameMgr::GetInstance(), load());
 }
 Routine GamePreLoadMgr::load() {
+    constexpr int32_t Most = 500;  // of one model; if a battle needs more, they are made in it
     while (!mLoadQueue.empty()) {
         const int32_t id = mLoadQueue.front();
         mLoadQueue.pop_front();
         const auto row = ModelConfig::GetInstance().GetConfigItem(id);
         if (!row) continue;
+        const int32_t count = std::min(row->preload, Most);
         if (mLoadedDict[id] == Unit)
-            UnitPoolMgr::GetInstance().PreLoad(id, row->preload);
+            UnitPoolMgr::GetInstance().PreLoad(id, count);
         else
-            PoolMgr::GetInstance().PreLoadPrefab(id, row->preload);
+            PoolMgr::GetInstance().PreLoadPrefab(id, count);
         co_yield NextFrame();
     }
     if (const auto over = std::exchange(mOverAction, {})) over();

@@ -1,5 +1,6 @@
 #include "battle/skills/hero_skill.h"
 
+#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
@@ -11,7 +12,7 @@ void HeroSkillBase::InitData(LogicHero& unit, const std::shared_ptr<PositiveSkil
                              float chuMo) {
     initCast(unit, cfg->bullets, cfg->effects, cfg->audio);
     mUnit = &unit;
-    mCfg = cfg;
+    mCfg = bearable(cfg);
     mIndex = index;
     calacAttack();
     unit.mChumoAttackMult = chuMo;  // armed for the next cast
@@ -37,11 +38,11 @@ void HeroSkillBase::armFollowUp(IBulletBase& bullet) const {
 // ------------------------------------------------------------------ slots
 
 void PositiveSkillData::initData(const std::shared_ptr<PositiveSkillCfgItem>& cfg, LogicHero& unit, int32_t index) {
-    mCfg = cfg;
+    mCfg = bearable(cfg);
     mUnit = &unit;
     mIndex = index;
     mBaseMaxCd = cfg->cd;
-    mOwn.mMaxMult = cfg->maxmultiple;
+    mOwn.mMaxMult = bearable(cfg->maxmultiple);
     ApplySkillCd();
     initDefaultData();
     for (const auto& passive : unit.mPassiveSkillLst)
@@ -60,6 +61,8 @@ void PositiveSkillData::ApplyPassive(const PassiveSkillCfgItem& passive) {
 }
 
 void PositiveSkillData::applySkillAttr(ESkillAttrType code, float value) {
+    using enum ESkillAttrType;
+    if (code == BulletCount || code == PerCount || code == Times) value = std::min(value, static_cast<float>(MostAtOnce));
     if (code == ESkillAttrType::SkillAttackMult) mSkillAttackMult += value;
     if (code == ESkillAttrType::ChuMo) mChuMoMult = value;
     if (code == ESkillAttrType::SkillCd) {

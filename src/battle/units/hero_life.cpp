@@ -62,7 +62,7 @@ static int32_t expAt(int32_t level) {
 }
 
 void UnitHeroData::CollectExp(int32_t exp) {
-    mExp += part(mExpCollectMult, exp);
+    mExp = toInt(int64_t{mExp} + part(mExpCollectMult, exp));
     if (mExp < mNextExp) return;
     mExp -= mNextExp;
     mNextExp = expAt(++mLv);

@@ -103,7 +103,7 @@ void LogicHero::StopDash() {
 
 void LogicHero::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
     if (mInvincible || Die()) return;
-    if (mInDash) hurt = static_cast<int32_t>(roundEven(mDashHurtRadio * static_cast<float>(hurt)));
+    if (mInDash) hurt = toInt(roundEven(mDashHurtRadio * static_cast<float>(hurt)));
     takeHit(hurt, skillId, attackType, uiType);
 }
 void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, int32_t uiType) {

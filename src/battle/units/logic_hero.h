@@ -21,7 +21,7 @@ class LogicHero : public LogicUnit {
     Running<HeroSkillBase> mSkillLst;
     float mSkillCdTime = 0;      ///< no skill fires before this is over
     float mChumoAttackMult = 0;  ///< for the next cast alone
-    int32_t mBloodTotalHp = 0;   ///< healed by what he struck, since somebody began to count
+    int64_t mBloodTotalHp = 0;   ///< healed by what he struck, since somebody began to count
     int32_t mDefaultSkillId = 0;
     bool mCanRecoverQi = true;
     bool mInDash = false;      ///< a dash moves him

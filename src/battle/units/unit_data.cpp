@@ -120,7 +120,7 @@ void UnitHeroData::HandleApplyAttrSkill(ESkillAttrType type, float value) {
         case Exp: mExpCollectMult += value; break;
         case QiSpeed: SetQiSpeedMult(mQiSpeedMult + value); break;
         case Qi: {
-            const auto more = static_cast<int64_t>(roundEven(static_cast<float>(mBaseQiHp) * value));
+            const auto more = toInt(roundEven(static_cast<float>(mBaseQiHp) * value));
             mMaxQiHp += more;
             SetQiHp(mQiHp + more);
             break;
@@ -168,7 +168,7 @@ void UnitHeroData::RecoverHp(int32_t& hp) {
 }
 void UnitHeroData::RecoverQiValue(float ratio) {
     if (mQiHp >= mMaxQiHp) return;
-    const auto add = static_cast<int32_t>(roundEven(static_cast<float>(mMaxQiHp) * ratio));
+    const auto add = toInt(roundEven(static_cast<float>(mMaxQiHp) * ratio));
     mQiRecoverNum += add;
     SetQiHp(mQiHp + add);
 }

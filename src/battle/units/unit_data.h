@@ -46,9 +46,9 @@ class UnitData : public IPoolData {
     float Blood() const { return mBlood + mMultBlood; }
     void SetMaxExtraHPMult(float mult) {
         mMaxExtraHpMult = mult;
-        mMaxExtraHP = static_cast<int64_t>(mult * static_cast<float>(mMaxHp));
+        mMaxExtraHP = toInt(mult * static_cast<float>(mMaxHp));
     }
-    void AddAttack(float mult) { mAttack += static_cast<int32_t>(roundEven(static_cast<float>(mBaseAttack) * mult)); }
+    void AddAttack(float mult) { mAttack = toInt(mAttack + roundEven(static_cast<float>(mBaseAttack) * mult)); }
 
     virtual float GetAttackTypeMult(EAttackType) const { return 1; }
     virtual void ChangeAttackTypeMult(EAttackType, float) {}  ///< of what the hero deals
@@ -94,7 +94,7 @@ class UnitHeroData : public UnitData {
     int32_t mDashTimes = 1;
     float mQiCd = 0, mMaxQiCd = 10, mQiInterval = 0, mBaseQiSpeed = 0, mQiSpeed = 0;
     bool mRecoverQiNoHurt = false, mNoHurt = false;
-    int32_t mQiDamageNum = 0, mHpDamageNum = 0, mQiRecoverNum = 0, mHpRecoverNum = 0;
+    int64_t mQiDamageNum = 0, mHpDamageNum = 0, mQiRecoverNum = 0, mHpRecoverNum = 0;
 
     int32_t mExp = 0, mNextExp = 1, mReviveTimes = 0;
     float mExpCollectMult = 1, mReviveInvincibleTime = 0, mQiSpeedMult = 1;

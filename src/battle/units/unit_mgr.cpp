@@ -3,6 +3,7 @@
 #include "battle/game_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/maps.h"
@@ -101,10 +102,9 @@ void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
     for (; count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + somewhere() * radius);
 }
 LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
-    if (!MonsterConfig::GetInstance().GetConfigItem(id)) {
-        Log::e("there is no monster ", id);
-        return nullptr;
-    }
+    constexpr size_t Most = 2000;  // more would stop the game
+    if (mMonsterLst.size() >= Most) logRepeating("there are too many monsters");
+    if (mMonsterLst.size() >= Most || !needed<MonsterConfig>(id)) return nullptr;
     auto& data = PoolDataMgr::GetInstance().Spawn<UnitMonsterData>(PoolEnum::MonsterData);
     const int32_t uid = sUid++;
     data.initData(pos, id, uid);
@@ -158,14 +158,17 @@ void UnitMgr::OnDestory() {
     NotifyMgr::GetInstance().UnMsg(GameEvent::MajorRivive, this);
     mEventLst.clear();
     if (!Loop::exists()) return;  // the units went with it
-    for (LogicMonster* monster : std::exchange(mMonsterLst, {})) {
-        monster->Dispose();
-        monster->object().destroy();
-    }
-    for (LogicUnit* unit : std::exchange(mTeamLst, {})) {
+    // Who makes way for a boss is in no list any more, and would play his end in the empty scene.
+    const Transform* const model = MapMgr::GetInstance().mModel.get();
+    const std::vector<Transform*> all = model ? model->children() : std::vector<Transform*>();
+    for (const Transform* child : all) {
+        LogicUnit* const unit = child->object().get<LogicUnit>();
+        if (!unit) continue;
         unit->Dispose();
-        unit->object().destroy();
+        child->object().destroy();
     }
+    mMonsterLst.clear();
+    mTeamLst.clear();
 }
 
 // ------------------------------------------------------------------ who is there

@@ -3,6 +3,7 @@
 #include "battle/bullets/monster_bullets.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/missing.h"
 #include "battle/run/preload.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -83,7 +84,7 @@ void Waves::loadCrowd(int32_t stage) {
     mMaxKillCount = idAt(mMapCfg->killcount, stage);
     mStayMaxCount = idAt(mMapCfg->existmonsters, stage);
     mMaxDetectInterval = valueAt(mMapCfg->detectinterval, stage);
-    mMaxPerBornCount = idAt(mMapCfg->perBornCount, stage);
+    mMaxPerBornCount = bearable(idAt(mMapCfg->perBornCount, stage));
 }
 void Waves::loadGroup(int32_t stage) {
     if (stage < 0) return;
@@ -93,7 +94,7 @@ void Waves::loadGroup(int32_t stage) {
 void Waves::loadElites(int32_t stage) {
     if (stage < 0) return;
     mElitistTriggerCount = idAt(mMapCfg->elitistcount, stage);
-    mElitistPerCount = idAt(mMapCfg->elitistpercount, stage);
+    mElitistPerCount = bearable(idAt(mMapCfg->elitistpercount, stage));
     mElitistMonsters = groupAt(mElitistMonsterPool, stage);
 }
 void Waves::loadBosses(int32_t stage) {
@@ -124,8 +125,8 @@ void Waves::checkNormalMonsters() {
 /// Somewhere 10 to 24 m around the hero; one that is not born like the crowd is first looked for before him.
 void Waves::AddMonsters(int32_t id, int32_t num) {
     constexpr int Tries = 7;
-    const auto row = MonsterConfig::GetInstance().GetConfigItem(id);
-    if (!row) return Log::e("there is no monster ", id);
+    const auto row = needed<MonsterConfig>(id);
+    if (!row) return;
     if (num > 1) AddMonsters(id, num - 1);
     const MapMgr& map = MapMgr::GetInstance();
     for (int i = 0; i < Tries; ++i) {
