@@ -5,6 +5,7 @@
 
 #include "config/config_table.h"
 #include "platform/log.h"
+#include "platform/math.h"
 
 /// What a table asks for and is not there is said in one line, and the battle goes on without it.
 inline void logMissing(const std::string& what, int32_t number) {
@@ -23,6 +24,9 @@ std::shared_ptr<Row> bearable(const std::shared_ptr<Row>& row) {
     less->times = MostAtOnce;
     return less;
 }
+
+/// Whether a map could be there. Nobody gets further, however fast a row makes him.
+inline bool isSomewhere(Vec3 pos) { return length(pos) < 10000; }
 
 /// A row that somebody asks for by its number; 0 and less ask for none.
 template <class Table>

@@ -102,7 +102,7 @@ local function slots()
     for i, art in ipairs(Arts.held()) do
         local left, all = math.max(0, art.slot.mCdTime), art.slot.mMaxCdTime
         shown[i] = {enabled = true, icon = art.icon, level = art.level, wait = wait(all > 0 and math.min(1, left / all) or 0),
-                    seconds = left > 0.95 and ("%d"):format(math.ceil(left)) or ""}
+                    seconds = left > 0.95 and ("%.0f"):format(math.ceil(left)) or ""}
     end
     for i = #shown + 1, game().mSkillSlotsCount do
         shown[i] = {enabled = false, icon = "", level = 0, wait = wait(0), seconds = ""}

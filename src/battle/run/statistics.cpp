@@ -10,7 +10,7 @@
 #include "foundation/notify_mgr.h"
 
 void GameMgr::AddRelicNum(int32_t count) {
-    mRelicNum += count;
+    mRelicNum = toInt(int64_t{mRelicNum} + count);
     NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateRelic);
 }
 std::shared_ptr<MapPropCfgItem> GameMgr::GetBossLoot(int32_t index) const {

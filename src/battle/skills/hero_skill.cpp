@@ -25,7 +25,7 @@ void HeroSkillBase::calacAttack() {
     const auto [type, multiplier] = school();
     mAttackType = type;
     mAttack = data.Attack();
-    mAttack += part(std::exchange(mUnit->mChumoAttackMult, 0.0f), mAttack);  // armed by an earlier cast
+    mAttack = toInt(int64_t{mAttack} + part(std::exchange(mUnit->mChumoAttackMult, 0.0f), mAttack));  // armed by an earlier cast
     if (multiplier != EAttackType::End) mAttack = part(data.GetAttackTypeMult(multiplier), mAttack);
 }
 

@@ -4,6 +4,7 @@
 #include "battle/effects/effect_mgr.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/unit_node.h"
@@ -47,7 +48,7 @@ void UnitHeroData::initHeroData(const HeroData& hero) {
                 break;
             case eAttr::QiTime: mMaxQiCd = real; break;
             case eAttr::Reroll: game.mReRollTimes = value; break;
-            case eAttr::SkillCount: game.mSkillSlotsCount = value; break;
+            case eAttr::SkillCount: game.mSkillSlotsCount = bearable(value); break;
             case eAttr::FitSkillWeight: game.mAddSchSkillRatio = real / 10; break;
             case eAttr::Shield: mMaxExtraHpMult = real / 1000; break;
             default: break;

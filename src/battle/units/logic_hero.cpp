@@ -86,7 +86,7 @@ void LogicHero::MoveOffset(Vec3 offset, float len, bool) {
 }
 void LogicHero::SetPos(Vec3 pos) {
     LogicUnit::SetPos(pos);
-    MapMgr::GetInstance().UpdateMajorPos(pos);
+    MapMgr::GetInstance().UpdateMajorPos(Pos());
 }
 void LogicHero::DragToPos(Vec3 pos) {
     SetPos(pos);

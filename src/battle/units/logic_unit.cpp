@@ -15,6 +15,7 @@ void LogicUnit::onAwake() {
 }
 
 void LogicUnit::SetPos(Vec3 pos) {
+    if (!isSomewhere(pos)) return;
     if (mData) mData->mPos = pos;
     transform().setPosition(pos);
 }

@@ -40,7 +40,7 @@ void LogicRvoMonster::MoveOffset(Vec3 offset, float, bool) {
 void LogicRvoMonster::SetPos(Vec3 pos) {
     LogicMonster::SetPos(pos);
     if (!mAgent) return;
-    mPrePos = mNextPos = flat(pos);
+    mPrePos = mNextPos = flat(Pos());
     mAgent->place(mNextPos);
 }
 void LogicRvoMonster::DashMove(float speed, float dt) {
