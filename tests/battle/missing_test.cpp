@@ -52,3 +52,20 @@ TEST_F(BattleTest, SaysNothingWhereNothingIsAskedFor) {
     UnitMgr::GetInstance().mMajor->AddBuff(0);
     EXPECT_THAT(problems, ElementsAre());
 }
+
+/// An author's slip of a few digits costs him what he wanted, not the game.
+TEST_F(BattleTest, BearsWhatRowsAskFor) {
+    LogicHero& hero = arena.hero();
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"time", "9"}, {"radius", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "25"}, {"cd", "100"}, {"times", "2000000000"}, {"bullets", "[1]"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    hero.AddSkill(1);
+    frames(20, 0.1f);
+    EXPECT_EQ(bullets(), 200u);
+    EXPECT_THAT(problems, testing::Contains(HasSubstr("skill 1 asks for 2000000000 at once")));
+
+    MapMgr::GetInstance().CalacEventPoint(1e9f);
+    hero.SetPos({1e30f, 0, 0});
+    EXPECT_EQ(hero.Pos(), Vec3());
+    EXPECT_EQ(UnitMgr::GetInstance().AddMonster(1, {1e30f, 0, 0}), nullptr);
+}
