@@ -101,7 +101,8 @@ TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
 /// The crowd makes way for a boss, and the player leaves at once: nobody stays behind in a scene without a battle.
 TEST_F(RunTest, NobodyOutlivesTheBattle) {
     arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
-    UnitMgr::GetInstance().initMapData(MapConfig::GetInstance().GetConfigItem(1));
+    MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
+    UnitMgr::GetInstance().initMapData(MapMgr::GetInstance().mMapCfg);
     arena.hero();
     arena.monster(1, {5, 0, 5});
     UnitMgr::GetInstance().BornBossMonsters();

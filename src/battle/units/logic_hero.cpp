@@ -204,7 +204,7 @@ LogicMonster* LogicHero::GetRandomEnemey() const {
     return enemy([](int32_t count) { return Utils::Random(0, count - 1); });
 }
 LogicMonster* LogicHero::GetNearestEnemy(int32_t index) const {
-    return enemy([index](int32_t count) { return index < count ? index : 0; });
+    return enemy([index](int32_t count) { return index > 0 && index < count ? index : 0; });
 }
 Vec3 LogicHero::posOf(const LogicMonster* monster) const { return monster ? monster->Pos() : Pos() + mDirect * 4; }
 

@@ -48,6 +48,7 @@ static int32_t stageAfter(const column::Ints& counts, int32_t kills) {
 // ------------------------------------------------------------------ stages
 
 void Waves::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
+    if (!mapCfg) throw ArgumentError("there is no such map");
     const bool isBorn = minitMap;
     *this = {};
     minitMap = isBorn;
