@@ -160,12 +160,12 @@ void UnitMgr::OnDestory() {
     if (!Loop::exists()) return;  // the units went with it
     // Who makes way for a boss is in no list any more, and would play his end in the empty scene.
     const Transform* const model = MapMgr::GetInstance().mModel.get();
-    const std::vector<Transform*> all = model ? model->children() : std::vector<Transform*>();
-    for (const Transform* child : all) {
-        LogicUnit* const unit = child->object().get<LogicUnit>();
-        if (!unit) continue;
+    std::vector<LogicUnit*> all;
+    for (size_t i = 0; model && i < model->children().size(); ++i)
+        if (LogicUnit* const unit = model->children()[i]->object().get<LogicUnit>()) all.push_back(unit);
+    for (LogicUnit* unit : all) {
         unit->Dispose();
-        child->object().destroy();
+        unit->object().destroy();
     }
     mMonsterLst.clear();
     mTeamLst.clear();
