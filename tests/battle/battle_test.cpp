@@ -245,6 +245,35 @@ TEST_F(BattleTest, TreesChaseStrikeAndRunAway) {
     EXPECT_EQ(ticks, 72);  // it finds itself, then ten runs of seven
 }
 
+/// Whoever a monster is after may die and go back to his pool meanwhile.
+TEST_F(BattleTest, TreesOutliveTheirTarget) {
+    const LogicHero& hero = arena.hero();
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"ai", "15"}, {"moveDis", "1"}});
+    LogicMonster &pig = arena.monster(3, {8, 0, 0}), &bait = arena.monster(1, {40, 0, 0});
+    pig.SetBTVariableValue("target", &bait);
+    frames(20, 0.1f);
+    EXPECT_GT(pig.Pos().x, 9);
+
+    static const TreeText turns(1003, R"(
+BTSelector
+  BTSequence
+    BTAction; CheckTargetValid
+    BTWait: waitTime = 0.5
+    MonsterTurnTarget
+  SetIntValue: target = randomState, value = 1)");
+    BTTree& tree = *BTPoolMgr::GetInstance().Spawn(1003);
+    tree.set("own", &pig);
+    tree.set("target", &bait);
+    tree.Tick(BTTree::Step);
+    UnitMgr::GetInstance().RemoveEventMonster(bait);
+    for (int i = 0; i < 2; ++i) tree.Tick(BTTree::Step);
+    EXPECT_EQ(std::get<int32_t>(tree.find("randomState")->value), 1);
+    tree.Release();
+
+    frames(100, 0.1f);
+    EXPECT_LT(length(pig.Pos() - hero.Pos()), 2.1f);
+}
+
 TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
     LogicHero& hero = arena.hero(100000);
     arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});

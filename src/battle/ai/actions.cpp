@@ -120,15 +120,17 @@ struct Walk : BTRun {
     }
 };
 
+// Who is walked after may be gone before he is reached: that ends the walk.
+
 /// After the target, wherever it goes.
 struct MoveAfterTarget : Walk {
-    void start(LogicMonster& unit, LogicUnit& target, Vec3& destPos, float speedMult) {
-        destPos = target.Pos();
+    void start(LogicMonster& unit, Lease<LogicUnit>& target, Vec3& destPos, float speedMult) {
+        destPos = target->Pos();
         if (length(unit.Pos() - destPos) > 1) go(unit, 1, speedMult);
     }
-    ERESULT update(LogicMonster& unit, LogicUnit& target, Vec3& destPos, float) {
-        if (!holds()) return ERESULT::SUCCESS;
-        destPos = target.Pos();
+    ERESULT update(LogicMonster& unit, Lease<LogicUnit>& target, Vec3& destPos, float) {
+        if (!target || !holds()) return ERESULT::SUCCESS;
+        destPos = target->Pos();
         unit.MoveDest(destPos);
         return ERESULT::RUNNING;
     }
@@ -138,18 +140,19 @@ struct MoveAfterTarget : Walk {
 struct Pursue : Walk {
     bool mSetDest = false;
     int32_t mCalacTime = 0;
-    void start(LogicMonster& unit, LogicUnit& target, Vec3& destPos, float, int32_t, float speedMult) {
-        destPos = target.Pos();
+    void start(LogicMonster& unit, Lease<LogicUnit>& target, Vec3& destPos, float, int32_t, float speedMult) {
+        destPos = target->Pos();
         go(unit, 1, speedMult);
         mSetDest = sets(unit, destPos, 1);
         mCalacTime = 0;
     }
-    ERESULT update(LogicMonster& unit, LogicUnit& target, Vec3& destPos, float rePathDis, int32_t maxCalacTimes, float) {
+    ERESULT update(LogicMonster& unit, Lease<LogicUnit>& target, Vec3& destPos, float rePathDis, int32_t maxCalacTimes, float) {
+        if (!target) return ERESULT::SUCCESS;
         if (!mSetDest && !(mSetDest = sets(unit, destPos, 1))) ++mCalacTime;
         if (mCalacTime >= maxCalacTimes || !holds()) return ERESULT::SUCCESS;
-        if (mSetDest && length(target.Pos() - destPos) >= rePathDis) {
+        if (mSetDest && length(target->Pos() - destPos) >= rePathDis) {
             ++mCalacTime;
-            destPos = target.Pos();
+            destPos = target->Pos();
             unit.MoveDest(destPos);
         }
         return ERESULT::RUNNING;
@@ -161,15 +164,16 @@ struct SkillMove : Walk {
     static constexpr float Slower = 0.8f;
     Vec3 mDestPos;
     bool mSetDest = false;
-    void start(LogicMonster& unit, LogicUnit& target, int32_t, float) {
-        mDestPos = target.Pos();
+    void start(LogicMonster& unit, Lease<LogicUnit>& target, int32_t, float) {
+        mDestPos = target->Pos();
         unit.SetFloat(EAnimParametor::Speed, 1);
         mSetDest = sets(unit, mDestPos, Slower);
     }
-    ERESULT update(LogicMonster& unit, LogicUnit& target, int32_t skill, float rePathDis) {
+    ERESULT update(LogicMonster& unit, Lease<LogicUnit>& target, int32_t skill, float rePathDis) {
+        if (!target) return ERESULT::SUCCESS;
         if (!mSetDest) mSetDest = sets(unit, mDestPos, Slower);
         if (!unit.CheckInUseSkillByIndex(skill) || !holds()) return ERESULT::SUCCESS;
-        if (mSetDest && length(target.Pos() - mDestPos) >= rePathDis) unit.MoveDest(mDestPos = target.Pos());
+        if (mSetDest && length(target->Pos() - mDestPos) >= rePathDis) unit.MoveDest(mDestPos = target->Pos());
         return ERESULT::RUNNING;
     }
 };

@@ -288,7 +288,9 @@ void BTTree::Tick(float dt) {
     try {
         mRoot->OnUpdate();
     } catch (const std::exception& error) {
-        logRepeating(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()), "BTTree");
+        logRepeating(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()),
+                     fmt::format("BTTree {} {}", mPoolId, error.what()));
+        mRoot->Clear();  // a node that goes on would fail for ever
     }
 }
 
