@@ -23,6 +23,7 @@
 #include "net/router.h"
 #include "platform/class_table.h"
 #include "platform/machine/device.h"
+#include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
 
 static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
@@ -155,6 +156,8 @@ void GameMgr::eachRender(bool pause) {
                 pause ? node->Pause() : node->RePlay();
             else if (auto* clock = dynamic_cast<Effect*>(component))
                 clock->isPaused = pause;  // or what is seen of a bullet is gone when it flies on
+            else if (auto* animator = dynamic_cast<Animator*>(component))
+                animator->isPaused = pause;  // its speed is the battle's: who is paralysed stays so
         for (const Transform* child : at.children()) self(self, *child);
     };
     const Transform* const model = MapMgr::GetInstance().mModel.get();

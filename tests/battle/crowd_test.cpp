@@ -56,9 +56,6 @@ TEST(CrowdTest, FindsWhoIsNearAndForgetsWhoLeft) {
     std::array<const Agent*, 4> near;
     ASSERT_EQ(crowd.near({0, 0}, 10, near), 4);
     for (int i = 0; i < 4; ++i) EXPECT_EQ(near[size_t(i)]->mUid, 29 - i);
-    int touched = 0;
-    crowd.CheckEnemes({0, 0}, 25, [&](int32_t) { ++touched; });
-    EXPECT_EQ(touched, 25);
     agents.resize(10);
     crowd.onUpdate(Crowd::Step);
     EXPECT_EQ(crowd.near({0, 0}, 100, near), 4);

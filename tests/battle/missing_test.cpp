@@ -13,6 +13,8 @@ TEST_F(BattleTest, GoesOnWithoutWhatIsMissing) {
     arena.row<MonsterConfig>({{"id", "7"}, {"modelId", "703"}, {"hp", "1"}});
     arena.row<MonsterConfig>({{"id", "8"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "704"}, {"skills", "[705]"}});
     arena.row<BulletConfig>({{"id", "3"}, {"type", "2"}, {"modelId", "10"}, {"time", "9"}});
+    arena.row<MonsterConfig>({{"id", "10"}, {"modelId", "10"}, {"hp", "1"}});
+    arena.row<MonsterConfig>({{"id", "11"}, {"modelId", "1"}, {"hp", "1"}});
     static const TreeText broken(706, "BTSequence \"root\"\n  BTNap \"here\"");
     arena.row<MonsterConfig>({{"id", "9"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "706"}});
 
@@ -23,6 +25,8 @@ TEST_F(BattleTest, GoesOnWithoutWhatIsMissing) {
         {[&] { return !hero.AddBuff(701); }, "there is no BuffConfig 701"},
         {[&] { return !showOnMap(702, {}); }, "there is no EffectConfig 702"},
         {[&] { return !UnitMgr::GetInstance().AddMonster(7, {}); }, "id=703"},
+        {[&] { return !UnitMgr::GetInstance().AddMonster(10, {}); }, "there is no unit in model 10"},
+        {[&] { return !UnitMgr::GetInstance().AddMonster(11, {}); }, "there is no unit of the wanted kind in model 1"},
         {[&] { return UnitMgr::GetInstance().AddMonster(8, {1, 0, 0}) != nullptr; }, "there is no tree 704"},
         {[&] { return UnitMgr::GetInstance().AddMonster(9, {1, 0, 0}) != nullptr; }, "tree 706: BTSequence \"root\": BTNap \"here\": there is no node \"BTNap\""},
     };

@@ -73,6 +73,30 @@ TEST_F(RunTest, PausesStopWhatTheySay) {
     EXPECT_EQ(passes([&] { game.ChangePauseGame(false); }), "time clock flames");
 }
 
+/// The game stands still and goes on: so do all motions, each at its own speed.
+TEST_F(RunTest, WhoIsParalysedStaysSoAfterAPause) {
+    arena.hero();
+    LogicMonster &walks = arena.monster(1, {5, 0, 0}), &isParalysed = arena.monster(1, {-5, 0, 0});
+    for (LogicMonster* monster : {&walks, &isParalysed}) monster->SetFloat(EAnimParametor::Speed, 1);
+    frames(3, 0.1f);
+    isParalysed.SetMaBi(true);
+    const auto whoMoves = [&] {
+        std::string seen;
+        for (const LogicMonster* monster : {&walks, &isParalysed}) {
+            const BoxFigure& figure = *monster->object().get<BoxFigure>();
+            const float before = figure.phase;
+            frames(1, 0.1f);
+            seen += figure.phase == before ? '-' : '+';
+        }
+        return seen;
+    };
+    EXPECT_EQ(whoMoves(), "+-");
+    game.SetPauseGame(true);
+    EXPECT_EQ(whoMoves(), "--");
+    game.SetPauseGame(false);
+    EXPECT_EQ(whoMoves(), "+-");
+}
+
 /// A boss comes, the ground around him is poisoned from outside, and his fall wins the run.
 TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
     arena.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", "1"}, {"hurtRadio", "0.1"}});

@@ -21,8 +21,6 @@ class BulletNode : public PrefabNode {
     void SetAnimSpeed(float speed);
     void Release() override;
     void ReleaseByAnimator() override { ReleaseByPreLoad(); }
-    void Pause() override { SetAnimSpeed(0); }
-    void RePlay() override { SetAnimSpeed(1); }
 };
 
 /// One whose own collider touches.

@@ -63,14 +63,6 @@ void EffectAnimatorItem::SetAnimSpeed(float speed) {
 void EffectAnimatorItem::SetInteger(const std::string& name, int32_t value) {
     if (mAnimator) mAnimator->set(parameterId(name), static_cast<float>(value));
 }
-void EffectAnimatorItem::Pause() {
-    EffectItem::Pause();
-    if (mAnimator) mAnimator->speed = 0;
-}
-void EffectAnimatorItem::RePlay() {
-    EffectItem::RePlay();
-    if (mAnimator) mAnimator->speed = 1;
-}
 
 void EffectChildItem::SetChildActive(int32_t index, bool active) {
     if (static_cast<size_t>(index) < mChildLst.size()) Utils::SetActiveSafe(mChildLst[size_t(index)].get(), active);

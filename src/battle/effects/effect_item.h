@@ -57,8 +57,6 @@ class EffectAnimatorItem : public EffectItem {
     void SetAnimSpeed(float speed) override;
     void SetInteger(const std::string& name, int32_t value) override;
     void SetTrigger(const std::string& name) override { SetInteger(name, 1); }
-    void Pause() override;
-    void RePlay() override;
 };
 
 /// One with parts that are switched on and off.

@@ -60,8 +60,6 @@ class UnitNode : public PrefabNode {
     Transform* GetEffectPoint(int32_t index) const { return pointOf(mEffectPoints, index - 1); }
     Transform* GetBulletPoint(int32_t index) const { return pointOf(mBulletPoints, index); }
     Transform* GetUIPoint(int32_t index) const { return pointOf(mUIPoints, index); }
-    void Pause() override { SetAnimSpeed(0); }
-    void RePlay() override { SetAnimSpeed(1); }
 
    private:
     /// Beyond its list a point is the model itself.

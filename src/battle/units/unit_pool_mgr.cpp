@@ -3,12 +3,17 @@
 #include "assets/pool_mgr.h"
 #include "assets/prefab_node.h"
 #include "battle/map/map_mgr.h"
+#include "battle/missing.h"
 #include "foundation/object_mgr.h"
 #include "foundation/utils.h"
 
 LogicUnit* UnitPoolMgr::make(int32_t key, Transform* parent) {
     SceneObject* const made = PoolMgr::GetInstance().LoadPrefab(key);
     LogicUnit* const unit = made ? made->get<LogicUnit>() : nullptr;
+    if (made && !unit) {  // nobody would ever take it away
+        logMissing("unit in model", key);
+        PoolMgr::GetInstance().Despawn(key, made);
+    }
     if (!unit) return nullptr;
     Utils::AddChild(parent, &made->transform(), false);
     unit->mLogicId = key;
@@ -29,6 +34,11 @@ LogicUnit* UnitPoolMgr::spawn(int32_t key) {
         }
     const ObjectMgr* const keeper = ObjectMgr::GetInstance();
     return make(key, keeper ? keeper->mResTrans.get() : nullptr);
+}
+
+void UnitPoolMgr::refuse(int32_t key, LogicUnit& unit) {
+    logMissing("unit of the wanted kind in model", key);
+    Despawn(key, unit);
 }
 
 /// Effects that still hang on a unit do not wait with it: they would come out again with the next one of its kind.

@@ -9,7 +9,10 @@ class UnitPoolMgr : public SingletonBase<UnitPoolMgr> {
     /// An active unit of this kind of model, null without the model or when its units are of another kind.
     template <class T>
     T* Spawn(int32_t key) {
-        return dynamic_cast<T*>(spawn(key));
+        LogicUnit* const unit = spawn(key);
+        T* const fits = dynamic_cast<T*>(unit);
+        if (unit && !fits) refuse(key, *unit);
+        return fits;
     }
     void Despawn(int32_t key, LogicUnit& item);
     bool Contains(int32_t key) const;
@@ -18,5 +21,6 @@ class UnitPoolMgr : public SingletonBase<UnitPoolMgr> {
    private:
     LogicUnit* make(int32_t key, Transform* parent);
     LogicUnit* spawn(int32_t key);
+    void refuse(int32_t key, LogicUnit& unit);
     std::unordered_map<int32_t, Fifo<Ref<LogicUnit>>> mPoolDict;
 };

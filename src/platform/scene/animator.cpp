@@ -124,7 +124,10 @@ void Animator::onAwake() {
     }
 }
 
+/// A figure that went back to its pool in the middle of a state leaves it only now.
 void Animator::onEnable() {
+    leave();
+    isPaused = false;
     mValues.assign(motions ? motions->mParameters.size() : 0, 0);
     mState = -1;
 }
@@ -160,9 +163,12 @@ bool Animator::holds(const Motions::Way& way) const {
     return true;
 }
 
-void Animator::go(int state) {
+void Animator::leave() {
     if (mState >= 0)
         for (const auto& one : mBehaviours[size_t(mState)]) one->exit(*this, mTime);
+}
+void Animator::go(int state) {
+    leave();
     mState = state;
     mTime = 0;
     for (const auto& one : mBehaviours[size_t(mState)]) one->enter(*this);
@@ -198,7 +204,7 @@ void Animator::advance(float seconds) {
 }
 
 void Animator::animate() {
-    if (speed != 0) advance(loop().time().dt * speed);
+    if (!isPaused && speed != 0) advance(loop().time().dt * speed);
 }
 
 [[maybe_unused]] static const bool isAsset = [] {

@@ -79,6 +79,7 @@ class Animator : public Component {
    public:
     std::shared_ptr<Motions> motions;
     float speed = 1;  ///< at 0 it stands still, and nothing leads it to another state
+    bool isPaused = false;
 
     /// Flags and triggers are 0 or 1. A parameter that these motions don't have changes nothing.
     void set(int32_t parameter, float value);
@@ -101,6 +102,7 @@ class Animator : public Component {
 
    private:
     bool holds(const Motions::Way& way) const;
+    void leave();
     void go(int state);
     void pose() const;
     BoxFigure* mFigure = nullptr;
