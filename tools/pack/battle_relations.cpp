@@ -135,7 +135,7 @@ class BattleRelations {
         for (const auto row : MonsterConfig::GetInstance().rows()) checkMonster(*row);
         for (const auto row : BuffConfig::GetInstance().rows())
             if (row->type == 30 && row->propertyvalue2 > 0)
-                checkFired({"BuffConfig", row->id, "propertyvalue2"}, static_cast<int32_t>(row->propertyvalue2), "D300");
+                needFired({"BuffConfig", row->id, "propertyvalue2"}, row->propertyvalue2, "D300");
         for (const auto row : MapEventConfig::GetInstance().rows())
             if (const auto cast = MonsterSkillConfig::GetInstance().GetConfigItem(row->skillid))
                 checkFired({"MapEventConfig", row->id, "skillid"}, numbers(cast->bullet), "D200");
@@ -147,10 +147,10 @@ class BattleRelations {
 
     void report(const Place& place, std::string_view what) { mFaults.push_back(toLine(place, what)); }
 
-    /// `way` is one word of the tables above.
+    /// `way` is one word of the tables above. That a bullet is missing is said by the rules for all tables.
     void checkFired(const Place& place, int32_t id, std::string_view way) {
         const auto bullet = BulletConfig::GetInstance().GetConfigItem(id);
-        if (!bullet) return report(place, fmt::format("there is no row {} in BulletConfig", id));
+        if (!bullet) return;
         const std::string_view kind = way.substr(1);
         if (!kind.empty() && kind != std::to_string(bullet->type))
             return report(place, fmt::format("bullet {} has to be of kind {} there, not {}", id, kind, bullet->type));
@@ -165,9 +165,14 @@ class BattleRelations {
             if (end != std::string_view::npos) ways.remove_prefix(end + 1);
         }
     }
+    /// The same for a value that is a bullet only there.
+    void needFired(const Place& place, float value, std::string_view way) {
+        const auto id = static_cast<int32_t>(value);
+        need(mFaults, "BulletConfig", id, place);
+        checkFired(place, id, way);
+    }
     void needBuff(const Place& place, float id) {
-        if (id > 0 && !BuffConfig::GetInstance().GetConfigItem(static_cast<int32_t>(id)))
-            report(place, fmt::format("there is no row {} in BuffConfig", id));
+        if (id > 0) need(mFaults, "BuffConfig", static_cast<int32_t>(id), place);
     }
 
     void checkBullet(const BulletCfgItem& row) {
@@ -198,7 +203,7 @@ class BattleRelations {
             for (size_t i = 0; i < std::min(codes.size(), values.size()); ++i)
                 checkStrengthening(place, row, codes[i], values[i]);
         for (const auto& [kind, at, way] : PassiveBullets)
-            if (kind == row.type && at < values.size()) checkFired(place, static_cast<int32_t>(values[at]), way);
+            if (kind == row.type && at < values.size()) needFired(place, values[at], way);
         for (const auto& [kind, at] : PassiveBuffs)
             if (kind == row.type && at < values.size()) needBuff(place, values[at]);
     }
@@ -208,7 +213,7 @@ class BattleRelations {
         for (const int32_t id : way.empty() ? std::vector<int32_t>() : numbers(row.posiveskills)) {
             const auto skill = PositiveSkillConfig::GetInstance().GetConfigItem(id);
             const bool isCount = skill && code == 62 && (skill->type == 35 || skill->type == 38 || skill->type == 39);
-            if (!isCount) checkFired(place, static_cast<int32_t>(value), way);
+            if (!isCount) needFired(place, value, way);
         }
     }
 

@@ -230,9 +230,7 @@ class Relations {
     void report(const Place& place, std::string_view what) {
         broken.push_back(toLine(place, what));
     }
-    void need(const char* target, int32_t id, const Place& from) {
-        if (!table(target).mCfgDict.contains(id)) report(from, fmt::format("there is no row {} in {}", id, target));
-    }
+    void need(const char* target, int32_t id, const Place& from) { ::need(broken, target, id, from); }
 
     template <class Act>
     static void eachCell(const char* name, const char* columns, Act act) {
@@ -375,6 +373,11 @@ class Relations {
 
 std::string toLine(const Place& place, std::string_view what) {
     return fmt::format("{}, row {}, column {}: {}", place.table, place.row, place.column, what);
+}
+
+void need(std::vector<std::string>& faults, const char* table, int32_t id, const Place& from) {
+    if (!ConfigRes::configRes().at(table)->mCfgDict.contains(id))
+        faults.push_back(toLine(from, fmt::format("there is no row {} in {}", id, table)));
 }
 
 std::vector<std::string> brokenRelations() {

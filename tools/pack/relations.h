@@ -18,6 +18,8 @@ struct Place {
     std::string_view column;
 };
 std::string toLine(const Place& place, std::string_view what);
+/// Adds a line where this row names one of another table that is not there.
+void need(std::vector<std::string>& faults, const char* table, int32_t id, const Place& from);
 
 /// What the loaded tables need of each other and do not have, one line each: "RelicConfig, row 11, column path: there is
 /// no row 5 in RelicConfig".

@@ -20,15 +20,19 @@ local function missing(building)
     end
 end
 
-local function buildingOf(page)
-    return List.of(CityBuildingConfig.GetInstance.mCfgDict, function(row) return row.prefix == page and row or nil end)[1]
+--- The same for the building of a page, which comes third.
+local function obstacle(page)
+    local building = List.of(CityBuildingConfig.GetInstance.mCfgDict, function(row)
+        return row.prefix == page and row or nil
+    end)[1]
+    if not building then return end
+    local word, value = missing(building)
+    return word, value, building
 end
 
 --- Why a page cannot be opened yet, as short as buttons need it; nil for an open one.
 function Places.closed(page)
-    local building = buildingOf(page)
-    local word, value = nil, nil
-    if building then word, value = missing(building) end
+    local word, value = obstacle(page)
     return word and Text.say(word, value)
 end
 
@@ -39,9 +43,8 @@ end
 
 --- Opens a page, or says what will open it.
 function Places.go(page, ...)
-    if not Places.closed(page) then return require("screens." .. page):show(...) end
-    local building = buildingOf(page)
-    local word, value = missing(building)
+    local word, value, building = obstacle(page)
+    if not word then return require("screens." .. page):show(...) end
     Notice.say(Text.say("opens_" .. word, Text.of(building.name), value), Items.picture(building.unlockIcon))
 end
 
