@@ -60,6 +60,7 @@ struct Skill_Sword_Dash : HeroSkillBase {
         mDirect = mUnit->MoveDirect();
         playAudio(ups.mYuJian ? 1 : 0);
         mEffect = effectOnMap(look(), heroPos(), std::atan2(mDirect.x, mDirect.z));
+        mUnit->SetBool(EAnimParametor::Runfast, true);  // the motion takes it back
         mUnit->mInDash = true;
         mUnit->mDashHurtRadio = ups.mHurtRatio;
         whirl();

@@ -108,6 +108,7 @@ class LogicHero : public LogicUnit {
     void onAwake() override;
 
    protected:
+    void handleDash() override {}  // his dash moves him, the motion only shows it
     void buffsChanged() override;
 
    private:

@@ -110,6 +110,11 @@ void LogicUnit::HandleFsmAction(EFsmAction action, int32_t first, int32_t) {
     if (action == EFsmAction::SetCanMove) mCanMove = first != 0;
     if (action == EFsmAction::Hit) mInHited = first == 1;
     if (action == EFsmAction::Die) handleDieState(first);
+    if (action == EFsmAction::Dash) handleDash();
+}
+void LogicUnit::handleDash() {
+    constexpr int32_t Lunge = 10001;  // a buff
+    AddBuff(Lunge);
 }
 
 void LogicUnit::PlayAudio(int32_t audioId, float time) const {
@@ -138,6 +143,7 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"UnitType", getter(&LogicUnit::UnitType)},
     {"MapType", getter(&LogicUnit::MapType)},
     {"CanDizzy", getter(&LogicUnit::CanDizzy)},
+    {"InHited", getter(&LogicUnit::InHited)},
     {"InHurt", getter(&LogicUnit::InHurt)},
     {"Render", getter(&LogicUnit::Render)},
     {"HandleHited", &LogicUnit::HandleHited},
@@ -167,6 +173,7 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"SetInteger", &LogicUnit::SetInteger},
     {"SetBool", &LogicUnit::SetBool},
     {"SetTrigger", &LogicUnit::SetTrigger},
+    {"HandleFsmAction", &LogicUnit::HandleFsmAction},
     {"GetEffectPoint", &LogicUnit::GetEffectPoint},
     {"GetBulletPoint", &LogicUnit::GetBulletPoint},
     {"GetBulletPos", &LogicUnit::GetBulletPos},

@@ -151,6 +151,15 @@ void Animator::play(std::string_view state) {
     if (motions) go(motions->stateOf(state));
 }
 
+void Animator::replace(std::string_view state, std::string_view other) {
+    if (!motions) return;
+    const int shown = motions->stateOf(other);
+    for (size_t i = 0; i < motions->mStates.size(); ++i) {
+        if (mShown.size() == i) mShown.push_back(static_cast<int>(i));
+        if (motions->mStates[i].name == state) mShown[i] = shown;
+    }
+}
+
 bool Animator::holds(const Motions::Way& way) const {
     for (const auto& [test, parameter, value] : way.when) {
         const float at = test == Motions::Condition::After ? mTime : mValues[size_t(parameter)];
@@ -176,7 +185,7 @@ void Animator::go(int state) {
 
 void Animator::pose() const {
     if (mState < 0) return;  // a behaviour gave the figure back to its pool
-    const Motions::State& state = motions->mStates[size_t(mState)];
+    const Motions::State& state = shown();
     if (!mFigure || state.poses.empty()) return;
     const float part = state.repeats ? mTime - std::floor(mTime) : std::min(mTime, 1.0f);
     for (const auto& [field, values] : state.poses) {
@@ -189,7 +198,7 @@ void Animator::pose() const {
 void Animator::advance(float seconds) {
     if (!motions) return;
     if (mState < 0) go(0);
-    mTime += seconds / motions->mStates[size_t(mState)].seconds;
+    mTime += seconds / shown().seconds;
     for (const Motions::Way& way : motions->mStates[size_t(mState)].ways) {
         if (!holds(way)) continue;
         for (const Motions::Condition& used : way.when)

@@ -87,6 +87,9 @@ class Animator : public Component {
     void play(std::string_view state);  ///< from its beginning, whatever the ways say
     void advance(float seconds);
     const std::string& state() const;
+    /// From now on it moves like `other` wherever it is in `state`, for as long as that takes; behaviours and ways stay. Other
+    /// animators with the same motions don't change. A state that these motions don't have changes nothing.
+    void replace(std::string_view state, std::string_view other);
 
     /// Calls `act` with each behaviour of class T, in the order of the states.
     template <class T, class Act>
@@ -101,6 +104,7 @@ class Animator : public Component {
     void animate() override;
 
    private:
+    const Motions::State& shown() const { return motions->mStates[size_t(mShown.empty() ? mState : mShown[size_t(mState)])]; }
     bool holds(const Motions::Way& way) const;
     void leave();
     void go(int state);
@@ -108,6 +112,7 @@ class Animator : public Component {
     BoxFigure* mFigure = nullptr;
     std::vector<float> mValues;
     std::vector<std::vector<std::unique_ptr<StateBehaviour>>> mBehaviours;  // by state
+    std::vector<int> mShown;                                                // by state, once one was replaced
     int mState = -1;                                                        // before the first step
     float mTime = 0;
 };

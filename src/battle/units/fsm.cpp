@@ -1,0 +1,288 @@
+// The bridge from motions to units: what their states report, and when. Motions name these behaviours in their files.
+#include "battle/units/fsm.h"
+
+#include "assets/prefab_node.h"
+#include "battle/game_consts.h"
+#include "battle/units/logic_unit.h"
+#include "foundation/log.h"
+#include "platform/class_table.h"
+#include "platform/scene/animator.h"
+
+namespace {
+using enum EFsmAction;
+
+void say(const Ref<Fsm>& fsm, EFsmAction action, int32_t first, int32_t second = 0) {
+    if (Fsm* const known = fsm.get(); known && action != EFsmAction{}) known->HandleAction(action, first, second);
+}
+/// Whether this is the first step at or after a moment of the state.
+bool reached(bool& isOver, float time, float moment) { return time >= moment && !std::exchange(isOver, true); }
+
+/// What states of one kind report: as they begin, on the way, as they end.
+struct Says {
+    EFsmAction begin{}, act{}, actToo{}, end{};
+    bool atExit = false;  ///< acts when it is left, if it did not before
+    int32_t index = 0;    ///< goes with all of it, unless the motions say another number
+};
+
+/// What most behaviours of units' states share. All moments are parts of one play of the motion.
+struct CommonStateBehaviour : StateBehaviour {
+    Ref<Fsm> mFsm;
+    int32_t mIndex;  ///< which attack, tool, skill or state it is
+    bool mCanMove = true, mExitReset = false;
+    float mPreResetTime = 0.4f, mAfterResetTime = 0.6f, mActionTime = 0.85f;
+    std::vector<std::string> mPreNameLst, mAfterNameLst, mResetLst;  ///< flags that it takes back: at these moments, at its end
+
+    explicit CommonStateBehaviour(const Says& says = {}) : mIndex(says.index), mSays(says) {}
+    void enter(Animator&) override {
+        mPreReset = mAfterReset = mHaveAction = false;
+        say(mFsm, SetCanMove, mCanMove);
+        say(mFsm, mSays.begin, mIndex);
+    }
+    void update(Animator&, float time) override {
+        if (reached(mPreReset, time, mPreResetTime)) clear(mPreNameLst);
+        if (reached(mAfterReset, time, mAfterResetTime)) clear(mAfterNameLst);
+        if (reached(mHaveAction, time, mActionTime)) act();
+    }
+    void exit(Animator&, float) override {
+        if (mSays.atExit && !mHaveAction) act();
+        if (mExitReset) clear(mResetLst);
+        say(mFsm, mSays.end, mSays.end == mSays.begin ? 0 : mIndex);
+    }
+
+   protected:
+    void clear(const std::vector<std::string>& flags) const {
+        if (mFsm) mFsm->clear(flags);
+    }
+    bool mPreReset = false;
+
+   private:
+    void act() {
+        say(mFsm, mSays.act, mIndex);
+        say(mFsm, mSays.actToo, mIndex);
+    }
+    const Says mSays;
+    bool mAfterReset = false, mHaveAction = false;
+};
+
+/// A kind of state that differs from others in its words alone.
+template <Says Words>
+struct Telling : CommonStateBehaviour {
+    Telling() : CommonStateBehaviour(Words) {}
+};
+
+struct DashStateBehaviour : Telling<Says{.begin = Dash, .index = 1}> {
+    void exit(Animator& animator, float time) override {
+        if (mFsm) mFsm->set(parameterId("runfast"), 0);
+        Telling::exit(animator, time);
+    }
+};
+
+/// Acts several times, but once a step at most.
+struct SkillStateBehaviour : Telling<Says{.begin = BeginAffectSkill}> {
+    std::vector<float> mActionTimeLst;
+    size_t mActionIndex = 0;
+    void enter(Animator& animator) override {
+        mActionIndex = 0;
+        Telling::enter(animator);
+    }
+    void update(Animator&, float time) override {
+        if (mActionIndex >= mActionTimeLst.size() || time < mActionTimeLst[mActionIndex]) return;
+        say(mFsm, AffectSkill, mIndex, static_cast<int32_t>(mActionIndex++));
+    }
+};
+
+/// Forgets what the motions were told before.
+struct WorkStateBehaviour : CommonStateBehaviour {
+    bool mReset = false;
+    void update(Animator&, float time) override {
+        if (mReset && reached(mPreReset, time, mPreResetTime) && mFsm) mFsm->ResetParameters();
+    }
+};
+
+/// One blow of a combo. Its motions go by "time", and by "attack", which it takes back.
+struct AttackMachineBehaviour : StateBehaviour {
+    Ref<Fsm> mFsm;
+    int32_t mAttackIndex = 0;
+    bool mCanMove = false;
+    float mActionTime = 0.3f, mAfterResetTime = 0.6f;
+    std::vector<std::string> mExitResetLst;
+
+    void enter(Animator& animator) override {
+        mAfterReset = mHaveAction = false;
+        animator.set(LogicConsts::timeHash, 0);
+        say(mFsm, BeginAttack, mAttackIndex);
+        say(mFsm, SetCanMove, mCanMove);
+    }
+    void update(Animator& animator, float time) override {
+        animator.set(LogicConsts::timeHash, time);
+        if (reached(mAfterReset, time, mAfterResetTime)) animator.set(LogicConsts::attackHash, 0);
+        if (reached(mHaveAction, time, mActionTime)) act(animator);
+    }
+    void exit(Animator& animator, float) override {
+        if (!std::exchange(mHaveAction, true)) act(animator);
+        for (const std::string& name : mExitResetLst) animator.set(parameterId(name), 0);
+    }
+
+   private:
+    void act(Animator& animator) const {
+        animator.set(LogicConsts::attackHash, 0);
+        say(mFsm, Attack, mAttackIndex);
+    }
+    bool mAfterReset = false, mHaveAction = false;
+};
+
+/// Takes flags back as it ends.
+struct ResetBoolBehaviour : StateBehaviour {
+    std::vector<std::string> mResetLst;
+    void exit(Animator& animator, float) override {
+        for (const std::string& name : mResetLst) animator.set(parameterId(name), 0);
+    }
+};
+/// The same for numbers.
+struct ResetParameterBehaviour : ResetBoolBehaviour {};
+
+/// The end of a bullet: once its last motion has played far enough it goes back.
+struct BulletEndStateBehaviour : StateBehaviour {
+    float time = 0.8f;
+    void enter(Animator&) override { mReset = false; }
+    void update(Animator& animator, float at) override {
+        if (!reached(mReset, at, time)) return;
+        if (PrefabNode* node = animator.object().getInParents<PrefabNode>()) node->ReleaseByAnimator();
+    }
+
+   private:
+    bool mReset = false;
+};
+/// The same for an effect.
+struct EffectEndStateBehaviour : BulletEndStateBehaviour {};
+
+/// Brings out a part of the model for as long as the motion lasts.
+struct ShowStateBehaviour : StateBehaviour {
+    std::string mPart;
+    void enter(Animator& animator) override { show(animator, true); }
+    void exit(Animator& animator, float) override { show(animator, false); }
+    void show(const Animator& animator, bool isThere) const {
+        if (Transform* part = animator.transform().find(mPart)) part->object().setActive(isThere);
+    }
+};
+
+/// The hero's weapon says when the blows of his combo strike.
+struct HeroFsm : Fsm {
+    OrderedMap<int32_t, Ref<AttackMachineBehaviour>> mAttackDict;  ///< from 1
+    void onEnable() override {
+        Fsm::onEnable();
+        mAttackDict.clear();
+        if (mAnim) mAnim->eachBehaviour<AttackMachineBehaviour>([this](AttackMachineBehaviour& blow) {
+            blow.mFsm = this;
+            if (!mAttackDict.emplace(blow.mAttackIndex, &blow).second)
+                Log::e(object().name, " has two blows of a combo with mAttackIndex ", blow.mAttackIndex);
+        });
+    }
+    void SetWeaponActionTimes(const std::vector<float>& times, float) override {
+        for (size_t i = 0; i < times.size(); ++i)
+            if (const auto blow = mAttackDict.find(static_cast<int32_t>(i) + 1); blow != mAttackDict.end())
+                blow->second->mActionTime = times[i];
+    }
+};
+}  // namespace
+
+void Fsm::onEnable() {
+    if (mAnim) mAnim->eachBehaviour<CommonStateBehaviour>([this](CommonStateBehaviour& one) { one.mFsm = this; });
+}
+void Fsm::onStart() {
+    if (!mAnim || !mAnim->motions) return;
+    for (const Motions::Parameter& one : mAnim->motions->parameters())
+        if (one.kind != Motions::Number && std::ranges::find(mIgnoreParameters, one.name) == mIgnoreParameters.end())
+            mParameterList.push_back(one.id);
+}
+void Fsm::HandleAction(EFsmAction action, int32_t first, int32_t second) {
+    if (LogicUnit* const unit = mUnit.get()) unit->HandleFsmAction(action, first, second);
+}
+void Fsm::set(int32_t parameter, float value) {
+    if (mAnim) mAnim->set(parameter, value);
+}
+void Fsm::clear(const std::vector<std::string>& flags) {
+    for (const std::string& name : flags) set(parameterId(name), 0);
+}
+
+// ------------------------------------------------------------------ by name, for motions and scripts
+
+namespace {
+using Common = CommonStateBehaviour;
+template <Says Words>
+using Row = Define<Telling<Words>, Common>;
+
+/// The fields of those who strike; each calls the number of its attack by another name.
+std::vector<Member> striking(const char* index) {
+    return {{index, &Common::mIndex}, {"mActionTime", &Common::mActionTime},
+            {"mPreResetTime", &Common::mPreResetTime}, {"mPreNameLst", &Common::mPreNameLst},
+            {"mAfterResetTime", &Common::mAfterResetTime}, {"mAfterNameLst", &Common::mAfterNameLst}};
+}
+const std::vector<Member> acting{{"mActionTime", &Common::mActionTime}}, ofSkill{{"mSkillIndex", &Common::mIndex}};
+
+Define<Common, StateBehaviour> common("CommonStateBehaviour", {
+    {"mCanMove", &Common::mCanMove},
+    {"mResetLst", &Common::mResetLst},
+    {"mExitReset", &Common::mExitReset},
+});
+Row<Says{.begin = BeginAttack, .act = Attack, .atExit = true}> attack("AttackStateBehaviour", striking("mAttackIndex"));
+Row<Says{.begin = ToolAttackStart, .act = ToolAttack, .atExit = true}> tool("ToolAttackStateBehaviour", striking("mToolType"));
+Row<Says{.begin = BeginSpecialAttack, .act = SpecialAttack}> special("SpecialAttackStateBehaviour", striking("mAttackIndex"));
+Row<Says{.begin = BeginSpecialAttack, .act = SpecialAttack, .actToo = BowSpecialAttack}> bow("BowSpecialBehaviour",
+                                                                                             striking("mAttackIndex"));
+Row<Says{.begin = BowStartAttack, .index = 1}> bowAttack("BowAttackBehaviour", {});
+Row<Says{.begin = Hit, .end = Hit, .index = 1}> hit("HitStateBehaviour", {});
+Row<Says{.act = Die, .index = 1}> die("DieStateBehaviour", acting);
+Row<Says{.act = Boom, .index = 1}> boom("BoomStateBehaviour", acting);
+Row<Says{.begin = BeginAffectSkill}> skillBegin("SkillBeginStateBehaviour", ofSkill);
+Row<Says{.begin = AffectSkill}> skillOver("SkillOverStateBehaviour", ofSkill);
+Row<Says{.begin = EnterSpecialState, .end = ExitSpecialState}> state("SpecialStateBehaviour",
+                                                                     {{"mSpecialState", &Common::mIndex}});
+Define<DashStateBehaviour, Common> dash("DashStateBehaviour", {});
+Define<SkillStateBehaviour, Common> skill("SkillStateBehaviour", {
+    {"mSkillIndex", &Common::mIndex},
+    {"mActionTimeLst", &SkillStateBehaviour::mActionTimeLst},
+});
+Define<WorkStateBehaviour, Common> work("WorkStateBehaviour", {
+    {"mWorkIndex", &Common::mIndex},
+    {"mActionTime", &Common::mActionTime},
+    {"mReset", &WorkStateBehaviour::mReset},
+    {"mResetTime", &Common::mPreResetTime},
+});
+
+Define<AttackMachineBehaviour, StateBehaviour> machine("AttackMachineBehaviour", {
+    {"mCanMove", &AttackMachineBehaviour::mCanMove},
+    {"mAttackIndex", &AttackMachineBehaviour::mAttackIndex},
+    {"mActionTime", &AttackMachineBehaviour::mActionTime},
+    {"mAfterResetTime", &AttackMachineBehaviour::mAfterResetTime},
+    {"mExitResetLst", &AttackMachineBehaviour::mExitResetLst},
+});
+Define<ResetBoolBehaviour, StateBehaviour> resetFlags("ResetBoolBehaviour", {{"mResetLst", &ResetBoolBehaviour::mResetLst}});
+Define<ResetParameterBehaviour, ResetBoolBehaviour> resetNumbers("ResetParameterBehaviour", {});
+Define<BulletEndStateBehaviour, StateBehaviour> bulletEnd("BulletEndStateBehaviour", {{"time", &BulletEndStateBehaviour::time}});
+Define<EffectEndStateBehaviour, BulletEndStateBehaviour> effectEnd("EffectEndStateBehaviour", {});
+Define<ShowStateBehaviour, StateBehaviour> shows("ShowStateBehaviour", {{"mPart", &ShowStateBehaviour::mPart}});
+
+Define<Fsm, Component> fsm("Fsm", {
+    {"mAnim", &Fsm::mAnim},
+    {"mCurSatate", &Fsm::mCurSatate},
+    {"mUnit", &Fsm::mUnit},
+    {"mIgnoreParameters", &Fsm::mIgnoreParameters},
+    {"mParameterList", &Fsm::mParameterList},
+    {"HandleAction", method([](Fsm& self, EFsmAction action, int32_t argument) { self.HandleAction(action, argument, 0); })},
+    {"HandleSkillAction", &Fsm::HandleAction},
+    {"AddUnit", method([](Fsm& self, LogicUnit* unit) { self.mUnit = unit; })},
+    {"ClearActions", method([](Fsm& self) { self.mUnit = nullptr; })},
+    {"SetBool", method([](Fsm& self, const std::string& name, bool on) { self.set(parameterId(name), on); })},
+    {"SetBool", method([](Fsm& self, int32_t hash, bool on) { self.set(hash, on); })},
+    {"SetInteger", method([](Fsm& self, int32_t hash, int32_t value) { self.set(hash, static_cast<float>(value)); })},
+    {"SetFloat", &Fsm::set},
+    {"SetTrigger", method([](Fsm& self, int32_t hash) { self.set(hash, 1); })},
+    {"ResetParameters", &Fsm::ResetParameters},
+    {"SetWeaponActionTimes", &Fsm::SetWeaponActionTimes},
+});
+Define<HeroFsm, Fsm> heroFsm("HeroFsm", {
+    {"mAttackDict", &HeroFsm::mAttackDict},
+    {"ChangeWeapon", method([](HeroFsm&) {})},
+});
+}  // namespace

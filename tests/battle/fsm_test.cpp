@@ -1,0 +1,216 @@
+#include "battle/units/fsm.h"
+
+#include "assets/pool_mgr.h"
+#include "battle/battle_test.h"
+#include "battle/units/unit_node.h"
+#include "platform/files/storage.h"
+#include "platform/scene/animator.h"
+#include "platform/scene/template.h"
+#include "platform/scene/visual.h"
+#include "platform/scripts/script.h"
+
+/// Writes down what the motions report.
+struct Listener : LogicUnit {
+    std::string heard;
+    void HandleFsmAction(EFsmAction action, int32_t first, int32_t second) override {
+        constexpr const char* Names[]{"", "SetCanMove", "Attack", "AffectSkill", "BeginAffectSkill", "BeginAttack", "Dash",
+            "EnterSpecialState", "ExitSpecialState", "SetFastMultSpeed", "BeginSpecialAttack", "SpecialAttack", "BowStartAttack",
+            "BowSpecialAttack", "Die", "Hit", "ToolAttackStart", "ToolAttack", "Boom"};
+        heard += std::string(Names[int(action)]) + std::to_string(first) + (second ? "," + std::to_string(second) : "") + " ";
+    }
+};
+
+/// A figure that rests until a test plays something else; whoever it belongs to writes down what it hears.
+class FsmTest : public BattleTest {
+   protected:
+    Animator& figure(const std::string& motions, const std::string& components = "") {
+        SceneObject& made = Template::parse(R"({"name": "figure", "components": [{"class": "BoxFigure"},
+            {"class": "HeroFsm", "fields": {"mAnim": "", "mIgnoreParameters": ["b"]}},
+            {"class": "Animator", "fields": {"speed": 0, "motions": "motions/)" + motions + R"(.json"}})" + components + "]}",
+            motions)->instantiate();
+        made.get<Fsm>()->mUnit = &made.add<Listener>();
+        frames(2);
+        return *made.get<Animator>();
+    }
+    void states(const std::string& motions, const std::string& states) {
+        arena.motions(motions, R"({"numbers": ["time", "n"], "flags": ["a", "b", "c", "attack", "runfast"],
+            "states": [{"name": "rest"}, )" + states + "]}");
+    }
+    static std::string& heard(const Animator& animator) { return animator.object().get<Listener>()->heard; }
+};
+
+/// What a behaviour says, and before it which parameters it takes back ("-a"): as its state begins, at 0.15, 0.35, 0.55, 0.75,
+/// 0.95 and 1.15 of its motion, and as it ends.
+struct BehaviourCase {
+    const char* name;
+    std::string fields, whole;
+    std::string left;  ///< the same when the state ends after 0.15
+};
+
+TEST_F(FsmTest, MotionsReportWhatTheUnitWaitsFor) {
+    const auto strike = [](const std::string& index) {
+        return '"' + index + R"(": 3, "mPreNameLst": ["a"], "mAfterNameLst": ["b"], "mExitReset": true, "mResetLst": ["c"])";
+    };
+    const BehaviourCase cases[]{
+        {"CommonStateBehaviour", R"("mCanMove": false, "mResetLst": ["c"])", "SetCanMove0 |||||||", "SetCanMove0 ||"},
+        {"AttackStateBehaviour", strike("mAttackIndex"),
+         "SetCanMove1 BeginAttack3 |||-a |-b |Attack3 ||-c ", "SetCanMove1 BeginAttack3 ||-c Attack3 "},
+        {"SpecialAttackStateBehaviour", strike("mAttackIndex"),
+         "SetCanMove1 BeginSpecialAttack3 |||-a |-b |SpecialAttack3 ||-c ", "SetCanMove1 BeginSpecialAttack3 ||-c "},
+        {"BowSpecialBehaviour", strike("mAttackIndex"),
+         "SetCanMove1 BeginSpecialAttack3 |||-a |-b |SpecialAttack3 BowSpecialAttack3 ||-c ",
+         "SetCanMove1 BeginSpecialAttack3 ||-c "},
+        {"ToolAttackStateBehaviour", strike("mToolType"),
+         "SetCanMove1 ToolAttackStart3 |||-a |-b |ToolAttack3 ||-c ", "SetCanMove1 ToolAttackStart3 ||-c ToolAttack3 "},
+        {"BowAttackBehaviour", "", "SetCanMove1 BowStartAttack1 |||||||", "SetCanMove1 BowStartAttack1 ||"},
+        {"BoomStateBehaviour", R"("mActionTime": 0.5)", "SetCanMove1 |||Boom1 ||||", "SetCanMove1 ||"},
+        {"DieStateBehaviour", "", "SetCanMove1 |||||Die1 ||", "SetCanMove1 ||"},
+        {"DashStateBehaviour", "", "SetCanMove1 Dash1 |||||||-runfast ", "SetCanMove1 Dash1 ||-runfast "},
+        {"HitStateBehaviour", "", "SetCanMove1 Hit1 |||||||Hit0 ", "SetCanMove1 Hit1 ||Hit0 "},
+        {"SkillBeginStateBehaviour", R"("mSkillIndex": 2)",
+         "SetCanMove1 BeginAffectSkill2 |||||||", "SetCanMove1 BeginAffectSkill2 ||"},
+        {"SkillOverStateBehaviour", R"("mSkillIndex": 2)", "SetCanMove1 AffectSkill2 |||||||", "SetCanMove1 AffectSkill2 ||"},
+        {"SkillStateBehaviour", R"("mSkillIndex": 2, "mActionTimeLst": [0.2, 0.25, 0.9])",
+         "SetCanMove1 BeginAffectSkill2 ||AffectSkill2 |AffectSkill2,1 ||AffectSkill2,2 ||", "SetCanMove1 BeginAffectSkill2 ||"},
+        {"SpecialStateBehaviour", R"("mSpecialState": 4)",
+         "SetCanMove1 EnterSpecialState4 |||||||ExitSpecialState4 ", "SetCanMove1 EnterSpecialState4 ||ExitSpecialState4 "},
+        {"WorkStateBehaviour", R"("mReset": true)", "SetCanMove1 |||-a -c -attack -runfast ||||", "SetCanMove1 ||"},
+        {"WorkStateBehaviour", "", "SetCanMove1 |||||||", "SetCanMove1 ||"},
+        {"AttackMachineBehaviour", R"("mAttackIndex": 1, "mExitResetLst": ["a"])",
+         "-time BeginAttack1 SetCanMove0 ||-attack Attack1 ||-attack |||-a ",
+         "-time BeginAttack1 SetCanMove0 ||-a -attack Attack1 "},
+        {"ResetBoolBehaviour", R"("mResetLst": ["a", "b"])", "|||||||-a -b ", "||-a -b "},
+        {"ResetParameterBehaviour", R"("mResetLst": ["n"])", "|||||||-n ", "||-n "},
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        const auto& [name, fields, whole, left] = cases[i];
+        SCOPED_TRACE(name);
+        const std::string motions = "fsm" + std::to_string(i);
+        states(motions, R"({"name": "it", "repeats": true, "behaviours": [{"class": ")" + std::string(name) +
+                            R"(", "fields": {)" + fields + "}}]}");
+        Animator& animator = figure(motions);
+        const auto after = [&](auto step) {
+            constexpr const char* Parameters[]{"a", "b", "c", "n", "attack", "runfast", "time"};
+            for (const char* one : Parameters) animator.set(parameterId(one), 1);
+            step();
+            std::string seen;
+            for (const char* one : Parameters)
+                if (animator.get(parameterId(one)) == 0) seen += std::string("-") + one + " ";
+            return seen + std::exchange(heard(animator), "");
+        };
+        const auto pass = [&](int steps) {
+            std::string seen = after([&] { animator.play("it"); }) + "|";
+            for (int step = 0; step < steps; ++step) seen += after([&] { animator.advance(step ? 0.2f : 0.15f); }) + "|";
+            return seen + after([&] { animator.play("rest"); });
+        };
+        EXPECT_EQ(pass(6), whole);
+        EXPECT_EQ(pass(1), left);  // entered again, it begins anew
+        animator.object().get<Fsm>()->mUnit = nullptr;
+        EXPECT_EQ(pass(6).find_first_of("ABDEHST"), std::string::npos);  // nobody listens any more
+    }
+}
+
+/// Of two blows with one number the weapon sets the first; both strike, and the author hears of it.
+TEST_F(FsmTest, WeaponsSayWhenBlowsStrike) {
+    const auto blow = [](const char* name, const char* index) {
+        return R"({"name": ")" + std::string(name) + R"(", "behaviours": [
+            {"class": "AttackMachineBehaviour", "fields": {"mAttackIndex": )" + index + "}}]}";
+    };
+    states("combo", blow("first", "1") + ", " + blow("twin", "1") + ", " + blow("second", "2"));
+    Animator& animator = figure("combo", R"(, {"class": "LuaComponent", "fields": {"mComponentDataList": [
+        {"name": "fsm", "type": "HeroFsm", "component": ""}]}})");
+    EXPECT_THAT(problems.back(), testing::HasSubstr("figure has two blows of a combo with mAttackIndex 1"));
+    Script().run("local own = {} (...):BindComponents(own) own.fsm:SetWeaponActionTimes({0.1, 0.5, 0.9}, 1)", "test.lua",
+                 {animator.object().components().at(4)});
+    for (const auto& [state, at] : {std::pair("first", 1), std::pair("twin", 3), std::pair("second", 5)}) {
+        animator.play(state);
+        int steps = 0;
+        while (heard(animator).find(" Attack") == std::string::npos && ++steps < 9) animator.advance(0.101f);
+        heard(animator).clear();
+        EXPECT_EQ(steps, at) << state;
+    }
+}
+
+/// A figure that holds another weapon moves in another way; its twin, who has the same motions, doesn't.
+TEST_F(FsmTest, WeaponsChangeHowAFigureMoves) {
+    states("armed", R"({"name": "strike", "pose": {"raise": [1]}}, {"name": "cut", "seconds": 2, "pose": {"raise": [2]}},
+        {"name": "stab", "pose": {"raise": [3]}}, {"name": "kick", "pose": {"raise": [4]}})");
+    const std::string weapons = R"(, {"class": "WeaponController", "fields": {"mAnim": "", "mWeaponHand": "", "mWeapons": [
+        {"mName": "sword", "mClips": [{"mName": "strike", "mClip": "cut"}, {"mName": "throw", "mClip": "cut"}]},
+        {"mName": "spear", "mClips": [{"mName": "strike", "mClip": "stab"}]},
+        {"mName": "boots", "mClips": [{"mName": "strike", "mClip": "kick"}]}]}})";
+    const Animator* const figures[]{&figure("armed", weapons), &figure("armed", weapons)};
+    Script script;
+    const auto strikes = [&](const std::string& change) {
+        std::string seen;
+        script.run("(...):" + change, "test.lua", {figures[0]->object().components().at(4)});
+        for (const Animator* one : figures) {
+            const_cast<Animator*>(one)->play("strike");
+            const_cast<Animator*>(one)->advance(0.1f);
+            seen += std::to_string(int(one->object().get<BoxFigure>()->raise));
+        }
+        return seen;
+    };
+    EXPECT_EQ(strikes("ChangeAction(0, -1)"), "21");
+    EXPECT_EQ(strikes("ChangeAction(0, 1)"), "21");  // it holds that already
+    EXPECT_EQ(strikes("ChangeAction(1, 2)"), "41");  // what is added wins
+    EXPECT_EQ(strikes("ChangeAction(7, 9)"), "41");  // the last
+    EXPECT_EQ(strikes("ChangeAction(1, -1)"), "31");
+
+    SceneObject& sword = SceneObject::create("sword");
+    sword.transform().setPosition({5, 5, 5});
+    script.run("local weapons, sword = ... weapons:AddWeapon(0, sword) weapons:AddWeapon(0, nil)", "test.lua",
+               {figures[0]->object().components().at(4), &sword});
+    EXPECT_EQ(sword.parent(), &figures[0]->object());
+    EXPECT_EQ(sword.transform().localPosition(), Vec3());
+    EXPECT_THAT(problems.back(), testing::HasSubstr("weaponObj is null!!!!"));
+}
+
+/// A motion that lunges takes a monster along. The hero's dash has steps of its own.
+TEST_F(BattleTest, LungesMoveMonstersAlone) {
+    arena.row<BuffConfig>({{"id", "10001"}, {"type", "1"}, {"time", "0.3"}, {"speed", "5"}});
+    arena.hero();
+    LogicMonster& monster = arena.monster(1, {5, 0, 0});
+    for (LogicUnit* unit : {static_cast<LogicUnit*>(&monster), static_cast<LogicUnit*>(UnitMgr::GetInstance().mMajor.get())}) {
+        unit->HandleFsmAction(EFsmAction::Dash, 1, 0);
+        EXPECT_EQ(unit->GetBuff(10001) != nullptr, unit == &monster);
+    }
+}
+
+/// Poisoned ground hurts him after his own step, so his motions hear of his end in two frames.
+struct Poison : Component {
+    void update() override {
+        UnitMgr::GetInstance().mMajor->HandleRadioHurt(2, EAttackType::Common, 1);
+        remove();
+    }
+};
+TEST_F(BattleTest, WhoRisesStaysOnHisFeet) {
+    arena.motions("monster", readFile("content/motions/hero.json").value());
+    LogicHero& hero = arena.hero();
+    frames(2);
+    SceneObject::create("poison").add<Poison>();
+    std::string states;
+    for (int second = 0; second < 3; ++second) {
+        frames(10, 0.1f);
+        states += hero.Render()->mAnimator->state() + " ";
+        if (second == 0) hero.HanleMajorRevive();
+    }
+    EXPECT_EQ(states, "fallen idle idle ");
+}
+
+/// What has an end of its own goes back once most of it was seen.
+TEST_F(BattleTest, EndsArePlayedBeforeModelsGoBack) {
+    int32_t id = 20;
+    for (const auto& [behaviour, node] : {
+             std::pair("BulletEndStateBehaviour", R"("BulletNode", "fields": {"mReleaseByAnim": true)"),
+             std::pair("EffectEndStateBehaviour", R"("EffectAnimatorItem", "fields": {"mHaveEndAnim": true)")}) {
+        arena.motions(behaviour, R"({"triggers": ["end"], "ways": ["burns > goes out: end"], "states": [{"name": "burns"},
+            {"name": "goes out", "behaviours": [{"class": ")" + std::string(behaviour) + R"(", "fields": {"time": 0.5}}]}]})");
+        arena.model(++id, R"({"name": "lamp", "components": [{"class": )" + std::string(node) + R"(, "mAnimator": "flame"}}],
+            "children": [{"name": "flame", "components": [
+                {"class": "Animator", "fields": {"motions": "motions/)" + behaviour + R"(.json"}}]}]})");
+        SceneObject& lamp = *PoolMgr::GetInstance().LoadPrefab(id);
+        lamp.get<PrefabNode>()->Release();
+        EXPECT_EQ(watch(8, [&] { return lamp.active(); }), "11111000") << behaviour;
+    }
+}
