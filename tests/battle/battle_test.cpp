@@ -3,6 +3,7 @@
 #include "battle/buffs/hurt_buffs.h"
 #include "battle/bullets/moving_bullets.h"
 #include "battle/strike.h"
+#include "foundation/notify_mgr.h"
 
 TEST_F(BattleTest, KillsCountWhenTheDeathWasPlayed) {
     arena.hero();
@@ -366,6 +367,61 @@ TEST_F(BattleTest, AllTreesCanBeBuilt) {
     static const TreeText typo(1000, "BTSequence \"root\"\n  BTWait \"here\": waittime = 1"), leaf(1001, "BTWait: waitTime = 1\n  BTWait");
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1000), FormatError);
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1001), FormatError);
+}
+
+/// A selector at the root has nobody who ends it: it goes on with the child that succeeded.
+TEST_F(BattleTest, TreesMayBeginWithASelector) {
+    static const TreeText counts(1004, R"(
+BTSelector
+  BTAction; CheckBoolValue(value = hited, target = true)
+  AddFloatValue: target = moveDis, value = 1.0)");
+    BTTree& tree = *BTPoolMgr::GetInstance().Spawn(1004);
+    tree.Tick(BTTree::Step);
+    tree.set("hited", true);
+    tree.Tick(BTTree::Step);
+    EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), 2);
+    tree.Release();
+    tree.set("hited", true);
+    tree.Tick(BTTree::Step);
+    EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), 0);
+}
+
+/// Its tree, a buff and what scripts hear of may each take a monster away while it is being stepped.
+TEST_F(BattleTest, MonstersMayLeaveInTheirOwnStep) {
+    static std::function<void(LogicMonster&)> leave;
+    static const BTDo leaves("TestLeave", "unit", [](LogicMonster& unit) { leave(unit); });
+    static const TreeText tree(1005, R"(
+BTSelector
+  CheckOwnUnit
+  BTSequence
+    BTSequence
+      TestLeave
+    MonsterSetPartnerLock: areaLen = 5.0)");
+    arena.hero();
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "8"}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "1"}});
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1005"}, {"boss", "1"}, {"propid", "[1]"}, {"propratio", "[100]"}});
+    UnitMgr& units = UnitMgr::GetInstance();
+    problems.clear();
+    for (const bool byBuff : {false, true})
+        for (const auto go : {&UnitMgr::RemoveEventMonster, &UnitMgr::RemoveMonsterBoom}) {
+            SCOPED_TRACE(byBuff);
+            int left = 0;
+            leave = [&](LogicMonster& unit) {
+                ++left;
+                (units.*go)(unit);
+                if (!byBuff && go == &UnitMgr::RemoveEventMonster) arena.monster(1, {9, 0, 0});  // who may get the same figure
+            };
+            LogicMonster& monster = arena.monster(3, {5, 0, 0});
+            if (byBuff) {
+                NotifyMgr::GetInstance().OnMsg(GameEvent::BossHp, [&](const Args&) { leave(monster); }, &units);
+                monster.AddBuff(1);
+            }
+            frames(10, 0.1f);
+            NotifyMgr::GetInstance().UnMsg(GameEvent::BossHp, &units);
+            EXPECT_EQ(left, 1);
+            EXPECT_FALSE(units.mInBossState);  // it went, it did not fall
+        }
+    EXPECT_THAT(problems, testing::IsEmpty());
 }
 
 /// A wall hides the hero from a monster, other monsters do not matter to it.

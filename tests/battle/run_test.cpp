@@ -136,6 +136,20 @@ TEST_F(RunTest, NobodyOutlivesTheBattle) {
     EXPECT_TRUE(model->children().empty());
 }
 
+/// The bars and the hero look for a boss, not for what an event brought before him or for one that is falling.
+TEST_F(RunTest, TheBossIsOneWhoFights) {
+    UnitMgr& units = UnitMgr::GetInstance();
+    EXPECT_EQ(units.GetBoss(), nullptr);
+    LogicMonster& crowd = arena.monster(1, {5, 0, 0});
+    EXPECT_EQ(units.GetBoss(), &crowd);
+    LogicMonster &first = arena.monster(2, {0, 0, 5}), &second = arena.monster(2, {0, 0, -5});
+    EXPECT_EQ(units.GetBoss(), &first);
+    first.SetDie(true);
+    EXPECT_EQ(units.GetBoss(), &second);
+    second.SetDie(true);
+    EXPECT_EQ(units.GetBoss(), &first);
+}
+
 /// One that no phase brought stops him only as long as he watches it fall; what it called falls with it.
 TEST_F(RunTest, BossesMayComeByThemselves) {
     arena.row<MapConfig>({{"id", "1"}});

@@ -32,8 +32,23 @@ TEST_F(BattleTest, ScriptsMayDriveIt) {
     EXPECT_EQ(run("return monster.Die, pcall(function() monster:AddHp(1) end)").substr(0, 11), "True;False;");  // no crash
 }
 
+/// What the battle uses in every frame can be changed, and not be taken away.
+TEST_F(BattleTest, ScriptsTakeNothingAway) {
+    LogicHero& hero = arena.hero();
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "5"}, {"propertyvalue", "0.5"}});
+    hero.AddBuff(1);
+    arena.monster(1, {5, 0, 0});
+    Script script;
+    for (const char* code : {"hero.BuffLst[0].mCfg = nil", "hero.mCfg = nil", "monster.mCfg = nil", "monster.mMonsterData.mCfg = nil",
+                             "units.mMonsterLst[0] = nil", "units.mMonsterLst:Add(nil)",
+                             "GameMgr.GetInstance.mSkillBattleDataDict[1] = nil"})
+        EXPECT_THROW(script.run(std::string("local units = UnitMgr.GetInstance local hero, monster = units.Major, units.mMonsterLst[0] ") + code, "test.lua"), ScriptError) << code;
+    script.run("UnitMgr.GetInstance.mMonsterLst[0].mCfg = MonsterConfig.GetInstance:GetConfigItem(2)", "test.lua");
+    frames(3);
+    EXPECT_TRUE(UnitMgr::GetInstance().mMonsterLst[0]->IsBoss());
+}
+
 TEST_F(BattleTest, ScriptsHearOfEvents) {
-    arena.hero();
     arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "9"}, {"targets", "[0]"}});
     Script script;
     script.run(R"(heard = ""
@@ -41,6 +56,7 @@ TEST_F(BattleTest, ScriptsHearOfEvents) {
             HandleEventBegin = function() heard = heard .. "begun " end,
             HandleEventSuccess = function(self, event) heard = heard .. "won " .. event.mCfg.id end,
         })", "test.lua");
+    arena.hero();
     UnitMgr::GetInstance().mEventDataLst.push_back({1, 0, -1});
     frames(3);
     EXPECT_EQ(toText(script.run("return heard", "test.lua")[0]), "begun won 1");

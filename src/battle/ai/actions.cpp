@@ -163,11 +163,11 @@ struct Pursue : Walk {
 struct SkillMove : Walk {
     static constexpr float Slower = 0.8f;
     Vec3 mDestPos;
-    bool mSetDest = false;
+    bool mSetDest = false;  ///< once it was let go; later walks take it as given
     void start(LogicMonster& unit, Lease<LogicUnit>& target, int32_t, float) {
         mDestPos = target->Pos();
         unit.SetFloat(EAnimParametor::Speed, 1);
-        mSetDest = sets(unit, mDestPos, Slower);
+        mSetDest |= sets(unit, mDestPos, Slower);
     }
     ERESULT update(LogicMonster& unit, Lease<LogicUnit>& target, int32_t skill, float rePathDis) {
         if (!target) return ERESULT::SUCCESS;

@@ -47,9 +47,14 @@ ERESULT BTParentTask::run(ERESULT goesOn, ERESULT atEnd) {
 }
 
 namespace {
-/// Tries its children until one succeeds.
+/// Tries its children until one succeeds, and goes on with that one until it is ended itself. Nobody ends the root of a tree.
 struct BTSelector : BTParentTask {
-    ERESULT OnUpdate() override { return run(ERESULT::FAIL, ERESULT::FAIL); }
+    ERESULT OnUpdate() override {
+        const ERESULT answer = run(ERESULT::FAIL, ERESULT::FAIL);
+        if (answer == ERESULT::SUCCESS) mCurTask = mLastTask;
+        return answer;
+    }
+    void OnEnd() override { mCurTask = nullptr; }
 };
 /// Runs its children until one fails.
 struct BTSequence : BTParentTask {
@@ -285,17 +290,26 @@ void BTTree::setNumber(std::string_view name, float value) {
 
 void BTTree::Tick(float dt) {
     mDelta = dt;
+    mTicks = true;
     try {
         mRoot->OnUpdate();
     } catch (const std::exception& error) {
-        logRepeating(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()),
-                     fmt::format("BTTree {} {}", mPoolId, error.what()));
+        if (!mIsLeaving)  // else the unit went by what it did itself, and the nodes after that miss it
+            logRepeating(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()),
+                         fmt::format("BTTree {} {}", mPoolId, error.what()));
         mRoot->Clear();  // a node that goes on would fail for ever
     }
+    mTicks = false;
+    if (std::exchange(mIsLeaving, false)) goBack();
 }
 
+/// During a tick its nodes are still at work: it goes back afterwards.
 void BTTree::Release() {
     mOwner = nullptr;
+    mIsLeaving = mTicks;
+    if (!mTicks) goBack();
+}
+void BTTree::goBack() {
     mRoot->Clear();
     for (SharedVariable& variable : mVariables)
         if (!variable.isKept) variable.value = variable.initial;

@@ -40,8 +40,7 @@ void MapEvent::HandleEventOver() {
 }
 void MapEvent::HandleEventSuccess() {
     GameMgr::GetInstance().AddOverMapEvent(mCfg->id);
-    if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get())
-        hero->mActions.tell(PassiveActions::EventSuccess, &PassiveAction::onEventSuccess, *this);
+    UnitMgr::GetInstance().HandleMapEventSuccess(*this);
 }
 
 int32_t MapEvent::rewardAt(int32_t index) const {
@@ -103,7 +102,7 @@ bool MapEventData::onUpdate(float dt, int32_t kills) {
 }
 
 static Define<MapEvent> mapEvent("Game.MapEvent", {
-    {"mCfg", &MapEvent::mCfg},
+    {"mCfg", filled<&MapEvent::mCfg>},
     {"initData", method([](MapEvent& self, std::shared_ptr<MapEventCfgItem> row, int32_t) { self.initData(row); })},
     {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.step(dt, kills) == Run::Over; })},
     {"HandleEventOver", &MapEvent::HandleEventOver},

@@ -98,7 +98,7 @@ static int32_t GetGridCount(MapMgr& map, int32_t x, int32_t z) {
 
 static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"GetInstance", getter(&MapMgr::GetInstance)},
-    {"mMapCfg", &MapMgr::mMapCfg},
+    {"mMapCfg", filled<&MapMgr::mMapCfg>},
     {"mModel", &MapMgr::mModel},
     {"mEffect", &MapMgr::mEffect},
     {"mProp", &MapMgr::mProp},

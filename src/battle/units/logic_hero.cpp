@@ -216,7 +216,7 @@ static std::vector<Ref<PositiveSkillData>> slotsOf(LogicHero& hero) {
 
 static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mRender", &LogicHero::mRender},
-    {"mCfg", &LogicHero::mCfg},
+    {"mCfg", filled<&LogicHero::mCfg>},
     {"mHeroData", getter(+[](LogicHero& self) { return self.mHeroData.get(); })},
     {"mPassiveSkillLst", &LogicHero::mPassiveSkillLst},
     {"mSkillCdTime", &LogicHero::mSkillCdTime},

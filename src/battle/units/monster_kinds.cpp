@@ -55,6 +55,7 @@ void LogicRvoMonster::SetMaBi(bool mabi) {
 
 /// The crowd steps ten times a second; between its steps the monster glides from one place to the next.
 void LogicRvoMonster::handleMove(float dt) {
+    if (!mAgent) return;  // it left the crowd in this very step
     if (mAgent->position == mNextPos) {
         if (mRvoTime >= Crowd::Step) return;  // it stands
         mRvoTime += dt;
@@ -154,7 +155,7 @@ struct Summoned : Kind {
     Run onUpdate(float dt) override {
         const Run answer = Kind::onUpdate(dt);
         const bool isAlone = mIsCalled && (!mDependMonster || mDependMonster->Die());  // a boss is gone when its fall was watched
-        if (answer == Run::Over || !isAlone) return answer;
+        if (this->Die() || !isAlone) return answer;
         this->SetDie(true);
         return Run::Over;
     }

@@ -23,6 +23,7 @@ static void stepAll(std::vector<Unit*>& units, float dt) {
         Unit& unit = *units[i];
         try {
             if (unit.onUpdate(dt) == Run::On) continue;
+            if (i >= units.size() || units[i] != &unit) continue;  // somebody took it away meanwhile
             if (unit.MapType() == EMapType::Pet) std::erase(units, &unit);
             unit.HandleDie();
         } catch (const std::exception& error) {
@@ -49,7 +50,7 @@ void UnitMgr::beginEvent(float dt) {
         if (!mEventDataLst[i].onUpdate(dt, mKillCount)) continue;
         const int32_t id = mEventDataLst[i].mId;
         mEventDataLst.erase(mEventDataLst.begin() + static_cast<ptrdiff_t>(i));
-        if (AddMapEvent(id) && mMajor) mMajor->mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin);
+        if (AddMapEvent(id)) HandleMapEventStart();
         return;
     }
 }
@@ -145,6 +146,25 @@ MapEvent* UnitMgr::AddMapEvent(int32_t id) {
     return event ? &mEventLst.add(std::move(event)) : nullptr;
 }
 
+/// Calls a function of each table by which scripts wait for events. They may add others meanwhile.
+static void tellScripts(const std::vector<ScriptValue>& tables, const std::string& name, const Value& what = {}) {
+    for (size_t i = 0; i < tables.size(); ++i)
+        guarded(name, [&name, &what, table = tables[i]] {
+            const Value function = getField(table, name);
+            if (const auto* known = std::get_if<ScriptValue>(&function.data)) callFunction(*known, {table, what});
+        });
+}
+void UnitMgr::HandleMapEventStart() {
+    if (mMajor) mMajor->mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin);
+    tellScripts(mEventActionLst, "HandleEventBegin");
+}
+void UnitMgr::HandleMapEventSuccess(MapEvent& event) {
+    if (mMajor) mMajor->mActions.tell(PassiveActions::EventSuccess, &PassiveAction::onEventSuccess, event);
+    const auto what = std::make_shared<ValueMap>();  // the event itself is about to end
+    (*what)["mCfg"] = std::shared_ptr<Object>(event.mCfg);
+    tellScripts(mEventActionLst, "HandleEventSuccess", what);
+}
+
 void UnitMgr::onCreate() {
     NotifyMgr::GetInstance().OnMsg(GameEvent::MajorRivive, [this](const Args&) {
         GameMgr::GetInstance().SetPauseGame(false);
@@ -179,6 +199,12 @@ LogicMonster* UnitMgr::GetMonster(int32_t uid) const {
 }
 LogicMonster* UnitMgr::GetOneMonster() const {
     const auto found = std::ranges::find_if(mMonsterLst, [](const LogicMonster* monster) { return !monster->Die(); });
+    return found == mMonsterLst.end() ? nullptr : *found;
+}
+/// Others may stand before them in the list: what an event brought while they were on their way, or one that is falling.
+LogicMonster* UnitMgr::GetBoss() const {
+    const auto rank = [](const LogicMonster* one) { return one->IsBoss() ? one->Die() ? 1 : 2 : 0; };
+    const auto found = std::ranges::max_element(mMonsterLst, {}, rank);
     return found == mMonsterLst.end() ? nullptr : *found;
 }
 static bool isAtHeight(const LogicMonster& one, Vec3 pos) { return !one.Die() && std::abs(one.Pos().y - pos.y) < 0.5f; }
@@ -223,24 +249,6 @@ static float share(int64_t of, int64_t whole) { return whole > 0 ? static_cast<f
 
 static float shieldOf(const UnitHeroData& data) { return std::min(share(data.mExtraHp, data.mMaxHp), 1.0f); }
 static UnitMonsterData* dataOf(const LogicMonster* monster) { return monster ? monster->mMonsterData : nullptr; }
-
-/// What a script wants to be told of events: a table with a function for either.
-struct ScriptEventAction : PassiveAction {
-    explicit ScriptEventAction(ScriptValue table) : mTable(std::move(table)) {}
-    void onEventBegin() override { tell("HandleEventBegin", {mTable}); }
-    void onEventSuccess(MapEvent& event) override {
-        const auto what = std::make_shared<ValueMap>();  // the event itself is about to end
-        (*what)["mCfg"] = std::shared_ptr<Object>(event.mCfg);
-        tell("HandleEventSuccess", {mTable, what});
-    }
-
-   private:
-    void tell(const char* name, const Args& args) const {
-        const Value function = getField(mTable, std::string(name));
-        if (const auto* known = std::get_if<ScriptValue>(&function.data)) callFunction(*known, args);
-    }
-    ScriptValue mTable;
-};
 
 /// Members of the waves, as the scripts know them: the unit manager's own.
 template <class T>
@@ -308,15 +316,9 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
     {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
     {"AddMapEvent", &UnitMgr::AddMapEvent},
-    {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& action) {
-         self.mMajor->mActions.add(std::make_unique<ScriptEventAction>(action), momentsOf<ScriptEventAction>());
-     })},
-    {"HandleMapEventStart", method([](UnitMgr& self) {
-         if (self.mMajor) self.mMajor->mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin);
-     })},
-    {"HandleMapEventSuccess", method([](UnitMgr& self, MapEvent& event) {
-         if (self.mMajor) self.mMajor->mActions.tell(PassiveActions::EventSuccess, &PassiveAction::onEventSuccess, event);
-     })},
+    {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& action) { self.mEventActionLst.push_back(action); })},
+    {"HandleMapEventStart", &UnitMgr::HandleMapEventStart},
+    {"HandleMapEventSuccess", &UnitMgr::HandleMapEventSuccess},
     {"RemoveMonster", &UnitMgr::RemoveMonster},
     {"RemoveMonsterBoom", &UnitMgr::RemoveMonsterBoom},
     {"RemoveEventMonster", &UnitMgr::RemoveEventMonster},

@@ -16,6 +16,7 @@ class UnitMgr : public Waves {
     Crowd mCrowd;
     std::vector<MapEventData> mEventDataLst;  ///< those that are still to come
     Running<MapEvent> mEventLst;
+    std::vector<ScriptValue> mEventActionLst;  ///< scripts' tables that are told of events, from before there is a hero
     int32_t mRemoveCount = 0;          ///< kept for the scripts
     static inline int32_t sUid = 1;  ///< of the next monster, through all battles
 
@@ -40,13 +41,15 @@ class UnitMgr : public Waves {
     void RemoveMonsterBoom(LogicMonster& monster);   ///< it blew itself up, which is no kill
     void RemoveEventMonster(LogicMonster& monster);  ///< its event is over, which is none either
     MapEvent* AddMapEvent(int32_t id);
+    void HandleMapEventStart();  ///< tells the hero's passive skills and the scripts
+    void HandleMapEventSuccess(MapEvent& event);
 
     LogicMonster* GetMonster(int32_t uid) const;
     LogicMonster* GetOneMonster() const;
     std::vector<LogicMonster*> GetNearMonsters(Vec3 pos, float attackDis) const;  ///< the living ones on its height
     LogicMonster* GetNearestMonster(Vec3 pos, float attackDis) const;             ///< of those, however far
     int32_t GetMonsterCount(Vec3 pos, float len) const;                           ///< with those who are dying
-    LogicMonster* GetBoss() const { return mMonsterLst.empty() ? nullptr : mMonsterLst.front(); }
+    LogicMonster* GetBoss() const;  ///< the first boss that lives; without one whoever is first
 
     void HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt);
     void HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt);

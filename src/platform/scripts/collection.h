@@ -33,6 +33,15 @@ void pushAsTable(lua_State* L, int i);
 /// The position that a script gave at `i`, which must be one of `count`.
 size_t checkIndex(lua_State* L, int i, size_t count);
 
+/// What a script puts into a list or a map. The program uses it without a look, so no pointer and no record there is null.
+template <class T>
+T itemAt(lua_State* L, int i) {
+    T item = Conv<T>::get(L, i);
+    if constexpr (std::is_pointer_v<T> || requires { item.use_count(); })
+        if (!item) refuse(L, i, "item");
+    return item;
+}
+
 template <class T>
 struct Conv<std::vector<T>> {
     using List = std::vector<T>;
@@ -54,9 +63,9 @@ struct Conv<std::vector<T>> {
                     return true;
                 },
                 .set = [](lua_State* L, void* all, int key, int value) {
-                    at(all)[checkIndex(L, key, at(all).size())] = Conv<T>::get(L, value);
+                    at(all)[checkIndex(L, key, at(all).size())] = itemAt<T>(L, value);
                 },
-                .add = [](lua_State* L, void* all, int item) { at(all).push_back(Conv<T>::get(L, item)); },
+                .add = [](lua_State* L, void* all, int item) { at(all).push_back(itemAt<T>(L, item)); },
                 .removeAt = [](void* all, size_t i) { at(all).erase(at(all).begin() + static_cast<ptrdiff_t>(i)); },
                 .remove = [](lua_State* L, void* all, int item) {
                     const auto found = search(L, all, item);
@@ -114,7 +123,8 @@ struct Conv<OrderedMap<K, V>> {
                     return true;
                 },
                 .set = [](lua_State* L, void* all, int key, int value) {
-                    at(all)[Conv<K>::get(L, key)] = Conv<V>::get(L, value);
+                    V item = itemAt<V>(L, value);  // first: a refused one leaves no empty place behind
+                    at(all)[Conv<K>::get(L, key)] = std::move(item);
                 },
                 .remove = [](lua_State* L, void* all, int key) {
                     return Conv<K>::fits(L, key) && at(all).erase(Conv<K>::get(L, key)) > 0;
