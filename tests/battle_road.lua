@@ -2,17 +2,11 @@
 -- lives to see its end nothing hurts him.
 local List = require "lib.list"
 local Text = require "lib.text"
+local Visitor = require "lib.visitor"
 
 local Road = {}
-local heard = {}
-for event in ("NickNameOpen OpenLobbyUI OpenBattleUI OpenBattleResultUI OpenReviveUI OpenLoginUI"):gmatch("%w+") do
-    NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() heard[event] = true end, heard)
-end
-
-local function wait(event)
-    while not heard[event] do coroutine.yield() end
-    heard[event] = nil
-end
+local heard, wait = Visitor.heard, Visitor.wait
+for event in pairs(heard) do heard[event] = nil end  -- what came on the way before
 
 local function read(element, field)
     local has, value = pcall(function() return element[field] end)
@@ -56,10 +50,7 @@ end
 
 function Road.enter()
     hear "sign_in"
-    SceneMgr.GetInstance:SendMsg(ESceneEvent.EnsureLogin1, {"Tom"})
-    wait "NickNameOpen"
-    SceneMgr.GetInstance:SendMsg(ESceneEvent.CreateName, {"Tom"})
-    wait "OpenLobbyUI"
+    Visitor.enter "Tom"
 end
 
 local function enterRealm()

@@ -6,6 +6,7 @@ local List = require "lib.list"
 local Server = require "lib.server"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
+local Visitor = require "lib.visitor"
 local Wanted = require "logic.wanted"  -- {name, realm, runs, hero, health, attack}
 
 local Reaction = 0.2   -- seconds between two looks
@@ -343,20 +344,8 @@ local function arts()
     end
 end
 
-local heard = {}
-for event in ("NickNameOpen OpenLobbyUI"):gmatch "%a+" do
-    NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() heard[event] = true end, heard)
-end
-local function wait(event)
-    while not heard[event] do coroutine.yield() end
-    heard[event] = nil
-end
-
 local life = coroutine.create(function()
-    SceneMgr.GetInstance:SendMsg(ESceneEvent.EnsureLogin1, {Wanted.name})
-    wait "NickNameOpen"
-    SceneMgr.GetInstance:SendMsg(ESceneEvent.CreateName, {Wanted.name})
-    wait "OpenLobbyUI"
+    Visitor.enter(Wanted.name)
     GuideDataMgr.GetInstance:DeleteGuide(1)  -- he knows how to walk
     cheat("realm " .. Wanted.realm)
     if Wanted.hero > 1 then
@@ -367,7 +356,7 @@ local life = coroutine.create(function()
     if Wanted.runs == 0 then arts() end
     for _ = 1, Wanted.runs do
         run()
-        wait "OpenLobbyUI"
+        Visitor.wait "OpenLobbyUI"
     end
     print "run|over"
 end)
