@@ -9,6 +9,7 @@ using testing::HasSubstr;
 TEST_F(BattleTest, GoesOnWithoutWhatIsMissing) {
     LogicHero& hero = arena.hero();
     arena.row<BulletConfig>({{"id", "1"}, {"type", "9999"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "9998"}});
     arena.row<BulletConfig>({{"id", "2"}, {"type", "30"}, {"time", "1"}, {"damagemult", "1"}, {"radius", "1"}, {"effectId", "5"}, {"hiteffect", "5"}});
     arena.row<MonsterConfig>({{"id", "7"}, {"modelId", "703"}, {"hp", "1"}});
     arena.row<MonsterConfig>({{"id", "8"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "704"}, {"skills", "[705]"}});
@@ -23,6 +24,7 @@ TEST_F(BattleTest, GoesOnWithoutWhatIsMissing) {
         {[&] { return !fire(shot(), 1, {}); }, "there is no class for bullets of kind 9999"},
         {[&] { return fire(shot(), 3, {}) != nullptr; }, "there is no bullet in model 10"},
         {[&] { return !hero.AddBuff(701); }, "there is no BuffConfig 701"},
+        {[&] { return !hero.AddBuff(1); }, "there is no class for buffs of kind 9998"},
         {[&] { return !showOnMap(702, {}); }, "there is no EffectConfig 702"},
         {[&] { return !UnitMgr::GetInstance().AddMonster(7, {}); }, "id=703"},
         {[&] { return !UnitMgr::GetInstance().AddMonster(10, {}); }, "there is no unit in model 10"},

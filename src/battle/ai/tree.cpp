@@ -6,6 +6,7 @@
 
 #include "battle/missing.h"
 #include "battle/units/logic_monster.h"
+#include "platform/class_table.h"
 #include "platform/log.h"
 
 // ------------------------------------------------------------------ running
@@ -288,6 +289,12 @@ void BTTree::setNumber(std::string_view name, float value) {
         set(name, value);
 }
 
+/// What scripts know of the trees.
+struct RegisterClass : Object {
+    static inline bool DebugBTTree = false;  ///< every tick writes down what it did
+};
+static Define<RegisterClass> registerClass("RegisterClass", {{"DebugBTTree", &RegisterClass::DebugBTTree}});
+
 void BTTree::Tick(float dt) {
     mDelta = dt;
     mTicks = true;
@@ -300,6 +307,8 @@ void BTTree::Tick(float dt) {
         mRoot->Clear();  // a node that goes on would fail for ever
     }
     mTicks = false;
+    if (RegisterClass::DebugBTTree && mOwner)
+        logInfo(fmt::format("BTTree  curTask={} UID:{} AIID={} {}", mOwner->object().name, mOwner->mUid, mPoolId, mRoot->ToString()));
     if (std::exchange(mIsLeaving, false)) goBack();
 }
 

@@ -69,6 +69,8 @@ BuffBase* LogicUnit::AddBuff(int32_t id) {
     } else if (New<BuffBase> made = Kinds<BuffBase>::make(row->type)) {
         made->initData(*this, row);
         buff = &mBuffLst.add(std::move(made));
+    } else {
+        logMissing("class for buffs of kind", row->type);
     }
     buffsChanged();
     return buff;

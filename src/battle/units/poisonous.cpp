@@ -33,7 +33,8 @@ void PoisonousHandle::UpdatePoisonous(float dt) {
 }
 /// Its edge is poisoned, too.
 void PoisonousHandle::checkHurt() const {
-    const Vec3 off = MapMgr::GetInstance().mCenterPos - MapMgr::GetInstance().mBossCenterPos;
+    const Vec3 pos = MapMgr::GetInstance().mCenterPos, center = MapMgr::GetInstance().mBossCenterPos, off = pos - center;
     if (std::max(std::abs(off.x), std::abs(off.z)) < mRadius) return;
+    Log::d("判断伤害 出了伤害了。。。。。radius=", mRadius, " pos=", pos, " centerPos=", center);
     if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get()) hero->HandleRadioHurt(mCfg->hurtRadio, EAttackType::Common, 1);
 }
