@@ -43,6 +43,10 @@ TEST_F(BattleTest, ScriptsTakeNothingAway) {
                              "units.mMonsterLst[0] = nil", "units.mMonsterLst:Add(nil)",
                              "GameMgr.GetInstance.mSkillBattleDataDict[1] = nil"})
         EXPECT_THROW(script.run(std::string("local units = UnitMgr.GetInstance local hero, monster = units.Major, units.mMonsterLst[0] ") + code, "test.lua"), ScriptError) << code;
+    script.run("kept = UnitMgr.GetInstance.Major.BuffLst", "test.lua");
+    hero.ClearBuffs();
+    frames(1);
+    EXPECT_EQ(toText(script.run("return kept.Count, kept[0] == nil", "test.lua")[1]), "True");
     script.run("UnitMgr.GetInstance.mMonsterLst[0].mCfg = MonsterConfig.GetInstance:GetConfigItem(2)", "test.lua");
     frames(3);
     EXPECT_TRUE(UnitMgr::GetInstance().mMonsterLst[0]->IsBoss());

@@ -93,9 +93,14 @@ struct Conv<std::vector<T>> {
         if (!eachItem(L, i, [&] { made.push_back(Conv<T>::get(L, -1)); })) refuse(L, i, "list");
         return made;
     }
+    /// A script may keep the list longer than what is in it lives: then it finds nil there.
     static void push(lua_State* L, List v) {
-        const auto shared = std::make_shared<List>(std::move(v));
-        pushCollection(L, collection(), shared.get(), shared);
+        if constexpr (std::is_pointer_v<T>) {
+            Conv<std::vector<Ref<std::remove_pointer_t<T>>>>::push(L, {v.begin(), v.end()});
+        } else {
+            const auto shared = std::make_shared<List>(std::move(v));
+            pushCollection(L, collection(), shared.get(), shared);
+        }
     }
     static void pushField(lua_State* L, List& field, int owner) { pushCollection(L, collection(), &field, {}, owner); }
 };
