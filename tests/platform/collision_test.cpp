@@ -131,3 +131,26 @@ TEST_F(CollisionTest, ContactsBeginOnceAndInOrder) {
     frames(3);
     EXPECT_EQ(toucher.met, (std::vector{&near, &far, &far}));
 }
+
+/// A sword that strikes anew, or comes out of its pool again: what its former life was about to touch is forgotten.
+TEST_F(CollisionTest, ContactsEndWithTheCollider) {
+    struct Toucher : Component {
+        int met = 0;
+        void touched(Collider&) override {
+            if (met++) return;
+            object().get<Collider>()->setEnabled(false);
+            object().get<Collider>()->setEnabled(true);
+        }
+    };
+    make<SphereCollider>({0.1f, 0, 0});
+    make<SphereCollider>({0.2f, 0, 0});
+    SceneObject& ball = SceneObject::create();
+    ball.setActive(false);
+    auto& toucher = ball.add<Toucher>();
+    ball.add<SphereCollider>().touches = {"unit"};
+    ball.setActive(true);
+    frames(1);
+    EXPECT_EQ(toucher.met, 1);
+    frames(2);
+    EXPECT_EQ(toucher.met, 3);
+}

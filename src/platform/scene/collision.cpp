@@ -202,7 +202,7 @@ class Collisions {
         size_t first = 0, last = 0;  // whom it touched in the last frame
     };
     struct Contact {
-        Ref<Collider> seeker, other;
+        Lease<Collider> seeker, other;
         float part;  // of the seeker's way
         uint32_t serial;
     };
@@ -348,9 +348,7 @@ void Collisions::contacts() {
     }
     for (size_t i = 0; i < mContacts.size(); ++i) {
         const Contact contact = mContacts[i];
-        const auto holds = [&contact] {  // an earlier one may have ended it
-            return contact.seeker && contact.other && contact.seeker->running() && contact.other->running();
-        };
+        const auto holds = [&contact] { return contact.seeker && contact.other; };  // an earlier one may have ended it
         for (size_t k = 0; holds() && k < contact.seeker->object().components().size(); ++k)
             contact.seeker->object().components()[k]->touched(*contact.other);
     }
