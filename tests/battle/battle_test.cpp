@@ -29,6 +29,7 @@ TEST_F(BattleTest, EffectsLeaveTheDead) {
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
     EffectItem* const effect = showOn(monster, 1);
     UnitMgr::GetInstance().RemoveEventMonster(monster);
+    EXPECT_EQ(showOn(monster, 1), nullptr);
     EXPECT_EQ(&arena.monster(1, {3, 0, 0}), &monster);
     EXPECT_FALSE(effect->object().activeInTree());
     EXPECT_EQ(showOn(monster, 1), effect);

@@ -65,9 +65,10 @@ static EffectItem* onMap(int32_t effectId, Vec3 pos, auto rotation) {
 EffectItem* showOnMap(int32_t effectId, Vec3 pos, float rotation) { return onMap(effectId, pos, rotation); }
 EffectItem* showOnMap(int32_t effectId, Vec3 pos, Vec3 direction) { return onMap(effectId, pos, direction); }
 
+/// One that is gone already shows nothing: else it would come out with its next life.
 EffectItem* showOn(LogicUnit& unit, int32_t effectId) {
     const auto row = needed<EffectConfig>(effectId);
-    if (effectId < 1 || !row) return nullptr;
+    if (effectId < 1 || !row || !unit.object().activeInTree()) return nullptr;
     return itemOf(EffectMgr::GetInstance().Add3DEffect(unit.GetEffectPoint(row->mountType), row, {}, 0.0f, {1, 1, 1}));
 }
 

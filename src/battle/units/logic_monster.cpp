@@ -199,7 +199,7 @@ void LogicMonster::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attac
         MapUIMgr::GetInstance().AddHurtUI(uiType, hurt, GetUIPoint(1)->position());
     }
     if (mCfg->boss) NotifyMgr::GetInstance().SendMsg(GameEvent::BossHp);
-    reactToHit(skillId, attackType);
+    if (mData) reactToHit(skillId, attackType);  // else somebody who was told took it away
 }
 
 void LogicMonster::reactToHit(int32_t skillId, EAttackType attackType) {
