@@ -45,7 +45,7 @@ class PoolMgr : public SingletonBase<PoolMgr> {
 
    private:
     struct PrefabPool {
-        std::shared_ptr<ModelCfgItem> mCfg;
+        Kept<ModelCfgItem> mCfg;
         std::shared_ptr<Template> mAsset;
         ObjectPool mPool;
     };

@@ -20,7 +20,7 @@ class GameMgr : public SkillChoices {
     bool mGameOver = false;
     bool mReviveAd = false;
     float mTime = 0;
-    std::shared_ptr<MapCfgItem> mMap;
+    Kept<MapCfgItem> mMap;
     Ref<Transform> mCameraEffect;  ///< the scripts' own
     int32_t mRelicNum = 0, mExtraKillCount = 0, mReviveTimes = 0, mMaxReviveTimes = 0;
     int32_t mReRollTimes = 2, mCurReRollTimes = 2, mSkillSlotsCount = 5;

@@ -66,7 +66,7 @@ struct Column {
     }
 };
 
-/// A row of a table. Whoever keeps one copies the `shared_ptr`.
+/// A row of a table. Whoever keeps one has a `Kept<Row>`.
 class ConfigItem : public Object {
    public:
     virtual std::span<const Column> columns() const = 0;  ///< the id first
@@ -92,7 +92,7 @@ class RowMap : public Rows {
 };
 
 /// What a look-up gives: empty without such a row. It is good as long as the table stays as it is; whoever keeps a row
-/// stores it as `std::shared_ptr<Row>`.
+/// stores it as `Kept<Row>`.
 template <class Row>
 class RowRef {
    public:

@@ -15,9 +15,9 @@ class sAlchemyInfo;
 struct AlchemyData : Object {
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    std::shared_ptr<AlchemyCfgItem> mCfg;
-    std::shared_ptr<ItemCfgItem> mItemCfg;  ///< what it makes
-    int32_t mNum = 0;                       // kept for the scripts
+    Kept<AlchemyCfgItem> mCfg;
+    Kept<ItemCfgItem> mItemCfg;  ///< what it makes
+    int32_t mNum = 0;            // kept for the scripts
 
     void InitData(int32_t id);
     void Update() {}
@@ -28,8 +28,8 @@ struct AlchemyFurnace : Object {
 
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    std::shared_ptr<FurnaceCfgItem> mCfg;
-    std::shared_ptr<FurnaceLvCfgItem> mFurnaceLvCfg;  ///< of the current level
+    Kept<FurnaceCfgItem> mCfg;
+    Kept<FurnaceLvCfgItem> mFurnaceLvCfg;  ///< of the current level
     int32_t mLv = 1;
 
     void InitData(int32_t id);

@@ -19,9 +19,9 @@ struct FarmPlantData : Object {
     int32_t mId = 0;  ///< the seed, 0 for none
     int64_t mTime = 0;
     int32_t mAutoPlant = 0, mAutoGain = 0;
-    std::shared_ptr<SeedCfgItem> mCfg;
-    std::shared_ptr<ItemCfgItem> mItemCfg;
-    std::shared_ptr<ItemCfgItem> mProduceCfg;  // kept for the scripts
+    Kept<SeedCfgItem> mCfg;
+    Kept<ItemCfgItem> mItemCfg;
+    Kept<ItemCfgItem> mProduceCfg;  // kept for the scripts
 
     void InitData(const Shared<msg::pFarm>& farm);
     void UpdateData(const Shared<msg::pFarm>& farm) { InitData(farm); }

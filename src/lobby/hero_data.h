@@ -17,7 +17,7 @@ struct AttrData : Object {
 /// A skill of a hero, kept by the scripts.
 struct SkillData : Object {
     int32_t mSkillId = 0, mBaseId = 0, mLv = 0;
-    std::shared_ptr<SkillCfgItem> mCfg;
+    Kept<SkillCfgItem> mCfg;
 };
 
 class RoleData : public Object {
@@ -40,7 +40,7 @@ class HeroData : public RoleData {
    public:
     using Numbers = std::vector<int32_t>;
 
-    std::shared_ptr<HeroCfgItem> mCfg;
+    Kept<HeroCfgItem> mCfg;
     int32_t mSoulTired = 0;
     Shared<Numbers> mLvUpPrs;
     int32_t mExpDrugCount = 0;  ///< kept for the scripts

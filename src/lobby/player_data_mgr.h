@@ -18,7 +18,7 @@ struct DungeonData : Object {
     int32_t mId = 0;
     int32_t mStatus = 0;                   ///< 1 marks the current one, 2 those that are unlocked
     std::vector<int32_t> mRewardStatuses;  ///< 2: ready to claim
-    std::shared_ptr<MapCfgItem> mCfg;
+    Kept<MapCfgItem> mCfg;
 
     void initData(const Shared<msg::pDungeon>& data);
     void updateData(const Shared<msg::pDungeon>& data) { initData(data); }
@@ -46,7 +46,7 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
     int32_t mPowerNum = 0;
     int32_t mSmallMonthCard = 0, mBigMonthCard = 0, mSignCard = 0, mNoAds = 0;
     Shared<std::vector<int64_t>> mPowerTime, mWarterTime;
-    std::shared_ptr<HeroData> mCurHero;
+    Kept<HeroData> mCurHero;
     OrderedMap<int32_t, Shared<HeroData>> mHeroDict;
     bool mTianGuanChiFu = false;   ///< a free reroll
     bool mFuXingGaoZhao = false;   // kept for the scripts

@@ -13,11 +13,11 @@ class pRelic;
 struct RelicData : Object {
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    std::shared_ptr<RelicCfgItem> mCfg;
-    std::shared_ptr<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
-    std::shared_ptr<AttrColourCfgItem> mAttrColourConfig;  ///< stays, whatever the level
-    int32_t mHugeLevel = 0;                                // kept for the scripts
-    int32_t mLv = 0;                                       ///< 0 while it is locked
+    Kept<RelicCfgItem> mCfg;
+    Kept<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
+    Kept<AttrColourCfgItem> mAttrColourConfig;  ///< stays, whatever the level
+    int32_t mHugeLevel = 0;                     // kept for the scripts
+    int32_t mLv = 0;                            ///< 0 while it is locked
 
     void InitData(int32_t id);
     void Update(const Shared<msg::pRelic>& relic);

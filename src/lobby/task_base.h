@@ -20,7 +20,7 @@ struct TaskBase : Object {
     ETaskState mState{};
     ETaskType mType{};
     int32_t mProgress = 0;
-    std::shared_ptr<Row> mCfg;
+    Kept<Row> mCfg;
     MessageList mRewardLst;
     int32_t mConditionCount = 0;
 };

@@ -10,7 +10,6 @@
 //     static Define<AudioBack, AudioBase> audioBack("AudioBack", {
 //         {"mPlayCurve",  &AudioBack::mPlayCurve},                 // a field, a method, a static one: the same form
 //         {"GetInstance", getter(&AudioBack::GetInstance)},        // read-only property; two functions: also written
-//         {"mCfg",        filled<&BuffBase::mCfg>},                // a record that scripts may replace, but never take away
 //         {"Play",        args<int>(&AudioBack::Play)},            // overloads: one row each, the first that fits wins
 //         {"Play",        args<float>(&AudioBack::Play)},
 //         {"new",         &make<AudioBack, int>},                  // AudioBack(5) in a script
@@ -69,20 +68,6 @@ template <class Get, class Set = std::nullptr_t>
 constexpr Property<Get, Set> getter(Get get, Set set = nullptr) {
     return {get, set};
 }
-
-template <auto Field>
-struct FilledField;
-template <class C, class T, T C::*Field>
-struct FilledField<Field> {
-    static T get(C& self) { return self.*Field; }
-    static void set(C& self, T value) {
-        if (!value) throw ArgumentNullError("something must be there");
-        self.*Field = std::move(value);
-    }
-};
-/// A field that the program uses all the time without asking whether something is there.
-template <auto Field>
-constexpr auto filled = getter(&FilledField<Field>::get, &FilledField<Field>::set);
 
 /// A free function that scripts call as a method: its first argument is the object.
 template <class F>

@@ -114,6 +114,21 @@ class Checked {
     T* mObject;
 };
 
+/// A record that its holder goes by, such as the row of a table. Using it where none is throws; scripts may put another one in its
+/// place, but none they cannot.
+template <class T>
+class Kept : public std::shared_ptr<T> {
+   public:
+    Kept() = default;
+    template <std::convertible_to<std::shared_ptr<T>> Record>
+    Kept(Record&& record) : std::shared_ptr<T>(static_cast<std::shared_ptr<T>>(std::forward<Record>(record))) {}
+    T* operator->() const {
+        if (!*this) throw NullReference("the record is missing");
+        return this->get();
+    }
+    T& operator*() const { return *operator->(); }
+};
+
 template <class T>
 struct std::hash<Ref<T>> {
     size_t operator()(const Ref<T>& ref) const { return std::hash<uint64_t>()(ref.id()); }

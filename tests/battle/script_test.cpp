@@ -40,7 +40,8 @@ TEST_F(BattleTest, ScriptsTakeNothingAway) {
     arena.monster(1, {5, 0, 0});
     Script script;
     for (const char* code : {"hero.BuffLst[0].mCfg = nil", "hero.mCfg = nil", "monster.mCfg = nil", "monster.mMonsterData.mCfg = nil",
-                             "units.mMonsterLst[0] = nil", "units.mMonsterLst:Add(nil)",
+                             "units.mMonsterLst[0] = nil", "hero.Render.mAnimator.motions = {}", "PlayerDataMgr.GetInstance.mCurHero = nil",
+                             "units.mMonsterLst:Add(nil)",
                              "GameMgr.GetInstance.mSkillBattleDataDict[1] = nil"})
         EXPECT_THROW(script.run(std::string("local units = UnitMgr.GetInstance local hero, monster = units.Major, units.mMonsterLst[0] ") + code, "test.lua"), ScriptError) << code;
     script.run("kept = UnitMgr.GetInstance.Major.BuffLst", "test.lua");
@@ -50,6 +51,9 @@ TEST_F(BattleTest, ScriptsTakeNothingAway) {
     script.run("UnitMgr.GetInstance.mMonsterLst[0].mCfg = MonsterConfig.GetInstance:GetConfigItem(2)", "test.lua");
     frames(3);
     EXPECT_TRUE(UnitMgr::GetInstance().mMonsterLst[0]->IsBoss());
+    script.run("local units = UnitMgr.GetInstance units.Major.gameObject:Destroy() units.mMonsterLst[0].gameObject:Destroy()", "test.lua");
+    frames(3);
+    EXPECT_EQ(UnitMgr::GetInstance().mMonsterLst.size() + UnitMgr::GetInstance().mTeamLst.size(), 0);
 }
 
 TEST_F(BattleTest, ScriptsHearOfEvents) {

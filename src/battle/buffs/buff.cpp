@@ -49,7 +49,7 @@ Color toneOf(const Running<BuffBase>& buffs) {
 
 static Define<BuffBase> buffBase("BuffBase", {
     {"mTime", &BuffBase::mTime}, {"Time", getter(+[](BuffBase& self) { return self.mTime; })},
-    {"mCfg", filled<&BuffBase::mCfg>}, {"Cfg", getter(+[](BuffBase& self) { return self.mCfg; })},
+    {"mCfg", &BuffBase::mCfg}, {"Cfg", getter(+[](BuffBase& self) { return self.mCfg; })},
     {"mSkillId", &BuffBase::mSkillId},
     {"mBuffType", getter(&BuffBase::Type)}, {"Type", getter(&BuffBase::Type)},
     {"SetTime", &BuffBase::SetTime},

@@ -102,8 +102,8 @@ bool MapEventData::onUpdate(float dt, int32_t kills) {
 }
 
 static Define<MapEvent> mapEvent("Game.MapEvent", {
-    {"mCfg", filled<&MapEvent::mCfg>},
-    {"initData", method([](MapEvent& self, std::shared_ptr<MapEventCfgItem> row, int32_t) { self.initData(row); })},
+    {"mCfg", &MapEvent::mCfg},
+    {"initData", method([](MapEvent& self, Kept<MapEventCfgItem> row, int32_t) { self.initData(row); })},
     {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.step(dt, kills) == Run::Over; })},
     {"HandleEventOver", &MapEvent::HandleEventOver},
     {"GetTaskProgress", &MapEvent::GetTaskProgress},

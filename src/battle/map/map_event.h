@@ -7,7 +7,7 @@ struct MapEventCfgItem;
 /// Something that happens on the map for a while, and may be won.
 class MapEvent : public Transient {
    public:
-    std::shared_ptr<MapEventCfgItem> mCfg;
+    Kept<MapEventCfgItem> mCfg;
     float mTime = 0;
     bool mSuccess = false;
     Vec3 mEventPos;

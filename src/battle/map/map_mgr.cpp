@@ -98,7 +98,7 @@ static int32_t GetGridCount(MapMgr& map, int32_t x, int32_t z) {
 
 static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"GetInstance", getter(&MapMgr::GetInstance)},
-    {"mMapCfg", filled<&MapMgr::mMapCfg>},
+    {"mMapCfg", &MapMgr::mMapCfg},
     {"mModel", &MapMgr::mModel},
     {"mEffect", &MapMgr::mEffect},
     {"mProp", &MapMgr::mProp},
@@ -107,7 +107,7 @@ static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"mBossEffect", getter(+[](MapMgr& self) { return self.mBossEffect.get(); })},
     {"mSearchRange", &MapMgr::mSearchRange},
     {"mItemDict", getter(+[](MapMgr& self) {
-         OrderedMap<int32_t, MapData*> listed;
+         OrderedMap<int32_t, Ref<MapData>> listed;  // a script may keep it longer than they lie there
          for (MapData* item : self.items())
              if (item->mIsListed) listed[item->mUid] = item;
          return listed;
@@ -143,7 +143,7 @@ static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"GetGridCount", method(GetGridCount)},
     {"GetMapPropByGrid", method(GetMapPropByGrid)},
     {"GetBuildOrFarm", method(GetBuildOrFarm)},
-    {"Trigger", method([](MapMgr& self, std::shared_ptr<Bounds> detector, std::function<void(MapData*)> handler) {
+    {"Trigger", method([](MapMgr& self, Kept<Bounds> detector, std::function<void(MapData*)> handler) {
          self.Trigger(*detector, [&](MapData& item) { handler(&item); });
      })},
     {"UpdateMajorPos", &MapMgr::UpdateMajorPos},

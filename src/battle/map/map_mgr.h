@@ -16,7 +16,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     Vec3 mBossCenterPos;  ///< the middle of the place where the bosses are
     Lease<EffectItem> mBossEffect;
     float mSearchRange = 2;
-    std::shared_ptr<MapCfgItem> mMapCfg;
+    Kept<MapCfgItem> mMapCfg;
 
     /// Loads the map's scene in place of the one that is there. A map that cannot be played says so and leads back to the lobby.
     void initScene(int32_t mapId, const std::function<void()>& callback);

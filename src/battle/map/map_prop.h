@@ -10,7 +10,7 @@ struct MapPropCfgItem;
 /// What the hero can pick up. It lies where it fell, flies to him when he is near, and does on arrival what its row says.
 class MapProp : public MapData {
    public:
-    std::shared_ptr<MapPropCfgItem> mCfg;
+    Kept<MapPropCfgItem> mCfg;
 
     void initData(int32_t id, int32_t uid, Vec3 pos, bool anim) override;
     bool CheckInRadius(Vec3 pos) const override { return length(center - pos) <= mCfg->pickedRange; }

@@ -22,7 +22,7 @@ struct MapTaskEvent : MapEvent {
 
 /// Stones or lightning fall around the hero, each announced on the ground. They hurt everybody.
 struct MapYunShiEvent : MapEvent {
-    std::shared_ptr<MonsterSkillCfgItem> mSkillCfg;
+    Kept<MonsterSkillCfgItem> mSkillCfg;
     float mInterval = 0, mShowTime = 0;
 
     std::string GetTaskProgress() const override { return progressWith({std::ceil(mTime)}); }

@@ -19,15 +19,15 @@ static Define<SceneNode> sceneNode("SceneStatic.SceneNode", {
     {"size", &SceneNode::size},
     {"center", &SceneNode::center},
     {"Add", method([](SceneNode& self, SceneGrass& grass) { self.Add(grass); })},
-    {"Trigger", method([](SceneNode& self, std::shared_ptr<Bounds> detector, std::function<void(SceneGrass*)> handler) {
+    {"Trigger", method([](SceneNode& self, Kept<Bounds> detector, std::function<void(SceneGrass*)> handler) {
          self.Trigger(*detector, [&](SceneGrass& grass) { handler(&grass); });
      })},
 });
 static Define<SceneItemMgr> sceneItemMgr("SceneStatic.SceneItemMgr", {
     {"GetInstance", getter(&SceneItemMgr::GetInstance)},
     {"AddGrass", &SceneItemMgr::AddGrass},
-    {"AddBuild", method([](SceneItemMgr& self, std::shared_ptr<Bounds> bound) { self.AddBuild(*bound); })},
-    {"RemoveBuild", method([](SceneItemMgr& self, std::shared_ptr<Bounds> bound) { self.RemoveBuild(*bound); })},
+    {"AddBuild", method([](SceneItemMgr& self, Kept<Bounds> bound) { self.AddBuild(*bound); })},
+    {"RemoveBuild", method([](SceneItemMgr& self, Kept<Bounds> bound) { self.RemoveBuild(*bound); })},
     {"Clear", &SceneItemMgr::Clear},
 });
 

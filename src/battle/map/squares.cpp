@@ -27,7 +27,7 @@ static Define<MapNode> mapNode("Game.Map.MapNode", {
     {"center", &MapNode::center},
     {"Add", method([](MapNode& self, MapData& item) { self.Add(item); })},
     {"Remove", method([](MapNode& self, MapData& item) { self.Remove(item); })},
-    {"Trigger", method([](MapNode& self, std::shared_ptr<Bounds> detector, std::function<void(MapData*)> handler) {
+    {"Trigger", method([](MapNode& self, Kept<Bounds> detector, std::function<void(MapData*)> handler) {
          self.Trigger(*detector, [&](MapData& item) { handler(&item); });
      })},
     // Nothing that lies here is a target, and a square has no look of its own.

@@ -79,7 +79,7 @@ bool PassiveSkillData::CheckAffectPositiveSkill(const PositiveSkillData& slot) c
 
 static Define<PassiveSkillData> passiveSkillData("PassiveSkillData", {
     {"mSkillCfg", &PassiveSkillData::mSkillCfg},
-    {"mCfg", filled<&PassiveSkillData::mCfg>},
+    {"mCfg", &PassiveSkillData::mCfg},
     {"mType", &PassiveSkillData::mType},
     {"CheckAffectPositiveSkill", &PassiveSkillData::CheckAffectPositiveSkill},
 });

@@ -16,7 +16,7 @@ class SkillChoices : public SingletonScriptBehaviour<GameMgr> {
    public:
     using Draw = std::vector<int32_t>;  ///< ids of skills; 0 where nothing is left
 
-    std::shared_ptr<HeroCfgItem> mMajorCfg;
+    Kept<HeroCfgItem> mMajorCfg;
     bool mInLearn = false, mInBossDie = false;  ///< either keeps the next choice waiting
     int32_t mLearnTimes = 0, mTotalLearnTimes = 1, mMajorSchType = 0;
     std::vector<int32_t> mLearnSkills, mSchpositiveskillradio, mPositiveskillradio;

@@ -90,7 +90,7 @@ int32_t PositiveSkillData::castsOfOneUse() const {
 
 static Define<PositiveSkillData> positiveSkillData("PositiveSkillData", {
     {"mLv", &PositiveSkillData::mLv},
-    {"mCfg", filled<&PositiveSkillData::mCfg>},
+    {"mCfg", &PositiveSkillData::mCfg},
     {"mIndex", &PositiveSkillData::mIndex},
     {"mCanUse", &PositiveSkillData::mCanUse},
     {"mCdTime", &PositiveSkillData::mCdTime},

@@ -216,7 +216,7 @@ static std::vector<Ref<PositiveSkillData>> slotsOf(LogicHero& hero) {
 
 static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mRender", &LogicHero::mRender},
-    {"mCfg", filled<&LogicHero::mCfg>},
+    {"mCfg", &LogicHero::mCfg},
     {"mHeroData", getter(+[](LogicHero& self) { return self.mHeroData.get(); })},
     {"mPassiveSkillLst", &LogicHero::mPassiveSkillLst},
     {"mSkillCdTime", &LogicHero::mSkillCdTime},

@@ -12,7 +12,7 @@ class LogicHero : public LogicUnit {
    public:
     Ref<UnitNode> mRender;
     std::unique_ptr<UnitHeroData> mHeroData = std::make_unique<UnitHeroData>();
-    std::shared_ptr<HeroCfgItem> mCfg;
+    Kept<HeroCfgItem> mCfg;
     PassiveActions mActions;
     std::vector<std::shared_ptr<PassiveSkillData>> mPassiveSkillLst;
     std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;  ///< of these: shown as such, and of his school

@@ -270,7 +270,7 @@ static int32_t indexOf(const LogicMonster& monster, int32_t skillId) {
 
 static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"mRender", &LogicMonster::mRender},
-    {"mCfg", filled<&LogicMonster::mCfg>},
+    {"mCfg", &LogicMonster::mCfg},
     {"mMonsterData", getter(+[](LogicMonster& self) -> UnitMonsterData* { return self.mMonsterData; })},
     {"mInMove", &LogicMonster::mInMove},
     {"HaveReward", &LogicMonster::mHaveReward},

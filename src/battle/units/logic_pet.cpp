@@ -25,7 +25,7 @@ struct UnitPetData : UnitData {
 /// Its tree says where it goes, and it walks there straight on.
 struct LogicPet : LogicUnit {
     Ref<UnitNode> mRender;
-    std::shared_ptr<PetCfgItem> mCfg;
+    Kept<PetCfgItem> mCfg;
     UnitPetData mPetData;
     BTTree* mBTree = nullptr;
     float mLogicTime = 0, mSpeedMult = 1;

@@ -3,6 +3,7 @@
 #include "assets/audio_manager.h"
 #include "battle/map/map_data.h"
 #include "battle/missing.h"
+#include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/buffs.h"
@@ -12,6 +13,10 @@
 
 void LogicUnit::onAwake() {
     if (Collider* collider = object().get<Collider>()) collider->owner = this;
+}
+/// A script may end any object of the scene, also one that the battle counts on.
+void LogicUnit::onDestroy() {
+    if (UnitMgr* units = UnitMgr::TryGetInstance()) units->forget(*this);
 }
 
 void LogicUnit::SetPos(Vec3 pos) {

@@ -15,7 +15,7 @@ class PoisonousHandle {
    private:
     void begin(int32_t stage);
     void checkHurt() const;
-    std::shared_ptr<MapPoisonousCfgItem> mCfg;  ///< none: it is off
+    Kept<MapPoisonousCfgItem> mCfg;  ///< none: it is off
     int32_t mPoisonousIndex = 0;                ///< the stage
     float mTime = 0, mInterval = 0, mRadius = 0;
     bool mPlayEffect = false;  ///< the next stage is to be seen already

@@ -212,7 +212,7 @@ static Define<UnitData> unitData("UnitData", {
 });
 static Define<UnitMonsterData, UnitData> monsterData("UnitMonsterData", {
     {"mUid", &UnitMonsterData::mUid}, {"mResId", &UnitMonsterData::mResId}, {"mUnit", &UnitMonsterData::mUnit},
-    {"mCfg", filled<&UnitMonsterData::mCfg>}, {"mInitPos", &UnitMonsterData::mInitPos},
+    {"mCfg", &UnitMonsterData::mCfg}, {"mInitPos", &UnitMonsterData::mInitPos},
     {"mInShow", &UnitMonsterData::mInShow},
 });
 static Define<UnitHeroData, UnitData> heroData("UnitHeroData", {

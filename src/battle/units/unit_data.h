@@ -70,8 +70,8 @@ class UnitData : public IPoolData {
 class UnitMonsterData : public UnitData {
    public:
     int32_t mUid = 0, mResId = 0;
-    LogicMonster* mUnit = nullptr;
-    std::shared_ptr<MonsterCfgItem> mCfg;
+    Ref<LogicMonster> mUnit;
+    Kept<MonsterCfgItem> mCfg;
     Vec3 mInitPos;
     bool mInShow = false;
 

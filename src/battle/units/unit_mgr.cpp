@@ -122,7 +122,10 @@ LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
     return monster;
 }
 
-bool UnitMgr::forget(LogicMonster& monster) { return std::erase(mMonsterLst, &monster) > 0; }
+bool UnitMgr::forget(LogicUnit& unit) {
+    RemoveTeamItem(unit);
+    return std::erase(mMonsterLst, &unit) > 0;
+}
 
 void UnitMgr::RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType) {
     if (forget(monster)) {

@@ -40,6 +40,7 @@ class UnitMgr : public Waves {
     void RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType);
     void RemoveMonsterBoom(LogicMonster& monster);   ///< it blew itself up, which is no kill
     void RemoveEventMonster(LogicMonster& monster);  ///< its event is over, which is none either
+    bool forget(LogicUnit& unit);                    ///< it is in no list any more; whether it was one of the monsters
     MapEvent* AddMapEvent(int32_t id);
     void HandleMapEventStart();  ///< tells the hero's passive skills and the scripts
     void HandleMapEventSuccess(MapEvent& event);
@@ -59,7 +60,6 @@ class UnitMgr : public Waves {
     void OnDestory() override;
 
    private:
-    bool forget(LogicMonster& monster);
     LogicMonster* addAt(int32_t id, Vec3 pos);
     void beginEvent(float dt);
 };

@@ -56,7 +56,7 @@ class Waves : public SingletonBase<UnitMgr> {
     void handleBossDie(LogicMonster& boss);
     void settleBosses();
 
-    std::shared_ptr<MapCfgItem> mMapCfg;
+    Kept<MapCfgItem> mMapCfg;
     Groups mNormalMonsterPool, mElitistMonsterPool, mBossMonsterPool;
     std::vector<int32_t> mNormalMonsters, mElitistMonsters, mBossMonsters, mCurBossBornLst;
     int32_t mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;

@@ -90,7 +90,7 @@ struct Conv<std::vector<T>> {
     static List get(lua_State* L, int i) {
         if (const void* all = toCollection(L, i, typeid(List))) return *static_cast<const List*>(all);
         List made;
-        if (!eachItem(L, i, [&] { made.push_back(Conv<T>::get(L, -1)); })) refuse(L, i, "list");
+        if (!eachItem(L, i, [&] { made.push_back(itemAt<T>(L, -1)); })) refuse(L, i, "list");
         return made;
     }
     /// A script may keep the list longer than what is in it lives: then it finds nil there.

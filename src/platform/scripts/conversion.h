@@ -240,6 +240,15 @@ struct Conv<std::shared_ptr<T>> {
     }
 };
 
+template <class T>
+struct Conv<Kept<T>> : Conv<std::shared_ptr<T>> {
+    static bool fits(lua_State* L, int i) { return !lua_isnoneornil(L, i) && Conv<std::shared_ptr<T>>::fits(L, i); }
+    static Kept<T> get(lua_State* L, int i) {
+        if (lua_isnoneornil(L, i)) refuse(L, i, "record");
+        return Conv<std::shared_ptr<T>>::get(L, i);
+    }
+};
+
 // ------------------------------------------------------------------ messages
 
 void pushMessage(lua_State* L, const std::shared_ptr<google::protobuf::Message>& message);
