@@ -425,6 +425,35 @@ BTSelector
     EXPECT_THAT(problems, testing::IsEmpty());
 }
 
+/// Whoever runs away stops while it is numb or its feet are held, and runs on afterwards: in the crowd and straight on.
+TEST_F(BattleTest, WhoIsHeldStands) {
+    static const TreeText runs(1006, R"(
+BTSelector
+  CheckOwnUnit
+  MonsterRunaway: maxTime = 99.0)");
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "13"}, {"time", "1"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", "10"}, {"time", "1"}});
+    for (const char* model : {"2", "3"})
+        for (const int32_t buff : {1, 2}) {
+            SCOPED_TRACE(std::string(model) + " " + std::to_string(buff));
+            arena.row<MonsterConfig>({{"id", model + std::to_string(buff)}, {"modelId", model}, {"hp", "1000"}, {"radius", "0.4"},
+                                      {"speed", "2000"}, {"dizzy", "1"}, {"ai", "1006"}});
+            LogicMonster& monster = arena.monster(std::stoi(model + std::to_string(buff)), {5, 0, 5});
+            const auto way = [&](int steps) {
+                const Vec3 from = monster.Pos();
+                frames(steps, 0.1f);
+                return length(monster.Pos() - from);
+            };
+            EXPECT_GT(way(10), 0.5f);
+            monster.AddBuff(buff);
+            way(4);  // who is held takes a moment to notice
+            EXPECT_LT(way(5), 0.01f);
+            way(4);
+            EXPECT_GT(way(5), 0.5f);
+            UnitMgr::GetInstance().RemoveEventMonster(monster);
+        }
+}
+
 /// A wall hides the hero from a monster, other monsters do not matter to it.
 TEST_F(BattleTest, MonstersSeeWhatNothingHides) {
     static const TreeText watches(1002, R"(

@@ -215,7 +215,7 @@ struct RunAway : Walk {
         unit.mHaveHited = false;
     }
     ERESULT update(LogicMonster& unit, float maxTime) {
-        unit.MoveDest(mTargetPos);
+        if (!unit.MoveDest(mTargetPos)) unit.StopMove();  // something holds it
         return runsWhile((mTime += delta()) < maxTime);
     }
 };

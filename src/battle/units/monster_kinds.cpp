@@ -75,7 +75,7 @@ void LogicNoRvoMonster::begin() {
     mMoveDashMask = IsBoss() && !mCfg->flightunit ? GameConsts::bossDashMoveMask : mMoveMask;
 }
 void LogicNoRvoMonster::handleMove(float dt) {
-    if (mInMove) step(mData->Speed() * mSpeedMult * dt, mMoveMask);
+    if (mInMove && CanMove()) step(mData->Speed() * mSpeedMult * dt, mMoveMask);
 }
 void LogicNoRvoMonster::step(float length, int32_t mask) {
     if (!inWay(Pos(), mDirect, length + 1, mask)) SetPos(Pos() + mDirect * length);
