@@ -40,7 +40,7 @@ TEST_F(AnimatorTest, WaysLeadFromStateToState) {
     frames(7, 0.1f);
     EXPECT_EQ(animator.state(), "idle");
     EXPECT_EQ(animator.get(parameterId("hit")), 0);  // used up
-    EXPECT_EQ(sTold, "idle+ 0.1 idle- hit+ 0.2 0.4 0.6 0.8 hit- idle+ 0.1 ");
+    EXPECT_EQ(sTold, "idle+ 0.1 0.2 idle- hit+ 0.2 0.4 0.6 0.8 1.0 hit- idle+ 0.1 ");
 
     sTold.clear();  // what a state brought out must not be there in the next life
     object.setActive(false);

@@ -74,7 +74,7 @@ void Motions::readWay(std::string_view text) {
 }
 
 std::shared_ptr<Motions> Motions::parse(std::string_view json, const std::string& file) try {
-    const auto made = std::make_shared<Motions>();
+    const std::shared_ptr<Motions> made(new Motions);
     const Value all = parseJson(json, file);
     const auto readNames = [&](const char* list, Kind kind) {
         for (const Value& one : listOf(memberOf(all, list)))
@@ -113,6 +113,7 @@ std::shared_ptr<Motions> Motions::parse(std::string_view json, const std::string
 // ------------------------------------------------------------------ playing
 
 void Animator::onAwake() {
+    mIsAwake = true;
     mFigure = object().getInChildren<BoxFigure>();
     if (!motions) return;
     for (const Motions::State& state : motions->mStates) {
@@ -195,20 +196,26 @@ void Animator::pose() const {
     }
 }
 
-void Animator::advance(float seconds) {
-    if (!motions) return;
-    if (mState < 0) go(0);
-    mTime += seconds / shown().seconds;
+/// The way that leads out of its state now, null without one.
+const Motions::Way* Animator::wayOut() {
     for (const Motions::Way& way : motions->mStates[size_t(mState)].ways) {
         if (!holds(way)) continue;
         for (const Motions::Condition& used : way.when)
             if (used.test != Motions::Condition::After && motions->mParameters[size_t(used.parameter)].kind == Motions::Trigger)
                 mValues[size_t(used.parameter)] = 0;
-        go(way.to);
-        pose();
-        return;
+        return &way;
     }
+    return nullptr;
+}
+
+/// Its state hears of the last moments, too: in a long frame, what they bring would be lost.
+void Animator::advance(float seconds) {
+    if (!motions) return;
+    if (mState < 0) go(0);
+    mTime += seconds / shown().seconds;
+    const Motions::Way* const way = wayOut();
     for (const auto& one : mBehaviours[size_t(mState)]) one->update(*this, mTime);
+    if (way && mState >= 0) go(way->to);
     pose();
 }
 
@@ -222,10 +229,15 @@ void Animator::animate() {
     });
     return true;
 }();
+/// What it reports and holds is made for the motions that it woke with.
+static void setMotions(Animator& self, Kept<Motions> wanted) {
+    if (self.isAwake()) throw InvalidOperation("an animator keeps its motions");
+    self.motions = std::move(wanted);
+}
 static Define<Motions, Asset> motionsClass("Motions", {});
 static Define<StateBehaviour> stateBehaviour("StateBehaviour", {});
 static Define<Animator, Component> animator("Animator", {
-    {"motions", &Animator::motions},
+    {"motions", getter(+[](Animator& self) { return self.motions; }, setMotions)},
     {"speed", &Animator::speed},
     {"Play", &Animator::play},
 });

@@ -42,6 +42,7 @@ class Motions : public Asset {
     static std::shared_ptr<Motions> parse(std::string_view json, const std::string& file);
 
    private:
+    Motions() = default;  // without a state it would be none
     friend class Animator;
     struct Condition {
         enum Test : uint8_t { More, Less, Equal, After } test;
@@ -77,7 +78,7 @@ class Motions : public Asset {
 /// Steps a figure through its motions. Switched on again, it begins anew with all parameters at 0.
 class Animator : public Component {
    public:
-    std::shared_ptr<Motions> motions;
+    std::shared_ptr<Motions> motions;  ///< before it wakes
     float speed = 1;  ///< at 0 it stands still, and nothing leads it to another state
     bool isPaused = false;
 
@@ -102,10 +103,12 @@ class Animator : public Component {
     void onAwake() override;
     void onEnable() override;
     void animate() override;
+    bool isAwake() const { return mIsAwake; }
 
    private:
     const Motions::State& shown() const { return motions->mStates[size_t(mShown.empty() ? mState : mShown[size_t(mState)])]; }
     bool holds(const Motions::Way& way) const;
+    const Motions::Way* wayOut();
     void leave();
     void go(int state);
     void pose() const;
@@ -113,6 +116,7 @@ class Animator : public Component {
     std::vector<float> mValues;
     std::vector<std::vector<std::unique_ptr<StateBehaviour>>> mBehaviours;  // by state
     std::vector<int> mShown;                                                // by state, once one was replaced
+    bool mIsAwake = false;
     int mState = -1;                                                        // before the first step
     float mTime = 0;
 };
