@@ -46,7 +46,9 @@ class Play : PlayTest {
     void frame() {
         UnitMgr& units = UnitMgr::GetInstance();
         units.mMajor->SetInvincilbe(true);
-        while (static_cast<int>(units.mMonsterLst.size()) < mMonsters) units.AddMonster(std::array{101, 102, 113}[size_t(Utils::Random(0, 2))], near(4, 9));
+        constexpr std::array Crowd{101, 102, 161};  // nobody who shoots: that would be far more than 30 effects
+        while (static_cast<int>(units.mMonsterLst.size()) < mMonsters)
+            units.AddMonster(Crowd[static_cast<size_t>(Utils::Random(0, 2))], near(4, 9));
         for (int live = shownEffects(); live < mEffects; ++live) showOnMap(mKinds[mNext++ % mKinds.size()], near(1, 7));
         while (static_cast<int>(MapUIMgr::GetInstance().live()) < mNumbers) MapUIMgr::GetInstance().AddHurtUI(1, 120, near(1, 7));
         loop().frame(1 / 60.0f);

@@ -129,7 +129,7 @@ void draw(benchmark::State& state, bool lobby) {
         glFinish();
     }
 }
-void View_LobbyFrame(benchmark::State& state) { draw(state, true); }  // below 16 ms
+void View_LobbyFrame(benchmark::State& state) { draw(state, true); }  // below 10 ms
 void View_LobbyFrame_Empty(benchmark::State& state) { draw(state, false); }
 
 BENCHMARK(Ui_ScrollsListOf2000)->Unit(benchmark::kMicrosecond);

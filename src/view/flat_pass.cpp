@@ -73,8 +73,7 @@ void main() {
     c = c * (1.0 - inBorder * edgeColor.a) + edgeColor * inBorder;
 
     // A little noise below one step of colour: long gradients show no stripes.
-    float noise = fract(52.9829 * fract(dot(floor(gl_FragCoord.xy), vec2(0.06711, 0.005837)))) - 0.5;
-    c.rgb = clamp(c.rgb + noise * effect.y * c.a, 0.0, c.a);
+    c.rgb += (fract(dot(gl_FragCoord.xy, vec2(0.754878, 0.569840))) - 0.5) * effect.y * c.a;
 
     c *= texture(atlas, uv) * cover;
     result = vec4(mix(c.rgb, vec3(dot(c.rgb, vec3(0.3, 0.59, 0.11))), effect.x), c.a);

@@ -130,7 +130,10 @@ void ScenePass::collect(const BoxFigure& figure) {
     const float reach = std::max(figure.reach() + std::abs(figure.wave), figure.shadow);
     if (!isSeen(place, reach * std::max({scale.x, scale.y, scale.z}))) return;
     const Quat rotation = figure.transform().rotation() * Quat::about({1, 0, 0}, -figure.fall);
-    for (const auto& box : figure.boxes) {
+    const Vec3 eye = rotation.inverse() * (mCamera->transform().position() - place) * (1 / scale.y);
+    const std::vector<uint8_t>* const hidden = mHidden.of(figure, eye);
+    for (size_t i = 0; i < figure.boxes.size(); ++i) {
+        const Box* const box = figure.boxes[i].get();
         if (!box) continue;
         Vec3 center = box->center;
         Quat turned = rotation;
@@ -151,7 +154,7 @@ void ScenePass::collect(const BoxFigure& figure) {
         const Color own = tinted ? figure.colors[static_cast<size_t>(box->tint)] : box->color;
         const auto toned = [&](float part, float tone) { return part + (tone - part) * figure.tone.a; };
         const Color color{toned(own.r, figure.tone.r), toned(own.g, figure.tone.g), toned(own.b, figure.tone.b), 1};
-        addBox(at, turned, half, box->top, box->glows ? 1.0f : 0.0f, color);
+        addBox(at, turned, half, box->top, box->glows ? 1.0f : 0.0f, color, hidden ? (*hidden)[i] : 0);
     }
     if (figure.shadow > 0) {
         constexpr Color Shade{0.063f, 0.157f, 0.165f, 0.42f};
@@ -165,7 +168,7 @@ void ScenePass::collect(const BoxFigure& figure) {
 }
 
 /// Only the sides that face the camera, and each is lit once: without a graphics card every corner counts.
-void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float glow, Color color) {
+void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float glow, Color color, uint8_t hidden) {
     constexpr float Foot = 0.92f;  // each box is a little darker there
     const Vec3 right = rotation * Vec3{1, 0, 0}, up = rotation * Vec3{0, 1, 0}, front = rotation * Vec3{0, 0, 1};
     const Vec3 x = right * half.x, y = up * half.y, z = front * half.z;
@@ -180,16 +183,16 @@ void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float g
             mCorners.push_back(corner);
     };
     // A side stands so far out, is so wide, and leans inwards where the top is smaller.
-    const auto addSide = [&](Vec3 out, Vec3 across, Vec3 facing, float depth) {
-        if (isSeen(facing * (2 * half.y) + up * (depth * (1 - top)), out - y))
+    const auto addSide = [&](int side, Vec3 out, Vec3 across, Vec3 facing, float depth) {
+        if (!(hidden & side) && isSeen(facing * (2 * half.y) + up * (depth * (1 - top)), out - y))
             add(out - across - y, out + across - y, (out - across) * top + y, (out + across) * top + y, lit(facing, Foot), lit(facing, 1));
     };
-    addSide(x, z, right, half.x);
-    addSide(x * -1, z, right * -1, half.x);
-    addSide(z, x, front, half.z);
-    addSide(z * -1, x, front * -1, half.z);
-    const auto addLid = [&](Vec3 out, float size, Vec3 facing, float foot) {
-        if (!isSeen(facing, out)) return;
+    addSide(HiddenSides::Right, x, z, right, half.x);
+    addSide(HiddenSides::Left, x * -1, z, right * -1, half.x);
+    addSide(HiddenSides::Front, z, x, front, half.z);
+    addSide(HiddenSides::Back, z * -1, x, front * -1, half.z);
+    const auto addLid = [&](int side, Vec3 out, float size, Vec3 facing, float foot) {
+        if ((hidden & side) || !isSeen(facing, out)) return;
         constexpr float Wide = 0.5f;  // over such a side the light goes from corner to corner
         const ColorBytes all = lit(facing, foot);
         for (const Vec3 way : {(x + z) * -size, (x - z) * size, (z - x) * size, (x + z) * size}) {
@@ -197,8 +200,8 @@ void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float g
             mCorners.push_back({at, half.x > Wide ? litBy(facing, foot, glow, color, bakedLight().at(at)) : all});
         }
     };
-    addLid(y, top, up, 1);
-    addLid(y * -1, 1, up * -1, Foot);
+    addLid(HiddenSides::Top, y, top, up, 1);
+    addLid(HiddenSides::Bottom, y * -1, 1, up * -1, Foot);
 }
 
 void ScenePass::look(const Instances& through) const {
@@ -238,6 +241,7 @@ void ScenePass::draw(const Camera& camera) {
     mUp = camera.transform().rotation() * Vec3{0, 1, 0};
     mCalm = calm();
 
+    mHidden.beginFrame();
     mCorners.clear();
     mShapeList.clear();
     // The ground first: marks, what warns of a hit above them, then the figures' shadows. Everything in the air
@@ -249,7 +253,12 @@ void ScenePass::draw(const Camera& camera) {
             const Effect* const effect = mark->effect();
             if (!mark->facesCamera && (effect && effect->isHostile) == warns) collect(*mark);
         }
-    for (const BoxFigure* figure : BoxFigure::shown()) collect(*figure);
+    // The nearest first: what lies behind them is not painted at all. The ground reaches far and comes last.
+    mFigures.clear();
+    for (const BoxFigure* figure : BoxFigure::shown())
+        mFigures.emplace_back(dot(figure->transform().position() - camera.transform().position(), mAhead) + figure->reach(), figure);
+    std::ranges::sort(mFigures, {}, &std::pair<float, const BoxFigure*>::first);
+    for (const auto& [distance, figure] : mFigures) collect(*figure);
     for (const Disc* disc : Disc::shown())
         if (disc->facesCamera) collect(*disc);
     for (const Mark* mark : Mark::shown())

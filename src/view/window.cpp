@@ -46,6 +46,9 @@ std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
+    // Without a graphics card the driver draws with all cores, which then wait for each other's memory. Two are enough for
+    // 60 pictures a second and leave the others to the player.
+    SDL_setenv("LP_NUM_THREADS", "2", 0);
     SDL_Window* window = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                                           SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     void* context = window ? SDL_GL_CreateContext(window) : nullptr;

@@ -52,8 +52,8 @@ class ViewTest : public GameTest {
         int red, green, blue;
     };
     /// What is seen, by place.
-    std::function<Pixel(int x, int y)> shoot(const std::string& name = "a.png") {
-        frames(1);
+    std::function<Pixel(int x, int y)> shoot(const std::string& name = "a.png", int after = 1) {
+        frames(after);
         window->savePicture(path(name));
         std::shared_ptr<SDL_Surface> picture(IMG_Load(path(name).c_str()), SDL_FreeSurface);
         return [picture](int x, int y) {
@@ -129,6 +129,39 @@ TEST_F(ViewTest, TheIslandLooksAsStored) {
     load("scenes/lobby.json")->instantiate();
     load("templates/hero_sword.json")->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
     EXPECT_TRUE(looksAsStored(*window, "tests/view/pictures/island.png"));
+}
+
+/// Sides that a figure's other boxes hide are left out. A figure that sways ever so little keeps them all.
+TEST_F(ViewTest, WhatIsLeftOutOfFiguresIsNotMissed) {
+    auto& camera = SceneObject::create("camera").add<Camera>();
+    camera.fieldOfView = 30;
+    camera.transform().setLocalPosition({0, 22, -19});
+    camera.transform().setLocalRotation(Quat::euler({48, 0, 0}));
+    int made = 0;
+    for (const auto& file : std::filesystem::directory_iterator("content/templates/monsters")) {
+        const std::string name = "monsters/" + file.path().stem().string();
+        if (name.find("boss") != std::string::npos) continue;
+        place(name, {static_cast<float>(made % 9) * 2 - 8, 0, static_cast<float>(made / 9) * 2 - 4}, static_cast<float>(made * 50));
+        ++made;
+    }
+    ASSERT_GT(made, 25);
+    for (const float raise : {0.0f, 0.8f}) {
+        for (BoxFigure* figure : BoxFigure::shown()) figure->raise = raise;
+        for (int i = 0; i < made / 4; ++i) shoot("a.png", 0);  // until all is known
+        const auto sparing = shoot("a.png", 0);
+        for (BoxFigure* figure : BoxFigure::shown()) figure->wave += 1e-6f;
+        const auto whole = shoot("b.png", 0);
+        for (BoxFigure* figure : BoxFigure::shown()) figure->wave -= 1e-6f;
+        int seen = 0, different = 0;
+        for (int y = 0; y < 720; ++y)
+            for (int x = 0; x < 1280; ++x) {
+                const Pixel a = sparing(x, y), b = whole(x, y), ground = whole(0, 0);
+                seen += b.red != ground.red;
+                different += std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue) > 20;
+            }
+        EXPECT_GT(seen, 50000);
+        EXPECT_LT(different, seen / 500);
+    }
 }
 
 TEST_F(ViewTest, SamePictureToTheByte) {

@@ -1,6 +1,7 @@
 #include "platform/scene/visual.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
 
@@ -70,9 +71,26 @@ static Define<Box> box("Box", {
 });
 float BoxFigure::reach() const {
     if (mReach > 0) return mReach;
-    for (const auto& box : boxes)
-        if (box) mReach = std::max(mReach, length(box->joint) + length(box->center - box->joint) + length(box->size) / 2);
+    for (const auto& box : boxes) {
+        if (!box) continue;
+        const float turn = std::abs(box->lean) + std::abs(box->bend) + std::abs(box->swing) + (box->isRaised ? 2.0f : 0.0f);
+        const float way = std::min(turn, 2.0f) * length(box->center - box->joint);
+        mReach = std::max(mReach, length(box->center) + way + length(box->size) / 2);
+    }
     return mReach;
+}
+
+uint64_t BoxFigure::kind() const {
+    if (mKind) return mKind;
+    mKind = 14695981039346656037u;
+    for (const auto& box : boxes) {
+        if (!box) continue;
+        const Vec3 limb{box->lean, box->bend, box->swing}, rest{box->top, box->isRaised ? 1.0f : 0.0f, 0};
+        for (const Vec3 part : {box->center, box->size, box->joint, limb, rest})
+            for (const float number : {part.x, part.y, part.z})
+                mKind = (mKind ^ std::bit_cast<uint32_t>(number)) * 1099511628211u;
+    }
+    return mKind;
 }
 
 static Define<BoxFigure, Component> boxFigure("BoxFigure", {

@@ -92,9 +92,12 @@ class BoxFigure : public Visual<BoxFigure> {
 
     /// How far from its place it can reach, however its limbs turn. The template's boxes never change.
     float reach() const;
+    /// The same number for all figures that have the same boxes.
+    uint64_t kind() const;
 
    private:
     mutable float mReach = 0;
+    mutable uint64_t mKind = 0;
 };
 
 /// A round mark: a plate or a ring on the ground, or, facing the camera, a spark or a puff of smoke.
