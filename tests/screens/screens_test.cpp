@@ -1,5 +1,6 @@
 #include <future>
 
+#include "lobby/player_data_mgr.h"
 #include "platform/interface/ui.h"
 #include "platform/scene/effect.h"
 #include "play_test.h"
@@ -184,6 +185,14 @@ INSTANTIATE_TEST_SUITE_P(, ScreensTest,
                          testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"tw", 41, 1280, 720},
                                          Look{"enLong", 10, 2400, 1080}, Look{"cnSquare", 40, 1024, 768}),
                          [](const auto& instance) { return instance.param.name; });
+
+/// A server may name a hero that these tables do not have.
+TEST_F(TourTest, TheLobbyStandsWithoutAHero) {
+    play("enter");
+    PlayerDataMgr::GetInstance().mCurHero = {};
+    Lua::LuaMachine::GetInstance().engine().run("require('screens.lobby'):refresh()", "a look at the lobby");
+    shoot("no-hero");
+}
 
 TEST_F(TourTest, TheLobbyLeadsToTheLastRealm) {
     play("arrive");

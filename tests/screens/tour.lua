@@ -598,18 +598,8 @@ function Ways.sniffAtTheLarder()
     click "header.back"
 end
 
---- A server may name a hero that these tables do not have.
-function Ways.standWithoutAHero()
-    local player = PlayerDataMgr.GetInstance
-    local hero = player.mCurHero
-    player.mCurHero = nil
-    require("screens.lobby"):refresh()
-    player.mCurHero = hero
-end
-
 function Ways.everything()
     Ways.enter()
-    Ways.standWithoutAHero()
     Ways.bag()
     Ways.heroes()
     Ways.gear()
