@@ -19,7 +19,7 @@ bool reached(bool& isOver, float time, float moment) { return time >= moment && 
 
 /// What states of one kind report: as they begin, on the way, as they end.
 struct Says {
-    EFsmAction begin{}, act{}, actToo{}, end{};
+    EFsmAction begin{}, act{}, actToo{}, end{};  ///< where `end` is the same as `begin` it comes with 0
     bool atExit = false;  ///< acts when it is left, if it did not before
     int32_t index = 0;    ///< goes with all of it, unless the motions say another number
 };
@@ -106,6 +106,7 @@ struct AttackMachineBehaviour : StateBehaviour {
     bool mCanMove = false;
     float mActionTime = 0.3f, mAfterResetTime = 0.6f;
     std::vector<std::string> mExitResetLst;
+    bool mAfterReset = false, mHaveAction = false;  ///< done in this pass
 
     void enter(Animator& animator) override {
         mAfterReset = mHaveAction = false;
@@ -128,7 +129,6 @@ struct AttackMachineBehaviour : StateBehaviour {
         animator.set(LogicConsts::attackHash, 0);
         say(mFsm, Attack, mAttackIndex);
     }
-    bool mAfterReset = false, mHaveAction = false;
 };
 
 /// Takes flags back as it ends.
@@ -256,6 +256,8 @@ Define<AttackMachineBehaviour, StateBehaviour> machine("AttackMachineBehaviour",
     {"mActionTime", &AttackMachineBehaviour::mActionTime},
     {"mAfterResetTime", &AttackMachineBehaviour::mAfterResetTime},
     {"mExitResetLst", &AttackMachineBehaviour::mExitResetLst},
+    {"mAfterReset", &AttackMachineBehaviour::mAfterReset},
+    {"mHaveAction", &AttackMachineBehaviour::mHaveAction},
 });
 Define<ResetBoolBehaviour, StateBehaviour> resetFlags("ResetBoolBehaviour", {{"mResetLst", &ResetBoolBehaviour::mResetLst}});
 Define<ResetParameterBehaviour, ResetBoolBehaviour> resetNumbers("ResetParameterBehaviour", {});

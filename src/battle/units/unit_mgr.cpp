@@ -319,7 +319,11 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
     {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
     {"AddMapEvent", &UnitMgr::AddMapEvent},
-    {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& action) { self.mEventActionLst.push_back(action); })},
+    {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& action) {
+         if (getField(action, "HandleEventBegin").isNull() && getField(action, "HandleEventSuccess").isNull())
+             throw ArgumentError("a table with HandleEventBegin or HandleEventSuccess expected");
+         self.mEventActionLst.push_back(action);
+     })},
     {"HandleMapEventStart", &UnitMgr::HandleMapEventStart},
     {"HandleMapEventSuccess", &UnitMgr::HandleMapEventSuccess},
     {"RemoveMonster", &UnitMgr::RemoveMonster},
