@@ -2,6 +2,7 @@
 
 #include "assets/pool_mgr.h"
 #include "battle/battle_test.h"
+#include "platform/class_registry.h"
 #include "platform/scene/collider.h"
 
 /// All that a script may do to a battle, by the names that stand in the classes' tables.
@@ -54,6 +55,48 @@ TEST_F(BattleTest, ScriptsTakeNothingAway) {
     script.run("local units = UnitMgr.GetInstance units.Major.gameObject:Destroy() units.mMonsterLst[0].gameObject:Destroy()", "test.lua");
     frames(3);
     EXPECT_EQ(UnitMgr::GetInstance().mMonsterLst.size() + UnitMgr::GetInstance().mTeamLst.size(), 0);
+}
+
+/// A script sets to nil whatever it can reach. The battle goes on, or says what is missing.
+TEST_F(BattleTest, NothingThatIsTakenAwayStopsIt) {
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "99"}, {"propertyvalue", "0.5"}});
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "99"}, {"targets", "[9]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"radius", "9"}, {"damagemult", "0.1"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", "11"}, {"cd", "0.1"}, {"bullets", "[1]"}});
+    arena.row<SkillConfig>({{"id", "7"}});
+    LogicHero& hero = arena.hero();
+    hero.AddSkill(7);
+    UnitMgr::GetInstance().AddMapEvent(1);
+    for (LogicUnit* unit : {static_cast<LogicUnit*>(&hero), static_cast<LogicUnit*>(&arena.monster(1, {5, 0, 0}))}) unit->AddBuff(1);
+    Script script;
+    std::string fields = "fields = {";
+    for (const Class* type : allClasses()) {
+        fields += "['" + type->name + "'] = {";
+        for (const Class* at = type; at; at = at->base)
+            for (const Member& member : at->members)
+                if (member.kind == Member::Field || member.kind == Member::Getter) fields += "'" + std::string(member.name) + "', ";
+        fields += "}, ";
+    }
+    script.run(fields + R"(}
+        found = {}
+        local function reach(thing)
+            if type(thing) ~= 'userdata' or found[thing] then return end
+            local own = fields[tostring(thing):match '^[%w%.]+']
+            if own then found[thing], found[#found + 1] = true, thing end
+            for _, name in ipairs(own or {}) do
+                local has, value = pcall(function() return thing[name] end)
+                if has then reach(value) end
+            end
+            pcall(function() for _, item in pairs(thing) do reach(item) end end)
+        end
+        for _, manager in ipairs{UnitMgr, GameMgr, Game.Map.MapMgr} do reach(manager.GetInstance) end)", "reach.lua");
+    const int count = std::stoi(toText(script.run("return #found", "count.lua")[0]));
+    EXPECT_GT(count, 30);
+    for (int i = 1; i <= count; ++i) {
+        script.run(R"(local thing = found[...]
+            for _, name in ipairs(fields[tostring(thing):match '^[%w%.]+']) do pcall(function() thing[name] = nil end) end)", "take.lua", {i});
+        frames(2, 0.1f);
+    }
 }
 
 TEST_F(BattleTest, ScriptsHearOfEvents) {

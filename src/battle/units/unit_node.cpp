@@ -52,5 +52,13 @@ static Define<UnitNode, PrefabNode> unitNode("UnitRender", {
     {"mFsm", &UnitNode::mFsm},
     {"SetUnit", &UnitNode::SetUnit},
     {"ClearEvents", method([](UnitNode& self) { self.SetUnit(nullptr); })},
+    {"SetFloat", &UnitNode::set},
+    {"SetInteger", method([](UnitNode& self, EAnimParametor name, int32_t value) { self.set(name, static_cast<float>(value)); })},
+    {"SetBool", method([](UnitNode& self, EAnimParametor name, bool on) { self.set(name, on); })},
+    {"SetTrigger", method([](UnitNode& self, EAnimParametor name) { self.set(name, 1); })},
+    {"GetEffectPoint", &UnitNode::GetEffectPoint},
+    {"GetBulletPoint", &UnitNode::GetBulletPoint},
+    {"GetBulletPos", method([](UnitNode& self, int32_t index) { return self.GetBulletPoint(index)->position(); })},
+    {"GetUIPoint", &UnitNode::GetUIPoint},
 });
-static Define<MonsterRender, UnitNode> monsterRender("MonsterRender", {});
+static Define<MonsterRender, UnitNode> monsterRender("MonsterRender", {{"HandleHit", &MonsterRender::HandleHit}});
