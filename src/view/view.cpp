@@ -42,13 +42,18 @@ void View::drawBackdrops(Color background) {
     behind.rect = behind.clip = wholeScreen();
     behind.top = behind.bottom = {background.r, background.g, background.b, 1};
     collectBackdrops(false);
-    if (mList != mInSky) {
-        mSky.resize(device().screenWidth, device().screenHeight);
-        mSky.use();
-        mFlat.draw(mList, true);
-        mInSky = mList;
+    if (mBackdrops.empty()) {  // as in a battle, where the ground fills the screen anyway
+        glClearColor(background.r, background.g, background.b, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+    } else {
+        if (mList != mInSky) {
+            mSky.resize(device().screenWidth, device().screenHeight);
+            mSky.use();
+            mFlat.draw(mList, true);
+            mInSky = mList;
+        }
+        mSky.show();
     }
-    mSky.show();
     mList.clear();
     collectBackdrops(true);
     if (!mList.empty()) mFlat.draw(mList);
