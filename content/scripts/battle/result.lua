@@ -40,7 +40,9 @@ local function place(won)
     if not won then facts[2] = felled() end
     local boss = not won and units().mInBoss and units():GetBoss()
     if boss and boss.IsBoss then
-        facts[#facts + 1] = Text.say("boss_left", Text.of(boss.mData.mCfg.name), math.ceil(units().BossHpRatio * 100))
+        local name, left = Text.of(boss.mData.mCfg.name), math.ceil(units().BossHpRatio * 100)
+        local isNamed = facts[2] == Text.say("felled_by", name)
+        facts[#facts + 1] = isNamed and Text.say("it_had_left", left) or Text.say("boss_left", name, left)
     end
     return table.concat(facts, " · ")
 end
@@ -83,7 +85,7 @@ local function gains(reply)
     local level = List.of(reply.lv)[2]
     local needed = level and CityExpConfig.GetInstance:GetConfigItem(level)
     if level and (gained or 0) > 0 then
-        rows[1] = {icon = "glyph://🌅", name = Text.say("insight", Text.number(gained)), number = Text.say("level", level),
+        rows[1] = {icon = "glyph://🌅", name = Text.say("insight", Text.number(gained)), number = Text.say("fort_level", level),
                    part = needed and needed.exp > 0 and now / needed.exp or 1}
     end
     for _, task in ipairs(List.of(reply.tasks)) do
@@ -100,7 +102,7 @@ end
 
 --- Nothing without a reply: then it says that his finds come later.
 local function showFinds(reply)
-    local loot = reply and Price.ofItems(reply.items) or {}
+    local loot = reply and Price.together(Price.ofItems(reply.items)) or {}
     view:Fill{nothing = {visible = #loot == 0, text = Text.say(reply and "found_nothing" or "finds_come_later")}}
     Kit.list(view:GetChild "loot", loot, function(cell, item) cell:Fill(Kit.item(item)) end)
     Kit.list(view:GetChild "gains", reply and gains(reply) or {}, function(cell, gain)

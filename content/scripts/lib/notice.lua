@@ -110,9 +110,9 @@ end
 
 local function quality(item) return item.quality or Items.quality(item.id) end
 
---- Shows what the player was given, the best first: the records of a message, and those that came on top.
+--- Shows what the player was given, the best first: the records of a message, with those that came on top.
 function Notice.reward(items, more)
-    local reward = List.join(Price.ofItems(items), Price.ofItems(more))
+    local reward = Price.together(List.join(Price.ofItems(items), Price.ofItems(more)))
     if #reward == 0 then return end
     AudioManager.GetInstance:PlayUI(RewardSound)
     if #reward == 1 then

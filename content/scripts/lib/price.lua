@@ -28,6 +28,20 @@ function Price.ofItems(items)
     end)
 end
 
+--- Each kind of thing once, with all that there is of it.
+function Price.together(price)
+    local all, known = {}, {}
+    for _, part in ipairs(price) do
+        local kind = ("%s %s"):format(part.id, part.quality)
+        if not known[kind] then
+            known[kind] = {id = part.id, count = 0, quality = part.quality}
+            all[#all + 1] = known[kind]
+        end
+        known[kind].count = known[kind].count + part.count
+    end
+    return all
+end
+
 --- "🪙 800"
 function Price.text(price)
     local parts = {}

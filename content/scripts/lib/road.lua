@@ -10,6 +10,7 @@ local Relics = require "screens.relics"
 
 local Road = {}
 local Passed, Health, Attack = 2, 0, 1
+local Weapon = 6  -- a slot
 local Daily, Growing, Missions = 1, 2, 3  -- tabs of the tasks
 -- Health and attack with which most who enter a realm clear it soon; tools/player/play measures that.
 local strong = {{300, 26}, {650, 45}, {1150, 80}, {1850, 135}, {2600, 195}, {3400, 250}}
@@ -49,11 +50,15 @@ local function retired()
     end
 end
 
---- What he wears and can be made stronger at once, the weakest first.
-local function improvable(hero)
-    local weakest
+--- What he wears, can be made stronger at once and brings what he lacks. The weakest first, of equals the weapon.
+local function improvable(hero, health, attack)
+    local weakest, least
     for _, piece in ipairs(List.of(hero:GetEquips())) do
-        if Kit.isOpen(Gear.enhance(piece)) and (not weakest or piece.Level < weakest.Level) then weakest = piece end
+        local isWeapon = piece.mItemCfg.equipSlot == Weapon
+        local level = piece.Level - (isWeapon and 0.5 or 0)
+        if (isWeapon and attack or health) > 0 and Kit.isOpen(Gear.enhance(piece)) and (not weakest or level < least) then
+            weakest, least = piece, level
+        end
     end
     return weakest
 end
@@ -89,7 +94,7 @@ local steps = {
     function(hero, realm)
         local health, attack = 0, 0
         if realm then health, attack = weakness(realm, hero) end
-        local piece = health + attack > 0 and improvable(hero)
+        local piece = improvable(hero, health, attack)
         return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.say("road_enhance", Items.name(piece.mResId))}
     end,
     function() return Heroes:waits(Heroes.Meridians) and {"heroes", Heroes.Meridians, text = Text.say("road_meridian")} end,

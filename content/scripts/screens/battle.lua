@@ -38,6 +38,8 @@ function Battle:open()
     self.ui:GetChild("dash").onClick:Add(dash)
     local keys = {Space = dash, Escape = Pause.toggle}
     UI.Root.onKey:Set(function(event) if keys[event.data] then keys[event.data]() end end)
+    self.ui:Fill{event = false}
+    self:showWaits()
     self.timers = {
         Timer.every(0, Steering.step),
         Timer.every(Often, function() self:showWaits() end),

@@ -109,14 +109,16 @@ local function emptyRow(hero, slot)
                       reason = not best and Text.say("nothing_fits")}}
 end
 
+--- What he could put on stands above the rest: the list is longer than the screen.
 function Heroes.gear(hero)
-    local rows = {}
+    local waiting, others = {}, {}
     for slot = 1, Slots do
         local worn = hero:GetEquipDataBySlot(slot)
-        rows[slot] = worn and wornRow(hero, worn) or emptyRow(hero, slot)
-        rows[slot].click = function() Places.go("gear", slot) end
+        local row = worn and wornRow(hero, worn) or emptyRow(hero, slot)
+        row.click = function() Places.go("gear", slot) end
+        table.insert(not worn and Kit.isOpen(row.action) and waiting or others, row)
     end
-    return rows
+    return List.join(waiting, others)
 end
 
 -- ---------------------------------------------------------------- acupoints

@@ -156,7 +156,8 @@ void Bar::setValue(float value) {
     if (!shown) return;
     const MovingField& amount = MovingField::find("fillAmount");
     constexpr float FillTime = 0.3f;
-    Root::get().motions().start(*shown, amount, isOnScreen() ? amount.get(*shown) : mValue, mValue, FillTime);
+    const bool moves = std::exchange(mWasFilled, true) && isOnScreen();
+    Root::get().motions().start(*shown, amount, moves ? amount.get(*shown) : mValue, mValue, FillTime);
 }
 }  // namespace ui
 

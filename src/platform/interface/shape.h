@@ -71,5 +71,6 @@ class Bar : public Group {
 
    private:
     float mValue = 0;
+    bool mWasFilled = false;  ///< the first value does not come running from what was drawn
 };
 }  // namespace ui
