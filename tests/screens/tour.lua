@@ -483,7 +483,7 @@ end
 function Ways.followTheRoad()
     local Guide, Server = require "lib.guide", require "lib.server"
     local Last, Steps = 6, 200
-    local words = {gear = {"wear", "enhance"}, heroes = {"wear", "open", "swallow"}, relics = {"wake"}, tasks = {"claim", "welcome"}}
+    local words = {gear = {"wear", "enhance"}, heroes = {"wear", "open", "swallow", "level_up", "claim"}, relics = {"wake"}, tasks = {"claim", "welcome"}}
     local function send(name, fields)
         local answer
         Server.send(name, fields, function(reply) answer = reply end)

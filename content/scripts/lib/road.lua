@@ -1,5 +1,6 @@
 -- The road from the first day to beyond the last realm: the one thing that is most worth doing now. Never a closed place.
 local Gear = require "lib.gear"
+local Growth = require "lib.growth"
 local Items = require "lib.items"
 local Kit = require "lib.kit"
 local List = require "lib.list"
@@ -96,6 +97,9 @@ local steps = {
         if realm then health, attack = weakness(realm, hero) end
         local piece = improvable(hero, health, attack)
         return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.say("road_enhance", Items.name(piece.mResId))}
+    end,
+    function(hero)
+        return (Growth.canRise(hero) or Growth.canGather(hero)) and {"heroes", text = Text.say("road_rise", hero.mLv + 1)}
     end,
     function() return Heroes:waits(Heroes.Meridians) and {"heroes", Heroes.Meridians, text = Text.say("road_meridian")} end,
     function() return Heroes:waits(Heroes.Pills) and {"heroes", Heroes.Pills, text = Text.say("road_pill")} end,

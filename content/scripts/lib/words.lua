@@ -307,6 +307,7 @@ return {
     road_better = {en = "Wear: %s", cn = "换上%s", tw = "換上%s"},
     road_reset = {en = "Reset the old %s", cn = "重置换下的%s", tw = "重置換下的%s"},
     road_enhance = {en = "Enhance: %s", cn = "强化%s", tw = "強化%s"},
+    road_rise = {en = "Rise to level %s", cn = "突破至 %s 级", tw = "突破至 %s 級"},
     road_meridian = {en = "Open an acupoint", cn = "打通一处穴位", tw = "打通一處穴位"},
     road_pill = {en = "Swallow a pill", cn = "服用一枚丹药", tw = "服用一枚丹藥"},
     road_relic = {en = "Wake a relic", cn = "唤醒一件法宝", tw = "喚醒一件法寶"},

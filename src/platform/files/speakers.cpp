@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <map>
 
+#include "platform/files/loudness.h"
 #include "platform/files/media.h"
 #include "platform/log.h"
 #include "platform/loop.h"
@@ -48,12 +49,20 @@ class Speakers {
         int channel = -1;  // none once the sound card is through with it
         bool isOver = false;
     };
+    static void settle(Mix_Chunk& chunk, bool isMusic) {
+        const std::span samples(reinterpret_cast<int16_t*>(chunk.abuf), chunk.alen / sizeof(int16_t));
+        if (isMusic)
+            chunk.alen = static_cast<Uint32>(settleMusic(samples) * sizeof(int16_t));
+        else
+            softenSound(samples);
+    }
     void start(Heard& heard, const AudioSource::Voice& voice, bool loops) {
         auto& chunk = mChunks[voice.clip];
         if (!chunk) {
             const std::string& bytes = voice.clip->bytes;
             chunk.reset(Mix_LoadWAV_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
             if (!chunk) return logRepeating(voice.clip->name + " cannot be played: " + Mix_GetError());
+            settle(*chunk, loops);
         }
         const int channel = Mix_PlayChannel(-1, chunk.get(), loops ? -1 : 0);
         // The game's time may be behind the card's: who had this channel must not end what plays there now.
@@ -69,7 +78,7 @@ class Speakers {
 void openSpeakers() {
     if (!std::getenv("SDL_AUDIODRIVER") && !std::getenv("PULSE_SERVER") && !std::filesystem::exists("/dev/snd/controlC0"))
         return logInfo("there is no sound card");  // asking for one would fill the screen with its drivers' errors
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || Mix_OpenAudio(44100, MIX_DEFAULT_FORMAT, 2, 1024) != 0) {
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) {
         logInfo(std::string("no sound: ") + SDL_GetError());
         return;
     }
