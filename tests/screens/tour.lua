@@ -482,7 +482,7 @@ end
 --- From the first day to the last realm by somebody who only does what the lobby says. He wins each realm at once.
 function Ways.followTheRoad()
     local Guide, Server = require "lib.guide", require "lib.server"
-    local Last, Steps = 6, 200
+    local Last, Steps = 6, 400
     local words = {gear = {"wear", "enhance"}, heroes = {"wear", "open", "swallow", "level_up", "claim"}, relics = {"wake"}, tasks = {"claim", "welcome"}}
     local function send(name, fields)
         local answer
