@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "battle/hud/map_ui_mgr.h"
-#include "battle/units/logic_hero.h"
+#include "battle/units/unit_mgr.h"
 #include "platform/class_table.h"
 #include "platform/scene/visual.h"
 
@@ -26,13 +26,26 @@ void CameraMgr::Shake(int32_t level) {
 
 // ------------------------------------------------------------------ the follow
 
-void CameraController::look() { transform().setLocalPosition(mPrePos + mCameraOffset); }
-
-void CameraController::SetCameraPos(Vec3 pos) {
+void CameraController::look() {
+    constexpr float Higher = 4;
+    const float down = 1 - mHeight;
+    transform().setLocalPosition(mPrePos + mCameraOffset + normalise(mCameraOffset) * (Higher * (1 - down * down)));
+}
+void CameraController::jump(Vec3 pos) {
     mPrePos = mNewPos = pos;
     mTime = 0;
     look();
+}
+
+void CameraController::SetCameraPos(Vec3 pos) {
+    mCameraOffset = {0, 25, -23.5f};
+    mIsUp = false;
+    mHeight = 0;
+    jump(pos);
     transform().setRotation(Quat::along(mCameraOffset * -1));
+}
+void CameraController::UpdatePos() {
+    if (const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get()) jump(hero->Pos());
 }
 void CameraController::BindMajor(const LogicHero& hero) { SetCameraPos(hero.Pos()); }
 
@@ -43,10 +56,13 @@ void CameraController::BeginMove(Vec3 pos) {
 }
 
 void CameraController::lateUpdate() {
-    if (mTime <= 0) return;
+    constexpr float Rise = 0.3f;  // seconds
     const float dt = loop().time().dt;
+    const float height = std::clamp(mHeight + (mIsUp ? dt : -dt) / Rise, 0.0f, 1.0f);
+    if (mTime <= 0 && height == mHeight) return;
+    mHeight = height;
+    if (mTime > 0) mPrePos = mPrePos + (mNewPos - mPrePos) * mCurve.evaluate(dt * 5);
     mTime -= dt;
-    mPrePos = mPrePos + (mNewPos - mPrePos) * mCurve.evaluate(dt * 5);
     look();
 }
 
@@ -87,10 +103,22 @@ static Define<CameraMgr, Component> cameraMgr("CameraMgr", {
     {"HideMainCamera", &CameraMgr::HideMainCamera},
     {"Shake", &CameraMgr::Shake},
 });
-static Define<CameraController, Component> cameraController("CameraController", {{"mCurve", &CameraController::mCurve}});
+static Define<CameraController, Component> cameraController("CameraController", {
+    {"mCurve", &CameraController::mCurve},
+    {"mCameraOffset", &CameraController::mCameraOffset},
+    {"SetCameraPos", &CameraController::SetCameraPos},
+    {"BindMajor", &CameraController::BindMajor},
+    {"UpdatePos", &CameraController::UpdatePos},
+    {"BeginMove", &CameraController::BeginMove},
+    {"StopMove", &CameraController::StopMove},
+    {"UpCameraHeight", &CameraController::UpCameraHeight},
+    {"DownCameraHeight", &CameraController::DownCameraHeight},
+});
 static Define<ShakeRequest> shakeRequest("ShakeRequest", {
-    {"ShakeAmount", &ShakeRequest::mShakeAmount},
-    {"ShakeTime", &ShakeRequest::mShakeTime},
+    {"mShakeAmount", &ShakeRequest::mShakeAmount}, {"ShakeAmount", &ShakeRequest::mShakeAmount},
+    {"mShakeTime", &ShakeRequest::mShakeTime}, {"ShakeTime", &ShakeRequest::mShakeTime},
+    {"UpdateShakeAmount", method([](ShakeRequest& self, float amount) { self.mShakeAmount = amount; })},
+    {"UpdateShakeTime", method([](ShakeRequest& self, float time) { self.mShakeTime = time; })},
 });
 static Define<CameraShake, Component> cameraShake("CameraShake", {
     {"mShakeLevelLst", &CameraShake::mShakeLevelLst},

@@ -10,17 +10,22 @@ class LogicHero;
 class CameraController : public Component {
    public:
     Curve mCurve;  ///< which part of the way to him it goes, by the frame's time times 5
+    Vec3 mCameraOffset;  ///< from where it looks at him
     void SetCameraPos(Vec3 pos);         ///< before there is a hero
     void BindMajor(const LogicHero& hero);
     void BeginMove(Vec3 pos);
     void StopMove() { mInMove = false; }
+    void UpdatePos();         ///< is at the hero's place at once
+    void UpCameraHeight() { mIsUp = true; }  ///< shows more, until it comes down again
+    void DownCameraHeight() { mIsUp = false; }
     void lateUpdate() override;
 
    private:
     void look();
-    Vec3 mCameraOffset{0, 25, -23.5f}, mPrePos, mNewPos;
-    float mTime = 0;
-    bool mInMove = false;
+    void jump(Vec3 pos);
+    Vec3 mPrePos, mNewPos;
+    float mTime = 0, mHeight = 0;  ///< 1 when it is all the way up
+    bool mInMove = false, mIsUp = false;
 };
 
 /// How strongly the picture shakes, and how long before that fades away.

@@ -259,9 +259,10 @@ static Define<GameMgr, SkillChoices> gameMgr("GameMgr", {
     {"mMapEventLst", &GameMgr::mMapEventLst},
     {"mPickDataDict", &GameMgr::mPickDataDict},
     {"mSkillBattleDataDict", &GameMgr::mSkillBattleDataDict},
-    {"RelicNum", &GameMgr::mRelicNum},
+    {"mRelicNum", &GameMgr::mRelicNum}, {"RelicNum", &GameMgr::mRelicNum},
 
     {"initData", &GameMgr::initData},
+    {"InitBattleData", &GameMgr::InitBattleData},
     {"InitSceneData", &GameMgr::InitSceneData},
     {"HandleGameInit", &GameMgr::HandleGameInit},
     {"BeginCommonGame", &GameMgr::BeginCommonGame},

@@ -2,6 +2,8 @@
 
 #include "assets/pool_mgr.h"
 #include "battle/battle_test.h"
+#include "battle/camera_mgr.h"
+#include "battle/run/preload.h"
 #include "platform/class_registry.h"
 #include "platform/scene/collider.h"
 
@@ -29,7 +31,18 @@ TEST_F(BattleTest, ScriptsMayDriveIt) {
 
     EXPECT_EQ(run("monster = units:AddMonster(3, {x = 9, y = 0, z = 0}) monster:CreateSkill(0) "
                   "return monster:CheckCanUseSkillByIndex(0, false), monster:HandleHited(100, 0, 1, 0)"), "False;100;");
-    UnitMgr::GetInstance().mMonsterLst[0]->Release();
+    EXPECT_EQ(run("return monster:GetSkill(1).mCfg.id, monster:GetSkillByIndex(0).CdTime > GameConsts.sTime, monster:GetSkill(2)"),
+              "1;True;;");
+    EXPECT_EQ(run("monster:UseRotation{x = 1, y = 0, z = 0} monster:AsyncMoveDirect{x = 0, y = 0, z = 1} "
+                  "return monster.Direct.z, monster.transform.forward.x > 0.9"), "1;True;");  // it turns with its next step
+    EXPECT_EQ(run("monster:AddBuff(1) local has = monster:checkHaveBuff('BuffAttackMult') monster:ExitBuff(EBuffType.BuffAttackMult) "
+                  "local still = monster:checkHaveBuff(1) monster:ExitBuff('BuffAttackMult') return has, still, monster:checkHaveBuff(1)"),
+              "True;True;False;");  // a number is a row
+    EXPECT_EQ(run("local near = units:GetNearMonsters({x = 9, y = 0, z = 0}, 1) units:GetNearMonsters({x = 9, y = 0, z = 0}, 2, near) "
+                  "return near.Count, near[0].mUid == monster.mUid"), "1;True;");
+    EXPECT_EQ(run("local buff = BuffData() buff:initData(1, 3) return buff.mType, buff:update(2), buff:update(2)"), "6;True;False;");
+    EXPECT_EQ(run("local slot = monster:GetSkill(1) monster:Release() "
+                  "return units.mMonsterLst.Count, pcall(function() return slot.mCfg end)").substr(0, 8), "0;False;");
     EXPECT_EQ(run("return monster.Die, pcall(function() monster:AddHp(1) end)").substr(0, 11), "True;False;");  // no crash
 }
 
@@ -97,6 +110,33 @@ TEST_F(BattleTest, NothingThatIsTakenAwayStopsIt) {
             for _, name in ipairs(fields[tostring(thing):match '^[%w%.]+']) do pcall(function() thing[name] = nil end) end)", "take.lua", {i});
         frames(2, 0.1f);
     }
+}
+
+/// Who asks for models tells when they are ready, also while the battle waits for its own.
+TEST_F(BattleTest, ScriptsMakeModelsAhead) {
+    Script script;
+    GamePreLoadMgr::GetInstance().AddPreLoadUnitModel(1);
+    bool begins = false;
+    GamePreLoadMgr::GetInstance().BeginPreLoad([&] { begins = true; });
+    script.run("GamePreLoadMgr.GetInstance:AddPreLoadUnitModel(2) GamePreLoadMgr.GetInstance:BeginPreLoad(function() ready = true end)", "test.lua");
+    frames(5);
+    EXPECT_TRUE(begins);
+    EXPECT_EQ(toText(script.run("return ready", "test.lua")[0]), "True");
+}
+
+/// It stays up while it follows the hero, and a new battle begins below.
+TEST_F(BattleTest, ScriptsLiftTheCamera) {
+    auto& camera = SceneObject::create("camera").add<CameraController>();
+    camera.SetCameraPos({});
+    Script script;
+    const auto height = [&](const std::string& call) {
+        script.run("local camera = ... " + call, "test.lua", {&camera});
+        frames(5, 0.1f);
+        return length(camera.transform().localPosition() - Vec3{0, 25, -23.5f});
+    };
+    EXPECT_NEAR(height("camera:UpCameraHeight()"), 4, 0.01f);
+    EXPECT_NEAR(height("camera:BeginMove{x = 0, y = 0, z = 0}"), 4, 0.01f);
+    EXPECT_NEAR(height("camera:DownCameraHeight()"), 0, 0.01f);
 }
 
 TEST_F(BattleTest, ScriptsHearOfEvents) {

@@ -1,5 +1,6 @@
 #include "battle/hud/map_ui_mgr.h"
 
+#include "platform/class_table.h"
 #include "platform/scene/visual.h"
 
 static constexpr const char* Package = "lobby";
@@ -65,3 +66,8 @@ void MapUIMgr::onUpdate(float dt) {
         return true;
     });
 }
+
+static Define<MapUIMgr> mapUIMgr("MapUIMgr", {
+    {"GetInstance", getter(&MapUIMgr::GetInstance)},
+    {"AddHurtUI", &MapUIMgr::AddHurtUI},
+});

@@ -5,6 +5,7 @@
 #include "battle/strike.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/skills.h"
+#include "platform/class_table.h"
 
 bool MonsterSkillData::CheckCanUse() const { return mCdTime <= GameConsts::sTime && mCfg->id > 0; }
 void MonsterSkillData::beginUse() {
@@ -45,3 +46,10 @@ void MonsterSkillBase::playOverAction() { mUnit->SetTrigger(EAnimParametor::Skil
 Vec3 MonsterSkillBase::heroPos() { return MapMgr::GetInstance().mCenterPos; }
 Vec3 MonsterSkillBase::toHero() const { return toward(mUnit->Pos(), heroPos()); }
 EffectItem* MonsterSkillBase::effectBelow(int32_t index) const { return effectOnMap(index, mUnit->Pos(), mUnit->mEulerY); }
+
+static Define<MonsterSkillData> monsterSkillData("MonsterSkillData", {
+    {"mCfg", &MonsterSkillData::mCfg}, {"Cfg", getter(+[](MonsterSkillData& self) { return self.mCfg; })},
+    {"mCdTime", &MonsterSkillData::mCdTime}, {"CdTime", &MonsterSkillData::mCdTime},
+    {"CheckCanUse", &MonsterSkillData::CheckCanUse},
+    {"beginUse", &MonsterSkillData::beginUse},
+});

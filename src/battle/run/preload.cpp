@@ -10,6 +10,7 @@
 #include "config/tables/effects.h"
 #include "config/tables/resources.h"
 #include "config/tables/skills.h"
+#include "platform/class_table.h"
 
 void GamePreLoadMgr::add(int32_t id, Kind kind) {
     if (mLoadedDict.emplace(id, kind).second) mLoadQueue.push_back(id);
@@ -68,10 +69,9 @@ void GamePreLoadMgr::AddPreLoadSkill(RowRef<SkillCfgItem> skill) {
 
 /// It belongs to the battle: whoever leaves meanwhile does not want it to begin.
 void GamePreLoadMgr::BeginPreLoad(std::function<void()> over) {
-    mOverAction = std::move(over);
-    startRoutine(GameMgr::GetInstance(), load());
+    startRoutine(GameMgr::GetInstance(), load(std::move(over)));
 }
-Routine GamePreLoadMgr::load() {
+Routine GamePreLoadMgr::load(std::function<void()> over) {
     constexpr int32_t Most = 500;  // of one model; if a battle needs more, they are made in it
     while (!mLoadQueue.empty()) {
         const int32_t id = mLoadQueue.front();
@@ -85,10 +85,30 @@ Routine GamePreLoadMgr::load() {
             PoolMgr::GetInstance().PreLoadPrefab(id, count);
         co_yield NextFrame();
     }
-    if (const auto over = std::exchange(mOverAction, {})) over();
+    if (over) over();
 }
 void GamePreLoadMgr::Clear() {
     mLoadedDict.clear();
     mLoadQueue.clear();
-    mOverAction = {};
 }
+
+/// Scripts hand over a row as they found it; none needs no models.
+template <class Table, auto Add>
+static auto ofRow() {
+    using Row = std::remove_cvref_t<decltype(*rowOf<Table>(0))>;
+    return method([](GamePreLoadMgr& self, const std::shared_ptr<Row>& row) {
+        if (row) (self.*Add)(rowOf<Table>(row->id));
+    });
+}
+static Define<GamePreLoadMgr> gamePreLoadMgr("GamePreLoadMgr", {
+    {"GetInstance", getter(&GamePreLoadMgr::GetInstance)},
+    {"AddPreLoadUnitModel", &GamePreLoadMgr::AddPreLoadUnitModel},
+    {"AddPreLoadModel", &GamePreLoadMgr::AddPreLoadModel},
+    {"AddPreEffect", &GamePreLoadMgr::AddPreEffect},
+    {"AddPreLoadBullet", ofRow<BulletConfig, &GamePreLoadMgr::AddPreLoadBullet>()},
+    {"AddPreLoadPositiveSkill", ofRow<PositiveSkillConfig, &GamePreLoadMgr::AddPreLoadPositiveSkill>()},
+    {"AddPreLoadMonsterSkill", ofRow<MonsterSkillConfig, &GamePreLoadMgr::AddPreLoadMonsterSkill>()},
+    {"AddPreLoadPassiveSkill", ofRow<PassiveSkillConfig, &GamePreLoadMgr::AddPreLoadPassiveSkill>()},
+    {"AddPreLoadSkill", ofRow<SkillConfig, &GamePreLoadMgr::AddPreLoadSkill>()},
+    {"BeginPreLoad", &GamePreLoadMgr::BeginPreLoad},
+});

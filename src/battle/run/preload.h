@@ -31,8 +31,7 @@ class GamePreLoadMgr : public SingletonBase<GamePreLoadMgr> {
    private:
     enum Kind { Visual = 1, Unit = 2 };
     void add(int32_t id, Kind kind);
-    Routine load();
+    Routine load(std::function<void()> over);
     std::unordered_map<int32_t, Kind> mLoadedDict;
     std::deque<int32_t> mLoadQueue;
-    std::function<void()> mOverAction;
 };

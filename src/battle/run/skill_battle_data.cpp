@@ -2,10 +2,14 @@
 
 #include <algorithm>
 
+#include "battle/skills/hero_skill.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/units.h"
 #include "platform/class_table.h"
 
+void SkillBattleData::initData(const PositiveSkillData& slot) {
+    for (const int32_t passive : slot.mPassiveIdLst) AddPassive(passive);
+}
 void SkillBattleData::AddKill(const LogicMonster& monster) {
     if (monster.mCfg->pot) return;
     ++mKill;
@@ -32,6 +36,7 @@ static Define<SkillBattleData> skillBattleData("SkillBattleData", {
     {"mKillElite", &SkillBattleData::mKillElite},
     {"mKillBoss", &SkillBattleData::mKillBoss},
     {"mPassiveLst", &SkillBattleData::mPassiveLst},
+    {"initData", &SkillBattleData::initData},
     {"AddDamage", &SkillBattleData::AddDamage},
     {"AddKill", &SkillBattleData::AddKill},
     {"AddPassive", &SkillBattleData::AddPassive},

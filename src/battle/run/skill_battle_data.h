@@ -6,6 +6,7 @@
 #include "platform/ref.h"
 
 class LogicMonster;
+class PositiveSkillData;
 
 /// A passive skill, and how often the hero learnt it.
 struct PassiveData : Object {
@@ -23,6 +24,7 @@ struct SkillBattleData : Object {
     std::vector<int32_t> mKillBoss;
     PassiveCounts mPassiveLst;  ///< what was attached to it
 
+    void initData(const PositiveSkillData& slot);  ///< counts what the skill begins with
     void AddDamage(int32_t damage) { mDamage += damage; }
     void AddKill(const LogicMonster& monster);
     void AddPassive(int32_t id) { countPassive(mPassiveLst, id); }

@@ -33,7 +33,7 @@ static SkillBattleData* dataOf(const GameMgr& game, int32_t skillId) {
 void GameMgr::AddSkillBattleData(const PositiveSkillData& slot, int32_t id) {
     const auto data = std::make_shared<SkillBattleData>();
     data->mId = id;
-    for (const int32_t passive : slot.mPassiveIdLst) data->AddPassive(passive);
+    data->initData(slot);
     mSkillBattleDataDict[id] = data;
 }
 void GameMgr::HandleLearnPassive(int32_t skillId, int32_t passiveId) {

@@ -90,7 +90,7 @@ void LogicHero::SetPos(Vec3 pos) {
 }
 void LogicHero::DragToPos(Vec3 pos) {
     SetPos(pos);
-    if (auto* camera = CameraMgr::GetInstance().Controller()) camera->SetCameraPos(pos);
+    if (auto* camera = CameraMgr::GetInstance().Controller()) camera->UpdatePos();
 }
 void LogicHero::StopDash() {
     mDashHurtRadio = 1;
@@ -236,12 +236,20 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mResistEffect", &LogicHero::mResistEffect},
     {"mRedWarning", getter(&LogicHero::IsLow)},
     {"SkillCdTime", &LogicHero::mSkillCdTime}, {"SetSkillCdTime", method([](LogicHero& self, float time) { self.mSkillCdTime = time; })},
+    {"mChumoAttackMult", &LogicHero::mChumoAttackMult},
     {"ChuMoAttackMult", getter(+[](LogicHero& self) { return std::exchange(self.mChumoAttackMult, 0.0f); },
                                +[](LogicHero& self, float mult) { self.mChumoAttackMult = mult; })},
+    {"mNingJian", &LogicHero::mNingJian},
+    {"mNingJianProb", &LogicHero::mNingJianProb}, {"mNingJianBulletId", &LogicHero::mNingJianBulletId},
+    {"mWenQuZhenYan", &LogicHero::mWenQuZhenYan},
+    {"mWenQuZhenYanBuffId", &LogicHero::mWenQuZhenYanBuffId}, {"mWenQuExtraBuffId", &LogicHero::mWenQuExtraBuffId},
+    {"mWuQuZhenYan", &LogicHero::mWuQuZhenYan},
+    {"mWuQuZhenYanBuffId", &LogicHero::mWuQuZhenYanBuffId}, {"mWuQuExtraBuffId", &LogicHero::mWuQuExtraBuffId},
     {"AddSkill", &LogicHero::AddSkill},
     {"SwitchSkill", &LogicHero::SwitchSkill},
     {"RemoveSkill", &LogicHero::RemoveSkill},
     {"CreateSkill", method([](LogicHero& self, int32_t index) { self.UseSkill(index); })},
+    {"CreateSkill", method([](LogicHero& self, const Kept<PositiveSkillCfgItem>& row) { return self.CreateSkill(row->id); })},
     {"GetSkill", &LogicHero::GetSkill},
     {"GetSkillByIndex", &LogicHero::GetSkillByIndex},
     {"CheckHaveSkillData", method([](LogicHero& self, int32_t id) { return self.GetSkill(id) != nullptr; })},
@@ -258,7 +266,11 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"OpRotation", &LogicHero::OpRotation},
     {"OpStopRotation", &LogicHero::OpStopRotation},
     {"OpStop", &LogicHero::OpStop},
-    {"SetMoveDirect", &LogicHero::SetMoveDirect},
+    {"mMoveDirect", getter(&LogicHero::MoveDirect, &LogicHero::SetMoveDirect)}, {"SetMoveDirect", &LogicHero::SetMoveDirect},
+    {"CanOp", getter(&LogicHero::CanLogic, &LogicHero::SetCanLogic)},
+    {"SetControllerEnable", method([](LogicHero& self, bool on) {
+         if (Collider* const body = self.object().get<Collider>()) body->setEnabled(on);
+     })},
     {"DragToPos", &LogicHero::DragToPos},
     {"HandleRadioHurt", &LogicHero::HandleRadioHurt},
     {"HandleHpLow", &LogicHero::HandleHpLow},

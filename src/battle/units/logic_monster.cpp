@@ -30,7 +30,7 @@ void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mSpeedMult = 1;
     mSkillDataLst.clear();
     for (int32_t i = 0; i < sizeOf(mCfg->skills); ++i)
-        if (const auto row = MonsterSkillConfig::GetInstance().GetConfigItem(idAt(mCfg->skills, i))) mSkillDataLst.push_back({row});
+        if (const auto row = rowOf<MonsterSkillConfig>(idAt(mCfg->skills, i))) mSkillDataLst.emplace_back().mCfg = row;
     mLogicTime = 0.001f + Utils::Range(0.299f);
     mMult = 1 + Utils::Range(0.2f);
     SetPos(mData->mPos);
@@ -60,7 +60,7 @@ Run LogicMonster::onUpdate(float dt) {
     if (LogicUnit::onUpdate(dt) == Run::Over) return Run::Over;
     if (!object().activeInTree()) return Run::On;
     handleMove(dt);
-    if (std::exchange(mInDirect, false)) transform().setRotation(Quat::along(mDirect));
+    if (std::exchange(mInDirect, false)) transform().setRotation(Quat::along(mTargetDir));
     if ((mLogicTime -= dt) <= 0) {
         mLogicTime += BTTree::Step;
         if (mBTree) mBTree->Tick(BTTree::Step);
@@ -94,6 +94,10 @@ void LogicMonster::Dispose() {
 
 void LogicMonster::SetRotation(Vec3 direct) {
     LogicUnit::Rotation(direct);
+    asyncRotation(direct);
+}
+void LogicMonster::asyncRotation(Vec3 direct) {
+    mTargetDir = direct;
     mInDirect = true;
 }
 void LogicMonster::UseRotation(Vec3 direct) {
@@ -128,6 +132,10 @@ void LogicMonster::StopMove() {
 void LogicMonster::SetMoveDirect(Vec3 direct) {
     mMoveDirect = normalise({direct.x, 0, direct.z});
     Rotation(mMoveDirect);
+}
+void LogicMonster::AsyncMoveDirect(Vec3 direct) {
+    mMoveDirect = normalise({direct.x, 0, direct.z});
+    SetRotation(direct);
 }
 void LogicMonster::SetMaBi(bool mabi) {
     if (IsBoss()) return;
@@ -268,15 +276,26 @@ static int32_t indexOf(const LogicMonster& monster, int32_t skillId) {
     return found == monster.mSkillDataLst.end() ? -1 : static_cast<int32_t>(found - monster.mSkillDataLst.begin());
 }
 
+/// None of them lives longer than the monster's life.
+static Ref<MonsterSkillData> skillAt(LogicMonster& monster, int32_t index) {
+    return static_cast<size_t>(index) < monster.mSkillDataLst.size() ? &monster.mSkillDataLst[size_t(index)] : nullptr;
+}
+static std::vector<Ref<MonsterSkillData>> skillsOf(LogicMonster& monster) {
+    std::vector<Ref<MonsterSkillData>> skills;
+    for (MonsterSkillData& skill : monster.mSkillDataLst) skills.emplace_back(&skill);
+    return skills;
+}
+
 static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"mRender", &LogicMonster::mRender},
     {"mCfg", &LogicMonster::mCfg},
     {"mMonsterData", getter(+[](LogicMonster& self) -> UnitMonsterData* { return self.mMonsterData; })},
     {"mInMove", &LogicMonster::mInMove},
-    {"HaveReward", &LogicMonster::mHaveReward},
+    {"mHaveReward", &LogicMonster::mHaveReward}, {"HaveReward", &LogicMonster::mHaveReward},
     {"HaveHited", &LogicMonster::mHaveHited},
-    {"SpeedMult", &LogicMonster::mSpeedMult},
+    {"mSpeedMult", &LogicMonster::mSpeedMult}, {"SpeedMult", &LogicMonster::mSpeedMult},
     {"SetRotation", &LogicMonster::SetRotation},
+    {"asyncRotation", &LogicMonster::asyncRotation},
     {"CreateSkill", &LogicMonster::CreateSkill},
     {"CheckCanUseSkillByIndex", &LogicMonster::CheckCanUseSkillByIndex},
     {"CheckInUseSkillByIndex", &LogicMonster::CheckInUseSkillByIndex},
@@ -285,6 +304,9 @@ static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"ClearSkills", &LogicMonster::ClearSkills},
     {"ClearRunningSkills", method([](LogicMonster& self) { self.mSkillLst.clear(); })},
     {"mSkillLst", getter(+[](LogicMonster& self) { return self.mSkillLst.all(); })},
+    {"mSkillDataLst", getter(&skillsOf)},
+    {"GetSkill", method([](LogicMonster& self, int32_t id) { return skillAt(self, indexOf(self, id)); })},
+    {"GetSkillByIndex", method(&skillAt)},
     {"CheckCanUseSkill", method([](LogicMonster& self, int32_t id) { return self.CheckCanUseSkillByIndex(indexOf(self, id), false); })},
     {"GetSkillIndex", method([](LogicMonster& self, int32_t id) { return std::max(indexOf(self, id), 0); })},
     {"CheckHaveSkillData", method([](LogicMonster& self, int32_t id) { return indexOf(self, id) >= 0; })},
@@ -302,4 +324,5 @@ static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"SetDependMonster", &LogicMonster::SetDependMonster},
     {"ReleaseMonsterByBoss", &LogicMonster::ReleaseMonsterByBoss},
     {"SetMoveDirect", &LogicMonster::SetMoveDirect},
+    {"AsyncMoveDirect", &LogicMonster::AsyncMoveDirect},
 });

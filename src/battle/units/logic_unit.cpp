@@ -133,13 +133,14 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"mLogicId", &LogicUnit::mLogicId},
     {"mData", getter(+[](LogicUnit& self) -> UnitData* { return self.mData; })},
     {"Data", getter(+[](LogicUnit& self) -> UnitData* { return self.mData; })},
-    {"mCanMove", &LogicUnit::mCanMove}, {"CanMove", getter(&LogicUnit::CanMove)},
+    {"mCanMove", &LogicUnit::mCanMove},
+    {"CanMove", getter(&LogicUnit::CanMove, +[](LogicUnit& self, bool can) { self.mCanMove = can; })},
     {"mCanLogicMove", &LogicUnit::mCanLogicMove}, {"CanLogicMove", &LogicUnit::mCanLogicMove},
     {"mRadius", &LogicUnit::mRadius}, {"Radius", &LogicUnit::mRadius},
     {"mEulerY", &LogicUnit::mEulerY}, {"EulerY", &LogicUnit::mEulerY},
     {"mBuffLst", getter(+[](LogicUnit& self) { return self.mBuffLst.all(); })},
     {"BuffLst", getter(+[](LogicUnit& self) { return self.mBuffLst.all(); })},
-    {"Pos", getter(&LogicUnit::Pos, &LogicUnit::SetPos)},
+    {"Pos", getter(&LogicUnit::Pos, &LogicUnit::SetPos)}, {"Center", getter(&LogicUnit::Pos)},
     {"Direct", getter(&LogicUnit::Direct, &LogicUnit::SetDirect)},
     {"Die", getter(&LogicUnit::Die, &LogicUnit::SetDie)},
     {"CanLogic", getter(&LogicUnit::CanLogic, &LogicUnit::SetCanLogic)},
@@ -147,7 +148,7 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"SlowSpeed", getter(&LogicUnit::SlowSpeed, &LogicUnit::SetSlowSpeed)},
     {"IsMajor", getter(&LogicUnit::IsMajor)},
     {"IsBoss", getter(&LogicUnit::IsBoss)},
-    {"UnitType", getter(&LogicUnit::UnitType)},
+    {"UnitType", getter(&LogicUnit::UnitType, +[](LogicUnit& self, EUnitType type) { self.mData->mUnitType = type; })},
     {"MapType", getter(&LogicUnit::MapType)},
     {"CanDizzy", getter(&LogicUnit::CanDizzy)},
     {"InHited", getter(&LogicUnit::InHited)},
@@ -161,13 +162,23 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"RecoverAllHp", method([](LogicUnit& self) { self.mData->RecoverHp(); })},
     {"AddBuff", &LogicUnit::AddBuff},
     {"ExitBuff", args<int32_t>(&LogicUnit::ExitBuff)},
+    {"ExitBuff", args<EBuffType>(&LogicUnit::ExitBuff)},  // a kind by its name; a number is a row
     {"GetBuff", args<int32_t>(&LogicUnit::GetBuff)},
     {"GetBuffByType", args<EBuffType>(&LogicUnit::GetBuff)},
     {"checkHaveBuff", method([](LogicUnit& self, int32_t id) { return self.GetBuff(id) != nullptr; })},
+    {"checkHaveBuff", method([](LogicUnit& self, EBuffType type) { return self.GetBuff(type) != nullptr; })},
+    {"CheckHaveDeBuff", method([](LogicUnit& self) {
+         using enum EBuffType;
+         constexpr std::array harmful{BuffChopHp, BuffHpHit, BuffMonsterHpHit, BuffDizzy, BuffSlowSpeed};
+         return std::ranges::any_of(harmful, [&self](EBuffType type) { return self.GetBuff(type) != nullptr; });
+     })},
     {"SetBuffTime", method([](LogicUnit& self, int32_t id, float time) {
          if (BuffBase* const buff = self.GetBuff(id)) buff->SetTime(time);
      })},
     {"ClearBuffs", &LogicUnit::ClearBuffs},
+    {"AddBuffEffect", &LogicUnit::AddBuffEffect},
+    {"RemoveBuffEffect", &LogicUnit::RemoveBuffEffect},
+    {"PlayRecoverHpEffect", &LogicUnit::PlayRecoverHpEffect},
     {"SetPos", &LogicUnit::SetPos},
     {"Rotation", &LogicUnit::Rotation},
     {"MoveDest", &LogicUnit::MoveDest},
@@ -186,5 +197,17 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"GetBulletPos", &LogicUnit::GetBulletPos},
     {"GetUIPoint", &LogicUnit::GetUIPoint},
     {"PlayAudio", method([](LogicUnit& self, int32_t id) { self.PlayAudio(id); })},
+    {"PlayAudio", method([](LogicUnit&, int32_t id, Vec3 pos) { AudioManager::GetInstance().Play3DOneShot(id, pos, 0); })},
     {"PlayAudioByTime", &LogicUnit::PlayAudio},
+    {"PlayAudioByTime", method([](LogicUnit&, int32_t id, Vec3 pos, float time) {
+         AudioManager::GetInstance().Play3DOneShot(id, pos, time);
+     })},
+    {"mMapTarget", getter(+[](LogicUnit& self) { return self.mMapTarget.get(); })},
+    {"mMapTargetUid", getter(+[](LogicUnit& self) { return self.mMapTarget ? self.mMapTarget->mUid : 0; })},
+    {"SetMapTarget", &LogicUnit::SetMapTarget},
+    {"ResetMapTarget", method([](LogicUnit& self) { self.mMapTarget = nullptr; })},
+    {"Release", method([](LogicUnit& self) {
+         UnitMgr::GetInstance().forget(self);  // or the battle would go on stepping it
+         self.Release();
+     })},
 });

@@ -161,15 +161,22 @@ struct Summoned : Kind {
     }
 };
 
+template <class Kind>
+std::vector<Member> called() {
+    return {{"mDependMonster", getter(+[](Summoned<Kind>& self) { return self.mDependMonster.get(); })}};
+}
+
 Define<LogicRvoMonster, LogicMonster> rvoMonster("LogicRvoMonster", {});
 Define<LogicNoRvoMonster, LogicMonster> noRvoMonster("LogicNoRvoMonster", {});
-Define<LogicEGuanMonster, LogicRvoMonster> eGuan("LogicEGuanMonster", {});
+Define<LogicEGuanMonster, LogicRvoMonster> eGuan("LogicEGuanMonster", {
+    {"mInForwardMove", &LogicEGuanMonster::mInForwardMove},
+});
 Define<LogicBoomMonster, LogicRvoMonster> boom("LogicBoomMonster", {});
 Define<LogicDiaoLuoMonster, LogicRvoMonster> diaoLuo("LogicDiaoLuoMonster", {});
 Define<LogicSummonMonster, LogicMonster> summon("LogicSummonMonster", {});
 Define<LogicTuTengMonster, LogicSummonMonster> tuTeng("LogicTuTengMonster", {{"mEffectMonster", &LogicTuTengMonster::mEffectMonster}});
 Define<LogicPotMonster, LogicSummonMonster> pot("LogicPotMonster", {});
-Define<Summoned<LogicRvoMonster>, LogicRvoMonster> summonRvo("LogicSummonRvoMonster", {});
-Define<Summoned<LogicEGuanMonster>, LogicEGuanMonster> summonEGuan("LogicSummonEGuanMonster", {});
-Define<Summoned<LogicNoRvoMonster>, LogicNoRvoMonster> summonNoRvo("LogicSummonNoRvoMonster", {});
+Define<Summoned<LogicRvoMonster>, LogicRvoMonster> summonRvo("LogicSummonRvoMonster", called<LogicRvoMonster>());
+Define<Summoned<LogicEGuanMonster>, LogicEGuanMonster> summonEGuan("LogicSummonEGuanMonster", called<LogicEGuanMonster>());
+Define<Summoned<LogicNoRvoMonster>, LogicNoRvoMonster> summonNoRvo("LogicSummonNoRvoMonster", called<LogicNoRvoMonster>());
 }  // namespace

@@ -6,6 +6,7 @@
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
+#include "platform/class_table.h"
 
 void PoisonousHandle::InitPoisonous(int32_t id) {
     mCfg = rowOf<MapPoisonousConfig>(id);
@@ -38,3 +39,13 @@ void PoisonousHandle::checkHurt() const {
     Log::d("判断伤害 出了伤害了。。。。。radius=", mRadius, " pos=", pos, " centerPos=", center);
     if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get()) hero->HandleRadioHurt(mCfg->hurtRadio, EAttackType::Common, 1);
 }
+
+static Define<PoisonousHandle> poisonousHandle("PoisonousHandle", {
+    {"mInPoisonous", getter(+[](PoisonousHandle& self) { return self.mCfg != nullptr; })},
+    {"mCfg", &PoisonousHandle::mCfg},
+    {"mPoisonousIndex", getter(+[](PoisonousHandle& self) { return self.mPoisonousIndex; })},
+    {"mTime", &PoisonousHandle::mTime},
+    {"mRadius", &PoisonousHandle::mRadius},
+    {"InitPoisonous", &PoisonousHandle::InitPoisonous},
+    {"Clear", &PoisonousHandle::Clear},
+});

@@ -259,6 +259,15 @@ static constexpr T UnitMgr::*own(T Waves::*member) {
     return member;
 }
 
+/// Adds to a list that a script has, whoever is not in it.
+using Monsters = std::vector<Ref<LogicMonster>>;
+static std::shared_ptr<Monsters> addNear(UnitMgr& units, Vec3 pos, float attackDis, const std::shared_ptr<Monsters>& ret) {
+    if (!ret) throw ArgumentError("a list expected");
+    for (LogicMonster* one : units.GetNearMonsters(pos, attackDis))
+        if (std::ranges::find(*ret, one, &Ref<LogicMonster>::get) == ret->end()) ret->emplace_back(one);
+    return ret;
+}
+
 static Define<UnitMgr> unitMgr("UnitMgr", {
     {"GetInstance", getter(&UnitMgr::GetInstance)},
     {"Major", getter(+[](UnitMgr& self) { return self.mMajor.get(); })},
@@ -280,6 +289,7 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
          return pets;
      })},
     {"mEventLst", getter(+[](UnitMgr& self) { return self.mEventLst.all(); })},
+    {"mPoisonourHandler", getter(+[](UnitMgr& self) { return &self.mPoisonourHandler; })},
     {"mRemoveCount", &UnitMgr::mRemoveCount},
     {"sUid", &UnitMgr::sUid},
     {"mEliteBossHitMult", own(&Waves::mEliteBossHitMult)},
@@ -333,6 +343,7 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
     {"GetMonsterData", method([](UnitMgr& self, int32_t uid) { return dataOf(self.GetMonster(uid)); })},
     {"GetOneMonster", &UnitMgr::GetOneMonster},
     {"GetNearMonsters", &UnitMgr::GetNearMonsters},
+    {"GetNearMonsters", method(&addNear)},
     {"GetNearestMonster", &UnitMgr::GetNearestMonster},
     {"GetMonsterCount", &UnitMgr::GetMonsterCount},
     {"GetBoss", &UnitMgr::GetBoss},

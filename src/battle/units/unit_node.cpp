@@ -50,12 +50,17 @@ static Define<UnitNode, PrefabNode> unitNode("UnitRender", {
     {"mUIPoints", &UnitNode::mUIPoints},
     {"mAnimator", &UnitNode::mAnimator},
     {"mFsm", &UnitNode::mFsm},
+    {"mLogic", getter(+[](UnitNode& self) { return self.mFsm ? self.mFsm->mUnit.get() : nullptr; })},
     {"SetUnit", &UnitNode::SetUnit},
     {"ClearEvents", method([](UnitNode& self) { self.SetUnit(nullptr); })},
     {"SetFloat", &UnitNode::set},
     {"SetInteger", method([](UnitNode& self, EAnimParametor name, int32_t value) { self.set(name, static_cast<float>(value)); })},
     {"SetBool", method([](UnitNode& self, EAnimParametor name, bool on) { self.set(name, on); })},
+    {"SetTrigger", method([](UnitNode& self, const std::string& name) {
+         if (self.mAnimator) self.mAnimator->set(parameterId(name), 1);
+     })},
     {"SetTrigger", method([](UnitNode& self, EAnimParametor name) { self.set(name, 1); })},
+    {"Rotation", method([](UnitNode& self, Vec3 direct) { self.transform().setLocalRotation(Quat::along(direct)); })},
     {"GetEffectPoint", &UnitNode::GetEffectPoint},
     {"GetBulletPoint", &UnitNode::GetBulletPoint},
     {"GetBulletPos", method([](UnitNode& self, int32_t index) { return self.GetBulletPoint(index)->position(); })},

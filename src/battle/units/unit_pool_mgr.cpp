@@ -6,6 +6,7 @@
 #include "battle/missing.h"
 #include "foundation/object_mgr.h"
 #include "foundation/utils.h"
+#include "platform/class_table.h"
 
 LogicUnit* UnitPoolMgr::make(int32_t key, Transform* parent) {
     SceneObject* const made = PoolMgr::GetInstance().LoadPrefab(key);
@@ -72,3 +73,9 @@ void UnitPoolMgr::Clear() {
             if (LogicUnit* unit = waiting.pop().get()) unit->object().destroy();
     mPoolDict.clear();
 }
+
+static Define<UnitPoolMgr> unitPoolMgr("UnitPoolMgr", {
+    {"GetInstance", getter(&UnitPoolMgr::GetInstance)},
+    {"PreLoad", method([](UnitPoolMgr& self, int32_t key, int32_t count) { self.PreLoad(key, bearable(count)); })},
+    {"Contains", &UnitPoolMgr::Contains},
+});

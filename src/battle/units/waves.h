@@ -28,6 +28,8 @@ class Waves : public SingletonBase<UnitMgr> {
     bool mHaveMiYao = false;      ///< one kind of find drops more often
     int32_t mMiYaoId = 0, mMiYaoPropRatio = 0;
 
+    PoisonousHandle mPoisonourHandler;
+
     void initMapData(const std::shared_ptr<MapCfgItem>& mapCfg);
     void HandleBossDieState();  ///< a boss begins to fall
     void PreLoadMonsters() const;
@@ -62,7 +64,6 @@ class Waves : public SingletonBase<UnitMgr> {
     int32_t mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;
     int32_t mElitistTriggerCount = 25, mElitistPerCount = 2;
     int32_t mCurBossCount = 0, mTotalBossCount = 0, mPoisonourId = 0;
-    PoisonousHandle mPoisonourHandler;
     float mDetectInterval = 0, mMaxDetectInterval = 0.3f, mKillUpdateTime = 0, mInBossTime = 3;
     bool mUpdateKill = false;
     EBossState mBossState = EBossState::Born1;
