@@ -1,6 +1,7 @@
 #include "battle/cast.h"
 
 #include "assets/audio_manager.h"
+#include "battle/define.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
 
@@ -31,3 +32,13 @@ void Cast::playAudio(int32_t index, Vec3 pos, float time) const {
 }
 EffectItem* Cast::effectOnUnit(int32_t index) const { return showOn(*mCaster, idAt(mEffects, index)); }
 EffectItem* Cast::effectOnMap(int32_t index, Vec3 pos, float rotation) const { return showOnMap(idAt(mEffects, index), pos, rotation); }
+
+static DefineOfBattle<Cast> cast("Cast", {
+    {"mAttack", &Cast::mAttack},
+    {"mCrit", &Cast::mCrit},
+    {"mCritHarm", &Cast::mCritHarm},
+    {"mAttackType", &Cast::mAttackType},
+    {"Release", &Cast::Release},
+});
+static DefineEnum<EAttackType> attackTypes("EAttackType", {
+    {"Common", 1}, {"Sword", 2}, {"Thunder", 3}, {"Ice", 4}, {"Wind", 5}, {"Fire", 6}, {"End", 7}});

@@ -133,7 +133,7 @@ TEST_F(BattleTest, BuffsGrowWithRefreshesAndTakeBackWhatTheyGave) {
     frames(12, 0.1f);
     EXPECT_EQ(hero.mData->Attack(), 100);
 
-    dynamic_cast<Buff_MaBi*>(monster.AddBuff(3))->SetOverBuff(2);
+    dynamic_cast<Buff_MaBi*>(monster.AddBuff(3))->mOverBuffId = 2;
     EXPECT_FALSE(monster.CanLogic());
     frames(7, 0.1f);
     EXPECT_TRUE(monster.CanLogic());

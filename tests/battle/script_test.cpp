@@ -139,6 +139,65 @@ TEST_F(BattleTest, ScriptsLiftTheCamera) {
     EXPECT_NEAR(height("camera:DownCameraHeight()"), 0, 0.01f);
 }
 
+/// A script fires what a skill could fire, and changes what the hero's skills do.
+TEST_F(BattleTest, ScriptsStrikeAndCast) {
+    LogicHero& hero = arena.hero();
+    const LogicMonster& monster = arena.monster(1, {3, 0, 0});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"radius", "1"}, {"damagemult", "0.5"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"modelId", "11"}, {"speed", "1"}, {"time", "9"}, {"damagemult", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", "4"}, {"cd", "9"}, {"times", "1"}, {"interval", "0.1"}, {"bullets", "[2]"}});
+    arena.row<PassiveSkillConfig>({{"id", "8"}, {"type", "1"}, {"attrtype", "[3]"}, {"attrvalue", "[2]"}});
+    arena.row<SkillConfig>({{"id", "7"}});
+    hero.AddSkill(7);
+    Script script;
+    const auto run = [&](const std::string& code) {
+        return toText(script.run("local bullets, hero = BulletMgr.GetInstance, UnitMgr.GetInstance.Major local skill = hero:GetSkill(7) "
+                                 "local row = BulletConfig.GetInstance:GetConfigItem(1) " + code, "test.lua")[0]);
+    };
+    run("bullets:AddBullet(1, EAttackType.Ice, row, 100, 0, 1, {x = 3, y = 0, z = 0}) return 0");
+    frames(1);
+    EXPECT_EQ(lost(monster), 50);
+    run("local ball = bullets:AddBullet(1, EAttackType.Ice, 2, 100, 0, 1, hero.Pos, {x = 0, y = 0, z = 1}, 0) "
+        "ball.mPierceCount = 5 kept = ball return 0");
+    frames(1);
+    EXPECT_EQ(run("return kept.mCfg.id + kept:GetAttackValue() + bullets.mBulletLst.Count"), "103");
+    EXPECT_EQ(run("kept:Release() return bullets.mBulletLst.Count"), "0");
+    EXPECT_THROW(run("kept:SetScale(2) return 0"), ScriptError);
+
+    EXPECT_EQ(run("skill:applySkillAttr(3, 2) skill.mCount = skill.mCount + 1 return skill.mCount"), "4");
+    EXPECT_EQ(run("skill.mCdTime = 9 skill:ShortSkillCd(EAttackType.Ice, 0) skill:ShortSkillCd(EAttackType.Sword, 0.5) return skill.CdTime"), "4.5");
+    EXPECT_EQ(run("local cast = skill:CreateSkill() cast.mAttack = 5 return cast.mUnit == hero and hero.mSkillLst.Count"), "1");
+    for (const char* code : {"Skill_Dash_Data():ApplySkillCd()", "BuffMove():SetTime(1)", "bullets:AddBullet(1, 1, row, 100, 0, 1)", "skill:ApplyPassive(nil)"})
+        EXPECT_THROW(run(code), ScriptError) << code;
+}
+
+/// Whatever kind it is, and however little it is told.
+TEST_F(BattleTest, ScriptsFireAllKinds) {
+    arena.hero();
+    arena.monster(1, {1, 0, 0});
+    Script script;
+    int32_t known = 0;
+    for (int32_t type = 0; type < 600; ++type) {
+        if (!Kinds<IBulletBase>::knows(type)) continue;
+        ++known;
+        arena.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"}, {"effectId", "0"},
+                                 {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"}, {"damagemult", "0.1"}});
+        script.run(R"(local bullets, row = BulletMgr.GetInstance, BulletConfig.GetInstance:GetConfigItem(...)
+            local here, there, hero = {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}, UnitMgr.GetInstance.Major
+            for camp = 1, 2 do
+                for _, told in ipairs{{here}, {hero}, {here, there}, {here, there, true}, {here, there, 1.5}, {here, there, hero}, {here, there, there},
+                                      {here, there, there, hero}} do
+                    local bullet = bullets:AddBullet(camp, 1, row, 10, 0, 1, table.unpack(told))
+                    bullet:SetScale(2) bullet:SetAnimSpeed(2) bullet:SetLeiLanAddedTime(0.1) bullet:SetBulletTrigger(true)
+                    bullet:ShowRender(hero) bullet:BindTarget(hero) bullet:ApplyBullet(hero, here)
+                end
+            end)", "fire.lua", {type + 1});
+        frames(8, 0.1f);
+        BulletMgr::GetInstance().Release();
+    }
+    EXPECT_EQ(known, 85);
+}
+
 TEST_F(BattleTest, ScriptsHearOfEvents) {
     arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "9"}, {"targets", "[0]"}});
     Script script;

@@ -1,8 +1,8 @@
 #include "battle/buffs/buff.h"
 
+#include "battle/define.h"
 #include "battle/units/logic_unit.h"
 #include "config/tables/buffs.h"
-#include "platform/class_table.h"
 
 void BuffBase::initData(LogicUnit& unit, const std::shared_ptr<BuffCfgItem>& cfg) {
     mUnit = &unit;
@@ -47,10 +47,18 @@ Color toneOf(const Running<BuffBase>& buffs) {
     return {1, 1, 1, 0};
 }
 
-static Define<BuffBase> buffBase("BuffBase", {
+static DefineOfBattle<BuffBase> buffBase("BuffBase", {
     {"mTime", &BuffBase::mTime}, {"Time", getter(+[](BuffBase& self) { return self.mTime; })},
     {"mCfg", &BuffBase::mCfg}, {"Cfg", getter(+[](BuffBase& self) { return self.mCfg; })},
+    {"mUnit", getter(+[](BuffBase& self) { return self.mUnit; })},
     {"mSkillId", &BuffBase::mSkillId},
     {"mBuffType", getter(&BuffBase::Type)}, {"Type", getter(&BuffBase::Type)},
     {"SetTime", &BuffBase::SetTime},
+    {"ReFresh", method([](BuffBase& self, const Kept<BuffCfgItem>& row) { self.ReFresh(*row); })},
 });
+static DefineEnum<EBuffType> buffTypes("EBuffType", {
+    {"Dash", 1}, {"BuffExtraHurt", 2}, {"BuffMove", 4}, {"BuffSpeedMult", 5}, {"BuffAttackMult", 6}, {"BuffAttackTypeMult", 7},
+    {"BuffHpHit", 8}, {"BuffDizzy", 9}, {"BuffTwine", 10}, {"BuffAccumulateDamage", 11}, {"BuffSlowSpeed", 12}, {"Buff_MaBi", 13},
+    {"BuffSkillCdMult", 14}, {"BuffCritMult", 15}, {"BuffCritHarmMult", 16}, {"BuffCiXi", 17}, {"BuffWoundMult", 18},
+    {"BuffExtraHP", 19}, {"BuffInvincible", 20}, {"BuffBingHanHit", 21}, {"BuffChopHp", 26}, {"BuffHpAdd", 27},
+    {"BuffHpRatioAdd", 28}, {"BuffMonsterHpHit", 29}, {"BuffBlood", 30}, {"Buff_Forbid_RecoverQi", 31}});

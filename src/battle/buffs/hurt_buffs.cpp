@@ -1,6 +1,7 @@
 // Buffs that hurt, heal and protect.
 #include "battle/buffs/hurt_buffs.h"
 
+#include "battle/define.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/buffs.h"
@@ -171,4 +172,13 @@ Known<BuffBase, BuffAddHp> addHp(EBuffType::BuffHpAdd);
 Known<BuffBase, BuffBlood> blood(EBuffType::BuffBlood);
 Known<BuffBase, BuffAddRatioHp> addRatioHp(EBuffType::BuffHpRatioAdd);
 Known<BuffBase, BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP);
+
+DefineOfBattle<Buff_MaBi, BuffBase> maBiTable("Buff_MaBi", {{"mOverBuffId", &Buff_MaBi::mOverBuffId}});
+DefineOfBattle<BuffHpHit, BuffBase> hpHitTable("BuffHpHit", {{"mHurtNum", &BuffHpHit::mHurtNum}});
+DefineOfBattle<BuffMonsterHpHit, BuffHpHit> monsterHpHitTable("BuffMonsterHpHit", {
+    {"mPerAttack", &BuffMonsterHpHit::mPerAttack},
+    {"mLevel", getter(+[](BuffMonsterHpHit& self) { return self.mLevel; })},
+});
+DefineOfBattle<BuffChopHp, BuffBase> chopHpTable("BuffChopHp", {{"hurtNum", &BuffChopHp::hurtNum}});
+DefineOfBattle<BuffAccumuLateDamage, BuffBase> accumulateTable("BuffAccumuLateDamage", {{"mTimes", &BuffAccumuLateDamage::mTimes}});
 }  // namespace

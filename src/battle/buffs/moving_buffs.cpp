@@ -1,9 +1,9 @@
 // Buffs that move something: who carries them, or all that lies on the map.
 #include "battle/buffs/buff.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/logic_unit.h"
 #include "config/tables/buffs.h"
-#include "platform/class_table.h"
 
 namespace {
 struct BuffDash : BuffBase {
@@ -34,5 +34,5 @@ struct BuffCiXi : BuffBase {
 Known<BuffBase, BuffDash> dash(EBuffType::Dash);
 Known<BuffBase, BuffMove> push(EBuffType::BuffMove);
 Known<BuffBase, BuffCiXi> magnet(EBuffType::BuffCiXi);
-Define<BuffMove, BuffBase> buffMove("BuffMove", {{"mOffset", &BuffMove::mOffset}});
+DefineOfBattle<BuffMove, BuffBase> buffMove("BuffMove", {{"mOffset", &BuffMove::mOffset}});
 }  // namespace

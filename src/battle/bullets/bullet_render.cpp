@@ -100,13 +100,19 @@ struct BulletAnimRender : BulletMoveRender {};
 struct BulletParabolaRender : BulletNode {};
 
 Define<BulletNode, PrefabNode> node("BulletNode", {
+    {"mBullet", getter(+[](BulletNode& self) { return self.mBullet.get(); })},
     {"mAnimator", &BulletNode::mAnimator},
     {"mReleaseByAnim", &BulletNode::mReleaseByAnim},
+    {"SetAnimSpeed", &BulletNode::SetAnimSpeed},
 });
 Define<BulletMoveRender, BulletNode> moveRender("BulletMoveRender", {});
 Define<BulletBindRender, BulletMoveRender> bindRender("BulletBindRender", {});
 Define<BulletAnimRender, BulletMoveRender> animRender("BulletAnimRender", {});
 Define<BulletParabolaRender, BulletNode> parabolaRender("BulletParabolaRender", {});
-Define<BulletRender, BulletNode> render("BulletRender", {});
-Define<BulletChildrenRender, BulletRender> childrenRender("BulletChildrenRender", {{"mChildLst", &BulletChildrenRender::mChildLst}});
+Define<BulletRender, BulletNode> render("BulletRender", {{"ClearColliders", &BulletRender::ClearColliders}});
+Define<BulletChildrenRender, BulletRender> childrenRender("BulletChildrenRender", {
+    {"mChildLst", &BulletChildrenRender::mChildLst},
+    {"ShowChild", &BulletChildrenRender::ShowChild},
+    {"SetRadius", &BulletChildrenRender::SetRadius},
+});
 }  // namespace

@@ -124,17 +124,26 @@ void EffectShanDianItem::stretch() {
 static Define<EffectItem, PrefabNode> effectItem("EffectItem", {
     {"loop", &EffectItem::loop},
     {"totalTime", &EffectItem::totalTime},
+    {"time", getter(+[](EffectItem& self) { return self.time; })},
+    {"mPause", getter(+[](EffectItem& self) { return self.mPause; })},
+    {"SetTime", &EffectItem::SetTime},
+    {"SetInteger", &EffectItem::SetInteger},
+    {"SetTrigger", &EffectItem::SetTrigger},
+    {"SetTwoPoint", &EffectItem::SetTwoPoint},
 });
 static Define<EffectAnimatorItem, EffectItem> effectAnimatorItem("EffectAnimatorItem", {
     {"mAnimator", &EffectAnimatorItem::mAnimator},
     {"mHaveEndAnim", &EffectAnimatorItem::mHaveEndAnim},
+    {"mReleaseCallBack", &EffectAnimatorItem::mReleaseCallBack},
+    {"ReleaseNoAnim", &EffectAnimatorItem::ReleaseNoAnim},
+    {"SetAnimSpeed", &EffectAnimatorItem::SetAnimSpeed},
 });
 static Define<EffectChildItem, EffectAnimatorItem> effectChildItem("EffectChildItem", {
     {"mChildLst", &EffectChildItem::mChildLst},
+    {"SetChildActive", &EffectChildItem::SetChildActive},
 });
 static Define<EffectUIItem, EffectAnimatorItem> effectUIItem("EffectUIItem", {
     {"SetWrapper", &EffectUIItem::SetWrapper},
     {"SetVisible", &EffectUIItem::SetVisible},
-    {"mReleaseCallBack", &EffectUIItem::mReleaseCallBack},
 });
 static Define<EffectShanDianItem, EffectItem> effectShanDianItem("EffectShanDianItem", {});

@@ -72,7 +72,16 @@ EffectItem* showOn(LogicUnit& unit, int32_t effectId) {
     return itemOf(EffectMgr::GetInstance().Add3DEffect(unit.GetEffectPoint(row->mountType), row, {}, 0.0f, {1, 1, 1}));
 }
 
+/// For scripts: turned by an angle, or facing a direction.
+template <class Rotation>
+static auto adds3DEffect = method([](EffectMgr& self, Transform* parent, const std::shared_ptr<EffectCfgItem>& row, Vec3 pos, Rotation rotation,
+                                     Vec3 size) {
+    const std::shared_ptr<ConfigItem> place = row;
+    return self.Add3DEffect(parent, RowRef<EffectCfgItem>(row ? &place : nullptr), pos, rotation, size);
+});
+
 static Define<EffectMgr> effectMgr("EffectMgr", {
     {"GetInstance", getter(&EffectMgr::GetInstance)},
+    {"Add3DEffect", adds3DEffect<float>}, {"Add3DEffect", adds3DEffect<Vec3>},
     {"AddUIEffect", &EffectMgr::AddUIEffect},
 });

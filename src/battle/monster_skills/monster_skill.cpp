@@ -1,5 +1,6 @@
 #include "battle/monster_skills/monster_skill.h"
 
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/missing.h"
 #include "battle/strike.h"
@@ -52,4 +53,12 @@ static Define<MonsterSkillData> monsterSkillData("MonsterSkillData", {
     {"mCdTime", &MonsterSkillData::mCdTime}, {"CdTime", &MonsterSkillData::mCdTime},
     {"CheckCanUse", &MonsterSkillData::CheckCanUse},
     {"beginUse", &MonsterSkillData::beginUse},
+});
+static DefineOfBattle<MonsterSkillBase, Cast> monsterSkillBase("MonsterSkillBase", {
+    {"mDelay", &MonsterSkillBase::mDelay},
+    {"mTime", &MonsterSkillBase::mTime},
+    {"mCanLogic", &MonsterSkillBase::mCanLogic}, {"CheckCanLogic", method([](MonsterSkillBase& self) { return self.mCanLogic; })},
+    {"mSkillIndex", &MonsterSkillBase::mSkillIndex}, {"Index", &MonsterSkillBase::mSkillIndex},
+    {"mUnit", getter(+[](MonsterSkillBase& self) { return self.mUnit; })},
+    {"mCfg", &MonsterSkillBase::mCfg},
 });

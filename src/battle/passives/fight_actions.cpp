@@ -196,7 +196,7 @@ Passive<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan);
 /// Paralyses, with something to follow.
 struct TianShengPoDanAction : HitBuffAction {
     void added(BuffBase& buff, int32_t) const override {
-        if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->SetOverBuff(count(2));
+        if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->mOverBuffId = count(2);
     }
 };
 Passive<TianShengPoDanAction> poDan(PassiveTianShengPoDan);

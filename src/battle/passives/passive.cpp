@@ -1,11 +1,11 @@
 #include "battle/passives/passive.h"
 
+#include "battle/define.h"
 #include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
 #include "foundation/log.h"
-#include "platform/class_table.h"
 
 float PassiveAction::value(int32_t i) const { return valueAt(mCfg->attrvalue, i); }
 
@@ -77,9 +77,11 @@ bool PassiveSkillData::CheckAffectPositiveSkill(const PositiveSkillData& slot) c
     return mCfg->posiveskills && std::ranges::find(*mCfg->posiveskills, slot.mCfg->id) != mCfg->posiveskills->end();
 }
 
-static Define<PassiveSkillData> passiveSkillData("PassiveSkillData", {
+static DefineOfBattle<PassiveSkillData> passiveSkillData("PassiveSkillData", {
     {"mSkillCfg", &PassiveSkillData::mSkillCfg},
     {"mCfg", &PassiveSkillData::mCfg},
     {"mType", &PassiveSkillData::mType},
+    {"mUnit", getter(+[](PassiveSkillData& self) { return self.mUnit; })},
     {"CheckAffectPositiveSkill", &PassiveSkillData::CheckAffectPositiveSkill},
+    {"replacePassiveSkill", method([](PassiveSkillData& self, const Kept<PassiveSkillCfgItem>& row) { self.replacePassiveSkill(row); })},
 });

@@ -2,12 +2,12 @@
 #include "battle/bullets/moving_bullets.h"
 #include "battle/map/map_mgr.h"
 #include "battle/skills/extra_skills.h"
+#include "battle/skills/slot_table.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
-#include "platform/class_table.h"
 
 namespace {
 using enum ESkillAttrType;
@@ -153,8 +153,20 @@ struct Skill_Dash_Data : PositiveSkillData {
     }
 };
 Known<PositiveSkillData, Skill_Dash_Data> dash(EHeroSkillType::Dash);
-Define<Skill_Dash_Data, PositiveSkillData> dashData("Skill_Dash_Data", {
+DefineSlot<Skill_Dash_Data> dashData("Skill_Dash_Data", {
+    {"mMaxTimes", &DashUps::mMaxTimes}, {"mNoTimesRatio", &DashUps::mNoTimesRatio}, {"mMaxCd", &DashUps::mMaxCd},
+    {"mMaxCdMult", &DashUps::mMaxCdMult}, {"mSpeed", &DashUps::mSpeed}, {"mHurtRatio", &DashUps::mHurtRatio},
+    {"mShunShenRadius", &DashUps::mShunShenRadius}, {"mSpeedBuffId", &DashUps::mSpeedBuffId},
+    {"mAttackBuffId", &DashUps::mAttackBuffId}, {"mXuanFengSkillId", &DashUps::mXuanFengSkillId},
+    {"mTaFengRadio", &DashUps::mTaFengRadio}, {"mYuJian", &DashUps::mYuJian},
+    {"mSwordSkillCdValue", &DashUps::mSwordSkillCdValue}, {"mSwordBuffId", &DashUps::mSwordBuffId},
+    {"mHuaLeiJi", &DashUps::mHuaLeiJi}, {"mHaveLuoLeiInterval", &DashUps::mHaveLuoLeiInterval},
+    {"mHuaLeiJiUpValue", &DashUps::mHuaLeiJiUpValue}, {"mLuoLeiInterval", &DashUps::mLuoLeiInterval},
+    {"mLuoLeiBulletId", &DashUps::mLuoLeiBulletId}, {"mShuangHuaJingSkillId", &DashUps::mShuangHuaJingSkillId},
+    {"mBingBuffId", &DashUps::mBingBuffId}, {"mCdShortValue", &DashUps::mCdShortValue}
+}, {
     {"mTimes", &Skill_Dash_Data::mTimes},
+    {"mPerTime", &Skill_Dash_Data::mPerTime},
     {"MaxTimes", getter(+[](Skill_Dash_Data& self) { return self.ups.mMaxTimes; })},
     {"CdProgress", getter(+[](Skill_Dash_Data& self) { return self.mCdTime / self.mMaxCdTime; })},
 });

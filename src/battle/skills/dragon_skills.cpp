@@ -1,7 +1,7 @@
 // The dragons of the ice school.
 #include "battle/bullets/dragon_bullets.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/skills/hero_skill.h"
+#include "battle/skills/slot_table.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/bullets.h"
@@ -182,4 +182,22 @@ Slot<Skill_XuanLongJi> xuanLongJi(EHeroSkillType::XuanLongJi, {
     {TotalAngle, {on<&JiUps::mSanChaJi>, set<&JiUps::mPerAngle>}},
     {TBullet, {on<&JiUps::mTBullet>, set<&JiUps::mTBuffId>}},
 });
+
+// What their upgrades change, for scripts.
+DefineSlot<SlotData<Skill_XuanLongZhua>> xuanLongZhuaData("Skill_XuanLongZhua_Data", {
+    {"mZhuaShu1", &ZhuaUps::mZhuaShu1}, {"mZhuaShu2", &ZhuaUps::mZhuaShu2}, {"mZhuanShu3", &ZhuaUps::mZhuanShu3},
+    {"mBackAttack", &ZhuaUps::mBackAttack}, {"mBulletId", &ZhuaUps::mBulletId}, {"mCount", &ZhuaUps::mCount},
+    {"mZhenQiCd", &ZhuaUps::mZhenQiCd}});
+DefineSlot<SlotData<Skill_XuanLongYa>> xuanLongYaData("Skill_XuanLongYa_Data", {
+    {"mCount", &YaUps::mCount}, {"mDanMuCount", &YaUps::mDanMuCount}, {"mLockMajor", &YaUps::mLockMajor},
+    {"mHideByTime", &YaUps::mHideByTime}});
+DefineSlot<SlotData<Skill_XuanLongXu>> xuanLongXuData("Skill_XuanLongXu_Data", {
+    {"mCount", &XuUps::mCount}, {"mDanMuCount", &XuUps::mDanMuCount}, {"mLockMonster", &XuUps::mLockMonster},
+    {"mLongTime", &XuUps::mLongTime}});
+DefineSlot<SlotData<Skill_XuanLongTuXi>> xuanLongTuXiData("Skill_XuanLongTuXi_Data", {
+    {"mInterval", &TuXiUps::mInterval}, {"mTotalAngle", &TuXiUps::mTotalAngle}, {"mAttackAddMult", &TuXiUps::mAttackAddMult},
+    {"mPierceCount", &TuXiUps::mPierceCount}, {"mBoom", &TuXiUps::mBoom}, {"mPenShe", &TuXiUps::mPenShe}});
+DefineSlot<SlotData<Skill_XuanLongJi>> xuanLongJiData("Skill_XuanLongJi_Data", {
+    {"mCount", &JiUps::mCount}, {"mTBuffId", &JiUps::mTBuffId}, {"mBoom", &JiUps::mBoom}, {"mSanChaJi", &JiUps::mSanChaJi},
+    {"mTBullet", &JiUps::mTBullet}, {"mPerAngle", &JiUps::mPerAngle}});
 }  // namespace

@@ -1,10 +1,10 @@
 #include "battle/skills/hero_skill.h"
 
+#include "battle/define.h"
 #include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
-#include "platform/class_table.h"
 
 // ------------------------------------------------------------------ casts
 
@@ -88,20 +88,51 @@ int32_t PositiveSkillData::castsOfOneUse() const {
     return mOwn.mMaxMult >= 2 && mOwn.mMultRatio > static_cast<float>(Utils::Random(0, 100)) ? mOwn.mMaxMult : 1;
 }
 
-static Define<PositiveSkillData> positiveSkillData("PositiveSkillData", {
+static DefineOfBattle<HeroSkillBase, Cast> heroSkillBase("HeroSkillBase", {
+    {"mIndex", &HeroSkillBase::mIndex},
+    {"mUnit", getter(+[](HeroSkillBase& self) { return self.mUnit; })},
+    {"mCfg", &HeroSkillBase::mCfg},
+    {"SetSkillAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = part(mult, self.mAttack); })},
+    {"SetSkillCritHarmAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack += part(mult, self.mAttack); })},
+});
+
+/// For scripts: only if the slot is of this school.
+template <void (PositiveSkillData::*Change)(float)>
+static auto changesSchool = method([](PositiveSkillData& self, EAttackType school, float value) {
+    if (school == self.mAttackType) (self.*Change)(value);
+});
+
+static DefineOfBattle<PositiveSkillData> positiveSkillData("PositiveSkillData", {
     {"mLv", &PositiveSkillData::mLv},
+    {"mUnit", getter(+[](PositiveSkillData& self) { return self.mUnit; })},
     {"mCfg", &PositiveSkillData::mCfg},
+    {"mSkillCfg", getter(+[](PositiveSkillData& self) { return std::shared_ptr<SkillCfgItem>(rowOf<SkillConfig>(self.mCfg->id)); })},
+    {"mSkillType", getter(+[](PositiveSkillData& self) { return self.mCfg->type; })},
+    {"mAttackType", &PositiveSkillData::mAttackType},
     {"mIndex", &PositiveSkillData::mIndex},
     {"mCanUse", &PositiveSkillData::mCanUse},
-    {"mCdTime", &PositiveSkillData::mCdTime},
+    {"mCdTime", &PositiveSkillData::mCdTime}, {"CdTime", getter(+[](PositiveSkillData& self) { return self.mCdTime; })},
     {"mBaseMaxCd", &PositiveSkillData::mBaseMaxCd},
     {"mMaxCdTime", &PositiveSkillData::mMaxCdTime},
     {"mCdMult", &PositiveSkillData::mCdMult},
     {"mSkillAttackMult", &PositiveSkillData::mSkillAttackMult},
     {"mChuMoMult", &PositiveSkillData::mChuMoMult},
+    {"mMaxMult", getter(+[](PositiveSkillData& self) { return self.mOwn.mMaxMult; },
+                        +[](PositiveSkillData& self, int32_t casts) { self.mOwn.mMaxMult = bearable(casts); })},
+    {"mMultRatio", getter(+[](PositiveSkillData& self) { return self.mOwn.mMultRatio; },
+                          +[](PositiveSkillData& self, float percent) { self.mOwn.mMultRatio = percent; })},
     {"mPassiveIdLst", &PositiveSkillData::mPassiveIdLst},
+    {"GetPassiveCount", method([](PositiveSkillData& self) { return self.mPassiveIdLst.size(); })},
+    {"ApplyPassive", method([](PositiveSkillData& self, PassiveSkillData& passive) { self.ApplyPassive(*passive.mCfg); })},
+    {"applySkillAttr", &PositiveSkillData::applySkillAttr},
     {"ApplySkillCd", &PositiveSkillData::ApplySkillCd},
-    {"ChangeSkillCd", &PositiveSkillData::ChangeSkillCd},
-    {"ShortSkillCd", &PositiveSkillData::ShortSkillCd},
+    {"ChangeSkillCd", &PositiveSkillData::ChangeSkillCd}, {"ChangeSkillCd", changesSchool<&PositiveSkillData::ChangeSkillCd>},
+    {"ShortSkillCd", &PositiveSkillData::ShortSkillCd}, {"ShortSkillCd", changesSchool<&PositiveSkillData::ShortSkillCd>},
+    {"LessCd", method([](PositiveSkillData& self, float cd) { self.ChangeSkillCd(-cd); })},
+    {"SetCdZero", method([](PositiveSkillData& self) { self.mCdTime = 0; })},
+    {"SetCdMult", method([](PositiveSkillData& self, float mult) { self.mCdMult = mult; })},
     {"CheckCanUse", &PositiveSkillData::CheckCanUse},
+    {"CheckCanMult", method([](PositiveSkillData& self) { return self.castsOfOneUse() > 1; })},
+    {"beginUse", &PositiveSkillData::beginUse},
+    {"CreateSkill", method([](PositiveSkillData& self) { return &self.mUnit->mSkillLst.add(self.CreateSkill()); })},  // under way at once
 });

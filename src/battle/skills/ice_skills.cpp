@@ -1,6 +1,6 @@
 // The ice school.
 #include "battle/bullets/ice_bullets.h"
-#include "battle/skills/hero_skill.h"
+#include "battle/skills/slot_table.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
@@ -167,4 +167,16 @@ Slot<Skill_BingXuanFeng> bingXuanFeng(EHeroSkillType::BingXuanFeng, {
     {AreaBigger, {set<&XuanFengUps::mMaxAreaMult>}},
     {ZhuanShu2, {on<&XuanFengUps::mZheDieMove>}},
 });
+
+// What their upgrades change, for scripts.
+DefineSlot<SlotData<Skill_HanYingBingXian>> hanYingBingXianData("Skill_HanYingBingXian_Data", {
+    {"mCount", &HanYingUps::mCount}, {"mIceBullet", &HanYingUps::mIceBullet}, {"mBoom", &HanYingUps::mBoom},
+    {"mBoomAttackMult", &HanYingUps::mBoomAttackMult}, {"mPerAngle", &HanYingUps::mPerAngle}});
+DefineSlot<SlotData<Skill_NingHuaBingXian>> ningHuaBingXianData("Skill_NingHuaBingXian_Data", {
+    {"mCount", &NingHuaUps::mCount}, {"mIceRatio", &NingHuaUps::mIceRatio}, {"mBoom", &NingHuaUps::mBoom}});
+DefineSlot<SlotData<Skill_YuChenBingXian>> yuChengBingXianData("Skill_YuChenBingXian_Data", {
+    {"mInterval", &YuChengUps::mInterval}, {"mPerCount", &YuChengUps::mPerCount}, {"mIceCount", &YuChengUps::mIceCount},
+    {"mDelayBullet", &YuChengUps::mDelayBullet}, {"mLockMonster", &YuChengUps::mLockMonster}});
+DefineSlot<SlotData<Skill_BingXuanFeng>> bingXuanFengData("Skill_BingXuanFeng_Data", {
+    {"mCount", &XuanFengUps::mCount}, {"mZheDieMove", &XuanFengUps::mZheDieMove}, {"mMaxAreaMult", &XuanFengUps::mMaxAreaMult}});
 }  // namespace

@@ -1,6 +1,6 @@
 // Snow of the ice school: a storm, and balls that roll or hop.
 #include "battle/bullets/snow_bullets.h"
-#include "battle/skills/hero_skill.h"
+#include "battle/skills/slot_table.h"
 #include "battle/strike.h"
 #include "config/tables/skills.h"
 
@@ -148,4 +148,17 @@ Slot<Skill_TiaoZhuXueTuan> tiaoZhuXueTuan(EHeroSkillType::TiaoZhuXueTuan, {
     {JuXueChenLing, {set<&TiaoZhuUps::mJuXueBulletId>}},
     {Collision, {on<&TiaoZhuUps::mCollision>}},
 });
+
+// What their upgrades change, for scripts.
+DefineSlot<SlotData<Skill_BingFengXueYu>> bingFengXueYuData("Skill_BingFengXueYu_Data", {
+    {"mInterval", &BingFengUps::mInterval}, {"mBiggerMult", &BingFengUps::mBiggerMult}, {"mCount", &BingFengUps::mCount},
+    {"mJuXueBulletId", &BingFengUps::mJuXueBulletId}, {"mBuffId", &BingFengUps::mBuffId}});
+DefineSlot<SlotData<Skill_JiShuXueTuan>> jiShuXueTuanData("Skill_JiSuXueTuan_Data", {
+    {"mZhuaShu1", &JiSuUps::mZhuaShu1}, {"mZhuaShu2", &JiSuUps::mZhuaShu2}, {"mZhuanShu2Lv", &JiSuUps::mZhuanShu2Lv},
+    {"mCount", &JiSuUps::mCount}, {"mJuXueBulletId", &JiSuUps::mJuXueBulletId}, {"mIceCount", &JiSuUps::mIceCount},
+    {"mBuffBulletId", &JiSuUps::mBuffBulletId}});
+DefineSlot<SlotData<Skill_TiaoZhuXueTuan>> tiaoZhuXueTuanData("Skill_TiaoZhuXueTuan_Data", {
+    {"mZhuaShu1", &TiaoZhuUps::mZhuaShu1}, {"mZhuaShu2", &TiaoZhuUps::mZhuaShu2}, {"mCollision", &TiaoZhuUps::mCollision},
+    {"mPerCount", &TiaoZhuUps::mPerCount}, {"mJuXueBulletId", &TiaoZhuUps::mJuXueBulletId},
+    {"mAreaMultValue", &TiaoZhuUps::mAreaMultValue}});
 }  // namespace

@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "battle/bullets/sword_bullets.h"
+#include "battle/skills/slot_table.h"
 #include "battle/skills/volleys.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
@@ -225,4 +226,17 @@ Slot<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, {
     {PerCount, {add<&StrikeUps::mPerCount>}},
     {Boom, {on<&ZhuMoUps::mBoom>, add<&ZhuMoUps::mBoomAttackAddMult>}},
 }, LockRows);
+
+// What their upgrades change, for scripts.
+DefineSlot<SlotData<Skill_QianHuanJianZhen>> qianHuanJianZhenData("Skill_QianHuanJianZhen_Data", {
+    {"mLockState", &QianHuanUps::mLockState}, {"mFocus", &QianHuanUps::mFocus}, {"mBoom", &QianHuanUps::mBoom},
+    {"mMinRadius", &QianHuanUps::mMinRadius}, {"mMaxAttackMult", &QianHuanUps::mMaxAttackMult}, {"mTime", &QianHuanUps::mTime},
+    {"mRadiusMult", &QianHuanUps::mRadiusMult}, {"mBoomAttackAddMult", &QianHuanUps::mBoomAttackAddMult},
+    {"mBigRatio", &QianHuanUps::mBigRatio}});
+DefineSlot<SlotData<Skill_XuanLingJianZhen>> xuanLingJianZhenData("Skill_XuanLingJianZhen_Data", {
+    {"mLockState", &XuanLingUps::mLockState}, {"mIntervalMult", &XuanLingUps::mIntervalMult},
+    {"mPerCount", &XuanLingUps::mPerCount}, {"mArea", &XuanLingUps::mArea}, {"mAttackAddMult", &XuanLingUps::mAttackAddMult}});
+DefineSlot<SlotData<Skill_ZhuMoJianZhen>> zhuMoJianZhenData("Skill_ZhuMoJianZhen_Data", {
+    {"mLockState", &ZhuMoUps::mLockState}, {"mIntervalMult", &ZhuMoUps::mIntervalMult}, {"mPerCount", &ZhuMoUps::mPerCount},
+    {"mBoomAttackAddMult", &ZhuMoUps::mBoomAttackAddMult}, {"mBoom", &ZhuMoUps::mBoom}});
 }  // namespace

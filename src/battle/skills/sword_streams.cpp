@@ -1,5 +1,6 @@
 // The sword school: one sword after the other.
 #include "battle/bullets/sword_bullets.h"
+#include "battle/skills/slot_table.h"
 #include "battle/skills/volleys.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
@@ -156,4 +157,18 @@ Slot<Skill_DaQianJianXia> daQianJianXia(EHeroSkillType::DaQianJianXia, {
     {AngleSpeed, {add<&DaQianUps::mAngleSpeedMult>}},
     {PenYong, {on<&DaQianUps::mPenYong>, set<&DaQianUps::mBuffId>}},
 });
+
+// What their upgrades change, for scripts.
+DefineSlot<SlotData<Skill_FeiJian>> feiJianData("Skill_FeiJian_Data", {
+    {"mCount", &FeiJianUps::mCount}, {"mPierceCount", &FeiJianUps::mPierceCount}, {"mBoom", &FeiJianUps::mBoom},
+    {"mBoomAttackAddMult", &FeiJianUps::mBoomAttackAddMult}});
+DefineSlot<SlotData<Skill_LingYunJianJue>> lingYunJianJueData("Skill_LingYunJianJue_Data", {
+    {"mCount", &LingYunUps::mCount}, {"mXuanTing", &LingYunUps::mXuanTing}, {"mJianFan", &LingYunUps::mJianFan},
+    {"mLockMonster", &LingYunUps::mLockMonster}, {"mJianFeng", &LingYunUps::mJianFeng}});
+DefineSlot<SlotData<Skill_ZiWeiJianJue>> ziWeiJianJueData("Skill_ZiWeiJianJue_Data", {
+    {"mPierceCount", &ZiWeiUps::mPierceCount}, {"mZhongJianRatio", &ZiWeiUps::mZhongJianRatio}, {"mTime", &ZiWeiUps::mTime},
+    {"mMaxAttackMult", &ZiWeiUps::mMaxAttackMult}, {"mZhongJianAttackAddMult", &ZiWeiUps::mZhongJianAttackAddMult}});
+DefineSlot<SlotData<Skill_DaQianJianXia>> daQianJianXiaData("Skill_DaQianJianXia_Data", {
+    {"mInterval", &DaQianUps::mInterval}, {"mAngleSpeedMult", &DaQianUps::mAngleSpeedMult}, {"mBoom", &DaQianUps::mBoom},
+    {"mFuXia", &DaQianUps::mFuXia}, {"mPenYong", &DaQianUps::mPenYong}, {"mBuffId", &DaQianUps::mBuffId}});
 }  // namespace

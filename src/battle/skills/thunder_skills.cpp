@@ -1,6 +1,7 @@
 // The thunder school: lightning that jumps, and strikes that come all at once.
 #include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
+#include "battle/skills/slot_table.h"
 #include "battle/skills/thunder_luck.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
@@ -198,4 +199,26 @@ Slot<Skill_ZhuXingLeiFa> zhuXingLeiFa(EHeroSkillType::ZhuXingLeiFa, {
     {Times, {add<&ZhuXingUps::mBoomTimes>}},
     {TimesAddingRatio, {set<&ZhuXingUps::mBoomAddTimesRatio>}},
 }, PoolRows);
+
+// What their upgrades change, for scripts.
+DefineSlot<SlotData<Skill_WoLongFeiDian>> woLongFeiDianData("Skill_WoLongFeiDian_Data", {
+    {"mCount", &WoLongUps::mCount}, {"mLine", &WoLongUps::mLine}, {"mTimesAddRatio", &WoLongUps::mTimesAddRatio},
+    {"mAddCrit", &WoLongUps::mAddCrit}, {"mLockEnemy", &WoLongUps::mLockEnemy},
+    {"mReduceAttackSpeed", &WoLongUps::mReduceAttackSpeed}});
+DefineSlot<SlotData<Skill_LeiTingYaoLing>> leiTingYaoLingData("Skill_LeiTingYaoLing_Data", {
+    {"mBindMajor", &LeiTingUps::mBindMajor}, {"mBigSpeedUp", &LeiTingUps::mBigSpeedUp},
+    {"mAttackAddValue", &LeiTingUps::mAttackAddValue}, {"mAreaAddValue", &LeiTingUps::mAreaAddValue},
+    {"mAddTimeRatio", &LeiTingUps::mAddTimeRatio}, {"mTimes", &LeiTingUps::mTimes}});
+DefineSlot<SlotData<Skill_ShenXiaoLeiFa>> shenXiaoLeiFaData("Skill_ShenXiaoLeiFa_Data", {
+    {"mLeiChiBulletId", &ShenXiaoUps::mLeiChiBulletId}, {"mLeiChiRatio", &ShenXiaoUps::mLeiChiRatio},
+    {"mCount", &ShenXiaoUps::mCount}, {"mAreaRatio", &ShenXiaoUps::mAreaRatio}, {"mArea", &ShenXiaoUps::mArea},
+    {"mZhuanShu", &ShenXiaoUps::mZhuanShu}});
+DefineSlot<SlotData<Skill_TianShanLeiLan>> tianShanLeiLanData("Skill_TianShanLeiLan_Data", {
+    {"mCount", &TianShanUps::mCount}, {"mTianShanZhuanShu", &TianShanUps::mTianShanZhuanShu},
+    {"mAddXuanBi", &TianShanUps::mAddXuanBi}, {"mLeiLanTimeAdd", &TianShanUps::mLeiLanTimeAdd},
+    {"mAnimSpeed", &TianShanUps::mAnimSpeed}});
+DefineSlot<SlotData<Skill_ZhuXingLeiFa>> zhuXingLeiFaData("Skill_ZhuXingLeiFa_Data", {
+    {"mLeiChiBulletId", &ZhuXingUps::mLeiChiBulletId}, {"mLeiChiRatio", &ZhuXingUps::mLeiChiRatio},
+    {"mCount", &ZhuXingUps::mCount}, {"mBoomTimes", &ZhuXingUps::mBoomTimes},
+    {"mBoomAddTimesRatio", &ZhuXingUps::mBoomAddTimesRatio}, {"mArea", &ZhuXingUps::mArea}, {"mScale", &ZhuXingUps::mScale}});
 }  // namespace

@@ -3,6 +3,7 @@
 #include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
 #include "battle/map/map_mgr.h"
+#include "battle/skills/slot_table.h"
 #include "battle/skills/thunder_luck.h"
 #include "battle/skills/volleys.h"
 #include "battle/strike.h"
@@ -296,4 +297,29 @@ Slot<Skill_QiuLingLeiYu> qiuLingLeiYu(EHeroSkillType::QiuLingLeiYu, {
     {TimeAdding, {add<&QiuLingUps::mTime>}},
     {TimesAddingRatio, {set<&QiuLingUps::mBoomAddRatio>}},
 });
+
+// What their upgrades change, for scripts.
+DefineSlot<SlotData<Skill_FeiHuoLeiLan>> feiHuoLeiLanData("Skill_FeiHuoLeiLan_Data", {
+    {"mCount", &FeiHuoUps::mCount}, {"mZhuanShu", &FeiHuoUps::mZhuanShu}, {"mBoom", &FeiHuoUps::mBoom},
+    {"mScale", &FeiHuoUps::mScale}, {"mLeiLanTimeAdd", &FeiHuoUps::mLeiLanTimeAdd}, {"mBoomValue", &FeiHuoUps::mBoomValue}});
+DefineSlot<SlotData<Skill_YunJiLeiLan>> yunJiLeiLanData("Skill_YunJiLeiLan_Data", {
+    {"mCount", &YunJiUps::mCount}, {"mLockEnemy", &YunJiUps::mLockEnemy}, {"mLeiLanTimeAdd", &YunJiUps::mLeiLanTimeAdd},
+    {"mBiggerValue", &YunJiUps::mBiggerValue}});
+DefineSlot<SlotData<Skill_JingShenLeiBian>> jingShenLeiBianData("Skill_JingShenLeiBian_Data", {
+    {"mCount", &JingShenUps::mCount}, {"mCrit", &JingShenUps::mCrit}, {"mAddTimesRatio", &JingShenUps::mAddTimesRatio},
+    {"mBackAttack", &JingShenUps::mBackAttack}, {"mBindHeroDirect", &JingShenUps::mBindHeroDirect}});
+DefineSlot<SlotData<Skill_DangMoLeiHuan>> dangMoLeiHuanData("Skill_DangMoLeiHuan_Data", {
+    {"mCount", &DangMoUps::mCount}, {"mOtherCount", &DangMoUps::mOtherCount}, {"mTimesAddRatio", &DangMoUps::mTimesAddRatio},
+    {"mAddCrit", &DangMoUps::mAddCrit}, {"mZhuanShu1", &DangMoUps::mZhuanShu1}, {"mZhuanShu2", &DangMoUps::mZhuanShu2},
+    {"mAreaValue", &DangMoUps::mAreaValue}, {"mAnimSpeed", &DangMoUps::mAnimSpeed}});
+DefineSlot<SlotData<Skill_ZhuXieLeiFa>> zhuXieLeiFaData("Skill_ZhuXieLeiFa_Data", {
+    {"mLeiChiBulletId", &ZhuXieUps::mLeiChiBulletId}, {"mLeiChiRatio", &ZhuXieUps::mLeiChiRatio}, {"mCount", &ZhuXieUps::mCount},
+    {"mArea", &ZhuXieUps::mArea}, {"mTime", &ZhuXieUps::mTime}, {"mAddTimeRatio", &ZhuXieUps::mAddTimeRatio}});
+DefineSlot<SlotData<Skill_ShenHongLeiGuang>> shenHongLeiGuangData("Skill_ShenHongLeiGuang_Data", {
+    {"mCount", &ShenHongUps::mCount}, {"mAddCrit", &ShenHongUps::mAddCrit}, {"mIncrease", &ShenHongUps::mIncrease},
+    {"mTime", &ShenHongUps::mTime}, {"mIncreaseSpeed", &ShenHongUps::mIncreaseSpeed}, {"mAddedLen", &ShenHongUps::mAddedLen}});
+DefineSlot<SlotData<Skill_QiuLingLeiYu>> qiuLingLeiYuData("Skill_QiuLingLeiYu_Data", {
+    {"mBulletIndex", &QiuLingUps::mBulletIndex}, {"mBoomTimes", &QiuLingUps::mBoomTimes},
+    {"mBoomAddRatio", &QiuLingUps::mBoomAddRatio}, {"mBoom", &QiuLingUps::mBoom}, {"mInterval", &QiuLingUps::mInterval},
+    {"mTime", &QiuLingUps::mTime}});
 }  // namespace
