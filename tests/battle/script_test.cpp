@@ -168,7 +168,7 @@ TEST_F(BattleTest, ScriptsStrikeAndCast) {
     EXPECT_EQ(run("skill.mCdTime = 9 skill:ShortSkillCd(EAttackType.Ice, 0) skill:ShortSkillCd(EAttackType.Sword, 0.5) return skill.CdTime"), "4.5");
     EXPECT_EQ(run("local cast = skill:CreateSkill() cast.mAttack = 5 return cast.mUnit == hero and hero.mSkillLst.Count"), "1");
     for (const char* code : {"Skill_Dash_Data():ApplySkillCd()", "BuffMove():SetTime(1)", "bullets:AddBullet(1, 1, row, 100, 0, 1)", "skill:ApplyPassive(nil)"})
-        EXPECT_THROW(run(code), ScriptError) << code;
+        EXPECT_THROW(run(std::string(code) + " return 0"), ScriptError) << code;
 }
 
 /// Whatever kind it is, and however little it is told.

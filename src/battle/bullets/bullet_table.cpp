@@ -34,8 +34,8 @@ Define<BulletMgr, Component> bulletMgr("BulletMgr", {
     {"GetInstance", getter(&BulletMgr::GetInstance)},
     {"mPause", &BulletMgr::mPause},
     {"mBulletLst", getter(+[](BulletMgr& self) { return self.bullets().all(); })},
-    {"AddBullet", fires<Row, &To::pos>},
     {"AddBullet", fires<Row, &To::target>},
+    {"AddBullet", fires<Row, &To::pos>},  // after that one: who says neither is told that a place is missing
     {"AddBullet", fires<Row, &To::pos, &To::dir>},
     {"AddBullet", fires<Row, &To::pos, &To::dir, &To::show>},
     {"AddBullet", fires<Row, &To::pos, &To::dir, &To::angle>},
