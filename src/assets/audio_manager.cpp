@@ -191,7 +191,6 @@ static Define<AudioManager, Component> audioManager("AudioManager", {
     {"PlayBGM", &AudioManager::PlayBGM},
     {"PlayBattleBGM", &AudioManager::PlayBGM},
     {"StopBGM", &AudioManager::StopBGM},
-    {"PlayBattleBGM", &AudioManager::PlayBGM},
     {"ReplaySceneBGM", &AudioManager::ReplaySceneBGM},
     {"GetCurrentSource", &AudioManager::GetCurrentSource},
     {"PlayUI", &AudioManager::PlayUI},

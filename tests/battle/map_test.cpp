@@ -1,4 +1,6 @@
 #include "battle/battle_test.h"
+#include "battle/map/scene_grass.h"
+#include "platform/scripts/script.h"
 
 /// Each prop does one thing, under a number of its own.
 class MapTest : public BattleTest {
@@ -242,4 +244,44 @@ TEST_F(MapTest, MonstersComeInLinesAndRings) {
     event({{"id", "3"}, {"type", "3"}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
     EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // it keeps away from the edge
     EXPECT_EQ(crowd(3), "171714");
+}
+
+/// A script shows how far an event is and what lies around, opens new ground, and decides an event.
+TEST_F(MapTest, ScriptsReadAndChangeAMap) {
+    arena.hero();
+    event({{"id", "1"}, {"type", "12"}, {"time", "9.5"}, {"targets", "[3.5]"}, {"rewards", R"([{"id":6}])"}});
+    event({{"id", "2"}, {"type", "2"}, {"time", "9"}, {"monsterid", "2"}});
+    SceneObject::create("grass").add<SceneGrass>();
+    Script script;
+    const auto run = [&](const std::string& code) {
+        std::string line;
+        for (const Value& value : script.run("local map, events = Game.Map.MapMgr.GetInstance, UnitMgr.GetInstance.mEventLst "
+                                             "local here, far = {x = 30, y = 0, z = 0}, {x = 70, y = 0, z = 70} " + code, "test.lua"))
+            line += toText(value) + ";";
+        return line;
+    };
+    EXPECT_EQ(run("local exp = map:addProps(here, 5, false) exp:UpdateExp(4) exp.mExpNum = exp.mExpNum * 2 "
+                  "return exp.mExpNum, exp.mCfg.expNum, exp.mRender.transform.position.x, map:addProps(here, 8, false).mTaskId"),
+              "14;3;30;0;");
+    EXPECT_EQ(run("return map:GetGridCount(30, 0), map.mGridDict[30].mDataLst[1].mCfg.id"), "2;8;");
+
+    frames(10, 0.1f);
+    EXPECT_EQ(run("return events[0].mShowTime .. ' s', events[0].mTarget, events[0].mCurStandTime > 0.8, events[1].mMonster.IsBoss"),
+              "9 s;3.5;True;True;");
+    run("events[0].mSuccess, events[0].mTime = true, 0");
+    frames(1);
+    EXPECT_EQ(game.mMapEventLst[1], 1);
+    EXPECT_EQ(run("events[0]:addEventReward1(6, here) map:rebuildObstacles() map:CheckMajorNearItems() map.mBossPointDict[9] = 1 "
+                  "return map:calacBossCenterPos().x"), "9;");
+    frames(5, 0.1f);
+    EXPECT_EQ(run("return map:GetGridCount(30, 0)"), "3;");
+
+    EXPECT_EQ(run("local can = map:CheckCanBornMonster(far) map.mReformDict[map:GetIndexByPos(70, 70)] = 1 "
+                  "return can, map:CheckCanBornMonster(far)"), "False;True;");
+    run("SceneStatic.SceneItemMgr.GetInstance.mNodeDict[0]:Trigger({center = {x = 0, y = 0, z = 0}, size = {x = 1, y = 1, z = 1}}, "
+        "function(grass) grass:Hide() end)");
+    EXPECT_FALSE(SceneObject::find("grass"));  // only what is switched on is found
+    for (const char* code : {"Game.Map.MapData():Release()", "Game.Map.MapGoldProp()", "Game.MapTimeKillEvent()", "map.mPotPointLst = nil",
+                             "events[0].mCfg = nil", "events[0]:addEventReward1(6)", "map.mReformDict[1] = nil"})
+        EXPECT_THROW(run(code), ScriptError) << code;
 }

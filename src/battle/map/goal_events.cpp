@@ -1,4 +1,5 @@
 // Events that ask something of the hero before their time is over.
+#include "battle/define.h"
 #include "battle/map/map_event.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
@@ -9,6 +10,8 @@ namespace {
 /// Shows a countdown, and what is reached; whoever reaches the goal gets a prop.
 class GoalEvent : public MapEvent {
    public:
+    float mTarget = 0, mShowTime = 0;
+    int32_t mRewardId = 0, mInitKillCount = 0, mCurKillCount = 0;
     std::string GetTaskProgress() const override { return progressWith({mShowTime, progress(), mTarget}); }
 
    protected:
@@ -39,9 +42,6 @@ class GoalEvent : public MapEvent {
         addEventReward(mRewardId, rewardPos());
         MapEvent::HandleEventSuccess();
     }
-
-    float mTarget = 0, mShowTime = 0;
-    int32_t mRewardId = 0, mInitKillCount = 0, mCurKillCount = 0;
 };
 
 // ------------------------------------------------------------------ wherever he is
@@ -92,6 +92,10 @@ struct MapTimeStandEvent : GoalEvent {
 
 /// A circle on the ground, which ends with its event.
 class CircleEvent : public GoalEvent {
+   public:
+    float mRadius = 0;
+    EffectItem* effect() const { return mEffect.get(); }
+
    protected:
     void begin() override {
         GoalEvent::begin();
@@ -103,7 +107,6 @@ class CircleEvent : public GoalEvent {
     bool holds(Vec3 pos) const { return length(pos - mEventPos) <= mRadius; }
     Vec3 rewardPos() const override { return mEventPos; }
 
-    float mRadius = 0;
     Held<EffectItem> mEffect{*this};
 };
 
@@ -136,9 +139,11 @@ class MapFuTieEvent : public CircleEvent {
 
 /// After a while he must come to it before any monster does.
 class MapLvQuanEvent : public CircleEvent {
-    enum End : int32_t { Lost = 1, Won = 2 };
+   public:
     float mDelay = 0;
 
+   private:
+    enum End : int32_t { Lost = 1, Won = 2 };
     std::string GetTaskProgress() const override { return progressWith({std::ceil(mDelay), mShowTime}); }
     void begin() override {
         CircleEvent::begin();
@@ -169,4 +174,31 @@ Known<MapEvent, MapWuShangKillEvent> unhurtKill(EMapEventType::WuShangKillEvent)
 Known<MapEvent, MapTimeStandEvent> timeStand(EMapEventType::StandTimeEvent);
 Known<MapEvent, MapFuTieEvent> fuTie(EMapEventType::FuTie);
 Known<MapEvent, MapLvQuanEvent> lvQuan(EMapEventType::LvQuan);
+
+// ------------------------------------------------------------------ for scripts that show how far he is
+
+/// Whole ones have no fraction in a text.
+template <float GoalEvent::*Number>
+auto number = getter(+[](GoalEvent& self) -> Value {
+    const float value = self.*Number;
+    return std::trunc(value) == value ? Value(toInt(value)) : Value(value);
+});
+DefineOfBattle<GoalEvent, MapEvent> goalTable("Game.MapGoalEvent", {
+    {"mTarget", number<&GoalEvent::mTarget>},
+    {"mShowTime", number<&GoalEvent::mShowTime>},
+    {"mCurKillCount", &GoalEvent::mCurKillCount},
+    {"mInitKillCount", &GoalEvent::mInitKillCount},
+    {"mRewardId", &GoalEvent::mRewardId},
+});
+DefineOfBattle<MapTimeKillEvent, GoalEvent> timeKillTable("Game.MapTimeKillEvent", {});
+DefineOfBattle<MapWuShangKillEvent, GoalEvent> unhurtKillTable("Game.MapWuShangKillEvent", {});
+DefineOfBattle<MapTimeStandEvent, GoalEvent> timeStandTable("Game.MapTimeStandEvent", {
+    {"mCurStandTime", &MapTimeStandEvent::mCurStandTime},
+});
+DefineOfBattle<CircleEvent, GoalEvent> circleTable("Game.MapCircleEvent", {
+    {"mRadius", &CircleEvent::mRadius},
+    {"mEffect", getter(&CircleEvent::effect)},
+});
+DefineOfBattle<MapFuTieEvent, CircleEvent> fuTieTable("Game.MapFuTieEvent", {});
+DefineOfBattle<MapLvQuanEvent, CircleEvent> lvQuanTable("Game.MapLvQuanEvent", {{"mDelay", &MapLvQuanEvent::mDelay}});
 }  // namespace

@@ -1,8 +1,8 @@
 #include "battle/map/map_data.h"
 
 #include "assets/pool_data_mgr.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
-#include "platform/class_table.h"
 
 void MapData::initData(int32_t id, int32_t uid, Vec3, bool) {
     mResId = id;
@@ -20,7 +20,7 @@ static auto always = getter(+[](MapData&) { return Answer; });
 static constexpr auto nothing = method([](MapData&) {});
 static auto none = getter(+[](MapData&) { return std::optional<std::string>(); });
 
-static Define<MapData> mapData("Game.Map.MapData", {
+static DefineOfBattle<MapData> mapData("Game.Map.MapData", {
     {"mResId", &MapData::mResId},
     {"mStay", &MapData::mStay},
     {"Uid", getter(+[](MapData& self) { return self.mUid; })},

@@ -1,6 +1,7 @@
 // What happens on the map for a while, and when it begins.
 #include "battle/map/map_event.h"
 
+#include "battle/define.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
@@ -8,7 +9,6 @@
 #include "config/tables/maps.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
-#include "platform/class_table.h"
 #include "platform/files/json.h"
 
 New<MapEvent> MapEvent::create(int32_t id) {
@@ -101,12 +101,17 @@ bool MapEventData::onUpdate(float dt, int32_t kills) {
     return (mApplyBeTime && mTime <= 0) || (mKillNum >= 0 && kills >= mKillNum);
 }
 
-static Define<MapEvent> mapEvent("Game.MapEvent", {
+static DefineOfBattle<MapEvent> mapEvent("Game.MapEvent", {
     {"mCfg", &MapEvent::mCfg},
+    {"mType", getter(+[](MapEvent& self) { return self.mCfg->type; })},
+    {"mTime", &MapEvent::mTime},
+    {"mSuccess", &MapEvent::mSuccess},
+    {"mEventPos", &MapEvent::mEventPos},
     {"initData", method([](MapEvent& self, Kept<MapEventCfgItem> row, int32_t) { self.initData(row); })},
     {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.step(dt, kills) == Run::Over; })},
     {"HandleEventOver", &MapEvent::HandleEventOver},
     {"GetTaskProgress", &MapEvent::GetTaskProgress},
     {"HandleEventExtReward", &MapEvent::HandleEventExtReward},
+    {"addEventReward1", method([](MapEvent&, int32_t propId, Vec3 pos) { MapEvent::addEventReward(propId, pos); })},
     {"Release", method([](MapEvent&) {})},  // it ends when its time is over
 });

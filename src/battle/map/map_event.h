@@ -21,6 +21,7 @@ class MapEvent : public Transient {
     virtual void HandleEventOver();
     virtual std::string GetTaskProgress() const;
     void HandleEventExtReward();  ///< one of the row's second list drops where the event took place
+    static void addEventReward(int32_t propId, Vec3 pos);  ///< drops it a moment later, when the event is gone
 
    protected:
     virtual void begin() {}
@@ -31,7 +32,6 @@ class MapEvent : public Transient {
     }
     /// Some place near the hero where an event may take place, at least that part of the row's radius away.
     Vec3 calacEventBornPos(float nearest = 0) const;
-    static void addEventReward(int32_t propId, Vec3 pos);  ///< drops it a moment later, when the event is gone
     int32_t rewardAt(int32_t index) const;                 ///< a prop; 0 beyond the list
 
     static void tell();  ///< who shows the event

@@ -38,7 +38,7 @@ void MapMgr::onUpdate(float dt) {
     if (!mCheckNear)
         mCheckNear = due(mStayTime, dt, 0.8f);
     else if ((mCheckNearTime -= dt) <= 0)
-        CheckDashNearItems(mCenterPos, mReach);
+        CheckMajorNearItems();
 }
 /// Where he stands, less is to be found.
 void MapMgr::UpdateMajorPos(Vec3 pos) {
@@ -96,6 +96,9 @@ static int32_t GetGridCount(MapMgr& map, int32_t x, int32_t z) {
     return grid ? static_cast<int32_t>(grid->items().size()) : 0;
 }
 
+template <Cells MapMgr::*Area>
+static auto keysOf = getter(+[](MapMgr& map) { return (map.*Area).keys(); });
+
 static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"GetInstance", getter(&MapMgr::GetInstance)},
     {"mMapCfg", &MapMgr::mMapCfg},
@@ -106,6 +109,11 @@ static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"mBossCenterPos", &MapMgr::mBossCenterPos},
     {"mBossEffect", getter(+[](MapMgr& self) { return self.mBossEffect.get(); })},
     {"mSearchRange", &MapMgr::mSearchRange},
+    {"mSize", &MapMgr::mSize},
+    {"mReformDict", keysOf<&MapMgr::mReformDict>},
+    {"mEventDict", keysOf<&MapMgr::mEventDict>},
+    {"mBossPointDict", keysOf<&MapMgr::mBossPointDict>},
+    {"mPotPointLst", &MapMgr::mPotPointLst},
     {"mItemDict", getter(+[](MapMgr& self) {
          OrderedMap<int32_t, Ref<MapData>> listed;  // a script may keep it longer than they lie there
          for (MapData* item : self.items())
@@ -124,8 +132,10 @@ static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"CheckEventPointInMap", &MapMgr::CheckEventPointInMap},
     {"CalacPotPoints", &MapMgr::CalacPotPoints},
     {"CalacEventPoint", &MapMgr::CalacEventPoint},
+    {"calacBossCenterPos", &MapMgr::calacBossCenterPos},
     {"AddBossEffect", &MapMgr::AddBossEffect},
     {"RemoveBossEffect", &MapMgr::RemoveBossEffect},
+    {"rebuildObstacles", &MapMgr::rebuildObstacles},
     {"PlayBossAudio", &MapMgr::PlayBossAudio},
     {"PlayNormalAudio", &MapMgr::PlayNormalAudio},
     {"addProps", &MapMgr::addProps},
@@ -149,6 +159,7 @@ static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"UpdateMajorPos", &MapMgr::UpdateMajorPos},
     {"SetSearchRange", &MapMgr::SetSearchRange},
     {"SetSearchRangeMult", &MapMgr::SetSearchRangeMult},
+    {"CheckMajorNearItems", &MapMgr::CheckMajorNearItems},
     {"CheckDashNearItems", &MapMgr::CheckDashNearItems},
     {"CollectMapItems", &MapMgr::CollectMapItems},
     {"CollectExpItems", &MapMgr::CollectExpItems},

@@ -17,6 +17,9 @@ class MapMgr : public SingletonBase<MapMgr> {
     Lease<EffectItem> mBossEffect;
     float mSearchRange = 2;
     Kept<MapCfgItem> mMapCfg;
+    Vec2 mSize{1, 1};
+    Cells mReformDict, mEventDict, mBossPointDict;  ///< where monsters are born, events happen, bosses fight
+    std::vector<Vec3> mPotPointLst;                 ///< where jars may stand
 
     /// Loads the map's scene in place of the one that is there. A map that cannot be played says so and leads back to the lobby.
     void initScene(int32_t mapId, const std::function<void()>& callback);
@@ -29,6 +32,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     bool CheckEventPointInMap(Vec3 pos) const { return mEventDict.has(pos); }
     std::vector<Vec3> CalacPotPoints(int32_t count) const;  ///< some of the places for jars, drawn
     Vec3 CalacEventPoint(float radius) const;               ///< a place for an event near the hero, at worst his own
+    Vec3 calacBossCenterPos() const;                        ///< the nearest place of the bosses, at worst his own
     void AddBossEffect();                                   ///< chooses the bosses' place and shows it
     void RemoveBossEffect();
     void PlayBossAudio() const;
@@ -56,11 +60,13 @@ class MapMgr : public SingletonBase<MapMgr> {
     void SetSearchRangeMult(float mult) { mReach = mSearchRange * mult; }
     void UpdateMajorPos(Vec3 pos);  ///< he moved
     void onUpdate(float dt);
+    void CheckMajorNearItems() { CheckDashNearItems(mCenterPos, mReach); }
     void CheckDashNearItems(Vec3 pos, float radius);  ///< takes what lies around a place and wants to be taken
     void CollectMapItems();                           ///< all that follows a magnet
     void CollectExpItems();
 
     void resetObstacles() const;  ///< whoever shows or takes away something solid asks for this
+    void rebuildObstacles();      ///< the same a moment later, when what goes is gone
 
    protected:
     void OnDestory() override { mItems.clear(); }
@@ -68,8 +74,6 @@ class MapMgr : public SingletonBase<MapMgr> {
    private:
     void eachListed(void (MapData::*act)(Vec3));
     Vec3 nearestIn(const Cells& cells, int32_t first, int32_t last) const;
-    Cells mReformDict, mEventDict, mBossPointDict;
-    std::vector<Vec3> mPotPointLst;
     Running<MapData> mItems;
     Squares<MapNode> mNodes;
     Squares<MapGrid> mGridDict;

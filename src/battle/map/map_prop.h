@@ -11,6 +11,7 @@ struct MapPropCfgItem;
 class MapProp : public MapData {
    public:
     Kept<MapPropCfgItem> mCfg;
+    Held<PropItem> mRender{*this};
 
     void initData(int32_t id, int32_t uid, Vec3 pos, bool anim) override;
     bool CheckInRadius(Vec3 pos) const override { return length(center - pos) <= mCfg->pickedRange; }
@@ -27,29 +28,4 @@ class MapProp : public MapData {
     void count() const;  ///< as picked, for the report of the run
     void end() override;
     Vec3 mInitPos;  ///< where it fell from
-    Held<PropItem> mRender{*this};
-};
-
-/// Whether a prop follows the magnet.
-enum class Magnet : uint8_t { Stays, Comes };
-
-/// Most props are one row: static Prop heals(PoolEnum::MapRecoverHpProp, Magnet::Comes, [](LogicHero& hero, const MapPropCfgItem& row) {...});
-template <class Arrive>
-struct Prop {
-    Prop(PoolEnum kind, Magnet magnet, Arrive) {
-        sMagnet = magnet;
-        Kinds<MapData>::add(kind, []() -> MapData* { return new Item; });
-    }
-
-   private:
-    static inline Magnet sMagnet;  // every row has an `Arrive` of its own
-    struct Item : MapProp {
-        void RemoveProp(Vec3 pos) override {
-            if (sMagnet == Magnet::Comes && mCanSelect) RemovePropItem(pos);
-        }
-        void arrive(LogicHero& hero) override {
-            count();
-            Arrive()(hero, *mCfg);
-        }
-    };
 };

@@ -44,6 +44,7 @@ bool MapMgr::initSceneRoot() {
 
 void MapMgr::use(const SceneMap& map) {
     mCenterPos = map.entryPos;
+    mSize = map.size;
     mReformDict.clear(), mEventDict.clear(), mBossPointDict.clear();
     mReformDict.add(map.mReformDatas);
     mEventDict.add(map.mEventDatas);
@@ -66,6 +67,10 @@ void MapMgr::InitData() {
 void MapMgr::resetObstacles() const {
     UnitMgr::GetInstance().mCrowd.ClearObstacles();
     NotifyMgr::GetInstance().SendMsg(GameEvent::BuildObstacles);
+}
+
+void MapMgr::rebuildObstacles() {
+    Loop::get().delay(0.1f, this, [this] { resetObstacles(); });
 }
 
 // ------------------------------------------------------------------ places near the hero
@@ -105,9 +110,12 @@ Vec3 MapMgr::CalacEventPoint(float radius) const {
     return nearestIn(mEventDict, r + 1, r + Rings);
 }
 
-void MapMgr::AddBossEffect() {
+Vec3 MapMgr::calacBossCenterPos() const {
     constexpr int32_t Rings = 18;
-    mBossCenterPos = nearestIn(mBossPointDict, 1, Rings);
+    return nearestIn(mBossPointDict, 1, Rings);
+}
+void MapMgr::AddBossEffect() {
+    mBossCenterPos = calacBossCenterPos();
     if (mMapCfg->bosseffect < 1) return;
     mBossEffect = showOnMap(mMapCfg->bosseffect, mBossCenterPos);
     if (mBossEffect) mBossEffect->ShowChildren(0);
@@ -117,7 +125,7 @@ void MapMgr::AddBossEffect() {
 void MapMgr::RemoveBossEffect() {
     if (mMapCfg->bosseffect < 1) return;
     if (EffectItem* effect = std::exchange(mBossEffect, {}).get()) effect->Release();
-    Loop::get().delay(0.1f, this, [this] { resetObstacles(); });
+    rebuildObstacles();
 }
 void MapMgr::PlayBossAudio() const { AudioManager::GetInstance().PlayBGM(mMapCfg->bossBGM); }
 void MapMgr::PlayNormalAudio() const { AudioManager::GetInstance().PlayBGM(mMapCfg->audio); }

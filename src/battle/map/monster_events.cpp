@@ -1,4 +1,5 @@
 // Events that bring monsters.
+#include "battle/define.h"
 #include "battle/map/map_event.h"
 #include "battle/map/map_mgr.h"
 #include "battle/missing.h"
@@ -6,7 +7,6 @@
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "config/tables/units.h"
-#include "platform/class_table.h"
 
 namespace {
 /// One more monster, which stays.
@@ -156,9 +156,15 @@ Known<MapEvent, MapTimeMonsterEvent> timeMonster(EMapEventType::TimeMonster, EMa
 Known<MapEvent, MapDiaoLuoMonsterEvent> diaoLuo(EMapEventType::DiaoLuoMonster);
 Known<MapEvent, MapTuTengEvent> tuTeng(EMapEventType::TuTeng);
 Known<MapEvent, MapJingQueMiaoZhunEvent> jingQue(EMapEventType::JingQueMiaoZhun);
-Define<MapDiaoLuoMonsterEvent, MapEvent> lootMonster("Game.MapDiaoLuoMonsterEvent", {
-    {"mMonster", getter(+[](MapDiaoLuoMonsterEvent& self) { return self.mMonster.get(); })},
-});
 Known<MapEvent, MapLineMonsterEvent> line(EMapEventType::LineMonsterEvent);
 Known<MapEvent, MapRoundMonsterEvent> ring(EMapEventType::RoundMonsterEvent);
+
+DefineOfBattle<MapMonsterEvent, MapEvent> monsterTable("Game.MapMonsterEvent", {
+    {"mMonster", getter(+[](MapMonsterEvent& self) { return self.mMonster.get(); })},
+});
+DefineOfBattle<MapTimeMonsterEvent, MapMonsterEvent> timeMonsterTable("Game.MapTimeMonsterEvent", {});
+DefineOfBattle<MapDiaoLuoMonsterEvent, MapMonsterEvent> diaoLuoTable("Game.MapDiaoLuoMonsterEvent", {});
+DefineOfBattle<MapTuTengEvent, MapMonsterEvent> tuTengTable("Game.MapTuTengEvent", {
+    {"mMonsterEffect", &MapTuTengEvent::mMonsterEffect},
+});
 }  // namespace

@@ -1,5 +1,6 @@
 // What lies on the map to be picked up, and what comes of it.
 #include "assets/pool_mgr.h"
+#include "battle/define.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/map_prop.h"
@@ -56,7 +57,40 @@ void MapProp::end() {
     if (mRender) Loop::get().stopMoving(mRender->transform());
 }
 
+static DefineOfBattle<MapProp, MapData> mapProp("Game.Map.MapProp", {
+    {"mCfg", &MapProp::mCfg},
+    {"mRender", getter(+[](MapProp& self) { return self.mRender.get(); })},
+});
+
+// ------------------------------------------------------------------ what most of them are: one row
+
 namespace {
+/// Whether it follows the magnet.
+enum class Magnet : uint8_t { Stays, Comes };
+
+/// Its name for scripts, its number in the table, and what it does when it arrives.
+template <class Arrive>
+class Prop {
+   public:
+    Prop(const char* name, PoolEnum kind, Magnet magnet, Arrive) : mTable(name, {}) {
+        sMagnet = magnet;
+        Kinds<MapData>::add(kind, []() -> MapData* { return new Item; });
+    }
+
+   private:
+    static inline Magnet sMagnet;  // every row has an `Arrive` of its own
+    struct Item : MapProp {
+        void RemoveProp(Vec3 pos) override {
+            if (sMagnet == Magnet::Comes && mCanSelect) RemovePropItem(pos);
+        }
+        void arrive(LogicHero& hero) override {
+            count();
+            Arrive()(hero, *mCfg);
+        }
+    };
+    DefineOfBattle<Item, MapProp> mTable;
+};
+
 /// Flies to him from as far as he looks for things.
 struct MapExpProp : MapProp {
     int32_t mExpNum = 0;
@@ -73,29 +107,32 @@ struct MapExpProp : MapProp {
     void arrive(LogicHero& hero) override { hero.HandleCollectExp(mExpNum); }
 };
 Known<MapData, MapExpProp> experience(PoolEnum::MapExpProp);
-}  // namespace
+DefineOfBattle<MapExpProp, MapProp> experienceTable("Game.Map.MapExpProp", {{"mExpNum", &MapExpProp::mExpNum}});
 
-static Prop gold(PoolEnum::MapGoldProp, Magnet::Stays,
-                 [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddManaAirNum(row.expNum); });
-static Prop relics(PoolEnum::MapDaoZangProp, Magnet::Stays, [](LogicHero&, const MapPropCfgItem& row) {
+Prop gold("Game.Map.MapGoldProp", PoolEnum::MapGoldProp, Magnet::Stays,
+          [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddManaAirNum(row.expNum); });
+Prop relics("Game.Map.MapDaoZangProp", PoolEnum::MapDaoZangProp, Magnet::Stays, [](LogicHero&, const MapPropCfgItem& row) {
     GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum));
 });
-static Prop heals(PoolEnum::MapRecoverHpProp, Magnet::Comes, [](LogicHero& hero, const MapPropCfgItem& row) {
-    hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
-    hero.PlayRecoverHpEffect(2);
-});
-static Prop expMagnet(PoolEnum::MapCollectExpProp, Magnet::Comes,
-                      [](LogicHero&, const MapPropCfgItem&) { MapMgr::GetInstance().CollectExpItems(); });
-static Prop sceneSkill(PoolEnum::MapSceneSkillProp, Magnet::Stays, [](LogicHero& hero, const MapPropCfgItem& row) {
-    if (!hero.Die()) hero.CreateSkill(row.skillid);
-});
+Prop heals("Game.Map.MapRecoverHpProp", PoolEnum::MapRecoverHpProp, Magnet::Comes,
+           [](LogicHero& hero, const MapPropCfgItem& row) {
+               hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
+               hero.PlayRecoverHpEffect(2);
+           });
+Prop expMagnet("Game.Map.MapCollectExpProp", PoolEnum::MapCollectExpProp, Magnet::Comes,
+               [](LogicHero&, const MapPropCfgItem&) { MapMgr::GetInstance().CollectExpItems(); });
+Prop sceneSkill("Game.Map.MapSceneSkillProp", PoolEnum::MapSceneSkillProp, Magnet::Stays,
+                [](LogicHero& hero, const MapPropCfgItem& row) {
+                    if (!hero.Die()) hero.CreateSkill(row.skillid);
+                });
 
 // They queue a choice of skills. A letter of the school is only counted.
-static Prop skill(PoolEnum::MapSkillProp, Magnet::Comes,
-                  [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().HandleSelectPositiveSkill(row.sectprob); });
-static Prop passiveSkill(PoolEnum::MapPassiveSkillProp, Magnet::Comes,
-                         [](LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().HandleRandomPassiveSkill(); });
-static Prop letter(PoolEnum::MapLiuPaiSkillProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem&) {});
-static Prop wheel(PoolEnum::MapLunPanProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem& row) {
+Prop skill("Game.Map.MapSkillItemProp", PoolEnum::MapSkillProp, Magnet::Comes,
+           [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().HandleSelectPositiveSkill(row.sectprob); });
+Prop passiveSkill("Game.Map.MapPasstiveSkillProp", PoolEnum::MapPassiveSkillProp, Magnet::Comes,
+                  [](LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().HandleRandomPassiveSkill(); });
+Prop letter("Game.Map.MapLiuPaiSkillProp", PoolEnum::MapLiuPaiSkillProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem&) {});
+Prop wheel("Game.Map.MapLunPanProp", PoolEnum::MapLunPanProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem& row) {
     if (sizeOf(row.value) > 2) GameMgr::GetInstance().HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
 });
+}  // namespace

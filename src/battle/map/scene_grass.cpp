@@ -10,6 +10,7 @@ void SceneGrass::onAwake() {
 static Define<SceneGrass, Component> sceneGrass("SceneStatic.SceneGrass", {
     {"mWidth", &SceneGrass::mWidth},
     {"mHeight", &SceneGrass::mHeight},
+    {"mBound", getter(+[](SceneGrass& self) { return std::make_shared<Bounds>(self.mBound); })},
     {"mBuildCount", &SceneGrass::mBuildCount},
     {"Show", &SceneGrass::Show},
     {"Hide", &SceneGrass::Hide},
@@ -18,6 +19,7 @@ static Define<SceneNode> sceneNode("SceneStatic.SceneNode", {
     {"mId", &SceneNode::mId},
     {"size", &SceneNode::size},
     {"center", &SceneNode::center},
+    {"mDataLst", getter(&SceneNode::items)},
     {"Add", method([](SceneNode& self, SceneGrass& grass) { self.Add(grass); })},
     {"Trigger", method([](SceneNode& self, Kept<Bounds> detector, std::function<void(SceneGrass*)> handler) {
          self.Trigger(*detector, [&](SceneGrass& grass) { handler(&grass); });
@@ -25,6 +27,7 @@ static Define<SceneNode> sceneNode("SceneStatic.SceneNode", {
 });
 static Define<SceneItemMgr> sceneItemMgr("SceneStatic.SceneItemMgr", {
     {"GetInstance", getter(&SceneItemMgr::GetInstance)},
+    {"mNodeDict", getter(+[](SceneItemMgr& self) { return self.nodes().all(); })},
     {"AddGrass", &SceneItemMgr::AddGrass},
     {"AddBuild", method([](SceneItemMgr& self, Kept<Bounds> bound) { self.AddBuild(*bound); })},
     {"RemoveBuild", method([](SceneItemMgr& self, Kept<Bounds> bound) { self.RemoveBuild(*bound); })},

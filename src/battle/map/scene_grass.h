@@ -38,6 +38,7 @@ class SceneItemMgr : public SingletonBase<SceneItemMgr> {
         mNodeDict.in(bound, [&](SceneNode& node) { node.Trigger(bound, [](SceneGrass& grass) { grass.Show(); }); });
     }
     void Clear() { mNodeDict.clear(); }
+    const Squares<SceneNode>& nodes() const { return mNodeDict; }
 
    private:
     Squares<SceneNode> mNodeDict;

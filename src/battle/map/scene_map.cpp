@@ -17,10 +17,10 @@ void Cells::each(const SceneMap::Areas& areas, Act act) {
     }
 }
 void Cells::add(const SceneMap::Areas& areas) {
-    each(areas, [this](int32_t cell) { mKeys.insert(cell); });
+    each(areas, [this](int32_t cell) { (*mKeys)[cell] = 1; });
 }
 void Cells::remove(const SceneMap::Areas& areas) {
-    each(areas, [this](int32_t cell) { mKeys.erase(cell); });
+    each(areas, [this](int32_t cell) { mKeys->unordered_erase(cell); });
 }
 
 namespace {

@@ -1,6 +1,5 @@
 #pragma once
 #include <memory>
-#include <unordered_set>
 #include <vector>
 
 #include "battle/map/squares.h"
@@ -31,14 +30,16 @@ class SceneMapPoints : public Component {
 /// A set of square metres of the map.
 class Cells {
    public:
-    void clear() { mKeys.clear(); }
+    using Keys = OrderedMap<int32_t, int32_t>;  // as scripts know it, which may add and remove some: each leads to 1
+    const std::shared_ptr<Keys>& keys() const { return mKeys; }
+    void clear() { mKeys->clear(); }
     void add(const SceneMap::Areas& areas);
     void remove(const SceneMap::Areas& areas);
-    bool has(int32_t x, int32_t z) const { return mKeys.contains(cellKey(x, z)); }
+    bool has(int32_t x, int32_t z) const { return mKeys->contains(cellKey(x, z)); }
     bool has(Vec3 pos) const { return has(toInt(pos.x), toInt(pos.z)); }
 
    private:
     template <class Act>
     static void each(const SceneMap::Areas& areas, Act act);
-    std::unordered_set<int32_t> mKeys;
+    std::shared_ptr<Keys> mKeys = std::make_shared<Keys>();
 };

@@ -25,6 +25,7 @@ static Define<MapNode> mapNode("Game.Map.MapNode", {
     {"mId", &MapNode::mId},
     {"size", &MapNode::size},
     {"center", &MapNode::center},
+    {"mDataLst", getter(&MapNode::items)},
     {"Add", method([](MapNode& self, MapData& item) { self.Add(item); })},
     {"Remove", method([](MapNode& self, MapData& item) { self.Remove(item); })},
     {"Trigger", method([](MapNode& self, Kept<Bounds> detector, std::function<void(MapData*)> handler) {
@@ -40,6 +41,7 @@ static Define<MapGrid> mapGrid("Game.Map.MapGrid", {
     {"index", &MapGrid::mId},
     {"x", getter(+[](MapGrid& self) { return toInt(self.center.x); })},
     {"z", getter(+[](MapGrid& self) { return toInt(self.center.z); })},
+    {"mDataLst", getter(&MapGrid::items)},
     {"Count", getter(+[](MapGrid& self) { return static_cast<int32_t>(self.items().size()); })},
     {"Add", method([](MapGrid& self, MapData& item) { self.Add(item); })},
     {"Remove", method([](MapGrid& self, MapData& item) { self.Remove(item); })},

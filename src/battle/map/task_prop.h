@@ -5,6 +5,9 @@
 /// Begins an event when the hero takes it. An effect alone shows it, and nothing flies.
 class MapTaskProp : public MapProp {
    public:
+    float mTime = 100;  ///< so long it lies there
+    int32_t mTaskId = 0;
+
     void InitTaskData(float time, int32_t taskId) { mTime = time, mTaskId = taskId; }
     void ReceiveTask();
     Run onUpdate(float dt) override;
@@ -16,7 +19,5 @@ class MapTaskProp : public MapProp {
     void arrive(LogicHero& hero) override;
 
    private:
-    float mTime = 100;  ///< so long it lies there
-    int32_t mTaskId = 0;
     Held<EffectItem> mEffect{*this};
 };

@@ -1,10 +1,10 @@
 // Props that do something by themselves while they lie there. One that was taken has stopped doing it.
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/task_prop.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
-#include "platform/class_table.h"
 #include "platform/scene/animator.h"
 
 namespace {
@@ -49,6 +49,8 @@ struct MapItemProp : MapProp {
 Known<MapData, MapBuffProp> buffProp(PoolEnum::MapBuffProp);
 Known<MapData, MapItemProp> itemProp(PoolEnum::MapItemProp);
 Known<MapData, MapTaskProp> taskProp(PoolEnum::MapTaskProp);
+DefineOfBattle<MapBuffProp, MapProp> buffPropTable("Game.Map.MapBuffProp", {{"mTime", &MapBuffProp::mTime}});
+DefineOfBattle<MapItemProp, MapProp> itemPropTable("Game.Map.MapItemProp", {{"mTime", &MapItemProp::mTime}});
 }  // namespace
 
 void MapTaskProp::Show(bool) {
@@ -69,7 +71,9 @@ void MapTaskProp::arrive(LogicHero&) {
     if (mTaskId > 0) UnitMgr::GetInstance().AddMapEvent(mTaskId);
 }
 
-static Define<MapTaskProp, MapData> mapTaskProp("Game.Map.MapTaskProp", {
+static DefineOfBattle<MapTaskProp, MapProp> mapTaskProp("Game.Map.MapTaskProp", {
+    {"mTime", &MapTaskProp::mTime},
+    {"mTaskId", &MapTaskProp::mTaskId},
     {"InitTaskData", &MapTaskProp::InitTaskData},
     {"ReceiveTask", &MapTaskProp::ReceiveTask},
 });
