@@ -40,5 +40,3 @@ static DefineOfBattle<Cast> cast("Cast", {
     {"mAttackType", &Cast::mAttackType},
     {"Release", &Cast::Release},
 });
-static DefineEnum<EAttackType> attackTypes("EAttackType", {
-    {"Common", 1}, {"Sword", 2}, {"Thunder", 3}, {"Ice", 4}, {"Wind", 5}, {"Fire", 6}, {"End", 7}});

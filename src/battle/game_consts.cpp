@@ -85,7 +85,7 @@ static DefineEnum<EAnimParametor> animParametors("EAnimParametor", {
 #undef X
 });
 static DefineEnum<EAttackType> attackTypes("EAttackType", {
-    {"Common", 1}, {"Sword", 2}, {"Thunder", 3}, {"Ice", 4}, {"Wind", 5}, {"Fire", 6},
+    {"Common", 1}, {"Sword", 2}, {"Thunder", 3}, {"Ice", 4}, {"Wind", 5}, {"Fire", 6}, {"End", 7},
 });
 static DefineEnum<EUnitType> unitTypes("EUnitType", {{"Hero", 1}, {"Monster", 2}, {"Partner", 3}, {"MapData", 4}, {"All", 5}});
 static DefineEnum<EBuffType> buffTypes("EBuffType", {

@@ -56,9 +56,3 @@ static DefineOfBattle<BuffBase> buffBase("BuffBase", {
     {"SetTime", &BuffBase::SetTime},
     {"ReFresh", method([](BuffBase& self, const Kept<BuffCfgItem>& row) { self.ReFresh(*row); })},
 });
-static DefineEnum<EBuffType> buffTypes("EBuffType", {
-    {"Dash", 1}, {"BuffExtraHurt", 2}, {"BuffMove", 4}, {"BuffSpeedMult", 5}, {"BuffAttackMult", 6}, {"BuffAttackTypeMult", 7},
-    {"BuffHpHit", 8}, {"BuffDizzy", 9}, {"BuffTwine", 10}, {"BuffAccumulateDamage", 11}, {"BuffSlowSpeed", 12}, {"Buff_MaBi", 13},
-    {"BuffSkillCdMult", 14}, {"BuffCritMult", 15}, {"BuffCritHarmMult", 16}, {"BuffCiXi", 17}, {"BuffWoundMult", 18},
-    {"BuffExtraHP", 19}, {"BuffInvincible", 20}, {"BuffBingHanHit", 21}, {"BuffChopHp", 26}, {"BuffHpAdd", 27},
-    {"BuffHpRatioAdd", 28}, {"BuffMonsterHpHit", 29}, {"BuffBlood", 30}, {"Buff_Forbid_RecoverQi", 31}});
