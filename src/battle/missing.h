@@ -14,6 +14,7 @@ inline void logMissing(const std::string& what, int32_t number) {
 
 // How many of something a row may ask for at once. Nobody could tell more apart, and they would stop the game.
 constexpr int32_t MostAtOnce = 200;
+constexpr size_t MostAlive = 2000;  // bullets, or monsters
 inline int32_t bearable(int32_t count) { return std::min(count, MostAtOnce); }
 /// The row of a skill, with as many shots as that.
 template <class Row>

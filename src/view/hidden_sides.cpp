@@ -6,16 +6,9 @@
 
 namespace {
 /// A box as it stands in its figure at one moment of the walk.
-struct Placed {
+struct Placed : Box::Stand {
     const Box* box;
-    Vec3 center;
-    Quat turned;
-
-    Placed(const Box& of, float swing, float raise) : box(&of) {
-        const float bend = of.bend + of.swing * swing - (of.isRaised ? raise : 0);
-        turned = Quat::about({0, 0, 1}, of.lean) * Quat::about({1, 0, 0}, bend);
-        center = of.joint + turned * (of.center - of.joint);
-    }
+    Placed(const Box& of, float swing, float raise) : Stand(of.at(swing, raise)), box(&of) {}
     /// How wide it is at a height, in parts of its foot. -1 is the lower end, 1 the upper.
     float width(float height) const { return 1 + (box->top - 1) * (height + 1) / 2; }
     Vec3 at(Vec3 parts) const {

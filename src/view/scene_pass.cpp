@@ -132,17 +132,12 @@ void ScenePass::collect(const BoxFigure& figure) {
     const Quat rotation = figure.transform().rotation() * Quat::about({1, 0, 0}, -figure.fall);
     const Vec3 eye = rotation.inverse() * (mCamera->transform().position() - place) * (1 / scale.y);
     const std::vector<uint8_t>* const hidden = mHidden.of(figure, eye);
+    const float swing = std::sin(figure.phase);
     for (size_t i = 0; i < figure.boxes.size(); ++i) {
         const Box* const box = figure.boxes[i].get();
         if (!box) continue;
-        Vec3 center = box->center;
-        Quat turned = rotation;
-        if (box->lean != 0 || box->bend != 0 || box->swing != 0) {
-            const float bend = box->bend + box->swing * std::sin(figure.phase) - (box->isRaised ? figure.raise : 0);
-            const Quat limb = Quat::about({0, 0, 1}, box->lean) * Quat::about({1, 0, 0}, bend);
-            center = box->joint + limb * (center - box->joint);
-            turned = rotation * limb;
-        }
+        auto [center, limb] = box->at(swing, figure.raise);
+        Quat turned = rotation * limb;
         if (figure.wave != 0) {
             constexpr float Bend = 1.6f;  // radians a metre
             center.x += figure.wave * std::sin(figure.phase + Bend * center.z);

@@ -121,8 +121,7 @@ IBulletBase* BulletMgr::AddBullet(const Shot& shot, int32_t bulletId, const Bull
 IBulletBase* BulletMgr::AddBullet(New<IBulletBase> bullet, const Shot& shot, int32_t bulletId, const BulletArgs& args) {
     const auto row = needed<BulletConfig>(bulletId);
     if (!row || !bullet) return nullptr;
-    constexpr size_t Most = 2000;  // more would stop the game
-    if (mBulletLst.size() >= Most) {
+    if (mBulletLst.size() >= MostAlive) {
         logRepeating("there are too many bullets: BulletConfig " + std::to_string(bulletId));
         return nullptr;
     }

@@ -14,6 +14,9 @@ using enum EFsmAction;
 void say(const Ref<Fsm>& fsm, EFsmAction action, int32_t first, int32_t second = 0) {
     if (Fsm* const known = fsm.get(); known && action != EFsmAction{}) known->HandleAction(action, first, second);
 }
+void takeBack(Animator& animator, const std::vector<std::string>& parameters) {
+    for (const std::string& name : parameters) animator.set(parameterId(name), 0);
+}
 /// Whether this is the first step at or after a moment of the state.
 bool reached(bool& isOver, float time, float moment) { return time >= moment && !std::exchange(isOver, true); }
 
@@ -121,7 +124,7 @@ struct AttackMachineBehaviour : StateBehaviour {
     }
     void exit(Animator& animator, float) override {
         if (!std::exchange(mHaveAction, true)) act(animator);
-        for (const std::string& name : mExitResetLst) animator.set(parameterId(name), 0);
+        takeBack(animator, mExitResetLst);
     }
 
    private:
@@ -134,9 +137,7 @@ struct AttackMachineBehaviour : StateBehaviour {
 /// Takes flags back as it ends.
 struct ResetBoolBehaviour : StateBehaviour {
     std::vector<std::string> mResetLst;
-    void exit(Animator& animator, float) override {
-        for (const std::string& name : mResetLst) animator.set(parameterId(name), 0);
-    }
+    void exit(Animator& animator, float) override { takeBack(animator, mResetLst); }
 };
 /// The same for numbers.
 struct ResetParameterBehaviour : ResetBoolBehaviour {};
@@ -202,7 +203,7 @@ void Fsm::set(int32_t parameter, float value) {
     if (mAnim) mAnim->set(parameter, value);
 }
 void Fsm::clear(const std::vector<std::string>& flags) {
-    for (const std::string& name : flags) set(parameterId(name), 0);
+    if (mAnim) takeBack(*mAnim, flags);
 }
 
 // ------------------------------------------------------------------ by name, for motions and scripts

@@ -103,9 +103,8 @@ void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
     for (; count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + somewhere() * radius);
 }
 LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
-    constexpr size_t Most = 2000;  // more would stop the game
-    if (mMonsterLst.size() >= Most) logRepeating("there are too many monsters");
-    if (mMonsterLst.size() >= Most || !isSomewhere(pos) || !needed<MonsterConfig>(id)) return nullptr;
+    if (mMonsterLst.size() >= MostAlive) logRepeating("there are too many monsters");
+    if (mMonsterLst.size() >= MostAlive || !isSomewhere(pos) || !needed<MonsterConfig>(id)) return nullptr;
     auto& data = PoolDataMgr::GetInstance().Spawn<UnitMonsterData>(PoolEnum::MonsterData);
     const int32_t uid = sUid++;
     data.initData(pos, id, uid);

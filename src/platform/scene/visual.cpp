@@ -69,6 +69,12 @@ static Define<Box> box("Box", {
     {"isRaised", &Box::isRaised},
     {"glows", &Box::glows},
 });
+Box::Stand Box::at(float phase, float raise) const {
+    if (lean == 0 && bend == 0 && swing == 0) return {center, {}};
+    const Quat limb = Quat::about({0, 0, 1}, lean) * Quat::about({1, 0, 0}, bend + swing * phase - (isRaised ? raise : 0));
+    return {joint + limb * (center - joint), limb};
+}
+
 float BoxFigure::reach() const {
     if (mReach > 0) return mReach;
     for (const auto& box : boxes) {

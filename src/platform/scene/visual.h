@@ -75,6 +75,13 @@ struct Box : Object {
     float swing = 0;
     bool isRaised = false;   ///< belongs to the arm that the figure can raise
     bool glows = false;      ///< a lamp: light and shade leave it as it is
+
+    struct Stand {
+        Vec3 center;
+        Quat turned;
+    };
+    /// How it stands in its figure. The limbs swing between -1 and 1.
+    Stand at(float phase, float raise) const;
 };
 
 /// A figure made of boxes: the template describes them, state tints and moves them.
