@@ -1,9 +1,23 @@
 #pragma once
+#include "battle/transient.h"
 #include "platform/class_table.h"
 
 /// The table of a class whose objects only the battle makes. Scripts reach those that are there: one of their own would have
 /// neither unit nor row.
-template <class T, class Base = Object>
-struct DefineOfBattle : Define<T, Base> {
-    DefineOfBattle(const char* name, std::vector<Member> rows) : Define<T, Base>(name, std::move(rows)) { classOf<T>().make = nullptr; }
+template <class T, class Parent = Object>
+struct DefineOfBattle : Define<T, Parent> {
+    DefineOfBattle(const char* name, std::vector<Member> rows) : Define<T, Parent>(name, std::move(rows)) { classOf<T>().make = nullptr; }
+};
+
+/// Makes a kind known, once and for all: its number in the tables, its name for scripts, and what they reach of it.
+///     Kind<Bullet_BoxRay> boxRay(EBulletType::BoxRay, "Bullet_BoxRay", {FIELDS(Bullet_BoxRay, mLength, mDelay)});
+/// One that grew out of another kind names that as its parent and has the rows of both.
+template <class T, class Parent = typename T::Family>
+struct Kind : DefineOfBattle<T, Parent> {
+    using Number = typename T::Number;
+    Kind(Number number, const char* name, std::vector<Member> rows = {}) : Kind({number}, name, std::move(rows)) {}
+    Kind(std::initializer_list<Number> numbers, const char* name, std::vector<Member> rows = {})
+        : DefineOfBattle<T, Parent>(name, std::move(rows)) {
+        for (const Number number : numbers) Kinds<typename T::Family>::template add<T>(number, name);
+    }
 };

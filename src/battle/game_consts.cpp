@@ -2,7 +2,12 @@
 
 #include <initializer_list>
 
-#include "battle/kinds.h"
+#include "battle/buffs/kinds.h"
+#include "battle/bullets/kinds.h"
+#include "battle/map/kinds.h"
+#include "battle/monster_skills/kinds.h"
+#include "battle/passives/kinds.h"
+#include "battle/skills/kinds.h"
 #include "config/config_mgr.h"
 #include "platform/class_table.h"
 #include "platform/scene/animator.h"
@@ -84,21 +89,15 @@ static DefineEnum<EAnimParametor> animParametors("EAnimParametor", {
     ANIMATOR_PARAMETERS(X)
 #undef X
 });
-static DefineEnum<EAttackType> attackTypes("EAttackType", {
-    {"Common", 1}, {"Sword", 2}, {"Thunder", 3}, {"Ice", 4}, {"Wind", 5}, {"Fire", 6}, {"End", 7},
-});
-static DefineEnum<EUnitType> unitTypes("EUnitType", {{"Hero", 1}, {"Monster", 2}, {"Partner", 3}, {"MapData", 4}, {"All", 5}});
-static DefineEnum<EBuffType> buffTypes("EBuffType", {
-    {"Dash", 1}, {"BuffExtraHurt", 2}, {"BuffMove", 4}, {"BuffSpeedMult", 5}, {"BuffAttackMult", 6},
-    {"BuffAttackTypeMult", 7}, {"BuffHpHit", 8}, {"BuffDizzy", 9}, {"BuffTwine", 10}, {"BuffAccumulateDamage", 11},
-    {"BuffSlowSpeed", 12}, {"Buff_MaBi", 13}, {"BuffSkillCdMult", 14}, {"BuffCritMult", 15}, {"BuffCritHarmMult", 16},
-    {"BuffCiXi", 17}, {"BuffWoundMult", 18}, {"BuffExtraHP", 19}, {"BuffInvincible", 20}, {"BuffBingHanHit", 21},
-    {"BuffChopHp", 26}, {"BuffHpAdd", 27}, {"BuffHpRatioAdd", 28}, {"BuffMonsterHpHit", 29}, {"BuffBlood", 30},
-    {"Buff_Forbid_RecoverQi", 31},
-});
-static DefineEnum<EFsmAction> fsmActions("EFsmAction", {
-    {"SetCanMove", 1}, {"Attack", 2}, {"AffectSkill", 3}, {"BeginAffectSkill", 4}, {"BeginAttack", 5}, {"Dash", 6},
-    {"EnterSpecialState", 7}, {"ExitSpecialState", 8}, {"SetFastMultSpeed", 9}, {"BeginSpecialAttack", 10},
-    {"SpecialAttack", 11}, {"BowStartAttack", 12}, {"BowSpecialAttack", 13}, {"Die", 14}, {"Hit", 15},
-    {"ToolAttackStart", 16}, {"ToolAttack", 17}, {"Boom", 18},
-});
+static DEFINE_ENUM(EUnitType);
+static DEFINE_ENUM(EAttackType);
+static DEFINE_ENUM(EAttrType);
+static DEFINE_ENUM(EFsmAction);
+static DEFINE_ENUM(EMapType);
+static DEFINE_ENUM(EBulletType);
+static DEFINE_ENUM(EBuffType);
+static DEFINE_ENUM(EHeroSkillType);
+static DEFINE_ENUM(ESkillAttrType);
+static DEFINE_ENUM(EMonsterSkillType);
+static DEFINE_ENUM(EPassiveSkillType);
+static DEFINE_ENUM(EMapEventType);

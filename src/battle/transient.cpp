@@ -2,6 +2,9 @@
 
 #include <fmt/format.h>
 
+#include <cstdio>
+#include <cstdlib>
+
 #include "battle/map/map_event.h"
 #include "battle/map/map_prop.h"
 #include "battle/units/logic_hero.h"
@@ -48,3 +51,8 @@ void Transient::Release() {
 
 void* Transient::operator new(size_t size) { return ReusedMemory::take(size); }
 void Transient::operator delete(void* place, size_t size) { ReusedMemory::giveBack(place, size); }
+
+void endForTwo(int32_t number, const std::string& first, const std::string& second) {
+    std::fprintf(stderr, "%s and %s are both of kind %d\n", first.c_str(), second.c_str(), number);
+    std::_Exit(1);
+}

@@ -1,7 +1,8 @@
 #pragma once
 #include <algorithm>
+#include <map>
 #include <memory>
-#include <unordered_map>
+#include <string>
 #include <vector>
 
 #include "platform/loop.h"
@@ -44,6 +45,13 @@ class Transient : public Object {
 
     static void* operator new(size_t size);
     static void operator delete(void* memory, size_t size);
+
+    /// What the rows of a kind have to say, as far as its class knows; a family with such rules has its own.
+    struct Rules {};
+    template <class T>
+    static Rules rulesOf() {
+        return {};
+    }
 
    protected:
     virtual void end() {}  ///< takes back what this life changed, also after a beginning that failed
@@ -93,39 +101,43 @@ struct EndsLife {
 template <class T>
 using New = std::unique_ptr<T, EndsLife>;
 
-/// The classes behind the numbers of a table. Each makes itself known in its own file, and no list names them all:
-///     static Known<IBulletBase, BulletRound> round(EBulletType::Round);
+/// Two classes want the same number: the program says so and does not start.
+[[noreturn]] void endForTwo(int32_t number, const std::string& first, const std::string& second);
+
+/// The classes behind the numbers of a table, by family: bullets, buffs, casts and so on. Each makes itself known in its own
+/// file, and no list names them all; see `Kind` in define.h.
 template <class Base>
 class Kinds {
    public:
-    using Make = Base* (*)();
+    struct Entry {
+        std::string name;  ///< of the class, as scripts write it
+        Base* (*make)();
+        typename Base::Rules rules;  ///< for the rows of this kind
+    };
     /// Null for a number without a class.
-    template <class Kind>
-    static New<Base> make(Kind kind) {
-        const auto known = makers().find(static_cast<int32_t>(kind));
-        return New<Base>(known == makers().end() ? nullptr : known->second());
+    template <class Number>
+    static New<Base> make(Number number) {
+        const Entry* const known = find(static_cast<int32_t>(number));
+        return New<Base>(known ? known->make() : nullptr);
     }
-    static bool knows(int32_t kind) { return makers().contains(kind); }
-    template <class Kind>
-    static void add(Kind kind, Make make) {
-        const auto number = static_cast<int32_t>(kind);
-        if (!makers().emplace(number, make).second) throw std::logic_error("two classes for kind " + std::to_string(number));
+    static const Entry* find(int32_t number) {
+        const auto known = entries().find(number);
+        return known == entries().end() ? nullptr : &known->second;
+    }
+    static const std::map<int32_t, Entry>& all() { return entries(); }
+    template <class T>
+    static void add(typename Base::Number number, const char* name) {
+        const auto make = []() -> Base* { return new T; };
+        const auto [known, isNew] = entries().try_emplace(static_cast<int32_t>(number), Entry{name, make, Base::template rulesOf<T>()});
+        if (!isNew) endForTwo(static_cast<int32_t>(number), known->second.name, name);
     }
 
    private:
-    static std::unordered_map<int32_t, Make>& makers() {
-        static std::unordered_map<int32_t, Make> all;
+    static std::map<int32_t, Entry>& entries() {
+        static std::map<int32_t, Entry> all;
         return all;
     }
 };
-template <class Base, class T>
-struct Known {
-    template <class... Kind>
-    explicit Known(Kind... kinds) {
-        (Kinds<Base>::add(kinds, []() -> Base* { return new T; }), ...);
-    }
-};
-
 /// What runs, in the order in which it began. It is stepped from the last to the first; a step may add, end and clear as it
 /// likes, and what it adds waits for the next one. Whoever fails is logged and leaves.
 template <class T>

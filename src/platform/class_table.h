@@ -9,6 +9,7 @@
 //
 //     static Define<AudioBack, AudioBase> audioBack("AudioBack", {
 //         {"mPlayCurve",  &AudioBack::mPlayCurve},                 // a field, a method, a static one: the same form
+//         FIELDS(AudioBack, mTime, mVolume),                       // such rows for several fields
 //         {"GetInstance", getter(&AudioBack::GetInstance)},        // read-only property; two functions: also written
 //         {"Play",        args<int>(&AudioBack::Play)},            // overloads: one row each, the first that fits wins
 //         {"Play",        args<float>(&AudioBack::Play)},
@@ -234,6 +235,16 @@ struct Define {
         defineClass(type);
     }
 };
+
+/// Rows for fields whose names for scripts are their own: FIELDS(Clock, mHour, mMinute) stands for {"mHour", &Clock::mHour},
+/// {"mMinute", &Clock::mMinute}. What follows it is how the preprocessor walks a list.
+#define FIELDS(Class, ...) FIELDS_WALK(FIELDS_WALK(FIELDS_WALK(FIELDS_ROW(Class, __VA_ARGS__))))
+#define FIELDS_ROW(Class, field, ...) {#field, &Class::field} __VA_OPT__(, FIELDS_NEXT FIELDS_HERE (Class, __VA_ARGS__))
+#define FIELDS_NEXT() FIELDS_ROW
+#define FIELDS_HERE ()
+#define FIELDS_WALK(...) FIELDS_STEP(FIELDS_STEP(FIELDS_STEP(__VA_ARGS__)))
+#define FIELDS_STEP(...) FIELDS_LAST(FIELDS_LAST(FIELDS_LAST(__VA_ARGS__)))
+#define FIELDS_LAST(...) __VA_ARGS__
 
 void defineEnum(EnumType& type);
 

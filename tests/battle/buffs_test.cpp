@@ -1,6 +1,7 @@
 #include <sstream>
 
 #include "battle/battle_test.h"
+#include "battle/buffs/kinds.h"
 
 /// A buff of each kind is added twice, then one of another row of the same kind that lasts longer.
 TEST_F(BattleTest, BuffsChangeAValueForAWhile) {

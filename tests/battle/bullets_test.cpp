@@ -67,7 +67,7 @@ TEST_F(BattleTest, BulletsWithEmptyRowsDoNoHarm) {
     frames(1);
     problems.clear();  // nobody hears anything here
     for (int32_t kind = 0; kind < 600; ++kind) {
-        if (!Kinds<IBulletBase>::knows(kind)) continue;
+        if (!Kinds<IBulletBase>::find(kind)) continue;
         SCOPED_TRACE(kind);
         const std::string id = std::to_string(1000 + kind);
         arena.row<BulletConfig>({{"id", id}, {"type", std::to_string(kind)}});
@@ -86,7 +86,7 @@ TEST_F(BattleTest, CirclesOfBulletsEnd) {
     arena.monster(2, {0.5f, 0, 0});
     frames(1);
     for (int32_t kind = 0; kind < 600; ++kind) {
-        if (!Kinds<IBulletBase>::knows(kind)) continue;
+        if (!Kinds<IBulletBase>::find(kind)) continue;
         SCOPED_TRACE(kind);
         for (const int32_t id : {1000 + kind, 2000 + kind})
             arena.row<BulletConfig>({{"id", std::to_string(id)}, {"type", std::to_string(kind)}, {"triggerbullet", std::to_string(3000 + 2 * kind - id)},

@@ -83,6 +83,6 @@ TEST_F(GameTest, EverySkillOfTheTablesHasItsClass) {
     for (const auto skill : SkillConfig::GetInstance().rows()) {
         const auto positive = PositiveSkillConfig::GetInstance().GetConfigItem(skill->id);
         const auto passive = PassiveSkillConfig::GetInstance().GetConfigItem(skill->id);
-        EXPECT_TRUE(skill->passive ? passive && PassiveKind::find(passive->type) : positive && Kinds<PositiveSkillData>::knows(positive->type)) << skill->id;
+        EXPECT_TRUE(skill->passive ? passive && PassiveKind::find(passive->type) : positive && Kinds<PositiveSkillData>::find(positive->type)) << skill->id;
     }
 }

@@ -1,4 +1,5 @@
 #include "battle/battle_test.h"
+#include "battle/skills/kinds.h"
 
 /// One hero for each school; he dashes for half a second, toward where he was going.
 class DashTest : public BattleTest {

@@ -1,4 +1,5 @@
 #include "battle/battle_test.h"
+#include "battle/skills/kinds.h"
 
 namespace {
 using enum ESkillAttrType;
@@ -49,7 +50,7 @@ TEST_F(CastsTest, SkillsWithEmptyRowsDoNoHarm) {
     arena.row<BulletConfig>({{"id", "98"}, {"type", "3"}, {"modelId", "11"}});
     problems.clear();
     for (int32_t kind = 0; kind < 600; ++kind) {
-        if (!Kinds<PositiveSkillData>::knows(kind) || kind == int32_t(EHeroSkillType::Dash)) continue;
+        if (!Kinds<PositiveSkillData>::find(kind) || kind == int32_t(EHeroSkillType::Dash)) continue;
         SCOPED_TRACE(kind);
         const int32_t skill = 100000 + kind;
         const std::string id = std::to_string(skill);

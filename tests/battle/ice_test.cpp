@@ -1,5 +1,6 @@
 #include "battle/battle_test.h"
 #include "battle/bullets/ice_bullets.h"
+#include "battle/skills/kinds.h"
 
 TEST_F(BattleTest, ClawsTakeTurnsAndBringQiOnce) {
     LogicHero& hero = arena.hero();

@@ -1,6 +1,8 @@
 #include <sstream>
 
 #include "battle/battle_test.h"
+#include "battle/passives/kinds.h"
+#include "battle/skills/kinds.h"
 
 TEST_F(BattleTest, CountersKeepWhatIsAboveTheirGoal) {
     LogicHero& hero = arena.hero();

@@ -178,7 +178,7 @@ TEST_F(BattleTest, ScriptsFireAllKinds) {
     Script script;
     int32_t known = 0;
     for (int32_t type = 0; type < 600; ++type) {
-        if (!Kinds<IBulletBase>::knows(type)) continue;
+        if (!Kinds<IBulletBase>::find(type)) continue;
         ++known;
         arena.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"}, {"effectId", "0"},
                                  {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"}, {"damagemult", "0.1"}});

@@ -1,4 +1,5 @@
 #include "battle/battle_test.h"
+#include "battle/skills/kinds.h"
 
 namespace {
 using enum ESkillAttrType;

@@ -1,5 +1,6 @@
 #include "battle/battle_test.h"
 #include "battle/bullets/thunder_bullets.h"
+#include "battle/skills/kinds.h"
 #include "foundation/notify_mgr.h"
 
 TEST_F(BattleTest, LightningJumpsOnAndNeverBack) {

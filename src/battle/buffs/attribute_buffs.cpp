@@ -1,6 +1,7 @@
 // Buffs that change one thing for as long as they last. Each is told when it begins and when it ends, and takes back what it
 // gave. A refresh only restarts the time.
 #include "battle/buffs/buff.h"
+#include "battle/buffs/kinds.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/buffs.h"
 
@@ -13,7 +14,7 @@ struct ValueBuff : BuffBase {
     struct Kind {
         Kind(EBuffType type, Shows shows, Change change) {
             all()[static_cast<int32_t>(type)] = {shows, change};
-            Kinds<BuffBase>::add(type, []() -> BuffBase* { return new ValueBuff; });
+            Kinds<BuffBase>::add<ValueBuff>(type, "BuffBase");
         }
     };
     void begin() override {

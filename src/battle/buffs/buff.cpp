@@ -1,5 +1,6 @@
 #include "battle/buffs/buff.h"
 
+#include "battle/buffs/kinds.h"
 #include "battle/define.h"
 #include "battle/units/logic_unit.h"
 #include "config/tables/buffs.h"

@@ -1,7 +1,9 @@
 // Buffs that hurt, heal and protect.
 #include "battle/buffs/hurt_buffs.h"
 
+#include "battle/buffs/kinds.h"
 #include "battle/define.h"
+#include "battle/passives/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/buffs.h"
@@ -163,22 +165,17 @@ struct BuffAddExtraHp : BuffBase {
     }
 };
 
-Known<BuffBase, Buff_MaBi> maBi(EBuffType::Buff_MaBi);
-Known<BuffBase, BuffHpHit> hpHit(EBuffType::BuffHpHit);
-Known<BuffBase, BuffMonsterHpHit> monsterHpHit(EBuffType::BuffMonsterHpHit);
-Known<BuffBase, BuffAccumuLateDamage> accumulateDamage(EBuffType::BuffAccumulateDamage);
-Known<BuffBase, BuffChopHp> chopHp(EBuffType::BuffChopHp);
-Known<BuffBase, BuffAddHp> addHp(EBuffType::BuffHpAdd);
-Known<BuffBase, BuffBlood> blood(EBuffType::BuffBlood);
-Known<BuffBase, BuffAddRatioHp> addRatioHp(EBuffType::BuffHpRatioAdd);
-Known<BuffBase, BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP);
+Kind<BuffAddHp> addHp(EBuffType::BuffHpAdd, "BuffAddHp");
+Kind<BuffBlood> blood(EBuffType::BuffBlood, "BuffBlood");
+Kind<BuffAddRatioHp> addRatioHp(EBuffType::BuffHpRatioAdd, "BuffAddRatioHp");
+Kind<BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP, "BuffAddExtraHp");
 
-DefineOfBattle<Buff_MaBi, BuffBase> maBiTable("Buff_MaBi", {{"mOverBuffId", &Buff_MaBi::mOverBuffId}});
-DefineOfBattle<BuffHpHit, BuffBase> hpHitTable("BuffHpHit", {{"mHurtNum", &BuffHpHit::mHurtNum}});
-DefineOfBattle<BuffMonsterHpHit, BuffHpHit> monsterHpHitTable("BuffMonsterHpHit", {
+Kind<Buff_MaBi> maBi(EBuffType::Buff_MaBi, "Buff_MaBi", {{"mOverBuffId", &Buff_MaBi::mOverBuffId}});
+Kind<BuffHpHit> hpHit(EBuffType::BuffHpHit, "BuffHpHit", {{"mHurtNum", &BuffHpHit::mHurtNum}});
+Kind<BuffMonsterHpHit, BuffHpHit> monsterHpHit(EBuffType::BuffMonsterHpHit, "BuffMonsterHpHit", {
     {"mPerAttack", &BuffMonsterHpHit::mPerAttack},
     {"mLevel", getter(+[](BuffMonsterHpHit& self) { return self.mLevel; })},
 });
-DefineOfBattle<BuffChopHp, BuffBase> chopHpTable("BuffChopHp", {{"hurtNum", &BuffChopHp::hurtNum}});
-DefineOfBattle<BuffAccumuLateDamage, BuffBase> accumulateTable("BuffAccumuLateDamage", {{"mTimes", &BuffAccumuLateDamage::mTimes}});
+Kind<BuffChopHp> chopHp(EBuffType::BuffChopHp, "BuffChopHp", {{"hurtNum", &BuffChopHp::hurtNum}});
+Kind<BuffAccumuLateDamage> accumulateDamage(EBuffType::BuffAccumulateDamage, "BuffAccumuLateDamage", {{"mTimes", &BuffAccumuLateDamage::mTimes}});
 }  // namespace

@@ -1,5 +1,6 @@
 // Buffs that move something: who carries them, or all that lies on the map.
 #include "battle/buffs/buff.h"
+#include "battle/buffs/kinds.h"
 #include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/logic_unit.h"
@@ -31,8 +32,7 @@ struct BuffCiXi : BuffBase {
     Run onUpdate(float) override { return Run::Over; }
 };
 
-Known<BuffBase, BuffDash> dash(EBuffType::Dash);
-Known<BuffBase, BuffMove> push(EBuffType::BuffMove);
-Known<BuffBase, BuffCiXi> magnet(EBuffType::BuffCiXi);
-DefineOfBattle<BuffMove, BuffBase> buffMove("BuffMove", {{"mOffset", &BuffMove::mOffset}});
+Kind<BuffDash> dash(EBuffType::Dash, "BuffDash");
+Kind<BuffCiXi> magnet(EBuffType::BuffCiXi, "BuffCiXi");
+Kind<BuffMove> push(EBuffType::BuffMove, "BuffMove", {{"mOffset", &BuffMove::mOffset}});
 }  // namespace

@@ -1,6 +1,8 @@
 // Bullets that strike an area of the ground, once or again and again.
 #include "battle/bullets/area_bullets.h"
 
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
 
@@ -187,20 +189,20 @@ struct Bullet_TriggerBoom : Bullet_LongTimeRound {
     }
 };
 
-Known<IBulletBase, BulletRound> round(EBulletType::Round);
-Known<IBulletBase, BulletBox> box(EBulletType::Rect);
-Known<IBulletBase, Bullet_LineRay> lineRay(EBulletType::LineRay);
-Known<IBulletBase, Bullet_BoxRay> boxRay(EBulletType::BoxRay);
-Known<IBulletBase, Bullet_MonsterRound> monsterRound(EBulletType::MonsterBulletRound);
-Known<IBulletBase, BulletSector> sector(EBulletType::Sector);
-Known<IBulletBase, BulletDelayRound> delayRound(EBulletType::BulletDelayRound);
-Known<IBulletBase, BulletSceneRound> sceneRound(EBulletType::BulletSceneRound);
-Known<IBulletBase, Bullet_Annular> annular(EBulletType::Bullet_Annular);
-Known<IBulletBase, Bullet_BloodBomb> bloodBomb(EBulletType::BulletBloodBomb);
-Known<IBulletBase, BulletRoundQinPing> qinPing(EBulletType::BulletRoundQinPing);
-Known<IBulletBase, Bullet_LockTargetArea> lockTargetArea(EBulletType::LockTargetArea);
-Known<IBulletBase, Bullet_LongTimeRound> longTimeRound(EBulletType::LongTimeRound);
-Known<IBulletBase, Bullet_LongTimeRect> longTimeRect(EBulletType::Bullet_LongTimeRect);
-Known<IBulletBase, Bullet_DelayLongTimeRect> delayLongTimeRect(EBulletType::Bullet_DelayLongTimeRect);
-Known<IBulletBase, Bullet_TriggerBoom> triggerBoom(EBulletType::Bullet_TriggerBoom);
+Kind<BulletRound> round(EBulletType::Round, "BulletRound");
+Kind<BulletBox> box(EBulletType::Rect, "BulletBox");
+Kind<Bullet_LineRay> lineRay(EBulletType::LineRay, "Bullet_LineRay");
+Kind<Bullet_BoxRay> boxRay(EBulletType::BoxRay, "Bullet_BoxRay", {{"AddRayLen", &Bullet_BoxRay::AddRayLen}});
+Kind<Bullet_MonsterRound> monsterRound(EBulletType::MonsterBulletRound, "Bullet_MonsterRound");
+Kind<BulletSector> sector(EBulletType::Sector, "BulletSector");
+Kind<BulletDelayRound> delayRound(EBulletType::BulletDelayRound, "BulletDelayRound");
+Kind<BulletSceneRound> sceneRound(EBulletType::BulletSceneRound, "BulletSceneRound");
+Kind<Bullet_Annular> annular(EBulletType::Bullet_Annular, "Bullet_Annular");
+Kind<Bullet_BloodBomb> bloodBomb(EBulletType::BulletBloodBomb, "Bullet_BloodBomb");
+Kind<BulletRoundQinPing> qinPing(EBulletType::BulletRoundQinPing, "BulletRoundQinPing");
+Kind<Bullet_LockTargetArea> lockTargetArea(EBulletType::LockTargetArea, "Bullet_LockTargetArea");
+Kind<Bullet_LongTimeRound> longTimeRound(EBulletType::LongTimeRound, "Bullet_LongTimeRound");
+Kind<Bullet_LongTimeRect> longTimeRect(EBulletType::Bullet_LongTimeRect, "Bullet_LongTimeRect");
+Kind<Bullet_DelayLongTimeRect> delayLongTimeRect(EBulletType::Bullet_DelayLongTimeRect, "Bullet_DelayLongTimeRect");
+Kind<Bullet_TriggerBoom> triggerBoom(EBulletType::Bullet_TriggerBoom, "Bullet_TriggerBoom");
 }  // namespace

@@ -115,7 +115,7 @@ void IBulletBase::playAudio(int32_t index, Vec3 at, float time) const {
 
 IBulletBase* BulletMgr::AddBullet(const Shot& shot, int32_t bulletId, const BulletArgs& args) {
     const auto row = needed<BulletConfig>(bulletId);
-    if (row && !Kinds<IBulletBase>::knows(row->type)) logMissing("class for bullets of kind", row->type);
+    if (row && !Kinds<IBulletBase>::find(row->type)) logMissing("class for bullets of kind", row->type);
     return row ? AddBullet(Kinds<IBulletBase>::make(row->type), shot, bulletId, args) : nullptr;
 }
 IBulletBase* BulletMgr::AddBullet(New<IBulletBase> bullet, const Shot& shot, int32_t bulletId, const BulletArgs& args) {

@@ -1,6 +1,8 @@
 // What the dragons of the ice school do.
 #include "battle/bullets/dragon_bullets.h"
 
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
@@ -91,7 +93,7 @@ Run Bullet_XuanLongChi::onUpdate(float dt) {
     return runs((mTime -= dt) > 0);
 }
 
-static Known<IBulletBase, Bullet_XuanLongZhua> xuanLongZhua(EBulletType::Bullet_XuanLongZhua);
-static Known<IBulletBase, Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move);
-static Known<IBulletBase, Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return);
-static Known<IBulletBase, Bullet_XuanLongChi> xuanLongChi(EBulletType::Bullet_XuanLongChi);
+static Kind<Bullet_XuanLongZhua> xuanLongZhua(EBulletType::Bullet_XuanLongZhua, "Bullet_XuanLongZhua", {{"SetQi", &Bullet_XuanLongZhua::SetQi}});
+static Kind<Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move, "Bullet_XuanLongYa_Move", {{"SetExtraData", &Bullet_XuanLongYa_Move::SetExtraData}});
+static Kind<Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return, "Bullet_XuanLongYa_MoveMajor");
+static Kind<Bullet_XuanLongChi> xuanLongChi(EBulletType::Bullet_XuanLongChi, "Bullet_XuanLongChi", {{"SetDanMu", &Bullet_XuanLongChi::SetDanMu}});

@@ -1,6 +1,8 @@
 // Shards, needles, hail and whirls.
 #include "battle/bullets/ice_bullets.h"
 
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
 #include "config/tables/effects.h"
@@ -87,8 +89,12 @@ Run Bullet_BingXuanFeng::onUpdate(float dt) {
     return answer;
 }
 
-static Known<IBulletBase, Bullet_HanYingBingXian> hanYingBingXian(EBulletType::Bullet_HanYingBingXian);
-static Known<IBulletBase, Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNingHuaBingXian);
-static Known<IBulletBase, Bullet_YuChengBingXian> yuChengBingXian(EBulletType::Bullet_YuChengBingXian);
-static Known<IBulletBase, Bullet_YuChengBingXian_Delay> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay);
-static Known<IBulletBase, Bullet_BingXuanFeng> bingXuanFeng(EBulletType::Bullet_BingXuanFeng);
+static Kind<Bullet_HanYingBingXian, BulletMoveLine> hanYingBingXian(EBulletType::Bullet_HanYingBingXian, "Bullet_HanYingBingXian", {
+    {"mBoomAddAttack", &Bullet_HanYingBingXian::mBoomAddAttack}});
+static Kind<Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNingHuaBingXian, "Bullet_NingHuaBingXian", {{"mIceRatio", &Bullet_NingHuaBingXian::mIceRatio}});
+static Kind<Bullet_YuChengBingXian> yuChengBingXian(EBulletType::Bullet_YuChengBingXian, "Bullet_YuChengBingXian", {
+    {"mIceCount", &Bullet_YuChengBingXian::mIceCount},
+    {"mDelayBullet", &Bullet_YuChengBingXian::mDelayBullet}});
+static Kind<Bullet_YuChengBingXian_Delay> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay, "Bullet_YuChengBingXian_Delay");
+static Kind<Bullet_BingXuanFeng, BulletMoveLine> bingXuanFeng(EBulletType::Bullet_BingXuanFeng, "Bullet_BingXuanFeng", {
+    {"SetExtraData", method([](Bullet_BingXuanFeng& self, bool zigzags, bool grows, float most) { self.SetExtraData(zigzags, grows ? most : 1); })}});

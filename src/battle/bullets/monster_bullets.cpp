@@ -1,6 +1,8 @@
 // What monsters' casts send over the ground, carry about, or turn.
 #include "battle/bullets/monster_bullets.h"
 
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
@@ -268,17 +270,25 @@ struct Bullet_WuQiTouZhi_Rect : IBulletBase {
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
 
-Known<IBulletBase, Bullet_WuQiLuanWu> wuQiLuanWu(EBulletType::Monster_WuQiLuanWu);
-Known<IBulletBase, Bullet_BengDaiLingYu> bengDai(EBulletType::Monster_BengDaiLingYu);
-Known<IBulletBase, Bullet_BodyAttack> bodyAttack(EBulletType::Monster_BodyAttack);
-Known<IBulletBase, Bullet_WuQiHuiXuan> wuQiHuiXuan(EBulletType::Monster_WuQiHuiXuan);
-Known<IBulletBase, Bullet_JingLingGuiHuo> jingLing(EBulletType::Monster_JingLingGuiHuo);
-Known<IBulletBase, Bullet_BaoZhaDan> baoZhaDan(EBulletType::Bullet_BaoZhaDan);
-Known<IBulletBase, Bullet_LightDanMu> light(EBulletType::Bullet_Light);
-Known<IBulletBase, Bullet_CrossLight> crossLight(EBulletType::Bullet_CrossLight);
-Known<IBulletBase, Bullet_GuangShuPaoTai> paoTai(EBulletType::Monster_GuangShuPaoTai);
-Known<IBulletBase, Bullet_SealRing> sealRing(EBulletType::Monster_SealRing);
-Known<IBulletBase, Bullet_HenChongZhiZhuang> henChong(EBulletType::Monster_HenChongZhiZhuang);
-Known<IBulletBase, Bullet_GenZhongDan> genZhongDan(EBulletType::Bullet_GenZhongDan);
-Known<IBulletBase, Bullet_WuQiTouZhi_Rect> wuQiRect(EBulletType::Monster_WuQiTouZhi_Rect);
+Kind<Bullet_WuQiLuanWu> wuQiLuanWu(EBulletType::Monster_WuQiLuanWu, "Bullet_WuQiLuanWu", {{"SetTriggerBullet", &Bullet_WuQiLuanWu::SetTriggerBullet}});
+Kind<Bullet_BengDaiLingYu> bengDai(EBulletType::Monster_BengDaiLingYu, "Bullet_BengDaiLingYu", {{"SetUnit", &Bullet_BengDaiLingYu::SetUnit}});
+Kind<Bullet_BodyAttack> bodyAttack(EBulletType::Monster_BodyAttack, "Bullet_BodyAttack");
+Kind<Bullet_WuQiHuiXuan> wuQiHuiXuan(EBulletType::Monster_WuQiHuiXuan, "Bullet_WuQiHuiXuan", {
+    {"UpdatePos", &Bullet_WuQiHuiXuan::UpdatePos},
+    {"SetApply", &Bullet_WuQiHuiXuan::SetBulletApplyed}});
+Kind<Bullet_JingLingGuiHuo> jingLing(EBulletType::Monster_JingLingGuiHuo, "Bullet_JingLingGuiHuo", {{"SetExtraData", &Bullet_JingLingGuiHuo::SetExtraData}});
+Kind<Bullet_BaoZhaDan> baoZhaDan(EBulletType::Bullet_BaoZhaDan, "Bullet_BaoZhaDan");
+Kind<Bullet_LightDanMu> light(EBulletType::Bullet_Light, "Bullet_LightDanMu", {
+    {"CalacePos", &Bullet_LightDanMu::CalacePos},
+    {"SetTrigger", &Bullet_LightDanMu::SetTrigger},
+    {"SetApply", &Bullet_LightDanMu::SetBulletApplyed}});
+Kind<Bullet_CrossLight> crossLight(EBulletType::Bullet_CrossLight, "Bullet_CrossLight", {
+    {"SetUnit", &Bullet_CrossLight::SetUnit},
+    {"SetPos", &Bullet_CrossLight::SetPos},
+    {"SetAutoMove", &Bullet_CrossLight::SetAutoMove}});
+Kind<Bullet_GuangShuPaoTai> paoTai(EBulletType::Monster_GuangShuPaoTai, "Bullet_GuangShuPaoTai");
+Kind<Bullet_SealRing> sealRing(EBulletType::Monster_SealRing, "Bullet_SealRing");
+Kind<Bullet_HenChongZhiZhuang> henChong(EBulletType::Monster_HenChongZhiZhuang, "Bullet_HenChongZhiZhuang");
+Kind<Bullet_GenZhongDan> genZhongDan(EBulletType::Bullet_GenZhongDan, "Bullet_GenZhongDan");
+Kind<Bullet_WuQiTouZhi_Rect> wuQiRect(EBulletType::Monster_WuQiTouZhi_Rect, "Bullet_WuQiTouZhi_Rect");
 }  // namespace

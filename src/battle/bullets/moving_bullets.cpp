@@ -1,6 +1,8 @@
 // Bullets with a model that flies, or is carried by a unit.
 #include "battle/bullets/moving_bullets.h"
 
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
 
@@ -143,13 +145,17 @@ struct Bullet_LockTargetDelay : IBulletBase {
     }
 };
 
-Known<IBulletBase, BulletMoveLine> moveLine(EBulletType::MoveLine, EBulletType::BulletDanMu);
-Known<IBulletBase, Bullet_MoveLineBoom> moveLineBoom(EBulletType::MoveLineBoom);
-Known<IBulletBase, BulletMoveLineInfinite> infiniteArrow(EBulletType::BulletInfiniteArrow);
-Known<IBulletBase, Bullet_MoveTargetPos> moveTargetPos(EBulletType::MoveLineToTargetPos);
-Known<IBulletBase, Bullet_Anim_Collider> animCollider(EBulletType::BulletAnimCollider);
-Known<IBulletBase, Bullet_ParaCure> paraCure(EBulletType::MoveParacure);
-Known<IBulletBase, Bullet_BindUnit> bindUnit(EBulletType::Bind_Unit);
-Known<IBulletBase, Bullet_LockTarget> lockTarget(EBulletType::LockTarget);
-Known<IBulletBase, Bullet_LockTargetDelay> lockTargetDelay(EBulletType::LockTargetDelay);
+Kind<BulletMoveLine> moveLine(EBulletType::MoveLine, "BulletMoveLine", {{"mPierceCount", &BulletMoveLine::mPierceCount}});
+struct Bullet_DanMu : BulletMoveLine {};
+Kind<Bullet_DanMu, BulletMoveLine> danMu(EBulletType::BulletDanMu, "Bullet_DanMu");
+Kind<Bullet_MoveLineBoom, BulletMoveLine> moveLineBoom(EBulletType::MoveLineBoom, "Bullet_MoveLineBoom", {
+    {"AddPierceAttackMult", &Bullet_MoveLineBoom::AddPierceAttackMult}});
+Kind<BulletMoveLineInfinite> infiniteArrow(EBulletType::BulletInfiniteArrow, "BulletMoveLineInfinite");
+Kind<Bullet_MoveTargetPos> moveTargetPos(EBulletType::MoveLineToTargetPos, "Bullet_MoveTargetPos");
+Kind<Bullet_Anim_Collider> animCollider(EBulletType::BulletAnimCollider, "Bullet_Anim_Collider", {
+    {"SetBuff", method([](Bullet_Anim_Collider& self, bool has, int32_t buffId) { self.mHitBuffId = has ? buffId : 0; })}});
+Kind<Bullet_ParaCure> paraCure(EBulletType::MoveParacure, "Bullet_ParaCure");
+Kind<Bullet_BindUnit> bindUnit(EBulletType::Bind_Unit, "Bullet_BindUnit");
+Kind<Bullet_LockTarget> lockTarget(EBulletType::LockTarget, "Bullet_LockTarget");
+Kind<Bullet_LockTargetDelay> lockTargetDelay(EBulletType::LockTargetDelay, "Bullet_LockTargetDelay");
 }  // namespace

@@ -1,5 +1,7 @@
 #include "battle/bullets/repeated_strikes.h"
 
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
 
@@ -55,6 +57,7 @@ void Bullet_LeiYu_Boom::strike() {
     strikeRound(mRadius, 10, {Damage, HitEffect});
 }
 
-static Known<IBulletBase, Bullet_QianJunJianJue> qianJunJianJue(EBulletType::QianJunJianJue);
-static Known<IBulletBase, Bullet_LeiTingYaoLing> leiTingYaoLing(EBulletType::LeiTingShanYao);
-static Known<IBulletBase, Bullet_LeiYu_Boom> leiYuBoom(EBulletType::Bullet_LeiYu_Boom);
+static Kind<Bullet_QianJunJianJue> qianJunJianJue(EBulletType::QianJunJianJue, "Bullet_QianJunJianJue", {{"SetExtraData", &Bullet_QianJunJianJue::SetExtraData}});
+static Kind<Bullet_LeiTingYaoLing> leiTingYaoLing(EBulletType::LeiTingShanYao, "Bullet_LeiTingYaoLing", {{"SetExtraData", &Bullet_LeiTingYaoLing::SetExtraData}});
+static Kind<Bullet_LeiYu_Boom> leiYuBoom(EBulletType::Bullet_LeiYu_Boom, "Bullet_LeiYu_Boom", {
+    {"SetTimes", method([](Bullet_LeiYu_Boom& self, int32_t times) { self.SetExtraData(times, 1); })}});

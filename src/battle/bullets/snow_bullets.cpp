@@ -1,7 +1,9 @@
 // Snowballs, and what else is made of snow.
 #include "battle/bullets/snow_bullets.h"
 
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/moving_bullets.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -98,9 +100,11 @@ Run Bullet_RoundBuff::onUpdate(float) {
     return Run::Over;
 }
 
-static Known<IBulletBase, Bullet_RoundMove> roundMove(EBulletType::BulletRoundMove);
-static Known<IBulletBase, Bullet_JiSuXueTuan_ZhuanShu> jiSuXueTuan(EBulletType::BulletJiSuXueTuan);
-static Known<IBulletBase, Bullet_XueRen> xueRen(EBulletType::BulletXueRen);
-static Known<IBulletBase, Bullet_RoundBuff> roundBuff(EBulletType::Bullet_RoundBuff);
-static Known<IBulletBase, Bullet_XueLongYueYuan> xueLongYueYuan(EBulletType::Bullet_XueLongYueYuan);
-static Known<IBulletBase, Bullet_MajorBuff> majorBuff(EBulletType::Bullet_MajorBuff);
+static Kind<Bullet_RoundMove> roundMove(EBulletType::BulletRoundMove, "Bullet_RoundMove", {
+    {"mIceCount", &Bullet_RoundMove::mIceCount},
+    {"mBuffBulletId", &Bullet_RoundMove::mBuffBulletId}});
+static Kind<Bullet_JiSuXueTuan_ZhuanShu, Bullet_RoundMove> jiSuXueTuan(EBulletType::BulletJiSuXueTuan, "Bullet_JiSuXueTuan_ZhuanShu", {{"mMoveLv", &Bullet_RoundMove::mMoveLv}});
+static Kind<Bullet_XueRen> xueRen(EBulletType::BulletXueRen, "Bullet_XueRen");
+static Kind<Bullet_RoundBuff> roundBuff(EBulletType::Bullet_RoundBuff, "Bullet_RoundBuff");
+static Kind<Bullet_XueLongYueYuan> xueLongYueYuan(EBulletType::Bullet_XueLongYueYuan, "Bullet_XueLongYueYuan");
+static Kind<Bullet_MajorBuff> majorBuff(EBulletType::Bullet_MajorBuff, "Bullet_MajorBuff");

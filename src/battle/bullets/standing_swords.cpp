@@ -1,5 +1,7 @@
 // Swords that stand or turn where they are, and strikes that only look like swords.
 #include "battle/bullets/sword_bullets.h"
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
 
@@ -89,10 +91,15 @@ struct Bullet_ZhongJian : IBulletBase {
     }
 };
 
-Known<IBulletBase, BulletHuShenJIanqi> huShenJianQi(EBulletType::HuShenJianQi);
-Known<IBulletBase, Bullet_QianHuanJianZhen> qianHuanJianZhen(EBulletType::QianHuanJianZhen);
-Known<IBulletBase, Bullet_ZhouTianJianJue> zhouTianJianJue(EBulletType::ZhouTianJianJue);
-Known<IBulletBase, BulletJuJian> juJian(EBulletType::JuJian);
-Known<IBulletBase, BulletJianHeng> cut(EBulletType::JianHeng, EBulletType::ZhuMoJianZhen);
-Known<IBulletBase, Bullet_ZhongJian> zhongJian(EBulletType::ZhongJian);
+Kind<BulletHuShenJIanqi> huShenJianQi(EBulletType::HuShenJianQi, "BulletHuShenJIanqi", {
+    {"SetBulletData", &BulletHuShenJIanqi::SetBulletData},
+    {"UpdatePos", &BulletHuShenJIanqi::UpdatePos},
+    {"SetApply", &BulletHuShenJIanqi::SetBulletApplyed}});
+Kind<Bullet_QianHuanJianZhen> qianHuanJianZhen(EBulletType::QianHuanJianZhen, "Bullet_QianHuanJianZhen", {{"mRadius", &Bullet_QianHuanJianZhen::mRadius}});
+Kind<Bullet_ZhouTianJianJue> zhouTianJianJue(EBulletType::ZhouTianJianJue, "Bullet_ZhouTianJianJue");
+Kind<BulletJuJian> juJian(EBulletType::JuJian, "BulletJuJian");
+Kind<BulletJianHeng> cut(EBulletType::JianHeng, "BulletJianHeng");
+struct Bullet_ZhuMoJianZhen : BulletJianHeng {};
+Kind<Bullet_ZhuMoJianZhen, BulletJianHeng> zhuMo(EBulletType::ZhuMoJianZhen, "Bullet_ZhuMoJianZhen");
+Kind<Bullet_ZhongJian> zhongJian(EBulletType::ZhongJian, "Bullet_ZhongJian");
 }  // namespace

@@ -1,6 +1,8 @@
 // Swords that fly.
 #include "battle/bullets/sword_bullets.h"
 
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
@@ -208,9 +210,9 @@ struct Bullet_DaQianJianXia : IBulletBase {
     }
 };
 
-Known<IBulletBase, BulletFeiJian> feiJian(EBulletType::BulletFeiJian);
-Known<IBulletBase, Bullet_ZiWeiJianJue> ziWeiJianJue(EBulletType::ZiWeiJianJUe);
-Known<IBulletBase, Bullet_LingYun_XuanTing> xuanTing(EBulletType::LingYunJianJueJianXuan);
-Known<IBulletBase, Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan);
-Known<IBulletBase, Bullet_DaQianJianXia> daQianJianXia(EBulletType::DaQianJianXia);
+Kind<BulletFeiJian> feiJian(EBulletType::BulletFeiJian, "BulletFeiJian", {{"SetExtraData", &BulletFeiJian::SetExtraData}});
+Kind<Bullet_ZiWeiJianJue, BulletMoveLine> ziWeiJianJue(EBulletType::ZiWeiJianJUe, "Bullet_ZiWeiJianJue");
+Kind<Bullet_LingYun_XuanTing> xuanTing(EBulletType::LingYunJianJueJianXuan, "Bullet_LingYun_XuanTing");
+Kind<Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan, "Bullet_LingYun_JianFan");
+Kind<Bullet_DaQianJianXia> daQianJianXia(EBulletType::DaQianJianXia, "Bullet_DaQianJianXia");
 }  // namespace

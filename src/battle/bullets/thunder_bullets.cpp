@@ -1,6 +1,8 @@
 // What the thunder school sends about.
 #include "battle/bullets/thunder_bullets.h"
 
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "config/tables/bullets.h"
@@ -189,11 +191,15 @@ struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
     }
 };
 
-Known<IBulletBase, Bullet_FeiHuoLeiLan> feiHuoLeiLan(EBulletType::FeiHooLeiLan);
-Known<IBulletBase, Bullet_FeiHuoLeiLan_Rotate> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate);
-Known<IBulletBase, Bullet_DangMoLeiHuan> dangMoLeiHuan(EBulletType::DangMoLeiHuan);
-Known<IBulletBase, Bullet_ZhuXingLeiFa> zhuXingLeiFa(EBulletType::ZhuXingLeiFa);
-Known<IBulletBase, Bullet_YunJiLeiLan> yunJiLeiLan(EBulletType::YunJiLeiLan);
-Known<IBulletBase, Bullet_TianShanLeiLan> tianShanLeiLan(EBulletType::TianShanLeiLan);
-Known<IBulletBase, Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(EBulletType::ShenXiaoLeiFa_MoveMajor);
+Kind<Bullet_FeiHuoLeiLan> feiHuoLeiLan(EBulletType::FeiHooLeiLan, "Bullet_FeiHuoLeiLan", {{"SetExtraData", &Bullet_FeiHuoLeiLan::SetExtraData}});
+Kind<Bullet_FeiHuoLeiLan_Rotate> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate, "Bullet_FeiHuoLeiLan_Rotate", {
+    {"SetExtraData", &Bullet_FeiHuoLeiLan_Rotate::SetExtraData}});
+Kind<Bullet_DangMoLeiHuan> dangMoLeiHuan(EBulletType::DangMoLeiHuan, "Bullet_DangMoLeiHuan", {
+    {"SetAnimSpeedAndScale", &Bullet_DangMoLeiHuan::SetAnimSpeedAndScale}});
+Kind<Bullet_ZhuXingLeiFa> zhuXingLeiFa(EBulletType::ZhuXingLeiFa, "Bullet_ZhuXingLeiFa", {
+    {"SetExtraData", &Bullet_ZhuXingLeiFa::SetExtraData},
+    {"SetLeiChi", method([](Bullet_ZhuXingLeiFa& self, bool has, int32_t bulletId) { self.mLeiChiBulletId = has ? bulletId : 0; })}});
+Kind<Bullet_YunJiLeiLan> yunJiLeiLan(EBulletType::YunJiLeiLan, "Bullet_YunJiLeiLan");
+Kind<Bullet_TianShanLeiLan> tianShanLeiLan(EBulletType::TianShanLeiLan, "Bullet_TianShanLeiLan");
+Kind<Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(EBulletType::ShenXiaoLeiFa_MoveMajor, "Bullet_ShenXiaoLeiFa_MoveMajor");
 }  // namespace

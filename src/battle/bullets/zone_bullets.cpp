@@ -1,7 +1,9 @@
 // What monsters do to a place: pools, breath, things that are thrown there, stones.
 #include "battle/bullets/area_bullets.h"
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/bullets/moving_bullets.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -141,15 +143,15 @@ struct Bullet_ZiBao : BulletRound {
     }
 };
 
-Known<IBulletBase, Bullet_MonsterLongTimeRound> longTimeRound(EBulletType::MonsterLongTimeRound);
-Known<IBulletBase, Bullet_LvWu> lvWu(EBulletType::Monster_LvWu);
-Known<IBulletBase, Bullet_GuiQiPenTu> guiQi(EBulletType::Monster_GuiQiPenTu);
-Known<IBulletBase, Bullet_DuYe> duYe(EBulletType::MonsterDuYe);
-Known<IBulletBase, Bullet_WuQiTouZhi_Round> wuQiRound(EBulletType::Monster_WuQiTouZhi_Round);
-Known<IBulletBase, Bullet_ShiSun> shiSun(EBulletType::Monster_ShiSun);
-Known<IBulletBase, Bullet_ShiSunDanMu> shiSunDanMu(EBulletType::Monster_ShiSunDanMu);
-Known<IBulletBase, Bullet_ShiSun_Time> shiSunTime(EBulletType::Monster_ShiSun_Time);
-Known<IBulletBase, Bullet_ZiBao> ziBao(EBulletType::Monster_ZiBao);
+Kind<Bullet_MonsterLongTimeRound> longTimeRound(EBulletType::MonsterLongTimeRound, "Bullet_MonsterLongTimeRound");
+Kind<Bullet_LvWu> lvWu(EBulletType::Monster_LvWu, "Bullet_LvWu");
+Kind<Bullet_GuiQiPenTu> guiQi(EBulletType::Monster_GuiQiPenTu, "Bullet_GuiQiPenTu");
+Kind<Bullet_DuYe> duYe(EBulletType::MonsterDuYe, "Bullet_DuYe");
+Kind<Bullet_WuQiTouZhi_Round> wuQiRound(EBulletType::Monster_WuQiTouZhi_Round, "Bullet_WuQiTouZhi_Round");
+Kind<Bullet_ShiSun> shiSun(EBulletType::Monster_ShiSun, "Bullet_ShiSun");
+Kind<Bullet_ShiSunDanMu> shiSunDanMu(EBulletType::Monster_ShiSunDanMu, "Bullet_ShiSunDanMu");
+Kind<Bullet_ShiSun_Time> shiSunTime(EBulletType::Monster_ShiSun_Time, "Bullet_ShiSun_Time");
+Kind<Bullet_ZiBao> ziBao(EBulletType::Monster_ZiBao, "Bullet_ZiBao");
 }  // namespace
 
 void endShiSuns(bool burst) {

@@ -1,5 +1,6 @@
 // Events that ask something of the hero before their time is over.
 #include "battle/define.h"
+#include "battle/map/kinds.h"
 #include "battle/map/map_event.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
@@ -169,11 +170,6 @@ class MapLvQuanEvent : public CircleEvent {
     }
 };
 
-Known<MapEvent, MapTimeKillEvent> timeKill(EMapEventType::TimeKillEvent);
-Known<MapEvent, MapWuShangKillEvent> unhurtKill(EMapEventType::WuShangKillEvent);
-Known<MapEvent, MapTimeStandEvent> timeStand(EMapEventType::StandTimeEvent);
-Known<MapEvent, MapFuTieEvent> fuTie(EMapEventType::FuTie);
-Known<MapEvent, MapLvQuanEvent> lvQuan(EMapEventType::LvQuan);
 
 // ------------------------------------------------------------------ for scripts that show how far he is
 
@@ -190,15 +186,15 @@ DefineOfBattle<GoalEvent, MapEvent> goalTable("Game.MapGoalEvent", {
     {"mInitKillCount", &GoalEvent::mInitKillCount},
     {"mRewardId", &GoalEvent::mRewardId},
 });
-DefineOfBattle<MapTimeKillEvent, GoalEvent> timeKillTable("Game.MapTimeKillEvent", {});
-DefineOfBattle<MapWuShangKillEvent, GoalEvent> unhurtKillTable("Game.MapWuShangKillEvent", {});
-DefineOfBattle<MapTimeStandEvent, GoalEvent> timeStandTable("Game.MapTimeStandEvent", {
+Kind<MapTimeKillEvent, GoalEvent> timeKill(EMapEventType::TimeKillEvent, "Game.MapTimeKillEvent");
+Kind<MapWuShangKillEvent, GoalEvent> unhurtKill(EMapEventType::WuShangKillEvent, "Game.MapWuShangKillEvent");
+Kind<MapTimeStandEvent, GoalEvent> timeStand(EMapEventType::StandTimeEvent, "Game.MapTimeStandEvent", {
     {"mCurStandTime", &MapTimeStandEvent::mCurStandTime},
 });
 DefineOfBattle<CircleEvent, GoalEvent> circleTable("Game.MapCircleEvent", {
     {"mRadius", &CircleEvent::mRadius},
     {"mEffect", getter(&CircleEvent::effect)},
 });
-DefineOfBattle<MapFuTieEvent, CircleEvent> fuTieTable("Game.MapFuTieEvent", {});
-DefineOfBattle<MapLvQuanEvent, CircleEvent> lvQuanTable("Game.MapLvQuanEvent", {{"mDelay", &MapLvQuanEvent::mDelay}});
+Kind<MapFuTieEvent, CircleEvent> fuTie(EMapEventType::FuTie, "Game.MapFuTieEvent");
+Kind<MapLvQuanEvent, CircleEvent> lvQuan(EMapEventType::LvQuan, "Game.MapLvQuanEvent", {{"mDelay", &MapLvQuanEvent::mDelay}});
 }  // namespace

@@ -12,15 +12,13 @@ void MapData::initData(int32_t id, int32_t uid, Vec3, bool) {
     MapMgr::GetInstance().AddToNode(*this);
 }
 
-static Known<MapData, MapData> plain(PoolEnum::MapData);
-
 /// What is the same for all that lies on a map. Scripts ask, since units answer these, too.
 template <auto Answer>
 static auto always = getter(+[](MapData&) { return Answer; });
 static constexpr auto nothing = method([](MapData&) {});
 static auto none = getter(+[](MapData&) { return std::optional<std::string>(); });
 
-static DefineOfBattle<MapData> mapData("Game.Map.MapData", {
+static Kind<MapData, Object> mapData(PoolEnum::MapData, "Game.Map.MapData", {
     {"mResId", &MapData::mResId},
     {"mStay", &MapData::mStay},
     {"Uid", getter(+[](MapData& self) { return self.mUid; })},

@@ -1,4 +1,5 @@
 #pragma once
+#include "assets/pool_data_mgr.h"
 #include "battle/kinds.h"
 #include "battle/map/squares.h"
 #include "battle/transient.h"
@@ -6,6 +7,8 @@
 /// A thing that lies on the map. By itself it does nothing.
 class MapData : public Transient {
    public:
+    using Family = MapData;
+    using Number = PoolEnum;
     int32_t mUid = 0, mResId = 0;
     EMapType mMapType = EMapType::None;
     Vec3 center;

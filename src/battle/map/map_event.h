@@ -1,4 +1,5 @@
 #pragma once
+#include "battle/kinds.h"
 #include "battle/transient.h"
 
 struct MapCfgItem;
@@ -7,6 +8,8 @@ struct MapEventCfgItem;
 /// Something that happens on the map for a while, and may be won.
 class MapEvent : public Transient {
    public:
+    using Family = MapEvent;
+    using Number = EMapEventType;
     Kept<MapEventCfgItem> mCfg;
     float mTime = 0;
     bool mSuccess = false;

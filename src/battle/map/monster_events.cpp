@@ -1,5 +1,6 @@
 // Events that bring monsters.
 #include "battle/define.h"
+#include "battle/map/kinds.h"
 #include "battle/map/map_event.h"
 #include "battle/map/map_mgr.h"
 #include "battle/missing.h"
@@ -151,20 +152,16 @@ struct MapRoundMonsterEvent : WaveEvent {
     }
 };
 
-Known<MapEvent, MapMonsterEvent> monster(EMapEventType::Monster);
-Known<MapEvent, MapTimeMonsterEvent> timeMonster(EMapEventType::TimeMonster, EMapEventType::LvWuMonster);
-Known<MapEvent, MapDiaoLuoMonsterEvent> diaoLuo(EMapEventType::DiaoLuoMonster);
-Known<MapEvent, MapTuTengEvent> tuTeng(EMapEventType::TuTeng);
-Known<MapEvent, MapJingQueMiaoZhunEvent> jingQue(EMapEventType::JingQueMiaoZhun);
-Known<MapEvent, MapLineMonsterEvent> line(EMapEventType::LineMonsterEvent);
-Known<MapEvent, MapRoundMonsterEvent> ring(EMapEventType::RoundMonsterEvent);
+Kind<MapJingQueMiaoZhunEvent> jingQue(EMapEventType::JingQueMiaoZhun, "Game.MapJingQueMiaoZhunEvent");
+Kind<MapLineMonsterEvent> line(EMapEventType::LineMonsterEvent, "Game.MapLineMonsterEvent");
+Kind<MapRoundMonsterEvent> ring(EMapEventType::RoundMonsterEvent, "Game.MapRoundMonsterEvent");
 
-DefineOfBattle<MapMonsterEvent, MapEvent> monsterTable("Game.MapMonsterEvent", {
+Kind<MapMonsterEvent> monster(EMapEventType::Monster, "Game.MapMonsterEvent", {
     {"mMonster", getter(+[](MapMonsterEvent& self) { return self.mMonster.get(); })},
 });
-DefineOfBattle<MapTimeMonsterEvent, MapMonsterEvent> timeMonsterTable("Game.MapTimeMonsterEvent", {});
-DefineOfBattle<MapDiaoLuoMonsterEvent, MapMonsterEvent> diaoLuoTable("Game.MapDiaoLuoMonsterEvent", {});
-DefineOfBattle<MapTuTengEvent, MapMonsterEvent> tuTengTable("Game.MapTuTengEvent", {
+Kind<MapTimeMonsterEvent, MapMonsterEvent> timeMonster({EMapEventType::TimeMonster, EMapEventType::LvWuMonster}, "Game.MapTimeMonsterEvent");
+Kind<MapDiaoLuoMonsterEvent, MapMonsterEvent> diaoLuo(EMapEventType::DiaoLuoMonster, "Game.MapDiaoLuoMonsterEvent");
+Kind<MapTuTengEvent, MapMonsterEvent> tuTeng(EMapEventType::TuTeng, "Game.MapTuTengEvent", {
     {"mMonsterEffect", &MapTuTengEvent::mMonsterEffect},
 });
 }  // namespace

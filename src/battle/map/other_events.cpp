@@ -1,6 +1,8 @@
 // Events that bring neither a goal nor monsters.
 #include "battle/bullets/bullet.h"
 #include "battle/camera_mgr.h"
+#include "battle/define.h"
+#include "battle/map/kinds.h"
 #include "battle/map/map_event.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/task_prop.h"
@@ -52,6 +54,6 @@ struct MapYunShiEvent : MapEvent {
     }
 };
 
-Known<MapEvent, MapTaskEvent> task(EMapEventType::TaskEvent);
-Known<MapEvent, MapYunShiEvent> yunShi(EMapEventType::YunShi);
+Kind<MapTaskEvent> task(EMapEventType::TaskEvent, "Game.MapTaskEvent");
+Kind<MapYunShiEvent> yunShi(EMapEventType::YunShi, "Game.MapYunShiEvent");
 }  // namespace

@@ -72,10 +72,7 @@ enum class Magnet : uint8_t { Stays, Comes };
 template <class Arrive>
 class Prop {
    public:
-    Prop(const char* name, PoolEnum kind, Magnet magnet, Arrive) : mTable(name, {}) {
-        sMagnet = magnet;
-        Kinds<MapData>::add(kind, []() -> MapData* { return new Item; });
-    }
+    Prop(const char* name, PoolEnum kind, Magnet magnet, Arrive) : mKind(kind, name) { sMagnet = magnet; }
 
    private:
     static inline Magnet sMagnet;  // every row has an `Arrive` of its own
@@ -88,7 +85,7 @@ class Prop {
             Arrive()(hero, *mCfg);
         }
     };
-    DefineOfBattle<Item, MapProp> mTable;
+    Kind<Item, MapProp> mKind;
 };
 
 /// Flies to him from as far as he looks for things.
@@ -106,8 +103,7 @@ struct MapExpProp : MapProp {
     }
     void arrive(LogicHero& hero) override { hero.HandleCollectExp(mExpNum); }
 };
-Known<MapData, MapExpProp> experience(PoolEnum::MapExpProp);
-DefineOfBattle<MapExpProp, MapProp> experienceTable("Game.Map.MapExpProp", {{"mExpNum", &MapExpProp::mExpNum}});
+Kind<MapExpProp, MapProp> experience(PoolEnum::MapExpProp, "Game.Map.MapExpProp", {{"mExpNum", &MapExpProp::mExpNum}});
 
 Prop gold("Game.Map.MapGoldProp", PoolEnum::MapGoldProp, Magnet::Stays,
           [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddManaAirNum(row.expNum); });

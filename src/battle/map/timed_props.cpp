@@ -46,11 +46,8 @@ struct MapItemProp : MapProp {
     void arrive(LogicHero&) override { count(); }
 };
 
-Known<MapData, MapBuffProp> buffProp(PoolEnum::MapBuffProp);
-Known<MapData, MapItemProp> itemProp(PoolEnum::MapItemProp);
-Known<MapData, MapTaskProp> taskProp(PoolEnum::MapTaskProp);
-DefineOfBattle<MapBuffProp, MapProp> buffPropTable("Game.Map.MapBuffProp", {{"mTime", &MapBuffProp::mTime}});
-DefineOfBattle<MapItemProp, MapProp> itemPropTable("Game.Map.MapItemProp", {{"mTime", &MapItemProp::mTime}});
+Kind<MapBuffProp, MapProp> buffProp(PoolEnum::MapBuffProp, "Game.Map.MapBuffProp", {{"mTime", &MapBuffProp::mTime}});
+Kind<MapItemProp, MapProp> itemProp(PoolEnum::MapItemProp, "Game.Map.MapItemProp", {{"mTime", &MapItemProp::mTime}});
 }  // namespace
 
 void MapTaskProp::Show(bool) {
@@ -71,7 +68,7 @@ void MapTaskProp::arrive(LogicHero&) {
     if (mTaskId > 0) UnitMgr::GetInstance().AddMapEvent(mTaskId);
 }
 
-static DefineOfBattle<MapTaskProp, MapProp> mapTaskProp("Game.Map.MapTaskProp", {
+static Kind<MapTaskProp, MapProp> taskProp(PoolEnum::MapTaskProp, "Game.Map.MapTaskProp", {
     {"mTime", &MapTaskProp::mTime},
     {"mTaskId", &MapTaskProp::mTaskId},
     {"InitTaskData", &MapTaskProp::InitTaskData},

@@ -1,5 +1,7 @@
 // Casts in which the monster itself travels.
 #include "battle/bullets/moving_bullets.h"
+#include "battle/define.h"
+#include "battle/monster_skills/kinds.h"
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -113,8 +115,8 @@ struct Skill_DaFengChe : MonsterCast {
     }
 };
 
-Known<MonsterSkillBase, Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang);
-Known<MonsterSkillBase, SkillDaoGuangLianShan> daoGuangLianShan(EMonsterSkillType::SkillDaoGuangLianShan);
-Known<MonsterSkillBase, SkillDaoGuangYiShan> daoGuangYiShan(EMonsterSkillType::SkillDaoGuangYiShan);
-Known<MonsterSkillBase, Skill_DaFengChe> daFengChe(EMonsterSkillType::SkillDaFengChe);
+Kind<Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang, "Skill_ChongZhuang");
+Kind<SkillDaoGuangLianShan> daoGuangLianShan(EMonsterSkillType::SkillDaoGuangLianShan, "SkillDaoGuangLianShan");
+Kind<SkillDaoGuangYiShan> daoGuangYiShan(EMonsterSkillType::SkillDaoGuangYiShan, "SkillDaoGuangYiShan");
+Kind<Skill_DaFengChe> daFengChe(EMonsterSkillType::SkillDaFengChe, "Skill_DaFengChe");
 }  // namespace

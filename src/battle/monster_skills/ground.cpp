@@ -1,5 +1,7 @@
 // Casts that strike places on the ground.
 #include "battle/bullets/monster_bullets.h"
+#include "battle/define.h"
+#include "battle/monster_skills/kinds.h"
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -220,16 +222,17 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
     void end() override { playOverAction(); }
 };
 
-Known<MonsterSkillBase, SkillDiCi> diCi(EMonsterSkillType::SkillDiCi);
-Known<MonsterSkillBase, Skill_DiCi_Strength> diCiStrength(EMonsterSkillType::Skill_DiCi_Strength);
-Known<MonsterSkillBase, Skill_SealRing> sealRing(EMonsterSkillType::SkillSealRing);
-Known<MonsterSkillBase, Skill_BengDaiLingYu> bengDai(EMonsterSkillType::SkillBengDaiLingYu);
-Known<MonsterSkillBase, Skill_BengDaiLingYuStrength> bengDaiStrength(EMonsterSkillType::Skill_BengDaiLingYU_Strength);
-Known<MonsterSkillBase, Skill_ShiSun> shiSun(EMonsterSkillType::Skill_ShiSunLuoDi, EMonsterSkillType::Skill_ShiSunZhaLie,
-                                             EMonsterSkillType::Skill_ShiSunDanMu);
-Known<MonsterSkillBase, Skill_XieXiangZhaDi> zhaDi(EMonsterSkillType::SkillXieXiangZhaDi);
-Known<MonsterSkillBase, Skill_XieXiangZhaDi_Strength> zhaDiStrength(EMonsterSkillType::Skill_XieXiangZhaDi_Strength);
-Known<MonsterSkillBase, Skill_ENiuZhongTa> eNiuZhongTa(EMonsterSkillType::Skill_ENiuZhongTa);
-Known<MonsterSkillBase, Skill_ShiMingHongZhu> hongZhu(EMonsterSkillType::SkillShiMingHongZhu);
-Known<MonsterSkillBase, Skill_HenChongZhiZhuang> henChong(EMonsterSkillType::Skill_HenChongZhiZhuang);
+Kind<SkillDiCi> diCi(EMonsterSkillType::SkillDiCi, "SkillDiCi");
+Kind<Skill_DiCi_Strength> diCiStrength(EMonsterSkillType::Skill_DiCi_Strength, "Skill_DiCi_Strength");
+Kind<Skill_SealRing> sealRing(EMonsterSkillType::SkillSealRing, "Skill_SealRing");
+Kind<Skill_BengDaiLingYu> bengDai(EMonsterSkillType::SkillBengDaiLingYu, "Skill_BengDaiLingYu");
+Kind<Skill_BengDaiLingYuStrength> bengDaiStrength(EMonsterSkillType::Skill_BengDaiLingYU_Strength, "Skill_BengDaiLingYuStrength");
+Kind<Skill_ShiSun> shiSun({EMonsterSkillType::Skill_ShiSunLuoDi, EMonsterSkillType::Skill_ShiSunZhaLie}, "Skill_ShiSun");
+struct Skill_ShiSunDanMu : Skill_ShiSun {};
+Kind<Skill_ShiSunDanMu, Skill_ShiSun> shiSunDanMu(EMonsterSkillType::Skill_ShiSunDanMu, "Skill_ShiSunDanMu");
+Kind<Skill_XieXiangZhaDi> zhaDi(EMonsterSkillType::SkillXieXiangZhaDi, "Skill_XieXiangZhaDi");
+Kind<Skill_XieXiangZhaDi_Strength> zhaDiStrength(EMonsterSkillType::Skill_XieXiangZhaDi_Strength, "Skill_XieXiangZhaDi_Strength");
+Kind<Skill_ENiuZhongTa> eNiuZhongTa(EMonsterSkillType::Skill_ENiuZhongTa, "Skill_ENiuZhongTa");
+Kind<Skill_ShiMingHongZhu> hongZhu(EMonsterSkillType::SkillShiMingHongZhu, "Skill_ShiMingHongZhu");
+Kind<Skill_HenChongZhiZhuang> henChong(EMonsterSkillType::Skill_HenChongZhiZhuang, "Skill_HenChongZhiZhuang");
 }  // namespace

@@ -1,5 +1,7 @@
 // Casts that sweep a beam, or leave something on the ground that hurts.
 #include "battle/bullets/monster_bullets.h"
+#include "battle/define.h"
+#include "battle/monster_skills/kinds.h"
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -198,11 +200,11 @@ struct Skill_JingQueSheXian : MonsterCast {
     void end() override { playOverAction(); }
 };
 
-Known<MonsterSkillBase, Skill_SuoHunMuGuang> suoHunMuGuang(EMonsterSkillType::SkillSuoHunMuGuang);
-Known<MonsterSkillBase, Skill_RotateFire> rotateFire(EMonsterSkillType::SkillRotateFire);
-Known<MonsterSkillBase, Skill_CrossLight> crossLight(EMonsterSkillType::Skill_CrossLight);
-Known<MonsterSkillBase, Skill_LightDanMu> lightDanMu(EMonsterSkillType::Skill_LightDanMu);
-Known<MonsterSkillBase, Skill_LightDanMu_Strength> lightDanMuStrength(EMonsterSkillType::Skill_LightDanMu_Strength);
-Known<MonsterSkillBase, Skill_JingQueSheXian> jingQue(EMonsterSkillType::SkillJingQueSheXian);
-Known<MonsterSkillBase, SkillSheXian> sheXian(EMonsterSkillType::SkillSheXian);
+Kind<Skill_SuoHunMuGuang> suoHunMuGuang(EMonsterSkillType::SkillSuoHunMuGuang, "Skill_SuoHunMuGuang");
+Kind<Skill_RotateFire> rotateFire(EMonsterSkillType::SkillRotateFire, "Skill_RotateFire");
+Kind<Skill_CrossLight> crossLight(EMonsterSkillType::Skill_CrossLight, "Skill_CrossLight");
+Kind<Skill_LightDanMu> lightDanMu(EMonsterSkillType::Skill_LightDanMu, "Skill_LightDanMu");
+Kind<Skill_LightDanMu_Strength> lightDanMuStrength(EMonsterSkillType::Skill_LightDanMu_Strength, "Skill_LightDanMu_Strength");
+Kind<Skill_JingQueSheXian> jingQue(EMonsterSkillType::SkillJingQueSheXian, "Skill_JingQueSheXian");
+Kind<SkillSheXian> sheXian(EMonsterSkillType::SkillSheXian, "SkillSheXian");
 }  // namespace

@@ -1,5 +1,7 @@
 // What monsters do with their own body: strike, leap, breathe, blow themselves up.
 #include "battle/bullets/monster_bullets.h"
+#include "battle/define.h"
+#include "battle/monster_skills/kinds.h"
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -115,11 +117,11 @@ struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
     }
 };
 
-Known<MonsterSkillBase, SkillNormal> normal(EMonsterSkillType::SkillNormal, EMonsterSkillType::SkillBoom,
-                                            EMonsterSkillType::SkillYunShi);
-Known<MonsterSkillBase, SkillTiaoDao> tiaoDao(EMonsterSkillType::SkillShanXian);
-Known<MonsterSkillBase, SkillZiBao> ziBao(EMonsterSkillType::SkillZiBao);
-Known<MonsterSkillBase, Skill_BodyAttack> bodyAttack(EMonsterSkillType::Skill_BodyAttack);
-Known<MonsterSkillBase, Skill_GuiQiPenTu> guiQi(EMonsterSkillType::SkillGuiQiPenTu);
-Known<MonsterSkillBase, Skill_LianXuGuiQiPenTu> lianXuGuiQi(EMonsterSkillType::Skill_LianXuGuiQiPenTu);
+Kind<SkillNormal> normal(
+    {EMonsterSkillType::SkillNormal, EMonsterSkillType::SkillBoom, EMonsterSkillType::SkillYunShi}, "SkillNormal");
+Kind<SkillTiaoDao> tiaoDao(EMonsterSkillType::SkillShanXian, "SkillTiaoDao");
+Kind<SkillZiBao> ziBao(EMonsterSkillType::SkillZiBao, "SkillZiBao");
+Kind<Skill_BodyAttack> bodyAttack(EMonsterSkillType::Skill_BodyAttack, "Skill_BodyAttack");
+Kind<Skill_GuiQiPenTu> guiQi(EMonsterSkillType::SkillGuiQiPenTu, "Skill_GuiQiPenTu");
+Kind<Skill_LianXuGuiQiPenTu> lianXuGuiQi(EMonsterSkillType::Skill_LianXuGuiQiPenTu, "Skill_LianXuGuiQiPenTu");
 }  // namespace

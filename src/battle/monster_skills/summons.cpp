@@ -1,6 +1,8 @@
 // Casts that call others, or do something for them.
 #include "battle/bullets/monster_bullets.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
+#include "battle/monster_skills/kinds.h"
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -104,10 +106,10 @@ struct Skill_HeroBuff : Skill_MonsterBuff {
     }
 };
 
-Known<MonsterSkillBase, Skill_YaoHuaZhanFang> yaoHuaZhanFang(EMonsterSkillType::Skill_YaoHuaZhanFang);
-Known<MonsterSkillBase, Skill_SummonMonster> summonMonster(EMonsterSkillType::Skill_SummonMonster);
-Known<MonsterSkillBase, Skill_JingLingGuiHuo> jingLing(EMonsterSkillType::Skill_JingLingGuiHuo);
-Known<MonsterSkillBase, Skill_LvWuAddHp> lvWu(EMonsterSkillType::SkillLvWuAddHp);
-Known<MonsterSkillBase, Skill_MonsterBuff> monsterBuff(EMonsterSkillType::SkillMonsterBuff);
-Known<MonsterSkillBase, Skill_HeroBuff> heroBuff(EMonsterSkillType::SkillHeroBuff);
+Kind<Skill_YaoHuaZhanFang> yaoHuaZhanFang(EMonsterSkillType::Skill_YaoHuaZhanFang, "Skill_YaoHuaZhanFang");
+Kind<Skill_SummonMonster> summonMonster(EMonsterSkillType::Skill_SummonMonster, "Skill_SummonMonster");
+Kind<Skill_JingLingGuiHuo> jingLing(EMonsterSkillType::Skill_JingLingGuiHuo, "Skill_JingLingGuiHuo");
+Kind<Skill_LvWuAddHp> lvWu(EMonsterSkillType::SkillLvWuAddHp, "Skill_LvWuAddHp");
+Kind<Skill_MonsterBuff> monsterBuff(EMonsterSkillType::SkillMonsterBuff, "Skill_MonsterBuff");
+Kind<Skill_HeroBuff> heroBuff(EMonsterSkillType::SkillHeroBuff, "Skill_HeroBuff");
 }  // namespace

@@ -1,5 +1,8 @@
 // Casts that throw something.
 #include "battle/bullets/monster_bullets.h"
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
+#include "battle/monster_skills/kinds.h"
 #include "battle/monster_skills/rhythms.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -116,11 +119,11 @@ struct Skill_WuQiLuanWu : OneShot {
     void end() override { playOverAction(); }
 };
 
-Known<MonsterSkillBase, SkillDuYe> duYe(EMonsterSkillType::SkillDuYe);
-Known<MonsterSkillBase, Skill_DuNangLuanSa> duNang(EMonsterSkillType::Skill_DuNangLuanSa);
-Known<MonsterSkillBase, Skill_BaoZhaDan> baoZhaDan(EMonsterSkillType::Skill_BaoZhaDan);
-Known<MonsterSkillBase, Skill_GenZhongDan> genZhongDan(EMonsterSkillType::Skill_GenZhongDan);
-Known<MonsterSkillBase, Skill_WuQiTouZhi> wuQiTouZhi(EMonsterSkillType::SkillWuQiTouZhi);
-Known<MonsterSkillBase, Skill_WuQiHuiXuan> wuQiHuiXuan(EMonsterSkillType::Skill_WuQiHuiXuan);
-Known<MonsterSkillBase, Skill_WuQiLuanWu> wuQiLuanWu(EMonsterSkillType::Skill_WuQiLuanWu);
+Kind<SkillDuYe> duYe(EMonsterSkillType::SkillDuYe, "SkillDuYe");
+Kind<Skill_DuNangLuanSa> duNang(EMonsterSkillType::Skill_DuNangLuanSa, "Skill_DuNangLuanSa");
+Kind<Skill_BaoZhaDan> baoZhaDan(EMonsterSkillType::Skill_BaoZhaDan, "Skill_BaoZhaDan");
+Kind<Skill_GenZhongDan> genZhongDan(EMonsterSkillType::Skill_GenZhongDan, "Skill_GenZhongDan");
+Kind<Skill_WuQiTouZhi> wuQiTouZhi(EMonsterSkillType::SkillWuQiTouZhi, "Skill_WuQiTouZhi");
+Kind<Skill_WuQiHuiXuan> wuQiHuiXuan(EMonsterSkillType::Skill_WuQiHuiXuan, "Skill_WuQiHuiXuan");
+Kind<Skill_WuQiLuanWu> wuQiLuanWu(EMonsterSkillType::Skill_WuQiLuanWu, "Skill_WuQiLuanWu");
 }  // namespace

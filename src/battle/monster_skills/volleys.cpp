@@ -1,5 +1,7 @@
 // Shots in fans and rings.
 #include "battle/monster_skills/rhythms.h"
+#include "battle/define.h"
+#include "battle/monster_skills/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
@@ -127,11 +129,13 @@ struct Skill_GuiHuoQiu : MonsterCast {
     void end() override { playOverAction(); }
 };
 
-Known<MonsterSkillBase, Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu);
-Known<MonsterSkillBase, Skill_ZhuiZhongDanMu> zhuiZhongDanMu(EMonsterSkillType::Skill_ZhuiZhongDanMu);
-Known<MonsterSkillBase, Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu);
-Known<MonsterSkillBase, Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe);
-Known<MonsterSkillBase, Skill_GuangShuPaoTai> paoTai(EMonsterSkillType::Skill_GuangShuPaoTai);
-Known<MonsterSkillBase, Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan);
-Known<MonsterSkillBase, Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, EMonsterSkillType::Skill_JiGuangLeiShe);
+Kind<Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu, "Skill_AngleDanMu");
+Kind<Skill_ZhuiZhongDanMu> zhuiZhongDanMu(EMonsterSkillType::Skill_ZhuiZhongDanMu, "Skill_ZhuiZhongDanMu");
+Kind<Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu, "Skill_KaiHuaDan");
+Kind<Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe, "Skill_HuaBanSanShe");
+Kind<Skill_GuangShuPaoTai> paoTai(EMonsterSkillType::Skill_GuangShuPaoTai, "Skill_GuangShuPaoTai");
+Kind<Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan, "Skill_DaoHunZhaoHuan");
+Kind<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu");
+struct Skill_JiGuangLeiShe : Skill_GuiHuoQiu {};
+Kind<Skill_JiGuangLeiShe, Skill_GuiHuoQiu> jiGuang(EMonsterSkillType::Skill_JiGuangLeiShe, "Skill_JiGuangLeiShe");
 }  // namespace

@@ -1,6 +1,7 @@
 // Passive skills that answer to the fighting: kills, hits, and what the hero has to take.
 #include "battle/buffs/hurt_buffs.h"
 #include "battle/passives/cooldown.h"
+#include "battle/passives/kinds.h"
 #include "battle/passives/passive.h"
 #include "battle/skills/extra_skills.h"
 #include "battle/strike.h"

@@ -1,5 +1,6 @@
 // Passive skills that change the hero when he learns them. Of those with a class a higher level brings the difference.
 #include "battle/game_mgr.h"
+#include "battle/passives/kinds.h"
 #include "battle/passives/passive.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"

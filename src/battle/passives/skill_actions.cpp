@@ -1,8 +1,10 @@
 // Passive skills that answer to the hero's own skills, and to what happens on the map.
 #include "battle/game_mgr.h"
 #include "battle/map/map_event.h"
+#include "battle/passives/kinds.h"
 #include "battle/passives/passive.h"
 #include "battle/skills/extra_skills.h"
+#include "battle/skills/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"

@@ -1,5 +1,6 @@
 // Passive skills that follow a value of the hero: the more of it, or the less, the more they give.
 #include "battle/passives/cooldown.h"
+#include "battle/passives/kinds.h"
 #include "battle/passives/passive.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"

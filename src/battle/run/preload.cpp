@@ -4,6 +4,8 @@
 
 #include "assets/pool_mgr.h"
 #include "battle/game_mgr.h"
+#include "battle/passives/kinds.h"
+#include "battle/skills/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/bullets.h"

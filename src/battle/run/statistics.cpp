@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "battle/game_mgr.h"
+#include "battle/passives/kinds.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/strike.h"
 #include "config/tables/maps.h"

@@ -1,8 +1,10 @@
 // The dash: it fires when the player wants, as long as it has charges.
 #include "battle/bullets/moving_bullets.h"
+#include "battle/bullets/kinds.h"
 #include "battle/map/map_mgr.h"
 #include "battle/skills/extra_skills.h"
-#include "battle/skills/slot_table.h"
+#include "battle/skills/kinds.h"
+#include "battle/skills/slot.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
@@ -26,25 +28,30 @@ struct DashUps : SkillUps {
     int32_t mShuangHuaJingSkillId = 0, mBingBuffId = 0;  // ice
     float mCdShortValue = 1;
 };
-const std::vector<UpgradeRow> upgrades{
-    {YuJianXing, {set<&DashUps::mSpeed>, on<&DashUps::mYuJian>}},
-    {ESkillAttrType::HuaLeiJi, {set<&DashUps::mHuaLeiJiUpValue>, on<&DashUps::mHuaLeiJi>}},
-    {DashCd, {[](SkillUps& ups, float value) { fieldOf(ups, &DashUps::mMaxCdMult) = 1 + value; }}},
-    {DashAttackUp, {set<&DashUps::mSpeedBuffId>}},
-    {DashSpeedUpBuff, {set<&DashUps::mAttackBuffId>}},
-    {DashRatioNoTimes, {set<&DashUps::mNoTimesRatio>}},
-    {SwordSkillCd, {set<&DashUps::mSwordSkillCdValue>}},
-    {SwordAttackUpBuff, {set<&DashUps::mSwordBuffId>}},
-    {DashLuoLei, {set<&DashUps::mLuoLeiBulletId>, [](SkillUps&, float) { Log::d("落雷 被动"); }}},
-    {DashLuoLeiInterval, {set<&DashUps::mLuoLeiInterval>, on<&DashUps::mHaveLuoLeiInterval>}},
-    {DashBingCd, {set<&DashUps::mBingBuffId>}},
-    {DashIceSkillCd, {set<&DashUps::mCdShortValue>}},
-    {Wound, {[](SkillUps& ups, float value) { fieldOf(ups, &DashUps::mHurtRatio) = std::max(1 - value, 0.0f); }}},
-    {ShunShengJue, {set<&DashUps::mShunShenRadius>}},
-    {DashTimes, {add<&DashUps::mMaxTimes>}},
-    {ESkillAttrType::ShuangHuaJing, {set<&DashUps::mShuangHuaJingSkillId>}},
-    {ESkillAttrType::XuanFeng, {set<&DashUps::mXuanFengSkillId>}},
-    {TaFengRatio, {set<&DashUps::mTaFengRadio>}},
+const UpsFields dashFields{
+    {"mMaxTimes", &DashUps::mMaxTimes, add(DashTimes)},
+    {"mNoTimesRatio", &DashUps::mNoTimesRatio, set(DashRatioNoTimes)},
+    {"mMaxCd", &DashUps::mMaxCd},
+    {"mMaxCdMult", &DashUps::mMaxCdMult, own(DashCd, [](SkillUps& ups, float value) { fieldOf(ups, &DashUps::mMaxCdMult) = 1 + value; })},
+    {"mSpeed", &DashUps::mSpeed, set(YuJianXing)},
+    {"mHurtRatio", &DashUps::mHurtRatio,
+     own(Wound, [](SkillUps& ups, float value) { fieldOf(ups, &DashUps::mHurtRatio) = std::max(1 - value, 0.0f); })},
+    {"mShunShenRadius", &DashUps::mShunShenRadius, set(ShunShengJue)},
+    {"mSpeedBuffId", &DashUps::mSpeedBuffId, buff(DashAttackUp)},
+    {"mAttackBuffId", &DashUps::mAttackBuffId, buff(DashSpeedUpBuff)},
+    {"mXuanFengSkillId", &DashUps::mXuanFengSkillId, set(ESkillAttrType::XuanFeng)},
+    {"mTaFengRadio", &DashUps::mTaFengRadio, set(TaFengRatio)},
+    {"mYuJian", &DashUps::mYuJian, on(YuJianXing)},
+    {"mSwordSkillCdValue", &DashUps::mSwordSkillCdValue, set(SwordSkillCd)},
+    {"mSwordBuffId", &DashUps::mSwordBuffId, buff(SwordAttackUpBuff)},
+    {"mHuaLeiJi", &DashUps::mHuaLeiJi, on(ESkillAttrType::HuaLeiJi)},
+    {"mHuaLeiJiUpValue", &DashUps::mHuaLeiJiUpValue, set(ESkillAttrType::HuaLeiJi)},
+    {"mHaveLuoLeiInterval", &DashUps::mHaveLuoLeiInterval, on(DashLuoLeiInterval)},
+    {"mLuoLeiInterval", &DashUps::mLuoLeiInterval, set(DashLuoLeiInterval)},
+    {"mLuoLeiBulletId", &DashUps::mLuoLeiBulletId, bullet(DashLuoLei), own(DashLuoLei, [](SkillUps&, float) { Log::d("落雷 被动"); })},
+    {"mShuangHuaJingSkillId", &DashUps::mShuangHuaJingSkillId, set(ESkillAttrType::ShuangHuaJing)},
+    {"mBingBuffId", &DashUps::mBingBuffId, buff(DashBingCd)},
+    {"mCdShortValue", &DashUps::mCdShortValue, set(DashIceSkillCd)},
 };
 
 /// Moves the hero on the way that he was going.
@@ -119,10 +126,12 @@ struct Skill_Thunder_Dash : Skill_Sword_Dash {
 
 /// Charges, which come back one after the other.
 struct Skill_Dash_Data : PositiveSkillData {
+    static constexpr Fired fires[]{EBulletType::MoveLine};
+    static constexpr const UpsFields& sFields = dashFields;
     DashUps ups;
     int32_t mTimes = 1;
     float mPerTime = 0;  // before the next one may start
-    Skill_Dash_Data() : PositiveSkillData(ups, upgrades) {}
+    Skill_Dash_Data() : PositiveSkillData(ups, sFields) {}
 
     void initDefaultData() override {
         ups.mSpeed = mCfg->radius;
@@ -152,22 +161,9 @@ struct Skill_Dash_Data : PositiveSkillData {
         return school == 4 ? begun<Skill_Ice_Dash>(ups) : school == 3 ? begun<Skill_Thunder_Dash>(ups) : begun<Skill_Sword_Dash>(ups);
     }
 };
-Known<PositiveSkillData, Skill_Dash_Data> dash(EHeroSkillType::Dash);
-DefineSlot<Skill_Dash_Data> dashData("Skill_Dash_Data", {
-    {"mMaxTimes", &DashUps::mMaxTimes}, {"mNoTimesRatio", &DashUps::mNoTimesRatio}, {"mMaxCd", &DashUps::mMaxCd},
-    {"mMaxCdMult", &DashUps::mMaxCdMult}, {"mSpeed", &DashUps::mSpeed}, {"mHurtRatio", &DashUps::mHurtRatio},
-    {"mShunShenRadius", &DashUps::mShunShenRadius}, {"mSpeedBuffId", &DashUps::mSpeedBuffId},
-    {"mAttackBuffId", &DashUps::mAttackBuffId}, {"mXuanFengSkillId", &DashUps::mXuanFengSkillId},
-    {"mTaFengRadio", &DashUps::mTaFengRadio}, {"mYuJian", &DashUps::mYuJian},
-    {"mSwordSkillCdValue", &DashUps::mSwordSkillCdValue}, {"mSwordBuffId", &DashUps::mSwordBuffId},
-    {"mHuaLeiJi", &DashUps::mHuaLeiJi}, {"mHaveLuoLeiInterval", &DashUps::mHaveLuoLeiInterval},
-    {"mHuaLeiJiUpValue", &DashUps::mHuaLeiJiUpValue}, {"mLuoLeiInterval", &DashUps::mLuoLeiInterval},
-    {"mLuoLeiBulletId", &DashUps::mLuoLeiBulletId}, {"mShuangHuaJingSkillId", &DashUps::mShuangHuaJingSkillId},
-    {"mBingBuffId", &DashUps::mBingBuffId}, {"mCdShortValue", &DashUps::mCdShortValue}
-}, {
-    {"mTimes", &Skill_Dash_Data::mTimes},
-    {"mPerTime", &Skill_Dash_Data::mPerTime},
+Kind<Skill_Dash_Data> dash(EHeroSkillType::Dash, "Skill_Dash_Data", withUps<Skill_Dash_Data>(dashFields, {
+    FIELDS(Skill_Dash_Data, mTimes, mPerTime),
     {"MaxTimes", getter(+[](Skill_Dash_Data& self) { return self.ups.mMaxTimes; })},
     {"CdProgress", getter(+[](Skill_Dash_Data& self) { return self.mCdTime / self.mMaxCdTime; })},
-});
+}));
 }  // namespace

@@ -1,7 +1,8 @@
 // The dragons of the ice school.
 #include "battle/bullets/dragon_bullets.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/skills/slot_table.h"
+#include "battle/skills/kinds.h"
+#include "battle/skills/slot.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/bullets.h"
@@ -44,13 +45,14 @@ struct Skill_XuanLongZhua : HeroIceSkill {
             [&](Vec3 out) { ::fire(shot(), ups.mBulletId, {.pos = heroPos() + out * claw->mCfg->radius, .dir = out}); });
     }
 };
-Slot<Skill_XuanLongZhua> xuanLongZhua(EHeroSkillType::XuanLongZhua, {
-    {BulletCount, {add<&ZhuaUps::mCount>}},
-    {BackAttack, {on<&ZhuaUps::mBackAttack>}},
-    {SkillAttack, {on<&ZhuaUps::mZhuaShu2>}},
-    {AreaBigger, {on<&ZhuaUps::mZhuaShu1>}},
-    {RecoverQi, {[](SkillUps& ups, float value) { fieldOf(ups, &ZhuaUps::mZhenQiCd) = std::trunc(value); }}},
-    {BingZui, {set<&ZhuaUps::mBulletId>, on<&ZhuaUps::mZhuanShu3>}},
+Slot<Skill_XuanLongZhua> xuanLongZhua(EHeroSkillType::XuanLongZhua, "Skill_XuanLongZhua", {
+    {"mZhuaShu1", &ZhuaUps::mZhuaShu1, on(AreaBigger)},
+    {"mZhuaShu2", &ZhuaUps::mZhuaShu2, on(SkillAttack)},
+    {"mZhuanShu3", &ZhuaUps::mZhuanShu3, on(BingZui)},
+    {"mBackAttack", &ZhuaUps::mBackAttack, on(BackAttack)},
+    {"mBulletId", &ZhuaUps::mBulletId, bullet(BingZui)},
+    {"mCount", &ZhuaUps::mCount, add(BulletCount)},
+    {"mZhenQiCd", &ZhuaUps::mZhenQiCd, own(RecoverQi, [](SkillUps& ups, float value) { fieldOf(ups, &ZhuaUps::mZhenQiCd) = std::trunc(value); })},
 });
 
 struct YaUps : SkillUps {
@@ -74,11 +76,11 @@ struct Skill_XuanLongYa : HeroIceSkill {
         return Run::Over;
     }
 };
-Slot<Skill_XuanLongYa> xuanLongYa(EHeroSkillType::XuanLongYa, {
-    {BulletCount, {add<&YaUps::mCount>}},
-    {LockMajor, {on<&YaUps::mLockMajor>}},
-    {DanMu, {set<&YaUps::mDanMuCount>}},
-    {HideByTime, {on<&YaUps::mHideByTime>}},
+Slot<Skill_XuanLongYa> xuanLongYa(EHeroSkillType::XuanLongYa, "Skill_XuanLongYa", {
+    {"mCount", &YaUps::mCount, add(BulletCount)},
+    {"mDanMuCount", &YaUps::mDanMuCount, set(DanMu)},
+    {"mLockMajor", &YaUps::mLockMajor, on(LockMajor)},
+    {"mHideByTime", &YaUps::mHideByTime, on(HideByTime)},
 });
 
 struct XuUps : SkillUps {
@@ -105,11 +107,11 @@ struct Skill_XuanLongXu : HeroIceSkill {
         return monster ? monster->Pos() : heroPos() + somewhere() * mCfg->targetradius;
     }
 };
-Slot<Skill_XuanLongXu> xuanLongXu(EHeroSkillType::XuanLongXu, {
-    {BulletCount, {add<&XuUps::mCount>}},
-    {LockMonster, {on<&XuUps::mLockMonster>}},
-    {TimeAdding, {on<&XuUps::mLongTime>}},
-    {DanMu, {set<&XuUps::mDanMuCount>}},
+Slot<Skill_XuanLongXu> xuanLongXu(EHeroSkillType::XuanLongXu, "Skill_XuanLongXu", {
+    {"mCount", &XuUps::mCount, add(BulletCount)},
+    {"mDanMuCount", &XuUps::mDanMuCount, set(DanMu)},
+    {"mLockMonster", &XuUps::mLockMonster, on(LockMonster)},
+    {"mLongTime", &XuUps::mLongTime, on(TimeAdding)},
 });
 
 struct TuXiUps : SkillUps {
@@ -149,12 +151,13 @@ struct Skill_XuanLongTuXi : HeroIceSkill {
         }
     }
 };
-Slot<Skill_XuanLongTuXi> xuanLongTuXi(EHeroSkillType::XuanLongTuXi, {
-    {PierceCount, {add<&TuXiUps::mPierceCount>}},
-    {Interval, {less<&TuXiUps::mInterval, 0.04f>}},
-    {Boom, {on<&TuXiUps::mBoom>}},
-    {AttackAdding, {set<&TuXiUps::mAttackAddMult>}},
-    {TotalAngle, {on<&TuXiUps::mPenShe>, set<&TuXiUps::mTotalAngle>}},
+Slot<Skill_XuanLongTuXi> xuanLongTuXi(EHeroSkillType::XuanLongTuXi, "Skill_XuanLongTuXi", {
+    {"mInterval", &TuXiUps::mInterval, less(Interval, 0.04f)},
+    {"mTotalAngle", &TuXiUps::mTotalAngle, set(TotalAngle)},
+    {"mAttackAddMult", &TuXiUps::mAttackAddMult, set(AttackAdding)},
+    {"mPierceCount", &TuXiUps::mPierceCount, add(PierceCount)},
+    {"mBoom", &TuXiUps::mBoom, on(Boom)},
+    {"mPenShe", &TuXiUps::mPenShe, on(TotalAngle)},
 });
 
 struct JiUps : SkillUps {
@@ -176,28 +179,13 @@ struct Skill_XuanLongJi : HeroIceSkill {
         return Run::Over;
     }
 };
-Slot<Skill_XuanLongJi> xuanLongJi(EHeroSkillType::XuanLongJi, {
-    {BulletCount, {add<&JiUps::mCount>}},
-    {Boom, {on<&JiUps::mBoom>}},
-    {TotalAngle, {on<&JiUps::mSanChaJi>, set<&JiUps::mPerAngle>}},
-    {TBullet, {on<&JiUps::mTBullet>, set<&JiUps::mTBuffId>}},
+Slot<Skill_XuanLongJi> xuanLongJi(EHeroSkillType::XuanLongJi, "Skill_XuanLongJi", {
+    {"mCount", &JiUps::mCount, add(BulletCount)},
+    {"mTBuffId", &JiUps::mTBuffId, buff(TBullet)},
+    {"mBoom", &JiUps::mBoom, on(Boom)},
+    {"mSanChaJi", &JiUps::mSanChaJi, on(TotalAngle)},
+    {"mTBullet", &JiUps::mTBullet, on(TBullet)},
+    {"mPerAngle", &JiUps::mPerAngle, set(TotalAngle)},
 });
 
-// What their upgrades change, for scripts.
-DefineSlot<SlotData<Skill_XuanLongZhua>> xuanLongZhuaData("Skill_XuanLongZhua_Data", {
-    {"mZhuaShu1", &ZhuaUps::mZhuaShu1}, {"mZhuaShu2", &ZhuaUps::mZhuaShu2}, {"mZhuanShu3", &ZhuaUps::mZhuanShu3},
-    {"mBackAttack", &ZhuaUps::mBackAttack}, {"mBulletId", &ZhuaUps::mBulletId}, {"mCount", &ZhuaUps::mCount},
-    {"mZhenQiCd", &ZhuaUps::mZhenQiCd}});
-DefineSlot<SlotData<Skill_XuanLongYa>> xuanLongYaData("Skill_XuanLongYa_Data", {
-    {"mCount", &YaUps::mCount}, {"mDanMuCount", &YaUps::mDanMuCount}, {"mLockMajor", &YaUps::mLockMajor},
-    {"mHideByTime", &YaUps::mHideByTime}});
-DefineSlot<SlotData<Skill_XuanLongXu>> xuanLongXuData("Skill_XuanLongXu_Data", {
-    {"mCount", &XuUps::mCount}, {"mDanMuCount", &XuUps::mDanMuCount}, {"mLockMonster", &XuUps::mLockMonster},
-    {"mLongTime", &XuUps::mLongTime}});
-DefineSlot<SlotData<Skill_XuanLongTuXi>> xuanLongTuXiData("Skill_XuanLongTuXi_Data", {
-    {"mInterval", &TuXiUps::mInterval}, {"mTotalAngle", &TuXiUps::mTotalAngle}, {"mAttackAddMult", &TuXiUps::mAttackAddMult},
-    {"mPierceCount", &TuXiUps::mPierceCount}, {"mBoom", &TuXiUps::mBoom}, {"mPenShe", &TuXiUps::mPenShe}});
-DefineSlot<SlotData<Skill_XuanLongJi>> xuanLongJiData("Skill_XuanLongJi_Data", {
-    {"mCount", &JiUps::mCount}, {"mTBuffId", &JiUps::mTBuffId}, {"mBoom", &JiUps::mBoom}, {"mSanChaJi", &JiUps::mSanChaJi},
-    {"mTBullet", &JiUps::mTBullet}, {"mPerAngle", &JiUps::mPerAngle}});
 }  // namespace

@@ -1,5 +1,7 @@
 #include "battle/skills/extra_skills.h"
 
+#include "battle/define.h"
+#include "battle/skills/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/unit_mgr.h"
@@ -81,5 +83,12 @@ Run Skill_DongSuiBingHan::onUpdate(float dt) {
     return Run::Over;
 }
 
+static DefineOfBattle<SkillWhirlWind, HeroSkillBase> whirlWind("SkillWhirlWind", {});
+static DefineOfBattle<Skill_TianHuoYin, HeroSkillBase> tianHuoYin("Skill_TianHuoYin", {{"SetTargetPos", &Skill_TianHuoYin::SetTargetPos}});
 /// The one that lies on the map, as a bell.
-static Known<HeroSkillBase, Skill_RoundQinPing> bell(EHeroSkillType::RoundQinPing);
+static Kind<Skill_RoundQinPing, Skill_TianHuoYin> bell(EHeroSkillType::RoundQinPing, "Skill_RoundQinPing");
+static DefineOfBattle<Skill_QiongHuaXueJing, HeroSkillBase> qiongHua("Skill_QiongHuaXueJing", {FIELDS(Skill_QiongHuaXueJing, mBuffId)});
+static DefineOfBattle<Skill_ShuangHuaJing, Skill_QiongHuaXueJing> shuangHua("Skill_ShuangHuaJing", {FIELDS(Skill_ShuangHuaJing, mShortValue)});
+static DefineOfBattle<Skill_ShiFuHanJing, Skill_QiongHuaXueJing> shiFu("Skill_ShiFuHanJing", {
+    {"SetExtraData", method([](Skill_ShiFuHanJing& self, int32_t buffId) { self.mOtherBuffId = buffId; })}});
+static DefineOfBattle<Skill_DongSuiBingHan, HeroSkillBase> dongSui("Skill_DongSuiBingHan", {{"SetExtraData", &Skill_DongSuiBingHan::SetExtraData}});

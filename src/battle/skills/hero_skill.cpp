@@ -2,6 +2,7 @@
 
 #include "battle/define.h"
 #include "battle/missing.h"
+#include "battle/skills/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
@@ -70,9 +71,26 @@ void PositiveSkillData::applySkillAttr(ESkillAttrType code, float value) {
         ApplySkillCd();
         mCdTime = std::min(mCdTime, mMaxCdTime);
     }
-    for (const UpgradeRow& row : mUpgrades)
-        if (row.code == code)
-            for (const Change change : row.changes) change(mOwn, value);
+    for (const UpsField& field : mFields)
+        for (const Change& change : field.changes)
+            if (change.code == code) field.apply(change, mOwn, value);
+}
+
+static int32_t valueFor(int32_t, float value) { return toInt(value); }
+static float valueFor(float, float value) { return value; }
+void UpsField::apply(const Change& change, SkillUps& ups, float value) const {
+    if (change.does == Change::Own) return change.own(ups, value);
+    if (auto* const flag = std::get_if<bool SkillUps::*>(&place)) {
+        ups.**flag = true;
+        return;
+    }
+    const auto number = [&](auto& field) {
+        if (change.does == Change::Add) field += valueFor(field, value);
+        if (change.does == Change::Set) field = valueFor(field, value);
+        if (change.does == Change::Less) field = valueFor(field, std::max(static_cast<float>(field) - value, change.least));
+    };
+    if (auto* const whole = std::get_if<int32_t SkillUps::*>(&place)) number(ups.**whole);
+    if (auto* const real = std::get_if<float SkillUps::*>(&place)) number(ups.**real);
 }
 
 void PositiveSkillData::onUpdate(float dt) {

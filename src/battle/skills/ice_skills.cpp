@@ -1,6 +1,7 @@
 // The ice school.
 #include "battle/bullets/ice_bullets.h"
-#include "battle/skills/slot_table.h"
+#include "battle/skills/kinds.h"
+#include "battle/skills/slot.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
@@ -73,12 +74,13 @@ struct Skill_HanYingBingXian : HeroIceSkill {
             if (shard) shard->Release();
     }
 };
-Slot<Skill_HanYingBingXian> hanYingBingXian(EHeroSkillType::HanYingBingXian, {
-    {SkillMultRatio, {add<&HanYingUps::mMultRatio>}},
-    {BulletCount, {add<&HanYingUps::mCount>}},
-    {Boom, {on<&HanYingUps::mBoom>, add<&HanYingUps::mBoomAttackMult>}},
-    {PerAngle, {set<&HanYingUps::mPerAngle>}},
-    {IceBullet, {set<&HanYingUps::mIceBullet>}},
+Slot<Skill_HanYingBingXian> hanYingBingXian(EHeroSkillType::HanYingBingXian, "Skill_HanYingBingXian", {
+    {"mMultRatio", &SkillUps::mMultRatio, add(SkillMultRatio)},
+    {"mCount", &HanYingUps::mCount, add(BulletCount)},
+    {"mIceBullet", &HanYingUps::mIceBullet, bullet(IceBullet)},
+    {"mBoom", &HanYingUps::mBoom, on(Boom)},
+    {"mBoomAttackMult", &HanYingUps::mBoomAttackMult, add(Boom)},
+    {"mPerAngle", &HanYingUps::mPerAngle, set(PerAngle)},
 });
 
 struct NingHuaUps : SkillUps {
@@ -98,11 +100,11 @@ struct Skill_NingHuaBingXian : HeroIceSkill {
         return Run::Over;
     }
 };
-Slot<Skill_NingHuaBingXian> ningHuaBingXian(EHeroSkillType::NingHuaBingXian, {
-    {SkillMultRatio, {[](SkillUps& ups, float value) { ups.mMaxMult = 2; ups.mMultRatio += value; }}},
-    {BulletCount, {add<&NingHuaUps::mCount>}},
-    {Boom, {on<&NingHuaUps::mBoom>}},
-    {IceBullet, {add<&NingHuaUps::mIceRatio>}},
+Slot<Skill_NingHuaBingXian> ningHuaBingXian(EHeroSkillType::NingHuaBingXian, "Skill_NingHuaBingXian", {
+    {"mMaxMult", &SkillUps::mMaxMult, own(SkillMultRatio, [](SkillUps& ups, float value) { ups.mMaxMult = 2; ups.mMultRatio += value; })},
+    {"mCount", &NingHuaUps::mCount, add(BulletCount)},
+    {"mIceRatio", &NingHuaUps::mIceRatio, add(IceBullet)},
+    {"mBoom", &NingHuaUps::mBoom, on(Boom)},
 });
 
 struct YuChengUps : SkillUps {
@@ -132,13 +134,13 @@ struct Skill_YuChenBingXian : HeroIceSkill {
         stone->mDelayBullet = ups.mDelayBullet;
     }
 };
-Slot<Skill_YuChenBingXian> yuChengBingXian(EHeroSkillType::YuChengBingXian, {
-    {SkillMultRatio, {add<&YuChengUps::mMultRatio>}},
-    {Interval, {less<&YuChengUps::mInterval, 0.04f>}},
-    {LockMonster, {on<&YuChengUps::mLockMonster>}},
-    {PerCount, {add<&YuChengUps::mPerCount>}},
-    {IceBullet, {add<&YuChengUps::mIceCount>}},
-    {Delay, {set<&YuChengUps::mDelayBullet>}},
+Slot<Skill_YuChenBingXian> yuChengBingXian(EHeroSkillType::YuChengBingXian, "Skill_YuChenBingXian", {
+    {"mMultRatio", &SkillUps::mMultRatio, add(SkillMultRatio)},
+    {"mInterval", &YuChengUps::mInterval, less(Interval, 0.04f)},
+    {"mPerCount", &YuChengUps::mPerCount, add(PerCount)},
+    {"mIceCount", &YuChengUps::mIceCount, add(IceBullet)},
+    {"mDelayBullet", &YuChengUps::mDelayBullet, bullet(Delay)},
+    {"mLockMonster", &YuChengUps::mLockMonster, on(LockMonster)},
 });
 
 struct XuanFengUps : SkillUps {
@@ -162,21 +164,10 @@ struct Skill_BingXuanFeng : HeroSwordSkill {
         return Run::Over;
     }
 };
-Slot<Skill_BingXuanFeng> bingXuanFeng(EHeroSkillType::BingXuanFeng, {
-    {BulletCount, {add<&XuanFengUps::mCount>}},
-    {AreaBigger, {set<&XuanFengUps::mMaxAreaMult>}},
-    {ZhuanShu2, {on<&XuanFengUps::mZheDieMove>}},
+Slot<Skill_BingXuanFeng> bingXuanFeng(EHeroSkillType::BingXuanFeng, "Skill_BingXuanFeng", {
+    {"mCount", &XuanFengUps::mCount, add(BulletCount)},
+    {"mZheDieMove", &XuanFengUps::mZheDieMove, on(ZhuanShu2)},
+    {"mMaxAreaMult", &XuanFengUps::mMaxAreaMult, set(AreaBigger)},
 });
 
-// What their upgrades change, for scripts.
-DefineSlot<SlotData<Skill_HanYingBingXian>> hanYingBingXianData("Skill_HanYingBingXian_Data", {
-    {"mCount", &HanYingUps::mCount}, {"mIceBullet", &HanYingUps::mIceBullet}, {"mBoom", &HanYingUps::mBoom},
-    {"mBoomAttackMult", &HanYingUps::mBoomAttackMult}, {"mPerAngle", &HanYingUps::mPerAngle}});
-DefineSlot<SlotData<Skill_NingHuaBingXian>> ningHuaBingXianData("Skill_NingHuaBingXian_Data", {
-    {"mCount", &NingHuaUps::mCount}, {"mIceRatio", &NingHuaUps::mIceRatio}, {"mBoom", &NingHuaUps::mBoom}});
-DefineSlot<SlotData<Skill_YuChenBingXian>> yuChengBingXianData("Skill_YuChenBingXian_Data", {
-    {"mInterval", &YuChengUps::mInterval}, {"mPerCount", &YuChengUps::mPerCount}, {"mIceCount", &YuChengUps::mIceCount},
-    {"mDelayBullet", &YuChengUps::mDelayBullet}, {"mLockMonster", &YuChengUps::mLockMonster}});
-DefineSlot<SlotData<Skill_BingXuanFeng>> bingXuanFengData("Skill_BingXuanFeng_Data", {
-    {"mCount", &XuanFengUps::mCount}, {"mZheDieMove", &XuanFengUps::mZheDieMove}, {"mMaxAreaMult", &XuanFengUps::mMaxAreaMult}});
 }  // namespace

@@ -1,6 +1,7 @@
 // Snow of the ice school: a storm, and balls that roll or hop.
 #include "battle/bullets/snow_bullets.h"
-#include "battle/skills/slot_table.h"
+#include "battle/skills/kinds.h"
+#include "battle/skills/slot.h"
 #include "battle/strike.h"
 #include "config/tables/skills.h"
 
@@ -47,12 +48,12 @@ struct Skill_BingFengXueYu : HeroIceSkill {
         frost->mHitBuffId = ups.mBuffId;
     }
 };
-Slot<Skill_BingFengXueYu> bingFengXueYu(EHeroSkillType::BingFengXueYu, {
-    {BulletCount, {add<&BingFengUps::mCount>}},
-    {Interval, {set<&BingFengUps::mInterval>}},
-    {AreaBigger, {add<&BingFengUps::mBiggerMult>}},
-    {JuXueChenLing, {set<&BingFengUps::mJuXueBulletId>}},
-    {ESkillAttrType::Buff, {set<&BingFengUps::mBuffId>}},
+Slot<Skill_BingFengXueYu> bingFengXueYu(EHeroSkillType::BingFengXueYu, "Skill_BingFengXueYu", {
+    {"mInterval", &BingFengUps::mInterval, set(Interval)},
+    {"mBiggerMult", &BingFengUps::mBiggerMult, add(AreaBigger)},
+    {"mCount", &BingFengUps::mCount, add(BulletCount)},
+    {"mJuXueBulletId", &BingFengUps::mJuXueBulletId, bullet(JuXueChenLing)},
+    {"mBuffId", &BingFengUps::mBuffId, buff(ESkillAttrType::Buff)},
 });
 
 struct JiSuUps : SkillUps {
@@ -80,13 +81,14 @@ struct Skill_JiShuXueTuan : HeroIceSkill {
         return Run::Over;
     }
 };
-Slot<Skill_JiShuXueTuan> jiShuXueTuan(EHeroSkillType::JiSuXueTuan, {
-    {BulletCount, {add<&JiSuUps::mCount>}},
-    {ZhuanShu1, {on<&JiSuUps::mZhuaShu1>}},
-    {ZhuanShu2, {on<&JiSuUps::mZhuaShu2>, add<&JiSuUps::mZhuanShu2Lv>}},
-    {JuXueChenLing, {set<&JiSuUps::mJuXueBulletId>}},
-    {IceBullet, {set<&JiSuUps::mIceCount>}},
-    {BuffBullet, {set<&JiSuUps::mBuffBulletId>}},
+Slot<Skill_JiShuXueTuan> jiShuXueTuan(EHeroSkillType::JiSuXueTuan, {"Skill_JiShuXueTuan", "Skill_JiSuXueTuan_Data"}, {
+    {"mZhuaShu1", &JiSuUps::mZhuaShu1, on(ZhuanShu1)},
+    {"mZhuaShu2", &JiSuUps::mZhuaShu2, on(ZhuanShu2)},
+    {"mZhuanShu2Lv", &JiSuUps::mZhuanShu2Lv, add(ZhuanShu2)},
+    {"mCount", &JiSuUps::mCount, add(BulletCount)},
+    {"mJuXueBulletId", &JiSuUps::mJuXueBulletId, bullet(JuXueChenLing)},
+    {"mIceCount", &JiSuUps::mIceCount, set(IceBullet)},
+    {"mBuffBulletId", &JiSuUps::mBuffBulletId, bullet(BuffBullet)},
 });
 
 struct TiaoZhuUps : SkillUps {
@@ -140,25 +142,13 @@ struct Skill_TiaoZhuXueTuan : HeroIceSkill {
         if (auto* snow = fire<Bullet>(row, {.pos = place, .dir = facing()})) snow->SetScale(ups.mAreaMultValue);
     }
 };
-Slot<Skill_TiaoZhuXueTuan> tiaoZhuXueTuan(EHeroSkillType::TiaoZhuXueTuan, {
-    {PerCount, {add<&TiaoZhuUps::mPerCount>}},
-    {AreaBigger, {add<&TiaoZhuUps::mAreaMultValue>}},
-    {ZhuanShu1, {on<&TiaoZhuUps::mZhuaShu1>}},
-    {ZhuanShu2, {on<&TiaoZhuUps::mZhuaShu2>}},
-    {JuXueChenLing, {set<&TiaoZhuUps::mJuXueBulletId>}},
-    {Collision, {on<&TiaoZhuUps::mCollision>}},
+Slot<Skill_TiaoZhuXueTuan> tiaoZhuXueTuan(EHeroSkillType::TiaoZhuXueTuan, "Skill_TiaoZhuXueTuan", {
+    {"mZhuaShu1", &TiaoZhuUps::mZhuaShu1, on(ZhuanShu1)},
+    {"mZhuaShu2", &TiaoZhuUps::mZhuaShu2, on(ZhuanShu2)},
+    {"mCollision", &TiaoZhuUps::mCollision, on(Collision)},
+    {"mPerCount", &TiaoZhuUps::mPerCount, add(PerCount)},
+    {"mJuXueBulletId", &TiaoZhuUps::mJuXueBulletId, bullet(JuXueChenLing)},
+    {"mAreaMultValue", &TiaoZhuUps::mAreaMultValue, add(AreaBigger)},
 });
 
-// What their upgrades change, for scripts.
-DefineSlot<SlotData<Skill_BingFengXueYu>> bingFengXueYuData("Skill_BingFengXueYu_Data", {
-    {"mInterval", &BingFengUps::mInterval}, {"mBiggerMult", &BingFengUps::mBiggerMult}, {"mCount", &BingFengUps::mCount},
-    {"mJuXueBulletId", &BingFengUps::mJuXueBulletId}, {"mBuffId", &BingFengUps::mBuffId}});
-DefineSlot<SlotData<Skill_JiShuXueTuan>> jiShuXueTuanData("Skill_JiSuXueTuan_Data", {
-    {"mZhuaShu1", &JiSuUps::mZhuaShu1}, {"mZhuaShu2", &JiSuUps::mZhuaShu2}, {"mZhuanShu2Lv", &JiSuUps::mZhuanShu2Lv},
-    {"mCount", &JiSuUps::mCount}, {"mJuXueBulletId", &JiSuUps::mJuXueBulletId}, {"mIceCount", &JiSuUps::mIceCount},
-    {"mBuffBulletId", &JiSuUps::mBuffBulletId}});
-DefineSlot<SlotData<Skill_TiaoZhuXueTuan>> tiaoZhuXueTuanData("Skill_TiaoZhuXueTuan_Data", {
-    {"mZhuaShu1", &TiaoZhuUps::mZhuaShu1}, {"mZhuaShu2", &TiaoZhuUps::mZhuaShu2}, {"mCollision", &TiaoZhuUps::mCollision},
-    {"mPerCount", &TiaoZhuUps::mPerCount}, {"mJuXueBulletId", &TiaoZhuUps::mJuXueBulletId},
-    {"mAreaMultValue", &TiaoZhuUps::mAreaMultValue}});
 }  // namespace

@@ -2,7 +2,8 @@
 #include <numeric>
 
 #include "battle/bullets/sword_bullets.h"
-#include "battle/skills/slot_table.h"
+#include "battle/skills/kinds.h"
+#include "battle/skills/slot.h"
 #include "battle/skills/volleys.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
@@ -19,7 +20,7 @@ enum LockState { Anywhere, AtMonster, AtHero, WithMonster, WithHero };
 struct LockUps : SkillUps {
     int32_t mLockState = Anywhere;
 };
-const std::vector<UpgradeRow> LockRows{{LockTarget, {set<&LockUps::mLockState>}}, {LockMajor, {set<&LockUps::mLockState>}}};
+const UpsFields LockFields{{"mLockState", &LockUps::mLockState, set(LockTarget), set(LockMajor)}};
 
 struct Formation : TimedVolleys<HeroSwordSkill> {
     Vec3 mTargetPos;
@@ -124,14 +125,16 @@ struct Skill_QianHuanJianZhen : Formation {
         effectOnMap(2, mTargetPos);
     }
 };
-Slot<Skill_QianHuanJianZhen> qianHuanJianZhen(EHeroSkillType::QianHuanJianZheng, {
-    {FocusMaxAttackMult, {set<&QianHuanUps::mMaxAttackMult>}},
-    {FocusMinRadius, {set<&QianHuanUps::mMinRadius>, on<&QianHuanUps::mFocus>}},
-    {Epee, {set<&QianHuanUps::mBigRatio>}},
-    {Boom, {on<&QianHuanUps::mBoom>, add<&QianHuanUps::mBoomAttackAddMult>}},
-    {TimeAdding, {add<&QianHuanUps::mTime>}},
-    {AreaBigger, {add<&QianHuanUps::mRadiusMult>}},
-}, LockRows);
+Slot<Skill_QianHuanJianZhen> qianHuanJianZhen(EHeroSkillType::QianHuanJianZheng, "Skill_QianHuanJianZhen", {
+    {"mFocus", &QianHuanUps::mFocus, on(FocusMinRadius)},
+    {"mBoom", &QianHuanUps::mBoom, on(Boom)},
+    {"mMinRadius", &QianHuanUps::mMinRadius, set(FocusMinRadius)},
+    {"mMaxAttackMult", &QianHuanUps::mMaxAttackMult, set(FocusMaxAttackMult)},
+    {"mTime", &QianHuanUps::mTime, add(TimeAdding)},
+    {"mRadiusMult", &QianHuanUps::mRadiusMult, add(AreaBigger)},
+    {"mBoomAttackAddMult", &QianHuanUps::mBoomAttackAddMult, add(Boom)},
+    {"mBigRatio", &QianHuanUps::mBigRatio, set(Epee)},
+}, {}, LockFields);
 
 // ------------------------------------------------------------------ so many strikes at a time
 
@@ -173,11 +176,12 @@ struct Skill_XuanLingJianZhen : StrikingFormation<XuanLingUps> {
         }
     }
 };
-Slot<Skill_XuanLingJianZhen> xuanLingJianZhen(EHeroSkillType::XuanLingJianZhen, {
-    {Interval, {add<&StrikeUps::mIntervalMult>}},
-    {PerCount, {add<&StrikeUps::mPerCount>}},
-    {Area, {set<&XuanLingUps::mAttackAddMult>, on<&XuanLingUps::mArea>}},
-}, LockRows);
+Slot<Skill_XuanLingJianZhen> xuanLingJianZhen(EHeroSkillType::XuanLingJianZhen, "Skill_XuanLingJianZhen", {
+    {"mIntervalMult", &XuanLingUps::mIntervalMult, add(Interval)},
+    {"mPerCount", &XuanLingUps::mPerCount, add(PerCount)},
+    {"mArea", &XuanLingUps::mArea, on(Area)},
+    {"mAttackAddMult", &XuanLingUps::mAttackAddMult, set(Area)},
+}, {}, LockFields);
 
 struct ZhuMoUps : StrikeUps {
     float mBoomAttackAddMult = 0;
@@ -221,22 +225,11 @@ struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoUps> {
         for (int32_t line = 0; mEffect && line < 9; ++line) mEffect->SetChildActive(line, false);
     }
 };
-Slot<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, {
-    {Interval, {add<&StrikeUps::mIntervalMult>}},
-    {PerCount, {add<&StrikeUps::mPerCount>}},
-    {Boom, {on<&ZhuMoUps::mBoom>, add<&ZhuMoUps::mBoomAttackAddMult>}},
-}, LockRows);
+Slot<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, "Skill_ZhuMoJianZhen", {
+    {"mIntervalMult", &ZhuMoUps::mIntervalMult, add(Interval)},
+    {"mPerCount", &ZhuMoUps::mPerCount, add(PerCount)},
+    {"mBoomAttackAddMult", &ZhuMoUps::mBoomAttackAddMult, add(Boom)},
+    {"mBoom", &ZhuMoUps::mBoom, on(Boom)},
+}, {}, LockFields);
 
-// What their upgrades change, for scripts.
-DefineSlot<SlotData<Skill_QianHuanJianZhen>> qianHuanJianZhenData("Skill_QianHuanJianZhen_Data", {
-    {"mLockState", &QianHuanUps::mLockState}, {"mFocus", &QianHuanUps::mFocus}, {"mBoom", &QianHuanUps::mBoom},
-    {"mMinRadius", &QianHuanUps::mMinRadius}, {"mMaxAttackMult", &QianHuanUps::mMaxAttackMult}, {"mTime", &QianHuanUps::mTime},
-    {"mRadiusMult", &QianHuanUps::mRadiusMult}, {"mBoomAttackAddMult", &QianHuanUps::mBoomAttackAddMult},
-    {"mBigRatio", &QianHuanUps::mBigRatio}});
-DefineSlot<SlotData<Skill_XuanLingJianZhen>> xuanLingJianZhenData("Skill_XuanLingJianZhen_Data", {
-    {"mLockState", &XuanLingUps::mLockState}, {"mIntervalMult", &XuanLingUps::mIntervalMult},
-    {"mPerCount", &XuanLingUps::mPerCount}, {"mArea", &XuanLingUps::mArea}, {"mAttackAddMult", &XuanLingUps::mAttackAddMult}});
-DefineSlot<SlotData<Skill_ZhuMoJianZhen>> zhuMoJianZhenData("Skill_ZhuMoJianZhen_Data", {
-    {"mLockState", &ZhuMoUps::mLockState}, {"mIntervalMult", &ZhuMoUps::mIntervalMult}, {"mPerCount", &ZhuMoUps::mPerCount},
-    {"mBoomAttackAddMult", &ZhuMoUps::mBoomAttackAddMult}, {"mBoom", &ZhuMoUps::mBoom}});
 }  // namespace

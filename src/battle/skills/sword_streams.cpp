@@ -1,6 +1,7 @@
 // The sword school: one sword after the other.
 #include "battle/bullets/sword_bullets.h"
-#include "battle/skills/slot_table.h"
+#include "battle/skills/kinds.h"
+#include "battle/skills/slot.h"
 #include "battle/skills/volleys.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
@@ -37,10 +38,11 @@ struct Skill_FeiJian : CountedVolleys<HeroSwordSkill, FeiJianUps> {
         return nullptr;
     }
 };
-Slot<Skill_FeiJian> feiJian(EHeroSkillType::FeiJianShu, {
-    {PierceCount, {add<&FeiJianUps::mPierceCount>}},
-    {BulletCount, {add<&FeiJianUps::mCount>}},
-    {Boom, {on<&FeiJianUps::mBoom>, add<&FeiJianUps::mBoomAttackAddMult>}},
+Slot<Skill_FeiJian> feiJian(EHeroSkillType::FeiJianShu, "Skill_FeiJian", {
+    {"mCount", &FeiJianUps::mCount, add(BulletCount)},
+    {"mPierceCount", &FeiJianUps::mPierceCount, add(PierceCount)},
+    {"mBoom", &FeiJianUps::mBoom, on(Boom)},
+    {"mBoomAttackAddMult", &FeiJianUps::mBoomAttackAddMult, add(Boom)},
 });
 
 struct LingYunUps : SkillUps {
@@ -61,12 +63,12 @@ struct Skill_LingYunJianJue : CountedVolleys<HeroSwordSkill, LingYunUps> {
             sword->mPierceCount = 200;
     }
 };
-Slot<Skill_LingYunJianJue> lingYunJianJue(EHeroSkillType::LingYunJianJue, {
-    {BulletCount, {add<&LingYunUps::mCount>}},
-    {XuanTing, {on<&LingYunUps::mXuanTing>}},
-    {JianFan, {on<&LingYunUps::mJianFan>}},
-    {LockMonster, {on<&LingYunUps::mLockMonster>}},
-    {AreaBigger, {on<&LingYunUps::mJianFeng>}},
+Slot<Skill_LingYunJianJue> lingYunJianJue(EHeroSkillType::LingYunJianJue, "Skill_LingYunJianJue", {
+    {"mCount", &LingYunUps::mCount, add(BulletCount)},
+    {"mXuanTing", &LingYunUps::mXuanTing, on(XuanTing)},
+    {"mJianFan", &LingYunUps::mJianFan, on(JianFan)},
+    {"mLockMonster", &LingYunUps::mLockMonster, on(LockMonster)},
+    {"mJianFeng", &LingYunUps::mJianFeng, on(AreaBigger)},
 });
 
 // ------------------------------------------------------------------ for so long
@@ -99,12 +101,12 @@ struct Skill_ZiWeiJianJue : TimedVolleys<HeroSwordSkill> {
             sword->mPierceCount = ups.mPierceCount;
     }
 };
-Slot<Skill_ZiWeiJianJue> ziWeiJianJue(EHeroSkillType::ZiWeiJianJue, {
-    {PierceCount, {add<&ZiWeiUps::mPierceCount>}},
-    {AttackNum, {add<&ZiWeiUps::mMaxAttackMult>}},
-    {TimeAdding, {add<&ZiWeiUps::mTime>}},
-    {ZhongJian, {set<&ZiWeiUps::mZhongJianRatio>}},
-    {ZhongJianAttack, {add<&ZiWeiUps::mZhongJianAttackAddMult>}},
+Slot<Skill_ZiWeiJianJue> ziWeiJianJue(EHeroSkillType::ZiWeiJianJue, "Skill_ZiWeiJianJue", {
+    {"mPierceCount", &ZiWeiUps::mPierceCount, add(PierceCount)},
+    {"mZhongJianRatio", &ZiWeiUps::mZhongJianRatio, set(ZhongJian)},
+    {"mTime", &ZiWeiUps::mTime, add(TimeAdding)},
+    {"mMaxAttackMult", &ZiWeiUps::mMaxAttackMult, add(AttackNum)},
+    {"mZhongJianAttackAddMult", &ZiWeiUps::mZhongJianAttackAddMult, add(ZhongJianAttack)},
 });
 
 struct DaQianUps : SkillUps {
@@ -150,25 +152,13 @@ struct Skill_DaQianJianXia : TimedVolleys<HeroSwordSkill> {
         return isOpen ? mEffect->transform().children()[0]->position() : heroPos();
     }
 };
-Slot<Skill_DaQianJianXia> daQianJianXia(EHeroSkillType::DaQianJianXia, {
-    {Interval, {less<&DaQianUps::mInterval, 0.04f>}},
-    {Boom, {on<&DaQianUps::mBoom>}},
-    {BindMajor, {on<&DaQianUps::mFuXia>}},
-    {AngleSpeed, {add<&DaQianUps::mAngleSpeedMult>}},
-    {PenYong, {on<&DaQianUps::mPenYong>, set<&DaQianUps::mBuffId>}},
+Slot<Skill_DaQianJianXia> daQianJianXia(EHeroSkillType::DaQianJianXia, "Skill_DaQianJianXia", {
+    {"mInterval", &DaQianUps::mInterval, less(Interval, 0.04f)},
+    {"mAngleSpeedMult", &DaQianUps::mAngleSpeedMult, add(AngleSpeed)},
+    {"mBoom", &DaQianUps::mBoom, on(Boom)},
+    {"mFuXia", &DaQianUps::mFuXia, on(BindMajor)},
+    {"mPenYong", &DaQianUps::mPenYong, on(PenYong)},
+    {"mBuffId", &DaQianUps::mBuffId, buff(PenYong)},
 });
 
-// What their upgrades change, for scripts.
-DefineSlot<SlotData<Skill_FeiJian>> feiJianData("Skill_FeiJian_Data", {
-    {"mCount", &FeiJianUps::mCount}, {"mPierceCount", &FeiJianUps::mPierceCount}, {"mBoom", &FeiJianUps::mBoom},
-    {"mBoomAttackAddMult", &FeiJianUps::mBoomAttackAddMult}});
-DefineSlot<SlotData<Skill_LingYunJianJue>> lingYunJianJueData("Skill_LingYunJianJue_Data", {
-    {"mCount", &LingYunUps::mCount}, {"mXuanTing", &LingYunUps::mXuanTing}, {"mJianFan", &LingYunUps::mJianFan},
-    {"mLockMonster", &LingYunUps::mLockMonster}, {"mJianFeng", &LingYunUps::mJianFeng}});
-DefineSlot<SlotData<Skill_ZiWeiJianJue>> ziWeiJianJueData("Skill_ZiWeiJianJue_Data", {
-    {"mPierceCount", &ZiWeiUps::mPierceCount}, {"mZhongJianRatio", &ZiWeiUps::mZhongJianRatio}, {"mTime", &ZiWeiUps::mTime},
-    {"mMaxAttackMult", &ZiWeiUps::mMaxAttackMult}, {"mZhongJianAttackAddMult", &ZiWeiUps::mZhongJianAttackAddMult}});
-DefineSlot<SlotData<Skill_DaQianJianXia>> daQianJianXiaData("Skill_DaQianJianXia_Data", {
-    {"mInterval", &DaQianUps::mInterval}, {"mAngleSpeedMult", &DaQianUps::mAngleSpeedMult}, {"mBoom", &DaQianUps::mBoom},
-    {"mFuXia", &DaQianUps::mFuXia}, {"mPenYong", &DaQianUps::mPenYong}, {"mBuffId", &DaQianUps::mBuffId}});
 }  // namespace

@@ -1,5 +1,6 @@
 #pragma once
 #include "battle/skills/hero_skill.h"
+#include "battle/skills/kinds.h"
 #include "foundation/utils.h"
 
 // What thunder leaves to chance. A chance is a number in percent.
@@ -20,7 +21,7 @@ struct PoolUps : SkillUps {
     /// The bullet that it is, if it comes.
     int32_t pool() const { return mLeiChiBulletId > 0 && Utils::Range(100) < static_cast<float>(mLeiChiRatio) ? mLeiChiBulletId : 0; }
 };
-inline const std::vector<UpgradeRow> PoolRows{
-    {ESkillAttrType::BanBuLeiChi, {set<&PoolUps::mLeiChiBulletId>}},
-    {ESkillAttrType::BanBuLeiChiRatio, {set<&PoolUps::mLeiChiRatio>}},
+inline const UpsFields PoolFields{
+    {"mLeiChiBulletId", &PoolUps::mLeiChiBulletId, bullet(ESkillAttrType::BanBuLeiChi)},
+    {"mLeiChiRatio", &PoolUps::mLeiChiRatio, set(ESkillAttrType::BanBuLeiChiRatio)},
 };

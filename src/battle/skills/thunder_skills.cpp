@@ -1,7 +1,8 @@
 // The thunder school: lightning that jumps, and strikes that come all at once.
 #include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
-#include "battle/skills/slot_table.h"
+#include "battle/skills/kinds.h"
+#include "battle/skills/slot.h"
 #include "battle/skills/thunder_luck.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
@@ -75,13 +76,13 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         fire(0, {.pos = unit->Pos(), .target = unit}, std::max(part(chain.mult, mAttack), 0));
     }
 };
-Slot<Skill_WoLongFeiDian> woLongFeiDian(EHeroSkillType::WoLongFeiDian, {
-    {BulletCount, {add<&WoLongUps::mCount>}},
-    {LockMonster, {on<&WoLongUps::mLockEnemy>}},
-    {PerCount, {add<&WoLongUps::mLine>}},
-    {SteadyAttack, {[](SkillUps& ups, float) { fieldOf(ups, &WoLongUps::mReduceAttackSpeed) = 0; }}},
-    {TimesAddingRatio, {set<&WoLongUps::mTimesAddRatio>}},
-    {ESkillAttrType::Crit, {add<&WoLongUps::mAddCrit>}},
+Slot<Skill_WoLongFeiDian> woLongFeiDian(EHeroSkillType::WoLongFeiDian, "Skill_WoLongFeiDian", {
+    {"mCount", &WoLongUps::mCount, add(BulletCount)},
+    {"mLine", &WoLongUps::mLine, add(PerCount)},
+    {"mTimesAddRatio", &WoLongUps::mTimesAddRatio, set(TimesAddingRatio)},
+    {"mAddCrit", &WoLongUps::mAddCrit, add(ESkillAttrType::Crit)},
+    {"mLockEnemy", &WoLongUps::mLockEnemy, on(LockMonster)},
+    {"mReduceAttackSpeed", &WoLongUps::mReduceAttackSpeed, own(SteadyAttack, [](SkillUps& ups, float) { fieldOf(ups, &WoLongUps::mReduceAttackSpeed) = 0; })},
 });
 
 // ------------------------------------------------------------------ all at once
@@ -102,13 +103,13 @@ struct Skill_LeiTingYaoLing : HeroThunderSkill {
         return Run::Over;
     }
 };
-Slot<Skill_LeiTingYaoLing> leiTingYaoLing(EHeroSkillType::LeiTingYaoLing, {
-    {BulletCount, {add<&LeiTingUps::mTimes>}},
-    {AttackAdding, {add<&LeiTingUps::mAttackAddValue>}},
-    {LockMajor, {on<&LeiTingUps::mBindMajor>}},
-    {BigSpeedUp, {on<&LeiTingUps::mBigSpeedUp>}},
-    {AreaBigger, {add<&LeiTingUps::mAreaAddValue>}},
-    {TimesAddingRatio, {set<&LeiTingUps::mAddTimeRatio>}},
+Slot<Skill_LeiTingYaoLing> leiTingYaoLing(EHeroSkillType::LeiTingYaoLing, "Skill_LeiTingYaoLing", {
+    {"mBindMajor", &LeiTingUps::mBindMajor, on(LockMajor)},
+    {"mBigSpeedUp", &LeiTingUps::mBigSpeedUp, on(BigSpeedUp)},
+    {"mAttackAddValue", &LeiTingUps::mAttackAddValue, add(AttackAdding)},
+    {"mAreaAddValue", &LeiTingUps::mAreaAddValue, add(AreaBigger)},
+    {"mAddTimeRatio", &LeiTingUps::mAddTimeRatio, set(TimesAddingRatio)},
+    {"mTimes", &LeiTingUps::mTimes, add(BulletCount)},
 });
 
 struct ShenXiaoUps : PoolUps {
@@ -131,11 +132,12 @@ struct Skill_ShenXiaoLeiFa : HeroThunderSkill {
         return Run::Over;
     }
 };
-Slot<Skill_ShenXiaoLeiFa> shenXiaoLeiFa(EHeroSkillType::ShenXiaoLeiFa, {
-    {BulletCount, {add<&ShenXiaoUps::mCount>}},
-    {Area, {on<&ShenXiaoUps::mArea>, set<&ShenXiaoUps::mAreaRatio>}},
-    {ESkillAttrType::ShenXiaoLeiFa, {on<&ShenXiaoUps::mZhuanShu>}},
-}, PoolRows);
+Slot<Skill_ShenXiaoLeiFa> shenXiaoLeiFa(EHeroSkillType::ShenXiaoLeiFa, "Skill_ShenXiaoLeiFa", {
+    {"mCount", &ShenXiaoUps::mCount, add(BulletCount)},
+    {"mAreaRatio", &ShenXiaoUps::mAreaRatio, set(Area)},
+    {"mArea", &ShenXiaoUps::mArea, on(Area)},
+    {"mZhuanShu", &ShenXiaoUps::mZhuanShu, on(ESkillAttrType::ShenXiaoLeiFa)},
+}, {}, PoolFields);
 
 struct TianShanUps : SkillUps {
     int32_t mCount = 0;
@@ -163,12 +165,12 @@ struct Skill_TianShanLeiLan : HeroThunderSkill {
         pillar->SetAnimSpeed(ups.mAnimSpeed);
     }
 };
-Slot<Skill_TianShanLeiLan> tianShanLeiLan(EHeroSkillType::TianShanLeiLan, {
-    {BulletCount, {add<&TianShanUps::mCount>}},
-    {TimeAdding, {set<&TianShanUps::mLeiLanTimeAdd>}},
-    {ESkillAttrType::TianShanLeiLan, {on<&TianShanUps::mTianShanZhuanShu>}},
-    {AnimSpeed, {set<&TianShanUps::mAnimSpeed>}},
-    {Times, {on<&TianShanUps::mAddXuanBi>}},
+Slot<Skill_TianShanLeiLan> tianShanLeiLan(EHeroSkillType::TianShanLeiLan, "Skill_TianShanLeiLan", {
+    {"mCount", &TianShanUps::mCount, add(BulletCount)},
+    {"mTianShanZhuanShu", &TianShanUps::mTianShanZhuanShu, on(ESkillAttrType::TianShanLeiLan)},
+    {"mAddXuanBi", &TianShanUps::mAddXuanBi, on(Times)},
+    {"mLeiLanTimeAdd", &TianShanUps::mLeiLanTimeAdd, set(TimeAdding)},
+    {"mAnimSpeed", &TianShanUps::mAnimSpeed, set(AnimSpeed)},
 });
 
 struct ZhuXingUps : PoolUps {
@@ -192,33 +194,12 @@ struct Skill_ZhuXingLeiFa : HeroThunderSkill {
         return Run::Over;
     }
 };
-Slot<Skill_ZhuXingLeiFa> zhuXingLeiFa(EHeroSkillType::ZhuXingLeiFa, {
-    {BulletCount, {add<&ZhuXingUps::mCount>}},
-    {Area, {on<&ZhuXingUps::mArea>}},
-    {AreaBigger, {add<&ZhuXingUps::mScale>}},
-    {Times, {add<&ZhuXingUps::mBoomTimes>}},
-    {TimesAddingRatio, {set<&ZhuXingUps::mBoomAddTimesRatio>}},
-}, PoolRows);
+Slot<Skill_ZhuXingLeiFa> zhuXingLeiFa(EHeroSkillType::ZhuXingLeiFa, "Skill_ZhuXingLeiFa", {
+    {"mCount", &ZhuXingUps::mCount, add(BulletCount)},
+    {"mBoomTimes", &ZhuXingUps::mBoomTimes, add(Times)},
+    {"mBoomAddTimesRatio", &ZhuXingUps::mBoomAddTimesRatio, set(TimesAddingRatio)},
+    {"mArea", &ZhuXingUps::mArea, on(Area)},
+    {"mScale", &ZhuXingUps::mScale, add(AreaBigger)},
+}, {}, PoolFields);
 
-// What their upgrades change, for scripts.
-DefineSlot<SlotData<Skill_WoLongFeiDian>> woLongFeiDianData("Skill_WoLongFeiDian_Data", {
-    {"mCount", &WoLongUps::mCount}, {"mLine", &WoLongUps::mLine}, {"mTimesAddRatio", &WoLongUps::mTimesAddRatio},
-    {"mAddCrit", &WoLongUps::mAddCrit}, {"mLockEnemy", &WoLongUps::mLockEnemy},
-    {"mReduceAttackSpeed", &WoLongUps::mReduceAttackSpeed}});
-DefineSlot<SlotData<Skill_LeiTingYaoLing>> leiTingYaoLingData("Skill_LeiTingYaoLing_Data", {
-    {"mBindMajor", &LeiTingUps::mBindMajor}, {"mBigSpeedUp", &LeiTingUps::mBigSpeedUp},
-    {"mAttackAddValue", &LeiTingUps::mAttackAddValue}, {"mAreaAddValue", &LeiTingUps::mAreaAddValue},
-    {"mAddTimeRatio", &LeiTingUps::mAddTimeRatio}, {"mTimes", &LeiTingUps::mTimes}});
-DefineSlot<SlotData<Skill_ShenXiaoLeiFa>> shenXiaoLeiFaData("Skill_ShenXiaoLeiFa_Data", {
-    {"mLeiChiBulletId", &ShenXiaoUps::mLeiChiBulletId}, {"mLeiChiRatio", &ShenXiaoUps::mLeiChiRatio},
-    {"mCount", &ShenXiaoUps::mCount}, {"mAreaRatio", &ShenXiaoUps::mAreaRatio}, {"mArea", &ShenXiaoUps::mArea},
-    {"mZhuanShu", &ShenXiaoUps::mZhuanShu}});
-DefineSlot<SlotData<Skill_TianShanLeiLan>> tianShanLeiLanData("Skill_TianShanLeiLan_Data", {
-    {"mCount", &TianShanUps::mCount}, {"mTianShanZhuanShu", &TianShanUps::mTianShanZhuanShu},
-    {"mAddXuanBi", &TianShanUps::mAddXuanBi}, {"mLeiLanTimeAdd", &TianShanUps::mLeiLanTimeAdd},
-    {"mAnimSpeed", &TianShanUps::mAnimSpeed}});
-DefineSlot<SlotData<Skill_ZhuXingLeiFa>> zhuXingLeiFaData("Skill_ZhuXingLeiFa_Data", {
-    {"mLeiChiBulletId", &ZhuXingUps::mLeiChiBulletId}, {"mLeiChiRatio", &ZhuXingUps::mLeiChiRatio},
-    {"mCount", &ZhuXingUps::mCount}, {"mBoomTimes", &ZhuXingUps::mBoomTimes},
-    {"mBoomAddTimesRatio", &ZhuXingUps::mBoomAddTimesRatio}, {"mArea", &ZhuXingUps::mArea}, {"mScale", &ZhuXingUps::mScale}});
 }  // namespace

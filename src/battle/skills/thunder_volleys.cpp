@@ -3,7 +3,8 @@
 #include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
 #include "battle/map/map_mgr.h"
-#include "battle/skills/slot_table.h"
+#include "battle/skills/kinds.h"
+#include "battle/skills/slot.h"
 #include "battle/skills/thunder_luck.h"
 #include "battle/skills/volleys.h"
 #include "battle/strike.h"
@@ -44,12 +45,13 @@ struct Skill_FeiHuoLeiLan : CountedVolleys<HeroThunderSkill, FeiHuoUps> {
         return ball;
     }
 };
-Slot<Skill_FeiHuoLeiLan> feiHuoLeiLan(EHeroSkillType::FeiHuoLeiLan, {
-    {BulletCount, {add<&FeiHuoUps::mCount>}},
-    {Boom, {on<&FeiHuoUps::mBoom>, set<&FeiHuoUps::mBoomValue>}},
-    {TimeAdding, {set<&FeiHuoUps::mLeiLanTimeAdd>}},
-    {ESkillAttrType::FeiHuoLeiLan, {on<&FeiHuoUps::mZhuanShu>}},
-    {AreaBigger, {add<&FeiHuoUps::mScale>}},
+Slot<Skill_FeiHuoLeiLan> feiHuoLeiLan(EHeroSkillType::FeiHuoLeiLan, "Skill_FeiHuoLeiLan", {
+    {"mCount", &FeiHuoUps::mCount, add(BulletCount)},
+    {"mZhuanShu", &FeiHuoUps::mZhuanShu, on(ESkillAttrType::FeiHuoLeiLan)},
+    {"mBoom", &FeiHuoUps::mBoom, on(Boom)},
+    {"mScale", &FeiHuoUps::mScale, add(AreaBigger)},
+    {"mLeiLanTimeAdd", &FeiHuoUps::mLeiLanTimeAdd, set(TimeAdding)},
+    {"mBoomValue", &FeiHuoUps::mBoomValue, set(Boom)},
 });
 
 struct YunJiUps : SkillUps {
@@ -72,11 +74,11 @@ struct Skill_YunJiLeiLan : CountedVolleys<HeroThunderSkill, YunJiUps> {
         cloud->SetScale(ups.mBiggerValue);
     }
 };
-Slot<Skill_YunJiLeiLan> yunJiLeiLan(EHeroSkillType::YunJiLeiLan, {
-    {BulletCount, {add<&YunJiUps::mCount>}},
-    {LockMonster, {on<&YunJiUps::mLockEnemy>}},
-    {TimeAdding, {add<&YunJiUps::mLeiLanTimeAdd>}},
-    {AreaBigger, {add<&YunJiUps::mBiggerValue>}},
+Slot<Skill_YunJiLeiLan> yunJiLeiLan(EHeroSkillType::YunJiLeiLan, "Skill_YunJiLeiLan", {
+    {"mCount", &YunJiUps::mCount, add(BulletCount)},
+    {"mLockEnemy", &YunJiUps::mLockEnemy, on(LockMonster)},
+    {"mLeiLanTimeAdd", &YunJiUps::mLeiLanTimeAdd, add(TimeAdding)},
+    {"mBiggerValue", &YunJiUps::mBiggerValue, add(AreaBigger)},
 });
 
 struct JingShenUps : SkillUps {
@@ -96,12 +98,12 @@ struct Skill_JingShenLeiBian : CountedVolleys<HeroThunderSkill, JingShenUps> {
         if (ups.mBackAttack) fire(0, {.pos = bulletPos(0), .dir = facing() * -1});
     }
 };
-Slot<Skill_JingShenLeiBian> jingShenLeiBian(EHeroSkillType::JingShenLeiBian, {
-    {BulletCount, {add<&JingShenUps::mCount>}},
-    {BackAttack, {on<&JingShenUps::mBackAttack>}},
-    {BindHeroDirect, {on<&JingShenUps::mBindHeroDirect>}},
-    {TimesAddingRatio, {set<&JingShenUps::mAddTimesRatio>}},
-    {ESkillAttrType::Crit, {set<&JingShenUps::mCrit>}},
+Slot<Skill_JingShenLeiBian> jingShenLeiBian(EHeroSkillType::JingShenLeiBian, "Skill_JingShenLeiBian", {
+    {"mCount", &JingShenUps::mCount, add(BulletCount)},
+    {"mCrit", &JingShenUps::mCrit, set(ESkillAttrType::Crit)},
+    {"mAddTimesRatio", &JingShenUps::mAddTimesRatio, set(TimesAddingRatio)},
+    {"mBackAttack", &JingShenUps::mBackAttack, on(BackAttack)},
+    {"mBindHeroDirect", &JingShenUps::mBindHeroDirect, on(BindHeroDirect)},
 });
 
 struct DangMoUps : SkillUps {
@@ -138,14 +140,15 @@ struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoUps> {
         for (const Vec3 place : mOtherPoints) ring(place, facing(), false);
     }
 };
-Slot<Skill_DangMoLeiHuan> dangMoLeiHuan(EHeroSkillType::DangMoLeiHuan, {
-    {DangMoLeiHuan1, {on<&DangMoUps::mZhuanShu1>}},
-    {DangMoLeiHuan2, {on<&DangMoUps::mZhuanShu2>, add<&DangMoUps::mCount>}},
-    {AreaBigger, {add<&DangMoUps::mAreaValue>}},
-    {AnimSpeed, {set<&DangMoUps::mAnimSpeed>}},
-    {Times, {add<&DangMoUps::mOtherCount>}},
-    {TimesAddingRatio, {set<&DangMoUps::mTimesAddRatio>}},
-    {ESkillAttrType::Crit, {add<&DangMoUps::mAddCrit>}},
+Slot<Skill_DangMoLeiHuan> dangMoLeiHuan(EHeroSkillType::DangMoLeiHuan, "Skill_DangMoLeiHuan", {
+    {"mCount", &DangMoUps::mCount, add(DangMoLeiHuan2)},
+    {"mOtherCount", &DangMoUps::mOtherCount, add(Times)},
+    {"mTimesAddRatio", &DangMoUps::mTimesAddRatio, set(TimesAddingRatio)},
+    {"mAddCrit", &DangMoUps::mAddCrit, add(ESkillAttrType::Crit)},
+    {"mZhuanShu1", &DangMoUps::mZhuanShu1, on(DangMoLeiHuan1)},
+    {"mZhuanShu2", &DangMoUps::mZhuanShu2, on(DangMoLeiHuan2)},
+    {"mAreaValue", &DangMoUps::mAreaValue, add(AreaBigger)},
+    {"mAnimSpeed", &DangMoUps::mAnimSpeed, set(AnimSpeed)},
 });
 
 // ------------------------------------------------------------------ for so long
@@ -177,12 +180,12 @@ struct Skill_ZhuXieLeiFa : TimedVolleys<HeroThunderSkill> {
         fire(row, {.pos = place, .target = &unit});
     }
 };
-Slot<Skill_ZhuXieLeiFa> zhuXieLeiFa(EHeroSkillType::ZhuXieLeiFa, {
-    {BulletCount, {add<&ZhuXieUps::mCount>}},
-    {Area, {on<&ZhuXieUps::mArea>}},
-    {TimeAdding, {add<&ZhuXieUps::mTime>}},
-    {TimesAddingRatio, {set<&ZhuXieUps::mAddTimeRatio>}},
-}, PoolRows);
+Slot<Skill_ZhuXieLeiFa> zhuXieLeiFa(EHeroSkillType::ZhuXieLeiFa, "Skill_ZhuXieLeiFa", {
+    {"mCount", &ZhuXieUps::mCount, add(BulletCount)},
+    {"mArea", &ZhuXieUps::mArea, on(Area)},
+    {"mTime", &ZhuXieUps::mTime, add(TimeAdding)},
+    {"mAddTimeRatio", &ZhuXieUps::mAddTimeRatio, set(TimesAddingRatio)},
+}, {}, PoolFields);
 
 struct ShenHongUps : SkillUps {
     int32_t mCount = 1, mAddCrit = 0;
@@ -229,12 +232,13 @@ struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
             if (beam) beam->Release();
     }
 };
-Slot<Skill_ShenHongLeiGuang> shenHongLeiGuang(EHeroSkillType::ShenHOngLeiGuang, {
-    {BulletCount, {add<&ShenHongUps::mCount>}},
-    {AttackAdding, {on<&ShenHongUps::mIncrease>, set<&ShenHongUps::mIncreaseSpeed>}},
-    {TimeAdding, {add<&ShenHongUps::mTime>}},
-    {Len, {add<&ShenHongUps::mAddedLen>}},
-    {ESkillAttrType::Crit, {add<&ShenHongUps::mAddCrit>}},
+Slot<Skill_ShenHongLeiGuang> shenHongLeiGuang(EHeroSkillType::ShenHOngLeiGuang, "Skill_ShenHongLeiGuang", {
+    {"mCount", &ShenHongUps::mCount, add(BulletCount)},
+    {"mAddCrit", &ShenHongUps::mAddCrit, add(ESkillAttrType::Crit)},
+    {"mIncrease", &ShenHongUps::mIncrease, on(AttackAdding)},
+    {"mTime", &ShenHongUps::mTime, add(TimeAdding)},
+    {"mIncreaseSpeed", &ShenHongUps::mIncreaseSpeed, set(AttackAdding)},
+    {"mAddedLen", &ShenHongUps::mAddedLen, add(Len)},
 });
 
 struct QiuLingUps : SkillUps {
@@ -287,39 +291,16 @@ struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
                     blast->SetExtraData(ups.mBoomTimes, 1);
     }
 };
-Slot<Skill_QiuLingLeiYu> qiuLingLeiYu(EHeroSkillType::QiuLingLeiYu, {
-    {Interval, {set<&QiuLingUps::mInterval>}},
-    {Area, {[](SkillUps& ups, float) {
+Slot<Skill_QiuLingLeiYu> qiuLingLeiYu(EHeroSkillType::QiuLingLeiYu, "Skill_QiuLingLeiYu", {
+    {"mBulletIndex", &QiuLingUps::mBulletIndex, own(Area, [](SkillUps& ups, float) {
         auto& rain = static_cast<QiuLingUps&>(ups);
         rain.mBulletIndex = std::min(rain.mBulletIndex + 1, rain.mLastIndex);
-    }}},
-    {Boom, {on<&QiuLingUps::mBoom>, add<&QiuLingUps::mBoomTimes>}},
-    {TimeAdding, {add<&QiuLingUps::mTime>}},
-    {TimesAddingRatio, {set<&QiuLingUps::mBoomAddRatio>}},
+    })},
+    {"mBoomTimes", &QiuLingUps::mBoomTimes, add(Boom)},
+    {"mBoomAddRatio", &QiuLingUps::mBoomAddRatio, set(TimesAddingRatio)},
+    {"mBoom", &QiuLingUps::mBoom, on(Boom)},
+    {"mInterval", &QiuLingUps::mInterval, set(Interval)},
+    {"mTime", &QiuLingUps::mTime, add(TimeAdding)},
 });
 
-// What their upgrades change, for scripts.
-DefineSlot<SlotData<Skill_FeiHuoLeiLan>> feiHuoLeiLanData("Skill_FeiHuoLeiLan_Data", {
-    {"mCount", &FeiHuoUps::mCount}, {"mZhuanShu", &FeiHuoUps::mZhuanShu}, {"mBoom", &FeiHuoUps::mBoom},
-    {"mScale", &FeiHuoUps::mScale}, {"mLeiLanTimeAdd", &FeiHuoUps::mLeiLanTimeAdd}, {"mBoomValue", &FeiHuoUps::mBoomValue}});
-DefineSlot<SlotData<Skill_YunJiLeiLan>> yunJiLeiLanData("Skill_YunJiLeiLan_Data", {
-    {"mCount", &YunJiUps::mCount}, {"mLockEnemy", &YunJiUps::mLockEnemy}, {"mLeiLanTimeAdd", &YunJiUps::mLeiLanTimeAdd},
-    {"mBiggerValue", &YunJiUps::mBiggerValue}});
-DefineSlot<SlotData<Skill_JingShenLeiBian>> jingShenLeiBianData("Skill_JingShenLeiBian_Data", {
-    {"mCount", &JingShenUps::mCount}, {"mCrit", &JingShenUps::mCrit}, {"mAddTimesRatio", &JingShenUps::mAddTimesRatio},
-    {"mBackAttack", &JingShenUps::mBackAttack}, {"mBindHeroDirect", &JingShenUps::mBindHeroDirect}});
-DefineSlot<SlotData<Skill_DangMoLeiHuan>> dangMoLeiHuanData("Skill_DangMoLeiHuan_Data", {
-    {"mCount", &DangMoUps::mCount}, {"mOtherCount", &DangMoUps::mOtherCount}, {"mTimesAddRatio", &DangMoUps::mTimesAddRatio},
-    {"mAddCrit", &DangMoUps::mAddCrit}, {"mZhuanShu1", &DangMoUps::mZhuanShu1}, {"mZhuanShu2", &DangMoUps::mZhuanShu2},
-    {"mAreaValue", &DangMoUps::mAreaValue}, {"mAnimSpeed", &DangMoUps::mAnimSpeed}});
-DefineSlot<SlotData<Skill_ZhuXieLeiFa>> zhuXieLeiFaData("Skill_ZhuXieLeiFa_Data", {
-    {"mLeiChiBulletId", &ZhuXieUps::mLeiChiBulletId}, {"mLeiChiRatio", &ZhuXieUps::mLeiChiRatio}, {"mCount", &ZhuXieUps::mCount},
-    {"mArea", &ZhuXieUps::mArea}, {"mTime", &ZhuXieUps::mTime}, {"mAddTimeRatio", &ZhuXieUps::mAddTimeRatio}});
-DefineSlot<SlotData<Skill_ShenHongLeiGuang>> shenHongLeiGuangData("Skill_ShenHongLeiGuang_Data", {
-    {"mCount", &ShenHongUps::mCount}, {"mAddCrit", &ShenHongUps::mAddCrit}, {"mIncrease", &ShenHongUps::mIncrease},
-    {"mTime", &ShenHongUps::mTime}, {"mIncreaseSpeed", &ShenHongUps::mIncreaseSpeed}, {"mAddedLen", &ShenHongUps::mAddedLen}});
-DefineSlot<SlotData<Skill_QiuLingLeiYu>> qiuLingLeiYuData("Skill_QiuLingLeiYu_Data", {
-    {"mBulletIndex", &QiuLingUps::mBulletIndex}, {"mBoomTimes", &QiuLingUps::mBoomTimes},
-    {"mBoomAddRatio", &QiuLingUps::mBoomAddRatio}, {"mBoom", &QiuLingUps::mBoom}, {"mInterval", &QiuLingUps::mInterval},
-    {"mTime", &QiuLingUps::mTime}});
 }  // namespace

@@ -3,6 +3,7 @@
 
 #include "battle/game_mgr.h"
 #include "battle/missing.h"
+#include "battle/skills/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/items.h"

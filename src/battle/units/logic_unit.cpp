@@ -1,6 +1,7 @@
 #include "battle/units/logic_unit.h"
 
 #include "assets/audio_manager.h"
+#include "battle/buffs/kinds.h"
 #include "battle/map/map_data.h"
 #include "battle/missing.h"
 #include "battle/units/unit_mgr.h"

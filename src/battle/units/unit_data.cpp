@@ -2,6 +2,7 @@
 
 #include "battle/map/map_mgr.h"
 #include "battle/passives/passive.h"
+#include "battle/skills/kinds.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/units.h"
 #include "foundation/notify_mgr.h"

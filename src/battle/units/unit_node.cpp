@@ -1,5 +1,6 @@
 #include "battle/units/unit_node.h"
 
+#include "battle/buffs/kinds.h"
 #include "battle/units/fsm.h"
 #include "battle/units/logic_unit.h"
 #include "platform/class_table.h"

@@ -211,6 +211,12 @@ struct Conv<Ref<T>> {
     static Ref<T> get(lua_State* L, int i) { return Conv<T*>::get(L, i); }
     static void push(lua_State* L, Ref<T> v) { Conv<T*>::push(L, v.get()); }
 };
+template <class T>
+struct Conv<Lease<T>> {
+    static bool fits(lua_State* L, int i) { return Conv<T*>::fits(L, i); }
+    static Lease<T> get(lua_State* L, int i) { return Conv<T*>::get(L, i); }
+    static void push(lua_State* L, const Lease<T>& v) { Conv<T*>::push(L, v.get()); }
+};
 
 template <class T>
     requires std::derived_from<T, Object>
