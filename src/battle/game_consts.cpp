@@ -67,22 +67,29 @@ void HeroConst::InitFeiHuoLeiLanPoints() {
 
 void makeBattleLists() { HeroConst::InitFeiHuoLeiLanPoints(); }
 
-// What scripts read of it; only the battle changes it.
+// What scripts read of it; only the battle changes it. They see classes that have no objects.
 template <auto Value>
 static constexpr auto reads = getter(+[] { return *Value; });
-namespace {
-struct ReadGameConsts : Object {};
-struct ReadLogicConsts : Object {};
-}  // namespace
+template <class Consts>
+struct Seen : Object {};
 
-static Define<ReadGameConsts> gameConsts("GameConsts", {
-    {"sTime", reads<&GameConsts::sTime>},
+#define READS(name, ...) {#name, reads<&GameConsts::name>},
+static Define<Seen<GameConsts>> gameConsts("GameConsts", {
+    GameConsts_VALUES(READS) READS(sTime) READS(heroMask) READS(monsterMask) READS(sceneUnitMask) READS(monsterMoveMask)
+    READS(flyMonsterMoveMask) READS(bossMoveMask) READS(bossDashMoveMask)
 });
-static Define<ReadLogicConsts> logicConsts("LogicConsts", {
-    {"AnimParametor", reads<&LogicConsts::AnimParametor>},
-    {"attackHash", reads<&LogicConsts::attackHash>},
-    {"timeHash", reads<&LogicConsts::timeHash>},
+#undef READS
+#define READS(name, ...) {#name, reads<&LogicConsts::name>},
+static Define<Seen<LogicConsts>> logicConsts("LogicConsts", {
+    READS(sLogicPerTime) READS(AnimParametor) READS(attackHash) READS(timeHash)
 });
+#undef READS
+#define READS(name, ...) {#name, reads<&HeroConst::name>},
+static Define<Seen<HeroConst>> heroConst("HeroConst", {HeroConst_VALUES(READS) READS(sFeiHuoLeiLanPoints)});
+#undef READS
+#define READS(name, ...) {#name, reads<&MapConsts::name>},
+static Define<Seen<MapConsts>> mapConsts("MapConsts", {MapConsts_VALUES(READS) {"AreaShowSize", &MapConsts::AreaShowSize}});
+#undef READS
 
 static DefineEnum<EAnimParametor> animParametors("EAnimParametor", {
 #define X(member, value, name) {#member, value},

@@ -1,5 +1,6 @@
 #include "battle/battle_test.h"
 
+#include "battle/ai/branches.h"
 #include "battle/buffs/hurt_buffs.h"
 #include "battle/bullets/moving_bullets.h"
 #include "battle/strike.h"
@@ -357,17 +358,45 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
 }
 
 TEST_F(BattleTest, AllTreesCanBeBuilt) {
-    int trees = 0;
-    for (int id = 0; id < 100; ++id)
-        if (BTTree* tree = BTPoolMgr::GetInstance().Spawn(id)) {
-            tree->Release();
-            ++trees;
-        }
-    EXPECT_EQ(trees, 44);
+    for (const auto& [id, needs] : allTrees()) {
+        if (id >= 1000) continue;  // of other tests
+        BTTree* const tree = BTPoolMgr::GetInstance().Spawn(id);
+        ASSERT_TRUE(tree) << id;
+        tree->Release();
+    }
 
     static const TreeText typo(1000, "BTSequence \"root\"\n  BTWait \"here\": waittime = 1"), leaf(1001, "BTWait: waitTime = 1\n  BTWait");
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1000), FormatError);
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1001), FormatError);
+}
+
+/// Each begins with `moveDis` 0, counts the ticks in it or does not, and knows the answer.
+TEST_F(BattleTest, TreesMayUseEveryNode) {
+    const std::string counts = "AddFloatValue: target = moveDis, value = 1.0";
+    const struct {
+        std::string nodes;
+        float after;  // two ticks
+    } cases[] = {
+        {"BTConditionAction; ConditionBool(value = hited, compare = false)\n" + counts, 2},
+        {"BTAction; ConditionFail\n" + counts, 0},
+        {"BTAction; ConditionSucess, ConditionFloatSmaller(value = moveDis, compare = 0.5)\n" + counts, 1},
+        {"BTAction; ConditionFloatBigger(value = moveDis, compare = 0.5)\n" + counts, 0},
+        {"BTAction; ConditionIntValue(value = randomState, compare = 0, type = Equal)\n" + counts, 2},
+        {"BTAction; ConditionIntValue(value = randomState, compare = 1, type = Bigger)\n" + counts, 0},
+        {"BTLog: value = all is well\n" + counts, 2},
+        {"BTSequenceExtra\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},  // the inner one stops, the outer goes on
+        {"BTParallel\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},       // all inside, and then it has failed
+        {"BTParallel\n  " + counts + "\n  BTWait: waitTime = 1\n  " + counts, 1},        // the wait holds up what follows
+    };
+    int32_t id = 1100;
+    for (const auto& [nodes, after] : cases) {
+        const TreeText known(id, under("BTSequence", {nodes}));
+        BTTree& tree = *BTPoolMgr::GetInstance().Spawn(id++);
+        tree.Tick(BTTree::Step);
+        tree.Tick(BTTree::Step);
+        EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), after) << nodes;
+        tree.Release();
+    }
 }
 
 /// A selector at the root has nobody who ends it: it goes on with the child that succeeded.

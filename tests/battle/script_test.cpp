@@ -198,6 +198,20 @@ TEST_F(BattleTest, ScriptsFireAllKinds) {
     EXPECT_EQ(known, 85);
 }
 
+TEST_F(BattleTest, ScriptsReachTrees) {
+    arena.hero();
+    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "15"}});
+    arena.monster(3, {1, 0, 0});
+    Script script;
+    const auto answer = script.run(R"(local monster = UnitMgr.GetInstance.mMonsterLst[0]
+        local tree = monster.mBTree
+        tree:AddVariable("mine", 5)
+        tree:GetVariable("mine").Value = 7
+        monster:SetBTVariableValue("hited", true)
+        return tree:GetVariableValue("mine") .. tostring(tree:GetVariableValue("hited")) .. tostring(tree:GetVariable("none")))", "tree.lua");
+    EXPECT_EQ(toText(answer[0]), "7.0truenil");
+}
+
 TEST_F(BattleTest, ScriptsHearOfEvents) {
     arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "9"}, {"targets", "[0]"}});
     Script script;

@@ -63,6 +63,8 @@ TEST_F(PackerTest, NamesWhatIsWrong) {
         {"bundles.json", R"({"a": {"files": ["templates/a.json"], "needs": ["a"]}})", "a needs itself"},
         {"bundles.json", R"({"a": {"installed": {"x.flac": "/none.flac"}}})", "/none.flac is missing"},
         {"templates/a.json", "{\"name\": }", "templates/a.json"},
+        {"templates/a.json", R"({"name": "a", "components": [{"class": "BoxFigur"}]})", "templates/a.json: /a: there is no component \"BoxFigur\""},
+        {"templates/a.json", R"({"name": "a", "components": [{"class": "SphereCollider", "fields": {"radus": 1}}]})", "no field radus"},
         {"texts/ui.json", R"({"hello": {"en": "Hello", "cn": "你好"}})", "\"hello\" has no tw"},
         {"scripts/a.b.lua", "", "scripts/a.b.lua: a module's name has no dot"},
         {"scripts/logic/a b.lua", "", "scripts/logic/a b.lua: this name cannot be scrambled"},

@@ -2,7 +2,10 @@
 
 #include "config/cells.h"
 #include "config/tables.h"
+#include "foundation/build_settings.h"
 #include "game_test.h"
+#include "pack/packer.h"
+#include "platform/files/storage.h"
 #include "platform/interface/font.h"
 #include "server/tables.h"
 
@@ -121,4 +124,23 @@ TEST_F(RelationsTest, TheServerKnowsWhatTheTablesHold) {
     expectRows(NewPlayerTaskConfig::GetInstance(), offers.seventasks(), &server::Goal::task);
     expectRows(MissionConfig::GetInstance(), offers.missions(), &server::Reward::id);
     expectRows(StoreConfig::GetInstance(), offers.stores(), &server::Store::id);
+}
+
+TEST_F(RelationsTest, RowsHaveACellForEachColumn) {
+    writeFile(path("CityExpConfig.txt"), "id\texp\nint\tint\nlevel\tto the next one\n1\t10\n2\n3\t10\t5\n");
+    EXPECT_THAT(loadTables(folder).unreadable,
+                testing::ElementsAre("CityExpConfig, row 2: 1 cells, 2 columns", "CityExpConfig, row 3: 3 cells, 2 columns"));
+}
+
+TEST_F(RelationsTest, ModelsAreThereAndShotsTouchTheirFoes) {
+    BuildSettings::get().set("aesKey", "0123456789abcdef");
+    packContent("content", path("out"));
+    BuildSettings::get().set("aesKey", "");
+    change(ModelConfig::GetInstance(), 1).asset = "templates/none.json";
+    change(ModelConfig::GetInstance(), 2).bundle = "res/none";
+    change(BulletConfig::GetInstance(), 14700).modelId = 321;  // a monster's, with a figure of the hero's
+    EXPECT_THAT(brokenModels(path("out")), testing::IsSupersetOf({
+        "ModelConfig, row 1, column asset: there is no templates/none.json in res/heroes",
+        "ModelConfig, row 2, column bundle: bundles.json has no res/none",
+        "MonsterSkillConfig, row 470, column bullet: the figure 321 of bullet 14700 touches no \"Hero\""}));
 }

@@ -179,6 +179,12 @@ AssetMd5Cfg Packer::pack(const std::string& name, Files files, bool encrypted) {
     return {name, textOf(memberOf(known, "md5")), numberOf(memberOf(known, "size")) / 1024};
 }
 
+/// As the game will, which finds classes and fields that nobody knows.
+static void open(const std::string& file, const std::string& bytes) {
+    parseJson(bytes, file);
+    makeAsset(assetKind(file), bytes, file);
+}
+
 void Packer::packBundles() {
     const Value bundles = parseJson(read("bundles.json"), "bundles.json");
     for (const auto& [name, about] : *bundles.as<Value::Map>()) {
@@ -187,7 +193,10 @@ void Packer::packBundles() {
             continue;
         }
         for (const Value& path : listOf(memberOf(about, "files")))
-            for (const auto& [file, bytes] : assetsIn(path.as<std::string>())) put("package/Resources/" + file, bytes);
+            for (const auto& [file, bytes] : assetsIn(path.as<std::string>())) {
+                open(file, bytes);
+                put("package/Resources/" + file, bytes);
+            }
     }
     const std::string needs = manifest(bundles);
     const AssetMd5Cfg list = pack("AssetBundle", {{"index.json", R"({"assets": {"AssetBundleManifest": )"
@@ -197,10 +206,6 @@ void Packer::packBundles() {
     ship(list.mAssetName);
 }
 
-static std::string keyOf(std::string name) {
-    std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
-    return name + ".ab";
-}
 
 void Packer::addBundle(const std::string& name, const Value& about) {
     const auto assets = std::make_shared<ValueMap>();
@@ -208,7 +213,7 @@ void Packer::addBundle(const std::string& name, const Value& about) {
     if (!isSafePath(name)) throw FormatError("bundles.json: a bundle may not be named \"" + name + "\"");
     Files files;
     const auto add = [&](const std::string& file, std::string bytes) {
-        if (file.ends_with(".json")) parseJson(bytes, file);
+        if (file.ends_with(".json")) open(file, bytes);
         files.emplace_back(file, std::move(bytes));
         (*assets)[file] = std::make_shared<ValueMap>(ValueMap{{"kind", assetKind(file)}, {"file", file}});
         if (file.starts_with("scenes/")) scenes->push_back(file);
@@ -221,7 +226,7 @@ void Packer::addBundle(const std::string& name, const Value& about) {
     const auto index = std::make_shared<ValueMap>(ValueMap{{"assets", assets}, {"scenes", scenes}});
     files.insert(files.begin(), {"index.json", toJson(index)});
 
-    const AssetMd5Cfg bundle = pack(keyOf(name), std::move(files), false);
+    const AssetMd5Cfg bundle = pack(bundleFile(name), std::move(files), false);
     mServed.mAssetDict[bundle.mAssetName] = bundle;
     if (const Value& shipped = memberOf(about, "shipped"); shipped.isNull() || !shipped.as<bool>()) return;
     mShipped.mAssetDict[bundle.mAssetName] = bundle;
@@ -242,10 +247,10 @@ std::string Packer::manifest(const Value& bundles) const {
             way.push_back(of);
             for (const Value& need : listOf(memberOf(bundle, "needs"))) collect(need.as<std::string>());
             way.pop_back();
-            if (!way.empty() && std::ranges::find(*needs, Value(keyOf(of))) == needs->end()) needs->push_back(keyOf(of));
+            if (!way.empty() && std::ranges::find(*needs, Value(bundleFile(of))) == needs->end()) needs->push_back(bundleFile(of));
         };
         collect(name);
-        (*all)[keyOf(name)] = needs;
+        (*all)[bundleFile(name)] = needs;
     }
     return toJson(all);
 }
@@ -301,6 +306,11 @@ std::vector<std::string> Packer::run() {
     return std::move(mMade);
 }
 }  // namespace
+
+std::string bundleFile(std::string name) {
+    std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+    return name + ".ab";
+}
 
 std::vector<std::string> packContent(const std::string& content, const std::string& out) {
     return Packer(content, out).run();

@@ -12,6 +12,21 @@
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
 
+/// Rows that have not a cell for each column.
+static std::vector<std::string> unevenRows(const std::string& table, std::string_view text) {
+    std::vector<std::string> all;
+    ptrdiff_t columns = 0;
+    for (int line = 0; !text.empty(); ++line) {
+        const std::string_view row = text.substr(0, text.find('\n'));
+        text.remove_prefix(std::min(row.size() + 1, text.size()));
+        const ptrdiff_t cells = std::ranges::count(row, '\t') + 1;
+        if (line == 0) columns = cells;
+        if (line > 2 && cells != columns && !row.empty() && row != "\r")
+            all.push_back(fmt::format("{}, row {}: {} cells, {} columns", table, row.substr(0, row.find('\t')), cells, columns));
+    }
+    return all;
+}
+
 TableFaults loadTables(const std::string& folder) {
     TableFaults faults;
     ConfigRes::CreateConfigRes();
@@ -20,6 +35,10 @@ TableFaults loadTables(const std::string& folder) {
         const auto text = readFile(folder + "/" + name + ".txt");
         if (!text) {
             faults.missing.push_back(name);
+            continue;
+        }
+        if (const auto uneven = unevenRows(name, *text); !uneven.empty()) {  // all values behind it stand in other columns
+            std::ranges::copy(uneven, std::back_inserter(faults.unreadable));
             continue;
         }
         try {

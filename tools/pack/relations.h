@@ -24,5 +24,7 @@ void need(std::vector<std::string>& faults, const char* table, int32_t id, const
 /// What the loaded tables need of each other and do not have, one line each: "RelicConfig, row 11, column path: there is
 /// no row 5 in RelicConfig".
 std::vector<std::string> brokenRelations();
+/// The same for what they name in the bundles that were packed into this folder. Needs a loop.
+std::vector<std::string> brokenModels(const std::string& out);
 /// The part of it that is about a battle: which bullet fits which cast, which skills a monster needs.
 void checkBattle(std::vector<std::string>& faults);

@@ -79,4 +79,13 @@ BTCheck boolValue("CheckBoolValue", "value target", [](bool value, bool target) 
 BTCheck gameTime("CheckGameTime", "inNight", [](bool) { return true; });  // no realm has a night
 BTCheck intValue("CheckIntValue", "value target checktype", compare<int32_t>);
 BTCheck floatValue("CheckFloatValue", "value target checktype", compare<float>);
+
+BTCheck isBool("ConditionBool", "value compare", [](bool value, bool target) { return value == target; });
+BTCheck always("ConditionSucess", "", [] { return true; });
+BTCheck never("ConditionFail", "", [] { return false; });
+BTCheck isBigger("ConditionFloatBigger", "value compare", [](float value, float least) { return value >= least; });
+BTCheck isSmaller("ConditionFloatSmaller", "value compare", [](float value, float most) { return value <= most; });
+BTCheck isInt("ConditionIntValue", "value compare type", [](int32_t value, int32_t target, NumCheckType type) {
+    return type == NumCheckType::Equal ? value == target : type == NumCheckType::Bigger ? value >= target : value <= target;
+});
 }  // namespace

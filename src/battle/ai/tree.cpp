@@ -4,9 +4,12 @@
 
 #include <charconv>
 
+#include "battle/define.h"
 #include "battle/missing.h"
 #include "battle/units/logic_monster.h"
+#include "battle/units/tree_values.h"
 #include "platform/class_table.h"
+#include "foundation/log.h"
 #include "platform/log.h"
 
 // ------------------------------------------------------------------ running
@@ -17,9 +20,9 @@ bool BTTask::CheckConditions() const {
     return true;
 }
 std::string BTTask::ToString() const {
-    static constexpr std::array names = {"FAIL", "SUCCESS", "RUNNING"};
+    static constexpr std::pair<const char*, int> names[] = {ERESULT_MEMBERS(ENUM_NAME)};
     const std::string conditions = mConditionLst.empty() ? "" : fmt::format("  ConditionCount={}", mConditionLst.size());
-    return fmt::format("{}{} result={}", mName, conditions, names[static_cast<size_t>(mResult)]);
+    return fmt::format("{}{} result={}", mName, conditions, names[static_cast<size_t>(mResult)].first);
 }
 
 std::string BTParentTask::ToString() const {
@@ -70,7 +73,38 @@ struct CheckOwnUnit : BTTask {
         return ERESULT::SUCCESS;
     }
 };
-BTNode<BTTask> action("BTAction");
+/// The same, but nobody hears of a failure.
+struct BTSequenceExtra : BTSequence {
+    ERESULT OnUpdate() override { return BTSequence::OnUpdate() == ERESULT::RUNNING ? ERESULT::RUNNING : ERESULT::SUCCESS; }
+};
+/// Runs all of its children in one tick. One that goes on holds up those behind it, and the next tick begins with it.
+struct BTParallel : BTParentTask {
+    void OnStart() override {
+        for (const auto& child : mChildLst) child->OnStart();
+    }
+    ERESULT OnUpdate() override {
+        ERESULT all = ERESULT::SUCCESS;
+        for (size_t i = mCurIndex; i < mChildLst.size(); ++i) {
+            mLastTask = mChildLst[i].get();
+            const ERESULT answer = resultOf(*mLastTask) = mLastTask->OnUpdate();
+            if (answer == ERESULT::RUNNING) {
+                mCurIndex = i;
+                return answer;
+            }
+            if (answer == ERESULT::FAIL) all = answer;
+        }
+        return all;
+    }
+    void OnEnd() override {
+        mCurIndex = 0;
+        for (const auto& child : mChildLst) child->OnEnd();
+    }
+};
+BTNode<BTTask> action("BTAction"), conditionAction("BTConditionAction");
+BTNode<BTSequenceExtra> sequenceExtra("BTSequenceExtra");
+BTNode<BTParallel> parallel("BTParallel");
+BTDo log("BTLog", "value", [](const std::string& text) { Log::d(text); });
+BTDo logError("BTLogError", "value", [](const std::string& text) { Log::e(text); });
 BTNode<BTSelector> selector("BTSelector");
 BTNode<BTSequence> sequence("BTSequence");
 BTNode<CheckOwnUnit> ownUnit("CheckOwnUnit");
@@ -172,12 +206,15 @@ void readLiteral(std::string_view text, Vec2& value) {
 }
 void readLiteral(std::string_view text, Vec3& value) { value = vectorIn(text, 3); }
 void readLiteral(std::string_view text, Lease<LogicUnit>&) { throw FormatError(fmt::format("there is no unit \"{}\"", text)); }
-void readLiteral(std::string_view text, ENumberCheckType& value) {
-    static constexpr std::array<std::string_view, 3> names = {"Lower", "Equals", "Bigger"};
-    const auto found = std::ranges::find(names, text);
+void readLiteral(std::string_view text, std::string& value) { value = text; }
+template <class E>
+static void readName(std::string_view text, std::initializer_list<std::pair<std::string_view, int>> names, E& value) {
+    const auto found = std::ranges::find(names, text, &std::pair<std::string_view, int>::first);
     if (found == names.end()) throw FormatError(fmt::format("\"{}\" compares nothing", text));
-    value = static_cast<ENumberCheckType>(found - names.begin());
+    value = static_cast<E>(found->second);
 }
+void readLiteral(std::string_view text, ENumberCheckType& value) { readName(text, {ENumberCheckType_MEMBERS(ENUM_NAME)}, value); }
+void readLiteral(std::string_view text, NumCheckType& value) { readName(text, {NumCheckType_MEMBERS(ENUM_NAME)}, value); }
 void readLiteral(std::string_view text, EAnimParametor& value) {
 #define X(member, number, name) if (text == #member) return void(value = EAnimParametor::member);
     ANIMATOR_PARAMETERS(X)
@@ -258,12 +295,12 @@ void read(TreePlan& plan) {
 }  // namespace
 
 TreeText::TreeText(int32_t id, std::string text, std::vector<SharedVariable> variables) {
-    if (!plans().emplace(id, TreePlan{std::move(text), std::move(variables), {}}).second)
-        throw std::logic_error("two trees for number " + std::to_string(id));
+    const auto [known, isNew] = plans().emplace(id, TreePlan{std::move(text), std::move(variables), {}});
+    if (!isNew) endForTwo(id, "a tree", "another one");
 }
 
 BTTree::BTTree(int32_t id, const NodeText& text, const std::vector<SharedVariable>& variables)
-    : mPoolId(id), mVariables(variables), mRoot(BTNodes::make(*this, text)) {}
+    : mPoolId(id), mVariables(variables.begin(), variables.end()), mRoot(BTNodes::make(*this, text)) {}
 
 SharedVariable* BTTree::find(std::string_view name) {
     const auto found = std::ranges::find(mVariables, name, &SharedVariable::name);
@@ -274,19 +311,25 @@ void* variableOf(BTTree& tree, std::string_view name, const std::type_info& type
     if (!variable) return nullptr;
     return std::visit([&](auto& value) -> void* { return typeid(value) == type ? &value : nullptr; }, variable->value);
 }
-void BTTree::set(std::string_view name, SharedVariable::Data value) {
-    SharedVariable* const variable = find(name);
-    if (!variable) return;
-    if (variable->value.index() != value.index()) throw CastError(fmt::format("\"{}\" takes another kind of value", name));
-    variable->value = value;
-}
-
-void BTTree::setNumber(std::string_view name, float value) {
-    const SharedVariable* const variable = find(name);
-    if (variable && std::holds_alternative<int32_t>(variable->value))
-        set(name, toInt(value));
+void SharedVariable::SetValue(const Data& given) {
+    if (const float* const number = std::get_if<float>(&given); number && std::holds_alternative<int32_t>(value))
+        value = toInt(*number);
+    else if (value.index() == given.index())
+        value = given;
     else
-        set(name, value);
+        throw CastError(fmt::format("\"{}\" takes another kind of value", name));
+}
+void BTTree::set(std::string_view name, const SharedVariable::Data& value) {
+    if (SharedVariable* const variable = find(name)) variable->SetValue(value);
+}
+void BTTree::AddVariable(const std::string& name, const SharedVariable::Data& value) {
+    if (find(name)) throw ArgumentError(fmt::format("there is a variable \"{}\" already", name));
+    mVariables.emplace_back(name, value);
+}
+void BTTree::ClearRunTime() {
+    mRoot->Clear();
+    for (SharedVariable& variable : mVariables)
+        if (!variable.isKept) variable.ResetValue();
 }
 
 /// What scripts know of the trees.
@@ -294,6 +337,30 @@ struct RegisterClass : Object {
     static inline bool DebugBTTree = false;  ///< every tick writes down what it did
 };
 static Define<RegisterClass> registerClass("RegisterClass", {{"DebugBTTree", &RegisterClass::DebugBTTree}});
+static DEFINE_ENUM(ERESULT);
+static DEFINE_ENUM(ENumberCheckType);
+static DEFINE_ENUM(NumCheckType);
+
+static DefineOfBattle<SharedVariable> sharedVariable("SharedVariable", {
+    {"Value", getter(+[](SharedVariable& self) { return self.value; }, &SharedVariable::SetValue)},
+    {"GetValue", method([](SharedVariable& self) { return self.value; })},
+    {"SetValue", &SharedVariable::SetValue},
+    {"ResetValue", &SharedVariable::ResetValue},
+});
+static DefineOfBattle<BTTree> btTree("BTTree", {
+    {"mPoolId", getter(+[](BTTree& self) { return self.mPoolId; })},
+    {"mUId", getter(+[](BTTree& self) { return self.mOwner ? self.mOwner->mUid : 0; })},
+    {"mDelta", getter(+[](BTTree& self) { return self.mDelta; })},
+    {"AddVariable", &BTTree::AddVariable},
+    {"SetVariable", method([](BTTree& self, const std::string& name, const SharedVariable::Data& value) { self.set(name, value); })},
+    {"GetVariable", method([](BTTree& self, const std::string& name) { return self.find(name); })},
+    {"GetVariableValue", method([](BTTree& self, const std::string& name) {
+         const SharedVariable* const variable = self.find(name);
+         return variable ? std::optional(variable->value) : std::nullopt;
+     })},
+    {"ClearRunTime", &BTTree::ClearRunTime},
+    {"ToString", &BTTree::ToString},
+});
 
 void BTTree::Tick(float dt) {
     mDelta = dt;
@@ -319,9 +386,7 @@ void BTTree::Release() {
     if (!mTicks) goBack();
 }
 void BTTree::goBack() {
-    mRoot->Clear();
-    for (SharedVariable& variable : mVariables)
-        if (!variable.isKept) variable.value = variable.initial;
+    ClearRunTime();
     BTPoolMgr::GetInstance().Despawn(*this);
 }
 
@@ -336,4 +401,31 @@ BTTree* BTPoolMgr::Spawn(int32_t key) {
     if (plan.nodes.empty()) read(plan);
     mAll.push_back(std::make_unique<BTTree>(key, plan.nodes[0], plan.variables));
     return mAll.back().get();
+}
+
+// ------------------------------------------------------------------ what a row has to have
+
+/// Calls `act` with each node and condition.
+template <class Act>
+static void eachNode(const std::vector<NodeText>& nodes, const Act& act) {
+    for (const NodeText& node : nodes) {
+        act(node);
+        eachNode(node.conditions, act);
+        eachNode(node.children, act);
+    }
+}
+std::map<int32_t, TreeNeeds> allTrees() {
+    std::map<int32_t, TreeNeeds> all;
+    for (auto& [id, plan] : plans()) {
+        if (plan.nodes.empty()) read(plan);
+        TreeNeeds& needs = all[id];
+        bool strikesFromAfar = false;
+        eachNode(plan.nodes, [&](const NodeText& node) {
+            if (node.type == "UnitUseSkill") needs.skills = std::max(needs.skills, toInt(numberIn(node.argument("skillIndex"))) + 1);
+            if (node.type == "CheckReachTarget" && node.argument("distance") == "attackDis") strikesFromAfar = true;
+            if (node.type == "CheckReachPos" && node.argument("pos") == "targetPos") needs.stands = numberIn(node.argument("distance"));
+        });
+        if (needs.skills != 1 || !strikesFromAfar) needs.stands = 0;  // with several it is one of them that has to reach him
+    }
+    return all;
 }

@@ -71,15 +71,15 @@ struct CountingAction : PassiveAction {
 struct KillBuffAction : CountingAction {
     void onKill(EAttackType, Vec3, LogicMonster&) override { countOne(); }
 };
-Passive<KillBuffAction> killBuff(PassiveEquipKillBuff);
-Passive<KillBuffAction> pursuit(PassiveJishuZhuiSha);
+Passive<KillBuffAction> killBuff(PassiveEquipKillBuff, {buffAt(1)});
+Passive<KillBuffAction> pursuit(PassiveJishuZhuiSha, {buffAt(1)});
 
 struct KillEliteBuffAction : CountingAction {
     void onKill(EAttackType, Vec3, LogicMonster& monster) override {
         if (monster.mCfg->elite) countOne();
     }
 };
-Passive<KillEliteBuffAction> killEliteBuff(PassiveEquipKillEliteBuff);
+Passive<KillEliteBuffAction> killEliteBuff(PassiveEquipKillEliteBuff, {buffAt(1)});
 
 /// Every so many kills make the swords stronger, up to a point.
 struct JianYiTongXuanAction : CountingAction {
@@ -109,14 +109,14 @@ struct ChuMoShenLeiAction : PassiveAction {
         fire(shotOf(*mUnit), count(1), {.pos = pos, .dir = Up});
     }
 };
-Passive<ChuMoShenLeiAction> chuMo(PassiveChuMoShenLei);
+Passive<ChuMoShenLeiAction> chuMo(PassiveChuMoShenLei, {bulletAt(1)});
 
 // ------------------------------------------------------------------ hits
 
 struct HurtEliteBuffAction : CountingAction {
     void onEliteHit(EAttackType, LogicMonster&, int32_t, int32_t) override { countOne(); }
 };
-Passive<HurtEliteBuffAction> hurtEliteBuff(PassiveEquipBaoShang);
+Passive<HurtEliteBuffAction> hurtEliteBuff(PassiveEquipBaoShang, {buffAt(1)});
 
 /// For so many hits on elites and bosses, though not too often.
 struct EquipHurtEliteBossBuffAction : CountingAction {
@@ -133,7 +133,7 @@ struct EquipHurtEliteBossBuffAction : CountingAction {
         giveBuff(count(2));
     }
 };
-Passive<EquipHurtEliteBossBuffAction> eliteBuff(PassiveEquipHurtEliteBossBuff);
+Passive<EquipHurtEliteBossBuffAction> eliteBuff(PassiveEquipHurtEliteBossBuff, {buffAt(2)});
 
 struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
     void begin() override { mTime = value(1); }
@@ -185,14 +185,14 @@ struct HitBuffAction : PassiveAction {
     virtual bool answers(EAttackType) const { return true; }
     virtual void added(BuffBase&, int32_t) const {}
 };
-Passive<HitBuffAction> dianXia(PassiveDianXiaLeiJing);
+Passive<HitBuffAction> dianXia(PassiveDianXiaLeiJing, {buffAt(1)});
 
 /// Its frost counts for the skill that brought it.
 struct ChiGuShuangHanAction : HitBuffAction {
     bool answers(EAttackType school) const override { return school == EAttackType::Ice; }
     void added(BuffBase& buff, int32_t skillId) const override { buff.mSkillId = skillId; }
 };
-Passive<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan);
+Passive<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan, {buffAt(1)});
 
 /// Paralyses, with something to follow.
 struct TianShengPoDanAction : HitBuffAction {
@@ -200,7 +200,7 @@ struct TianShengPoDanAction : HitBuffAction {
         if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->mOverBuffId = count(2);
     }
 };
-Passive<TianShengPoDanAction> poDan(PassiveTianShengPoDan);
+Passive<TianShengPoDanAction> poDan(PassiveTianShengPoDan, {buffAt(1), buffAt(2)});
 
 // ------------------------------------------------------------------ what the hero takes
 
@@ -211,7 +211,7 @@ struct HeroHurtHuDunAction : PassiveAction {
         if (mCd.begins(value(1))) mUnit->AddBuff(count(0));
     }
 };
-Passive<HeroHurtHuDunAction> hurtShield(PassiveHurtHuDunAction);
+Passive<HeroHurtHuDunAction> hurtShield(PassiveHurtHuDunAction, {buffAt(0)});
 
 /// One heavy hit of a battle does nothing.
 struct HeroTenPercentHurtHuDunAction : PassiveAction {
@@ -223,5 +223,5 @@ struct HeroTenPercentHurtHuDunAction : PassiveAction {
         mUnit->AddBuff(count(1));
     }
 };
-Passive<HeroTenPercentHurtHuDunAction> noHurt(PassiveTenPercentNoHurt);
+Passive<HeroTenPercentHurtHuDunAction> noHurt(PassiveTenPercentNoHurt, {buffAt(1)});
 }  // namespace

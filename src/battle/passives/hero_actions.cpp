@@ -46,11 +46,11 @@ Passive<HpTrade<attack>> attackTrade(PassiveUpAttackHpLow, Upgrade::InPlace);
 Passive<HpTrade<critHarm>> critHarmTrade(PassiveCritHarmHpLow, Upgrade::InPlace);
 Passive<HpTrade<cooldowns>> cooldownTrade(PassiveLowCdHpLow, Upgrade::InPlace);
 Passive<QiNoHurtSpeedDownAction> steadyQi(PassiveQiRepaireCanotHurt, Upgrade::InPlace);
-Passive<ShieldAction> shieldAttack(PassiveHuDunAttackUp, Upgrade::InPlace);
-Passive<ShieldAction> shieldSpeed(PassiveHuDunSpeedUp, Upgrade::InPlace);
-Passive<ShieldAction> shieldCritHarm(PassiveHuDunCritHarmUp, Upgrade::InPlace);
+Passive<ShieldAction> shieldAttack(PassiveHuDunAttackUp, Upgrade::InPlace, {buffAt(1)});
+Passive<ShieldAction> shieldSpeed(PassiveHuDunSpeedUp, Upgrade::InPlace, {buffAt(1)});
+Passive<ShieldAction> shieldCritHarm(PassiveHuDunCritHarmUp, Upgrade::InPlace, {buffAt(1)});
 Passive<PassiveAction> shieldCrit(PassiveHuDunCritMultUp, Upgrade::InPlace);
-Passive<PassiveAction> shieldBlast(PassiveHuDunHideAreaHarm, Upgrade::InPlace);
+Passive<PassiveAction> shieldBlast(PassiveHuDunHideAreaHarm, Upgrade::InPlace, {bulletAt(0)});
 
 // ------------------------------------------------------------------ done at once
 
@@ -66,11 +66,11 @@ Passive<> swords(PassiveJianXingTongMing, [](LogicHero& hero, Row& row) {
 });
 Passive<> recoverMult(PassiveRecoverMult, [](LogicHero& hero, Row& row) { hero.mHeroData->mRecoverMult += row.value(0); });
 Passive<> restoreHp(PassiveRestoreHp, [](LogicHero& hero, Row& row) { hero.RecoverRatioHp(row.value(0)); });
-Passive<> healing(PassiveRecoverHpHot, [](LogicHero& hero, Row& row) { hero.AddBuff(row.count(0)); });
+Passive<> healing(PassiveRecoverHpHot, [](LogicHero& hero, Row& row) { hero.AddBuff(row.count(0)); }, {buffAt(0)});
 Passive<> bloodPrice(PassiveHitHpAddBuff, [](LogicHero& hero, Row& row) {
     hero.AddBuff(row.count(1));
     hero.HandleHpLow(part(row.value(0), hero.mData->mMaxHp));
-});
+}, {buffAt(1)});
 Passive<> resistDeath(PassiveEquipResistDeathHit, [](LogicHero& hero, Row& row) {
     hero.mResistDeathTimes = row.count(0);
     hero.mResistRecoverHp = row.value(1);
@@ -85,11 +85,11 @@ void forSwords(LogicHero& hero, Row& row) {
     hero.*Second = row.count(1);
 }
 Passive<> followUps(PassiveNingJianWeiXin,
-                    forSwords<&LogicHero::mNingJian, &LogicHero::mNingJianProb, &LogicHero::mNingJianBulletId>);
+                    forSwords<&LogicHero::mNingJian, &LogicHero::mNingJianProb, &LogicHero::mNingJianBulletId>, {bulletAt(1)});
 Passive<> formationHurts(PassiveWuQuZhenYan,
-                         forSwords<&LogicHero::mWuQuZhenYan, &LogicHero::mWuQuZhenYanBuffId, &LogicHero::mWuQuExtraBuffId>);
+                         forSwords<&LogicHero::mWuQuZhenYan, &LogicHero::mWuQuZhenYanBuffId, &LogicHero::mWuQuExtraBuffId>, {buffAt(0), buffAt(1)});
 Passive<> formationHelps(PassiveWenQuZhenYan,
-                         forSwords<&LogicHero::mWenQuZhenYan, &LogicHero::mWenQuZhenYanBuffId, &LogicHero::mWenQuExtraBuffId>);
+                         forSwords<&LogicHero::mWenQuZhenYan, &LogicHero::mWenQuZhenYanBuffId, &LogicHero::mWenQuExtraBuffId>, {buffAt(0), buffAt(1)});
 
 // The battle asks for these: monsters that are born from now on, what they drop, and what is offered to learn.
 Passive<> elites(PassiveEquipEliteBossHitMult,

@@ -33,7 +33,7 @@ const PassiveKind* PassiveKind::find(int32_t type) {
 }
 void PassiveKind::add(EPassiveSkillType type, const PassiveKind& kind) {
     const auto number = static_cast<int32_t>(type);
-    if (!kinds().emplace(number, kind).second) throw std::logic_error("two passive skills of kind " + std::to_string(number));
+    if (!kinds().emplace(number, kind).second) endForTwo(number, "a passive skill", "another one");
 }
 
 void PassiveSkillData::initData(const std::shared_ptr<SkillCfgItem>& skillCfg, const std::shared_ptr<PassiveSkillCfgItem>& cfg,

@@ -31,7 +31,7 @@ Passive<IceAction<Skill_QiongHuaXueJing>> qiongHua(PassiveQiongHuaHanJing);
 struct ShiFuHanJingAction : IceAction<Skill_ShiFuHanJing> {
     void setUp(Skill_ShiFuHanJing& cast) override { cast.mOtherBuffId = count(3); }
 };
-Passive<ShiFuHanJingAction> shiFu(PssiveShiFuHanJing);
+Passive<ShiFuHanJingAction> shiFu(PssiveShiFuHanJing, {buffAt(3)});
 
 struct DongSuiBingHanAction : IceAction<Skill_DongSuiBingHan> {
     void setUp(Skill_DongSuiBingHan& cast) override { cast.SetExtraData(sizeOf(mCfg->attrvalue) > 3); }
@@ -68,12 +68,12 @@ struct LanDunAction : PassiveAction {
         if (due(mTime, dt, value(1))) mUnit->AddBuff(count(0));
     }
 };
-Passive<LanDunAction> lanDun(PassiveLanDun);
+Passive<LanDunAction> lanDun(PassiveLanDun, {buffAt(0)});
 
 struct MapEventBuffAction : PassiveAction {
     void onEventBegin() override { mUnit->AddBuff(count(0)); }
 };
-Passive<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff);
+Passive<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff, {buffAt(0)});
 
 struct MapEventRewardAction : PassiveAction {
     void onEventSuccess(MapEvent& event) override { event.HandleEventExtReward(); }
@@ -125,7 +125,7 @@ struct AddPositiveAttackUpBuffAction : PassiveAction {
         if (!skill.passive) mUnit->AddBuff(count(0));
     }
 };
-Passive<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::InPlace);
+Passive<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::InPlace, {buffAt(0)});
 
 struct AddPositiveAttackAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
@@ -144,5 +144,5 @@ struct AddPositiveRatioHpAction : PassiveAction {
         mUnit->mData->AddAttack(value(2));
     }
 };
-Passive<AddPositiveRatioHpAction> passiveBuff(PassiveEquipAddSkillRevoerHp);
+Passive<AddPositiveRatioHpAction> passiveBuff(PassiveEquipAddSkillRevoerHp, {buffAt(1)});
 }  // namespace

@@ -93,7 +93,7 @@ void noHurt(LogicHero& hero, const PassiveAction&) { hero.mHeroData->mNoHurt = t
 void refill(LogicHero& hero, const PassiveAction& row) {
     hero.mHeroData->mQiHp = part(row.value(0), hero.mHeroData->mMaxQiHp);
 }
-Passive<QiIsGone<1, blast>> emptyBlast(PassiveQiHideAreaAttack);
+Passive<QiIsGone<1, blast>> emptyBlast(PassiveQiHideAreaAttack, {bulletAt(0)});
 Passive<QiIsGone<0, noHurt>> emptyGuard(PassiveQiHideNoHpHurt);
 Passive<QiIsGone<1, refill>> emptyRefill(PassiveQiHideRepaireQi);
 

@@ -1,5 +1,6 @@
 // The ice school.
 #include "battle/bullets/ice_bullets.h"
+#include "battle/bullets/kinds.h"
 #include "battle/skills/kinds.h"
 #include "battle/skills/slot.h"
 #include "battle/strike.h"
@@ -139,7 +140,7 @@ Slot<Skill_YuChenBingXian> yuChengBingXian(EHeroSkillType::YuChengBingXian, "Ski
     {"mInterval", &YuChengUps::mInterval, less(Interval, 0.04f)},
     {"mPerCount", &YuChengUps::mPerCount, add(PerCount)},
     {"mIceCount", &YuChengUps::mIceCount, add(IceBullet)},
-    {"mDelayBullet", &YuChengUps::mDelayBullet, bullet(Delay)},
+    {"mDelayBullet", &YuChengUps::mDelayBullet, bullet(Delay, EBulletType::Bullet_YuChengBingXian_Delay)},
     {"mLockMonster", &YuChengUps::mLockMonster, on(LockMonster)},
 });
 

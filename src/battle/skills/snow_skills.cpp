@@ -1,4 +1,5 @@
 // Snow of the ice school: a storm, and balls that roll or hop.
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/snow_bullets.h"
 #include "battle/skills/kinds.h"
 #include "battle/skills/slot.h"
@@ -88,7 +89,7 @@ Slot<Skill_JiShuXueTuan> jiShuXueTuan(EHeroSkillType::JiSuXueTuan, {"Skill_JiShu
     {"mCount", &JiSuUps::mCount, add(BulletCount)},
     {"mJuXueBulletId", &JiSuUps::mJuXueBulletId, bullet(JuXueChenLing)},
     {"mIceCount", &JiSuUps::mIceCount, set(IceBullet)},
-    {"mBuffBulletId", &JiSuUps::mBuffBulletId, bullet(BuffBullet)},
+    {"mBuffBulletId", &JiSuUps::mBuffBulletId, bullet(BuffBullet, EBulletType::Bullet_MajorBuff)},
 });
 
 struct TiaoZhuUps : SkillUps {

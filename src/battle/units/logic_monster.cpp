@@ -3,6 +3,7 @@
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
+#include "battle/units/tree_values.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
 #include "config/tables/skills.h"
@@ -266,10 +267,6 @@ void LogicMonster::handleDieState(int32_t) {
         UnitMgr::GetInstance().RemoveMonster(*this, mDieSkillId, mDieAttackType);
 }
 
-/// For scripts: a variable of the monster's tree.
-template <class T>
-static auto setsVariable = method([](LogicMonster& self, const std::string& name, T value) { self.SetBTVariableValue(name, value); });
-
 /// Of a skill by its row, -1 without it.
 static int32_t indexOf(const LogicMonster& monster, int32_t skillId) {
     const auto found = std::ranges::find(monster.mSkillDataLst, skillId, [](const auto& skill) { return skill.mCfg->id; });
@@ -314,10 +311,10 @@ static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"GetSkillAttackDis", method([](LogicMonster& self, int32_t index) {
          return size_t(index) < self.mSkillDataLst.size() ? self.mSkillDataLst[size_t(index)].mCfg->attackDis : 0;
      })},
-    {"SetBTVariableValue", setsVariable<bool>},
-    {"SetBTVariableValue", method([](LogicMonster& self, const std::string& name, float value) { self.SetBTNumber(name, value); })},
-    {"SetBTVariableValue", setsVariable<Vec3>},
-    {"SetBTVariableValue", setsVariable<LogicUnit*>},
+    {"mBTree", getter(+[](LogicMonster& self) { return self.mBTree; })},
+    {"SetBTVariableValue", method([](LogicMonster& self, const std::string& name, const SharedVariable::Data& value) {
+         self.SetBTVariableValue(name, value);
+     })},
     {"UseRotation", &LogicMonster::UseRotation},
     {"ShowHitNum", &LogicMonster::ShowHitNum},
     {"SetForwardMove", &LogicMonster::SetForwardMove},

@@ -1,5 +1,5 @@
 // Partners: they walk beside the hero. Monsters pay no attention to them.
-#include "battle/ai/tree.h"
+#include "battle/units/tree_values.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
@@ -144,6 +144,10 @@ Define<LogicPet, LogicUnit> pet("LogicPet", {
     {"mCfg", &LogicPet::mCfg},
     {"mPetData", getter(+[](LogicPet& self) { return &self.mPetData; })},
     {"SpeedMult", &LogicPet::mSpeedMult},
+    {"mBTree", getter(+[](LogicPet& self) { return self.mBTree; })},
+    {"SetBTVariableValue", method([](LogicPet& self, const std::string& name, const SharedVariable::Data& value) {
+         if (self.mBTree) self.mBTree->set(name, value);
+     })},
     {"initData", &LogicPet::initData},
 });
 }  // namespace
