@@ -68,6 +68,6 @@ std::shared_ptr<Message> makeRequest(messageID id, const std::vector<const char*
 
 std::shared_ptr<Message> sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
     auto request = makeRequest(id, fields, args);
-    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*request));
+    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*request));  // which makes bytes of it: scripts know it by this name
     return request;
 }
