@@ -227,9 +227,10 @@ void HotUpdateMgr::tryAgain(GameEvent event) {
 // ------------------------------------------------------------------ from the package
 
 /// Players tidy up, and disks fail. No bundle is empty; a table or a script may be.
-static bool isDamaged() {
+static bool isDamaged(const AppHeader& header) {
     const auto list = readText<AssetMd5Mgr>(stored(AssetMd5Mgr::FileName));
-    return std::ranges::any_of(list.mAssetDict, [&](const auto& bundle) { return fileSize(stored(bundle.first)) == 0; });
+    return std::ranges::any_of(list.mAssetDict, [](const auto& bundle) { return fileSize(stored(bundle.first)) == 0; }) ||
+           (!header.configVersion.empty() && lacksFiles("Configs")) || (!header.luaCodeVersion.empty() && lacksFiles("Lua"));
 }
 
 static void logVersion(const char* where, const AppHeader& header) {
@@ -240,9 +241,13 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
     tell(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
     NextRelease::takeOver();  // where the last run was cut off in it
     mLocalHeader = mStreamHeader = {};
-    if (fileExists(storedHeader()) && !isDamaged()) {
+    if (fileExists(storedHeader())) {
         mLocalHeader = readText<AppHeader>(storedHeader());
         logVersion("LocalHeader", mLocalHeader);
+        if (isDamaged(mLocalHeader)) {
+            Log::w("the downloads lack a part of their release and are made anew");
+            mLocalHeader = {};
+        }
     }
     if (!header.empty()) {
         mStreamHeader.LoadFromBytes(header);
@@ -325,12 +330,17 @@ std::string HotUpdateMgr::placeFor(const Step& step, std::string_view file) {
     return step.from == Step::Package ? stored(file) : NextRelease::path(file);
 }
 
-/// "Lua.bin" becomes the folder "Lua".
+/// "Lua.bin" becomes the folder "Lua", and a list of what belongs there.
 void HotUpdateMgr::unpack(const Step& step, std::string archive) {
     const auto files = readArchive(std::move(archive), step.file);
     const std::string folder = placeFor(step, std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
     removeFiles(folder);  // from a try that failed
-    for (const auto& [name, bytes] : files) writeFile(folder + "/" + name, bytes);
+    std::string names;
+    for (const auto& [name, bytes] : files) {
+        writeFile(folder + "/" + name, bytes);
+        names += name + "\n";
+    }
+    writeFile(listOf(folder), names);
 }
 
 void HotUpdateMgr::compareBundles(const Step&, std::string list) {

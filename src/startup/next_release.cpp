@@ -1,11 +1,23 @@
 #include "startup/next_release.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "foundation/res_config.h"
 #include "platform/machine/device.h"
 
 static constexpr const char *Header = AppHeader::ResHdrFileName, *List = AssetMd5Mgr::FileName;
 
 std::string stored(std::string_view file) { return ResConfig::externalResDir() + std::string(file); }
+
+bool lacksFiles(const std::string& folder) {
+    const auto names = readFile(stored(listOf(folder)));
+    if (!names) return filesBelow(stored(folder)).empty();  // filled before such lists were kept
+    return std::ranges::any_of(*names | std::views::split('\n'), [&](const auto& line) {
+        const std::string_view name(line.begin(), line.end());
+        return !name.empty() && !fileExists(stored(folder + "/" + std::string(name)));
+    });
+}
 
 /// Behind one byte-order mark, as these files always had it.
 void saveText(const std::string& path, const std::string& text) { writeFile(path, "\xEF\xBB\xBF" + text); }
@@ -14,7 +26,10 @@ std::string NextRelease::path(std::string_view file) { return device().dataFolde
 
 void NextRelease::begin(bool wantsBundles) {
     if (!wantsBundles || readText<AssetMd5Mgr>(path(List)).mAssetDict.empty()) return removeFiles(path(""));
-    for (const char* folder : {"Configs", "Lua"}) removeFiles(path(folder));
+    for (const std::string folder : {"Configs", "Lua"}) {
+        removeFiles(path(folder));
+        removeFiles(path(listOf(folder)));
+    }
 }
 
 /// A file counts as one of the list's once it stands there under its own name: it is written beside and renamed. So the
@@ -49,13 +64,16 @@ void NextRelease::moveIn() {
         if (fileExists(path(file))) moveFile(path(file), stored(file));
     };
     if (fileExists(path(List))) {
+        Log::d("检查需要删除的资源");
         const auto now = readText<AssetMd5Mgr>(path(List)), before = readText<AssetMd5Mgr>(stored(List));
         for (const auto& [name, bundle] : before.mAssetDict)
             if (!now.mAssetDict.contains(name)) removeFiles(stored(name));
         for (const auto& [name, bundle] : now.mAssetDict) move(name);
     }
-    for (const std::string folder : {"Configs/", "Lua/"})  // files that the archive did not name stay
-        for (const std::string& file : filesBelow(path(folder))) move(folder + file);
+    for (const std::string folder : {"Configs", "Lua"}) {  // files that the archive did not name stay
+        for (const std::string& file : filesBelow(path(folder))) move(folder + "/" + file);
+        move(listOf(folder));
+    }
     move(List);
     move(Header);
     removeFiles(path(""));

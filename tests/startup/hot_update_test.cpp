@@ -292,6 +292,12 @@ TEST_F(HotUpdateTest, MendsItsOwnFolder) {
         EXPECT_TRUE(update());
         EXPECT_EQ(downloads(), whole) << file;
     }
+    for (const std::vector<const char*>& gone : {std::vector{"Lua"}, {"Configs"}, {"Lua/logic/main.lua"}, {"Configs/B.txt"},
+                                                 {"Lua", "Lua.txt"}}) {  // downloads of old had no such list
+        for (const char* file : gone) removeFiles(path("data/AssetBundle/") + file);
+        EXPECT_TRUE(update());
+        EXPECT_EQ(downloads(), whole) << gone[0];
+    }
     writeFile(path("data/AssetBundle/Lua/notes"), "");  // a script's own, and nobody's fault
     writeFile(path("data/AssetBundle/Lua/saved"), "42");
     EXPECT_TRUE(update());
