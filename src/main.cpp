@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "foundation/build_settings.h"
+#include "foundation/notify_mgr.h"
 #include "foundation/singleton.h"
 #include "options.h"
 #include "platform/files/media.h"
@@ -21,6 +22,7 @@
 #include "platform/machine/web.h"
 #include "startup/launch_view.h"
 #include "startup/lone_player.h"
+#include "startup/progress.h"
 #include "startup/start.h"
 #include "view/window.h"
 
@@ -54,8 +56,10 @@ std::vector<Process> chooseServers(const Options& options, const std::string& pa
     };
     std::string resources = options.resources, game = options.game;
     if (resources.empty()) standIn(resources, {besideMe("resources"), packed + "/resources"});
-    if (game.empty())
+    if (game.empty()) {
+        keepProgress(options.accounts);
         standIn(game, {besideMe("server"), "--tables", options.content + "/tables", "--accounts", options.accounts});
+    }
     for (size_t i = 0; i < servers.size(); ++i) {  // all of them are starting by now
         const std::string answer = servers[i].readLine(), expected = "listening on ";
         if (!answer.starts_with(expected)) std::exit(1);  // it has said why
@@ -119,6 +123,26 @@ std::unique_ptr<Window> openWindow(const Options& options) {
     return window;
 }
 
+/// For whoever sees no window: how far the game has come. The scripts' own lines stand between these.
+void say(const char* step) {
+    std::puts(step);
+    std::fflush(stdout);
+}
+void tellSteps() {
+    constexpr std::pair<GameEvent, const char*> Steps[] = {
+        {GameEvent::HotUpdateLocalOver, "looking for updates"},
+        {GameEvent::HotUpdateOver, "up to date"},
+        {GameEvent::RequestPlayerMsg, "signed in"},
+        {GameEvent::LoginPassFail, "the server refuses the sign-in"},
+        {GameEvent::NetClosed, "the game server is away"},
+        {GameEvent::OpenLobbyUI, "in the lobby"},
+        {GameEvent::OpenBattleUI, "in a realm"},
+        {GameEvent::OpenBattleResultUI, "the run is over"},
+    };
+    for (const auto& [event, step] : Steps)
+        NotifyMgr::GetInstance().OnMsg(event, [step](const Args&) { say(step); }, Value("steps"));
+}
+
 /// Only with somebody in front of the screen.
 void openToPlayer() {
     openSpeakers();
@@ -152,6 +176,7 @@ void play(const Options& options) {
     Start start;
     std::optional<LonePlayer> alone;
     if (!isSeen) alone.emplace();
+    if (options.headless) tellSteps();
     if (!isSeen && !options.headless && options.seconds <= 0)
         std::puts("there is no display: the game goes on to the lobby by itself, Ctrl+C ends it");
 
@@ -182,6 +207,7 @@ int main(int count, char** arguments) {
         const FolderLock data(options.data);
         writeLogTo(options.data + "/log.txt");
         const std::string packed = packContent(options);
+        if (options.headless) say("packed");
         const auto servers = chooseServers(options, packed);
         prepareDevice(options, packed);
         play(options);

@@ -31,7 +31,8 @@ static std::string webAddress(const std::string& text) { return isWebAddress(tex
 
 /// One of each for every game: what a player has in one means nothing in another.
 static void chooseFolders(Options& options) {
-    options.build = std::filesystem::absolute(options.settings).parent_path();
+    options.build = std::filesystem::absolute(options.build).string();
+    if (options.settings.empty()) options.settings = options.build + "/settings.json";
     const bool isOwn = options.content.empty();
     if (isOwn) options.content = besideMe("../../content");
     const auto folder = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path();
@@ -66,7 +67,8 @@ Options readOptions(int count, char** arguments) {
     add("--size", size, "WxH", "of the window or picture")->check([&options](const std::string& text) {
         return readSize(text, options.size) ? "" : text + " is no WxH";
     });
-    add("--settings", options.settings, "FILE", "the build settings")->take_last();  // `./run` names one first
+    add("--settings", options.settings, "FILE", "other build settings than build/settings.json");
+    add("--build", options.build, "DIR", "where all lies that can be made again")->take_last();  // `./run` names one first
     try {
         app.parse(count, arguments);
     } catch (const CLI::ParseError& error) {

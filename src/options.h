@@ -4,8 +4,8 @@
 
 /// What the player asked for on the command line, and the folders that follow from it.
 struct Options {
-    std::string settings = "build/settings.json";
-    std::string build;            // the folder of the settings, where everything lies that can be made again
+    std::string build = "build";  // the folder of everything that can be made again
+    std::string settings;
     std::string content;          // empty: this project's own
     std::string name;             // of the content
     std::string data, accounts;   // one of each for every game

@@ -60,9 +60,9 @@ class ProgramTest : public GameTest {
     }
 
     /// Where the game of a folder lies once it is packed.
-    std::string packed(const std::string& folder) {
+    std::string packed(const std::string& name) {
         for (const auto& game : fs::directory_iterator(path("build/packed")))
-            if (game.path().filename().string().starts_with(folder + "-")) return game.path();
+            if (game.path().filename().string().starts_with(name + "-")) return game.path();
         return "";
     }
 
@@ -73,10 +73,10 @@ class ProgramTest : public GameTest {
         // Whoever is killed has no leaks, and to look for them takes his helpers longer than their work.
         const std::string sanitizer = std::string("verify_asan_link_order=0:detect_leaks=") + (changes == Never ? "1" : "0");
         Words command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
-                         "LD_PRELOAD=" + besideMe("libcut_off.so"), "CUT_BELOW=" + path(data),
+                         "LD_PRELOAD=" + fs::relative(besideMe("libcut_off.so")).string(), "CUT_BELOW=" + path(data),
                          "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=" + sanitizer, "LC_ALL=C",
-                         besideMe("client"), "--headless", "--speed", "1000", "--settings",
-                         path("build/settings.json"), "--data", path(data)};
+                         besideMe("client"), "--headless", "--speed", "1000", "--build", path("build"),
+                         "--data", path(data)};
         command.insert(command.end(), options.begin(), options.end());
         if (std::ranges::find(options, "--game") == options.end()) command.insert(command.end(), {"--game", "127.0.0.1:1"});
         return Process(command);
@@ -97,6 +97,13 @@ class ProgramTest : public GameTest {
         }
         return start.isOver() ? arg<std::string>(Lua::LuaMachine::GetInstance().engine().run("return said", "test"), 0) : "";
     }
+    /// The first line of its scripts; the program tells its own steps before.
+    static std::string firstWords(Process& program) {
+        std::string line;
+        do line = program.readLine();
+        while (!line.empty() && !line.starts_with("kept "));
+        return line;
+    }
     struct Result {
         int status;
         std::string output, log;
@@ -105,7 +112,7 @@ class ProgramTest : public GameTest {
     Result run(const Words& options) {
         removeFiles(path("log"));
         Process program = start(options);
-        std::string output = program.readLine();
+        std::string output = firstWords(program);
         if (!output.empty()) kill(program.id(), SIGTERM);
         for (std::string line; !(line = program.readLine()).empty();) output += "\n" + line;
         const int status = program.wait();
@@ -124,7 +131,7 @@ TEST_F(ProgramTest, StartsUpdatesAndEnds) {
 
 TEST_F(ProgramTest, HasItsDataForItself) {
     Process first = start({"--content", path("old")});
-    EXPECT_EQ(first.readLine(), "kept old old old");
+    EXPECT_EQ(firstWords(first), "kept old old old");
     const Result second = run({"--content", path("old")});
     EXPECT_EQ(second.status, 1);
     EXPECT_THAT(second.log, HasSubstr("data is in use by another game"));
@@ -174,7 +181,12 @@ TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
     for (int changes = 0;; ++changes) {
         SCOPED_TRACE(fmt::format("cut off before change {}", changes));
         removeFiles(path("data"));
-        if (start({"--content", path("old"), "--resources", server.address()}, "data", changes).readLine() == fresh) {
+        std::string said;
+        {
+            Process cutOff = start({"--content", path("old"), "--resources", server.address()}, "data", changes);
+            said = firstWords(cutOff);
+        }
+        if (said == fresh) {
             EXPECT_GT(changes, 30);
             EXPECT_EQ(alone, fresh);
             return;
