@@ -27,7 +27,7 @@ class RoadTest : public PlayTest {
 
     /// Four lines break, and one request goes out before the client has signed in again.
     static bool isExpected(const std::string& problem) {
-        return std::ranges::any_of(std::array{"reConnectTimes=", "it came before the sign-in", "Scripte Destroy", "res/sounds.ab"},
+        return std::ranges::any_of(std::array{"socket收到字节小于1", "reConnectTimes=", "it came before the sign-in", "Scripte Destroy", "res/sounds.ab"},
                                    [&](const char* known) { return problem.find(known) != problem.npos; });
     }
 

@@ -164,7 +164,10 @@ void SocketTcp::beat(float dt) {
     if (time < BeatInterval) return;
     time = 0;
     if (mReceiveLst.full()) return;  // the answers wait behind what is not read yet
-    if (netHeartNum >= MaxBeats) return Close();
+    if (netHeartNum >= MaxBeats) {
+        Log::w("the game server does not answer any more");
+        return Close();
+    }
     ++netHeartNum;
     SendMsg(static_cast<uint16_t>(messageID::Cheart), {});
 }

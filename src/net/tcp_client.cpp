@@ -86,6 +86,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         mSocket.open(address.protocol(), cannotStart);
         if (cannotStart) return fail("NetWork TcpClient Connect Error=", cannotStart.message());
         mSocket.async_connect(address, then([](Connection& self, std::error_code error) {
+                                  Log::d("NetWork tcp连接成功 1。。。state=", !error, " state=");
                                   if (error) return self.fail("网络连接失败 e=", error.message());
                                   self.open();
                               }));
@@ -127,7 +128,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         }
         if (error == asio::error::would_block) return read();
         if (error != asio::error::eof) return fail(ReadFailed, error.message());
-        Log::d("NetWork", "socket收到字节小于1");
+        Log::w("NetWork", "socket收到字节小于1");  // nobody asked for it
         Log::d("OnDisConnect");
         end();
     }

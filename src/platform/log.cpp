@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <mutex>
 #include <unordered_map>
 #include <vector>
@@ -38,12 +39,20 @@ spdlog::logger& output() {
 }
 }  // namespace
 
+/// The log of the last start is kept: "log.txt" is called "log-before.txt" then.
+static void keepOld(const std::filesystem::path& file) {
+    std::error_code isFirst;  // or it cannot be kept
+    std::filesystem::rename(file, file.parent_path() / (file.stem().string() + "-before" + file.extension().string()), isFirst);
+}
+
 void writeLogTo(const std::string& path) {
     const bool isOpen = guarded("the log is not kept", [&] {
+        keepOld(path);
         const auto file = std::make_shared<spdlog::sinks::basic_file_sink_mt>(path, true);
         file->set_pattern(Pattern);
         std::lock_guard hold(state().lock);
         output().sinks().push_back(file);
+        output().flush_on(spdlog::level::info);  // what one looks for after a crash are the last lines
     });
     if (isOpen) output().sinks().front()->set_level(spdlog::level::warn);
 }
