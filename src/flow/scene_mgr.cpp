@@ -8,8 +8,7 @@ SceneMgr::Parts& SceneMgr::parts() {
 }
 
 void SceneMgr::InitData() {
-    if (const auto old = std::exchange(mCurScene, nullptr)) old->onDisable();  // scripts may begin once more
-    mCurState = ESCENESTATE::NONE;
+    if (mCurState == ESCENESTATE::LOAD) return;  // it is beginning; later on scripts may begin once more
     if (parts().makeScenes) mSceneLst = parts().makeScenes();
     if (parts().regNetNotifys) parts().regNetNotifys(*this);
     SwitchScene(ESCENESTATE::LOAD);

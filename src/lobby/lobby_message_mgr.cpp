@@ -38,11 +38,15 @@ void LobbyMessageMgr::OnDestory() {
     if (Router* router = Router::TryGetInstance()) router->UnMsg(messageID::Slogin, this);
 }
 
+/// The current scene signs in by itself, and says what comes of it.
+static bool isSigningIn() {
+    const ESCENESTATE state = SceneMgr::GetInstance().mCurState;
+    return state == ESCENESTATE::LOAD || state == ESCENESTATE::LOGIN;
+}
+
 void LobbyMessageMgr::OnSocketConnect() {
     Log::d("OnSocketConnect");
-    const SceneMgr& scenes = SceneMgr::GetInstance();
-    const bool signsInItself = scenes.mCurState == ESCENESTATE::LOAD || scenes.mCurState == ESCENESTATE::LOGIN;
-    if (scenes.mInLoginOut || signsInItself) return;
+    if (SceneMgr::GetInstance().mInLoginOut || isSigningIn()) return;
     const std::string stored = secrets().text("playerName") + "@" + secrets().text("playerKey");
     Log::d("the connection is back: signing in again");
     SendLogin(mLoginCode.empty() ? stored : mLoginCode);
@@ -50,6 +54,7 @@ void LobbyMessageMgr::OnSocketConnect() {
 
 /// The answer to a sign-in that followed a reconnection. A refused one leaves everything as it was.
 void LobbyMessageMgr::S2CLogin(const std::string& body) {
+    if (isSigningIn()) return;
     const auto reply = parseMessage<msg::sLogin>(body);
     if (reply->result() != 0) return NotifyMgr::GetInstance().SendMsg(GameEvent::LoginPassFail);
     mTime = reply->time();

@@ -150,8 +150,8 @@ bool PlayerDataMgr::CheckCanEquip() const {
 void PlayerDataScript::update() {
     PlayerDataMgr* player = PlayerDataMgr::TryGetInstance();
     if (!player || player->mLimitTime <= 0) return;
-    player->mLimitTime -= loop().time().dt;
-    if (player->mLimitTime <= 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
+    player->mLimitTime = std::max(player->mLimitTime - loop().time().dt, 0.0f);  // below it he would have no limit
+    if (player->mLimitTime == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
 }
 
 static Define<DungeonData> dungeonData("DungeonData", {

@@ -6,6 +6,7 @@
 #include "lobby/forget.h"
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/player_data_mgr.h"
+#include "lobby/records.h"
 #include "net/message.pb.h"
 #include "net/protobuf_extention.h"
 #include "net/request.h"
@@ -18,6 +19,11 @@ SignInScene::SignInScene()
     : mServerUrl(BuildSettings::get().text("gameUrl")),
       mServerIp(BuildSettings::get().text("gameHost")),
       mServerPort(BuildSettings::get().text("gamePort")) {}
+
+void SignInScene::onEnable(const Args& body) {
+    mInCreateSocket = false;
+    GameScene::onEnable(body);
+}
 
 void SignInScene::regNotifies() {
     GameScene::regNotifies();
@@ -61,15 +67,19 @@ void SignInScene::onEvent(ESceneEvent id, const Args& body) {
 }
 
 bool SignInScene::signIn(const std::string& code, const Args& server) {
-    const bool opens = !Router::GetInstance().HasSocket();
-    if (opens) {
+    bool isFirst = !std::exchange(mInCreateSocket, true);  // a script may have opened the connection
+    if (!Router::GetInstance().HasSocket()) {
+        isFirst = true;
         Router::GetInstance().CloseSocket();  // one that has given up knows the old address only
         Router::GetInstance().CreateSocket(SocketType::TCP, server);
         SceneMgr::GetInstance().mInLoginOut = false;
     }
     mLoginCode = code;
-    if (Router::GetInstance().IsOpen()) LobbyMessageMgr::SendLogin(code);  // else once it is
-    return opens;
+    if (Router::GetInstance().IsOpen()) {  // else once it is
+        LobbyMessageMgr::SendLogin(code);
+        Log::d("mConnected=", true);
+    }
+    return isFirst;
 }
 
 /// An outside service vouched for this user.
@@ -106,13 +116,13 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
     LobbyMessageMgr::GetInstance().regNotifies();
 }
 
-/// Many lists only add to what the lobby holds, so that must not be another player's when they come.
+/// Many lists only add to what the lobby holds. So it must hold nothing from an earlier visit when they come, and nothing
+/// at all of another player.
 void SignInScene::welcome(int64_t player) {
     static int64_t lastPlayer = 0;
     const int64_t before = std::exchange(lastPlayer, player);
-    if (before == 0 || before == player) return;
-    if (PlayerDataMgr::GetInstance().mUid != 0) forgetVisit();  // nobody logged out
-    forgetAccount();
+    if (PlayerDataMgr::GetInstance().mUid != 0) forgetVisit();  // he did not leave by the lobby's door
+    if (before != 0 && before != player) forgetAccount();
 }
 
 void SignInScene::limitPlayTime(int32_t seconds) {
@@ -149,7 +159,7 @@ void SignInScene::S2CRegedit(const std::string& body) {
 
 void SignInScene::S2CNickName(const std::string& body) {
     const auto reply = parseMessage<msg::sCreateName>(body);
-    if (reply->result() != msg::ok) return raise(GameEvent::NickNameFail, {reply->nickname()});
+    if (reply->result() != msg::ok) return raise(GameEvent::NickNameFail, {textOf(reply->nickname())});
     SendPlayerMsgs();
 }
 

@@ -7,6 +7,7 @@
 class SignInScene : public GameScene {
    public:
     SignInScene();
+    void onEnable(const Args& body) override;
     void onEvent(ESceneEvent id, const Args& body) override;
     void HandleNetConnected(const Args&);
     void S2CLoginMsg(const std::string& body);
@@ -20,7 +21,7 @@ class SignInScene : public GameScene {
     virtual void report(const char* /*analytics*/, const char* /*attribution*/) {}
 
    private:
-    /// True when this sign-in opened the connection.
+    /// True for the first sign-in over a connection.
     bool signIn(const std::string& code, const Args& server);
     void signInWith(const std::string& userId);
     void welcome(int64_t player);
@@ -31,7 +32,8 @@ class SignInScene : public GameScene {
     void S2CNickName(const std::string& body);
 
     std::string mServerUrl, mServerIp, mServerPort;
-    std::string mLoginCode;      // a credential
-    bool mHaveRegedit = false;   // legal name and play time are asked for
-    bool mIsNewPlayer = false;   // a nickname is due after the registration
+    std::string mLoginCode;        // a credential
+    bool mInCreateSocket = false;  // somebody signs in already
+    bool mHaveRegedit = false;     // legal name and play time are asked for
+    bool mIsNewPlayer = false;     // a nickname is due after the registration
 };

@@ -102,13 +102,34 @@ TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
     EXPECT_EQ(player().mName, "Hero10");
 }
 
+/// So does whoever is signed out in a battle.
 TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
     enterLobby("Tom");
     const int64_t tom = player().mUid;
+    player().mHeroDict.try_emplace(99);  // what he no longer has when he comes back
     ask(ESceneEvent::EnterLogin);
     ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
     enterLobby("Tom");
     EXPECT_EQ(player().mUid, tom);
+    EXPECT_EQ(player().GetHero(99), nullptr);
+}
+
+TEST_F(ScenesTest, ARefusalIsToldOnce) {
+    ask(ESceneEvent::EnsureLogin1, {"Tom"});
+    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    int refusals = 0;
+    NotifyMgr::GetInstance().OnMsg(GameEvent::LoginPassFail, [&](const Args&) { ++refusals; }, Value("count"));
+    ask(ESceneEvent::EnsureLogin1, {"@"});
+    ASSERT_TRUE(hears(GameEvent::LoginPassFail));
+    steps(10);
+    EXPECT_EQ(refusals, 1);
+}
+
+TEST_F(ScenesTest, ALineThatAScriptOpenedAsksForTheRegistration) {
+    Router::GetInstance().CreateSocket(SocketType::TCP, {0, "127.0.0.1", int64_t{server.port()}});
+    ASSERT_TRUE(comes([] { return Router::GetInstance().IsOpen(); }));
+    ask(ESceneEvent::EnsureLogin, {"Tom"});
+    EXPECT_TRUE(hears(GameEvent::OpenRegedit));
 }
 
 TEST_F(ScenesTest, EachConnectionBringsOneSignIn) {
@@ -121,7 +142,9 @@ TEST_F(ScenesTest, EachConnectionBringsOneSignIn) {
     ASSERT_TRUE(comes([&] { return answers == 2; }));
     EXPECT_FALSE(comes([&] { return answers > 2; }));
 
+    const auto scene = scenes().mCurScene;
     scenes().InitData();  // a script begins once more, over the same connection
+    EXPECT_EQ(scenes().mCurScene, scene);
     ask(ESceneEvent::EnsureLogin1, {"Jerry"});
     EXPECT_TRUE(comes([&] { return answers == 3; }));
 }

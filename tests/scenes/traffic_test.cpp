@@ -180,6 +180,10 @@ TEST_F(TrafficTest, AReconnectionTellsWhatIsLeftOfThePlayTime) {
     EXPECT_EQ(events().find("PlayTimeLimit"), std::string::npos);
     peer.send(makeFrame(1002, ""));
     ASSERT_TRUE(hears("PlayTimeLimit"));
+    player.mLimitTime = 0.01f;
+    PlayerDataScript& clock = SceneObject::create().add<PlayerDataScript>();
+    ASSERT_TRUE(hears("PlayTimeLimit"));
+    clock.object().destroy();
     peer.send(makeFrame(1002, "\x28\x1E"));  // on the next day
     ASSERT_TRUE(comes([&] { return player.mLimitTime == 30; }));
 }

@@ -16,7 +16,7 @@ local Margin = 24
 local RewardSound = 20
 local line
 
-function Notice.say(text, icon)
+function Notice.say(text, icon, seconds)
     if line and not IsNull(line) then line:Dispose() end
     local shown = UI.Package.Create("common", "Toast")
     line = shown
@@ -25,7 +25,7 @@ function Notice.say(text, icon)
     local middle, top = Screen.whereToTell()
     shown:SetPlace(math.max(Margin, middle - shown.width / 2), top)
     shown:Play("in")
-    Timer.after(ShownFor, function()
+    Timer.after(seconds or ShownFor, function()
         if IsNull(shown) then return end
         shown:Play("out", function() shown:Dispose() end)
     end)

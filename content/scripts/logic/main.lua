@@ -5,6 +5,7 @@ local Guide = require "lib.guide"
 local Items = require "lib.items"
 local Notice = require "lib.notice"
 local Screen = require "lib.screen"
+local Server = require "lib.server"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
@@ -47,6 +48,7 @@ end)
 
 -- what the player is told, whatever he does
 on("ShowMsg", function(args) Notice.say(args[0]) end)
+Server.listen("Broadcast", function(news) Notice.say(news.context, "glyph://📣", 8) end)
 on("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet SignReGet MissionFinish "
     .. "MakeAlchemyReward NormalRaffleRandom UpRaffleRandom StepRaffleRandom SuitRaffleRandom GuideFinish", function(args)
     Notice.reward(args[0])
@@ -60,18 +62,32 @@ on("FinishAdvanced FinishStar", function(args)
 end)
 
 -- what ends his stay
+local isOver = false  -- he knows already that he was signed out
+local hasPlayedEnough = false
+local function sendToBed()
+    Notice.ask{icon = "glyph://🌙", title = Text.say("good_night"), text = Text.say("played_enough"), no = false,
+               act = Connection.leave}
+end
+on("OpenLoginUI", function() isOver, hasPlayedEnough = false, false end)
 on("OpenErrorView", function(args)
     local Elsewhere, Kept = 2, 14  -- reasons
     if args[0] == Kept then
         return Notice.ask{icon = "glyph://🚪", title = Text.say("welcome_back"), text = Text.say("kept_account"), no = false}
     end
+    if isOver then return end
+    isOver = true
     Notice.ask{icon = "glyph://🚪", title = Text.say("session_over"), no = false, act = Connection.leave,
                text = Text.say(args[0] == Elsewhere and "elsewhere" or "session_ended")}
 end)
 on("PlayTimeLimit", function()
-    if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then return end  -- the sign-in says it itself
-    Notice.ask{icon = "glyph://🌙", title = Text.say("good_night"), text = Text.say("played_enough"), no = false,
-               act = Connection.leave}
+    local scene = SceneMgr.GetInstance.mCurState
+    if scene == ESCENESTATE.LOBBY then return sendToBed() end
+    if scene ~= ESCENESTATE.BATTLE then return end  -- the sign-in says it itself
+    hasPlayedEnough = true  -- he may end his run
+    Notice.say(Text.say("played_enough"), "glyph://🌙")
+end)
+on("OpenLobbyUI", function()
+    if hasPlayedEnough then sendToBed() end
 end)
 
 LuaUIHelper.AddPackageByName("lobby")
