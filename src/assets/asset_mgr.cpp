@@ -52,7 +52,10 @@ AssetMgr::BundlePtr AssetMgr::LoadAssetBundle(const std::string& key) {
 
 AssetMgr::BundlePtr AssetMgr::LoadVideoBundle(const std::string& key) {
     const auto known = mAssetBundleDict.find(key);
-    return known != mAssetBundleDict.end() ? known->second : open(key, {});
+    if (known != mAssetBundleDict.end()) return known->second;
+    const BundlePtr bundle = open(key, {});
+    if (bundle) Log::d("loadVideoAb----abPath=", key, " fullPath=", AssetBundleConfig::AssetBundle_PATH() + key);
+    return bundle;
 }
 
 AssetMgr::BundlePtr AssetMgr::open(const std::string& key, std::vector<std::string> depends) {

@@ -6,22 +6,26 @@
 #include "startup/services.h"
 
 /// What the service tells, and the line it gives.
-static constexpr std::pair<const char*, const char*> sLines[] = {
+static constexpr struct {
+    const char *event, *line, *info = nullptr;
+} sLines[] = {
     {"started", "AdsMgr: I got SdkInitialization CompletedEvent"},
     {"opened", "AdsMgr: I got ReardedVideoOnAdOpenedEvent With AdInfo "},
     {"closed", "AdsMgr: I got ReardedVideoOnAdClosedEvent With AdInfo "},
     {"available", "AdsMgr: I got ReardedVideoOnAd Available With AdInfo "},
     {"unavailable", "AdsMgr: I got ReardedVideoOnAd Unavailable"},
-    {"failed", "AdsMgr: I got RewardedVideoAd OpenedEvent With Error"},
-    {"rewarded", "AdsMgr: I got ReardedVideoOnAd RewardedEvent With Placement"},
-    {"clicked", "AdsMgr: I got ReardedVideoOnAd ClickedEvent With Placement"},
+    {"failed", "AdsMgr: I got RewardedVideoAd OpenedEvent With Error", "And AdInfo "},
+    {"rewarded", "AdsMgr: I got ReardedVideoOnAd RewardedEvent With Placement", "And AdInfo "},
+    {"clicked", "AdsMgr: I got ReardedVideoOnAd ClickedEvent With Placement", "And AdInfo "},
 };
 
 void AdsMgr::onAwake() {
     SingletonScriptBehaviour::onAwake();
     if (appKey.empty()) appKey = BuildSettings::get().text("advertisingKey");
     if (!appKey.empty())
-        service("advertising").onEvent = [this](const std::string& event, const std::string& detail) { handle(event, detail); };
+        service("advertising").onEvent = [this](const std::string& event, const std::string& detail, const std::string& info) {
+            handle(event, detail, info);
+        };
 }
 
 void AdsMgr::onDestroy() {
@@ -51,9 +55,9 @@ void AdsMgr::ShowRewardVideo(std::function<void(int32_t)> callback) {
     end(NoVideo);
 }
 
-void AdsMgr::handle(const std::string& event, const std::string& detail) {
-    for (const auto& [name, line] : sLines)
-        if (event == name) Log::d(line, detail);
+void AdsMgr::handle(const std::string& event, const std::string& detail, const std::string& info) {
+    for (const auto& known : sLines)
+        if (event == known.event) Log::d(known.line, detail, known.info, info);
     if (event == "rewarded") {
         mVideoRewarded = true;
         end(Watched);

@@ -20,7 +20,7 @@ class AdsMgr : public SingletonScriptBehaviour<AdsMgr> {
 
    private:
     void appPause(bool paused) override;
-    void handle(const std::string& event, const std::string& detail);
+    void handle(const std::string& event, const std::string& detail, const std::string& info);
     void end(Result result);
     std::function<void(int32_t)> mCallBack;
     bool mVideoRewarded = false;

@@ -1,5 +1,7 @@
 #include "startup/login_services.h"
 
+#include <sstream>
+
 #include "flow/scene_mgr.h"
 #include "foundation/build_settings.h"
 #include "startup/firebase_mgr.h"
@@ -39,6 +41,8 @@ void Facebook::FacebookLoginMgr::FacebookLogin() {
         if (answer.kind == ServiceAnswer::Failed) return Log::e("Error: ", answer.error);
         if (answer.kind == ServiceAnswer::Cancelled) return Log::d("User cancelled login");
         Log::d("aToken.UserId: ", masked(answer.value("id")));
+        std::istringstream permissions(answer.value("permissions"));
+        for (std::string one; permissions >> one;) Log::d("perm: ", one);
         enter(ESceneEvent::LoginFacebookRequest, "facebook", answer);
     });
 }

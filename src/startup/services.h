@@ -13,7 +13,7 @@ struct ServiceAnswer {
     enum Kind { Done, Cancelled, Failed };
     Kind kind = Done;
     std::string error;
-    std::map<std::string, std::string> values;  ///< of an account: "id", "name", "token"
+    std::map<std::string, std::string> values;  ///< of an account: "id", "name", "token", "permissions"
     std::string value(const std::string& name) const;
 };
 
@@ -25,8 +25,8 @@ class Service {
     /// Asks for something. The reply runs on the main thread.
     void ask(const std::string& what, const std::vector<std::string>& with = {}, Reply reply = {});
     virtual bool is(const std::string& state) const = 0;  ///< "ready", "started"
-    /// Told of what happens unasked, on the main thread.
-    std::function<void(const std::string& event, const std::string& detail)> onEvent;
+    /// Told of what happens unasked, on the main thread: an error or a place, and what it was about.
+    std::function<void(const std::string& event, const std::string& detail, const std::string& info)> onEvent;
 
    protected:
     /// `reply` may be called from any thread.

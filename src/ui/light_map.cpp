@@ -1,3 +1,4 @@
+#include "foundation/log.h"
 #include "platform/class_table.h"
 #include "platform/scene/light.h"
 #include "ui/map_scene.h"
@@ -44,6 +45,7 @@ struct LightMap : Component {
         bakedLight() = {};
     }
     void ApplyLightMap() const {
+        Log::d("ApplyLightMap-------------------");
         if (lightProbs) lightProbs->Show();
         const size_t index = terrainData ? static_cast<size_t>(terrainData->lightmapIndex) : lightMapDatas.size();
         const bool isLit = index < lightMapDatas.size() && lightMapDatas[index];

@@ -63,15 +63,15 @@ TEST_F(ServicesTest, AVideoEndsInOneResult) {
         results.clear();
         told.clear();
         ads.ShowRewardVideo([&](int32_t result) { results.push_back(result); });
-        for (const char* event : expected.events) service("advertising").onEvent(event, "");
+        for (const char* event : expected.events) service("advertising").onEvent(event, "", "");
         EXPECT_EQ(results, expected.results);
         EXPECT_EQ(told, expected.told);
     }
 
     bool isSecondShown = false;  // a video that is asked for in the answer to another
     ads.ShowRewardVideo([&](int32_t) { ads.ShowRewardVideo([&](int32_t) { isSecondShown = true; }); });
-    service("advertising").onEvent("rewarded", "");
-    service("advertising").onEvent("rewarded", "");
+    service("advertising").onEvent("rewarded", "", "");
+    service("advertising").onEvent("rewarded", "", "");
     EXPECT_TRUE(isSecondShown);
 }
 

@@ -6,6 +6,7 @@
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
+#include "foundation/log.h"
 
 namespace {
 /// Shows a countdown, and what is reached; whoever reaches the goal gets a prop.
@@ -118,6 +119,8 @@ class MapFuTieEvent : public CircleEvent {
     void begin() override {
         CircleEvent::begin();
         mTarget = std::trunc(mTarget);
+        Log::d("FuTie  cfg=", mCfg->id);
+        Log::d("FuTie  reward=", mRewardId);
         const int32_t charms = mEffect ? mEffect->ShowChildren(0) : 0;
         if (charms > 0) mPerCount = toInt(mTarget) / charms;
     }
@@ -163,6 +166,10 @@ class MapLvQuanEvent : public CircleEvent {
         if (!hero || !holds(hero->Pos())) return Run::On;
         mSuccess = true;
         return endAs(Won);
+    }
+    void HandleEventSuccess() override {
+        Log::d("掉落东西了哈。。。。。。pos=", toText(mEventPos), " rewardId=", mRewardId);
+        CircleEvent::HandleEventSuccess();
     }
     Run endAs(End how) {
         if (mEffect) mEffect->SetInteger("endvalue", how);

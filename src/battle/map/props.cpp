@@ -7,6 +7,7 @@
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
+#include "foundation/log.h"
 
 void MapProp::initData(int32_t id, int32_t uid, Vec3 pos, bool anim) {
     mResId = id;
@@ -16,7 +17,7 @@ void MapProp::initData(int32_t id, int32_t uid, Vec3 pos, bool anim) {
     mCanSelect = true;
     mInitPos = pos;
     const Vec3 way = somewhere();
-    center = pos + way * ((0.3f + Utils::Range(0.7f)) * mCfg->radius);
+    center = pos + way * ((0.3f + Utils::Range(0.7f)) * (mCfg ? mCfg->radius : 0));
     mBound = {center, {0.2f, 0.2f, 0.2f}};
     begin();
     Show(anim);
@@ -30,6 +31,7 @@ void MapProp::enter() {
 }
 void MapProp::Show(bool anim) {
     if (mRender) return;
+    if (!mCfg) return Log::e("道具配置为空 ResID:", mResId);  // a script placed it: it lies there, and nobody sees it
     SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(mCfg->modelId);
     if (!model) return;
     Utils::AddChild(MapMgr::GetInstance().mProp.get(), &model->transform(), false);
