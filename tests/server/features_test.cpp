@@ -118,6 +118,34 @@ TEST_F(FeaturesTest, Heroes) {
     EXPECT_EQ(account().roles().roles(0).acupointproperties_size(), 1);
 }
 
+/// The last things before a line breaks may have reached the client, or not: its heroes may wear anything.
+TEST_F(FeaturesTest, WhoComesBackLearnsWhoWearsWhat) {
+    ASSERT_EQ(play("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
+    const int sword = uidOf(601), hat = uidOf(101);
+    for (const int piece : {sword, hat}) ASSERT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", piece)), msg::ok);
+    server->cutLines();
+    change([&](server::Account& held) {  // he asked for this, too
+        msg::pRole &first = *held.mutable_roles()->mutable_roles(0), &second = *held.mutable_roles()->mutable_roles(1);
+        *second.add_equips() = first.equips(0);
+        *held.mutable_bag()->add_items() = first.equips(1);
+        first.clear_equips();
+    });
+    client = std::make_unique<Client>(*server);
+    client->signIn("u1");
+    client->ask<msg::sPlayer>(messageID::Cplayer);
+    client->wait(messageID::SroleUpdate);  // so that it knows them all
+    const auto heroes = client->push<msg::sRoleUpdate>(messageID::SroleUpdate);
+    const auto wears = [&](int hero, int uid) {
+        int count = 1;  // as he may think
+        for (const msg::pRole& role : heroes.roles())
+            for (const msg::pItem& piece : role.equips())
+                if (role.id() == hero && piece.uid() == uid) count = piece.num();
+        return count > 0;
+    };
+    EXPECT_FALSE(wears(1, sword) || wears(1, hat) || wears(2, hat));
+    EXPECT_TRUE(wears(2, sword));
+}
+
 TEST_F(FeaturesTest, Equipment) {
     const std::vector<int> hats = uidsOf(101);
     ASSERT_EQ(hats.size(), 3u);

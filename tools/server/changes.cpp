@@ -64,6 +64,27 @@ void tellRecords(messageID id, Records<Record>* (Update::*into)(), const Records
     if (!(update.*into)()->empty()) push(id, update);
 }
 
+/// All that some hero could have worn lately.
+Records<msg::pItem> gearOf(const Account& account) {
+    Records<msg::pItem> gear;
+    for (const msg::pRole& role : account.roles().roles()) gear.MergeFrom(role.equips());
+    for (const msg::pItem& item : account.bag().items())
+        if (item.has_mainattr()) *gear.Add() = item;
+    return gear;
+}
+
+/// For a client that may know more than it was told: there a hero may wear anything, even where nothing seems to have changed.
+msg::sRoleUpdate clearedRoles(const Account& told, const Account& now) {
+    auto update = copyAs<msg::sRoleUpdate>(now.roles());
+    for (msg::pRole& role : *update.mutable_roles()) {
+        const auto worn = role.equips();
+        role.clear_equips();
+        for (const Account* account : {&told, &now}) addGone(gearOf(*account), worn, false, role.mutable_equips());
+        role.mutable_equips()->MergeFrom(worn);
+    }
+    return update;
+}
+
 msg::sRoleUpdate changedRoles(const msg::sRoleList& told, const msg::sRoleList& now) {
     msg::sRoleUpdate update;
     addChanged(told.roles(), now.roles(), &msg::pRole::id, update.mutable_roles());
@@ -99,7 +120,12 @@ void tellChanges(const Account& told, const Account& now, bool mayKnowMore, cons
 
     // A hero is there before the profile makes him the current one, and what he took off has left him when it comes back
     // to the bag.
-    if (!same(told.roles(), now.roles())) push(messageID::SroleUpdate, changedRoles(told.roles(), now.roles()));
+    if (mayKnowMore) {
+        push(messageID::SroleUpdate, copyAs<msg::sRoleUpdate>(now.roles()));  // what a new hero does not wear he cannot take off
+        push(messageID::SroleUpdate, clearedRoles(told, now));
+    } else if (!same(told.roles(), now.roles())) {
+        push(messageID::SroleUpdate, changedRoles(told.roles(), now.roles()));
+    }
     tellAll<msg::sPlayerUpdate>(messageID::SplayerUpdate, told.player(), now.player(), push);
     if (!same(told.bag(), now.bag())) {
         msg::sBagUpdate update;

@@ -107,7 +107,10 @@ void World::advance(Player& player, messageID request) {
         player.profileSent = Clock::now();
     } else if (player.stage == Stage::HasProfile) {
         player.isNewClient = request == messageID::CguideList;
-        if (player.isNewClient) player.told = player.toldAtMark = player.toldBefore = player.account;
+        if (player.isNewClient) {
+            player.told = player.toldAtMark = player.toldBefore = player.account;
+            player.mayKnowMore = false;
+        }
         player.stage = Stage::Informed;
     }
 }
@@ -137,6 +140,7 @@ void World::signIn(Peer& peer, std::string_view body) {
     player.isNewClient = false;
     player.profileSent = {};
     player.told = player.toldAtMark = player.toldBefore;
+    player.mayKnowMore = true;
     player.watching = false;
 
     player.account.set_language(request.language());  // before a new player's first letters are written
@@ -294,7 +298,7 @@ void World::keep(Player& player) {
 
 void World::tell(Player& player) {
     if (!player.peer || player.stage != Stage::Informed) return;
-    tellChanges(player.told, player.account, hasJustComeBack(player),
+    tellChanges(player.told, player.account, std::exchange(player.mayKnowMore, false),
                 [&](messageID id, const auto& message) { send(*player.peer, id, message); });
     player.told = player.account;
 }

@@ -58,6 +58,7 @@ class World {
         Stage stage = Stage::SignedIn;
         Clock::time_point profileSent;
         bool isNewClient = false;
+        bool mayKnowMore = false;  ///< than `told`, until he hears the first news after his return
         struct Answer {
             std::string request, reply;
             Clock::time_point given;
