@@ -1,9 +1,20 @@
 # Shared by run, test and bench: installs what is missing and builds. Sourced from the project's folder.
 
+# What begins with a dash names no test: whoever writes it wants to know how the command is used, which its comment says.
+case $0:$1 in *test:-* | *bench:-*)
+    sed -n '2,/^[^#]/s/^# \?//p' "${0##*/}"
+    exit
+esac
+
 trap 'exit 130' INT  # whoever interrupts a build wants to hear no more of it
 mkdir -p build || exit 1
 locked=$(find build -maxdepth 2 ! -writable ! -type l -print -quit)
-[ -z "$locked" ] || { echo "$locked cannot be written, it belongs to $(stat -c %U "$locked")" >&2; exit 1; }
+if [ -n "$locked" ]; then
+    reason=$(LC_ALL=C touch -c "$locked" 2>&1)
+    reason=${reason##*: }
+    echo "$locked, which belongs to $(stat -c %U "$locked"), cannot be written: ${reason:-it is protected}" >&2
+    exit 1
+fi
 
 install_packages() {
     local stamp=build/packages.txt missing
@@ -35,12 +46,22 @@ build() {
         cmake --fresh -S . -B $folder -G Ninja -DCMAKE_CXX_COMPILER_LAUNCHER=ccache $CMAKE_OPTIONS >$folder/configure.log 2>&1 ||
             { cat $folder/configure.log >&2; exit 1; }
     fi
-    # The first step that is taken says so; a dry run would always want to configure anew.
-    ninja $NINJAFLAGS -C $folder "$@" 2>&1 | tee $folder/build.log | {
-        grep -qm 1 -E '\] (Building|Generating|Linking)' && echo "building $folder"
-        cat >/dev/null
-    }
+    ninja $NINJAFLAGS -C $folder "$@" 2>&1 | tee $folder/build.log | show_steps $folder
     [ ${PIPESTATUS[0]} = 0 ] ||
         { grep -m 20 -E 'error|FAILED' $folder/build.log >&2; echo "see $folder/build.log" >&2; exit 1; }
+    grep 'warning:' $folder/build.log >&2
     exec 9>&-
+}
+
+# The first step that is taken says so; a dry run would always want to configure anew. A terminal also shows how many of
+# them are done.
+show_steps() {
+    local line begun=
+    while IFS= read -r line; do
+        [[ $line =~ ^\[[0-9/]+\]\ (Building|Generating|Linking) ]] || continue
+        [ -n "$begun" ] || echo "building $1"
+        begun=yes
+        [ ! -t 1 ] || printf '\r%s ' "${line%% *}"
+    done
+    [ -z "$begun" ] || [ ! -t 1 ] || printf '\r\033[K'
 }
