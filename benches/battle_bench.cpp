@@ -1,16 +1,14 @@
 // A crowded battle: 1,000 monsters walk after a hero who does not stand still, each with its tree and a buff that hurts it,
 // while 300 lasting areas strike into them and 200 swords fly through them. One frame lasts 1/60 s.
-#include <benchmark/benchmark.h>
-
 #include <atomic>
 #include <map>
 
 #include "assets/pool_mgr.h"
 #include "battle/arena.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/hud/map_ui_mgr.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
+#include "figures.h"
 #include "pack/compose.h"
 #include "pack/relations.h"
 #include "platform/files/storage.h"
@@ -26,21 +24,31 @@ void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
+constexpr float Frame = 1 / 60.0f;
+struct Size {
+    int monsters = 0, areas = 0, swords = 0;
+    float interval = 0.25f;  // between two strikes of an area; 0: in every frame
+    auto operator<=>(const Size&) const = default;
+};
+/// What a frame takes, and how often something is struck in it.
+struct Cost {
+    double seconds, hits, allocations = 0;
+};
+
 struct Battle {
     Loop loop;
     Arena arena{std::filesystem::temp_directory_path() / "battle_bench"};
     LogicHero* hero = nullptr;
-    int monsters, areas, swords;
+    const Size size;
 
-    Battle(int monsterCount, int areaCount, int swordCount, const char* interval = "0.25")
-        : monsters(monsterCount), areas(areaCount), swords(swordCount) {
+    explicit Battle(Size wanted = {}) : size(wanted) {
         dice().seed(1);
         arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "2"}, {"delay", "0.3"}, {"time", "1"}, {"interval", "0.1"},
                                        {"times", "1"}, {"bullet", "[3]"}, {"attackDis", "1.5"}});
         arena.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "3000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
                                   {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
         arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"damagemult", "0.1"}, {"radius", "1.5"}, {"time", "3"},
-                                 {"interval", interval}, {"effectId", "1"}, {"hiteffect", "1"}});
+                                 {"interval", std::to_string(size.interval)}, {"effectId", "1"}, {"hiteffect", "1"}});
         arena.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"damagemult", "0.1"}, {"pierce", "1000"}, {"time", "3"}, {"speed", "8"}, {"hiteffect", "1"},
                                  {"modelId", "11"}});
         arena.row<BulletConfig>({{"id", "3"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
@@ -68,14 +76,14 @@ struct Battle {
     Vec3 somewhereNear(float least, float most) const { return hero->Pos() + somewhere() * (least + Utils::Range(most - least)); }
 
     void frame() {
-        while (static_cast<int>(UnitMgr::GetInstance().mMonsterLst.size()) < monsters)
+        while (static_cast<int>(UnitMgr::GetInstance().mMonsterLst.size()) < size.monsters)
             arena.monster(1, somewhereNear(8, 30)).AddBuff(1);
         const Shot shot{EUnitType::Hero, EAttackType::Sword, 100, 20, 2};
-        for (int i = count(1); i < areas; ++i) fire(shot, 1, {.pos = somewhereNear(0, 12)});
-        for (int i = count(2); i < swords; ++i) fire(shot, 2, {.pos = somewhereNear(0, 5), .dir = somewhere()});
+        for (int i = count(1); i < size.areas; ++i) fire(shot, 1, {.pos = somewhereNear(0, 12)});
+        for (int i = count(2); i < size.swords; ++i) fire(shot, 2, {.pos = somewhereNear(0, 5), .dir = somewhere()});
         const float time = static_cast<float>(loop.time().now) * 0.3f;
         hero->OpMove(std::cos(time), std::sin(time));
-        loop.frame(1 / 60.0f);
+        loop.frame(Frame);
     }
     static int count(int32_t bulletId) {
         return static_cast<int>(std::ranges::count(BulletMgr::GetInstance().bullets(), bulletId,
@@ -88,33 +96,35 @@ struct CountHits : PassiveAction {
     void onHit(EAttackType, LogicMonster&, int32_t, int32_t) override { ++hits; }
 };
 
-void Battle_Frame(benchmark::State& state) {
-    Battle battle(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)), static_cast<int>(state.range(2)),
-                state.range(3) ? "0.25" : "0");
+/// The mean of so many frames, when all is under way.
+template <class Act>
+Cost costOf(const int64_t& hits, Act frame) {
+    constexpr int Before = 900, Frames = 600;
+    for (int i = 0; i < Before; ++i) frame();
+    const int64_t hitsBefore = hits, allocations = sAllocations;
+    const Stopwatch watch;
+    for (int i = 0; i < Frames; ++i) frame();
+    return {watch.seconds() / Frames, static_cast<double>(hits - hitsBefore) / Frames,
+            static_cast<double>(sAllocations - allocations) / Frames};
+}
+Cost battle(const Size& size) {
+    Battle battle(size);
     auto* const counter = new CountHits;
     battle.hero->mActions.add(std::unique_ptr<PassiveAction>(counter), momentsOf<CountHits>());
-    for (int i = 0; i < 900; ++i) battle.frame();
-    counter->hits = 0;
-    const int64_t allocations = sAllocations, numbers = MapUIMgr::GetInstance().shown(), kills = UnitMgr::GetInstance().mKillCount;
-    for (auto _ : state) battle.frame();
-    const auto perFrame = [&](int64_t count) { return static_cast<double>(count) / static_cast<double>(state.iterations()); };
-    state.counters["allocations"] = perFrame(sAllocations - allocations);
-    state.counters["numbers"] = perFrame(MapUIMgr::GetInstance().shown() - numbers);
-    state.counters["hits"] = perFrame(counter->hits);
-    state.counters["kills"] = perFrame(UnitMgr::GetInstance().mKillCount - kills);
+    return costOf(counter->hits, [&] { battle.frame(); });
 }
 
 /// The same walks and strikes as a plain loop over a grid, with nothing around them: what any battle of this size costs.
 class PlainBattle {
    public:
-    PlainBattle(int monsters, int areas, int swords, float interval) : mInterval(interval) {
+    explicit PlainBattle(const Size& size) : mInterval(size.interval) {
         dice().seed(1);
-        for (int i = 0; i < monsters; ++i) mMonsters.push_back({somewhere() * 20, somewhere() * Utils::Range(Crowded), 3000});
-        mAreas.resize(size_t(areas));
-        mSwords.resize(size_t(swords));
+        for (int i = 0; i < size.monsters; ++i) mMonsters.push_back({somewhere() * 20, somewhere() * Utils::Range(Crowded), 3000});
+        mAreas.resize(size_t(size.areas));
+        mSwords.resize(size_t(size.swords));
     }
     void frame() {
-        constexpr float dt = 1 / 60.0f;
+        constexpr float dt = Frame;
         mHero = mHero + directionAt(mTime * 0.3f) * (4 * dt);
         mTime += dt;
         for (Monster& one : mMonsters) {
@@ -184,39 +194,31 @@ class PlainBattle {
     std::array<uint32_t, Cells * Cells + 1> mFirst;
     std::vector<Monster*> mOrder;
 };
-void Battle_PlainLoop(benchmark::State& state) {
-    PlainBattle battle(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)), static_cast<int>(state.range(2)),
-                       state.range(3) ? 0.25f : 0);
-    for (int i = 0; i < 900; ++i) battle.frame();
-    battle.hits = 0;
-    for (auto _ : state) battle.frame();
-    state.counters["hits"] = static_cast<double>(battle.hits) / static_cast<double>(state.iterations());
+Cost bareLoop(const Size& size) {
+    PlainBattle battle(size);
+    return costOf(battle.hits, [&] { battle.frame(); });
 }
 
-// Monsters, areas, swords; whether areas strike four times a second or in every frame.
-void sizes(benchmark::internal::Benchmark* bench) {
-    for (const auto& size : std::vector<std::vector<int64_t>>{{1000, 300, 200, 1}, {1000, 300, 200, 0}, {1000, 300, 0, 1},
-                                                              {1000, 0, 200, 1}, {1000, 0, 0, 1}, {100, 30, 20, 1}})
-        bench->Args(size);
-    bench->Unit(benchmark::kMillisecond);
+/// Each is measured once, whatever is asked of it.
+const Cost& costs(Cost (*measure)(const Size&), const Size& size) {
+    static std::map<std::pair<Cost (*)(const Size&), Size>, Cost> known;
+    const auto [found, isNew] = known.try_emplace({measure, size});
+    if (isNew) found->second = measure(size);
+    return found->second;
 }
-BENCHMARK(Battle_Frame)->Apply(sizes);
-BENCHMARK(Battle_PlainLoop)->Apply(sizes);
 
 /// What a long battle left lying about, while the hero walks among it.
-void Battle_Props(benchmark::State& state) {
-    Battle battle(0, 0, 0);
+double props(int count) {
+    Battle battle;
     battle.arena.model(40, R"({"name": "drop", "components": [{"class": "PropAnimItem"}], "children": [{"name": "thing", "components": [{"class": "BoxFigure"}]}]})");
     battle.arena.row<MapPropConfig>({{"id", "1"}, {"poolType", "2"}, {"modelId", "40"}, {"radius", "30"}});
-    for (int64_t i = 0; i < state.range(0); ++i) MapMgr::GetInstance().addProps(battle.hero->Pos(), 1, false);
+    for (int i = 0; i < count; ++i) MapMgr::GetInstance().addProps(battle.hero->Pos(), 1, false);
     for (int i = 0; i < 100; ++i) battle.frame();
-    for (auto _ : state) battle.frame();
-    state.counters["lying"] = static_cast<double>(MapMgr::GetInstance().items().size());
+    return timeOf([&] { battle.frame(); });
 }
-BENCHMARK(Battle_Props)->Arg(0)->Arg(2000)->Unit(benchmark::kMillisecond);
 
 /// The ways over a realm: its ground in tiles, and what stands on it.
-void Battle_Ways(benchmark::State& state) {
+double ways() {
     std::vector<Block> blocks;
     const auto add = [&](Vec3 at, float width, float height) {
         Block& block = blocks.emplace_back();
@@ -228,13 +230,12 @@ void Battle_Ways(benchmark::State& state) {
     for (float x = 0; x < 80; x += 4)
         for (float z = 0; z < 80; z += 4) add({x, -0.2f, z}, 4, 0.2f);
     for (int i = 0; i < 100; ++i) add({Utils::Range(78), 0, Utils::Range(78)}, 2, 3);
-    for (auto _ : state) benchmark::DoNotOptimize(Ways::build(blocks, {0, -12, 0}, {250, 12, 250}));
+    return timeOf([&] { keep(Ways::build(blocks, {0, -12, 0}, {250, 12, 250}).get()); });
 }
-BENCHMARK(Battle_Ways)->Unit(benchmark::kMillisecond);
 
 /// The trees alone, when everybody thinks as the boss with the longest one does. Each is ticked every 0.3 s of the battle.
-void Battle_BossTrees(benchmark::State& state) {
-    Battle battle(0, 0, 0);
+double bossTrees() {
+    Battle battle;
     battle.arena.row<MonsterConfig>({{"id", "2"}, {"modelId", "2"}, {"hp", "1000000000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
                                      {"skills", "[1,1,1,1,1]"}});
     std::vector<BTTree*> trees;
@@ -245,15 +246,17 @@ void Battle_BossTrees(benchmark::State& state) {
         trees.back()->set("moveDis", 1.0f);
     }
     constexpr size_t Frames = 18;
-    size_t frame = 0;
-    for (auto _ : state) {
-        battle.frame();
-        const auto begin = std::chrono::steady_clock::now();
-        for (size_t i = ++frame % Frames; i < trees.size(); i += Frames) trees[i]->Tick(BTTree::Step);
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
-    }
+    return best([&] {
+        double seconds = 0;
+        for (size_t frame = 0; frame < Frames; ++frame) {
+            battle.frame();
+            const Stopwatch watch;
+            for (size_t i = frame; i < trees.size(); i += Frames) trees[i]->Tick(BTTree::Step);
+            seconds += watch.seconds();
+        }
+        return seconds / Frames;
+    });
 }
-BENCHMARK(Battle_BossTrees)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 /// The game's own tables and models in place of the bench's, as long as it lasts.
 struct SampleGame {
@@ -281,39 +284,24 @@ struct SampleGame {
 };
 
 /// Every skill of a hero's school with all that strengthens it, in the middle of monsters of the last realm, whom nothing fells.
-void Battle_FullHero(benchmark::State& state) {
-    Battle battle(0, 0, 0);
+double fullHero(int32_t school) {
+    Battle battle;
     battle.hero->Release();
     const SampleGame game;
-    const auto school = static_cast<int32_t>(state.range(0));
     battle.hero = &battle.arena.hero(1 << 30, school - 1);
-    auto* const counter = new CountHits;
-    battle.hero->mActions.add(std::unique_ptr<PassiveAction>(counter), momentsOf<CountHits>());
     for (const auto row : SkillConfig::GetInstance().rows())
         if (const int32_t skill = row->id > 999 ? row->id / 10 : row->id; skill > school * 100 && skill <= school * 100 + 12)
             for (int32_t i = 0; i < std::max(row->passive ? row->times : 1, 1); ++i) battle.hero->AddSkill(row->id);
-    for (int64_t i = 0; i < state.range(1); ++i) {
-        UnitData& data = *battle.arena.monster(std::array{605, 606, 607, 609}[size_t(i % 4)], battle.somewhereNear(4, 15)).mData;
+    for (size_t i = 0; i < 300; ++i) {
+        UnitData& data = *battle.arena.monster(std::array{605, 606, 607, 609}[i % 4], battle.somewhereNear(4, 15)).mData;
         data.mHp = data.mMaxHp = 1ll << 40;
     }
-    for (int i = 0; i < 900; ++i) battle.loop.frame(1 / 60.0f);
-    counter->hits = 0;
-    const int64_t allocations = sAllocations;
-    int64_t bullets = 0;
-    for (auto _ : state) {
-        battle.loop.frame(1 / 60.0f);
-        bullets += static_cast<int64_t>(BulletMgr::GetInstance().bullets().size());
-    }
-    const auto perFrame = [&](int64_t count) { return static_cast<double>(count) / static_cast<double>(state.iterations()); };
-    state.counters["allocations"] = perFrame(sAllocations - allocations);
-    state.counters["bullets"] = perFrame(bullets);
-    state.counters["hits"] = perFrame(counter->hits);
+    return costOf(0, [&] { battle.loop.frame(Frame); }).seconds;
 }
-BENCHMARK(Battle_FullHero)->ArgNames({"school", "monsters"})->Args({2, 300})->Args({3, 300})->Args({4, 300})->Unit(benchmark::kMillisecond);
 
 /// What the other thread does every 0.1 s.
-void Battle_CrowdStep(benchmark::State& state) {
-    Battle battle(static_cast<int>(state.range(0)), 0, 0);
+double crowdStep(int monsters) {
+    Battle battle({monsters});
     for (int i = 0; i < 900; ++i) battle.frame();
     std::vector<Walker> walkers;
     for (const LogicMonster* monster : UnitMgr::GetInstance().mMonsterLst) {
@@ -321,10 +309,31 @@ void Battle_CrowdStep(benchmark::State& state) {
         walkers.push_back({.position = {pos.x, pos.z}, .wanted = {way.x, way.z}, .radius = 0.4f, .maxSpeed = 6, .id = monster->mUid});
     }
     Avoidance avoidance;
-    for (auto _ : state) {
+    return timeOf([&] {
         std::vector<Walker> step = walkers;
         avoidance.step(step, {}, Crowd::Step);
-    }
+    });
 }
-BENCHMARK(Battle_CrowdStep)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+Figure frameOf(const char* what, const Size& size, Limit most = {}) {
+    return {what, [=] { return costs(battle, size).seconds; }, "bare loop", [=] { return costs(bareLoop, size).seconds; }, most};
+}
+const Size Crowded{1000, 300, 200};
+const Figures rows({
+    frameOf("battle, 1,000 monsters, 300 areas, 200 swords", Crowded, ms(0.5)),
+    {"  what is struck in such a frame", [] { return costs(battle, Crowded).hits; }, "bare loop", [] { return costs(bareLoop, Crowded).hits; }, {}, ""},
+    {"  allocations in such a frame", [] { return costs(battle, Crowded).allocations; }, "", {}, {1}, ""},
+    frameOf("battle, the same, and areas strike in every frame", {1000, 300, 200, 0}),
+    frameOf("battle, 1,000 monsters, 300 areas", {1000, 300}),
+    frameOf("battle, 1,000 monsters, 200 swords", {1000, 0, 200}),
+    frameOf("battle, 1,000 monsters", {1000}),
+    frameOf("battle, 100 monsters, 30 areas, 20 swords", {100, 30, 20}),
+    {"battle, 2,000 things to pick up", [] { return props(2000); }, "none", [] { return props(0); }},
+    {"battle, 300 monsters, a sword hero with all arts", [] { return fullHero(2); }},
+    {"battle, 300 monsters, a thunder hero with all arts", [] { return fullHero(3); }},
+    {"battle, 300 monsters, an ice hero with all arts", [] { return fullHero(4); }},
+    {"battle, 1,000 monsters think like a boss", bossTrees},
+    {"battle, 1,000 monsters keep apart, on a thread of their own", [] { return crowdStep(1000); }, "100", [] { return crowdStep(100); }},
+    {"battle, the ways over a realm", ways},
+});
 }  // namespace

@@ -1,9 +1,6 @@
 // The lobby of a rich account: 2,000 items, 30 heroes, 500 mails. The tables are those of the sample game.
-#include <benchmark/benchmark.h>
-#include <fcntl.h>
-#include <unistd.h>
-
 #include "config/tables.h"
+#include "figures.h"
 #include "lobby/alchemy_mgr.h"
 #include "lobby/drug_role_mgr.h"
 #include "lobby/farm_plant_mgr.h"
@@ -46,7 +43,7 @@ std::shared_ptr<M> parsed(const std::string& body) {
 
 template <class M, auto Fill>
 Reply reply(const M& message) {
-    return {message.SerializeAsString(), [](const std::string& body) { benchmark::DoNotOptimize(parsed<M>(body)); },
+    return {message.SerializeAsString(), [](const std::string& body) { keep(parsed<M>(body)); },
             [](const std::string& body) { Fill(parsed<M>(body)); }};
 }
 
@@ -80,7 +77,6 @@ class Account {
 
    private:
     Account() {
-        dup2(open("/dev/null", O_WRONLY), STDERR_FILENO);  // the log's lines are written, not shown
         ConfigRes::CreateConfigRes();
         for (const auto& [name, table] : ConfigRes::configRes())
             if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
@@ -195,37 +191,39 @@ class Account {
     std::vector<Reply> mReplies;
 };
 
-/// All nineteen replies from their bytes to the last list. Baseline: the bytes to messages, nothing more.
-void LobbyFill(benchmark::State& state) {
-    for (auto _ : state) {
-        Account::get().fill();
-        state.PauseTiming();
+/// All nineteen replies from their bytes to the last list.
+double fill() {
+    const Account& account = Account::get();
+    return best([&] {
+        const Stopwatch watch;
+        account.fill();
+        const double took = watch.seconds();
         Account::leave();
-        state.ResumeTiming();
-    }
+        return took;
+    });
 }
-BENCHMARK(LobbyFill)->Unit(benchmark::kMillisecond);
-void LobbyFillBaselineParse(benchmark::State& state) {
-    for (auto _ : state) Account::get().parse();
-}
-BENCHMARK(LobbyFillBaselineParse)->Unit(benchmark::kMillisecond);
 
 /// What a screen asks when it opens.
 template <auto Query>
-void LobbyQuery(benchmark::State& state) {
+double ask() {
     Account::get().fill();
     LobbyMessageMgr::GetInstance().mTime = 1000000;
-    for (auto _ : state) benchmark::DoNotOptimize(Query());
+    const double seconds = timeOf([] { keep(Query()); });
     Account::leave();
+    return seconds;
 }
-#define QUERY(name, call) BENCHMARK(LobbyQuery<[] { return call; }>)->Name("LobbyQuery/" name)->Unit(benchmark::kMicrosecond)
-QUERY("bag", GoodDataMgr::GetInstance().GetGoodsData());
-QUERY("equipment", GoodDataMgr::GetInstance().GetDataByType(1));
-QUERY("equipment of a slot, reversed", GoodDataMgr::GetInstance().GetReverseEquipByType(1));
-QUERY("nothing to wear", GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1));
-QUERY("pills", GoodDataMgr::GetInstance().GetCultDrugs(9));
-QUERY("mails", MailMgr::GetInstance().GetMails());
-QUERY("daily tasks", TaskMgr::GetInstance().GetDailyTasks());
-QUERY("one-time tasks", TaskMgr::GetInstance().GetoneTimeTasks());
-QUERY("property pills", DrugRoleMgr::GetInstance().CheckPropertyDrugs());
+#define ASK(call) ask<[] { return call; }>
+
+const Figures rows({
+    {"lobby, all lists of a rich account", fill, "only parsed", [] { return timeOf([] { Account::get().parse(); }); }},
+    {"lobby, asked for the bag", ASK(GoodDataMgr::GetInstance().GetGoodsData())},
+    {"lobby, asked for the equipment", ASK(GoodDataMgr::GetInstance().GetDataByType(1))},
+    {"lobby, asked for the equipment of a slot", ASK(GoodDataMgr::GetInstance().GetReverseEquipByType(1))},
+    {"lobby, asked whether there is something to wear", ASK(GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1))},
+    {"lobby, asked for the pills", ASK(GoodDataMgr::GetInstance().GetCultDrugs(9))},
+    {"lobby, asked for the mails", ASK(MailMgr::GetInstance().GetMails())},
+    {"lobby, asked for the daily tasks", ASK(TaskMgr::GetInstance().GetDailyTasks())},
+    {"lobby, asked for the one-time tasks", ASK(TaskMgr::GetInstance().GetoneTimeTasks())},
+    {"lobby, asked whether a pill helps", ASK(DrugRoleMgr::GetInstance().CheckPropertyDrugs())},
+});
 }  // namespace

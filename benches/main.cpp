@@ -1,11 +1,48 @@
-#include <benchmark/benchmark.h>
+#include <fmt/format.h>
+#include <strings.h>
 
+#include <cstdio>
 #include <filesystem>
 
+#include "figures.h"
+#include "platform/log.h"
+
+static std::string shown(double value, const std::string& unit) {
+    if (unit != "s") return fmt::format("{:.3g} {}", value, unit);
+    for (const auto& [name, size] : {std::pair{"s", 1.0}, {"ms", 1e-3}, {"µs", 1e-6}})
+        if (value >= size / 10) return fmt::format("{:.3g} {}", value / size, name);
+    return fmt::format("{:.3g} ns", value * 1e9);
+}
+static std::string shownRatio(double ratio) { return fmt::format("{:.{}f} times", ratio, ratio < 10 ? 1 : 0); }
+
+/// Measures it and prints its line; gives that when it is over its limit.
+static std::string print(const Figure& figure) {
+    const double value = figure.measure(), base = figure.measureBaseline ? figure.measureBaseline() : 0;
+    const Limit& most = figure.most;
+    std::string line = fmt::format("{:<62}{:>9}    {:<30}{:>10}", figure.name, shown(value, figure.unit),
+                                   base > 0 ? figure.baseline + " " + shown(base, figure.unit) : "",
+                                   base > 0 ? shownRatio(value / base) : "");
+    if (most.value > 0) line += "    at most " + (most.isRatio ? shownRatio(most.value) : shown(most.value, figure.unit));
+    std::puts(line.c_str());
+    std::fflush(stdout);
+    return most.value > 0 && (most.isRatio ? value / base : value) > most.value ? line : "";
+}
+
 int main(int count, char** arguments) {
-    benchmark::Initialize(&count, arguments);
-    if (benchmark::ReportUnrecognizedArguments(count, arguments)) return 1;
     std::filesystem::current_path(PROJECT_DIR);
-    benchmark::RunSpecifiedBenchmarks();
-    benchmark::Shutdown();
+    const std::string wanted = count > 1 ? arguments[1] : "", log = "build/bench.log";
+    if (!std::freopen(log.c_str(), "w", stderr)) return 1;  // nothing stands between the figures
+    int errors = 0;
+    const LogListener listener([&](LogLevel level, std::string_view) { errors += level == LogLevel::Error; });
+    std::vector<std::string> over;
+    for (const Figure& figure : Figures::all()) {
+        if (!strcasestr(figure.name.c_str(), wanted.c_str())) continue;
+        const bool isMeasured = guarded(figure.name, [&] {
+            if (const std::string line = print(figure); !line.empty()) over.push_back(line);
+        });
+        if (!isMeasured) std::printf("%s: failed\n", figure.name.c_str());
+    }
+    if (!over.empty()) std::puts("\nover their limit:");
+    for (const std::string& line : over) std::puts(line.c_str());
+    if (errors > 0) std::printf("\n%d errors, see %s\n", errors, log.c_str());
 }

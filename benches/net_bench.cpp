@@ -1,10 +1,9 @@
-// The line to the game server on loopback, each figure beside what a bare loop or the message library alone needs.
-#include <benchmark/benchmark.h>
-
+// The line to the game server on loopback.
 #include <asio.hpp>
 #include <future>
 #include <thread>
 
+#include "figures.h"
 #include "net/inbox.h"
 #include "net/message.pb.h"
 #include "net/net_manager.h"
@@ -49,16 +48,10 @@ class Flood {
     std::thread mThread;
 };
 
-/// Other programs disturb what needs two threads: the row called "best" is the one to compare.
-void atBest(benchmark::internal::Benchmark* bench) {
-    bench->UseRealTime()->Unit(benchmark::kMillisecond)->MinTime(0.3)->Repetitions(12)->DisplayAggregatesOnly();
-    bench->ComputeStatistics("best", [](const std::vector<double>& times) { return std::ranges::min(times); });
-}
-
 /// Counts the bytes that arrive, in reads of 8,192, and does nothing else.
-void BareLoop(benchmark::State& state) {
+double readBytes() {
     Flood flood;
-    for (auto _ : state) {
+    return timeOf([&] {
         asio::io_context context;
         tcp::socket socket(context);
         socket.connect(flood.address());
@@ -72,15 +65,14 @@ void BareLoop(benchmark::State& state) {
         };
         read();
         context.run();
-    }
+    }, CLOCK_MONOTONIC);
 }
-BENCHMARK(BareLoop)->Apply(atBest);
 
 /// The same bytes as messages in the queue from which the game takes them. Nobody does here, so it is emptied at times,
 /// before there is so much that freed memory goes back to the system and has to be fetched anew.
-void MessagesIntoTheQueue(benchmark::State& state) {
+double readMessages() {
     Flood flood;
-    for (auto _ : state) {
+    return timeOf([&] {
         std::optional<Inbox> inbox;
         size_t left = MessageCount * (BodySize + 6), blocks = 0;
         const auto done = std::make_shared<std::promise<void>>();  // the network may still be in it when this goes on
@@ -94,9 +86,8 @@ void MessagesIntoTheQueue(benchmark::State& state) {
                                                     {.OnOpen = [] {}, .OnClosed = [] {}, .OnBinary = take});
         done->get_future().wait();
         client->Close();
-    }
+    }, CLOCK_MONOTONIC);
 }
-BENCHMARK(MessagesIntoTheQueue)->Apply(atBest);
 
 std::string bagOf(int count) {
     msg::sBagList bag;
@@ -110,35 +101,27 @@ std::string bagOf(int count) {
     return bag.SerializeAsString();
 }
 
-void ParseABag(benchmark::State& state) {
+double parseBag() {
     const std::string body = bagOf(500);
-    for (auto _ : state) {
+    return timeOf([&] {
         msg::sBagList bag;
-        benchmark::DoNotOptimize(bag.ParseFromString(body));
-    }
+        keep(bag.ParseFromString(body));
+    });
 }
-BENCHMARK(ParseABag);
 
 /// The same as it comes from the network, up to where a handler of the reply tables begins.
-void DispatchABag(benchmark::State& state) {
+double dispatchBag() {
     Loop loop;
     const std::string body = bagOf(500);
-    const Reply reply = on(messageID::SbagList, {[](const MessagePtr& bag) { benchmark::DoNotOptimize(bag.get()); }});
+    const Reply reply = on(messageID::SbagList, {[](const MessagePtr& bag) { keep(bag.get()); }});
     Router::GetInstance().OnMsg(reply.id, reply.handler, nullptr);
-    for (auto _ : state) Router::GetInstance().RecvMsg(SocketType::TCP, 3002, std::string(body));
+    const double seconds = timeOf([&] { Router::GetInstance().RecvMsg(SocketType::TCP, 3002, std::string(body)); });
     dropInstances();
-}
-BENCHMARK(DispatchABag);
-
-/// What this thread has worked: other programs do not count.
-std::chrono::nanoseconds ownTime() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+    return seconds;
 }
 
-/// The longest frame of the network while 10,000 messages wait.
-void LongestStep(benchmark::State& state) {
+/// While 10,000 messages wait.
+double longestFrame() {
     Loop loop;
     Flood flood(20'000);
     int heard = 0;
@@ -149,15 +132,20 @@ void LongestStep(benchmark::State& state) {
         NetManager::GetInstance().update();
     }
     std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until the queue is full
-    std::chrono::nanoseconds longest{};
-    for (auto _ : state) {
-        const auto before = ownTime();
+    double longest = 0;
+    for (int i = 0; i < 10'000; ++i) {
+        const Stopwatch watch;
         NetManager::GetInstance().update();
-        longest = std::max(longest, ownTime() - before);
+        longest = std::max(longest, watch.seconds());
     }
-    state.counters["longest_us"] = static_cast<double>(longest.count()) / 1000;
     Router::GetInstance().CloseSocket();
     dropInstances();
+    return longest;
 }
-BENCHMARK(LongestStep)->Iterations(10'000);
+
+const Figures rows({
+    {"network, 1,000,000 messages into the queue", readMessages, "their bytes read", readBytes},
+    {"network, a bag of 500 items up to its handler", dispatchBag, "only parsed", parseBag},
+    {"network, its longest frame while messages wait", longestFrame},
+});
 }  // namespace

@@ -1,6 +1,4 @@
-// Each figure stands beside its baseline: the same work done by hand.
-#include <benchmark/benchmark.h>
-
+#include "figures.h"
 #include "foundation/listeners.h"
 #include "platform/class_table.h"
 #include "platform/loop.h"
@@ -25,34 +23,35 @@ struct OtherCounter : PlainCounter {  // so that the compiler cannot know which 
     void update() override { --count; }
 };
 
-void Platform_Updates(benchmark::State& state) {
+double updates() {
     Loop loop;
     for (int i = 0; i < Many; ++i) SceneObject::create().add<Counter>();
     loop.frame(0);
-    for (auto _ : state) loop.frame(0);
+    return timeOf([&] { loop.frame(0); });
 }
-void Platform_Updates_VirtualCalls(benchmark::State& state) {
+double virtualCalls() {
     std::vector<std::unique_ptr<PlainCounter>> all;
     for (int i = 0; i < Many; ++i) all.push_back(std::make_unique<PlainCounter>());
     all.push_back(std::make_unique<OtherCounter>());
-    for (auto _ : state)
+    return timeOf([&] {
         for (const auto& counter : all) counter->update();
+    });
 }
 
 struct Sleepyhead : Component {
     Routine sleep() { co_yield Seconds(1e9f); }
 };
-void Platform_SleepingRoutines(benchmark::State& state) {  // below 0.3 ms
+double sleepingRoutines() {
     Loop loop;
     auto& host = SceneObject::create().add<Sleepyhead>();
     for (int i = 0; i < Many; ++i) startRoutine(host, host.sleep());
-    for (auto _ : state) loop.frame(0.02f);
+    return timeOf([&] { loop.frame(0.02f); });
 }
 
 // ------------------------------------------------------------------ events
 
 constexpr int ListenerCount = 10;
-void Platform_Event(benchmark::State& state) {
+double event() {
     std::vector<std::unique_ptr<PlainCounter>> counters;
     std::vector<std::unique_ptr<Object>> receivers;
     Listeners<const Args&> listeners;
@@ -62,9 +61,9 @@ void Platform_Event(benchmark::State& state) {
         listeners.add(receivers.back().get(), [counter = counters.back().get()](const Args&) { ++counter->count; });
     }
     const Args args;
-    for (auto _ : state) listeners.call(args);
+    return timeOf([&] { listeners.call(args); });
 }
-void Platform_Event_Functions(benchmark::State& state) {
+double functions() {
     std::vector<std::unique_ptr<PlainCounter>> counters;
     std::vector<std::function<void(const Args&)>> functions;
     for (int i = 0; i < ListenerCount; ++i) {
@@ -72,8 +71,9 @@ void Platform_Event_Functions(benchmark::State& state) {
         functions.emplace_back([counter = counters.back().get()](const Args&) { ++counter->count; });
     }
     const Args args;
-    for (auto _ : state)
+    return timeOf([&] {
         for (const auto& function : functions) function(args);
+    });
 }
 
 // ------------------------------------------------------------------ scripts
@@ -85,23 +85,14 @@ struct Purse : Object {
 Define<Purse> purse("BenchPurse", {{"coins", &Purse::coins}, {"Add", &Purse::Add}});
 
 /// A thousand steps a turn, so that entering the engine does not count.
-void runScript(benchmark::State& state, Script& script, const char* step) {
+double timeOfStep(Script& script, const char* step) {
     const Value loop = script.run(std::string("local p = ... return function() for i = 1, 1000 do ") + step + " end end",
                                   "bench", {std::make_shared<Purse>()})[0];
-    for (auto _ : state) callFunction(loop.as<ScriptValue>(), {});
-    state.SetItemsProcessed(state.iterations() * 1000);
+    return timeOf([&] { callFunction(loop.as<ScriptValue>(), {}); }) / 1000;
 }
-void Platform_ScriptCall(benchmark::State& state) {
+double script(const char* step) {
     Script script;
-    runScript(state, script, "p:Add(1)");
-}
-void Platform_ScriptRead(benchmark::State& state) {
-    Script script;
-    runScript(state, script, "local c = p.coins");
-}
-void Platform_ScriptWrite(benchmark::State& state) {
-    Script script;
-    runScript(state, script, "p.coins = i");
+    return timeOfStep(script, step);
 }
 
 /// The same object by hand: the same checks of its kind and life, members found by comparing names.
@@ -142,7 +133,7 @@ struct ByHand {
         return 0;
     }
 };
-void runByHand(benchmark::State& state, const char* step) {
+double byHand(const char* step) {
     Script script;
     lua_State* L = script.state();
     pushObject(L, std::make_shared<Purse>().get(), classOf<Purse>());  // so that its metatable is there
@@ -152,11 +143,8 @@ void runByHand(benchmark::State& state, const char* step) {
     lua_pushcfunction(L, ByHand::write);
     lua_setfield(L, -2, "__newindex");
     lua_settop(L, 0);
-    runScript(state, script, step);
+    return timeOfStep(script, step);
 }
-void Platform_ScriptCall_ByHand(benchmark::State& state) { runByHand(state, "p:Add(1)"); }
-void Platform_ScriptRead_ByHand(benchmark::State& state) { runByHand(state, "local c = p.coins"); }
-void Platform_ScriptWrite_ByHand(benchmark::State& state) { runByHand(state, "p.coins = i"); }
 
 /// 300 classes with ten rows each, beside those of the game.
 template <int N>
@@ -171,24 +159,21 @@ void defineNumbered() {
     static Define<T> type(name.c_str(), {{"a", &T::a}, {"b", &T::b}, {"c", &T::c}, {"d", &T::d}, {"e", &T::e},
                                          {"f", &T::f}, {"g", &T::f}, {"h", &T::f}, {"i", &T::f}, {"j", &T::f}});
 }
-void Platform_OpenClasses(benchmark::State& state) {  // below 10 ms for 3,000 rows
+double openClasses() {
     [[maybe_unused]] static const bool defined = [] {
         []<int... N>(std::integer_sequence<int, N...>) { (defineNumbered<N>(), ...); }(std::make_integer_sequence<int, 300>());
         return true;
     }();
-    for (auto _ : state) Script script;
+    return timeOf([] { Script script; });
 }
 
-BENCHMARK(Platform_Updates)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_Updates_VirtualCalls)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_SleepingRoutines)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_Event);
-BENCHMARK(Platform_Event_Functions);
-BENCHMARK(Platform_ScriptCall)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_ScriptCall_ByHand)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_ScriptRead)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_ScriptRead_ByHand)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_ScriptWrite)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_ScriptWrite_ByHand)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Platform_OpenClasses)->Unit(benchmark::kMillisecond);
+const Figures rows({
+    {"loop, 10,000 components that update", updates, "virtual calls", virtualCalls},
+    {"loop, 10,000 routines that sleep", sleepingRoutines, "", {}, ms(0.3)},
+    {"event, ten listeners", event, "bare functions", functions},
+    {"script, a method called", [] { return script("p:Add(1)"); }, "by hand", [] { return byHand("p:Add(1)"); }},
+    {"script, a field read", [] { return script("local c = p.coins"); }, "by hand", [] { return byHand("local c = p.coins"); }},
+    {"script, a field written", [] { return script("p.coins = i"); }, "by hand", [] { return byHand("p.coins = i"); }},
+    {"script, an engine with 3,000 members opened", openClasses, "", {}, ms(10)},
+});
 }  // namespace

@@ -1,8 +1,5 @@
 // A crowded battle as a player sees it, in the whole sample game: 300 monsters on the screen, 30 effects, 60 numbers.
-#include <benchmark/benchmark.h>
 #include <epoxy/gl.h>
-
-#include <ctime>
 
 #include "battle/effects/effect_mgr.h"
 #include "battle/game_mgr.h"
@@ -12,18 +9,13 @@
 #include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
 #include "config/tables/skills.h"
+#include "figures.h"
 #include "flow/scene_mgr.h"
 #include "lobby/guide_data_mgr.h"
 #include "play_test.h"
 #include "view/window.h"
 
 namespace {
-double secondsOfThisThread() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-}
-
 class Play : PlayTest {
    public:
     explicit Play(int monsters, int effects, int numbers) : mMonsters(monsters), mEffects(effects), mNumbers(numbers) {
@@ -72,18 +64,29 @@ class Play : PlayTest {
     size_t mNext = 0;
 };
 
-void draw(benchmark::State& state, int monsters, int effects, int numbers) {
+/// What a frame costs the processor.
+struct Cost {
+    double allThreads, mainThread;
+};
+Cost costOf(int monsters, int effects, int numbers) {
+    constexpr int Frames = 300;
     Play play(monsters, effects, numbers);
-    if (!play.isReady) return state.SkipWithError("the battle does not begin");
-    const double begin = secondsOfThisThread();
-    for (auto _ : state) play.frame();
-    state.counters["main"] = (secondsOfThisThread() - begin) * 1000 / static_cast<double>(state.iterations());
-    state.counters["monsters"] = static_cast<double>(UnitMgr::GetInstance().mMonsterLst.size());
+    if (!play.isReady) throw InvalidOperation("the battle does not begin");
+    const Stopwatch all(CLOCK_PROCESS_CPUTIME_ID), own;
+    for (int i = 0; i < Frames; ++i) play.frame();
+    return {all.seconds() / Frames, own.seconds() / Frames};
 }
-/// The processor's time of all threads below 27 ms, that of the main thread ("main") below 7.
-void View_CrowdedBattle(benchmark::State& state) { draw(state, 300, 30, 60); }
-void View_CrowdedBattle_Empty(benchmark::State& state) { draw(state, 0, 0, 0); }
+const Cost& crowded() {
+    static const Cost cost = costOf(300, 30, 60);
+    return cost;
+}
+const Cost& empty() {
+    static const Cost cost = costOf(0, 0, 0);
+    return cost;
+}
 
-BENCHMARK(View_CrowdedBattle)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime()->Iterations(300);
-BENCHMARK(View_CrowdedBattle_Empty)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime()->Iterations(300);
+const Figures rows({
+    {"picture of a crowded battle, all threads", [] { return crowded().allThreads; }, "empty battle", [] { return empty().allThreads; }, ms(40)},
+    {"picture of a crowded battle, the main thread", [] { return crowded().mainThread; }, "empty battle", [] { return empty().mainThread; }, ms(7)},
+});
 }  // namespace

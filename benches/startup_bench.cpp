@@ -1,12 +1,9 @@
 // How long a player waits. Where a program is measured it is the one that was built beside this one.
-#include <benchmark/benchmark.h>
-
-#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <random>
-#include <thread>
 
+#include "figures.h"
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "platform/files/cipher.h"
@@ -16,6 +13,7 @@
 #include "platform/machine/process.h"
 #include "resources/resource_server.h"
 #include "startup/hot_update_mgr.h"
+#include "startup/next_release.h"
 
 namespace {
 namespace fs = std::filesystem;
@@ -28,7 +26,15 @@ struct Cleaner {
 
 Process startProgram() {
     return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", besideMe("client"), "--headless",
-                    "--content", "content", "--settings", sFolder + "/settings.json", "--data", sFolder + "/data"});
+                    "--content", "content", "--build", sFolder, "--data", sFolder + "/data"});
+}
+
+/// Up to the scripts' first line.
+void await(Process& program) {
+    std::string line;
+    do line = program.readLine();
+    while (!line.empty() && line != "the scripts have taken over");
+    if (line.empty()) throw InvalidOperation("the scripts never ran");
 }
 
 double peakMegabytes(int process) {
@@ -38,24 +44,21 @@ double peakMegabytes(int process) {
     return 0;
 }
 
-/// From the process's start to the first line of the scripts, everything downloaded before.
-void Startup_ToScripts(benchmark::State& state) {
-    startProgram().readLine();
-    for (auto _ : state) {
-        const auto began = std::chrono::steady_clock::now();
+/// The first try fills the folder of downloads, so it is not the best one.
+double start() {
+    return best([] {
+        const Stopwatch watch(CLOCK_MONOTONIC);
         Process program = startProgram();
-        if (program.readLine().empty()) state.SkipWithError("the scripts never ran");
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count());
-        state.counters["megabytes"] = peakMegabytes(program.id());  // below 60
-    }
+        await(program);
+        return watch.seconds();
+    });
 }
-void Startup_ToScripts_TableFrames(benchmark::State& state) {  // the other may take half a second more
-    for (auto _ : state) {
-        const auto began = std::chrono::steady_clock::now();
-        std::this_thread::sleep_until(began + std::chrono::duration<double>(68 / 60.0));
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count());
-    }
+double megabytes() {
+    Process program = startProgram();
+    await(program);
+    return peakMegabytes(program.id());
 }
+double framesOfTables() { return 68 / 60.0; }  // one for each
 
 // ------------------------------------------------------------------ an update
 
@@ -78,47 +81,48 @@ ResourceServer& serveRelease() {
         writeFile(folder + "Md5Config.txt", list.text());
         writeFile(folder + "Header.bin", header + "AssetBundle\t\tnew\n");
         writeFile(sFolder + "/downloads/AssetBundle/Header.bin", header);
+        for (const std::string archive : {"Configs", "Lua"}) writeFile(sFolder + "/downloads/AssetBundle/" + listOf(archive), "");
         return *new ResourceServer(sFolder + "/release");
     }();
     return server;
 }
 
-void Startup_Update(benchmark::State& state) {
+double update() {
     BuildSettings::get().set("resourceUrl", serveRelease().address());
     device().packagedFolder = sFolder + "/package/";
     device().dataFolder = sFolder + "/data/";
-    for (auto _ : state) {
-        state.PauseTiming();
+    const double seconds = best([] {
         fs::remove_all(sFolder + "/data");
         fs::copy(sFolder + "/downloads", sFolder + "/data", fs::copy_options::recursive);
         auto loop = std::make_unique<Loop>();
         bool over = false;
         NotifyMgr::GetInstance().OnMsg(GameEvent::HotUpdateOver, [&](const Args&) { over = true; }, Value("bench"));
-        state.ResumeTiming();
+        const Stopwatch watch(CLOCK_MONOTONIC);
         HotUpdateMgr::GetInstance().BeginHotUpdate();
         while (!over) loop->frame(1.0f / 60);
-        state.PauseTiming();
-        if (!fileExists(sFolder + "/data/AssetBundle/199.ab")) state.SkipWithError("nothing was fetched");
+        const double took = watch.seconds();
+        if (!fileExists(sFolder + "/data/AssetBundle/199.ab")) throw InvalidOperation("nothing was fetched");
         loop.reset();
         dropInstances();
-        state.ResumeTiming();
-    }
+        return took;
+    });
     device() = {};
+    return seconds;
 }
-void Startup_Update_Curl(benchmark::State& state) {  // the other may take twice as long
+double fetchByCurl() {
     const std::string address = serveRelease().address() + "[0-" + std::to_string(Bundles - 1) + "].ab";
-    for (auto _ : state) {
-        state.PauseTiming();
+    return best([&] {
         fs::remove_all(sFolder + "/data");
         fs::create_directories(sFolder + "/data");
-        state.ResumeTiming();
-        if (Process({"/usr/bin/curl", "-s", address, "-o", sFolder + "/data/#1.ab"}).wait() != 0)
-            state.SkipWithError("curl failed");
-    }
+        const Stopwatch watch(CLOCK_MONOTONIC);
+        if (Process({"/usr/bin/curl", "-s", address, "-o", sFolder + "/data/#1.ab"}).wait() != 0) throw IoError("curl failed");
+        return watch.seconds();
+    });
 }
-}  // namespace
 
-BENCHMARK(Startup_ToScripts)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
-BENCHMARK(Startup_ToScripts_TableFrames)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK(Startup_Update)->UseRealTime()->Iterations(5)->Unit(benchmark::kMillisecond);
-BENCHMARK(Startup_Update_Curl)->UseRealTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+const Figures rows({
+    {"start, up to the scripts", start, "a frame for each table", framesOfTables, ms(1630)},
+    {"start, memory up to the scripts", megabytes, "", {}, {60}, "MB"},
+    {"update of 200 bundles", update, "curl", fetchByCurl, times(2)},
+});
+}  // namespace

@@ -1,10 +1,10 @@
-#include <benchmark/benchmark.h>
 #include <fmt/format.h>
 #include <malloc.h>
 
 #include <unordered_map>
 
 #include "config/tables.h"
+#include "figures.h"
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
 
@@ -24,80 +24,82 @@ static const std::string& bigTable() {
     return text;
 }
 
-static void TablesLoad(benchmark::State& state) {
+static double load() {
     MonsterSkillConfig table;
-    for (auto _ : state) {
+    bigTable();
+    return best([&] {
+        const Stopwatch watch;
         table.load(bigTable());
-        state.PauseTiming();
+        const double took = watch.seconds();
         table.Clear();
-        state.ResumeTiming();
-    }
-    state.counters["MB"] = static_cast<double>(bigTable().size()) / 1e6;
+        return took;
+    });
 }
-BENCHMARK(TablesLoad)->Unit(benchmark::kMillisecond);
 
 /// What any way to read the file has to do: decrypt it and look at every character.
-static void TablesLoadBaseline(benchmark::State& state) {
+static double decrypt() {
     const std::string key(16, 'k'), start(16, '\0'), file = aesEncrypt(bigTable(), key, start);
-    for (auto _ : state) {
+    return timeOf([&] {
         const std::string text = aesDecrypt(file, key, start);
         size_t cells = 0;
         for (const char c : text) cells += c == '\t' || c == '\n';
-        benchmark::DoNotOptimize(cells);
-    }
+        keep(cells);
+    });
 }
-BENCHMARK(TablesLoadBaseline)->Unit(benchmark::kMillisecond);
 
 constexpr int RowCount = 5000, Step = 1237;  // a step without a common factor visits all rows
 
-static void TablesLookUp(benchmark::State& state) {
+static double lookUp() {
     auto& table = MonsterSkillConfig::GetInstance();
     table.Clear();
     table.load(bigTable());
     int id = 0;
-    for (auto _ : state) {
+    const double seconds = timeOf([&] {
         id = (id + Step) % RowCount;
-        benchmark::DoNotOptimize(MonsterSkillConfig::GetInstance().GetConfigItem(100001 + id)->type);
-    }
+        keep(MonsterSkillConfig::GetInstance().GetConfigItem(100001 + id)->type);
+    });
     table.Clear();
+    return seconds;
 }
-BENCHMARK(TablesLookUp);
 
-static void TablesLookUpBaseline(benchmark::State& state) {
+static double lookUpInMap() {
     MonsterSkillConfig table;
     table.load(bigTable());
     std::unordered_map<int32_t, std::shared_ptr<MonsterSkillCfgItem>> rows;
     for (const auto row : table.rows()) rows[row->id] = row;
     int id = 0;
-    for (auto _ : state) {
+    return timeOf([&] {
         id = (id + Step) % RowCount;
-        benchmark::DoNotOptimize(rows.find(100001 + id)->second->type);
-    }
+        keep(rows.find(100001 + id)->second->type);
+    });
 }
-BENCHMARK(TablesLookUpBaseline);
 
-/// Bytes that tables hold for each byte of their text.
-static double heldFor(const std::vector<std::pair<ConfigBase*, std::string>>& tables) {
-    size_t text = 0;
+using Tables = std::vector<std::pair<ConfigBase*, std::string>>;
+static double megabytesHeld(const Tables& tables) {
     const size_t before = mallinfo2().uordblks + mallinfo2().hblkhd;
-    for (const auto& [table, file] : tables) {
-        table->load(file);
-        text += file.size();
-    }
+    for (const auto& [table, file] : tables) table->load(file);
     const size_t held = mallinfo2().uordblks + mallinfo2().hblkhd - before;
     for (const auto& [table, file] : tables) table->Clear();
-    return static_cast<double>(held) / static_cast<double>(text);
+    return static_cast<double>(held) / 1e6;
 }
 
-/// Of the large table, and of the sample game's 68 small ones, whose cells are mostly one digit long.
-static void TablesMemory(benchmark::State& state) {
-    ConfigRes::CreateConfigRes();
-    std::vector<std::pair<ConfigBase*, std::string>> sample;
-    for (const auto& [name, table] : ConfigRes::configRes())
-        sample.emplace_back(table, readFile("content/tables/" + name + ".txt").value());
-    for (auto _ : state) {
-        state.counters["large"] = heldFor({{&MonsterSkillConfig::GetInstance(), bigTable()}});
-        state.counters["sample"] = heldFor(sample);
-    }
+static double megabytesOfText(const Tables& tables) {
+    size_t bytes = 0;
+    for (const auto& [table, file] : tables) bytes += file.size();
+    return static_cast<double>(bytes) / 1e6;
 }
-BENCHMARK(TablesMemory)->Iterations(1);
+static Tables large() { return {{&MonsterSkillConfig::GetInstance(), bigTable()}}; }
+static Tables sample() {  // their cells are mostly one digit long
+    ConfigRes::CreateConfigRes();
+    Tables tables;
+    for (const auto& [name, table] : ConfigRes::configRes())
+        tables.emplace_back(table, readFile("content/tables/" + name + ".txt").value());
+    return tables;
+}
+
+static const Figures rows({
+    {"table of 5,000 rows, loaded", load, "decrypted", decrypt},
+    {"table of 5,000 rows, one looked up", lookUp, "in a map", lookUpInMap},
+    {"table of 5,000 rows, its memory", [] { return megabytesHeld(large()); }, "its text", [] { return megabytesOfText(large()); }, {}, "MB"},
+    {"tables of the sample game, their memory", [] { return megabytesHeld(sample()); }, "their text", [] { return megabytesOfText(sample()); }, {}, "MB"},
+});

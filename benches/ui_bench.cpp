@@ -1,10 +1,10 @@
-// The interface on the sample game's blocks. Each figure stands beside its baseline.
-#include <benchmark/benchmark.h>
+// The interface on the sample game's blocks.
 #include <epoxy/gl.h>
 #include <unistd.h>
 
 #include <filesystem>
 
+#include "figures.h"
 #include "pack/compose.h"
 #include "platform/files/assets.h"
 #include "platform/files/storage.h"
@@ -43,7 +43,7 @@ class Game {
 // ------------------------------------------------------------------ lists and layout
 
 /// One step of scrolling, a row further each time, with all that the rows say.
-void scroll(benchmark::State& state, int items) {
+double scroll(int items) {
     Game game;
     auto& list = ui::make<ui::List>();
     list.item = "ui://common/ListRow";
@@ -54,17 +54,14 @@ void scroll(benchmark::State& state, int items) {
     list.itemRenderer = [&](int index, ui::Element* cell) { game.script.run("rows(...)", "bench", {index, cell}); };
     list.setNumItems(items);
     float place = 0;
-    for (auto _ : state) {
+    return timeOf([&] {
         place = place + 92 < list.contentSize().y - 500 ? place + 92 : 0;
         list.scrollTo({0, place});
-    }
-    state.counters["cells"] = list.cellCount();
+    });
 }
-void Ui_ScrollsListOf2000(benchmark::State& state) { scroll(state, 2000); }
-void Ui_ScrollsListOf2000_AsOneOf20(benchmark::State& state) { scroll(state, 20); }
 
 constexpr int Many = 1000;
-void Ui_LaysOut1000(benchmark::State& state) {  // below 1 ms
+double layOut() {
     Game game;
     auto& group = ui::make<ui::Group>();
     group.setSize(1280, 720);
@@ -76,17 +73,17 @@ void Ui_LaysOut1000(benchmark::State& state) {  // below 1 ms
         group.add(&shape);
     }
     float width = 1280;
-    for (auto _ : state) {
+    return timeOf([&] {
         width = width == 1280 ? 1600 : 1280;
         group.setSize(width, 720);
-    }
+    });
 }
-void Ui_LaysOut1000_PlainRects(benchmark::State& state) {
+double moveRects() {
     std::vector<Rect> rects(Many);
-    for (auto _ : state) {
+    return timeOf([&] {
         for (size_t i = 0; i < rects.size(); ++i) (i % 2 ? rects[i].width : rects[i].x) += 320;
-        benchmark::DoNotOptimize(rects.data());
-    }
+        keep(rects.data());
+    });
 }
 
 // ------------------------------------------------------------------ frames
@@ -109,11 +106,11 @@ constexpr const char* fullLobby = R"(
     end
 )";
 
-/// At 1280x720, from the first quad to the last pixel. The time of the processor is that of all threads.
-void draw(benchmark::State& state, bool lobby) {
+/// At 1280x720, from the first quad to the last pixel.
+double draw(bool lobby) {
     Game game;
     const auto window = Window::open(1280, 720, true);
-    if (!window) return state.SkipWithError("no picture can be drawn here");
+    if (!window) throw InvalidOperation("no picture can be drawn here");
     if (lobby) {
         Game::load("scenes/lobby.json")->instantiate();
         Game::load("templates/hero_sword.json")
@@ -121,21 +118,15 @@ void draw(benchmark::State& state, bool lobby) {
         game.script.run(fullLobby, "bench");
         game.loop.frame(0.02f);
     }
-    PaintList quads;
-    ui::Root::get().paintAll(quads);
-    state.counters["quads"] = static_cast<double>(quads.size());
-    for (auto _ : state) {
+    return timeOf([&] {
         window->draw();
         glFinish();
-    }
+    }, CLOCK_MONOTONIC);
 }
-void View_LobbyFrame(benchmark::State& state) { draw(state, true); }  // below 10 ms
-void View_LobbyFrame_Empty(benchmark::State& state) { draw(state, false); }
 
-BENCHMARK(Ui_ScrollsListOf2000)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Ui_ScrollsListOf2000_AsOneOf20)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Ui_LaysOut1000)->Unit(benchmark::kMicrosecond);
-BENCHMARK(Ui_LaysOut1000_PlainRects)->Unit(benchmark::kMicrosecond);
-BENCHMARK(View_LobbyFrame)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
-BENCHMARK(View_LobbyFrame_Empty)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+const Figures rows({
+    {"interface, a list of 2,000 scrolled by a row", [] { return scroll(2000); }, "a list of 20", [] { return scroll(20); }},
+    {"interface, 1,000 elements laid out anew", layOut, "plain rectangles", moveRects, ms(1)},
+    {"picture of the lobby", [] { return draw(true); }, "empty window", [] { return draw(false); }, ms(10)},
+});
 }  // namespace
