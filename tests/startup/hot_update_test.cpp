@@ -27,7 +27,7 @@ class HotUpdateTest : public GameTest {
         pack("old", {{"tables/A.txt", "one"}, {"tables/B.txt", "two"}, {"scripts/logic/main.lua", "return 1"},
                      {"templates/kept.json", "{}"}, {"templates/changed.json", "{}"}, {"templates/dropped.json", "{}"}});
         pack("new", {{"tables/A.txt", "uno"}, {"tables/B.txt", "due"}, {"scripts/logic/main.lua", "return 2"},
-                     {"templates/kept.json", "{}"}, {"templates/changed.json", "{\"a\": 1}"}, {"templates/added.json", "{}"}});
+                     {"templates/kept.json", "{}"}, {"templates/changed.json", "{\"name\": \"new\"}"}, {"templates/added.json", "{}"}});
         serve("old");
         for (int event = int(GameEvent::HotUpdateExtractLocal); event <= int(GameEvent::DownLoadApp); ++event)
             NotifyMgr::GetInstance().OnMsg(GameEvent(event), [this, event](const Args& args) {
