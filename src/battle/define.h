@@ -2,6 +2,12 @@
 #include "battle/transient.h"
 #include "platform/class_table.h"
 
+/// A field that holds a thing of the scene. Another one in its place sends it back.
+template <class T>
+struct Conv<Held<T>> : Conv<T*> {
+    static void push(lua_State* L, const Held<T>& thing) { Conv<T*>::push(L, thing.get()); }
+};
+
 /// The table of a class whose objects only the battle makes. Scripts reach those that are there: one of their own would have
 /// neither unit nor row.
 template <class T, class Parent = Object>

@@ -73,9 +73,9 @@ TEST_F(BattleTest, BuffsHurtAndHealAgainAndAgain) {
     }
 }
 
-/// He lives on what he strikes, and what he drank bursts out of him.
+/// He lives on what he strikes, and what he drank bursts out of him, once, whatever class its row names.
 TEST_F(BattleTest, BloodHealsAndBursts) {
-    arena.row<BulletConfig>({{"id", "9"}, {"type", "12"}, {"damagemult", "2"}, {"radius", "3"}});
+    arena.row<BulletConfig>({{"id", "9"}, {"type", "30"}, {"time", "9"}, {"damagemult", "2"}, {"radius", "3"}});
     arena.row<BuffConfig>({{"id", "1"}, {"type", "30"}, {"time", "0.45"}, {"propertyvalue", "0.1"}, {"propertyvalue2", "9"}});
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {2, 0, 0});

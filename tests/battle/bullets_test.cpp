@@ -10,6 +10,7 @@ struct Case {
     std::string bullets;          // after each frame
     std::array<int64_t, 4> lost;  // by the monsters 2 m and 5 m to the right and 3 m ahead, and by the hero
     float scale = 0;
+    void (*tell)(IBulletBase& bullet) = nullptr;
 };
 const Vec3 right{1, 0, 0};
 const std::vector<Case> cases{
@@ -22,11 +23,18 @@ const std::vector<Case> cases{
     {{{"type", "21"}, {"radius", "2.9"}}, {}, "00", {100, 0, 0, 0}},
     {{{"type", "22"}, {"h", "8"}}, {.dir = right}, "00", {100, 100, 0, 0}},
     {{{"type", "24"}, {"w", "1"}, {"h", "4"}}, {.dir = right}, "00", {100, 0, 0, 0}},
+    {{{"type", "22"}, {"h", "8"}}, {.pos = {0, 5, 0}, .dir = right}, "00", {}},  // over their heads
     {{{"type", "300"}, {"radius", "3"}, {"damagemult", "0.5"}}, {}, "00", {50, 0, 50, 0}},
+    {{{"type", "61"}, {"radius", "3"}, {"delay", "0.35"}}, {}, "00", {100, 0, 100, 0}},
+    {{{"type", "13"}, {"radius", "3"}}, {}, "00", {}},  // nobody said how often
     // For a while.
     {{{"type", "30"}, {"radius", "1"}, {"time", "0.35"}, {"interval", "0.15"}}, {}, "1110", {200, 0, 200, 0}, 3},
     {{{"type", "56"}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {9, 0, 0}}, "1110", {}},
     {{{"type", "56"}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {5, 0, 0}}, "00", {0, 100, 0, 0}},
+    {{{"type", "31"}, {"radius", "3"}, {"interval", "0.15"}}, {}, "1111", {200, 0, 200, 0}},  // it stands
+    // As long as whoever fired them says, if they ask him.
+    {{{"type", "3"}, {"time", "0.25"}}, {}, "110", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
+    {{{"type", "507"}}, {}, "00", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
     // On their way.
     {{{"type", "2"}, {"speed", "24"}, {"time", "0.25"}, {"modelId", "11"}}, {.dir = right}, "110", {100, 100, 0, 0}},
     {{{"type", "27"}, {"speed", "24"}, {"time", "9"}, {"modelId", "11"}}, {.targetPos = {{6, 0, 0}}}, "110", {100, 100, 0, 0}},
@@ -35,6 +43,9 @@ const std::vector<Case> cases{
     {{{"type", "36"}, {"time", "0.15"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "10", {0, 100, 0, 0}},
     // What this one sets off begins where it was seen last.
     {{{"type", "16"}, {"speed", "26.4"}, {"radius", "1"}, {"triggerbullet", "99"}}, {.targetPos = {{6.6f, 0, 0}}}, "1110", {0, 50, 0, 0}},
+    // It touches him before it is where he is; what follows begins there.
+    {{{"type", "45"}, {"speed", "14"}, {"time", "9"}, {"modelId", "11"}}, {.pos = {0, 0.5f, 0}, .dir = right}, "10", {150, 0, 0, 0}, 0,
+     [](IBulletBase& bullet) { bullet.SetNingJianProb(100, 98); }},
 };
 }  // namespace
 
@@ -42,6 +53,7 @@ TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
     LogicHero& hero = arena.hero();
     const std::array<LogicUnit*, 4> units{&arena.monster(2, {2, 0, 0}), &arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 3}), &hero};
     arena.row<BulletConfig>({{"id", "99"}, {"type", "12"}, {"damagemult", "0.5"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "98"}, {"type", "12"}, {"damagemult", "0.5"}, {"radius", "0.05"}});
     frames(1);
     for (size_t i = 0; i < 2 * cases.size(); ++i) {  // each twice: a life leaves nothing to the next one
         const Case& shown = cases[i / 2];
@@ -53,12 +65,35 @@ TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
         IBulletBase* const bullet = fire(shot(), std::stoi(id), shown.args);
         ASSERT_TRUE(bullet);
         if (shown.scale > 0) bullet->SetScale(shown.scale);
+        if (shown.tell) shown.tell(*bullet);
         EXPECT_EQ(watch(static_cast<int>(shown.bullets.size()), bullets), shown.bullets);
         for (size_t k = 0; k < units.size(); ++k) {
             EXPECT_EQ(lost(*units[k]), shown.lost[k]) << k;
             units[k]->mData->SetHP(1000);
         }
+        BulletMgr::GetInstance().Release();
     }
+}
+
+/// A hit is seen on monsters alone, and what was seen of a hailstone is not shown a second time.
+TEST_F(BattleTest, SomeStrikesShowNothing) {
+    arena.model(20, R"({"name": "flash", "components": [{"class": "EffectItem", "fields": {"totalTime": 9}}]})");
+    arena.row<EffectConfig>({{"id", "5"}, {"modelId", "20"}, {"mountType", "1"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "52"}, {"damagemult", "0.1"}, {"radius", "3"}, {"angle", "360"}, {"hiteffect", "5"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "58"}, {"damagemult", "0.1"}, {"radius", "3"}, {"effectId", "5"}});
+    LogicHero& hero = arena.hero();
+    LogicMonster& monster = arena.monster(2, {2, 0, 0});
+    frames(1);
+    for (const EUnitType camp : {EUnitType::Hero, EUnitType::Monster})
+        for (const int32_t id : {1, 2}) fire({.camp = camp, .attack = 100}, id, {});
+    frames(1);
+    const auto flashes = [](const Transform& at) {
+        return std::ranges::count_if(at.children(), [](const Transform* child) { return child->object().name == "flash"; });
+    };
+    EXPECT_EQ(lost(hero), 20);
+    EXPECT_EQ(lost(monster), 20);
+    EXPECT_EQ(flashes(monster.transform()), 1);
+    EXPECT_EQ(flashes(hero.transform()) + flashes(*MapMgr::GetInstance().mEffect), 0);
 }
 
 TEST_F(BattleTest, BulletsWithEmptyRowsDoNoHarm) {

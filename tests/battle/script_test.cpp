@@ -171,31 +171,143 @@ TEST_F(BattleTest, ScriptsStrikeAndCast) {
         EXPECT_THROW(run(std::string(code) + " return 0"), ScriptError) << code;
 }
 
+/// Reads all fields of a class, and writes back those that can be written.
+static std::string usesFields(const std::string& name) {
+    std::string code = "local thing = ... ";
+    for (const Class* type = findClass(name); type; type = type->base)
+        for (const Member& member : type->members) {
+            const std::string field = std::string("thing.") + member.name;
+            if (member.kind == Member::Field) code += field + " = " + field + " ";
+            if (member.kind == Member::Getter) code += "seen = " + field + " ";
+        }
+    return code;
+}
+
 /// Whatever kind it is, and however little it is told.
 TEST_F(BattleTest, ScriptsFireAllKinds) {
     arena.hero();
     arena.monster(1, {1, 0, 0});
+    arena.row<BulletConfig>({{"id", "9999"}, {"type", "12"}});
     Script script;
-    int32_t known = 0;
-    for (int32_t type = 0; type < 600; ++type) {
-        if (!Kinds<IBulletBase>::find(type)) continue;
-        ++known;
+    for (const auto& [type, kind] : Kinds<IBulletBase>::all()) {
+        SCOPED_TRACE(kind.name);
         arena.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"}, {"effectId", "0"},
-                                 {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"}, {"damagemult", "0.1"}});
+                                 {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"}, {"damagemult", "0.1"},
+                                 {"triggerbullet", "9999"}});
         script.run(R"(local bullets, row = BulletMgr.GetInstance, BulletConfig.GetInstance:GetConfigItem(...)
             local here, there, hero = {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}, UnitMgr.GetInstance.Major
             for camp = 1, 2 do
-                for _, told in ipairs{{here}, {hero}, {here, there}, {here, there, true}, {here, there, 1.5}, {here, there, hero}, {here, there, there},
-                                      {here, there, there, hero}} do
-                    local bullet = bullets:AddBullet(camp, 1, row, 10, 0, 1, table.unpack(told))
+                local function try(bullet)
                     bullet:SetScale(2) bullet:SetAnimSpeed(2) bullet:SetLeiLanAddedTime(0.1) bullet:SetBulletTrigger(true)
                     bullet:ShowRender(hero) bullet:BindTarget(hero) bullet:ApplyBullet(hero, here)
                 end
+                for _, told in ipairs{{here}, {hero}, {here, there}, {here, there, true}, {here, there, hero}, {here, there, there},
+                                      {here, there, there, hero}, {here, there, 1.5}, {here, there, 1.5, 2}, {here, there, 1, 2, 3}, {here, there, 1, 2, 3, 4}} do
+                    try(bullets:AddBullet(camp, 1, row, 10, 0, 1, table.unpack(told)))
+                    if type(told[3]) == "number" then try(bullets:AddBullet(camp, 1, row.id, 10, 0, 1, table.unpack(told))) end
+                    local bullet = bullets:createBullet(row.type)
+                    bullet:initData(camp, 1, row, 10, 0, 1, table.unpack(told))
+                    try(bullet)
+                end
             end)", "fire.lua", {type + 1});
-        frames(8, 0.1f);
+        script.run(usesFields(kind.name), "fields.lua", {&BulletMgr::GetInstance().bullets()[0]});
+        bool isFollowed = false;
+        for (int i = 0; i < 8; ++i) {
+            frames(1, 0.1f);
+            isFollowed |= BulletMgr::GetInstance().bullets().find([](const IBulletBase& one) { return one.mCfg->id == 9999; }) != nullptr;
+        }
+        EXPECT_TRUE(!isFollowed || !kind.rules.fires.empty());
         BulletMgr::GetInstance().Release();
     }
-    EXPECT_EQ(known, 85);
+}
+TEST_F(BattleTest, ScriptsGiveAllBuffs) {
+    LogicHero& hero = arena.hero();
+    Script script;
+    for (const auto& [type, kind] : Kinds<BuffBase>::all()) {
+        SCOPED_TRACE(kind.name);
+        arena.row<BuffConfig>({{"id", std::to_string(type)}, {"type", std::to_string(type)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "0.1"}});
+        const Lease<BuffBase> buff = hero.AddBuff(type);
+        script.run(usesFields(kind.name), "fields.lua", {buff.get()});
+        frames(2, 0.1f);
+        // Even with the row of another kind it takes back what it gave.
+        if (buff) script.run("local buff = ... buff.mCfg = BuffCfgItem{type = 4} buff:Release()", "ends.lua", {buff.get()});
+    }
+    EXPECT_TRUE(hero.mBuffLst.empty());
+    EXPECT_EQ(hero.mData->Attack(), 100);
+    EXPECT_TRUE(hero.CanLogic() && hero.CanMove() && hero.mCanRecoverQi);
+}
+
+/// What a bullet is told after it was fired.
+TEST_F(BattleTest, ScriptsTellBulletsMore) {
+    arena.hero();
+    arena.row<BuffConfig>({{"id", "1"}, {"type", "13"}, {"time", "9"}});
+    struct {
+        const char *type, *told, *seen, *value;
+    } const cases[] = {
+        {"28", "SetPoints{{x = 5, y = 0, z = 0}}", "mDirect.x", "1"},
+        {"16", "initTarget{x = 5, y = 0, z = 0}", "mTargetPos.x", "5"},
+        {"14", "SetTwoPoint({x = 1, y = 0, z = 0}, {x = 5, y = 0, z = 0})", "mPoint2.x", "5"},
+        {"40", "SetExtraData(7)", "mIceRatio", "7"},
+        {"55", "SetExtraData(7)", "mBoomAddAttack", "7"},
+        {"57", "SetExtraData(true, 8, true, 3)", "mIceCount + it.mDelayBullet", "11"},
+        {"41", "SetExtraData(true, 3, false, 8)", "mIceCount + it.mBuffBulletId", "3"},
+        {"42", "SetExtraData(2, true, 3, true, 8)", "mMoveLv + it.mIceCount + it.mBuffBulletId", "13"},
+        {"59", "SetExtraData(2)", "mRadiusMult", "2"},
+        {"35", "AddRender(other.mRender)", "mRender == other.mRender", "True"},
+        {"4", "SetRadius(3)", "mRadius", "3"},
+        {"4", "SetAnimSpeed(3)", "mRender.mAnimator.speed", "3"},
+        {"36", "triggerBullet()", "mTargetPos.x + BulletMgr.GetInstance.mBulletLst.Count", "3"},
+        {"38", "SetHideByTime(true)", "mHideByTime", "True"},
+        {"58", "SetEffect(nil)", "mEffect", ""},
+        {"510", "SetTrigger('state')", "mRender", ""},
+        {"5", "initPrivateData(3)", "mRadius", "3"},
+        {"23", "SetRadiusMult(3)", "mScale", "3"},
+        {"51", "SetBuff(3)", "mBuffId", "3"},
+        {"300", "SetAttack(50)", "mAttack", "25"},
+        {"509", "BindTarget(hero)", "mUnit == hero", "True"},
+        {"3", "playAudio(0, hero.Pos)", "mType", "3"},
+    };
+    arena.model(20, R"({"name": "ring", "components": [{"class": "BulletChildrenRender", "fields": {"mAnimator": ""}}, {"class": "Animator",
+        "fields": {"motions": "motions/monster.json"}}]})");
+    Script script;
+    for (int32_t id = 0; const auto& [type, told, seen, value] : cases) {
+        arena.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"modelId", "20"}, {"damagemult", "0.5"}, {"triggerbullet", "1"}, {"time", "1"},
+                                 {"speed", "1"}});
+        const std::string code = "local row, bullets, hero = BulletConfig.GetInstance:GetConfigItem(...), BulletMgr.GetInstance, UnitMgr.GetInstance.Major "
+            "local function fire() return bullets:AddBullet(1, 3, row, 100, 0, 1, {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}) end "
+            "local other, it = fire(), fire() it:" + std::string(told) + " return it." + seen;
+        EXPECT_EQ(toText(script.run(code, "test.lua", {id})[0]), value) << type << ' ' << told;
+        BulletMgr::GetInstance().Release();
+    }
+    EXPECT_EQ(toText(script.run("local buff = UnitMgr.GetInstance.Major:AddBuff(1) buff:SetOverBuff(7) return buff.mOverBuffId", "test.lua")[0]), "7");
+}
+
+/// A shot is what the row says that it was given, whether a table has that one or not; fired at somebody it strikes him.
+TEST_F(BattleTest, ScriptsFireRowsOfTheirOwn) {
+    arena.hero();
+    const std::array monsters{&arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 0.5f})};
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"radius", "1"}, {"damagemult", "0.1"}});
+    frames(1);
+    struct {
+        const char* row;
+        const char* at;
+        std::array<int64_t, 2> lost;
+    } const cases[] = {
+        {"BulletConfig.GetInstance:GetConfigItem(1)", "{x = 5, y = 0, z = 0}", {10, 0}},
+        {"BulletCfgItem{id = 1, type = 12, radius = 9, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 50}},  // a copy
+        {"BulletCfgItem{type = 12, radius = 1, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 0}},           // a new one
+        {"BulletCfgItem{type = 21, radius = 1, damagemult = 1}", "monster", {100, 0}},
+        {"nil", "monster", {0, 0}},
+    };
+    Script script;
+    for (const auto& [row, at, hurt] : cases) {
+        script.run("local monster = ... BulletMgr.GetInstance:AddBullet(1, 2, " + std::string(row) + ", 100, 0, 1, " + at + ")", "test.lua", {monsters[0]});
+        frames(1);
+        for (size_t i = 0; i < monsters.size(); ++i) {
+            EXPECT_EQ(lost(*monsters[i]), hurt[i]) << row << ' ' << i;
+            monsters[i]->mData->SetHP(1000);
+        }
+    }
 }
 
 TEST_F(BattleTest, ScriptsReachTrees) {

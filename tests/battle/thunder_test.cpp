@@ -78,7 +78,8 @@ TEST_F(BattleTest, RainAsksForObstacles) {
     hero.mSkillLst.add(hero.GetSkill(1)->CreateSkill());  // it still rains when the battle is taken down
 }
 
-/// A row may leave out whatever it likes. None of them stays for ever, also no spark that never comes near enough.
+/// A row may leave out whatever it likes. None of them stays for ever, also no spark that never comes near enough, but one that
+/// cannot run stands there.
 TEST_F(BattleTest, ThunderBulletsEndWithoutTheirNumbers) {
     arena.hero();
     for (int32_t id = 0; const char* type : {"23", "25", "26", "28", "29", "31", "32", "33", "61"})
@@ -86,6 +87,7 @@ TEST_F(BattleTest, ThunderBulletsEndWithoutTheirNumbers) {
             arena.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"speed", speed}});
             fire(shot(), id, {.pos = {5, 0, 0}, .targetPos = Vec3{5, 0, 3}});
             frames(15, 0.1f);
-            EXPECT_EQ(bullets(), 0) << "kind " << type << ", speed " << speed;
+            EXPECT_EQ(bullets(), std::string(type) + speed == "310") << "kind " << type << ", speed " << speed;
+            BulletMgr::GetInstance().Release();
         }
 }

@@ -2,73 +2,79 @@
 // gave. A refresh only restarts the time.
 #include "battle/buffs/buff.h"
 #include "battle/buffs/kinds.h"
+#include "battle/define.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/buffs.h"
 
 namespace {
-using Row = const BuffCfgItem;
-using Change = void (*)(LogicUnit& unit, Row& row, bool on);
+struct ValueBuff : BuffBase {
+    float mProperty = 0;
+    EAttackType mAttackType{};  ///< whose multiplier it changes, where each school has its own
+};
+
 enum Shows { Nothing, Effect };
 
-struct ValueBuff : BuffBase {
-    struct Kind {
-        Kind(EBuffType type, Shows shows, Change change) {
-            all()[static_cast<int32_t>(type)] = {shows, change};
-            Kinds<BuffBase>::add<ValueBuff>(type, "BuffBase");
+/// Its number in the table, its name for scripts, what is seen of it, and what it changes.
+template <class Change>
+class Buff {
+   public:
+    Buff(EBuffType type, const char* name, Shows shows, Change) : mKind(type, name, {FIELDS(Item, mProperty, mAttackType)}) {
+        sShows = shows;
+    }
+
+   private:
+    static inline Shows sShows;  // every row has a `Change` of its own
+    struct Item : ValueBuff {
+        void begin() override {
+            mProperty = mCfg->propertyvalue;
+            mAttackType = static_cast<EAttackType>(mCfg->attacktype);
+            if (sShows == Effect) BuffBase::begin();
+            Change()(*mUnit, *this, true);
+        }
+        void end() override {
+            Change()(*mUnit, *this, false);
+            if (sShows == Effect) BuffBase::end();
         }
     };
-    void begin() override {
-        const auto& [shows, change] = all()[mCfg->type];
-        if (shows == Effect) BuffBase::begin();
-        change(*mUnit, *mCfg, true);
-    }
-    void end() override {
-        const auto& [shows, change] = all()[mCfg->type];
-        change(*mUnit, *mCfg, false);
-        if (shows == Effect) BuffBase::end();
-    }
-    static std::unordered_map<int32_t, std::pair<Shows, Change>>& all() {
-        static std::unordered_map<int32_t, std::pair<Shows, Change>> kinds;
-        return kinds;
-    }
+    Kind<Item> mKind;
 };
-using Buff = ValueBuff::Kind;
 
-float given(Row& row, bool on) { return on ? row.propertyvalue : -row.propertyvalue; }
-EAttackType schoolOf(Row& row) { return static_cast<EAttackType>(row.attacktype); }
+using Of = const ValueBuff;
+float given(Of& buff, bool on) { return on ? buff.mProperty : -buff.mProperty; }
 
 // What a unit is worth.
-Buff attack(EBuffType::BuffAttackMult, Nothing, [](LogicUnit& unit, Row& row, bool on) { unit.mData->mMultAttack += given(row, on); });
-Buff school(EBuffType::BuffAttackTypeMult, Nothing,
-            [](LogicUnit& unit, Row& row, bool on) { unit.mData->ChangeAttackTypeMult(schoolOf(row), given(row, on)); });
-Buff weakness(EBuffType::BuffExtraHurt, Nothing,
-              [](LogicUnit& unit, Row& row, bool on) { unit.mData->ChangeHurtTypeMult(schoolOf(row), given(row, on)); });
-Buff crit(EBuffType::BuffCritMult, Effect,
-          [](LogicUnit& unit, Row& row, bool on) { unit.mData->SetMultCrit(unit.mData->mMultCrit + given(row, on)); });
-Buff critHarm(EBuffType::BuffCritHarmMult, Effect,
-              [](LogicUnit& unit, Row& row, bool on) { unit.mData->SetMultCritHarm(unit.mData->mMultCritHarm + given(row, on)); });
-Buff speed(EBuffType::BuffSpeedMult, Effect,
-           [](LogicUnit& unit, Row& row, bool on) { unit.mData->SetMultSpeed(unit.mData->mMultSpeed + given(row, on)); });
-Buff wound(EBuffType::BuffWoundMult, Effect,
-           [](LogicUnit& unit, Row& row, bool on) { unit.mData->SetWoundMult(on ? unit.mData->mWoundMult + row.propertyvalue : 0); });
+Buff attack(EBuffType::BuffAttackMult, "BuffMultAttack", Nothing,
+            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->mMultAttack += given(buff, on); });
+Buff school(EBuffType::BuffAttackTypeMult, "BuffMultAttackType", Nothing,
+            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeAttackTypeMult(buff.mAttackType, given(buff, on)); });
+Buff weakness(EBuffType::BuffExtraHurt, "BuffExtraHurtType", Nothing,
+              [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeHurtTypeMult(buff.mAttackType, given(buff, on)); });
+Buff crit(EBuffType::BuffCritMult, "BuffMultCrit", Effect,
+          [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCrit(unit.mData->mMultCrit + given(buff, on)); });
+Buff critHarm(EBuffType::BuffCritHarmMult, "BuffMultCritHarm", Effect,
+              [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCritHarm(unit.mData->mMultCritHarm + given(buff, on)); });
+Buff speed(EBuffType::BuffSpeedMult, "BuffMultSpeed", Effect,
+           [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultSpeed(unit.mData->mMultSpeed + given(buff, on)); });
+Buff wound(EBuffType::BuffWoundMult, "Buff_MultWound", Effect,
+           [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetWoundMult(on ? unit.mData->mWoundMult + buff.mProperty : 0); });
 
-Buff cooldowns(EBuffType::BuffSkillCdMult, Nothing, [](LogicUnit& unit, Row& row, bool on) {
-    if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->ChangeCdMult(schoolOf(row), on ? row.propertyvalue : 1);
+Buff cooldowns(EBuffType::BuffSkillCdMult, "BuffMultSkillCd", Nothing, [](LogicUnit& unit, Of& buff, bool on) {
+    if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->ChangeCdMult(buff.mAttackType, on ? buff.mProperty : 1);
 });
-Buff slow(EBuffType::BuffSlowSpeed, Effect,
-          [](LogicUnit& unit, Row& row, bool on) { unit.SetSlowSpeed(on ? 1 - row.propertyvalue : 1); });
+Buff slow(EBuffType::BuffSlowSpeed, "BuffSlowSpeed", Effect,
+          [](LogicUnit& unit, Of& buff, bool on) { unit.SetSlowSpeed(on ? 1 - buff.mProperty : 1); });
 
 // What it may do. It is free again once the last one of the kind has ended.
-bool isHeld(const LogicUnit& unit, Row& row, bool on) { return on || unit.GetBuff(static_cast<EBuffType>(row.type)); }
+bool isHeld(const LogicUnit& unit, Of& buff, bool on) { return on || unit.GetBuff(buff.Type()); }
 
-Buff twine(EBuffType::BuffTwine, Effect,
-           [](LogicUnit& unit, Row& row, bool on) { unit.mCanLogicMove = !isHeld(unit, row, on); });
-Buff invincible(EBuffType::BuffInvincible, Effect,
-                [](LogicUnit& unit, Row& row, bool on) { unit.SetInvincilbe(isHeld(unit, row, on)); });
-Buff dizzy(EBuffType::BuffDizzy, Effect, [](LogicUnit& unit, Row& row, bool on) {
-    if (unit.CanDizzy()) unit.SetCanLogic(!isHeld(unit, row, on));
+Buff twine(EBuffType::BuffTwine, "BuffTwine", Effect,
+           [](LogicUnit& unit, Of& buff, bool on) { unit.mCanLogicMove = !isHeld(unit, buff, on); });
+Buff invincible(EBuffType::BuffInvincible, "BuffInvincible", Effect,
+                [](LogicUnit& unit, Of& buff, bool on) { unit.SetInvincilbe(isHeld(unit, buff, on)); });
+Buff dizzy(EBuffType::BuffDizzy, "BuffDizzy", Effect, [](LogicUnit& unit, Of& buff, bool on) {
+    if (unit.CanDizzy()) unit.SetCanLogic(!isHeld(unit, buff, on));
 });
-Buff dull(EBuffType::Buff_Forbid_RecoverQi, Effect, [](LogicUnit& unit, Row& row, bool on) {
-    if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->mCanRecoverQi = !isHeld(unit, row, on);
+Buff dull(EBuffType::Buff_Forbid_RecoverQi, "BuffNoRecoverQi", Effect, [](LogicUnit& unit, Of& buff, bool on) {
+    if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->mCanRecoverQi = !isHeld(unit, buff, on);
 });
 }  // namespace

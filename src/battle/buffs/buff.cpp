@@ -10,6 +10,7 @@ void BuffBase::initData(LogicUnit& unit, const std::shared_ptr<BuffCfgItem>& cfg
     mCfg = cfg;
     mTime = cfg->time;
     mSkillId = cfg->skill;
+    mBuffType = static_cast<EBuffType>(cfg->type);
     begin();
 }
 
@@ -17,7 +18,6 @@ void BuffBase::begin() { mUnit->AddBuffEffect(mCfg->effectId); }
 void BuffBase::end() { mUnit->RemoveBuffEffect(mCfg->effectId); }
 
 void BuffBase::ReFresh(const BuffCfgItem&) { mTime = mCfg->time; }
-EBuffType BuffBase::Type() const { return static_cast<EBuffType>(mCfg->type); }
 Run BuffBase::lasts(float dt) { return runs(mCfg->loop || (mTime -= dt) > 0); }
 
 void TickingBuff::begin() {
@@ -49,11 +49,11 @@ Color toneOf(const Running<BuffBase>& buffs) {
 }
 
 static DefineOfBattle<BuffBase> buffBase("BuffBase", {
-    {"mTime", &BuffBase::mTime}, {"Time", getter(+[](BuffBase& self) { return self.mTime; })},
-    {"mCfg", &BuffBase::mCfg}, {"Cfg", getter(+[](BuffBase& self) { return self.mCfg; })},
+    FIELDS(BuffBase, mTime, mCfg, mSkillId, mBuffType, SetTime, Release),
+    {"Time", getter(+[](BuffBase& self) { return self.mTime; })},
+    {"Cfg", getter(+[](BuffBase& self) { return self.mCfg; })},
     {"mUnit", getter(+[](BuffBase& self) { return self.mUnit; })},
-    {"mSkillId", &BuffBase::mSkillId},
-    {"mBuffType", getter(&BuffBase::Type)}, {"Type", getter(&BuffBase::Type)},
-    {"SetTime", &BuffBase::SetTime},
+    {"Type", &BuffBase::mBuffType},
     {"ReFresh", method([](BuffBase& self, const Kept<BuffCfgItem>& row) { self.ReFresh(*row); })},
 });
+static DefineOfBattle<TickingBuff, BuffBase> tickingBuff("TickingBuff", {FIELDS(TickingBuff, mPerTime)});

@@ -2,6 +2,7 @@
 #include "battle/buffs/hurt_buffs.h"
 
 #include "battle/buffs/kinds.h"
+#include "battle/bullets/area_bullets.h"
 #include "battle/define.h"
 #include "battle/passives/kinds.h"
 #include "battle/strike.h"
@@ -106,26 +107,24 @@ struct BuffBlood : BuffBase {
         if (!mMajor) return;
         mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood - mCfg->propertyvalue);
         if (mMajor->Die()) return;
-        fire({.attack = toInt(mMajor->mBloodTotalHp)}, toInt(mCfg->propertyvalue2), {.pos = mMajor->Pos(), .dir = Up});
+        fire<Bullet_BloodBomb>({.attack = toInt(mMajor->mBloodTotalHp)}, toInt(mCfg->propertyvalue2), {.pos = mMajor->Pos(), .dir = Up});
     }
 };
 
 /// Hit points before the hit points. On the hero they carry what he learnt about shields until then.
 struct BuffAddExtraHp : BuffBase {
-    struct {
-        float attack, speed, critHarm, crit;
-    } mGiven{};
-    float mCritFrom = 0;  // as full must it be
-    int32_t mBlast = 0;
+    float mAttackUpValue = 0, mSpeedUpValue = 0, mCritHarmValue = 0, mCritValue = 0;
+    float mStandValue = 0;      ///< as full must it be for the last of them
+    int32_t mAreaBulletId = 0;  ///< what bursts out at its end
 
     float full() const { return static_cast<float>(mUnit->mData->ExtraHP()) / static_cast<float>(mUnit->mData->mMaxHp); }
     void grow() { mUnit->mData->SetExtraHP(mUnit->mData->ExtraHP() + part(mCfg->propertyvalue, mUnit->mData->mMaxHp)); }
     void strengthen(float sign) const {
         UnitData& data = *mUnit->mData;
-        data.mMultAttack += sign * mGiven.attack;
-        if (mGiven.speed != 0) data.SetMultSpeed(data.mMultSpeed + sign * mGiven.speed);
-        data.SetMultCritHarm(data.mMultCritHarm + sign * mGiven.critHarm);
-        data.SetMultCrit(data.mMultCrit + sign * mGiven.crit);
+        data.mMultAttack += sign * mAttackUpValue;
+        if (mSpeedUpValue != 0) data.SetMultSpeed(data.mMultSpeed + sign * mSpeedUpValue);
+        data.SetMultCritHarm(data.mMultCritHarm + sign * mCritHarmValue);
+        data.SetMultCrit(data.mMultCrit + sign * mCritValue);
     }
 
     void begin() override {
@@ -136,10 +135,12 @@ struct BuffAddExtraHp : BuffBase {
             const PassiveAction* const known = hero ? hero->mActions.find(type) : nullptr;
             return known ? known->value(i) : 0;
         };
-        mCritFrom = learnt(PassiveHuDunCritMultUp);
-        mGiven = {learnt(PassiveHuDunAttackUp), learnt(PassiveHuDunSpeedUp), learnt(PassiveHuDunCritHarmUp),
-                  mCritFrom <= full() ? learnt(PassiveHuDunCritMultUp, 1) : 0};
-        mBlast = toInt(learnt(PassiveHuDunHideAreaHarm));
+        mAttackUpValue = learnt(PassiveHuDunAttackUp);
+        mSpeedUpValue = learnt(PassiveHuDunSpeedUp);
+        mCritHarmValue = learnt(PassiveHuDunCritHarmUp);
+        mStandValue = learnt(PassiveHuDunCritMultUp);
+        mCritValue = mStandValue <= full() ? learnt(PassiveHuDunCritMultUp, 1) : 0;
+        mAreaBulletId = toInt(learnt(PassiveHuDunHideAreaHarm));
         strengthen(1);
     }
     void ReFresh(const BuffCfgItem& cfg) override {
@@ -148,8 +149,8 @@ struct BuffAddExtraHp : BuffBase {
     }
     Run onUpdate(float dt) override {
         const Run answer = lasts(dt);
-        if (mGiven.crit != 0 && mCritFrom >= full())
-            mUnit->mData->SetMultCrit(mUnit->mData->mMultCrit - std::exchange(mGiven.crit, 0));
+        if (mCritValue != 0 && mStandValue >= full())
+            mUnit->mData->SetMultCrit(mUnit->mData->mMultCrit - std::exchange(mCritValue, 0));
         return mUnit->mData->ExtraHP() > 0 ? answer : Run::Over;
     }
     void end() override {
@@ -161,21 +162,23 @@ struct BuffAddExtraHp : BuffBase {
             mUnit->PlayRecoverHpEffect(2);
         }
         strengthen(-1);
-        fire(shotOf(*mUnit), mBlast, {.pos = mUnit->Pos()});
+        fire(shotOf(*mUnit), mAreaBulletId, {.pos = mUnit->Pos()});
     }
 };
 
-Kind<BuffAddHp> addHp(EBuffType::BuffHpAdd, "BuffAddHp");
+Kind<BuffAddHp, TickingBuff> addHp(EBuffType::BuffHpAdd, "BuffAddHp");
 Kind<BuffBlood> blood(EBuffType::BuffBlood, "BuffBlood");
-Kind<BuffAddRatioHp> addRatioHp(EBuffType::BuffHpRatioAdd, "BuffAddRatioHp");
-Kind<BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP, "BuffAddExtraHp");
+Kind<BuffAddRatioHp, TickingBuff> addRatioHp(EBuffType::BuffHpRatioAdd, "BuffAddRatioHp");
+Kind<BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP, "BuffAddExtraHp", {
+    FIELDS(BuffAddExtraHp, mAttackUpValue, mSpeedUpValue, mCritHarmValue, mCritValue, mStandValue, mAreaBulletId)});
 
-Kind<Buff_MaBi> maBi(EBuffType::Buff_MaBi, "Buff_MaBi", {{"mOverBuffId", &Buff_MaBi::mOverBuffId}});
-Kind<BuffHpHit> hpHit(EBuffType::BuffHpHit, "BuffHpHit", {{"mHurtNum", &BuffHpHit::mHurtNum}});
+Kind<Buff_MaBi> maBi(EBuffType::Buff_MaBi, "Buff_MaBi", {
+    FIELDS(Buff_MaBi, mOverBuffId),
+    {"SetOverBuff", method([](Buff_MaBi& self, int32_t buffId) { self.mOverBuffId = buffId; })}});
+Kind<BuffHpHit, TickingBuff> hpHit(EBuffType::BuffHpHit, "BuffHpHit", {FIELDS(BuffHpHit, mHurtNum)});
 Kind<BuffMonsterHpHit, BuffHpHit> monsterHpHit(EBuffType::BuffMonsterHpHit, "BuffMonsterHpHit", {
-    {"mPerAttack", &BuffMonsterHpHit::mPerAttack},
-    {"mLevel", getter(+[](BuffMonsterHpHit& self) { return self.mLevel; })},
-});
-Kind<BuffChopHp> chopHp(EBuffType::BuffChopHp, "BuffChopHp", {{"hurtNum", &BuffChopHp::hurtNum}});
-Kind<BuffAccumuLateDamage> accumulateDamage(EBuffType::BuffAccumulateDamage, "BuffAccumuLateDamage", {{"mTimes", &BuffAccumuLateDamage::mTimes}});
+    FIELDS(BuffMonsterHpHit, mPerAttack, mLevel, mSpeedLow)});
+Kind<BuffChopHp, TickingBuff> chopHp(EBuffType::BuffChopHp, "BuffChopHp", {FIELDS(BuffChopHp, hurtNum)});
+Kind<BuffAccumuLateDamage> accumulateDamage(EBuffType::BuffAccumulateDamage, "BuffAccumuLateDamage", {
+    FIELDS(BuffAccumuLateDamage, mTimes, mAffected)});
 }  // namespace

@@ -34,5 +34,5 @@ struct BuffCiXi : BuffBase {
 
 Kind<BuffDash> dash(EBuffType::Dash, "BuffDash");
 Kind<BuffCiXi> magnet(EBuffType::BuffCiXi, "BuffCiXi");
-Kind<BuffMove> push(EBuffType::BuffMove, "BuffMove", {{"mOffset", &BuffMove::mOffset}});
+Kind<BuffMove> push(EBuffType::BuffMove, "BuffMove", {FIELDS(BuffMove, mOffset)});
 }  // namespace

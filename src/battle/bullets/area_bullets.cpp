@@ -39,6 +39,12 @@ Run BulletRound::onUpdate(float) {
     return Run::Over;
 }
 
+void Bullet_BloodBomb::begin(const BulletArgs& args) {
+    BulletRound::begin(args);
+    mCrit = 0;
+}
+void Bullet_BloodBomb::SetAttack(int32_t attack) { mAttack = part(mCfg->damagemult, attack); }
+
 void Bullet_BoxRay::begin(const BulletArgs&) {
     mLen = mCfg->h;
     showOnMap(mCfg->effectId, pos, mDirect);
@@ -60,12 +66,13 @@ struct BulletBox : IBulletBase {
     }
 };
 
-/// All on a line from its point.
+/// All on a line from its point, over whose heads it may go. On the ground it is looked for half a metre above it, where everybody
+/// has some width.
 struct Bullet_LineRay : AreaBullet {
     void begin(const BulletArgs&) override { playAudio(0, pos); }
     Run onUpdate(float) override {
-        std::array<Hit, 50> hits;  // looked for half a metre above the ground, where everybody has some width
-        const int count = rayCast({pos.x, 0.5f, pos.z}, mDirect, mCfg->h, maskOf(mCampType), hits);
+        std::array<Hit, 50> hits;
+        const int count = rayCast({pos.x, std::max(pos.y, 0.5f), pos.z}, mDirect, mCfg->h, maskOf(mCampType), hits);
         area::each(std::span(hits).first(size_t(count)), [&](LogicUnit& unit) { hitOpponent(unit); });
         return Run::Over;
     }
@@ -108,14 +115,6 @@ struct Bullet_Annular : BulletRound {
             if (length(unit.transform().position() - pos) > mCfg->radius2) hit(unit, {Damage, HitEffect});
         });
         return Run::Over;
-    }
-};
-
-/// Blood that bursts out: it is worth what was stolen, neither more nor less.
-struct Bullet_BloodBomb : BulletRound {
-    void begin(const BulletArgs& args) override {
-        BulletRound::begin(args);
-        mCrit = 0;
     }
 };
 
@@ -189,20 +188,25 @@ struct Bullet_TriggerBoom : Bullet_LongTimeRound {
     }
 };
 
-Kind<BulletRound> round(EBulletType::Round, "BulletRound");
+DefineOfBattle<AreaBullet, IBulletBase> area("AreaBullet", {FIELDS(AreaBullet, mRadius, mEffect)});
+DefineOfBattle<DelayedArea, AreaBullet> delayedArea("DelayedArea", {FIELDS(DelayedArea, mDelay)});
+
+Kind<BulletRound, AreaBullet> round(EBulletType::Round, "BulletRound");
 Kind<BulletBox> box(EBulletType::Rect, "BulletBox");
 Kind<Bullet_LineRay> lineRay(EBulletType::LineRay, "Bullet_LineRay");
-Kind<Bullet_BoxRay> boxRay(EBulletType::BoxRay, "Bullet_BoxRay", {{"AddRayLen", &Bullet_BoxRay::AddRayLen}});
-Kind<Bullet_MonsterRound> monsterRound(EBulletType::MonsterBulletRound, "Bullet_MonsterRound");
-Kind<BulletSector> sector(EBulletType::Sector, "BulletSector");
-Kind<BulletDelayRound> delayRound(EBulletType::BulletDelayRound, "BulletDelayRound");
-Kind<BulletSceneRound> sceneRound(EBulletType::BulletSceneRound, "BulletSceneRound");
-Kind<Bullet_Annular> annular(EBulletType::Bullet_Annular, "Bullet_Annular");
-Kind<Bullet_BloodBomb> bloodBomb(EBulletType::BulletBloodBomb, "Bullet_BloodBomb");
-Kind<BulletRoundQinPing> qinPing(EBulletType::BulletRoundQinPing, "BulletRoundQinPing");
-Kind<Bullet_LockTargetArea> lockTargetArea(EBulletType::LockTargetArea, "Bullet_LockTargetArea");
-Kind<Bullet_LongTimeRound> longTimeRound(EBulletType::LongTimeRound, "Bullet_LongTimeRound");
-Kind<Bullet_LongTimeRect> longTimeRect(EBulletType::Bullet_LongTimeRect, "Bullet_LongTimeRect");
-Kind<Bullet_DelayLongTimeRect> delayLongTimeRect(EBulletType::Bullet_DelayLongTimeRect, "Bullet_DelayLongTimeRect");
-Kind<Bullet_TriggerBoom> triggerBoom(EBulletType::Bullet_TriggerBoom, "Bullet_TriggerBoom");
+Kind<Bullet_BoxRay> boxRay(EBulletType::BoxRay, "Bullet_BoxRay", {FIELDS(Bullet_BoxRay, mLen, AddRayLen)});
+Kind<Bullet_MonsterRound, AreaBullet> monsterRound(EBulletType::MonsterBulletRound, "Bullet_MonsterRound");
+Kind<BulletSector, DelayedArea> sector(EBulletType::Sector, "BulletSector");
+Kind<BulletDelayRound, DelayedArea> delayRound(EBulletType::BulletDelayRound, "BulletDelayRound");
+Kind<BulletSceneRound, DelayedArea> sceneRound(EBulletType::BulletSceneRound, "BulletSceneRound");
+Kind<Bullet_Annular, AreaBullet> annular(EBulletType::Bullet_Annular, "Bullet_Annular");
+Kind<Bullet_BloodBomb, AreaBullet> bloodBomb(EBulletType::BulletBloodBomb, "Bullet_BloodBomb", {FIELDS(Bullet_BloodBomb, SetAttack)});
+Kind<BulletRoundQinPing, AreaBullet> qinPing(EBulletType::BulletRoundQinPing, "BulletRoundQinPing");
+Kind<Bullet_LockTargetArea, AreaBullet> lockTargetArea(EBulletType::LockTargetArea, "Bullet_LockTargetArea");
+Kind<Bullet_LongTimeRound, AreaBullet> longTimeRound(EBulletType::LongTimeRound, "Bullet_LongTimeRound", {
+    FIELDS(Bullet_LongTimeRound, mInterval)});
+Kind<Bullet_LongTimeRect, Bullet_LongTimeRound> longTimeRect(EBulletType::Bullet_LongTimeRect, "Bullet_LongTimeRect");
+Kind<Bullet_DelayLongTimeRect, Bullet_LongTimeRound> delayLongTimeRect(EBulletType::Bullet_DelayLongTimeRect, "Bullet_DelayLongTimeRect", {
+    FIELDS(Bullet_DelayLongTimeRect, mDelay, mCenter)});
+Kind<Bullet_TriggerBoom, Bullet_LongTimeRound> triggerBoom(EBulletType::Bullet_TriggerBoom, "Bullet_TriggerBoom");
 }  // namespace

@@ -71,6 +71,7 @@ bool IBulletBase::leadsBack(int32_t bulletId) const {
 }
 
 void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, float first) const {
+    count = bearable(count);
     spread(first, stepOf(count), count, [&](Vec3 way) { fire(bulletId, {.pos = pos + way * radius, .dir = way}); });
 }
 
@@ -94,7 +95,7 @@ void IBulletBase::AddRender(BulletNode& render) {
     render.mBullet = this;
     render.transform().setParent(MapMgr::GetInstance().mModel.get());
     render.SetTouches(true);
-    fly(0, 0);
+    place();
     turnTo(mDirect);
 }
 
@@ -104,6 +105,9 @@ void IBulletBase::turnTo(Vec3 direction) {
 }
 void IBulletBase::fly(float dt, float speed) {
     pos = pos + mDirect * speed * dt;
+    place();
+}
+void IBulletBase::place() {
     if (BulletNode* render = mRender.get()) render->transform().setLocalPosition(pos);
 }
 
@@ -113,16 +117,18 @@ void IBulletBase::playAudio(int32_t index, Vec3 at, float time) const {
 
 // ------------------------------------------------------------------ all of them
 
-IBulletBase* BulletMgr::AddBullet(const Shot& shot, int32_t bulletId, const BulletArgs& args) {
-    const auto row = needed<BulletConfig>(bulletId);
-    if (row && !Kinds<IBulletBase>::find(row->type)) logMissing("class for bullets of kind", row->type);
-    return row ? AddBullet(Kinds<IBulletBase>::make(row->type), shot, bulletId, args) : nullptr;
+BulletRow bulletRow(int32_t bulletId) { return needed<BulletConfig>(bulletId); }
+
+IBulletBase* BulletMgr::AddBullet(const Shot& shot, const BulletRow& row, const BulletArgs& args) {
+    if (!row) return nullptr;
+    New<IBulletBase> bullet = Kinds<IBulletBase>::make(row->type);
+    if (!bullet) logMissing("class for bullets of kind", row->type);
+    return AddBullet(std::move(bullet), shot, row, args);
 }
-IBulletBase* BulletMgr::AddBullet(New<IBulletBase> bullet, const Shot& shot, int32_t bulletId, const BulletArgs& args) {
-    const auto row = needed<BulletConfig>(bulletId);
+IBulletBase* BulletMgr::AddBullet(New<IBulletBase> bullet, const Shot& shot, const BulletRow& row, const BulletArgs& args) {
     if (!row || !bullet) return nullptr;
     if (mBulletLst.size() >= MostAlive) {
-        logRepeating("there are too many bullets: BulletConfig " + std::to_string(bulletId));
+        logRepeating("there are too many bullets: BulletConfig " + std::to_string(row->id));
         return nullptr;
     }
     bullet->initData(shot, row, args);

@@ -61,12 +61,14 @@ int32_t BulletChildrenRender::ShowChild(int32_t count) {
     return mShowCount;
 }
 void BulletChildrenRender::SetChildData(int32_t index, float radius, float showAngle) {
+    if (static_cast<size_t>(index) >= mChildLst.size()) return;
     Transform& child = *mChildLst[size_t(index)];
     child.parent()->setLocalRotation(Quat::euler({0, showAngle, 0}));
     child.setLocalPosition({0, 0, radius});
 }
 void BulletChildrenRender::SetRadius(float radius) {
-    for (int32_t i = 0; i < mShowCount; ++i) mChildLst[size_t(i)]->setLocalPosition({0, 0, radius});
+    const int32_t count = std::min(mShowCount, static_cast<int32_t>(mChildLst.size()));
+    for (int32_t i = 0; i < count; ++i) mChildLst[size_t(i)]->setLocalPosition({0, 0, radius});
 }
 
 Vec3 Besier3C::calacBezierPoint(float t) const {

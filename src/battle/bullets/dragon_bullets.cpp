@@ -12,7 +12,7 @@
 void Bullet_XuanLongZhua::strike() {
     const double now = Loop::get().time().now;
     inSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), Hits, [&](LogicUnit& unit) {
-        if (!hit(unit, {Damage, HitEffect}) || mQiCD < 0 || now < *sCDTime) return;
+        if (!hitOpponent(unit) || mQiCD < 0 || now < *sCDTime) return;
         *sCDTime = now + mQiCD;
         if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get(); hero && !hero->Die()) hero->mHeroData->RecoverQiValue(0.25f);
     });
@@ -23,6 +23,7 @@ void Bullet_XuanLongZhua::strike() {
 namespace {
 /// The tooth on its way back: to the hero, wherever he goes, or straight on until its time is over.
 struct Bullet_XuanLongYa_MoveMajor : IBulletBase {
+    static constexpr bool needsModel = false;  // the tooth's
     float mDelay = 0;
     bool mHideByTime = false;
 
@@ -93,7 +94,12 @@ Run Bullet_XuanLongChi::onUpdate(float dt) {
     return runs((mTime -= dt) > 0);
 }
 
-static Kind<Bullet_XuanLongZhua> xuanLongZhua(EBulletType::Bullet_XuanLongZhua, "Bullet_XuanLongZhua", {{"SetQi", &Bullet_XuanLongZhua::SetQi}});
-static Kind<Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move, "Bullet_XuanLongYa_Move", {{"SetExtraData", &Bullet_XuanLongYa_Move::SetExtraData}});
-static Kind<Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return, "Bullet_XuanLongYa_MoveMajor");
-static Kind<Bullet_XuanLongChi> xuanLongChi(EBulletType::Bullet_XuanLongChi, "Bullet_XuanLongChi", {{"SetDanMu", &Bullet_XuanLongChi::SetDanMu}});
+static Kind<Bullet_XuanLongZhua, DelayedArea> xuanLongZhua(EBulletType::Bullet_XuanLongZhua, "Bullet_XuanLongZhua", {
+    FIELDS(Bullet_XuanLongZhua, mQiCD, SetQi)});
+static Kind<Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move, "Bullet_XuanLongYa_Move", {
+    FIELDS(Bullet_XuanLongYa_Move, mApplyTime, mApplyed, mHideByTime, mDanMuCount, mDanMuBulletId, SetExtraData)});
+static Kind<Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return, "Bullet_XuanLongYa_MoveMajor", {
+    FIELDS(Bullet_XuanLongYa_MoveMajor, mDelay, mHideByTime),
+    {"SetHideByTime", method([](Bullet_XuanLongYa_MoveMajor& self, bool hides) { self.mHideByTime = hides; })}});
+static Kind<Bullet_XuanLongChi> xuanLongChi(EBulletType::Bullet_XuanLongChi, "Bullet_XuanLongChi", {
+    FIELDS(Bullet_XuanLongChi, mEffect, mInterval, SetDanMu)});

@@ -1,10 +1,12 @@
 #pragma once
 #include "battle/bullets/area_bullets.h"
+#include "battle/bullets/kinds.h"
 #include "battle/game_consts.h"
 
 /// A dragon's claw strikes once before it. Its critical hits may give the hero qi, but no two of them shortly after each other.
 class Bullet_XuanLongZhua : public DelayedArea {
    public:
+    float mQiCD = -1;  ///< below 0 they give none
     void SetQi(float cd) { mQiCD = cd; }
 
    protected:
@@ -13,12 +15,16 @@ class Bullet_XuanLongZhua : public DelayedArea {
 
    private:
     static inline PerBattle<double> sCDTime;
-    float mQiCD = -1;
 };
 
 /// A dragon's tooth comes out of the ground, bites there, and goes back to the hero.
 class Bullet_XuanLongYa_Move : public IBulletBase {
    public:
+    static constexpr Aim needs = Aim::AtPlace;
+    static constexpr Fired fires[]{EBulletType::MoveXuanLongYa_Return};
+    float mApplyTime = 0;
+    bool mApplyed = false, mHideByTime = false;
+    int32_t mDanMuCount = 0, mDanMuBulletId = 0;
     void SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId);
     Run onUpdate(float dt) override;
 
@@ -28,21 +34,17 @@ class Bullet_XuanLongYa_Move : public IBulletBase {
    private:
     void bite();
     void goBack();
-    float mApplyTime = 0;
-    bool mApplyed = false, mHideByTime = false;
-    int32_t mDanMuCount = 0, mDanMuBulletId = 0;
 };
 
 /// A dragon looks out of a hole in the ice and bites all around it, again and again.
 class Bullet_XuanLongChi : public IBulletBase {
    public:
+    static constexpr Fired fires[]{Aim::Ahead};
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0;
     void SetDanMu(int32_t count) { fireRing(mCfg->triggerbullet, count, mCfg->radius); }
     Run onUpdate(float dt) override;
 
    protected:
     void begin(const BulletArgs& args) override;
-
-   private:
-    Held<EffectItem> mEffect{*this};
-    float mInterval = 0;
 };

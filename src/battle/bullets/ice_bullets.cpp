@@ -7,9 +7,7 @@
 #include "config/tables/bullets.h"
 #include "config/tables/effects.h"
 
-void Bullet_HanYingBingXian::ApplyBullet(LogicUnit& target) {
-    if (mApply) return;
-    if (--mPierceCount <= 0) stop();
+void Bullet_HanYingBingXian::strike(LogicUnit& target) {
     hit(target, {Damage, HitEffect});
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect}, mBaseAttack + mBoomAddAttack);
 }
@@ -47,13 +45,13 @@ void Bullet_NingHuaBingXian::tick() {
 // ------------------------------------------------------------------ hail
 
 namespace {
-/// What a hailstone leaves. It takes over what was seen of it.
+/// A hailstone strikes a second time. Until then it is seen as it fell.
 struct Bullet_YuChengBingXian_Delay : DelayedArea {
     Held<EffectItem> mStone{*this};
     void announce() override {}
     void strike() override {
-        appear(Forward);
-        strikeRound(mRadius, Hits, {Damage, HitEffect});
+        playAudio(0, pos);
+        strikeRound(mCfg->radius, Hits, {Damage, HitEffect});
     }
 };
 }  // namespace
@@ -90,11 +88,20 @@ Run Bullet_BingXuanFeng::onUpdate(float dt) {
 }
 
 static Kind<Bullet_HanYingBingXian, BulletMoveLine> hanYingBingXian(EBulletType::Bullet_HanYingBingXian, "Bullet_HanYingBingXian", {
-    {"mBoomAddAttack", &Bullet_HanYingBingXian::mBoomAddAttack}});
-static Kind<Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNingHuaBingXian, "Bullet_NingHuaBingXian", {{"mIceRatio", &Bullet_NingHuaBingXian::mIceRatio}});
-static Kind<Bullet_YuChengBingXian> yuChengBingXian(EBulletType::Bullet_YuChengBingXian, "Bullet_YuChengBingXian", {
-    {"mIceCount", &Bullet_YuChengBingXian::mIceCount},
-    {"mDelayBullet", &Bullet_YuChengBingXian::mDelayBullet}});
-static Kind<Bullet_YuChengBingXian_Delay> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay, "Bullet_YuChengBingXian_Delay");
+    FIELDS(Bullet_HanYingBingXian, mBoomAddAttack),
+    {"SetExtraData", method([](Bullet_HanYingBingXian& self, int32_t boomAddAttack) { self.mBoomAddAttack = boomAddAttack; })}});
+static Kind<Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNingHuaBingXian, "Bullet_NingHuaBingXian", {
+    FIELDS(Bullet_NingHuaBingXian, mTarget, mEffect, mIceRatio, mCount, mDelay, mInterval),
+    {"SetExtraData", method([](Bullet_NingHuaBingXian& self, int32_t iceRatio) { self.mIceRatio = iceRatio; })}});
+static Kind<Bullet_YuChengBingXian, DelayedArea> yuChengBingXian(EBulletType::Bullet_YuChengBingXian, "Bullet_YuChengBingXian", {
+    FIELDS(Bullet_YuChengBingXian, mIceCount, mDelayBullet),
+    {"SetExtraData", method([](Bullet_YuChengBingXian& self, bool strikesAgain, int32_t bulletId, bool throwsIce, int32_t iceCount) {
+         self.mDelayBullet = strikesAgain ? bulletId : 0;
+         self.mIceCount = throwsIce ? iceCount : 0;
+     })}});
+static Kind<Bullet_YuChengBingXian_Delay, DelayedArea> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay, "Bullet_YuChengBingXian_Delay", {
+    {"mEffect", &Bullet_YuChengBingXian_Delay::mStone},
+    {"SetEffect", method([](Bullet_YuChengBingXian_Delay& self, EffectItem* stone) { self.mStone = stone; })}});
 static Kind<Bullet_BingXuanFeng, BulletMoveLine> bingXuanFeng(EBulletType::Bullet_BingXuanFeng, "Bullet_BingXuanFeng", {
+    FIELDS(Bullet_BingXuanFeng, mZheDieMove, mMoveTime, mCurScale, mMaxScale),
     {"SetExtraData", method([](Bullet_BingXuanFeng& self, bool zigzags, bool grows, float most) { self.SetExtraData(zigzags, grows ? most : 1); })}});

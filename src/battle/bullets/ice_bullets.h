@@ -5,14 +5,22 @@
 /// A shard of ice. Its cast may have shown it before.
 class Bullet_HanYingBingXian : public BulletMoveLine {
    public:
+    static constexpr Fired fires[]{Aim::Ahead};
     int32_t mBoomAddAttack = 0;
-    void ApplyBullet(LogicUnit& target) override;
+
+   protected:
+    void strike(LogicUnit& target) override;
 };
 
 /// Sticks in a unit and hurts it four times; once the unit is gone each of them may set off something where it was.
 class Bullet_NingHuaBingXian : public IBulletBase {
    public:
-    int32_t mIceRatio = 0;
+    static constexpr Aim needs = Aim::AtUnit;
+    static constexpr Fired fires[]{Aim::Ahead};
+    Lease<LogicUnit> mTarget;
+    Held<EffectItem> mEffect{*this};
+    int32_t mIceRatio = 0, mCount = 4;
+    float mDelay = 0, mInterval = 0;
     Run onUpdate(float dt) override;
 
    protected:
@@ -20,15 +28,13 @@ class Bullet_NingHuaBingXian : public IBulletBase {
 
    private:
     void tick();
-    Lease<LogicUnit> mTarget;
-    Held<EffectItem> mEffect{*this};
-    int32_t mPoint = 0, mCount = 4;
-    float mDelay = 0, mInterval = 0;
+    int32_t mPoint = 0;
 };
 
 /// A hailstone strikes where it lands. It may scatter ice, and leave something that strikes a second time.
 class Bullet_YuChengBingXian : public DelayedArea {
    public:
+    static constexpr Fired fires[]{Aim::Ahead};
     int32_t mIceCount = 0, mDelayBullet = 0;
 
    protected:
@@ -38,12 +44,13 @@ class Bullet_YuChengBingXian : public DelayedArea {
 /// A whirl goes straight on, or zigzags about its way; it may grow.
 class Bullet_BingXuanFeng : public BulletMoveLine {
    public:
+    bool mZheDieMove = false;
+    float mMoveTime = 0, mCurScale = 1, mMaxScale = 1;
     void SetExtraData(bool zhedie, float maxareamult);
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
     Run onUpdate(float dt) override;
 
    private:
     void turn(float degrees);
-    bool mZheDieMove = false;
-    float mMoveTime = 0, mNextAngle = 0, mCurScale = 1, mMaxScale = 1;
+    float mNextAngle = 0;
 };

@@ -23,13 +23,18 @@ void RoamingBullet::begin(const BulletArgs&) {
 }
 Run RoamingBullet::onUpdate(float dt) {
     pos = mWay.step(pos, mCfg->speed, mCfg->radius, dt);
-    fly(0, 0);
+    place();
     return runs((mTime -= dt) > 0 && !mApply);
 }
 
 void Bullet_WuQiLuanWu::begin(const BulletArgs& args) {
     RoamingBullet::begin(args);
     playAudio(0, pos, mTime);
+}
+void Bullet_WuQiLuanWu::SetTriggerBullet(float triggerInterval, int32_t count) {
+    mMaxTriggerInterval = triggerInterval;
+    mTriggerInterval = 0;
+    mCount = count;
 }
 Run Bullet_WuQiLuanWu::onUpdate(float dt) {
     const Run answer = RoamingBullet::onUpdate(dt);
@@ -54,49 +59,20 @@ void Bullet_BodyAttack::begin(const BulletArgs& args) {
     if (BulletNode* render = args.target ? show() : nullptr) Utils::AddChild(&args.target->transform(), &render->transform(), false);
 }
 
-void Bullet_WuQiHuiXuan::begin(const BulletArgs&) {
-    mHitBuffId = 0;
-    playAudio(0, pos);
-    show();
-}
-void Bullet_WuQiHuiXuan::UpdatePos(Vec3 at) {
-    if (mRender) mRender->transform().setLocalPosition(at);
-}
-void Bullet_WuQiHuiXuan::SetAnimSpeed(float speed) {
-    if (mRender) mRender->SetAnimSpeed(speed);
-}
-void Bullet_WuQiHuiXuan::ApplyBullet(LogicUnit& target) {
-    if (!mApply) hit(target, {Damage, HitBuff, HitEffect});
-}
-Run Bullet_WuQiHuiXuan::onUpdate(float dt) {
-    mAngle = std::fmod(mAngle + mCfg->anglespeed * dt, 360.0f);
-    if (mRender) mRender->transform().setLocalRotation(Quat::euler({0, mAngle, 0}));
-    return over(mApply);
-}
-
-void Bullet_JingLingGuiHuo::begin(const BulletArgs&) {
-    mDirect = Forward;
-    playAudio(0, pos);
-    show();
-}
 void Bullet_JingLingGuiHuo::SetExtraData(LogicUnit& unit, int32_t count) {
-    mUnit = &unit;
-    mRadius = {mCfg->radius2, mCfg->radius2, mCfg->radius};
+    BindTarget(&unit);
+    open(mCfg->radius2, mCfg->radius);
     auto* const ring = show<BulletChildrenRender>();
     const int32_t shown = ring ? ring->ShowChild(count) : 0;
-    for (int32_t i = 0; i < shown; ++i) ring->SetChildData(i, mRadius.radius, 90 - static_cast<float>(i) * stepOf(shown));
+    if (ring) arrange(*ring, shown, stepOf(shown));
 }
-/// The flames are equally quick, however far out they are.
 Run Bullet_JingLingGuiHuo::onUpdate(float dt) {
     if ((mTime -= dt) <= 0 || !mUnit || mUnit->Die()) return Run::Over;
-    if (mRadius.radius > 0) mAngle = std::fmod(mAngle + mCfg->speed / mRadius.radius / Radian * dt, 360.0f);
-    mRadius.step(dt, mCfg->speed2, mCfg->time2);
-    if (auto* ring = show<BulletChildrenRender>()) {
-        ring->SetRadius(mRadius.radius);
-        ring->transform().setLocalRotation(Quat::euler({0, mAngle, 0}));
-        ring->transform().setLocalPosition(pos = mUnit->Pos());
-    }
-    return Run::On;
+    mAngleSpeed = mRadius > 0 ? mCfg->speed / mRadius / Radian : 0;  // equally quick, however far out they are
+    breathe(dt, mCfg->speed2, mCfg->time2);
+    pos = mUnit->Pos();
+    place();
+    return RingBullet::onUpdate(dt);
 }
 
 void Bullet_BaoZhaDan::begin(const BulletArgs& args) {
@@ -129,14 +105,14 @@ void Beam::turn(float degrees) {
     mDirect = directionAt(mAngle * Radian);
     if (mEffect) mEffect->transform().setLocalRotation(Quat::along(mDirect));
 }
-void Beam::place(Vec3 at) {
+void Beam::moveTo(Vec3 at) {
     pos = at;
     if (mEffect) mEffect->transform().setLocalPosition(pos);
 }
 
 void Bullet_LightDanMu::CalacePos(Vec3 center, float radius, float angleChange) {
     turn(angleChange);
-    place(center + mDirect * radius);
+    moveTo(center + mDirect * radius);
 }
 Run Bullet_LightDanMu::onUpdate(float dt) {
     if (due(mInterval, dt, mCfg->interval)) strikeRect(pos + mDirect * (mCfg->h / 2), 50);
@@ -155,7 +131,7 @@ void Bullet_CrossLight::SetAutoMove() {
 Run Bullet_CrossLight::onUpdate(float dt) {
     if (mApply || !mMonster || mMonster->Die()) return Run::Over;
     turn(mCfg->anglespeed * dt);
-    if (mAuto) place(mWay.step(pos, mCfg->speed, mCfg->radius, dt));
+    if (mAuto) moveTo(mWay.step(pos, mCfg->speed, mCfg->radius, dt));
     if (due(mInterval, dt, mCfg->interval)) strikeRect(pos, 10, {Damage, HitEffect});
     return runs((mTime -= dt) > 0);
 }
@@ -175,12 +151,11 @@ struct Bullet_GuangShuPaoTai : Bullet_LightDanMu {
 };
 
 /// A ring on the ground, as long as its cast lasts.
-struct Bullet_SealRing : IBulletBase {
+struct Bullet_SealRing : BulletOfACast {
     void begin(const BulletArgs&) override {
         playAudio(0, pos);
         show();
     }
-    Run onUpdate(float) override { return over(mApply); }
     void ApplyBullet(LogicUnit& target) override {
         if (!mApply) hit(target, {Damage, HitEffect});
     }
@@ -188,6 +163,7 @@ struct Bullet_SealRing : IBulletBase {
 
 /// Runs straight on after a warning, and throws something to both sides all the while.
 struct Bullet_HenChongZhiZhuang : IBulletBase {
+    static constexpr Fired fires[]{Aim::Ahead};
     float mDelay = 0, mInterval = 0;
     void begin(const BulletArgs&) override {
         mDelay = mCfg->delay;
@@ -213,29 +189,11 @@ struct Bullet_HenChongZhiZhuang : IBulletBase {
 };
 
 /// Rises behind its thrower, and then flies at the hero wherever he goes.
-struct Bullet_GenZhongDan : IBulletBase {
-    Besier3C mBesier;
-    float mBesierTime = 0;
-
-    void begin(const BulletArgs&) override {
-        const Vec3 away = Vec3{mDirect.x, 0, mDirect.z} * mCfg->radius;
-        mBesier = {pos, pos + away + Up * (0.15f * mCfg->radius), pos + away + Up * mCfg->radius, pos + Up * mCfg->radius};
-        show();
-        playAudio(0, pos);
-    }
-    Run onUpdate(float dt) override {
-        if (mApply) return Run::Over;
-        if (mBesierTime < mCfg->delay && (mBesierTime += dt) < mCfg->delay) {
-            const Vec3 next = mBesier.calacBezierPoint(mBesierTime / mCfg->delay);
-            turnTo(normalise(next - pos));
-            pos = next;
-            fly(0, 0);
-        } else {
-            if (const Vec3 way = MapMgr::GetInstance().mCenterPos - pos; way != Vec3()) turnTo(normalise(way));
-            fly(dt, mCfg->speed);
-            if (mRender) mRender->transform().setLocalPosition(pos + Up * 0.5f);  // he is aimed at where he stands
-        }
-        return runs((mTime -= dt) > 0);
+struct Bullet_GenZhongDan : RisingBullet {
+    void dive(float dt) override {
+        if (const Vec3 way = MapMgr::GetInstance().mCenterPos - pos; way != Vec3()) turnTo(normalise(way));
+        fly(dt, mCfg->speed);
+        if (mRender) mRender->transform().setLocalPosition(pos + Up * 0.5f);  // he is aimed at where he stands
     }
     void ApplyBullet(LogicUnit& target) override {
         if (mApply) return;
@@ -270,25 +228,28 @@ struct Bullet_WuQiTouZhi_Rect : IBulletBase {
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
 
-Kind<Bullet_WuQiLuanWu> wuQiLuanWu(EBulletType::Monster_WuQiLuanWu, "Bullet_WuQiLuanWu", {{"SetTriggerBullet", &Bullet_WuQiLuanWu::SetTriggerBullet}});
-Kind<Bullet_BengDaiLingYu> bengDai(EBulletType::Monster_BengDaiLingYu, "Bullet_BengDaiLingYu", {{"SetUnit", &Bullet_BengDaiLingYu::SetUnit}});
+Kind<Bullet_WuQiLuanWu> wuQiLuanWu(EBulletType::Monster_WuQiLuanWu, "Bullet_WuQiLuanWu", {
+    FIELDS(Bullet_WuQiLuanWu, mMaxTriggerInterval, mTriggerInterval, mStartAngle, mCount, SetTriggerBullet)});
+Kind<Bullet_BengDaiLingYu> bengDai(EBulletType::Monster_BengDaiLingYu, "Bullet_BengDaiLingYu", {
+    FIELDS(Bullet_BengDaiLingYu, mMonster, SetUnit)});
 Kind<Bullet_BodyAttack> bodyAttack(EBulletType::Monster_BodyAttack, "Bullet_BodyAttack");
-Kind<Bullet_WuQiHuiXuan> wuQiHuiXuan(EBulletType::Monster_WuQiHuiXuan, "Bullet_WuQiHuiXuan", {
-    {"UpdatePos", &Bullet_WuQiHuiXuan::UpdatePos},
-    {"SetApply", &Bullet_WuQiHuiXuan::SetBulletApplyed}});
-Kind<Bullet_JingLingGuiHuo> jingLing(EBulletType::Monster_JingLingGuiHuo, "Bullet_JingLingGuiHuo", {{"SetExtraData", &Bullet_JingLingGuiHuo::SetExtraData}});
-Kind<Bullet_BaoZhaDan> baoZhaDan(EBulletType::Bullet_BaoZhaDan, "Bullet_BaoZhaDan");
-Kind<Bullet_LightDanMu> light(EBulletType::Bullet_Light, "Bullet_LightDanMu", {
-    {"CalacePos", &Bullet_LightDanMu::CalacePos},
-    {"SetTrigger", &Bullet_LightDanMu::SetTrigger},
-    {"SetApply", &Bullet_LightDanMu::SetBulletApplyed}});
-Kind<Bullet_CrossLight> crossLight(EBulletType::Bullet_CrossLight, "Bullet_CrossLight", {
-    {"SetUnit", &Bullet_CrossLight::SetUnit},
-    {"SetPos", &Bullet_CrossLight::SetPos},
-    {"SetAutoMove", &Bullet_CrossLight::SetAutoMove}});
-Kind<Bullet_GuangShuPaoTai> paoTai(EBulletType::Monster_GuangShuPaoTai, "Bullet_GuangShuPaoTai");
+Kind<Bullet_WuQiHuiXuan, SpinningBullet> wuQiHuiXuan(EBulletType::Monster_WuQiHuiXuan, "Bullet_WuQiHuiXuan");
+Kind<Bullet_JingLingGuiHuo, RingBullet> jingLing(EBulletType::Monster_JingLingGuiHuo, "Bullet_JingLingGuiHuo", {
+    FIELDS(Bullet_JingLingGuiHuo, mUnit, SetExtraData)});
+Kind<Bullet_BaoZhaDan> baoZhaDan(EBulletType::Bullet_BaoZhaDan, "Bullet_BaoZhaDan", {FIELDS(Bullet_BaoZhaDan, mTargetPos)});
 Kind<Bullet_SealRing> sealRing(EBulletType::Monster_SealRing, "Bullet_SealRing");
-Kind<Bullet_HenChongZhiZhuang> henChong(EBulletType::Monster_HenChongZhiZhuang, "Bullet_HenChongZhiZhuang");
-Kind<Bullet_GenZhongDan> genZhongDan(EBulletType::Bullet_GenZhongDan, "Bullet_GenZhongDan");
+Kind<Bullet_HenChongZhiZhuang> henChong(EBulletType::Monster_HenChongZhiZhuang, "Bullet_HenChongZhiZhuang", {
+    FIELDS(Bullet_HenChongZhiZhuang, mDelay, mInterval)});
+Kind<Bullet_GenZhongDan, RisingBullet> genZhongDan(EBulletType::Bullet_GenZhongDan, "Bullet_GenZhongDan");
 Kind<Bullet_WuQiTouZhi_Rect> wuQiRect(EBulletType::Monster_WuQiTouZhi_Rect, "Bullet_WuQiTouZhi_Rect");
+
+DefineOfBattle<Beam, IBulletBase> beam("Beam", {
+    FIELDS(Beam, mAngle, mInterval, SetTrigger),
+    {"mInternval", &Beam::mInterval},
+    {"mRender", &Beam::mEffect},  // the only thing that is seen of it
+});
+Kind<Bullet_LightDanMu, Beam> light(EBulletType::Bullet_Light, "Bullet_LightDanMu", {FIELDS(Bullet_LightDanMu, CalacePos, SetApply)});
+Kind<Bullet_CrossLight, Beam> crossLight(EBulletType::Bullet_CrossLight, "Bullet_CrossLight", {
+    FIELDS(Bullet_CrossLight, mMonster, mAuto, SetUnit, SetPos, SetAutoMove)});
+Kind<Bullet_GuangShuPaoTai, Beam> paoTai(EBulletType::Monster_GuangShuPaoTai, "Bullet_GuangShuPaoTai");
 }  // namespace

@@ -1,6 +1,6 @@
 #pragma once
-#include "battle/bullets/breath.h"
-#include "battle/bullets/bullet.h"
+#include "battle/bullets/moving_bullets.h"
+#include "battle/bullets/spinning_bullets.h"
 
 /// Goes about on the ground and turns back before walls.
 struct Roaming {
@@ -29,83 +29,61 @@ class RoamingBullet : public IBulletBase {
 /// A weapon gone wild, which throws others all around.
 class Bullet_WuQiLuanWu : public RoamingBullet {
    public:
-    void SetTriggerBullet(float triggerInterval, int32_t count) { mMaxTriggerInterval = triggerInterval, mCount = count; }
+    static constexpr Fired fires[]{Aim::Ahead};
+    float mMaxTriggerInterval = 0, mTriggerInterval = 0, mStartAngle = 0;
+    int32_t mCount = 0;
+    void SetTriggerBullet(float triggerInterval, int32_t count);
     Run onUpdate(float dt) override;
 
    protected:
     void begin(const BulletArgs& args) override;
-
-   private:
-    float mMaxTriggerInterval = 0, mTriggerInterval = 0, mStartAngle = 0;
-    int32_t mCount = 0;
 };
 
 /// A loose band, as long as its monster lives.
 class Bullet_BengDaiLingYu : public RoamingBullet {
    public:
+    Lease<LogicUnit> mMonster;
     void SetUnit(LogicUnit& monster) { mMonster = &monster; }
     Run onUpdate(float dt) override;
 
    protected:
     void begin(const BulletArgs& args) override;
-
-   private:
-    Lease<LogicUnit> mMonster;
 };
 
 /// A monster's body, as long as its cast lasts.
-class Bullet_BodyAttack : public IBulletBase {
+class Bullet_BodyAttack : public BulletOfACast {
    public:
+    static constexpr Aim needs = Aim::AtUnit;
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
-    Run onUpdate(float) override { return over(mApply); }
 
    protected:
     void begin(const BulletArgs& args) override;
 };
 
 /// A weapon that its cast whirls around the monster.
-class Bullet_WuQiHuiXuan : public IBulletBase {
-   public:
-    void UpdatePos(Vec3 at);
-    void SetAnimSpeed(float speed) override;
-    void ApplyBullet(LogicUnit& target) override;
-    Run onUpdate(float dt) override;
-
-   protected:
-    void begin(const BulletArgs& args) override;
-
-   private:
-    float mAngle = 0;
-};
+class Bullet_WuQiHuiXuan : public SpinningBullet {};
 
 /// Flames that circle a unit, further out and nearer again, until it dies or their time is over.
-class Bullet_JingLingGuiHuo : public IBulletBase {
+class Bullet_JingLingGuiHuo : public RingBullet {
    public:
-    void SetExtraData(LogicUnit& unit, int32_t count);
-    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
-    Run onUpdate(float dt) override;
-
-   protected:
-    void begin(const BulletArgs& args) override;
-
-   private:
     Lease<LogicUnit> mUnit;
-    Breath mRadius;
-    float mAngle = 0;
+    void SetExtraData(LogicUnit& unit, int32_t count);
+    void BindTarget(LogicUnit* unit) override { mUnit = unit; }
+    Run onUpdate(float dt) override;
 };
 
 /// Flies straight to a place and explodes there. On its way it hurts whom it touches.
 class Bullet_BaoZhaDan : public IBulletBase {
    public:
+    static constexpr Aim needs = Aim::AtPlace;
+    static constexpr Fired fires[]{Aim::Ahead};
+    Vec3 mTargetPos;
     float landsAfter() const { return mTime; }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
     Run onUpdate(float dt) override;
 
    protected:
     void begin(const BulletArgs& args) override;
-
-   private:
-    Vec3 mTargetPos;
 };
 
 // ------------------------------------------------------------------ beams
@@ -113,22 +91,20 @@ class Bullet_BaoZhaDan : public IBulletBase {
 /// A beam on the ground. It turns, and hurts again and again whoever is in it.
 class Beam : public IBulletBase {
    public:
+    Held<EffectItem> mEffect{*this};
+    float mAngle = 0, mInterval = 0;  ///< degrees; until it hurts the next time
     void SetTrigger(const std::string& name);
 
    protected:
     void begin(const BulletArgs& args) override;
     void turn(float degrees);
-    void place(Vec3 at);
-    float mInterval = 0;  ///< until it hurts the next time
-
-   private:
-    Held<EffectItem> mEffect{*this};
-    float mAngle = 0;
+    void moveTo(Vec3 at);
 };
 
 /// Its cast moves it, until that is over.
 class Bullet_LightDanMu : public Beam {
    public:
+    void SetApply() { mApply = true; }
     /// Turns it around a place, outward from there.
     void CalacePos(Vec3 center, float radius, float angleChange);
     Run onUpdate(float dt) override;
@@ -137,8 +113,10 @@ class Bullet_LightDanMu : public Beam {
 /// Turns about its middle. Its cast carries it and then lets it roam; it ends with its monster.
 class Bullet_CrossLight : public Beam {
    public:
+    Lease<LogicUnit> mMonster;
+    bool mAuto = false;
     void SetUnit(LogicUnit& monster) { mMonster = &monster; }
-    void SetPos(Vec3 at) { place(at); }
+    void SetPos(Vec3 at) { moveTo(at); }
     void SetAutoMove();
     Run onUpdate(float dt) override;
 
@@ -146,9 +124,7 @@ class Bullet_CrossLight : public Beam {
     void begin(const BulletArgs& args) override;
 
    private:
-    Lease<LogicUnit> mMonster;
     Roaming mWay;
-    bool mAuto = false;
 };
 
 /// Ends all stones that wait for this: they burst, or just go.

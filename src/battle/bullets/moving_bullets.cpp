@@ -19,7 +19,7 @@ Run BulletMoveLine::onUpdate(float dt) {
 void BulletMoveLine::ApplyBullet(LogicUnit& target) {
     if (mApply) return;
     if (--mPierceCount <= 0) stop();  // this hit still counts
-    hit(target, {Damage, FollowUpHere, HitEffect, HitBuff});
+    strike(target);
 }
 
 void Bullet_MoveLineBoom::begin(const BulletArgs& args) {
@@ -30,9 +30,7 @@ void Bullet_MoveLineBoom::AddPierceAttackMult(int32_t pierceCount, float pierceA
     mPierceCount = pierceCount;
     mPierceAddAttack = std::max(pierceAddAttack, 0.0f);
 }
-void Bullet_MoveLineBoom::ApplyBullet(LogicUnit& target) {
-    if (mApply) return;
-    if (--mPierceCount <= 0) stop();
+void Bullet_MoveLineBoom::strike(LogicUnit& target) {
     hit(target, {Damage, HitEffect, FollowUp});
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
     mAttack += part(mPierceAddAttack, mBaseAttack);
@@ -48,6 +46,37 @@ Run Bullet_Anim_Collider::onUpdate(float dt) {
     if ((mTime -= dt) > 0) return Run::On;
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
     return Run::Over;
+}
+
+void RisingBullet::begin(const BulletArgs& args) {
+    mTargetPos = args.targetPos.value_or(pos);
+    rise();
+    show();
+    playAudio(0, pos);
+}
+void RisingBullet::rise() {
+    const float height = mCfg->radius;
+    const Vec3 away = Vec3{mDirect.x, 0, mDirect.z} * height;
+    mBesier = {pos, pos + away + Up * (0.15f * height), pos + away + Up * height, pos + Up * height};
+    mBesierTime = 0;
+    mRises = true;
+}
+Run RisingBullet::onUpdate(float dt) {
+    if (mApply) return Run::Over;
+    mRises ? climb(dt) : dive(dt);
+    return runs((mTime -= dt) > 0);
+}
+void RisingBullet::climb(float dt) {
+    mBesierTime += dt;
+    if (mBesierTime >= mCfg->delay) {
+        mRises = false;
+        mDirect = normalise(mTargetPos - pos);
+        return;
+    }
+    const Vec3 next = mBesier.calacBezierPoint(mBesierTime / mCfg->delay);
+    turnTo(normalise(next - pos));
+    pos = next;
+    place();
 }
 
 constexpr float Gravity = 9.8f;
@@ -101,6 +130,11 @@ struct Bullet_MoveTargetPos : BulletMoveLineInfinite {
     }
 };
 
+/// One shot of a monster's barrage.
+struct Bullet_DanMu : BulletMoveLine {
+    void strike(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
+};
+
 /// Strikes where it was thrown, after it has lain there for a while.
 struct Bullet_ParaCure : ThrownBullet {
     void begin(const BulletArgs& args) override {
@@ -114,10 +148,12 @@ struct Bullet_ParaCure : ThrownBullet {
         strikeRound(mCfg->radius, 100, {Damage, HitEffect});
         return Run::Over;
     }
+    void triggerBullet() const { fire(mCfg->triggerbullet, {.pos = mTargetPos}); }
 };
 
 /// Hits a unit, wherever it is.
 struct Bullet_LockTarget : IBulletBase {
+    static constexpr Aim needs = Aim::AtUnit;
     void begin(const BulletArgs& args) override {
         playAudio(0, pos);
         showOnMap(mCfg->effectId, pos);
@@ -128,6 +164,7 @@ struct Bullet_LockTarget : IBulletBase {
 
 /// Marks a unit, goes with it, and hits it when the time is over.
 struct Bullet_LockTargetDelay : IBulletBase {
+    static constexpr Aim needs = Aim::AtUnit;
     Lease<LogicUnit> mTarget;
     Lease<EffectItem> mEffect;
     void begin(const BulletArgs& args) override {
@@ -145,17 +182,19 @@ struct Bullet_LockTargetDelay : IBulletBase {
     }
 };
 
-Kind<BulletMoveLine> moveLine(EBulletType::MoveLine, "BulletMoveLine", {{"mPierceCount", &BulletMoveLine::mPierceCount}});
-struct Bullet_DanMu : BulletMoveLine {};
+Kind<BulletMoveLine> moveLine(EBulletType::MoveLine, "BulletMoveLine", {FIELDS(BulletMoveLine, mPierceCount)});
 Kind<Bullet_DanMu, BulletMoveLine> danMu(EBulletType::BulletDanMu, "Bullet_DanMu");
 Kind<Bullet_MoveLineBoom, BulletMoveLine> moveLineBoom(EBulletType::MoveLineBoom, "Bullet_MoveLineBoom", {
-    {"AddPierceAttackMult", &Bullet_MoveLineBoom::AddPierceAttackMult}});
+    FIELDS(Bullet_MoveLineBoom, mPierceAddAttack, AddPierceAttackMult)});
 Kind<BulletMoveLineInfinite> infiniteArrow(EBulletType::BulletInfiniteArrow, "BulletMoveLineInfinite");
 Kind<Bullet_MoveTargetPos> moveTargetPos(EBulletType::MoveLineToTargetPos, "Bullet_MoveTargetPos");
 Kind<Bullet_Anim_Collider> animCollider(EBulletType::BulletAnimCollider, "Bullet_Anim_Collider", {
     {"SetBuff", method([](Bullet_Anim_Collider& self, bool has, int32_t buffId) { self.mHitBuffId = has ? buffId : 0; })}});
-Kind<Bullet_ParaCure> paraCure(EBulletType::MoveParacure, "Bullet_ParaCure");
 Kind<Bullet_BindUnit> bindUnit(EBulletType::Bind_Unit, "Bullet_BindUnit");
 Kind<Bullet_LockTarget> lockTarget(EBulletType::LockTarget, "Bullet_LockTarget");
-Kind<Bullet_LockTargetDelay> lockTargetDelay(EBulletType::LockTargetDelay, "Bullet_LockTargetDelay");
+Kind<Bullet_LockTargetDelay> lockTargetDelay(EBulletType::LockTargetDelay, "Bullet_LockTargetDelay", {
+    FIELDS(Bullet_LockTargetDelay, mTarget, mEffect)});
+
+DefineOfBattle<ThrownBullet, IBulletBase> thrown("ThrownBullet", {FIELDS(ThrownBullet, mTargetPos, mEffect)});
+Kind<Bullet_ParaCure, ThrownBullet> paraCure(EBulletType::MoveParacure, "Bullet_ParaCure", {FIELDS(Bullet_ParaCure, triggerBullet)});
 }  // namespace

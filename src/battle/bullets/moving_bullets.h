@@ -4,36 +4,55 @@
 /// Flies straight on and hits what its model touches, until it has hit enough.
 class BulletMoveLine : public IBulletBase {
    public:
-    int32_t mPierceCount = 1;
+    int32_t mPierceCount = 1;  ///< so many more hits
     Run onUpdate(float dt) override;
     void ApplyBullet(LogicUnit& target) override;
 
    protected:
     void begin(const BulletArgs& args) override;
+    virtual void strike(LogicUnit& target) { hit(target, {Damage, FollowUpHere, HitEffect, HitBuff}); }
 };
 
 /// Grows with each unit that it pierces, and may set something off there.
 class Bullet_MoveLineBoom : public BulletMoveLine {
    public:
+    static constexpr Fired fires[]{Aim::Ahead};
+    float mPierceAddAttack = 0;
     void AddPierceAttackMult(int32_t pierceCount, float pierceAddAttack);
-    void ApplyBullet(LogicUnit& target) override;
 
    protected:
     void begin(const BulletArgs& args) override;
-
-   private:
-    float mPierceAddAttack = 0;
+    void strike(LogicUnit& target) override;
 };
 
 /// Hits all that its model touches, perhaps with a buff, and sets something off where it ends.
 class Bullet_Anim_Collider : public IBulletBase {
    public:
+    static constexpr Fired fires[]{Aim::Ahead};
     void SetLeiLanAddedTime(float time) override { mTime += time; }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
     Run onUpdate(float dt) override;
 
    protected:
     void begin(const BulletArgs& args) override;
+};
+
+/// Swings off in a loop that ends straight above its beginning, and goes for somebody from there.
+class RisingBullet : public IBulletBase {
+   public:
+    Vec3 mTargetPos;
+    float mBesierTime = 0;  ///< on the loop
+    Run onUpdate(float dt) final;
+
+   protected:
+    void begin(const BulletArgs& args) override;
+    void rise();
+    virtual void dive(float dt) = 0;  ///< one step after the loop
+
+   private:
+    void climb(float dt);
+    Besier3C mBesier;
+    bool mRises = true;
 };
 
 /// The bow of something thrown at a place, which it reaches after the time for the straight way. Without speed it is there at once.
@@ -50,19 +69,28 @@ class Lob {
 
 /// Thrown at a place.
 class ThrownBullet : public IBulletBase {
+   public:
+    static constexpr Aim needs = Aim::AtPlace;
+    Vec3 mTargetPos;
+    Held<EffectItem> mEffect{*this};
+
    protected:
     void begin(const BulletArgs& args) override;
     Lob mLob;
-    Vec3 mTargetPos;
-    Held<EffectItem> mEffect{*this};
 };
 
-/// Fixed to a unit, until its caster says that it is over.
-class Bullet_BindUnit : public IBulletBase {
+/// Lives until whoever fired it says that it is over.
+class BulletOfACast : public IBulletBase {
+   public:
+    void SetBulletApplyed() override { mApply = true; }
+    Run onUpdate(float) override { return over(mApply); }
+};
+
+/// Fixed to a unit.
+class Bullet_BindUnit : public BulletOfACast {
    public:
     void ShowRender(LogicUnit& unit) override;
     void ApplyBullet(LogicUnit& target) override;
-    Run onUpdate(float) override { return over(mApply); }
 
    protected:
     void begin(const BulletArgs& args) override { playAudio(0, args.pos); }

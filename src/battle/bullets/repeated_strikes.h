@@ -4,28 +4,27 @@
 /// Waits, and strikes the same circle some times.
 class RepeatedStrike : public IBulletBase {
    public:
+    float mRadius = 0, mDelay = 0, mInterval = 0, mScale = 1;
+    int32_t mTimes = 1;               ///< so many are still to come
+    Held<EffectItem> mEffect{*this};  ///< what is seen all the while
     virtual void SetExtraData(int32_t times, float scale);
     Run onUpdate(float dt) final;
 
    protected:
     void begin(const BulletArgs& args) override;
+    void end() override;
     virtual void strike() = 0;
-    /// Shows an effect as large as the circle. One that loops goes with the last strike.
-    void showScaled(int32_t effectId);
-    float mRadius = 0;
-    int32_t mTimes = 1;  ///< with the one that is due
-    Held<EffectItem> mStanding{*this};
-
-   private:
-    float mDelay = 0, mInterval = 0, mScale = 1;
+    EffectItem* showScaled(int32_t effectId) const;  ///< an effect as large as the circle
 };
 
-/// A heavy sword falls, once for each strike. A looping effect stays for all of them, and is told of each but the first.
+/// A heavy sword falls, once for each strike that it was told of. One that loops stays for all of them, and hears of each but the
+/// first; another falls anew.
 class Bullet_QianJunJianJue : public RepeatedStrike {
    public:
     void SetExtraData(int32_t times, float scale) override;
 
    protected:
+    void begin(const BulletArgs& args) override;
     void strike() override;
 
    private:
@@ -40,8 +39,9 @@ class Bullet_LeiTingYaoLing : public RepeatedStrike {
     void begin(const BulletArgs& args) override;
     void strike() override;
 };
-/// The explosions after a thunder rain.
+/// The explosions after a thunder rain, the first of them at once.
 class Bullet_LeiYu_Boom : public RepeatedStrike {
    protected:
+    void begin(const BulletArgs& args) override;
     void strike() override;
 };

@@ -21,6 +21,7 @@ struct Bullet_MajorBuff : LastingArea {
 
 /// A snowman looks at the hero and throws ice his way, through everybody.
 struct Bullet_XueRen : IBulletBase {
+    static constexpr Fired fires[]{EBulletType::MoveLine};
     Held<EffectItem> mEffect{*this};
     float mDelay = 0, mInterval = 0;
 
@@ -81,14 +82,14 @@ void Bullet_RoundMove::roll(float dt) {
     const Vec3 next = Vec3{mCenterPos.x, 0, mCenterPos.z} + directionAt(mAngle) * mRadius;
     turnTo(next - pos);
     pos = next;
-    fly(0, 0);
+    place();
 }
 
 // ------------------------------------------------------------------ where snow lands
 
 void Bullet_XueLongYueYuan::strike() {
     appear(Forward);
-    resize(mRadius * mScale, mScale);
+    resize(mRadius * mRadiusMult, mRadiusMult);
     strikeRound(mRadius, Hits, {Damage, HitEffect});
     fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mRadius);
 }
@@ -100,11 +101,25 @@ Run Bullet_RoundBuff::onUpdate(float) {
     return Run::Over;
 }
 
+/// For scripts: each of the two is on or off, and has its value beside it.
+static void setExtraData(Bullet_RoundMove& self, bool throwsIce, int32_t iceCount, bool strengthens, int32_t buffBulletId) {
+    self.mIceCount = throwsIce ? iceCount : 0;
+    self.mBuffBulletId = strengthens ? buffBulletId : 0;
+}
 static Kind<Bullet_RoundMove> roundMove(EBulletType::BulletRoundMove, "Bullet_RoundMove", {
-    {"mIceCount", &Bullet_RoundMove::mIceCount},
-    {"mBuffBulletId", &Bullet_RoundMove::mBuffBulletId}});
-static Kind<Bullet_JiSuXueTuan_ZhuanShu, Bullet_RoundMove> jiSuXueTuan(EBulletType::BulletJiSuXueTuan, "Bullet_JiSuXueTuan_ZhuanShu", {{"mMoveLv", &Bullet_RoundMove::mMoveLv}});
-static Kind<Bullet_XueRen> xueRen(EBulletType::BulletXueRen, "Bullet_XueRen");
-static Kind<Bullet_RoundBuff> roundBuff(EBulletType::Bullet_RoundBuff, "Bullet_RoundBuff");
-static Kind<Bullet_XueLongYueYuan> xueLongYueYuan(EBulletType::Bullet_XueLongYueYuan, "Bullet_XueLongYueYuan");
-static Kind<Bullet_MajorBuff> majorBuff(EBulletType::Bullet_MajorBuff, "Bullet_MajorBuff");
+    FIELDS(Bullet_RoundMove, mCenterPos, mRoundTime, mRadius, mAngle, mInterval, mBuffInterval, mIceCount, mBuffBulletId),
+    {"SetExtraData", method(setExtraData)}});
+static Kind<Bullet_JiSuXueTuan_ZhuanShu, Bullet_RoundMove> jiSuXueTuan(EBulletType::BulletJiSuXueTuan, "Bullet_JiSuXueTuan_ZhuanShu", {
+    FIELDS(Bullet_JiSuXueTuan_ZhuanShu, mMoveLv),
+    {"SetExtraData", method([](Bullet_JiSuXueTuan_ZhuanShu& self, int32_t level, bool throwsIce, int32_t iceCount, bool strengthens, int32_t buffBulletId) {
+         self.mMoveLv = level;
+         setExtraData(self, throwsIce, iceCount, strengthens, buffBulletId);
+     })}});
+static Kind<Bullet_XueRen> xueRen(EBulletType::BulletXueRen, "Bullet_XueRen", {FIELDS(Bullet_XueRen, mDelay, mInterval, mEffect)});
+static Kind<Bullet_RoundBuff, AreaBullet> roundBuff(EBulletType::Bullet_RoundBuff, "Bullet_RoundBuff", {
+    {"mBuffId", &Bullet_RoundBuff::mHitBuffId},
+    {"SetBuff", method([](Bullet_RoundBuff& self, int32_t buffId) { self.mHitBuffId = buffId; })}});
+static Kind<Bullet_XueLongYueYuan, DelayedArea> xueLongYueYuan(EBulletType::Bullet_XueLongYueYuan, "Bullet_XueLongYueYuan", {
+    FIELDS(Bullet_XueLongYueYuan, mRadiusMult),
+    {"SetExtraData", &Bullet_XueLongYueYuan::SetScale}});
+static Kind<Bullet_MajorBuff, AreaBullet> majorBuff(EBulletType::Bullet_MajorBuff, "Bullet_MajorBuff");

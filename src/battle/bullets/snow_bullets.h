@@ -5,6 +5,10 @@
 /// A snowball rolls around its middle once. On its way it may throw ice all around, and leave places that strengthen the hero.
 class Bullet_RoundMove : public IBulletBase {
    public:
+    static constexpr Aim needs = Aim::AtPlace;
+    static constexpr Fired fires[]{Aim::Ahead};
+    Vec3 mCenterPos;
+    float mRoundTime = 0, mRadius = 0, mAngle = 0, mInterval = 0, mBuffInterval = 0;
     int32_t mMoveLv = 0;  ///< above 1 it goes on in a spiral after its first round, below straight on
     int32_t mIceCount = 0, mBuffBulletId = 0;
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
@@ -15,8 +19,6 @@ class Bullet_RoundMove : public IBulletBase {
 
    private:
     void roll(float dt);
-    Vec3 mCenterPos;
-    float mRoundTime = 0, mRadius = 0, mAngle = 0, mInterval = 0, mBuffInterval = 0;
 };
 /// One that has time left after its round.
 class Bullet_JiSuXueTuan_ZhuanShu : public Bullet_RoundMove {
@@ -27,14 +29,13 @@ class Bullet_JiSuXueTuan_ZhuanShu : public Bullet_RoundMove {
 /// Where a heap of snow hops off or lands. It may scatter ice.
 class Bullet_XueLongYueYuan : public DelayedArea {
    public:
-    void SetScale(float scale) override { mScale = scale; }
+    static constexpr Fired fires[]{Aim::Ahead};
+    float mRadiusMult = 1;
+    void SetScale(float scale) override { mRadiusMult = scale; }
 
    protected:
     void announce() override {}
     void strike() override;
-
-   private:
-    float mScale = 1;
 };
 
 /// A circle of frost gives its buff to whoever it leaves alive, but to no boss.

@@ -7,37 +7,15 @@
 
 // ------------------------------------------------------------------ the ring of swords
 
-void BulletHuShenJIanqi::begin(const BulletArgs&) {
-    mHitBuffId = 0;
-    playAudio(0, pos);
-    show();
-}
-
 void BulletHuShenJIanqi::SetBulletData(float radius, float angleMult, int32_t count, bool jianyong, float maxRadius) {
-    mRadius = {radius, radius, maxRadius};
+    open(radius, maxRadius);
     mJianYong = jianyong;
     mAngleSpeed = mCfg->anglespeed * angleMult;
-    auto* const ring = show<BulletChildrenRender>();
-    if (ring) ring->transform().setLocalRotation({});
-    for (int32_t i = 0, shown = ring ? ring->ShowChild(count) : 0; i < shown; ++i)
-        ring->SetChildData(i, radius, 90 - static_cast<float>(i) * stepOf(count));
+    if (auto* const ring = show<BulletChildrenRender>()) arrange(*ring, ring->ShowChild(count), stepOf(count));
 }
-void BulletHuShenJIanqi::UpdatePos(Vec3 at) {
-    if (mRender) mRender->transform().setLocalPosition(at);
-}
-
 Run BulletHuShenJIanqi::onUpdate(float dt) {
-    mAngle = std::fmod(mAngle + mAngleSpeed * dt, 360.0f);
-    if (mRender) mRender->transform().setLocalRotation(Quat::euler({0, mAngle, 0}));
-    if (mJianYong) {
-        mRadius.step(dt, mCfg->speed, mCfg->time);
-        if (auto* ring = show<BulletChildrenRender>()) ring->SetRadius(mRadius.radius);
-    }
-    return over(mApply);
-}
-
-void BulletHuShenJIanqi::ApplyBullet(LogicUnit& target) {
-    if (!mApply) hit(target, {Damage, HitBuff, FollowUp, HitEffect});
+    if (mJianYong) breathe(dt, mCfg->speed, mCfg->time);
+    return RingBullet::onUpdate(dt);
 }
 
 // ------------------------------------------------------------------ others
@@ -78,6 +56,15 @@ struct BulletJianHeng : IBulletBase {
     }
 };
 
+/// One that is given both its ends.
+struct Bullet_ZhuMoJianZhen : BulletJianHeng {
+    static constexpr Aim needs = Aim::AtPlace;
+    void SetTwoPoint(Vec3 from, Vec3 to) {
+        pos = from;
+        mEnd = to;
+    }
+};
+
 /// Falls, and strikes where it lands.
 struct Bullet_ZhongJian : IBulletBase {
     void begin(const BulletArgs&) override {
@@ -91,15 +78,16 @@ struct Bullet_ZhongJian : IBulletBase {
     }
 };
 
-Kind<BulletHuShenJIanqi> huShenJianQi(EBulletType::HuShenJianQi, "BulletHuShenJIanqi", {
-    {"SetBulletData", &BulletHuShenJIanqi::SetBulletData},
-    {"UpdatePos", &BulletHuShenJIanqi::UpdatePos},
-    {"SetApply", &BulletHuShenJIanqi::SetBulletApplyed}});
-Kind<Bullet_QianHuanJianZhen> qianHuanJianZhen(EBulletType::QianHuanJianZhen, "Bullet_QianHuanJianZhen", {{"mRadius", &Bullet_QianHuanJianZhen::mRadius}});
+Kind<BulletHuShenJIanqi, RingBullet> huShenJianQi(EBulletType::HuShenJianQi, "BulletHuShenJIanqi", {
+    FIELDS(BulletHuShenJIanqi, mJianYong, SetBulletData)});
+Kind<Bullet_QianHuanJianZhen> qianHuanJianZhen(EBulletType::QianHuanJianZhen, "Bullet_QianHuanJianZhen", {
+    FIELDS(Bullet_QianHuanJianZhen, mRadius),
+    {"initPrivateData", method([](Bullet_QianHuanJianZhen& self, float radius) { self.mRadius = radius; })}});
 Kind<Bullet_ZhouTianJianJue> zhouTianJianJue(EBulletType::ZhouTianJianJue, "Bullet_ZhouTianJianJue");
 Kind<BulletJuJian> juJian(EBulletType::JuJian, "BulletJuJian");
 Kind<BulletJianHeng> cut(EBulletType::JianHeng, "BulletJianHeng");
-struct Bullet_ZhuMoJianZhen : BulletJianHeng {};
-Kind<Bullet_ZhuMoJianZhen, BulletJianHeng> zhuMo(EBulletType::ZhuMoJianZhen, "Bullet_ZhuMoJianZhen");
+Kind<Bullet_ZhuMoJianZhen> zhuMo(EBulletType::ZhuMoJianZhen, "Bullet_ZhuMoJianZhen", {
+    FIELDS(Bullet_ZhuMoJianZhen, SetTwoPoint),
+    {"mPoint1", &Bullet_ZhuMoJianZhen::pos}, {"mPoint2", &Bullet_ZhuMoJianZhen::mEnd}});
 Kind<Bullet_ZhongJian> zhongJian(EBulletType::ZhongJian, "Bullet_ZhongJian");
 }  // namespace

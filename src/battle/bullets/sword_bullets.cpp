@@ -12,44 +12,13 @@
 
 void BulletFeiJian::begin(const BulletArgs& args) {
     mDirect = mDirect * -1;
-    mTargetPos = args.targetPos.value_or(pos);
-    rise();
-    show();
-    playAudio(0, pos);
+    RisingBullet::begin(args);
 }
 void BulletFeiJian::SetExtraData(LogicUnit* target, int32_t pierceCount, bool boom, float boomAttackMult) {
     mTarget = target;
     mPierceCount = pierceCount;
     mBoom = boom;
     mBoomdAttackAddMult = boomAttackMult;
-}
-
-/// A loop that ends straight above its beginning.
-void BulletFeiJian::rise() {
-    const float height = mCfg->radius;
-    const Vec3 away = Vec3{mDirect.x, 0, mDirect.z} * height;
-    mBesier = {pos, pos + away + Up * (0.15f * height), pos + away + Up * height, pos + Up * height};
-    mBesierTime = 0;
-    mRises = true;
-}
-
-Run BulletFeiJian::onUpdate(float dt) {
-    if (mApply) return Run::Over;
-    mRises ? climb(dt) : dive(dt);
-    return runs((mTime -= dt) > 0);
-}
-
-void BulletFeiJian::climb(float dt) {
-    mBesierTime += dt;
-    if (mBesierTime >= mCfg->delay) {
-        mRises = false;
-        mDirect = normalise(mTargetPos - pos);
-        return;
-    }
-    const Vec3 next = mBesier.calacBezierPoint(mBesierTime / mCfg->delay);
-    turnTo(normalise(next - pos));
-    pos = next;
-    fly(0, 0);
 }
 
 void BulletFeiJian::dive(float dt) {
@@ -105,15 +74,11 @@ Run Bullet_ZiWeiJianJue::onUpdate(float dt) {
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
     return Run::Over;
 }
-void Bullet_ZiWeiJianJue::ApplyBullet(LogicUnit& target) {
-    if (mApply) return;
-    if (--mPierceCount <= 0) stop();  // this hit still counts
-    hit(target, {Damage, FollowUp, HitEffect});
-}
 
 namespace {
 /// Flies off, and then does something else.
 struct LeavingSword : IBulletBase {
+    static constexpr Fired fires[]{Aim::Ahead};
     void begin(const BulletArgs&) override { show(); }
     void changeModel() const {
         Animator* const animator = mRender ? mRender->object().getInChildren<Animator>() : nullptr;
@@ -178,21 +143,28 @@ struct Bullet_LingYun_JianFan : LeavingSword {
     }
 };
 
-/// Flies in a bow, and strikes where it lands.
+/// Flies in a bow to the place that it was given, or is given later, and strikes there.
 struct Bullet_DaQianJianXia : IBulletBase {
+    static constexpr Aim needs = Aim::AtPlace;
+    static constexpr Fired fires[]{Aim::Ahead};
     Vec3 mStartPos, mCenterPos, mTargetPos;
     float mMaxTime = 0;
 
     void begin(const BulletArgs& args) override {
+        mTime = 0;
+        mTargetPos = pos;
+        playAudio(0, pos);
+        if (args.targetPos) initTarget(*args.targetPos);
+    }
+    void initTarget(Vec3 targetPos) {
         mStartPos = pos;
-        mTargetPos = args.targetPos.value_or(pos);
+        mTargetPos = targetPos;
         mCenterPos = (pos + mTargetPos) * 0.5f + Up * 5;
         mMaxTime = mCfg->speed > 0 ? length(mTargetPos - pos) / mCfg->speed : 0;
         mTime = 0;
         mDirect = normalise(mCenterPos - pos);
         showOnMap(mCfg->effectId, mTargetPos);
         show();
-        playAudio(0, pos);
     }
     Run onUpdate(float dt) override {
         mTime += dt;
@@ -200,7 +172,7 @@ struct Bullet_DaQianJianXia : IBulletBase {
             const float t = mTime / mMaxTime, u = 1 - t;
             const Vec3 next = mStartPos * (u * u) + mCenterPos * (2 * t * u) + mTargetPos * (t * t);
             turnTo(normalise(next - std::exchange(pos, next)));
-            fly(0, 0);
+            place();
             return Run::On;
         }
         const Vec3 last = std::exchange(pos, mTargetPos);
@@ -210,9 +182,12 @@ struct Bullet_DaQianJianXia : IBulletBase {
     }
 };
 
-Kind<BulletFeiJian> feiJian(EBulletType::BulletFeiJian, "BulletFeiJian", {{"SetExtraData", &BulletFeiJian::SetExtraData}});
+DefineOfBattle<RisingBullet, IBulletBase> rising("RisingBullet", {FIELDS(RisingBullet, mTargetPos, mBesierTime)});
+Kind<BulletFeiJian, RisingBullet> feiJian(EBulletType::BulletFeiJian, "BulletFeiJian", {
+    FIELDS(BulletFeiJian, mTarget, mPierceCount, mBoom, mBoomdAttackAddMult, SetExtraData)});
 Kind<Bullet_ZiWeiJianJue, BulletMoveLine> ziWeiJianJue(EBulletType::ZiWeiJianJUe, "Bullet_ZiWeiJianJue");
 Kind<Bullet_LingYun_XuanTing> xuanTing(EBulletType::LingYunJianJueJianXuan, "Bullet_LingYun_XuanTing");
-Kind<Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan, "Bullet_LingYun_JianFan");
-Kind<Bullet_DaQianJianXia> daQianJianXia(EBulletType::DaQianJianXia, "Bullet_DaQianJianXia");
+Kind<Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan, "Bullet_LingYun_JianFan", {FIELDS(Bullet_LingYun_JianFan, mState)});
+Kind<Bullet_DaQianJianXia> daQianJianXia(EBulletType::DaQianJianXia, "Bullet_DaQianJianXia", {
+    FIELDS(Bullet_DaQianJianXia, mStartPos, mCenterPos, mTargetPos, mMaxTime, initTarget)});
 }  // namespace

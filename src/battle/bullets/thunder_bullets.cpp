@@ -28,19 +28,20 @@ void Bullet_FeiHuoLeiLan::begin(const BulletArgs&) {
     playAudio(0, pos);
 }
 void Bullet_FeiHuoLeiLan::SetPoints(std::span<const Vec3> points) {
-    mPoints = points;
+    mPoints.assign(points.begin(), points.end());
+    mIndex = 0;
     head();
 }
 void Bullet_FeiHuoLeiLan::head() {
-    if (mIndex >= mPoints.size()) return;
-    const Vec3 way = mStartPos + mPoints[mIndex] - pos;
+    if (isThere()) return;
+    const Vec3 way = mStartPos + mPoints[size_t(mIndex)] - pos;
     mDirect = normalise({way.x, 0, way.z});
     mPerTime = std::hypot(way.x, way.z) / mCfg->speed;
 }
 Run Bullet_FeiHuoLeiLan::move(float dt) {
     fly(dt, mCfg->speed);
     if ((mPerTime -= dt) <= 0) ++mIndex, head();
-    return runs(mIndex < mPoints.size());
+    return over(isThere());
 }
 
 void Bullet_FeiHuoLeiLan_Rotate::begin(const BulletArgs&) {
@@ -57,7 +58,7 @@ Run Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
     pos = mCenterPos + directionAt(mAngle) * mRadius;
     pos.y = 0;
     mRadius += mCfg->speed2 * dt;
-    fly(0, 0);
+    place();
     turnTo(pos - from);
     return Run::On;
 }
@@ -89,7 +90,7 @@ Run Bullet_DangMoLeiHuan::onUpdate(float dt) {
     auto* const ring = dynamic_cast<BulletRender*>(mRender.get());
     if (mInterval > 0 && (mInterval -= dt) <= 0 && ring) ring->ClearColliders();
     if (mBindMajor) pos = MapMgr::GetInstance().mCenterPos;
-    fly(0, 0);
+    place();
     return runs((mTime -= dt) > 0);
 }
 
@@ -171,7 +172,7 @@ struct Bullet_TianShanLeiLan : QuickBullet {
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
 
-/// Runs to the hero and strikes around itself on its way.
+/// Runs to the hero and strikes around itself on its way. Without speed it stands there and goes on striking.
 struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
     Held<EffectItem> mEffect{*this};
     float mInterval = 0;
@@ -181,25 +182,35 @@ struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
         playAudio(0, pos);
     }
     Run onUpdate(float dt) override {
-        const Vec3 hero = MapMgr::GetInstance().mCenterPos;
-        mApply = mCfg->speed <= 0 || length(hero - pos) <= std::max(mCfg->h, mCfg->speed * dt);
-        mDirect = toward(pos, hero);
-        fly(dt, mCfg->speed);
-        if (mEffect) mEffect->transform().setLocalPosition(pos);
+        if (mCfg->speed > 0) run(dt);
         if (due(mInterval, dt, mCfg->interval)) strikeRound(mCfg->radius, 10, {Damage, HitEffect});
         return over(mApply);
     }
+    void run(float dt) {
+        const Vec3 hero = MapMgr::GetInstance().mCenterPos;
+        mApply = length(hero - pos) <= std::max(mCfg->h, mCfg->speed * dt);
+        mDirect = toward(pos, hero);
+        fly(dt, mCfg->speed);
+        if (mEffect) mEffect->transform().setLocalPosition(pos);
+    }
 };
 
-Kind<Bullet_FeiHuoLeiLan> feiHuoLeiLan(EBulletType::FeiHooLeiLan, "Bullet_FeiHuoLeiLan", {{"SetExtraData", &Bullet_FeiHuoLeiLan::SetExtraData}});
-Kind<Bullet_FeiHuoLeiLan_Rotate> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate, "Bullet_FeiHuoLeiLan_Rotate", {
-    {"SetExtraData", &Bullet_FeiHuoLeiLan_Rotate::SetExtraData}});
+DefineOfBattle<ThunderBall, IBulletBase> ball("ThunderBall", {FIELDS(ThunderBall, mBoom, mBoomAttack, mScaleMult, SetExtraData)});
+Kind<Bullet_FeiHuoLeiLan, ThunderBall> feiHuoLeiLan(EBulletType::FeiHooLeiLan, "Bullet_FeiHuoLeiLan", {
+    FIELDS(Bullet_FeiHuoLeiLan, mStartPos, mIndex, mPerTime),
+    {"SetPoints", method([](Bullet_FeiHuoLeiLan& self, const std::vector<Vec3>& points) { self.SetPoints(points); })}});
+Kind<Bullet_FeiHuoLeiLan_Rotate, ThunderBall> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate, "Bullet_FeiHuoLeiLan_Rotate", {
+    FIELDS(Bullet_FeiHuoLeiLan_Rotate, mCenterPos, mRadius, mAngle)});
 Kind<Bullet_DangMoLeiHuan> dangMoLeiHuan(EBulletType::DangMoLeiHuan, "Bullet_DangMoLeiHuan", {
-    {"SetAnimSpeedAndScale", &Bullet_DangMoLeiHuan::SetAnimSpeedAndScale}});
+    FIELDS(Bullet_DangMoLeiHuan, mInterval, mBindMajor, SetAnimSpeedAndScale)});
 Kind<Bullet_ZhuXingLeiFa> zhuXingLeiFa(EBulletType::ZhuXingLeiFa, "Bullet_ZhuXingLeiFa", {
-    {"SetExtraData", &Bullet_ZhuXingLeiFa::SetExtraData},
+    FIELDS(Bullet_ZhuXingLeiFa, mTargetPos, mEffect, mInterval, mScale, mBoomInterval, mBoomTimes, mLeiChiBulletId, SetExtraData),
     {"SetLeiChi", method([](Bullet_ZhuXingLeiFa& self, bool has, int32_t bulletId) { self.mLeiChiBulletId = has ? bulletId : 0; })}});
-Kind<Bullet_YunJiLeiLan> yunJiLeiLan(EBulletType::YunJiLeiLan, "Bullet_YunJiLeiLan");
+Kind<Bullet_YunJiLeiLan> yunJiLeiLan(EBulletType::YunJiLeiLan, "Bullet_YunJiLeiLan", {
+    FIELDS(Bullet_YunJiLeiLan, mInterval, mScale),
+    {"mRender", &Bullet_YunJiLeiLan::mEffect},
+    {"SetRadiusMult", &Bullet_YunJiLeiLan::SetScale}});
 Kind<Bullet_TianShanLeiLan> tianShanLeiLan(EBulletType::TianShanLeiLan, "Bullet_TianShanLeiLan");
-Kind<Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(EBulletType::ShenXiaoLeiFa_MoveMajor, "Bullet_ShenXiaoLeiFa_MoveMajor");
+Kind<Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(EBulletType::ShenXiaoLeiFa_MoveMajor, "Bullet_ShenXiaoLeiFa_MoveMajor", {
+    FIELDS(Bullet_ShenXiaoLeiFa_MoveMajor, mEffect, mInterval)});
 }  // namespace

@@ -2,26 +2,29 @@
 #include <span>
 
 #include "battle/bullets/moving_bullets.h"
+#include "platform/reused.h"
 
 /// A ball of thunder hits all that it touches, and may explode at its end.
 class ThunderBall : public IBulletBase {
    public:
+    static constexpr Fired fires[]{Aim::Ahead};
+    bool mBoom = false;
+    int32_t mBoomAttack = 0;
+    float mScaleMult = 1;
     void SetExtraData(bool boom, int32_t extraattack, float time, float scale);
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, FollowUp}); }
     Run onUpdate(float dt) final;
 
    protected:
     virtual Run move(float dt) = 0;  ///< over: it has arrived
-
-   private:
-    bool mBoom = false;
-    int32_t mBoomAttack = 0;
-    float mScaleMult = 1;
 };
 
 /// Visits some places on the ground one after the other, each given as a way from where it began.
 class Bullet_FeiHuoLeiLan : public ThunderBall {
    public:
+    Vec3 mStartPos;
+    int32_t mIndex = 0;  ///< of the place where it goes
+    float mPerTime = 0;  ///< until it is there
     void SetPoints(std::span<const Vec3> points);
 
    protected:
@@ -30,20 +33,18 @@ class Bullet_FeiHuoLeiLan : public ThunderBall {
 
    private:
     void head();
-    std::span<const Vec3> mPoints;
-    size_t mIndex = 0;
-    Vec3 mStartPos;
-    float mPerTime = 0;
+    bool isThere() const { return static_cast<size_t>(mIndex) >= mPoints.size(); }
+    ReusedList<Vec3> mPoints;
 };
 /// Circles, wider and wider.
 class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
+   public:
+    Vec3 mCenterPos;
+    float mRadius = 0, mAngle = 0;
+
    protected:
     void begin(const BulletArgs& args) override;
     Run move(float dt) override;
-
-   private:
-    Vec3 mCenterPos;
-    float mRadius = 0, mAngle = 0;
 };
 
 /// One whose model may move faster than usual.
@@ -62,21 +63,25 @@ class QuickBullet : public IBulletBase {
 /// A ring widens and hits all that it reaches, later once more. It may go with the hero.
 class Bullet_DangMoLeiHuan : public QuickBullet {
    public:
+    float mInterval = 0;
+    bool mBindMajor = true;
     void SetAnimSpeedAndScale(float animSpeed, float scale, bool bindMajor);
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitBuff, HitEffect}); }
     Run onUpdate(float dt) override;
 
    protected:
     void begin(const BulletArgs& args) override;
-
-   private:
-    float mInterval = 0;
-    bool mBindMajor = true;
 };
 
 /// Thrown at a place. It strikes there again and again for a while and explodes, perhaps more than once.
 class Bullet_ZhuXingLeiFa : public IBulletBase {
    public:
+    static constexpr Aim needs = Aim::AtPlace;
+    static constexpr Fired fires[]{Aim::Ahead};
+    Vec3 mTargetPos;
+    Held<EffectItem> mEffect{*this};
+    float mInterval = 0, mScale = 1, mBoomInterval = 0;
+    int32_t mBoomTimes = 1;
     int32_t mLeiChiBulletId = 0;  ///< what it leaves after that
     void SetExtraData(int32_t times, float scale);
     Run onUpdate(float dt) override;
@@ -87,8 +92,4 @@ class Bullet_ZhuXingLeiFa : public IBulletBase {
    private:
     void explode();
     Lob mLob;
-    Vec3 mTargetPos;
-    Held<EffectItem> mEffect{*this};
-    float mInterval = 0, mScale = 1, mBoomInterval = 0;
-    int32_t mBoomTimes = 1;
 };

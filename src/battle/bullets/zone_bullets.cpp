@@ -37,6 +37,7 @@ struct Bullet_LvWu : Bullet_MonsterLongTimeRound {
 
 /// Fire, or cold, before a mouth. It may leave something where it ends.
 struct Bullet_GuiQiPenTu : DelayedArea {
+    static constexpr Fired fires[]{Aim::Ahead};
     void announce() override { appear(mDirect); }
     void strike() override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
@@ -53,20 +54,20 @@ struct Bullet_GuiQiPenTu : DelayedArea {
 
 /// A flask that leaves its content where it lands.
 struct Bullet_DuYe : ThrownBullet {
+    static constexpr Fired fires[]{Aim::Ahead};
     Run onUpdate(float dt) override {
         mLob.fly(pos, mEffect.get(), dt);
         if (mLob.mTime > 0) return Run::On;
-        land();
+        fire(mCfg->triggerbullet, {.pos = mTargetPos});
         return Run::Over;
     }
-    virtual void land() { fire(mCfg->triggerbullet, {.pos = mTargetPos}); }
 };
 /// A weapon that sticks there for a while, hurts all around it, and flies back.
-struct Bullet_WuQiTouZhi_Round : Bullet_DuYe {
+struct Bullet_WuQiTouZhi_Round : ThrownBullet {
     Vec3 mStartPos;
     float mStays = 0, mInterval = 0;
     void begin(const BulletArgs& args) override {
-        Bullet_DuYe::begin(args);
+        ThrownBullet::begin(args);
         mStartPos = pos;
         mStays = mCfg->time2;
         mTime = mLob.mTime;  // for the way back
@@ -98,9 +99,11 @@ struct Bullet_WuQiTouZhi_Round : Bullet_DuYe {
 
 /// Comes out of the ground after a warning, strikes, and stands there until it is told to burst or to go.
 struct Bullet_ShiSun : LastingArea {
+    static constexpr Fired fires[]{Aim::Ahead};
     float mDelay = 0;
     bool mHaveTrigger = true;
     void SetBulletTrigger(bool haveTrigger) override { mHaveTrigger = haveTrigger; }
+    void SetBulletApplyed() override { mApply = true; }
     void begin(const BulletArgs& args) override {
         LastingArea::begin(args);
         mDelay = mCfg->delay;
@@ -128,6 +131,7 @@ struct Bullet_ShiSunDanMu : Bullet_ShiSun {
 };
 /// Stands for its time, but no longer than there are bosses.
 struct Bullet_ShiSun_Time : Bullet_ShiSun {
+    static constexpr Fires fires{};
     Run onUpdate(float dt) override {
         if (breaksOut(dt)) strike();
         return runs((mTime -= dt) > 0 && UnitMgr::GetInstance().mInBoss);
@@ -136,6 +140,7 @@ struct Bullet_ShiSun_Time : Bullet_ShiSun {
 
 /// A monster blows itself up.
 struct Bullet_ZiBao : BulletRound {
+    static constexpr Fired fires[]{Aim::Ahead};
     Run onUpdate(float dt) override {
         BulletRound::onUpdate(dt);
         fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mCfg->radius);
@@ -143,15 +148,17 @@ struct Bullet_ZiBao : BulletRound {
     }
 };
 
-Kind<Bullet_MonsterLongTimeRound> longTimeRound(EBulletType::MonsterLongTimeRound, "Bullet_MonsterLongTimeRound");
-Kind<Bullet_LvWu> lvWu(EBulletType::Monster_LvWu, "Bullet_LvWu");
-Kind<Bullet_GuiQiPenTu> guiQi(EBulletType::Monster_GuiQiPenTu, "Bullet_GuiQiPenTu");
-Kind<Bullet_DuYe> duYe(EBulletType::MonsterDuYe, "Bullet_DuYe");
-Kind<Bullet_WuQiTouZhi_Round> wuQiRound(EBulletType::Monster_WuQiTouZhi_Round, "Bullet_WuQiTouZhi_Round");
-Kind<Bullet_ShiSun> shiSun(EBulletType::Monster_ShiSun, "Bullet_ShiSun");
-Kind<Bullet_ShiSunDanMu> shiSunDanMu(EBulletType::Monster_ShiSunDanMu, "Bullet_ShiSunDanMu");
-Kind<Bullet_ShiSun_Time> shiSunTime(EBulletType::Monster_ShiSun_Time, "Bullet_ShiSun_Time");
-Kind<Bullet_ZiBao> ziBao(EBulletType::Monster_ZiBao, "Bullet_ZiBao");
+Kind<Bullet_MonsterLongTimeRound, AreaBullet> longTimeRound(EBulletType::MonsterLongTimeRound, "Bullet_MonsterLongTimeRound", {
+    FIELDS(Bullet_MonsterLongTimeRound, mInterval)});
+Kind<Bullet_LvWu, Bullet_MonsterLongTimeRound> lvWu(EBulletType::Monster_LvWu, "Bullet_LvWu");
+Kind<Bullet_GuiQiPenTu, DelayedArea> guiQi(EBulletType::Monster_GuiQiPenTu, "Bullet_GuiQiPenTu");
+Kind<Bullet_DuYe, ThrownBullet> duYe(EBulletType::MonsterDuYe, "Bullet_DuYe");
+Kind<Bullet_WuQiTouZhi_Round, ThrownBullet> wuQiRound(EBulletType::Monster_WuQiTouZhi_Round, "Bullet_WuQiTouZhi_Round", {
+    FIELDS(Bullet_WuQiTouZhi_Round, mStartPos, mInterval)});
+Kind<Bullet_ShiSun, AreaBullet> shiSun(EBulletType::Monster_ShiSun, "Bullet_ShiSun", {FIELDS(Bullet_ShiSun, mDelay, mHaveTrigger)});
+Kind<Bullet_ShiSunDanMu, Bullet_ShiSun> shiSunDanMu(EBulletType::Monster_ShiSunDanMu, "Bullet_ShiSunDanMu");
+Kind<Bullet_ShiSun_Time, Bullet_ShiSun> shiSunTime(EBulletType::Monster_ShiSun_Time, "Bullet_ShiSun_Time");
+Kind<Bullet_ZiBao, AreaBullet> ziBao(EBulletType::Monster_ZiBao, "Bullet_ZiBao");
 }  // namespace
 
 void endShiSuns(bool burst) {

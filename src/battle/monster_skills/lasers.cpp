@@ -157,7 +157,7 @@ struct Skill_LightDanMu : MonsterCast {
     }
     void end() override {
         for (const auto& beam : mBullets)
-            if (beam) beam->SetBulletApplyed();
+            if (beam) beam->SetApply();
         playOverAction();
     }
 };

@@ -96,7 +96,7 @@ struct Skill_WuQiHuiXuan : OneBlow {
         return answer;
     }
     void end() override {
-        if (mBullet) mBullet->SetBulletApplyed();
+        if (mBullet) mBullet->SetApply();
         mUnit->StopMove();
         playOverAction();
     }
