@@ -28,7 +28,7 @@ class Play : PlayTest {
         SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterDungeon, {int64_t{1}});
         if (!comes([] { return GameMgr::TryGetInstance() && GameMgr::GetInstance().mTime > 3; })) return;
         isReady = window != nullptr;
-        GameMgr::GetInstance().mInLearn = true;  // nobody is there to choose
+        GameMgr::GetInstance().mChoices.mInLearn = true;  // nobody is there to choose
         for (const auto art : PositiveSkillConfig::GetInstance().rows())
             for (int32_t i = 0; i < sizeOf(art->bullets); ++i)
                 if (const auto bullet = rowOf<BulletConfig>(idAt(art->bullets, i)); bullet && bullet->effectId > 0)
@@ -42,7 +42,7 @@ class Play : PlayTest {
         while (static_cast<int>(units.mMonsterLst.size()) < mMonsters)
             units.AddMonster(Crowd[static_cast<size_t>(Utils::Random(0, 2))], near(4, 9));
         for (int live = shownEffects(); live < mEffects; ++live) showOnMap(mKinds[mNext++ % mKinds.size()], near(1, 7));
-        while (static_cast<int>(MapUIMgr::GetInstance().live()) < mNumbers) MapUIMgr::GetInstance().AddHurtUI(1, 120, near(1, 7));
+        while (static_cast<int>(MapUIMgr::GetInstance().live()) < mNumbers) MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Hit, 120, near(1, 7));
         loop().frame(1 / 60.0f);
         window->draw();
         glFinish();

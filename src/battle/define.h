@@ -27,3 +27,24 @@ struct Kind : DefineOfBattle<T, Parent> {
         for (const Number number : numbers) Kinds<typename T::Family>::template add<T>(number, name);
     }
 };
+
+/// A row that reaches through a member: scripts know what is in it as the whole's own.
+///     through<&UnitMgr::mWaves, &Waves::mKillCount>("mKillCount")
+template <auto Part, auto Own, class Whole, class P, class R, class... A>
+Member through(const char* name, P Whole::*, R (P::*)(A...)) {
+    return {name, method([](Whole& self, A... arguments) -> R { return (self.*Part.*Own)(static_cast<A&&>(arguments)...); })};
+}
+template <auto Part, auto Own, class Whole, class P, class R, class... A>
+Member through(const char* name, P Whole::*, R (P::*)(A...) const) {
+    return {name, method([](Whole& self, A... arguments) -> R { return (self.*Part.*Own)(static_cast<A&&>(arguments)...); })};
+}
+template <auto Part, auto Own, class Whole, class P, class T>
+    requires(!std::is_function_v<T>)
+Member through(const char* name, P Whole::*, T P::*) {
+    Whole* const whole = reinterpret_cast<Whole*>(4096);
+    return {name, fieldType<T>, reinterpret_cast<char*>(&(whole->*Part.*Own)) - reinterpret_cast<char*>(static_cast<Object*>(whole))};
+}
+template <auto Part, auto Own>
+Member through(const char* name) {
+    return through<Part, Own>(name, Part, Own);
+}

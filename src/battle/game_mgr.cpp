@@ -3,6 +3,7 @@
 #include "assets/audio_manager.h"
 #include "assets/pool_mgr.h"
 #include "battle/camera_mgr.h"
+#include "battle/define.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
@@ -17,16 +18,14 @@
 #include "config/tables/units.h"
 #include "flow/loading_helper.h"
 #include "flow/scene_mgr.h"
+#include "foundation/tell.h"
 #include "lobby/guide_data_mgr.h"
 #include "lobby/player_data_mgr.h"
 #include "net/message.pb.h"
 #include "net/router.h"
-#include "platform/class_table.h"
 #include "platform/machine/device.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
-
-static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 
 void GameMgr::update() {
     if (!MapMgr::TryGetInstance() || mPauseGame) return;
@@ -37,7 +36,7 @@ void GameMgr::update() {
         UnitMgr::GetInstance().onUpdate(dt);
         MapMgr::GetInstance().onUpdate(dt);
     }
-    startNextChoice();
+    mChoices.startNextChoice();
 }
 
 // ------------------------------------------------------------------ its start
@@ -51,7 +50,7 @@ void GameMgr::initData() {
     mSkillBattleDataDict.clear();
     mPickDataDict.clear();
     for (const auto prop : MapPropConfig::GetInstance().rows()) mPickDataDict[prop->id] = 0;
-    clearSkills();
+    mChoices.clearSkills();
     BulletMgr::GetInstance();  // its steps begin a frame after it is made
     AudioManager::GetInstance().init3dSource();
 }
@@ -61,21 +60,21 @@ void GameMgr::InitBattleData(const std::shared_ptr<msg::sDungeonStart>& data) {
     if (!data) Log::e("the run begins without the server's word: no loot, no choices");
     mBossLootLst.assign(start.bossloot().begin(), start.bossloot().end());
     mInitHeroSkills.assign(start.heroskills().begin(), start.heroskills().end());
-    initSkills({start.skills().begin(), start.skills().end()}, PlayerDataMgr::GetInstance().mCurHero->mCfg);
+    mChoices.initSkills({start.skills().begin(), start.skills().end()}, PlayerDataMgr::GetInstance().mCurHero->mCfg);
 }
 
 /// Everything that the hero and the map's monsters will show.
 void GameMgr::InitSceneData() {
     GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
     const HeroData& hero = *PlayerDataMgr::GetInstance().mCurHero;
-    preload.AddPreLoadUnitModel(mMajorCfg->modelId);
+    preload.AddPreLoadUnitModel(mChoices.mMajorCfg->modelId);
     preload.AddPreLoadSkill(rowOf<SkillConfig>(hero.mSkillId));
-    preload.AddPreEffect(mMajorCfg->bornEffect);
-    preload.AddPreLoadPositiveSkill(rowOf<PositiveSkillConfig>(mMajorCfg->dashSkill));
+    preload.AddPreEffect(mChoices.mMajorCfg->bornEffect);
+    preload.AddPreLoadPositiveSkill(rowOf<PositiveSkillConfig>(mChoices.mMajorCfg->dashSkill));
     for (const int32_t property : hero.GetPropertys())
         if (const auto row = rowOf<AttrColourConfig>(property))
             preload.AddPreLoadPassiveSkill(rowOf<PassiveSkillConfig>(row->skillLink));
-    UnitMgr::GetInstance().PreLoadMonsters();
+    UnitMgr::GetInstance().mWaves.PreLoadMonsters();
     preload.BeginPreLoad([] { GameMgr::GetInstance().HandleGameInit(); });
 }
 
@@ -87,12 +86,25 @@ void GameMgr::HandleGameInit() {
     LoadingHelper::GetInstance().CloseLoading([] { GameMgr::GetInstance().BeginCommonGame(); });
 }
 
+void GameMgr::GiveUp(const std::string& why) {
+    Log::e("this map cannot be played: ", why);
+    Loop::get().post([] { SceneMgr::GetInstance().SendMsg(ESceneEvent::ExitBattle); });
+}
+LogicHero* GameMgr::addHero() {
+    LogicHero* hero = nullptr;
+    guarded("the hero", [&] {
+        hero = UnitMgr::GetInstance().AddMajor(MapMgr::GetInstance().mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
+    });
+    if (!hero) GiveUp("there is no hero");
+    return hero;
+}
+
 void GameMgr::BeginGame() {
     constexpr int32_t FirstFind = 102000;
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
     const Vec3 entry = MapMgr::GetInstance().mCenterPos;
-    LogicHero* const hero = UnitMgr::GetInstance().AddMajor(entry, *PlayerDataMgr::GetInstance().mCurHero);
-    UnitMgr::GetInstance().bornPotMonsters();
+    LogicHero* const hero = addHero();
+    UnitMgr::GetInstance().mWaves.bornPotMonsters();
     const SceneObject* const map = SceneObject::findByTag("Map");
     const SceneMapPoints* const points = map ? map->get<SceneMapPoints>() : nullptr;
     if (!hero || !points || points->mPointsLst.empty()) return;
@@ -120,18 +132,18 @@ Routine GameMgr::handlemajorBorn() {
     co_yield Seconds(0.1f);
     if (CheckLogOut()) co_return;
     MapMgr& map = MapMgr::GetInstance();
-    showOnMap(mMajorCfg->bornEffect, map.mCenterPos);
+    showOnMap(mChoices.mMajorCfg->bornEffect, map.mCenterPos);
     co_yield Seconds(0.2f);
     if (CheckLogOut()) co_return;
     UnitMgr& units = UnitMgr::GetInstance();
-    units.minitMap = true;
-    units.AddMajor(map.mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
+    units.mWaves.minitMap = true;
+    if (!addHero()) co_return;
     units.RemoveAllBornMonsters();
     CameraMgr::GetInstance().Shake(1);
     co_yield Seconds(1);
     if (CheckLogOut()) co_return;
     mPauseLogic = false;
-    units.bornPotMonsters();
+    units.mWaves.bornPotMonsters();
     co_yield Seconds(0.2f);
     if (!CheckLogOut()) tell(GameEvent::OpenBattleUI);
 }
@@ -198,7 +210,7 @@ void GameMgr::GameOver() {
 
 void GameMgr::HandleMajorDie() {
     if (mGameOver) return;
-    --mReviveTimes;
+    addTo(mReviveTimes, -1);
     SetPauseGame(true);
     if (mReviveTimes < 0 || GuideDataMgr::GetInstance().CheckInBattle()) return endDungeon();
     tell(GameEvent::OpenReviveUI);
@@ -213,7 +225,7 @@ void GameMgr::WinGameOver() {
     if (mGameOver) return;
     RePlayRender();
     mPauseGame = true;
-    if (mMajorCfg && mMajorCfg->successaudio > 0) AudioManager::GetInstance().PlayUI(mMajorCfg->successaudio);
+    if (mChoices.mMajorCfg && mChoices.mMajorCfg->successaudio > 0) AudioManager::GetInstance().PlayUI(mChoices.mMajorCfg->successaudio);
     endDungeon();
 }
 void GameMgr::EndGame() {
@@ -239,7 +251,13 @@ void GameMgr::ClearDatas() {
     AudioManager::GetInstance().Clear();
 }
 
-static Define<GameMgr, SkillChoices> gameMgr("GameMgr", {
+/// Scripts know the choices' members as the battle's own.
+template <auto Own>
+static Member ofChoices(const char* name) {
+    return through<&GameMgr::mChoices, Own>(name);
+}
+
+static Define<GameMgr, Component> gameMgr("GameMgr", {
     {"GetInstance", getter(&GameMgr::GetInstance)},
     {"mGameOver", &GameMgr::mGameOver},
     {"mPauseGame", &GameMgr::mPauseGame}, {"PauseGame", &GameMgr::mPauseGame},
@@ -299,4 +317,35 @@ static Define<GameMgr, SkillChoices> gameMgr("GameMgr", {
     {"GetTotalDamage", &GameMgr::GetTotalDamage},
     {"GetSkillBattleDataLst", &GameMgr::GetSkillBattleDataLst},
     {"GetQiangHuaDataLst", &GameMgr::GetQiangHuaDataLst},
+
+    ofChoices<&SkillChoices::mInLearn>("mInLearn"),
+    ofChoices<&SkillChoices::mInBossDie>("mInBossDie"),
+    ofChoices<&SkillChoices::mLearnTimes>("mLearnTimes"),
+    ofChoices<&SkillChoices::mTotalLearnTimes>("mTotalLearnTimes"),
+    ofChoices<&SkillChoices::mMajorSchType>("mMajorSchType"),
+    ofChoices<&SkillChoices::mMajorCfg>("mMajorCfg"),
+    ofChoices<&SkillChoices::mAddSchSkillRatio>("mAddSchSkillRatio"),
+    ofChoices<&SkillChoices::mHighQualityRatio>("mHighQualityRatio"),
+    ofChoices<&SkillChoices::mFirstExtraSkill>("mFirstExtraSkill"),
+    ofChoices<&SkillChoices::mFirstStrengthPurPleSkill>("mFirstStrengthPurPleSkill"),
+    ofChoices<&SkillChoices::mLearnSkills>("mLearnSkills"),
+    ofChoices<&SkillChoices::mSchpositiveskillradio>("mSchpositiveskillradio"),
+    ofChoices<&SkillChoices::mPositiveskillradio>("mPositiveskillradio"),
+    {"SkillCount", getter(+[](GameMgr& self) { return self.mChoices.SkillCount(); })},
+    {"StrengthCount", getter(+[](GameMgr& self) { return self.mChoices.StrengthCount(); })},
+    ofChoices<&SkillChoices::HandleLvUp>("HandleLvUp"),
+    ofChoices<&SkillChoices::HandleSelectPositiveSkill>("HandleSelectPositiveSkill"),
+    ofChoices<&SkillChoices::HandleRandomPassiveSkill>("HandleRandomPassiveSkill"),
+    ofChoices<&SkillChoices::HandleRandomSchSkill>("HandleRandomSchSkill"),
+    ofChoices<&SkillChoices::HandleRandomLunPanSkill>("HandleRandomLunPanSkill"),
+    ofChoices<&SkillChoices::Random3Skills>("Random3Skills"),
+    ofChoices<&SkillChoices::Random3PositiveSkills>("Random3PositiveSkills"),
+    ofChoices<&SkillChoices::Random3SchPasstiveSkills>("Random3SchPasstiveSkills"),
+    ofChoices<&SkillChoices::Random3SchStengthSkills>("Random3SchStengthSkills"),
+    ofChoices<&SkillChoices::Random3StrengthSkills>("Random3StrengthSkills"),
+    ofChoices<&SkillChoices::RandomLunPanPositiveSkills>("RandomLunPanPositiveSkills"),
+    ofChoices<&SkillChoices::LearnSkill>("LearnSkill"),
+    ofChoices<&SkillChoices::SetOutLearn>("SetOutLearn"),
+    ofChoices<&SkillChoices::RemoveDefaultSkill>("RemoveDefaultSkill"),
+    ofChoices<&SkillChoices::RemoveInitedSkill>("RemoveInitedSkill"),
 });

@@ -1,8 +1,11 @@
 #pragma once
 #include "battle/run/skill_battle_data.h"
 #include "battle/run/skill_choices.h"
+#include "battle/sums.h"
+#include "foundation/singleton.h"
 #include "platform/routine.h"
 
+class LogicHero;
 class LogicMonster;
 class PositiveSkillData;
 struct MapCfgItem;
@@ -13,8 +16,9 @@ class sDungeonStart;
 
 /// Drives one battle, from the moment at which its scene is entered until that is left: its start, its clock, its units
 /// and its map, its end. Bullets step themselves late in the frame, effects on their own.
-class GameMgr : public SkillChoices {
+class GameMgr : public SingletonScriptBehaviour<GameMgr> {
    public:
+    SkillChoices mChoices{*this};
     bool mPauseGame = false;   ///< nothing goes on
     bool mPauseLogic = false;  ///< the battle stands still, though its time is counted and choices open
     bool mGameOver = false;
@@ -35,6 +39,7 @@ class GameMgr : public SkillChoices {
     void HandleGameInit();
     void BeginCommonGame();
     void BeginGame();  ///< the first battle of all: the scripts say when, and what comes
+    static void GiveUp(const std::string& why);  ///< a battle that cannot begin leads back to the lobby
 
     void SetPauseGame(bool pause);
     void ChangePauseGame(bool pause);  ///< the program left the screen, or is back; what the player stopped stays so
@@ -53,10 +58,10 @@ class GameMgr : public SkillChoices {
     void ClearDatas();  ///< the end of the battle: bullets first, which still hold renders and effects
 
     // What is counted.
-    void AddPick(int32_t id) { ++mPickDataDict[id]; }
-    void AddOverMapEvent(int32_t id) { ++mMapEventLst[id]; }
+    void AddPick(int32_t id) { addTo(mPickDataDict[id]); }
+    void AddOverMapEvent(int32_t id) { addTo(mMapEventLst[id]); }
     void AddRelicNum(int32_t count);
-    void AddManaAirNum(int32_t count) { mRelicNum += count; }
+    void AddManaAirNum(int32_t count) { addTo(mRelicNum, count); }
     std::shared_ptr<MapPropCfgItem> GetBossLoot(int32_t index) const;
     static std::shared_ptr<MapPropCfgItem> GetPropCfgByItemId(int32_t itemId);
     void AddSkillBattleData(const PositiveSkillData& slot, int32_t id);
@@ -75,6 +80,7 @@ class GameMgr : public SkillChoices {
    private:
     static void eachRender(bool pause);
     bool CheckLogOut();
+    static LogicHero* addHero();  ///< null, and the way back
     Routine handlemajorBorn();
     void endDungeon();
 };

@@ -7,6 +7,7 @@
 #include "config/language_utils.h"
 #include "flow/loading_helper.h"
 #include "flow/scene_mgr.h"
+#include "foundation/tell.h"
 #include "lobby/lobby_message_mgr.h"
 #include "net/message.pb.h"
 #include "net/protobuf_extention.h"
@@ -15,7 +16,6 @@
 #include "platform/class_table.h"
 #include "scenes/lobby_world.h"
 
-static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 
 void BattleScene::regNotifies() {
     regNetNotify(messageID::SdungeonEnd, [this](const std::string& body) { S2CEndDungeon(body); });
@@ -83,7 +83,7 @@ static void addRole(msg::pDungeonRole& role) {
     const LogicHero* const unit = UnitMgr::GetInstance().mMajor.get();
     if (!unit) return;
     const UnitHeroData& hero = *unit->mHeroData;
-    role.set_lv(GameMgr::GetInstance().mLearnTimes);
+    role.set_lv(GameMgr::GetInstance().mChoices.mLearnTimes);
     const auto add = [&role](msg::eAttr kind, int32_t value) {
         msg::pAttr& attribute = *role.add_attrs();
         attribute.set_attr(kind);
@@ -126,17 +126,17 @@ void BattleScene::C2SEndDungeon() {
     report.set_id(mMapId);
     report.set_relic(game.mRelicNum);
     report.set_time(toInt(game.mTime));
-    report.set_destorypot(units.mKillPotCount);
+    report.set_destorypot(units.mWaves.mKillPotCount);
     report.set_killextra(game.mExtraKillCount);
-    report.mutable_killbosses()->Assign(units.mBossLst.begin(), units.mBossLst.end());
-    report.mutable_openbosses()->Assign(units.mLookBossLst.begin(), units.mLookBossLst.end());
+    report.mutable_killbosses()->Assign(units.mWaves.mBossLst.begin(), units.mWaves.mBossLst.end());
+    report.mutable_openbosses()->Assign(units.mWaves.mLookBossLst.begin(), units.mWaves.mLookBossLst.end());
     for (const auto& [id, count] : game.mMapEventLst) {
         msg::pDungeonEvent& event = *report.add_events();
         event.set_id(id);
         event.set_count(count);
     }
     for (const auto& [id, data] : game.mSkillBattleDataDict) addSkill(*data, *report.add_skills());
-    report.mutable_allskills()->Assign(game.mLearnSkills.begin(), game.mLearnSkills.end());
+    report.mutable_allskills()->Assign(game.mChoices.mLearnSkills.begin(), game.mChoices.mLearnSkills.end());
     addRole(*report.mutable_role());
     for (const auto& [id, count] : game.mPickDataDict) {
         if (count < 1) continue;

@@ -2,6 +2,7 @@
 #include "config/language_utils.h"
 #include "config/tables/items.h"
 #include "flow/scene_mgr.h"
+#include "foundation/tell.h"
 #include "lobby/alchemy_mgr.h"
 #include "lobby/drug_role_mgr.h"
 #include "lobby/farm_plant_mgr.h"
@@ -25,7 +26,6 @@
 
 // In the order of their ids.
 
-static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 static const Act reportResult = raise(GameEvent::NetMsgResult, {"result"});
 
 /// The server ends the session. The flag keeps the client from signing in again by itself, so it is set before anything

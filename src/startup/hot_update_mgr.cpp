@@ -5,7 +5,7 @@
 #include <random>
 
 #include "foundation/build_settings.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 #include "platform/class_table.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
@@ -74,8 +74,8 @@ std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, 
 }
 
 /// What a listener throws is his affair; the update goes on.
-void tell(GameEvent event, const Args& args = {}) {
-    guarded("hot update", [&] { NotifyMgr::GetInstance().SendMsg(event, args); });
+void announce(GameEvent event, const Args& args = {}) {
+    guarded("hot update", [&] { tell(event, args); });
 }
 }  // namespace
 
@@ -212,13 +212,13 @@ void HotUpdateMgr::goOnWithout(const Step& step) {
 /// Later, or at the next start: an update that does not come through keeps nobody out who has a whole release.
 void HotUpdateMgr::tryAgain(GameEvent event) {
     ++mFailures;
-    tell(event);
+    announce(event);
     const bool isInUse = mTaskQueue.currentTask() >= Task::CheckRemoteHeadRes && mLocalHeader.isWhole() &&
                          !NextRelease::isComplete();
     if (isInUse && mFailures >= Patience) {
         Log::w("the update is put off until the next start");
         mTaskQueue.Clear();
-        return tell(GameEvent::HotUpdateOver);
+        return announce(GameEvent::HotUpdateOver);
     }
     mPause = true;
     mResumeIn = std::min(30.0, std::ldexp(1, mFailures));  // seconds: 2, 4, 8, 16, 30, 30
@@ -238,7 +238,7 @@ static void logVersion(const char* where, const AppHeader& header) {
 }
 
 void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
-    tell(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
+    announce(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
     NextRelease::takeOver();  // where the last run was cut off in it
     mLocalHeader = mStreamHeader = {};
     if (fileExists(storedHeader())) {
@@ -288,7 +288,7 @@ void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
     }
     AddRemoteTasks();
     Log::d("完成本地检查");
-    tell(GameEvent::HotUpdateLocalOver);
+    announce(GameEvent::HotUpdateLocalOver);
 }
 
 // ------------------------------------------------------------------ from the server
@@ -305,7 +305,7 @@ void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
         Log::e("the server asks for version ", remote.appVersion, " of the program, this is ", mLocalHeader.appVersion);
         mTaskQueue.Clear();
         mLocalHeader = mRemoteHeader = {};
-        return tell(GameEvent::DownLoadApp, {address});
+        return announce(GameEvent::DownLoadApp, {address});
     }
     // A package that lacks a part is no release of its own: it takes the server's, older or not.
     if (mLocalHeader.isWhole() && (isNewerVersion(mLocalHeader.appVersion, remote.appVersion) ||
@@ -359,10 +359,10 @@ void HotUpdateMgr::compareBundles(const Step&, std::string list) {
         totalSize += bundle.length;
     }
     Log::d("需要更新ab资源包  size=", totalSize, " bundlecount=", missing.size());
-    tell(GameEvent::HotUpdateRemoteTotal, {totalSize});
+    announce(GameEvent::HotUpdateRemoteTotal, {totalSize});
     if (!device().onMobileData) return;
     Pause();
-    tell(GameEvent::HotUpdateRemoteDataNetwork);
+    announce(GameEvent::HotUpdateRemoteDataNetwork);
 }
 
 void HotUpdateMgr::saveBundle(const Step& step, std::string bytes) {
@@ -373,7 +373,7 @@ void HotUpdateMgr::saveBundle(const Step& step, std::string bytes) {
     waiting.pop_front();
     if (step.from == Step::Package) return;
     curSizeProgress += bundle.length;
-    tell(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
+    announce(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
 }
 
 /// The same text means that nothing was fetched.
@@ -388,7 +388,7 @@ void HotUpdateMgr::endUpdate(const Step&, std::string) {
         }
     }
     Log::d("完成热更模块 ");
-    tell(GameEvent::HotUpdateOver);
+    announce(GameEvent::HotUpdateOver);
 }
 
 static Define<HotUpdateMgr, Component> hotUpdateMgr("HotUpdateMgr", {

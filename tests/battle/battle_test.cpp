@@ -11,14 +11,14 @@ TEST_F(BattleTest, KillsCountWhenTheDeathWasPlayed) {
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
     frames(2);
     int32_t hurt = 2000;
-    monster.HandleHited(hurt, 0, EAttackType::Common, 1);
+    monster.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     const Lease<LogicMonster> lease(&monster);
     frames(10);
     EXPECT_TRUE(lease);
-    EXPECT_EQ(UnitMgr::GetInstance().mKillCount, 0);
+    EXPECT_EQ(UnitMgr::GetInstance().mWaves.mKillCount, 0);
     frames(20);
     EXPECT_FALSE(lease);
-    EXPECT_EQ(UnitMgr::GetInstance().mKillCount, 1);
+    EXPECT_EQ(UnitMgr::GetInstance().mWaves.mKillCount, 1);
     EXPECT_EQ(&arena.monster(1, {3, 0, 0}), &monster);
     EXPECT_FALSE(monster.Die());
 }
@@ -170,7 +170,7 @@ TEST_F(BattleTest, PassiveSkillsAnswerToTheHero) {
     data.SetHP(950);
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0);
     learn("3", "206", "[0.1,0]");
-    for (int32_t hurt : {90, 150, 150}) hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+    for (int32_t hurt : {90, 150, 150}) hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     EXPECT_EQ(data.HP(), 950 - 90 - 150);
 }
 
@@ -186,7 +186,7 @@ TEST_F(BattleTest, ShieldsTakeBackWhatTheyGave) {
     EXPECT_FLOAT_EQ(data.mMultCrit, 10);
     learn("3", "31", "[0.8]", true);  // counts from the next shield on
     int32_t hurt = 100;
-    hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+    hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     frames(1);
     EXPECT_EQ(data.HP(), 1000);
     EXPECT_FLOAT_EQ(data.mMultCrit, 0);  // not full enough any more
@@ -223,7 +223,7 @@ TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
     EXPECT_FALSE(boss.CanLogic());
     while (all.size() > 1) {
         int32_t hurt = 2000;
-        all.back()->HandleHited(hurt, 0, EAttackType::Common, 1);
+        all.back()->HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
         frames(10, 0.1f);
     }
     EXPECT_TRUE(boss.CanLogic());
@@ -290,7 +290,7 @@ TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
     EXPECT_LT(hero.mData->HP(), 100000);
 
     int32_t hurt = 100;
-    UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Sword, 1);
+    UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Sword, HurtNumber::Hit);
     hero.SetPos({45, 0, 0});
     frames(60, 0.1f);
     EXPECT_GT(seer.Pos().x, 15);  // after him, as far as it dares
@@ -350,7 +350,7 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
     }
 
     int32_t hurt = 1'000'000;
-    pet.HandleHited(hurt, 0, EAttackType::Common, 1);
+    pet.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     frames(1);
     EXPECT_THAT(units.mTeamLst, testing::ElementsAre(&hero));
     frames(6, 0.1f);
@@ -449,7 +449,7 @@ BTSelector
             frames(10, 0.1f);
             NotifyMgr::GetInstance().UnMsg(GameEvent::BossHp, &units);
             EXPECT_EQ(left, 1);
-            EXPECT_FALSE(units.mInBossState);  // it went, it did not fall
+            EXPECT_FALSE(units.mWaves.mInBossState);  // it went, it did not fall
         }
     EXPECT_THAT(problems, testing::IsEmpty());
 }

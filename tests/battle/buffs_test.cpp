@@ -82,7 +82,7 @@ TEST_F(BattleTest, BloodHealsAndBursts) {
     hero.mData->SetHP(500);
     hero.AddBuff(1);
     int32_t hurt = 200;
-    monster.HandleHited(hurt, 0, EAttackType::Common, 1);
+    monster.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     EXPECT_EQ(hero.mData->HP(), 520);
     frames(6, 0.1f);
     EXPECT_EQ(lost(monster), 200 + 2 * 20);

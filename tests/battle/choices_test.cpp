@@ -21,7 +21,7 @@ class ChoicesTest : public BattleTest {
         skill("7", {{"skillpool", "0"}, {"name", "1"}});
         arena.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"schtype", "2"}, {"skillradio", "[100]"}, {"positiveskillradio", "[100]"},
                                {"schpositiveskillradio", "[100]"}});
-        game.initSkills({1, 2, 3, 4, 5, 6, 7}, HeroConfig::GetInstance().GetConfigItem(2));
+        game.mChoices.initSkills({1, 2, 3, 4, 5, 6, 7}, HeroConfig::GetInstance().GetConfigItem(2));
     }
     ~ChoicesTest() override { SkillConfig::GetInstance().Clear(); }
     GameMgr& game = GameMgr::GetInstance();
@@ -36,21 +36,21 @@ TEST_F(ChoicesTest, PanelsOpenOneAfterTheOther) {
     Object panel;
     for (const auto& [event, letter] : {std::pair{GameEvent::HeroLvUp, 'l'}, {GameEvent::HandleRandomPassiveSkill, 'p'}})
         NotifyMgr::GetInstance().OnMsg(event, [&opened, letter](const Args&) { opened += letter; }, &panel, false);
-    game.HandleLvUp(3);
-    game.HandleRandomPassiveSkill();
+    game.mChoices.HandleLvUp(3);
+    game.mChoices.HandleRandomPassiveSkill();
     frames(10, 0.1f);
     EXPECT_EQ(opened, "l");  // until somebody answers
-    EXPECT_EQ(game.SkillCount(), 3);
+    EXPECT_EQ(game.mChoices.SkillCount(), 3);
     EXPECT_EQ(run(R"(
         local offersSkills, ids = GameMgr.GetInstance:Random3Skills()
         return string.format("%s %d %d %d", offersSkills, ids.Length, ids[0] + ids[1], ids[2]))")[0],
               Value("true 3 3 4"));  // the own school before others
     run("GameMgr.GetInstance:LearnSkill(1)");
-    EXPECT_EQ(game.SkillCount(), 2);  // 1 and its rival are gone, 3 has come; 9 is not allowed here
+    EXPECT_EQ(game.mChoices.SkillCount(), 2);  // 1 and its rival are gone, 3 has come; 9 is not allowed here
     frames(10, 0.1f);
     EXPECT_EQ(opened, "ll");
     UnitMgr::GetInstance().mMajor->SetDie(true);
-    game.SetOutLearn();
+    game.mChoices.SetOutLearn();
     frames(10, 0.1f);
     EXPECT_EQ(opened, "ll");
     UnitMgr::GetInstance().mMajor->SetDie(false);
@@ -60,16 +60,16 @@ TEST_F(ChoicesTest, PanelsOpenOneAfterTheOther) {
 
 TEST_F(ChoicesTest, DrawsOfferNothingTwice) {
     arena.hero(1000, 2);
-    game.mFirstStrengthPurPleSkill = true;
-    EXPECT_EQ(game.Random3StrengthSkills().second, (SkillChoices::Draw{6, 0, 0}));  // the other quality has the same name
-    EXPECT_FALSE(game.mFirstStrengthPurPleSkill);
+    game.mChoices.mFirstStrengthPurPleSkill = true;
+    EXPECT_EQ(game.mChoices.Random3StrengthSkills().second, (SkillChoices::Draw{6, 0, 0}));  // the other quality has the same name
+    EXPECT_FALSE(game.mChoices.mFirstStrengthPurPleSkill);
     const auto school = std::make_shared<std::vector<int32_t>>(std::vector<int32_t>{1, 2, 3, 4});
-    auto offered = game.Random3SchStengthSkills(school);
+    auto offered = game.mChoices.Random3SchStengthSkills(school);
     offered.push_back(school->at(0));
     EXPECT_TRUE(std::ranges::is_permutation(offered, std::array{1, 2, 3, 4}));
 
-    game.HandleRandomLunPanSkill(100, 1, 2);
-    const auto [sectors, stops] = game.RandomLunPanPositiveSkills();
+    game.mChoices.HandleRandomLunPanSkill(100, 1, 2);
+    const auto [sectors, stops] = game.mChoices.RandomLunPanPositiveSkills();
     EXPECT_EQ(sectors.size(), 14);
     EXPECT_EQ(std::ranges::count(sectors, 5), 1);
     EXPECT_EQ(sectors[size_t(stops[0])], 5);

@@ -1,4 +1,4 @@
-#include "battle/units/crowd.h"
+#include "battle/crowd/crowd.h"
 
 #include <gtest/gtest.h>
 

@@ -33,7 +33,7 @@ TEST_F(DashTest, ChargesComeBackOneByOne) {
     EXPECT_NEAR(hero.Pos().x, 2, 0.01f);
     hero.OpMove(0, 1);  // he cannot turn back
     int32_t hurt = 7;
-    hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+    hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     EXPECT_EQ(lost(hero), 4);
     frames(4, 0.1f);
     EXPECT_NEAR(hero.Pos().x, 5, 0.01f);

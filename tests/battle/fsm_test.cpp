@@ -180,7 +180,7 @@ TEST_F(BattleTest, LungesMoveMonstersAlone) {
 /// Poisoned ground hurts him after his own step, so his motions hear of his end in two frames.
 struct Poison : Component {
     void update() override {
-        UnitMgr::GetInstance().mMajor->HandleRadioHurt(2, EAttackType::Common, 1);
+        UnitMgr::GetInstance().mMajor->HandleRadioHurt(2, EAttackType::Common, HurtNumber::Hit);
         remove();
     }
 };

@@ -65,10 +65,10 @@ TEST_F(MapTest, GoalsAgainstTheClockAreRewarded) {
     arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
                                 {"progressdesc", "{0} s, {1} of {2}"}});
     const MapEvent& event = *units.AddMapEvent(1);
-    ++units.mKillCount;
+    ++units.mWaves.mKillCount;
     frames(12, 0.1f);
     EXPECT_EQ(event.GetTaskProgress(), "9 s, 1 of 2");
-    ++units.mKillCount;
+    ++units.mWaves.mKillCount;
     frames(10, 0.1f);
     EXPECT_TRUE(units.mEventLst.empty());
     EXPECT_EQ(game.mMapEventLst[1], 1);
@@ -78,7 +78,7 @@ TEST_F(MapTest, GoalsAgainstTheClockAreRewarded) {
 TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
     arena.hero();
     arena.row<MapEventConfig>({{"id", "1"}, {"type", "6"}, {"time", "1.05"}, {"monsterid", "4"}, {"radius", "5"}});
-    const auto hit = [](int32_t hurt) { UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Common, 1); };
+    const auto hit = [](int32_t hurt) { UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit); };
     units.AddMapEvent(1);
     hit(100);
     hit(100);
@@ -185,7 +185,7 @@ TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
     units.mEventDataLst = MapEventData::listOf(*MapConfig::GetInstance().GetConfigItem(1));
     const auto running = [&] { return units.mEventLst.size(); };
     EXPECT_EQ(watch(5, running), "00011");  // while event 9, which has no row, was due the others waited
-    units.mKillCount = 5;
+    units.mWaves.mKillCount = 5;
     EXPECT_EQ(watch(1, running), "2");
     EXPECT_EQ(problems.back(), "there is no map event 9");
 
@@ -201,16 +201,16 @@ TEST_F(MapTest, CirclesWantTheHeroInside) {
                               {"rewards", R"([{"id":6}])"}, {"progressdesc", "{2} of {{0}}: {1}"}});
     const Vec3 middle = charms.mEventPos;
     hero.SetPos(middle + Vec3{3, 0, 0});
-    units.mKillCount = 3;
+    units.mWaves.mKillCount = 3;
     frames(1, 0.1f);
     hero.SetPos(middle);
-    units.mKillCount += 2;
+    units.mWaves.mKillCount += 2;
     frames(1, 0.1f);
     EXPECT_EQ(charms.GetTaskProgress(), "4 of {0}: 2");
     const SceneObject& circle = *SceneObject::find("circle");
     EXPECT_TRUE(circle.transform().find("a")->object().active());
     EXPECT_FALSE(circle.transform().find("b")->object().active());
-    units.mKillCount += 2;
+    units.mWaves.mKillCount += 2;
     frames(1, 0.1f);
     EXPECT_EQ(game.mMapEventLst[1], 1);
 

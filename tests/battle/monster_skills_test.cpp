@@ -41,7 +41,7 @@ TEST_F(MonsterSkillsTest, BeamsSweepOnAndTotemsCanBeTurned) {
     EXPECT_EQ(lost(hero), 30);
     EXPECT_EQ(lost(other), 0);
     int32_t hurt = 2000;
-    totem.HandleHited(hurt, 0, EAttackType::Common, 1);
+    totem.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     EXPECT_FALSE(totem.Die());
     frames(15, 0.1f);
     EXPECT_EQ(lost(hero), 30);
@@ -64,7 +64,7 @@ TEST_F(MonsterSkillsTest, CrossedBeamsRoamOnWhenTheirCastIsOver) {
     frames(5, 0.1f);
     EXPECT_EQ(bullets(), 2);
     int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, 1);
+    boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     frames(1, 0.1f);
     EXPECT_EQ(bullets(), 0);  // they end with their monster
 }
@@ -128,7 +128,7 @@ TEST_F(MonsterSkillsTest, WhoWasCalledDiesWithItsCaller) {
     EXPECT_EQ(watch(11, [&] { return all.size(); }), "44444444777");
     EXPECT_NEAR(length(all.back()->Pos() - Vec3{20, 0, 0}), 5, 1);
     int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, 1);
+    boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     frames(2, 0.1f);
     EXPECT_TRUE(std::ranges::all_of(all, &LogicMonster::Die));
 }
@@ -285,7 +285,7 @@ TEST_F(MonsterSkillsTest, StonesWaitForABossOrGoWithIt) {
     stone();
     EXPECT_EQ(bullets(), 1);
     int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, 1);
+    boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     frames(2, 0.1f);
     EXPECT_EQ(bullets(), 0);
 }

@@ -21,7 +21,7 @@ TEST_F(BattleTest, CountersKeepWhatIsAboveTheirGoal) {
     LogicMonster& boss = arena.monster(2, {5, 0, 0});
     const auto hit = [&] {
         int32_t hurt = 1;
-        boss.HandleHited(hurt, 0, EAttackType::Common, 1);
+        boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     };
     for (int i = 0; i < 4; ++i) hit();
     frames(11, 0.1f);
@@ -94,7 +94,7 @@ void kills(Hero&) {
 template <int Count>
 void hitsElite(Hero&) {
     LogicMonster& elite = *UnitMgr::GetInstance().AddMonster(3, {3, 0, 0});
-    for (int32_t i = 0, hurt = 1; i < Count; ++i) elite.HandleHited(hurt, 0, EAttackType::Common, 1);
+    for (int32_t i = 0, hurt = 1; i < Count; ++i) elite.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
 }
 template <int Seconds>
 void waits(Hero& hero) {
@@ -117,7 +117,7 @@ void killsWhileThunderWaits(Hero& hero) {
 template <int Hurt>
 void isHit(Hero& hero) {
     int32_t hurt = Hurt;
-    hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+    hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
 }
 void dashes(Hero& hero) { hero.mData->SetMultSpeed(2); }
 void reaches(Hero& hero) { hero.mHeroData->HandleApplyAttrSkill(ESkillAttrType::PickUpRange, 0.5f); }
@@ -262,7 +262,7 @@ TEST_F(BattleTest, PassiveSkillsAnswerToHits) {
         LogicMonster& monster = arena.monster(one.monster, {5, 0, 0});
         for (int i = 0; i < one.hits; ++i) {
             int32_t hurt = 100;
-            monster.HandleHited(hurt, 7, EAttackType::Ice, 1);
+            monster.HandleHited(hurt, 7, EAttackType::Ice, HurtNumber::Hit);
         }
         EXPECT_EQ(lost(monster), one.lost) << "passive skill " << int(one.type);
         EXPECT_EQ(monster.Die(), one.lost == 1000 || (one.type == PassiveRatioKillElite && one.monster == 3));

@@ -103,22 +103,22 @@ TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
     arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"}, {"poisonouses", "[1]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
-    units.initMapData(MapMgr::GetInstance().mMapCfg);
+    units.mWaves.initMapData(MapMgr::GetInstance().mMapCfg);
     LogicHero& hero = arena.hero();
     arena.monster(1, {5, 0, 5});
-    for (int i = 0; i < 3; ++i) units.AddKill();
-    EXPECT_TRUE(units.mInBoss);
+    for (int i = 0; i < 3; ++i) units.mWaves.AddKill();
+    EXPECT_TRUE(units.mWaves.mInBoss);
     EXPECT_TRUE(units.mMonsterLst.empty());
     hero.SetPos({4, 0, 0});
     frames(5, 0.1f);
     EXPECT_EQ(watch(8, [&] { frames(9, 0.1f); return lost(hero) / 100; }), "00000123");
     ASSERT_EQ(units.mMonsterLst.size(), 1);  // there is no monster 99, which counts as beaten
     int32_t hurt = 5000;
-    units.GetBoss()->HandleHited(hurt, 0, EAttackType::Common, 1);
+    units.GetBoss()->HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     frames(100, 0.1f);
     EXPECT_EQ(scene->ends, 1);
-    EXPECT_EQ(units.mBossLst, std::vector{2});
-    EXPECT_EQ(units.GetBossKillProgress(), "1/1");
+    EXPECT_EQ(units.mWaves.mBossLst, std::vector{2});
+    EXPECT_EQ(units.mWaves.GetBossKillProgress(), "1/1");
     EXPECT_EQ(loop().time().scale, 1);
 }
 
@@ -126,10 +126,10 @@ TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
 TEST_F(RunTest, NobodyOutlivesTheBattle) {
     arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
-    UnitMgr::GetInstance().initMapData(MapMgr::GetInstance().mMapCfg);
+    UnitMgr::GetInstance().mWaves.initMapData(MapMgr::GetInstance().mMapCfg);
     arena.hero();
     arena.monster(1, {5, 0, 5});
-    UnitMgr::GetInstance().BornBossMonsters();
+    UnitMgr::GetInstance().mWaves.BornBossMonsters();
     const Ref<Transform> model = MapMgr::GetInstance().mModel;
     GameMgr::GetInstance().ClearDatas();
     frames(1, 0.1f);
@@ -153,7 +153,7 @@ TEST_F(RunTest, TheBossIsOneWhoFights) {
 /// One that no phase brought stops him only as long as he watches it fall; what it called falls with it.
 TEST_F(RunTest, BossesMayComeByThemselves) {
     arena.row<MapConfig>({{"id", "1"}});
-    UnitMgr::GetInstance().initMapData(MapConfig::GetInstance().GetConfigItem(1));
+    UnitMgr::GetInstance().mWaves.initMapData(MapConfig::GetInstance().GetConfigItem(1));
     arena.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
     LogicHero& hero = arena.hero();
@@ -163,7 +163,7 @@ TEST_F(RunTest, BossesMayComeByThemselves) {
     frames(3, 0.1f);
     EXPECT_FALSE(called.Die());
     int32_t hurt = 5000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, 1);
+    boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     boss.HandleDie();  // before the other one is stepped
     frames(1, 0.1f);
     EXPECT_FALSE(hero.CanLogic());
@@ -202,7 +202,7 @@ TEST_F(RunTest, AHeroMayRiseAgain) {
     LogicHero& hero = arena.hero();
     const auto strike = [&] {
         int32_t hurt = 5000;
-        hero.HandleHited(hurt, 0, EAttackType::Common, 1);
+        hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
     };
     game.SetReviveTimes(1);
     hero.mResistDeathTimes = 1;

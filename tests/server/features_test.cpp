@@ -356,7 +356,7 @@ TEST_F(FeaturesTest, Dungeons) {
     EXPECT_EQ(play("DungeonStart", "id: 1"), msg::ok);
     const auto start = replyAs<msg::sDungeonStart>();
     EXPECT_EQ(start.bossloot_size(), 3);
-    EXPECT_EQ(start.heroskills(0), 201);
+    EXPECT_EQ(start.heroskills_size(), 0);  // his own he has without being told
     EXPECT_EQ(play("DungeonRebirth", "type: 1"), msg::ok);
     EXPECT_EQ(play("DungeonRebirth", "type: 1"), msg::no_rebirth);
     EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::ok);

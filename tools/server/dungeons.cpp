@@ -21,15 +21,6 @@ void chooseLoot(Turn& turn, int32_t bosses, Run& run) {
         run.add_loot(items[turn.random.between(0, static_cast<int32_t>(items.size()) - 1)]);
 }
 
-/// The skill of the weapon in the hero's hand, else his own.
-int32_t skillOf(const Turn& turn, const msg::pRole& hero) {
-    for (const msg::pItem& worn : hero.equips())
-        if (turn.tables.items.GetConfigItem(worn.id())->equipSlot == WeaponSlot)
-            if (const auto row = turn.tables.equipment.GetConfigItem(worn.id()); row && row->skillid > 0)
-                return row->skillid;
-    return turn.tables.heroes.GetConfigItem(hero.id())->defaultSkill;
-}
-
 void start(Turn& turn, const msg::cDungeonStart& request, msg::sDungeonStart& reply) {
     const msg::pDungeon& dungeon = dungeonOf(turn, request.id());
     require(dungeon.status() != Closed, eResult::DungeonLimit);
@@ -41,8 +32,6 @@ void start(Turn& turn, const msg::cDungeonStart& request, msg::sDungeonStart& re
     chooseLoot(turn, map->bossnum, run);
     *reply.mutable_bossloot() = run.loot();
     for (const auto skill : turn.tables.skills.rows()) reply.add_skills(skill->id);
-    const msg::pRole* hero = findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
-    reply.add_heroskills(skillOf(turn, *hero));
     did(turn, Goal::Dungeon);
 }
 

@@ -32,14 +32,14 @@ struct BuffHpHit : TickingBuff {
     }
     void applyBuff() override {
         int32_t hurt = mHurtNum;
-        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, 5);
+        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, HurtNumber::OverTime);
     }
 };
 
 /// Tickles: the unit reacts, and loses nothing.
 struct BuffChopHp : TickingBuff {
     int32_t hurtNum = 0;
-    void applyBuff() override { mUnit->HandleHited(hurtNum, mSkillId, EAttackType::Common, 5); }
+    void applyBuff() override { mUnit->HandleHited(hurtNum, mSkillId, EAttackType::Common, HurtNumber::OverTime); }
 };
 
 /// Grows with each refresh, up to `times`; at the top it also slows.
@@ -76,7 +76,7 @@ struct BuffAccumuLateDamage : BuffBase {
         if (++mTimes < mCfg->times) return;
         mAffected = true;
         int32_t hurt = toInt(mCfg->propertyvalue);
-        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, 1);
+        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, HurtNumber::Hit);
     }
     Run onUpdate(float dt) override { return mAffected ? Run::Over : lasts(dt); }
 };
@@ -84,7 +84,7 @@ struct BuffAccumuLateDamage : BuffBase {
 struct BuffAddHp : TickingBuff {
     void applyBuff() override {
         mUnit->AddHp(amount());
-        mUnit->PlayRecoverHpEffect(1);
+        mUnit->PlayRecoverHpEffect(Recovery::Little);
     }
     virtual int32_t amount() const { return toInt(mCfg->propertyvalue); }
 };
@@ -159,7 +159,7 @@ struct BuffAddExtraHp : BuffBase {
         if (mUnit->Die()) return;
         if (mCfg->propertyvalue2 > 0) {
             mUnit->RecoverRatioHp(mCfg->propertyvalue2);
-            mUnit->PlayRecoverHpEffect(2);
+            mUnit->PlayRecoverHpEffect(Recovery::Much);
         }
         strengthen(-1);
         fire(shotOf(*mUnit), mAreaBulletId, {.pos = mUnit->Pos()});

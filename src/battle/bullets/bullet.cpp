@@ -34,7 +34,7 @@ bool IBulletBase::hit(LogicUnit& unit, HitSteps steps) {
     for (const HitStep step : steps) {
         if (step == Damage) {
             int32_t damage = GetAttackValue(haveCrit);
-            unit.HandleHited(damage, mSkillId, mAttackType, haveCrit ? 2 : 1);
+            unit.HandleHited(damage, mSkillId, mAttackType, haveCrit ? HurtNumber::Critical : HurtNumber::Hit);
         }
         if (step == HitEffect) showOn(unit, mCfg->hiteffect);
         if (step == HitBuff && mHitBuffId > 0 && !unit.Die()) unit.AddBuff(mHitBuffId);

@@ -31,7 +31,7 @@ struct Bullet_LvWu : Bullet_MonsterLongTimeRound {
         if (!hero || length(hero->Pos() - pos) > mRadius) return;
         bool haveCrit = false;
         hero->AddHp(GetAttackValue(haveCrit));
-        hero->PlayRecoverHpEffect(1);
+        hero->PlayRecoverHpEffect(Recovery::Little);
     }
 };
 
@@ -134,7 +134,7 @@ struct Bullet_ShiSun_Time : Bullet_ShiSun {
     static constexpr Fires fires{};
     Run onUpdate(float dt) override {
         if (breaksOut(dt)) strike();
-        return runs((mTime -= dt) > 0 && UnitMgr::GetInstance().mInBoss);
+        return runs((mTime -= dt) > 0 && UnitMgr::GetInstance().mWaves.mInBoss);
     }
 };
 

@@ -1,5 +1,6 @@
 #include "battle/hud/map_ui_mgr.h"
 
+#include "battle/units/logic_unit.h"
 #include "platform/class_table.h"
 #include "platform/scene/visual.h"
 
@@ -23,23 +24,25 @@ void MapUIMgr::OnDestory() {
         if (layer) layer->dispose();
 }
 
-ui::Group* MapUIMgr::numberOf(int32_t type) {
+static size_t placeOf(HurtNumber type) { return static_cast<size_t>(type) - 1; }
+
+ui::Group* MapUIMgr::numberOf(HurtNumber type) {
     static constexpr std::array<const char*, Kinds> names{"hurtNormal", "hurtCrit", "hurtPlayer", "healing", "hurtDot"};
-    auto& idle = mIdle[size_t(type - 1)];
+    auto& idle = mIdle[placeOf(type)];
     if (!idle.empty()) {
         ui::Group* const used = idle.back().get();
         idle.pop_back();
         return used;
     }
-    ui::Group* const layer = (type == 3 || type == 4 ? mMajorRoot : mHurtRoot).get();
+    ui::Group* const layer = (type == HurtNumber::OnHero || type == HurtNumber::Healing ? mMajorRoot : mHurtRoot).get();
     if (!layer) return nullptr;
-    auto* const made = dynamic_cast<ui::Group*>(ui::Package::create(Package, names[size_t(type - 1)]));
+    auto* const made = dynamic_cast<ui::Group*>(ui::Package::create(Package, names[placeOf(type)]));
     if (made) layer->add(made);
     return made;
 }
 
-void MapUIMgr::AddHurtUI(int32_t type, int32_t hurtNum, Vec3 pos) {
-    if (hurtNum < 1 || mHurtLst.size() > 60 || type < 1 || type > Kinds) return;
+void MapUIMgr::AddHurtUI(HurtNumber type, int32_t hurtNum, Vec3 pos) {
+    if (hurtNum < 1 || mHurtLst.size() > 60 || placeOf(type) >= Kinds) return;
     ++mShown;
     ui::Group* const number = numberOf(type);
     mHurtLst.push_back({type, number, 0.5f});
@@ -61,7 +64,7 @@ void MapUIMgr::onUpdate(float dt) {
         if ((hurt.time -= dt) > 0) return false;
         if (hurt.number) {
             hurt.number->setVisible(false);
-            mIdle[size_t(hurt.type - 1)].push_back(hurt.number);
+            mIdle[placeOf(hurt.type)].push_back(hurt.number);
         }
         return true;
     });

@@ -22,7 +22,7 @@ class GoalEvent : public MapEvent {
         mTarget = valueAt(mCfg->targets, 0);
         mShowTime = std::trunc(mTime);
         mRewardId = rewardAt(0);
-        mInitKillCount = UnitMgr::GetInstance().mKillCount;
+        mInitKillCount = UnitMgr::GetInstance().mWaves.mKillCount;
     }
     Run step(float dt, int32_t kills) override {
         const Run answer = countDown(dt);

@@ -48,7 +48,7 @@ int32_t MapEvent::rewardAt(int32_t index) const {
     return toInt(numberOf(memberOf((*mCfg->rewards)[size_t(index)], "id")));
 }
 void MapEvent::HandleEventExtReward() {
-    if (const int32_t count = sizeOf(mCfg->rewards1)) addEventReward(idAt(mCfg->rewards1, Utils::Random(0, count - 1)), mEventPos);
+    if (sizeOf(mCfg->rewards1) > 0) addEventReward(*oneOf(*mCfg->rewards1), mEventPos);
 }
 void MapEvent::addEventReward(int32_t propId, Vec3 pos) {
     MapMgr& map = MapMgr::GetInstance();

@@ -9,26 +9,19 @@
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "config/tables/resources.h"
-#include "flow/scene_mgr.h"
 #include "foundation/log.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 #include "platform/machine/device.h"
-
-/// The player gets back to where he came from.
-static void giveUp(const std::string& why) {
-    Log::e("this map cannot be played: ", why);
-    Loop::get().post([] { SceneMgr::GetInstance().SendMsg(ESceneEvent::ExitBattle); });
-}
 
 void MapMgr::initScene(int32_t mapId, const std::function<void()>& callback) {
     mMapCfg = rowOf<MapConfig>(mapId);
     const auto scene = rowOf<ModelConfig>(mMapCfg ? mMapCfg->modelId : 0);
     const std::string name = scene ? scene->bundle.value_or("") : "";
     const auto bundle = scene ? BundleMgr::GetInstance().LoadBundle(name) : nullptr;
-    if (!bundle || !bundle->LoadAsset(bundle->scene())) return giveUp("there is no scene for " + std::to_string(mapId));
+    if (!bundle || !bundle->LoadAsset(bundle->scene())) return GameMgr::GiveUp("there is no scene for " + std::to_string(mapId));
     BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback] {
         ++device().assetUnloads;
-        if (!MapMgr::GetInstance().initSceneRoot()) return giveUp(name + " has no place for the battle's things");
+        if (!MapMgr::GetInstance().initSceneRoot()) return GameMgr::GiveUp(name + " has no place for the battle's things");
         CameraMgr::GetInstance().ShowMainCamera();
         callback();
     });
@@ -55,18 +48,18 @@ void MapMgr::use(const SceneMap& map) {
 void MapMgr::InitData() {
     const SceneObject* const tagged = SceneObject::findByTag("Map");
     const SceneMap* const map = tagged ? tagged->get<SceneMap>() : nullptr;
-    if (!map || map->entryPos == Vec3()) return giveUp("its scene does not say where the hero enters");
+    if (!map || map->entryPos == Vec3()) return GameMgr::GiveUp("its scene does not say where the hero enters");
     if (map->mBossDatas.empty()) Log::w("this map has no place for bosses: they come to where the hero is");
     use(*map);
     resetObstacles();
-    UnitMgr::GetInstance().initMapData(mMapCfg);
+    UnitMgr::GetInstance().mWaves.initMapData(mMapCfg);
     GameMgr::GetInstance().mMap = mMapCfg;
     GameMgr::GetInstance().InitSceneData();
 }
 /// The crowd gets to know again what stands in its way.
 void MapMgr::resetObstacles() const {
     UnitMgr::GetInstance().mCrowd.ClearObstacles();
-    NotifyMgr::GetInstance().SendMsg(GameEvent::BuildObstacles);
+    tell(GameEvent::BuildObstacles);
 }
 
 void MapMgr::rebuildObstacles() {
@@ -80,7 +73,7 @@ static Vec3 cornerOf(int32_t x, int32_t z) { return {static_cast<float>(x), 0, s
 std::vector<Vec3> MapMgr::CalacPotPoints(int32_t count) const {
     std::vector<Vec3> left = mPotPointLst, drawn;
     while (!left.empty() && static_cast<int32_t>(drawn.size()) < count) {
-        const auto at = left.begin() + Utils::Random(0, static_cast<int32_t>(left.size()) - 1);
+        const auto at = oneOf(left);
         drawn.push_back(*at);
         left.erase(at);
     }

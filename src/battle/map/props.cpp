@@ -115,7 +115,7 @@ Prop relics("Game.Map.MapDaoZangProp", PoolEnum::MapDaoZangProp, Magnet::Stays, 
 Prop heals("Game.Map.MapRecoverHpProp", PoolEnum::MapRecoverHpProp, Magnet::Comes,
            [](LogicHero& hero, const MapPropCfgItem& row) {
                hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
-               hero.PlayRecoverHpEffect(2);
+               hero.PlayRecoverHpEffect(Recovery::Much);
            });
 Prop expMagnet("Game.Map.MapCollectExpProp", PoolEnum::MapCollectExpProp, Magnet::Comes,
                [](LogicHero&, const MapPropCfgItem&) { MapMgr::GetInstance().CollectExpItems(); });
@@ -126,11 +126,11 @@ Prop sceneSkill("Game.Map.MapSceneSkillProp", PoolEnum::MapSceneSkillProp, Magne
 
 // They queue a choice of skills. A letter of the school is only counted.
 Prop skill("Game.Map.MapSkillItemProp", PoolEnum::MapSkillProp, Magnet::Comes,
-           [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().HandleSelectPositiveSkill(row.sectprob); });
+           [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mChoices.HandleSelectPositiveSkill(row.sectprob); });
 Prop passiveSkill("Game.Map.MapPasstiveSkillProp", PoolEnum::MapPassiveSkillProp, Magnet::Comes,
-                  [](LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().HandleRandomPassiveSkill(); });
+                  [](LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().mChoices.HandleRandomPassiveSkill(); });
 Prop letter("Game.Map.MapLiuPaiSkillProp", PoolEnum::MapLiuPaiSkillProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem&) {});
 Prop wheel("Game.Map.MapLunPanProp", PoolEnum::MapLunPanProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem& row) {
-    if (sizeOf(row.value) > 2) GameMgr::GetInstance().HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
+    if (sizeOf(row.value) > 2) GameMgr::GetInstance().mChoices.HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
 });
 }  // namespace

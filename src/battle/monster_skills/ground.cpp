@@ -199,9 +199,10 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
     }
     void run() {
         playAudio();
-        const float length = mCfg->triggerDis, gap = mCfg->radius;
+        constexpr float Longest = 200;
+        const float length = std::min(mCfg->triggerDis, Longest), gap = std::max(mCfg->radius, 0.1f);
         std::vector<float> along;  // how far beside him they are
-        for (int32_t i = 0; gap > 0 && i <= toInt(length / gap); ++i) {
+        for (int32_t i = 0; mCfg->radius > 0 && i <= toInt(length / gap); ++i) {
             const float at = gap * static_cast<float>(i) - length / 2;
             if (at > Reach) break;
             if (at >= -Reach) along.push_back(at);
@@ -213,7 +214,7 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
             std::vector<float>& lanes = isAlong ? along : across;
             if (lanes.empty()) continue;
             const Vec3 way = (isAlong ? Forward : Vec3{1, 0, 0}) * (Utils::Random(0, 100) > 50 ? -1.0f : 1.0f);
-            const auto lane = lanes.begin() + Utils::Random(0, static_cast<int32_t>(lanes.size()) - 1);
+            const auto lane = oneOf(lanes);
             const Vec3 middle = hero + (isAlong ? Vec3{*lane, 0, 0} : Vec3{0, 0, *lane});
             lanes.erase(lane);
             fire(0, {.pos = middle - way * (length / 2), .dir = way});

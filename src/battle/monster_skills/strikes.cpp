@@ -25,12 +25,14 @@ struct SkillNormal : MonsterCast {
     }
 };
 
-/// A leap toward the hero, as far as it goes.
+/// A leap toward the hero, as far as it goes; a wall ends it.
 struct SkillTiaoDao : MonsterCast {
     void begin() override {
         effectBelow(0);
         const Vec3 to{heroPos().x, 0, heroPos().z};
-        mUnit->SetPos(mUnit->Pos() + normalise(to - mUnit->Pos()) * mCfg->attackDis);
+        const Vec3 way = normalise(to - mUnit->Pos());
+        const auto wall = inWay(mUnit->Pos(), way, mCfg->attackDis + mUnit->mRadius, GameConsts::bossDashMoveMask);
+        mUnit->SetPos(mUnit->Pos() + way * (wall ? std::max(wall->distance - mUnit->mRadius, 0.0f) : mCfg->attackDis));
         effectBelow(0);
         playAudio();
     }

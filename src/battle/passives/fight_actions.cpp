@@ -153,7 +153,7 @@ struct EquipHurtEliteBossExtraHurtAction : PassiveAction {
         const float left = (1 - value(0)) * static_cast<float>(monster.mData->mMaxHp);
         const auto hp = static_cast<float>(monster.mData->HP());
         if (left >= hp) return;
-        monster.ShowHitNum(toInt(hp - left), 2);
+        monster.ShowHitNum(toInt(hp - left), HurtNumber::Critical);
         monster.mData->SetHP(toInt(left));
     }
 };

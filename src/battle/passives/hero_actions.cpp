@@ -93,17 +93,17 @@ Passive<> formationHelps(PassiveWenQuZhenYan,
 
 // The battle asks for these: monsters that are born from now on, what they drop, and what is offered to learn.
 Passive<> elites(PassiveEquipEliteBossHitMult,
-                 [](LogicHero&, Row& row) { UnitMgr::GetInstance().mEliteBossHitMult += row.value(0); });
+                 [](LogicHero&, Row& row) { UnitMgr::GetInstance().mWaves.mEliteBossHitMult += row.value(0); });
 Passive<> drops(PassiveUpPropRatio, [](LogicHero&, Row& row) {
     UnitMgr& units = UnitMgr::GetInstance();
-    units.mHaveMiYao = true;
-    units.mMiYaoId = row.count(0);
-    units.mMiYaoPropRatio = row.count(1);
+    units.mWaves.mHaveMiYao = true;
+    units.mWaves.mMiYaoId = row.count(0);
+    units.mWaves.mMiYaoPropRatio = row.count(1);
 });
-Passive<> extraSkill(PassiveFirstLvUpExtraSkill, [](LogicHero&, Row&) { GameMgr::GetInstance().mFirstExtraSkill = true; });
-Passive<> purple(PassiveFirstStrengthPurple, [](LogicHero&, Row&) { GameMgr::GetInstance().mFirstStrengthPurPleSkill = true; });
+Passive<> extraSkill(PassiveFirstLvUpExtraSkill, [](LogicHero&, Row&) { GameMgr::GetInstance().mChoices.mFirstExtraSkill = true; });
+Passive<> purple(PassiveFirstStrengthPurple, [](LogicHero&, Row&) { GameMgr::GetInstance().mChoices.mFirstStrengthPurPleSkill = true; });
 Passive<> quality(PassiveUpHighQualityRatio,
-                  [](LogicHero&, Row& row) { GameMgr::GetInstance().mHighQualityRatio = row.count(0); });
+                  [](LogicHero&, Row& row) { GameMgr::GetInstance().mChoices.mHighQualityRatio = row.count(0); });
 
 // They do nothing but raise the skills that their row names.
 struct Raises {

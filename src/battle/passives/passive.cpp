@@ -7,7 +7,7 @@
 #include "config/tables/skills.h"
 #include "foundation/log.h"
 
-float PassiveAction::value(int32_t i) const { return valueAt(mCfg->attrvalue, i); }
+float PassiveAction::value(int32_t i) const { return mCfg ? valueAt(mCfg->attrvalue, i) : 0; }
 
 PassiveAction* PassiveActions::find(EPassiveSkillType type) const {
     const auto found = std::find_if(mAll.rbegin(), mAll.rend(), [type](const auto& action) { return action->mType == type; });
@@ -16,11 +16,19 @@ PassiveAction* PassiveActions::find(EPassiveSkillType type) const {
 void PassiveActions::add(std::unique_ptr<PassiveAction> action, uint32_t moments) {
     for (size_t moment = 0; moment < Count; ++moment)
         if (moments & 1u << moment) mWaiting[moment].push_back(action.get());
+    action->mMoments = moments;
     mAll.push_back(std::move(action));
+}
+void PassiveActions::remove(PassiveAction& action) {
+    for (auto& waiting : mWaiting) std::erase(waiting, &action);
+    const auto held = std::ranges::find(mAll, &action, &std::unique_ptr<PassiveAction>::get);
+    if (held == mAll.end()) return;
+    Loop::get().bury(std::move(*held));
+    mAll.erase(held);
 }
 void PassiveActions::clear() {
     for (auto& waiting : mWaiting) waiting.clear();
-    mAll.clear();
+    for (auto& action : std::exchange(mAll, {})) Loop::get().bury(std::move(action));
 }
 
 static std::unordered_map<int32_t, PassiveKind>& kinds() {
@@ -47,9 +55,11 @@ void PassiveSkillData::initData(const std::shared_ptr<SkillCfgItem>& skillCfg, c
 
 void PassiveSkillData::replacePassiveSkill(const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
     mCfg = cfg;
-    if (!mAction) return applyPassiveSkill();
-    mAction->mCfg = cfg;
-    mAction->begin();
+    const PassiveKind* const kind = PassiveKind::find(cfg->type);
+    PassiveAction* const waiting = kind && kind->upgrade == Upgrade::InPlace ? mUnit->mActions.find(mType) : nullptr;
+    if (!waiting) return applyPassiveSkill();
+    waiting->mCfg = cfg;
+    waiting->begin();
 }
 
 void PassiveSkillData::applyPassiveSkill() {
@@ -62,7 +72,6 @@ void PassiveSkillData::applyPassiveSkill() {
         if (kind->once) kind->once(*mUnit, *action);
         if (kind->make) {
             PassiveAction& added = *action;
-            if (kind->upgrade == Upgrade::InPlace) mAction = &added;
             mUnit->mActions.add(std::move(action), kind->moments);
             added.begin();
         }
@@ -70,13 +79,22 @@ void PassiveSkillData::applyPassiveSkill() {
         logMissing("passive skill of kind", mCfg->type);
     }
     for (int32_t i = 0; i < sizeOf(mCfg->posiveskills); ++i)
-        if (PositiveSkillData* slot = mUnit->GetSkill(idAt(mCfg->posiveskills, i))) slot->ApplyPassive(*mCfg);
+        if (PositiveSkillData* slot = mUnit->slotOf(idAt(mCfg->posiveskills, i))) slot->ApplyPassive(*mCfg);
 }
 
 bool PassiveSkillData::CheckAffectPositiveSkill(const PositiveSkillData& slot) const {
     return mCfg->posiveskills && std::ranges::find(*mCfg->posiveskills, slot.mCfg->id) != mCfg->posiveskills->end();
 }
 
+static DefineOfBattle<PassiveAction> passiveAction("PassiveAction", {
+    {"mCfg", &PassiveAction::mCfg},
+    {"mType", &PassiveAction::mType},
+    {"mUnit", getter(+[](PassiveAction& self) { return self.mUnit; })},
+    {"initData", method([](PassiveAction& self, const Kept<PassiveSkillCfgItem>& row) {
+         self.mCfg = row;
+         self.begin();
+     })},
+});
 static DefineOfBattle<PassiveSkillData> passiveSkillData("PassiveSkillData", {
     {"mSkillCfg", &PassiveSkillData::mSkillCfg},
     {"mCfg", &PassiveSkillData::mCfg},

@@ -55,7 +55,7 @@ struct XuanLongXueMaiAction : PassiveAction {
         std::vector<PositiveSkillData*> others;
         for (const auto& slot : mUnit->mSkillDataLst)
             if (const auto type = static_cast<EHeroSkillType>(slot->mCfg->type); isDragon(type) && type != used) others.push_back(slot.get());
-        if (!others.empty()) others[size_t(Utils::Random(0, static_cast<int32_t>(others.size()) - 1))]->mCdTime = 0;
+        if (!others.empty()) (*oneOf(others))->mCdTime = 0;
     }
 };
 Passive<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
@@ -86,7 +86,7 @@ Passive<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward);
 struct LvUpAddAttackAction : PassiveAction {
     int32_t mOldCount = 0;
     void onSkillGained(const SkillCfgItem&) override {
-        const int32_t learnt = GameMgr::GetInstance().mTotalLearnTimes + 1, step = count(0);
+        const int32_t learnt = GameMgr::GetInstance().mChoices.mTotalLearnTimes + 1, step = count(0);
         if (step < 1 || learnt % step != 0 || learnt / step <= mOldCount) return;
         mOldCount = learnt / step;
         mUnit->mData->AddAttack(value(1));

@@ -12,11 +12,11 @@ void SkillBattleData::initData(const PositiveSkillData& slot) {
 }
 void SkillBattleData::AddKill(const LogicMonster& monster) {
     if (monster.mCfg->pot) return;
-    ++mKill;
+    addTo(mKill);
     if (monster.mCfg->boss)
         mKillBoss.push_back(monster.mCfg->id);
     else
-        ++(monster.mCfg->elite ? mKillElite : mKillNormal);
+        addTo(monster.mCfg->elite ? mKillElite : mKillNormal);
 }
 void countPassive(PassiveCounts& counts, int32_t id) {
     auto known = std::ranges::find(counts, id, [](const auto& passive) { return passive->id; });
@@ -24,7 +24,7 @@ void countPassive(PassiveCounts& counts, int32_t id) {
         known = counts.insert(known, std::make_shared<PassiveData>());
         (*known)->id = id;
     }
-    ++(*known)->num;
+    addTo((*known)->num);
 }
 
 static Define<SkillBattleData> skillBattleData("SkillBattleData", {

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "battle/sums.h"
 #include "platform/ref.h"
 
 class LogicMonster;
@@ -25,7 +26,7 @@ struct SkillBattleData : Object {
     PassiveCounts mPassiveLst;  ///< what was attached to it
 
     void initData(const PositiveSkillData& slot);  ///< counts what the skill begins with
-    void AddDamage(int32_t damage) { mDamage += damage; }
+    void AddDamage(int32_t damage) { addTo(mDamage, damage); }
     void AddKill(const LogicMonster& monster);
     void AddPassive(int32_t id) { countPassive(mPassiveLst, id); }
 };

@@ -1,6 +1,7 @@
 #include "battle/run/skill_choices.h"
 
 #include "battle/game_mgr.h"
+#include "battle/missing.h"
 #include "battle/run/preload.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
@@ -8,7 +9,6 @@
 #include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
-#include "platform/class_table.h"
 
 static bool has(const std::vector<int32_t>& all, int32_t id) { return std::ranges::find(all, id) != all.end(); }
 /// The last one counts for all that come later.
@@ -18,14 +18,13 @@ static int32_t lastOf(const std::vector<int32_t>& all, int32_t i) {
 
 static std::vector<int32_t> listOf(const column::Ints& list) { return list ? *list : std::vector<int32_t>(); }
 
-static int32_t takeAt(std::vector<int32_t>& ids, size_t place) {
-    const int32_t id = ids[place];
-    ids.erase(ids.begin() + static_cast<ptrdiff_t>(place));
+static int32_t take(std::vector<int32_t>& ids, std::vector<int32_t>::iterator at) {
+    const int32_t id = *at;
+    ids.erase(at);
     return id;
 }
-static size_t anyPlace(const std::vector<int32_t>& ids) { return size_t(Utils::Random(0, static_cast<int32_t>(ids.size()) - 1)); }
 /// 0 when there is none.
-static int32_t takeAny(std::vector<int32_t>& ids) { return ids.empty() ? 0 : takeAt(ids, anyPlace(ids)); }
+static int32_t takeAny(std::vector<int32_t>& ids) { return ids.empty() ? 0 : take(ids, oneOf(ids)); }
 
 // ------------------------------------------------------------------ pools
 
@@ -85,9 +84,9 @@ void SkillChoices::forgetSkill(int32_t id) {
 void SkillChoices::LearnSkill(int32_t id) {
     mInLearn = false;
     if (!rowOf<SkillConfig>(id)) return Log::e("there is no skill ", id);
-    ++mTotalLearnTimes;
+    addTo(mTotalLearnTimes);
     mLearnSkills.push_back(id);
-    if (mLearnType == LevelUp) ++mLearnTimes;
+    if (mLearnType == LevelUp) addTo(mLearnTimes);
     removeWithRivals(id, false);
 }
 
@@ -96,7 +95,8 @@ void SkillChoices::LearnSkill(int32_t id) {
 void SkillChoices::HandleLvUp(int32_t lv) {
     const bool isExtra = mCurLv == 1 && std::exchange(mFirstExtraSkill, false);
     mCurLv = lv;
-    for (; mCurLearnLv < lv; ++mCurLearnLv) mNext3RandomLst.push(LevelUp);
+    for (int32_t missing = bearable(sum(lv, -mCurLearnLv)); missing > 0; --missing) mNext3RandomLst.push(LevelUp);
+    mCurLearnLv = std::max(mCurLearnLv, lv);
     if (isExtra) mNext3RandomLst.push(LevelUp);
 }
 void SkillChoices::HandleSelectPositiveSkill(int32_t prob) {
@@ -106,8 +106,8 @@ void SkillChoices::HandleSelectPositiveSkill(int32_t prob) {
 void SkillChoices::HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, int32_t lunpanCount) {
     mNext3RandomLst.push(Wheel);
     mLunPanPassiveProb = prob;
-    mPassiveCount = passiveCount;
-    mLunPanCount = lunpanCount;
+    mPassiveCount = bearable(passiveCount);
+    mLunPanCount = bearable(lunpanCount);
 }
 void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
     mSectSkills = skills ? std::move(skills) : std::make_shared<std::vector<int32_t>>();
@@ -119,7 +119,7 @@ void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
     if (mSectSkills->size() < 3) fillLists(true);
     for (size_t missing = mSectSkills->size(); missing < 3; ++missing) {
         const int32_t roll = Utils::Random(0, 100);
-        const List list = roll <= mHighQualityRatio + 10 ? Purple : roll <= 2 * (mHighQualityRatio + 20) ? Blue : Plain;
+        const List list = isPurple(roll) ? Purple : isBlue(roll) ? Blue : Plain;
         if (const int32_t id = takeAny(mLists[list])) mSectSkills->push_back(id);
     }
     mNext3RandomLst.push(School);
@@ -131,11 +131,11 @@ void SkillChoices::startNextChoice() {
     if (mInLearn || mInBossDie || mNext3RandomLst.empty() || !units.mMajor || units.mMajor->Die()) return;
     mInLearn = true;
     mLearnType = mNext3RandomLst.front();
-    loop().delay(0.2f, this, [this] { openChoice(); });
+    mGame.loop().delay(0.2f, &mGame, [this] { openChoice(); });
 }
 void SkillChoices::openChoice() {
     const UnitMgr& units = UnitMgr::GetInstance();
-    if (GameMgr::GetInstance().mGameOver || mInBossDie || mNext3RandomLst.empty() || !units.mMajor || units.mMajor->Die()) return SetOutLearn();
+    if (mGame.mGameOver || mInBossDie || mNext3RandomLst.empty() || !units.mMajor || units.mMajor->Die()) return SetOutLearn();
     NotifyMgr& events = NotifyMgr::GetInstance();
     switch (mNext3RandomLst.pop()) {
         case LevelUp: return events.SendMsg(GameEvent::HeroLvUp);
@@ -163,12 +163,12 @@ void SkillChoices::fillLists(bool onlyStrengths) {
 }
 
 /// One strengthening comes in one quality at a time.
-int32_t SkillChoices::takeStrength(bool isPurple) {
+int32_t SkillChoices::takeStrength(bool isBest) {
     mHasDrawnStrength = true;
     const int32_t roll = Utils::Random(0, 100);
-    const List from = (isPurple || roll <= mHighQualityRatio + 10) && !mLists[Purple].empty()     ? Purple
-                      : roll <= 2 * (mHighQualityRatio + 20) && !mLists[Blue].empty() ? Blue
-                                                                                      : Plain;
+    const List from = (isBest || isPurple(roll)) && !mLists[Purple].empty() ? Purple
+                      : isBlue(roll) && !mLists[Blue].empty()               ? Blue
+                                                                            : Plain;
     const int32_t id = takeAny(mLists[from]);
     const auto row = rowOf<SkillConfig>(id);
     for (const List list : {Plain, Blue, Purple})
@@ -254,18 +254,18 @@ std::pair<SkillChoices::Draw, SkillChoices::Draw> SkillChoices::RandomLunPanPosi
     Draw passives, strengths, stops(size_t(std::max(mLunPanCount, 0)));
     for (int32_t& stop : stops) {
         if (Utils::Range(100) <= static_cast<float>(mLunPanPassiveProb) && !left.empty()) {
-            const size_t place = anyPlace(left);
-            const auto row = rowOf<SkillConfig>(left[place]);
+            const auto one = oneOf(left);
+            const auto row = rowOf<SkillConfig>(*one);
             const auto isRival = [&](int32_t other) { return row->mutualskills && has(*row->mutualskills, other); };
             if (std::ranges::none_of(stops, isRival)) {
-                passives.push_back(stop = takeAt(left, place));
+                passives.push_back(stop = take(left, one));
                 continue;
             }
         }
         strengths.push_back(stop = takeStrength(false));
     }
     const auto wanted = static_cast<size_t>(std::max(mPassiveCount, 0));
-    while (passives.size() < wanted && !left.empty()) passives.push_back(takeAt(left, 0));
+    while (passives.size() < wanted && !left.empty()) passives.push_back(take(left, left.begin()));
     while (passives.size() + strengths.size() < Sectors) strengths.push_back(takeStrength(false));
 
     // Where one kind does not fill its sectors, its first one stands there again.
@@ -281,36 +281,3 @@ std::pair<SkillChoices::Draw, SkillChoices::Draw> SkillChoices::RandomLunPanPosi
     mHasDrawnStrength = false;
     return {wheel, stops};
 }
-
-static Define<SkillChoices, Component> skillChoices("SkillChoices", {
-    {"mInLearn", &SkillChoices::mInLearn},
-    {"mInBossDie", &SkillChoices::mInBossDie},
-    {"mLearnTimes", &SkillChoices::mLearnTimes},
-    {"mTotalLearnTimes", &SkillChoices::mTotalLearnTimes},
-    {"mMajorSchType", &SkillChoices::mMajorSchType},
-    {"mMajorCfg", &SkillChoices::mMajorCfg},
-    {"mAddSchSkillRatio", &SkillChoices::mAddSchSkillRatio},
-    {"mHighQualityRatio", &SkillChoices::mHighQualityRatio},
-    {"mFirstExtraSkill", &SkillChoices::mFirstExtraSkill},
-    {"mFirstStrengthPurPleSkill", &SkillChoices::mFirstStrengthPurPleSkill},
-    {"mLearnSkills", &SkillChoices::mLearnSkills},
-    {"mSchpositiveskillradio", &SkillChoices::mSchpositiveskillradio},
-    {"mPositiveskillradio", &SkillChoices::mPositiveskillradio},
-    {"SkillCount", getter(&SkillChoices::SkillCount)},
-    {"StrengthCount", getter(&SkillChoices::StrengthCount)},
-    {"HandleLvUp", &SkillChoices::HandleLvUp},
-    {"HandleSelectPositiveSkill", &SkillChoices::HandleSelectPositiveSkill},
-    {"HandleRandomPassiveSkill", &SkillChoices::HandleRandomPassiveSkill},
-    {"HandleRandomSchSkill", &SkillChoices::HandleRandomSchSkill},
-    {"HandleRandomLunPanSkill", &SkillChoices::HandleRandomLunPanSkill},
-    {"Random3Skills", &SkillChoices::Random3Skills},
-    {"Random3PositiveSkills", &SkillChoices::Random3PositiveSkills},
-    {"Random3SchPasstiveSkills", &SkillChoices::Random3SchPasstiveSkills},
-    {"Random3SchStengthSkills", &SkillChoices::Random3SchStengthSkills},
-    {"Random3StrengthSkills", &SkillChoices::Random3StrengthSkills},
-    {"RandomLunPanPositiveSkills", &SkillChoices::RandomLunPanPositiveSkills},
-    {"LearnSkill", &SkillChoices::LearnSkill},
-    {"SetOutLearn", &SkillChoices::SetOutLearn},
-    {"RemoveDefaultSkill", &SkillChoices::RemoveDefaultSkill},
-    {"RemoveInitedSkill", &SkillChoices::RemoveInitedSkill},
-});

@@ -2,7 +2,6 @@
 #include <array>
 
 #include "config/config_table.h"
-#include "foundation/singleton.h"
 #include "platform/fifo.h"
 
 class GameMgr;
@@ -12,8 +11,10 @@ struct SkillCfgItem;
 /// What the player may choose in a run: the skills that may still come, the choices that are due, one after the other, and the
 /// draws for their panels. The panel that opened on a choice's event draws as often as it likes and then answers with
 /// `LearnSkill` or `SetOutLearn`.
-class SkillChoices : public SingletonScriptBehaviour<GameMgr> {
+class SkillChoices {
    public:
+    explicit SkillChoices(GameMgr& game) : mGame(game) {}
+
     using Draw = std::vector<int32_t>;  ///< ids of skills; 0 where nothing is left
 
     Kept<HeroCfgItem> mMajorCfg;
@@ -51,8 +52,7 @@ class SkillChoices : public SingletonScriptBehaviour<GameMgr> {
     void RemoveDefaultSkill(int32_t id);  ///< he had it from the start
     void RemoveInitedSkill(int32_t id);
 
-   protected:
-    SkillChoices() = default;
+
     void clearSkills();
     void startNextChoice();
     void forgetSkill(int32_t id);  ///< one that he gives up, with all that belongs to it
@@ -70,10 +70,14 @@ class SkillChoices : public SingletonScriptBehaviour<GameMgr> {
     void openChoice();
 
     void fillLists(bool onlyStrengths = false);
-    int32_t takeStrength(bool isPurple);
+    // What a roll of 100 brings; some passive skills make it better.
+    bool isPurple(int32_t roll) const { return roll <= int64_t{mHighQualityRatio} + 10; }
+    bool isBlue(int32_t roll) const { return roll <= 2 * (int64_t{mHighQualityRatio} + 20); }
+    int32_t takeStrength(bool isBest);
     int32_t draw(std::initializer_list<Source> sources);
     void endDraw();
 
+    GameMgr& mGame;  // whose they are
     std::vector<int32_t> mTotalSkillDict, mRemovedSkillLst;
     std::array<OrderedMap<int32_t, int32_t>, PoolCount> mPools;  ///< how often each may still be learnt
     std::array<std::vector<int32_t>, ListCount> mLists;          ///< what the draw under way has not offered yet

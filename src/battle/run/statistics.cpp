@@ -8,11 +8,11 @@
 #include "battle/strike.h"
 #include "config/tables/maps.h"
 #include "config/tables/skills.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 
 void GameMgr::AddRelicNum(int32_t count) {
-    mRelicNum = toInt(int64_t{mRelicNum} + count);
-    NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateRelic);
+    AddManaAirNum(count);
+    tell(GameEvent::UpdateRelic);
 }
 std::shared_ptr<MapPropCfgItem> GameMgr::GetBossLoot(int32_t index) const {
     return static_cast<size_t>(index) < mBossLootLst.size() ? GetPropCfgByItemId(mBossLootLst[size_t(index)]) : nullptr;
@@ -47,16 +47,16 @@ void GameMgr::HandleMonsterDie(int32_t skillId, const LogicMonster& monster) {
     if (SkillBattleData* data = dataOf(*this, skillId))
         data->AddKill(monster);
     else if (skillId < 0)
-        ++mExtraKillCount;
+        addTo(mExtraKillCount);
 }
 void GameMgr::RemovePositiveSkill(int32_t id) {
-    forgetSkill(id);
+    mChoices.forgetSkill(id);
     if (SkillBattleData* data = dataOf(*this, id)) data->mIsUsing = false;
 }
 
 int64_t GameMgr::GetTotalDamage() const {
     int64_t total = 0;
-    for (const auto& [id, data] : mSkillBattleDataDict) total += data->mDamage;
+    for (const auto& [id, data] : mSkillBattleDataDict) addTo(total, data->mDamage);
     return std::max<int64_t>(total, 1);
 }
 std::vector<std::shared_ptr<SkillBattleData>> GameMgr::GetSkillBattleDataLst() const {
@@ -72,7 +72,7 @@ std::vector<std::shared_ptr<SkillBattleData>> GameMgr::GetSkillBattleDataLst() c
 /// Those that only strengthen one skill stand with that skill.
 PassiveCounts GameMgr::GetQiangHuaDataLst() const {
     PassiveCounts counts;
-    for (const int32_t id : mLearnSkills) {
+    for (const int32_t id : mChoices.mLearnSkills) {
         const auto skill = rowOf<SkillConfig>(id);
         const auto passive = rowOf<PassiveSkillConfig>(id);
         const bool isPassive = !skill || skill->passive;

@@ -32,7 +32,7 @@ void Skill_RoundQinPing::begin() {
 }
 Run Skill_RoundQinPing::onUpdate(float dt) {
     const Run answer = Skill_TianHuoYin::onUpdate(dt);
-    if (answer == Run::Over) UnitMgr::GetInstance().WaitBornMonsters(mCfg->time);
+    if (answer == Run::Over) UnitMgr::GetInstance().mWaves.WaitBornMonsters(mCfg->time);
     return answer;
 }
 

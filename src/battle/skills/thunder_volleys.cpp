@@ -37,7 +37,7 @@ struct Skill_FeiHuoLeiLan : CountedVolleys<HeroThunderSkill, FeiHuoUps> {
         playAudio();
         const auto& ways = HeroConst::sFeiHuoLeiLanPoints;
         if (auto* ball = setUp(fire<Bullet_FeiHuoLeiLan>(0, {.pos = bulletPos(0), .dir = facing()})); ball && !ways.empty())
-            ball->SetPoints(ways[size_t(Utils::Random(0, static_cast<int32_t>(ways.size()) - 1))]);
+            ball->SetPoints(*oneOf(ways));
     }
     template <class Ball>
     Ball* setUp(Ball* ball) const {

@@ -9,10 +9,9 @@
 #include "battle/units/logic_hero.h"
 #include "battle/units/unit_node.h"
 #include "config/tables/units.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 #include "lobby/hero_data.h"
 #include "lobby/player_data_mgr.h"
-#include "net/message.pb.h"
 
 // ------------------------------------------------------------------ what he is worth
 
@@ -25,14 +24,7 @@ void UnitHeroData::initHeroData(const HeroData& hero) {
         const int32_t value = attribute->AttrValue;
         const auto real = static_cast<float>(value);
         switch (kind) {
-            case eAttr::HpMax:
-                mCurMaxHp = mMaxHp = mHp = value;
-                mMaxExtraHP = toInt(mMaxExtraHpMult * real);
-                break;
-            case eAttr::Attack: mBaseAttack = mAttack = value; break;
-            case eAttr::Speed: mSpeed = mBaseSpeed = real / 1000; break;
-            case eAttr::Crit: mCrit = real / 10; break;
-            case eAttr::CritHarm: mCritHarm = real / 1000; break;
+            case eAttr::HpMax: mCurMaxHp = mMaxHp = mHp = value; break;
             case eAttr::Defense: mWoundMult = real / 1000; break;
             case eAttr::Recovery: mRecoverMult = 1 + real / 1000; break;
             case eAttr::Rebirth: mReviveTimes = value; break;
@@ -49,11 +41,12 @@ void UnitHeroData::initHeroData(const HeroData& hero) {
             case eAttr::QiTime: mMaxQiCd = real; break;
             case eAttr::Reroll: game.mReRollTimes = value; break;
             case eAttr::SkillCount: game.mSkillSlotsCount = bearable(value); break;
-            case eAttr::FitSkillWeight: game.mAddSchSkillRatio = real / 10; break;
+            case eAttr::FitSkillWeight: game.mChoices.mAddSchSkillRatio = real / 10; break;
             case eAttr::Shield: mMaxExtraHpMult = real / 1000; break;
-            default: break;
+            default: initAttr(kind, value); break;
         }
     }
+    SetMaxExtraHPMult(mMaxExtraHpMult);  // whichever of the two came first
     game.SetReviveTimes(mReviveTimes);
 }
 
@@ -63,11 +56,11 @@ static int32_t expAt(int32_t level) {
 }
 
 void UnitHeroData::CollectExp(int32_t exp) {
-    mExp = toInt(int64_t{mExp} + part(mExpCollectMult, exp));
+    addTo(mExp, part(mExpCollectMult, exp));
     if (mExp < mNextExp) return;
-    mExp -= mNextExp;
-    mNextExp = expAt(++mLv);
-    GameMgr::GetInstance().HandleLvUp(mLv);
+    mExp = toInt(int64_t{mExp} - mNextExp);
+    mNextExp = expAt(addTo(mLv));
+    GameMgr::GetInstance().mChoices.HandleLvUp(mLv);
 }
 
 void LogicHero::initHeroData(const HeroData& hero) {
@@ -81,7 +74,7 @@ void LogicHero::initHeroData(const HeroData& hero) {
 void LogicHero::HandleCollectExp(int32_t exp) {
     PlayAudio(104);
     mHeroData->CollectExp(exp);
-    NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateExp);
+    tell(GameEvent::UpdateExp);
 }
 
 // ------------------------------------------------------------------ what the player does
@@ -144,5 +137,5 @@ void LogicHero::HanleMajorRevive() {
     if (UnitNode* render = Render(); render && render->mAnimator) render->mAnimator->set(parameterId("revive"), 1);
     if (mHeroData->mReviveInvincibleTime > 0)
         if (BuffBase* buff = AddBuff(Untouchable)) buff->mTime = mHeroData->mReviveInvincibleTime;
-    PlayRecoverHpEffect(2);
+    PlayRecoverHpEffect(Recovery::Much);
 }

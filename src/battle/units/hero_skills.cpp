@@ -10,24 +10,32 @@
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 #include "lobby/hero_data.h"
+
+template <class Table>
+static auto there(const char* what, int32_t id) {
+    const auto row = rowOf<Table>(id);
+    if (!row) throw ArgumentError(fmt::format("there is no {} {}", what, id));
+    return std::shared_ptr<std::remove_cvref_t<decltype(*row)>>(row);
+}
 
 // ------------------------------------------------------------------ what he brings along
 
 void LogicHero::initSkills() {
-    if (mCfg->dashSkill > 0) addPositive(mCfg->dashSkill);
-    if (mDefaultSkillId > 0 && beginWith(mDefaultSkillId)) GameMgr::GetInstance().RemoveDefaultSkill(mDefaultSkillId);
+    if (mCfg->dashSkill > 0) createPositiveSkillData(there<PositiveSkillConfig>("positive skill", mCfg->dashSkill));
+    if (mDefaultSkillId > 0 && beginWith(mDefaultSkillId)) GameMgr::GetInstance().mChoices.RemoveDefaultSkill(mDefaultSkillId);
 }
 void LogicHero::initEquipSkills(const HeroData& hero) {
     for (const int32_t property : hero.GetPropertys()) {
         const auto row = rowOf<AttrColourConfig>(property);
-        if (row && rowOf<PassiveSkillConfig>(row->skillLink)) addPassive(row->skillLink);
+        const std::shared_ptr<PassiveSkillCfgItem> passive = rowOf<PassiveSkillConfig>(row ? row->skillLink : 0);
+        if (passive) createPassiveSkillData(passive);
     }
 }
 void LogicHero::initInitSkills(const std::vector<int32_t>& skills) {
     for (const int32_t id : skills)
-        if (id != mDefaultSkillId && beginWith(id)) GameMgr::GetInstance().RemoveInitedSkill(id);
+        if (beginWith(id)) GameMgr::GetInstance().mChoices.RemoveInitedSkill(id);
 }
 /// One that the tables do not know costs him that skill, not the run.
 bool LogicHero::beginWith(int32_t id) {
@@ -43,33 +51,35 @@ bool LogicHero::beginWith(int32_t id) {
 // ------------------------------------------------------------------ what he learns
 
 std::shared_ptr<SkillCfgItem> LogicHero::gain(int32_t id) {
-    const std::shared_ptr<SkillCfgItem> skill = rowOf<SkillConfig>(id);
-    if (!skill) throw ArgumentError("there is no skill " + std::to_string(id));
-    skill->passive ? addPassive(id) : addPositive(id);
+    const std::shared_ptr<SkillCfgItem> skill = there<SkillConfig>("skill", id);
+    if (skill->passive)
+        createPassiveSkillData(there<PassiveSkillConfig>("passive skill", id));
+    else
+        createPositiveSkillData(there<PositiveSkillConfig>("positive skill", id));
     return skill;
 }
 void LogicHero::AddSkill(int32_t id) { mActions.tell(PassiveActions::SkillGained, &PassiveAction::onSkillGained, *gain(id)); }
 
 /// A kind without a class gives no skill.
-void LogicHero::addPositive(int32_t id) {
-    const std::shared_ptr<PositiveSkillCfgItem> cfg = rowOf<PositiveSkillConfig>(id);
-    if (!cfg) throw ArgumentError("there is no positive skill " + std::to_string(id));
+PositiveSkillData* LogicHero::createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg) {
     New<PositiveSkillData> slot = Kinds<PositiveSkillData>::make(cfg->type);
-    if (!slot) return logMissing("class for skills of kind", cfg->type);
+    if (!slot) {
+        logMissing("class for skills of kind", cfg->type);
+        return nullptr;
+    }
     const bool isDash = cfg->type == static_cast<int32_t>(EHeroSkillType::Dash);
     slot->initData(cfg, *this, isDash ? -1 : static_cast<int32_t>(mSkillDataLst.size()));
     if (isDash) {
         mDashSkill = std::move(slot);
-        return;
+        return mDashSkill.get();
     }
-    GameMgr::GetInstance().AddSkillBattleData(*slot, id);
-    mSkillDataLst.push_back(std::move(slot));
+    GameMgr::GetInstance().AddSkillBattleData(*slot, cfg->id);
+    return mSkillDataLst.emplace_back(std::move(slot)).get();
 }
 
 /// A higher level takes the place of the one before it.
-void LogicHero::addPassive(int32_t id) {
-    const std::shared_ptr<PassiveSkillCfgItem> cfg = rowOf<PassiveSkillConfig>(id);
-    if (!cfg) throw ArgumentError("there is no passive skill " + std::to_string(id));
+PassiveSkillData* LogicHero::createPassiveSkillData(const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
+    const int32_t id = cfg->id;
     for (int32_t i = 0; i < sizeOf(cfg->posiveskills); ++i) {
         const auto skill = rowOf<PositiveSkillConfig>(idAt(cfg->posiveskills, i));
         if (skill && skill->passive && std::ranges::find(*skill->passive, id) != skill->passive->end())
@@ -77,20 +87,23 @@ void LogicHero::addPassive(int32_t id) {
     }
     const std::shared_ptr<SkillCfgItem> skill = rowOf<SkillConfig>(id);
     const auto held = std::ranges::find(mPassiveSkillLst, cfg->type, [](const auto& passive) { return passive->mCfg->type; });
-    if (cfg->replace && held != mPassiveSkillLst.end()) {
-        (*held)->replacePassiveSkill(cfg);
+    const bool isHigher = cfg->replace && held != mPassiveSkillLst.end();
+    New<PassiveSkillData> made(isHigher ? nullptr : new PassiveSkillData);
+    PassiveSkillData& passive = isHigher ? **held : *made;
+    if (isHigher) {
+        passive.replacePassiveSkill(cfg);
     } else {
-        const auto passive = std::make_shared<PassiveSkillData>();
-        passive->initData(skill, cfg, *this);
-        mPassiveSkillLst.push_back(passive);
+        passive.initData(skill, cfg, *this);
+        mPassiveSkillLst.push_back(std::move(made));
     }
 
     const auto show = [&](auto& list, GameEvent event) {
         list.push_back(skill);
-        NotifyMgr::GetInstance().SendMsg(event);
+        tell(event);
     };
     if (skill && skill->sect == mCfg->schtype) show(mSectSkillLst, GameEvent::HandleUpdaseSectSkills);
     if (skill && cfg->issect) show(mSectPassiveSkillLst, GameEvent::UpdateSectPassive);
+    return &passive;
 }
 
 void LogicHero::RemoveSkill(int32_t id) {
@@ -107,7 +120,7 @@ bool LogicHero::SwitchSkill(int32_t id, int32_t oldId) {
     AddSkill(id);
     return true;
 }
-void LogicHero::clearSkills() {
+void LogicHero::ClearSkills() {
     mSkillLst.clear();
     mSkillDataLst.clear();
     mPassiveSkillLst.clear();
@@ -118,17 +131,19 @@ void LogicHero::clearSkills() {
 
 // ------------------------------------------------------------------ what he holds
 
+PositiveSkillData* LogicHero::slotOf(int32_t id) const {
+    return mDashSkill && mDashSkill->mCfg->id == id ? mDashSkill.get() : GetSkill(id);
+}
 PositiveSkillData* LogicHero::GetSkill(int32_t id) const {
-    if (mDashSkill && mDashSkill->mCfg->id == id) return mDashSkill.get();
     const auto found = std::ranges::find(mSkillDataLst, id, [](const auto& slot) { return slot->mCfg->id; });
     return found == mSkillDataLst.end() ? nullptr : found->get();
 }
 PositiveSkillData* LogicHero::GetSkillByIndex(int32_t index) const {
     return static_cast<size_t>(index) < mSkillDataLst.size() ? mSkillDataLst[size_t(index)].get() : nullptr;
 }
-std::shared_ptr<PassiveSkillData> LogicHero::GetPassiveData(int32_t id) const {
+PassiveSkillData* LogicHero::GetPassiveData(int32_t id) const {
     const auto found = std::ranges::find(mPassiveSkillLst, id, [](const auto& passive) { return passive->mCfg->id; });
-    return found == mPassiveSkillLst.end() ? nullptr : *found;
+    return found == mPassiveSkillLst.end() ? nullptr : found->get();
 }
 int32_t LogicHero::GetPassiveLv(int32_t id) const {
     return static_cast<int32_t>(std::ranges::count(mPassiveSkillLst, id, [](const auto& passive) { return passive->mCfg->id; }));

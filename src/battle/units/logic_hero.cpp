@@ -1,16 +1,17 @@
 #include "battle/units/logic_hero.h"
 
 #include "battle/camera_mgr.h"
+#include "battle/crowd/walking.h"
 #include "battle/game_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/passives/script_actions.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
-#include "battle/units/walking.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 #include "platform/class_table.h"
 
 void LogicHero::onAwake() {
@@ -23,7 +24,7 @@ void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mCfg = rowOf<HeroConfig>(resid);
     mHeroData->initData(pos);
     mActions.clear();
-    clearSkills();
+    ClearSkills();
     mCanLogic = mCanLogicMove = mCanRecoverQi = true;
     mWenQuZhenYan = mWuQuZhenYan = false;
     mWenQuExtraBuffId = mWuQuExtraBuffId = 0;
@@ -33,13 +34,21 @@ void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mDashHurtRadio = 1;
     mSkillCdTime = 1;
     LogicUnit::initData(uid, resid, pos, op);
-    if (mRender) mRender->SetUnit(this);
+    Show();
     if (Transform* ring = transform().find("ring")) ring->object().setActive(true);
     Rotation(directionAt(-50 * Radian));
     mMoveDirect = mDirect;
     SetPos(pos);
     if (auto* camera = CameraMgr::GetInstance().Controller()) camera->BindMajor(*this);
     initSkills();
+}
+
+static void setTouchable(LogicHero& hero, bool on) {
+    if (Collider* const body = hero.object().get<Collider>()) body->setEnabled(on);
+}
+void LogicHero::Show() {
+    if (mRender) mRender->SetUnit(this);
+    setTouchable(*this, true);
 }
 
 UnitNode* LogicHero::Render() const { return mRender.get(); }
@@ -60,14 +69,14 @@ Run LogicHero::onUpdate(float dt) {
 }
 
 void LogicHero::Release() {
-    clearSkills();
+    ClearSkills();
     LogicUnit::Release();
 }
 void LogicHero::Dispose() {
-    clearSkills();
+    ClearSkills();
     LogicUnit::Dispose();
 }
-void LogicHero::buffsChanged() { NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateBuff); }
+void LogicHero::buffsChanged() { tell(GameEvent::UpdateBuff); }
 
 // ------------------------------------------------------------------ walking
 
@@ -101,22 +110,22 @@ void LogicHero::StopDash() {
 
 // ------------------------------------------------------------------ hits and healing
 
-void LogicHero::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
+void LogicHero::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) {
     if (mInvincible || Die()) return;
     if (mInDash) hurt = toInt(roundEven(mDashHurtRadio * static_cast<float>(hurt)));
-    takeHit(hurt, skillId, attackType, uiType);
+    takeHit(hurt, skillId, attackType, number);
 }
-void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, int32_t uiType) {
+void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, HurtNumber number) {
     int32_t hurt = part(ratio, mData->mMaxHp);
-    if (!mInvincible && !Die()) takeHit(hurt, 0, attackType, uiType);
+    if (!mInvincible && !Die()) takeHit(hurt, 0, attackType, number);
 }
 
-void LogicHero::takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
+void LogicHero::takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) {
     mActions.tell(PassiveActions::Hurt, &PassiveAction::onHurt, hurt);
     if (hurt < 1) return;
     mLastHurtSkill = skillId;
-    LogicUnit::HandleHited(hurt, skillId, attackType, uiType);
-    MapUIMgr::GetInstance().AddHurtUI(uiType < 4 ? 3 : uiType, hurt, GetUIPoint(0)->position());
+    LogicUnit::HandleHited(hurt, skillId, attackType, number);
+    MapUIMgr::GetInstance().AddHurtUI(std::max(number, HurtNumber::OnHero), hurt, GetUIPoint(0)->position());
     if (Die() && mResistDeathTimes > 0) resistDeath();
     const int32_t audio = Die() ? mCfg->dieAudio : mCfg->hitaudio;
     if (audio > 0) PlayAudio(audio);
@@ -129,17 +138,17 @@ void LogicHero::resistDeath() {
     --mResistDeathTimes;
     SetDie(false);
     RecoverRatioHp(mResistRecoverHp);
-    PlayRecoverHpEffect(2);
+    PlayRecoverHpEffect(Recovery::Much);
     showOn(*this, mResistEffect);
 }
 
 void LogicHero::HandleHpLow(int32_t hp) {
-    mData->SetHP(mData->HP() - hp);
+    mData->SetHP(sum(mData->HP(), -int64_t{hp}));
     if (mData->HP() <= 0) {
         mData->mDie = false;
         mData->mHp = 1;
     }
-    MapUIMgr::GetInstance().AddHurtUI(1, hp, GetUIPoint(0)->position());
+    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Hit, hp, GetUIPoint(0)->position());
 }
 
 /// `hp` becomes what he made of it.
@@ -151,26 +160,26 @@ static void heal(LogicHero& hero, int32_t& hp) {
 }
 void LogicHero::AddHp(int32_t hp) {
     heal(*this, hp);
-    MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(0)->position());
+    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(0)->position());
 }
 /// Shows what he was given, not what it became.
 void LogicHero::RecoverHp(int32_t hp) {
-    MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(1)->position());
+    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(1)->position());
     heal(*this, hp);
 }
 void LogicHero::AddBloodHp(int32_t hp) {
     if (Die()) return;
     const int64_t before = mData->HP();
     mData->RecoverHp(hp);
-    mBloodTotalHp += hp;
-    if (mData->HP() > before) MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(0)->position());
-    PlayRecoverHpEffect(1);
+    addTo(mBloodTotalHp, hp);
+    if (mData->HP() > before) MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(0)->position());
+    PlayRecoverHpEffect(Recovery::Little);
 }
 /// What heals little by little shows it ten times a second at most.
-void LogicHero::PlayRecoverHpEffect(int32_t kind) {
-    constexpr int32_t Little = 1, Much = 2, Effect = 100000;
-    if (kind == Much || (kind == Little && mAddHpTime <= 0)) showOn(*this, Effect);
-    if (kind == Little && mAddHpTime <= 0) mAddHpTime = 0.1f;
+void LogicHero::PlayRecoverHpEffect(Recovery kind) {
+    constexpr int32_t Effect = 100000;
+    if (kind == Recovery::Much || (kind == Recovery::Little && mAddHpTime <= 0)) showOn(*this, Effect);
+    if (kind == Recovery::Little && mAddHpTime <= 0) mAddHpTime = 0.1f;
 }
 
 void LogicHero::AddBuffEffect(int32_t id) {
@@ -194,7 +203,7 @@ void LogicHero::RemoveBuffEffect(int32_t id) {
 template <class Choose>
 LogicMonster* LogicHero::enemy(Choose choose) const {
     const UnitMgr& units = UnitMgr::GetInstance();
-    if (units.mInBoss) return units.GetBoss();
+    if (units.mWaves.mInBoss) return units.GetBoss();
     std::array<const Agent*, 20> near;
     const int32_t count = units.mCrowd.near({Pos().x, Pos().z}, 10, near);
     LogicMonster* const known = count > 0 ? units.GetMonster(near[size_t(choose(count))]->mUid) : nullptr;
@@ -208,21 +217,38 @@ LogicMonster* LogicHero::GetNearestEnemy(int32_t index) const {
 }
 Vec3 LogicHero::posOf(const LogicMonster* monster) const { return monster ? monster->Pos() : Pos() + mDirect * 4; }
 
-static std::vector<Ref<PositiveSkillData>> slotsOf(LogicHero& hero) {
-    std::vector<Ref<PositiveSkillData>> slots;
-    for (const auto& slot : hero.mSkillDataLst) slots.emplace_back(slot.get());
-    return slots;
+/// Scripts see what he holds; it goes when he gives it up.
+template <auto List>
+static auto heldIn(LogicHero& hero) {
+    std::vector<Ref<std::decay_t<decltype(*(hero.*List)[0])>>> held;
+    for (const auto& one : hero.*List) held.emplace_back(one.get());
+    return held;
+}
+
+using Moment = PassiveActions::Moment;
+template <Moment... Moments>
+static constexpr auto addsAction = method([](LogicHero& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Moments...}); });
+template <Moment Of>
+static constexpr auto findsAction = method([](LogicHero& self, EPassiveSkillType type) { return findAction(self.mActions, Of, type); });
+
+/// Who is near enough to see him strikes him.
+static void handleCheckEnemy(LogicHero& self, int32_t uid) {
+    const LogicMonster* const monster = UnitMgr::GetInstance().GetMonster(uid);
+    if (!monster || monster->Die()) return;
+    int32_t hurt = monster->mData->Attack();
+    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hurt, self.GetUIPoint(0)->position());
+    self.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
 }
 
 static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mRender", &LogicHero::mRender},
     {"mCfg", &LogicHero::mCfg},
     {"mHeroData", getter(+[](LogicHero& self) { return self.mHeroData.get(); })},
-    {"mPassiveSkillLst", &LogicHero::mPassiveSkillLst},
+    {"mPassiveSkillLst", getter(&heldIn<&LogicHero::mPassiveSkillLst>)},
     {"mSkillCdTime", &LogicHero::mSkillCdTime},
     {"mInDash", &LogicHero::mInDash},
     {"mDashSkill", getter(+[](LogicHero& self) { return self.mDashSkill.get(); })},
-    {"mSkillDataLst", getter(&slotsOf)}, {"SkillDataLst", getter(&slotsOf)},
+    {"mSkillDataLst", getter(&heldIn<&LogicHero::mSkillDataLst>)}, {"SkillDataLst", getter(&heldIn<&LogicHero::mSkillDataLst>)},
     {"mSkillLst", getter(+[](LogicHero& self) { return self.mSkillLst.all(); })},
     {"mSectSkillLst", &LogicHero::mSectSkillLst},
     {"mSectPassiveSkillLst", &LogicHero::mSectPassiveSkillLst}, {"SectPassiveDataLst", &LogicHero::mSectPassiveSkillLst},
@@ -248,6 +274,9 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"AddSkill", &LogicHero::AddSkill},
     {"SwitchSkill", &LogicHero::SwitchSkill},
     {"RemoveSkill", &LogicHero::RemoveSkill},
+    {"ClearSkills", &LogicHero::ClearSkills},
+    {"createPositiveSkillData", method([](LogicHero& self, const Kept<PositiveSkillCfgItem>& row) { return self.createPositiveSkillData(row); })},
+    {"createPassiveSkillData", method([](LogicHero& self, const Kept<PassiveSkillCfgItem>& row) { return self.createPassiveSkillData(row); })},
     {"CreateSkill", method([](LogicHero& self, int32_t index) { self.UseSkill(index); })},
     {"CreateSkill", method([](LogicHero& self, const Kept<PositiveSkillCfgItem>& row) { return self.CreateSkill(row->id); })},
     {"GetSkill", &LogicHero::GetSkill},
@@ -265,12 +294,13 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"OpMove", &LogicHero::OpMove},
     {"OpRotation", &LogicHero::OpRotation},
     {"OpStopRotation", &LogicHero::OpStopRotation},
-    {"OpStop", &LogicHero::OpStop},
+    {"OpStop", &LogicHero::OpStop}, {"PauseLeftOp", &LogicHero::OpStop},
+    {"SpeedMult", getter(+[](LogicHero& self) { return self.mHeroData->mMultSpeed; },
+                         +[](LogicHero& self, float mult) { self.mHeroData->SetMultSpeed(mult); })},
+    {"handleCheckEnemy", method(&handleCheckEnemy)},
     {"mMoveDirect", getter(&LogicHero::MoveDirect, &LogicHero::SetMoveDirect)}, {"SetMoveDirect", &LogicHero::SetMoveDirect},
     {"CanOp", getter(&LogicHero::CanLogic, &LogicHero::SetCanLogic)},
-    {"SetControllerEnable", method([](LogicHero& self, bool on) {
-         if (Collider* const body = self.object().get<Collider>()) body->setEnabled(on);
-     })},
+    {"SetControllerEnable", method(&setTouchable)},
     {"DragToPos", &LogicHero::DragToPos},
     {"HandleRadioHurt", &LogicHero::HandleRadioHurt},
     {"HandleHpLow", &LogicHero::HandleHpLow},
@@ -285,4 +315,18 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"GetNearestEnemy", &LogicHero::GetNearestEnemy},
     {"RandomEnemyPos", getter(&LogicHero::RandomEnemyPos)},
     {"GetNearestEnemyPos", &LogicHero::GetNearestEnemyPos},
+
+    // Tables of functions that wait as passive skills do.
+    {"AddHurtAction", addsAction<Moment::Hurt>}, {"GetHurtAction", findsAction<Moment::Hurt>},
+    {"AddSkillAction", addsAction<Moment::SkillUsed, Moment::SkillUpdate>}, {"RePlaceSkillAction", findsAction<Moment::SkillUsed>},
+    {"AddAddSkillAction", addsAction<Moment::SkillGained>}, {"RePlaceAddSkillAction", findsAction<Moment::SkillGained>},
+    {"AddOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type, const ScriptValue& table) {
+         rememberScriptAction(self.mActions, type, table);
+     })},
+    {"GetOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type) { return rememberedAction(self.mActions, type); })},
+    {"CheckHaveOnceAction", method([](LogicHero& self, EPassiveSkillType type) { return rememberedAction(self.mActions, type).action != nullptr; })},
+    {"handleHurtAction", method([](LogicHero& self, int32_t& hurt) { self.mActions.tell(Moment::Hurt, &PassiveAction::onHurt, hurt); })},
+    {"HandleUseSkillAction", method([](LogicHero& self, EAttackType school, EHeroSkillType type) {
+         self.mActions.tell(Moment::SkillUsed, &PassiveAction::onSkillUsed, school, type);
+     })},
 });

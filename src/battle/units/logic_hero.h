@@ -14,8 +14,8 @@ class LogicHero : public LogicUnit {
     std::unique_ptr<UnitHeroData> mHeroData = std::make_unique<UnitHeroData>();
     Kept<HeroCfgItem> mCfg;
     PassiveActions mActions;
-    std::vector<std::shared_ptr<PassiveSkillData>> mPassiveSkillLst;
-    std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;  ///< of these: shown as such, and of his school
+    std::vector<New<PassiveSkillData>> mPassiveSkillLst;
+    std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;  ///< those shown in the school's list; those of his own school
     std::vector<New<PositiveSkillData>> mSkillDataLst;
     New<PositiveSkillData> mDashSkill;  ///< fires when the player wants
     Running<HeroSkillBase> mSkillLst;
@@ -44,6 +44,7 @@ class LogicHero : public LogicUnit {
     void initHeroData(const HeroData& hero);
     void initEquipSkills(const HeroData& hero);
     void initInitSkills(const std::vector<int32_t>& skills);  ///< what the run begins with
+    void Show() override;
     void HandleCollectExp(int32_t exp);
     void HandleDie() override;
     void HanleMajorRevive();
@@ -61,15 +62,15 @@ class LogicHero : public LogicUnit {
     void SetPos(Vec3 pos) override;
     void DragToPos(Vec3 pos);  ///< with the camera
 
-    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) override;
-    void HandleRadioHurt(float ratio, EAttackType attackType, int32_t uiType);  ///< a share of his hit points
+    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) override;
+    void HandleRadioHurt(float ratio, EAttackType attackType, HurtNumber number);  ///< a share of his hit points
     void HandleHpLow(int32_t hp);  ///< the price of some passive skills; it leaves him at least 1
     void AddHp(int32_t hp) override;
     void RecoverHp(int32_t hp) override;
     void AddBloodHp(int32_t hp);
     void AddRadioHp(float ratio) { AddHp(toInt(ratio * static_cast<float>(mData->mMaxHp))); }
     void RecoverRatioHp(float ratio) override { AddRadioHp(ratio); }
-    void PlayRecoverHpEffect(int32_t kind) override;
+    void PlayRecoverHpEffect(Recovery kind) override;
     void AddBuffEffect(int32_t id) override;
     void RemoveBuffEffect(int32_t id) override;
     bool IsLow() const { return !Die() && static_cast<float>(mData->HP()) <= 0.2f * static_cast<float>(mData->mMaxHp); }
@@ -78,9 +79,13 @@ class LogicHero : public LogicUnit {
     void AddSkill(int32_t id);  ///< a missing row is an error
     bool SwitchSkill(int32_t id, int32_t oldId);  ///< gives up the old one; says whether he got the new one
     void RemoveSkill(int32_t id);
+    void ClearSkills();
+    PositiveSkillData* createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg);  ///< null for a kind without a class
+    PassiveSkillData* createPassiveSkillData(const std::shared_ptr<PassiveSkillCfgItem>& cfg);
     PositiveSkillData* GetSkill(int32_t id) const;
+    PositiveSkillData* slotOf(int32_t id) const;              ///< the same, or the dash
     PositiveSkillData* GetSkillByIndex(int32_t index) const;  ///< by its place, null beyond the last
-    std::shared_ptr<PassiveSkillData> GetPassiveData(int32_t id) const;
+    PassiveSkillData* GetPassiveData(int32_t id) const;
     int32_t GetPassiveLv(int32_t id) const;  ///< how often he holds it
     bool CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const;
     bool CheckInUseSkillByIndex(int32_t index) const;
@@ -116,13 +121,10 @@ class LogicHero : public LogicUnit {
     void initSkills();
     std::shared_ptr<SkillCfgItem> gain(int32_t id);
     bool beginWith(int32_t id);
-    void addPositive(int32_t id);
-    void addPassive(int32_t id);
-    void clearSkills();
     void updateSkill(float dt);
     void use(PositiveSkillData& slot);
     Routine fire(Ref<PositiveSkillData> slot);
-    void takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType);
+    void takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number);
     void resistDeath();
     void calacDir();
     Routine fall();

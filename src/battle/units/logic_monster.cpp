@@ -8,16 +8,35 @@
 #include "battle/units/unit_node.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 #include "platform/class_table.h"
 
 // ------------------------------------------------------------------ a life
 
+/// Nobody shares them: whoever had these before goes without.
 void LogicMonster::SetMonsterData(UnitMonsterData& data) {
+    if (mMonsterData == &data) return;
+    if (data.mUnit) data.mUnit->loseData();
+    if (UnitMonsterData* const before = mMonsterData) before->Release();
+    mGivenData.reset();
     mMonsterData = &data;
     mData = &data;
     data.mUnit = this;
     data.mInShow = true;
+}
+void LogicMonster::SetMonsterData(const Kept<UnitMonsterData>& data) {
+    SetMonsterData(*data);
+    mGivenData = data;
+}
+void LogicMonster::loseData() {
+    if (mMonsterData) mMonsterData->mUnit = nullptr;
+    mMonsterData = nullptr;
+    mData = nullptr;
+}
+void LogicMonster::initSkills() {
+    mSkillDataLst.clear();
+    for (int32_t i = 0; i < sizeOf(mCfg->skills); ++i)
+        if (const auto row = rowOf<MonsterSkillConfig>(idAt(mCfg->skills, i))) mSkillDataLst.emplace_back().mCfg = row;
 }
 
 void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
@@ -29,19 +48,18 @@ void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mDieSkillId = 0;
     mDieAttackType = EAttackType::Common;
     mSpeedMult = 1;
-    mSkillDataLst.clear();
-    for (int32_t i = 0; i < sizeOf(mCfg->skills); ++i)
-        if (const auto row = rowOf<MonsterSkillConfig>(idAt(mCfg->skills, i))) mSkillDataLst.emplace_back().mCfg = row;
+    object().name = std::to_string(mCfg->name) + std::to_string(uid);
+    initSkills();
     mLogicTime = 0.001f + Utils::Range(0.299f);
     mMult = 1 + Utils::Range(0.2f);
     SetPos(mData->mPos);
     UseRotation(toward(mData->mPos, MapMgr::GetInstance().mCenterPos));
     mMoveDirect = mDirect;
     begin();
-    show();
+    Show();
 }
 
-void LogicMonster::show() {
+void LogicMonster::Show() {
     if (!mBTree) guarded("tree " + std::to_string(mCfg->ai), [this] { mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai); });
     if (mBTree) {
         mBTree->BindObject(*this);
@@ -82,8 +100,8 @@ void LogicMonster::Release() {
     RemoveBoom();
     ClearSkills();
     LogicUnit::Release();
-    mData = nullptr;
-    if (UnitMonsterData* data = std::exchange(mMonsterData, nullptr)) data->Release();
+    if (UnitMonsterData* const data = mMonsterData) data->Release();
+    mGivenData.reset();
 }
 void LogicMonster::Dispose() {
     ClearSkills();
@@ -189,25 +207,25 @@ bool LogicMonster::IsBoss() const { return mCfg && mCfg->boss; }
 bool LogicMonster::CanDizzy() const { return !Die() && mCfg->dizzy; }
 
 /// Numbers of one frame on one boss stand above each other.
-void LogicMonster::ShowHitNum(int32_t hurt, int32_t uiType) {
+void LogicMonster::ShowHitNum(int32_t hurt, HurtNumber number) {
     const uint32_t frame = loop().time().frame;
     mHitCount = std::exchange(mHitFrame, frame) == frame && IsBoss() ? mHitCount + 1 : 0;
-    MapUIMgr::GetInstance().AddHurtUI(uiType, hurt, GetUIPoint(0)->position() + Up * (0.3f * static_cast<float>(mHitCount)));
+    MapUIMgr::GetInstance().AddHurtUI(number, hurt, GetUIPoint(0)->position() + Up * (0.3f * static_cast<float>(mHitCount)));
 }
 
-void LogicMonster::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) {
+void LogicMonster::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) {
     if (mInvincible || Die()) return;
     UnitMgr& units = UnitMgr::GetInstance();
     mInHurt = true;
     if (mCfg->boss || mCfg->elite) units.HandleBossEliteHurt(attackType, skillId, *this, hurt);
-    LogicUnit::HandleHited(hurt, skillId, attackType, uiType);
-    if (uiType < 4) {
-        ShowHitNum(hurt, uiType);
+    LogicUnit::HandleHited(hurt, skillId, attackType, number);
+    if (number < HurtNumber::Healing) {
+        ShowHitNum(hurt, number);
         units.HandleMonsterHurt(attackType, skillId, *this, hurt);
     } else {
-        MapUIMgr::GetInstance().AddHurtUI(uiType, hurt, GetUIPoint(1)->position());
+        MapUIMgr::GetInstance().AddHurtUI(number, hurt, GetUIPoint(1)->position());
     }
-    if (mCfg->boss) NotifyMgr::GetInstance().SendMsg(GameEvent::BossHp);
+    if (mCfg->boss) tell(GameEvent::BossHp);
     if (mData) reactToHit(skillId, attackType);  // else somebody who was told took it away
 }
 
@@ -222,7 +240,7 @@ void LogicMonster::reactToHit(int32_t skillId, EAttackType attackType) {
     mDieAttackType = attackType;
     mDieSkillId = skillId;
     if (mCfg->dieAudio > 0) PlayAudio(mCfg->dieAudio);
-    if (mCfg->boss) NotifyMgr::GetInstance().SendMsg(GameEvent::BossState, {1});
+    if (mCfg->boss) tell(GameEvent::BossState, {1});
 }
 
 void LogicMonster::HandleHitDie(float ratio) {
@@ -233,19 +251,19 @@ void LogicMonster::HandleHitDie(float ratio) {
 
 void LogicMonster::AddHp(int32_t hp) {
     LogicUnit::AddHp(hp);
-    MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(1)->position());
+    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(1)->position());
 }
 
 void LogicMonster::HandleDie() {
     if (std::exchange(mSetDie, true)) return;
-    if (IsBoss()) UnitMgr::GetInstance().HandleBossDieState();
+    if (IsBoss()) UnitMgr::GetInstance().mWaves.HandleBossDieState();
     if (mRender) mRender->SetAnimSpeed(1);
     SetTrigger(EAnimParametor::Die);
     const bool animated = mCfg->elite || mCfg->boss;
     const UnitMgr& units = UnitMgr::GetInstance();
     for (int32_t i = 0; mHaveReward && i < sizeOf(mCfg->propid); ++i) {
         const int32_t prop = idAt(mCfg->propid, i);
-        const int32_t more = units.mHaveMiYao && prop == units.mMiYaoId ? units.mMiYaoPropRatio : 0;
+        const int32_t more = units.mWaves.mHaveMiYao && prop == units.mWaves.mMiYaoId ? units.mWaves.mMiYaoPropRatio : 0;
         if (const int32_t chance = idAt(mCfg->propratio, i); chance >= 100 || chance + more >= Utils::Random(0, 100))
             MapMgr::GetInstance().addProps(Pos(), prop, animated);
     }
@@ -317,6 +335,11 @@ static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
      })},
     {"UseRotation", &LogicMonster::UseRotation},
     {"ShowHitNum", &LogicMonster::ShowHitNum},
+    {"SetMonsterData", args<const Kept<UnitMonsterData>&>(&LogicMonster::SetMonsterData)},
+    {"initSkills", &LogicMonster::initSkills},
+    {"RemoveBoom", &LogicMonster::RemoveBoom},
+    {"mMoveDirect", getter(+[](LogicMonster& self) { return Vec2{self.mMoveDirect.x, self.mMoveDirect.z}; },
+                           +[](LogicMonster& self, Vec2 direct) { self.mMoveDirect = {direct.x, 0, direct.y}; })},
     {"SetForwardMove", &LogicMonster::SetForwardMove},
     {"SetDependMonster", &LogicMonster::SetDependMonster},
     {"ReleaseMonsterByBoss", &LogicMonster::ReleaseMonsterByBoss},

@@ -1,12 +1,12 @@
 // Partners: they walk beside the hero. Monsters pay no attention to them.
-#include "battle/units/tree_values.h"
+#include "battle/crowd/walking.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/strike.h"
+#include "battle/units/tree_values.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"
 #include "battle/units/unit_pool_mgr.h"
-#include "battle/units/walking.h"
 #include "config/tables/units.h"
 #include "flow/scene_mgr.h"
 #include "foundation/utils.h"
@@ -27,6 +27,7 @@ struct LogicPet : LogicUnit {
     Ref<UnitNode> mRender;
     Kept<PetCfgItem> mCfg;
     UnitPetData mPetData;
+    std::shared_ptr<UnitPetData> mGivenData;  ///< in their place, by a script
     BTTree* mBTree = nullptr;
     float mLogicTime = 0, mSpeedMult = 1;
     bool mInMove = false;
@@ -41,10 +42,18 @@ struct LogicPet : LogicUnit {
         mLogicTime = 0.001f + Utils::Range(0.299f);
         mSpeedMult = 1;
         mInMove = false;
+        Show();
+    }
+    void Show() override {
         if (!mBTree && mCfg) mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai);
         if (mBTree) mBTree->BindObject(*this);
         if (mRender) mRender->SetUnit(this);
         SetPos(mData->mPos);
+    }
+    void Hide() override { releaseTree(); }
+    void initPetData(const Kept<UnitPetData>& data) {
+        mGivenData = data;
+        mData = data.get();
     }
     void Release() override {
         LogicUnit::Release();
@@ -102,16 +111,16 @@ struct LogicPet : LogicUnit {
         if (!checkCollider || !inWay(Pos(), offset, Room, GameConsts::monsterMoveMask)) SetPos(Pos() + offset);
     }
 
-    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) override {
+    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) override {
         if (mInvincible || Die()) return;
         mInHurt = true;
-        LogicUnit::HandleHited(hurt, skillId, attackType, uiType);
+        LogicUnit::HandleHited(hurt, skillId, attackType, number);
         const int32_t audio = !mCfg ? 0 : Die() ? mCfg->dieAudio : mCfg->hitaudio;
         if (audio > 0) PlayAudio(audio);
     }
     void AddHp(int32_t hp) override {
         LogicUnit::AddHp(hp);
-        MapUIMgr::GetInstance().AddHurtUI(4, hp, GetUIPoint(1)->position());
+        MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(1)->position());
     }
     void HandleDie() override { SetTrigger(EAnimParametor::Die); }
     void handleDieState(int32_t) override { Release(); }
@@ -148,7 +157,13 @@ Define<LogicPet, LogicUnit> pet("LogicPet", {
     {"SetBTVariableValue", method([](LogicPet& self, const std::string& name, const SharedVariable::Data& value) {
          if (self.mBTree) self.mBTree->set(name, value);
      })},
+    {"mInMove", &LogicPet::mInMove},
     {"initData", &LogicPet::initData},
+    {"initPetData", &LogicPet::initPetData},
+    {"ReleaseLogic", method([](LogicPet& self) {
+         UnitMgr::GetInstance().forget(self);
+         self.Release();
+     })},
 });
 }  // namespace
 

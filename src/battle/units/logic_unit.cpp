@@ -8,6 +8,7 @@
 #include "battle/units/unit_node.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/buffs.h"
+#include "flow/scene_mgr.h"
 #include "platform/class_table.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/collider.h"
@@ -46,11 +47,11 @@ bool LogicUnit::SetMapTarget(MapData* data) {
 }
 
 Run LogicUnit::onUpdate(float dt) {
-    if (!Die() && mBuffLst.step(dt) > 0) buffsChanged();
+    if (!Die()) updateBuff(dt);
     return over(Die());
 }
 
-void LogicUnit::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, int32_t) {
+void LogicUnit::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, HurtNumber) {
     if (mInvincible) return;
     mData->HandleHurt(hurt, attackType);
     if (!Die()) SetTrigger(EAnimParametor::Hit);
@@ -82,6 +83,9 @@ BuffBase* LogicUnit::AddBuff(int32_t id) {
     return buff;
 }
 
+void LogicUnit::updateBuff(float dt) {
+    if (mBuffLst.step(dt) > 0) buffsChanged();
+}
 /// Of several the newest.
 void LogicUnit::ExitBuff(EBuffType type) {
     exitBuff(mBuffLst.findLast([type](const BuffBase& buff) { return buff.Type() == type; }));
@@ -129,6 +133,15 @@ void LogicUnit::PlayAudio(int32_t audioId, float time) const {
     AudioManager::GetInstance().Play3DOneShot(audioId, Pos(), time);
 }
 
+/// It leaves the map, though nobody beat it.
+static void leaveMap(LogicUnit& self) {
+    SceneMgr::GetInstance().SendMsg(ESceneEvent::MonsterHide, {self.mUid, self.Pos()});
+    self.SetInvincilbe(true);
+}
+static Value boundsOf(LogicUnit& self) {
+    return std::make_shared<ValueMap>(ValueMap{{"center", self.Pos()}, {"size", Vec3{1, 1, 1}}});
+}
+
 static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"mUid", &LogicUnit::mUid}, {"Uid", getter(+[](LogicUnit& self) { return self.mUid; })},
     {"mLogicId", &LogicUnit::mLogicId},
@@ -157,6 +170,14 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"Render", getter(&LogicUnit::Render)},
     {"HandleHited", &LogicUnit::HandleHited},
     {"HandleHitDie", &LogicUnit::HandleHitDie},
+    {"HandleDie", &LogicUnit::HandleDie},
+    {"HandleHideNoDie", method([](LogicUnit& self) { if (!self.IsMajor()) leaveMap(self); })},
+    {"Show", &LogicUnit::Show},
+    {"Hide", &LogicUnit::Hide},
+    {"Bound", getter(&boundsOf)},
+    {"HitEffectId", getter(+[](LogicUnit&) { return -1; })},
+    {"CheckIsTarget", method([](LogicUnit&, int32_t) { return true; })},
+    {"updateBuff", &LogicUnit::updateBuff},
     {"AddHp", &LogicUnit::AddHp},
     {"RecoverHp", &LogicUnit::RecoverHp},
     {"RecoverRatioHp", &LogicUnit::RecoverRatioHp},

@@ -86,9 +86,9 @@ void LogicNoRvoMonster::step(float length, int32_t mask) {
 /// What kills others at once beats it.
 void LogicTuTengMonster::HandleHitDie(float) {
     auto hurt = static_cast<int32_t>(mData->HP());
-    HandleHited(hurt, -1, EAttackType::Common, 1);
+    HandleHited(hurt, -1, EAttackType::Common, HurtNumber::Hit);
 }
-void LogicTuTengMonster::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, int32_t) {
+void LogicTuTengMonster::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, HurtNumber) {
     if (mInvincible) return;
     mInHurt = true;
     mData->HandleHurt(hurt, attackType);
@@ -126,9 +126,9 @@ struct LogicBoomMonster : LogicRvoMonster {
 
 /// Loses all that it carries with every hit.
 struct LogicDiaoLuoMonster : LogicRvoMonster {
-    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, int32_t uiType) override {
+    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) override {
         if (mInvincible || Die()) return;
-        LogicRvoMonster::HandleHited(hurt, skillId, attackType, uiType);
+        LogicRvoMonster::HandleHited(hurt, skillId, attackType, number);
         mHaveHited = true;
         for (int32_t i = 0; i < sizeOf(mCfg->propid); ++i) MapMgr::GetInstance().addProps(Pos(), idAt(mCfg->propid, i), false);
     }

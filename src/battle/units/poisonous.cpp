@@ -37,7 +37,7 @@ void PoisonousHandle::checkHurt() const {
     const Vec3 pos = MapMgr::GetInstance().mCenterPos, center = MapMgr::GetInstance().mBossCenterPos, off = pos - center;
     if (std::max(std::abs(off.x), std::abs(off.z)) < mRadius) return;
     Log::d("判断伤害 出了伤害了。。。。。radius=", mRadius, " pos=", pos, " centerPos=", center);
-    if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get()) hero->HandleRadioHurt(mCfg->hurtRadio, EAttackType::Common, 1);
+    if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get()) hero->HandleRadioHurt(mCfg->hurtRadio, EAttackType::Common, HurtNumber::Hit);
 }
 
 static Define<PoisonousHandle> poisonousHandle("PoisonousHandle", {

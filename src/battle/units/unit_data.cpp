@@ -1,18 +1,33 @@
 #include "battle/units/unit_data.h"
 
 #include "battle/map/map_mgr.h"
-#include "battle/passives/passive.h"
+#include "battle/passives/script_actions.h"
 #include "battle/skills/kinds.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/units.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
+#include "lobby/hero_data.h"
+#include "net/message.pb.h"
 #include "platform/class_table.h"
+#include "platform/files/json.h"
+#include "platform/scripts/script.h"
 
 static int32_t part(float mult, int64_t whole) { return toInt(mult * static_cast<float>(whole)); }
 
 void UnitData::SetHP(int64_t hp) {
-    mHp = std::clamp<int64_t>(hp, 0, CurMaxHp());
+    mHp = std::max<int64_t>(std::min(hp, CurMaxHp()), 0);
     if (hp <= 0) mDie = true;
+}
+void UnitData::initAttr(eAttr kind, int32_t value) {
+    const auto real = static_cast<float>(value);
+    switch (kind) {
+        case eAttr::HpMax: mMaxHp = mHp = value; break;
+        case eAttr::Attack: mBaseAttack = mAttack = value; break;
+        case eAttr::Speed: mSpeed = mBaseSpeed = real / 1000; break;
+        case eAttr::Crit: mCrit = real / 10; break;
+        case eAttr::CritHarm: mCritHarm = real / 1000; break;
+        default: break;
+    }
 }
 int32_t UnitData::Attack() const { return toInt(std::floor(mMultAttack * static_cast<float>(mAttack))); }
 
@@ -26,7 +41,7 @@ void UnitData::protect(int32_t& hurt) const {
 }
 void UnitData::HandleHurt(int32_t& hurt, EAttackType) {
     reduce(hurt);
-    SetHP(mHp - hurt);
+    SetHP(sum(mHp, -int64_t{hurt}));
 }
 
 // ------------------------------------------------------------------ monsters
@@ -53,15 +68,21 @@ void UnitMonsterData::HandleHurt(int32_t& hurt, EAttackType attackType) {
     UnitData::HandleHurt(hurt, attackType);
 }
 
+void UnitMonsterData::Hide() {
+    mInShow = false;
+    mHp = mMaxHp;
+    mPos = mInitPos;
+}
+UnitMonsterData::~UnitMonsterData() {
+    if (mUnit) mUnit->loseData();
+}
 void UnitMonsterData::Release() {
     mInShow = false;
-    mUnit = nullptr;
+    if (mUnit) mUnit->loseData();
     PoolDataMgr::GetInstance().Despawn(mPoolName, *this);
 }
 
 // ------------------------------------------------------------------ the hero
-
-static void tell(GameEvent event) { NotifyMgr::GetInstance().SendMsg(event); }
 
 void UnitHeroData::initData(Vec3 pos) {
     mPos = pos;
@@ -71,12 +92,25 @@ void UnitHeroData::initData(Vec3 pos) {
     mExtraAttack = 0;
     mPickUpRangeMult = 1;
     mAttackTypeMults.fill(1);
+    mSkillMultProbDict.clear();
+}
+
+void UnitHeroData::HandleAttrChange(EAttrType attribute, float value) {
+    if (!mActions) return;
+    switch (attribute) {
+        case EAttrType::HpMax: return mActions->tell(PassiveActions::MaxHp, &PassiveAction::onMaxHp, value);
+        case EAttrType::Hp: return mActions->tell(PassiveActions::Hp, &PassiveAction::onHp, value);
+        case EAttrType::Speed: return mActions->tell(PassiveActions::Speed, &PassiveAction::onSpeed, value);
+        case EAttrType::Collect: return mActions->tell(PassiveActions::Collect, &PassiveAction::onCollect, value);
+        case EAttrType::Attack: return mActions->tell(PassiveActions::Attack, &PassiveAction::onAttack, value);
+        case EAttrType::Qi: return mActions->tell(PassiveActions::Qi, &PassiveAction::onQi, value);
+    }
 }
 
 void UnitHeroData::SetHP(int64_t hp) {
     UnitData::SetHP(hp);
     tell(GameEvent::UpdateHp);
-    mActions->tell(PassiveActions::Hp, &PassiveAction::onHp, static_cast<float>(mHp));
+    HandleAttrChange(EAttrType::Hp, static_cast<float>(mHp));
 }
 void UnitHeroData::SetExtraHP(int64_t hp) {
     mExtraHp = std::min(hp, mMaxExtraHP);
@@ -84,16 +118,16 @@ void UnitHeroData::SetExtraHP(int64_t hp) {
 }
 void UnitHeroData::SetQiHp(int64_t qi) {
     mQiHp = std::min(qi, mMaxQiHp);
-    mActions->tell(PassiveActions::Qi, &PassiveAction::onQi, static_cast<float>(mQiHp));
+    HandleAttrChange(EAttrType::Qi, static_cast<float>(mQiHp));
     tell(GameEvent::UpdateQi);
 }
 void UnitHeroData::SetMultSpeed(float mult) {
     UnitData::SetMultSpeed(mult);
-    mActions->tell(PassiveActions::Speed, &PassiveAction::onSpeed, Speed());
+    HandleAttrChange(EAttrType::Speed, Speed());
 }
 void UnitHeroData::SetAddSpeed(float mult) {
     UnitData::SetAddSpeed(mult);
-    mActions->tell(PassiveActions::Speed, &PassiveAction::onSpeed, Speed());
+    HandleAttrChange(EAttrType::Speed, Speed());
 }
 void UnitHeroData::SetMaxHp(float mult) {
     mMaxHpMult += mult;
@@ -115,21 +149,18 @@ void UnitHeroData::HandleApplyAttrSkill(ESkillAttrType type, float value) {
         case PickUpRange:
             mPickUpRangeMult += value;
             MapMgr::GetInstance().SetSearchRangeMult(mPickUpRangeMult);
-            mActions->tell(PassiveActions::Collect, &PassiveAction::onCollect, mPickUpRangeMult);
+            HandleAttrChange(EAttrType::Collect, mPickUpRangeMult);
             break;
         case ESkillAttrType::Speed: SetMultSpeed(mMultSpeed + value); break;
         case Exp: mExpCollectMult += value; break;
         case QiSpeed: SetQiSpeedMult(mQiSpeedMult + value); break;
         case Qi: {
             const auto more = toInt(roundEven(static_cast<float>(mBaseQiHp) * value));
-            mMaxQiHp += more;
-            SetQiHp(mQiHp + more);
+            addTo(mMaxQiHp, more);
+            SetQiHp(sum(mQiHp, more));
             break;
         }
-        case ShieldMaxMult:
-            mMaxExtraHpMult += value;
-            mMaxExtraHP += part(value, mMaxHp);
-            break;
+        case ShieldMaxMult: SetMaxExtraHPMult(mMaxExtraHpMult + value); break;
         default: break;
     }
 }
@@ -141,8 +172,8 @@ void UnitHeroData::HandleHurt(int32_t& hurt, EAttackType) {
     if (!mRecoverQiNoHurt) mQiCd = mMaxQiCd;
     protect(hurt);
     if (mExtraHp > 0) {
-        mQiDamageNum += hurt;
-        const int64_t left = mExtraHp - hurt;
+        addTo(mQiDamageNum, hurt);
+        const int64_t left = sum(mExtraHp, -int64_t{hurt});
         SetExtraHP(std::max<int64_t>(left, 0));
         hurt = static_cast<int32_t>(std::max<int64_t>(-left, 0));
         if (left >= 0) return;
@@ -152,26 +183,34 @@ void UnitHeroData::HandleHurt(int32_t& hurt, EAttackType) {
 
 void UnitHeroData::handleHurtByQi(int32_t hurt) {
     if (mQiHp <= 0) {
-        mHpDamageNum += hurt;
-        SetHP(mHp - hurt);
+        addTo(mHpDamageNum, hurt);
+        SetHP(sum(mHp, -int64_t{hurt}));
         return;
     }
-    const int64_t left = mQiHp - hurt;
+    const int64_t left = sum(mQiHp, -int64_t{hurt});
     SetQiHp(std::max<int64_t>(left, 0));  // one that watches the qi may take the rest upon itself
     if (left > 0 || std::exchange(mNoHurt, false)) return;
-    SetHP(mHp + left);
+    SetHP(sum(mHp, left));
 }
 
 void UnitHeroData::RecoverHp(int32_t& hp) {
     hp = part(mRecoverMult, hp);
-    mHpRecoverNum += hp;
-    SetHP(mHp + hp);
+    addTo(mHpRecoverNum, hp);
+    SetHP(sum(mHp, hp));
 }
 void UnitHeroData::RecoverQiValue(float ratio) {
     if (mQiHp >= mMaxQiHp) return;
     const auto add = toInt(roundEven(static_cast<float>(mMaxQiHp) * ratio));
-    mQiRecoverNum += add;
-    SetQiHp(mQiHp + add);
+    addTo(mQiRecoverNum, add);
+    SetQiHp(sum(mQiHp, add));
+}
+
+/// Scripts write places as they like.
+static Vec3 placeOf(const Value& value) {
+    const auto* const table = std::get_if<ScriptValue>(&value.data);
+    if (!table) return value.as<Vec3>();
+    const auto along = [table](const char* axis) { return static_cast<float>(numberOf(getField(*table, axis))); };
+    return {along("x"), along("y"), along("z")};
 }
 
 static Define<UnitData> unitData("UnitData", {
@@ -185,6 +224,14 @@ static Define<UnitData> unitData("UnitData", {
     {"mMultCritHarm", &UnitData::mMultCritHarm}, {"mWoundMult", &UnitData::mWoundMult},
     {"mIsMajor", &UnitData::mIsMajor}, {"mWarnDis", &UnitData::mWarnDis}, {"mUnitType", &UnitData::mUnitType},
     {"mPos", &UnitData::mPos},
+    {"mPower", &UnitData::mPower}, {"Power", &UnitData::mPower},
+    {"initAttrData", method([](UnitData& self, const Value& list) {
+         for (const Value& one : itemsOf(list)) {
+             AttrData data;
+             data.initData(one.as<std::shared_ptr<msg::pAttr>>());
+             self.initAttr(data.AttrType, data.AttrValue);
+         }
+     })},
     {"Die", &UnitData::mDie}, {"MaxHp", &UnitData::mMaxHp}, {"Pos", &UnitData::mPos}, {"MultAttack", &UnitData::mMultAttack},
     {"IsMajor", &UnitData::mIsMajor}, {"WarnDis", &UnitData::mWarnDis}, {"UnitType", &UnitData::mUnitType},
     {"HP", getter(&UnitData::HP, &UnitData::SetHP)},
@@ -213,10 +260,43 @@ static Define<UnitData> unitData("UnitData", {
     {"RecoverHp", args<>(&UnitData::RecoverHp)},
 });
 static Define<UnitMonsterData, UnitData> monsterData("UnitMonsterData", {
-    {"mUid", &UnitMonsterData::mUid}, {"mResId", &UnitMonsterData::mResId}, {"mUnit", &UnitMonsterData::mUnit},
+    {"mUid", &UnitMonsterData::mUid}, {"mResId", &UnitMonsterData::mResId}, {"mUnit", getter(+[](UnitMonsterData& self) { return self.mUnit; })},
     {"mCfg", &UnitMonsterData::mCfg}, {"mInitPos", &UnitMonsterData::mInitPos},
     {"mInShow", &UnitMonsterData::mInShow},
+    {"initData", method([](UnitMonsterData& self, const Value& args) {
+         const Args all = itemsOf(args);
+         if (all.size() < 3) throw ArgumentError("a place, a row and a number expected");
+         self.initData(placeOf(all[0]), toInt(numberOf(all[1])), toInt(numberOf(all[2])));
+     })},
+    {"Hide", &UnitMonsterData::Hide},
 });
+static PassiveActions::Moment momentOf(EAttrType attribute) {
+    switch (attribute) {
+        case EAttrType::HpMax: return PassiveActions::MaxHp;
+        case EAttrType::Hp: return PassiveActions::Hp;
+        case EAttrType::Speed: return PassiveActions::Speed;
+        case EAttrType::Collect: return PassiveActions::Collect;
+        case EAttrType::Attack: return PassiveActions::Attack;
+        case EAttrType::Qi: return PassiveActions::Qi;
+    }
+    throw ArgumentError("there is no attribute " + std::to_string(static_cast<int32_t>(attribute)));
+}
+
+/// What scripts remember of a skill, by its number.
+template <class V>
+static V valueIn(const OrderedMap<int32_t, V>& dict, int32_t id, V otherwise) {
+    const auto known = dict.find(id);
+    return known == dict.end() ? otherwise : known->second;
+}
+template <auto Dict>
+static constexpr auto stores = method([](UnitHeroData& self, int32_t id, typename std::decay_t<decltype(self.*Dict)>::mapped_type value) {
+    (self.*Dict)[id] = value;
+});
+template <auto Dict, int Otherwise>
+static constexpr auto reads = method([](UnitHeroData& self, int32_t id) {
+    return valueIn(self.*Dict, id, typename std::decay_t<decltype(self.*Dict)>::mapped_type(Otherwise));
+});
+
 static Define<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"mMaxHpMult", &UnitHeroData::mMaxHpMult}, {"mExtraAttack", &UnitHeroData::mExtraAttack},
     {"mRecoverMult", &UnitHeroData::mRecoverMult}, {"mPickUpRangeMult", &UnitHeroData::mPickUpRangeMult},
@@ -245,6 +325,22 @@ static Define<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"RecoverQiValue", &UnitHeroData::RecoverQiValue},
     {"RecoverQiValue", method([](UnitHeroData& self) { self.RecoverQiValue(self.mQiSpeed); })},
     {"HandleApplyAttrSkill", &UnitHeroData::HandleApplyAttrSkill},
+    {"AddAttrChangeAction", method([](UnitHeroData& self, EAttrType attribute, const ScriptValue& table) {
+         if (self.mActions) addScriptAction(*self.mActions, table, {momentOf(attribute)});
+     })},
+    {"GetAttrChangeAction", method([](UnitHeroData& self, EPassiveSkillType type) {
+         FoundAction found;
+         for (const EAttrType attribute : {EAttrType::HpMax, EAttrType::Hp, EAttrType::Speed, EAttrType::Collect, EAttrType::Attack, EAttrType::Qi})
+             if (self.mActions && !found.action) found = findAction(*self.mActions, momentOf(attribute), type);
+         return found;
+     })},
+    {"HandleAttrChange", &UnitHeroData::HandleAttrChange},
+    {"mSkillMultProbDict", &UnitHeroData::mSkillMultProbDict},
+    {"mSkillMultAttackDict", &UnitHeroData::mSkillMultAttackDict},
+    {"mSkillMultCritDict", &UnitHeroData::mSkillMultCritDict},
+    {"AddSkillMultProb", stores<&UnitHeroData::mSkillMultProbDict>}, {"GetSkillMultProb", reads<&UnitHeroData::mSkillMultProbDict, 0>},
+    {"AddSkillAttackMult", stores<&UnitHeroData::mSkillMultAttackDict>}, {"GetSkillAttackMult", reads<&UnitHeroData::mSkillMultAttackDict, 1>},
+    {"AddSkillCritMult", stores<&UnitHeroData::mSkillMultCritDict>}, {"GetSkillCritMult", reads<&UnitHeroData::mSkillMultCritDict, 0>},
     {"QiHp", getter(+[](UnitHeroData& self) { return self.mQiHp; }, &UnitHeroData::SetQiHp)},
     {"SkillCdMult", getter(+[](UnitHeroData& self) { return self.mSkillCdMult; }, &UnitHeroData::SetSkillCdMult)},
 });

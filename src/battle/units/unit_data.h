@@ -5,9 +5,12 @@
 
 #include "assets/pool_data_mgr.h"
 #include "battle/kinds.h"
+#include "battle/sums.h"
+#include "platform/value.h"
 
 class LogicMonster;
 class HeroData;
+enum class eAttr : int32_t;
 class PassiveActions;
 struct MonsterCfgItem;
 
@@ -25,6 +28,7 @@ class UnitData : public IPoolData {
     float mWoundMult = 0;  ///< how much less a hit does
     bool mIsMajor = false;
     float mWarnDis = 5;
+    int64_t mPower = 0;  ///< kept for the scripts
     EUnitType mUnitType = EUnitType::Hero;
     Vec3 mPos;
 
@@ -44,10 +48,11 @@ class UnitData : public IPoolData {
     float Crit() const { return mCrit + mMultCrit; }
     float CritHarm() const { return mCritHarm + mMultCritHarm; }
     float Blood() const { return mBlood + mMultBlood; }
-    void SetMaxExtraHPMult(float mult) {
+    void SetMaxExtraHPMult(float mult) {  ///< of his hit points: so much a shield may have
         mMaxExtraHpMult = mult;
         mMaxExtraHP = toInt(mult * static_cast<float>(mMaxHp));
     }
+    void initAttr(eAttr kind, int32_t value);  ///< a value of the lobby; what a battle has no use for is left out
     void AddAttack(float mult) { mAttack = toInt(mAttack + roundEven(static_cast<float>(mBaseAttack) * mult)); }
 
     virtual float GetAttackTypeMult(EAttackType) const { return 1; }
@@ -55,7 +60,7 @@ class UnitData : public IPoolData {
     virtual void ChangeHurtTypeMult(EAttackType, float) {}    ///< of what a monster takes
     /// Takes a hit; `hurt` becomes what is left of it.
     virtual void HandleHurt(int32_t& hurt, EAttackType attackType);
-    virtual void RecoverHp(int32_t& hp) { SetHP(mHp + hp); }
+    virtual void RecoverHp(int32_t& hp) { SetHP(sum(mHp, hp)); }
     void RecoverHp() {
         SetHP(mMaxHp);
         mDie = false;
@@ -70,12 +75,14 @@ class UnitData : public IPoolData {
 class UnitMonsterData : public UnitData {
    public:
     int32_t mUid = 0, mResId = 0;
-    Ref<LogicMonster> mUnit;
+    Ref<LogicMonster> mUnit;  ///< whose values these are; he goes without them when they end before him
     Kept<MonsterCfgItem> mCfg;
     Vec3 mInitPos;
     bool mInShow = false;
 
+    ~UnitMonsterData() override;
     void initData(Vec3 pos, int32_t id, int32_t uid);
+    void Hide();  ///< ready for a later life
     void ChangeHurtTypeMult(EAttackType type, float delta) override { mHurtTypeMults.at(size_t(type)) += delta; }
     void HandleHurt(int32_t& hurt, EAttackType attackType) override;
     void onCreate(PoolEnum key) override { mPoolName = key; }
@@ -95,6 +102,10 @@ class UnitHeroData : public UnitData {
     float mQiCd = 0, mMaxQiCd = 10, mQiInterval = 0, mBaseQiSpeed = 0, mQiSpeed = 0;
     bool mRecoverQiNoHurt = false, mNoHurt = false;
     int64_t mQiDamageNum = 0, mHpDamageNum = 0, mQiRecoverNum = 0, mHpRecoverNum = 0;
+
+    // By the first number of a skill, for scripts alone.
+    OrderedMap<int32_t, int32_t> mSkillMultProbDict;
+    OrderedMap<int32_t, float> mSkillMultAttackDict, mSkillMultCritDict;
 
     int32_t mExp = 0, mNextExp = 1, mReviveTimes = 0;
     float mExpCollectMult = 1, mReviveInvincibleTime = 0, mQiSpeedMult = 1;
@@ -121,7 +132,9 @@ class UnitHeroData : public UnitData {
     void RecoverQiValue(float ratio);
     void HandleApplyAttrSkill(ESkillAttrType type, float value);  ///< a passive skill that raises one value for good
 
-    PassiveActions* mActions = nullptr;  ///< told whenever the setter of a value runs that they may watch
+    void HandleAttrChange(EAttrType attribute, float value);  ///< tells those who watch it
+
+    PassiveActions* mActions = nullptr;  ///< none for values that a script made
 
    private:
     void handleHurtByQi(int32_t hurt);

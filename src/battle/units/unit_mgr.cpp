@@ -1,19 +1,25 @@
 #include "battle/units/unit_mgr.h"
 
+#include "battle/bullets/bullet.h"
+#include "battle/bullets/kinds.h"
+#include "battle/define.h"
 #include "battle/game_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/missing.h"
+#include "battle/passives/script_actions.h"
 #include "battle/strike.h"
 #include "battle/units/unit_pool_mgr.h"
+#include "config/tables/bullets.h"
 #include "config/tables/maps.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 #include "foundation/utils.h"
 #include "lobby/player_data_mgr.h"
-#include "platform/class_table.h"
-#include "platform/scripts/script.h"
+
+using Moment = PassiveActions::Moment;
 
 /// The last come first: whoever leaves during its own step has no one behind it who was not stepped.
 template <class Unit>
@@ -34,20 +40,21 @@ static void stepAll(std::vector<Unit*>& units, float dt) {
 void UnitMgr::onUpdate(float dt) {
     MapUIMgr::GetInstance().onUpdate(dt);
     mCrowd.onUpdate(dt);
-    if (mMajor) mMajor->mActions.tell(PassiveActions::Update, &PassiveAction::onUpdate, dt);
-    updateWaves(dt);
-    if (mInBossState)
-        handleBossState(dt);
+    announce(Moment::Update, &PassiveAction::onUpdate, dt);
+    mWaves.onUpdate(dt);
+    if (mWaves.mInBossState)
+        mWaves.handleBossState(dt);
     else
         stepAll(mMonsterLst, dt);
+    if (mWaves.mInBoss) mWaves.mPoisonourHandler.UpdatePoisonous(dt);
     stepAll(mTeamLst, dt);
     beginEvent(dt);
-    mEventLst.step(dt, mKillCount);
+    mEventLst.step(dt, mWaves.mKillCount);
 }
 /// One a frame, the last of the list first; the clocks of those before it stand still meanwhile.
 void UnitMgr::beginEvent(float dt) {
     for (size_t i = mEventDataLst.size(); i-- > 0;) {
-        if (!mEventDataLst[i].onUpdate(dt, mKillCount)) continue;
+        if (!mEventDataLst[i].onUpdate(dt, mWaves.mKillCount)) continue;
         const int32_t id = mEventDataLst[i].mId;
         mEventDataLst.erase(mEventDataLst.begin() + static_cast<ptrdiff_t>(i));
         if (AddMapEvent(id)) HandleMapEventStart();
@@ -100,24 +107,34 @@ void UnitMgr::OpStop() {
 LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) { return addAt(id, {std::trunc(pos.x), 0.1f, std::trunc(pos.z)}); }
 void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
     if (!MonsterConfig::GetInstance().GetConfigItem(id)) return Log::e("MonsterCfg is Null id=", id);
-    for (; count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + somewhere() * radius);
+    for (count = std::min<int32_t>(count, MostAlive); count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + somewhere() * radius);
 }
 LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
-    if (mMonsterLst.size() >= MostAlive) logRepeating("there are too many monsters");
-    if (mMonsterLst.size() >= MostAlive || !isSomewhere(pos) || !needed<MonsterConfig>(id)) return nullptr;
+    if (!needed<MonsterConfig>(id)) return nullptr;
     auto& data = PoolDataMgr::GetInstance().Spawn<UnitMonsterData>(PoolEnum::MonsterData);
-    const int32_t uid = sUid++;
-    data.initData(pos, id, uid);
-    if (data.mCfg->boss || data.mCfg->elite) data.mMultHit = mEliteBossHitMult;
+    data.initData(pos, id, sUid);
+    addTo(sUid);
+    LogicMonster* const monster = add(data);
+    if (!monster) data.Release();
+    return monster;
+}
+LogicMonster* UnitMgr::AddMonster(const Kept<UnitMonsterData>& data) {
+    if (data->mUnit) throw ArgumentError("these values are another monster's");
+    LogicMonster* const monster = add(*data);
+    if (monster) monster->SetMonsterData(data);
+    return monster;
+}
+LogicMonster* UnitMgr::add(UnitMonsterData& data) {
+    if (mMonsterLst.size() >= MostAlive) logRepeating("there are too many monsters");
+    if (mMonsterLst.size() >= MostAlive || !isSomewhere(data.mInitPos)) return nullptr;
+    if (data.mCfg->boss || data.mCfg->elite) data.mMultHit = mWaves.mEliteBossHitMult;
     auto* const monster = UnitPoolMgr::GetInstance().Spawn<LogicMonster>(data.mCfg->modelId);
-    if (!monster) {
-        data.Release();
-        return nullptr;
-    }
+    if (!monster) return nullptr;
     Utils::AddChild(MapMgr::GetInstance().mModel.get(), &monster->transform(), false);
     monster->SetMonsterData(data);
-    monster->initData(uid, id, data.mInitPos, 0);
+    monster->initData(data.mUid, data.mResId, data.mInitPos, 0);
     mMonsterLst.push_back(monster);
+    mWaves.countMonsters();
     return monster;
 }
 
@@ -128,8 +145,8 @@ bool UnitMgr::forget(LogicUnit& unit) {
 
 void UnitMgr::RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType) {
     if (forget(monster)) {
-        if (mMajor) mMajor->mActions.tell(PassiveActions::Kill, &PassiveAction::onKill, dieType, monster.Pos(), monster);
-        countKill(monster, skillId);
+        announce(Moment::Kill, &PassiveAction::onKill, dieType, monster.Pos(), monster);
+        mWaves.countKill(monster, skillId);
     }
     monster.Release();
 }
@@ -148,24 +165,8 @@ MapEvent* UnitMgr::AddMapEvent(int32_t id) {
     return event ? &mEventLst.add(std::move(event)) : nullptr;
 }
 
-/// Calls a function of each table by which scripts wait for events. They may add others meanwhile.
-static void tellScripts(const std::vector<ScriptValue>& tables, const std::string& name, const Value& what = {}) {
-    for (size_t i = 0; i < tables.size(); ++i)
-        guarded(name, [&name, &what, table = tables[i]] {
-            const Value function = getField(table, name);
-            if (const auto* known = std::get_if<ScriptValue>(&function.data)) callFunction(*known, {table, what});
-        });
-}
-void UnitMgr::HandleMapEventStart() {
-    if (mMajor) mMajor->mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin);
-    tellScripts(mEventActionLst, "HandleEventBegin");
-}
-void UnitMgr::HandleMapEventSuccess(MapEvent& event) {
-    if (mMajor) mMajor->mActions.tell(PassiveActions::EventSuccess, &PassiveAction::onEventSuccess, event);
-    const auto what = std::make_shared<ValueMap>();  // the event itself is about to end
-    (*what)["mCfg"] = std::shared_ptr<Object>(event.mCfg);
-    tellScripts(mEventActionLst, "HandleEventSuccess", what);
-}
+void UnitMgr::HandleMapEventStart() { announce(Moment::EventBegin, &PassiveAction::onEventBegin); }
+void UnitMgr::HandleMapEventSuccess(MapEvent& event) { announce(Moment::EventSuccess, &PassiveAction::onEventSuccess, event); }
 
 void UnitMgr::onCreate() {
     NotifyMgr::GetInstance().OnMsg(GameEvent::MajorRivive, [this](const Args&) {
@@ -173,16 +174,18 @@ void UnitMgr::onCreate() {
         if (mMajor) return mMajor->HanleMajorRevive();
         AddMajor(MapMgr::GetInstance().mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
         for (const GameEvent event : {GameEvent::UpdateHp, GameEvent::UpdateQi, GameEvent::UpdateExtraHp})
-            NotifyMgr::GetInstance().SendMsg(event);
+            tell(event);
     }, this);
 }
 void UnitMgr::OnDestory() {
     NotifyMgr::GetInstance().UnMsg(GameEvent::MajorRivive, this);
     mEventLst.clear();
     if (!Loop::exists()) return;  // the units went with it
-    // Who makes way for a boss is in no list any more, and would play his end in the empty scene.
+    // Who makes way for a boss is in no list any more, and would play his end in the empty scene; whom a script hung elsewhere is
+    // in the lists alone.
     const Transform* const model = MapMgr::GetInstance().mModel.get();
-    std::vector<LogicUnit*> all;
+    std::vector<LogicUnit*> all = mTeamLst;
+    all.insert(all.end(), mMonsterLst.begin(), mMonsterLst.end());
     for (size_t i = 0; model && i < model->children().size(); ++i)
         if (LogicUnit* const unit = model->children()[i]->object().get<LogicUnit>()) all.push_back(unit);
     for (LogicUnit* unit : all) {
@@ -197,7 +200,9 @@ void UnitMgr::OnDestory() {
 
 LogicMonster* UnitMgr::GetMonster(int32_t uid) const {
     const auto found = std::ranges::lower_bound(mMonsterLst, uid, {}, &LogicMonster::mUid);
-    return found != mMonsterLst.end() && (*found)->mUid == uid ? *found : nullptr;
+    if (found != mMonsterLst.end() && (*found)->mUid == uid) return *found;
+    const auto numbered = std::ranges::find(mMonsterLst, uid, &LogicMonster::mUid);  // by a script, which may take any number
+    return numbered == mMonsterLst.end() ? nullptr : *numbered;
 }
 LogicMonster* UnitMgr::GetOneMonster() const {
     const auto found = std::ranges::find_if(mMonsterLst, [](const LogicMonster* monster) { return !monster->Die(); });
@@ -233,13 +238,12 @@ int32_t UnitMgr::GetMonsterCount(Vec3 pos, float len) const {
 
 void UnitMgr::HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
     GameMgr::GetInstance().HandleSkillDamage(skillId, hurt);
-    if (!mMajor) return;
-    if (const float blood = mMajor->mData->Blood(); blood > 0) mMajor->AddBloodHp(toInt(blood * static_cast<float>(hurt)));
-    mMajor->mActions.tell(PassiveActions::Hit, &PassiveAction::onHit, attackType, monster, hurt, skillId);
+    if (const float blood = mMajor ? mMajor->mData->Blood() : 0; blood > 0) mMajor->AddBloodHp(toInt(blood * static_cast<float>(hurt)));
+    announce(Moment::Hit, &PassiveAction::onHit, attackType, monster, hurt, skillId);
 }
 void UnitMgr::HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
     GameMgr::GetInstance().HandleSkillDamage(skillId, hurt);
-    if (mMajor) mMajor->mActions.tell(PassiveActions::EliteHit, &PassiveAction::onEliteHit, attackType, monster, hurt, skillId);
+    announce(Moment::EliteHit, &PassiveAction::onEliteHit, attackType, monster, hurt, skillId);
 }
 
 /// A share of the hero's bars; 0 as long as there is none.
@@ -252,10 +256,10 @@ static float share(int64_t of, int64_t whole) { return whole > 0 ? static_cast<f
 static float shieldOf(const UnitHeroData& data) { return std::min(share(data.mExtraHp, data.mMaxHp), 1.0f); }
 static UnitMonsterData* dataOf(const LogicMonster* monster) { return monster ? monster->mMonsterData : nullptr; }
 
-/// Members of the waves, as the scripts know them: the unit manager's own.
-template <class T>
-static constexpr T UnitMgr::*own(T Waves::*member) {
-    return member;
+/// Scripts know the waves' members as the unit manager's own.
+template <auto Own>
+static Member ofWaves(const char* name) {
+    return through<&UnitMgr::mWaves, Own>(name);
 }
 
 /// Adds to a list that a script has, whoever is not in it.
@@ -267,7 +271,12 @@ static std::shared_ptr<Monsters> addNear(UnitMgr& units, Vec3 pos, float attackD
     return ret;
 }
 
-static Define<UnitMgr> unitMgr("UnitMgr", {
+template <Moment... Moments>
+static constexpr auto addsAction = method([](UnitMgr& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Moments...}); });
+template <Moment Of>
+static constexpr auto removesAction = method([](UnitMgr& self, const ScriptValue& table) { removeScriptAction(self.mActions, Of, table); });
+
+static DefineOfBattle<UnitMgr> unitMgr("UnitMgr", {
     {"GetInstance", getter(&UnitMgr::GetInstance)},
     {"Major", getter(+[](UnitMgr& self) { return self.mMajor.get(); })},
     {"HeroHpRadio", ofHero([](const UnitHeroData& data) { return share(data.mHp, data.mCurMaxHp); })},
@@ -276,7 +285,7 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
     {"HeroQiLen", ofHero([](const UnitHeroData& data) { return 1 - shieldOf(data); })},
     {"HeroExpRadio", ofHero([](const UnitHeroData& data) { return share(data.mExp, data.mNextExp); })},
     {"BossHpRatio", getter(+[](UnitMgr& self) {
-         const LogicMonster* const boss = self.mInBoss ? self.GetBoss() : nullptr;
+         const LogicMonster* const boss = self.mWaves.mInBoss ? self.GetBoss() : nullptr;
          return boss && boss->IsBoss() && boss->mData ? share(boss->mData->mHp, boss->mData->mMaxHp) : 1;
      })},
     {"mMonsterLst", &UnitMgr::mMonsterLst},
@@ -288,31 +297,31 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
          return pets;
      })},
     {"mEventLst", getter(+[](UnitMgr& self) { return self.mEventLst.all(); })},
-    {"mPoisonourHandler", getter(+[](UnitMgr& self) { return &self.mPoisonourHandler; })},
+    {"mPoisonourHandler", getter(+[](UnitMgr& self) { return &self.mWaves.mPoisonourHandler; })},
     {"mRemoveCount", &UnitMgr::mRemoveCount},
     {"sUid", &UnitMgr::sUid},
-    {"mEliteBossHitMult", own(&Waves::mEliteBossHitMult)},
-    {"mKillCount", own(&Waves::mKillCount)},
-    {"mEliteKillCount", own(&Waves::mEliteKillCount)},
-    {"mKillPotCount", own(&Waves::mKillPotCount)},
-    {"mBossKillCount", own(&Waves::mBossKillCount)},
-    {"mMaxKillCount", own(&Waves::mMaxKillCount)},
-    {"mBossTriggerCount", own(&Waves::mBossTriggerCount)},
-    {"mInBoss", own(&Waves::mInBoss)},
-    {"mLookBossLst", own(&Waves::mLookBossLst)},
-    {"mBossLst", own(&Waves::mBossLst)},
-    {"GetBossKillProgress", own(&Waves::GetBossKillProgress)},
-    {"GetNormalKillProgress", own(&Waves::GetNormalKillProgress)},
-    {"initMapData", own(&Waves::initMapData)},
-    {"PreLoadMonsters", own(&Waves::PreLoadMonsters)},
-    {"SetInitMapFlag", own(&Waves::SetInitMapFlag)},
-    {"WaitBornMonsters", own(&Waves::WaitBornMonsters)},
-    {"AddMonsters", own(&Waves::AddMonsters)},
-    {"AddKill", own(&Waves::AddKill)},
-    {"AddBoss", own(&Waves::AddBoss)},
-    {"TriggerBornBoss", own(&Waves::BornBossMonsters)},
-    {"HandleBossDieState", own(&Waves::HandleBossDieState)},
-    {"handleBossLoot", own(&Waves::handleBossLoot)},
+    ofWaves<&Waves::mEliteBossHitMult>("mEliteBossHitMult"),
+    ofWaves<&Waves::mKillCount>("mKillCount"),
+    ofWaves<&Waves::mEliteKillCount>("mEliteKillCount"),
+    ofWaves<&Waves::mKillPotCount>("mKillPotCount"),
+    ofWaves<&Waves::mBossKillCount>("mBossKillCount"),
+    ofWaves<&Waves::mMaxKillCount>("mMaxKillCount"),
+    ofWaves<&Waves::mBossTriggerCount>("mBossTriggerCount"),
+    ofWaves<&Waves::mInBoss>("mInBoss"),
+    ofWaves<&Waves::mLookBossLst>("mLookBossLst"),
+    ofWaves<&Waves::mBossLst>("mBossLst"),
+    ofWaves<&Waves::GetBossKillProgress>("GetBossKillProgress"),
+    ofWaves<&Waves::GetNormalKillProgress>("GetNormalKillProgress"),
+    ofWaves<&Waves::initMapData>("initMapData"),
+    ofWaves<&Waves::PreLoadMonsters>("PreLoadMonsters"),
+    ofWaves<&Waves::SetInitMapFlag>("SetInitMapFlag"),
+    ofWaves<&Waves::WaitBornMonsters>("WaitBornMonsters"),
+    ofWaves<&Waves::AddMonsters>("AddMonsters"),
+    ofWaves<&Waves::AddKill>("AddKill"),
+    ofWaves<&Waves::AddBoss>("AddBoss"),
+    ofWaves<&Waves::BornBossMonsters>("TriggerBornBoss"),
+    ofWaves<&Waves::HandleBossDieState>("HandleBossDieState"),
+    ofWaves<&Waves::handleBossLoot>("handleBossLoot"),
     {"onUpdate", &UnitMgr::onUpdate},
     {"onUpdateGuideMonster", method([](UnitMgr& self, float dt) { stepAll(self.mMonsterLst, dt); })},
     {"AddMajor", &UnitMgr::AddMajor},
@@ -323,15 +332,29 @@ static Define<UnitMgr> unitMgr("UnitMgr", {
     {"OpRotation", &UnitMgr::OpRotation},
     {"OpStopRotation", &UnitMgr::OpStopRotation},
     {"OpStop", &UnitMgr::OpStop},
-    {"AddMonster", &UnitMgr::AddMonster},
+    {"AddMonster", args<int32_t, Vec3>(&UnitMgr::AddMonster)},
+    {"AddMonster", args<const Kept<UnitMonsterData>&>(&UnitMgr::AddMonster)},
     {"AddSummonMonsters", &UnitMgr::AddSummonMonsters},
     {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
     {"AddMapEvent", &UnitMgr::AddMapEvent},
-    {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& action) {
-         if (getField(action, "HandleEventBegin").isNull() && getField(action, "HandleEventSuccess").isNull())
-             throw ArgumentError("a table with HandleEventBegin or HandleEventSuccess expected");
-         self.mEventActionLst.push_back(action);
+    {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& table) {
+         addScriptAction(self.mActions, table, {Moment::EventBegin, Moment::EventSuccess}, {"HandleEventBegin", "HandleEventSuccess"});
+     })},
+    {"AddMonsterKillAction", addsAction<Moment::Kill>}, {"RemoveMonsterKillAction", removesAction<Moment::Kill>},
+    {"GetMonsterKillAction", method([](UnitMgr& self, EPassiveSkillType type) {
+         const FoundAction ofHero = self.mMajor ? findAction(self.mMajor->mActions, Moment::Kill, type) : FoundAction();
+         return ofHero.action ? ofHero : findAction(self.mActions, Moment::Kill, type);
+     })},
+    {"AddMonsterHurtAction", addsAction<Moment::Hit, Moment::Update>}, {"RemoveMonsterHurtAction", removesAction<Moment::Hit>},
+    {"AddBossEliteHurtAction", addsAction<Moment::EliteHit>}, {"RemoveBossEliteHurtAction", removesAction<Moment::EliteHit>},
+    {"HandleMonsterHurt", &UnitMgr::HandleMonsterHurt},
+    {"HandleBossEliteHurt", &UnitMgr::HandleBossEliteHurt},
+    {"mShiSunLst", getter(+[](UnitMgr&) {
+         std::vector<Ref<IBulletBase>> laid;
+         for (IBulletBase* bullet : BulletMgr::GetInstance().bullets())
+             if (bullet->mCfg->type == static_cast<int32_t>(EBulletType::Monster_ShiSun)) laid.emplace_back(bullet);
+         return laid;
      })},
     {"HandleMapEventStart", &UnitMgr::HandleMapEventStart},
     {"HandleMapEventSuccess", &UnitMgr::HandleMapEventSuccess},

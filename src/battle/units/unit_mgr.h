@@ -1,6 +1,7 @@
 #pragma once
+#include "battle/crowd/crowd.h"
 #include "battle/map/map_event.h"
-#include "battle/units/crowd.h"
+#include "battle/passives/passive.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
 #include "battle/units/waves.h"
@@ -8,15 +9,16 @@
 class HeroData;
 
 /// All units of one battle, and the step that drives them.
-class UnitMgr : public Waves {
+class UnitMgr : public SingletonBase<UnitMgr> {
    public:
+    Waves mWaves{*this};
     Lease<LogicHero> mMajor;                 ///< using him where there is none is an error that ends one step
     std::vector<LogicMonster*> mMonsterLst;  ///< in the order of their births, and so of their uids
     std::vector<LogicUnit*> mTeamLst;        ///< the hero's side
     Crowd mCrowd;
     std::vector<MapEventData> mEventDataLst;  ///< those that are still to come
     Running<MapEvent> mEventLst;
-    std::vector<ScriptValue> mEventActionLst;  ///< scripts' tables that are told of events, from before there is a hero
+    PassiveActions mActions;  ///< what scripts let wait, also before there is a hero
     int32_t mRemoveCount = 0;          ///< kept for the scripts
     static inline int32_t sUid = 1;  ///< of the next monster, through all battles
 
@@ -35,6 +37,7 @@ class UnitMgr : public Waves {
     void OpStop();
 
     LogicMonster* AddMonster(int32_t id, Vec3 pos);  ///< null without its row or its model
+    LogicMonster* AddMonster(const Kept<UnitMonsterData>& data);  ///< with values that a script made
     LogicMonster* AddSummonMonsters(int32_t id, Vec3 pos) { return AddMonster(id, pos); }
     void AddGuideMonsters(int32_t id, float radius, int32_t count);  ///< in a ring around the hero
     void RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType);
@@ -61,5 +64,12 @@ class UnitMgr : public Waves {
 
    private:
     LogicMonster* addAt(int32_t id, Vec3 pos);
+    LogicMonster* add(UnitMonsterData& data);
+    /// First the hero's passive skills, then what scripts added.
+    template <class Hook, class... Args>
+    void announce(PassiveActions::Moment moment, Hook hook, Args&&... args) {
+        if (mMajor) mMajor->mActions.tell(moment, hook, args...);
+        mActions.tell(moment, hook, args...);
+    }
     void beginEvent(float dt);
 };

@@ -2,11 +2,12 @@
 
 #include "assets/pool_mgr.h"
 #include "assets/prefab_node.h"
+#include "battle/define.h"
 #include "battle/map/map_mgr.h"
 #include "battle/missing.h"
+#include "battle/units/unit_mgr.h"
 #include "foundation/object_mgr.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
 
 LogicUnit* UnitPoolMgr::make(int32_t key, Transform* parent) {
     SceneObject* const made = PoolMgr::GetInstance().LoadPrefab(key);
@@ -74,8 +75,15 @@ void UnitPoolMgr::Clear() {
     mPoolDict.clear();
 }
 
-static Define<UnitPoolMgr> unitPoolMgr("UnitPoolMgr", {
+static DefineOfBattle<UnitPoolMgr> unitPoolMgr("UnitPoolMgr", {
     {"GetInstance", getter(&UnitPoolMgr::GetInstance)},
     {"PreLoad", method([](UnitPoolMgr& self, int32_t key, int32_t count) { self.PreLoad(key, bearable(count)); })},
     {"Contains", &UnitPoolMgr::Contains},
+    {"Spawn", method([](UnitPoolMgr& self, int32_t key) { return self.Spawn<LogicUnit>(key); })},
+    {"Despawn", method([](UnitPoolMgr&, int32_t key, LogicUnit& unit) {
+         UnitMgr::GetInstance().forget(unit);  // or the battle would go on stepping it
+         unit.mLogicId = key;
+         unit.Release();
+     })},
+    {"Clear", &UnitPoolMgr::Clear},
 });

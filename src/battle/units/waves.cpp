@@ -12,13 +12,9 @@
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
-#include "foundation/notify_mgr.h"
+#include "foundation/tell.h"
 #include "platform/files/json.h"
 
-static void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
-static int32_t any(const std::vector<int32_t>& ids) {
-    return ids.empty() ? 0 : ids[size_t(Utils::Random(0, static_cast<int32_t>(ids.size()) - 1))];
-}
 
 /// Lists of monsters, kept as a text. A broken one costs the map these monsters, not the player his run.
 static Waves::Groups groupsIn(const column::Text& text) {
@@ -50,20 +46,20 @@ static int32_t stageAfter(const column::Ints& counts, int32_t kills) {
 void Waves::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
     if (!mapCfg) throw ArgumentError("there is no such map");
     const bool isBorn = minitMap;
-    *this = {};
+    *this = Waves(*mUnits);
     minitMap = isBorn;
     mMapCfg = mapCfg;
     mNormalMonsterPool = groupsIn(mapCfg->normalmonsters);
     mElitistMonsterPool = groupsIn(mapCfg->elitistmonsters);
     mBossMonsterPool = groupsIn(mapCfg->bossmonsters);
-    for (int32_t i = 0; i < sizeOf(mapCfg->bosspercount); ++i) mTotalBossCount += idAt(mapCfg->bosspercount, i);
+    for (int32_t i = 0; i < sizeOf(mapCfg->bosspercount); ++i) addTo(mTotalBossCount, idAt(mapCfg->bosspercount, i));
     mBossKillTarget = mTotalBossCount;
     Log::d("初始化  boss总数量  count=", mTotalBossCount);
     loadCrowd(stageAfter(mapCfg->killcount, 0));
     loadGroup(stageAfter(mapCfg->normalcount, 0));
     loadElites(stageAfter(mapCfg->elitistcount, 0));
     loadBosses(stageAfter(mapCfg->bosscount, -1));
-    UnitMgr::GetInstance().mEventDataLst = MapEventData::listOf(*mapCfg);
+    mUnits->mEventDataLst = MapEventData::listOf(*mapCfg);
 }
 
 void Waves::PreLoadMonsters() const {
@@ -107,44 +103,46 @@ void Waves::loadBosses(int32_t stage) {
 
 // ------------------------------------------------------------------ births
 
-void Waves::updateWaves(float dt) {
+void Waves::onUpdate(float dt) {
     if (mUpdateKill && (mKillUpdateTime += dt) >= 0.1f) {
         mKillUpdateTime = 0;
         mUpdateKill = false;
         tell(GameEvent::UpdateKillNum);
     }
     if (minitMap && due(mDetectInterval, dt, mMaxDetectInterval)) checkNormalMonsters();
-    if (mInBoss) mPoisonourHandler.UpdatePoisonous(dt);
 }
+
+void Waves::countMonsters() { mStayMonsterCount = static_cast<int32_t>(mUnits->mMonsterLst.size()); }
 
 void Waves::checkNormalMonsters() {
-    const auto live = static_cast<int32_t>(UnitMgr::GetInstance().mMonsterLst.size());
-    if (mInBoss || live >= mStayMaxCount || mNormalMonsters.empty()) return;
-    for (int32_t n = std::min(mMaxPerBornCount, mStayMaxCount - live); n > 0; --n) AddMonsters(any(mNormalMonsters));
+    if (mStayMonsterCount >= mStayMaxCount && mUnits->mMonsterLst.empty()) countMonsters();  // nobody is left whose end would do it
+    if (mInBoss || mStayMonsterCount >= mStayMaxCount || mNormalMonsters.empty()) return;
+    for (int32_t n = std::min(mMaxPerBornCount, sum(mStayMaxCount, -mStayMonsterCount)); n > 0; --n) AddMonsters(*oneOf(mNormalMonsters));
 }
 
-/// Somewhere 10 to 24 m around the hero; one that is not born like the crowd is first looked for before him.
 void Waves::AddMonsters(int32_t id, int32_t num) {
-    constexpr int Tries = 7;
     const auto row = needed<MonsterConfig>(id);
-    if (!row) return;
-    if (num > 1) AddMonsters(id, num - 1);
+    for (num = std::min<int32_t>(num, MostAlive); row && num > 0; --num) addSomewhere(*row);
+}
+/// 10 to 24 m around the hero; one that is not born like the crowd is first looked for before him.
+void Waves::addSomewhere(const MonsterCfgItem& row) {
+    constexpr int Tries = 7;
     const MapMgr& map = MapMgr::GetInstance();
     for (int i = 0; i < Tries; ++i) {
-        const bool ahead = i == 0 && row->borntype != 1;
-        const float angle = ahead ? angleOf(UnitMgr::GetInstance().mMajor->MoveDirect()) + (Utils::Range(90) - 45) * Radian
+        const bool ahead = i == 0 && row.borntype != 1;
+        const float angle = ahead ? angleOf(mUnits->mMajor->MoveDirect()) + (Utils::Range(90) - 45) * Radian
                                   : static_cast<float>(Utils::Random(0, 359)) * Radian;
         Vec3 place = map.mCenterPos + directionAt(angle) * static_cast<float>(Utils::Random(10, 24));
         place.y = 0.1f;
         if (!map.CheckCanBornMonster(place)) continue;
-        UnitMgr::GetInstance().AddMonster(id, place);
+        mUnits->AddMonster(row.id, place);
         return;
     }
 }
 
 void Waves::bornPotMonsters() {
     for (const Vec3 place : MapMgr::GetInstance().CalacPotPoints(idAt(mMapCfg->potcount, mBossKillCount)))
-        UnitMgr::GetInstance().AddMonster(mMapCfg->potid, place);
+        mUnits->AddMonster(mMapCfg->potid, place);
 }
 
 // ------------------------------------------------------------------ kills
@@ -155,21 +153,22 @@ void Waves::countKill(LogicMonster& monster, int32_t skillId) {
     if (mInBoss)
         handleBossDie(monster);
     else if (monster.mCfg->elite)
-        ++mEliteKillCount;
+        addTo(mEliteKillCount);
     else if (monster.mCfg->pot)
-        ++mKillPotCount;
+        addTo(mKillPotCount);
     else
         AddKill();
+    if (!mInBoss) countMonsters();
 }
 
 void Waves::AddKill() {
     mUpdateKill = true;
-    const int32_t kills = ++mKillCount;
+    const int32_t kills = addTo(mKillCount);
     if (!mMapCfg) return;
     if (kills == mMaxKillCount) loadCrowd(stageAfter(mMapCfg->killcount, kills));
     if (kills == mNormalCount) loadGroup(stageAfter(mMapCfg->normalcount, kills));
     if (kills == mElitistTriggerCount) {
-        for (int32_t i = 0; i < mElitistPerCount && !mElitistMonsters.empty(); ++i) AddMonsters(any(mElitistMonsters));
+        for (int32_t i = 0; i < mElitistPerCount && !mElitistMonsters.empty(); ++i) AddMonsters(*oneOf(mElitistMonsters));
         loadElites(stageAfter(mMapCfg->elitistcount, kills));
     }
     if (kills == mBossTriggerCount) {
@@ -183,9 +182,9 @@ void Waves::AddKill() {
 void Waves::BornBossMonsters() {
     constexpr int32_t Arrival = 300000;  // what the screen shows
     if (mBossMonsters.empty()) return;
-    UnitMgr& units = UnitMgr::GetInstance();
-    for (LogicMonster* monster : std::exchange(units.mMonsterLst, {})) monster->ReleaseMonsterByBoss();
-    units.mMajor->mSkillCdTime = 4;
+    for (LogicMonster* monster : std::exchange(mUnits->mMonsterLst, {})) monster->ReleaseMonsterByBoss();
+    countMonsters();
+    mUnits->mMajor->mSkillCdTime = 4;
     mCurBossCount = 0;
     tell(GameEvent::PlayBossUIEffect, {Arrival});
     MapMgr::GetInstance().AddBossEffect();
@@ -201,14 +200,13 @@ void Waves::BornBossMonsters() {
 bool Waves::AddBoss(int32_t id) {
     constexpr float Apart = 4;
     const Vec3 aside{static_cast<float>((mCurBossCount + 1) / 2) * (mCurBossCount % 2 ? Apart : -Apart), 0, 0};
-    if (!UnitMgr::GetInstance().AddMonster(id, MapMgr::GetInstance().mBossCenterPos + aside)) return false;
+    if (!mUnits->AddMonster(id, MapMgr::GetInstance().mBossCenterPos + aside)) return false;
     mLookBossLst.push_back(id);
     return true;
 }
 
 /// He watches a boss fall, and nothing happens to him meanwhile.
-static void holdHero(bool isHeld) {
-    LogicHero& hero = *UnitMgr::GetInstance().mMajor;
+static void hold(LogicHero& hero, bool isHeld) {
     hero.SetInvincilbe(isHeld);
     hero.SetCanLogic(!isHeld);
 }
@@ -231,20 +229,20 @@ void Waves::handleBossState(float dt) {
         case EBossState::Die:
             mInBossState = false;
             Loop::get().setTimeScale(1);
-            GameMgr::GetInstance().mInBossDie = false;
-            if (!mInBoss) holdHero(false);  // one that came by itself, whose end nobody counts
+            GameMgr::GetInstance().mChoices.mInBossDie = false;
+            if (!mInBoss) hold(*mUnits->mMajor, false);  // one that came by itself, whose end nobody counts
             bornPotMonsters();
             break;
     }
 }
 
 void Waves::HandleBossDieState() {
-    holdHero(true);
+    hold(*mUnits->mMajor, true);
     mBossState = EBossState::Die;
     mInBossState = true;
     mInBossTime = 0.5f;
     Loop::get().setTimeScale(0.2f);
-    GameMgr::GetInstance().mInBossDie = true;
+    GameMgr::GetInstance().mChoices.mInBossDie = true;
     endShiSuns(false);
 }
 
@@ -253,12 +251,12 @@ void Waves::handleBossDie(LogicMonster& boss) {
     GameMgr& game = GameMgr::GetInstance();
     handleBossLoot(boss.Pos());
     tell(GameEvent::PlayBossUIEffect, {Fall});
-    mInBossState = game.mInBossDie = false;
+    mInBossState = game.mChoices.mInBossDie = false;
     Loop::get().setTimeScale(1);
     --mCurBossCount;
     --mTotalBossCount;
-    ++mBossKillCount;
-    holdHero(false);
+    addTo(mBossKillCount);
+    hold(*mUnits->mMajor, false);
     mBossLst.push_back(boss.mCfg->id);
     Log::d("boss死亡。。。。。totalBossCount=", mTotalBossCount, " curBossCount=", mCurBossCount);
     settleBosses();
@@ -273,6 +271,7 @@ void Waves::settleBosses() {
         GameMgr::GetInstance().WinGameOver();
     } else if (mCurBossCount < 1) {
         mInBoss = false;
+        mStayMonsterCount = 0;
         MapMgr::GetInstance().RemoveBossEffect();
         MapMgr::GetInstance().PlayNormalAudio();
     }

@@ -4,16 +4,18 @@
 #include <vector>
 
 #include "battle/units/poisonous.h"
-#include "foundation/singleton.h"
 
 class LogicMonster;
 class UnitMgr;
 struct MapCfgItem;
+struct MonsterCfgItem;
 
 /// Who comes, when and where: a crowd that is kept up to a number, elites and bosses at certain kills. A phase of bosses
-/// clears the crowd and stops the births until all of them have fallen. Part of the unit manager.
-class Waves : public SingletonBase<UnitMgr> {
+/// clears the crowd and stops the births until all of them have fallen.
+class Waves {
    public:
+    explicit Waves(UnitMgr& units) : mUnits(&units) {}
+
     using Groups = std::vector<std::vector<int32_t>>;
     enum class EBossState : int32_t { Born1, Born2, Die };
 
@@ -44,13 +46,14 @@ class Waves : public SingletonBase<UnitMgr> {
     std::string GetBossKillProgress() const;
     std::string GetNormalKillProgress() const;
 
-   protected:
-    void updateWaves(float dt);  ///< tells of kills, and looks whether there is room for more monsters
+    void onUpdate(float dt);  ///< tells of kills, and looks whether there is room for more monsters
     void handleBossState(float dt);
+    void countMonsters();
     void countKill(LogicMonster& monster, int32_t skillId);  ///< its death was played to the end
 
    private:
     void checkNormalMonsters();
+    void addSomewhere(const MonsterCfgItem& row);
     void loadCrowd(int32_t stage);
     void loadGroup(int32_t stage);
     void loadElites(int32_t stage);
@@ -58,11 +61,13 @@ class Waves : public SingletonBase<UnitMgr> {
     void handleBossDie(LogicMonster& boss);
     void settleBosses();
 
+    UnitMgr* mUnits;  // whose they are
     Kept<MapCfgItem> mMapCfg;
     Groups mNormalMonsterPool, mElitistMonsterPool, mBossMonsterPool;
     std::vector<int32_t> mNormalMonsters, mElitistMonsters, mBossMonsters, mCurBossBornLst;
     int32_t mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;
     int32_t mElitistTriggerCount = 25, mElitistPerCount = 2;
+    int32_t mStayMonsterCount = 0;  // as the last birth or kill left it
     int32_t mCurBossCount = 0, mTotalBossCount = 0, mPoisonourId = 0;
     float mDetectInterval = 0, mMaxDetectInterval = 0.3f, mKillUpdateTime = 0, mInBossTime = 3;
     bool mUpdateKill = false;

@@ -1,4 +1,4 @@
-#include "battle/units/walking.h"
+#include "battle/crowd/walking.h"
 
 #include "battle/game_consts.h"
 #include "platform/class_table.h"

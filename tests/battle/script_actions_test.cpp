@@ -1,0 +1,115 @@
+// What scripts let wait in a battle, and what they may keep of it.
+#include "battle/battle_test.h"
+#include "battle/passives/kinds.h"
+#include "platform/scripts/script.h"
+
+/// Each list takes a table of functions; what a function gives back takes the place of what it may change.
+TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
+    Script script;
+    const auto run = [&](const std::string& code) {
+        std::string line;
+        for (const Value& value : script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"))
+            line += toText(value) + ";";
+        return line;
+    };
+    run("killed = {mType = 17, HandleAction = function(self, school, place, monster) heard = heard .. 'kill ' .. school .. ' ' .. monster.mCfg.id .. ';' end} "
+        "units:AddMonsterKillAction(killed)");  // before there is a hero
+    LogicHero& hero = arena.hero();
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", "4"}, {"cd", "3"}});
+    arena.row<SkillConfig>({{"id", "7"}});
+    run(R"(
+        local function says(name, answer)
+            return {mType = 1, HandleAction = function(self, ...)
+                heard = heard .. name
+                for _, one in ipairs{...} do heard = heard .. ' ' .. (math.type(one) and ('%g'):format(one) or one.id or one.mCfg.id) end
+                heard = heard .. ';'
+                return answer
+            end}
+        end
+        units:AddMonsterHurtAction(says 'hit')
+        units:AddBossEliteHurtAction(says 'elite')
+        hero:AddHurtAction(says('hurt', 30))
+        hero:AddSkillAction(says 'used')
+        hero:AddAddSkillAction(says 'learnt')
+        hero.mHeroData:AddAttrChangeAction(EAttrType and EAttrType.Hp or 2, says 'hp'))");
+    const auto heard = [&](const std::string& code) { return run("heard = '' " + code + " return heard"); };
+    EXPECT_EQ(heard("monster = units:AddMonster(1, {x = 5, y = 0, z = 0}) monster:HandleHited(100, 9, 2, 1)"), "hit 2 1 100 9;;");
+    EXPECT_EQ(heard("units:AddMonster(2, {x = 9, y = 0, z = 0}):HandleHited(100, 9, 2, 1)"), "elite 2 2 100 9;hit 2 2 100 9;;");
+    EXPECT_EQ(heard("units:RemoveMonster(monster, 0, 3)"), "kill 3 1;;");
+    EXPECT_EQ(heard("hero:HandleHited(100, 0, 1, 1)"), "hurt 100;hp 970;;");  // he took what the function said
+    EXPECT_EQ(heard("hero:AddSkill(7)"), "learnt 7;;");
+    EXPECT_EQ(heard("hero:HandleUseSkillAction(2, 4)"), "used 2 4;;");
+    EXPECT_EQ(heard("heard = hero:handleHurtAction(50)"), "30;");
+    EXPECT_EQ(run("return units:GetMonsterKillAction(17) == killed, units:GetMonsterKillAction(5), hero:GetHurtAction(1) ~= nil"), "True;;True;");
+    EXPECT_EQ(heard("units:RemoveMonsterKillAction(killed) units:RemoveMonster(units:AddMonster(1, {x = 5, y = 0, z = 0}), 0, 3)"), ";");
+    EXPECT_THROW(run("hero:AddHurtAction(print)"), ScriptError);
+    EXPECT_THROW(run("hero:AddHurtAction{HandleActoin = print}"), ScriptError);
+
+    // What is remembered once: a higher level tells it of its row.
+    learn("8", "31", "[0.5]");
+    EXPECT_EQ(run("return hero:CheckHaveOnceAction(31), hero:GetOnceChangeAction(31).mCfg.id, hero:CheckHaveOnceAction(32)"), "True;8;False;");
+    run("hero:AddOnceChangeAction(31, {initData = function(self, row) level = row.id end})");
+    learn("9", "31", "[0.7]", true);
+    EXPECT_EQ(run("return level, hero.mPassiveSkillLst.Count"), "9;1;");
+    EXPECT_FLOAT_EQ(hero.mActions.find(EPassiveSkillType::PassiveHuDunAttackUp)->value(0), 0.7f);
+}
+
+/// What is over says so, whatever a script did to keep it.
+TEST_F(BattleTest, NothingThatScriptsKeepOutlivesTheBattle) {
+    arena.hero();
+    learn("7", "10", "[5]");
+    arena.monster(1, {5, 0, 0});
+    Script script;
+    script.run(R"(
+        local units = UnitMgr.GetInstance
+        kept = {passive = units.Major.mPassiveSkillLst[0], monster = units.mMonsterLst[0], data = units.mMonsterLst[0].mData}
+        kept.monster.transform:SetParent(nil))", "test.lua");
+    GameMgr::GetInstance().ClearDatas();
+    frames(3);
+    for (const char* use : {"kept.passive.mUnit", "kept.monster.mMonsterData", "kept.monster:RecoverAllHp()", "kept.data.HP"})
+        try {
+            script.run(std::string("return ") + use, "test.lua");
+            ADD_FAILURE() << use;
+        } catch (const ScriptError& error) {
+            EXPECT_THAT(error.what(), testing::HasSubstr("is gone")) << use;
+        }
+}
+
+/// Values of one's own: a monster may have them, and they are nobody else's meanwhile.
+TEST_F(BattleTest, ScriptsBringValuesOfTheirOwn) {
+    arena.hero();
+    Script script;
+    const auto run = [&](const std::string& code) {
+        std::string line;
+        for (const Value& value : script.run("local units = UnitMgr.GetInstance " + code, "test.lua")) line += toText(value) + ";";
+        return line;
+    };
+    EXPECT_EQ(run("data = UnitMonsterData() data:initData{{x = 4, y = 0, z = 0}, 1, 77777} data.mMaxHp, data.mHp = 50, 50 "
+                  "local monster = units:AddMonster(data) return monster.Pos.x, monster.mData.HP, units:GetMonster(77777) == monster, "
+                  "monster.gameObject.name"), "4;50;True;077777;");
+    EXPECT_THROW(run("units:AddMonster(data)"), ScriptError);
+    EXPECT_EQ(run("other = units:AddMonster(1, {x = 9, y = 0, z = 0}) other:SetMonsterData(data) "
+                  "return units:GetMonster(77777).Die, other.mData.HP"), "True;50;");
+    script.run("data = nil collectgarbage()", "test.lua");
+    frames(5, 0.1f);
+    EXPECT_EQ(run("return other.mData.HP"), "50;");
+    EXPECT_EQ(run("local own = UnitHeroData() own.mMaxQiHp = 9 own.QiHp = 3 own.HP = 5 own:CollectExp(2) return own.QiHp"), "3;");
+    EXPECT_THROW(run("return UnitMgr()"), ScriptError);
+}
+
+/// Numbers at the ends of their types: nothing wraps, and nothing is counted to its end.
+TEST_F(BattleTest, LargeNumbersStayInBounds) {
+    LogicHero& hero = arena.hero();
+    Script script;
+    for (const char* code : {"units:AddMonsters(1, 2147483647)", "units:AddGuideMonsters(1, 9, 2147483647)", "game:HandleLvUp(2147483647)",
+                             "game:HandleRandomLunPanSkill(50, 2147483647, 2147483647) game:RandomLunPanPositiveSkills()",
+                             "game.mHighQualityRatio = 2147483647 game:Random3StrengthSkills()", "UnitMgr.sUid = 2147483647 units:AddMonster(1, {}) UnitMgr.sUid = 1",
+                             "units.mKillCount = 2147483647 units:AddKill()", "hero.mHeroData.mExp = 2147483647 hero:HandleCollectExp(2147483647)",
+                             "hero.mHeroData.mNextExp = -2147483648 hero:HandleCollectExp(1)",
+                             "hero.mData.mMaxHp, hero.mHeroData.mCurMaxHp, hero.mData.mHp = math.maxinteger, math.maxinteger, math.maxinteger hero:AddHp(2147483647)",
+                             "hero.mData.mHp = math.mininteger hero:HandleHited(2147483647, 0, 1, 1) hero:HandleHpLow(2147483647)"})
+        EXPECT_NO_THROW(script.run(std::string("local units, game = UnitMgr.GetInstance, GameMgr.GetInstance local hero = units.Major ") + code, "test.lua")) << code;
+    EXPECT_LE(UnitMgr::GetInstance().mMonsterLst.size(), 2000);
+    EXPECT_EQ(UnitMgr::GetInstance().mWaves.mKillCount, 2147483647);
+    EXPECT_FALSE(hero.Die());
+}
