@@ -120,6 +120,7 @@ Audio3D& AudioManager::createAudio3D() {
     Utils::AddChild(&transform(), &made.transform(), false);
     AudioSource& source = made.add<AudioSource>();
     source.volume = 0.5f;
+    source.placed = true;
     Audio3D& audio = made.add<Audio3D>();
     audio.mSource = &source;
     made.setActive(false);

@@ -27,7 +27,10 @@ std::shared_ptr<Texture> BundleMgr::LoadSprite(const std::string& bundleName, co
 
 std::shared_ptr<VideoClip> BundleMgr::LoadVideoClip(const std::string& bundleName, const std::string& videoName) {
     const auto bundle = AssetMgr::GetInstance().LoadVideoBundle(keyOf(bundleName));
-    return bundle ? std::dynamic_pointer_cast<VideoClip>(bundle->LoadAsset(videoName)) : nullptr;
+    if (!bundle) return nullptr;
+    auto clip = std::dynamic_pointer_cast<VideoClip>(bundle->LoadAsset(videoName));
+    if (!clip) Log::e("there is no video ", videoName, " in ", bundleName);
+    return clip;
 }
 
 static bool replaceScene(AssetBundleExt& bundle) {

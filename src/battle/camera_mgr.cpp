@@ -30,6 +30,7 @@ void CameraController::look() {
     constexpr float Higher = 4;
     const float down = 1 - mHeight;
     transform().setLocalPosition(mPrePos + mCameraOffset + normalise(mCameraOffset) * (Higher * (1 - down * down)));
+    if (mAudioListener) mAudioListener->setPosition(mNewPos);
 }
 void CameraController::jump(Vec3 pos) {
     mPrePos = mNewPos = pos;
@@ -106,6 +107,7 @@ static Define<CameraMgr, Component> cameraMgr("CameraMgr", {
 static Define<CameraController, Component> cameraController("CameraController", {
     {"mCurve", &CameraController::mCurve},
     {"mCameraOffset", &CameraController::mCameraOffset},
+    {"mAudioListener", &CameraController::mAudioListener},
     {"SetCameraPos", &CameraController::SetCameraPos},
     {"BindMajor", &CameraController::BindMajor},
     {"UpdatePos", &CameraController::UpdatePos},

@@ -11,6 +11,7 @@ class CameraController : public Component {
    public:
     Curve mCurve;  ///< which part of the way to him it goes, by the frame's time times 5
     Vec3 mCameraOffset;  ///< from where it looks at him
+    Ref<Transform> mAudioListener;  ///< stands where the hero does, whatever the camera still shows
     void SetCameraPos(Vec3 pos);         ///< before there is a hero
     void BindMajor(const LogicHero& hero);
     void BeginMove(Vec3 pos);

@@ -40,12 +40,15 @@ void VideoComponent::onAwake() {
 
 void VideoComponent::StartVideo(int32_t id) {
     const auto row = ModelConfig::GetInstance().GetConfigItem(id);
-    if (row) startClip(BundleMgr::GetInstance().LoadVideoClip(row->bundle.value_or(""), row->asset.value_or("")));
+    if (!row) Log::e("there is no model ", id, " for a video");
+    startClip(row ? BundleMgr::GetInstance().LoadVideoClip(row->bundle.value_or(""), row->asset.value_or("")) : nullptr);
 }
 
 void VideoComponent::StartVideoByResource(const std::string& res) {
     Log::d("StartVideoByResource res=", res);
-    startClip(std::dynamic_pointer_cast<VideoClip>(loadResource(res)));
+    auto clip = std::dynamic_pointer_cast<VideoClip>(loadResource(res));
+    if (!clip) Log::e("there is no video ", res);
+    startClip(std::move(clip));
 }
 
 void VideoComponent::startClip(std::shared_ptr<VideoClip> clip) {
@@ -55,26 +58,32 @@ void VideoComponent::startClip(std::shared_ptr<VideoClip> clip) {
 }
 
 void VideoComponent::startPackaged(const std::string& file) {
-    if (!isSafePath(file)) return Log::e("the video ", file, " lies outside of the program's folder");
+    if (!isSafePath(file)) {
+        Log::e("the video ", file, " lies outside of the program's folder");
+        return start(nullptr);
+    }
     fetch(WebRequest::packaged(device().packagedFolder + file), file);
 }
 
 /// The number keeps caches on the way from giving an old one.
 void VideoComponent::StartVideo(const std::string& url) {
     const char* mark = url.find('?') == url.npos ? "?" : "&";
-    fetch(WebRequest::get(url + mark + std::to_string(dice().between(1, 99999))), url);
+    constexpr int Longest = 300;  // seconds; a server may send a little for ever
+    fetch(WebRequest::get(url + mark + std::to_string(dice().between(1, 99999)), Longest), url);
 }
 
 void VideoComponent::fetch(std::shared_ptr<WebRequest> request, const std::string& name) {
     if (mParent) mParent->setVisible(true);
-    startRoutine(*this, playFetched(std::move(request), name, mVideoPlayer));
+    mFetched = request;
+    startRoutine(*this, playFetched(std::move(request), name));
 }
 
-Routine VideoComponent::playFetched(std::shared_ptr<WebRequest> request, std::string name, Ref<VideoPlayer> player) {
+Routine VideoComponent::playFetched(std::shared_ptr<WebRequest> request, std::string name) {
     co_yield Until(request);
-    if (player != mVideoPlayer) co_return;  // another video was started meanwhile
+    if (request != mFetched) co_return;  // another video was started meanwhile, or none is wanted any more
     if (request->result() != WebRequest::Result::Success) {
         Log::e("video ", name, ": ", request->error());
+        start(nullptr);
         co_return;
     }
     start(std::dynamic_pointer_cast<VideoClip>(makeAsset("video", request->bytes, name)));
@@ -84,10 +93,12 @@ Routine VideoComponent::playFetched(std::shared_ptr<WebRequest> request, std::st
 // ------------------------------------------------------------------ playing
 
 void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
+    mFetched = nullptr;
     if (mParent) mParent->setVisible(true);
     if (!mVideoPlayer) return;
     mVideoPlayer->clip = std::move(clip);
     mVideoPlayer->audio = mAudioSource;
+    if (const AudioManager* sounds = AudioManager::TryGetInstance()) mVideoPlayer->volume = sounds->mCanPlayBack ? sounds->mBgmVolume : 0;
     mVideoPlayer->onEnd = [before = mVideoPlayer->onEnd, player = mVideoPlayer] {  // each start tells of the end
         if (before) before();
         if (player) player->Stop();
@@ -97,15 +108,20 @@ void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
 }
 
 void VideoComponent::update() {
-    if (mLoaderVideoTexture && mVideoPlayer && mVideoPlayer->isPlaying())
+    if (!mLoaderVideoTexture || !mVideoPlayer || !mVideoPlayer->isPlaying()) return;
+    if (const auto film = mVideoPlayer->screen(); !film)
         mLoaderVideoTexture->setUrl(mVideoPlayer->picture());
+    else if (film != mLoaderVideoTexture->texture())
+        mLoaderVideoTexture->setTexture(film);
 }
 
 void VideoComponent::StopVideo() {
+    mFetched = nullptr;
     if (mVideoPlayer) mVideoPlayer->Stop();
 }
 
 void VideoComponent::onDisable() {
+    mFetched = nullptr;
     if (mVideoPlayer) mVideoPlayer->remove();
     mVideoPlayer = nullptr;
 }

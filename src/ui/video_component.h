@@ -5,7 +5,7 @@
 #include "platform/routine.h"
 
 /// Plays a video in a component of the interface: its child "video" shows the pictures, the sound goes where the music
-/// is. `VideoLoadFinish` tells that a video from outside begins, `VideoOver` that it has ended.
+/// is. `VideoLoadFinish` tells that a video from outside begins, `VideoOver` that it has ended, or that there is none.
 class VideoComponent : public Component {
    public:
     /// Plays a row of the video table. Null, with a log line, without such a row.
@@ -29,5 +29,6 @@ class VideoComponent : public Component {
     void startClip(std::shared_ptr<VideoClip> clip);
     void start(std::shared_ptr<VideoClip> clip);
     void fetch(std::shared_ptr<WebRequest> request, const std::string& name);
-    Routine playFetched(std::shared_ptr<WebRequest> request, std::string name, Ref<VideoPlayer> player);
+    Routine playFetched(std::shared_ptr<WebRequest> request, std::string name);
+    std::shared_ptr<WebRequest> mFetched;  // the video that is to be played next
 };

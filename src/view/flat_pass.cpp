@@ -92,6 +92,10 @@ FlatPass::FlatPass(DrawScene drawScene)
               {4, GL_UNSIGNED_BYTE, offsetof(Instance, edge)}}),
       mDrawScene(std::move(drawScene)) {}
 
+static const Screen* filmOf(const Quad& quad) {
+    return quad.kind == Quad::Picture ? dynamic_cast<const Screen*>(Texture::find(quad.picture)) : nullptr;
+}
+
 /// False when the atlas had no room for something, which is left out.
 bool FlatPass::collect(const PaintList& list) {
     mInstances.clear();
@@ -108,6 +112,7 @@ bool FlatPass::collect(const PaintList& list) {
         } else {
             const bool isSeen = quad.clip.width > 0 && quad.clip.height > 0;
             if (!isSeen || (quad.top.a <= 0 && quad.bottom.a <= 0 && quad.edge.a <= 0)) continue;
+            if (filmOf(quad)) mHalts.push_back({mInstances.size(), &quad});
             complete = fill(mInstances.emplace_back(), quad) && complete;
         }
     }
@@ -178,6 +183,7 @@ bool FlatPass::fillLetter(Instance& instance, const Quad& quad) {
 bool FlatPass::fillPicture(Instance& instance, const Quad& quad) {
     const Texture* texture = Texture::find(quad.picture);
     if (!texture || texture->width <= 0 || texture->height <= 0) return instance.top = instance.bottom = {}, true;
+    if (filmOf(quad)) return instance.part = {0, 0, 1, 1}, true;
     const Atlas::Picture* picture =
         mAtlas.find(*texture, toInt(std::round(quad.rect.width)), toInt(std::round(quad.rect.height)));
     if (!picture) return false;
@@ -185,12 +191,11 @@ bool FlatPass::fillPicture(Instance& instance, const Quad& quad) {
     return true;
 }
 
-/// Draws the instances from where the last call ended.
+/// Draws the instances from where the last call ended, with the texture that is current.
 void FlatPass::drawUpTo(size_t end) {
     mQuads.use();
     mQuads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight),
                           mUpsideDown ? -1.0f : 1.0f});
-    mAtlas.bind();
     mQuads.draw(GL_TRIANGLE_STRIP, 4, mInstances, mDrawn, end);
     mDrawn = end;
 }
@@ -199,16 +204,21 @@ void FlatPass::draw(const PaintList& list, bool upsideDown) {
     mUpsideDown = upsideDown;
     while (!collect(list) && mAtlas.restart()) {}
     mAtlas.frameDrawn();
+    mFilms.forgetOld();
     mDrawn = 0;
     const Quad* blurred = nullptr;
     for (const auto& [at, quad] : mHalts) {
+        mAtlas.bind();
         drawUpTo(at);
         if (quad->kind == Quad::Scene)
             mDrawScene(*quad);
+        else if (const Screen* film = filmOf(*quad))
+            mFilms.bind(*film), drawUpTo(at + 1);
         else if (quad->kind == Quad::Blur)
             blurred = mBlur.begin(quad->rect) ? quad : nullptr;
         else if (blurred)
             mBlur.end(blurred->soft);
     }
+    mAtlas.bind();
     drawUpTo(mInstances.size());
 }

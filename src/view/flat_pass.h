@@ -6,8 +6,9 @@
 #include "view/blur.h"
 #include "view/bytes.h"
 #include "view/instances.h"
+#include "view/moving_pictures.h"
 
-/// Draws rectangles, letters, icons and pictures: a whole list in one call, but for scenes and what is blurred in between.
+/// Draws rectangles, letters, icons and pictures: a whole list in one call, but for scenes, films and what is blurred in between.
 class FlatPass {
    public:
     using DrawScene = std::function<void(const Quad&)>;
@@ -38,6 +39,7 @@ class FlatPass {
 
     Instances mQuads;
     Atlas mAtlas;
+    MovingPictures mFilms;
     std::vector<Instance> mInstances;  // kept, so that a frame takes no memory
     std::vector<Halt> mHalts;
     size_t mDrawn = 0;

@@ -1,7 +1,5 @@
 #include "assets/audio_manager.h"
 
-#include <SDL2/SDL_mixer.h>
-
 #include <thread>
 
 #include "assets_test.h"
@@ -129,39 +127,88 @@ TEST_F(AudioTest, ThreeLikeSoundsAtOnce) {
     EXPECT_EQ(audio.Play3D(3, {}, 0)->object().name, "0");
 }
 
-/// The sources' own time decides what is heard; the test's sound card swallows it.
-TEST_F(AudioTest, IsHeard) {
-    const std::string bytes = readFile("/usr/share/sonic-pi/samples/elec_chime.flac").value();
+/// Near or far, left or right of who listens, as loud as each ear gets it.
+TEST_F(AudioTest, SoundsOfTheWorldHaveAPlace) {
+    AudioManager& audio = make();
+    SceneObject& ears = SceneObject::create();
+    const auto at = [&](Vec3 place) {
+        const AudioSource::Loudness heard = audio.Play3D(3, place, 0)->mSource->loudness();
+        audio.Clear();
+        return fmt::format("{:.2f} {:.2f}", heard.left, heard.right);
+    };
+    EXPECT_EQ(at({90, 0, 0}), "0.50 0.50") << "without a listener, as in the lobby";
+    ears.add<AudioListener>();
+    ears.transform().setPosition({100, 0, 0});
+    const std::pair<Vec3, const char*> cases[] = {
+        {{100, 0, 0}, "0.50 0.50"}, {{101.5f, 0, 0}, "0.30 0.50"}, {{110, 0, 0}, "0.05 0.27"}, {{90, 0, 0}, "0.27 0.05"},
+        {{100, 0, 20}, "0.07 0.07"}, {{100, 0, -2000}, "0.00 0.00"},
+    };
+    for (const auto& [place, loud] : cases) EXPECT_EQ(at(place), loud) << place.x << ", " << place.z;
+    ears.transform().setRotation(Quat::euler({0, 180, 0}));
+    EXPECT_EQ(at({110, 0, 0}), "0.27 0.05");
+    EXPECT_EQ(audio.mBackSource->mSource->loudness().left, 1) << "music is everywhere";
+}
+
+/// A sound card that writes down what would be heard.
+class SpeakersTest : public AudioTest {
+   protected:
+    SpeakersTest() {
+        setenv("SDL_AUDIODRIVER", "disk", 1);
+        setenv("SDL_DISKAUDIOFILE", path("heard").c_str(), 1);
+        setenv("SDL_DISKAUDIODELAY", "1", 1);
+        openSpeakers();
+    }
+    ~SpeakersTest() override { setenv("SDL_AUDIODRIVER", "dummy", 1); }
+    static std::shared_ptr<AudioClip> sample(const std::string& name) {
+        const std::string file = "/usr/share/sonic-pi/samples/" + name + ".flac";
+        return std::dynamic_pointer_cast<AudioClip>(makeAsset("sound", readFile(file).value(), name));
+    }
+    /// The loudest moment of each ear, over a tenth of a second after the next frame.
+    std::pair<int, int> heard() {
+        frames(1, 0.001f);
+        constexpr size_t Late = 16384, Long = 4 * 4410;  // bytes; what was on its way before does not count
+        const size_t from = std::filesystem::file_size(path("heard")) / 4 * 4 + Late;
+        while (std::filesystem::file_size(path("heard")) < from + Long) std::this_thread::yield();
+        const std::string bytes = *readFile(path("heard"));
+        std::pair<int, int> most;
+        for (size_t i = from; i < from + Long; i += 4) {
+            int16_t ears[2];
+            std::memcpy(ears, &bytes[i], sizeof ears);
+            most = {std::max<int>(most.first, ears[0]), std::max<int>(most.second, ears[1])};
+        }
+        return most;
+    }
+};
+
+TEST_F(SpeakersTest, FollowTheSources) {
     AudioSource& source = SceneObject::create().add<AudioSource>();
-    openSpeakers();
-    source.clip = std::dynamic_pointer_cast<AudioClip>(makeAsset("sound", bytes, "chime"));
-    source.loops = true;
+    SceneObject::create().add<AudioListener>();
+    source.clip = sample("ambi_drone");
+    source.loops = source.placed = true;
+    EXPECT_EQ(heard(), std::pair(0, 0));
     source.Play();
-    source.PlayOneShot(source.clip);
-    frames(1);
-    EXPECT_EQ(Mix_Playing(-1), 2);
-    seconds(3);
-    EXPECT_EQ(Mix_Playing(-1), 1);
+    const auto near = heard();
+    EXPECT_GT(near.first, 500);
+    source.transform().setPosition({-10, 0, 0});
+    const auto left = heard();
+    EXPECT_LT(left.first, near.first);
+    EXPECT_GT(left.first, 2 * left.second);
+    EXPECT_GT(left.second, 0);
     source.Pause();
-    frames(1);
-    EXPECT_EQ(Mix_Paused(-1), 1);
+    EXPECT_EQ(heard(), std::pair(0, 0));
+    source.UnPause();
+    EXPECT_GT(heard().first, 0);
     source.Stop();
-    frames(1);
-    EXPECT_EQ(Mix_Playing(-1), 0);
+    EXPECT_EQ(heard(), std::pair(0, 0));
 }
 
 /// On a slow machine the game's time falls behind the sound card's.
-TEST_F(AudioTest, AnOldSoundNeverEndsANewOne) {
+TEST_F(SpeakersTest, AnOldSoundNeverEndsANewOne) {
     AudioSource& source = SceneObject::create().add<AudioSource>();
-    openSpeakers();
-    const auto play = [&](const char* sample) {
-        const std::string file = std::string("/usr/share/sonic-pi/samples/") + sample + ".flac";
-        source.PlayOneShot(std::dynamic_pointer_cast<AudioClip>(makeAsset("sound", readFile(file).value(), sample)));
-        frames(1, 0.001f);
-    };
-    play("elec_tick");
-    while (Mix_Playing(-1) > 0) std::this_thread::yield();
-    play("ambi_glass_hum");
+    source.PlayOneShot(sample("elec_tick"));
+    while (heard().first > 0) {}
+    source.PlayOneShot(sample("ambi_glass_hum"));
+    EXPECT_GT(heard().first, 0);
     seconds(1);
-    EXPECT_EQ(Mix_Playing(-1), 1);
+    EXPECT_GT(heard().first, 0);
 }

@@ -227,7 +227,7 @@ function Ways.settings()
     shot "settings"
     find("lists"):GetChild("list"):ScrollToItem(5)
     press "watch"
-    wait("the film", function() return find("video") and find("video").url ~= "" end)
+    wait("the film", function() return find("video") and find("video").texture end)
     shot "settings-film"
     wait("its end by a tap", function() return find("video"):Click() end)
     wait("the page below it", function() return not find("video") end)

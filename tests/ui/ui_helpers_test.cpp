@@ -1,4 +1,9 @@
+#include <httplib.h>
+
+#include <thread>
+
 #include "config/tables.h"
+#include "film/writer.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"
 #include "game_test.h"
@@ -289,4 +294,68 @@ TEST_F(UiHelpersTest, PlaysAVideoOfTheProgramOnce) {
     EXPECT_EQ(VideoComponent::CreateVideo(&panel, 3), nullptr);
     VideoComponent::CreateVideo(&panel, 2);
     EXPECT_THAT(problems, testing::ElementsAre("视频资源为空 id=3", testing::HasSubstr("../secret.json lies outside")));
+}
+
+TEST_F(UiHelpersTest, PlaysFilmsFromEverywhereAndEndsThoseThatAreNone) {
+    std::filesystem::create_directories(folder / "Resources/videos");
+    device().packagedFolder = path("");
+    FilmWriter writer(path("a.webm"), 64, 48, 25);
+    for (int i = 0; i < 10; ++i) writer.add(std::vector<uint8_t>(64 * 48 * 4, 200));
+    writer.finish();
+    std::filesystem::copy(path("a.webm"), path("Resources/videos/a.webm"));
+    writeFile(path("b.webm"), "no film");
+
+    httplib::Server server;
+    server.Get("/a.webm", [&](const auto&, auto& answer) { answer.set_content(*readFile(path("a.webm")), "video/webm"); });
+    server.set_keep_alive_max_count(1);
+    const std::string here = "http://127.0.0.1:" + std::to_string(server.bind_to_any_port("127.0.0.1"));
+    std::jthread thread([&] { server.listen_after_bind(); });
+    struct Stop {  // before the thread is waited for, however the test ends
+        httplib::Server& server;
+        ~Stop() { server.stop(); }
+    } const stop{server};
+
+    std::string told;
+    const Value receiver("test");
+    NotifyMgr::GetInstance().OnMsg(GameEvent::VideoLoadFinish, [&](const Args&) { told += "begins "; }, receiver);
+    NotifyMgr::GetInstance().OnMsg(GameEvent::VideoOver, [&](const Args&) { told += "over"; }, receiver);
+    const std::tuple<int, std::string, const char*, const char*> cases[] = {
+        {1, here + "/a.webm", "begins over", nullptr},
+        {3, "videos/a.webm", "over", nullptr},
+        {4, "a.webm", "begins over", nullptr},
+        {1, here + "/b.webm", "over", "the server answers 404"},
+        {2, "", "over", "there is no model 7"},
+        {3, "videos/b.webm", "over", "there is no video videos/b.webm"},
+        {4, "b.webm", "begins over", "neither WebM nor MP4"},
+        {4, "c.webm", "over", "there is no such file"},
+        {4, "../a.webm", "over", "lies outside"},
+    };
+    std::string rows = "id\ttype\turl\tresid\taspecttype\n\n\n";
+    int32_t id = 0;
+    for (const auto& [type, url, events, problem] : cases) rows += fmt::format("{}\t{}\t{}\t7\t3\n", ++id, type, url);
+    VideoConfig::GetInstance().load(rows);
+    id = 0;
+    for (const auto& [type, url, events, problem] : cases) {
+        ui::Group& panel = shown(0, 0, 200, 100);
+        auto& screen = ui::make<ui::Loader>();
+        screen.name = "video";
+        panel.add(&screen);
+        told.clear();
+        problems.clear();
+        VideoComponent::CreateVideo(&panel, ++id);
+        int width = 0;
+        for (int i = 0; i < 5000 && !told.ends_with("over"); ++i) {
+            frames(1, 0.01f);
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            if (screen.texture()) width = std::max(width, screen.texture()->width);
+        }
+        EXPECT_EQ(told, events) << url;
+        EXPECT_EQ(width, problem ? 0 : 64) << url;
+        if (problem)
+            EXPECT_THAT(problems, testing::ElementsAre(testing::HasSubstr(problem)));
+        else
+            EXPECT_THAT(problems, testing::ElementsAre());
+        panel.dispose();
+        frames(2);
+    }
 }

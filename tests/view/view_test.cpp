@@ -6,6 +6,7 @@
 #include "game_test.h"
 #include "pack/compose.h"
 #include "platform/files/assets.h"
+#include "platform/files/showing.h"
 #include "platform/machine/device.h"
 #include "platform/scene/effect.h"
 #include "platform/scene/template.h"
@@ -177,4 +178,24 @@ TEST_F(ViewTest, SamePictureToTheByte) {
     window = Window::open(1280, 720, true);
     shoot("b.png");
     EXPECT_TRUE(contentOf(path("a.png")) == contentOf(path("b.png")));
+}
+
+TEST_F(ViewTest, AFilmShowsItsLatestPicture) {
+    const auto screen = std::make_shared<Screen>();
+    auto& loader = ui::make<ui::Loader>();
+    loader.setSize(1280, 720);
+    loader.setTexture(screen);
+    ui::Root::get().add(&loader);
+    const auto show = [&](int width, std::vector<uint8_t> color) {
+        screen->width = width;
+        screen->height = 9;
+        screen->pixels.clear();
+        for (int i = 0; i < width * 9; ++i) screen->pixels.insert(screen->pixels.end(), color.begin(), color.end());
+        ++screen->shown;
+        const Pixel middle = shoot()(640, 360);
+        return std::vector{middle.red, middle.green, middle.blue};
+    };
+    EXPECT_THAT(show(16, {255, 0, 0, 255}), testing::ElementsAre(255, 0, 0));
+    EXPECT_THAT(show(16, {0, 255, 0, 255}), testing::ElementsAre(0, 255, 0));
+    EXPECT_THAT(show(12, {0, 0, 255, 0}), testing::ElementsAre(0, 0, 255)) << "of another size; films let nothing through";
 }

@@ -14,6 +14,7 @@
 #include "platform/files/assets.h"
 #include "platform/files/cipher.h"
 #include "platform/files/json.h"
+#include "platform/files/media.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
 #include "platform/interface/package.h"
@@ -179,10 +180,14 @@ AssetMd5Cfg Packer::pack(const std::string& name, Files files, bool encrypted) {
     return {name, textOf(memberOf(known, "md5")), numberOf(memberOf(known, "size")) / 1024};
 }
 
-/// As the game will, which finds classes and fields that nobody knows.
+/// As the game will, which finds classes and fields that nobody knows, and what is wrong with a film.
 static void open(const std::string& file, const std::string& bytes) {
-    parseJson(bytes, file);
-    makeAsset(assetKind(file), bytes, file);
+    if (file.ends_with(".json"))
+        parseJson(bytes, file);
+    else if (assetKind(file) != "video")
+        return;
+    const auto asset = makeAsset(assetKind(file), bytes, file);
+    if (const auto* video = dynamic_cast<const VideoClip*>(asset.get()); video && !video->fault.empty()) throw FormatError(video->fault);
 }
 
 void Packer::packBundles() {
@@ -213,7 +218,7 @@ void Packer::addBundle(const std::string& name, const Value& about) {
     if (!isSafePath(name)) throw FormatError("bundles.json: a bundle may not be named \"" + name + "\"");
     Files files;
     const auto add = [&](const std::string& file, std::string bytes) {
-        if (file.ends_with(".json")) open(file, bytes);
+        open(file, bytes);
         files.emplace_back(file, std::move(bytes));
         (*assets)[file] = std::make_shared<ValueMap>(ValueMap{{"kind", assetKind(file)}, {"file", file}});
         if (file.starts_with("scenes/")) scenes->push_back(file);

@@ -4,7 +4,31 @@
 
 #include "platform/class_table.h"
 #include "platform/files/json.h"
+#include "platform/files/showing.h"
+#include "platform/log.h"
 #include "platform/loop.h"
+
+// ------------------------------------------------------------------ who listens
+
+static std::vector<AudioListener*>& listeners() {
+    static std::vector<AudioListener*> running;
+    return running;
+}
+const AudioListener* AudioListener::current() { return listeners().empty() ? nullptr : listeners().back(); }
+void AudioListener::onEnable() { listeners().push_back(this); }
+void AudioListener::onDisable() { std::erase(listeners(), this); }
+
+AudioSource::Loudness AudioSource::loudness() const {
+    const AudioListener* const listener = placed ? AudioListener::current() : nullptr;
+    const float loud = std::clamp(volume, 0.0f, 1.0f);
+    if (!listener) return {loud, loud};
+    constexpr float Widest = 0.8f;  // the other ear still hears a little
+    const Vec3 way = transform().position() - listener->transform().position();
+    const float distance = length(way), away = std::clamp((distance - near) / std::max(far - near, 0.01f), 0.0f, 1.0f);
+    const float side = dot(way, listener->transform().rotation() * Vec3{1, 0, 0}) / std::max({distance, near, 0.01f}) * Widest;
+    const float heard = loud * (1 - away) * (1 - away);
+    return {heard * std::min(1 - side, 1.0f), heard * std::min(1 + side, 1.0f)};
+}
 
 // ------------------------------------------------------------------ sounds
 
@@ -43,6 +67,10 @@ void AudioSource::Stop() {
     mPausedAt = -1;
 }
 
+void AudioSource::StopOneShot(const AudioClip& once) {
+    std::erase_if(mVoices, [&](const Voice& voice) { return voice.once && voice.clip.get() == &once; });
+}
+
 void AudioSource::Pause() {
     if (!paused()) mPausedAt = loop().time().now;
 }
@@ -72,33 +100,75 @@ static std::shared_ptr<Asset> makeClip(const std::string& bytes, const std::stri
 
 // ------------------------------------------------------------------ videos
 
-static std::shared_ptr<Asset> makeVideo(const std::string& bytes, const std::string& name) {
+static void readList(VideoClip& into, const std::string& bytes, const std::string& name) {
     const Value all = parseJson(bytes, name);
-    const auto made = std::make_shared<VideoClip>();
-    made->length = static_cast<float>(numberOf(memberOf(all, "length")));
-    for (const Value& picture : listOf(memberOf(all, "pictures"))) made->pictures.push_back(textOf(picture));
+    into.length = numberOf(memberOf(all, "length"));
+    for (const Value& picture : listOf(memberOf(all, "pictures"))) into.pictures.push_back(textOf(picture));
     if (const std::string sound = textOf(memberOf(all, "sound")); !sound.empty())
-        made->sound = std::dynamic_pointer_cast<AudioClip>(findAsset(sound));
+        into.sound = std::dynamic_pointer_cast<AudioClip>(findAsset(sound));
+}
+
+/// What is wrong with it is told when somebody wants to see it: whoever waits for its end gets one all the same.
+static std::shared_ptr<Asset> makeVideo(const std::string& bytes, const std::string& name) {
+    const auto made = std::make_shared<VideoClip>();
+    if (const size_t begin = bytes.find_first_not_of(" \t\r\n"); begin != bytes.npos && (bytes[begin] == '{' || bytes[begin] == '/')) {
+        try {
+            readList(*made, bytes, name);
+        } catch (const std::exception& error) {
+            made->fault = error.what();
+        }
+        return made;
+    }
+    const MediaInfo info = readMediaInfo(bytes);
+    made->begin = info.begin;
+    made->length = info.length;
+    if (!info.fault.empty()) made->fault = name + ": " + info.fault;
+    if (made->length > 0) made->bytes = bytes;
     return made;
 }
 
 void VideoPlayer::Play() {
-    if (!clip || !running()) return;
+    Stop();
+    if (!running()) return;
     mBegan = loop().time().now;
-    if (AudioSource* speaker = audio.get(); speaker && clip->sound) speaker->PlayOneShot(clip->sound);
+    if (!clip) return;
+    if (!clip->fault.empty()) logError(clip->fault);
+    if (audio && clip->sound) audio->PlayOneShot(clip->sound);
+    if (clip->bytes.empty()) return;
+    mScreen = std::make_shared<Screen>();
+    mShowing = std::make_shared<Showing>(clip);
+    if (!audio) return;
+    audio->film = mShowing;
+    audio->filmVolume = volume;
 }
 
-void VideoPlayer::Stop() { mBegan = -1; }
+void VideoPlayer::Stop() {
+    mBegan = -1;
+    if (audio && clip && clip->sound) audio->StopOneShot(*clip->sound);
+    if (audio && audio->film == mShowing) audio->film = nullptr;
+    if (mShowing) mShowing->stop();
+    mShowing = nullptr;
+    mScreen = nullptr;
+}
 
 std::string VideoPlayer::picture() const {
-    if (!isPlaying() || clip->pictures.empty()) return {};
-    const double part = (loop().time().now - mBegan) / std::max(clip->length, 0.001f);
+    if (!isPlaying() || !clip || clip->pictures.empty()) return {};
+    const double part = (loop().time().now - mBegan) / std::max(clip->length, 0.001);
     const auto count = static_cast<double>(clip->pictures.size());
     return clip->pictures[static_cast<size_t>(std::clamp(part * count, 0.0, count - 1))];
 }
 
+std::shared_ptr<Texture> VideoPlayer::screen() const { return mScreen; }
+
 void VideoPlayer::update() {
-    if (!isPlaying() || loop().time().now - mBegan + Time::Early < clip->length) return;
+    if (!isPlaying()) return;
+    const double seconds = loop().time().now - mBegan;
+    if (mShowing) {
+        mShowing->goOn(seconds, *mScreen);
+        if (const std::string fault = mShowing->takeFault(); !fault.empty() && clip->fault.empty())
+            logError(clip->name + ": " + fault);
+    }
+    if (clip && seconds + Time::Early < clip->length) return;
     Stop();
     if (onEnd) onEnd();
 }
@@ -110,10 +180,14 @@ static const bool sKinds = [] {
 }();
 
 static Define<AudioClip, Asset> audioClip("AudioClip", {{"length", &AudioClip::length}});
+static Define<AudioListener, Component> audioListener("AudioListener", {});
 static Define<AudioSource, Component> audioSource("AudioSource", {
     {"clip", &AudioSource::clip},
     {"volume", &AudioSource::volume},
     {"loop", &AudioSource::loops},
+    {"placed", &AudioSource::placed},
+    {"near", &AudioSource::near},
+    {"far", &AudioSource::far},
     {"isPlaying", getter(&AudioSource::isPlaying)},
     {"Play", &AudioSource::Play},
     {"PlayOneShot", &AudioSource::PlayOneShot},
@@ -124,6 +198,7 @@ static Define<AudioSource, Component> audioSource("AudioSource", {
 static Define<VideoClip, Asset> videoClip("VideoClip", {{"length", &VideoClip::length}});
 static Define<VideoPlayer, Component> videoPlayer("VideoPlayer", {
     {"clip", &VideoPlayer::clip},
+    {"volume", &VideoPlayer::volume},
     {"isPlaying", getter(&VideoPlayer::isPlaying)},
     {"Play", &VideoPlayer::Play},
     {"Stop", &VideoPlayer::Stop},

@@ -79,9 +79,9 @@ struct WebRequest::Transfer {
     }
 };
 
-std::shared_ptr<WebRequest> WebRequest::get(const std::string& address) {
+std::shared_ptr<WebRequest> WebRequest::get(const std::string& address, int longest) {
     const std::shared_ptr<WebRequest> made(new WebRequest);
-    made->start(address, nullptr);
+    made->start(address, nullptr, longest);
     return made;
 }
 
@@ -112,7 +112,7 @@ void WebRequest::waitForServers() {
 
 WebRequest::~WebRequest() = default;
 
-void WebRequest::start(const std::string& address, const std::string* json) {
+void WebRequest::start(const std::string& address, const std::string* json, int longest) {
     if (auto reason = refusal(address); !reason.empty()) return end(Result::ConnectionError, std::move(reason));
     mTransfer = std::make_unique<Transfer>();
     CURL* line = mTransfer->line;
@@ -126,6 +126,7 @@ void WebRequest::start(const std::string& address, const std::string* json) {
     curl_easy_setopt(line, CURLOPT_CONNECTTIMEOUT, 10L);
     curl_easy_setopt(line, CURLOPT_LOW_SPEED_LIMIT, 1L);  // bytes a second, for so many seconds
     curl_easy_setopt(line, CURLOPT_LOW_SPEED_TIME, 30L);
+    curl_easy_setopt(line, CURLOPT_TIMEOUT, static_cast<long>(longest));
     curl_easy_setopt(line, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(line, CURLOPT_MAXREDIRS, 5L);
     curl_easy_setopt(line, CURLOPT_PROTOCOLS_STR, "http,https");

@@ -24,7 +24,8 @@ class WebRequest : public Waitable {
         ProtocolError,    ///< the answer was an error
         DataError,        ///< the answer was cut short or too long
     };
-    static std::shared_ptr<WebRequest> get(const std::string& address);
+    /// Given up after `longest` seconds, if there is such a limit.
+    static std::shared_ptr<WebRequest> get(const std::string& address, int longest = 0);
     static std::shared_ptr<WebRequest> postJson(const std::string& address, const std::string& json);
     static std::shared_ptr<WebRequest> packaged(const std::string& path);
     /// Plain http to other machines too, for a build that has no certificate yet.
@@ -42,7 +43,7 @@ class WebRequest : public Waitable {
 
    private:
     WebRequest() = default;
-    void start(const std::string& address, const std::string* json);
+    void start(const std::string& address, const std::string* json, int longest = 0);
     void end(Result result, std::string error);
     struct Transfer;
     std::unique_ptr<Transfer> mTransfer;

@@ -1,0 +1,56 @@
+#include "platform/files/mixer.h"
+
+#include <algorithm>
+#include <cmath>
+
+void Mixer::play(std::vector<Voice>& voices) {
+    std::ranges::sort(voices, {}, &Voice::id);
+    const std::lock_guard lock(mLock);
+    auto known = mVoices.begin();
+    for (Voice& voice : voices) {
+        while (known != mVoices.end() && known->id < voice.id) ++known;
+        if (known != mVoices.end() && known->id == voice.id) voice.at = known->at;
+    }
+    mVoices.swap(voices);
+}
+
+/// In steps of one length, which the processor takes at once.
+static void addScaled(float* sum, const int16_t* samples, size_t count, float left, float right) {
+    constexpr size_t Step = 16;
+    float volumes[Step];
+    for (size_t i = 0; i < Step; ++i) volumes[i] = i % 2 ? right : left;
+    size_t at = 0;
+    for (; at + Step <= count; at += Step)
+        for (size_t i = 0; i < Step; ++i) sum[at + i] += static_cast<float>(samples[at + i]) * volumes[i];
+    for (; at < count; ++at) sum[at] += static_cast<float>(samples[at]) * volumes[at % 2];
+}
+
+void Mixer::add(Voice& voice, size_t count) {
+    const bool isHeard = voice.left > 0 || voice.right > 0;
+    if (voice.stream) {
+        mStreamed.assign(count, 0);
+        voice.stream->read(mStreamed);
+        if (isHeard) addScaled(mSum.data(), mStreamed.data(), count, voice.left, voice.right);
+        return;
+    }
+    const Samples& samples = *voice.samples;
+    for (size_t done = 0; done < count && !samples.empty();) {
+        if (voice.at >= samples.size()) {
+            if (!voice.loops) return;
+            voice.at = 0;
+        }
+        const size_t part = std::min(count - done, samples.size() - voice.at);
+        if (isHeard) addScaled(&mSum[done], &samples[voice.at], part, voice.left, voice.right);
+        done += part;
+        voice.at += part;
+    }
+}
+
+void Mixer::mix(std::span<int16_t> out) {
+    const std::lock_guard lock(mLock);
+    mSum.assign(out.size(), 0);
+    for (Voice& voice : mVoices)
+        if (!voice.paused) add(voice, out.size());
+    for (size_t i = 0; i < out.size(); ++i)
+        out[i] = static_cast<int16_t>(std::lrint(std::clamp<float>(mSum[i], INT16_MIN, INT16_MAX)));
+}

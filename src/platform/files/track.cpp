@@ -1,0 +1,270 @@
+#include "platform/files/track.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libavutil/channel_layout.h>
+#include <libavutil/opt.h>
+#include <libswresample/swresample.h>
+#include <libswscale/swscale.h>
+}
+
+#include "platform/error.h"
+
+static constexpr int64_t MostPixels = 2560 * 1440;
+static constexpr double LongestFilm = 3600, LongestSound = 600;  // seconds
+
+static std::string reasonOf(int error) {
+    char text[AV_ERROR_MAX_STRING_SIZE];
+    av_strerror(error, text, sizeof text);
+    return text;
+}
+static void check(int result, const char* what) {
+    if (result < 0) throw FormatError(std::string(what) + ": " + reasonOf(result));
+}
+
+// ------------------------------------------------------------------ a file in memory
+
+namespace {
+struct FreeDecoder {
+    void operator()(AVCodecContext* decoder) const { avcodec_free_context(&decoder); }
+};
+using Decoder = std::unique_ptr<AVCodecContext, FreeDecoder>;
+
+class Container {
+   public:
+    Container(std::string_view bytes, std::stop_token stop) : mBytes(bytes), mStop(std::move(stop)) {
+        av_log_set_level(AV_LOG_QUIET);  // what is wrong with a file stands in our own log
+        constexpr int BufferSize = 1 << 15;
+        mInput = avio_alloc_context(static_cast<uint8_t*>(av_malloc(BufferSize)), BufferSize, 0, this, &read, nullptr, &seek);
+        mFile = avformat_alloc_context();
+        mFile->pb = mInput;
+        // Lists that name other files are no films, and a film that names one gets none.
+        mFile->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); };
+        AVDictionary* options = nullptr;
+        av_dict_set(&options, "format_whitelist", "webm,mp4,flac", 0);
+        av_dict_set(&options, "codec_whitelist",
+                    "vp8,vp9,libdav1d,h264,hevc,mpeg4,opus,vorbis,aac,mp3float,flac,pcm_s16le,pcm_s16be", 0);
+        const int result = avformat_open_input(&mFile, "", nullptr, &options);
+        av_dict_free(&options);
+        if (result < 0) {
+            close();
+            check(result, "neither WebM nor MP4");
+        }
+        const bool isSound = mFile->nb_streams == 1 && mFile->streams[0]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+        if (isSound) avformat_find_stream_info(mFile, nullptr);  // some tell their rate only after their head
+    }
+    ~Container() { close(); }
+    Container(const Container&) = delete;
+    AVFormatContext* operator->() const { return mFile; }
+
+    /// The number of the best stream of a kind, or -1. Others are passed over from now on.
+    int choose(AVMediaType kind) {
+        const int chosen = av_find_best_stream(mFile, kind, -1, -1, nullptr, 0);
+        return chosen < 0 ? -1 : chosen;
+    }
+    Decoder open(int stream) const {
+        const AVCodecParameters& what = *mFile->streams[stream]->codecpar;
+        if (int64_t{what.width} * what.height > MostPixels) throw FormatError(fmt::format("{} x {} is too large", what.width, what.height));
+        const AVCodec* codec = avcodec_find_decoder(what.codec_id);
+        Decoder made(codec ? avcodec_alloc_context3(codec) : nullptr);
+        if (!made) throw FormatError(fmt::format("nobody can decode {}", avcodec_get_name(what.codec_id)));
+        check(avcodec_parameters_to_context(made.get(), &what), "its description");
+        made->max_pixels = MostPixels;  // the file may hold others than it says
+        made->max_samples = 1 << 20;
+        made->thread_count = 1;
+        made->pkt_timebase = mFile->streams[stream]->time_base;
+        AVDictionary* options = nullptr;
+        av_dict_set(&options, "codec_whitelist", mFile->codec_whitelist, 0);
+        const int result = avcodec_open2(made.get(), codec, &options);
+        av_dict_free(&options);
+        check(result, avcodec_get_name(what.codec_id));
+        return made;
+    }
+
+   private:
+    void close() {
+        avformat_close_input(&mFile);
+        if (mInput) av_freep(&mInput->buffer);
+        avio_context_free(&mInput);
+    }
+    static int read(void* self, uint8_t* into, int size) {
+        Container& from = *static_cast<Container*>(self);
+        if (from.mStop.stop_requested()) return AVERROR_EXIT;
+        const size_t count = std::min(static_cast<size_t>(size), from.mBytes.size() - from.mAt);
+        if (count == 0) return AVERROR_EOF;
+        std::memcpy(into, from.mBytes.data() + from.mAt, count);
+        from.mAt += count;
+        return static_cast<int>(count);
+    }
+    static int64_t seek(void* self, int64_t to, int from) {
+        Container& in = *static_cast<Container*>(self);
+        const auto size = static_cast<int64_t>(in.mBytes.size());
+        if (from == AVSEEK_SIZE) return size;
+        if (from == SEEK_CUR) to += static_cast<int64_t>(in.mAt);
+        if (from == SEEK_END) to += size;
+        if (to < 0 || to > size) return AVERROR(EINVAL);
+        in.mAt = static_cast<size_t>(to);
+        return to;
+    }
+    std::string_view mBytes;
+    size_t mAt = 0;
+    std::stop_token mStop;
+    AVIOContext* mInput = nullptr;
+    AVFormatContext* mFile = nullptr;
+};
+
+struct Packet {
+    AVPacket* data = av_packet_alloc();
+    ~Packet() { av_packet_free(&data); }
+};
+struct Frame {
+    AVFrame* data = av_frame_alloc();
+    ~Frame() { av_frame_free(&data); }
+};
+}  // namespace
+
+/// What stands in the file's head may be missing or wrong, so its packets are looked at.
+static MediaInfo measure(Container& file) {
+    const int pictures = file.choose(AVMEDIA_TYPE_VIDEO), sound = file.choose(AVMEDIA_TYPE_AUDIO);
+    if (pictures < 0 && sound < 0) throw FormatError("there is neither picture nor sound in it");
+    for (const int stream : {pictures, sound})
+        if (stream >= 0) file.open(stream);
+    double begin = std::numeric_limits<double>::max(), end = 0;
+    for (Packet packet; av_read_frame(file.operator->(), packet.data) >= 0; av_packet_unref(packet.data)) {
+        const int64_t time = packet.data->pts != AV_NOPTS_VALUE ? packet.data->pts : packet.data->dts;
+        const int stream = packet.data->stream_index;
+        if ((stream != pictures && stream != sound) || time == AV_NOPTS_VALUE) continue;
+        const double unit = av_q2d(file->streams[stream]->time_base);
+        begin = std::min(begin, static_cast<double>(time) * unit);
+        end = std::max(end, static_cast<double>(time + packet.data->duration) * unit);
+    }
+    if (end <= begin) throw FormatError("it is empty");
+    MediaInfo info{begin, end - begin, {}};
+    if (info.length > LongestFilm) throw FormatError(fmt::format("{:.0f} seconds are too long", info.length));
+    const double promised = file->duration == AV_NOPTS_VALUE ? 0 : static_cast<double>(file->duration) / AV_TIME_BASE;
+    if (info.length < promised - 0.5) info.fault = fmt::format("only {:.1f} of its {:.1f} seconds are there", info.length, promised);
+    return info;
+}
+
+MediaInfo readMediaInfo(std::string_view bytes) {
+    try {
+        Container file(bytes, {});
+        return measure(file);
+    } catch (const FormatError& error) {
+        return {0, 0, error.what()};
+    }
+}
+
+Samples readSamples(std::string_view bytes) {
+    constexpr auto Most = static_cast<size_t>(LongestSound * SampleRate * 2);
+    SoundTrack track(bytes);
+    Samples all;
+    for (SoundTrack::Piece piece; track.read(piece);) {
+        all.insert(all.end(), piece.samples.begin(), piece.samples.end());
+        if (all.size() > Most) throw FormatError("it is too long for a sound");
+    }
+    if (all.empty()) throw FormatError("it is silent");
+    return all;
+}
+
+// ------------------------------------------------------------------ one track
+
+struct Track::Parts {
+    Container file;
+    int stream;
+    Decoder decoder;
+    Packet packet;
+    Frame frame;
+    bool isRead = false, isDamaged = false;
+
+    Parts(Kind kind, std::string_view bytes, std::stop_token stop)
+        : file(bytes, std::move(stop)), stream(file.choose(kind == Pictures ? AVMEDIA_TYPE_VIDEO : AVMEDIA_TYPE_AUDIO)) {
+        if (stream >= 0) decoder = file.open(stream);
+        for (unsigned i = 0; i < file->nb_streams; ++i)
+            if (static_cast<int>(i) != stream) file->streams[i]->discard = AVDISCARD_ALL;
+    }
+    void feed() {
+        av_packet_unref(packet.data);
+        isRead = av_read_frame(file.operator->(), packet.data) < 0;
+        if (!isRead && packet.data->stream_index != stream) return;
+        if (avcodec_send_packet(decoder.get(), isRead ? nullptr : packet.data) < 0) isDamaged = true;
+    }
+};
+
+Track::Track(Kind kind, std::string_view bytes, std::stop_token stop) : mParts(std::make_unique<Parts>(kind, bytes, std::move(stop))) {}
+Track::~Track() = default;
+bool Track::isDamaged() const { return mParts->isDamaged; }
+
+double Track::time() const {
+    const int64_t time = mParts->frame.data->best_effort_timestamp;
+    return time == AV_NOPTS_VALUE ? 0 : static_cast<double>(time) * av_q2d(mParts->file->streams[mParts->stream]->time_base);
+}
+
+const AVFrame* Track::next() {
+    Parts& parts = *mParts;
+    while (parts.decoder) {
+        const int result = avcodec_receive_frame(parts.decoder.get(), parts.frame.data);
+        if (result >= 0) return parts.frame.data;
+        if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) parts.isDamaged = true;
+        if (parts.isRead) break;
+        parts.feed();
+    }
+    return nullptr;
+}
+
+PictureTrack::~PictureTrack() { sws_freeContext(mConverter); }
+
+bool PictureTrack::read(Picture& next) {
+    const AVFrame* const frame = mTrack.next();
+    if (!frame) return false;
+    next.time = mTrack.time();
+    next.width = frame->width;
+    next.height = frame->height;
+    mConverter = sws_getCachedContext(mConverter, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format), frame->width,
+                                      frame->height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
+    if (!mConverter) throw FormatError("its pictures are of an unknown kind");
+    const int* const colors = sws_getCoefficients(frame->colorspace);
+    sws_setColorspaceDetails(mConverter, colors, frame->color_range == AVCOL_RANGE_JPEG, colors, 1, 0, 1 << 16, 1 << 16);
+    // It writes whole steps, beyond the end of a line that is none.
+    const int line = (frame->width * 4 + 63) / 64 * 64;
+    std::vector<uint8_t> steps(static_cast<size_t>(line) * static_cast<size_t>(frame->height) + 64);
+    uint8_t* const into[] = {steps.data(), nullptr, nullptr, nullptr};
+    const int lines[] = {line, 0, 0, 0};
+    sws_scale(mConverter, frame->data, frame->linesize, 0, frame->height, into, lines);
+    next.pixels.resize(static_cast<size_t>(frame->width) * static_cast<size_t>(frame->height) * 4);
+    for (int y = 0; y < frame->height; ++y)
+        std::copy_n(&steps[static_cast<size_t>(y) * static_cast<size_t>(line)], frame->width * 4,
+                    &next.pixels[static_cast<size_t>(y) * static_cast<size_t>(frame->width) * 4]);
+    return true;
+}
+
+SoundTrack::SoundTrack(std::string_view bytes, std::stop_token stop)
+    : mTrack(Track::Sound, bytes, std::move(stop)), mConverter(swr_alloc()) {}
+SoundTrack::~SoundTrack() { swr_free(&mConverter); }
+
+bool SoundTrack::read(Piece& next) {
+    const AVFrame* const frame = mTrack.next();
+    if (!frame) return false;
+    if (frame->sample_rate < 8000 || frame->sample_rate > 192'000) throw FormatError("its sound has no usable rate");
+    next.time = mTrack.time();
+    Frame made;
+    made.data->sample_rate = SampleRate;
+    made.data->format = AV_SAMPLE_FMT_S16;
+    av_channel_layout_default(&made.data->ch_layout, 2);
+    int result = swr_convert_frame(mConverter, made.data, frame);
+    if (result == AVERROR_INPUT_CHANGED) {  // in the middle of the file
+        swr_close(mConverter);
+        result = swr_convert_frame(mConverter, made.data, frame);
+    }
+    check(result, "its sound");
+    const auto* const samples = reinterpret_cast<const int16_t*>(made.data->data[0]);
+    next.samples.assign(samples, samples + made.data->nb_samples * 2);
+    return true;
+}

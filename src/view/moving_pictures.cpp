@@ -1,0 +1,28 @@
+#include "view/moving_pictures.h"
+
+void MovingPictures::bind(const Screen& film) {
+    Kept& kept = mKept[film.id];
+    const bool isNew = kept.texture == 0;
+    if (isNew) glGenTextures(1, &kept.texture);
+    glBindTexture(GL_TEXTURE_2D, kept.texture);
+    if (kept.shown == film.shown) return;
+    kept.shown = film.shown;
+    if (kept.width == film.width && kept.height == film.height) {
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, film.width, film.height, GL_RGBA, GL_UNSIGNED_BYTE, film.pixels.data());
+        return;
+    }
+    kept.width = film.width;
+    kept.height = film.height;
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB8, film.width, film.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, film.pixels.data());
+    if (!isNew) return;
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+    for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
+}
+
+void MovingPictures::forgetOld() {
+    std::erase_if(mKept, [](const auto& entry) {
+        if (Texture::find(entry.first)) return false;
+        glDeleteTextures(1, &entry.second.texture);
+        return true;
+    });
+}
