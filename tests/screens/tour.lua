@@ -229,7 +229,7 @@ function Ways.settings()
     press "watch"
     wait("the film", function() return find("video") and find("video").texture end)
     shot "settings-film"
-    wait("its end by a tap", function() return find("video"):Click() end)
+    wait("its end by a tap", function() return find("video").parent:Click() end)
     wait("the page below it", function() return not find("video") end)
     choose(2)
     shot "settings-account"

@@ -1,23 +1,32 @@
 -- Films of VideoConfig, above everything else. They close at their end or with a tap.
+local Timer = require "lib.timer"
 local Window = require "lib.window"
 local on = require "lib.on"
 
 local Film = {Story = 1}
+local words = {[Film.Story] = {[0] = "Quiet", [3] = "Noise", [6] = "Broom"}}  -- below the picture, from these seconds on
 local window, video
 
 local function close()
     if not window then return end
-    if video then video:StopVideo() end
+    if video and not IsNull(video) then video:StopVideo() end  -- whoever signs out takes it away
     Window.close(window)
-    window = nil
+    window, video = nil, nil
 end
 
 function Film.play(id)
+    close()
     LuaUIHelper.AddPackageByName("story")
-    local view
-    window, view = Window.open("story/Film")
-    video = VideoComponent.CreateVideo(view, id)
+    local shown, view = Window.open("story/Film")
+    window = shown
     view.onClick:Add(close)
+    for second, word in pairs(words[id] or {}) do
+        Timer.after(second, function()
+            if window == shown and not IsNull(view) then view:GetChild("words").url = "ui://story/" .. word end
+        end)
+    end
+    video = VideoComponent.CreateVideo(view, id)
+    if not video then close() end
 end
 
 on("VideoOver", close)
