@@ -70,6 +70,12 @@ TEST_F(BattleTest, BearsWhatRowsAskFor) {
     EXPECT_EQ(bullets(), 200u);
     EXPECT_THAT(problems, testing::Contains(HasSubstr("skill 1 asks for 2000000000 at once")));
 
+    BulletMgr::GetInstance().Release();
+    arena.row<BulletConfig>({{"id", "2"}, {"type", "513"}, {"time2", "3000000"}, {"triggerbullet", "1"}});  // the ring of one that bursts
+    fire(shot(), 2, {});
+    frames(1);
+    EXPECT_EQ(bullets(), 200u);
+
     MapMgr::GetInstance().CalacEventPoint(1e9f);
     hero.SetPos({1e30f, 0, 0});
     EXPECT_EQ(hero.Pos(), Vec3());

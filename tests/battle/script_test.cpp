@@ -174,6 +174,7 @@ TEST_F(BattleTest, ScriptsStrikeAndCast) {
 /// Reads all fields of a class, and writes back those that can be written.
 static std::string usesFields(const std::string& name) {
     std::string code = "local thing = ... ";
+    EXPECT_TRUE(findClass(name)) << name;
     for (const Class* type = findClass(name); type; type = type->base)
         for (const Member& member : type->members) {
             const std::string field = std::string("thing.") + member.name;

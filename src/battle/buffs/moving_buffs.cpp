@@ -8,9 +8,14 @@
 
 namespace {
 struct BuffDash : BuffBase {
+    float mSpeed = 0;
+    void begin() override {
+        BuffBase::begin();
+        mSpeed = mCfg->speed;
+    }
     Run onUpdate(float dt) override {
         if (lasts(dt) == Run::Over) return Run::Over;
-        mUnit->DashMove(mCfg->speed, dt);
+        mUnit->DashMove(mSpeed, dt);
         return Run::On;
     }
 };
@@ -32,7 +37,7 @@ struct BuffCiXi : BuffBase {
     Run onUpdate(float) override { return Run::Over; }
 };
 
-Kind<BuffDash> dash(EBuffType::Dash, "BuffDash");
+Kind<BuffDash> dash(EBuffType::Dash, "BuffDash", {FIELDS(BuffDash, mSpeed)});
 Kind<BuffCiXi> magnet(EBuffType::BuffCiXi, "BuffCiXi");
 Kind<BuffMove> push(EBuffType::BuffMove, "BuffMove", {FIELDS(BuffMove, mOffset)});
 }  // namespace

@@ -188,7 +188,9 @@ struct Bullet_TriggerBoom : Bullet_LongTimeRound {
     }
 };
 
-DefineOfBattle<AreaBullet, IBulletBase> area("AreaBullet", {FIELDS(AreaBullet, mRadius, mEffect)});
+DefineOfBattle<AreaBullet, IBulletBase> area("AreaBullet", {
+    FIELDS(AreaBullet, mRadius, mEffect),
+    {"mEffectObj", getter(+[](AreaBullet& self) { return self.mEffect ? &self.mEffect->object() : nullptr; })}});
 DefineOfBattle<DelayedArea, AreaBullet> delayedArea("DelayedArea", {FIELDS(DelayedArea, mDelay)});
 
 Kind<BulletRound, AreaBullet> round(EBulletType::Round, "BulletRound");

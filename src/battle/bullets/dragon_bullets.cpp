@@ -97,7 +97,8 @@ Run Bullet_XuanLongChi::onUpdate(float dt) {
 static Kind<Bullet_XuanLongZhua, DelayedArea> xuanLongZhua(EBulletType::Bullet_XuanLongZhua, "Bullet_XuanLongZhua", {
     FIELDS(Bullet_XuanLongZhua, mQiCD, SetQi)});
 static Kind<Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move, "Bullet_XuanLongYa_Move", {
-    FIELDS(Bullet_XuanLongYa_Move, mApplyTime, mApplyed, mHideByTime, mDanMuCount, mDanMuBulletId, SetExtraData)});
+    FIELDS(Bullet_XuanLongYa_Move, mApplyTime, mApplyed, mHideByTime, mDanMuCount, mDanMuBulletId, SetExtraData),
+    {"mTargetPos", &Bullet_XuanLongYa_Move::pos}});
 static Kind<Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return, "Bullet_XuanLongYa_MoveMajor", {
     FIELDS(Bullet_XuanLongYa_MoveMajor, mDelay, mHideByTime),
     {"SetHideByTime", method([](Bullet_XuanLongYa_MoveMajor& self, bool hides) { self.mHideByTime = hides; })}});

@@ -204,26 +204,26 @@ struct Bullet_GenZhongDan : RisingBullet {
 
 /// A weapon that flies out, sticks in the ground for a while, and flies back.
 struct Bullet_WuQiTouZhi_Rect : IBulletBase {
-    float mFlies = 0, mStays = 0;
+    float mPerTime = 0, mStayTime = 0;
     void begin(const BulletArgs&) override {
-        mFlies = mCfg->time / 2;
-        mStays = mCfg->time2;
+        mPerTime = mCfg->time / 2;
+        mStayTime = mCfg->time2;
         mTime = mCfg->time + mCfg->time2;
         show();
         playAudio(0, pos);
     }
     Run onUpdate(float dt) override {
-        if (mFlies <= 0 && mStays > 0) {
-            if ((mStays -= dt) <= 0) turnTo(mDirect);
+        if (mPerTime <= 0 && mStayTime > 0) {
+            if ((mStayTime -= dt) <= 0) turnTo(mDirect);
         } else {
             fly(dt, mCfg->speed);
-            if (mFlies > 0 && (mFlies -= dt) <= 0) land();
+            if (mPerTime > 0 && (mPerTime -= dt) <= 0) land();
         }
         return runs((mTime -= dt) > 0);
     }
     void land() {
         turnTo(mDirect * -1);
-        if (mStays > 0 && mRender) mRender->transform().setLocalRotation(Quat::along(Up * -1));
+        if (mStayTime > 0 && mRender) mRender->transform().setLocalRotation(Quat::along(Up * -1));
     }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
@@ -237,11 +237,12 @@ Kind<Bullet_WuQiHuiXuan, SpinningBullet> wuQiHuiXuan(EBulletType::Monster_WuQiHu
 Kind<Bullet_JingLingGuiHuo, RingBullet> jingLing(EBulletType::Monster_JingLingGuiHuo, "Bullet_JingLingGuiHuo", {
     FIELDS(Bullet_JingLingGuiHuo, mUnit, SetExtraData)});
 Kind<Bullet_BaoZhaDan> baoZhaDan(EBulletType::Bullet_BaoZhaDan, "Bullet_BaoZhaDan", {FIELDS(Bullet_BaoZhaDan, mTargetPos)});
-Kind<Bullet_SealRing> sealRing(EBulletType::Monster_SealRing, "Bullet_SealRing");
+Kind<Bullet_SealRing> sealRing(EBulletType::Monster_SealRing, "Bullet_SealRing", {{"mPos", &Bullet_SealRing::pos}});
 Kind<Bullet_HenChongZhiZhuang> henChong(EBulletType::Monster_HenChongZhiZhuang, "Bullet_HenChongZhiZhuang", {
     FIELDS(Bullet_HenChongZhiZhuang, mDelay, mInterval)});
 Kind<Bullet_GenZhongDan, RisingBullet> genZhongDan(EBulletType::Bullet_GenZhongDan, "Bullet_GenZhongDan");
-Kind<Bullet_WuQiTouZhi_Rect> wuQiRect(EBulletType::Monster_WuQiTouZhi_Rect, "Bullet_WuQiTouZhi_Rect");
+Kind<Bullet_WuQiTouZhi_Rect> wuQiRect(EBulletType::Monster_WuQiTouZhi_Rect, "Bullet_WuQiTouZhi_Rect", {
+    FIELDS(Bullet_WuQiTouZhi_Rect, mPerTime, mStayTime)});
 
 DefineOfBattle<Beam, IBulletBase> beam("Beam", {
     FIELDS(Beam, mAngle, mInterval, SetTrigger),

@@ -189,6 +189,7 @@ Kind<Bullet_MoveLineBoom, BulletMoveLine> moveLineBoom(EBulletType::MoveLineBoom
 Kind<BulletMoveLineInfinite> infiniteArrow(EBulletType::BulletInfiniteArrow, "BulletMoveLineInfinite");
 Kind<Bullet_MoveTargetPos> moveTargetPos(EBulletType::MoveLineToTargetPos, "Bullet_MoveTargetPos");
 Kind<Bullet_Anim_Collider> animCollider(EBulletType::BulletAnimCollider, "Bullet_Anim_Collider", {
+    {"mBuffId", &Bullet_Anim_Collider::mHitBuffId},
     {"SetBuff", method([](Bullet_Anim_Collider& self, bool has, int32_t buffId) { self.mHitBuffId = has ? buffId : 0; })}});
 Kind<Bullet_BindUnit> bindUnit(EBulletType::Bind_Unit, "Bullet_BindUnit");
 Kind<Bullet_LockTarget> lockTarget(EBulletType::LockTarget, "Bullet_LockTarget");

@@ -46,18 +46,18 @@ Run Bullet_FeiHuoLeiLan::move(float dt) {
 
 void Bullet_FeiHuoLeiLan_Rotate::begin(const BulletArgs&) {
     mCenterPos = pos;
-    mRadius = mCfg->radius;
+    mStartRadius = mCfg->radius;
     mAngle = angleOf(mDirect);
-    pos = pos + mDirect * mRadius;
+    pos = pos + mDirect * mStartRadius;
     show();
     playAudio(0, pos);
 }
 Run Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
     const Vec3 from = pos;
-    if (mRadius > 0) mAngle += mCfg->speed * dt * 0.5f / mRadius;
-    pos = mCenterPos + directionAt(mAngle) * mRadius;
+    if (mStartRadius > 0) mAngle += mCfg->speed * dt * 0.5f / mStartRadius;
+    pos = mCenterPos + directionAt(mAngle) * mStartRadius;
     pos.y = 0;
-    mRadius += mCfg->speed2 * dt;
+    mStartRadius += mCfg->speed2 * dt;
     place();
     turnTo(pos - from);
     return Run::On;
@@ -200,7 +200,7 @@ Kind<Bullet_FeiHuoLeiLan, ThunderBall> feiHuoLeiLan(EBulletType::FeiHooLeiLan, "
     FIELDS(Bullet_FeiHuoLeiLan, mStartPos, mIndex, mPerTime),
     {"SetPoints", method([](Bullet_FeiHuoLeiLan& self, const std::vector<Vec3>& points) { self.SetPoints(points); })}});
 Kind<Bullet_FeiHuoLeiLan_Rotate, ThunderBall> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate, "Bullet_FeiHuoLeiLan_Rotate", {
-    FIELDS(Bullet_FeiHuoLeiLan_Rotate, mCenterPos, mRadius, mAngle)});
+    FIELDS(Bullet_FeiHuoLeiLan_Rotate, mCenterPos, mStartRadius, mAngle)});
 Kind<Bullet_DangMoLeiHuan> dangMoLeiHuan(EBulletType::DangMoLeiHuan, "Bullet_DangMoLeiHuan", {
     FIELDS(Bullet_DangMoLeiHuan, mInterval, mBindMajor, SetAnimSpeedAndScale)});
 Kind<Bullet_ZhuXingLeiFa> zhuXingLeiFa(EBulletType::ZhuXingLeiFa, "Bullet_ZhuXingLeiFa", {

@@ -40,7 +40,7 @@ class Bullet_FeiHuoLeiLan : public ThunderBall {
 class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
    public:
     Vec3 mCenterPos;
-    float mRadius = 0, mAngle = 0;
+    float mStartRadius = 0, mAngle = 0;
 
    protected:
     void begin(const BulletArgs& args) override;

@@ -65,20 +65,20 @@ struct Bullet_DuYe : ThrownBullet {
 /// A weapon that sticks there for a while, hurts all around it, and flies back.
 struct Bullet_WuQiTouZhi_Round : ThrownBullet {
     Vec3 mStartPos;
-    float mStays = 0, mInterval = 0;
+    float mStayTime = 0, mInterval = 0;
     void begin(const BulletArgs& args) override {
         ThrownBullet::begin(args);
         mStartPos = pos;
-        mStays = mCfg->time2;
+        mStayTime = mCfg->time2;
         mTime = mLob.mTime;  // for the way back
     }
     Run onUpdate(float dt) override {
         if (mLob.mTime > 0) {
             mLob.fly(pos, mEffect.get(), dt);
             if (mLob.mTime <= 0 && mEffect) mEffect->SetTrigger("end");
-        } else if (mStays >= 0) {
+        } else if (mStayTime >= 0) {
             if (due(mInterval, dt, mCfg->interval)) strikeRound(mCfg->radius, 10, {Damage, HitEffect});
-            if ((mStays -= dt) <= 0) turnBack();
+            if ((mStayTime -= dt) <= 0) turnBack();
         } else {
             pos = pos + mDirect * mCfg->speed * dt;
             if (mEffect) mEffect->transform().setLocalPosition(pos);
@@ -87,7 +87,7 @@ struct Bullet_WuQiTouZhi_Round : ThrownBullet {
         return Run::On;
     }
     void turnBack() {
-        mStays = -1;
+        mStayTime = -1;
         mDirect = toward(pos, mStartPos);
         if (!mEffect) return;
         mEffect->transform().setRotation(Quat::along(mDirect));
@@ -154,7 +154,7 @@ Kind<Bullet_LvWu, Bullet_MonsterLongTimeRound> lvWu(EBulletType::Monster_LvWu, "
 Kind<Bullet_GuiQiPenTu, DelayedArea> guiQi(EBulletType::Monster_GuiQiPenTu, "Bullet_GuiQiPenTu");
 Kind<Bullet_DuYe, ThrownBullet> duYe(EBulletType::MonsterDuYe, "Bullet_DuYe");
 Kind<Bullet_WuQiTouZhi_Round, ThrownBullet> wuQiRound(EBulletType::Monster_WuQiTouZhi_Round, "Bullet_WuQiTouZhi_Round", {
-    FIELDS(Bullet_WuQiTouZhi_Round, mStartPos, mInterval)});
+    FIELDS(Bullet_WuQiTouZhi_Round, mStartPos, mStayTime, mInterval)});
 Kind<Bullet_ShiSun, AreaBullet> shiSun(EBulletType::Monster_ShiSun, "Bullet_ShiSun", {FIELDS(Bullet_ShiSun, mDelay, mHaveTrigger)});
 Kind<Bullet_ShiSunDanMu, Bullet_ShiSun> shiSunDanMu(EBulletType::Monster_ShiSunDanMu, "Bullet_ShiSunDanMu");
 Kind<Bullet_ShiSun_Time, Bullet_ShiSun> shiSunTime(EBulletType::Monster_ShiSun_Time, "Bullet_ShiSun_Time");
