@@ -51,8 +51,7 @@ void Instances::fill(const void* all, size_t size) const {
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), all, GL_STREAM_DRAW);
 }
 
-void Instances::drawFaces(const void* all, size_t count, size_t size) {
-    if (count == 0) return;
+void Instances::takeFaces(const void* all, size_t count, size_t size) {
     fill(all, count * size);
     if (!mOrder) glGenBuffers(1, &mOrder);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mOrder);
@@ -63,7 +62,13 @@ void Instances::drawFaces(const void* all, size_t count, size_t size) {
             for (const GLuint corner : {0u, 1u, 2u, 2u, 1u, 3u}) order.push_back(face * 4 + corner);
         glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(order.size() * sizeof(GLuint)), order.data(), GL_STATIC_DRAW);
     }
-    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count * 6), GL_UNSIGNED_INT, nullptr);
+}
+
+void Instances::drawFaces(size_t first, size_t last) const {
+    if (first == last) return;
+    glBindVertexArray(mAttributes);
+    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>((last - first) * 6), GL_UNSIGNED_INT,
+                   reinterpret_cast<const void*>(first * 6 * sizeof(GLuint)));
 }
 
 void Instances::draw(GLenum shape, int vertices, const void* all, size_t count, size_t size) const {

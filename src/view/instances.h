@@ -32,15 +32,17 @@ class Instances {
         draw(shape, vertices, all.data() + first, last - first, sizeof(T));
     }
 
-    /// Four corners after each other are a face.
+    /// Four corners after each other are a face. Takes them all, for `drawFaces`.
     template <class T>
-    void drawFaces(const std::vector<T>& corners) {
-        drawFaces(corners.data(), corners.size() / 4, sizeof(T) * 4);
+    void takeFaces(const std::vector<T>& corners) {
+        takeFaces(corners.data(), corners.size() / 4, sizeof(T) * 4);
     }
+    /// Those from `first` to before `last`, of the faces that were taken.
+    void drawFaces(size_t first, size_t last) const;
 
    private:
     void fill(const void* all, size_t size) const;
-    void drawFaces(const void* all, size_t count, size_t size);
+    void takeFaces(const void* all, size_t count, size_t size);
     void draw(GLenum shape, int vertices, const void* all, size_t count, size_t size) const;
     GLuint mProgram, mAttributes = 0, mBuffer = 0, mOrder = 0;
     size_t mOrdered = 0;  // how many faces have the order of their corners written down

@@ -229,6 +229,26 @@ float ScenePass::calm() const {
     return std::clamp(Enough / std::max(covered * 3 * metre * metre / pixels, 0.001f), Palest, 1.0f);
 }
 
+/// After everything else, from the corner on where the solid ones end. Their depth comes first: so one sees what is behind such a
+/// figure, and nothing of its own far sides.
+void ScenePass::drawFaded(size_t face) {
+    constexpr float Left = 0.25f;
+    if (mFaded.empty()) return;
+    look(mBoxes);
+    glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
+    glDepthFunc(GL_LEQUAL);
+    for (const auto& [fade, end] : mFaded) {
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        mBoxes.drawFaces(face, end / 4);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        glBlendColor(0, 0, 0, 1 - (1 - Left) * fade);
+        mBoxes.drawFaces(face, end / 4);
+        face = end / 4;
+    }
+    glDepthFunc(GL_LESS);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+}
+
 void ScenePass::draw(const Camera& camera) {
     mCamera = &camera;
     mAhead = camera.transform().forward();
@@ -253,21 +273,30 @@ void ScenePass::draw(const Camera& camera) {
     for (const BoxFigure* figure : BoxFigure::shown())
         mFigures.emplace_back(dot(figure->transform().position() - camera.transform().position(), mAhead) + figure->reach(), figure);
     std::ranges::sort(mFigures, {}, &std::pair<float, const BoxFigure*>::first);
-    for (const auto& [distance, figure] : mFigures) collect(*figure);
+    for (const auto& [distance, figure] : mFigures)
+        if (figure->fade <= 0) collect(*figure);
+    const size_t solid = mCorners.size();
+    mFaded.clear();
+    for (const auto& [distance, figure] : mFigures)
+        if (figure->fade > 0) {
+            collect(*figure);
+            mFaded.emplace_back(figure->fade, mCorners.size());
+        }
     for (const Disc* disc : Disc::shown())
         if (disc->facesCamera) collect(*disc);
     for (const Mark* mark : Mark::shown())
         if (mark->facesCamera)
             collect(*mark);
-        else if (!mark->fill.keys.empty())
-            collect(*mark, true);  // a crowd must not hide what will strike
+        else if (!mark->fill.keys.empty() || mark->through > 0)
+            collect(*mark, true);  // a crowd must not hide what will strike, nor where the hero is
     for (const Ribbon* ribbon : Ribbon::shown()) collect(*ribbon);
     for (const Sparks* sparks : Sparks::shown()) collect(*sparks);
 
     glEnable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     look(mBoxes);
-    mBoxes.drawFaces(mCorners);
+    mBoxes.takeFaces(mCorners);
+    mBoxes.drawFaces(0, solid / 4);
 
     glEnable(GL_BLEND);
     glDepthMask(GL_FALSE);
@@ -275,5 +304,6 @@ void ScenePass::draw(const Camera& camera) {
     mShapes.set("metre", {camera.pixelsPerMetre(1)});
     mShapes.draw(GL_TRIANGLE_STRIP, 4, mShapeList);
     glDepthMask(GL_TRUE);
+    drawFaded(solid / 4);
     glDisable(GL_DEPTH_TEST);
 }

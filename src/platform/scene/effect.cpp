@@ -96,6 +96,7 @@ static Define<Mark, Component> mark("Mark", {
     {"border", &Mark::border},
     {"fill", &Mark::fill},
     {"light", &Mark::light},
+    {"through", &Mark::through},
     {"facesCamera", &Mark::facesCamera},
 });
 static Define<Sparks, Component> sparks("Sparks", {

@@ -54,6 +54,7 @@ class Mark : public Part<Mark> {
     float border = 0;  ///< width of the edge, metres
     Curve fill;        ///< of a warning: how much of it is full, from the middle or the near end on
     float light = 0;   ///< 0 covers what lies behind, 1 is added to it
+    float through = 0; ///< how much of it is seen through those who stand on it; of a warning, which fills up, a little always is
     bool facesCamera = false;
 };
 

@@ -109,6 +109,7 @@ static Define<BoxFigure, Component> boxFigure("BoxFigure", {
     {"tone", &BoxFigure::tone},
     {"wave", &BoxFigure::wave},
     {"shadow", &BoxFigure::shadow},
+    {"fade", &BoxFigure::fade},
 });
 static Define<Disc, Component> disc("Disc", {
     {"form", &Disc::form},

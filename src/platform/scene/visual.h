@@ -96,6 +96,7 @@ class BoxFigure : public Visual<BoxFigure> {
     Color tone{1, 1, 1, 0};  ///< what it is coloured with, and how much: white when hit, blue when frozen
     float wave = 0;    ///< how far it sways to the sides along its length, as a dragon does, metres
     float shadow = 0;  ///< radius of the soft disc below, 0 for none
+    float fade = 0;    ///< how far one looks through it, at most 1: then a quarter of it is left
 
     /// How far from its place it can reach, however its limbs turn. The template's boxes never change.
     float reach() const;
