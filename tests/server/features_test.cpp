@@ -381,8 +381,25 @@ TEST_F(FeaturesTest, Dungeons) {
     EXPECT_EQ(play("DungeonGetAllReward"), msg::ok);
     EXPECT_EQ(play("DungeonGetAllReward"), msg::fail);
     EXPECT_EQ(account().dungeons().dungeons(1).status(), 1);
+    EXPECT_EQ(account().dungeons().dungeons(2).status(), 0);
+    EXPECT_EQ(account().dungeons().dungeons(6).status(), 1) << "who has begun may train";
+    EXPECT_EQ(account().player().mapid(), 2);
     EXPECT_EQ(play("WinList", "id: 1"), msg::ok);
     EXPECT_EQ(replyAs<msg::sWinList>().players(0).time(), 250);
+}
+
+/// Coins for those whom he felled; none where it costs nothing.
+TEST_F(FeaturesTest, WhoFallsEarlyBringsSomethingHome) {
+    const auto coinsOf = [&](int realm) {
+        EXPECT_EQ(play("DungeonStart", text("id: {}", realm)), msg::ok);
+        EXPECT_EQ(play("DungeonEnd", text("id: {} time: 100 killExtra: 40", realm)), msg::ok);
+        int coins = 0;
+        for (const auto& item : replyAs<msg::sDungeonEnd>().items()) coins += item.id() == 2 ? item.num() : 0;
+        return coins;
+    };
+    EXPECT_EQ(coinsOf(1), 40);
+    change([](server::Account& held) { held.mutable_dungeons()->mutable_dungeons(0)->set_status(2); });
+    EXPECT_EQ(coinsOf(9), 0);
 }
 
 TEST_F(FeaturesTest, Profile) {

@@ -120,7 +120,8 @@ class JourneyTest : public GameTest, public server::Peer {
     std::string mReply;
 };
 
-/// With health and attack as tools/player/play takes them for measuring the realms.
+/// With health and attack as tools/player/play takes them for measuring the realms. Who asks for this test alone is told how many runs
+/// it took, for the table of content/README.md.
 TEST_F(JourneyTest, HeGetsStrongEnoughForEachRealmInTime) {
     constexpr struct {
         int realm, health, attack, lost;  // runs that he loses there first
@@ -128,6 +129,7 @@ TEST_F(JourneyTest, HeGetsStrongEnoughForEachRealmInTime) {
     } Realms[] = {{1, 300, 26, 0, 0},   {2, 650, 45, 0, 3},     {3, 1150, 80, 1, 6},
                   {4, 1850, 135, 1, 25}, {5, 2600, 195, 1, 50}, {6, 3400, 250, 1, 100}};
     constexpr size_t All = 9;
+    std::string before = "runs before each realm:";
     for (const auto& [realm, health, attack, lost, enough] : Realms) {
         for (;;) {
             takeGifts();
@@ -140,8 +142,10 @@ TEST_F(JourneyTest, HeGetsStrongEnoughForEachRealmInTime) {
             ASSERT_LT(runs, enough) << "health " << hasHealth << " and attack " << hasAttack << " before realm " << realm;
             run(realm - 1, All);
         }
+        before += text(" {}", runs);
         for (int i = 0; i < lost; ++i) run(realm, 1);
         run(realm, All);
     }
     EXPECT_EQ(account().dungeons().dungeons(5).status(), 2) << "the last realm is passed";
+    if (testing::GTEST_FLAG(filter).find("Journey") != std::string::npos) puts(before.c_str());
 }

@@ -92,6 +92,7 @@ int32_t fallenOf(const MapCfgItem& map, const msg::cDungeonEnd& report) {
 /// run, sent again after a lost line, gets the first one's answer.
 void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
     constexpr int32_t CultivationForBoss = 50, CoinsForBoss = 150, MostRelics = 50, MostKills = 2000;
+    constexpr int32_t MostCoins = 100;  // for those who fell before the first boss, one each
     Run& run = *turn.account.mutable_run();
     require(run.map() != 0 && run.map() == report.id(), eResult::Fail);
     if (run.has_end()) {
@@ -111,22 +112,25 @@ void end(Turn& turn, const msg::cDungeonEnd& report, msg::sDungeonEnd& reply) {
         remember(turn, report);
     }
 
+    int64_t kills = std::max(report.killextra(), 0);
+    for (const msg::pDungeonSkill& skill : report.skills()) kills += std::max(skill.kill(), 0);
+
     Items loot;
     for (int i = 0; i < bosses; ++i) *loot.Add() = itemOf(run.loot(i), 1);
     *loot.Add() = itemOf(RelicItem, std::clamp(report.relic(), 0, MostRelics));
-    if (bosses > 0) *loot.Add() = itemOf(ManaAirItem, CoinsForBoss * map->id * bosses);
+    const int32_t worth = map->cost > 0 ? map->id : 0;  // who trains for nothing takes home what he finds, and no more
+    const auto coins = bosses > 0 ? CoinsForBoss * bosses : static_cast<int32_t>(std::min<int64_t>(kills, MostCoins));
+    if (coins * worth > 0) *loot.Add() = itemOf(ManaAirItem, coins * worth);
     *reply.mutable_items() = grant(turn, loot);
 
     msg::pRole& hero =
         recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, turn.account.player().roleid());
-    hero.set_exp(addUp(hero.exp(), CultivationForBoss * map->id * bosses));
+    hero.set_exp(addUp(hero.exp(), CultivationForBoss * worth * bosses));
     const int32_t exp = map->rewardGet * bosses / std::max(run.loot_size(), 1);
     reply.add_lv(turn.account.player().lv());
     gainExp(turn, exp);
     reply.add_lv(turn.account.player().lv());
     for (const int32_t value : {exp, turn.account.player().exp()}) reply.add_exp(value);
-    int64_t kills = std::max(report.killextra(), 0);
-    for (const msg::pDungeonSkill& skill : report.skills()) kills += std::max(skill.kill(), 0);
     did(turn, Goal::Kill, static_cast<int32_t>(std::min<int64_t>(kills, MostKills)));
     did(turn, Goal::Boss, bosses);
     addTasks(turn, tasks, reply);
@@ -175,7 +179,7 @@ void getAllRewards(Turn& turn, const msg::cDungeonGetAllReward&, msg::sDungeonGe
     require(reply.items_size() > 0, eResult::Fail);
 }
 
-/// The first dungeon is open, each other one once that before it is passed.
+/// The first dungeon is open, each other one once that before it is passed; those that cost nothing, where one trains, with the second.
 void settle(Turn& turn) {
     auto& dungeons = *turn.account.mutable_dungeons();
     for (const auto map : turn.tables.maps.rows()) {
@@ -184,10 +188,13 @@ void settle(Turn& turn) {
         dungeon.set_id(map->id);
         for (int i = 0; i < 3; ++i) dungeon.add_rewards(Waiting);
     }
+    const auto isFree = [&](const msg::pDungeon& dungeon) { return turn.tables.maps.GetConfigItem(dungeon.id())->cost == 0; };
+    const bool hasBegun = dungeons.dungeons_size() > 0 && dungeons.dungeons(0).status() == Passed;
     bool open = true;
     for (msg::pDungeon& dungeon : *dungeons.mutable_dungeons()) {
-        if (open && dungeon.status() == Closed) dungeon.set_status(Here);
-        if (dungeon.status() == Here) turn.account.mutable_player()->set_mapid(dungeon.id());
+        const bool trains = isFree(dungeon);
+        if ((open || (trains && hasBegun)) && dungeon.status() == Closed) dungeon.set_status(Here);
+        if (dungeon.status() == Here && (open || !trains)) turn.account.mutable_player()->set_mapid(dungeon.id());
         open = dungeon.status() == Passed;
     }
 }

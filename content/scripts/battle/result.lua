@@ -30,7 +30,7 @@ local function nextRealm()
     local realms = List.of(PlayerDataMgr.GetInstance.mDungeonLst)
     local place = List.find(realms, function(realm) return realm.mId == game().mMap.id end)
     local next = place and realms[place + 1]
-    return next and next.mCfg and next.mStatus ~= Passed and next.mCfg or nil
+    return next and next.mCfg and next.mCfg.cost > 0 and next.mStatus ~= Passed and next.mCfg or nil  -- one may train all the time
 end
 
 --- Where it was, and what is next: another realm, or whose blow it was and the little that was missing.
