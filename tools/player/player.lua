@@ -344,6 +344,61 @@ local function arts()
     end
 end
 
+-- ------------------------------------------------------------------ who fights whom
+
+--- How often a monster uses each of its skills while somebody stands there, or walks around the middle so many metres from it.
+local function casts(hero, id, radius)
+    local Time, Endless, Ahead = 120, 1 << 40, 0.35
+    local middle = {x = 39, y = 0, z = 39}  -- of the free place for bosses
+    for _, old in ipairs(List.of(units().mMonsterLst)) do units():RemoveEventMonster(old) end
+    local monster = units():AddMonster(id, middle)
+    monster.mData.mMaxHp, monster.mData.mHp = Endless, Endless
+    local all = List.of(monster.mSkillDataLst)
+    local used, ready = {}, {}
+    for i, skill in ipairs(all) do used[i], ready[i] = 0, skill.mCdTime end
+    local from, nextLook = game().mTime, 0
+    hero.Pos = {x = middle.x + math.max(4, radius), y = 0, z = middle.z}
+    while game().mTime < from + Time do
+        for i, skill in ipairs(all) do
+            if skill.mCdTime ~= ready[i] then used[i], ready[i] = used[i] + 1, skill.mCdTime end
+        end
+        if game().mTime >= nextLook then
+            nextLook = game().mTime + 0.1
+            hero.Invincilbe = true
+            for _, other in ipairs(List.of(units().mMonsterLst)) do  -- those that it calls
+                if other ~= monster and not other.Die then units():RemoveEventMonster(other) end
+            end
+            local at = hero.Pos
+            local angle = math.atan(at.z - middle.z, at.x - middle.x) + Ahead
+            local x, z = middle.x + math.cos(angle) * radius - at.x, middle.z + math.sin(angle) * radius - at.z
+            local far = math.sqrt(x * x + z * z)
+            UI.Root.steered = radius > 0 and {x / far, z / far} or {0, 0}
+        end
+        coroutine.yield()
+    end
+    local sum = 0
+    for _, count in ipairs(used) do sum = sum + count end
+    return ("%d (%s)"):format(sum, table.concat(used, " "))
+end
+
+--- All bosses and elites, shared by the three who play.
+local function fights()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Wanted.realm})
+    while not GameMgr.GetInstance or not units().Major or game().mTime == 0 do coroutine.yield() end
+    units():WaitBornMonsters(1000000)
+    local hero = units().Major
+    for _, art in ipairs(Arts.held()) do hero:RemoveSkill(art.id) end
+    local ids = {}
+    for id = 100, 999 do
+        local row = MonsterConfig.GetInstance:GetConfigItem(id)
+        if row and (row.boss or row.elite) then ids[#ids + 1] = id end
+    end
+    for i = Wanted.hero, #ids, 3 do
+        local name = Text.of(MonsterConfig.GetInstance:GetConfigItem(ids[i]).name)
+        print(("run|%d|%s|%s|%s|%s"):format(ids[i], name, casts(hero, ids[i], 0), casts(hero, ids[i], 6), casts(hero, ids[i], 11)))
+    end
+end
+
 local life = coroutine.create(function()
     Visitor.enter(Wanted.name)
     GuideDataMgr.GetInstance:DeleteGuide(1)  -- he knows how to walk
@@ -354,6 +409,7 @@ local life = coroutine.create(function()
         ask(Server.ask, "RoleSelect", {Wanted.hero})
     end
     if Wanted.runs == 0 then arts() end
+    if Wanted.runs < 0 then fights() end
     for _ = 1, Wanted.runs do
         run()
         Visitor.wait "OpenLobbyUI"

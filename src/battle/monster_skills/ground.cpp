@@ -34,10 +34,13 @@ struct SkillDiCi : MonsterCast {
         return burst;
     }
 };
-/// Again and again, each time where he is by then. The first come without a warning: it winds up for them.
+/// Again and again, each time where he is by then. The first have a warning of their own, if its row wants one.
 struct Skill_DiCi_Strength : SkillDiCi {
     float mInterval = 0;
-    void begin() override { mPos = heroPos(); }
+    void begin() override {
+        mPos = heroPos();
+        lasts(effectOnMap(2, mPos), mDelay);
+    }
     Run onUpdate(float dt) override {
         if (mInterval > 0) {
             if ((mInterval -= dt) <= 0) {
@@ -121,7 +124,8 @@ struct Skill_XieXiangZhaDi : OneBlow {
     }
     void strike() override { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
 };
-/// First all stones burst, then it strikes again and again, each time with its next bullet and then with the last.
+/// First all stones burst, then it strikes again and again, each time with its next bullet and then with the last. Its row may have a
+/// warning for each blow.
 struct Skill_XieXiangZhaDi_Strength : MonsterCast {
     int32_t mBlows = 0;
     float mInterval = 0;
@@ -137,6 +141,7 @@ struct Skill_XieXiangZhaDi_Strength : MonsterCast {
             const int32_t bullet = std::min(mBlows++, sizeOf(mCfg->bullet) - 1);
             playAudio();
             fire(bullet, {.pos = bulletPos(bullet), .dir = mUnit->Direct()});
+            if (mBlows < mCfg->times) lasts(effectBelow(mBlows), mCfg->interval);
         }
         return runs(mBlows < mCfg->times);
     }

@@ -8,7 +8,7 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// A beam that shines from the end of the wind-up on, and turns meanwhile.
+/// A beam that shines from the end of the wind-up on, and turns meanwhile. Its row's second effect shows before where it will.
 struct TurningBeam : MonsterCast {
     Held<EffectItem> mEffect{*this};
     float mInterval = 0;
@@ -24,6 +24,7 @@ struct TurningBeam : MonsterCast {
         shine(dt);
         return Run::On;
     }
+    void warn() const { lasts(effectAlong(1, mUnit->Pos(), toHero()), mDelay); }
     virtual void follow(float dt) = 0;
     virtual void shine(float dt) = 0;
     void end() override { playOverAction(); }
@@ -35,6 +36,7 @@ struct SkillSheXian : TurningBeam {
 
     void begin() override {
         mUnit->UseRotation(toHero());
+        warn();
         playAudio();
     }
     void follow(float dt) override { turnToHero(mCfg->angle, dt); }
@@ -62,6 +64,7 @@ struct Skill_SuoHunMuGuang : TurningBeam {
     void begin() override {
         mAngle = angleOf(toHero());
         mUnit->Rotation(toHero());
+        warn();
         playAudio();
     }
     void follow(float dt) override {
