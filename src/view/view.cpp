@@ -78,5 +78,6 @@ void View::draw() {
     if (camera) mScene.draw(*camera);
     mList.clear();
     ui::Root::get().paintAll(mList);
-    mFlat.draw(mList);
+    const auto paint = [this] { mFlat.draw(mList); };
+    if (!mStill.show(mList, paint)) paint();
 }

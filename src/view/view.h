@@ -1,6 +1,7 @@
 #pragma once
 #include "view/flat_pass.h"
 #include "view/scene_pass.h"
+#include "view/still.h"
 
 class Backdrop;
 
@@ -20,4 +21,5 @@ class View {
     std::vector<const Backdrop*> mBackdrops;
     Layer mSky;        // the backdrops that stand still: they fill the screen many times over
     PaintList mInSky;  // what was drawn there
+    Still mStill;
 };
