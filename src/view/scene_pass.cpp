@@ -80,6 +80,22 @@ void main() {
     result = vec4(c.rgb * alpha, alpha * (1.0 - kind.w));
 })";
 
+// A crowd has hundreds of them, so they do without all that other shapes can do.
+static constexpr const char* ShadowVertex = R"(
+layout(location=0) in vec4 disc;     // its middle and radius
+out vec2 at;
+void main() {
+    at = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0 - 1.0;
+    gl_Position = look(disc.xyz + vec3(at.x, 0.0, at.y) * disc.w);
+})";
+static constexpr const char* ShadowFragment = R"(#version 330 core
+in vec2 at;
+out vec4 result;
+void main() {
+    float inside = max(1.0 - dot(at, at), 0.0);
+    result = vec4(0.026, 0.066, 0.069, 0.42) * (inside * inside);
+})";
+
 ScenePass::ScenePass()
     : mBoxes(std::string(Look) + BoxVertex, BoxFragment, sizeof(Corner),
              {{3, GL_FLOAT, offsetof(Corner, place)}, {4, GL_UNSIGNED_BYTE, offsetof(Corner, color)}}, Instances::Corners),
@@ -93,7 +109,8 @@ ScenePass::ScenePass()
                {3, GL_FLOAT, offsetof(Shape, side)},
                {4, GL_UNSIGNED_BYTE, offsetof(Shape, near)},
                {4, GL_UNSIGNED_BYTE, offsetof(Shape, far)},
-               {4, GL_UNSIGNED_BYTE, offsetof(Shape, edge)}}) {}
+               {4, GL_UNSIGNED_BYTE, offsetof(Shape, edge)}}),
+      mShadows(std::string(Look) + ShadowVertex, ShadowFragment, sizeof(Shadow), {{4, GL_FLOAT, 0}}) {}
 
 /// A surface in the light of the place and of the sun. What glows takes less notice of both. `baked` is how bright it is there:
 /// what lies in the shade is also a little bluer, what is lit a little warmer.
@@ -151,15 +168,7 @@ void ScenePass::collect(const BoxFigure& figure) {
         const Color color{toned(own.r, figure.tone.r), toned(own.g, figure.tone.g), toned(own.b, figure.tone.b), 1};
         addBox(at, turned, half, box->top, box->glows ? 1.0f : 0.0f, color, hidden ? (*hidden)[i] : 0);
     }
-    if (figure.shadow > 0) {
-        constexpr Color Shade{0.063f, 0.157f, 0.165f, 0.42f};
-        const float radius = figure.shadow * scale.x;
-        Shape shape;
-        shape.soft = 1;
-        shape.near = shape.far = toBytes(Shade);
-        shape.half = {radius, radius};
-        add(shape, place + Vec3{0, 0.04f * scale.y, 0}, {radius, 0, 0}, {0, 0, radius});
-    }
+    if (figure.shadow > 0) mShadowList.push_back({place + Vec3{0, 0.04f * scale.y, 0}, figure.shadow * scale.x});
 }
 
 /// Only the sides that face the camera, and each is lit once: without a graphics card every corner counts.
@@ -259,6 +268,7 @@ void ScenePass::draw(const Camera& camera) {
     mHidden.beginFrame();
     mCorners.clear();
     mShapeList.clear();
+    mShadowList.clear();
     // The ground first: marks, what warns of a hit above them, then the figures' shadows. Everything in the air
     // follows.
     for (const Disc* disc : Disc::shown())
@@ -268,6 +278,7 @@ void ScenePass::draw(const Camera& camera) {
             const Effect* const effect = mark->effect();
             if (!mark->facesCamera && (effect && effect->isHostile) == warns) collect(*mark);
         }
+    const size_t onGround = mShapeList.size();
     // The nearest first: what lies behind them is not painted at all. The ground reaches far and comes last.
     mFigures.clear();
     for (const BoxFigure* figure : BoxFigure::shown())
@@ -302,7 +313,11 @@ void ScenePass::draw(const Camera& camera) {
     glDepthMask(GL_FALSE);
     look(mShapes);
     mShapes.set("metre", {camera.pixelsPerMetre(1)});
-    mShapes.draw(GL_TRIANGLE_STRIP, 4, mShapeList);
+    mShapes.draw(GL_TRIANGLE_STRIP, 4, mShapeList, 0, onGround);
+    look(mShadows);
+    mShadows.draw(GL_TRIANGLE_STRIP, 4, mShadowList);
+    mShapes.use();
+    mShapes.draw(GL_TRIANGLE_STRIP, 4, mShapeList, onGround, mShapeList.size());
     glDepthMask(GL_TRUE);
     drawFaded(solid / 4);
     glDisable(GL_DEPTH_TEST);

@@ -222,6 +222,35 @@ TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
     }
 }
 
+/// Their rows say what is seen for how long: here a sign on the ground before each blow, and nothing else.
+TEST_F(MonsterSkillsTest, WhatHurtsIsAnnounced) {
+    const Arena::Cells times{{"delay", "0.25"}, {"interval", "0.35"}, {"time", "0.9"}, {"times", "3"}};
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"31", "[1,1,1]", "11011111111000"},
+        {"31", "[1]", "11000000000000"},
+        {"30", "[0,0,1]", "11000000000000"},
+        {"5", "[0,1]", "11000000000000"},
+        {"11", "[0,1]", "11000000000000"},
+    };
+    arena.hero();
+    arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+    for (int id = 10; const auto& [type, effects, signs] : cases) {
+        const std::string name = std::to_string(++id);
+        Arena::Cells row = times;
+        row.insert(row.end(), {{"id", name}, {"type", type}, {"effects", effects}, {"bullet", "[1]"}});
+        skill(row);
+        arena.row<MonsterConfig>({{"id", name}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[" + name + "]"}});
+        LogicMonster& boss = arena.monster(id, {6, 0, 0});
+        frames(1, 0.1f);
+        boss.CreateSkill(0);
+        const auto seen = [] {
+            return std::ranges::count_if(MapMgr::GetInstance().mEffect->children(), [](const Transform* one) { return one->object().active(); });
+        };
+        EXPECT_EQ(watch(14, seen), signs) << "cast " << type << " with " << effects;
+        UnitMgr::GetInstance().RemoveEventMonster(boss);
+    }
+}
+
 /// What the hero loses in each frame: he stands at the middle, and the bullet comes from its place along x.
 TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
     struct Case {

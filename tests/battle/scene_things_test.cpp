@@ -31,6 +31,26 @@ TEST_F(GameTest, GrassMakesRoomForWhatIsBuilt) {
     EXPECT_EQ(seen(), std::pair(true, true));
 }
 
+/// The camera looks north from above. A bush hides nobody.
+TEST_F(BattleTest, TreesFadeWhileTheHeroIsBehindThem) {
+    Camera& camera = SceneObject::create("camera").add<Camera>();
+    camera.transform().setLocalPosition({0, 25, -23.5f});
+    camera.transform().setLocalRotation(Quat::along({0, -25, 23.5f}));
+    LogicHero& hero = arena.hero();
+    const auto plant = [](const char* height) {
+        return made(std::string(R"({"components": [{"class": "ClearView"}], "children": [{"name": "crown", "components": [{"class": "BoxFigure",
+            "fields": {"boxes": [{"center": [0, 1, 0], "size": [2, )") + height + R"(, 2]}]}}]}]})").transform().find("crown")->object().get<BoxFigure>();
+    };
+    const BoxFigure &tree = *plant("2"), &bush = *plant("0.5");
+    const std::tuple<Vec3, float> cases[] = {{{0, 0, 1.5f}, 1}, {{0, 0, -2}, 0}, {{0, 0, 1.5f}, 1}, {{3, 0, 1.5f}, 0}, {{0, 0, 9}, 0}};
+    for (const auto& [place, fade] : cases) {
+        hero.SetPos(place);
+        frames(20);
+        EXPECT_EQ(tree.fade, fade) << place.x << " " << place.z;
+        EXPECT_EQ(bush.fade, 0);
+    }
+}
+
 /// Each kind does what it can and takes no notice of the rest.
 TEST_F(BattleTest, ScriptsMoveThingsOfAScene) {
     SceneObject& fence = made(R"({"components": [{"class": "FenceItem", "fields": {"mLeft": "l", "mDown": "d", "mRight": "r", "mUp": "u"}}],

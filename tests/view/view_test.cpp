@@ -165,6 +165,54 @@ TEST_F(ViewTest, WhatIsLeftOutOfFiguresIsNotMissed) {
     }
 }
 
+TEST_F(ViewTest, WhoIsBehindAFadedFigureIsSeen) {
+    lookAhead();
+    const auto wall = [](Vec3 at, Color color) {
+        auto& figure = SceneObject::create("wall").add<BoxFigure>();
+        figure.boxes = {std::make_shared<Box>()};
+        figure.boxes[0]->size = {2, 2, 1};
+        figure.boxes[0]->color = color;
+        figure.transform().setLocalPosition(at);
+        return &figure;
+    };
+    wall({0, 1, 4}, {0, 0, 1});
+    BoxFigure* const near = wall({0, 1, 0}, {1, 0, 0});
+    const Pixel solid = shoot()(640, 360);
+    EXPECT_GT(solid.red, 100);
+    EXPECT_EQ(solid.blue, 0);
+    near->fade = 1;
+    const Pixel faded = shoot()(640, 360);
+    EXPECT_GT(faded.red, 10);
+    EXPECT_LT(faded.red, solid.red / 2);
+    EXPECT_GT(faded.blue, 80);
+}
+
+/// The third picture of the same interface is taken from the second.
+TEST_F(ViewTest, AStillInterfaceLooksAsWhenItWasPainted) {
+    place("backdrop", {});
+    auto& panel = ui::make<ui::Shape>();
+    panel.setSize(300, 100);
+    panel.setPlace(50, 50);
+    panel.top = {1, 1, 1, 0.5f};
+    ui::Root::get().add(&panel);
+    auto& text = ui::make<ui::Text>();
+    text.setText("Little Sword 🗡");
+    text.setSize(400, 40);
+    ui::Root::get().add(&text);
+    const auto first = shoot("a.png");
+    shoot("b.png");
+    const auto third = shoot("c.png");
+    int different = 0;
+    for (int y = 0; y < 720; ++y)
+        for (int x = 0; x < 1280; ++x) {
+            const Pixel a = first(x, y), b = third(x, y);
+            different += std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue) > 6;
+        }
+    EXPECT_EQ(different, 0);
+    panel.top = {1, 0, 0, 1};
+    EXPECT_LT(shoot("d.png")(200, 120).green, 10);
+}
+
 TEST_F(ViewTest, SamePictureToTheByte) {
     place("backdrop", {});
     place("hut", {});
