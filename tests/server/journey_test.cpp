@@ -17,6 +17,10 @@ class JourneyTest : public GameTest, public server::Peer {
         play("Player");
         play("GuideList");
     }
+    /// For the table of content/README.md, when somebody asks for this alone: while a test runs nothing is shown.
+    static void TearDownTestSuite() {
+        if (testing::GTEST_FLAG(filter).find("Journey") != std::string::npos) puts(sBefore.c_str());
+    }
     void send(messageID id, std::string_view body) override {
         if (id == mAwaited) mReply = body;
     }
@@ -114,14 +118,14 @@ class JourneyTest : public GameTest, public server::Peer {
     const server::Tables tables{"content/tables"};
     server::World world{"content/tables", path("accounts"), false};
     int runs = 0;
+    static inline std::string sBefore = "runs before each realm:";
 
    private:
     messageID mAwaited{};
     std::string mReply;
 };
 
-/// With health and attack as tools/player/play takes them for measuring the realms. Who asks for this test alone is told how many runs
-/// it took, for the table of content/README.md.
+/// With health and attack as tools/player/play takes them for measuring the realms.
 TEST_F(JourneyTest, HeGetsStrongEnoughForEachRealmInTime) {
     constexpr struct {
         int realm, health, attack, lost;  // runs that he loses there first
@@ -129,7 +133,6 @@ TEST_F(JourneyTest, HeGetsStrongEnoughForEachRealmInTime) {
     } Realms[] = {{1, 300, 26, 0, 0},   {2, 650, 45, 0, 3},     {3, 1150, 80, 1, 6},
                   {4, 1850, 135, 1, 25}, {5, 2600, 195, 1, 50}, {6, 3400, 250, 1, 100}};
     constexpr size_t All = 9;
-    std::string before = "runs before each realm:";
     for (const auto& [realm, health, attack, lost, enough] : Realms) {
         for (;;) {
             takeGifts();
@@ -142,10 +145,9 @@ TEST_F(JourneyTest, HeGetsStrongEnoughForEachRealmInTime) {
             ASSERT_LT(runs, enough) << "health " << hasHealth << " and attack " << hasAttack << " before realm " << realm;
             run(realm - 1, All);
         }
-        before += text(" {}", runs);
+        sBefore += text(" {}", runs);
         for (int i = 0; i < lost; ++i) run(realm, 1);
         run(realm, All);
     }
     EXPECT_EQ(account().dungeons().dungeons(5).status(), 2) << "the last realm is passed";
-    if (testing::GTEST_FLAG(filter).find("Journey") != std::string::npos) puts(before.c_str());
 }
