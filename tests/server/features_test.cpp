@@ -393,8 +393,9 @@ TEST_F(FeaturesTest, WhoFallsEarlyBringsSomethingHome) {
     const auto coinsOf = [&](int realm) {
         EXPECT_EQ(play("DungeonStart", text("id: {}", realm)), msg::ok);
         EXPECT_EQ(play("DungeonEnd", text("id: {} time: 100 killExtra: 40", realm)), msg::ok);
+        const auto end = replyAs<msg::sDungeonEnd>();
         int coins = 0;
-        for (const auto& item : replyAs<msg::sDungeonEnd>().items()) coins += item.id() == 2 ? item.num() : 0;
+        for (const auto& item : end.items()) coins += item.id() == 2 ? item.num() : 0;
         return coins;
     };
     EXPECT_EQ(coinsOf(1), 40);
