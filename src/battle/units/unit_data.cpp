@@ -225,6 +225,14 @@ static Define<UnitData> unitData("UnitData", {
     {"mIsMajor", &UnitData::mIsMajor}, {"mWarnDis", &UnitData::mWarnDis}, {"mUnitType", &UnitData::mUnitType},
     {"mPos", &UnitData::mPos},
     {"mPower", &UnitData::mPower}, {"Power", &UnitData::mPower},
+    {"initData", method([](UnitData& self, const Value& args) {
+         const Args all = itemsOf(args);
+         if (all.empty()) throw ArgumentError("a place expected");
+         self.mPos = placeOf(all[0]);
+         self.mMultCritHarm = 0;
+         self.mMultHit = 1;
+         self.mDie = false;
+     })},
     {"initAttrData", method([](UnitData& self, const Value& list) {
          for (const Value& one : itemsOf(list)) {
              AttrData data;
