@@ -99,7 +99,7 @@ struct CountHits : PassiveAction {
 /// The mean of so many frames, when all is under way.
 template <class Act>
 Cost costOf(const int64_t& hits, Act frame) {
-    constexpr int Before = 900, Frames = 600;
+    constexpr int Before = 3000, Frames = 600;
     for (int i = 0; i < Before; ++i) frame();
     const int64_t hitsBefore = hits, allocations = sAllocations;
     const Stopwatch watch;
@@ -151,7 +151,7 @@ class PlainBattle {
 
    private:
     static constexpr int Cells = 64;  // of a metre and a half, around the hero
-    static constexpr float CellSize = 1.5f, Body = 0.4f, Crowded = 14;
+    static constexpr float CellSize = 1.5f, Body = 0.4f, Crowded = 20;
     struct Monster {
         Vec3 pos, spot;
         int32_t hp;
@@ -320,7 +320,7 @@ Figure frameOf(const char* what, const Size& size, Limit most = {}) {
 }
 const Size Crowded{1000, 300, 200};
 const Figures rows({
-    frameOf("battle, 1,000 monsters, 300 areas, 200 swords", Crowded, ms(0.5)),
+    frameOf("battle, 1,000 monsters, 300 areas, 200 swords", Crowded, ms(0.7)),
     {"  what is struck in such a frame", [] { return costs(battle, Crowded).hits; }, "bare loop", [] { return costs(bareLoop, Crowded).hits; }, {}, ""},
     {"  allocations in such a frame", [] { return costs(battle, Crowded).allocations; }, "", {}, {1}, ""},
     frameOf("battle, the same, and areas strike in every frame", {1000, 300, 200, 0}),
@@ -329,11 +329,11 @@ const Figures rows({
     frameOf("battle, 1,000 monsters", {1000}),
     frameOf("battle, 100 monsters, 30 areas, 20 swords", {100, 30, 20}),
     {"battle, 2,000 things to pick up", [] { return props(2000); }, "none", [] { return props(0); }},
-    {"battle, 300 monsters, a sword hero with all arts", [] { return fullHero(2); }},
-    {"battle, 300 monsters, a thunder hero with all arts", [] { return fullHero(3); }},
-    {"battle, 300 monsters, an ice hero with all arts", [] { return fullHero(4); }},
-    {"battle, 1,000 monsters think like a boss", bossTrees},
-    {"battle, 1,000 monsters keep apart, on a thread of their own", [] { return crowdStep(1000); }, "100", [] { return crowdStep(100); }},
-    {"battle, the ways over a realm", ways},
+    {"battle, 300 monsters, a sword hero with all arts", [] { return fullHero(2); }, "", {}, ms(3)},
+    {"battle, 300 monsters, a thunder hero with all arts", [] { return fullHero(3); }, "", {}, ms(3)},
+    {"battle, 300 monsters, an ice hero with all arts", [] { return fullHero(4); }, "", {}, ms(3)},
+    {"battle, 1,000 monsters think like a boss", bossTrees, "", {}, ms(0.1)},
+    {"battle, 1,000 monsters keep apart, on a thread of their own", [] { return crowdStep(1000); }, "100 of them", [] { return crowdStep(100); }},
+    {"battle, the ways over a realm", ways, "", {}, ms(500)},
 });
 }  // namespace

@@ -80,6 +80,16 @@ class Account {
         ConfigRes::CreateConfigRes();
         for (const auto& [name, table] : ConfigRes::configRes())
             if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
+        const std::tuple<ConfigBase*, const char*, const char*> longer[] = {  // more tasks than the sample game has
+            {&TaskConfig::GetInstance(), "id\ttype\ttitle\tdesc\tsort", "\t1\t1\t1\t1\n"},
+            {&NewPlayerTaskConfig::GetInstance(), "id\ttype\tdesc\treward", "\t1\t1\t[]\n"},
+        };
+        for (const auto& [table, columns, cells] : longer) {
+            std::string text = columns + std::string("\n-\n-\n");
+            for (int i = 1; i <= 300; ++i) text += std::to_string(i) + cells;
+            table->Clear();
+            table->load(text);
+        }
 
         const auto items = idsOf(ItemConfig::GetInstance()), equips = idsOf(EquipmentAttConfig::GetInstance());
         const auto fillItem = [&](msg::pItem& item, int i, const std::vector<int32_t>& kinds) {
@@ -216,14 +226,14 @@ double ask() {
 
 const Figures rows({
     {"lobby, all lists of a rich account", fill, "only parsed", [] { return timeOf([] { Account::get().parse(); }); }},
-    {"lobby, asked for the bag", ASK(GoodDataMgr::GetInstance().GetGoodsData())},
-    {"lobby, asked for the equipment", ASK(GoodDataMgr::GetInstance().GetDataByType(1))},
-    {"lobby, asked for the equipment of a slot", ASK(GoodDataMgr::GetInstance().GetReverseEquipByType(1))},
-    {"lobby, asked whether there is something to wear", ASK(GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1))},
-    {"lobby, asked for the pills", ASK(GoodDataMgr::GetInstance().GetCultDrugs(9))},
-    {"lobby, asked for the mails", ASK(MailMgr::GetInstance().GetMails())},
-    {"lobby, asked for the daily tasks", ASK(TaskMgr::GetInstance().GetDailyTasks())},
-    {"lobby, asked for the one-time tasks", ASK(TaskMgr::GetInstance().GetoneTimeTasks())},
-    {"lobby, asked whether a pill helps", ASK(DrugRoleMgr::GetInstance().CheckPropertyDrugs())},
+    {"lobby, asked for the bag", ASK(GoodDataMgr::GetInstance().GetGoodsData()), "", {}, ms(0.5)},
+    {"lobby, asked for the equipment", ASK(GoodDataMgr::GetInstance().GetDataByType(1)), "", {}, ms(0.5)},
+    {"lobby, asked for the equipment of a slot", ASK(GoodDataMgr::GetInstance().GetReverseEquipByType(1)), "", {}, ms(0.5)},
+    {"lobby, asked whether there is something to wear", ASK(GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1)), "", {}, ms(0.5)},
+    {"lobby, asked for the pills", ASK(GoodDataMgr::GetInstance().GetCultDrugs(9)), "", {}, ms(0.5)},
+    {"lobby, asked for the mails", ASK(MailMgr::GetInstance().GetMails()), "", {}, ms(0.5)},
+    {"lobby, asked for the daily tasks", ASK(TaskMgr::GetInstance().GetDailyTasks()), "", {}, ms(0.5)},
+    {"lobby, asked for the one-time tasks", ASK(TaskMgr::GetInstance().GetoneTimeTasks()), "", {}, ms(0.5)},
+    {"lobby, asked whether a pill helps", ASK(DrugRoleMgr::GetInstance().CheckPropertyDrugs()), "", {}, ms(0.5)},
 });
 }  // namespace

@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 #include <strings.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <filesystem>
@@ -16,33 +17,37 @@ static std::string shown(double value, const std::string& unit) {
 static std::string shownRatio(double ratio) { return fmt::format("{:.{}f} times", ratio, ratio < 10 ? 1 : 0); }
 
 /// Measures it and prints its line; gives that when it is over its limit.
-static std::string print(const Figure& figure) {
+static std::string print(const Figure& figure, std::FILE* out) {
     const double value = figure.measure(), base = figure.measureBaseline ? figure.measureBaseline() : 0;
     const Limit& most = figure.most;
     std::string line = fmt::format("{:<62}{:>9}    {:<30}{:>10}", figure.name, shown(value, figure.unit),
                                    base > 0 ? figure.baseline + " " + shown(base, figure.unit) : "",
                                    base > 0 ? shownRatio(value / base) : "");
     if (most.value > 0) line += "    at most " + (most.isRatio ? shownRatio(most.value) : shown(most.value, figure.unit));
-    std::puts(line.c_str());
-    std::fflush(stdout);
+    line.erase(line.find_last_not_of(' ') + 1);
+    fmt::print(out, "{}\n", line);
+    std::fflush(out);
     return most.value > 0 && (most.isRatio ? value / base : value) > most.value ? line : "";
 }
 
 int main(int count, char** arguments) {
     std::filesystem::current_path(PROJECT_DIR);
     const std::string wanted = count > 1 ? arguments[1] : "", log = "build/bench.log";
-    if (!std::freopen(log.c_str(), "w", stderr)) return 1;  // nothing stands between the figures
+    // Nothing stands between the figures: what the game and its scripts say goes into the log.
+    std::FILE* const out = fdopen(dup(STDOUT_FILENO), "w");
+    if (!out || !std::freopen(log.c_str(), "w", stderr)) return 1;
+    dup2(STDERR_FILENO, STDOUT_FILENO);
     int errors = 0;
     const LogListener listener([&](LogLevel level, std::string_view) { errors += level == LogLevel::Error; });
     std::vector<std::string> over;
     for (const Figure& figure : Figures::all()) {
         if (!strcasestr(figure.name.c_str(), wanted.c_str())) continue;
         const bool isMeasured = guarded(figure.name, [&] {
-            if (const std::string line = print(figure); !line.empty()) over.push_back(line);
+            if (const std::string line = print(figure, out); !line.empty()) over.push_back(line);
         });
-        if (!isMeasured) std::printf("%s: failed\n", figure.name.c_str());
+        if (!isMeasured) fmt::print(out, "{}: failed\n", figure.name);
     }
-    if (!over.empty()) std::puts("\nover their limit:");
-    for (const std::string& line : over) std::puts(line.c_str());
-    if (errors > 0) std::printf("\n%d errors, see %s\n", errors, log.c_str());
+    if (!over.empty()) fmt::print(out, "\nover their limit:\n{}\n", fmt::join(over, "\n"));
+    if (errors > 0) fmt::print(out, "\n{} errors, see {}\n", errors, log);
+    std::fclose(out);
 }

@@ -146,6 +146,6 @@ double longestFrame() {
 const Figures rows({
     {"network, 1,000,000 messages into the queue", readMessages, "their bytes read", readBytes},
     {"network, a bag of 500 items up to its handler", dispatchBag, "only parsed", parseBag},
-    {"network, its longest frame while messages wait", longestFrame},
+    {"network, its longest frame while messages wait", longestFrame, "", {}, ms(2)},
 });
 }  // namespace
