@@ -135,6 +135,13 @@ TEST_F(ProgramTest, HasItsDataForItself) {
     const Result second = run({"--content", path("old")});
     EXPECT_EQ(second.status, 1);
     EXPECT_THAT(second.log, HasSubstr("data is in use by another game"));
+
+    kill(first.id(), SIGKILL);  // the log has what was said up to then, and outlives the next start
+    first.wait();
+    const std::string log = readFile(path("data/log.txt")).value_or("");
+    EXPECT_THAT(log, HasSubstr("完成热更模块"));
+    run({"--content", path("old")});
+    EXPECT_EQ(readFile(path("data/log-before.txt")), log);
 }
 
 TEST_F(ProgramTest, SaysWhatIsWrong) {
