@@ -17,6 +17,7 @@
 #include "platform/class.h"
 #include "platform/log.h"
 #include "platform/reused.h"
+#include "platform/scripts/caught.h"
 
 template <class Kind>
 static void nameRow(std::string& name, const Object& who, const char* table) {
@@ -34,6 +35,7 @@ void logFailure(const Object& who, const std::exception& error) {
     nameRow<MapEvent>(name, who, "MapEventConfig");
     nameRow<MapProp>(name, who, "MapPropConfig");
     logRepeating(name + ": " + error.what(), name);
+    tellScripts(error);
 }
 
 void Transient::Release() {

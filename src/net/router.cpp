@@ -2,6 +2,7 @@
 
 #include "net/net_manager.h"
 #include "platform/class_table.h"
+#include "platform/scripts/caught.h"
 
 void Router::CreateSocket(SocketType type, const Args& server) {
     mSocketType = type;
@@ -31,6 +32,7 @@ static void deliver(uint16_t id, const std::string& body, Act act) {
         act();
     } catch (const std::exception& error) {
         Log::e("message ", id, " of ", body.size(), " bytes: ", error.what());
+        tellScripts(error);
     }
 }
 

@@ -11,6 +11,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/scripts/caught.h"
+
 namespace {
 struct State {
     std::recursive_mutex lock;  // a listener may log itself
@@ -88,6 +90,7 @@ bool guarded(std::string_view where, const std::function<void()>& act) {
         return true;
     } catch (const std::exception& error) {
         logRepeating(fmt::format("{}: {}", where, error.what()));
+        tellScripts(error);
         return false;
     }
 }

@@ -7,6 +7,7 @@
 #include "platform/class.h"
 #include "platform/log.h"
 #include "platform/routine.h"
+#include "platform/scripts/caught.h"
 
 namespace {
 Loop* sLoop = nullptr;
@@ -119,6 +120,7 @@ void Loop::step(Step step, const char* hook, Call call) {
         } catch (const std::exception& error) {
             const auto place = fmt::format("{}.{} on {}", className(*component), hook, component->object().name);
             logRepeating(place + ": " + error.what(), place);
+            tellScripts(error);
         }
     }
 }

@@ -7,6 +7,7 @@
 #include "platform/class.h"
 #include "platform/log.h"
 #include "platform/loop.h"
+#include "platform/scripts/caught.h"
 
 using Handle = std::coroutine_handle<RoutinePromise>;
 
@@ -94,6 +95,7 @@ void RoutinePromise::unhandled_exception() {
         throw;
     } catch (const std::exception& error) {
         logError(fmt::format("routine of {} on {}: {}", className(*mHost), mHost->object().name, error.what()));
+        tellScripts(error);
     }
 }
 

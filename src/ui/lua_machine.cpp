@@ -5,6 +5,8 @@
 #include "foundation/name_scramble.h"
 #include "platform/class_table.h"
 #include "platform/files/storage.h"
+#include "platform/interface/acting.h"
+#include "platform/interface/ui.h"
 #include "ui/lua_util.h"
 
 namespace Lua {
@@ -15,8 +17,25 @@ LuaMachine& LuaMachine::GetInstance() {
     return *sInstance;
 }
 
+/// Scripts hear of their own errors in the next frame, when nothing of what failed runs any more.
+static void tellOfError(const std::string& error) {
+    static bool isTelling = false;
+    if (isTelling) return;  // whoever hears of errors made one himself
+    Loop::get().post([error, where = ui::actingFor] {
+        if (!ui::Root::exists()) return;
+        ui::Event event;
+        event.type = "onError";
+        event.initiator = where;
+        event.data = error;
+        isTelling = true;
+        ui::Root::get().dispatch(event);
+        isTelling = false;
+    });
+}
+
 void LuaMachine::onAwake() {
     sInstance = this;  // the first module may ask for it
+    Script::onError = tellOfError;
     object().keepAcrossScenes();
     mluaEnv = std::make_unique<Script>(&LuaMachine::LuaScriptLoader);
     mluaEnv->run("require 'logic.main'", "main");
@@ -25,6 +44,7 @@ void LuaMachine::onAwake() {
 
 void LuaMachine::onDestroy() {
     if (mluaEnv) guarded("core.dispose", [this] { mluaEnv->run("require 'core.dispose'", "dispose"); });
+    Script::onError = nullptr;
     mluaEnv.reset();
 }
 

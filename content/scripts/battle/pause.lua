@@ -2,7 +2,9 @@
 local Arts = require "battle.arts"
 local Halt = require "battle.halt"
 local Kit = require "lib.kit"
+local Notice = require "lib.notice"
 local Text = require "lib.text"
+local Timer = require "lib.timer"
 
 local Pause = {}
 
@@ -26,10 +28,18 @@ local function open()
     end)
 end
 
+--- All that counts of it, in case it cannot be shown.
+local function askToLeave()
+    local game = GameMgr.GetInstance
+    Timer.after(0, function() game:SetPauseGame(true) end)  -- it has just been told to go on
+    Notice.ask{icon = "glyph://🚪", title = Text.say "paused", yes = Text.say "leave_realm", no = Text.say "go_on",
+               act = function() game:FailGameOver() end, refuse = function() game:SetPauseGame(false) end}
+end
+
 --- Stops the battle, or goes on with it.
 function Pause.toggle()
     if Halt.shows "Pause" then return Halt.close() end
-    if not Halt.isOpen() and not GameMgr.GetInstance.mGameOver then Halt.next(open) end
+    if not Halt.isOpen() and not GameMgr.GetInstance.mGameOver then Halt.next(open, askToLeave) end
 end
 
 return Pause

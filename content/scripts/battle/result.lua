@@ -113,7 +113,7 @@ end
 --- The run is over, and its report on the way.
 function Result.await()
     if timer or view then return end
-    timer = Timer.after(LongestWait, function() Result.show() end)
+    timer = Timer.after(LongestWait, function() NotifyMgr.GetInstance:SendMsg(GameEvent.OpenBattleResultUI, {}) end)
 end
 
 function Result.show(reply)

@@ -22,27 +22,26 @@ local function giveUp()
     GameMgr.GetInstance:FailGameOver()
 end
 
+--- The battle stands still by now.
 function Revival.offer()
-    Halt.next(function()
-        local more, who = GameMgr.GetInstance.mReviveTimes, felled()
-        local view = Halt.open("Revive", {
-            title = Text.say "you_fell", body = (who and who .. "\n" or "") .. Text.say "rise_text", giveUp = Text.say "give_up",
-            portrait = {url = Items.face(PlayerDataMgr.GetInstance.mCurHero.mCfg)},
-            left = more > 0 and Text.say("times_left", more) or Text.say "last_time",
-        })
-        local rise = view:GetChild("rise")
-        Kit.button(rise, {text = Text.say "rise_again", detail = Text.say("of_revivals", more + 1), ask = {"MajorRevive", 0}})
-        view:GetChild("giveUp").onClick:Add(giveUp)
-        local left = TimeToThink
-        local function show() view:Fill{seconds = math.ceil(left), time = {from = 0, sweep = left / TimeToThink}} end
+    local more, who = GameMgr.GetInstance.mReviveTimes, felled()
+    local view = Halt.open("Revive", {
+        title = Text.say "you_fell", body = (who and who .. "\n" or "") .. Text.say "rise_text", giveUp = Text.say "give_up",
+        portrait = {url = Items.face(PlayerDataMgr.GetInstance.mCurHero.mCfg)},
+        left = more > 0 and Text.say("times_left", more) or Text.say "last_time",
+    })
+    local rise = view:GetChild("rise")
+    Kit.button(rise, {text = Text.say "rise_again", detail = Text.say("of_revivals", more + 1), ask = {"MajorRevive", 0}})
+    view:GetChild("giveUp").onClick:Add(giveUp)
+    local left = TimeToThink
+    local function show() view:Fill{seconds = math.ceil(left), time = {from = 0, sweep = left / TimeToThink}} end
+    show()
+    timer = Timer.every(0.1, function()
+        if IsNull(rise) then return Revival.stopClock() end  -- the run ended meanwhile
+        if rise.waiting then return end  -- he has decided
+        left = left - 0.1
+        if left <= 0 then return giveUp() end
         show()
-        timer = Timer.every(0.1, function()
-            if IsNull(rise) then return Revival.stopClock() end  -- the run ended meanwhile
-            if rise.waiting then return end  -- he has decided
-            left = left - 0.1
-            if left <= 0 then return giveUp() end
-            show()
-        end)
     end)
 end
 

@@ -1,6 +1,7 @@
 -- Fills the building blocks from what a screen wants to say.
 local Items = require "lib.items"
 local Price = require "lib.price"
+local Rescue = require "lib.rescue"
 local Screen = require "lib.screen"
 local Server = require "lib.server"
 local Text = require "lib.text"
@@ -73,11 +74,13 @@ function Kit.button(button, action)
             end)
             if action.done then action.done(reply) end
         end
-        if action.send then
-            Server.send(action.send[1], action.send[2], answered)
-        else
-            Server.ask(action.ask[1], {table.unpack(action.ask, 2)}, answered)
-        end
+        Rescue.try(function()
+            if action.send then
+                Server.send(action.send[1], action.send[2], answered)
+            else
+                Server.ask(action.ask[1], {table.unpack(action.ask, 2)}, answered)
+            end
+        end, release)
     end
     button.onClick:Set(function()
         if action.act then return action.act() end

@@ -17,7 +17,6 @@ local Kit = require "lib.kit"
 local List = require "lib.list"
 local Screen = require "lib.screen"
 local Text = require "lib.text"
-local Timer = require "lib.timer"
 
 local Page = Screen:new{purse = {{id = 2, tab = 5}, {id = 1, tab = 6}}}  -- coins and stones
 local CellGap, CellPitch = 16, 112
@@ -25,7 +24,7 @@ local CellGap, CellPitch = 16, 112
 function Page:show(...)
     self.component = self.stage and "pages/StagePage"
         or (self.detail or self.summary) and "pages/GridPage" or "pages/ListPage"
-    Screen.show(self, ...)
+    return Screen.show(self, ...)
 end
 
 --- `tab` counts from 1. The thing with this key is chosen, else the first one.
@@ -42,13 +41,7 @@ function Page:open(tab, key)
         self.lists:GetChild("list"):ScrollToItem(0)
         self:refresh()
     end)
-    if self.everySecond then self.timer = Timer.every(1, function() self:changed() end) end
-end
-
-function Page:close()
-    Timer.stop(self.timer)
-    self.timer = nil
-    Screen.close(self)
+    if self.everySecond then self:every(1, function() self:changed() end) end
 end
 
 --- Over the stage, or in the header.

@@ -5,9 +5,10 @@
 --   events      after which it shows something else, besides those that concern all screens
 --   open(...)   runs when it has been made, with what `show` was given
 --   refresh()   fills it in, then and after each event
+--   ended()     runs before it goes
 local List = require "lib.list"
+local Rescue = require "lib.rescue"
 local Stage = require "lib.stage"
-local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local Screen = {events = {}}
@@ -20,37 +21,49 @@ function Screen:new(fields)
     return setmetatable(fields, self)
 end
 
+--- Whether the one that came to light shows all it has to.
 local function showTop()
-    if shown[#shown] == seen then return end
+    if shown[#shown] == seen then return true end
     seen = shown[#shown]
     for _, screen in ipairs(shown) do screen.ui.visible = screen == seen end
-    Stage.show(seen and seen.stage)
-    if seen then seen:refresh() end
+    return Rescue.try(function()
+        Stage.show(seen and seen.stage)
+        if seen then seen:refresh() end
+    end)
 end
 
-function Screen:show(...)
-    if self.ui then self:close() end
-    self.ui = UI.Package.Create(self.component:match("(.+)/(.+)"))
-    UI.Root:AddChildAt(self.ui, #shown)  -- below all windows
-    self.ui:MakeFullScreen()
-    for _, event in ipairs(List.join(always, self.events)) do
-        if not GameEvent[event] then error("there is no event " .. event) end
-        NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() self:changed() end, self)
+local function make(screen, ...)
+    local events = List.join(always, screen.events)
+    for _, event in ipairs(events) do
+        if not GameEvent[event] then error(("%s: there is no event %s"):format(screen.title or screen.component, event), 0) end
     end
-    shown[#shown + 1] = self
-    local isFine, fault = pcall(function(...)
-        self:open(...)
-        showTop()
+    screen.timers = {}
+    screen.ui = UI.Package.Create(screen.component:match("(.+)/(.+)"))
+    UI.Root:AddChildAt(screen.ui, #shown)  -- below all windows
+    shown[#shown + 1] = screen
+    screen.ui:MakeFullScreen()
+    for _, event in ipairs(events) do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() screen:changed() end, screen) end
+    screen:open(...)
+end
+
+--- False when it could not be made, and is gone again. The lowest screen has no other to go back to: it may lack something.
+function Screen:show(...)
+    if self.ui then Screen.close(self) end
+    local isMade = Rescue.try(make, nil, self, ...)
+    if isMade then Rescue.exit(self.ui, function() if shown[1] ~= self then Screen.close(self) end end) end
+    local isWhole = isMade and showTop()
+    if isWhole or isMade and shown[1] == self then
         self.ui:Play("in")
-    end, ...)
-    if isFine then return end
-    pcall(self.close, self)  -- half a page has no way back
-    require("lib.notice").say(Text.say("broken_page"), "glyph://⚠")
-    error(fault, 0)
+        return true
+    end
+    Screen.close(self)
+    return false
 end
 
 function Screen:close()
     if not self.ui then return end
+    for _, timer in ipairs(self.timers) do Timer.stop(timer) end
+    Rescue.try(self.ended, nil, self)  -- whatever that does, the screen goes
     for _, event in ipairs(List.join(always, self.events)) do NotifyMgr.GetInstance:UnLuaMsg(GameEvent[event], self) end
     table.remove(shown, List.find(shown, function(screen) return screen == self end))
     self.ui:Dispose()
@@ -58,9 +71,12 @@ function Screen:close()
     showTop()
 end
 
+--- Calls `act` every so many seconds while it stands.
+function Screen:every(seconds, act) self.timers[#self.timers + 1] = Timer.every(seconds, act) end
+
 --- Ends all of them, the lowest first, so that none comes to light in between.
 function Screen.closeAll()
-    while shown[1] do shown[1]:close() end
+    while shown[1] do Screen.close(shown[1]) end
 end
 
 --- Shows what has changed, once for all changes of a moment. One that is covered shows it when it comes to light.
@@ -80,9 +96,14 @@ end
 
 --- Where a line of news covers nothing of importance: its middle and its top.
 function Screen:newsPlace() return UI.Root.width / 2, 104 end
-function Screen.whereToTell() return (seen or Screen):newsPlace() end
+function Screen.whereToTell()
+    local isKnown, x, y = pcall(function() return (seen or Screen):newsPlace() end)
+    if isKnown then return x, y end
+    return Screen:newsPlace()
+end
 
 function Screen:open() end
 function Screen:refresh() end
+function Screen:ended() end
 
 return Screen

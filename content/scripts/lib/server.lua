@@ -60,14 +60,14 @@ end
 
 --- Raises a scene event and calls `done(reply)` with its answer, or `done(nil)` when there is none in time.
 function Server.ask(event, arguments, done)
-    expect(replies[event] or event, done)
     SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments or {})
+    expect(replies[event] or event, done)  -- only now: one that could not be sent would take another one's reply
 end
 
 --- The same for the few requests that no scene knows: the fields go into the message itself.
 function Server.send(name, fields, done)
-    expect(name, done)
     Router.GetInstance:SendMsg(idOf("C", name), ProtobufExtention.Deserialize(_G["c" .. name](fields)))
+    expect(name, done)
 end
 
 --- Calls `act(message)` whenever the server says this by itself.

@@ -1,4 +1,5 @@
 -- Windows: components that come up over the screens and take all touches until they are closed.
+local Rescue = require "lib.rescue"
 local Timer = require "lib.timer"
 
 local Window = {}
@@ -13,6 +14,7 @@ function Window.open(component, values)
     window.contentPane = view
     window:Show()
     open[window] = true
+    Rescue.exit(window, function() Window.close(window) end)
     return window, view
 end
 

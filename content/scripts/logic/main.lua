@@ -4,6 +4,7 @@ local Connection = require "lib.connection"
 local Guide = require "lib.guide"
 local Items = require "lib.items"
 local Notice = require "lib.notice"
+local Rescue = require "lib.rescue"
 local Screen = require "lib.screen"
 local Server = require "lib.server"
 local Stage = require "lib.stage"
@@ -23,10 +24,17 @@ local function nameWindow() UI.Root.title = Text.say("game") end
 on("LanguageChanged", nameWindow)
 nameWindow()
 
+--- Shows a screen that has none below it. Where even that fails the player may try again, or leave if there is a way.
+local function stand(screen, leave)
+    if screen:show() then return end
+    Notice.ask{icon = "glyph://⚠", title = Text.say("broken_page"), yes = Text.say("try_again"), no = leave and Text.say("leave") or false,
+               act = function() stand(screen, leave) end, refuse = leave}
+end
+
 -- the way into the lobby and out of it
 on("OpenLoginUI", function()
     Loading:close()
-    SignIn:show()
+    stand(SignIn)
 end)
 on("OpenLoadingUI", function()
     Battle:close()  -- whoever asks for its managers later would make new ones
@@ -37,8 +45,8 @@ on("OpenLobbyUI", function(args)
     local FromBattle = 2
     Screen.closeAll()
     LaunchApp.ShowMainCamera()
-    Stage.light()
-    Lobby:show()
+    Rescue.try(Stage.light)
+    stand(Lobby, Connection.leave)
     if args[0] == FromBattle then Timer.after(0.5, Guide.cameBack) end
 end)
 on("ExitLobby", function()
@@ -96,5 +104,5 @@ LuaUIHelper.AddPackageByName("halls")
 LuaUIHelper.AddPackageByName("battle")
 Connection.watch()
 UI.Root.onPress:Add(function() AudioManager.GetInstance:PlayUI(ButtonSound) end)
-SignIn:show()
+stand(SignIn)
 print("the scripts have taken over")

@@ -11,7 +11,6 @@ local Revival = require "battle.revival"
 local Screen = require "lib.screen"
 local Steering = require "battle.steering"
 local Text = require "lib.text"
-local Timer = require "lib.timer"
 
 local Battle = Screen:new{component = "battle/Hud", events = {
     "UpdateHp", "UpdateQi", "UpdateExtraHp", "UpdateExp", "UpdateKillNum", "BossHp", "BossState", "HandleKillBoss", "HeroLvUp",
@@ -37,23 +36,20 @@ function Battle:open()
     self.ui:GetChild("pause").onClick:Add(Pause.toggle)
     self.ui:GetChild("dash").onClick:Add(dash)
     local keys = {Space = dash, Escape = Pause.toggle}
-    UI.Root.onKey:Set(function(event) if keys[event.data] then keys[event.data]() end end)
+    UI.Root.onKey:Set(function(event) if self.ui and keys[event.data] then keys[event.data]() end end)
     self.ui:Fill{event = false}
     self:showWaits()
-    self.timers = {
-        Timer.every(0, Steering.step),
-        Timer.every(Often, function() self:showWaits() end),
-        Timer.every(Seldom, function() self:look() end),
-    }
+    self:every(0, Steering.step)
+    self:every(Often, function() self:showWaits() end)
+    self:every(Seldom, function() self:look() end)
+    self:every(Seldom, function() if game().mGameOver then Result.await() end end)
 end
 
-function Battle:close()
-    if not self.ui then return end
-    for _, timer in ipairs(self.timers) do Timer.stop(timer) end
+function Battle:ended()
     UI.Root.onKey:Clear()
+    Halt.clear()
     Revival.stopClock()
     Result.close()
-    Screen.close(self)
 end
 
 --- News stand below all that is at the top.
@@ -146,8 +142,7 @@ end
 -- ------------------------------------------------------------------ what happens
 
 function Battle:look()
-    if game().mGameOver then return Result.await() end
-    if not units().Major or game().mPauseGame then return end
+    if not units().Major or game().mPauseGame or game().mGameOver then return end
     local goal = Goals.step()
     self.ui:Fill{event = goal and {visible = true, goal = goal} or false}
     FirstBattle.step(self.ui)

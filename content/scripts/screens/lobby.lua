@@ -6,7 +6,6 @@ local Places = require "lib.places"
 local Screen = require "lib.screen"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
-local Timer = require "lib.timer"
 local Heroes = require "screens.heroes"
 
 local Lobby = Screen:new{component = "lobby/Lobby", stage = "island", events = {
@@ -53,12 +52,7 @@ function Lobby:open()
         self.ui:GetChild("news_" .. name).onClick:Add(function() Places.go(places[name].page) end)
     end
     self.ui:GetChild("guide").onClick:Add(Guide.go)
-    self.timer = Timer.every(10, function() self:changed() end)  -- herbs get ripe and cultivation gathers while he looks on
-end
-
-function Lobby:close()
-    Timer.stop(self.timer)
-    Screen.close(self)
+    self:every(10, function() self:changed() end)  -- herbs get ripe and cultivation gathers while he looks on
 end
 
 local function mark(waiting)

@@ -17,10 +17,7 @@ function Wishes:open(tab)
     Server.ask("CRaffleShowJoin", {}, function() end)  -- news of everybody's luck
 end
 
-function Wishes:close()
-    if self.ui then SceneMgr.GetInstance:SendMsg(ESceneEvent.CRaffleShowExit, {}) end
-    Page.close(self)
-end
+function Wishes:ended() SceneMgr.GetInstance:SendMsg(ESceneEvent.CRaffleShowExit, {}) end
 
 function Wishes:tabs()
     return List.join({Text.say("tree"), Text.say("chosen"), Text.say("ladder")},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/interface/acting.h"
 #include "platform/class_table.h"
 #include "platform/interface/root.h"
 #include "platform/log.h"
@@ -24,6 +25,12 @@ bool Event::claimTouch() {
     if (touch->owner != sender) return false;
     touch->isClick = false;
     return true;
+}
+
+void actFor(const Ref<Object>& element, std::string_view where, const std::function<void()>& act) {
+    const Ref<Object> before = std::exchange(actingFor, element);
+    guarded(where, act);
+    actingFor = before;
 }
 
 void Listener::add(const Object* owner, Handler handler) {
@@ -57,7 +64,7 @@ void Listener::call(Event& event) {
     for (const auto& entry : handlers) {
         if (std::ranges::find(mHandlers, entry) == mHandlers.end()) continue;
         if (entry->script)
-            guarded("handler of " + event.type, [&] { callFunction(entry->script, {Value(&event)}); });
+            actFor(event.sender, "handler of " + event.type, [&] { callFunction(entry->script, {Value(&event)}); });
         else if (!entry->owned || entry->owner)
             guarded("handler of " + event.type, [&] { entry->handler(event); });
     }

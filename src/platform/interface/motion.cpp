@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/interface/acting.h"
 #include "platform/interface/shape.h"
 #include "platform/log.h"
 #include "platform/loop.h"
@@ -46,7 +47,7 @@ float Motions::restOf(const Element& what, const MovingField& field) const {
 }
 
 void Motions::advance(double now) {
-    std::vector<std::function<void()>> done;  // they may start new motions
+    std::vector<std::pair<Ref<Element>, std::function<void()>>> done;  // they may start new motions
     for (Motion& motion : mAll) {
         Element* what = motion.what.get();
         if (!what) continue;
@@ -56,10 +57,10 @@ void Motions::advance(double now) {
         const float left = over ? 0 : 1 - static_cast<float>(passed / motion.seconds);
         motion.field->set(*what, motion.to + (motion.from - motion.to) * left * left * left);  // slows down to its end
         if (!over) continue;
-        if (motion.done) done.push_back(std::move(motion.done));
+        if (motion.done) done.emplace_back(what, std::move(motion.done));
         motion.what = nullptr;
     }
     std::erase_if(mAll, [](const Motion& motion) { return !motion.what; });
-    for (const auto& act : done) guarded("end of a motion", act);
+    for (const auto& [element, act] : done) actFor(element, "end of a motion", act);
 }
 }  // namespace ui

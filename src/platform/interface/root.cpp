@@ -208,5 +208,6 @@ static Define<Root, Group> root("UI.Screen", {
     {"steered", &Root::steered},
     UI_EVENT(onPress),
     UI_EVENT(onKey),
+    UI_EVENT(onError),
 });
 static Define<Interface> interface("UI", {{"Root", getter(&Root::get)}});

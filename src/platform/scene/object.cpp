@@ -9,6 +9,7 @@
 #include "platform/log.h"
 #include "platform/loop.h"
 #include "platform/routine.h"
+#include "platform/scripts/caught.h"
 
 // ------------------------------------------------------------------ components
 
@@ -28,6 +29,7 @@ void Component::callHook(const char* name, void (Component::*hook)()) {
         (this->*hook)();
     } catch (const std::exception& error) {
         logRepeating(fmt::format("{}.{} on {}: {}", className(*this), name, mObject->name, error.what()));
+        tellScripts(error);
     }
 }
 

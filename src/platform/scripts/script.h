@@ -26,6 +26,8 @@ class Script {
 
     /// Runs a chunk, which finds `arguments` in `...`, and gives its results.
     Args run(const std::string& source, const std::string& file, const Args& arguments = {});
+    /// Hears of each error that no script caught. The call that failed has ended by then, but not what called it.
+    static inline std::function<void(const std::string& error)> onError;
     /// What a dotted path names from the global table on, "main.new"; null without it.
     Value global(std::string_view path);
     ScriptValue newTable();
@@ -52,6 +54,9 @@ Value getField(const ScriptValue& table, const Value& key);
 void setField(const ScriptValue& table, const Value& key, const Value& value);
 /// The items of a sequence that a script wrote, or of a list that it was given.
 Args itemsOf(const Value& list);
+
+/// A script's own tables as lists and maps of the program, as deep as they go.
+Value withoutTables(const Value& value);
 
 /// Remembers what a script looked for and did not find, for the error that may follow from it: a member of a class, or a
 /// child of a component.
