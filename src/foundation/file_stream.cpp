@@ -20,6 +20,8 @@ FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access
     constexpr int modes[] = {0, O_CREAT, O_CREAT | O_TRUNC, O_CREAT | O_APPEND};
     constexpr int accesses[] = {O_RDONLY, O_WRONLY, O_RDWR};
     constexpr const char* streams[] = {"r", "w", "r+"};
+    // Scripts may write any number for them.
+    if (size_t(mode) >= std::size(modes) || size_t(access) >= std::size(accesses)) throw ArgumentError("there is no such mode or access");
     std::error_code ignored;
     if (mode != FileMode::Open) std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
     const int file = ::open(path.c_str(), modes[int(mode)] | accesses[int(access)] | O_CLOEXEC | O_NONBLOCK, 0644);

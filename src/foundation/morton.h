@@ -1,11 +1,11 @@
 #pragma once
 #include <cstdint>
 
-#include "platform/math.h"
+#include "platform/scene/object.h"
 
 /// Cells in two or three dimensions as one number: the bits of their coordinates take turns. Coordinates are 0 to 65535
 /// in two dimensions, 0 to 1023 in three.
-struct TreeTest {
+struct TreeTest : Component {
     static constexpr uint32_t Part1By1(uint32_t n) {  // 16 bits to every second place
         n = (n | n << 8) & 0x00FF00FF;
         n = (n | n << 4) & 0x0F0F0F0F;
@@ -29,6 +29,7 @@ struct TreeTest {
         n = (n | n << 4) & 0x030C30C3;
         return (n | n << 2) & 0x09249249;
     }
+    static constexpr uint32_t Part3D1(uint32_t n) { return Part1By2(n); }
     static constexpr uint32_t UPart3D1(uint32_t n) {
         n = (n | n >> 2) & 0x030C30C3;
         n = (n | n >> 4) & 0x0300F00F;
@@ -38,6 +39,7 @@ struct TreeTest {
     static constexpr uint32_t Morton3(uint32_t x, uint32_t y, uint32_t z) {
         return Part1By2(x) | Part1By2(y) << 1 | Part1By2(z) << 2;
     }
+    static constexpr uint32_t Moton3d(uint32_t x, uint32_t y, uint32_t z) { return Morton3(x, y, z); }
     static constexpr Vec3 UnMoton3d(uint32_t code) {
         const auto part = [code](int shift) { return float(UPart3D1(code >> shift & 0x09249249)); };
         return {part(0), part(1), part(2)};

@@ -7,15 +7,10 @@
 void AtlasManager::onAwake() {
     SingletonScriptBehaviour::onAwake();
     ResConfig::CreateAtlasRes();
-    SpriteAtlas::request = [](const std::string& atlas, const SpriteAtlas::Answer& answer) {
-        AtlasManager* manager = TryGetInstance();
-        if (const auto found = manager ? manager->load(atlas, false) : nullptr) answer(found);
-    };
 }
 
-void AtlasManager::onDestroy() {
-    SpriteAtlas::request = nullptr;
-    SingletonScriptBehaviour::onDestroy();
+std::shared_ptr<SpriteAtlas> SpriteAtlas::request(const std::string& atlas) {
+    return AtlasManager::GetInstance().load(atlas, false);
 }
 
 std::shared_ptr<SpriteAtlas> AtlasManager::load(const std::string& atlasName, bool logs) {

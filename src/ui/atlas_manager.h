@@ -7,11 +7,9 @@ class AtlasManager : public SingletonScriptBehaviour<AtlasManager> {
    public:
     std::shared_ptr<canvas::Sprite> GetSprite(const std::string& atlasName, const std::string& spriteName);
     OrderedMap<std::string, std::shared_ptr<SpriteAtlas>> mAtlasDict;
+    /// Null without such an atlas; `logs` says so.
+    std::shared_ptr<SpriteAtlas> load(const std::string& atlasName, bool logs);
 
    protected:
     void onAwake() override;
-    void onDestroy() override;
-
-   private:
-    std::shared_ptr<SpriteAtlas> load(const std::string& atlasName, bool logs);
 };

@@ -184,7 +184,9 @@ using Adapter = FguiAdapter;
 static Define<FguiAdapter, Component> adapter("FguiAdapter", {
     {"Inst", getter(&FguiAdapter::Inst)},
     {"DestroyInst", &FguiAdapter::DestroyInst},
-    {"Register", &FguiAdapter::Register},
+    {"Register", method([](Adapter& a, ui::Element* go, AdaptedType type, bool global, const std::optional<std::string>& name) {
+         a.Register(go, type, global, name.value_or(""));
+     })},
     {"Register", method([](Adapter& a, ui::Element* go, AdaptedType type, bool global) { a.Register(go, type, global); })},
     {"Register", method([](Adapter& a, ui::Element* go, AdaptedType type) { a.Register(go, type); })},
     {"Register", method([](Adapter& a, ui::Element* go) { a.Register(go); })},
@@ -202,6 +204,7 @@ static Define<DesignScreen, Component> designScreen("DesignScreen", {
     {"IdealHigh", getter(+[] { return DesignScreen::IdealHigh; })},
 });
 static Define<TextureLoader, ui::Loader> textureLoader("TextureLoader", {
+    {"new", &ui::make<TextureLoader>},
     {"OnLoadSuccess", &TextureLoader::OnLoadSuccess},
     {"OnLoadFail", &TextureLoader::OnLoadFail},
 });

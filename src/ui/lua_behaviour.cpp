@@ -49,7 +49,7 @@ void LuaBehaviour::onAwake() {
 
 void LuaBehaviour::SetLuaTable(const ScriptValue& table) {
     mLuaTable = table;
-    bindComponents(mComponentDataList, mLuaTable);
+    if (table) bindComponents(mComponentDataList, table);
 }
 
 template <class T>
@@ -60,7 +60,20 @@ void LuaBehaviour::AddButtonExtClick(ButtonExt* sender, const ScriptValue& func,
     if (sender) sender->onClick = clickOf(sender, func, table);
 }
 void LuaBehaviour::AddButtonClick(canvas::Button* sender, const ScriptValue& func, const ScriptValue& table) {
-    if (sender) sender->onClick.AddListener(clickOf(sender, func, table));
+    LuaCallbackMgr::Button_onClick_AddListener(sender, func, table);
+}
+
+void LuaCallbackMgr::Button_onClick_AddListener(canvas::Button* sender, const ScriptValue& func, const ScriptValue& t) {
+    if (sender) sender->onClick.AddListener(clickOf(sender, func, t));
+}
+void LuaCallbackMgr::ButtonBase_onClick_AddListener(ButtonBase* sender, const ScriptValue& func, const ScriptValue& t) {
+    if (sender) sender->OnClickEvent.AddListener(clickOf(sender, func, t));
+}
+void LuaCallbackMgr::ButtonExt_onClick_AddListener(ButtonExt* sender, const ScriptValue& func, const ScriptValue& t) {
+    if (!sender) return;
+    const auto more = clickOf(sender, func, t);
+    const auto first = sender->onClick;
+    sender->onClick = first ? [=] { first(), more(); } : more;
 }
 
 void LuaBehaviour::forward(const char* function) {
@@ -120,6 +133,11 @@ static Define<Lua::LuaBehaviour, Component> luaBehaviour("Lua.LuaBehaviour", {
     {"SetLuaTable", &Lua::LuaBehaviour::SetLuaTable},
     {"AddButtonExtClick", &Lua::LuaBehaviour::AddButtonExtClick},
     {"AddButtonClick", &Lua::LuaBehaviour::AddButtonClick},
+});
+static Define<Lua::LuaCallbackMgr> luaCallbackMgr("Lua.LuaCallbackMgr", {
+    {"Button_onClick_AddListener", &Lua::LuaCallbackMgr::Button_onClick_AddListener},
+    {"ButtonBase_onClick_AddListener", &Lua::LuaCallbackMgr::ButtonBase_onClick_AddListener},
+    {"ButtonExt_onClick_AddListener", &Lua::LuaCallbackMgr::ButtonExt_onClick_AddListener},
 });
 static Define<LuaCoroutine, Component> luaCoroutine("LuaCoroutine", {});
 static Define<LuaComponent, Component> luaComponent("LuaComponent", {

@@ -66,13 +66,23 @@ class LuaBehaviour : public ScriptBehaviour {
     void forward(const char* function);
     ScriptValue mLuaTable, mLuaObject;
 };
+
+/// Calls a function, as above, for each click of a button, after whoever hears of it already.
+struct LuaCallbackMgr : Object {
+    static void Button_onClick_AddListener(canvas::Button* sender, const ScriptValue& func, const ScriptValue& t);
+    static void ButtonBase_onClick_AddListener(ButtonBase* sender, const ScriptValue& func, const ScriptValue& t);
+    static void ButtonExt_onClick_AddListener(ButtonExt* sender, const ScriptValue& func, const ScriptValue& t);
+};
 }  // namespace Lua
 
 /// The same binding for a table that a script brings along.
 class LuaComponent : public ScriptBehaviour {
    public:
     Lua::ComponentDataList mComponentDataList;
-    void BindComponents(const ScriptValue& table) { Lua::bindComponents(mComponentDataList, table); }
+    void BindComponents(const ScriptValue& table) {
+        if (!table) throw ArgumentNullError("there is no table for the components");
+        Lua::bindComponents(mComponentDataList, table);
+    }
 };
 
 /// Hosts routines where a template names it.

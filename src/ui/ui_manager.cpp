@@ -110,7 +110,7 @@ void UIManager::CloseAll() {
 static Define<UIManager, Component> uiManager("UIManager", {
     {"GetInstance", getter(&UIManager::GetInstance)},
     {"curUI", getter(&UIManager::curUI, &UIManager::setCurUI)},
-    {"OpenUI", &UIManager::OpenUI},
+    {"OpenUI", method([](UIManager& views, EUITYPE type, const std::optional<Args>& datas) { return views.OpenUI(type, datas.value_or(Args())); })},
     {"OpenLoadUI", &UIManager::OpenLoadUI},
     {"GetUI", method([](UIManager& views, EUITYPE type) { return views.GetUI(type); })},
     {"CloseUI", &UIManager::CloseUI},
@@ -121,4 +121,6 @@ static Define<UIManager, Component> uiManager("UIManager", {
     {"mMainUI", &UIManager::mMainUI},
     {"mToolUI", &UIManager::mToolUI},
     {"mNoticeUI", &UIManager::mNoticeUI},
+    {"mUICamera", &UIManager::mUICamera},
+    {"mCanvas", &UIManager::mCanvas},
 });

@@ -1,6 +1,7 @@
 #pragma once
 #include "foundation/singleton.h"
 #include "platform/interface/canvas.h"
+#include "platform/scene/visual.h"
 #include "ui/view_base.h"
 
 /// Keeps the stack of views, the current one on top, and hosts routines that belong to no scene. Made on first use, it
@@ -25,6 +26,8 @@ class UIManager : public SingletonScriptBehaviour<UIManager> {
     RectTransform* GetParent(EUILAYER uiLayer);
 
     Ref<RectTransform> mBackUI, mMainUI, mToolUI, mNoticeUI;
+    Ref<Camera> mUICamera;        // kept for the scripts, as is the next one
+    Ref<canvas::Canvas> mCanvas;
 
    private:
     void push(ViewBase& view, const std::shared_ptr<SViewCfg>& config);

@@ -7,17 +7,23 @@
 #include "foundation/utils.h"
 #include "platform/class_table.h"
 
+static std::shared_ptr<SViewCfg> makeConfig(EUITYPE type, std::string bundle, std::string assetPath, bool pool, EUILAYER layer) {
+    auto made = std::make_shared<SViewCfg>();
+    made->type = type;
+    made->bundle = std::move(bundle);
+    made->assetPath = std::move(assetPath);
+    made->pool = pool;
+    made->layer = layer;
+    return made;
+}
+
 std::vector<std::shared_ptr<SViewCfg>>& UIConfigs::Configs() {
     static std::vector<std::shared_ptr<SViewCfg>> all = [] {
         std::vector<std::shared_ptr<SViewCfg>> rows;
         for (const auto& [type, path] : {std::pair{EUITYPE::LOAD, "ui/lobby_view"},
                                          {EUITYPE::LOBBY, "ui/lobby_view.json"},
-                                         {EUITYPE::BuildSelect, "ui/build_select_view.json"}}) {
-            rows.push_back(std::make_shared<SViewCfg>());
-            rows.back()->type = type;
-            rows.back()->bundle = "assets/ui";
-            rows.back()->assetPath = path;
-        }
+                                         {EUITYPE::BuildSelect, "ui/build_select_view.json"}})
+            rows.push_back(makeConfig(type, "assets/ui", path, false, EUILAYER::MAIN));
         return rows;
     }();
     return all;
@@ -56,6 +62,8 @@ void ViewBase::unRegNotifies() {
 static DefineEnum<EUITYPE> types("EUITYPE", {{"LOAD", 0}, {"LOBBY", 1}, {"BuildSelect", 2}, {"BATTLE", 3}});
 static DefineEnum<EUILAYER> layers("EUILAYER", {{"MAIN", 0}, {"TOOL", 1}, {"NOTICE", 2}});
 static Define<SViewCfg> config("SViewCfg", {
+    {"new", &makeConfig},
+    {"new", +[](std::shared_ptr<SViewCfg> fields) { return fields ? fields : std::make_shared<SViewCfg>(); }},
     {"type", &SViewCfg::type},
     {"bundle", &SViewCfg::bundle},
     {"assetPath", &SViewCfg::assetPath},
@@ -64,12 +72,12 @@ static Define<SViewCfg> config("SViewCfg", {
     {"layer", &SViewCfg::layer},
 });
 static Define<UIConfigs> configs("UIConfigs", {
-    {"Configs", getter(&UIConfigs::Configs)},
+    {"Configs", &UIConfigs::Configs()},
     {"GetUIConfig", &UIConfigs::GetUIConfig},
 });
 static Define<ViewBase, Component> viewBase("ViewBase", {
     {"uiCfg", &ViewBase::uiCfg},
-    {"Open", &ViewBase::Open},
+    {"Open", method([](ViewBase& view, const std::optional<Args>& datas) { view.Open(datas.value_or(Args())); })},
     {"Close", &ViewBase::Close},
     {"Hide", &ViewBase::Hide},
     {"OnUIEnable", &ViewBase::OnUIEnable},

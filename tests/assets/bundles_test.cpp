@@ -4,6 +4,8 @@
 
 #include "assets_test.h"
 #include "platform/files/texture.h"
+#include "platform/interface/canvas.h"
+#include "platform/scene/template.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -38,6 +40,21 @@ TEST_F(BundlesTest, LiveAsLongAsAnotherNeedsThem) {
     EXPECT_THAT(problems, ElementsAre("Asset Not in Bundle  assetName=note"));
 
     EXPECT_TRUE(bundles.PreLoadBundle("loop1")) << "two that need each other";
+}
+
+/// The first picture that a template names opens the atlas.
+TEST_F(BundlesTest, BringPicturesForFlatObjects) {
+    const std::string file = "Assets/Res/Atlas/mainAtlas.spriteatlas";
+    bundle("res/atlas.ab", assetKind(file), {file}, R"({"sun": "glyph://🌅"})");
+    manifest(R"({"res/atlas.ab": []})");
+    const auto picture = [](const std::string& name) {
+        return Template::parse(R"({"components": [{"class": "Image", "fields": {"spriteName": ")" + name + R"("}}]})", "a.json")
+            ->instantiate().get<canvas::Image>()->sprite;
+    };
+    ASSERT_TRUE(picture("mainAtlas/sun"));
+    EXPECT_EQ(picture("mainAtlas/sun")->url, "glyph://🌅");
+    EXPECT_FALSE(picture("mainAtlas/moon"));
+    EXPECT_THAT(problems, ElementsAre("there is no picture \"mainAtlas/moon\""));
 }
 
 TEST_F(BundlesTest, ThatCannotBeHadAreNamed) {

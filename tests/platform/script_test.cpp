@@ -111,6 +111,7 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         {"return Zoo.Pet{toys = {1, 2}}.toys[2]", "list.[]: index 2 is outside of 0 to 1"},
         {"for _ in ipairs(Zoo.Pet{toys = {1}}.toys) do end", "list.[]: index 1 is outside of 0 to 0"},
         {"Zoo.Pet():Say({})", "Zoo.Pet.Say: argument 1: number expected, got table"},
+        {"Zoo.Pet.Bark()", "attempt to call a nil value (field 'Bark'): Zoo.Pet has none of this name"},
         {"Zoo.Pet():Bark()", "attempt to call a nil value (method 'Bark'): Zoo.Pet has none of this name"},
         {"Zoo.Pet.Feed('ham', 'much')", "Zoo.Pet.Feed: argument 2: integer expected, got string"},  // not fed with one thing
         {"Zoo.Pet().toys.Add(5)", "list.Add: list or map expected, got number; a method is called with a colon"},

@@ -122,6 +122,53 @@ TEST_F(ScriptBridgeTest, AnUpdateThatFailsEveryFrameIsLoggedOnceASecond) {
     EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("e=logic/bad.lua:1: again")).Times(1));
 }
 
+TEST_F(ScriptBridgeTest, ScriptsUseTheHelpersOfTheInterface) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"local below, above = SceneObject('a'), SceneObject('b') below.transform:SetParent(above.transform)"
+         "local button = above:AddComponent('ButtonBase') local find = UIUtil.FindCommponentInParent "
+         "return find(below.transform, 'ButtonBase') == button, find(below.transform, 'Camera')", "True;;"},
+        {"local button, heard = SceneObject('a'):AddComponent('ButtonExt'), '' "
+         "local function hear(t, args) heard = heard .. t.name .. (args[0] == button and '!' or '?') end "
+         "for _, name in ipairs{'a', 'b'} do Lua.LuaCallbackMgr.ButtonExt_onClick_AddListener(button, hear, {name = name}) end "
+         "button:Click() return heard", "a!b!;"},
+        {"local views = UIManager.GetInstance views.mCanvas = SceneObject('a'):AddComponent('Canvas') return IsNull(views.mCanvas), views.mUICamera",
+         "False;;"},
+        {"UIConfigs.Configs:Add(SViewCfg(EUITYPE.BATTLE, 'b', 'p', true, EUILAYER.TOOL)) local row = UIConfigs.GetUIConfig(EUITYPE.BATTLE) "
+         "UIConfigs.Configs:Remove(row) return row.pool, row.layer, SViewCfg{modelId = 4}.modelId, UIConfigs.Configs.Count", "True;1;4;3;"},
+        {"local go = UI.Component() go:AddChild(TextureLoader()) FguiAdapter.Inst:Register(go, AdaptedType.None, true, nil) "
+         "return go.numChildren, FguiAdapter.Inst.RegisterList[0].name", "1;AutoName_1;"},
+        {"return UIManager.GetInstance:OpenUI(EUITYPE.BATTLE, nil)", ";"},
+        {"return TreeTest.Morton2(3, 5), TreeTest.UnMorton2(39).y, SceneObject('a'):AddComponent('TreeTest').Moton3d(5, 3, 1)", "39;5;87;"},
+        {"local service = SceneObject('a'):AddComponent('AppflyerMgr') service.mGetConversionData = true return service.mGetConversionData", "True;"},
+        {"return select(2, pcall(function() SceneObject('a'):AddComponent('LuaComponent'):BindComponents(nil) end))",
+         "test:1: LuaComponent.BindComponents: there is no table for the components;"},
+    };
+    for (const auto& [code, expected] : cases) {
+        std::string line;
+        for (const Value& value : engine().run(code, "test")) line += toText(value) + ";";
+        EXPECT_EQ(line, expected) << code;
+    }
+}
+
+/// Whoever listens finds what the player has pressed. What a script caught itself is no matter of his.
+TEST_F(ScriptBridgeTest, ScriptsHearOfTheirErrors) {
+    const Value made = engine().run(R"(
+        UI.Root.onError:Add(function(event)
+            note((event.initiator == button and 'button:' or '') .. event.data:match '%a+$')
+            error 'one more'
+        end)
+        button = UI.Button()
+        button:SetSize(50, 50)
+        UI.Root:AddChild(button)
+        button.onClick:Add(function() pcall(error, 'caught') error 'clicked' end)
+        NotifyMgr.GetInstance:OnLuaMsg(GameEvent.ShowMsg, function() error 'told' end, {})
+        return button)", "test")[0];
+    ui::Root::get().click(*made.as<ui::Element*>());
+    EXPECT_THROW(NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg), ScriptError);
+    frames(3);
+    EXPECT_EQ(noted(), "button:clicked told");
+}
+
 TEST_F(ScriptBridgeTest, ScriptsShareListsRoutinesAndCalls) {
     const std::pair<const char*, const char*> cases[] = {
         {"local l = Utils.CreateIntList() l:Add(7) l:Add(9) local t = Lua.LuaUtil.toLuaTable(l) return #t, t[2]", "2;9;"},

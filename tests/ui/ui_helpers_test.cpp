@@ -118,6 +118,26 @@ TEST_F(UiHelpersTest, FlatObjectsTellTheScriptsWhatAFingerDoes) {
     EXPECT_EQ(told, "down7 at40 slid drag0 drag1 at40 slid drag2 on ");
 }
 
+/// The layers of the views cover the whole screen.
+TEST_F(UiHelpersTest, OnlyWhatAnswersOrIsSeenTakesTouches) {
+    int clicks = 0;
+    shown(0, 0, 1280, 720).on("onClick").add(nullptr, [&](ui::Event&) { ++clicks; });
+    RectTransform& layer = *UIManager::GetInstance().GetParent(EUILAYER::NOTICE);
+    const auto click = [&] {
+        frames(2);
+        ui::Root::get().touchBegin(0, 640, 360);
+        ui::Root::get().touchEnd(0, 640, 360);
+        return std::exchange(clicks, 0);
+    };
+    EXPECT_EQ(click(), 1);
+    auto& picture = layer.object().add<canvas::Image>();
+    EXPECT_EQ(click(), 0);
+    picture.setEnabled(false);
+    EXPECT_EQ(click(), 1);
+    layer.object().add<canvas::Button>();
+    EXPECT_EQ(click(), 0);
+}
+
 TEST_F(UiHelpersTest, ATextChangesInTheMiddleOfItsPulse) {
     auto& pulse = SceneObject::create("pulse").add<TextChangeScale>();
     auto& text = SceneObject::create("text").add<canvas::Text>();

@@ -41,6 +41,7 @@ std::string assetKind(std::string_view path) {
     const auto in = [path](const char* folder) { return path.starts_with(folder); };
     if (path.ends_with(".png") || path.ends_with(".jpg")) return "picture";
     if (in("templates/") || in("scenes/")) return "template";
+    if (path.ends_with(".spriteatlas")) return "atlas";
     if (in("motions/")) return "motions";
     if (in("ui/")) return "package";
     if (in("sounds/")) return "sound";

@@ -15,15 +15,20 @@ RectTransform& RectTransform::of(SceneObject& object) {
 ui::Group& RectTransform::element() {
     if (mElement) return *mElement;
     mElement = &ui::make<ui::Group>();
-    mElement->opaque = true;
     mElement->pivot = {0.5f, 0.5f};
     for (const char* type : {"onTouchBegin", "onTouchMove", "onTouchEnd", "onClick"})
         mElement->on(type).add(this, [this](ui::Event& event) { pass(event); });
     return *mElement;
 }
 
+/// A plain area that only orders others lets touches through.
+static bool takesTouches(const Component* component) {
+    return component->running() && (dynamic_cast<const PointerHandler*>(component) || dynamic_cast<const canvas::Visible*>(component));
+}
+
 void RectTransform::follow() {
     ui::Group& shown = element();
+    shown.opaque = std::ranges::any_of(object().components(), takesTouches);
     const SceneObject* above = object().parent();
     RectTransform* parent = above ? above->getInParents<RectTransform>() : nullptr;
     ui::Group& holder = parent ? parent->element() : ui::Root::get();
@@ -141,8 +146,6 @@ void Slider::OnPointerDown(PointerEvent* event) {
 
 // ------------------------------------------------------------------ atlases
 
-std::function<void(const std::string&, const SpriteAtlas::Answer&)> SpriteAtlas::request;
-
 std::shared_ptr<canvas::Sprite> SpriteAtlas::GetSprite(const std::string& spriteName) const {
     const auto found = sprites.find(spriteName);
     return found == sprites.end() ? nullptr : found->second;
@@ -151,10 +154,9 @@ std::shared_ptr<canvas::Sprite> SpriteAtlas::GetSprite(const std::string& sprite
 static std::string spriteOf(canvas::Image& image) { return image.sprite ? image.sprite->name : ""; }
 static void setSprite(canvas::Image& image, const std::string& path) {
     const size_t slash = std::min(path.find('/'), path.size());
-    if (!SpriteAtlas::request) return;
-    SpriteAtlas::request(path.substr(0, slash), [&](const std::shared_ptr<SpriteAtlas>& atlas) {
-        image.sprite = atlas->GetSprite(path.substr(std::min(slash + 1, path.size())));
-    });
+    const auto atlas = SpriteAtlas::request(path.substr(0, slash));
+    image.sprite = atlas ? atlas->GetSprite(path.substr(std::min(slash + 1, path.size()))) : nullptr;
+    if (!image.sprite && !path.empty()) ui::Root::get().reportMissing("there is no picture \"" + path + "\"");
 }
 
 [[maybe_unused]] static const bool isAsset = [] {
@@ -192,6 +194,7 @@ static Define<RectTransform, Component> rectTransform("RectTransform", {
     {"sizeDelta", &RectTransform::sizeDelta},
     {"anchoredPosition", getter(&RectTransform::anchoredPosition, &RectTransform::setAnchoredPosition)},
 });
+static Define<canvas::Canvas, Component> canvasClass("Canvas", {});
 static Define<canvas::Sprite> sprite("Sprite", {{"name", &canvas::Sprite::name}});
 static Define<canvas::Image, Component> image("Image", {
     {"color", &canvas::Image::color},

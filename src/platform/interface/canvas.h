@@ -77,7 +77,13 @@ struct Sprite : Object {
     std::string name, url;
 };
 
-class Image : public Component {
+/// What flat objects stand in; every one of them may.
+class Canvas : public Component {};
+
+/// Is seen, and so takes the touches on its place.
+class Visible : public Component {};
+
+class Image : public Visible {
    public:
     Color color;
     std::shared_ptr<Sprite> sprite;  ///< none: a plain area
@@ -88,7 +94,7 @@ class Image : public Component {
     Ref<ui::Loader> mPicture;
 };
 
-class Text : public Component {
+class Text : public Visible {
    public:
     std::string text;
     Color color{0.141f, 0.204f, 0.227f, 1};
@@ -136,7 +142,6 @@ class SpriteAtlas : public Asset {
     std::shared_ptr<canvas::Sprite> GetSprite(const std::string& spriteName) const;
     OrderedMap<std::string, std::shared_ptr<canvas::Sprite>> sprites;
 
-    /// Whoever has the atlases answers here: a template names a sprite as "atlas/name".
-    using Answer = std::function<void(std::shared_ptr<SpriteAtlas>)>;
-    static std::function<void(const std::string& atlas, const Answer& answer)> request;
+    /// A template names a sprite as "atlas/name"; whoever has the atlases defines this. Null without such a one.
+    static std::shared_ptr<SpriteAtlas> request(const std::string& atlas);
 };
