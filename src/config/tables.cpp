@@ -6,10 +6,16 @@
 
 #include "config/cells.h"
 #include "platform/class_table.h"
+#include "platform/scripts/script.h"
 
 template <>
 struct Conv<JsonList> {
-    static JsonList get(lua_State* L, int i) { return Conv<Value::List>::get(L, i); }
+    static JsonList get(lua_State* L, int i) {
+        Value::List list = Conv<Value::List>::get(L, i);
+        if (lua_istable(L, i))
+            for (Value& item : *list) item = withoutTables(item);  // they count from 0, as those of a file do
+        return list;
+    }
     static void push(lua_State* L, const JsonList& v) { Conv<Value::List>::push(L, v.list()); }
 };
 

@@ -10,6 +10,8 @@
 /// One of the client's scenes. What it subscribes to through `regNotify` and `regNetNotify` ends when it is left.
 class SceneBase : public Object {
    public:
+    /// Throws when the scene cannot be entered with this, before anything is left for it.
+    virtual void check(const Args& /*body*/) const {}
     virtual void onEnable(const Args& body);
     virtual void onDisable();
     virtual void onEvent(ESceneEvent, const Args&) {}

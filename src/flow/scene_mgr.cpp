@@ -19,11 +19,13 @@ SceneBase* SceneMgr::GetScene(ESCENESTATE state) const {
     return found == mSceneLst.end() ? nullptr : found->second.get();
 }
 
-/// A state without a scene is refused before anything changes: the player keeps a scene that works.
+/// A state without a scene is refused before anything changes, as are arguments that it cannot use: the player keeps a scene that
+/// works.
 void SceneMgr::SwitchScene(ESCENESTATE state, const Args& body) {
     if (state == mCurState) return;
     const auto next = mSceneLst.find(state);
     if (next == mSceneLst.end()) return Log::e("there is no scene for the state ", enumText(state));
+    next->second->check(body);
     if (mCurScene) mCurScene->onDisable();
     mCurState = state;
     mCurScene = next->second;

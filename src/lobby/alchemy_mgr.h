@@ -15,8 +15,8 @@ class sAlchemyInfo;
 struct AlchemyData : Object {
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    Kept<AlchemyCfgItem> mCfg;
-    Kept<ItemCfgItem> mItemCfg;  ///< what it makes
+    Given<AlchemyCfgItem> mCfg;
+    Given<ItemCfgItem> mItemCfg;  ///< what it makes
     int32_t mNum = 0;            // kept for the scripts
 
     void InitData(int32_t id);
@@ -28,8 +28,8 @@ struct AlchemyFurnace : Object {
 
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    Kept<FurnaceCfgItem> mCfg;
-    Kept<FurnaceLvCfgItem> mFurnaceLvCfg;  ///< of the current level
+    Given<FurnaceCfgItem> mCfg;
+    Given<FurnaceLvCfgItem> mFurnaceLvCfg;  ///< of the current level
     int32_t mLv = 1;
 
     void InitData(int32_t id);

@@ -18,7 +18,7 @@ class DrugBuff : public Object {
    public:
     int32_t mId = 0;
     std::shared_ptr<msg::pDrugBuff> mDrugData;
-    Kept<DrugBuffCfgItem> mDrugCfgItem;
+    Given<DrugBuffCfgItem> mDrugCfgItem;
     bool mRemoved = false;  ///< while a push is applied: not named by it so far
 
     void InitData(const Shared<msg::pDrugBuff>& data);
@@ -41,8 +41,8 @@ class DrugRole : public Object {
     int32_t mId = 0;  ///< the hero's
     int32_t mExpPool = 0, mBaseExpPool = 0;
     int32_t mNum = 0;                         // kept for the scripts
-    Kept<AlchemyCfgItem> mCfg;                // kept for the scripts
-    Kept<ItemCfgItem> mItemCfg;               // kept for the scripts
+    Given<AlchemyCfgItem> mCfg;                // kept for the scripts
+    Given<ItemCfgItem> mItemCfg;               // kept for the scripts
     OrderedMap<int32_t, int32_t> mDrugCount;  ///< how often each pill was taken, by its id
     Shared<std::vector<int32_t>> mDrugHoles;  ///< the pills in the holes
 

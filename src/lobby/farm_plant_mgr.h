@@ -19,9 +19,9 @@ struct FarmPlantData : Object {
     int32_t mId = 0;  ///< the seed, 0 for none
     int64_t mTime = 0;
     int32_t mAutoPlant = 0, mAutoGain = 0;
-    Kept<SeedCfgItem> mCfg;
-    Kept<ItemCfgItem> mItemCfg;
-    Kept<ItemCfgItem> mProduceCfg;  // kept for the scripts
+    Given<SeedCfgItem> mCfg;
+    Given<ItemCfgItem> mItemCfg;
+    Given<ItemCfgItem> mProduceCfg;  // kept for the scripts
 
     void InitData(const Shared<msg::pFarm>& farm);
     void UpdateData(const Shared<msg::pFarm>& farm) { InitData(farm); }

@@ -32,9 +32,9 @@ class GoodBase : public Object {
     int32_t mNum = 0;
     int32_t mId = 0;     ///< the server's number of this very item
     int32_t mResId = 0;  ///< what it is: the id of its row
-    Kept<ItemCfgItem> mItemCfg;
+    Given<ItemCfgItem> mItemCfg;
     ItemType mType{};
-    Kept<ConfigItem> mCfg;  ///< a pill's or a seed's own row
+    Given<ConfigItem> mCfg;  ///< a pill's or a seed's own row
     int32_t mQuality = 0;   ///< the server's word; the row has a quality of its own
 
     virtual std::string ToString() const;
@@ -66,7 +66,7 @@ class GoodEquip : public GoodBase {
     int32_t mHeroId = 0;  ///< who wears it, 0 for nobody
     std::shared_ptr<msg::pAttr> mMainAttr;
     Shared<std::vector<int32_t>> mProperties;
-    Kept<EquipmentAttCfgItem> mEquipAttrCfg;
+    Given<EquipmentAttCfgItem> mEquipAttrCfg;
 
     std::string ToString() const override;
     int32_t Level() const override { return mLevel; }

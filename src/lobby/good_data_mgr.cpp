@@ -50,7 +50,9 @@ std::shared_ptr<ConfigItem> GoodDataMgr::GetCfg(int32_t resId) {
 std::shared_ptr<GoodBase> GoodDataMgr::GetOrNewGood(int32_t id, int32_t resId) {
     if (auto held = GetGood(id)) return held;
     auto made = NewGood(resId);
-    if (made) mDataDict.insert({id, made});
+    if (!made) return nullptr;
+    made->mId = id;
+    mDataDict.insert({id, made});
     return made;
 }
 

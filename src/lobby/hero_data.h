@@ -5,6 +5,7 @@
 struct HeroCfgItem;
 struct SkillCfgItem;
 namespace msg {
+class pAttr;
 class pRole;
 }
 
@@ -17,7 +18,7 @@ struct AttrData : Object {
 /// A skill of a hero, kept by the scripts.
 struct SkillData : Object {
     int32_t mSkillId = 0, mBaseId = 0, mLv = 0;
-    Kept<SkillCfgItem> mCfg;
+    Given<SkillCfgItem> mCfg;
 };
 
 class RoleData : public Object {
@@ -29,7 +30,7 @@ class RoleData : public Object {
     int32_t mOldExp = 0;              ///< before the last update
     int32_t mJobLv = 1, mJobExp = 0;  ///< kept for the scripts
     int32_t mAcupoint = 0;
-    MessageList mAttr;
+    ListOf<msg::pAttr> mAttr;
     OrderedMap<eAttr, Shared<AttrData>> mAttrDict;
     OrderedMap<int32_t, Shared<GoodEquip>> mEquipDict;  ///< what the hero wears, by the server's number
     int32_t mWeaponId = 0;                              ///< kept for the scripts
@@ -44,7 +45,7 @@ class HeroData : public RoleData {
     int32_t mSoulTired = 0;
     Shared<Numbers> mLvUpPrs;
     int32_t mExpDrugCount = 0;  ///< kept for the scripts
-    MessageList mOldAttr;       ///< before the last update
+    ListOf<msg::pAttr> mOldAttr;  ///< before the last update
     int32_t mSkillId = 0;
     OrderedMap<int32_t, Shared<SkillData>> mPassiveSkillDict;  ///< kept for the scripts
     OrderedMap<int32_t, int32_t> mDrugCount;                   ///< kept for the scripts

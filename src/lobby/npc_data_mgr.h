@@ -12,7 +12,7 @@ class sNpcUpdate;
 
 struct NpcData : Object {
     int32_t mId = 0, mTaskID = 0, mLocation = 0;
-    Kept<NpcCfgItem> mCfg;
+    Given<NpcCfgItem> mCfg;
 
     void InitData(const Shared<msg::pNpc>& npc);
     void Update(const Shared<msg::pNpc>& npc);

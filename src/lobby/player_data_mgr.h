@@ -18,7 +18,7 @@ struct DungeonData : Object {
     int32_t mId = 0;
     int32_t mStatus = 0;                   ///< 1 marks the current one, 2 those that are unlocked
     std::vector<int32_t> mRewardStatuses;  ///< 2: ready to claim
-    Kept<MapCfgItem> mCfg;
+    Given<MapCfgItem> mCfg;
 
     void initData(const Shared<msg::pDungeon>& data);
     void updateData(const Shared<msg::pDungeon>& data) { initData(data); }

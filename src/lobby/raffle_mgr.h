@@ -42,7 +42,7 @@ class RaffleMgr : public SingletonBase<RaffleMgr> {
     int64_t mStepTime = 1;
     int32_t mStepStage = 2, mNormalCount = 3, mUpCount = 4;
     int64_t mUpTime = 5;
-    MessageList mUpItems;
+    ListOf<msg::pItem> mUpItems;
     std::vector<Shared<msg::pSuitRaffle>> mSuitRaffleLst;
     std::vector<Shared<RaffleLuckInfo>> mRaffleShowLst;  ///< the latest winners first
 

@@ -3,6 +3,7 @@
 #include "net/message.pb.h"
 #include "platform/class_table.h"
 #include "platform/interface/font.h"
+#include "platform/message.h"
 
 // How the server's messages become what the lobby holds. Only .cpp files include this.
 
@@ -15,6 +16,22 @@ struct Conv<Shared<T>> {
         return Plain::get(L, i);
     }
     static void push(lua_State* L, const Shared<T>& v) { Plain::push(L, v.get()); }
+};
+
+/// Unlike a `Kept` one, scripts may take it away.
+template <class T>
+struct Conv<Given<T>> : Conv<std::shared_ptr<T>> {};
+
+template <class Record>
+struct Conv<ListOf<Record>> : Conv<MessageList> {
+    static ListOf<Record> get(lua_State* L, int i) {
+        if (lua_isnoneornil(L, i)) return {};
+        MessageList list = Conv<MessageList>::get(L, i);
+        if (!list.owner) list = emptyListOf(*Record::descriptor());
+        if (list.owner->GetDescriptor()->FindFieldByNumber(list.field)->message_type() != Record::descriptor())
+            refuse(L, i, ("list of " + Record::descriptor()->name()).c_str());
+        return ListOf<Record>(std::move(list));
+    }
 };
 
 /// The records in a list of a message. Each keeps the whole message, so that it can be held as it is.

@@ -13,9 +13,9 @@ class pRelic;
 struct RelicData : Object {
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    Kept<RelicCfgItem> mCfg;
-    Kept<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
-    Kept<AttrColourCfgItem> mAttrColourConfig;  ///< stays, whatever the level
+    Given<RelicCfgItem> mCfg;
+    Given<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
+    Given<AttrColourCfgItem> mAttrColourConfig;  ///< stays, whatever the level
     int32_t mHugeLevel = 0;                     // kept for the scripts
     int32_t mLv = 0;                            ///< 0 while it is locked
 

@@ -4,6 +4,7 @@
 
 struct NewPlayerTaskCfgItem;
 namespace msg {
+class pItem;
 class sSevenInfo;
 class sSevenUpdate;
 }  // namespace msg
@@ -24,7 +25,7 @@ class SevenMgr : public SingletonBase<SevenMgr> {
     int64_t mEndTime = 0;
     int32_t mMainCurrent = 0;
     Shared<std::vector<int32_t>> mMainStates;  ///< of the main rewards; 1: ready to claim
-    MessageList mMainReward;
+    ListOf<msg::pItem> mMainReward;
 
     void InitData(const Shared<msg::sSevenInfo>& info);
     void UpdateData(const Shared<msg::sSevenUpdate>& update);

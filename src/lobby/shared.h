@@ -2,7 +2,7 @@
 #include <concepts>
 #include <memory>
 
-#include "platform/error.h"
+#include "platform/value.h"
 
 /// A record or a list that several hold and that is always there: whoever brings null, a script for instance, gets an
 /// error on the spot. A new one is empty.
@@ -31,4 +31,19 @@ class Shared {
 
    private:
     std::shared_ptr<T> mThing;
+};
+
+/// A record that may be missing, such as the row of something that the tables do not have. Using it then throws.
+template <class T>
+class Given : public Kept<T> {
+   public:
+    using Kept<T>::Kept;
+};
+
+/// The records of one kind in a message.
+template <class Record>
+struct ListOf : MessageList {
+    ListOf() = default;
+    ListOf(std::shared_ptr<google::protobuf::Message> message, int number) : MessageList{std::move(message), number} {}
+    explicit ListOf(MessageList list) : MessageList(std::move(list)) {}
 };

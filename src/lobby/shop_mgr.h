@@ -5,6 +5,7 @@
 
 namespace msg {
 class pGift;
+class pItem;
 class pPay;
 class sRaffleInfo;
 class sRaffleUpdate;
@@ -18,7 +19,7 @@ class ShopMgr : public SingletonBase<ShopMgr> {
    public:
     OrderedMap<int32_t, Shared<msg::pGift>> mGifts;
     OrderedMap<int32_t, Shared<msg::pPay>> mPays;
-    MessageList mUpItems;                       // set by the scripts through the two Raffle operations
+    ListOf<msg::pItem> mUpItems;               // set by the scripts through the two Raffle operations
     std::shared_ptr<msg::sSignInfo> mSignInfo;  // kept for the scripts
 
     void InitData(const Shared<msg::sShopInfo>& info);

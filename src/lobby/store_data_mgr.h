@@ -4,7 +4,9 @@
 #include "platform/value.h"
 
 namespace msg {
+class pItem;
 class pStore;
+class pStoreItem;
 class sStoreInfo;
 class sStoreUpdate;
 }  // namespace msg
@@ -17,8 +19,8 @@ struct StoreData : Object {
     int32_t mAutoRefreshTime = 0;
     int32_t mResidueTimes = 0, mTodayTotalTimes = 0;  ///< refreshes left today, allowed today
     int32_t mTotalTimes = 0, mNextTimes = 0;          ///< refreshes ever made, missing for the next stage
-    MessageList mItems;
-    MessageList refreshCost;
+    ListOf<msg::pStoreItem> mItems;
+    ListOf<msg::pItem> refreshCost;
 
     void initData(const Shared<msg::pStore>& store);
     void updateData(const Shared<msg::pStore>& store) { initData(store); }

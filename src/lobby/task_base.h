@@ -3,6 +3,7 @@
 #include "platform/value.h"
 
 namespace msg {
+class pItem;
 class pTask;
 }
 
@@ -20,8 +21,8 @@ struct TaskBase : Object {
     ETaskState mState{};
     ETaskType mType{};
     int32_t mProgress = 0;
-    Kept<Row> mCfg;
-    MessageList mRewardLst;
+    Given<Row> mCfg;
+    ListOf<msg::pItem> mRewardLst;
     int32_t mConditionCount = 0;
 };
 

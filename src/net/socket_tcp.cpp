@@ -175,7 +175,8 @@ void SocketTcp::beat(float dt) {
 static Define<SocketTcp> socketTcp("SocketTcp", {
     {"InitSocket", &SocketTcp::InitSocket},
     {"HandleReConnect", &SocketTcp::HandleReConnect},
-    {"SendMsg", &SocketTcp::SendMsg},
+    {"SendMsg", method([](SocketTcp& self, uint16_t id, const std::optional<std::string>& body) { self.SendMsg(id, body.value_or("")); })},
+    {"Close", &SocketTcp::Close},
     {"DestroySocket", &SocketTcp::DestroySocket},
 });
 static DefineEnum<SocketType> socketTypes("SocketType", {{"Http", 0}, {"WebSocket", 1}, {"TCP", 2}, {"UDP", 3}});

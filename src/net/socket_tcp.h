@@ -28,6 +28,7 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
     void HandleReConnect();
     bool IsOpen() const;  ///< connected, and everybody was told
     void SendMsg(uint16_t id, std::string_view body);  ///< dropped unless connected
+    void Close();                                      ///< this connection; the session connects again
     void DestroySocket();                              ///< for good
     bool HasGivenUp() const { return mHasGivenUp; }    ///< after `GameEvent::NetClosed`
     void Update(float dt);
@@ -37,7 +38,6 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
 
    private:
     void Connect();
-    void Close();
     void handOverMessage();
     void handleEvent();
     void reconnect(float dt);

@@ -4,12 +4,17 @@
 #include <string>
 
 namespace google::protobuf {
+class Descriptor;
 class Message;
 }
+struct MessageList;
 
 /// A new message of this kind. Whatever lies in it lasts as long as anybody holds it or one of its records, also what was
 /// taken out of its lists.
 std::shared_ptr<google::protobuf::Message> newMessage(const google::protobuf::Message& kind);
+
+/// An empty list for records of this kind.
+MessageList emptyListOf(const google::protobuf::Descriptor& record);
 
 /// A message as JSON, for log lines. Fields that are at their defaults or secret are left out.
 std::string toText(const google::protobuf::Message& message);

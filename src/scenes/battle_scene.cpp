@@ -23,12 +23,26 @@ void BattleScene::regNotifies() {
     regNetNotify(messageID::SdungeonRefresh, [this](const std::string& body) { S2CReRoll(body); });
 }
 
+/// The program has its numbers as int32, scripts have theirs as int64.
+static int32_t numberAt(const Args& body, size_t i) {
+    if (i < body.size() && std::holds_alternative<int32_t>(body[i].data)) return body[i].as<int32_t>();
+    return static_cast<int32_t>(arg<int64_t>(body, i));
+}
+static std::shared_ptr<msg::sDungeonStart> startOf(const Args& body) {
+    return body.size() > 1 ? arg<std::shared_ptr<msg::sDungeonStart>>(body, 1) : nullptr;
+}
+
+void BattleScene::check(const Args& body) const {
+    numberAt(body, 0);
+    startOf(body);
+}
+
 void BattleScene::onEnable(const Args& body) {
     unRegNotifies();
     SceneBase::onEnable(body);
     mSendRevive = mSendDungeon = mSendReRoll = false;
-    mMapId = arg<int32_t>(body, 0);
-    mDungeonData = body.size() > 1 && !body[1].isNull() ? arg<std::shared_ptr<msg::sDungeonStart>>(body, 1) : nullptr;
+    mMapId = numberAt(body, 0);
+    mDungeonData = startOf(body);
     LoadingHelper::GetInstance().BeginLoading(1700);
     GameMgr::GetInstance().initData();
     MapMgr::GetInstance().initScene(mMapId, [this] {
@@ -66,7 +80,7 @@ void BattleScene::onDisable() {
 void BattleScene::onEvent(ESceneEvent id, const Args& body) {
     if (id == ESceneEvent::ExitBattle) ExitBattle();
     if (id == ESceneEvent::EndDungeon) C2SEndDungeon();
-    if (id == ESceneEvent::MajorRevive) C2SRevive(static_cast<int32_t>(arg<int64_t>(body, 0)));
+    if (id == ESceneEvent::MajorRevive) C2SRevive(numberAt(body, 0));
     if (id == ESceneEvent::ReRoll) C2SReRoll();
 }
 

@@ -43,6 +43,13 @@ class Meddler {
             for (const Member& member : type->members)
                 for (const Value& found : mScript.run(Tries, "tries.lua", {thing, member.name, mNumber})) tryAll(found);
     }
+    /// Takes away all that a thing goes by, then calls its methods.
+    void empty(const Value& thing, const Class& type) {
+        for (const char* code : {"local thing, name = ... pcall(function() thing[name] = nil end)",
+                                 "local thing, name = ... pcall(function() thing[name](thing, 1) thing[name](thing) end)"})
+            for (const Class* at = &type; at; at = at->base)
+                for (const Member& member : at->members) mScript.run(code, "empty.lua", {thing, member.name});
+    }
 
    private:
     static constexpr const char* Tries = R"(
@@ -87,5 +94,21 @@ TEST_F(LobbyTest, NoNumberBreaksAnything) {
                                     "AlchemyMgr", "RelicMgr", "ShopMgr", "Game.StoreDataMgr"})
             meddler.tryAll(script.run("return " + std::string(manager) + ".GetInstance", "test.lua").at(0));
         EXPECT_GT(meddler.known.size(), 17u);
+        for (const Class* type : meddler.known)
+            if (type->make)
+                if (const Value made = script.run("local type = _G for part in (...):gmatch '%w+' do type = type[part] end return type()", "test.lua", {type->name}).at(0); !made.isNull())
+                    meddler.empty(made, *type);
     }
+}
+
+TEST_F(LobbyTest, ScriptsMayEmptyAField) {
+    const LobbyCase cases[] = {
+        {"local good = GoodBase() good.mCfg, good.mItemCfg = nil, nil return good.mCfg", ""},
+        {"local a, b = GoodEquip(), GoodEquip() b.mCfg = a.mCfg b.mEquipAttrCfg = a.mEquipAttrCfg return b.mCfg == a.mCfg", "True"},
+        {"local task = TaskData() task.mRewardLst = nil return task.mRewardLst", ""},
+        {"local task = TaskData() task.mRewardLst = {} task.mRewardLst:Add{id = 7} return task.mRewardLst.Count, task.mRewardLst[0].Id", "1 7"},
+        {"local task = TaskData() task.mRewardLst = {{id = 7, num = 2}} return task.mRewardLst[0].Num", "2"},
+    };
+    for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
+    EXPECT_THAT(run("TaskData().mRewardLst = sRoleList{roles = {{}}}.Roles"), testing::HasSubstr("TaskData.mRewardLst: list of pItem expected, got list"));
 }

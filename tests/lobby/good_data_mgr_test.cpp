@@ -68,12 +68,13 @@ TEST_F(BagTest, PushesChangeTheBag) {
         {"list('3 201 6', '5 102 1 4', '1 101 1 0') return ids(bag:GetDataByType(1)), bag:GetGoodNum(201)", "5 1 6"},
         {"push('7 401 0') return bag:GetGood(7).mNum, ids(bag:GetDataByType(2))", "0 2"},
         {"bag:DestroyGood(5) return ids(bag:GetDataByType(1))", "1"},
+        {"bag:GetOrNewGood(6000, 101) bag:DestroyGood(6000) return bag:GetGood(6000)", ""},
         {"PlayerDataMgr.GetInstance:initData(sPlayer{ManaStone = 70, Relic = 3}) push('8 1 5') "
          "return bag:GetGoodNum(1), bag:GetGoodsNumByResId(1), bag:GetGoodNum(13)", "70 5 3"},
         {"return bag:GetGoodByResId(555).mNum, bag:GetGoodByQuality(401, 3) == nil", "0 True"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
-    EXPECT_EQ(events(), "ChangeEquip ChangeEquip");
+    EXPECT_EQ(events(), "ChangeEquip ChangeEquip ChangeEquip");
     EXPECT_EQ(problems, std::vector<std::string>{"NewGood Cfg is Null,resId=999"});
 }
 

@@ -49,6 +49,14 @@ TEST_F(ScenesTest, AnOutsideServiceVouchesForAPlayer) {
     ASSERT_TRUE(hears(GameEvent::NickNameOpen));
 }
 
+TEST_F(ScenesTest, WhatABattleCannotUseLeadsNowhere) {
+    const auto before = scenes().mCurState;
+    for (const Args& body : {Args{}, Args{"one"}, Args{int64_t{1}, "found"}}) {
+        EXPECT_ANY_THROW(scenes().SendMsg(ESceneEvent::EnterBattle, body));
+        EXPECT_EQ(scenes().mCurState, before);
+    }
+}
+
 TEST_F(ScenesTest, AnAnnouncementIsToldInEveryCase) {
     const std::pair<const char*, Args> cases[] = {
         {R"({"data": {}})", {1, ""}},

@@ -100,8 +100,12 @@ int writeMember(lua_State* L) {  // upvalue: the class's members
     });
 }
 
-int readStatic(lua_State* L) {  // upvalue: the class's static fields
-    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return 1;
+int readStatic(lua_State* L) {  // upvalues: the class's static fields, its name
+    lua_pushvalue(L, 2);
+    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) {
+        if (lua_type(L, 2) == LUA_TSTRING) noteMissingMember(lua_tostring(L, lua_upvalueindex(2)), lua_tostring(L, 2));
+        return 1;
+    }
     const Member& member = memberAt(L, -1);
     lua_settop(L, 0);
     return shielded(L, member, [&] {
@@ -237,7 +241,8 @@ void openClass(lua_State* L, const Class& type) {
     lua_newtable(L);
     setMembers(L, type, isStaticField);
     lua_pushvalue(L, -1);
-    lua_pushcclosure(L, readStatic, 1);
+    lua_pushstring(L, type.name.c_str());
+    lua_pushcclosure(L, readStatic, 2);
     lua_setfield(L, -3, "__index");
     lua_pushstring(L, type.name.c_str());
     lua_pushcclosure(L, writeStatic, 2);

@@ -481,8 +481,8 @@ void pushMessageList(lua_State* L, const MessageList& list) {
     pushCollection(L, fieldOf(list).is_map() ? maps : lists, kept.get(), kept);
 }
 
-/// An empty list for records of this kind: that of the first message which has one.
-static MessageList makeListOf(const Descriptor& record) {
+/// That of the first message which has one.
+MessageList emptyListOf(const Descriptor& record) {
     for (int i = 0; i < record.file()->message_type_count(); ++i) {
         const Descriptor& owner = *record.file()->message_type(i);
         for (int at = 0; at < owner.field_count(); ++at)
@@ -496,7 +496,7 @@ MessageList readMessageList(lua_State* L, int i) {
     if (const void* all = toCollection(L, i, typeid(MessageList))) return listAt(all);
     MessageList made;  // of a script's own records
     const auto add = [&] {
-        if (!made.owner) made = makeListOf(*messageAt(L, -1).GetDescriptor());
+        if (!made.owner) made = emptyListOf(*messageAt(L, -1).GetDescriptor());
         readInto(L, -1, *made.owner, &fieldOf(made));
     };
     if (!eachItem(L, i, add)) refuse(L, i, "list of a message");

@@ -53,8 +53,9 @@ std::string popError(lua_State* L) {
     const char* text = lua_tostring(L, -1);
     std::string message = text ? text : fmt::format("an error that is a {}", luaL_typename(L, -1));
     lua_pop(L, 1);
-    if (message.ends_with("attempt to call a nil value (method '" + missing.member + "')"))
-        message += ": " + missing.owner + " has none of this name";
+    for (const char* kind : {"method", "field"})
+        if (message.ends_with(fmt::format("attempt to call a nil value ({} '{}')", kind, missing.member)))
+            message += ": " + missing.owner + " has none of this name";
     if (message.ends_with("attempt to index a nil value") && !missing.child.empty())
         message += "; the last child that was not found is \"" + missing.child + "\"";
     std::erase(message, '\t');

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/scripts/engine.h"
+#include "platform/scripts/script.h"
 
 void hideMetatable(lua_State* L) {
     lua_pushboolean(L, false);
@@ -87,6 +88,29 @@ Value readValue(lua_State* L, int i) {
     if (floatsTypeAt(L, i) == &vector3Type) return Conv<Vec3>::get(L, i);
     if (messageNameAt(L, i)) return readMessage(L, i);
     throw CastError("a " + kindAt(L, i) + " stays in the script engine");
+}
+
+static Value readTree(lua_State* L, int i) {
+    if (!lua_istable(L, i)) return readValue(L, i);
+    const Nesting level(L);
+    i = lua_absindex(L, i);
+    const auto list = std::make_shared<Args>();
+    const auto map = std::make_shared<ValueMap>();
+    for (lua_Integer at = 1, size = static_cast<lua_Integer>(lua_rawlen(L, i)); at <= size; ++at) {
+        lua_rawgeti(L, i, at);
+        list->push_back(readTree(L, -1));
+        lua_pop(L, 1);
+    }
+    for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1))
+        if (lua_type(L, -2) == LUA_TSTRING) (*map)[lua_tostring(L, -2)] = readTree(L, -1);
+    if (map->empty()) return list;
+    return map;
+}
+
+Value withoutTables(const Value& value) {
+    Value tree;
+    useValue(value, [&tree](lua_State* L) { tree = readTree(L, -1); });
+    return tree;
 }
 
 Args readArgs(lua_State* L, int i) {
