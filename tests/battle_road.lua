@@ -5,34 +5,13 @@ local Text = require "lib.text"
 local Visitor = require "lib.visitor"
 
 local Road = {}
-local heard, wait = Visitor.heard, Visitor.wait
+local find, heard, press, read, wait = Visitor.find, Visitor.heard, Visitor.press, Visitor.read, Visitor.wait
 for event in pairs(heard) do heard[event] = nil end  -- what came on the way before
 
-local function read(element, field)
-    local has, value = pcall(function() return element[field] end)
-    return has and value or nil
-end
-
---- The first thing below an element that fits, the topmost screen first.
-local function find(fits, element)
-    if not element.visible then return end
-    if fits(element) then return element end
-    for i = (read(element, "numChildren") or 0) - 1, 0, -1 do
-        local found = find(fits, element:GetChildAt(i))
-        if found then return found end
-    end
-end
-local function press(word)
-    local says = Text.say(word)
-    local button
-    repeat
-        coroutine.yield()
-        button = find(function(element) return read(element, "enabled") and element.text == says end, UI.Root)
-    until button and button:Click()
-end
-
 local function see(text)
-    repeat coroutine.yield() until find(function(element) return (read(element, "text") or ""):find(text, 1, true) end, UI.Root)
+    Visitor.wait(text, function()
+        return Visitor.search(function(element) return (read(element, "text") or ""):find(text, 1, true) end)
+    end)
 end
 
 --- Waits until this music plays alone.
@@ -61,22 +40,21 @@ local function enterRealm()
         local title = row and row:GetChild("title")
         return title and title.text == realm
     end
-    local realms
-    repeat
-        coroutine.yield()
-        realms = find(beginsWithIt, UI.Root)
-    until realms and realms:GetCell(0):Click()
+    wait("the realms", function()
+        local realms = Visitor.search(beginsWithIt)
+        return realms and realms:GetCell(0):Click()
+    end)
     press "enter_realm"
     wait "OpenBattleUI"
 end
 
 --- Clicks a hint away, lets a wheel turn, and takes the first card. Says whether there was one.
 local function choose()
-    local hint = find(function(element) return element.name == "hole" end, UI.Root)
+    local hint = find "hole"
     if hint then hint.parent:Click() end
-    local wheel = find(function(element) return element.name == "stop" end, UI.Root)
+    local wheel = find "stop"
     if wheel then wheel:Click() end
-    local cards = find(function(element) return element.name == "cards" end, UI.Root)
+    local cards = find "cards"
     return cards and cards:GetCell(0) and cards:GetCell(0):Click()
 end
 
@@ -99,7 +77,7 @@ function Road.win()
     end
     UI.Root.steered = {0, 0}
     wait "OpenBattleResultUI"
-    assert(find(function(element) return read(element, "text") == Text.say("realm_cleared") end, UI.Root),
+    assert(Visitor.search(function(element) return read(element, "text") == Text.say("realm_cleared") end),
         ("he lost after %.0f s, %s bosses, %.0f %% life"):format(GameMgr.GetInstance.mTime, UnitMgr.GetInstance:GetBossKillProgress(), UnitMgr.GetInstance.HeroHpRadio * 100))
     assert(jars > 0, "bosses leave no jars")
     coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
@@ -111,7 +89,7 @@ end
 --- Whoever leaves early has lost, and is back all the same.
 function Road.leave()
     enterRealm()
-    find(function(element) return element.name == "pause" end, UI.Root):Click()
+    find "pause":Click()
     hear "realm"
     press "leave_realm"
     wait "OpenBattleResultUI"
@@ -167,16 +145,36 @@ function Road.patience()
     coroutine.yield "the server speaks again"
 end
 
+--- Presses whatever answers, while he rises, falls and gives up, until he is back in the lobby.
+function Road.getOut()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})
+    GuideDataMgr.GetInstance:DeleteGuide(1)  -- he knows how to walk
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {1})
+    local function isIn(state) return SceneMgr.GetInstance.mCurState == ESCENESTATE[state] end
+    wait("the realm", function() return isIn "BATTLE" end)
+    for moment = 1, 200 do
+        for _ = 1, 20 do coroutine.yield() end
+        if isIn "LOBBY" and find "places" then return end
+        local buttons = {}
+        Visitor.search(function(element)
+            local isTooEasy = element.name == "rise" or element.name == "leave" and moment < 120
+            if read(element, "enabled") and not isTooEasy then buttons[#buttons + 1] = element end
+        end)
+        if #buttons > 0 then buttons[moment % #buttons + 1]:Click() end
+        local hero = isIn "BATTLE" and UnitMgr.GetInstance.Major
+        hero = hero and not GameMgr.GetInstance.mPauseGame and hero
+        if hero and not hero.Die and moment % 10 == 0 then hero.mHeroData:CollectExp(30) end
+        if hero and not hero.Die and moment > 60 then hero:HandleHited(100000, 90, 1, 1) end
+    end
+    error "he never gets out"
+end
+
 --- Somebody else signs in with his account.
 function Road.thrownOut()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- his strength is used up by now
     enterRealm()
     Router.GetInstance:RecvMsg(SocketType.TCP, messageID.Slogout, ProtobufExtention.Deserialize(sLogout{reason = 2}))
-    local button
-    repeat
-        coroutine.yield()
-        button = find(function(element) return element.name == "yes" end, UI.Root)
-    until button and button:Click()
+    Visitor.click "yes"
     wait "OpenLoginUI"
 end
 

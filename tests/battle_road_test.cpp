@@ -1,4 +1,5 @@
 #include <future>
+#include <lua.hpp>
 
 #include "battle/game_mgr.h"
 #include "config/tables/maps.h"
@@ -106,6 +107,37 @@ TEST_F(BattleRoadTest, LeadsPastASilentServer) {
         server->visit("Tom", [&](server::Account& account) { isHeard = account.run().has_end(); });
         return isHeard;
     }));
+}
+
+/// Authors err anywhere. What fails closes, and the player goes on or is led back.
+TEST_F(BattleRoadTest, LeadsPastMistakesInItsScripts) {
+    static std::string file;
+    static int line;
+    start();
+    ASSERT_TRUE(scriptsRun());
+    go("enter");
+    lua_sethook(Lua::LuaMachine::GetInstance().engine().state(), [](lua_State* L, lua_Debug* call) {
+        lua_getinfo(L, "S", call);
+        if (call->linedefined == line && call->short_src == file) luaL_error(L, "a mistake");
+    }, LUA_MASKCALL, 0);
+    for (const auto& [module, function] : {std::pair{"screens/battle.lua", "function Battle:open"},
+                                           {"screens/battle.lua", "function Battle:ended"},
+                                           {"battle/choice.lua", "local function showCards"},
+                                           {"battle/choice.lua", "local function leave"},
+                                           {"battle/pause.lua", "local function open"},
+                                           {"battle/revival.lua", "function Revival.offer"},
+                                           {"battle/revival.lua", "local function giveUp"},
+                                           {"battle/result.lua", "function Result.show"},
+                                           {"battle/result.lua", "local function leave"}}) {
+        SCOPED_TRACE(function);
+        const std::string source = *readFile(std::string("content/scripts/") + module);
+        file = module;
+        line = 1 + static_cast<int>(std::count(source.begin(), source.begin() + static_cast<ptrdiff_t>(source.find(function)), '\n'));
+        problems.clear();
+        go("getOut");
+        EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("a mistake")));
+    }
+    line = 0;
 }
 
 /// He leaves, falls, rises, falls for good, and is thrown out of the battle after that one: the player gets on each time.

@@ -40,7 +40,7 @@ void BattleScene::check(const Args& body) const {
 void BattleScene::onEnable(const Args& body) {
     unRegNotifies();
     SceneBase::onEnable(body);
-    mSendRevive = mSendDungeon = mSendReRoll = false;
+    mSendRevive = mSendDungeon = mSendReRoll = mHasEnded = false;
     mMapId = numberAt(body, 0);
     mDungeonData = startOf(body);
     LoadingHelper::GetInstance().BeginLoading(1700);
@@ -55,12 +55,12 @@ void BattleScene::onEnable(const Args& body) {
     });
 }
 
-/// Ends the battle, once.
-static void tearDown() {
+/// Ends the battle, once. A script that still looks at it makes its managers anew; nobody would take a second loading screen away.
+void BattleScene::tearDown() {
     GameMgr* const game = GameMgr::TryGetInstance();
     if (!game) return;
     game->ClearDatas();
-    LoadingHelper::GetInstance().BeginLoading(1000);
+    if (!std::exchange(mHasEnded, true)) LoadingHelper::GetInstance().BeginLoading(1000);
     GameMgr::DoDestroyInstance();
     CameraMgr::GetInstance().HideMainCamera();
 }

@@ -28,9 +28,10 @@ class BattleScene : public SceneBase {
     void S2CRevive(const std::string& body);
     void S2CReRoll(const std::string& body);
     void ExitBattle();
+    void tearDown();
 
     int32_t mMapId = 0, mReviveType = 1;
     std::shared_ptr<msg::sDungeonStart> mDungeonData;
     std::shared_ptr<msg::cDungeonEnd> mDungeonEndData;
-    bool mSendRevive = false, mSendDungeon = false, mSendReRoll = false;
+    bool mSendRevive = false, mSendDungeon = false, mSendReRoll = false, mHasEnded = false;
 };

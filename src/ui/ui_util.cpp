@@ -3,7 +3,7 @@
 /// Finds what a flat object belongs to.
 struct UIUtil : Object {
     /// The component of this class on the object itself, else on the nearest one above it; null without one.
-    static Component* FindCommponentInParent(const Transform* trans, const std::string& name) {
+    static Component* FindCommponentInParent(Transform* trans, const std::string& name) {
         const Class* const type = findClass(name);
         if (!type || !type->addTo) throw ArgumentError("there is no component \"" + name + "\"");
         for (; trans; trans = trans->parent())

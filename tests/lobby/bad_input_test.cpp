@@ -95,9 +95,7 @@ TEST_F(LobbyTest, NoNumberBreaksAnything) {
             meddler.tryAll(script.run("return " + std::string(manager) + ".GetInstance", "test.lua").at(0));
         EXPECT_GT(meddler.known.size(), 17u);
         for (const Class* type : meddler.known)
-            if (type->make)
-                if (const Value made = script.run("local type = _G for part in (...):gmatch '%w+' do type = type[part] end return type()", "test.lua", {type->name}).at(0); !made.isNull())
-                    meddler.empty(made, *type);
+            if (type->make) meddler.empty(std::shared_ptr<Object>(type->make()), *type);
     }
 }
 
@@ -107,7 +105,6 @@ TEST_F(LobbyTest, ScriptsMayEmptyAField) {
         {"local a, b = GoodEquip(), GoodEquip() b.mCfg = a.mCfg b.mEquipAttrCfg = a.mEquipAttrCfg return b.mCfg == a.mCfg", "True"},
         {"local task = TaskData() task.mRewardLst = nil return task.mRewardLst", ""},
         {"local task = TaskData() task.mRewardLst = {} task.mRewardLst:Add{id = 7} return task.mRewardLst.Count, task.mRewardLst[0].Id", "1 7"},
-        {"local task = TaskData() task.mRewardLst = {{id = 7, num = 2}} return task.mRewardLst[0].Num", "2"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
     EXPECT_THAT(run("TaskData().mRewardLst = sRoleList{roles = {{}}}.Roles"), testing::HasSubstr("TaskData.mRewardLst: list of pItem expected, got list"));

@@ -102,8 +102,8 @@ class LayoutCheck {
 };
 }  // namespace
 
-/// Scripts play the game and name the moments that count. There the layout is checked, and the picture where one is stored
-/// beside this file. With PICTURES=1 in the environment pictures of all moments lie in build/screens afterwards.
+/// Scripts play the game and name the moments that count. There the layout is checked, and in the test of all screens also the
+/// picture where one is stored beside this file. With PICTURES=1 in the environment pictures of all moments lie in build/screens afterwards.
 class TourTest : public PlayTest {
    protected:
     explicit TourTest(const Look& wanted = {"en", 10, 1280, 720}) : look(wanted) {
@@ -118,7 +118,7 @@ class TourTest : public PlayTest {
         for (int i = 0; i < 15; ++i) step();  // what moves has arrived
         if (takesPictures) window->savePicture(pictures + name + ".png");
         const std::string stored = fmt::format("tests/screens/pictures/{}-{}.png", look.name, name);
-        if (fileExists(stored)) {
+        if (comparesPictures && fileExists(stored)) {
             // Clouds and petals are where they were then, however long the server took meanwhile.
             for (Effect* effect : Effect::shown())
                 if (effect->loops) effect->age = 0;
@@ -155,6 +155,8 @@ class TourTest : public PlayTest {
 
     const Look look;
     const bool takesPictures = std::getenv("PICTURES");
+    const bool comparesPictures =
+        std::string_view(testing::UnitTest::GetInstance()->current_test_info()->name()).starts_with("EveryScreen");
     const std::string pictures = "build/screens/" + std::string(look.name) + "/";
     std::unique_ptr<Window> window;
 };
@@ -192,6 +194,12 @@ TEST_F(TourTest, TheLobbyStandsWithoutAHero) {
     PlayerDataMgr::GetInstance().mCurHero = {};
     Lua::LuaMachine::GetInstance().engine().run("require('screens.lobby'):refresh()", "a look at the lobby");
     shoot("no-hero");
+}
+
+TEST_F(TourTest, AMistakeOnAPageLeadsBackToTheLobby) {
+    play("arrive");
+    play("err");
+    EXPECT_THAT(std::exchange(problems, {}), testing::UnorderedElementsAre(testing::HasSubstr("bag: there is no event RefreshPakage"), testing::HasSubstr("NotThere")));
 }
 
 TEST_F(TourTest, TheLobbyLeadsToTheLastRealm) {

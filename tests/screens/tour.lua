@@ -1,66 +1,14 @@
 -- What players do, step by step. Whatever these ways yield is the name of a moment: there the layout is checked.
 local List = require "lib.list"
 local Text = require "lib.text"
+local Visitor = require "lib.visitor"
 
-local Patience = 1500  -- frames
 local shot = coroutine.yield
+local click, find, findButton, read, wait = Visitor.click, Visitor.find, Visitor.findButton, Visitor.read, Visitor.wait
 
-local function wait(what, condition)
-    for _ = 1, Patience do
-        local found = condition()
-        if found then return found end
-        coroutine.yield()
-    end
-    error("it never comes: " .. what, 2)
-end
-
-local function read(element, field)
-    local has, value = pcall(function() return element[field] end)
-    return has and value or nil
-end
-
---- The screens and windows that can be seen, the topmost first.
-local function screens()
-    local seen = {}
-    for i = UI.Root.numChildren - 1, 0, -1 do
-        local screen = UI.Root:GetChildAt(i)
-        if screen.visible then seen[#seen + 1] = read(screen, "contentPane") or screen end
-    end
-    return seen
-end
-
---- The topmost thing of this name.
-local function find(path)
-    for _, screen in ipairs(screens()) do
-        local found = screen:GetChild(path)
-        if found and found.visible then return found end
-    end
-end
-
---- The first button below an element that says this and can be pressed.
-local function findButton(element, text)
-    if not element.visible then return end
-    if read(element, "enabled") and element.text == text then return element end
-    for i = 0, (read(element, "numChildren") or 0) - 1 do
-        local found = findButton(element:GetChildAt(i), text)
-        if found then return found end
-    end
-end
-
-local function click(path)
-    local button = wait(path, function() return find(path) end)
-    wait(path .. " can be touched", function() return button:Click() end)
-end
-
---- Presses the button with these words, waits for the reply and for the news that follow it.
+--- Presses the button with these words, and waits for the news that follow its reply.
 local function press(word, ...)
-    local text = Text.say(word, ...)
-    local button = wait("a button to " .. word, function()
-        local top = screens()[1]
-        local found = findButton(top, text)
-        return found and found:Click() and found
-    end)
-    wait("the reply to " .. word, function() return IsNull(button) or not button.waiting end)
+    Visitor.press(word, ...)
     for _ = 1, 20 do coroutine.yield() end
 end
 
@@ -151,6 +99,17 @@ local function tryToEnter(account, answer)
     find("account").text = account
     click "enter"
     wait(answer, function() return find("label") and find("label").text == Text.say(answer) end)
+end
+
+--- Two pages whose author erred: one cannot be made, the other one's button fails.
+function Ways.err()
+    local Page = require "lib.page"
+    Page:new{title = "bag", events = {"RefreshPakage"}}:show()
+    wait("the lobby", function() return find "places" end)
+    Page:new{title = "bag", rows = function() return {{name = "Cheese", action = {text = "Sniff", act = function() NotThere() end}}} end}:show()
+    wait("the button", function() return findButton("Sniff"):Click() end)
+    wait("the way back", function() return find "places" end)
+    wait("the reason", function() return find "label" and find("label").text == Text.say "broken_page" end)
 end
 
 function Ways.useNoAccount()
@@ -503,7 +462,7 @@ function Ways.followTheRoad()
             list:ScrollToItem(place)
             coroutine.yield()
             for _, name in ipairs(names) do
-                if findButton(screens()[1], Text.say(name)) then return press(name) end
+                if findButton(Text.say(name), Visitor.screens()[1]) then return press(name) end
             end
         end
     end
@@ -522,8 +481,8 @@ function Ways.followTheRoad()
         elseif words[page] then
             pressAny(words[page])
         end
-        if page == "realms" and not findButton(screens()[1], Text.say "take_all") then win() end
-        if page == "realms" and findButton(screens()[1], Text.say "take_all") then press "take_all" end
+        if page == "realms" and not findButton(Text.say "take_all", Visitor.screens()[1]) then win() end
+        if page == "realms" and findButton(Text.say "take_all", Visitor.screens()[1]) then press "take_all" end
         if page == "realms" or page == "tasks" then take() end
         click "header.back"
         if page == "realms" then take() end  -- what a realm has opened
@@ -633,7 +592,7 @@ function Ways.wander()
     end
     for _ = 1, 500 do
         local page, deeds, others = find("header.title"), {}, {}
-        collect(screens()[1], deeds, others)
+        collect(Visitor.screens()[1], deeds, others)
         local button = not page and find("places") and find(any(places)) or page and math.random() < 0.06 and find("header.back")
             or #deeds > 0 and (#others == 0 or math.random() < 0.7) and any(deeds) or any(others)
         local words = button and read(button, "text") or ""

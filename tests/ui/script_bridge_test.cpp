@@ -138,7 +138,8 @@ TEST_F(ScriptBridgeTest, ScriptsUseTheHelpersOfTheInterface) {
         {"local go = UI.Component() go:AddChild(TextureLoader()) FguiAdapter.Inst:Register(go, AdaptedType.None, true, nil) "
          "return go.numChildren, FguiAdapter.Inst.RegisterList[0].name", "1;AutoName_1;"},
         {"return UIManager.GetInstance:OpenUI(EUITYPE.BATTLE, nil)", ";"},
-        {"return TreeTest.Morton2(3, 5), TreeTest.UnMorton2(39).y, SceneObject('a'):AddComponent('TreeTest').Moton3d(5, 3, 1)", "39;5;87;"},
+        {"return TreeTest.Morton2(3, 5), TreeTest.UnMorton2(39).y, TreeTest.Moton3d(5, 3, 1), IsNull(SceneObject('a'):AddComponent('TreeTest'))",
+         "39;5;87;False;"},
         {"local service = SceneObject('a'):AddComponent('AppflyerMgr') service.mGetConversionData = true return service.mGetConversionData", "True;"},
         {"return select(2, pcall(function() SceneObject('a'):AddComponent('LuaComponent'):BindComponents(nil) end))",
          "test:1: LuaComponent.BindComponents: there is no table for the components;"},
@@ -164,7 +165,7 @@ TEST_F(ScriptBridgeTest, ScriptsHearOfTheirErrors) {
         NotifyMgr.GetInstance:OnLuaMsg(GameEvent.ShowMsg, function() error 'told' end, {})
         return button)", "test")[0];
     ui::Root::get().click(*made.as<ui::Element*>());
-    EXPECT_THROW(NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg), ScriptError);
+    loop().post([] { NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg); });
     frames(3);
     EXPECT_EQ(noted(), "button:clicked told");
 }

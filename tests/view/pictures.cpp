@@ -35,7 +35,8 @@ testing::AssertionResult looksAsStored(Window& window, const std::string& stored
     const double part = difference(now, stored);
     if (part > Tolerated)
         return testing::AssertionFailure()
-               << now << " differs from " << stored << " in " << part * 100 << " % of its pixels";
+               << now << " differs from " << stored << " in " << part * 100 << " % of its pixels. If that is right, renew it: "
+               << "STORE_PICTURES=1 ./test " << testing::UnitTest::GetInstance()->current_test_info()->name();
     std::filesystem::remove(now);
     return testing::AssertionSuccess();
 }

@@ -2,8 +2,8 @@
 local Arts = require "battle.arts"
 local Choice = require "battle.choice"
 local FirstBattle = require "battle.first_battle"
-local List = require "lib.list"
 local Halt = require "battle.halt"
+local List = require "lib.list"
 local Omen = require "battle.omen"
 local Result = require "battle.result"
 local Revival = require "battle.revival"
@@ -14,7 +14,6 @@ local on = require "lib.on"
 local Battle = require "screens.battle"
 
 local function game() return GameMgr.GetInstance end
-
 local function giveUp() game():FailGameOver() end
 local function chooseNothing() game():SetOutLearn() end
 
