@@ -9,7 +9,7 @@ void AppflyerMgr::initData() {
     const std::string key = BuildSettings::get().text("attributionKey");
     if (key.empty()) return;
     if (mGetConversionData)
-        service("attribution").onEvent = [this](const std::string& event, const std::string& detail) {
+        service("attribution").onEvent = [this](const std::string& event, const std::string& detail, const std::string&) {
             if (event == "converted") onConversionDataSuccess(detail);
             if (event == "notConverted") onConversionDataFail(detail);
             if (event == "opened") onAppOpenAttribution(detail);
