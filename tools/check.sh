@@ -12,8 +12,8 @@ done
 grep -rnE '^#include "' src/view | grep -vE '#include "(platform|view)/' && { echo "  view reads platform alone"; bad=1; }
 
 # Inside the battle a header includes itself and what stands in a line above it. A .cpp may look everywhere.
-floors=('kinds transient game_consts missing sums' 'ai buffs crowd effects passives' map bullets cast 'skills monster_skills' units strike
-    'camera_mgr hud run' game_mgr)
+floors=(limits 'kinds transient game_consts missing words sums' 'ai buffs crowd effects passives' map bullets cast 'skills monster_skills' units
+    strike 'camera_mgr hud run' game_mgr)
 for ((i = 0; i < ${#floors[@]}; i++)); do
     for room in ${floors[i]}; do
         others=$(printf '%s\n' ${floors[*]:i} | grep -vx "$room" | paste -sd '|')

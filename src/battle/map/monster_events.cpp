@@ -3,7 +3,6 @@
 #include "battle/map/kinds.h"
 #include "battle/map/map_event.h"
 #include "battle/map/map_mgr.h"
-#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
@@ -88,7 +87,7 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
         const MapMgr& map = MapMgr::GetInstance();
         const auto inside = [](float at, float size) { return at <= Edge ? Edge : std::min(at, size - Edge); };
         const Vec3 middle{inside(mEventPos.x, map.mMapCfg->w), mEventPos.y, inside(mEventPos.z, map.mMapCfg->h)};
-        spread(0, wholeStepOf(mCfg->count), bearable(mCfg->count), [&](Vec3 way) {
+        spread(0, wholeStepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
             if (LogicMonster* one = UnitMgr::GetInstance().AddMonster(mCfg->monsterid, middle + way * mCfg->radius))
                 mMonsterLst.push_back({one, 0});
         });

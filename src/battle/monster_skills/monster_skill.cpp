@@ -2,7 +2,6 @@
 
 #include "battle/define.h"
 #include "battle/map/map_mgr.h"
-#include "battle/missing.h"
 #include "battle/monster_skills/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/logic_monster.h"

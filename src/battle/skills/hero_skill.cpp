@@ -1,7 +1,6 @@
 #include "battle/skills/hero_skill.h"
 
 #include "battle/define.h"
-#include "battle/missing.h"
 #include "battle/skills/kinds.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"

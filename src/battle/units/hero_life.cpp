@@ -4,7 +4,6 @@
 #include "battle/effects/effect_mgr.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/missing.h"
 #include "battle/strike.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/unit_node.h"

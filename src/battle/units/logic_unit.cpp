@@ -3,6 +3,7 @@
 #include "assets/audio_manager.h"
 #include "battle/buffs/kinds.h"
 #include "battle/map/map_data.h"
+#include "battle/limits.h"
 #include "battle/missing.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_node.h"

@@ -4,6 +4,7 @@
 #include "assets/prefab_node.h"
 #include "battle/define.h"
 #include "battle/map/map_mgr.h"
+#include "battle/limits.h"
 #include "battle/missing.h"
 #include "battle/units/unit_mgr.h"
 #include "foundation/object_mgr.h"
