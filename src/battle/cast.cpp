@@ -33,10 +33,13 @@ void Cast::playAudio(int32_t index, Vec3 pos, float time) const {
 EffectItem* Cast::effectOnUnit(int32_t index) const { return showOn(*mCaster, idAt(mEffects, index)); }
 EffectItem* Cast::effectOnMap(int32_t index, Vec3 pos, float rotation) const { return showOnMap(idAt(mEffects, index), pos, rotation); }
 
+static auto playsAudio = method([](Cast& self) { self.playAudio(); });
 static DefineOfBattle<Cast> cast("Cast", {
-    {"mAttack", &Cast::mAttack},
-    {"mCrit", &Cast::mCrit},
-    {"mCritHarm", &Cast::mCritHarm},
-    {"mAttackType", &Cast::mAttackType},
+    FIELDS(Cast, mTime, mDelay, mInterval, mAttack, mCrit, mCritHarm, mAttackType),
+    {"playAudio", playsAudio}, {"PlayAudio", playsAudio},
+    {"playAudio", method([](Cast& self, int32_t index) { self.playAudio(index); })},
+    {"playAudio", method([](Cast& self, Vec3 pos) { self.playAudio(0, pos); })},
+    {"playAudio", method([](Cast& self, int32_t index, Vec3 pos) { self.playAudio(index, pos); })},
+    {"playAudio", args<int32_t, float>(&Cast::playAudio)}, {"playAudio", args<int32_t, Vec3, float>(&Cast::playAudio)},
     {"Release", &Cast::Release},
 });

@@ -56,6 +56,8 @@ inline bool waited(float& timer, float dt) {
 
 /// `mult` times `whole`, without its fraction.
 inline int32_t part(float mult, int64_t whole) { return toInt(mult * static_cast<float>(whole)); }
+/// A number and that part of it more.
+inline int32_t raised(int32_t whole, float mult) { return toInt(int64_t{whole} + part(mult, whole)); }
 /// A row for as long as the call lasts, empty without one.
 template <class Table>
 auto rowOf(int32_t id) {

@@ -1,5 +1,6 @@
 #include "battle/battle_test.h"
 #include "battle/skills/kinds.h"
+#include "platform/scripts/script.h"
 
 /// One hero for each school; he dashes for half a second, toward where he was going.
 class DashTest : public BattleTest {
@@ -77,4 +78,18 @@ TEST_F(DashTest, ThunderStrikesOnTheWay) {
     EXPECT_EQ(bullets(), 1);  // the ball that leaves at its start
     frames(6, 0.1f);
     EXPECT_EQ(lost(monster), 4 * 150);  // three on the way, one at its end
+}
+
+/// A script makes him dash, and cuts it short.
+TEST_F(DashTest, WhatSwordsBringComesHoweverTheDashEnds) {
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "4"}, {"cd", "10"}});
+    arena.row<SkillConfig>({{"id", "1"}});
+    LogicHero& hero = begin(2);
+    hero.AddSkill(1);
+    upgrade(9, {{ESkillAttrType::SwordSkillCd, -4}, {ESkillAttrType::SwordAttackUpBuff, 1}});
+    hero.mSkillDataLst[0]->mCdTime = 10;
+    Script().run("local dash = UnitMgr.GetInstance.Major.mDashSkill dash:CreateSkill():Release()", "dash.lua");
+    EXPECT_EQ(hero.mSkillDataLst[0]->mCdTime, 6);
+    EXPECT_EQ(hero.mData->Attack(), 200);
+    EXPECT_FALSE(hero.mInDash || hero.mDashSkill->CheckCanUse());  // it took its charge
 }

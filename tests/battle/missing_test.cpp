@@ -1,7 +1,9 @@
 // What tables ask for and is not there.
 #include "battle/ai/tree.h"
 #include "battle/battle_test.h"
+#include "battle/skills/kinds.h"
 #include "battle/strike.h"
+#include "platform/scripts/script.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -80,4 +82,30 @@ TEST_F(BattleTest, BearsWhatRowsAskFor) {
     hero.SetPos({1e30f, 0, 0});
     EXPECT_EQ(hero.Pos(), Vec3());
     EXPECT_EQ(UnitMgr::GetInstance().AddMonster(1, {1e30f, 0, 0}), nullptr);
+}
+
+/// A script's slip neither.
+TEST_F(BattleTest, BearsWhatScriptsAskFor) {
+    LogicHero& hero = arena.hero();
+    hero.mSkillCdTime = 1000;
+    arena.monster(2, {2, 0, 0});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"time", "9"}, {"radius", "1"}});
+    Script script;
+    for (const auto& [number, kind] : Kinds<PositiveSkillData>::all()) {
+        if (number == static_cast<int32_t>(EHeroSkillType::Dash)) continue;
+        SCOPED_TRACE(kind.name);
+        const int32_t id = number + 1000;
+        arena.row<PositiveSkillConfig>({{"id", std::to_string(id)}, {"type", std::to_string(number)}, {"time", "1"}, {"interval", "0.05"}, {"radius", "3"},
+                                        {"targetradius", "5"}, {"angle", "90"}, {"angle2", "90"}, {"bullets", "[1,1,1,1,1,1]"}});
+        arena.row<SkillConfig>({{"id", std::to_string(id)}});
+        hero.AddSkill(id);
+        for (const UpsField& field : kind.rules.fields)
+            if (field.isCount())
+                script.run("UnitMgr.GetInstance.Major:GetSkill(...)." + std::string(field.name) + " = 2000000000", "count.lua", {id});
+        hero.mSkillLst.add(hero.GetSkill(id)->CreateSkill());
+        frames(3);
+        EXPECT_LE(bullets(), 1000);
+        hero.mSkillLst.clear();
+        BulletMgr::GetInstance().Release();
+    }
 }

@@ -4,6 +4,7 @@
 #include "battle/battle_test.h"
 #include "battle/camera_mgr.h"
 #include "battle/run/preload.h"
+#include "battle/skills/kinds.h"
 #include "platform/class_registry.h"
 #include "platform/scene/collider.h"
 
@@ -182,6 +183,45 @@ static std::string usesFields(const std::string& name) {
             if (member.kind == Member::Getter) code += "seen = " + field + " ";
         }
     return code;
+}
+
+/// What a cast or a slot counts, a script reads and sets by its name.
+TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
+    LogicHero& hero = arena.hero();
+    hero.mSkillCdTime = 1000;
+    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"radius", "1"}});
+    Script script;
+    const auto look = [&](const Object& object, const std::string& place) {
+        const Class* const type = classFor(object);
+        ASSERT_TRUE(type && type->type == typeid(object)) << className(object) << " has no name of its own";
+        script.run("(function(...) " + usesFields(type->name) + " end)(UnitMgr.GetInstance." + place + ")", "look.lua");
+    };
+    const auto lookAtCast = [&](const Cast& cast, const std::string& unit) {
+        look(cast, unit + ".mSkillLst[0]");
+        EXPECT_EQ(toText(script.run("local cast = UnitMgr.GetInstance." + unit + ".mSkillLst[0] cast.mTime = 5 cast:playAudio(1) return cast.mTime",
+                                    "time.lua")[0]), "5") << className(cast);
+    };
+    for (const auto& [number, kind] : Kinds<PositiveSkillData>::all()) {
+        const std::string id = std::to_string(number + 1000);
+        arena.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullets", "[1,1,1,1]"}});
+        arena.row<SkillConfig>({{"id", id}});
+        hero.AddSkill(number + 1000);
+        const bool isDash = number == static_cast<int32_t>(EHeroSkillType::Dash);
+        PositiveSkillData& slot = isDash ? *hero.mDashSkill : *hero.GetSkill(number + 1000);
+        look(slot, isDash ? "Major.mDashSkill" : "Major:GetSkill(" + id + ")");
+        lookAtCast(hero.mSkillLst.add(slot.CreateSkill()), "Major");
+        hero.mSkillLst.clear();
+    }
+    for (const auto& [number, kind] : Kinds<MonsterSkillBase>::all()) {
+        const std::string id = std::to_string(number + 1000);
+        arena.row<MonsterSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullet", "[1,1,1,1]"}});
+        arena.row<MonsterConfig>({{"id", id}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[" + id + "]"}});
+        LogicMonster& monster = arena.monster(number + 1000, {6, 0, 0});
+        look(monster.mSkillDataLst[0], "mMonsterLst[0]:GetSkillByIndex(0)");
+        script.run("UnitMgr.GetInstance.mMonsterLst[0]:GetSkillByIndex(0):CreateSkill():playOverAction()", "cast.lua");
+        lookAtCast(monster.mSkillLst[0], "mMonsterLst[0]");
+        UnitMgr::GetInstance().RemoveEventMonster(monster);
+    }
 }
 
 /// Whatever kind it is, and however little it is told.

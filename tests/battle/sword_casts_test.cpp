@@ -56,7 +56,7 @@ const std::vector<CastCase> allAround{
     {"a circle takes the hero's own attack", {{"type", "3"}, {"time", "0.45"}, {"interval", "0.15"}},
      {circle}, {{SkillAttackMult, 1}}, "00000 300 300 300"},
     {"a circle closes", {{"type", "3"}, {"time", "0.45"}, {"interval", "0.15"}},
-     {circle}, {{FocusMaxAttackMult, 2}, {FocusMinRadius, 1}}, "00000 244 244 244"},
+     {circle}, {{FocusMaxAttackMult, 2}, {FocusMinRadius, 1}, {SkillAttackMult, 1}}, "00000 244 244 244"},
     {"a wider circle, a heavy blade, a blast", {{"type", "3"}, {"time", "0.05"}, {"interval", "1"}},
      {smallCircle, falls, smallCircle}, {{AreaBigger, 1}, {Epee, 100}, {Boom, 0.5f}}, "0 350 350 350"},
     {"all lines of a star, and its points", {{"type", "9"}, {"time", "0.05"}, {"radius", "3"}},

@@ -67,6 +67,9 @@ const std::vector<CastCase> cases{
     {"lightning that jumps",
      {{"type", "21"}, {"times", "2"}, {"interval", "0.15"}, {"radius", "4"}, {"targetradius", "5"},
       {"reduceattackspeed", "0.25"}}, {target}, {{LockMonster, 1}}, "0000 100 50 75"},
+    {"two chains that begin with the same",
+     {{"type", "21"}, {"times", "2"}, {"interval", "0.15"}, {"radius", "4"}, {"targetradius", "5"},
+      {"reduceattackspeed", "0.25"}}, {target}, {{PerCount, 1}}, "0000 200 100 150"},
 };
 }  // namespace
 

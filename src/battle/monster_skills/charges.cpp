@@ -1,4 +1,5 @@
 // Casts in which the monster itself travels.
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/moving_bullets.h"
 #include "battle/define.h"
 #include "battle/monster_skills/kinds.h"
@@ -12,7 +13,6 @@ namespace {
 struct SkillDaoGuangLianShan : MonsterCast {
     Lease<IBulletBase> mBullet;
     int32_t mTimes = 0, mIndex = 0;
-    float mInterval = 0;
 
     void begin() override {
         mTimes = mCfg->times;
@@ -23,9 +23,9 @@ struct SkillDaoGuangLianShan : MonsterCast {
             if ((mInterval -= dt) < 0) beginDash();
         } else {
             mTime -= dt;
-            if (mDelay <= 0)
+            if (mDelay < 0)
                 mUnit->DashMove(mCfg->moveSpeed, dt);
-            else if ((mDelay -= dt) <= 0)
+            else if (endsWindUp(dt))
                 drawBlade();
             if (mTime <= 0) endDash();
         }
@@ -33,7 +33,7 @@ struct SkillDaoGuangLianShan : MonsterCast {
     }
     void beginDash() {
         mUnit->SetRotation(toward(mUnit->Pos(), UnitMgr::GetInstance().mMajor->Pos()));
-        mDelay = mCfg->delay;
+        windUp();
         mTime = mCfg->time;
         if (mIndex > 0) playOverAction();
         lasts(effectOnUnit(mIndex), mDelay);
@@ -63,9 +63,9 @@ struct Skill_ChongZhuang : MonsterCast {
         playAudio();
     }
     Run onUpdate(float dt) override {
-        if (mDelay <= 0)
+        if (mDelay < 0)
             mUnit->DashMove(mCfg->moveSpeed, dt);
-        else if ((mDelay -= dt) <= 0)
+        else if (endsWindUp(dt))
             lowerHead();
         return runs((mTime -= dt) > 0);
     }
@@ -80,6 +80,7 @@ struct Skill_ChongZhuang : MonsterCast {
 };
 /// The same with a blade, and perhaps one that flies off to each side.
 struct SkillDaoGuangYiShan : Skill_ChongZhuang {
+    static constexpr Fired fires[]{Aim::Ahead, EBulletType::MoveLine};
     void lowerHead() override {
         Skill_ChongZhuang::lowerHead();
         fan(mUnit->Direct(), 2 * mCfg->angle, 2, [this](Vec3 way) {
@@ -91,7 +92,6 @@ struct SkillDaoGuangYiShan : Skill_ChongZhuang {
 /// Whirls after the hero, and hurts all around it.
 struct Skill_DaFengChe : MonsterCast {
     Held<EffectItem> mEffect{*this};
-    float mInterval = 0;
 
     void begin() override {
         mUnit->AddBuff(idAt(mCfg->buffId, 0));
@@ -115,8 +115,10 @@ struct Skill_DaFengChe : MonsterCast {
     }
 };
 
-Kind<Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang, "Skill_ChongZhuang");
-Kind<SkillDaoGuangLianShan> daoGuangLianShan(EMonsterSkillType::SkillDaoGuangLianShan, "SkillDaoGuangLianShan");
-Kind<SkillDaoGuangYiShan> daoGuangYiShan(EMonsterSkillType::SkillDaoGuangYiShan, "SkillDaoGuangYiShan");
-Kind<Skill_DaFengChe> daFengChe(EMonsterSkillType::SkillDaFengChe, "Skill_DaFengChe");
+Kind<Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang, "Skill_ChongZhuang", {FIELDS(Skill_ChongZhuang, mBullet)});
+Kind<SkillDaoGuangLianShan> daoGuangLianShan(EMonsterSkillType::SkillDaoGuangLianShan, "SkillDaoGuangLianShan", {
+    FIELDS(SkillDaoGuangLianShan, mTimes, mIndex, mBullet)});
+Kind<SkillDaoGuangYiShan> daoGuangYiShan(EMonsterSkillType::SkillDaoGuangYiShan, "SkillDaoGuangYiShan", {
+    FIELDS(SkillDaoGuangYiShan, mBullet)});
+Kind<Skill_DaFengChe> daFengChe(EMonsterSkillType::SkillDaFengChe, "Skill_DaFengChe", {FIELDS(Skill_DaFengChe, mEffect)});
 }  // namespace

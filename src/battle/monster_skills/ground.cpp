@@ -1,4 +1,5 @@
 // Casts that strike places on the ground.
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/define.h"
 #include "battle/monster_skills/kinds.h"
@@ -36,7 +37,6 @@ struct SkillDiCi : MonsterCast {
 };
 /// Again and again, each time where he is by then. The first have a warning of their own, if its row wants one.
 struct Skill_DiCi_Strength : SkillDiCi {
-    float mInterval = 0;
     void begin() override {
         mPos = heroPos();
         lasts(effectOnMap(2, mPos), mDelay);
@@ -44,7 +44,7 @@ struct Skill_DiCi_Strength : SkillDiCi {
     Run onUpdate(float dt) override {
         if (mInterval > 0) {
             if ((mInterval -= dt) <= 0) {
-                mDelay = mCfg->delay;
+                windUp();
                 mPos = heroPos();
                 warn(mDelay);
             }
@@ -80,6 +80,7 @@ struct Skill_SealRing : OneBlow {
 
 /// A loose band that goes about from there.
 struct Skill_BengDaiLingYu : OneBlow {
+    static constexpr Fired fires[]{EBulletType::Monster_BengDaiLingYu};
     Vec3 mTargetPos;
     void begin() override {
         mTargetPos = {heroPos().x, 0, heroPos().z};
@@ -112,7 +113,7 @@ struct Skill_ShiSun : Volleys {
         mTargetPos = mUnit->Pos();
         playAudio();
     }
-    void shoot() override { fire(0, {.pos = mTargetPos + scatter(0.25f)}); }
+    void volley() override { fire(0, {.pos = mTargetPos + scatter(0.25f)}); }
 };
 
 /// A blow before it.
@@ -128,7 +129,6 @@ struct Skill_XieXiangZhaDi : OneBlow {
 /// warning for each blow.
 struct Skill_XieXiangZhaDi_Strength : MonsterCast {
     int32_t mBlows = 0;
-    float mInterval = 0;
 
     void begin() override {
         mUnit->SetRotation(toHero());
@@ -191,7 +191,6 @@ struct Skill_ShiMingHongZhu : OneShot {
 /// Somebody runs along some of the lanes that cross where the hero is, `radius` apart and `triggerDis` long.
 struct Skill_HenChongZhiZhuang : MonsterCast {
     static constexpr float Reach = 10;  ///< to each side of him
-    float mInterval = 0;
 
     void begin() override {
         mUnit->UseRotation(toHero());
@@ -228,17 +227,19 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
     void end() override { playOverAction(); }
 };
 
-Kind<SkillDiCi> diCi(EMonsterSkillType::SkillDiCi, "SkillDiCi");
-Kind<Skill_DiCi_Strength> diCiStrength(EMonsterSkillType::Skill_DiCi_Strength, "Skill_DiCi_Strength");
-Kind<Skill_SealRing> sealRing(EMonsterSkillType::SkillSealRing, "Skill_SealRing");
-Kind<Skill_BengDaiLingYu> bengDai(EMonsterSkillType::SkillBengDaiLingYu, "Skill_BengDaiLingYu");
+Kind<SkillDiCi> diCi(EMonsterSkillType::SkillDiCi, "SkillDiCi", {FIELDS(SkillDiCi, mPos)});
+Kind<Skill_DiCi_Strength> diCiStrength(EMonsterSkillType::Skill_DiCi_Strength, "Skill_DiCi_Strength", {FIELDS(Skill_DiCi_Strength, mPos)});
+Kind<Skill_SealRing> sealRing(EMonsterSkillType::SkillSealRing, "Skill_SealRing", {FIELDS(Skill_SealRing, mPos, mBullet)});
+Kind<Skill_BengDaiLingYu> bengDai(EMonsterSkillType::SkillBengDaiLingYu, "Skill_BengDaiLingYu", {FIELDS(Skill_BengDaiLingYu, mTargetPos)});
 Kind<Skill_BengDaiLingYuStrength> bengDaiStrength(EMonsterSkillType::Skill_BengDaiLingYU_Strength, "Skill_BengDaiLingYuStrength");
-Kind<Skill_ShiSun> shiSun({EMonsterSkillType::Skill_ShiSunLuoDi, EMonsterSkillType::Skill_ShiSunZhaLie}, "Skill_ShiSun");
+Kind<Skill_ShiSun> shiSun({EMonsterSkillType::Skill_ShiSunLuoDi, EMonsterSkillType::Skill_ShiSunZhaLie}, "Skill_ShiSun",
+    {FIELDS(Skill_ShiSun, mTargetPos)});
 struct Skill_ShiSunDanMu : Skill_ShiSun {};
 Kind<Skill_ShiSunDanMu, Skill_ShiSun> shiSunDanMu(EMonsterSkillType::Skill_ShiSunDanMu, "Skill_ShiSunDanMu");
 Kind<Skill_XieXiangZhaDi> zhaDi(EMonsterSkillType::SkillXieXiangZhaDi, "Skill_XieXiangZhaDi");
-Kind<Skill_XieXiangZhaDi_Strength> zhaDiStrength(EMonsterSkillType::Skill_XieXiangZhaDi_Strength, "Skill_XieXiangZhaDi_Strength");
-Kind<Skill_ENiuZhongTa> eNiuZhongTa(EMonsterSkillType::Skill_ENiuZhongTa, "Skill_ENiuZhongTa");
+Kind<Skill_XieXiangZhaDi_Strength> zhaDiStrength(EMonsterSkillType::Skill_XieXiangZhaDi_Strength, "Skill_XieXiangZhaDi_Strength", {
+    {"mIndex", &Skill_XieXiangZhaDi_Strength::mBlows}});
+Kind<Skill_ENiuZhongTa> eNiuZhongTa(EMonsterSkillType::Skill_ENiuZhongTa, "Skill_ENiuZhongTa", {FIELDS(Skill_ENiuZhongTa, mPos)});
 Kind<Skill_ShiMingHongZhu> hongZhu(EMonsterSkillType::SkillShiMingHongZhu, "Skill_ShiMingHongZhu");
 Kind<Skill_HenChongZhiZhuang> henChong(EMonsterSkillType::Skill_HenChongZhiZhuang, "Skill_HenChongZhiZhuang");
 }  // namespace

@@ -1,4 +1,5 @@
 // Casts that sweep a beam, or leave something on the ground that hurts.
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/define.h"
 #include "battle/monster_skills/kinds.h"
@@ -11,7 +12,6 @@ namespace {
 /// A beam that shines from the end of the wind-up on, and turns meanwhile. Its row's second effect shows before where it will.
 struct TurningBeam : MonsterCast {
     Held<EffectItem> mEffect{*this};
-    float mInterval = 0;
 
     Run onUpdate(float dt) override {
         if ((mTime -= dt) <= 0) return Run::Over;
@@ -32,6 +32,7 @@ struct TurningBeam : MonsterCast {
 
 /// A laser that turns after the hero, no faster than it can, and hurts while it touches him.
 struct SkillSheXian : TurningBeam {
+    static constexpr Fired fires[]{Aim::AtUnit};
     bool rayTargeted = false;
 
     void begin() override {
@@ -94,6 +95,7 @@ struct Skill_RotateFire : Skill_SuoHunMuGuang {
 
 /// Two crossed beams that it drives over the ground, until they go on alone.
 struct Skill_CrossLight : MonsterCast {
+    static constexpr Fired fires[]{EBulletType::Bullet_CrossLight};
     Roaming mWay;
     Vec3 mPos;
     ReusedList<Lease<Bullet_CrossLight>> mBulletLst;
@@ -128,6 +130,7 @@ struct Skill_CrossLight : MonsterCast {
 
 /// A ring of beams that turn around it and go with it.
 struct Skill_LightDanMu : MonsterCast {
+    static constexpr Fired fires[]{EBulletType::Bullet_Light};
     ReusedList<Lease<Bullet_LightDanMu>> mBullets;
     bool mApplyed = false;
 
@@ -185,7 +188,6 @@ struct Skill_LightDanMu_Strength : Skill_LightDanMu {
 /// A ray along itself, as long as it lives.
 struct Skill_JingQueSheXian : MonsterCast {
     Held<EffectItem> mEffect{*this};
-    float mInterval = 0;
     void begin() override {
         mEffect = effectOnUnit(0);
         if (mEffect) mEffect->transform().setLocalScale({1, 1, mCfg->radius});
@@ -203,11 +205,12 @@ struct Skill_JingQueSheXian : MonsterCast {
     void end() override { playOverAction(); }
 };
 
-Kind<Skill_SuoHunMuGuang> suoHunMuGuang(EMonsterSkillType::SkillSuoHunMuGuang, "Skill_SuoHunMuGuang");
-Kind<Skill_RotateFire> rotateFire(EMonsterSkillType::SkillRotateFire, "Skill_RotateFire");
-Kind<Skill_CrossLight> crossLight(EMonsterSkillType::Skill_CrossLight, "Skill_CrossLight");
-Kind<Skill_LightDanMu> lightDanMu(EMonsterSkillType::Skill_LightDanMu, "Skill_LightDanMu");
-Kind<Skill_LightDanMu_Strength> lightDanMuStrength(EMonsterSkillType::Skill_LightDanMu_Strength, "Skill_LightDanMu_Strength");
-Kind<Skill_JingQueSheXian> jingQue(EMonsterSkillType::SkillJingQueSheXian, "Skill_JingQueSheXian");
-Kind<SkillSheXian> sheXian(EMonsterSkillType::SkillSheXian, "SkillSheXian");
+Kind<Skill_SuoHunMuGuang> suoHunMuGuang(EMonsterSkillType::SkillSuoHunMuGuang, "Skill_SuoHunMuGuang", {FIELDS(Skill_SuoHunMuGuang, mAngle, mEffect)});
+Kind<Skill_RotateFire> rotateFire(EMonsterSkillType::SkillRotateFire, "Skill_RotateFire", {FIELDS(Skill_RotateFire, mAngle, mEffect)});
+Kind<Skill_CrossLight> crossLight(EMonsterSkillType::Skill_CrossLight, "Skill_CrossLight", {FIELDS(Skill_CrossLight, mPos)});
+Kind<Skill_LightDanMu> lightDanMu(EMonsterSkillType::Skill_LightDanMu, "Skill_LightDanMu", {FIELDS(Skill_LightDanMu, mApplyed)});
+Kind<Skill_LightDanMu_Strength> lightDanMuStrength(EMonsterSkillType::Skill_LightDanMu_Strength, "Skill_LightDanMu_Strength", {
+    FIELDS(Skill_LightDanMu_Strength, mApplyed, mMoveTime, mAngleSpeed)});
+Kind<Skill_JingQueSheXian> jingQue(EMonsterSkillType::SkillJingQueSheXian, "Skill_JingQueSheXian", {FIELDS(Skill_JingQueSheXian, mEffect)});
+Kind<SkillSheXian> sheXian(EMonsterSkillType::SkillSheXian, "SkillSheXian", {FIELDS(SkillSheXian, rayTargeted, mEffect)});
 }  // namespace

@@ -33,11 +33,3 @@ Run OneShot::onUpdate(float dt) {
     strike();
     return Run::Over;
 }
-Run Volleys::onUpdate(float dt) {
-    mTime -= dt;
-    if (waited(mDelay, dt)) {
-        aim(dt);
-        if (due(mInterval, dt, mCfg->interval)) shoot();
-    }
-    return runs(mTime > 0);
-}

@@ -32,16 +32,8 @@ class OneShot : public OneBlow {
     Run onUpdate(float dt) override;
 };
 
-/// After its wind-up a volley every `interval`, as long as it lasts; the first at once.
-class Volleys : public MonsterCast {
+/// After its wind-up a volley every `interval`, as long as it lasts; its motion ends with it.
+class Volleys : public TimedVolleys<MonsterCast> {
    public:
-    Run onUpdate(float dt) override;
     void end() override { playOverAction(); }
-
-   protected:
-    virtual void aim(float) {}  ///< in each step between the volleys
-    virtual void shoot() = 0;
-
-   private:
-    float mInterval = 0;
 };

@@ -1,4 +1,5 @@
 // What monsters do with their own body: strike, leap, breathe, blow themselves up.
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/define.h"
 #include "battle/monster_skills/kinds.h"
@@ -60,6 +61,7 @@ struct SkillZiBao : MonsterCast {
 
 /// Its whole body hurts while it runs on.
 struct Skill_BodyAttack : MonsterCast {
+    static constexpr Fired fires[]{{EBulletType::Monster_BodyAttack, Aim::AtUnit}};
     Lease<IBulletBase> mBullet;
     Held<EffectItem> mEffect{*this};
     void begin() override {
@@ -93,7 +95,7 @@ struct Skill_GuiQiPenTu : OneShot {
 /// Again and again. After each breath and a pause it turns a quarter aside, either way.
 struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
     Vec3 mNext;
-    float mInterval = 0, mRotationTime = 0;
+    float mRotationTime = 0;
 
     void begin() override {
         Skill_GuiQiPenTu::begin();
@@ -120,10 +122,12 @@ struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
 };
 
 Kind<SkillNormal> normal(
-    {EMonsterSkillType::SkillNormal, EMonsterSkillType::SkillBoom, EMonsterSkillType::SkillYunShi}, "SkillNormal");
+    {EMonsterSkillType::SkillNormal, EMonsterSkillType::SkillBoom, EMonsterSkillType::SkillYunShi}, "SkillNormal",
+    {FIELDS(SkillNormal, mAffectTimes)});
 Kind<SkillTiaoDao> tiaoDao(EMonsterSkillType::SkillShanXian, "SkillTiaoDao");
 Kind<SkillZiBao> ziBao(EMonsterSkillType::SkillZiBao, "SkillZiBao");
-Kind<Skill_BodyAttack> bodyAttack(EMonsterSkillType::Skill_BodyAttack, "Skill_BodyAttack");
-Kind<Skill_GuiQiPenTu> guiQi(EMonsterSkillType::SkillGuiQiPenTu, "Skill_GuiQiPenTu");
-Kind<Skill_LianXuGuiQiPenTu> lianXuGuiQi(EMonsterSkillType::Skill_LianXuGuiQiPenTu, "Skill_LianXuGuiQiPenTu");
+Kind<Skill_BodyAttack> bodyAttack(EMonsterSkillType::Skill_BodyAttack, "Skill_BodyAttack", {FIELDS(Skill_BodyAttack, mBullet, mEffect)});
+Kind<Skill_GuiQiPenTu> guiQi(EMonsterSkillType::SkillGuiQiPenTu, "Skill_GuiQiPenTu", {FIELDS(Skill_GuiQiPenTu, mDirect)});
+Kind<Skill_LianXuGuiQiPenTu> lianXuGuiQi(EMonsterSkillType::Skill_LianXuGuiQiPenTu, "Skill_LianXuGuiQiPenTu", {
+    {"mCurDirect", &Skill_GuiQiPenTu::mDirect}, {"mDirect", &Skill_LianXuGuiQiPenTu::mNext}, FIELDS(Skill_LianXuGuiQiPenTu, mRotationTime)});
 }  // namespace

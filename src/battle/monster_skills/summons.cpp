@@ -1,4 +1,5 @@
 // Casts that call others, or do something for them.
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/define.h"
 #include "battle/map/map_mgr.h"
@@ -46,7 +47,6 @@ struct Skill_YaoHuaZhanFang : MonsterCast {
 
 /// Waves of monsters around the middle of the bosses' place; they die with it.
 struct Skill_SummonMonster : MonsterCast {
-    float mInterval = 0;
     void begin() override { playAudio(); }
     Run onUpdate(float dt) override {
         mTime -= dt;
@@ -67,6 +67,7 @@ struct Skill_SummonMonster : MonsterCast {
 
 /// A ring of flames around it.
 struct Skill_JingLingGuiHuo : OneBlow {
+    static constexpr Fired fires[]{EBulletType::Monster_JingLingGuiHuo};
     void begin() override { playAudio(); }
     void strike() override {
         if (auto* ring = fire<Bullet_JingLingGuiHuo>(0, {.pos = bulletPos(0)})) ring->SetExtraData(*mUnit, mCfg->times);
@@ -88,7 +89,6 @@ struct Skill_LvWuAddHp : MonsterCast {
 /// Makes the monsters around it stronger.
 struct Skill_MonsterBuff : MonsterCast {
     Held<EffectItem> mEffect{*this};
-    float mInterval = 0;
     void begin() override { mEffect = effectOnUnit(0); }
     Run onUpdate(float dt) override {
         if (due(mInterval, dt, mCfg->interval)) help();
@@ -106,10 +106,10 @@ struct Skill_HeroBuff : Skill_MonsterBuff {
     }
 };
 
-Kind<Skill_YaoHuaZhanFang> yaoHuaZhanFang(EMonsterSkillType::Skill_YaoHuaZhanFang, "Skill_YaoHuaZhanFang");
+Kind<Skill_YaoHuaZhanFang> yaoHuaZhanFang(EMonsterSkillType::Skill_YaoHuaZhanFang, "Skill_YaoHuaZhanFang", {FIELDS(Skill_YaoHuaZhanFang, mApplyed)});
 Kind<Skill_SummonMonster> summonMonster(EMonsterSkillType::Skill_SummonMonster, "Skill_SummonMonster");
 Kind<Skill_JingLingGuiHuo> jingLing(EMonsterSkillType::Skill_JingLingGuiHuo, "Skill_JingLingGuiHuo");
 Kind<Skill_LvWuAddHp> lvWu(EMonsterSkillType::SkillLvWuAddHp, "Skill_LvWuAddHp");
-Kind<Skill_MonsterBuff> monsterBuff(EMonsterSkillType::SkillMonsterBuff, "Skill_MonsterBuff");
-Kind<Skill_HeroBuff> heroBuff(EMonsterSkillType::SkillHeroBuff, "Skill_HeroBuff");
+Kind<Skill_MonsterBuff> monsterBuff(EMonsterSkillType::SkillMonsterBuff, "Skill_MonsterBuff", {FIELDS(Skill_MonsterBuff, mEffect)});
+Kind<Skill_HeroBuff> heroBuff(EMonsterSkillType::SkillHeroBuff, "Skill_HeroBuff", {FIELDS(Skill_HeroBuff, mEffect)});
 }  // namespace

@@ -12,6 +12,7 @@
 namespace {
 /// At where the hero was when it began.
 struct SkillDuYe : OneShot {
+    static constexpr Fired fires[]{Aim::AtPlace};
     Vec3 mTargetPos;
     void begin() override {
         mTargetPos = {heroPos().x, 0, heroPos().z};
@@ -22,12 +23,13 @@ struct SkillDuYe : OneShot {
 
 /// One after the other, all around itself; the first with the last step of the wind-up.
 struct Skill_DuNangLuanSa : Volleys {
+    static constexpr Fired fires[]{Aim::AtPlace};
     void begin() override { playAudio(); }
     Run onUpdate(float dt) override {
         if (mDelay <= dt) mDelay = 0;
         return Volleys::onUpdate(dt);
     }
-    void shoot() override {
+    void volley() override {
         const Vec3 way = scatter(0.5f);
         fire(0, {.pos = bulletPos(0), .dir = normalise(way), .targetPos = mUnit->Pos() + way});
     }
@@ -35,8 +37,9 @@ struct Skill_DuNangLuanSa : Volleys {
 
 /// Bombs around the hero, each announced where it lands.
 struct Skill_BaoZhaDan : Volleys {
+    static constexpr Fired fires[]{Aim::AtPlace};
     void begin() override { playAudio(); }
-    void shoot() override {
+    void volley() override {
         const Vec3 target = Vec3{heroPos().x, 0, heroPos().z} + scatter(0);
         const auto* const bomb = dynamic_cast<Bullet_BaoZhaDan*>(
             fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .targetPos = target}));
@@ -47,8 +50,9 @@ struct Skill_BaoZhaDan : Volleys {
 
 /// What leaves it away from the hero, and comes after him then.
 struct Skill_GenZhongDan : Volleys {
+    static constexpr Fired fires[]{Aim::AtPlace};
     void begin() override { playAudio(); }
-    void shoot() override { fire(0, {.pos = bulletPos(0), .dir = toHero() * -1, .targetPos = heroPos()}); }
+    void volley() override { fire(0, {.pos = bulletPos(0), .dir = toHero() * -1, .targetPos = heroPos()}); }
     void end() override {}
 };
 
@@ -56,6 +60,7 @@ struct Skill_GenZhongDan : Volleys {
 
 /// Each of its weapons to another side, the first at the hero; which goes where is drawn.
 struct Skill_WuQiTouZhi : OneBlow {
+    static constexpr Fired fires[]{Aim::AtPlace};
     struct Weapon {
         int32_t index;
         Vec3 way, pos;
@@ -87,6 +92,7 @@ struct Skill_WuQiTouZhi : OneBlow {
 
 /// One that it whirls around itself.
 struct Skill_WuQiHuiXuan : OneBlow {
+    static constexpr Fired fires[]{EBulletType::Monster_WuQiHuiXuan};
     Lease<Bullet_WuQiHuiXuan> mBullet;
     void begin() override { playAudio(); }
     void strike() override { mBullet = fire<Bullet_WuQiHuiXuan>(0, {.pos = bulletPos(0)}); }
@@ -104,6 +110,7 @@ struct Skill_WuQiHuiXuan : OneBlow {
 
 /// Some that it drops in a circle, and that go wild.
 struct Skill_WuQiLuanWu : OneShot {
+    static constexpr Fired fires[]{EBulletType::Monster_WuQiLuanWu};
     ReusedList<Vec3> mPosLst;
     void begin() override {
         spread(Utils::Range(360) * Radian, stepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
@@ -119,11 +126,11 @@ struct Skill_WuQiLuanWu : OneShot {
     void end() override { playOverAction(); }
 };
 
-Kind<SkillDuYe> duYe(EMonsterSkillType::SkillDuYe, "SkillDuYe");
-Kind<Skill_DuNangLuanSa> duNang(EMonsterSkillType::Skill_DuNangLuanSa, "Skill_DuNangLuanSa");
+Kind<SkillDuYe> duYe(EMonsterSkillType::SkillDuYe, "SkillDuYe", {FIELDS(SkillDuYe, mTargetPos)});
+Kind<Skill_DuNangLuanSa> duNang(EMonsterSkillType::Skill_DuNangLuanSa, "Skill_DuNangLuanSa", {{"mIntrval", &Cast::mInterval}});
 Kind<Skill_BaoZhaDan> baoZhaDan(EMonsterSkillType::Skill_BaoZhaDan, "Skill_BaoZhaDan");
 Kind<Skill_GenZhongDan> genZhongDan(EMonsterSkillType::Skill_GenZhongDan, "Skill_GenZhongDan");
 Kind<Skill_WuQiTouZhi> wuQiTouZhi(EMonsterSkillType::SkillWuQiTouZhi, "Skill_WuQiTouZhi");
-Kind<Skill_WuQiHuiXuan> wuQiHuiXuan(EMonsterSkillType::Skill_WuQiHuiXuan, "Skill_WuQiHuiXuan");
+Kind<Skill_WuQiHuiXuan> wuQiHuiXuan(EMonsterSkillType::Skill_WuQiHuiXuan, "Skill_WuQiHuiXuan", {FIELDS(Skill_WuQiHuiXuan, mBullet)});
 Kind<Skill_WuQiLuanWu> wuQiLuanWu(EMonsterSkillType::Skill_WuQiLuanWu, "Skill_WuQiLuanWu");
 }  // namespace

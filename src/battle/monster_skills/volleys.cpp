@@ -17,7 +17,7 @@ struct Skill_AngleDanMu : Volleys {
         mUnit->UseRotation(mAim);
     }
     /// From half the width on one side; the last shot is a step short of the other.
-    void shoot() override {
+    void volley() override {
         playAudio();
         const float step = mCfg->times > 0 ? mCfg->angle / static_cast<float>(mCfg->times) : 0;
         fireRing(0, bulletPos(0), step, angleOf(mAim) - mCfg->angle / 2 * Radian);
@@ -36,7 +36,7 @@ struct Skill_ZhuiZhongDanMu : Skill_AngleDanMu {
 /// Rings, each turned a little further, of all its bullets in turn.
 struct Skill_KaiHuaDan : Volleys {
     float mAngle = 0;
-    void shoot() override {
+    void volley() override {
         playAudio();
         mAngle += mCfg->angle * Radian;
         int32_t next = 0;
@@ -56,7 +56,7 @@ struct Skill_HuaBanSanShe : Volleys {
         mUnit->SetRotation(toHero());
         warnBelow();
     }
-    void shoot() override {
+    void volley() override {
         playAudio();
         fireRing(0, mUnit->Pos(), stepOf(mCfg->times), mStartAngle);
         mStartAngle += stepOf(mCfg->times) / 2 * Radian;
@@ -76,10 +76,10 @@ struct Skill_GuangShuPaoTai : OneBlow {
 struct Skill_DaoHunZhaoHuan : MonsterCast {
     ReusedList<Vec3> mPosLst;
     ReusedList<Lease<EffectItem>> mEffectLst;
-    float mInternval = 0, mStartAngle = 0;
+    float mStartAngle = 0;
 
     void begin() override {
-        mInternval = mCfg->interval;
+        mInterval = mCfg->interval;
         spread(0, stepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
             mPosLst.push_back(mUnit->Pos() + way * mCfg->attackDis);
             mEffectLst.push_back(effectOnMap(0, mPosLst.back()));
@@ -87,7 +87,7 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
     }
     Run onUpdate(float dt) override {
         mTime -= dt;
-        if (due(mInternval, dt, mCfg->interval)) {
+        if (due(mInterval, dt, mCfg->interval)) {
             playAudio();
             mStartAngle += mCfg->angle;
             for (const Vec3 at : mPosLst) fireRing(0, at, wholeStepOf(mCfg->times), mStartAngle);
@@ -105,7 +105,6 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
 struct Skill_GuiHuoQiu : MonsterCast {
     Vec3 mPos;
     ReusedList<Vec3> mDirLst;
-    float mInterval = 0;
 
     void begin() override { mUnit->UseRotation(toHero()); }
     Run onUpdate(float dt) override {
@@ -119,7 +118,7 @@ struct Skill_GuiHuoQiu : MonsterCast {
     }
     void announce() {
         mPos = mUnit->Pos();
-        mDelay = mCfg->delay;
+        windUp();
         mDirLst.clear();
         for (int32_t i = 0; i < mCfg->times; ++i) {
             mDirLst.push_back(somewhere());
@@ -129,13 +128,14 @@ struct Skill_GuiHuoQiu : MonsterCast {
     void end() override { playOverAction(); }
 };
 
-Kind<Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu, "Skill_AngleDanMu");
+Kind<Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu, "Skill_AngleDanMu", {FIELDS(Skill_AngleDanMu, mAim)});
 Kind<Skill_ZhuiZhongDanMu> zhuiZhongDanMu(EMonsterSkillType::Skill_ZhuiZhongDanMu, "Skill_ZhuiZhongDanMu");
-Kind<Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu, "Skill_KaiHuaDan");
-Kind<Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe, "Skill_HuaBanSanShe");
+Kind<Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu, "Skill_KaiHuaDan", {FIELDS(Skill_KaiHuaDan, mAngle)});
+Kind<Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe, "Skill_HuaBanSanShe", {FIELDS(Skill_HuaBanSanShe, mStartAngle)});
 Kind<Skill_GuangShuPaoTai> paoTai(EMonsterSkillType::Skill_GuangShuPaoTai, "Skill_GuangShuPaoTai");
-Kind<Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan, "Skill_DaoHunZhaoHuan");
-Kind<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu");
+Kind<Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan, "Skill_DaoHunZhaoHuan", {
+    FIELDS(Skill_DaoHunZhaoHuan, mStartAngle), {"mInternval", &Cast::mInterval}});
+Kind<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu", {FIELDS(Skill_GuiHuoQiu, mPos)});
 struct Skill_JiGuangLeiShe : Skill_GuiHuoQiu {};
 Kind<Skill_JiGuangLeiShe, Skill_GuiHuoQiu> jiGuang(EMonsterSkillType::Skill_JiGuangLeiShe, "Skill_JiGuangLeiShe");
 }  // namespace

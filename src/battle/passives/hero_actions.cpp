@@ -54,10 +54,7 @@ Passive<PassiveAction> shieldBlast(PassiveHuDunHideAreaHarm, Upgrade::InPlace, {
 
 // ------------------------------------------------------------------ done at once
 
-Passive<> attributes(PassiveAttr, [](LogicHero& hero, Row& row) {
-    for (int32_t i = 0; i < sizeOf(row.mCfg->attrtype); ++i)
-        hero.mHeroData->HandleApplyAttrSkill(static_cast<ESkillAttrType>(idAt(row.mCfg->attrtype, i)), row.value(i));
-});
+Passive<> attributes(PassiveAttr, [](LogicHero& hero, Row& row) { raiseValues(hero, *row.mCfg); });
 Passive<> school(PassiveEquipAttackMultByType, [](LogicHero& hero, Row& row) {
     hero.mData->ChangeAttackTypeMult(static_cast<EAttackType>(idAt(row.mCfg->attrtype, 0)), row.value(0));
 });

@@ -82,6 +82,11 @@ void PassiveSkillData::applyPassiveSkill() {
         if (PositiveSkillData* slot = mUnit->slotOf(idAt(mCfg->posiveskills, i))) slot->ApplyPassive(*mCfg);
 }
 
+void raiseValues(LogicHero& hero, const PassiveSkillCfgItem& row) {
+    for (int32_t i = 0; i < sizeOf(row.attrtype); ++i)
+        hero.mHeroData->HandleApplyAttrSkill(static_cast<ESkillAttrType>(idAt(row.attrtype, i)), valueAt(row.attrvalue, i));
+}
+
 bool PassiveSkillData::CheckAffectPositiveSkill(const PositiveSkillData& slot) const {
     return mCfg->posiveskills && std::ranges::find(*mCfg->posiveskills, slot.mCfg->id) != mCfg->posiveskills->end();
 }
@@ -100,6 +105,8 @@ static DefineOfBattle<PassiveSkillData> passiveSkillData("PassiveSkillData", {
     {"mCfg", &PassiveSkillData::mCfg},
     {"mType", &PassiveSkillData::mType},
     {"mUnit", getter(+[](PassiveSkillData& self) { return self.mUnit; })},
+    {"applyPassiveSkill", &PassiveSkillData::applyPassiveSkill},
+    {"applyAttrPassive", method([](PassiveSkillData& self) { raiseValues(*self.mUnit, *self.mCfg); })},
     {"CheckAffectPositiveSkill", &PassiveSkillData::CheckAffectPositiveSkill},
     {"replacePassiveSkill", method([](PassiveSkillData& self, const Kept<PassiveSkillCfgItem>& row) { self.replacePassiveSkill(row); })},
 });

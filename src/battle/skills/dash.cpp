@@ -6,7 +6,7 @@
 #include "battle/skills/kinds.h"
 #include "battle/skills/slot.h"
 #include "battle/strike.h"
-#include "battle/units/logic_hero.h"
+#include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
@@ -17,7 +17,8 @@ using enum ESkillAttrType;
 /// What its upgrades add. Each brings something only to the school whose dash reads it; 0 is nothing everywhere.
 struct DashUps : SkillUps {
     int32_t mMaxTimes = 1, mNoTimesRatio = 0;  ///< charges, and the chance that a dash keeps its own
-    float mMaxCd = 0, mMaxCdMult = 1, mSpeed = 18, mHurtRatio = 1, mShunShenRadius = 0;
+    float mMaxCd = 0, mMaxCdMult = 1, mSpeed = 18, mHurtRatio = 1, mShunShenRadius = 10;
+    bool mShunShenJue = false;  ///< what lies in that radius comes along
     int32_t mSpeedBuffId = 0, mAttackBuffId = 0, mXuanFengSkillId = 0, mTaFengRadio = 0;
     bool mYuJian = false;  // swords
     float mSwordSkillCdValue = 0;
@@ -36,6 +37,7 @@ const UpsFields dashFields{
     {"mSpeed", &DashUps::mSpeed, set(YuJianXing)},
     {"mHurtRatio", &DashUps::mHurtRatio,
      own(Wound, [](SkillUps& ups, float value) { fieldOf(ups, &DashUps::mHurtRatio) = std::max(1 - value, 0.0f); })},
+    {"mShunShenJue", &DashUps::mShunShenJue, on(ShunShengJue)},
     {"mShunShenRadius", &DashUps::mShunShenRadius, set(ShunShengJue)},
     {"mSpeedBuffId", &DashUps::mSpeedBuffId, buff(DashAttackUp)},
     {"mAttackBuffId", &DashUps::mAttackBuffId, buff(DashSpeedUpBuff)},
@@ -55,17 +57,16 @@ const UpsFields dashFields{
 };
 
 /// Moves the hero on the way that he was going.
-struct Skill_Sword_Dash : HeroSkillBase {
+struct Dash : HeroSkillBase {
     DashUps ups;
     Vec3 mDirect;
-    float mTime = 0, mMaxTaFengCd = 0, mTaFengCd = 0;
+    float mMaxTaFengCd = 0, mTaFengCd = 0;
     int32_t mTaFengCount = 0;
     Held<EffectItem> mEffect{*this};
 
     void begin() override {
-        mTime = mCfg->time;
         mDirect = mUnit->MoveDirect();
-        playAudio(ups.mYuJian ? 1 : 0);
+        playAudio(sound());
         mEffect = effectOnMap(look(), heroPos(), std::atan2(mDirect.x, mDirect.z));
         mUnit->SetBool(EAnimParametor::Runfast, true);  // the motion takes it back
         mUnit->mInDash = true;
@@ -75,7 +76,8 @@ struct Skill_Sword_Dash : HeroSkillBase {
         mTaFengCount = Utils::Random(1, 2);
         mTaFengCd = mMaxTaFengCd = mTime / static_cast<float>(mTaFengCount);
     }
-    virtual int32_t look() const { return ups.mYuJian ? 1 : 0; }
+    virtual int32_t sound() const { return 0; }
+    virtual int32_t look() const { return 0; }
     void whirl() const { mUnit->CreateSkill<SkillWhirlWind>(ups.mXuanFengSkillId); }
 
     Run onUpdate(float dt) override {
@@ -86,43 +88,61 @@ struct Skill_Sword_Dash : HeroSkillBase {
             whirl();
         }
         if ((mTime -= dt) > 0) return Run::On;
-        if (ups.mShunShenRadius > 0) MapMgr::GetInstance().CheckDashNearItems(heroPos(), ups.mShunShenRadius);
         arrive();
         return Run::Over;
     }
-    virtual void arrive() {
+    virtual void arrive() { sweep(); }
+    void sweep() const {
+        if (ups.mShunShenJue) MapMgr::GetInstance().CheckDashNearItems(heroPos(), ups.mShunShenRadius);
+    }
+    void end() override { mUnit->StopDash(); }
+};
+/// What it brings comes even when it is cut short.
+struct Skill_Sword_Dash : Dash {
+    int32_t sound() const override { return ups.mYuJian ? 1 : 0; }
+    int32_t look() const override { return sound(); }
+    void arrive() override {}
+    void end() override {
+        Dash::end();
+        if (!UnitMgr::TryGetInstance()) return;  // the battle is taken down
+        sweep();
         for (const auto& slot : mUnit->mSkillDataLst)
             if (slot->mAttackType == EAttackType::Sword) slot->ChangeSkillCd(ups.mSwordSkillCdValue);
         mUnit->AddBuff(ups.mSwordBuffId);
     }
-    void end() override { mUnit->StopDash(); }
 };
-struct Skill_Ice_Dash : Skill_Sword_Dash {
+struct Skill_Ice_Dash : Dash {
     int32_t look() const override { return ups.mShuangHuaJingSkillId > 0 && sizeOf(mCfg->effects) > 1 ? 1 : 0; }
     void arrive() override {
+        sweep();
         auto* const frost = mUnit->CreateSkill<Skill_ShuangHuaJing>(ups.mShuangHuaJingSkillId);
         if (!frost) return;
         if (ups.mBingBuffId > 0) frost->mBuffId = ups.mBingBuffId;
         frost->mShortValue = ups.mCdShortValue;
     }
 };
-struct Skill_Thunder_Dash : Skill_Sword_Dash {
-    float mInterval = 0;
-    int32_t attack() const { return mAttack + part(ups.mHuaLeiJiUpValue, mAttack); }
+struct Skill_Thunder_Dash : Dash {
+    int32_t attack() const { return raised(mAttack, ups.mHuaLeiJiUpValue); }
     void strike() const { ::fire(shot(attack()), ups.mLuoLeiBulletId, {.pos = heroPos(), .dir = mDirect}); }
 
     void begin() override {
-        Skill_Sword_Dash::begin();
+        Dash::begin();
         if (!ups.mHuaLeiJi) return;
         if (auto* ball = fire<BulletMoveLine>(0, {.pos = bulletPos(0), .dir = mDirect}, attack())) ball->mPierceCount = 200;
     }
-    int32_t look() const override { return 0; }
     Run onUpdate(float dt) override {
         if (ups.mHaveLuoLeiInterval && due(mInterval, dt, ups.mLuoLeiInterval)) strike();
-        return Skill_Sword_Dash::onUpdate(dt);
+        return Dash::onUpdate(dt);
     }
-    void arrive() override { strike(); }
+    void arrive() override {
+        sweep();
+        strike();
+    }
 };
+const std::vector<Member> rows = withUps<Dash>(dashFields, {FIELDS(Dash, mDirect, mMaxTaFengCd, mTaFengCd, mTaFengCount, mEffect)});
+DefineOfBattle<Skill_Sword_Dash, HeroSkillBase> sword("Skill_Sword_Dash", rows);
+DefineOfBattle<Skill_Ice_Dash, HeroSkillBase> ice("Skill_Ice_Dash", rows);
+DefineOfBattle<Skill_Thunder_Dash, HeroSkillBase> thunder("Skill_Thunder_Dash", rows);
 
 /// Charges, which come back one after the other.
 struct Skill_Dash_Data : PositiveSkillData {
@@ -157,6 +177,7 @@ struct Skill_Dash_Data : PositiveSkillData {
         mUnit->AddBuff(ups.mAttackBuffId);
     }
     New<HeroSkillBase> CreateSkill() override {
+        beginUse();
         const int32_t school = mUnit->mCfg->schtype;
         return school == 4 ? begun<Skill_Ice_Dash>(ups) : school == 3 ? begun<Skill_Thunder_Dash>(ups) : begun<Skill_Sword_Dash>(ups);
     }

@@ -1,5 +1,6 @@
 // The dragons of the ice school.
 #include "battle/bullets/dragon_bullets.h"
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/moving_bullets.h"
 #include "battle/skills/kinds.h"
 #include "battle/skills/slot.h"
@@ -12,15 +13,15 @@ namespace {
 using enum ESkillAttrType;
 
 struct ZhuaUps : SkillUps {
-    bool mZhuaShu1 = false, mZhuaShu2 = false, mZhuanShu3 = false, mBackAttack = false;
+    bool mZhuaShu1 = false, mZhuaShu2 = false, mZhuanShu3 = false, mBackAttack = false, mRecoverQi = false;
     int32_t mBulletId = 0, mCount = 0;
-    float mZhenQiCd = -1;
+    float mZhenQiCd = 0;
 };
 /// Claws, the left one and the right one in turn, with what else they throw.
 struct Skill_XuanLongZhua : HeroIceSkill {
+    static constexpr Fired fires[]{EBulletType::Bullet_XuanLongZhua};
     ZhuaUps ups;
     int32_t mTimes = 0;
-    float mInterval = 0;
     bool mIsLeft = true;
 
     void begin() override { mTimes = mCfg->times; }
@@ -39,7 +40,7 @@ struct Skill_XuanLongZhua : HeroIceSkill {
     void claw(int32_t row, Vec3 way) const {
         auto* const claw = fire<Bullet_XuanLongZhua>(row, {.pos = heroPos(), .dir = way});
         if (!claw) return;
-        claw->SetQi(ups.mZhenQiCd);
+        if (ups.mRecoverQi) claw->SetQi(ups.mZhenQiCd);
         if (!ups.mZhuanShu3) return;
         fan(way, gapOf(mCfg->angle, ups.mCount), ups.mCount,
             [&](Vec3 out) { ::fire(shot(), ups.mBulletId, {.pos = heroPos() + out * claw->mCfg->radius, .dir = out}); });
@@ -50,10 +51,11 @@ Slot<Skill_XuanLongZhua> xuanLongZhua(EHeroSkillType::XuanLongZhua, "Skill_XuanL
     {"mZhuaShu2", &ZhuaUps::mZhuaShu2, on(SkillAttack)},
     {"mZhuanShu3", &ZhuaUps::mZhuanShu3, on(BingZui)},
     {"mBackAttack", &ZhuaUps::mBackAttack, on(BackAttack)},
+    {"mRecoverQi", &ZhuaUps::mRecoverQi, on(RecoverQi)},
     {"mBulletId", &ZhuaUps::mBulletId, bullet(BingZui)},
     {"mCount", &ZhuaUps::mCount, add(BulletCount)},
     {"mZhenQiCd", &ZhuaUps::mZhenQiCd, own(RecoverQi, [](SkillUps& ups, float value) { fieldOf(ups, &ZhuaUps::mZhenQiCd) = std::trunc(value); })},
-});
+}, {FIELDS(Skill_XuanLongZhua, mTimes, mIsLeft)});
 
 struct YaUps : SkillUps {
     int32_t mCount = 0, mDanMuCount = 0;
@@ -62,6 +64,7 @@ struct YaUps : SkillUps {
 };
 /// Teeth in a fan, all at once.
 struct Skill_XuanLongYa : HeroIceSkill {
+    static constexpr Fired aTooth{EBulletType::MoveXuanLongYa_Move, Aim::AtPlace}, fires[]{aTooth, aTooth, Aim::Ahead};
     YaUps ups;
     Vec3 mFacing;
 
@@ -90,6 +93,7 @@ struct XuUps : SkillUps {
 };
 /// Holes in the ground, from which something looks out.
 struct Skill_XuanLongXu : HeroIceSkill {
+    static constexpr Fired fires[]{EBulletType::Bullet_XuanLongChi};
     XuUps ups;
     Run onUpdate(float) override {
         const int32_t row = ups.mLongTime ? 1 : 0;
@@ -121,22 +125,18 @@ struct TuXiUps : SkillUps {
     void begin(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
 /// A dragon over the hero's shoulder breathes where he looks; two of them breathe to the left and to the right.
-struct Skill_XuanLongTuXi : HeroIceSkill {
+struct Skill_XuanLongTuXi : TimedVolleys<HeroIceSkill> {
+    static constexpr Fired fires[]{EBulletType::MoveLineBoom};
     TuXiUps ups;
-    float mTime = 0, mDelay = 0, mInterval = 0;
     Held<EffectItem> mEffect{*this};
 
+    float interval() const override { return ups.mInterval; }
     void begin() override {
-        mTime = mCfg->time;
         mDelay = mCfg->delay;
         mEffect = effectOnUnit(ups.mPenShe && sizeOf(mCfg->effects) > 1 ? 1 : 0);
         playAudio();
     }
-    Run onUpdate(float dt) override {
-        if (waited(mDelay, dt) && due(mInterval, dt, ups.mInterval)) breathe();
-        return runs((mTime -= dt) > 0);
-    }
-    void breathe() const {
+    void volley() override {
         const float ahead = angleOf(facing()), width = mCfg->angle * Radian, side = ups.mTotalAngle * Radian / 2;
         if (!ups.mPenShe) return breathe(ahead - width / 2, width);
         breathe(ahead - side, width);
@@ -158,7 +158,7 @@ Slot<Skill_XuanLongTuXi> xuanLongTuXi(EHeroSkillType::XuanLongTuXi, "Skill_XuanL
     {"mPierceCount", &TuXiUps::mPierceCount, add(PierceCount)},
     {"mBoom", &TuXiUps::mBoom, on(Boom)},
     {"mPenShe", &TuXiUps::mPenShe, on(TotalAngle)},
-});
+}, {FIELDS(Skill_XuanLongTuXi, mEffect)});
 
 struct JiUps : SkillUps {
     int32_t mCount = 0, mTBuffId = 0;
@@ -168,6 +168,7 @@ struct JiUps : SkillUps {
 };
 /// Waves of frost to all sides, or in a fan.
 struct Skill_XuanLongJi : HeroIceSkill {
+    static constexpr Fired fires[]{EBulletType::BulletAnimCollider};
     JiUps ups;
     Run onUpdate(float) override {
         playAudio();

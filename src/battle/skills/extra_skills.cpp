@@ -40,7 +40,6 @@ Run Skill_RoundQinPing::onUpdate(float dt) {
 
 void Skill_QiongHuaXueJing::begin() {
     mPos = heroPos();
-    mTime = mCfg->time;
     mBuffId = mCfg->buff;
     mEffect = effectOnMap(0, mPos);
     if (mEffect) mEffect->SetTime(mTime);  // seen as long as it works
@@ -84,11 +83,13 @@ Run Skill_DongSuiBingHan::onUpdate(float dt) {
 }
 
 static DefineOfBattle<SkillWhirlWind, HeroSkillBase> whirlWind("SkillWhirlWind", {});
-static DefineOfBattle<Skill_TianHuoYin, HeroSkillBase> tianHuoYin("Skill_TianHuoYin", {{"SetTargetPos", &Skill_TianHuoYin::SetTargetPos}});
+static DefineOfBattle<Skill_TianHuoYin, HeroSkillBase> tianHuoYin("Skill_TianHuoYin", {
+    FIELDS(Skill_TianHuoYin, mTargetPos, SetTargetPos)});
 /// The one that lies on the map, as a bell.
 static Kind<Skill_RoundQinPing, Skill_TianHuoYin> bell(EHeroSkillType::RoundQinPing, "Skill_RoundQinPing");
-static DefineOfBattle<Skill_QiongHuaXueJing, HeroSkillBase> qiongHua("Skill_QiongHuaXueJing", {FIELDS(Skill_QiongHuaXueJing, mBuffId)});
+static DefineOfBattle<Skill_QiongHuaXueJing, HeroSkillBase> qiongHua("Skill_QiongHuaXueJing", {FIELDS(Skill_QiongHuaXueJing, mPos, mBuffId, mEffect)});
 static DefineOfBattle<Skill_ShuangHuaJing, Skill_QiongHuaXueJing> shuangHua("Skill_ShuangHuaJing", {FIELDS(Skill_ShuangHuaJing, mShortValue)});
 static DefineOfBattle<Skill_ShiFuHanJing, Skill_QiongHuaXueJing> shiFu("Skill_ShiFuHanJing", {
-    {"SetExtraData", method([](Skill_ShiFuHanJing& self, int32_t buffId) { self.mOtherBuffId = buffId; })}});
-static DefineOfBattle<Skill_DongSuiBingHan, HeroSkillBase> dongSui("Skill_DongSuiBingHan", {{"SetExtraData", &Skill_DongSuiBingHan::SetExtraData}});
+    FIELDS(Skill_ShiFuHanJing, mOtherBuffId),
+    {"SetExtraData", method([](Skill_ShiFuHanJing& self, bool hasOther, int32_t id) { self.mOtherBuffId = hasOther ? id : 0; })}});
+static DefineOfBattle<Skill_DongSuiBingHan, HeroSkillBase> dongSui("Skill_DongSuiBingHan", {FIELDS(Skill_DongSuiBingHan, mPos, SetExtraData)});

@@ -4,76 +4,48 @@
 // Casts without a slot: a dash, a passive skill or something on the map makes them, and may set them up further.
 
 /// A whirl of wind at the hero, which never hits critically.
-class SkillWhirlWind : public HeroWindSkill {
-   public:
-    Run onUpdate(float dt) override;
-
-   protected:
+struct SkillWhirlWind : HeroWindSkill {
     void begin() override { mCrit = 0; }
+    Run onUpdate(float dt) override;
 };
 
 /// Strikes a place after a delay.
-class Skill_TianHuoYin : public HeroSkillBase {
-   public:
-    void SetTargetPos(Vec3 pos);
-    Run onUpdate(float dt) override;
-
-   protected:
-    void begin() override;
-
-   private:
+struct Skill_TianHuoYin : HeroSkillBase {
     Vec3 mTargetPos;
-    float mDelay = 0;
+    void SetTargetPos(Vec3 pos);
+    void begin() override;
+    Run onUpdate(float dt) override;
 };
 /// The same where the hero stood. The crowd takes its time to come again.
-class Skill_RoundQinPing : public Skill_TianHuoYin {
-   public:
-    Run onUpdate(float dt) override;
-
-   protected:
+struct Skill_RoundQinPing : Skill_TianHuoYin {
     void begin() override;
+    Run onUpdate(float dt) override;
 };
 
 /// Frost where the hero stood: as long as it lies there it strengthens him whenever he is in it.
-class Skill_QiongHuaXueJing : public HeroIceSkill {
-   public:
-    int32_t mBuffId = 0;
-    Run onUpdate(float dt) override;
-
-   protected:
-    void begin() override;
-    virtual void applySkill();
+struct Skill_QiongHuaXueJing : HeroIceSkill {
     Vec3 mPos;
-
-   private:
-    float mTime = 0, mInterval = 0;
+    int32_t mBuffId = 0;
     Held<EffectItem> mEffect{*this};
+    void begin() override;
+    Run onUpdate(float dt) override;
+    virtual void applySkill();
 };
 /// The same; at its end the hero's ice skills have less to wait for.
-class Skill_ShuangHuaJing : public Skill_QiongHuaXueJing {
-   public:
+struct Skill_ShuangHuaJing : Skill_QiongHuaXueJing {
     float mShortValue = 1;
     Run onUpdate(float dt) override;
 };
 /// Gives its buffs to the monsters in it.
-class Skill_ShiFuHanJing : public Skill_QiongHuaXueJing {
-   public:
+struct Skill_ShiFuHanJing : Skill_QiongHuaXueJing {
     int32_t mOtherBuffId = 0;
-
-   protected:
     void applySkill() override;
 };
 
 /// Falls on the hero's place, or on the nearest enemy.
-class Skill_DongSuiBingHan : public HeroIceSkill {
-   public:
-    void SetExtraData(bool lockMonster);
-    Run onUpdate(float dt) override;
-
-   protected:
-    void begin() override;
-
-   private:
+struct Skill_DongSuiBingHan : HeroIceSkill {
     Vec3 mPos;
-    float mDelay = 0;
+    void SetExtraData(bool lockMonster);
+    void begin() override;
+    Run onUpdate(float dt) override;
 };

@@ -14,6 +14,7 @@ void HeroSkillBase::InitData(LogicHero& unit, const std::shared_ptr<PositiveSkil
     mUnit = &unit;
     mCfg = bearable(cfg);
     mIndex = index;
+    mTime = cfg->time;
     calacAttack();
     unit.mChumoAttackMult = chuMo;  // armed for the next cast
     mAttack = part(mult, mAttack);
@@ -24,13 +25,17 @@ void HeroSkillBase::calacAttack() {
     const UnitHeroData& data = *mUnit->mHeroData;
     const auto [type, multiplier] = school();
     mAttackType = type;
-    mAttack = data.Attack();
-    mAttack = toInt(int64_t{mAttack} + part(std::exchange(mUnit->mChumoAttackMult, 0.0f), mAttack));  // armed by an earlier cast
+    mAttack = raised(data.Attack(), std::exchange(mUnit->mChumoAttackMult, 0.0f));  // armed by an earlier cast
     if (multiplier != EAttackType::End) mAttack = part(data.GetAttackTypeMult(multiplier), mAttack);
+    mBareAttack = mAttack;
 }
 
 Vec3 HeroSkillBase::heroPos() const { return mUnit->Pos(); }
 Vec3 HeroSkillBase::facing() const { return mUnit->Direct(); }
+EffectItem* HeroSkillBase::lasting(EffectItem* effect) const {
+    if (effect && !effect->loop) effect->SetTime(mTime);
+    return effect;
+}
 void HeroSkillBase::armFollowUp(IBulletBase& bullet) const {
     if (mUnit->mNingJian) bullet.SetNingJianProb(mUnit->mNingJianProb, mUnit->mNingJianBulletId);
 }
@@ -42,7 +47,8 @@ void PositiveSkillData::initData(const std::shared_ptr<PositiveSkillCfgItem>& cf
     mUnit = &unit;
     mIndex = index;
     mBaseMaxCd = cfg->cd;
-    mOwn.mMaxMult = bearable(cfg->maxmultiple);
+    mOwn.mMaxMult = cfg->maxmultiple;
+    mMultInterval = cfg->multinternval;
     ApplySkillCd();
     initDefaultData();
     for (const auto& passive : unit.mPassiveSkillLst)
@@ -61,8 +67,6 @@ void PositiveSkillData::ApplyPassive(const PassiveSkillCfgItem& passive) {
 }
 
 void PositiveSkillData::applySkillAttr(ESkillAttrType code, float value) {
-    using enum ESkillAttrType;
-    if (code == BulletCount || code == PerCount || code == Times) value = std::min(value, static_cast<float>(MostAtOnce));
     if (code == ESkillAttrType::SkillAttackMult) mSkillAttackMult += value;
     if (code == ESkillAttrType::ChuMo) mChuMoMult = value;
     if (code == ESkillAttrType::SkillCd) {
@@ -75,8 +79,14 @@ void PositiveSkillData::applySkillAttr(ESkillAttrType code, float value) {
             if (change.code == code) field.apply(change, mOwn, value);
 }
 
-static int32_t valueFor(int32_t, float value) { return toInt(value); }
-static float valueFor(float, float value) { return value; }
+bool UpsField::isCount() const {
+    using enum ESkillAttrType;
+    return std::holds_alternative<int32_t SkillUps::*>(place) && std::ranges::any_of(changes, [](const Change& change) {
+        return change.code == BulletCount || change.code == PerCount || change.code == Times || change.code == DangMoLeiHuan2;
+    });
+}
+static int32_t valueFor(int32_t, double value) { return toInt(value); }
+static float valueFor(float, double value) { return static_cast<float>(value); }
 void UpsField::apply(const Change& change, SkillUps& ups, float value) const {
     if (change.does == Change::Own) return change.own(ups, value);
     if (auto* const flag = std::get_if<bool SkillUps::*>(&place)) {
@@ -84,11 +94,14 @@ void UpsField::apply(const Change& change, SkillUps& ups, float value) const {
         return;
     }
     const auto number = [&](auto& field) {
-        if (change.does == Change::Add) field += valueFor(field, value);
+        if (change.does == Change::Add) field = valueFor(field, static_cast<double>(field) + valueFor(field, value));
         if (change.does == Change::Set) field = valueFor(field, value);
         if (change.does == Change::Less) field = valueFor(field, std::max(static_cast<float>(field) - value, change.least));
     };
-    if (auto* const whole = std::get_if<int32_t SkillUps::*>(&place)) number(ups.**whole);
+    if (auto* const whole = std::get_if<int32_t SkillUps::*>(&place)) {
+        number(ups.**whole);
+        if (isCount()) ups.**whole = bearable(ups.**whole);
+    }
     if (auto* const real = std::get_if<float SkillUps::*>(&place)) number(ups.**real);
 }
 
@@ -102,7 +115,7 @@ void PositiveSkillData::beginUse() {
 }
 /// A chance of 100 still fails when the roll is 100.
 int32_t PositiveSkillData::castsOfOneUse() const {
-    return mOwn.mMaxMult >= 2 && mOwn.mMultRatio > static_cast<float>(Utils::Random(0, 100)) ? mOwn.mMaxMult : 1;
+    return mOwn.mMaxMult >= 2 && mOwn.mMultRatio > static_cast<float>(Utils::Random(0, 100)) ? bearable(mOwn.mMaxMult) : 1;
 }
 
 static DefineOfBattle<HeroSkillBase, Cast> heroSkillBase("HeroSkillBase", {
@@ -110,7 +123,7 @@ static DefineOfBattle<HeroSkillBase, Cast> heroSkillBase("HeroSkillBase", {
     {"mUnit", getter(+[](HeroSkillBase& self) { return self.mUnit; })},
     {"mCfg", &HeroSkillBase::mCfg},
     {"SetSkillAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = part(mult, self.mAttack); })},
-    {"SetSkillCritHarmAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack += part(mult, self.mAttack); })},
+    {"SetSkillCritHarmAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = raised(self.mAttack, mult); })},
 });
 
 /// For scripts: only if the slot is of this school.
@@ -135,7 +148,8 @@ static DefineOfBattle<PositiveSkillData> positiveSkillData("PositiveSkillData", 
     {"mSkillAttackMult", &PositiveSkillData::mSkillAttackMult},
     {"mChuMoMult", &PositiveSkillData::mChuMoMult},
     {"mMaxMult", getter(+[](PositiveSkillData& self) { return self.mOwn.mMaxMult; },
-                        +[](PositiveSkillData& self, int32_t casts) { self.mOwn.mMaxMult = bearable(casts); })},
+                        +[](PositiveSkillData& self, int32_t casts) { self.mOwn.mMaxMult = casts; })},
+    {"mMultInterval", &PositiveSkillData::mMultInterval},
     {"mMultRatio", getter(+[](PositiveSkillData& self) { return self.mOwn.mMultRatio; },
                           +[](PositiveSkillData& self, float percent) { self.mOwn.mMultRatio = percent; })},
     {"mPassiveIdLst", &PositiveSkillData::mPassiveIdLst},

@@ -21,8 +21,9 @@ struct HanYingUps : SkillUps {
 };
 /// Shards appear in a fan above the hero, and fly off in pairs, the last one first.
 struct Skill_HanYingBingXian : HeroIceSkill {
+    static constexpr Fired fires[]{EBulletType::Bullet_HanYingBingXian};
     HanYingUps ups;
-    float mDelay = 0, mInterval = 0, mShootInterval = 0;
+    float mShootInterval = 0;
     bool mInShoot = false;
     ReusedList<Lease<BulletNode>> mShards;
 
@@ -82,7 +83,7 @@ Slot<Skill_HanYingBingXian> hanYingBingXian(EHeroSkillType::HanYingBingXian, "Sk
     {"mBoom", &HanYingUps::mBoom, on(Boom)},
     {"mBoomAttackMult", &HanYingUps::mBoomAttackMult, add(Boom)},
     {"mPerAngle", &HanYingUps::mPerAngle, set(PerAngle)},
-});
+}, {FIELDS(Skill_HanYingBingXian, mInShoot, mShootInterval)});
 
 struct NingHuaUps : SkillUps {
     int32_t mCount = 0, mIceRatio = 0;
@@ -91,6 +92,7 @@ struct NingHuaUps : SkillUps {
 };
 /// A needle for each monster around, as many as there are needles.
 struct Skill_NingHuaBingXian : HeroIceSkill {
+    static constexpr Fired fires[]{{EBulletType::BulletNingHuaBingXian, Aim::AtUnit}, Aim::Ahead};
     NingHuaUps ups;
     Run onUpdate(float) override {
         const auto room = static_cast<size_t>(std::clamp<int32_t>(ups.mCount, 1, area::Most));
@@ -115,15 +117,13 @@ struct YuChengUps : SkillUps {
     void begin(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
 /// Hail all around, or where the monsters are.
-struct Skill_YuChenBingXian : HeroIceSkill {
+struct Skill_YuChenBingXian : TimedVolleys<HeroIceSkill> {
+    static constexpr Fired fires[]{EBulletType::Bullet_YuChengBingXian};
     YuChengUps ups;
-    float mTime = 0, mInterval = 0;
 
-    void begin() override { mTime = mCfg->time; }
-    Run onUpdate(float dt) override {
-        if (due(mInterval, dt, ups.mInterval))
-            for (int32_t i = 0; i < ups.mPerCount; ++i) hail();
-        return runs((mTime -= dt) > 0);
+    float interval() const override { return ups.mInterval; }
+    void volley() override {
+        for (int32_t i = 0; i < ups.mPerCount; ++i) hail();
     }
     void hail() const {
         const LogicMonster* const monster = ups.mLockMonster ? mUnit->GetRandomEnemey() : nullptr;
@@ -152,6 +152,7 @@ struct XuanFengUps : SkillUps {
 };
 /// Whirls in a fan. They are worth what swords are.
 struct Skill_BingXuanFeng : HeroSwordSkill {
+    static constexpr Fired fires[]{EBulletType::Bullet_BingXuanFeng};
     XuanFengUps ups;
     Vec3 mFacing;
 

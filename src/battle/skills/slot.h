@@ -3,15 +3,25 @@
 #include "battle/skills/hero_skill.h"
 #include "battle/skills/kinds.h"
 
+/// How scripts write a field of which no more may be than the game bears.
+inline constexpr FieldType countType{fieldType<int32_t>.push, [](lua_State* L, int i, void* field) {
+    *static_cast<int32_t*>(field) = bearable(Conv<int32_t>::get(L, i));
+}};
+
+/// What a cast counts for itself. Its slot says how it begins.
+inline bool isOfCast(std::string_view field) { return field == "mTime" || field == "mInterval" || field == "mCrit"; }
+
 /// The rows of a class, and those of its `ups`. An object shows how far inside it they are.
 template <class T>
 std::vector<Member> withUps(const UpsFields& fields, std::vector<Member> rows) {
     T one;
     const auto* const start = reinterpret_cast<const char*>(static_cast<const Object*>(&one));
-    for (const UpsField& field : fields)
+    for (const UpsField& field : fields) {
+        if (std::derived_from<T, Cast> && isOfCast(field.name)) continue;
         std::visit([&]<class F>(F SkillUps::*place) {
-            rows.push_back({field.name, fieldType<F>, reinterpret_cast<const char*>(&(one.ups.*place)) - start});
+            rows.push_back({field.name, field.isCount() ? countType : fieldType<F>, reinterpret_cast<const char*>(&(one.ups.*place)) - start});
         }, field.place);
+    }
     return rows;
 }
 

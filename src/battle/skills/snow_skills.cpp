@@ -15,13 +15,13 @@ struct BingFengUps : SkillUps {
     void begin(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
 /// Snow falls on some places near the hero, and freezes whoever is there again and again.
-struct Skill_BingFengXueYu : HeroIceSkill {
+struct Skill_BingFengXueYu : TimedVolleys<HeroIceSkill> {
+    static constexpr Fired fires[]{EBulletType::Bullet_RoundBuff};
     BingFengUps ups;
-    float mTime = 0, mInterval = 0;
     ReusedList<Vec3> mPosLst;
 
+    float interval() const override { return ups.mInterval; }
     void begin() override {
-        mTime = mCfg->time;
         for (int32_t i = 0; i < ups.mCount; ++i) mPosLst.push_back(heroPos() + somewhere() * Utils::Range(mCfg->radius));
         if (mPosLst.empty()) return;
         const bool isHeavy = ups.mInterval < mCfg->interval;
@@ -37,10 +37,8 @@ struct Skill_BingFengXueYu : HeroIceSkill {
             storm->SetChildActive(0, isHeavy);
         }
     }
-    Run onUpdate(float dt) override {
-        if (due(mInterval, dt, ups.mInterval))
-            for (const Vec3 place : mPosLst) freeze(place);
-        return runs((mTime -= dt) > 0);
+    void volley() override {
+        for (const Vec3 place : mPosLst) freeze(place);
     }
     void freeze(Vec3 place) const {
         auto* const frost = fire<Bullet_RoundBuff>(0, {.pos = place, .dir = facing()});
@@ -64,6 +62,8 @@ struct JiSuUps : SkillUps {
 };
 /// Snowballs roll around the hero.
 struct Skill_JiShuXueTuan : HeroIceSkill {
+    static constexpr Fired rolling{EBulletType::BulletRoundMove, Aim::AtPlace}, growing{EBulletType::BulletJiSuXueTuan, Aim::AtPlace};
+    static constexpr Fired fires[]{rolling, rolling, growing, growing};
     JiSuUps ups;
     Run onUpdate(float) override {
         playAudio();
@@ -99,9 +99,10 @@ struct TiaoZhuUps : SkillUps {
 };
 /// A heap of snow hops from corner to corner of a triangle around the place where it began, a second one on the opposite triangle.
 struct Skill_TiaoZhuXueTuan : HeroIceSkill {
+    static constexpr Fired lands{EBulletType::Bullet_XueLongYueYuan}, fires[]{lands, lands, Aim::Ahead, lands, lands, Aim::Ahead};
     TiaoZhuUps ups;
     Vec3 mPos;
-    float mAngle = 0, mInterval = 0;
+    float mAngle = 0;
     int32_t mCount = 0;
     static constexpr float Third = 120 * Radian, Half = 180 * Radian;
 
@@ -150,6 +151,6 @@ Slot<Skill_TiaoZhuXueTuan> tiaoZhuXueTuan(EHeroSkillType::TiaoZhuXueTuan, "Skill
     {"mPerCount", &TiaoZhuUps::mPerCount, add(PerCount)},
     {"mJuXueBulletId", &TiaoZhuUps::mJuXueBulletId, bullet(JuXueChenLing)},
     {"mAreaMultValue", &TiaoZhuUps::mAreaMultValue, add(AreaBigger)},
-});
+}, {FIELDS(Skill_TiaoZhuXueTuan, mPos, mCount)});
 
 }  // namespace

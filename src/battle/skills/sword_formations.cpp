@@ -1,6 +1,7 @@
 // Sword arrays: they stand somewhere for a while, and strengthen who stands in them.
 #include <numeric>
 
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/sword_bullets.h"
 #include "battle/skills/kinds.h"
 #include "battle/skills/slot.h"
@@ -22,9 +23,10 @@ struct LockUps : SkillUps {
 };
 const UpsFields LockFields{{"mLockState", &LockUps::mLockState, set(LockTarget), set(LockMajor)}};
 
+template <class Ups>
 struct Formation : TimedVolleys<HeroSwordSkill> {
+    Ups ups;
     Vec3 mTargetPos;
-    int32_t mLockState = Anywhere;
     Lease<LogicMonster> mMonster;
     Held<EffectItem> mEffect{*this};
 
@@ -35,12 +37,12 @@ struct Formation : TimedVolleys<HeroSwordSkill> {
     }
 
     /// Monsters are sought around the place where the last one of its kind stood, for the first one around the hero.
-    void place(const LockUps& ups) {
-        mLockState = ups.mLockState;
+    void place() {
+        const int32_t lock = ups.mLockState;
         mTargetPos = lastPlace();
-        if (mLockState == Anywhere) mTargetPos = heroPos() + somewhere() * Utils::Range(mCfg->targetradius);
-        if (mLockState == AtHero || mLockState == WithHero) mTargetPos = heroPos();
-        if (mLockState == AtMonster || mLockState == WithMonster) {
+        if (lock == Anywhere) mTargetPos = heroPos() + somewhere() * Utils::Range(mCfg->targetradius);
+        if (lock == AtHero || lock == WithHero) mTargetPos = heroPos();
+        if (lock == AtMonster || lock == WithMonster) {
             mMonster = static_cast<LogicMonster*>(around(mTargetPos, mCfg->targetradius, GameConsts::monsterMask).any());
             mTargetPos = mMonster ? mMonster->Pos() : mUnit->RandomEnemyPos();
         }
@@ -53,12 +55,12 @@ struct Formation : TimedVolleys<HeroSwordSkill> {
         return places->try_emplace(mCfg->type, heroPos()).first->second;
     }
     void follow() {
-        if (mLockState == WithHero && !mUnit->Die()) mTargetPos = heroPos();
-        if (mLockState == WithMonster && mMonster) {
+        if (ups.mLockState == WithHero && !mUnit->Die()) mTargetPos = heroPos();
+        if (ups.mLockState == WithMonster && mMonster) {
             mTargetPos = mMonster->Pos();
             if (mMonster->Die()) mMonster = {};
         }
-        if (mEffect && mLockState >= WithMonster) mEffect->transform().setPosition(mTargetPos);
+        if (mEffect && ups.mLockState >= WithMonster) mEffect->transform().setPosition(mTargetPos);
     }
     void strengthen(float radius) const {
         const auto give = [](LogicUnit& unit, int32_t buff, int32_t extra) {
@@ -83,17 +85,17 @@ struct QianHuanUps : LockUps {
     void begin(const PositiveSkillCfgItem& row) { mTime = row.time; }
 };
 /// Focused, it shrinks and grows stronger; sometimes a heavy blade falls, and it may end with a blast.
-struct Skill_QianHuanJianZhen : Formation {
-    QianHuanUps ups;
+struct Skill_QianHuanJianZhen : Formation<QianHuanUps> {
+    static constexpr Fired circle{EBulletType::QianHuanJianZhen}, fires[]{circle, Aim::Ahead, circle};
     float mCurRadius = 0, mMaxRadius = 0;
     int32_t mCurAttack = 0;
 
     void begin() override {
         const auto row = rowOf<BulletConfig>(idOf(0));
         mMaxRadius = mCurRadius = (row ? row->radius : 0) * ups.mRadiusMult;
-        mCurAttack = mAttack;
+        mCurAttack = mBareAttack;
         mTime = ups.mTime;
-        place(ups);
+        place();
         mEffect = lasting(effectOnMap(ups.mFocus && sizeOf(mCfg->effects) > 1 ? 1 : 0, mTargetPos));
         if (mEffect) mEffect->transform().setLocalScale(Vec3{1, 1, 1} * ups.mRadiusMult);
     }
@@ -121,7 +123,7 @@ struct Skill_QianHuanJianZhen : Formation {
     void applyBoomSkill() override {
         if (!ups.mBoom) return;
         follow();  // the blast comes where it would go in this step
-        strike(2, mCurAttack + part(ups.mBoomAttackAddMult, mCurAttack));
+        strike(2, raised(mCurAttack, ups.mBoomAttackAddMult));
         effectOnMap(2, mTargetPos);
     }
 };
@@ -134,7 +136,7 @@ Slot<Skill_QianHuanJianZhen> qianHuanJianZhen(EHeroSkillType::QianHuanJianZheng,
     {"mRadiusMult", &QianHuanUps::mRadiusMult, add(AreaBigger)},
     {"mBoomAttackAddMult", &QianHuanUps::mBoomAttackAddMult, add(Boom)},
     {"mBigRatio", &QianHuanUps::mBigRatio, set(Epee)},
-}, {}, LockFields);
+}, {FIELDS(Skill_QianHuanJianZhen, mTargetPos, mMonster, mEffect, mCurRadius, mMaxRadius, mCurAttack)}, LockFields);
 
 // ------------------------------------------------------------------ so many strikes at a time
 
@@ -143,15 +145,13 @@ struct StrikeUps : LockUps {
     int32_t mPerCount = 1;
 };
 template <class Ups>
-struct StrikingFormation : Formation {
-    Ups ups;
+struct StrikingFormation : Formation<Ups> {
     void begin() override {
-        mTime = mCfg->time;
-        mDelay = mCfg->delay;
-        place(ups);
-        mEffect = lasting(effectOnMap(0, mTargetPos));
+        this->mDelay = this->mCfg->delay;
+        this->place();
+        this->mEffect = this->lasting(this->effectOnMap(0, this->mTargetPos));
     }
-    float interval() const override { return mCfg->interval / ups.mIntervalMult; }
+    float interval() const override { return this->mCfg->interval / this->ups.mIntervalMult; }
 };
 
 struct XuanLingUps : StrikeUps {
@@ -161,9 +161,10 @@ struct XuanLingUps : StrikeUps {
 };
 /// Strikes one after the other of those who stand in it, and all over again when there are fewer of them.
 struct Skill_XuanLingJianZhen : StrikingFormation<XuanLingUps> {
+    static constexpr Fired fires[]{Aim::AtUnit, Aim::Ahead};
     void begin() override {
         StrikingFormation::begin();
-        if (ups.mArea) mAttack += part(ups.mAttackAddMult, mAttack);
+        if (ups.mArea) mAttack = raised(mAttack, ups.mAttackAddMult);
     }
     void volley() override {
         strengthen(mCfg->radius);
@@ -181,7 +182,7 @@ Slot<Skill_XuanLingJianZhen> xuanLingJianZhen(EHeroSkillType::XuanLingJianZhen, 
     {"mPerCount", &XuanLingUps::mPerCount, add(PerCount)},
     {"mArea", &XuanLingUps::mArea, on(Area)},
     {"mAttackAddMult", &XuanLingUps::mAttackAddMult, set(Area)},
-}, {}, LockFields);
+}, {FIELDS(Skill_XuanLingJianZhen, mTargetPos, mMonster, mEffect)}, LockFields);
 
 struct ZhuMoUps : StrikeUps {
     float mBoomAttackAddMult = 0;
@@ -189,6 +190,7 @@ struct ZhuMoUps : StrikeUps {
 };
 /// A star of nine lines, struck in an order that each star has for itself. It may end with a blast at its six points.
 struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoUps> {
+    static constexpr Fired fires[]{Aim::AtPlace, Aim::Ahead};
     static constexpr std::array<std::pair<int, int>, 9> Lines{{{0, 2}, {1, 3}, {2, 4}, {3, 5}, {4, 0}, {5, 1}, {0, 3}, {2, 5}, {1, 4}}};
     ReusedList<Vec3> mPoints;
     std::array<int32_t, Lines.size()> mOrder{};
@@ -218,7 +220,7 @@ struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoUps> {
     }
     void applyBoomSkill() override {
         if (!ups.mBoom) return;
-        for (const Vec3 point : mPoints) fire(1, {.pos = point, .dir = Up}, mAttack + part(ups.mBoomAttackAddMult, mAttack));
+        for (const Vec3 point : mPoints) fire(1, {.pos = point, .dir = Up}, raised(mAttack, ups.mBoomAttackAddMult));
     }
     void end() override {
         Formation::end();
@@ -230,6 +232,6 @@ Slot<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, "Skill_Zh
     {"mPerCount", &ZhuMoUps::mPerCount, add(PerCount)},
     {"mBoomAttackAddMult", &ZhuMoUps::mBoomAttackAddMult, add(Boom)},
     {"mBoom", &ZhuMoUps::mBoom, on(Boom)},
-}, {}, LockFields);
+}, {FIELDS(Skill_ZhuMoJianZhen, mTargetPos, mMonster, mEffect)}, LockFields);
 
 }  // namespace

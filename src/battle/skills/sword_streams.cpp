@@ -1,4 +1,5 @@
 // The sword school: one sword after the other.
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/sword_bullets.h"
 #include "battle/skills/kinds.h"
 #include "battle/skills/slot.h"
@@ -20,6 +21,7 @@ struct FeiJianUps : SkillUps {
 };
 /// One homing sword after the other, each at somebody nearby.
 struct Skill_FeiJian : CountedVolleys<HeroSwordSkill, FeiJianUps> {
+    static constexpr Fired fires[]{{EBulletType::BulletFeiJian, Aim::AtPlace}};
     void begin() override { mInterval = mCfg->interval; }
     void volley() override {
         playAudio();
@@ -52,6 +54,7 @@ struct LingYunUps : SkillUps {
 };
 /// Swords fly off in any direction, or at the nearest. They may stay out there for a moment, or come back.
 struct Skill_LingYunJianJue : CountedVolleys<HeroSwordSkill, LingYunUps> {
+    static constexpr Fired fires[]{EBulletType::MoveLine, Aim::Ahead, Aim::Ahead, EBulletType::MoveLine, Aim::Ahead};
     void volley() override {
         playAudio();
         const int32_t row = (ups.mJianFan ? 2 : ups.mXuanTing ? 1 : 0) + (ups.mJianFeng ? 3 : 0);
@@ -80,6 +83,7 @@ struct ZiWeiUps : SkillUps {
 };
 /// Swords come out of the air around the hero and fly ahead. They may grow stronger to the end, and some are heavy.
 struct Skill_ZiWeiJianJue : TimedVolleys<HeroSwordSkill> {
+    static constexpr Fired fires[]{EBulletType::ZiWeiJianJUe};
     ZiWeiUps ups;
     Held<EffectItem> mEffect{*this};
 
@@ -93,7 +97,7 @@ struct Skill_ZiWeiJianJue : TimedVolleys<HeroSwordSkill> {
         const float grown = 1 + (ups.mMaxAttackMult - 1) * std::min((ups.mTime - mTime) / mCfg->time, 1.0f);
         int32_t attack = toInt(roundEven(static_cast<double>(grown) * mAttack));
         const bool isHeavy = ups.mZhongJianRatio >= 1 && rolls(ups.mZhongJianRatio);
-        if (isHeavy) attack += part(ups.mZhongJianAttackAddMult, attack);
+        if (isHeavy) attack = raised(attack, ups.mZhongJianAttackAddMult);
         const float far = mCfg->radius * (0.3f + Utils::Range(0.7f));
         const Vec3 beside = Quat::about(facing(), Utils::Range(360) * Radian) * Up * far;
         const int32_t row = isHeavy ? 1 : 0;
@@ -107,7 +111,7 @@ Slot<Skill_ZiWeiJianJue> ziWeiJianJue(EHeroSkillType::ZiWeiJianJue, "Skill_ZiWei
     {"mTime", &ZiWeiUps::mTime, add(TimeAdding)},
     {"mMaxAttackMult", &ZiWeiUps::mMaxAttackMult, add(AttackNum)},
     {"mZhongJianAttackAddMult", &ZiWeiUps::mZhongJianAttackAddMult, add(ZhongJianAttack)},
-});
+}, {FIELDS(Skill_ZiWeiJianJue, mEffect)});
 
 struct DaQianUps : SkillUps {
     float mInterval = 0, mAngleSpeedMult = 1;
@@ -117,13 +121,13 @@ struct DaQianUps : SkillUps {
 };
 /// Swords rain out of a box, around a place that goes once about a middle near the hero; or about himself, with the box on his back.
 struct Skill_DaQianJianXia : TimedVolleys<HeroSwordSkill> {
+    static constexpr Fired fires[]{Aim::AtPlace};
     DaQianUps ups;
     Vec3 mTargetPos;
     Held<EffectItem> mEffect{*this};
 
     float interval() const override { return ups.mInterval; }
     void begin() override {
-        mTime = mCfg->time;
         mDelay = mCfg->delay;
         mTargetPos = heroPos() + somewhere() * Utils::Range(mCfg->targetradius);
         playAudio(ups.mFuXia ? 1 : 0);
@@ -159,6 +163,6 @@ Slot<Skill_DaQianJianXia> daQianJianXia(EHeroSkillType::DaQianJianXia, "Skill_Da
     {"mFuXia", &DaQianUps::mFuXia, on(BindMajor)},
     {"mPenYong", &DaQianUps::mPenYong, on(PenYong)},
     {"mBuffId", &DaQianUps::mBuffId, buff(PenYong)},
-});
+}, {FIELDS(Skill_DaQianJianXia, mTargetPos, mEffect)});
 
 }  // namespace

@@ -1,4 +1,5 @@
 // The thunder school: lightning that jumps, and strikes that come all at once.
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
 #include "battle/skills/kinds.h"
@@ -28,8 +29,8 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         ReusedList<Lease<LogicUnit>> struck;
         bool has(const LogicUnit& unit) const { return std::ranges::any_of(struck, [&](const auto& one) { return one.get() == &unit; }); }
     };
+    static constexpr Fired fires[]{Aim::AtUnit};
     WoLongUps ups;
-    float mInterval = 0;
     int32_t mPoint = 0;
     ReusedList<Chain> mChains;
 
@@ -40,7 +41,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
             Chain& chain = mChains.emplace_back(ups.mCount);
             chain.last = mUnit;
             const Around found = unstruck(chain, look(chain, mCfg->radius));
-            strike(chain, ups.mLockEnemy ? found.nearest() : found.any());
+            strike(chain, ups.mLockEnemy ? found.nearest(chain.from) : found.first());
         }
         mCrit += ups.mAddCrit;
     }
@@ -54,8 +55,8 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         --chain.left;
         chain.mult -= ups.mReduceAttackSpeed;
         const Around found = look(chain, mCfg->targetradius);
-        if (found.count > 0 && &chain == &mChains[0]) playAudio(0, found.nearest()->Pos());
-        strike(chain, unstruck(chain, found).nearest());
+        if (found.count > 0 && &chain == &mChains[0]) playAudio(0, found.first()->Pos());
+        strike(chain, unstruck(chain, found).first());
     }
     Around look(Chain& chain, float radius) const {
         if (chain.last) chain.from = chain.last->GetEffectPoint(mPoint)->position();
@@ -94,10 +95,11 @@ struct LeiTingUps : SkillUps {
 };
 /// Drums beat a circle near the hero, or right where he stands.
 struct Skill_LeiTingYaoLing : HeroThunderSkill {
+    static constexpr Fired fires[]{EBulletType::LeiTingShanYao};
     LeiTingUps ups;
     Run onUpdate(float) override {
         const Vec3 place = ups.mBindMajor ? heroPos() : scattered(heroPos(), mCfg->radius);
-        const int32_t attack = mAttack + part(ups.mAttackAddValue, mAttack);
+        const int32_t attack = raised(mAttack, ups.mAttackAddValue);
         if (auto* drums = fire<Bullet_LeiTingYaoLing>(ups.mBigSpeedUp ? 1 : 0, {.pos = place, .dir = Up}, attack))
             drums->SetExtraData(ups.mTimes + luckyTimes(ups.mAddTimeRatio), ups.mAreaAddValue);
         return Run::Over;
@@ -147,6 +149,7 @@ struct TianShanUps : SkillUps {
 };
 /// Pillars of lightning stand around the hero, or close in on him in a ring.
 struct Skill_TianShanLeiLan : HeroThunderSkill {
+    static constexpr Fired fires[]{Aim::Ahead, Aim::AtPlace, Aim::Ahead, Aim::AtPlace};
     TianShanUps ups;
     Run onUpdate(float) override {
         if (ups.mTianShanZhuanShu)
@@ -181,6 +184,7 @@ struct ZhuXingUps : PoolUps {
 };
 /// Thrown one behind the other, ahead of the hero. Each strikes for a while where it lies and explodes.
 struct Skill_ZhuXingLeiFa : HeroThunderSkill {
+    static constexpr Fired fires[]{{EBulletType::ZhuXingLeiFa, Aim::AtPlace}};
     ZhuXingUps ups;
     Run onUpdate(float) override {
         const int32_t row = ups.mArea ? 1 : 0, times = ups.mBoomTimes + luckyTimes(ups.mBoomAddTimesRatio);

@@ -1,5 +1,6 @@
 // The thunder school: what strikes again and again.
 #include "battle/bullets/area_bullets.h"
+#include "battle/bullets/kinds.h"
 #include "battle/bullets/repeated_strikes.h"
 #include "battle/bullets/thunder_bullets.h"
 #include "battle/map/map_mgr.h"
@@ -25,6 +26,7 @@ struct FeiHuoUps : SkillUps {
 };
 /// Balls that run about, one after the other, or all at once around the hero.
 struct Skill_FeiHuoLeiLan : CountedVolleys<HeroThunderSkill, FeiHuoUps> {
+    static constexpr Fired fires[]{EBulletType::FeiHooLeiLan, EBulletType::FeiHuoLeiLan_Rotate};
     Run onUpdate(float dt) override {
         if (!ups.mZhuanShu) return CountedVolleys::onUpdate(dt);
         playAudio(1);
@@ -114,6 +116,7 @@ struct DangMoUps : SkillUps {
 };
 /// A ring widens around the hero; others where monsters stood when the first of them came. Those come even without his own.
 struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoUps> {
+    static constexpr Fired fires[]{EBulletType::DangMoLeiHuan};
     ReusedList<Vec3> mOtherPoints;
     void begin() override {
         mCrit += ups.mAddCrit;
@@ -161,6 +164,7 @@ struct ZhuXieUps : PoolUps {
 };
 /// Bolts on some who are near. Whom chance names twice at once is struck only once.
 struct Skill_ZhuXieLeiFa : TimedVolleys<HeroThunderSkill> {
+    static constexpr Fired fires[]{Aim::AtUnit};
     ZhuXieUps ups;
     void begin() override { mTime = ups.mTime + mCfg->interval * static_cast<float>(luckyTimes(ups.mAddTimeRatio)); }
     void volley() override {
@@ -195,6 +199,7 @@ struct ShenHongUps : SkillUps {
 };
 /// Beams go out from the hero and turn with him. They may grow stronger all the time, and glow then.
 struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
+    static constexpr Fired fires[]{EBulletType::BoxRay};
     ShenHongUps ups;
     ReusedList<Lease<EffectItem>> mEffects;
 
@@ -301,6 +306,6 @@ Slot<Skill_QiuLingLeiYu> qiuLingLeiYu(EHeroSkillType::QiuLingLeiYu, "Skill_QiuLi
     {"mBoom", &QiuLingUps::mBoom, on(Boom)},
     {"mInterval", &QiuLingUps::mInterval, set(Interval)},
     {"mTime", &QiuLingUps::mTime, add(TimeAdding)},
-});
+}, {FIELDS(Skill_QiuLingLeiYu, mPos, mEffect)});
 
 }  // namespace

@@ -207,13 +207,12 @@ Routine LogicHero::fire(Ref<PositiveSkillData> slot) {
     const int32_t count = slot ? slot->castsOfOneUse() : 0;
     for (int32_t i = 0; i < count && slot; ++i) {
         mSkillLst.add(slot->CreateSkill());
-        if (i + 1 < count) co_yield Seconds(static_cast<float>(slot->mCfg->multinternval) / 1000);
+        if (i + 1 < count) co_yield Seconds(static_cast<float>(slot->mMultInterval) / 1000);
     }
 }
 
 void LogicHero::UseDashSkill() {
     if (!mCanLogic || Die() || GameMgr::GetInstance().mPauseGame || !mDashSkill || !mDashSkill->CheckCanUse()) return;
-    mDashSkill->beginUse();
     mSkillLst.add(mDashSkill->CreateSkill());
 }
 

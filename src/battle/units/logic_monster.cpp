@@ -36,7 +36,10 @@ void LogicMonster::loseData() {
 void LogicMonster::initSkills() {
     mSkillDataLst.clear();
     for (int32_t i = 0; i < sizeOf(mCfg->skills); ++i)
-        if (const auto row = rowOf<MonsterSkillConfig>(idAt(mCfg->skills, i))) mSkillDataLst.emplace_back().mCfg = row;
+        if (const auto row = rowOf<MonsterSkillConfig>(idAt(mCfg->skills, i))) {
+            const auto index = static_cast<int32_t>(mSkillDataLst.size());
+            mSkillDataLst.emplace_back().initData(row, *this, index);
+        }
 }
 
 void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
@@ -170,7 +173,7 @@ void LogicMonster::SetSlowSpeed(float speed) {
 void LogicMonster::CreateSkill(int32_t index) {
     if (Die() || static_cast<size_t>(index) >= mSkillDataLst.size() || !mSkillDataLst[size_t(index)].CheckCanUse()) return;
     mSkillDataLst[size_t(index)].beginUse();
-    mSkillLst.add(mSkillDataLst[size_t(index)].CreateSkill(*this, index));
+    mSkillLst.add(mSkillDataLst[size_t(index)].CreateSkill());
 }
 bool LogicMonster::CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const {
     if ((checkCurSkill && !mSkillLst.empty()) || static_cast<size_t>(index) >= mSkillDataLst.size()) return false;

@@ -4,6 +4,7 @@
 #include "battle/passives/script_actions.h"
 #include "battle/skills/kinds.h"
 #include "battle/units/logic_monster.h"
+#include "battle/words.h"
 #include "config/tables/units.h"
 #include "foundation/tell.h"
 #include "lobby/hero_data.h"
@@ -11,8 +12,6 @@
 #include "platform/class_table.h"
 #include "platform/files/json.h"
 #include "platform/scripts/script.h"
-
-static int32_t part(float mult, int64_t whole) { return toInt(mult * static_cast<float>(whole)); }
 
 void UnitData::SetHP(int64_t hp) {
     mHp = std::max<int64_t>(std::min(hp, CurMaxHp()), 0);
