@@ -283,7 +283,7 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
         {"518", -2, {{"delay", "0.15"}, {"time", "0.9"}, {"speed", "10"}, {"modelId", "13"}, {"interval", "0.25"}, {"triggerbullet", "4"}}, "000012002"},
         {"48", -5, {{"speed", "20"}, {"triggerbullet", "3"}}, "00010"},
         {"48", -5, {{"triggerbullet", "3"}}, "01000"},
-        {"50", -4, {{"speed", "10"}, {"time", "2"}, {"delay", "0.15"}, {"radius", "1"}, {"modelId", "13"}}, "0000100"},
+        {"50", -4, {{"speed", "10"}, {"time", "2"}, {"delay", "0.15"}, {"radius", "1"}, {"modelId", "13"}}, "0000010"},  // it turns for one step
     };
     arena.hero();
     arena.model(13, R"({"name": "ball", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
