@@ -4,6 +4,8 @@
 #include "config/tables/resources.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
+#include "platform/scene/animator.h"
+#include "platform/scene/effect.h"
 
 // ------------------------------------------------------------------ one model's objects
 
@@ -39,6 +41,13 @@ void PrefabNode::ReleaseByPreLoad() {
         object().destroy();
     else
         PoolMgr::GetInstance().Despawn(mModelId, &object());
+}
+
+void PrefabNode::hold(bool still) const {
+    if (Animator* motions = object().getInChildren<Animator>()) motions->isPaused = still;
+    if (Effect* look = object().getInChildren<Effect>()) look->isPaused = still;
+    for (const Ref<Effect>& clock : mParticles)
+        if (clock) clock->isPaused = still;
 }
 
 // ------------------------------------------------------------------ all models
@@ -156,6 +165,7 @@ static Define<PoolMgr> poolMgr("PoolMgr", {
 });
 static Define<PrefabNode, Component> prefabNode("PrefabNode", {
     {"mModelId", &PrefabNode::mModelId},
+    {"mParticles", &PrefabNode::mParticles},
     {"Init", &PrefabNode::Init},
     {"Release", &PrefabNode::Release},
     {"ReleaseByPreLoad", &PrefabNode::ReleaseByPreLoad},

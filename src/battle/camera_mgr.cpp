@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "assets/prefab_node.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/units/unit_mgr.h"
 #include "platform/class_table.h"
@@ -31,6 +32,7 @@ void CameraController::look() {
     const float down = 1 - mHeight;
     transform().setLocalPosition(mPrePos + mCameraOffset + normalise(mCameraOffset) * (Higher * (1 - down * down)));
     if (mAudioListener) mAudioListener->setPosition(mNewPos);
+    if (MapUIMgr* shown = MapUIMgr::TryGetInstance()) shown->UpdatePos();
 }
 void CameraController::jump(Vec3 pos) {
     mPrePos = mNewPos = pos;
@@ -70,7 +72,7 @@ void CameraController::lateUpdate() {
 // ------------------------------------------------------------------ the shake
 
 void CameraShake::onAwake() {
-    mCamera = object().get<Camera>();
+    if (!mCamera) mCamera = object().get<Camera>();
     if (mCamera) mCenter = mCamera->center;
 }
 void CameraShake::ShakeLevel(int32_t level) {
@@ -108,6 +110,14 @@ static Define<CameraController, Component> cameraController("CameraController", 
     {"mCurve", &CameraController::mCurve},
     {"mCameraOffset", &CameraController::mCameraOffset},
     {"mAudioListener", &CameraController::mAudioListener},
+    {"mTime", &CameraController::mTime},
+    {"mPrePos", &CameraController::mPrePos},
+    {"mNewPos", &CameraController::mNewPos},
+    {"mInMove", &CameraController::mInMove},
+    {"mHalfHeight", &CameraController::mHalfHeight},
+    {"mMaxTime", &CameraController::mMaxTime},
+    {"mPosPointLst", &CameraController::mPosPointLst},
+    {"mHpRed", &CameraController::mHpRed},
     {"SetCameraPos", &CameraController::SetCameraPos},
     {"BindMajor", &CameraController::BindMajor},
     {"UpdatePos", &CameraController::UpdatePos},
@@ -123,6 +133,7 @@ static Define<ShakeRequest> shakeRequest("ShakeRequest", {
     {"UpdateShakeTime", method([](ShakeRequest& self, float time) { self.mShakeTime = time; })},
 });
 static Define<CameraShake, Component> cameraShake("CameraShake", {
+    {"mCamera", &CameraShake::mCamera},
     {"mShakeLevelLst", &CameraShake::mShakeLevelLst},
     {"mShakeDecreaseSpeed", &CameraShake::mShakeDecreaseSpeed},
     {"ShakeLevel", &CameraShake::ShakeLevel},

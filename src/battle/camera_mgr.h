@@ -5,6 +5,7 @@
 
 class Camera;
 class LogicHero;
+class PrefabNode;
 
 /// Looks at the hero from above and behind, and follows him for a moment longer than he walks.
 class CameraController : public Component {
@@ -12,6 +13,13 @@ class CameraController : public Component {
     Curve mCurve;  ///< which part of the way to him it goes, by the frame's time times 5
     Vec3 mCameraOffset;  ///< from where it looks at him
     Ref<Transform> mAudioListener;  ///< stands where the hero does, whatever the camera still shows
+    float mTime = 0;     ///< for which it still follows
+    Vec3 mPrePos, mNewPos;  ///< what it looks at, and what it goes after
+    bool mInMove = false;
+    // For scripts and templates alone.
+    float mHalfHeight = 20, mMaxTime = 0;
+    std::vector<Vec3> mPosPointLst;
+    Ref<PrefabNode> mHpRed;
     void SetCameraPos(Vec3 pos);         ///< before there is a hero
     void BindMajor(const LogicHero& hero);
     void BeginMove(Vec3 pos);
@@ -24,9 +32,8 @@ class CameraController : public Component {
    private:
     void look();
     void jump(Vec3 pos);
-    Vec3 mPrePos, mNewPos;
-    float mTime = 0, mHeight = 0;  ///< 1 when it is all the way up
-    bool mInMove = false, mIsUp = false;
+    float mHeight = 0;  ///< 1 when it is all the way up
+    bool mIsUp = false;
 };
 
 /// How strongly the picture shakes, and how long before that fades away.
@@ -36,6 +43,7 @@ struct ShakeRequest : Object {
 /// Shakes what a camera shows. Of several at once the strongest is seen.
 class CameraShake : public Component {
    public:
+    Ref<Camera> mCamera;  ///< the one on its object, unless the template names another
     std::vector<std::shared_ptr<ShakeRequest>> mShakeLevelLst;  ///< what a level means
     float mShakeDecreaseSpeed = 10;                             ///< strength lost in a second, once the time is over
     void ShakeLevel(int32_t level);  ///< nothing for one that is not in the list
@@ -44,7 +52,6 @@ class CameraShake : public Component {
     void update() override;
 
    private:
-    Ref<Camera> mCamera;
     Vec2 mCenter;
     std::vector<ShakeRequest> mRequestLst;
 };

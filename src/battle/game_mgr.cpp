@@ -179,6 +179,7 @@ void GameMgr::eachRender(bool pause) {
 void GameMgr::SetPauseGame(bool pause) {
     if (pause) UnitMgr::GetInstance().OpStopRotation();
     mPauseGame = pause;
+    UnitMgr::GetInstance().mCrowd.mIsPaused = pause;
     AudioManager::GetInstance().Pause(pause);
     if (!pause) mPauseLogic = false;
     eachRender(pause);
@@ -191,6 +192,7 @@ void GameMgr::ChangePauseGame(bool pause) {
 }
 void GameMgr::PauseLogic(bool pause) {
     mPauseLogic = pause;
+    UnitMgr::GetInstance().mCrowd.mIsPaused = pause;
     AudioManager::GetInstance().Pause(pause);
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "foundation/object_mgr.h"
+#include "foundation/script_routine.h"
 #include "platform/class_table.h"
 #include "platform/files/json.h"
 #include "platform/scripts/script.h"
@@ -62,10 +63,6 @@ float Utils::Range(float maxValue) { return dice().upTo(maxValue); }
 // ------------------------------------------------------------------ for scripts
 
 namespace {
-/// A routine that a script holds before it is started. Each start runs it from its beginning.
-struct ScriptRoutine : Object {
-    std::function<Routine()> make;
-};
 Define<ScriptRoutine> scriptRoutine("ScriptRoutine", {});
 
 /// Goes on with a coroutine of the scripts, which yields the seconds it wants to wait, or nothing for one frame.
@@ -86,9 +83,7 @@ static Define<Utils> utils("Utils", {
     {"StartCoroutine", +[](ScriptRoutine& routine) { Utils::StartCoroutine(routine.make()); }},
     {"StartCoroutine", +[](const ScriptValue& function) { Utils::StartCoroutine(runCoroutine(asCoroutine(function))); }},
     {"timeOnce", +[](float time, std::function<void()> callBack) {
-         auto made = std::make_shared<ScriptRoutine>();
-         made->make = [=] { return Utils::timeOnce(time, callBack); };
-         return made;
+         return ScriptRoutine::of([=] { return Utils::timeOnce(time, callBack); });
      }},
     {"GetPos", &Utils::GetPos},
     {"GetIndexByPos", &Utils::GetIndexByPos},

@@ -6,13 +6,17 @@
 namespace {
 /// One light for the ground, in rows from south to north: a digit for each place, from 0, half as bright, over 8, as it is, to f.
 struct CusLightMapData : Object {
-    std::vector<std::string> lightmapColor;
+    std::vector<std::string> lightmapColor, lightmapDir, shadowMask;
+    bool Equal(const CusLightMapData& other) const { return lightmapColor == other.lightmapColor && lightmapDir == other.lightmapDir; }
 };
-/// Which of them lies on the ground, and where: metres between two digits along x and z, then x and z of the first.
-struct TerrainLightMapData : Object {
+/// Which of them lies on a thing, and where: metres between two digits along x and z, then x and z of the first. It is the ground's
+/// that is seen.
+struct MeshLightMapData : Object {
     int32_t lightmapIndex = 0;
     std::vector<float> lightmapScaleOffset;
+    Ref<BoxFigure> render;
 };
+struct TerrainLightMapData : MeshLightMapData {};
 
 BakedLight read(const std::vector<std::string>& rows, const std::vector<float>& place) {
     if (rows.size() < 2 || rows[0].size() < 2 || place.size() != 4 || place[0] <= 0 || place[1] <= 0)
@@ -33,6 +37,8 @@ BakedLight read(const std::vector<std::string>& rows, const std::vector<float>& 
 struct LightMap : Component {
     std::shared_ptr<Ambient> lightProbs;
     std::vector<std::shared_ptr<CusLightMapData>> lightMapDatas;
+    std::vector<std::shared_ptr<MeshLightMapData>> meshLights;
+    Color _lightMapHDR;
     std::shared_ptr<TerrainLightMapData> terrainData;
     AmbientLight mBefore;
 
@@ -51,16 +57,45 @@ struct LightMap : Component {
         const bool isLit = index < lightMapDatas.size() && lightMapDatas[index];
         bakedLight() = isLit ? read(lightMapDatas[index]->lightmapColor, terrainData->lightmapScaleOffset) : BakedLight();
     }
+    void AddLightMap(std::shared_ptr<CusLightMapData> data) {
+        lightMapDatas.push_back(std::move(data));
+        Log::d("light Count=", lightMapDatas.size());
+    }
+    /// Notes all figures below a place anew. What was known of one stays.
+    void SaveAllLightMap(Transform& parent) {
+        const auto before = std::exchange(meshLights, {});
+        SaveAllMeshLightMap(parent, before);
+    }
+    void SaveAllMeshLightMap(Transform& parent, const std::vector<std::shared_ptr<MeshLightMapData>>& before) {
+        if (BoxFigure* figure = parent.object().get<BoxFigure>()) {
+            const auto known = std::ranges::find_if(before, [figure](const auto& one) { return one && one->render.get() == figure; });
+            meshLights.push_back(known == before.end() ? std::make_shared<MeshLightMapData>() : *known);
+            meshLights.back()->render = figure;
+        }
+        for (Transform* child : parent.children()) SaveAllMeshLightMap(*child, before);
+    }
 };
-Define<CusLightMapData> lightData("LightMap.CusLightMapData", {{"lightmapColor", &CusLightMapData::lightmapColor}});
-Define<TerrainLightMapData> terrainData("LightMap.TerrainLightMapData", {
-    {"lightmapIndex", &TerrainLightMapData::lightmapIndex},
-    {"lightmapScaleOffset", &TerrainLightMapData::lightmapScaleOffset},
+Define<CusLightMapData> lightData("LightMap.CusLightMapData", {
+    {"lightmapColor", &CusLightMapData::lightmapColor},
+    {"lightmapDir", &CusLightMapData::lightmapDir},
+    {"shadowMask", &CusLightMapData::shadowMask},
+    {"Equal", &CusLightMapData::Equal},
 });
+Define<MeshLightMapData> meshData("LightMap.MeshLightMapData", {
+    {"lightmapIndex", &MeshLightMapData::lightmapIndex},
+    {"lightmapScaleOffset", &MeshLightMapData::lightmapScaleOffset},
+    {"render", &MeshLightMapData::render},
+});
+Define<TerrainLightMapData, MeshLightMapData> terrainData("LightMap.TerrainLightMapData", {});
 Define<LightMap, Component> lightMap("LightMap", {
     {"lightProbs", &LightMap::lightProbs},
     {"lightMapDatas", &LightMap::lightMapDatas},
     {"terrainData", &LightMap::terrainData},
+    {"meshLights", &LightMap::meshLights},
+    {"_lightMapHDR", &LightMap::_lightMapHDR},
     {"ApplyLightMap", &LightMap::ApplyLightMap},
+    {"AddLightMap", &LightMap::AddLightMap},
+    {"SetLightProb", method([](LightMap& self, const std::shared_ptr<Ambient>& light) { self.lightProbs = light; })},
+    {"SaveAllLightMap", &LightMap::SaveAllLightMap},
 });
 }  // namespace

@@ -87,3 +87,15 @@ TEST_F(BattleTest, EffectsPlayWithinTheInterface) {
     EXPECT_EQ(EffectMgr::GetInstance().AddUIEffect(place, model, 2), nullptr);
     EXPECT_THAT(problems.back(), testing::HasSubstr("effect 2 is none for the interface"));
 }
+
+/// A template says how long an effect lasts; where it does not, what is shown does.
+TEST_F(BattleTest, EffectsLastAsLongAsTheirTemplateSays) {
+    const auto alive = [&](const std::string& fields) {
+        const Ref<SceneObject> effect = &made(R"({"components": [{"class": "EffectItem", "fields": {)" + fields +
+                                              R"(}}], "children": [{"name": "look", "components": [{"class": "Effect", "fields": {"time": 0.3}}]}]})");
+        return watch(6, [&] { return effect ? 1 : 0; });
+    };
+    EXPECT_EQ(alive(""), "111000");
+    EXPECT_EQ(alive(R"("totalTime": 0.5)"), "111110");
+    EXPECT_EQ(alive(R"("loop": true)"), "111111");
+}

@@ -285,3 +285,31 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
                              "events[0].mCfg = nil", "events[0]:addEventReward1(6)", "map.mReformDict[1] = nil"})
         EXPECT_THROW(run(code), ScriptError) << code;
 }
+
+/// What is left of a wait is a whole number, and a reward lies where its event began.
+TEST_F(MapTest, EventsKeepTheirPlaceAndTheirNumbers) {
+    LogicHero& hero = arena.hero();
+    MapEvent& circle = event({{"id", "1"}, {"type", "9"}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
+    MapEvent& stands = event({{"id", "2"}, {"type", "12"}, {"time", "9"}, {"targets", "[5]"}});
+    const Vec3 began = stands.mEventPos;
+    hero.SetPos({9, 0, 0});
+    frames(3, 0.1f);
+    EXPECT_EQ(circle.GetTaskProgress(), "0 9");
+    EXPECT_EQ(stands.mEventPos, began);
+    EXPECT_NE(hero.Pos(), began);
+}
+
+TEST_F(MapTest, EventsOfMonstersAtTheirLimits) {
+    arena.hero();
+    event({{"id", "1"}, {"type", "14"}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"}, {"propertyvalues", "[0,9,1]"}});
+    EXPECT_EQ(crowd(1), "1");  // the middle one
+    event({{"id", "2"}, {"type", "2"}, {"time", "0"}, {"monsterid", "2"}});
+    event({{"id", "3"}, {"type", "2"}, {"time", "0"}, {"monsterid", "77"}});
+    frames(1, 0.1f);
+    EXPECT_EQ(game.mMapEventLst[2], 1);
+    EXPECT_EQ(game.mMapEventLst[3], 0);  // nobody came
+    const size_t before = units.mMonsterLst.size();
+    event({{"id", "4"}, {"type", "5"}, {"time", "0.15"}, {"monsterid", "2"}});
+    frames(3, 0.1f);
+    EXPECT_EQ(units.mMonsterLst.size(), before + 1);  // it is no totem, and stays
+}

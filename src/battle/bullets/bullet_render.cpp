@@ -40,14 +40,16 @@ void BulletNode::Release() {
 }
 
 void CollisionCollect::OnCollerEnter(Collider& other) {
-    if (mContain && std::ranges::find(mColliders, &other.object()) != mColliders.end()) return;
-    mColliders.push_back(&other.object());
+    if (mContain && std::ranges::find(mColliders, &other.object(), &Ref<SceneObject>::get) != mColliders.end()) return;
+    if (mContain) mColliders.push_back(&other.object());
     if (mRender) mRender->OnCollerEnter(other);
 }
-void BulletRender::onAwake() { mCollect = object().getInChildren<CollisionCollect>(); }
+void BulletRender::onAwake() {
+    if (!mcollect) mcollect = object().getInChildren<CollisionCollect>();
+}
 /// Whoever is inside begins to touch it anew.
 void BulletRender::ClearColliders() {
-    if (mCollect) mCollect->ClearColliders();
+    if (mcollect) mcollect->ClearColliders();
     if (Collider* collider = object().getInChildren<Collider>()) {
         collider->setEnabled(false);
         collider->setEnabled(true);
@@ -92,9 +94,15 @@ Define<BulletCollision, Component> collision("BulletCollision", {
     {"mRender", &BulletCollision::mRender},
     {"mCollect", &BulletCollision::mCollect},
 });
+/// The same for those that only go through a `CollisionCollect`.
+struct CollisionSimple : BulletCollision {};
+Define<CollisionSimple, BulletCollision> simple("CollisionSimple", {});
 Define<CollisionCollect, Component> collect("CollisionCollect", {
     {"mRender", &CollisionCollect::mRender},
     {"mContain", &CollisionCollect::mContain},
+    {"mColliders", &CollisionCollect::mColliders},
+    {"ClearColliders", &CollisionCollect::ClearColliders},
+    {"OnCollerEnter", &CollisionCollect::OnCollerEnter},
 });
 // They only look different.
 struct BulletBindRender : BulletMoveRender {};
@@ -106,15 +114,32 @@ Define<BulletNode, PrefabNode> node("BulletNode", {
     {"mAnimator", &BulletNode::mAnimator},
     {"mReleaseByAnim", &BulletNode::mReleaseByAnim},
     {"SetAnimSpeed", &BulletNode::SetAnimSpeed},
+    {"OnCollerEnter", &BulletNode::OnCollerEnter},
 });
 Define<BulletMoveRender, BulletNode> moveRender("BulletMoveRender", {});
 Define<BulletBindRender, BulletMoveRender> bindRender("BulletBindRender", {});
 Define<BulletAnimRender, BulletMoveRender> animRender("BulletAnimRender", {});
 Define<BulletParabolaRender, BulletNode> parabolaRender("BulletParabolaRender", {});
-Define<BulletRender, BulletNode> render("BulletRender", {{"ClearColliders", &BulletRender::ClearColliders}});
+Define<BulletRender, BulletNode> render("BulletRender", {
+    {"mcollect", &BulletRender::mcollect},
+    {"BindCollect", method([](BulletRender& self, CollisionCollect* filter) { self.mcollect = filter; })},
+    {"ClearColliders", &BulletRender::ClearColliders},
+});
 Define<BulletChildrenRender, BulletRender> childrenRender("BulletChildrenRender", {
     {"mChildLst", &BulletChildrenRender::mChildLst},
+    {"mShowCount", &BulletChildrenRender::mShowCount},
     {"ShowChild", &BulletChildrenRender::ShowChild},
+    {"SetChildData", &BulletChildrenRender::SetChildData},
     {"SetRadius", &BulletChildrenRender::SetRadius},
+});
+Define<Besier3C> besier("Besier3C", {
+    {"mP0", &Besier3C::mP0},
+    {"mP1", &Besier3C::mP1},
+    {"mP2", &Besier3C::mP2},
+    {"mP3", &Besier3C::mP3},
+    {"calacBezierPoint", &Besier3C::calacBezierPoint},
+    {"ToString", method([](const Besier3C& self) {
+         return "Besier3C  p0=" + toText(self.mP0) + " p1=" + toText(self.mP1) + " p2=" + toText(self.mP2) + " p3=" + toText(self.mP3);
+     })},
 });
 }  // namespace

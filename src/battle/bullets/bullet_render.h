@@ -35,40 +35,36 @@ class CollisionCollect : public Component {
    public:
     Ref<BulletNode> mRender;
     bool mContain = true;
+    std::vector<Ref<SceneObject>> mColliders;  ///< what it let through
     void ClearColliders() { mColliders.clear(); }
     void OnCollerEnter(Collider& other);
     void touched(Collider& other) override { OnCollerEnter(other); }
     void onEnable() override { ClearColliders(); }
-
-   private:
-    std::vector<const SceneObject*> mColliders;
 };
 
 /// One whose child colliders touch, through a `CollisionCollect` or straight.
 class BulletRender : public BulletNode {
    public:
     BulletRender() { mReleaseByAnim = true; }
+    Ref<CollisionCollect> mcollect;  ///< the one on its object or below it, unless the template names another
     void ClearColliders();
     void onAwake() override;
-
-   private:
-    Ref<CollisionCollect> mCollect;
 };
 
 /// A ring of parts, each under a holder that turns it about the middle.
 class BulletChildrenRender : public BulletRender {
    public:
     std::vector<Ref<Transform>> mChildLst;
+    int32_t mShowCount = 1;
     int32_t ShowChild(int32_t count);  ///< how many there are to show
     void SetChildData(int32_t index, float radius, float showAngle);
     void SetRadius(float radius);
-
-   private:
-    int32_t mShowCount = 1;
 };
 
 /// A cubic curve.
-struct Besier3C {
+struct Besier3C : Object {
     Vec3 mP0, mP1, mP2, mP3;
+    Besier3C() = default;
+    Besier3C(Vec3 p0, Vec3 p1, Vec3 p2, Vec3 p3) : mP0(p0), mP1(p1), mP2(p2), mP3(p3) {}
     Vec3 calacBezierPoint(float t) const;
 };

@@ -1,6 +1,7 @@
 #include "battle/effects/effect_item.h"
 
 #include "battle/units/logic_unit.h"
+#include "foundation/log.h"
 #include "foundation/utils.h"
 #include "platform/class_table.h"
 #include "platform/interface/model.h"
@@ -10,7 +11,9 @@
 
 void EffectItem::onAwake() {
     mClock = object().getInChildren<Effect>();
-    if (mClock) mTemplateTime = mClock->time;
+    if (totalTime == 0) totalTime = mClock ? mClock->time : 0.5f;
+    mTemplateTime = totalTime;
+    mTemplateLoops = loop = loop || (mClock && mClock->loops);
 }
 
 /// Its last user may have wanted it otherwise.
@@ -18,7 +21,7 @@ void EffectItem::onEnable() {
     mPause = false;
     SetAnimSpeed(1);
     if (mClock) {
-        loop = mClock->loops;
+        loop = mClock->loops = mTemplateLoops;
         totalTime = mClock->time = mTemplateTime;
     }
     time = totalTime;
@@ -30,11 +33,11 @@ void EffectItem::SetTime(float newTime) {
 }
 void EffectItem::Pause() {
     mPause = true;
-    if (mClock) mClock->isPaused = true;
+    PrefabNode::Pause();
 }
 void EffectItem::RePlay() {
     mPause = false;
-    if (mClock) mClock->isPaused = false;
+    PrefabNode::RePlay();
 }
 
 void EffectItem::update() {
@@ -93,30 +96,31 @@ void EffectUIItem::Dispose() {
     EffectAnimatorItem::Dispose();
 }
 
-void EffectShanDianItem::End::follow() {
-    if (unit && !unit->Die())
-        pos = point->position();
-    else
-        unit = {};
+void EffectShanDianItem::SetStartAndEnd(Transform& start, Transform& end) {
+    mStartTrans = &start, mEndTrans = &end;
+    mStartPos = start.position(), mEndPos = end.position();
 }
+void EffectShanDianItem::SetUnit(LogicUnit* start, LogicUnit* end) { mStartUnit = start, mEndUnit = end; }
 void EffectShanDianItem::SetUnits(LogicUnit& start, LogicUnit& end, int32_t point) {
-    const auto at = [point](LogicUnit& unit) {
-        Transform* const place = unit.GetEffectPoint(point);
-        return End{&unit, place, place->position()};
-    };
-    mStart = at(start);
-    mEnd = at(end);
+    SetStartAndEnd(*start.GetEffectPoint(point), *end.GetEffectPoint(point));
+    SetUnit(&start, &end);
     stretch();
 }
 void EffectShanDianItem::update() {
     EffectItem::update();
     stretch();
 }
+static void follow(Lease<LogicUnit>& unit, const Ref<Transform>& place, Vec3& pos) {
+    if (unit && !unit->Die() && place)
+        pos = place->position();
+    else
+        unit = {};
+}
 void EffectShanDianItem::stretch() {
-    mStart.follow();
-    mEnd.follow();
-    const Vec3 way = mEnd.pos - mStart.pos;
-    transform().setPosition(mStart.pos);
+    follow(mStartUnit, mStartTrans, mStartPos);
+    follow(mEndUnit, mEndTrans, mEndPos);
+    const Vec3 way = mEndPos - mStartPos;
+    transform().setPosition(mStartPos);
     transform().setRotation(Quat::along(way));
     transform().setLocalScale({1, 1, length(way)});
 }
@@ -124,8 +128,8 @@ void EffectShanDianItem::stretch() {
 static Define<EffectItem, PrefabNode> effectItem("EffectItem", {
     {"loop", &EffectItem::loop},
     {"totalTime", &EffectItem::totalTime},
-    {"time", getter(+[](EffectItem& self) { return self.time; })},
-    {"mPause", getter(+[](EffectItem& self) { return self.mPause; })},
+    {"time", &EffectItem::time},
+    {"mPause", &EffectItem::mPause},
     {"SetTime", &EffectItem::SetTime},
     {"SetInteger", &EffectItem::SetInteger},
     {"SetTrigger", &EffectItem::SetTrigger},
@@ -143,7 +147,46 @@ static Define<EffectChildItem, EffectAnimatorItem> effectChildItem("EffectChildI
     {"SetChildActive", &EffectChildItem::SetChildActive},
 });
 static Define<EffectUIItem, EffectAnimatorItem> effectUIItem("EffectUIItem", {
+    {"mWrapper", &EffectUIItem::mWrapper},
     {"SetWrapper", &EffectUIItem::SetWrapper},
     {"SetVisible", &EffectUIItem::SetVisible},
 });
-static Define<EffectShanDianItem, EffectItem> effectShanDianItem("EffectShanDianItem", {});
+static Define<EffectShanDianItem, EffectItem> effectShanDianItem("EffectShanDianItem", {
+    {"mStartTrans", &EffectShanDianItem::mStartTrans},
+    {"mEndTrans", &EffectShanDianItem::mEndTrans},
+    {"mStartPos", &EffectShanDianItem::mStartPos},
+    {"mEndPos", &EffectShanDianItem::mEndPos},
+    {"SetStartAndEnd", &EffectShanDianItem::SetStartAndEnd},
+    {"SetUnit", &EffectShanDianItem::SetUnit},
+});
+
+namespace {
+struct EffectUIAnimatorItem : EffectUIItem {};
+
+/// One of the interface that ends as a script says: by one of its motions, or for good.
+struct EffectFGUIAnimatorItem : EffectUIItem {
+    void ReleaseNoAnim() override {
+        leaveWrapper();
+        EffectAnimatorItem::ReleaseNoAnim();
+    }
+    void ReleaseAs(const std::string& state) { mHaveEndAnim && mAnimator ? SetTrigger(state) : Dispose(); }
+};
+
+/// One that is used once.
+struct UIEffectEndItem : EffectItem {
+    std::function<void()> mReleaseCallBack;
+    void Release() override {
+        Log::d("结束特效");
+        if (const auto callback = std::exchange(mReleaseCallBack, {})) callback();
+        Dispose();
+    }
+};
+
+Define<EffectUIAnimatorItem, EffectUIItem> effectUIAnimatorItem("EffectUIAnimatorItem", {});
+Define<EffectFGUIAnimatorItem, EffectUIItem> effectFGUIAnimatorItem("EffectFGUIAnimatorItem", {
+    {"Show", &EffectUIItem::SetVisible},
+    {"Release", &EffectItem::Release},
+    {"Release", &EffectFGUIAnimatorItem::ReleaseAs},
+});
+Define<UIEffectEndItem, EffectItem> uiEffectEndItem("UIEffectEndItem", {{"mReleaseCallBack", &UIEffectEndItem::mReleaseCallBack}});
+}  // namespace

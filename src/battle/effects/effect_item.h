@@ -13,11 +13,12 @@ class Model;
 }
 
 /// Something to be seen for a while. It counts its time down and gives itself back; a looping one waits for its owner. The
-/// clock of what it shows, on its object or below it, is its own: both last equally long, and stand still together.
+/// clock of what it shows, on its object or below it, is its own: both last equally long. Its template says how long that is, or
+/// else what it shows.
 class EffectItem : public PrefabNode {
    public:
     bool loop = false;
-    float totalTime = 0.5f, time = 0;
+    float totalTime = 0, time = 0;
     bool mPause = false;
 
     void SetTime(float newTime);
@@ -42,6 +43,7 @@ class EffectItem : public PrefabNode {
 
    private:
     float mTemplateTime = 0;
+    bool mTemplateLoops = false;
 };
 
 /// One that may play an end before it goes.
@@ -70,29 +72,27 @@ class EffectChildItem : public EffectAnimatorItem {
 /// One that is seen within the interface.
 class EffectUIItem : public EffectAnimatorItem {
    public:
+    Ref<ui::Model> mWrapper;
     void SetWrapper(ui::Model& wrapper);
     void SetVisible(bool visible) { object().setActive(visible); }
     void ReleaseNoAnim() override;
     void Dispose() override;
 
-   private:
+   protected:
     void leaveWrapper();
-    Ref<ui::Model> mWrapper;
 };
 
 /// A bolt between two units, as long as their distance. The end at one who dies stays where it was.
 class EffectShanDianItem : public EffectItem {
    public:
+    Ref<Transform> mStartTrans, mEndTrans;
+    Vec3 mStartPos, mEndPos;
+    void SetStartAndEnd(Transform& start, Transform& end);
+    void SetUnit(LogicUnit* start, LogicUnit* end);  ///< who has to live so that an end follows its place
     void SetUnits(LogicUnit& start, LogicUnit& end, int32_t point) override;
     void update() override;
 
    private:
-    struct End {
-        Lease<LogicUnit> unit;
-        Ref<Transform> point;
-        Vec3 pos;
-        void follow();
-    };
-    End mStart, mEnd;
+    Lease<LogicUnit> mStartUnit, mEndUnit;
     void stretch();
 };

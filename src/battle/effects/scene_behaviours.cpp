@@ -24,6 +24,10 @@ struct TrailController : Component {
     Ref<Ribbon> mRender;
     bool mCalac = false;
     int32_t mFrame = 0;
+    float mOldTime = 0;  ///< of the trail, for scripts that make it shorter for a while
+    void onStart() override {
+        if (mRender) mOldTime = mRender->trail;
+    }
     void onDisable() override {
         mFrame = 0;
         mCalac = true;
@@ -82,6 +86,8 @@ struct BuildEffectItem : EffectItem {
 };
 /// Corners around so many cells, of which it stands in the middle of the first.
 struct CornerEffectItem : PrefabNode {
+    bool loop = false;
+    float totalTime = 0, time = 0;
     Place bottomLeft, topLeft, bottomRight, topRight;
     void SetPosition(int32_t width, int32_t height) {
         const auto x = static_cast<float>(width), z = static_cast<float>(height);
@@ -93,9 +99,20 @@ struct CornerEffectItem : PrefabNode {
     }
 };
 
-Define<Billboard, Component> billboard("Billboard", {});
-Define<TrailController, Component> trailController("TrailController", {{"mRender", &TrailController::mRender}});
-Define<ObjectHideScript, Component> objectHideScript("ObjectHideScript", {{"mHideTime", &ObjectHideScript::mHideTime}});
+Define<Billboard, Component> billboard("Billboard", {
+    {"direction", &Billboard::direction},
+    {"mCameraQuaternion", &Billboard::mCameraQuaternion},
+});
+Define<TrailController, Component> trailController("TrailController", {
+    {"mRender", &TrailController::mRender},
+    {"mCalac", &TrailController::mCalac},
+    {"mFrame", &TrailController::mFrame},
+    {"mOldTime", &TrailController::mOldTime},
+});
+Define<ObjectHideScript, Component> objectHideScript("ObjectHideScript", {
+    {"mHideTime", &ObjectHideScript::mHideTime},
+    {"mTime", &ObjectHideScript::mTime},
+});
 Define<EffectLineRenderItem, EffectItem> effectLineRenderItem("EffectLineRenderItem", {
     {"mLineRenderer", &EffectLineRenderItem::mLineRenderer},
     {"mLineRenderer2", &EffectLineRenderItem::mLineRenderer2},
@@ -111,10 +128,14 @@ Define<BuildEffect, Component> buildEffect("BuildEffect", {
 Define<BuildEffectItem, EffectItem> buildEffectItem("BuildEffectItem", {
     {"mAllow", &BuildEffectItem::mAllow},
     {"mNotAllow", &BuildEffectItem::mNotAllow},
+    {"allow", &BuildEffectItem::allow},
     {"SetAllow", &BuildEffectItem::SetAllow},
     {"SetScale", &BuildEffectItem::SetScale},
 });
 Define<CornerEffectItem, PrefabNode> cornerEffectItem("CornerEffectItem", {
+    {"loop", &CornerEffectItem::loop},
+    {"totalTime", &CornerEffectItem::totalTime},
+    {"time", &CornerEffectItem::time},
     {"bottomLeft", &CornerEffectItem::bottomLeft},
     {"topLeft", &CornerEffectItem::topLeft},
     {"bottomRight", &CornerEffectItem::bottomRight},

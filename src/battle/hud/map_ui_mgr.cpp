@@ -1,12 +1,13 @@
 #include "battle/hud/map_ui_mgr.h"
 
+#include "battle/hud/bars.h"
 #include "battle/units/logic_unit.h"
 #include "platform/class_table.h"
 #include "platform/scene/visual.h"
 
 static constexpr const char* Package = "lobby";
 
-static ui::Group* addLayer(const char* name) {
+ui::Group* addLayer(const char* name) {
     auto& layer = ui::make<ui::Group>();
     layer.name = name;
     layer.touchable = false;
@@ -14,63 +15,132 @@ static ui::Group* addLayer(const char* name) {
     layer.makeFullScreen();
     return &layer;
 }
-void MapUIMgr::onCreate() {
-    if (!ui::Package::find(Package)) return;
-    mMajorRoot = addLayer("MajorRoot");
-    mHurtRoot = addLayer("HurtRoot");
-}
-void MapUIMgr::OnDestory() {
-    for (const auto& layer : {mHurtRoot, mMajorRoot})
-        if (layer) layer->dispose();
-}
-
-static size_t placeOf(HurtNumber type) { return static_cast<size_t>(type) - 1; }
-
-ui::Group* MapUIMgr::numberOf(HurtNumber type) {
-    static constexpr std::array<const char*, Kinds> names{"hurtNormal", "hurtCrit", "hurtPlayer", "healing", "hurtDot"};
-    auto& idle = mIdle[placeOf(type)];
-    if (!idle.empty()) {
-        ui::Group* const used = idle.back().get();
-        idle.pop_back();
-        return used;
-    }
-    ui::Group* const layer = (type == HurtNumber::OnHero || type == HurtNumber::Healing ? mMajorRoot : mHurtRoot).get();
-    if (!layer) return nullptr;
-    auto* const made = dynamic_cast<ui::Group*>(ui::Package::create(Package, names[placeOf(type)]));
-    if (made) layer->add(made);
-    return made;
-}
-
-void MapUIMgr::AddHurtUI(HurtNumber type, int32_t hurtNum, Vec3 pos) {
-    if (hurtNum < 1 || mHurtLst.size() > 60 || placeOf(type) >= Kinds) return;
-    ++mShown;
-    ui::Group* const number = numberOf(type);
-    mHurtLst.push_back({type, number, 0.5f});
+std::optional<Vec2> onScreen(Vec3 pos) {
     const Camera* const camera = Camera::main();
-    if (!number || !camera) return;
+    if (!camera) return {};
     const Vec3 at = camera->toScreen(pos) * (1 / ui::Root::get().unit());
-    number->setPlace(at.x, at.y);
-    number->setVisible(true);
-    if (ui::Element* text = number->child("hurtNum")) {
+    return Vec2{at.x, at.y};
+}
+
+// ------------------------------------------------------------------ a number
+
+void Hurt::Show(int32_t hurtNum, float x, float y) {
+    mTime = 0.5f;
+    mIsIdle = false;
+    if (!mUI) return;
+    mUI->setPlace(x, y);
+    mUI->setVisible(true);
+    if (ui::Element* text = mUI->child("hurtNum")) {
         text->setText(std::to_string(hurtNum));
         text->alpha = 1;
         text->setY(-text->height() / 2);  // its last motion took it away
     }
-    number->play("rise");
+    mUI->play("rise");
+}
+void Hurt::Release() {
+    if (std::exchange(mIsIdle, true)) return;
+    if (mUI) mUI->setVisible(false);
+    if (HurtPoolMgr* pool = HurtPoolMgr::TryGetInstance()) pool->Despawn(shared_from_this());
 }
 
+// ------------------------------------------------------------------ all numbers
+
+void HurtPoolMgr::onCreate() {
+    if (!ui::Package::find(Package)) return;
+    mMajorRoot = addLayer("MajorRoot");
+    mHurtRoot = addLayer("HurtRoot");
+}
+void HurtPoolMgr::OnDestory() {
+    for (const auto& layer : {mHurtRoot, mMajorRoot})
+        if (layer) layer->dispose();
+}
+
+std::shared_ptr<Hurt> HurtPoolMgr::make(HurtNumber type) const {
+    static constexpr std::array<const char*, Kinds> names{"hurtNormal", "hurtCrit", "hurtPlayer", "healing", "hurtDot"};
+    auto made = std::make_shared<Hurt>();
+    made->mType = type;
+    ui::Group* const layer = (type == HurtNumber::OnHero || type == HurtNumber::Healing ? mMajorRoot : mHurtRoot).get();
+    if (!layer) return made;
+    made->mUI = dynamic_cast<ui::Group*>(ui::Package::create(Package, names[placeOf(type)]));
+    if (made->mUI) layer->add(made->mUI.get());
+    return made;
+}
+void HurtPoolMgr::Despawn(std::shared_ptr<Hurt> hurt) {
+    if (const size_t place = placeOf(hurt->mType); place < Kinds) mIdle[place].push_back(std::move(hurt));
+}
+void HurtPoolMgr::PreLoad(HurtNumber type, int32_t count) {
+    constexpr int32_t Most = 61;  // as many as are seen at once
+    if (placeOf(type) >= Kinds) return;
+    for (int32_t i = 0; i < std::min(count, Most); ++i) Despawn(make(type));
+}
+std::shared_ptr<Hurt> HurtPoolMgr::Spawn(HurtNumber type, int32_t hurtNum, Vec3 pos) {
+    if (placeOf(type) >= Kinds) return nullptr;
+    auto& idle = mIdle[placeOf(type)];
+    if (idle.empty()) idle.push_back(make(type));
+    const std::shared_ptr<Hurt> hurt = std::move(idle.back());
+    idle.pop_back();
+    const Vec2 at = onScreen(pos).value_or(Vec2());
+    hurt->Show(hurtNum, at.x, at.y);
+    return hurt;
+}
+
+void MapUIMgr::AddHurtUI(HurtNumber type, int32_t hurtNum, Vec3 pos) {
+    if (hurtNum < 1 || mHurtLst.size() > 60) return;
+    const std::shared_ptr<Hurt> hurt = HurtPoolMgr::GetInstance().Spawn(type, hurtNum, pos);
+    if (!hurt) return;
+    ++mShown;
+    mHurtLst.push_back(hurt);
+}
 void MapUIMgr::onUpdate(float dt) {
-    std::erase_if(mHurtLst, [&](Hurt& hurt) {
-        if ((hurt.time -= dt) > 0) return false;
-        if (hurt.number) {
-            hurt.number->setVisible(false);
-            mIdle[placeOf(hurt.type)].push_back(hurt.number);
-        }
+    std::erase_if(mHurtLst, [dt](const std::shared_ptr<Hurt>& hurt) {
+        if (!hurt->onUpdate(dt)) return false;
+        hurt->Release();
         return true;
     });
 }
 
+// ------------------------------------------------------------------ what else stands in the world
+
+void MapUIMgr::AddMapUI(const std::shared_ptr<MapUI>& one) {
+    if (!one || std::ranges::find(mUILst, one) != mUILst.end()) return;
+    mUILst.push_back(one);
+    one->Show();
+}
+void MapUIMgr::RemoveMapUI(const std::shared_ptr<MapUI>& one) {
+    if (std::erase(mUILst, one) > 0) one->Hide();
+}
+void MapUIMgr::UpdatePos() {
+    for (const auto& one : mUILst) one->UpdatePos();
+}
+void MapUIMgr::OnDestory() {
+    HurtPoolMgr::DoDestroyInstance();
+    if (MapUIPoolMgr* bars = MapUIPoolMgr::TryGetInstance()) bars->Clear();
+}
+
+static Define<MapUI> mapUI("MapUI", {
+    {"Show", &MapUI::Show},
+    {"Hide", &MapUI::Hide},
+    {"UpdatePos", &MapUI::UpdatePos},
+});
+static Define<Hurt> hurt("Hurt", {
+    {"mType", &Hurt::mType},
+    {"mUI", &Hurt::mUI},
+    {"mTime", &Hurt::mTime},
+    {"Show", &Hurt::Show},
+    {"onUpdate", &Hurt::onUpdate},
+    {"Release", &Hurt::Release},
+});
+static Define<HurtPoolMgr> hurtPoolMgr("HurtPoolMgr", {
+    {"GetInstance", getter(&HurtPoolMgr::GetInstance)},
+    {"Spawn", &HurtPoolMgr::Spawn},
+    {"PreLoad", &HurtPoolMgr::PreLoad},
+    {"initData", method([](HurtPoolMgr&) {})},  // it is there now
+});
 static Define<MapUIMgr> mapUIMgr("MapUIMgr", {
     {"GetInstance", getter(&MapUIMgr::GetInstance)},
+    {"mUILst", &MapUIMgr::mUILst},
     {"AddHurtUI", &MapUIMgr::AddHurtUI},
+    {"AddMapUI", &MapUIMgr::AddMapUI},
+    {"RemoveMapUI", &MapUIMgr::RemoveMapUI},
+    {"UpdatePos", &MapUIMgr::UpdatePos},
 });

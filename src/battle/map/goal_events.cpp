@@ -12,15 +12,15 @@ namespace {
 /// Shows a countdown, and what is reached; whoever reaches the goal gets a prop.
 class GoalEvent : public MapEvent {
    public:
-    float mTarget = 0, mShowTime = 0;
-    int32_t mRewardId = 0, mInitKillCount = 0, mCurKillCount = 0;
+    float mTarget = 0;
+    int32_t mShowTime = 0, mRewardId = 0, mInitKillCount = 0, mCurKillCount = 0;
     std::string GetTaskProgress() const override { return progressWith({mShowTime, progress(), mTarget}); }
 
    protected:
     virtual int32_t progress() const { return mCurKillCount; }
     void begin() override {
         mTarget = valueAt(mCfg->targets, 0);
-        mShowTime = std::trunc(mTime);
+        mShowTime = toInt(mTime);
         mRewardId = rewardAt(0);
         mInitKillCount = UnitMgr::GetInstance().mWaves.mKillCount;
     }
@@ -31,8 +31,8 @@ class GoalEvent : public MapEvent {
     }
     Run countDown(float dt) {
         if ((mTime -= dt) <= 0) return Run::Over;
-        if (mTime + 1 <= mShowTime) {
-            mShowTime = std::ceil(mTime);
+        if (mTime + 1 <= static_cast<float>(mShowTime)) {
+            mShowTime = wholeUp(mTime);
             tell();
         }
         return Run::On;
@@ -79,10 +79,15 @@ struct MapWuShangKillEvent : MapTimeKillEvent {
 /// So long on one spot, all in all.
 struct MapTimeStandEvent : GoalEvent {
     float mCurStandTime = 0;
+    Vec3 mInitPos;  ///< where he was last
+    void begin() override {
+        GoalEvent::begin();
+        mInitPos = mEventPos;
+    }
     int32_t progress() const override { return toInt(mCurStandTime); }
     float reached(float dt, int32_t) override {
         const Vec3 pos = MapMgr::GetInstance().mCenterPos;
-        if (std::exchange(mEventPos, pos) == pos)
+        if (std::exchange(mInitPos, pos) == pos)
             mCurStandTime += dt;
         else
             tell();
@@ -148,7 +153,7 @@ class MapLvQuanEvent : public CircleEvent {
 
    private:
     enum End : int32_t { Lost = 1, Won = 2 };
-    std::string GetTaskProgress() const override { return progressWith({std::ceil(mDelay), mShowTime}); }
+    std::string GetTaskProgress() const override { return progressWith({wholeUp(mDelay), mShowTime}); }
     void begin() override {
         CircleEvent::begin();
         mDelay = mCfg->delay;
@@ -167,28 +172,27 @@ class MapLvQuanEvent : public CircleEvent {
         mSuccess = true;
         return endAs(Won);
     }
-    void HandleEventSuccess() override {
-        Log::d("掉落东西了哈。。。。。。pos=", toText(mEventPos), " rewardId=", mRewardId);
-        CircleEvent::HandleEventSuccess();
-    }
     Run endAs(End how) {
         if (mEffect) mEffect->SetInteger("endvalue", how);
         return Run::Over;
+    }
+    void HandleEventSuccess() override {
+        Log::d("掉落东西了哈。。。。。。pos=", toText(mEventPos), " rewardId=", mRewardId);
+        CircleEvent::HandleEventSuccess();
     }
 };
 
 
 // ------------------------------------------------------------------ for scripts that show how far he is
 
-/// Whole ones have no fraction in a text.
-template <float GoalEvent::*Number>
-auto number = getter(+[](GoalEvent& self) -> Value {
-    const float value = self.*Number;
-    return std::trunc(value) == value ? Value(toInt(value)) : Value(value);
-});
+/// A whole one has no fraction in a text.
+Value targetOf(GoalEvent& event) {
+    const float target = event.mTarget;
+    return std::trunc(target) == target ? Value(toInt(target)) : Value(target);
+}
 DefineOfBattle<GoalEvent, MapEvent> goalTable("Game.MapGoalEvent", {
-    {"mTarget", number<&GoalEvent::mTarget>},
-    {"mShowTime", number<&GoalEvent::mShowTime>},
+    {"mTarget", getter(&targetOf)},
+    {"mShowTime", &GoalEvent::mShowTime},
     {"mCurKillCount", &GoalEvent::mCurKillCount},
     {"mInitKillCount", &GoalEvent::mInitKillCount},
     {"mRewardId", &GoalEvent::mRewardId},

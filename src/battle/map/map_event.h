@@ -1,4 +1,6 @@
 #pragma once
+#include <cmath>
+
 #include "battle/kinds.h"
 #include "battle/transient.h"
 
@@ -38,6 +40,8 @@ class MapEvent : public Transient {
     int32_t rewardAt(int32_t index) const;                 ///< a prop; 0 beyond the list
 
     static void tell();  ///< who shows the event
+    /// Seconds that are left, as they are shown: never "-0" once they are over.
+    static int32_t wholeUp(float seconds) { return toInt(std::ceil(seconds)); }
     /// The row's text with these in place of {0}, {1} and so on.
     std::string progressWith(const Args& values) const;
 };

@@ -1,6 +1,7 @@
 #include "battle/map/map_mgr.h"
 
 #include "battle/map/map_prop.h"
+#include "battle/map/map_render_mgr.h"
 #include "battle/missing.h"
 #include "battle/strike.h"
 #include "config/tables/maps.h"
@@ -8,6 +9,11 @@
 #include "platform/class_table.h"
 #include "platform/interface/root.h"
 #include "platform/scene/visual.h"
+
+void MapMgr::OnDestory() {
+    mItems.clear();
+    MapRenderMgr::DoDestroyInstance();
+}
 
 // ------------------------------------------------------------------ what lies around
 
@@ -18,13 +24,11 @@ MapData* MapMgr::addProps(Vec3 pos, int32_t id, bool anim) {
     if (row && !item) logMissing("class for props of kind", row->poolType);
     if (!item) return nullptr;
     item->initData(id, sUid++, pos, anim);
-    return &mItems.add(std::move(item));
+    return &take(std::move(item));
 }
 
-/// They are in the order of their numbers.
 MapData* MapMgr::GetMapItem(int32_t uid) const {
-    const auto found = std::ranges::lower_bound(mItems.all(), uid, {}, &MapData::mUid);
-    return found != mItems.end() && (*found)->mUid == uid && (*found)->mIsListed ? *found : nullptr;
+    return mItems.find([uid](const MapData& item) { return item.mUid == uid && item.mIsListed; });
 }
 void MapMgr::AddMapItem(MapData& item) { item.mIsListed = true; }
 void MapMgr::RemoveMapItem(int32_t uid) {
@@ -42,6 +46,7 @@ void MapMgr::onUpdate(float dt) {
 }
 /// Where he stands, less is to be found.
 void MapMgr::UpdateMajorPos(Vec3 pos) {
+    if (!isSomewhere(pos)) return;
     mCenterPos = pos;
     mCheckNear = true;
     mStayTime = 0;
@@ -105,7 +110,7 @@ static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"mModel", &MapMgr::mModel},
     {"mEffect", &MapMgr::mEffect},
     {"mProp", &MapMgr::mProp},
-    {"mCenterPos", &MapMgr::mCenterPos},
+    {"mCenterPos", getter(+[](MapMgr& self) { return self.mCenterPos; }, &MapMgr::UpdateMajorPos)},
     {"mBossCenterPos", &MapMgr::mBossCenterPos},
     {"mBossEffect", getter(+[](MapMgr& self) { return self.mBossEffect.get(); })},
     {"mSearchRange", &MapMgr::mSearchRange},
@@ -148,7 +153,7 @@ static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
      })},
     {"AddToNode", &MapMgr::AddToNode},
     {"RemoveNode", method([](MapMgr& self, int32_t id, MapData& item) {
-         if (MapNode* node = self.nodes().find(id)) node->Remove(item);
+         if (MapNode* node = self.nodes().find(Cell(id))) node->Remove(item);
      })},
     {"GetGridCount", method(GetGridCount)},
     {"GetMapPropByGrid", method(GetMapPropByGrid)},

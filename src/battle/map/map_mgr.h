@@ -41,6 +41,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     // What lies around.
     /// Drops a prop near a place, in a bow if that is wanted; null, with an error line, when there is no such row.
     MapData* addProps(Vec3 pos, int32_t id, bool anim);
+    MapData& take(New<MapData> item) { return mItems.add(std::move(item)); }  ///< steps it from now on
     const Running<MapData>& items() const { return mItems; }
     MapData* GetMapItem(int32_t uid) const;
     void AddMapItem(MapData& item);
@@ -58,7 +59,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     // How it comes to the hero.
     void SetSearchRange(float range) { mSearchRange = mReach = range; }
     void SetSearchRangeMult(float mult) { mReach = mSearchRange * mult; }
-    void UpdateMajorPos(Vec3 pos);  ///< he moved
+    void UpdateMajorPos(Vec3 pos);  ///< he moved; nowhere is no place
     void onUpdate(float dt);
     void CheckMajorNearItems() { CheckDashNearItems(mCenterPos, mReach); }
     void CheckDashNearItems(Vec3 pos, float radius);  ///< takes what lies around a place and wants to be taken
@@ -69,7 +70,7 @@ class MapMgr : public SingletonBase<MapMgr> {
     void rebuildObstacles();      ///< the same a moment later, when what goes is gone
 
    protected:
-    void OnDestory() override { mItems.clear(); }
+    void OnDestory() override;
 
    private:
     void eachListed(void (MapData::*act)(Vec3));

@@ -96,7 +96,7 @@ Vec3 MapMgr::nearestIn(const Cells& cells, int32_t first, int32_t last) const {
 Vec3 MapMgr::CalacEventPoint(float radius) const {
     constexpr int32_t Rings = 5, Widest = 100;
     Log::d("CalacEventPoint radius=", radius);
-    const int32_t r = std::min(toInt(radius), Widest), left = toInt(mCenterPos.x) - r, low = toInt(mCenterPos.z) - r;
+    const int32_t r = std::clamp(toInt(radius), 0, Widest), left = toInt(mCenterPos.x) - r, low = toInt(mCenterPos.z) - r;
     for (int32_t x = left; x <= left + 2 * r; ++x)
         for (int32_t z = low; z <= low + 2 * r; ++z)
             if (mEventDict.has(x, z)) return cornerOf(x, z);

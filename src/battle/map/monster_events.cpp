@@ -12,10 +12,11 @@ namespace {
 /// One more monster, which stays.
 struct MapMonsterEvent : MapEvent {
     Lease<LogicMonster> mMonster;
+    bool mHasCome = false;  ///< where nobody came, nobody is beaten
     void begin() override {
         mEventPos = calacEventBornPos();
         mMonster = UnitMgr::GetInstance().AddMonster(mCfg->monsterid, mEventPos);
-        if (!mMonster) mTime = 0;  // nobody to be beaten
+        mHasCome = static_cast<bool>(mMonster);
     }
     bool lives() const { return mMonster && !mMonster->Die(); }
     void takeAway() {
@@ -26,7 +27,7 @@ struct MapMonsterEvent : MapEvent {
 /// One to be outlived.
 struct MapTimeMonsterEvent : MapMonsterEvent {
     Run step(float dt, int32_t) override {
-        if (mTime <= 0) return Run::Over;
+        if (!mHasCome) return Run::Over;
         return (mTime -= dt) > 0 ? Run::On : win();
     }
     void HandleEventSuccess() override {
@@ -38,7 +39,7 @@ struct MapTimeMonsterEvent : MapMonsterEvent {
 /// One to be killed before it is gone, full of loot.
 struct MapDiaoLuoMonsterEvent : MapMonsterEvent {
     Run step(float dt, int32_t) override {
-        if (mTime <= 0) return Run::Over;
+        if (!mHasCome) return Run::Over;
         mTime -= dt;
         return lives() ? runs(mTime > 0) : win();
     }
@@ -48,12 +49,13 @@ struct MapDiaoLuoMonsterEvent : MapMonsterEvent {
     }
 };
 
-/// A totem: as long as it stands it does one thing, beaten another.
+/// A totem: as long as it stands it does one thing, beaten another. A monster that is none is left to itself.
 struct MapTuTengEvent : MapMonsterEvent {
     bool mMonsterEffect = true;
     LogicTuTengMonster* totem() const { return dynamic_cast<LogicTuTengMonster*>(mMonster.get()); }
     void begin() override {
         MapMonsterEvent::begin();
+        if (!totem()) mMonster = {};
         if (!mMonster) return;
         mMonster->UseRotation(toward(mMonster->Pos(), MapMgr::GetInstance().mCenterPos));
         mMonster->CreateSkill(0);
@@ -63,7 +65,7 @@ struct MapTuTengEvent : MapMonsterEvent {
             takeAway();
             return Run::Over;
         }
-        if (mMonsterEffect && totem() && !totem()->mEffectMonster) {
+        if (mMonsterEffect && mMonster && !totem()->mEffectMonster) {
             mMonsterEffect = false;
             mMonster->mSkillLst.clear();
             mMonster->CreateSkill(1);
@@ -113,7 +115,7 @@ class WaveEvent : public MapEvent {
     void begin() override { mPerCount = bearable(toInt(valueAt(mCfg->propertyvalues, 0))); }
     Run step(float dt, int32_t kills) override {
         if (MapEvent::step(dt, kills) == Run::Over) return Run::Over;
-        if (mPerCount > 0 && due(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) bornPerMonsters();
+        if (due(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) bornPerMonsters();
         return Run::On;
     }
     virtual void bornPerMonsters() = 0;

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "foundation/log.h"
+#include "foundation/script_routine.h"
 #include "platform/class_table.h"
 #include "platform/scene/visual.h"
 
@@ -50,7 +51,7 @@ int32_t NavMeshMgr::AddCapsule(int32_t, CapsuleCollider* collider) {
     if (!collider) return 0;
     const float r = collider->radius, d = r * std::numbers::sqrt2_v<float> / 2, half = collider->height / 2;
     return keepOfScene({blockOf({{-r, 0}, {-d, d}, {0, r}, {d, d}, {r, 0}, {d, -d}, {0, -r}, {-d, -d}}, -half, half,
-                                placeOn(collider->transform()))});
+                                [collider](Vec3 corner) { return collider->transform().toWorld(collider->center + corner); })});
 }
 int32_t NavMeshMgr::AddBoxCollider(BoxCollider* collider) {
     return collider ? keepOfScene({boxOf({}, collider->size, placeOn(collider->transform()))}) : 0;
@@ -77,27 +78,32 @@ void NavMeshMgr::CollectSources() {
 }
 /// The other thread gets copies of all that it looks at.
 void NavMeshMgr::UpdateNavMesh(bool asyncUpdate) {
-    constexpr float Height = 12;
+    constexpr float Height = 12, Widest = 1000;
     CollectSources();
     std::vector<Block> blocks;
     for (const auto& source : mSourceLst) blocks.insert(blocks.end(), source->blocks.begin(), source->blocks.end());
-    mOperation = std::async(asyncUpdate ? std::launch::async : std::launch::deferred, [blocks = std::move(blocks), side = size] {
+    mNext = [blocks = std::move(blocks), side = std::fmin(std::fmax(size, 1.0f), Widest)] {
         return Ways::build(blocks, {0, -Height, 0}, {side, Height, side});
-    });
+    };
     if (asyncUpdate) return;
-    mWays = mOperation.get();
+    mWays = std::exchange(mNext, nullptr)();
+    mIsOutdated = mOperation.valid();
     mNavMeshBuilded = true;
 }
-Routine NavMeshMgr::rebuild() {
-    for (;;) {
-        if (mNavMeshBuilded || mSourceDict.empty()) {
+void NavMeshMgr::update() {
+    if (mOperation.valid() && mOperation.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+        if (Found found = mOperation.get(); !std::exchange(mIsOutdated, false)) mWays = std::move(found);
+    if (mNext && !mOperation.valid()) mOperation = std::async(std::launch::async, std::exchange(mNext, nullptr));
+}
+Routine NavMeshMgr::rebuild(Ref<NavMeshMgr> ways) {
+    while (ways) {
+        if (ways->mNavMeshBuilded || ways->mSourceDict.empty()) {
             co_yield Seconds(1);
             continue;
         }
-        mNavMeshBuilded = true;
-        UpdateNavMesh(true);
-        while (mOperation.valid() && mOperation.wait_for(std::chrono::seconds(0)) != std::future_status::ready) co_yield NextFrame();
-        if (mOperation.valid()) mWays = mOperation.get();
+        ways->mNavMeshBuilded = true;
+        ways->UpdateNavMesh(true);
+        while (ways && (ways->mNext || ways->mOperation.valid())) co_yield NextFrame();
         co_yield Seconds(0.5f);
     }
 }
@@ -138,6 +144,9 @@ static Define<NavMeshMgr, Component> navMeshMgr("NavMeshMgr", {
     {"mSceneId", &NavMeshMgr::mSceneId},
     {"InitData", method([](NavMeshMgr&) {})},
     {"CalacNavMesh", &NavMeshMgr::CalacNavMesh},
+    {"UpdateNavMesh", method([](NavMeshMgr& self) {
+         return ScriptRoutine::of([ways = Ref<NavMeshMgr>(&self)] { return NavMeshMgr::rebuild(ways); });
+     })},
     {"UpdateNavMesh", &NavMeshMgr::UpdateNavMesh},
     {"CollectSources", &NavMeshMgr::CollectSources},
     {"AddTerrain", &NavMeshMgr::AddTerrain},

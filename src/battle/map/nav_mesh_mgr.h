@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <future>
 
 #include "foundation/singleton.h"
@@ -28,6 +29,7 @@ class NavMeshMgr : public SingletonScriptBehaviour<NavMeshMgr> {
     int32_t mSceneId = -1;                                   ///< the next number for what has none of its own
 
     bool CalacNavMesh(Vec3 srcPos, Vec3 targetPos, NavMeshPath& path) const;
+    /// Finds the ways around what is there now: beside the frames, after those that are being looked for, or at once.
     void UpdateNavMesh(bool asyncUpdate);
     void CollectSources();
     // They say under which number a thing is known, 0 for one that is not there.
@@ -38,15 +40,17 @@ class NavMeshMgr : public SingletonScriptBehaviour<NavMeshMgr> {
     int32_t AddBox(int32_t id, Vec3 pos, float eulerY, Vec3 boxSize);
     void RemoveNavMeshSource(int32_t id);
     void Clear();
-
-   protected:
-    void onStart() override { startRoutine(*this, rebuild()); }
+    static Routine rebuild(Ref<NavMeshMgr> ways);  ///< looks again and again whether something came or went
+    void onStart() override { startRoutine(*this, rebuild(this)); }
+    void update() override;
 
    private:
-    Routine rebuild();
+    using Found = std::shared_ptr<const Ways>;
     int32_t keep(int32_t id, std::vector<Block> blocks);
     int32_t keepOfScene(std::vector<Block> blocks) { return keep(mSceneId--, std::move(blocks)); }
-    std::shared_ptr<const Ways> mWays;
-    std::future<std::shared_ptr<const Ways>> mOperation;
+    Found mWays;
+    std::function<Found()> mNext;
+    std::future<Found> mOperation;
+    bool mIsOutdated = false;  ///< what is being looked for: newer ways are known
     bool mIsRegistered = true;
 };

@@ -25,18 +25,19 @@ struct MapTaskEvent : MapEvent {
 /// Stones or lightning fall around the hero, each announced on the ground. They hurt everybody.
 struct MapYunShiEvent : MapEvent {
     Kept<MonsterSkillCfgItem> mSkillCfg;
-    float mInterval = 0, mShowTime = 0;
+    float mInterval = 0;
+    int32_t mShowTime = 0;
 
-    std::string GetTaskProgress() const override { return progressWith({std::ceil(mTime)}); }
+    std::string GetTaskProgress() const override { return progressWith({wholeUp(mTime)}); }
     void begin() override {
         mSkillCfg = rowOf<MonsterSkillConfig>(mCfg->skillid);
         mInterval = mSkillCfg ? mSkillCfg->interval : mTime;
-        mShowTime = std::trunc(mTime);
+        mShowTime = toInt(mTime);
     }
     Run step(float dt, int32_t kills) override {
         if (MapEvent::step(dt, kills) == Run::Over) return Run::Over;
-        if (mTime + 1 < mShowTime) {
-            mShowTime = std::trunc(mTime);
+        if (mTime + 1 < static_cast<float>(mShowTime)) {
+            mShowTime = toInt(mTime);
             tell();
         }
         if (mSkillCfg && due(mInterval, dt, mSkillCfg->interval)) applySkills();

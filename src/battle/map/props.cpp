@@ -70,24 +70,16 @@ namespace {
 /// Whether it follows the magnet.
 enum class Magnet : uint8_t { Stays, Comes };
 
-/// Its name for scripts, its number in the table, and what it does when it arrives.
-template <class Arrive>
-class Prop {
-   public:
-    Prop(const char* name, PoolEnum kind, Magnet magnet, Arrive) : mKind(kind, name) { sMagnet = magnet; }
-
-   private:
-    static inline Magnet sMagnet;  // every row has an `Arrive` of its own
-    struct Item : MapProp {
-        void RemoveProp(Vec3 pos) override {
-            if (sMagnet == Magnet::Comes && mCanSelect) RemovePropItem(pos);
-        }
-        void arrive(LogicHero& hero) override {
-            count();
-            Arrive()(hero, *mCfg);
-        }
-    };
-    Kind<Item, MapProp> mKind;
+/// One that only does something when it arrives.
+template <void (*Arrive)(LogicHero&, const MapPropCfgItem&), Magnet magnet>
+struct Prop : MapProp {
+    void RemoveProp(Vec3 pos) override {
+        if (magnet == Magnet::Comes && mCanSelect) RemovePropItem(pos);
+    }
+    void arrive(LogicHero& hero) override {
+        count();
+        Arrive(hero, *mCfg);
+    }
 };
 
 /// Flies to him from as far as he looks for things.
@@ -107,30 +99,32 @@ struct MapExpProp : MapProp {
 };
 Kind<MapExpProp, MapProp> experience(PoolEnum::MapExpProp, "Game.Map.MapExpProp", {{"mExpNum", &MapExpProp::mExpNum}});
 
-Prop gold("Game.Map.MapGoldProp", PoolEnum::MapGoldProp, Magnet::Stays,
-          [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddManaAirNum(row.expNum); });
-Prop relics("Game.Map.MapDaoZangProp", PoolEnum::MapDaoZangProp, Magnet::Stays, [](LogicHero&, const MapPropCfgItem& row) {
-    GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum));
-});
-Prop heals("Game.Map.MapRecoverHpProp", PoolEnum::MapRecoverHpProp, Magnet::Comes,
-           [](LogicHero& hero, const MapPropCfgItem& row) {
-               hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
-               hero.PlayRecoverHpEffect(Recovery::Much);
-           });
-Prop expMagnet("Game.Map.MapCollectExpProp", PoolEnum::MapCollectExpProp, Magnet::Comes,
-               [](LogicHero&, const MapPropCfgItem&) { MapMgr::GetInstance().CollectExpItems(); });
-Prop sceneSkill("Game.Map.MapSceneSkillProp", PoolEnum::MapSceneSkillProp, Magnet::Stays,
-                [](LogicHero& hero, const MapPropCfgItem& row) {
-                    if (!hero.Die()) hero.CreateSkill(row.skillid);
-                });
-
+void gold(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddManaAirNum(row.expNum); }
+void relics(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum)); }
+void heal(LogicHero& hero, const MapPropCfgItem& row) {
+    hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
+    hero.PlayRecoverHpEffect(Recovery::Much);
+}
+void pullExperience(LogicHero&, const MapPropCfgItem&) { MapMgr::GetInstance().CollectExpItems(); }
+void cast(LogicHero& hero, const MapPropCfgItem& row) {
+    if (!hero.Die()) hero.CreateSkill(row.skillid);
+}
 // They queue a choice of skills. A letter of the school is only counted.
-Prop skill("Game.Map.MapSkillItemProp", PoolEnum::MapSkillProp, Magnet::Comes,
-           [](LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mChoices.HandleSelectPositiveSkill(row.sectprob); });
-Prop passiveSkill("Game.Map.MapPasstiveSkillProp", PoolEnum::MapPassiveSkillProp, Magnet::Comes,
-                  [](LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().mChoices.HandleRandomPassiveSkill(); });
-Prop letter("Game.Map.MapLiuPaiSkillProp", PoolEnum::MapLiuPaiSkillProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem&) {});
-Prop wheel("Game.Map.MapLunPanProp", PoolEnum::MapLunPanProp, Magnet::Comes, [](LogicHero&, const MapPropCfgItem& row) {
+void offerSkill(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mChoices.HandleSelectPositiveSkill(row.sectprob); }
+void offerPassiveSkill(LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().mChoices.HandleRandomPassiveSkill(); }
+void turnWheel(LogicHero&, const MapPropCfgItem& row) {
     if (sizeOf(row.value) > 2) GameMgr::GetInstance().mChoices.HandleRandomLunPanSkill(idAt(row.value, 0), idAt(row.value, 1), idAt(row.value, 2));
-});
+}
+void nothing(LogicHero&, const MapPropCfgItem&) {}
+
+using enum Magnet;
+Kind<Prop<gold, Stays>, MapProp> goldProp(PoolEnum::MapGoldProp, "Game.Map.MapGoldProp");
+Kind<Prop<relics, Stays>, MapProp> relicProp(PoolEnum::MapDaoZangProp, "Game.Map.MapDaoZangProp");
+Kind<Prop<heal, Comes>, MapProp> healProp(PoolEnum::MapRecoverHpProp, "Game.Map.MapRecoverHpProp");
+Kind<Prop<pullExperience, Comes>, MapProp> magnetProp(PoolEnum::MapCollectExpProp, "Game.Map.MapCollectExpProp");
+Kind<Prop<cast, Stays>, MapProp> castProp(PoolEnum::MapSceneSkillProp, "Game.Map.MapSceneSkillProp");
+Kind<Prop<offerSkill, Comes>, MapProp> skillProp(PoolEnum::MapSkillProp, "Game.Map.MapSkillItemProp");
+Kind<Prop<offerPassiveSkill, Comes>, MapProp> passiveSkillProp(PoolEnum::MapPassiveSkillProp, "Game.Map.MapPasstiveSkillProp");
+Kind<Prop<nothing, Comes>, MapProp> letterProp(PoolEnum::MapLiuPaiSkillProp, "Game.Map.MapLiuPaiSkillProp");
+Kind<Prop<turnWheel, Comes>, MapProp> wheelProp(PoolEnum::MapLunPanProp, "Game.Map.MapLunPanProp");
 }  // namespace

@@ -17,10 +17,10 @@ void Cells::each(const SceneMap::Areas& areas, Act act) {
     }
 }
 void Cells::add(const SceneMap::Areas& areas) {
-    each(areas, [this](int32_t cell) { (*mKeys)[cell] = 1; });
+    each(areas, [this](Cell cell) { (*mKeys)[cell] = 1; });
 }
 void Cells::remove(const SceneMap::Areas& areas) {
-    each(areas, [this](int32_t cell) { mKeys->unordered_erase(cell); });
+    each(areas, [this](Cell cell) { mKeys->unordered_erase(cell); });
 }
 
 namespace {
@@ -33,19 +33,19 @@ struct ObstacleCollect : Component {
     static void collect(const Transform& at) {
         if (const auto* box = at.object().get<BoxCollider>()) {
             const float x = box->size.x / 2, z = box->size.z / 2;
-            add(at, {{-x, 0, -z}, {x, 0, -z}, {x, 0, z}, {-x, 0, z}});
+            add(at, box->center, {{-x, 0, -z}, {x, 0, -z}, {x, 0, z}, {-x, 0, z}});
         }
         if (const auto* round = at.object().get<CapsuleCollider>()) {
             std::vector<Vec3> corners;
             for (int i = 0; i < 8; ++i) corners.push_back(Quat::euler({0, 45.0f * static_cast<float>(i), 0}) * Vec3{0, 0, round->radius});
-            add(at, corners);
+            add(at, round->center, corners);
         }
         for (const Transform* child : at.children()) collect(*child);
     }
-    static void add(const Transform& at, const std::vector<Vec3>& corners) {
+    static void add(const Transform& at, Vec3 center, const std::vector<Vec3>& corners) {
         std::vector<Vec2> ground;
         for (const Vec3 corner : corners) {
-            const Vec3 there = at.toWorld(corner);
+            const Vec3 there = at.toWorld(center + corner);
             ground.push_back({there.x, there.z});
         }
         UnitMgr::GetInstance().mCrowd.addObstacle(std::move(ground));
@@ -62,5 +62,6 @@ static Define<SceneMap, Component> sceneMap("SceneMap", {
     {"mBossDatas", &SceneMap::mBossDatas},
     {"mObstacleDatas", &SceneMap::mObstacleDatas},
     {"mPotDatas", &SceneMap::mPotDatas},
+    {"mPointsLst", &SceneMap::mPointsLst},
 });
 static Define<SceneMapPoints, Component> sceneMapPoints("SceneMapPoints", {{"mPointsLst", &SceneMapPoints::mPointsLst}});

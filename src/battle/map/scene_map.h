@@ -18,7 +18,7 @@ class SceneMap : public Component {
     Vec2 size;
     Areas mReformDatas, mEventDatas, mBossDatas;  ///< where monsters are born, events happen, bosses fight
     Areas mObstacleDatas;                         ///< cut out of all three
-    std::vector<Vec3> mPotDatas;
+    std::vector<Vec3> mPotDatas, mPointsLst;      ///< where jars may stand; the scripts' own places
 };
 
 /// Places that a map's scene marks for one battle or another.
@@ -30,7 +30,7 @@ class SceneMapPoints : public Component {
 /// A set of square metres of the map.
 class Cells {
    public:
-    using Keys = OrderedMap<int32_t, int32_t>;  // as scripts know it, which may add and remove some: each leads to 1
+    using Keys = OrderedMap<Cell, int32_t>;  // as scripts know it, which may add and remove some: each leads to 1
     const std::shared_ptr<Keys>& keys() const { return mKeys; }
     void clear() { mKeys->clear(); }
     void add(const SceneMap::Areas& areas);

@@ -39,8 +39,8 @@ static Define<MapNode> mapNode("Game.Map.MapNode", {
 });
 static Define<MapGrid> mapGrid("Game.Map.MapGrid", {
     {"index", &MapGrid::mId},
-    {"x", getter(+[](MapGrid& self) { return toInt(self.center.x); })},
-    {"z", getter(+[](MapGrid& self) { return toInt(self.center.z); })},
+    {"x", getter(+[](MapGrid& self) { return toInt(self.center.x); }, +[](MapGrid& self, int32_t x) { self.center.x = static_cast<float>(x); })},
+    {"z", getter(+[](MapGrid& self) { return toInt(self.center.z); }, +[](MapGrid& self, int32_t z) { self.center.z = static_cast<float>(z); })},
     {"mDataLst", getter(&MapGrid::items)},
     {"Count", getter(+[](MapGrid& self) { return static_cast<int32_t>(self.items().size()); })},
     {"Add", method([](MapGrid& self, MapData& item) { self.Add(item); })},

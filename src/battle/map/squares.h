@@ -17,7 +17,16 @@ struct Bounds : Object {
 };
 
 /// A column and a row of the ground in one number.
-inline int32_t cellKey(int32_t x, int32_t z) { return x | static_cast<int32_t>(static_cast<uint32_t>(z) << 16); }
+enum class Cell : int32_t {};
+inline Cell cellKey(int32_t x, int32_t z) { return Cell(x | static_cast<int32_t>(static_cast<uint32_t>(z) << 16)); }
+/// Tables go by the lowest bits, and these numbers differ in the others.
+template <>
+struct std::hash<Cell> {
+    size_t operator()(Cell cell) const noexcept {
+        const uint64_t mixed = static_cast<uint32_t>(cell) * 0x9E3779B97F4A7C15u;
+        return mixed ^ mixed >> 32;
+    }
+};
 
 /// A part of the ground and what lies on it, the oldest first. What is gone needs nobody to take it off.
 template <class T, int32_t Side>
@@ -50,7 +59,7 @@ struct Square : Object {
 template <class Node>
 class Squares {
    public:
-    Node* find(int32_t id) const {
+    Node* find(Cell id) const {
         const auto found = mAll.find(id);
         return found == mAll.end() ? nullptr : found->second.get();
     }
@@ -59,7 +68,7 @@ class Squares {
         std::shared_ptr<Node>& node = mAll[cellKey(x, z)];
         if (!node) {
             node = std::make_shared<Node>();
-            node->mId = cellKey(x, z);
+            node->mId = static_cast<int32_t>(cellKey(x, z));
             node->center = {static_cast<float>(x), 0, static_cast<float>(z)};
         }
         return *node;
@@ -76,7 +85,7 @@ class Squares {
         });
     }
     void clear() { mAll.clear(); }
-    const OrderedMap<int32_t, std::shared_ptr<Node>>& all() const { return mAll; }
+    const OrderedMap<Cell, std::shared_ptr<Node>>& all() const { return mAll; }
 
    private:
     template <class Act>
@@ -87,7 +96,7 @@ class Squares {
         for (int32_t x = square(low.x); x <= square(high.x); ++x)
             for (int32_t z = square(low.z); z <= square(high.z); ++z) act(x, z);
     }
-    OrderedMap<int32_t, std::shared_ptr<Node>> mAll;
+    OrderedMap<Cell, std::shared_ptr<Node>> mAll;
 };
 
 class MapData;

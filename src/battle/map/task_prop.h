@@ -20,4 +20,5 @@ class MapTaskProp : public MapProp {
 
    private:
     Held<EffectItem> mEffect{*this};
+    bool mWasShown = false;  ///< what nobody could see begins nothing
 };

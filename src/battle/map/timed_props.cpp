@@ -27,16 +27,20 @@ struct MapBuffProp : MapProp {
     }
 };
 
-/// Comes to the hero after a second, wherever he is. Nobody finds it before.
-struct MapItemProp : MapProp {
-    float mTime = 1;
+/// An effect lies below it.
+struct ShiningProp : MapProp {
     Held<EffectItem> mEffect{*this};
-    void begin() override { mCanSelect = false; }
-    void enter() override {}
     void Show(bool anim) override {
         MapProp::Show(anim);
         if (!mEffect) mEffect = showOnMap(mCfg->effectId, center);
     }
+};
+
+/// Comes to the hero after a second, wherever he is. Nobody finds it before.
+struct MapItemProp : ShiningProp {
+    float mTime = 1;
+    void begin() override { mCanSelect = false; }
+    void enter() override {}
     Run onUpdate(float dt) override {
         if (mTime <= 0 || (mTime -= dt) > 0) return Run::On;
         mRender ? flyTo(MapMgr::GetInstance().mCenterPos) : arriveNow();
@@ -46,17 +50,38 @@ struct MapItemProp : MapProp {
     void arrive(LogicHero&) override { count(); }
 };
 
+/// Strengthens who takes it, and is gone when a monster steps on it. No row leads to one: scripts make it and put it down.
+struct MapLvQuanProp : ShiningProp {
+    float mInterval = 0;
+    static MapLvQuanProp* make() {
+        return static_cast<MapLvQuanProp*>(&MapMgr::GetInstance().take(New<MapData>(new MapLvQuanProp)));
+    }
+    Run onUpdate(float dt) override {
+        if (!mCanSelect || !due(mInterval, dt, 0.1f)) return Run::On;
+        return runs(around(center, 0.5f, GameConsts::monsterMask).count == 0);
+    }
+    void arrive(LogicHero& hero) override {
+        count();
+        hero.AddBuff(mCfg->buffId);
+    }
+};
+
 Kind<MapBuffProp, MapProp> buffProp(PoolEnum::MapBuffProp, "Game.Map.MapBuffProp", {{"mTime", &MapBuffProp::mTime}});
 Kind<MapItemProp, MapProp> itemProp(PoolEnum::MapItemProp, "Game.Map.MapItemProp", {{"mTime", &MapItemProp::mTime}});
+DefineOfBattle<MapLvQuanProp, MapProp> lvQuanProp("Game.Map.MapLvQuanProp", {
+    {"new", &MapLvQuanProp::make},
+    {"mInterval", &MapLvQuanProp::mInterval},
+});
 }  // namespace
 
 void MapTaskProp::Show(bool) {
     if (!mEffect) mEffect = showOnMap(mCfg->effectId, center);
+    mWasShown = static_cast<bool>(mEffect);
 }
 Run MapTaskProp::onUpdate(float dt) { return runs(!mCanSelect || (mTime -= dt) > 0); }
 void MapTaskProp::RemovePropItem(Vec3) {
     mCanSelect = false;
-    if (!mEffect) return Release();
+    if (!mWasShown) return Release();
     mEffect.release();
     ReceiveTask();
 }

@@ -88,6 +88,7 @@ Routine GamePreLoadMgr::load(std::function<void()> over) {
         co_yield NextFrame();
     }
     if (over) over();
+    if (const auto action = std::exchange(mOverAction, nullptr)) action();
 }
 void GamePreLoadMgr::Clear() {
     mLoadedDict.clear();
@@ -113,4 +114,6 @@ static Define<GamePreLoadMgr> gamePreLoadMgr("GamePreLoadMgr", {
     {"AddPreLoadPassiveSkill", ofRow<PassiveSkillConfig, &GamePreLoadMgr::AddPreLoadPassiveSkill>()},
     {"AddPreLoadSkill", ofRow<SkillConfig, &GamePreLoadMgr::AddPreLoadSkill>()},
     {"BeginPreLoad", &GamePreLoadMgr::BeginPreLoad},
+    {"AddOverAction", &GamePreLoadMgr::AddOverAction},
+    {"Clear", &GamePreLoadMgr::Clear},
 });

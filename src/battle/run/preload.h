@@ -26,6 +26,7 @@ class GamePreLoadMgr : public SingletonBase<GamePreLoadMgr> {
     void AddPreLoadSkill(RowRef<SkillCfgItem> skill);                ///< either of the hero's
     /// Runs `over` as soon as all of them stand ready.
     void BeginPreLoad(std::function<void()> over);
+    void AddOverAction(std::function<void()> action) { mOverAction = std::move(action); }  ///< the same for a script, once
     void Clear();  ///< the models went with the battle
 
    private:
@@ -34,4 +35,5 @@ class GamePreLoadMgr : public SingletonBase<GamePreLoadMgr> {
     Routine load(std::function<void()> over);
     std::unordered_map<int32_t, Kind> mLoadedDict;
     std::deque<int32_t> mLoadQueue;
+    std::function<void()> mOverAction;
 };

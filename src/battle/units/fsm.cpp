@@ -34,6 +34,7 @@ struct CommonStateBehaviour : StateBehaviour {
     bool mCanMove = true, mExitReset = false;
     float mPreResetTime = 0.4f, mAfterResetTime = 0.6f, mActionTime = 0.85f;
     std::vector<std::string> mPreNameLst, mAfterNameLst, mResetLst;  ///< flags that it takes back: at these moments, at its end
+    bool mPreReset = false, mAfterReset = false, mHaveAction = false;  ///< done in this pass
 
     explicit CommonStateBehaviour(const Says& says = {}) : mIndex(says.index), mSays(says) {}
     void enter(Animator&) override {
@@ -56,7 +57,6 @@ struct CommonStateBehaviour : StateBehaviour {
     void clear(const std::vector<std::string>& flags) const {
         if (mFsm) mFsm->clear(flags);
     }
-    bool mPreReset = false;
 
    private:
     void act() {
@@ -64,7 +64,6 @@ struct CommonStateBehaviour : StateBehaviour {
         say(mFsm, mSays.actToo, mIndex);
     }
     const Says mSays;
-    bool mAfterReset = false, mHaveAction = false;
 };
 
 /// A kind of state that differs from others in its words alone.
@@ -83,7 +82,7 @@ struct DashStateBehaviour : Telling<Says{.begin = Dash, .index = 1}> {
 /// Acts several times, but once a step at most.
 struct SkillStateBehaviour : Telling<Says{.begin = BeginAffectSkill}> {
     std::vector<float> mActionTimeLst;
-    size_t mActionIndex = 0;
+    uint32_t mActionIndex = 0;
     void enter(Animator& animator) override {
         mActionIndex = 0;
         Telling::enter(animator);
@@ -145,14 +144,12 @@ struct ResetParameterBehaviour : ResetBoolBehaviour {};
 /// The end of a bullet: once its last motion has played far enough it goes back.
 struct BulletEndStateBehaviour : StateBehaviour {
     float time = 0.8f;
+    bool mReset = false;  ///< it went back
     void enter(Animator&) override { mReset = false; }
     void update(Animator& animator, float at) override {
         if (!reached(mReset, at, time)) return;
         if (PrefabNode* node = animator.object().getInParents<PrefabNode>()) node->ReleaseByAnimator();
     }
-
-   private:
-    bool mReset = false;
 };
 /// The same for an effect.
 struct EffectEndStateBehaviour : BulletEndStateBehaviour {};
@@ -166,6 +163,9 @@ struct ShowStateBehaviour : StateBehaviour {
         if (Transform* part = animator.transform().find(mPart)) part->object().setActive(isThere);
     }
 };
+
+/// Hosts what somebody starts on a unit.
+struct RoutineBehavior : Component {};
 
 /// The hero's weapon says when the blows of his combo strike.
 struct HeroFsm : Fsm {
@@ -216,15 +216,17 @@ using Row = Define<Telling<Words>, Common>;
 /// The fields of those who strike; each calls the number of its attack by another name.
 std::vector<Member> striking(const char* index) {
     return {{index, &Common::mIndex}, {"mActionTime", &Common::mActionTime},
-            {"mPreResetTime", &Common::mPreResetTime}, {"mPreNameLst", &Common::mPreNameLst},
-            {"mAfterResetTime", &Common::mAfterResetTime}, {"mAfterNameLst", &Common::mAfterNameLst}};
+            {"mPreResetTime", &Common::mPreResetTime}, {"mPreNameLst", &Common::mPreNameLst}, {"mPreReset", &Common::mPreReset},
+            {"mAfterResetTime", &Common::mAfterResetTime}, {"mAfterNameLst", &Common::mAfterNameLst},
+            {"mAfterReset", &Common::mAfterReset}, {"mHaveAction", &Common::mHaveAction}};
 }
-const std::vector<Member> acting{{"mActionTime", &Common::mActionTime}}, ofSkill{{"mSkillIndex", &Common::mIndex}};
+const std::vector<Member> acting{{"mActionTime", &Common::mActionTime}, {"mHaveAction", &Common::mHaveAction}}, ofSkill{{"mSkillIndex", &Common::mIndex}};
 
 Define<Common, StateBehaviour> common("CommonStateBehaviour", {
     {"mCanMove", &Common::mCanMove},
     {"mResetLst", &Common::mResetLst},
     {"mExitReset", &Common::mExitReset},
+    {"mFsm", &Common::mFsm},
 });
 Row<Says{.begin = BeginAttack, .act = Attack, .atExit = true}> attack("AttackStateBehaviour", striking("mAttackIndex"));
 Row<Says{.begin = ToolAttackStart, .act = ToolAttack, .atExit = true}> tool("ToolAttackStateBehaviour", striking("mToolType"));
@@ -243,17 +245,21 @@ Define<DashStateBehaviour, Common> dash("DashStateBehaviour", {});
 Define<SkillStateBehaviour, Common> skill("SkillStateBehaviour", {
     {"mSkillIndex", &Common::mIndex},
     {"mActionTimeLst", &SkillStateBehaviour::mActionTimeLst},
+    {"mActionIndex", &SkillStateBehaviour::mActionIndex},
 });
 Define<WorkStateBehaviour, Common> work("WorkStateBehaviour", {
     {"mWorkIndex", &Common::mIndex},
     {"mActionTime", &Common::mActionTime},
     {"mReset", &WorkStateBehaviour::mReset},
     {"mResetTime", &Common::mPreResetTime},
+    {"mHaveAction", &Common::mHaveAction},
+    {"mHaveReset", &Common::mPreReset},
 });
 
 Define<AttackMachineBehaviour, StateBehaviour> machine("AttackMachineBehaviour", {
     {"mCanMove", &AttackMachineBehaviour::mCanMove},
     {"mAttackIndex", &AttackMachineBehaviour::mAttackIndex},
+    {"mFsm", &AttackMachineBehaviour::mFsm},
     {"mActionTime", &AttackMachineBehaviour::mActionTime},
     {"mAfterResetTime", &AttackMachineBehaviour::mAfterResetTime},
     {"mExitResetLst", &AttackMachineBehaviour::mExitResetLst},
@@ -262,7 +268,10 @@ Define<AttackMachineBehaviour, StateBehaviour> machine("AttackMachineBehaviour",
 });
 Define<ResetBoolBehaviour, StateBehaviour> resetFlags("ResetBoolBehaviour", {{"mResetLst", &ResetBoolBehaviour::mResetLst}});
 Define<ResetParameterBehaviour, ResetBoolBehaviour> resetNumbers("ResetParameterBehaviour", {});
-Define<BulletEndStateBehaviour, StateBehaviour> bulletEnd("BulletEndStateBehaviour", {{"time", &BulletEndStateBehaviour::time}});
+Define<BulletEndStateBehaviour, StateBehaviour> bulletEnd("BulletEndStateBehaviour", {
+    {"time", &BulletEndStateBehaviour::time},
+    {"mReset", &BulletEndStateBehaviour::mReset},
+});
 Define<EffectEndStateBehaviour, BulletEndStateBehaviour> effectEnd("EffectEndStateBehaviour", {});
 Define<ShowStateBehaviour, StateBehaviour> shows("ShowStateBehaviour", {{"mPart", &ShowStateBehaviour::mPart}});
 
@@ -284,6 +293,7 @@ Define<Fsm, Component> fsm("Fsm", {
     {"ResetParameters", &Fsm::ResetParameters},
     {"SetWeaponActionTimes", &Fsm::SetWeaponActionTimes},
 });
+Define<RoutineBehavior, Component> routineBehavior("RoutineBehavior", {});
 Define<HeroFsm, Fsm> heroFsm("HeroFsm", {
     {"mAttackDict", &HeroFsm::mAttackDict},
     {"ChangeWeapon", method([](HeroFsm&) {})},

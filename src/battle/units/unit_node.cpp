@@ -11,6 +11,7 @@ Transform* UnitNode::pointOf(const std::vector<Ref<Transform>>& points, int32_t 
     Transform* const point = static_cast<size_t>(index) < points.size() ? points[size_t(index)].get() : nullptr;
     return point ? point : &transform();
 }
+LogicUnit* UnitNode::Unit() const { return mFsm ? mFsm->mUnit.get() : nullptr; }
 void UnitNode::SetUnit(LogicUnit* unit) {
     if (mFsm) mFsm->mUnit = unit;
 }
@@ -26,22 +27,23 @@ void UnitNode::SetAnimSpeed(float speed) {
 }
 
 void MonsterRender::onAwake() {
-    mFigure = object().getInChildren<BoxFigure>();
+    if (!mMeshRender) mMeshRender = object().getInChildren<BoxFigure>();
     mStars = transform().find("stars");
     if (mStars) mStars->setPosition(GetUIPoint(0)->position());
 }
 void MonsterRender::HandleHit() {
-    if (!mFigure || mTime > 0) return;
+    if (!mMeshRender || std::exchange(mInHit, true)) return;
     mTime = 0.1f;
-    mFigure->tone = {1, 1, 1, 0.75f};
+    mMeshRender->tone = {1, 1, 1, 0.75f};
 }
 void MonsterRender::update() {
-    if (mTime <= 0 || (mTime -= Loop::get().time().dt) > 0) return;
-    mFigure->tone = mTone;
+    if (!mInHit || (mTime -= Loop::get().time().dt) > 0) return;
+    mInHit = false;
+    if (mMeshRender) mMeshRender->tone = mTone;
 }
 void MonsterRender::ShowBuffs(const Running<BuffBase>& buffs) {
     mTone = toneOf(buffs);
-    if (mFigure && mTime <= 0) mFigure->tone = mTone;
+    if (mMeshRender && !mInHit) mMeshRender->tone = mTone;
     if (mStars) mStars->object().setActive(buffs.find([](const BuffBase& buff) { return buff.Type() == EBuffType::BuffDizzy; }));
 }
 
@@ -51,7 +53,10 @@ static Define<UnitNode, PrefabNode> unitNode("UnitRender", {
     {"mUIPoints", &UnitNode::mUIPoints},
     {"mAnimator", &UnitNode::mAnimator},
     {"mFsm", &UnitNode::mFsm},
-    {"mLogic", getter(+[](UnitNode& self) { return self.mFsm ? self.mFsm->mUnit.get() : nullptr; })},
+    {"mHPTransform", &UnitNode::mHPTransform},
+    {"mLv", &UnitNode::mLv},
+    {"mLogic", getter(&UnitNode::Unit, &UnitNode::SetUnit)},
+    {"initData", method([](UnitNode& self, int64_t, int64_t, int32_t lv) { self.mLv = lv; })},
     {"SetUnit", &UnitNode::SetUnit},
     {"ClearEvents", method([](UnitNode& self) { self.SetUnit(nullptr); })},
     {"SetFloat", &UnitNode::set},
@@ -67,4 +72,12 @@ static Define<UnitNode, PrefabNode> unitNode("UnitRender", {
     {"GetBulletPos", method([](UnitNode& self, int32_t index) { return self.GetBulletPoint(index)->position(); })},
     {"GetUIPoint", &UnitNode::GetUIPoint},
 });
-static Define<MonsterRender, UnitNode> monsterRender("MonsterRender", {{"HandleHit", &MonsterRender::HandleHit}});
+static Define<MonsterRender, UnitNode> monsterRender("MonsterRender", {
+    {"mMeshRender", &MonsterRender::mMeshRender},
+    {"mSpeed", &MonsterRender::mSpeed},
+    {"mTime", &MonsterRender::mTime},
+    {"mInHit", &MonsterRender::mInHit},
+    {"mAutoRotation", &MonsterRender::mAutoRotation},
+    {"SetAutoRotation", method([](MonsterRender& self, bool on) { self.mAutoRotation = on; })},
+    {"HandleHit", &MonsterRender::HandleHit},
+});

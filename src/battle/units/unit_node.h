@@ -17,7 +17,10 @@ class UnitNode : public PrefabNode {
     std::vector<Ref<Transform>> mEffectPoints, mBulletPoints, mUIPoints;
     Ref<Animator> mAnimator;
     Ref<Fsm> mFsm;
+    Ref<Transform> mHPTransform;  ///< for scripts, which may hang a bar there
+    int32_t mLv = 0;
 
+    LogicUnit* Unit() const;
     void SetUnit(LogicUnit* unit);  ///< who hears what its motions report; null: nobody
     void set(EAnimParametor name, float value);
     void SetAnimSpeed(float speed);
@@ -33,6 +36,9 @@ class UnitNode : public PrefabNode {
 
 class MonsterRender : public UnitNode {
    public:
+    Ref<BoxFigure> mMeshRender;  ///< the figure on its object or below it, unless the template names another
+    float mSpeed = 1, mTime = 0;
+    bool mInHit = false, mAutoRotation = true;
     void HandleHit();  ///< flashes for a moment; a second hit meanwhile changes nothing
     /// What it carries colours it, and brings out its child "stars" while it cannot think.
     void ShowBuffs(const Running<BuffBase>& buffs);
@@ -40,8 +46,6 @@ class MonsterRender : public UnitNode {
     void update() override;
 
    private:
-    BoxFigure* mFigure = nullptr;
     Transform* mStars = nullptr;
     Color mTone{1, 1, 1, 0};
-    float mTime = 0;
 };

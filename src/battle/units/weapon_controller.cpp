@@ -16,7 +16,7 @@ struct Weapon : Object {
 struct WeaponController : Component {
     std::vector<std::shared_ptr<Weapon>> mWeapons;
     Ref<Animator> mAnim;
-    Ref<Transform> mWeaponHand;
+    Ref<Transform> mWeaponHand, mLumberToolHand, mMiningToolHand;
     int32_t mIndex = -1;  ///< the weapon that it holds
 
     /// A number beyond the last weapon is the last one. What the other weapon brings wins; -1 for none.
@@ -46,6 +46,8 @@ Define<WeaponController, Component> weaponController("WeaponController", {
     {"mWeapons", &WeaponController::mWeapons},
     {"mAnim", &WeaponController::mAnim},
     {"mWeaponHand", &WeaponController::mWeaponHand},
+    {"mLumberToolHand", &WeaponController::mLumberToolHand},
+    {"mMiningToolHand", &WeaponController::mMiningToolHand},
     {"mIndex", &WeaponController::mIndex},
     {"ChangeAction", &WeaponController::ChangeAction},
     {"AddWeapon", &WeaponController::AddWeapon},

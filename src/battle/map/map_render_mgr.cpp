@@ -1,0 +1,43 @@
+#include "battle/map/map_render_mgr.h"
+
+#include "assets/pool_mgr.h"
+#include "battle/map/map_data.h"
+#include "foundation/utils.h"
+#include "platform/class_table.h"
+#include "platform/scripts/script.h"
+
+MapItem* MapRenderMgr::AddRender(int32_t id, int32_t modelId, Transform* parent, int32_t eulerY) {
+    auto& idle = mPoolDict[id];
+    MapItem* render = idle.empty() ? nullptr : idle.pop().get();
+    if (!render) {
+        SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(modelId);
+        render = model ? model->get<MapItem>() : nullptr;
+        if (!render) return nullptr;
+        Utils::AddChild(parent, &model->transform(), false);
+    }
+    render->transform().setLocalRotation(Quat::euler({0, static_cast<float>(eulerY), 0}));
+    Utils::SetActiveSafe(&render->object(), true);
+    return render;
+}
+void MapRenderMgr::AddReleaseRender(int32_t id, MapItem& render) {
+    Utils::SetActiveSafe(&render.object(), false);
+    mPoolDict[id].push(&render);
+}
+void MapRenderMgr::OnDestory() {
+    for (auto& [id, idle] : mPoolDict)
+        while (!idle.empty())
+            if (MapItem* render = idle.pop().get()) render->Dispose();
+}
+
+static Define<MapRenderMgr> mapRenderMgr("MapRenderMgr", {
+    {"GetInstance", getter(&MapRenderMgr::GetInstance)},
+    // Who wants it hears of it: a script's own table by its function. Nothing that the battle puts on the map listens.
+    {"AddRender", method([](MapRenderMgr& self, int32_t id, int32_t modelId, Transform* parent, int32_t eulerY, const ScriptValue& item) {
+         MapItem* const render = self.AddRender(id, modelId, parent, eulerY);
+         if (const Value added = getField(item, "AddRender"); render && !added.isNull()) callFunction(added.as<ScriptValue>(), {item, render});
+     })},
+    {"AddRender", method([](MapRenderMgr& self, int32_t id, int32_t modelId, Transform* parent, int32_t eulerY, MapData*) {
+         self.AddRender(id, modelId, parent, eulerY);
+     })},
+    {"AddReleaseRender", &MapRenderMgr::AddReleaseRender},
+});
