@@ -27,6 +27,7 @@ static std::optional<ui::Key> keyOf(SDL_Keycode code) {
         case SDLK_RETURN: case SDLK_KP_ENTER: return ui::Key::Enter;
         case SDLK_SPACE: return ui::Key::Space;
         case SDLK_ESCAPE: return ui::Key::Escape;
+        case SDLK_TAB: return ui::Key::Tab;
         default: return std::nullopt;
     }
 }

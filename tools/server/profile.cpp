@@ -25,10 +25,15 @@ static std::optional<int64_t> birthIn(std::string_view idNumber) {
     return std::chrono::sys_days(date).time_since_epoch().count();
 }
 
+/// Nobody has to give his real number to his own machine: one of another length will do and says that he is grown up.
+static bool isAnyNumber(std::string_view number) {
+    return !number.empty() && number.size() != 18 && std::ranges::all_of(number, [](char c) { return c >= '0' && c <= '9'; });
+}
+
 /// Keeps neither name nor number: that they were given, and whether the player is under age, is all the game needs.
 static void registerPlayer(Turn& turn, const msg::cRegedit& request, msg::sRegedit& reply) {
     constexpr int64_t EighteenYears = 6574;  // days
-    const auto birth = birthIn(request.idnum());
+    const auto birth = isAnyNumber(request.idnum()) ? std::optional<int64_t>(0) : birthIn(request.idnum());
     require(!request.name().empty() && birth && *birth <= turn.now / Day, eResult::Fail);
     turn.account.set_registered(true);
     turn.account.set_minor(turn.now / Day - *birth < EighteenYears);

@@ -59,14 +59,14 @@ function Arts.card(row)
     }
 end
 
---- What was learnt on the way, each once with its number: {icon, quality, count}.
+--- What was learnt on the way, each once with its number: {id, icon, quality, count}.
 function Arts.boosts()
     local boosts, known = {}, {}
     for _, id in ipairs(List.of(GameMgr.GetInstance.mLearnSkills)) do
         local row = Arts.row(id)
         if row and not Arts.isArt(row) then
             if not known[id] then
-                known[id] = {icon = Items.picture(row.icon), quality = colours[row.detailCtr] or 1, count = 0}
+                known[id] = {id = id, icon = Items.picture(row.icon), quality = colours[row.detailCtr] or 1, count = 0}
                 boosts[#boosts + 1] = known[id]
             end
             known[id].count = known[id].count + 1

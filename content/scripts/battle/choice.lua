@@ -99,13 +99,12 @@ function Choice.show(choice)
     end
 end
 
---- `draw()` gives three entries, 0 for none, and whether they are new arts.
+--- `draw()` gives three entries, 0 for none; `text(entries)` says what they are.
 function Choice.open(title, text, draw)
     Halt.next(function()
-        local offer, isArt = draw()
-        local entries = List.of(offer, Arts.row)
+        local entries = List.of(draw(), Arts.row)
         if #entries == 0 then return game():SetOutLearn() end
-        Choice.show{title = Text.say(title), body = text(isArt), entries = entries, draw = draw}
+        Choice.show{title = Text.say(title), body = text(entries), entries = entries, draw = draw}
     end)
 end
 

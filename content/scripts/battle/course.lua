@@ -24,11 +24,13 @@ on("PlayBossUIEffect", function(args) if Battle.ui then Omen.show(Battle.ui:GetC
 
 -- what he may choose
 on("HeroLvUp", function()
-    Choice.open("rose", function(isArt)
-        return Text.say(isArt and "choose_art" or "choose_boost", UnitMgr.GetInstance.Major.mHeroData.mLv)
+    Choice.open("rose", function(entries)
+        local arts = #List.of(entries, function(entry) return Arts.isArt(entry) or nil end)
+        local word = arts == #entries and "choose_art" or arts == 0 and "choose_boost" or "choose_any"
+        return Text.say(word, UnitMgr.GetInstance.Major.mHeroData.mLv)
     end, function()
-        local isArt, offer = game():Random3Skills()
-        return offer, isArt
+        local _, offer = game():Random3Skills()
+        return offer
     end)
 end, chooseNothing)
 --- Things that lie about and what a boss leaves: all alike but for the draw.

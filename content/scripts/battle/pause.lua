@@ -2,11 +2,20 @@
 local Arts = require "battle.arts"
 local Halt = require "battle.halt"
 local Kit = require "lib.kit"
+local List = require "lib.list"
 local Notice = require "lib.notice"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local Pause = {}
+
+--- The line above a list says what the touched one of it does: `ids[i]` stands for its cells.
+local function explain(view, list, ids)
+    view:GetChild(list).onClickItem:Add(function(event)
+        local row = Arts.row(ids[event.data + 1])
+        view:GetChild(list .. "Title").text = Text.of(row.name) .. ": " .. Text.of(row.desc)
+    end)
+end
 
 local function open()
     local view = Halt.open("Pause", {title = Text.say "paused", artsTitle = Text.say "your_arts", boostsTitle = Text.say "strengthened",
@@ -16,15 +25,20 @@ local function open()
     Kit.list(view:GetChild("arts"), Arts.held(), function(cell, art)
         cell:Fill{cell = {icon = art.icon, quality = ("%d"):format(art.level)}, label = art.name, level = art.level, number = did[art.id] or "0%"}
     end)
+    explain(view, "arts", List.of(Arts.held(), function(art) return art.id end))
     local boosts = Arts.boosts()
     Kit.list(view:GetChild("boosts"), boosts, function(cell, boost)
         cell:Fill{icon = boost.icon, quality = ("%d"):format(boost.quality), count = boost.count > 1 and boost.count or ""}
     end)
+    explain(view, "boosts", List.of(boosts, function(boost) return boost.id end))
     view:Fill{nothing = {visible = #boosts == 0, text = Text.say "nothing_learnt"}}
     view:GetChild("goOn").onClick:Add(Halt.close)
     view:GetChild("leave").onClick:Add(function()
-        Halt.clear()
-        GameMgr.GetInstance:FailGameOver()
+        Notice.ask{icon = "glyph://🚪", title = Text.say "leave_question", text = Text.say "leave_text", yes = Text.say "leave_realm",
+                   no = Text.say "go_on", act = function()
+            Halt.clear()
+            GameMgr.GetInstance:FailGameOver()
+        end}
     end)
 end
 
@@ -38,7 +52,7 @@ end
 
 --- Stops the battle, or goes on with it.
 function Pause.toggle()
-    if Halt.shows "Pause" then return Halt.close() end
+    if Halt.shows "Pause" or Halt.shows "Hint" then return Halt.close() end
     if not Halt.isOpen() and not GameMgr.GetInstance.mGameOver then Halt.next(open, askToLeave) end
 end
 

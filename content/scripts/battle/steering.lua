@@ -1,5 +1,7 @@
--- How the player walks: keys for directions, a finger on the left that the stick comes to, or whatever is held anywhere else,
+-- How the player walks: keys for directions, the stick, which comes to a finger on the left, or whatever is held anywhere else,
 -- which the hero walks towards.
+local Halt = require "battle.halt"
+
 local Steering = {}
 local Mouse = 0      -- its number among the fingers
 local Reach = 48     -- units that the stick's knob can be moved
@@ -7,6 +9,12 @@ local Near = 24      -- this close to the hero he stays where he is
 local touch, stick, knob, isWalking
 
 local function rest() stick:SetPlace(32, stick.parent.height - 208) end
+
+--- The middle of the stick, where a press on it begins; nothing for one beside it.
+local function onStick(event)
+    local x, y = stick.parent.x + stick.x + stick.width / 2, stick.parent.y + stick.y + stick.height / 2
+    if math.max(math.abs(event.x - x), math.abs(event.y - y)) <= stick.width / 2 then return x, y end
+end
 
 local function hold(event)
     if not touch or event.touchId ~= touch.id then return end
@@ -21,8 +29,11 @@ function Steering.begin(hud)
         if touch then return end
         event:CaptureTouch()
         touch = {id = event.touchId, x = event.x, y = event.y, atX = event.x, atY = event.y}
-        touch.hasStick = event.touchId ~= Mouse and event.x < UI.Root.width * 0.45
-        if touch.hasStick then
+        local x, y = onStick(event)
+        touch.hasStick = x ~= nil or event.touchId ~= Mouse and event.x < UI.Root.width * 0.45
+        if x then
+            touch.x, touch.y = x, y
+        elseif touch.hasStick then
             stick:SetPlace(event.x - stick.parent.x - stick.width / 2, event.y - stick.parent.y - stick.height / 2)
         end
     end)
@@ -53,6 +64,7 @@ function Steering.step()
     local x, y = direction()
     knob:SetPlace(56 + x * Reach, 56 - y * Reach)
     local units, wants = UnitMgr.GetInstance, x * x + y * y > 0.01
+    if wants and Halt.shows "Hint" then Halt.close() end  -- he has understood
     if wants then
         units:OpMove(x, y)
         units:OpRotation(x, y)

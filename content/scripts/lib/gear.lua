@@ -30,7 +30,10 @@ local function values(piece)
     local column = columns[main.attr]
     local more = next and next[column] - (now and now[column] or 0) or 0
     return List.join({{Text.of(1200 + main.attr), Text.number(main.value), more > 0 and "+" .. more or nil}},
-        List.of(List.of(piece.mProperties, Text.effect), function(effect) return {effect} end))
+        List.of(piece.mProperties, function(id)
+            local row = AttrColourConfig.GetInstance:GetConfigItem(id)
+            return row and row.skillLink > 0 and {Text.of(row.name)} or nil  -- the others do nothing
+        end))
 end
 
 --- The set that a piece belongs to, with what the hero wears of it.
@@ -121,6 +124,15 @@ local function fuse(jade)
     local missing = 2 - #others
     return {text = Text.say("fuse"), detail = Text.say("takes_copies", 2), ask = {"EquipAdvance", jade.mId, others},
             reason = jade.mQuality >= TopQuality and Text.say("highest") or missing > 0 and Text.say("copies", missing)}
+end
+
+--- A piece of the bag that is of a better quality than what the hero wears in its place.
+function Gear.better(hero)
+    for _, worn in ipairs(List.of(hero:GetEquips())) do
+        for _, piece in ipairs(List.of(GoodDataMgr.GetInstance:GetArrayByHeroId(hero.mId, worn.mItemCfg.equipSlot))) do
+            if piece.mQuality > worn.mQuality and not piece:CheckEquiped() then return piece end
+        end
+    end
 end
 
 --- Everything about one thing of the bag, for a page's detail.

@@ -2,7 +2,7 @@
 -- what a page says:
 --   title          the name of its words
 --   tabs()         words above the list, or {label, dot}; nothing without tabs
---   rows(tab)      what Kit.row takes
+--   rows(tab)      what Kit.row takes. Those with a `key` keep their places while the player looks on
 --   values(tab)    what Kit.value takes, for the tabs where it gives something
 --   cells(tab)     the same with what Kit.item takes, in a grid. Where they need a `cell` of their own, `showCell(cell, item)`
 --                  fills it.
@@ -29,7 +29,7 @@ end
 
 --- `tab` counts from 1. The thing with this key is chosen, else the first one.
 function Page:open(tab, key)
-    self.tab, self.place, self.key = tab or 1, 1, key
+    self.tab, self.place, self.key, self.order = tab or 1, 1, key, nil
     self.lists = self.ui:GetChild("lists")
     self.ui:GetChild("header.back").onClick:Add(function() self:close() end)
     for i, part in ipairs(self.purse) do
@@ -37,7 +37,7 @@ function Page:open(tab, key)
     end
     local tabs = self.lists:GetChild("tabs")
     tabs.onChanged:Add(function()
-        self.tab, self.place, self.key = tabs.selectedIndex + 1, 1, nil
+        self.tab, self.place, self.key, self.order = tabs.selectedIndex + 1, 1, nil, nil
         self.lists:GetChild("list"):ScrollToItem(0)
         self:refresh()
     end)
@@ -75,11 +75,23 @@ function Page:refresh()
     if self.card then self:showCard(self:card()) end
 end
 
+--- In the order in which they were first seen, new ones last: none slides under a finger that presses twice.
+function Page:settled(rows)
+    local order = self.order or {last = 0}
+    self.order = order
+    for _, row in ipairs(rows) do
+        if row.key == nil then return rows end
+        if not order[row.key] then order.last, order[row.key] = order.last + 1, order.last + 1 end
+    end
+    table.sort(rows, function(a, b) return order[a.key] < order[b.key] end)
+    return rows
+end
+
 --- What the tab lists, and in which form.
 function Page:things()
     for _, kind in ipairs{"values", "cells", "rows"} do
         local things = self[kind] and self[kind](self, self.tab)
-        if things then return things, kind end
+        if things then return kind == "rows" and self:settled(things) or things, kind end
     end
 end
 

@@ -14,14 +14,14 @@ local Dew, SecondsForDew = 3, 300
 local function atWork(hero, state)
     local left = Clock.left(state.DrugTime + LobbyMessageMgr.GetInstance.mTime)  -- reckoned from the server's last word
     local rows = List.of(state.DrugHoles, function(pill, place)
-        return {item = {id = pill}, name = Items.name(pill),
+        return {key = "hole" .. place, item = {id = pill}, name = Items.name(pill),
                 text = place == 0 and Text.say("works", Text.time(left)) or Text.say("waits"),
                 action = {text = Text.say("take_out"), ask = {"DrugGetOut", hero.mId, place}}}
     end)
     if left == 0 then return rows end
     local drops = (left + SecondsForDew - 1) // SecondsForDew
     rows[#rows + 1] = {
-        item = {id = Dew}, name = Items.name(Dew), text = Text.say("hurry_text"),
+        key = "dew", item = {id = Dew}, name = Items.name(Dew), text = Text.say("hurry_text"),
         action = {text = Text.say("hurry"), price = {{id = Dew, count = drops}},
                   ask = {"DrugSpeedUp", hero.mId, drops, 0}},
     }
@@ -30,7 +30,7 @@ end
 
 --- A pill of the bag. `more` follows what it does.
 local function row(pill, more, action)
-    return {item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId),
+    return {key = pill.mResId, item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId),
             text = Text.of(60000 + pill.mResId) .. more, action = action}
 end
 
@@ -64,7 +64,7 @@ end
 
 --- One of the two things that make all pills better; `next` is the row of its next level.
 local function improvement(name, icon, level, next, ask)
-    return {item = {icon = icon, quality = 3, count = "+" .. level},
+    return {key = name, item = {icon = icon, quality = 3, count = "+" .. level},
             name = Text.say(name), text = Text.say(name .. "_text"),
             action = {text = Text.say("raise"), price = next and Price.ofTable(next.cost), ask = ask,
                       reason = not next and Text.say("highest")}}

@@ -33,15 +33,6 @@ local function weakness(realm, hero)
     return lacks(Health, wanted[1]), lacks(Attack, wanted[2])
 end
 
---- A piece of the bag that is of a better quality than what he wears in its place.
-local function better(hero)
-    for _, worn in ipairs(List.of(hero:GetEquips())) do
-        for _, piece in ipairs(List.of(GoodDataMgr.GetInstance:GetArrayByHeroId(hero.mId, worn.mItemCfg.equipSlot))) do
-            if piece.mQuality > worn.mQuality and not piece:CheckEquiped() then return piece end
-        end
-    end
-end
-
 --- A piece that nobody wears any more and that was worth some coins once.
 local function retired()
     for slot = 1, 6 do
@@ -85,7 +76,7 @@ local steps = {
         return PlayerDataMgr.GetInstance:CheckCanEquip(hero.mId) and {"heroes", Heroes.Worn, text = Text.say("road_wear")}
     end,
     function(hero)
-        local piece = better(hero)
+        local piece = Gear.better(hero)
         return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.say("road_better", Items.name(piece.mResId))}
     end,
     function()

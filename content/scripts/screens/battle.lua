@@ -20,7 +20,10 @@ local Charges = 3                 -- dots that the dash has room for
 
 local function game() return GameMgr.GetInstance end
 local function units() return UnitMgr.GetInstance end
-local function dash() units().Major:UseDashSkill() end
+local function dash()
+    if Halt.shows "Hint" then return Halt.close() end
+    units().Major:UseDashSkill()
+end
 
 function Battle:open()
     for _, name in ipairs{"MajorRoot", "HurtRoot"} do  -- numbers of the field stay below the bars

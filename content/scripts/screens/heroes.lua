@@ -115,6 +115,7 @@ function Heroes.gear(hero)
     for slot = 1, Slots do
         local worn = hero:GetEquipDataBySlot(slot)
         local row = worn and wornRow(hero, worn) or emptyRow(hero, slot)
+        row.key = slot
         row.click = function() Places.go("gear", slot) end
         table.insert(not worn and Kit.isOpen(row.action) and waiting or others, row)
     end

@@ -1,4 +1,5 @@
 -- The lobby: the way to every other screen, with a mark on those where something waits.
+local Gear = require "lib.gear"
 local Guide = require "lib.guide"
 local Items = require "lib.items"
 local News = require "lib.news"
@@ -27,7 +28,10 @@ local places = {
     relics = {page = "relics"},
     wishes = {page = "wishes"},
     heroes = {page = "heroes", waits = function() return Heroes:waits(Heroes.Pills) end},
-    gear = {page = "gear", waits = function() return PlayerDataMgr.GetInstance:CheckCanEquip() end},
+    gear = {page = "gear", waits = function()
+        local player = PlayerDataMgr.GetInstance
+        return player:CheckCanEquip() or player.mCurHero ~= nil and Gear.better(player.mCurHero) ~= nil
+    end},
     bag = {page = "bag"},
     meridians = {page = "heroes", tab = Heroes.Meridians, waits = function() return Heroes:waits(Heroes.Meridians) end},
     shop = {page = "shop"},

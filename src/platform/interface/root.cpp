@@ -189,10 +189,28 @@ void Root::setFocus(Input* field) { mFocus = field; }
 void Root::type(const std::string& text) {
     if (Input* field = focus()) field->type(text);
 }
+static void collectFields(const Group& group, std::vector<Input*>& fields) {
+    for (int i = 0; i < group.childCount(); ++i) {
+        Element* const child = group.childAt(i);
+        if (!child->isShown()) continue;
+        if (auto* field = dynamic_cast<Input*>(child)) fields.push_back(field);
+        if (const auto* inner = dynamic_cast<const Group*>(child)) collectFields(*inner, fields);
+    }
+}
+/// The one after it on the same form, and after the last one the first.
+static Input* fieldAfter(Input& field) {
+    std::vector<Input*> fields;
+    for (const Group* form = field.parent(); form && fields.size() < 2; form = form->parent()) {
+        fields.clear();
+        collectFields(*form, fields);
+    }
+    const auto place = std::ranges::find(fields, &field);
+    return place == fields.end() || std::next(place) == fields.end() ? fields.front() : *std::next(place);
+}
 /// Who writes does not steer: only without a field in between do others hear of a key.
 void Root::press(Key key) {
-    static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape", "All"};
-    if (Input* field = focus()) return field->press(key);
+    static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape", "All", "Tab"};
+    if (Input* field = focus()) return key == Key::Tab ? setFocus(fieldAfter(*field)) : field->press(key);
     dispatch("onKey", std::string(Names[static_cast<size_t>(key)]));
 }
 }  // namespace ui

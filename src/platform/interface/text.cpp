@@ -235,7 +235,7 @@ void Input::press(Key key) {
         case Key::Home: mCaret = 0; return;
         case Key::End: mCaret = now.size(); return;
         case Key::Enter: return dispatch("onSubmit");
-        case Key::Space: case Key::Escape: case Key::All: return;  // a space comes as text
+        case Key::Space: case Key::Escape: case Key::All: case Key::Tab: return;  // a space comes as text
     }
 }
 

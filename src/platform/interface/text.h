@@ -51,7 +51,7 @@ class Text : public Element {
     mutable std::optional<Letters> mLetters;
 };
 
-enum class Key { Backspace, Delete, Left, Right, Home, End, Enter, Space, Escape, All };
+enum class Key { Backspace, Delete, Left, Right, Home, End, Enter, Space, Escape, All, Tab };
 
 /// A line that the player writes.
 class Input : public Text {
