@@ -92,6 +92,7 @@ function Road.leave()
     find "pause":Click()
     hear "realm"
     press "leave_realm"
+    press "leave_realm"  -- he is asked once
     wait "OpenBattleResultUI"
     press "back"
     wait "OpenLobbyUI"
