@@ -10,19 +10,21 @@ local Pills = {}
 local WonderPill = 52  -- kind of item
 local Dew, SecondsForDew = 3, 300
 
---- What works at the moment, and how it could be done sooner.
+--- The holes, also free ones: what is below them stays where it is when a pill goes in or out. And how they work sooner.
 local function atWork(hero, state)
     local left = Clock.left(state.DrugTime + LobbyMessageMgr.GetInstance.mTime)  -- reckoned from the server's last word
-    local rows = List.of(state.DrugHoles, function(pill, place)
-        return {key = "hole" .. place, item = {id = pill}, name = Items.name(pill),
-                text = place == 0 and Text.say("works", Text.time(left)) or Text.say("waits"),
-                action = {text = Text.say("take_out"), ask = {"DrugGetOut", hero.mId, place}}}
-    end)
-    if left == 0 then return rows end
+    local rows = {}
+    for place = 0, state:GetCountLvCfg(state.HoleCountLv).number - 1 do
+        local pill = place < state.DrugHoles.Count and state.DrugHoles[place]
+        rows[#rows + 1] = pill and {
+            item = {id = pill}, name = Items.name(pill), text = place == 0 and Text.say("works", Text.time(left)) or Text.say("waits"),
+            action = {text = Text.say("take_out"), ask = {"DrugGetOut", hero.mId, place}},
+        } or {item = {icon = "glyph://🕳"}, name = Text.say("free_hole")}
+    end
     local drops = (left + SecondsForDew - 1) // SecondsForDew
     rows[#rows + 1] = {
-        key = "dew", item = {id = Dew}, name = Items.name(Dew), text = Text.say("hurry_text"),
-        action = {text = Text.say("hurry"), price = {{id = Dew, count = drops}},
+        item = {id = Dew}, name = Items.name(Dew), text = Text.say("hurry_text"),
+        action = {text = Text.say("hurry"), price = {{id = Dew, count = drops}}, reason = drops == 0 and Text.say("later"),
                   ask = {"DrugSpeedUp", hero.mId, drops, 0}},
     }
     return rows
@@ -30,7 +32,7 @@ end
 
 --- A pill of the bag. `more` follows what it does.
 local function row(pill, more, action)
-    return {key = pill.mResId, item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId),
+    return {item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId),
             text = Text.of(60000 + pill.mResId) .. more, action = action}
 end
 
@@ -64,7 +66,7 @@ end
 
 --- One of the two things that make all pills better; `next` is the row of its next level.
 local function improvement(name, icon, level, next, ask)
-    return {key = name, item = {icon = icon, quality = 3, count = "+" .. level},
+    return {item = {icon = icon, quality = 3, count = "+" .. level},
             name = Text.say(name), text = Text.say(name .. "_text"),
             action = {text = Text.say("raise"), price = next and Price.ofTable(next.cost), ask = ask,
                       reason = not next and Text.say("highest")}}

@@ -44,6 +44,7 @@ return {
     ripe = {en = "Ripe already", cn = "已经成熟", tw = "已經成熟"},
     nothing_ripe = {en = "Nothing is ripe", cn = "没有成熟的", tw = "沒有成熟的"},
     nothing_fits = {en = "Nothing fits", cn = "没有合适的", tw = "沒有合適的"},
+    free_hole = {en = "A free hole", cn = "空着的丹孔", tw = "空著的丹孔"},
     no_hole = {en = "No hole is free", cn = "没有空穴", tw = "沒有空穴"},
     none_missed = {en = "None missed", cn = "没有漏签", tw = "沒有漏簽"},
     only_for = {en = "Only for %s", cn = "只适合%s", tw = "只適合%s"},
