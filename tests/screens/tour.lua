@@ -566,10 +566,11 @@ function Ways.everything()
     Ways.halls()
 end
 
---- The buttons below an element that can be pressed, in two lists: those that may ask the server for something, and others.
+--- The buttons below an element that can be pressed, in two lists: those that may ask the server for something, and others. None
+--- leads into a battle, where there are no pages.
 local function collect(element, deeds, others)
     if not element.visible then return end
-    if read(element, "enabled") and element.name ~= "back" then
+    if read(element, "enabled") and element.name ~= "back" and read(element, "text") ~= Text.say "enter_realm" then
         table.insert(type(read(element, "data")) == "string" and deeds or others, element)
     end
     for i = 0, (read(element, "numChildren") or 0) - 1 do collect(element:GetChildAt(i), deeds, others) end
