@@ -76,7 +76,7 @@ TEST_F(RelationsTest, ThatAreBrokenAreNamed) {
 TEST_F(RelationsTest, NameWhatCannotHappenInABattle) {
     change(PositiveSkillConfig::GetInstance(), 403).bullets->front() = 4010;
     change(PositiveSkillConfig::GetInstance(), 302).type = 26;
-    change(PositiveSkillConfig::GetInstance(), 209).bullets = std::make_shared<std::vector<int32_t>>(std::vector{2090, 4070});
+    change(PositiveSkillConfig::GetInstance(), 209).bullets = std::make_shared<std::vector<int32_t>>(std::vector{2090, 9173});
     change(PositiveSkillConfig::GetInstance(), 201).bullets->front() = 99;
     change(BulletConfig::GetInstance(), 4030).modelId = 0;
     change(MonsterConfig::GetInstance(), 141).skills->clear();
@@ -85,7 +85,7 @@ TEST_F(RelationsTest, NameWhatCannotHappenInABattle) {
     SkillConfig::GetInstance().mCfgDict.erase(404);
     EXPECT_THAT(brokenRelations(), testing::UnorderedElementsAre(
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
-        "PositiveSkillConfig, row 209, column bullets: bullet 4070 of kind 53 cannot be fired in a direction",
+        "PositiveSkillConfig, row 209, column bullets: bullet 9173 of kind 19 is fired in a direction there, and wants to be fired at a unit",
         "PositiveSkillConfig, row 302, column bullets: bullet 3020 has to be of kind 32 there, not 23",
         "PositiveSkillConfig, row 403, column bullets: bullet 4010 has to be of kind 39 there, not 55",
         "PositiveSkillConfig, row 404, column type: nobody can learn it, there is no such row in SkillConfig",

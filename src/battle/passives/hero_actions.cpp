@@ -82,7 +82,7 @@ void forSwords(LogicHero& hero, Row& row) {
     hero.*Second = row.count(1);
 }
 Passive<> followUps(PassiveNingJianWeiXin,
-                    forSwords<&LogicHero::mNingJian, &LogicHero::mNingJianProb, &LogicHero::mNingJianBulletId>, {bulletAt(1)});
+                    forSwords<&LogicHero::mNingJian, &LogicHero::mNingJianProb, &LogicHero::mNingJianBulletId>, {bulletAtUnit(1)});
 Passive<> formationHurts(PassiveWuQuZhenYan,
                          forSwords<&LogicHero::mWuQuZhenYan, &LogicHero::mWuQuZhenYanBuffId, &LogicHero::mWuQuExtraBuffId>, {buffAt(0), buffAt(1)});
 Passive<> formationHelps(PassiveWenQuZhenYan,
