@@ -118,7 +118,7 @@ TEST_F(BattleRoadTest, LeadsPastMistakesInItsScripts) {
     go("enter");
     lua_sethook(Lua::LuaMachine::GetInstance().engine().state(), [](lua_State* L, lua_Debug* call) {
         lua_getinfo(L, "S", call);
-        if (call->linedefined == line && call->short_src == file) luaL_error(L, "a mistake");
+        if (call->linedefined == line && call->short_src == file) luaL_error(L, "a mistake in line %d", line);  // the log says the same thing once a second
     }, LUA_MASKCALL, 0);
     for (const auto& [module, function] : {std::pair{"screens/battle.lua", "function Battle:open"},
                                            {"screens/battle.lua", "function Battle:ended"},
