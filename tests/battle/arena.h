@@ -2,14 +2,23 @@
 #include <filesystem>
 #include <fstream>
 
+#include "battle/buffs/kinds.h"
 #include "battle/bullets/bullet.h"
+#include "battle/bullets/kinds.h"
 #include "battle/game_mgr.h"
+#include "battle/map/kinds.h"
 #include "battle/map/map_mgr.h"
+#include "battle/monster_skills/kinds.h"
+#include "battle/passives/kinds.h"
+#include "battle/skills/kinds.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables.h"
 #include "foundation/object_mgr.h"
 #include "lobby/hero_data.h"
 #include "platform/machine/device.h"
+
+/// A kind as tables write it: {"type", kind(EBulletType::Round)}.
+std::string kind(auto number) { return std::to_string(static_cast<int32_t>(number)); }
 
 /// A battle on an empty plain, with the tables and models that a test gives it. Needs a loop, and a folder for the models.
 class Arena {

@@ -39,7 +39,7 @@ TEST_F(BattleTest, EffectsLeaveTheDead) {
 TEST_F(BattleTest, LastingCircleStrikesOnItsInterval) {
     arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"damagemult", "1"}, {"radius", "2"}, {"time", "1.75"}, {"interval", "0.5"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::LongTimeRound)}, {"damagemult", "1"}, {"radius", "2"}, {"time", "1.75"}, {"interval", "0.5"}});
     frames(1);
     fire(shot(), 1, {.pos = {3, 0, 0}});
     std::vector<int64_t> lost;
@@ -55,7 +55,7 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
     arena.hero();
     std::vector<LogicMonster*> line;
     for (int i = 2; i <= 8; i += 2) line.push_back(&arena.monster(1, {static_cast<float>(i), 0, 0}));
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "35"}, {"damagemult", "1"}, {"time", "2"}, {"speed", "10"}, {"modelId", "11"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::MoveLineBoom)}, {"damagemult", "1"}, {"time", "2"}, {"speed", "10"}, {"modelId", "11"}});
     frames(1);
     fire<Bullet_MoveLineBoom>(shot(), 1, {.dir = {1, 0, 0}})->AddPierceAttackMult(3, 0.5f);
     frames(60);
@@ -67,8 +67,8 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
 TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "1"}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "4"}, {"cd", "100"}, {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "100"}, {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     frames(200);
@@ -78,10 +78,10 @@ TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
 TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
     LogicHero& hero = arena.hero();
     const std::array around{&arena.monster(1, {0, 0, -3}), &arena.monster(1, {-3, 0, 0}), &arena.monster(1, {0, 0, 3})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "4"}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "55"}, {"damagemult", "1"}, {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "2"}, {"cd", "100"}, {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", "31"}, {"cd", "100"}, {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::HuShenJianQi)}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Bullet_HanYingBingXian)}, {"damagemult", "1"}, {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::SkillHuShenJianQi)}, {"cd", "100"}, {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
+    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", kind(EHeroSkillType::HanYingBingXian)}, {"cd", "100"}, {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     arena.row<SkillConfig>({{"id", "2"}});
     hero.AddSkill(1);
@@ -94,9 +94,9 @@ TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
 TEST_F(BattleTest, AreasStrikeWhomTheyCover) {
     arena.hero();
     const std::array monsters{&arena.monster(1, {2, 0, 0}), &arena.monster(1, {4, 0, 0}), &arena.monster(1, {0, 0, 4})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "0"}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "34"}, {"damagemult", "1"}, {"radius", "5"}, {"angle", "60"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", "47"}, {"damagemult", "1"}, {"radius", "5"}, {"radius2", "3"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Sector)}, {"damagemult", "1"}, {"radius", "5"}, {"angle", "60"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::Bullet_Annular)}, {"damagemult", "1"}, {"radius", "5"}, {"radius2", "3"}});
     frames(1);
     const auto strike = [&](int32_t bulletId) {
         std::array<int64_t, 3> hits{};
@@ -114,10 +114,10 @@ TEST_F(BattleTest, AreasStrikeWhomTheyCover) {
 TEST_F(BattleTest, BuffsGrowWithRefreshesAndTakeBackWhatTheyGave) {
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "29"}, {"time", "2"}, {"interval", "0.5"}, {"times", "2"}, {"propertyvalue", "0.1"},
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffMonsterHpHit)}, {"time", "2"}, {"interval", "0.5"}, {"times", "2"}, {"propertyvalue", "0.1"},
                            {"propertyvalue2", "-0.4"}, {"replace", "1"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", "6"}, {"time", "1"}, {"propertyvalue", "0.5"}});
-    arena.row<BuffConfig>({{"id", "3"}, {"type", "13"}, {"time", "0.5"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "3"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "0.5"}});
     frames(1);
     monster.AddBuff(1);
     frames(6, 0.1f);
@@ -145,7 +145,7 @@ TEST_F(BattleTest, BuffsGrowWithRefreshesAndTakeBackWhatTheyGave) {
 TEST_F(BattleTest, MarksGatherUntilTheyStrike) {
     arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "11"}, {"time", "0.55"}, {"times", "3"}, {"propertyvalue", "600"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAccumulateDamage)}, {"time", "0.55"}, {"times", "3"}, {"propertyvalue", "600"}});
     frames(1);
     std::vector<int64_t> all;
     for (const int wait : {1, 1, 1, 1, 6, 1, 1}) {
@@ -178,7 +178,7 @@ TEST_F(BattleTest, ShieldsTakeBackWhatTheyGave) {
     LogicHero& hero = arena.hero();
     UnitHeroData& data = *hero.mHeroData;
     data.mMaxExtraHP = 1000;
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "19"}, {"time", "1"}, {"propertyvalue", "0.3"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffExtraHP)}, {"time", "1"}, {"propertyvalue", "0.3"}});
     learn("1", "31", "[0.5]", true);
     learn("2", "35", "[0.2,10]", true);
     hero.AddBuff(1);
@@ -197,9 +197,9 @@ TEST_F(BattleTest, ShieldsTakeBackWhatTheyGave) {
 
 TEST_F(BattleTest, BladesDashAfterTheHero) {
     arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "8"}, {"cd", "10"}, {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"},
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillDaoGuangLianShan)}, {"cd", "10"}, {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"},
                                    {"moveSpeed", "10"}, {"bullet", "[1]"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "20"}, {"damagemult", "1"}, {"modelId", "11"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Bind_Unit)}, {"damagemult", "1"}, {"modelId", "11"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "7"}});
     LogicMonster& boss = arena.monster(3, {0, 0, -20});
     frames(1, 0.1f);
@@ -211,7 +211,7 @@ TEST_F(BattleTest, BladesDashAfterTheHero) {
 
 TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
     arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "25"}, {"delay", "0.5"}, {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_YaoHuaZhanFang)}, {"delay", "0.5"}, {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}});
     LogicMonster& boss = arena.monster(3, {0, 0, 10});
     const auto& all = UnitMgr::GetInstance().mMonsterLst;
@@ -231,9 +231,9 @@ TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
 
 TEST_F(BattleTest, TreesChaseStrikeAndRunAway) {
     LogicHero& hero = arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "0.1"}, {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"},
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "0.1"}, {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"},
                                    {"attackDis", "2"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "3"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
                               {"skills", "[1]"}, {"moveDis", "1"}});
     LogicMonster& pig = arena.monster(3, {8, 0, 0});
@@ -279,8 +279,8 @@ BTSelector
 
 TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
     LogicHero& hero = arena.hero(100000);
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "3"}});
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "2"}, {"skills", "[1]"}});
     const LogicMonster &seer = arena.monster(3, {5, 0, 0}), &called = arena.monster(3, {10, 0, 0}), &far = arena.monster(3, {0, 0, 17});
     frames(60, 0.1f);
@@ -302,7 +302,7 @@ TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
 
 TEST_F(BattleTest, BossesAppearAndCastInPairs) {
     arena.hero();
-    for (const char* id : {"1", "2", "3", "4", "5"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", "1"}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    for (const char* id : {"1", "2", "3", "4", "5"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"ai", "32"}, {"skills", "[1,2,3,4,5]"}});
     const LogicMonster& boss = arena.monster(3, {20, 0, 0});
     std::string casts;
@@ -428,7 +428,7 @@ BTSelector
       TestLeave
     MonsterSetPartnerLock: areaLen = 5.0)");
     arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "8"}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "1"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "1"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1005"}, {"boss", "1"}, {"propid", "[1]"}, {"propratio", "[100]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     problems.clear();
@@ -460,8 +460,8 @@ TEST_F(BattleTest, WhoIsHeldStands) {
 BTSelector
   CheckOwnUnit
   MonsterRunaway: maxTime = 99.0)");
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "13"}, {"time", "1"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", "10"}, {"time", "1"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "1"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", kind(EBuffType::BuffTwine)}, {"time", "1"}});
     for (const char* model : {"2", "3"})
         for (const int32_t buff : {1, 2}) {
             SCOPED_TRACE(std::string(model) + " " + std::to_string(buff));
@@ -516,13 +516,13 @@ TEST_F(GameTest, SecondBattleIsLikeTheFirst) {
         restart();
         dice().seed(1);
         Arena arena(folder.string());
-        arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "2"}, {"time", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+        arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "2"}, {"time", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
         arena.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "300"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
                                   {"skills", "[1]"}, {"moveDis", "1"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
-        arena.row<BulletConfig>({{"id", "2"}, {"type", "1"}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"},
+        arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
+        arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"},
                                  {"modelId", "11"}});
-        arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "4"}, {"cd", "1"}, {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
+        arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "1"}, {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
         arena.row<SkillConfig>({{"id", "1"}});
         LogicHero& hero = arena.hero(100000);
         hero.AddSkill(1);

@@ -6,7 +6,7 @@
 /// A buff of each kind is added twice, then one of another row of the same kind that lasts longer.
 TEST_F(BattleTest, BuffsChangeAValueForAWhile) {
     arena.row<SkillConfig>({{"id", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "30"}, {"cd", "100"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::XuanLongZhua)}, {"cd", "100"}});
     using Hero = LogicHero;
     struct Case {
         EBuffType type;
@@ -75,8 +75,8 @@ TEST_F(BattleTest, BuffsHurtAndHealAgainAndAgain) {
 
 /// He lives on what he strikes, and what he drank bursts out of him, once, whatever class its row names.
 TEST_F(BattleTest, BloodHealsAndBursts) {
-    arena.row<BulletConfig>({{"id", "9"}, {"type", "30"}, {"time", "9"}, {"damagemult", "2"}, {"radius", "3"}});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "30"}, {"time", "0.45"}, {"propertyvalue", "0.1"}, {"propertyvalue2", "9"}});
+    arena.row<BulletConfig>({{"id", "9"}, {"type", kind(EBulletType::LongTimeRound)}, {"time", "9"}, {"damagemult", "2"}, {"radius", "3"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffBlood)}, {"time", "0.45"}, {"propertyvalue", "0.1"}, {"propertyvalue2", "9"}});
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {2, 0, 0});
     hero.mData->SetHP(500);
@@ -92,9 +92,9 @@ TEST_F(BattleTest, BloodHealsAndBursts) {
 /// Whoever dies of a buff, with others on him, begins his next life without any.
 TEST_F(BattleTest, BuffsEndWithTheirUnit) {
     arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "12"}, {"time", "9"}, {"propertyvalue", "0.5"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", "8"}, {"time", "9"}, {"interval", "0.15"}, {"propertyvalue", "9999"}});
-    arena.row<BuffConfig>({{"id", "3"}, {"type", "13"}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffSlowSpeed)}, {"time", "9"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", kind(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.15"}, {"propertyvalue", "9999"}});
+    arena.row<BuffConfig>({{"id", "3"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "9"}});
     LogicMonster* monster = &arena.monster(1, {5, 0, 0});
     for (const int id : {1, 2, 3}) monster->AddBuff(id);
     EXPECT_EQ(monster->SlowSpeed(), 0.5f);
@@ -111,7 +111,7 @@ TEST_F(BattleTest, BuffsShareTheirEffect) {
     arena.model(13, R"({"name": "aura", "components": [{"class": "EffectItem", "fields": {"loop": true}}]})");
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "13"}, {"mountType", "1"}});
     for (const char* id : {"1", "2"})
-        arena.row<BuffConfig>({{"id", id}, {"type", "5"}, {"time", id[0] == '1' ? "0.25" : "0.45"}, {"effectId", "5"}});
+        arena.row<BuffConfig>({{"id", id}, {"type", kind(EBuffType::BuffSpeedMult)}, {"time", id[0] == '1' ? "0.25" : "0.45"}, {"effectId", "5"}});
     LogicHero& hero = arena.hero();
     const auto auras = [&] {
         return std::ranges::count_if(hero.transform().children(), [](const Transform* child) { return child->object().name == "aura"; });
@@ -122,7 +122,7 @@ TEST_F(BattleTest, BuffsShareTheirEffect) {
 
 /// A lunge takes him along his way, and ends with its time.
 TEST_F(BattleTest, BuffsMoveTheirUnit) {
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "1"}, {"time", "0.45"}, {"speed", "5"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::Dash)}, {"time", "0.45"}, {"speed", "5"}});
     LogicHero& hero = arena.hero();
     hero.AddBuff(1);
     frames(9, 0.1f);

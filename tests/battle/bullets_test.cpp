@@ -15,36 +15,36 @@ struct Case {
 const Vec3 right{1, 0, 0};
 const std::vector<Case> cases{
     // Once.
-    {{{"type", "12"}, {"radius", "1"}}, {}, "00", {100, 0, 100, 0}, 3},
-    {{{"type", "12"}, {"radius", "1"}}, {.pos = {5, 4, 0}}, "00", {0, 100, 0, 0}},  // from above
-    {{{"type", "47"}, {"radius", "4"}, {"radius2", "2.5"}}, {}, "00", {0, 0, 100, 0}},
-    {{{"type", "44"}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 0}},
-    {{{"type", "200"}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 100}},
-    {{{"type", "21"}, {"radius", "2.9"}}, {}, "00", {100, 0, 0, 0}},
-    {{{"type", "22"}, {"h", "8"}}, {.dir = right}, "00", {100, 100, 0, 0}},
-    {{{"type", "24"}, {"w", "1"}, {"h", "4"}}, {.dir = right}, "00", {100, 0, 0, 0}},
-    {{{"type", "22"}, {"h", "8"}}, {.pos = {0, 5, 0}, .dir = right}, "00", {}},  // over their heads
-    {{{"type", "300"}, {"radius", "3"}, {"damagemult", "0.5"}}, {}, "00", {50, 0, 50, 0}},
-    {{{"type", "61"}, {"radius", "3"}, {"delay", "0.35"}}, {}, "00", {100, 0, 100, 0}},
-    {{{"type", "13"}, {"radius", "3"}}, {}, "00", {}},  // nobody said how often
+    {{{"type", kind(EBulletType::Round)}, {"radius", "1"}}, {}, "00", {100, 0, 100, 0}, 3},
+    {{{"type", kind(EBulletType::Round)}, {"radius", "1"}}, {.pos = {5, 4, 0}}, "00", {0, 100, 0, 0}},  // from above
+    {{{"type", kind(EBulletType::Bullet_Annular)}, {"radius", "4"}, {"radius2", "2.5"}}, {}, "00", {0, 0, 100, 0}},
+    {{{"type", kind(EBulletType::BulletDelayRound)}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 0}},
+    {{{"type", kind(EBulletType::BulletSceneRound)}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 100}},
+    {{{"type", kind(EBulletType::LockTargetArea)}, {"radius", "2.9"}}, {}, "00", {100, 0, 0, 0}},
+    {{{"type", kind(EBulletType::LineRay)}, {"h", "8"}}, {.dir = right}, "00", {100, 100, 0, 0}},
+    {{{"type", kind(EBulletType::BoxRay)}, {"w", "1"}, {"h", "4"}}, {.dir = right}, "00", {100, 0, 0, 0}},
+    {{{"type", kind(EBulletType::LineRay)}, {"h", "8"}}, {.pos = {0, 5, 0}, .dir = right}, "00", {}},  // over their heads
+    {{{"type", kind(EBulletType::BulletBloodBomb)}, {"radius", "3"}, {"damagemult", "0.5"}}, {}, "00", {50, 0, 50, 0}},
+    {{{"type", kind(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "3"}, {"delay", "0.35"}}, {}, "00", {100, 0, 100, 0}},
+    {{{"type", kind(EBulletType::QianJunJianJue)}, {"radius", "3"}}, {}, "00", {}},  // nobody said how often
     // For a while.
-    {{{"type", "30"}, {"radius", "1"}, {"time", "0.35"}, {"interval", "0.15"}}, {}, "1110", {200, 0, 200, 0}, 3},
-    {{{"type", "56"}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {9, 0, 0}}, "1110", {}},
-    {{{"type", "56"}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {5, 0, 0}}, "00", {0, 100, 0, 0}},
-    {{{"type", "31"}, {"radius", "3"}, {"interval", "0.15"}}, {}, "1111", {200, 0, 200, 0}},  // it stands
+    {{{"type", kind(EBulletType::LongTimeRound)}, {"radius", "1"}, {"time", "0.35"}, {"interval", "0.15"}}, {}, "1110", {200, 0, 200, 0}, 3},
+    {{{"type", kind(EBulletType::Bullet_TriggerBoom)}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {9, 0, 0}}, "1110", {}},
+    {{{"type", kind(EBulletType::Bullet_TriggerBoom)}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {5, 0, 0}}, "00", {0, 100, 0, 0}},
+    {{{"type", kind(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "3"}, {"interval", "0.15"}}, {}, "1111", {200, 0, 200, 0}},  // it stands
     // As long as whoever fired them says, if they ask him.
-    {{{"type", "3"}, {"time", "0.25"}}, {}, "110", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
-    {{{"type", "507"}}, {}, "00", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
+    {{{"type", kind(EBulletType::MoveLine)}, {"time", "0.25"}}, {}, "110", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
+    {{{"type", kind(EBulletType::Monster_SealRing)}}, {}, "00", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
     // On their way.
-    {{{"type", "2"}, {"speed", "24"}, {"time", "0.25"}, {"modelId", "11"}}, {.dir = right}, "110", {100, 100, 0, 0}},
-    {{{"type", "27"}, {"speed", "24"}, {"time", "9"}, {"modelId", "11"}}, {.targetPos = {{6, 0, 0}}}, "110", {100, 100, 0, 0}},
-    {{{"type", "39"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}}, {.dir = right}, "1110", {100, 50, 0, 0}},
-    {{{"type", "36"}, {"speed", "20"}, {"time", "0.2"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "11110", {0, 100, 0, 0}},
-    {{{"type", "36"}, {"time", "0.15"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "10", {0, 100, 0, 0}},
+    {{{"type", kind(EBulletType::BulletInfiniteArrow)}, {"speed", "24"}, {"time", "0.25"}, {"modelId", "11"}}, {.dir = right}, "110", {100, 100, 0, 0}},
+    {{{"type", kind(EBulletType::MoveLineToTargetPos)}, {"speed", "24"}, {"time", "9"}, {"modelId", "11"}}, {.targetPos = {{6, 0, 0}}}, "110", {100, 100, 0, 0}},
+    {{{"type", kind(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}}, {.dir = right}, "1110", {100, 50, 0, 0}},
+    {{{"type", kind(EBulletType::MoveParacure)}, {"speed", "20"}, {"time", "0.2"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "11110", {0, 100, 0, 0}},
+    {{{"type", kind(EBulletType::MoveParacure)}, {"time", "0.15"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "10", {0, 100, 0, 0}},
     // What this one sets off begins where it was seen last.
-    {{{"type", "16"}, {"speed", "26.4"}, {"radius", "1"}, {"triggerbullet", "99"}}, {.targetPos = {{6.6f, 0, 0}}}, "1110", {0, 50, 0, 0}},
+    {{{"type", kind(EBulletType::DaQianJianXia)}, {"speed", "26.4"}, {"radius", "1"}, {"triggerbullet", "99"}}, {.targetPos = {{6.6f, 0, 0}}}, "1110", {0, 50, 0, 0}},
     // It touches him before it is where he is; what follows begins there.
-    {{{"type", "45"}, {"speed", "14"}, {"time", "9"}, {"modelId", "11"}}, {.pos = {0, 0.5f, 0}, .dir = right}, "10", {150, 0, 0, 0}, 0,
+    {{{"type", kind(EBulletType::BulletDanMu)}, {"speed", "14"}, {"time", "9"}, {"modelId", "11"}}, {.pos = {0, 0.5f, 0}, .dir = right}, "10", {150, 0, 0, 0}, 0,
      [](IBulletBase& bullet) { bullet.SetNingJianProb(100, 98); }},
 };
 }  // namespace
@@ -52,8 +52,8 @@ const std::vector<Case> cases{
 TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
     LogicHero& hero = arena.hero();
     const std::array<LogicUnit*, 4> units{&arena.monster(2, {2, 0, 0}), &arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 3}), &hero};
-    arena.row<BulletConfig>({{"id", "99"}, {"type", "12"}, {"damagemult", "0.5"}, {"radius", "1"}});
-    arena.row<BulletConfig>({{"id", "98"}, {"type", "12"}, {"damagemult", "0.5"}, {"radius", "0.05"}});
+    arena.row<BulletConfig>({{"id", "99"}, {"type", kind(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "98"}, {"type", kind(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "0.05"}});
     frames(1);
     for (size_t i = 0; i < 2 * cases.size(); ++i) {  // each twice: a life leaves nothing to the next one
         const Case& shown = cases[i / 2];
@@ -79,8 +79,8 @@ TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
 TEST_F(BattleTest, SomeStrikesShowNothing) {
     arena.model(20, R"({"name": "flash", "components": [{"class": "EffectItem", "fields": {"totalTime": 9}}]})");
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "20"}, {"mountType", "1"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "52"}, {"damagemult", "0.1"}, {"radius", "3"}, {"angle", "360"}, {"hiteffect", "5"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "58"}, {"damagemult", "0.1"}, {"radius", "3"}, {"effectId", "5"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "3"}, {"angle", "360"}, {"hiteffect", "5"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Bullet_YuChengBingXian_Delay)}, {"damagemult", "0.1"}, {"radius", "3"}, {"effectId", "5"}});
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(2, {2, 0, 0});
     frames(1);
@@ -138,7 +138,7 @@ TEST_F(BattleTest, TheBellFellsTheCrowdAndHurtsElites) {
     arena.hero();
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"elite", "1"}});
     const std::array monsters{&arena.monster(1, {2, 0, 0}), &arena.monster(3, {0, 0, 2}), &arena.monster(2, {0, 0, -2})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "201"}, {"damagemult", "0.3"}, {"radius", "3"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::BulletRoundQinPing)}, {"damagemult", "0.3"}, {"radius", "3"}});
     frames(1);
     fire(shot(), 1, {});
     frames(2);
@@ -152,7 +152,7 @@ TEST_F(BattleTest, BladesStandStillInAPause) {
     arena.model(20, R"({"name": "blade", "components": [{"class": "BulletRender"}, {"class": "Effect", "fields": {"time": 1}}], "children": [
         {"name": "hand", "components": [{"class": "Motion", "fields": {"turn": [0, 90, 0]}}, {"class": "BulletCollision", "fields": {"mRender": ""}},
             {"class": "BoxCollider", "fields": {"size": {"x": 1, "y": 2, "z": 4}, "center": {"x": 0, "y": 1, "z": 2}, "touches": ["Boss"]}}]}]})");
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "7"}, {"damagemult", "1"}, {"time", "2"}, {"modelId", "20"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::JuJian)}, {"damagemult", "1"}, {"time", "2"}, {"modelId", "20"}});
     const LogicMonster& monster = arena.monster(2, {3, 0, 0});
     fire(shot(), 1, {});
     frames(3, 0.1f);

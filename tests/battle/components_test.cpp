@@ -189,7 +189,7 @@ TEST_F(NewThings, LooksOfThingsAreUsedAgain) {
 /// The hero gets a buff from it, unless a monster comes first.
 TEST_F(NewThings, GreenCirclesArePutDown) {
     arena.model(20, R"({"name": "circle", "components": [{"class": "PropItem"}]})");
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "9"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
     arena.row<MapPropConfig>({{"id", "9"}, {"modelId", "20"}, {"pickedRange", "1"}, {"buffId", "1"}});
     LogicHero& hero = arena.hero();
     const std::string put = "local circle = Game.Map.MapLvQuanProp() circle:initData(9, 900001, {x = 5, y = 0, z = 0}, false)";

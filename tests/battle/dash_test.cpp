@@ -8,11 +8,11 @@ class DashTest : public BattleTest {
     DashTest() {
         for (const char* school : {"2", "3", "4"})
             arena.row<HeroConfig>({{"id", school}, {"modelId", "1"}, {"schtype", school}, {"dashSkill", "9"}});
-        arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", "13"}, {"cd", "3"}, {"time", "0.45"}, {"radius", "10"}, {"bullets", "[1]"}});
+        arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", kind(EHeroSkillType::Dash)}, {"cd", "3"}, {"time", "0.45"}, {"radius", "10"}, {"bullets", "[1]"}});
         arena.row<SkillConfig>({{"id", "9"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", "3"}, {"damagemult", "1"}, {"time", "5"}, {"speed", "1"}});
-        arena.row<BulletConfig>({{"id", "2"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "3"}});
-        arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "1"}, {"propertyvalue", "1"}});
+        arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::MoveLine)}, {"damagemult", "1"}, {"time", "5"}, {"speed", "1"}});
+        arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
+        arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "1"}});
     }
     LogicHero& begin(int32_t school) {
         LogicHero& hero = arena.hero(1000, school);
@@ -49,9 +49,9 @@ TEST_F(DashTest, ChargesComeBackOneByOne) {
 }
 
 TEST_F(DashTest, SwordsAreReadySoonerAndIceLeavesFrost) {
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "4"}, {"cd", "10"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", "31"}, {"cd", "10"}});
-    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", "41"}, {"time", "1"}, {"interval", "0.5"}, {"radius", "2"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", kind(EHeroSkillType::HanYingBingXian)}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", kind(EHeroSkillType::ShuangHuaJing)}, {"time", "1"}, {"interval", "0.5"}, {"radius", "2"}});
     for (const char* id : {"1", "2"}) arena.row<SkillConfig>({{"id", id}});
     const auto dashed = [&](int32_t school, int steps) {
         LogicHero& hero = begin(school);
@@ -82,7 +82,7 @@ TEST_F(DashTest, ThunderStrikesOnTheWay) {
 
 /// A script makes him dash, and cuts it short.
 TEST_F(DashTest, WhatSwordsBringComesHoweverTheDashEnds) {
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "4"}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
     arena.row<SkillConfig>({{"id", "1"}});
     LogicHero& hero = begin(2);
     hero.AddSkill(1);

@@ -6,9 +6,9 @@ TEST_F(BattleTest, StarsStrikeEachOfTheirLinesOnce) {
     hero.SetPos({20, 0, 0});
     // In the middle, at a point, and where two lines cross on the way to it.
     const std::array monsters{&arena.monster(1, {20, 0, 0}), &arena.monster(1, {30, 0, 0}), &arena.monster(2, {25, 0, 0})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "14"}, {"damagemult", "1"}, {"w", "0.4"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "9"}, {"cd", "100"}, {"delay", "0.15"}, {"interval", "0.25"}, {"time", "1.15"}, {"radius", "10"},
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::ZhuMoJianZhen)}, {"damagemult", "1"}, {"w", "0.4"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::ZhuMoJianZhen)}, {"cd", "100"}, {"delay", "0.15"}, {"interval", "0.25"}, {"time", "1.15"}, {"radius", "10"},
                                     {"bullets", "[1,2]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
@@ -27,8 +27,8 @@ TEST_F(BattleTest, StarsStrikeEachOfTheirLinesOnce) {
 TEST_F(BattleTest, FormationsFollowEachOther) {
     LogicHero& hero = arena.hero();
     const std::array monsters{&arena.monster(1, {6, 0, 0}), &arena.monster(1, {12, 0, 0})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "5"}, {"damagemult", "1"}, {"radius", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "3"}, {"cd", "1"}, {"interval", "1"}, {"time", "0.1"}, {"targetradius", "6.5"}, {"bullets", "[1]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::QianHuanJianZhen)}, {"damagemult", "1"}, {"radius", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::QianHuanJianZheng)}, {"cd", "1"}, {"interval", "1"}, {"time", "0.1"}, {"targetradius", "6.5"}, {"bullets", "[1]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::LockTarget, 1}});

@@ -168,7 +168,7 @@ TEST_F(FsmTest, WeaponsChangeHowAFigureMoves) {
 
 /// A motion that lunges takes a monster along. The hero's dash has steps of its own.
 TEST_F(BattleTest, LungesMoveMonstersAlone) {
-    arena.row<BuffConfig>({{"id", "10001"}, {"type", "1"}, {"time", "0.3"}, {"speed", "5"}});
+    arena.row<BuffConfig>({{"id", "10001"}, {"type", kind(EBuffType::Dash)}, {"time", "0.3"}, {"speed", "5"}});
     arena.hero();
     LogicMonster& monster = arena.monster(1, {5, 0, 0});
     for (LogicUnit* unit : {static_cast<LogicUnit*>(&monster), static_cast<LogicUnit*>(UnitMgr::GetInstance().mMajor.get())}) {

@@ -4,15 +4,15 @@
 namespace {
 using enum ESkillAttrType;
 using Row = Arena::Cells;
-const Row frost{{"type", "51"}, {"radius", "1"}};
-const Row landing{{"type", "59"}, {"radius", "1"}};
-const Row ball{{"type", "41"}, {"radius", "3"}, {"speed", "40"}, {"modelId", "11"}, {"interval", "0.15"},
+const Row frost{{"type", kind(EBulletType::Bullet_RoundBuff)}, {"radius", "1"}};
+const Row landing{{"type", kind(EBulletType::Bullet_XueLongYueYuan)}, {"radius", "1"}};
+const Row ball{{"type", kind(EBulletType::BulletRoundMove)}, {"radius", "3"}, {"speed", "40"}, {"modelId", "11"}, {"interval", "0.15"},
                {"triggerbullet", "99"}};
-const Row hole{{"type", "53"}, {"radius", "1"}, {"time", "0.25"}, {"interval", "0.15"}, {"triggerbullet", "99"}};
-const Row stone{{"type", "57"}, {"radius", "1"}, {"delay", "0.05"}, {"triggerbullet", "99"}};
-const Row breath{{"type", "35"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row wave{{"type", "39"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row whirl{{"type", "60"}, {"speed", "20"}, {"time", "0.25"}, {"angle", "60"}, {"radius", "2"}, {"modelId", "11"}};
+const Row hole{{"type", kind(EBulletType::Bullet_XuanLongChi)}, {"radius", "1"}, {"time", "0.25"}, {"interval", "0.15"}, {"triggerbullet", "99"}};
+const Row stone{{"type", kind(EBulletType::Bullet_YuChengBingXian)}, {"radius", "1"}, {"delay", "0.05"}, {"triggerbullet", "99"}};
+const Row breath{{"type", kind(EBulletType::MoveLineBoom)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const Row wave{{"type", kind(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const Row whirl{{"type", kind(EBulletType::Bullet_BingXuanFeng)}, {"speed", "20"}, {"time", "0.25"}, {"angle", "60"}, {"radius", "2"}, {"modelId", "11"}};
 
 const std::vector<CastCase> cases{
     {"holes anywhere", {{"type", "33"}, {"radius", "3"}, {"times", "2"}}, {hole}, {}, "22000000 200 200 0"},
@@ -47,7 +47,7 @@ const std::vector<CastCase> cases{
 
 /// Rows without times, radii and speeds, and with all that strengthens anything.
 TEST_F(CastsTest, SkillsWithEmptyRowsDoNoHarm) {
-    arena.row<BulletConfig>({{"id", "98"}, {"type", "3"}, {"modelId", "11"}});
+    arena.row<BulletConfig>({{"id", "98"}, {"type", kind(EBulletType::MoveLine)}, {"modelId", "11"}});
     problems.clear();
     for (int32_t kind = 0; kind < 600; ++kind) {
         if (!Kinds<PositiveSkillData>::find(kind) || kind == int32_t(EHeroSkillType::Dash)) continue;
@@ -71,6 +71,6 @@ TEST_F(CastsTest, SkillsWithEmptyRowsDoNoHarm) {
 }
 
 TEST_F(CastsTest, EachIceCastDoesTheSameTwice) {
-    arena.row<BulletConfig>({{"id", "98"}, {"type", "58"}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
+    arena.row<BulletConfig>({{"id", "98"}, {"type", kind(EBulletType::Bullet_YuChengBingXian_Delay)}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
     tryAll(cases);
 }

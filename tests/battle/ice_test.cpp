@@ -5,9 +5,9 @@
 TEST_F(BattleTest, ClawsTakeTurnsAndBringQiOnce) {
     LogicHero& hero = arena.hero();
     const std::array monsters{&arena.monster(1, {3, 0, 0}), &arena.monster(1, {-3, 0, 0}), &arena.monster(1, {0, 0, 3})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "52"}, {"damagemult", "1"}, {"radius", "4"}, {"angle", "90"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "52"}, {"damagemult", "0.1"}, {"radius", "4"}, {"angle", "90"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "30"}, {"cd", "100"}, {"interval", "0.25"}, {"times", "3"}, {"bullets", "[1,2]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "1"}, {"radius", "4"}, {"angle", "90"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "4"}, {"angle", "90"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::XuanLongZhua)}, {"cd", "100"}, {"interval", "0.25"}, {"times", "3"}, {"bullets", "[1,2]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::BackAttack, 1}, {ESkillAttrType::RecoverQi, 2.7f}});
@@ -23,11 +23,11 @@ TEST_F(BattleTest, ClawsTakeTurnsAndBringQiOnce) {
 TEST_F(BattleTest, TeethBiteAndComeBack) {
     LogicHero& hero = arena.hero();
     const std::array monsters{&arena.monster(1, {3, 0, 0}), &arena.monster(1, {6, 0, 0}), &arena.monster(1, {9, 0, 0})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "37"}, {"damagemult", "1"}, {"radius", "1"}, {"time", "0.55"}, {"time2", "0.25"}, {"modelId", "11"},
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::MoveXuanLongYa_Move)}, {"damagemult", "1"}, {"radius", "1"}, {"time", "0.55"}, {"time2", "0.25"}, {"modelId", "11"},
                              {"triggerbullet", "2"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"damagemult", "0.5"}, {"speed", "10"}, {"time", "5"}});  // a tooth whatever its row says
-    arena.row<BulletConfig>({{"id", "3"}, {"type", "12"}, {"damagemult", "0.1"}, {"radius", "0.5"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "36"}, {"cd", "100"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1,1,3]"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::MoveLine)}, {"damagemult", "0.5"}, {"speed", "10"}, {"time", "5"}});  // a tooth whatever its row says
+    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::Round)}, {"damagemult", "0.1"}, {"radius", "0.5"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::XuanLongYa)}, {"cd", "100"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1,1,3]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::DanMu, 2}});
@@ -44,8 +44,8 @@ TEST_F(BattleTest, NeedlesStickAndBurstWhereTheirUnitDied) {
     arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
     const LogicMonster& other = arena.monster(2, {4, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "40"}, {"damagemult", "6"}, {"delay", "0.15"}, {"interval", "0.45"}, {"time", "3"}, {"triggerbullet", "2"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "2"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::BulletNingHuaBingXian)}, {"damagemult", "6"}, {"delay", "0.15"}, {"interval", "0.45"}, {"time", "3"}, {"triggerbullet", "2"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "2"}});
     frames(1);
     fire<Bullet_NingHuaBingXian>(shot(), 1, {.target = &monster})->mIceRatio = 100;
     frames(32, 0.1f);

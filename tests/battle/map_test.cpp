@@ -15,7 +15,7 @@ class MapTest : public BattleTest {
         prop("6", PoolEnum::MapGoldProp, {{"expNum", "7"}});
         prop("7", PoolEnum::MapCollectExpProp, {});
         prop("8", PoolEnum::MapTaskProp, {{"effectId", "8"}});
-        arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "9"}, {"propertyvalue", "0.5"}});
+        arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
         arena.unit(4, "LogicDiaoLuoMonster", "MonsterRender", "Monster");
         arena.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
         arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}, {"propid", "[3,3]"}});
@@ -62,7 +62,7 @@ TEST_F(MapTest, PropsComeWhenTheHeroIsNearOrByThemselves) {
 TEST_F(MapTest, GoalsAgainstTheClockAreRewarded) {
     const LogicHero& hero = arena.hero();
     units.mMajor->mData->SetHP(500);
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", kind(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
                                 {"progressdesc", "{0} s, {1} of {2}"}});
     const MapEvent& event = *units.AddMapEvent(1);
     ++units.mWaves.mKillCount;
@@ -77,7 +77,7 @@ TEST_F(MapTest, GoalsAgainstTheClockAreRewarded) {
 
 TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
     arena.hero();
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", "6"}, {"time", "1.05"}, {"monsterid", "4"}, {"radius", "5"}});
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", kind(EMapEventType::DiaoLuoMonster)}, {"time", "1.05"}, {"monsterid", "4"}, {"radius", "5"}});
     const auto hit = [](int32_t hurt) { UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit); };
     units.AddMapEvent(1);
     hit(100);
@@ -93,8 +93,8 @@ TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
     EXPECT_EQ(game.mMapEventLst[1], 1);
     EXPECT_TRUE(units.mMonsterLst.empty());
 
-    for (const char* id : {"1", "2"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", "22"}});
-    arena.row<MapEventConfig>({{"id", "2"}, {"type", "5"}, {"time", "1"}, {"monsterid", "5"}, {"radius", "5"}});
+    for (const char* id : {"1", "2"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", kind(EMonsterSkillType::SkillHeroBuff)}});
+    arena.row<MapEventConfig>({{"id", "2"}, {"type", kind(EMapEventType::TuTeng)}, {"time", "1"}, {"monsterid", "5"}, {"radius", "5"}});
     units.AddMapEvent(2);
     const LogicMonster& totem = *units.mMonsterLst[0];
     EXPECT_EQ(totem.mSkillLst[0].mSkillIndex, 0);
@@ -189,7 +189,7 @@ TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
     EXPECT_EQ(watch(1, running), "2");
     EXPECT_EQ(problems.back(), "there is no map event 9");
 
-    event({{"id", "4"}, {"type", "13"}, {"time", "30"}, {"rewards", R"([{"id":8}])"}, {"subevent", "3"}});
+    event({{"id", "4"}, {"type", kind(EMapEventType::TaskEvent)}, {"time", "30"}, {"rewards", R"([{"id":8}])"}, {"subevent", "3"}});
     frames(10, 0.1f);
     EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
@@ -197,7 +197,7 @@ TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
 
 TEST_F(MapTest, CirclesWantTheHeroInside) {
     LogicHero& hero = arena.hero();
-    MapEvent& charms = event({{"id", "1"}, {"type", "8"}, {"time", "20"}, {"targets", "[4]"}, {"propertyvalues", "[2]"}, {"effect", "8"},
+    MapEvent& charms = event({{"id", "1"}, {"type", kind(EMapEventType::FuTie)}, {"time", "20"}, {"targets", "[4]"}, {"propertyvalues", "[2]"}, {"effect", "8"},
                               {"rewards", R"([{"id":6}])"}, {"progressdesc", "{2} of {{0}}: {1}"}});
     const Vec3 middle = charms.mEventPos;
     hero.SetPos(middle + Vec3{3, 0, 0});
@@ -215,7 +215,7 @@ TEST_F(MapTest, CirclesWantTheHeroInside) {
     EXPECT_EQ(game.mMapEventLst[1], 1);
 
     // A green circle is lost to the first monster, even when the hero waits in it.
-    arena.row<MapEventConfig>({{"id", "2"}, {"type", "9"}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}});
+    arena.row<MapEventConfig>({{"id", "2"}, {"type", kind(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}});
     for (const bool isTaken : {false, true}) {
         units.AddMapEvent(2);
         if (isTaken) arena.monster(2, hero.Pos());
@@ -236,12 +236,12 @@ TEST_F(MapTest, MonstersComeInLinesAndRings) {
     arena.row<MapConfig>({{"id", "1"}, {"w", "200"}, {"h", "60"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
 
-    event({{"id", "1"}, {"type", "14"}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"}, {"propertyvalues", "[4,0.2,1.5]"}});
+    event({{"id", "1"}, {"type", kind(EMapEventType::LineMonsterEvent)}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"}, {"propertyvalues", "[4,0.2,1.5]"}});
     EXPECT_EQ(crowd(4), "551010");
-    event({{"id", "2"}, {"type", "15"}, {"time", "1"}, {"monsterid", "2"}, {"radius", "8"}, {"propertyvalues", "[4,9]"}});
+    event({{"id", "2"}, {"type", kind(EMapEventType::RoundMonsterEvent)}, {"time", "1"}, {"monsterid", "2"}, {"radius", "8"}, {"propertyvalues", "[4,9]"}});
     EXPECT_EQ(crowd(1), "14");
     EXPECT_EQ(units.mMonsterLst[10]->Pos(), (Vec3{50, 0.1f, 58}));
-    event({{"id", "3"}, {"type", "3"}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
+    event({{"id", "3"}, {"type", kind(EMapEventType::JingQueMiaoZhun)}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
     EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // it keeps away from the edge
     EXPECT_EQ(crowd(3), "171714");
 }
@@ -249,8 +249,8 @@ TEST_F(MapTest, MonstersComeInLinesAndRings) {
 /// A script shows how far an event is and what lies around, opens new ground, and decides an event.
 TEST_F(MapTest, ScriptsReadAndChangeAMap) {
     arena.hero();
-    event({{"id", "1"}, {"type", "12"}, {"time", "9.5"}, {"targets", "[3.5]"}, {"rewards", R"([{"id":6}])"}});
-    event({{"id", "2"}, {"type", "2"}, {"time", "9"}, {"monsterid", "2"}});
+    event({{"id", "1"}, {"type", kind(EMapEventType::StandTimeEvent)}, {"time", "9.5"}, {"targets", "[3.5]"}, {"rewards", R"([{"id":6}])"}});
+    event({{"id", "2"}, {"type", kind(EMapEventType::TimeMonster)}, {"time", "9"}, {"monsterid", "2"}});
     SceneObject::create("grass").add<SceneGrass>();
     Script script;
     const auto run = [&](const std::string& code) {
@@ -289,8 +289,8 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
 /// What is left of a wait is a whole number, and a reward lies where its event began.
 TEST_F(MapTest, EventsKeepTheirPlaceAndTheirNumbers) {
     LogicHero& hero = arena.hero();
-    MapEvent& circle = event({{"id", "1"}, {"type", "9"}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
-    MapEvent& stands = event({{"id", "2"}, {"type", "12"}, {"time", "9"}, {"targets", "[5]"}});
+    MapEvent& circle = event({{"id", "1"}, {"type", kind(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
+    MapEvent& stands = event({{"id", "2"}, {"type", kind(EMapEventType::StandTimeEvent)}, {"time", "9"}, {"targets", "[5]"}});
     const Vec3 began = stands.mEventPos;
     hero.SetPos({9, 0, 0});
     frames(3, 0.1f);
@@ -301,15 +301,15 @@ TEST_F(MapTest, EventsKeepTheirPlaceAndTheirNumbers) {
 
 TEST_F(MapTest, EventsOfMonstersAtTheirLimits) {
     arena.hero();
-    event({{"id", "1"}, {"type", "14"}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"}, {"propertyvalues", "[0,9,1]"}});
+    event({{"id", "1"}, {"type", kind(EMapEventType::LineMonsterEvent)}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"}, {"propertyvalues", "[0,9,1]"}});
     EXPECT_EQ(crowd(1), "1");  // the middle one
-    event({{"id", "2"}, {"type", "2"}, {"time", "0"}, {"monsterid", "2"}});
-    event({{"id", "3"}, {"type", "2"}, {"time", "0"}, {"monsterid", "77"}});
+    event({{"id", "2"}, {"type", kind(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "2"}});
+    event({{"id", "3"}, {"type", kind(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "77"}});
     frames(1, 0.1f);
     EXPECT_EQ(game.mMapEventLst[2], 1);
     EXPECT_EQ(game.mMapEventLst[3], 0);  // nobody came
     const size_t before = units.mMonsterLst.size();
-    event({{"id", "4"}, {"type", "5"}, {"time", "0.15"}, {"monsterid", "2"}});
+    event({{"id", "4"}, {"type", kind(EMapEventType::TuTeng)}, {"time", "0.15"}, {"monsterid", "2"}});
     frames(3, 0.1f);
     EXPECT_EQ(units.mMonsterLst.size(), before + 1);  // it is no totem, and stays
 }

@@ -12,10 +12,10 @@ TEST_F(BattleTest, GoesOnWithoutWhatIsMissing) {
     LogicHero& hero = arena.hero();
     arena.row<BulletConfig>({{"id", "1"}, {"type", "9999"}});
     arena.row<BuffConfig>({{"id", "1"}, {"type", "9998"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "30"}, {"time", "1"}, {"damagemult", "1"}, {"radius", "1"}, {"effectId", "5"}, {"hiteffect", "5"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::LongTimeRound)}, {"time", "1"}, {"damagemult", "1"}, {"radius", "1"}, {"effectId", "5"}, {"hiteffect", "5"}});
     arena.row<MonsterConfig>({{"id", "7"}, {"modelId", "703"}, {"hp", "1"}});
     arena.row<MonsterConfig>({{"id", "8"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "704"}, {"skills", "[705]"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", "2"}, {"modelId", "10"}, {"time", "9"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::BulletInfiniteArrow)}, {"modelId", "10"}, {"time", "9"}});
     arena.row<MonsterConfig>({{"id", "10"}, {"modelId", "10"}, {"hp", "1"}});
     arena.row<MonsterConfig>({{"id", "11"}, {"modelId", "1"}, {"hp", "1"}});
     static const TreeText broken(706, "BTSequence \"root\"\n  BTNap \"here\"");
@@ -64,8 +64,8 @@ TEST_F(BattleTest, SaysNothingWhereNothingIsAskedFor) {
 /// An author's slip of a few digits costs him what he wanted, not the game.
 TEST_F(BattleTest, BearsWhatRowsAskFor) {
     LogicHero& hero = arena.hero();
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"time", "9"}, {"radius", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "25"}, {"cd", "100"}, {"times", "2000000000"}, {"bullets", "[1]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::LongTimeRound)}, {"time", "9"}, {"radius", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::ShenXiaoLeiFa)}, {"cd", "100"}, {"times", "2000000000"}, {"bullets", "[1]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     frames(20, 0.1f);
@@ -73,7 +73,7 @@ TEST_F(BattleTest, BearsWhatRowsAskFor) {
     EXPECT_THAT(problems, testing::Contains(HasSubstr("skill 1 asks for 2000000000 at once")));
 
     BulletMgr::GetInstance().Release();
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "513"}, {"time2", "3000000"}, {"triggerbullet", "1"}});  // the ring of one that bursts
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Monster_ZiBao)}, {"time2", "3000000"}, {"triggerbullet", "1"}});  // the ring of one that bursts
     fire(shot(), 2, {});
     frames(1);
     EXPECT_EQ(bullets(), 200u);
@@ -89,7 +89,7 @@ TEST_F(BattleTest, BearsWhatScriptsAskFor) {
     LogicHero& hero = arena.hero();
     hero.mSkillCdTime = 1000;
     arena.monster(2, {2, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"time", "9"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::LongTimeRound)}, {"time", "9"}, {"radius", "1"}});
     Script script;
     for (const auto& [number, kind] : Kinds<PositiveSkillData>::all()) {
         if (number == static_cast<int32_t>(EHeroSkillType::Dash)) continue;

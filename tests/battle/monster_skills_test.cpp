@@ -11,7 +11,7 @@ class MonsterSkillsTest : public BattleTest {
         arena.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
         arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
         arena.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[2]"}, {"atk", "10"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", "0"}, {"damagemult", "1"}, {"w", "1"}, {"h", "20"}});
+        arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "1"}, {"h", "20"}});
     }
     void skill(const Arena::Cells& cells) { arena.row<MonsterSkillConfig>(cells); }
     /// What the hero loses in each frame, in hits of 10.
@@ -24,7 +24,7 @@ class MonsterSkillsTest : public BattleTest {
 
 TEST_F(MonsterSkillsTest, BeamsSweepOnAndTotemsCanBeTurned) {
     const LogicHero& hero = arena.hero();
-    skill({{"id", "1"}, {"type", "11"}, {"delay", "0.25"}, {"time", "2.95"}, {"interval", "0.5"}, {"angle", "90"}, {"bullet", "[1]"}});
+    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillSuoHunMuGuang)}, {"delay", "0.25"}, {"time", "2.95"}, {"interval", "0.5"}, {"angle", "90"}, {"bullet", "[1]"}});
     LogicMonster& boss = arena.monster(3, {8, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
@@ -32,7 +32,7 @@ TEST_F(MonsterSkillsTest, BeamsSweepOnAndTotemsCanBeTurned) {
     EXPECT_EQ(lost(hero), 10);  // the first shot, then it turns away from him
     EXPECT_TRUE(boss.mSkillLst.empty());
 
-    skill({{"id", "2"}, {"type", "23"}, {"time", "3"}, {"interval", "0.55"}, {"bullet", "[1]"}});
+    skill({{"id", "2"}, {"type", kind(EMonsterSkillType::SkillRotateFire)}, {"time", "3"}, {"interval", "0.55"}, {"bullet", "[1]"}});
     const LogicMonster& other = arena.monster(2, {-3, 0, 0});
     auto& totem = dynamic_cast<LogicTuTengMonster&>(arena.monster(5, {4, 0, 0}));
     frames(1, 0.1f);
@@ -50,8 +50,8 @@ TEST_F(MonsterSkillsTest, BeamsSweepOnAndTotemsCanBeTurned) {
 
 TEST_F(MonsterSkillsTest, CrossedBeamsRoamOnWhenTheirCastIsOver) {
     arena.hero();
-    skill({{"id", "1"}, {"type", "40"}, {"delay", "0.15"}, {"time", "1"}, {"moveSpeed", "1"}, {"bullet", "[2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "49"}, {"damagemult", "1"}, {"time", "1.95"}, {"w", "0.5"}, {"h", "30"}, {"anglespeed", "360"},
+    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_CrossLight)}, {"delay", "0.15"}, {"time", "1"}, {"moveSpeed", "1"}, {"bullet", "[2]"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Bullet_CrossLight)}, {"damagemult", "1"}, {"time", "1.95"}, {"w", "0.5"}, {"h", "30"}, {"anglespeed", "360"},
                              {"interval", "0.1"}});
     LogicMonster& boss = arena.monster(3, {4, 0, 0});
     frames(1, 0.1f);
@@ -90,9 +90,9 @@ TEST_F(MonsterSkillsTest, WildWeaponsTurnBackBeforeWalls) {
     EXPECT_LT(reached, 11.5f);
 
     arena.hero();
-    skill({{"id", "1"}, {"type", "50"}, {"count", "2"}, {"radius", "2"}, {"interval", "0.55"}, {"times", "3"}, {"bullet", "[2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "517"}, {"damagemult", "1"}, {"time", "0.75"}, {"speed", "6"}, {"triggerbullet", "3"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", "3"}, {"time", "0.15"}});
+    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_WuQiLuanWu)}, {"count", "2"}, {"radius", "2"}, {"interval", "0.55"}, {"times", "3"}, {"bullet", "[2]"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Monster_WuQiLuanWu)}, {"damagemult", "1"}, {"time", "0.75"}, {"speed", "6"}, {"triggerbullet", "3"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::MoveLine)}, {"time", "0.15"}});
     LogicMonster& boss = arena.monster(3, {4, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
@@ -101,10 +101,10 @@ TEST_F(MonsterSkillsTest, WildWeaponsTurnBackBeforeWalls) {
 
 TEST_F(MonsterSkillsTest, RingsLieWhereTheHeroWas) {
     LogicHero& hero = arena.hero();
-    skill({{"id", "1"}, {"type", "17"}, {"delay", "0.25"}, {"time", "0.95"}, {"bullet", "[2]"}});
+    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillSealRing)}, {"delay", "0.25"}, {"time", "0.95"}, {"bullet", "[2]"}});
     arena.model(13, R"({"name": "seal", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
         "fields": {"radius": 1, "touches": ["Hero"]}}]})");
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "507"}, {"damagemult", "1"}, {"modelId", "13"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Monster_SealRing)}, {"damagemult", "1"}, {"modelId", "13"}});
     LogicMonster& boss = arena.monster(3, {8, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
@@ -119,7 +119,7 @@ TEST_F(MonsterSkillsTest, RingsLieWhereTheHeroWas) {
 
 TEST_F(MonsterSkillsTest, WhoWasCalledDiesWithItsCaller) {
     arena.hero();
-    skill({{"id", "1"}, {"type", "38"}, {"time", "1"}, {"interval", "0.75"}, {"times", "3"}, {"radius", "5"}, {"monsterId", "4"}});
+    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_SummonMonster)}, {"time", "1"}, {"interval", "0.75"}, {"times", "3"}, {"radius", "5"}, {"monsterId", "4"}});
     LogicMonster& boss = arena.monster(3, {8, 0, 0});
     MapMgr::GetInstance().mBossCenterPos = {20, 0, 0};
     const auto& all = UnitMgr::GetInstance().mMonsterLst;
@@ -138,7 +138,7 @@ TEST_F(MonsterSkillsTest, NothingIsLeftOfWhoBlowsItselfUp) {
     std::filesystem::copy_file("content/motions/fly.json", device().packagedFolder + "Resources/motions/monster.json",
                                std::filesystem::copy_options::overwrite_existing);
     arena.hero();
-    skill({{"id", "1"}, {"type", "2"}, {"time", "0.25"}, {"bullet", "[1]"}});
+    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillZiBao)}, {"time", "0.25"}, {"bullet", "[1]"}});
     LogicMonster& moth = arena.monster(3, {6, 0, 0});
     frames(1, 0.1f);
     moth.CreateSkill(0);
@@ -208,7 +208,7 @@ TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
         {"35", blow, "00100"},
     };
     arena.hero();
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"time", "0.15"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::MoveLine)}, {"time", "0.15"}});
     for (int id = 10; const Case& one : cases) {
         const std::string name = std::to_string(++id);
         Arena::Cells row = one.row;
@@ -288,8 +288,8 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
     arena.hero();
     arena.model(13, R"({"name": "ball", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
         "fields": {"radius": 0.5, "touches": ["Hero"]}}]})");
-    arena.row<BulletConfig>({{"id", "3"}, {"type", "500"}, {"damagemult", "1"}, {"radius", "1"}});
-    arena.row<BulletConfig>({{"id", "4"}, {"type", "500"}, {"damagemult", "1"}, {"radius", "90"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "4"}, {"type", kind(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "90"}});
     for (int id = 10; const Case& one : cases) {
         Arena::Cells row = one.row;
         row.insert(row.end(), {{"id", std::to_string(++id)}, {"type", one.type}, {"damagemult", "1"}});
@@ -303,11 +303,11 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
 
 TEST_F(MonsterSkillsTest, StonesWaitForABossOrGoWithIt) {
     arena.hero();
-    skill({{"id", "1"}, {"type", "43"}, {"time", "0.05"}, {"bullet", "[2]"}});
-    skill({{"id", "2"}, {"type", "31"}, {"delay", "0.05"}, {"times", "1"}, {"bullet", "[9]"}});
+    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_ShiSunLuoDi)}, {"time", "0.05"}, {"bullet", "[2]"}});
+    skill({{"id", "2"}, {"type", kind(EMonsterSkillType::Skill_XieXiangZhaDi_Strength)}, {"delay", "0.05"}, {"times", "1"}, {"bullet", "[9]"}});
     arena.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1,2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "512"}, {"radius", "1"}, {"time2", "5.9"}, {"triggerbullet", "3"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", "3"}, {"time", "0.25"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Monster_ShiSun)}, {"radius", "1"}, {"time2", "5.9"}, {"triggerbullet", "3"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::MoveLine)}, {"time", "0.25"}});
     LogicMonster& boss = arena.monster(6, {6, 0, 0});
     const auto stone = [&] {
         boss.SetSkillCd(0);
@@ -328,9 +328,9 @@ TEST_F(MonsterSkillsTest, StonesWaitForABossOrGoWithIt) {
 
 TEST_F(MonsterSkillsTest, AurasReachWhoIsNear) {
     LogicHero& hero = arena.hero();
-    skill({{"id", "1"}, {"type", "21"}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
-    skill({{"id", "2"}, {"type", "22"}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
-    for (const char* id : {"1", "2"}) arena.row<BuffConfig>({{"id", id}, {"type", "6"}, {"time", "9"}, {"propertyvalue", "1"}});
+    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillMonsterBuff)}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
+    skill({{"id", "2"}, {"type", kind(EMonsterSkillType::SkillHeroBuff)}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
+    for (const char* id : {"1", "2"}) arena.row<BuffConfig>({{"id", id}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "1"}});
     arena.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1,2]"}});
     LogicMonster& drum = arena.monster(6, {5, 0, 0});
     const LogicMonster &near = arena.monster(2, {7, 0, 0}), &far = arena.monster(2, {12, 0, 0});

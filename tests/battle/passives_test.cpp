@@ -15,8 +15,8 @@ TEST_F(BattleTest, CountersKeepWhatIsAboveTheirGoal) {
     EXPECT_EQ(kill(10), 1.5f);  // it grows no further
 
     // Hits on elites count while it cools down, and the next one after that brings the cast.
-    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", "49"}, {"delay", "0.15"}, {"bullets", "[9]"}});
-    arena.row<BulletConfig>({{"id", "9"}, {"type", "12"}, {"damagemult", "2"}, {"radius", "1"}, {"skill", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", kind(EHeroSkillType::TianHuoYin)}, {"delay", "0.15"}, {"bullets", "[9]"}});
+    arena.row<BulletConfig>({{"id", "9"}, {"type", kind(EBulletType::Round)}, {"damagemult", "2"}, {"radius", "1"}, {"skill", "9"}});
     learn("2", "101", "[3,1.05,9,0]");
     LogicMonster& boss = arena.monster(2, {5, 0, 0});
     const auto hit = [&] {
@@ -35,10 +35,10 @@ TEST_F(BattleTest, SkillsCallOthers) {
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {1, 0, 0});
     for (const char* id : {"1", "2"}) arena.row<SkillConfig>({{"id", id}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", "30"}, {"cd", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", "36"}, {"cd", "100"}});
-    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", "42"}, {"time", "0.5"}, {"interval", "1"}, {"radius", "3"}, {"buff", "1"}});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::XuanLongZhua)}, {"cd", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", kind(EHeroSkillType::XuanLongYa)}, {"cd", "100"}});
+    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", kind(EHeroSkillType::ShiFuHanJing)}, {"time", "0.5"}, {"interval", "1"}, {"radius", "3"}, {"buff", "1"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "9"}});
     for (const int32_t id : {1, 2}) hero.AddSkill(id);
     learn("10", "6005", "[100,100]");
     learn("11", "6002", "[0,4,3]");
@@ -206,14 +206,14 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
     };
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
     arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"pot", "1"}});
-    arena.row<BuffConfig>({{"id", "100"}, {"type", "31"}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "100"}, {"type", kind(EBuffType::Buff_Forbid_RecoverQi)}, {"time", "9"}});
     arena.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
-    arena.row<PassiveSkillConfig>({{"id", "50"}, {"type", "10"}, {"attrvalue", "[0]"}});
+    arena.row<PassiveSkillConfig>({{"id", "50"}, {"type", kind(EPassiveSkillType::PassiveRestoreHp)}, {"attrvalue", "[0]"}});
     for (const char* id : {"51", "52", "53"}) arena.row<SkillConfig>({{"id", id}});
-    arena.row<PositiveSkillConfig>({{"id", "51"}, {"type", "30"}, {"cd", "9"}});
-    arena.row<PositiveSkillConfig>({{"id", "52"}, {"type", "15"}, {"cd", "9"}});
-    arena.row<PositiveSkillConfig>({{"id", "53"}, {"type", "44"}, {"cd", "9"}});
-    arena.row<BulletConfig>({{"id", "100"}, {"type", "12"}});
+    arena.row<PositiveSkillConfig>({{"id", "51"}, {"type", kind(EHeroSkillType::XuanLongZhua)}, {"cd", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "52"}, {"type", kind(EHeroSkillType::ZhuXieLeiFa)}, {"cd", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "53"}, {"type", kind(EHeroSkillType::DongSuiBingHan)}, {"cd", "9"}});
+    arena.row<BulletConfig>({{"id", "100"}, {"type", kind(EBulletType::Round)}});
     for (int id = 100; const Learns& one : all) {
         BulletMgr::GetInstance().Release();
         Hero& hero = arena.hero();
@@ -254,8 +254,8 @@ TEST_F(BattleTest, PassiveSkillsAnswerToHits) {
         {PassiveEquipEliteBossHitMult, "[0.5]", 3, 1, 150, 0},
     };
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
-    arena.row<BuffConfig>({{"id", "100"}, {"type", "5"}, {"time", "9"}});
-    arena.row<BuffConfig>({{"id", "101"}, {"type", "13"}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "100"}, {"type", kind(EBuffType::BuffSpeedMult)}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "101"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "9"}});
     for (int id = 100; const Case& one : all) {
         arena.hero();
         learn(std::to_string(++id), std::to_string(int(one.type)), one.values);

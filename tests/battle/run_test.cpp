@@ -42,10 +42,10 @@ TEST_F(RunTest, EndsOnce) {
 
 /// What a skill was strengthened by stands in its statistics, whichever of the two came first.
 TEST_F(RunTest, SkillsKnowWhatStrengthenedThem) {
-    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", "4"}, {"passive", "[20,21]"}, {"cd", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"passive", "[20,21]"}, {"cd", "1"}});
     arena.row<SkillConfig>({{"id", "10"}});
     for (const char* id : {"20", "21", "22"}) {
-        arena.row<PassiveSkillConfig>({{"id", id}, {"type", "1"}, {"posiveskills", "[10]"}});
+        arena.row<PassiveSkillConfig>({{"id", id}, {"type", kind(EPassiveSkillType::PassiveCommon)}, {"posiveskills", "[10]"}});
         arena.row<SkillConfig>({{"id", id}, {"passive", "1"}});
     }
     LogicHero& hero = arena.hero();
@@ -226,7 +226,7 @@ TEST_F(RunTest, AHeroMayRiseAgain) {
 /// Slots keep their numbers, and a skill that he gave up keeps its statistics.
 TEST_F(RunTest, SkillsMayBeSwitched) {
     for (const char* id : {"10", "11", "12"}) {
-        arena.row<PositiveSkillConfig>({{"id", id}, {"type", "4"}, {"cd", "10"}});
+        arena.row<PositiveSkillConfig>({{"id", id}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
         arena.row<SkillConfig>({{"id", id}});
     }
     LogicHero& hero = arena.hero();

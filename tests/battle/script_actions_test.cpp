@@ -15,7 +15,7 @@ TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
     run("killed = {mType = 17, HandleAction = function(self, school, place, monster) heard = heard .. 'kill ' .. school .. ' ' .. monster.mCfg.id .. ';' end} "
         "units:AddMonsterKillAction(killed)");  // before there is a hero
     LogicHero& hero = arena.hero();
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", "4"}, {"cd", "3"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
     arena.row<SkillConfig>({{"id", "7"}});
     run(R"(
         local function says(name, answer)

@@ -11,10 +11,10 @@
 /// All that a script may do to a battle, by the names that stand in the classes' tables.
 TEST_F(BattleTest, ScriptsMayDriveIt) {
     arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "5"}, {"propertyvalue", "0.5"}});
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1]"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", "4"}, {"cd", "3"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
     arena.row<SkillConfig>({{"id", "7"}});
     Script script;
     const auto run = [&](const std::string& code) {
@@ -50,7 +50,7 @@ TEST_F(BattleTest, ScriptsMayDriveIt) {
 /// What the battle uses in every frame can be changed, and not be taken away.
 TEST_F(BattleTest, ScriptsTakeNothingAway) {
     LogicHero& hero = arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "5"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
     hero.AddBuff(1);
     arena.monster(1, {5, 0, 0});
     Script script;
@@ -73,10 +73,10 @@ TEST_F(BattleTest, ScriptsTakeNothingAway) {
 
 /// A script sets to nil whatever it can reach. The battle goes on, or says what is missing.
 TEST_F(BattleTest, NothingThatIsTakenAwayStopsIt) {
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "99"}, {"propertyvalue", "0.5"}});
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "99"}, {"targets", "[9]"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"radius", "9"}, {"damagemult", "0.1"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", "11"}, {"cd", "0.1"}, {"bullets", "[1]"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "99"}, {"propertyvalue", "0.5"}});
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", kind(EMapEventType::TimeKillEvent)}, {"time", "99"}, {"targets", "[9]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"radius", "9"}, {"damagemult", "0.1"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", kind(EHeroSkillType::ZiWeiJianJue)}, {"cd", "0.1"}, {"bullets", "[1]"}});
     arena.row<SkillConfig>({{"id", "7"}});
     LogicHero& hero = arena.hero();
     hero.AddSkill(7);
@@ -144,10 +144,10 @@ TEST_F(BattleTest, ScriptsLiftTheCamera) {
 TEST_F(BattleTest, ScriptsStrikeAndCast) {
     LogicHero& hero = arena.hero();
     const LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"radius", "1"}, {"damagemult", "0.5"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"modelId", "11"}, {"speed", "1"}, {"time", "9"}, {"damagemult", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", "4"}, {"cd", "9"}, {"times", "1"}, {"interval", "0.1"}, {"bullets", "[2]"}});
-    arena.row<PassiveSkillConfig>({{"id", "8"}, {"type", "1"}, {"attrtype", "[3]"}, {"attrvalue", "[2]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.5"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::MoveLine)}, {"modelId", "11"}, {"speed", "1"}, {"time", "9"}, {"damagemult", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "9"}, {"times", "1"}, {"interval", "0.1"}, {"bullets", "[2]"}});
+    arena.row<PassiveSkillConfig>({{"id", "8"}, {"type", kind(EPassiveSkillType::PassiveCommon)}, {"attrtype", "[3]"}, {"attrvalue", "[2]"}});
     arena.row<SkillConfig>({{"id", "7"}});
     hero.AddSkill(7);
     Script script;
@@ -189,7 +189,7 @@ static std::string usesFields(const std::string& name) {
 TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
     LogicHero& hero = arena.hero();
     hero.mSkillCdTime = 1000;
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"radius", "1"}});
     Script script;
     const auto look = [&](const Object& object, const std::string& place) {
         const Class* const type = classFor(object);
@@ -228,7 +228,7 @@ TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
 TEST_F(BattleTest, ScriptsFireAllKinds) {
     arena.hero();
     arena.monster(1, {1, 0, 0});
-    arena.row<BulletConfig>({{"id", "9999"}, {"type", "12"}});
+    arena.row<BulletConfig>({{"id", "9999"}, {"type", kind(EBulletType::Round)}});
     Script script;
     for (const auto& [type, kind] : Kinds<IBulletBase>::all()) {
         SCOPED_TRACE(kind.name);
@@ -281,7 +281,7 @@ TEST_F(BattleTest, ScriptsGiveAllBuffs) {
 /// What a bullet is told after it was fired.
 TEST_F(BattleTest, ScriptsTellBulletsMore) {
     arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "13"}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "9"}});
     struct {
         const char *type, *told, *seen, *value;
     } const cases[] = {
@@ -327,7 +327,7 @@ TEST_F(BattleTest, ScriptsTellBulletsMore) {
 TEST_F(BattleTest, ScriptsFireRowsOfTheirOwn) {
     arena.hero();
     const std::array monsters{&arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 0.5f})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "12"}, {"radius", "1"}, {"damagemult", "0.1"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.1"}});
     frames(1);
     struct {
         const char* row;
@@ -366,7 +366,7 @@ TEST_F(BattleTest, ScriptsReachTrees) {
 }
 
 TEST_F(BattleTest, ScriptsHearOfEvents) {
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", "11"}, {"time", "9"}, {"targets", "[0]"}});
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", kind(EMapEventType::TimeKillEvent)}, {"time", "9"}, {"targets", "[0]"}});
     Script script;
     script.run(R"(heard = ""
         UnitMgr.GetInstance:AddMapEventAction{

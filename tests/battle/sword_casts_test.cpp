@@ -4,31 +4,31 @@
 namespace {
 using enum ESkillAttrType;
 using Row = Arena::Cells;
-const Row line{{"type", "3"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row blade{{"type", "9"}, {"time", "0.25"}, {"modelId", "20"}};
-const Row halfBlade{{"type", "9"}, {"time", "0.25"}, {"modelId", "20"}, {"damagemult", "0.5"}};
-const Row ring{{"type", "4"}, {"speed", "10"}, {"time", "1"}, {"modelId", "12"}};
-const Row giant{{"type", "7"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row cut{{"type", "8"}, {"w", "1"}, {"h", "4"}};
-const Row halfCut{{"type", "8"}, {"w", "1"}, {"h", "4"}, {"damagemult", "0.5"}};
-const Row heavy{{"type", "13"}, {"radius", "3.5"}, {"delay", "0.05"}, {"interval", "0.15"}};
-const Row drop{{"type", "16"}, {"speed", "20"}, {"radius", "1"}};
-const Row burstingDrop{{"type", "16"}, {"speed", "20"}, {"radius", "1"}, {"triggerbullet", "99"}};
-const Row circle{{"type", "5"}, {"radius", "4"}};
-const Row smallCircle{{"type", "5"}, {"radius", "2"}};
-const Row falls{{"type", "6"}, {"radius", "9"}, {"time", "0.05"}};
-const Row starLine{{"type", "14"}, {"w", "0.4"}};
-const Row blast{{"type", "12"}, {"radius", "1"}};
-const Row spirit{{"type", "18"}};
-const Row seeker{{"type", "1"}, {"radius", "2"}, {"delay", "0.15"}, {"speed", "100"}, {"time", "3"}};
-const Row burstingSeeker{{"type", "1"}, {"radius", "2"}, {"delay", "0.15"}, {"speed", "100"}, {"time", "3"},
+const Row line{{"type", kind(EBulletType::MoveLine)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const Row blade{{"type", kind(EBulletType::ZhouTianJianJue)}, {"time", "0.25"}, {"modelId", "20"}};
+const Row halfBlade{{"type", kind(EBulletType::ZhouTianJianJue)}, {"time", "0.25"}, {"modelId", "20"}, {"damagemult", "0.5"}};
+const Row ring{{"type", kind(EBulletType::HuShenJianQi)}, {"speed", "10"}, {"time", "1"}, {"modelId", "12"}};
+const Row giant{{"type", kind(EBulletType::JuJian)}, {"time", "0.25"}, {"modelId", "11"}};
+const Row cut{{"type", kind(EBulletType::JianHeng)}, {"w", "1"}, {"h", "4"}};
+const Row halfCut{{"type", kind(EBulletType::JianHeng)}, {"w", "1"}, {"h", "4"}, {"damagemult", "0.5"}};
+const Row heavy{{"type", kind(EBulletType::QianJunJianJue)}, {"radius", "3.5"}, {"delay", "0.05"}, {"interval", "0.15"}};
+const Row drop{{"type", kind(EBulletType::DaQianJianXia)}, {"speed", "20"}, {"radius", "1"}};
+const Row burstingDrop{{"type", kind(EBulletType::DaQianJianXia)}, {"speed", "20"}, {"radius", "1"}, {"triggerbullet", "99"}};
+const Row circle{{"type", kind(EBulletType::QianHuanJianZhen)}, {"radius", "4"}};
+const Row smallCircle{{"type", kind(EBulletType::QianHuanJianZhen)}, {"radius", "2"}};
+const Row falls{{"type", kind(EBulletType::ZhongJian)}, {"radius", "9"}, {"time", "0.05"}};
+const Row starLine{{"type", kind(EBulletType::ZhuMoJianZhen)}, {"w", "0.4"}};
+const Row blast{{"type", kind(EBulletType::Round)}, {"radius", "1"}};
+const Row spirit{{"type", kind(EBulletType::LockTarget)}};
+const Row seeker{{"type", kind(EBulletType::BulletFeiJian)}, {"radius", "2"}, {"delay", "0.15"}, {"speed", "100"}, {"time", "3"}};
+const Row burstingSeeker{{"type", kind(EBulletType::BulletFeiJian)}, {"radius", "2"}, {"delay", "0.15"}, {"speed", "100"}, {"time", "3"},
                          {"triggerbullet", "99"}};
-const Row hovers{{"type", "10"}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}, {"triggerbullet", "99"}};
-const Row returns{{"type", "11"}, {"speed", "30"}, {"speed2", "30"}, {"time", "0.15"}, {"modelId", "11"},
+const Row hovers{{"type", kind(EBulletType::LingYunJianJueJianXuan)}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const Row returns{{"type", kind(EBulletType::LingYunJianJueJianFan)}, {"speed", "30"}, {"speed2", "30"}, {"time", "0.15"}, {"modelId", "11"},
                   {"triggerbullet", "99"}};
-const Row ahead{{"type", "15"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
-const Row halfAhead{{"type", "15"}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"damagemult", "0.5"}};
-const Row shortAhead{{"type", "15"}, {"speed", "15"}, {"time", "0.15"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const Row ahead{{"type", kind(EBulletType::ZiWeiJianJUe)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const Row halfAhead{{"type", kind(EBulletType::ZiWeiJianJUe)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"damagemult", "0.5"}};
+const Row shortAhead{{"type", kind(EBulletType::ZiWeiJianJUe)}, {"speed", "15"}, {"time", "0.15"}, {"modelId", "11"}, {"triggerbullet", "99"}};
 
 const std::vector<CastCase> allAround{
     {"a fan begins at its left edge", {{"type", "1"}, {"times", "3"}, {"angle", "30"}, {"angle2", "10"}, {"radius", "1"}},
@@ -98,7 +98,7 @@ TEST_F(CastsTest, EachSwordCastDoesTheSameTwice) {
 
 /// Who knows that art has a sword set off another one with each hit, which takes one in a hundred here. Cuts and circles don't.
 TEST_F(CastsTest, HitsOfSwordsSetOffOthers) {
-    arena.row<BulletConfig>({{"id", "98"}, {"type", "18"}, {"damagemult", "0.01"}});
+    arena.row<BulletConfig>({{"id", "98"}, {"type", kind(EBulletType::LockTarget)}, {"damagemult", "0.01"}});
     hero.mNingJian = true;
     hero.mNingJianProb = 100;
     hero.mNingJianBulletId = 98;
@@ -115,8 +115,8 @@ TEST_F(CastsTest, HitsOfSwordsSetOffOthers) {
 
 /// Formations may strengthen him while he stands in them, and weaken all others. Each time at the beginning of a strike.
 TEST_F(CastsTest, FormationsStrengthenAndWeaken) {
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "6"}, {"time", "0.25"}, {"propertyvalue", "1"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", "2"}, {"time", "0.25"}, {"attacktype", "2"}, {"propertyvalue", "0.25"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "0.25"}, {"propertyvalue", "1"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", kind(EBuffType::BuffExtraHurt)}, {"time", "0.25"}, {"attacktype", "2"}, {"propertyvalue", "0.25"}});
     const auto strikes = [&](const std::string& lost) {
         tryAll({{"a circle", {{"type", "3"}, {"time", "0.45"}, {"interval", "0.15"}}, {circle}, {}, "000000000 " + lost}});
     };

@@ -4,24 +4,24 @@
 namespace {
 using enum ESkillAttrType;
 using Row = Arena::Cells;
-const Row target{{"type", "18"}};
-const Row weakTarget{{"type", "18"}, {"damagemult", "0.5"}};
-const Row beam{{"type", "24"}, {"w", "1"}, {"h", "2"}};
-const Row cloud{{"type", "23"}, {"radius", "1"}, {"speed", "15"}, {"time", "0.25"}, {"interval", "0.15"}};
-const Row drums{{"type", "25"}, {"radius", "2"}, {"delay", "0.05"}, {"interval", "0.15"}};
-const Row quickDrums{{"type", "25"}, {"radius", "4"}, {"interval", "0.05"}};
-const Row rain{{"type", "0"}, {"w", "6"}, {"h", "2"}};
-const Row corner{{"type", "61"}, {"radius", "1.5"}, {"interval", "0.05"}, {"damagemult", "0.1"}};
-const Row keg{{"type", "26"}, {"speed", "20"}, {"radius", "1"}, {"time", "0.32"}, {"interval", "0.15"}, {"delay", "0.05"},
+const Row target{{"type", kind(EBulletType::LockTarget)}};
+const Row weakTarget{{"type", kind(EBulletType::LockTarget)}, {"damagemult", "0.5"}};
+const Row beam{{"type", kind(EBulletType::BoxRay)}, {"w", "1"}, {"h", "2"}};
+const Row cloud{{"type", kind(EBulletType::YunJiLeiLan)}, {"radius", "1"}, {"speed", "15"}, {"time", "0.25"}, {"interval", "0.15"}};
+const Row drums{{"type", kind(EBulletType::LeiTingShanYao)}, {"radius", "2"}, {"delay", "0.05"}, {"interval", "0.15"}};
+const Row quickDrums{{"type", kind(EBulletType::LeiTingShanYao)}, {"radius", "4"}, {"interval", "0.05"}};
+const Row rain{{"type", kind(EBulletType::Rect)}, {"w", "6"}, {"h", "2"}};
+const Row corner{{"type", kind(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "1.5"}, {"interval", "0.05"}, {"damagemult", "0.1"}};
+const Row keg{{"type", kind(EBulletType::ZhuXingLeiFa)}, {"speed", "20"}, {"radius", "1"}, {"time", "0.32"}, {"interval", "0.15"}, {"delay", "0.05"},
               {"triggerbullet", "99"}};
-const Row pillar{{"type", "33"}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}};
-const Row slowPillar{{"type", "33"}, {"speed", "10"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row whip{{"type", "3"}, {"speed", "20"}, {"time", "0.35"}, {"modelId", "11"}};
-const Row stray{{"type", "28"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
-const Row quarterTurns{{"type", "29"}, {"radius", "3"}, {"speed", "94.25"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row wide{{"type", "12"}, {"radius", "4"}};
-const Row homing{{"type", "31"}, {"radius", "4"}, {"speed", "10"}, {"h", "1"}, {"interval", "0.05"}};
-const Row ring{{"type", "32"}, {"time", "0.35"}, {"interval", "0.15"}, {"modelId", "13"}};
+const Row pillar{{"type", kind(EBulletType::TianShanLeiLan)}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}};
+const Row slowPillar{{"type", kind(EBulletType::TianShanLeiLan)}, {"speed", "10"}, {"time", "0.25"}, {"modelId", "11"}};
+const Row whip{{"type", kind(EBulletType::MoveLine)}, {"speed", "20"}, {"time", "0.35"}, {"modelId", "11"}};
+const Row stray{{"type", kind(EBulletType::FeiHooLeiLan)}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const Row quarterTurns{{"type", kind(EBulletType::FeiHuoLeiLan_Rotate)}, {"radius", "3"}, {"speed", "94.25"}, {"time", "0.25"}, {"modelId", "11"}};
+const Row wide{{"type", kind(EBulletType::Round)}, {"radius", "4"}};
+const Row homing{{"type", kind(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "4"}, {"speed", "10"}, {"h", "1"}, {"interval", "0.05"}};
+const Row ring{{"type", kind(EBulletType::DangMoLeiHuan)}, {"time", "0.35"}, {"interval", "0.15"}, {"modelId", "13"}};
 
 /// Where chance picks a place, the row leaves it none; where it picks somebody, it asks often enough for everybody.
 const std::vector<CastCase> cases{
