@@ -77,7 +77,6 @@ using namespace ui;
 static Define<Button, Group> button("UI.Button", {
     {"new", &ui::make<Button>},
     {"icon", getter(&Button::url, &Button::setUrl)},
-    {"urlid", getter(&Element::urlId, &Element::setUrlId)},
     {"detail", getter(&Button::detail, +[](Button& b, const Value& text) { b.setDetail(toText(text)); })},
     {"reason", getter(&Button::reason, +[](Button& b, const Value& text) { b.setReason(toText(text)); })},
     {"enabled", getter(&Button::enabled, &Button::setEnabled)},

@@ -423,6 +423,7 @@ static Define<Element, Dispatcher> element("UI.Object", {
     {"touchable", &Element::touchable},
     {"draggable", &Element::draggable},
     {"stretches", &Element::stretches},
+    {"urlid", getter(&Element::urlId, &Element::setUrlId)},
     {"hidesEmpty", getter(&Element::hidesEmpty, &Element::setHidesEmpty)},
     {"grey", &Element::grey},
     {"alpha", &Element::alpha},

@@ -191,7 +191,6 @@ static DefineEnum<Fit> fits("UI.Fit", {
 static Define<Loader, Group> loader("UI.Loader", {
     {"new", &ui::make<Loader>},
     {"url", getter(&Loader::url, &Loader::setUrl)},
-    {"urlid", getter(&Element::urlId, &Element::setUrlId)},
     {"fit", watched<&Loader::fit, &Loader::refit>()},
     {"texture", getter(&Loader::texture, &Loader::setTexture)},
 });
