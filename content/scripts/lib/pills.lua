@@ -19,7 +19,7 @@ local function atWork(hero, state)
         rows[#rows + 1] = pill and {
             item = {id = pill}, name = Items.name(pill), text = place == 0 and Text.say("works", Text.time(left)) or Text.say("waits"),
             action = {text = Text.say("take_out"), ask = {"DrugGetOut", hero.mId, place}},
-        } or {item = {icon = "glyph://🕳"}, name = Text.say("free_hole")}
+        } or {item = {icon = "glyph://🕳"}, name = Text.say("free_hole"), text = Text.say("free_hole_text")}
     end
     local drops = (left + SecondsForDew - 1) // SecondsForDew
     rows[#rows + 1] = {

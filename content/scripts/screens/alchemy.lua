@@ -100,7 +100,7 @@ function Alchemy:card()
     return {
         item = {icon = Items.picture(first.mCfg.icon), quality = first.mLv - 1}, name = Text.of(first.mCfg.name),
         value = Text.of(first.mFurnaceLvCfg.name), text = Text.of(first.mCfg.furnaceDes), progress = first.mLv / TopLevel,
-        left = Text.say("cheaper", saved()), right = Text.say("twice", hall:GetDoublePercent()),
+        left = saved() > 0 and Text.say("cheaper", saved()) or "", right = Text.say("twice", hall:GetDoublePercent()),
     }
 end
 
