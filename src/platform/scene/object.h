@@ -150,7 +150,6 @@ class SceneObject final : public Object {
     void setActive(bool active);
     /// Survives the loading of another scene, with its children. Roots only.
     void keepAcrossScenes() { mKept = true; }
-    bool keptAcrossScenes() const { return mKept; }
     bool isParked = false;  ///< it waits in a pool for its next use
 
     template <std::derived_from<Component> T>
