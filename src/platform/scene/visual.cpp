@@ -56,7 +56,7 @@ static Define<Camera, Component> camera("Camera", {
     {"WorldToScreenPoint", &Camera::toScreen},
     {"ScreenToWorldPoint", &Camera::toWorld},
 });
-static Define<Box> box("Box", {
+static Define<Box> boxTable("Box", {
     {"center", &Box::center},
     {"size", &Box::size},
     {"top", &Box::top},
