@@ -68,10 +68,15 @@ void LobbyScene::onRefresh() {
 
 void LobbyScene::ExitLobby() {
     Router::GetInstance().CloseSocket();
-    setPending(messageID::CsignReGet, {});  // the next player has days of his own
     forgetVisit();
     raise(GameEvent::ExitLobby);
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLogin);
+}
+
+/// The next one has days of his own to claim.
+void LobbyScene::forgetPlayer() {
+    mInitMsg = false;
+    setPending(messageID::CsignReGet, {});
 }
 
 static Define<LobbyScene, SceneBase> lobbyScene("LobbyScene", {

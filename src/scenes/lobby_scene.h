@@ -13,6 +13,7 @@ class LobbyScene : public GameScene {
     void onEvent(ESceneEvent id, const Args& body) override;
     void onRefresh() override;
     void ExitLobby();
+    void forgetPlayer();
     void InitScene() {}
 
     bool mInitMsg = false;  ///< the sign-in after reconnections is taken care of

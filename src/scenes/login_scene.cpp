@@ -17,7 +17,7 @@ void LoginScene::onEnable(const Args& body) {
     Log::d("LoginScene 发送ClearGuide");
     raise(GameEvent::ClearGuide);
     GuideDataMgr::GetInstance().mCurLst.clear();
-    if (auto* lobby = dynamic_cast<LobbyScene*>(scenes.GetScene(ESCENESTATE::LOBBY))) lobby->mInitMsg = false;
+    if (auto* lobby = dynamic_cast<LobbyScene*>(scenes.GetScene(ESCENESTATE::LOBBY))) lobby->forgetPlayer();
 
     raise(GameEvent::CloseAllUI);
     const bool loads = loadLobbyWorld([] {

@@ -154,6 +154,7 @@ void LaunchView::onLocalOver() {
 
 void LaunchView::setTotal(const Args& args) {
     totalNum = arg<double>(args, 0);
+    if (ui::Element* const line = part("loadProgress")) line->setVisible(true);  // some launch packages hide it at first
     showStatus(Updating, "0KB/" + getStr(totalNum));
     mFillAmount = 0.4f;
 }

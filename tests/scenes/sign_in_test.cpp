@@ -115,11 +115,19 @@ TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
     enterLobby("Tom");
     const int64_t tom = player().mUid;
     player().mHeroDict.try_emplace(99);  // what he no longer has when he comes back
+    Router::GetInstance().CloseSocket();
+    ask(ESceneEvent::SignReGet);  // which nobody hears, and nobody shall claim for another player
     ask(ESceneEvent::EnterLogin);
     ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
     enterLobby("Tom");
     EXPECT_EQ(player().mUid, tom);
     EXPECT_EQ(player().GetHero(99), nullptr);
+
+    forget();
+    server.cutLines();
+    ASSERT_TRUE(hears(GameEvent::RefreshScene));
+    steps(10);
+    EXPECT_FALSE(said(GameEvent::SignReGet));
 }
 
 TEST_F(ScenesTest, ARefusalIsToldOnce) {

@@ -41,7 +41,9 @@ class LaunchViewTest : public GameTest {
 
 TEST_F(LaunchViewTest, ShowsHowFarTheUpdateIs) {
     EXPECT_EQ(status(), "Checking local configuration file...");
+    screen->child("loadProgress")->setVisible(false);  // as some launch packages have it
     raise(GameEvent::HotUpdateRemoteTotal, {100.0});
+    EXPECT_TRUE(screen->child("loadProgress")->visible());
     EXPECT_EQ(status(), "Updating resources 0KB/100KB");
     raise(GameEvent::HotUpdateRemote, {25.0, 100.0});
     EXPECT_EQ(status(), "Updating resources 25KB/100KB");
