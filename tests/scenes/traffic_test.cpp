@@ -184,6 +184,7 @@ TEST_F(TrafficTest, AReconnectionTellsWhatIsLeftOfThePlayTime) {
     PlayerDataScript& clock = SceneObject::create().add<PlayerDataScript>();
     ASSERT_TRUE(hears("PlayTimeLimit"));
     clock.object().destroy();
+    steps(1);  // it runs until the frame ends
     peer.send(makeFrame(1002, "\x28\x1E"));  // on the next day
     ASSERT_TRUE(comes([&] { return player.mLimitTime == 30; }));
 }
