@@ -50,8 +50,7 @@ end
 
 --- Clicks a hint away, lets a wheel turn, and takes the first card. Says whether there was one.
 local function choose()
-    local hint = find "hole"
-    if hint then hint.parent:Click() end
+    if find "hole" then find "pause":Click() end
     local wheel = find "stop"
     if wheel then wheel:Click() end
     local cards = find "cards"

@@ -137,7 +137,20 @@ class TourTest : public PlayTest {
         }
         ADD_FAILURE() << "there is no " << button << " to click";
     }
+    /// A finger comes down on an element, and goes a little to the right.
+    static void hold(const std::string& name) {
+        ui::Root& root = ui::Root::get();
+        for (int i = 0; i < root.childCount(); ++i) {
+            const ui::Element* found = dynamic_cast<ui::Group&>(*root.childAt(i)).child(name);
+            if (!found) continue;
+            const Vec2 at = found->toRoot({found->width() / 2, found->height() / 2}) * root.unit();
+            root.touchBegin(0, at.x, at.y);
+            return root.touchMove(0, at.x + 40 * root.unit(), at.y);
+        }
+    }
     void hear(const std::string& moment) override {
+        if (moment.starts_with("hold ")) return hold(moment.substr(5));
+        if (moment == "let go") return ui::Root::get().touchEnd(0, 0, 0);
         if (moment == "Space") return ui::Root::get().press(ui::Key::Space);
         if (moment == "Escape") return ui::Root::get().press(ui::Key::Escape);
         shoot(moment);

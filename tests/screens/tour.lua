@@ -498,8 +498,23 @@ function Ways.battle()
     press "enter_realm"
     wait("the first hint", function() return find("hole") end)
     shot "battle-hint"
-    find("hole").parent:Click()
     game, hero = GameMgr.GetInstance, UnitMgr.GetInstance.Major
+    local function walks()
+        local from = hero.Pos.x
+        for _ = 1, 20 do coroutine.yield() end
+        return hero.Pos.x > from + 0.1
+    end
+    shot "hold stick"
+    if not walks() then error "the hint keeps him from pushing the stick that it speaks of" end
+    hero:HandleHited(30, 90, 1, 1)
+    wait("the hint on qi", function() return find("hole") end)
+    for _ = 1, 20 do coroutine.yield() end
+    if not find("hole") then error "who walks cannot read the second hint" end
+    shot "let go"
+    click "pause"
+    shot "hold dash"
+    if walks() then error "he walks to the button that makes him leap" end
+    shot "let go"
     local function learn(...) for _, id in ipairs{...} do hero:AddSkill(id) game:LearnSkill(id) end end
     hero.Invincilbe = true
     for _, buff in ipairs{2, 3, 1} do hero:AddBuff(buff) end
@@ -507,7 +522,7 @@ function Ways.battle()
     UnitMgr.GetInstance:AddMapEvent(16)
     UnitMgr.GetInstance:TriggerBornBoss()
     wait("the boss", function()
-        if find("hole") then find("hole").parent:Click() end
+        if find("hole") then click "pause" end
         return find("bosses") and find("goal")
     end)
     shot "battle"

@@ -213,7 +213,7 @@ local function worth(row)
 end
 
 local answers = {
-    Hint = function() window:Click() end,
+    Hint = Halt.close,
     Choice = function()
         local best, cards = 1, window:GetChild "cards"
         if window:GetChild("keep").visible then return window:GetChild("keep"):Click() end

@@ -1,5 +1,6 @@
 -- How the player walks: keys for directions, the stick, which comes to a finger on the left, or whatever is held anywhere else,
 -- which the hero walks towards.
+local FirstBattle = require "battle.first_battle"
 local Halt = require "battle.halt"
 
 local Steering = {}
@@ -25,7 +26,11 @@ function Steering.begin(hud)
     touch, isWalking = nil, false
     stick, knob = hud:GetChild("stick"), hud:GetChild("stick.knob")
     hud.opaque = true  -- the field takes every touch beside the buttons
+    for _, button in ipairs{"dash", "pause"} do  -- nobody walks to them
+        hud:GetChild(button).onTouchBegin:Add(function(event) event:StopPropagation() end)
+    end
     hud.onTouchBegin:Add(function(event)
+        if Halt.shows "Hint" then Halt.close() end
         if touch then return end
         event:CaptureTouch()
         touch = {id = event.touchId, x = event.x, y = event.y, atX = event.x, atY = event.y}
@@ -64,7 +69,8 @@ function Steering.step()
     local x, y = direction()
     knob:SetPlace(56 + x * Reach, 56 - y * Reach)
     local units, wants = UnitMgr.GetInstance, x * x + y * y > 0.01
-    if wants and Halt.shows "Hint" then Halt.close() end  -- he has understood
+    if wants and Halt.shows "Hint" and FirstBattle.speaksOf "hint_walk" then Halt.close() end  -- he has understood
+    if GameMgr.GetInstance.mPauseGame then return end  -- he would not hear that the key was let go
     if wants then
         units:OpMove(x, y)
         units:OpRotation(x, y)

@@ -364,7 +364,7 @@ return {
     found_nothing = {en = "Empty pockets, light feet. The next boss leaves something.", cn = "两手空空，一身轻松。打倒妖王才有收获。", tw = "兩手空空，一身輕鬆。打倒妖王才有收穫。"},
     finds_come_later = {en = "The mountain is silent. What you found waits in your bag once it answers.", cn = "服务器没有回应。恢复连接后，收获会放进背包。", tw = "伺服器沒有回應。恢復連線後，收穫會放進背包。"},
     guest = {en = "Cloud Guest", cn = "云中客", tw = "雲中客"},
-    tap_to_go_on = {en = "Tap to go on", cn = "点一下继续", tw = "點一下繼續"},
+    tap_to_go_on = {en = "Tap, or press Space", cn = "点一下或按空格键继续", tw = "點一下或按空白鍵繼續"},
     hint_walk = {en = "Push the stick to walk, or use the arrow keys. The scroll in the light is for you: it teaches you an art.", cn = "推动摇杆或按方向键走动。去捡光柱里的卷轴，能学会一门功法。", tw = "推動搖桿或按方向鍵走動。去撿光柱裡的卷軸，能學會一門功法。"},
     hint_arts = {en = "These are your arts. They strike by themselves, each when it is bright: just stay out of what is red.", cn = "这些是你的功法，亮起来就会自己出手，你只管躲开红圈。", tw = "這些是你的功法，亮起來就會自己出手，你只管躲開紅圈。"},
     hint_qi = {en = "Your Qi takes the blows before your health does. It comes back while nobody hits you.", cn = "灵气会先替气血挡下攻击，没人打你时自己恢复。", tw = "靈氣會先替氣血擋下攻擊，沒人打你時自己恢復。"},

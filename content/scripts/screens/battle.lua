@@ -17,11 +17,15 @@ local Battle = Screen:new{component = "battle/Hud", events = {
 }}
 local Often, Seldom = 0.05, 0.25  -- seconds between two looks at what runs out, and at what happens
 local Charges = 3                 -- dots that the dash has room for
+local Pictures = 12100            -- of monsters by their kind
 
 local function game() return GameMgr.GetInstance end
 local function units() return UnitMgr.GetInstance end
 local function dash()
-    if Halt.shows "Hint" then return Halt.close() end
+    if Halt.shows "Hint" then
+        Halt.close()
+        if not FirstBattle.speaksOf "hint_dash" then return end
+    end
     units().Major:UseDashSkill()
 end
 
@@ -72,7 +76,7 @@ local function bosses()
     for i = 0, units().mInBoss and monsters.Count - 1 or -1 do
         local data = monsters[i].IsBoss and monsters[i].mData
         if data then
-            shown[#shown + 1] = {label = Text.of(data.mCfg.name), bar = {value = data.HP / math.max(1, data.MaxHp)}}
+            shown[#shown + 1] = {label = Text.of(data.mCfg.name), icon = Items.picture(Pictures + data.mCfg.id % 100), bar = {value = data.HP / math.max(1, data.MaxHp)}}
         end
     end
     return {visible = #shown > 0, height = #shown * 46 - 6, items = shown}
