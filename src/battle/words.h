@@ -53,6 +53,12 @@ inline bool waited(float& timer, float dt) {
     timer -= dt;
     return false;
 }
+/// Counts from 0 or more down; true in the step in which it ends, once, and below 0 from then on.
+inline bool ends(float& timer, float dt) {
+    if (timer < 0 || (timer -= dt) > 0) return false;
+    timer = -1;
+    return true;
+}
 
 /// `mult` times `whole`, without its fraction.
 inline int32_t part(float mult, int64_t whole) { return toInt(mult * static_cast<float>(whole)); }

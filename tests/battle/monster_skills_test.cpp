@@ -277,9 +277,12 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
         {"506", -5, {{"speed", "20"}, {"time2", "0.5"}, {"interval", "0.25"}, {"radius", "1"}}, "000100100"},
         {"510", 0, {{"w", "9"}, {"h", "9"}, {"time", "0.55"}, {"interval", "0.25"}}, "100100"},
         {"512", 1, {{"delay", "0.15"}, {"radius", "2"}}, "01000"},
+        {"512", 1, {{"radius", "2"}}, "10000"},
         {"513", 1, {{"radius", "2"}, {"time2", "2"}, {"triggerbullet", "4"}}, "12000"},
         {"515", 1, {{"delay", "0.15"}, {"radius", "2"}, {"time", "1"}}, "00000"},  // there is no boss
         {"516", 1, {{"delay", "0.15"}, {"radius", "2"}, {"time2", "3"}, {"triggerbullet", "4"}}, "01300"},
+        {"516", 1, {{"radius", "2"}, {"time2", "3"}, {"triggerbullet", "4"}}, "13000"},
+        {"518", -2, {{"time", "0.9"}, {"speed", "10"}, {"modelId", "13"}}, "0001000"},
         {"518", -2, {{"delay", "0.15"}, {"time", "0.9"}, {"speed", "10"}, {"modelId", "13"}, {"interval", "0.25"}, {"triggerbullet", "4"}}, "000012002"},
         {"48", -5, {{"speed", "20"}, {"triggerbullet", "3"}}, "00010"},
         {"48", -5, {{"triggerbullet", "3"}}, "01000"},

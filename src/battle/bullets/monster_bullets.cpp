@@ -166,14 +166,14 @@ struct Bullet_HenChongZhiZhuang : IBulletBase {
     static constexpr Fired fires[]{Aim::Ahead};
     float mDelay = 0, mInterval = 0;
     void begin(const BulletArgs&) override {
-        mDelay = mCfg->delay;
+        mDelay = std::max(mCfg->delay, 0.0f);
         mInterval = mCfg->interval;
         if (EffectItem* warning = showOnMap(mCfg->effectId, pos, mDirect)) warning->SetTime(mDelay);
     }
     Run onUpdate(float dt) override {
         mTime -= dt;
-        if (mDelay > 0) {
-            if ((mDelay -= dt) <= 0) {
+        if (mDelay >= 0) {
+            if (ends(mDelay, dt)) {
                 show();
                 playAudio(0, pos);
             }

@@ -106,14 +106,13 @@ struct Bullet_ShiSun : LastingArea {
     void SetBulletApplyed() override { mApply = true; }
     void begin(const BulletArgs& args) override {
         LastingArea::begin(args);
-        mDelay = mCfg->delay;
+        mDelay = std::max(mCfg->delay, 0.0f);
     }
     Run onUpdate(float dt) override {
-        if (breaksOut(dt)) strike();
+        if (ends(mDelay, dt)) strike();
         if (mApply && mHaveTrigger) burst();
         return over(mApply);
     }
-    bool breaksOut(float dt) { return mDelay > 0 && (mDelay -= dt) <= 0; }
     void strike() {
         if (strikeRound(mRadius, Hits) > 0) showOnMap(mCfg->hiteffect, pos);
     }
@@ -122,7 +121,7 @@ struct Bullet_ShiSun : LastingArea {
 /// Bursts at once.
 struct Bullet_ShiSunDanMu : Bullet_ShiSun {
     Run onUpdate(float dt) override {
-        if (breaksOut(dt)) {
+        if (ends(mDelay, dt)) {
             strike();
             burst();
         }
@@ -133,7 +132,7 @@ struct Bullet_ShiSunDanMu : Bullet_ShiSun {
 struct Bullet_ShiSun_Time : Bullet_ShiSun {
     static constexpr Fires fires{};
     Run onUpdate(float dt) override {
-        if (breaksOut(dt)) strike();
+        if (ends(mDelay, dt)) strike();
         return runs((mTime -= dt) > 0 && UnitMgr::GetInstance().mWaves.mInBoss);
     }
 };

@@ -41,11 +41,7 @@ void MonsterSkillBase::initData(const MonsterSkillData& skill) {
 }
 
 void MonsterSkillBase::windUp() { mDelay = std::max(mCfg->delay, 0.0f); }
-bool MonsterSkillBase::endsWindUp(float dt) {
-    if (mDelay < 0 || (mDelay -= dt) > 0) return false;
-    mDelay = -1;
-    return true;
-}
+bool MonsterSkillBase::endsWindUp(float dt) { return ends(mDelay, dt); }
 void MonsterSkillBase::playBeginAction() {
     mUnit->SetInteger(EAnimParametor::SkillValue, mSkillIndex);
     mUnit->SetTrigger(EAnimParametor::Skill);
