@@ -1,5 +1,6 @@
 #include "battle/battle_test.h"
 #include "battle/map/scene_grass.h"
+#include "battle/map/task_prop.h"
 #include "platform/scripts/script.h"
 
 /// Each prop does one thing, under a number of its own.
@@ -193,6 +194,21 @@ TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
     frames(10, 0.1f);
     EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
+}
+/// Its sign may have gone out before he comes; one that never had any begins nothing.
+TEST_F(MapTest, TasksOutliveTheirSigns) {
+    LogicHero& hero = arena.hero();
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", "0"}, {"time", "9"}});
+    arena.row<EffectConfig>({{"id", "9"}, {"modelId", "10"}});
+    for (const auto& [id, sign, begun] : {std::tuple("9", "9", 1), std::tuple("10", "77", 1)}) {
+        prop(id, PoolEnum::MapTaskProp, {{"effectId", sign}});
+        dynamic_cast<MapTaskProp&>(*MapMgr::GetInstance().addProps({30, 0, 0}, std::stoi(id), false)).InitTaskData(30, 1);
+        hero.SetPos({});
+        frames(10, 0.1f);
+        hero.SetPos({30, 0, 0});
+        frames(10, 0.1f);
+        EXPECT_EQ(units.mEventLst.size(), begun) << id;
+    }
 }
 
 TEST_F(MapTest, CirclesWantTheHeroInside) {

@@ -244,3 +244,67 @@ TEST_F(RunTest, SkillsMayBeSwitched) {
     hero.LessSkillCd(2, 5, EAttackType::Ice);
     EXPECT_EQ(hero.GetSkillByIndex(0)->mCdTime + hero.GetSkillByIndex(1)->mCdTime, 8);
 }
+
+/// Each number that he begins with is a skill of its own, also the one that he has already. The dash is apart from them.
+TEST_F(RunTest, HeroesBeginWithWhatIsNamed) {
+    arena.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"dashSkill", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", kind(EHeroSkillType::Dash)}});
+    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+    arena.row<SkillConfig>({{"id", "10"}});
+    HeroData owned;
+    owned.mId = 2;
+    owned.mSkillId = 10;
+    for (const auto [attribute, value] : {std::pair(eAttr::Shield, 500), std::pair(eAttr::HpMax, 1000)}) {
+        const auto data = std::make_shared<AttrData>();
+        data->AttrType = attribute;
+        data->AttrValue = value;
+        owned.mAttrDict[attribute] = data;
+    }
+    game.mInitHeroSkills = {10};
+    LogicHero& hero = *UnitMgr::GetInstance().AddMajor({}, owned);
+    EXPECT_EQ(hero.mSkillDataLst.size(), 2);
+    EXPECT_TRUE(hero.mDashSkill);
+    EXPECT_EQ(hero.GetSkill(9), nullptr);
+    EXPECT_EQ(hero.mData->mMaxExtraHP, 500);
+    hero.mHeroData->HandleApplyAttrSkill(ESkillAttrType::ShieldMaxMult, 0.2f);
+    EXPECT_EQ(hero.mData->mMaxExtraHP, 700);
+}
+
+/// The crowd is kept up to its number, as the last birth or kill left it: who goes otherwise leaves a gap. After a boss it
+/// begins to grow whoever is still there.
+TEST_F(RunTest, TheCrowdGrowsToItsNumber) {
+    arena.row<MapConfig>({{"id", "1"}, {"killcount", "[99]"}, {"existmonsters", "[3]"}, {"detectinterval", "[0.05]"}, {"perBornCount", "[2]"},
+                          {"normalcount", "[99]"}, {"normalmonsters", "[[1]]"}, {"bosscount", "[50]"}, {"bosspercount", "[1,1]"}, {"bossmonsters", "[[2]]"}});
+    MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
+    UnitMgr& units = UnitMgr::GetInstance();
+    units.mWaves.initMapData(MapMgr::GetInstance().mMapCfg);
+    arena.hero();
+    units.mWaves.SetInitMapFlag();
+    const auto crowd = [&] { return units.mMonsterLst.size(); };
+    EXPECT_EQ(watch(3, crowd), "233");
+    units.RemoveEventMonster(*units.mMonsterLst[0]);
+    EXPECT_EQ(watch(2, crowd), "22");
+    units.RemoveMonster(*units.mMonsterLst[0], 0, EAttackType::Common);
+    EXPECT_EQ(watch(2, crowd), "33");
+
+    units.mWaves.BornBossMonsters();
+    frames(40, 0.1f);
+    for (int i = 0; i < 4; ++i) arena.monster(1, {5, 0, 5});
+    EXPECT_EQ(watch(2, crowd), "55");
+    units.RemoveMonster(*units.GetBoss(), 0, EAttackType::Common);
+    EXPECT_EQ(watch(3, crowd), "666");
+}
+
+/// It bites after the monsters' step: who sees a boss fall is safe from that moment on.
+TEST_F(RunTest, PoisonSparesWhoWatches) {
+    arena.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[9]"}, {"radiuses", "[1]"}, {"interval", "0.1"}, {"hurtRadio", "0.1"}});
+    Waves& waves = UnitMgr::GetInstance().mWaves;
+    LogicHero& hero = arena.hero();
+    LogicMonster& boss = arena.monster(2, {9, 0, 0});
+    hero.SetPos({4, 0, 0});
+    waves.mInBoss = true;
+    waves.mPoisonourHandler.InitPoisonous(1);
+    EXPECT_EQ(watch(2, [&] { return lost(hero); }), "100200");
+    boss.mData->SetHP(0);
+    EXPECT_EQ(watch(2, [&] { return lost(hero); }), "200200");
+}

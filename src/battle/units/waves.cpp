@@ -150,15 +150,14 @@ void Waves::bornPotMonsters() {
 void Waves::countKill(LogicMonster& monster, int32_t skillId) {
     if (mInBoss && !monster.IsBoss()) return;  // nobody else counts then
     GameMgr::GetInstance().HandleMonsterDie(skillId, monster);
-    if (mInBoss)
-        handleBossDie(monster);
-    else if (monster.mCfg->elite)
+    if (mInBoss) return handleBossDie(monster);
+    if (monster.mCfg->elite)
         addTo(mEliteKillCount);
     else if (monster.mCfg->pot)
         addTo(mKillPotCount);
     else
         AddKill();
-    if (!mInBoss) countMonsters();
+    countMonsters();
 }
 
 void Waves::AddKill() {
