@@ -67,28 +67,30 @@ void HeroConst::InitFeiHuoLeiLanPoints() {
 
 void makeBattleLists() { HeroConst::InitFeiHuoLeiLanPoints(); }
 
-// What scripts read of it; only the battle changes it. They see classes that have no objects.
+// What scripts read of it; only the battle changes it. They see classes that have no objects; `Of` is the one whose rows these are.
 template <auto Value>
 static constexpr auto reads = getter(+[] { return *Value; });
 template <class Consts>
 struct Seen : Object {};
 
-#define READS(name, ...) {#name, reads<&GameConsts::name>},
-static Define<Seen<GameConsts>> gameConsts("GameConsts", {
-    GameConsts_VALUES(READS) READS(sTime) READS(heroMask) READS(monsterMask) READS(sceneUnitMask) READS(monsterMoveMask)
-    READS(flyMonsterMoveMask) READS(bossMoveMask) READS(bossDashMoveMask)
-});
-#undef READS
-#define READS(name, ...) {#name, reads<&LogicConsts::name>},
-static Define<Seen<LogicConsts>> logicConsts("LogicConsts", {
-    READS(sLogicPerTime) READS(AnimParametor) READS(attackHash) READS(timeHash)
-});
-#undef READS
-#define READS(name, ...) {#name, reads<&HeroConst::name>},
-static Define<Seen<HeroConst>> heroConst("HeroConst", {HeroConst_VALUES(READS) READS(sFeiHuoLeiLanPoints)});
-#undef READS
-#define READS(name, ...) {#name, reads<&MapConsts::name>},
-static Define<Seen<MapConsts>> mapConsts("MapConsts", {MapConsts_VALUES(READS) {"AreaShowSize", &MapConsts::AreaShowSize}});
+#define READS(name, ...) {#name, reads<&Of::name>},
+static Define<Seen<GameConsts>> gameConsts("GameConsts", [] {
+    using Of = GameConsts;
+    return std::vector<Member>{GameConsts_VALUES(READS) READS(sTime) READS(heroMask) READS(monsterMask) READS(sceneUnitMask)
+                               READS(monsterMoveMask) READS(flyMonsterMoveMask) READS(bossMoveMask) READS(bossDashMoveMask)};
+}());
+static Define<Seen<LogicConsts>> logicConsts("LogicConsts", [] {
+    using Of = LogicConsts;
+    return std::vector<Member>{READS(sLogicPerTime) READS(AnimParametor) READS(attackHash) READS(timeHash)};
+}());
+static Define<Seen<HeroConst>> heroConst("HeroConst", [] {
+    using Of = HeroConst;
+    return std::vector<Member>{HeroConst_VALUES(READS) READS(sFeiHuoLeiLanPoints)};
+}());
+static Define<Seen<MapConsts>> mapConsts("MapConsts", [] {
+    using Of = MapConsts;
+    return std::vector<Member>{MapConsts_VALUES(READS) {"AreaShowSize", &Of::AreaShowSize}};
+}());
 #undef READS
 
 static DefineEnum<EAnimParametor> animParametors("EAnimParametor", {

@@ -128,11 +128,7 @@ TEST_F(BattleTest, MotionsNameEveryBehaviourWithAllItsFields) {
 
 class NewThings : public BattleTest {
    protected:
-    std::string run(const std::string& code, const Args& arguments = {}) {
-        std::string line;
-        for (const Value& value : script.run(code, "test.lua", arguments)) line += toText(value) + ";";
-        return line;
-    }
+    std::string run(const std::string& code, const Args& arguments = {}) { return lineOf(script.run(code, "test.lua", arguments)); }
     Script script;
 };
 

@@ -270,11 +270,8 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
     SceneObject::create("grass").add<SceneGrass>();
     Script script;
     const auto run = [&](const std::string& code) {
-        std::string line;
-        for (const Value& value : script.run("local map, events = Game.Map.MapMgr.GetInstance, UnitMgr.GetInstance.mEventLst "
-                                             "local here, far = {x = 30, y = 0, z = 0}, {x = 70, y = 0, z = 70} " + code, "test.lua"))
-            line += toText(value) + ";";
-        return line;
+        return lineOf(script.run("local map, events = Game.Map.MapMgr.GetInstance, UnitMgr.GetInstance.mEventLst "
+                                 "local here, far = {x = 30, y = 0, z = 0}, {x = 70, y = 0, z = 70} " + code, "test.lua"));
     };
     EXPECT_EQ(run("local exp = map:addProps(here, 5, false) exp:UpdateExp(4) exp.mExpNum = exp.mExpNum * 2 "
                   "return exp.mExpNum, exp.mCfg.expNum, exp.mRender.transform.position.x, map:addProps(here, 8, false).mTaskId"),

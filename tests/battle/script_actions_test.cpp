@@ -7,10 +7,7 @@
 TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
     Script script;
     const auto run = [&](const std::string& code) {
-        std::string line;
-        for (const Value& value : script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"))
-            line += toText(value) + ";";
-        return line;
+        return lineOf(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
     };
     run("killed = {mType = 17, HandleAction = function(self, school, place, monster) heard = heard .. 'kill ' .. school .. ' ' .. monster.mCfg.id .. ';' end} "
         "units:AddMonsterKillAction(killed)");  // before there is a hero
@@ -79,11 +76,7 @@ TEST_F(BattleTest, NothingThatScriptsKeepOutlivesTheBattle) {
 TEST_F(BattleTest, ScriptsBringValuesOfTheirOwn) {
     arena.hero();
     Script script;
-    const auto run = [&](const std::string& code) {
-        std::string line;
-        for (const Value& value : script.run("local units = UnitMgr.GetInstance " + code, "test.lua")) line += toText(value) + ";";
-        return line;
-    };
+    const auto run = [&](const std::string& code) { return lineOf(script.run("local units = UnitMgr.GetInstance " + code, "test.lua")); };
     EXPECT_EQ(run("data = UnitMonsterData() data:initData{{x = 4, y = 0, z = 0}, 1, 77777} data.mMaxHp, data.mHp = 50, 50 "
                   "local monster = units:AddMonster(data) return monster.Pos.x, monster.mData.HP, units:GetMonster(77777) == monster, "
                   "monster.gameObject.name"), "4;50;True;077777;");

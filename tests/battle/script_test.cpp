@@ -18,10 +18,7 @@ TEST_F(BattleTest, ScriptsMayDriveIt) {
     arena.row<SkillConfig>({{"id", "7"}});
     Script script;
     const auto run = [&](const std::string& code) {
-        std::string line;
-        for (const Value& value : script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"))
-            line += toText(value) + ";";
-        return line;
+        return lineOf(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
     };
     frames(1);
     EXPECT_EQ(run("hero:AddSkill(7) return hero.SkillDataLst.Count, hero:GetSkill(7).mCfg.id"), "1;7;");

@@ -99,47 +99,17 @@ struct CornerEffectItem : PrefabNode {
     }
 };
 
-Define<Billboard, Component> billboard("Billboard", {
-    {"direction", &Billboard::direction},
-    {"mCameraQuaternion", &Billboard::mCameraQuaternion},
-});
-Define<TrailController, Component> trailController("TrailController", {
-    {"mRender", &TrailController::mRender},
-    {"mCalac", &TrailController::mCalac},
-    {"mFrame", &TrailController::mFrame},
-    {"mOldTime", &TrailController::mOldTime},
-});
-Define<ObjectHideScript, Component> objectHideScript("ObjectHideScript", {
-    {"mHideTime", &ObjectHideScript::mHideTime},
-    {"mTime", &ObjectHideScript::mTime},
-});
-Define<EffectLineRenderItem, EffectItem> effectLineRenderItem("EffectLineRenderItem", {
-    {"mLineRenderer", &EffectLineRenderItem::mLineRenderer},
-    {"mLineRenderer2", &EffectLineRenderItem::mLineRenderer2},
-});
+Define<Billboard, Component> billboard("Billboard", {FIELDS(Billboard, direction, mCameraQuaternion)});
+Define<TrailController, Component> trailController("TrailController", {FIELDS(TrailController, mRender, mCalac, mFrame, mOldTime)});
+Define<ObjectHideScript, Component> objectHideScript("ObjectHideScript", {FIELDS(ObjectHideScript, mHideTime, mTime)});
+Define<EffectLineRenderItem, EffectItem> lines("EffectLineRenderItem", {FIELDS(EffectLineRenderItem, mLineRenderer, mLineRenderer2)});
 Define<BuildEffect, Component> buildEffect("BuildEffect", {
-    {"mEffect", &BuildEffect::mEffect},
-    {"bottomLeft", &BuildEffect::bottomLeft},
-    {"topLeft", &BuildEffect::topLeft},
-    {"bottomRight", &BuildEffect::bottomRight},
-    {"topRight", &BuildEffect::topRight},
-    {"SetScale", &BuildEffect::SetScale},
+    FIELDS(BuildEffect, mEffect, bottomLeft, topLeft, bottomRight, topRight, SetScale)
 });
 Define<BuildEffectItem, EffectItem> buildEffectItem("BuildEffectItem", {
-    {"mAllow", &BuildEffectItem::mAllow},
-    {"mNotAllow", &BuildEffectItem::mNotAllow},
-    {"allow", &BuildEffectItem::allow},
-    {"SetAllow", &BuildEffectItem::SetAllow},
-    {"SetScale", &BuildEffectItem::SetScale},
+    FIELDS(BuildEffectItem, mAllow, mNotAllow, allow, SetAllow, SetScale)
 });
 Define<CornerEffectItem, PrefabNode> cornerEffectItem("CornerEffectItem", {
-    {"loop", &CornerEffectItem::loop},
-    {"totalTime", &CornerEffectItem::totalTime},
-    {"time", &CornerEffectItem::time},
-    {"bottomLeft", &CornerEffectItem::bottomLeft},
-    {"topLeft", &CornerEffectItem::topLeft},
-    {"bottomRight", &CornerEffectItem::bottomRight},
-    {"topRight", &CornerEffectItem::topRight},
-    {"SetPosition", &CornerEffectItem::SetPosition},
+    FIELDS(CornerEffectItem, loop, totalTime, time, bottomLeft, topLeft, bottomRight, topRight, SetPosition)
 });
 }  // namespace

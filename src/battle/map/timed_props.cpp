@@ -8,12 +8,12 @@
 #include "platform/scene/animator.h"
 
 namespace {
-/// Strengthens who takes it. It blinks for its last three seconds; without a time it stays.
+/// Strengthens who takes it. It blinks for its last seconds; without a time it stays.
 struct MapBuffProp : MapProp {
     float mTime = 0, mStayTime = 0;
     void begin() override {
         mTime = mCfg->time;
-        mStayTime = mTime - 3;
+        mStayTime = mTime - GameConsts::sPropBlingTime;
     }
     Run onUpdate(float dt) override {
         if (mTime <= 0 || !mCanSelect) return Run::On;

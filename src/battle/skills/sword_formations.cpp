@@ -118,7 +118,7 @@ struct Skill_QianHuanJianZhen : Formation<QianHuanUps> {
         fire(1, {.pos = at, .dir = facing()}, mCurAttack);
     }
     void strike(int32_t row, int32_t attack) const {
-        if (auto* circle = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack)) circle->mRadius = mCurRadius;
+        if (auto* field = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack)) field->mRadius = mCurRadius;
     }
     void applyBoomSkill() override {
         if (!ups.mBoom) return;

@@ -215,19 +215,12 @@ using Row = Define<Telling<Words>, Common>;
 
 /// The fields of those who strike; each calls the number of its attack by another name.
 std::vector<Member> striking(const char* index) {
-    return {{index, &Common::mIndex}, {"mActionTime", &Common::mActionTime},
-            {"mPreResetTime", &Common::mPreResetTime}, {"mPreNameLst", &Common::mPreNameLst}, {"mPreReset", &Common::mPreReset},
-            {"mAfterResetTime", &Common::mAfterResetTime}, {"mAfterNameLst", &Common::mAfterNameLst},
-            {"mAfterReset", &Common::mAfterReset}, {"mHaveAction", &Common::mHaveAction}};
+    return {{index, &Common::mIndex},
+            FIELDS(Common, mActionTime, mPreResetTime, mPreNameLst, mPreReset, mAfterResetTime, mAfterNameLst, mAfterReset, mHaveAction)};
 }
-const std::vector<Member> acting{{"mActionTime", &Common::mActionTime}, {"mHaveAction", &Common::mHaveAction}}, ofSkill{{"mSkillIndex", &Common::mIndex}};
+const std::vector<Member> acting{FIELDS(Common, mActionTime, mHaveAction)}, ofSkill{{"mSkillIndex", &Common::mIndex}};
 
-Define<Common, StateBehaviour> common("CommonStateBehaviour", {
-    {"mCanMove", &Common::mCanMove},
-    {"mResetLst", &Common::mResetLst},
-    {"mExitReset", &Common::mExitReset},
-    {"mFsm", &Common::mFsm},
-});
+Define<Common, StateBehaviour> common("CommonStateBehaviour", {FIELDS(Common, mCanMove, mResetLst, mExitReset, mFsm)});
 Row<Says{.begin = BeginAttack, .act = Attack, .atExit = true}> attack("AttackStateBehaviour", striking("mAttackIndex"));
 Row<Says{.begin = ToolAttackStart, .act = ToolAttack, .atExit = true}> tool("ToolAttackStateBehaviour", striking("mToolType"));
 Row<Says{.begin = BeginSpecialAttack, .act = SpecialAttack}> special("SpecialAttackStateBehaviour", striking("mAttackIndex"));
@@ -244,43 +237,24 @@ Row<Says{.begin = EnterSpecialState, .end = ExitSpecialState}> state("SpecialSta
 Define<DashStateBehaviour, Common> dash("DashStateBehaviour", {});
 Define<SkillStateBehaviour, Common> skill("SkillStateBehaviour", {
     {"mSkillIndex", &Common::mIndex},
-    {"mActionTimeLst", &SkillStateBehaviour::mActionTimeLst},
-    {"mActionIndex", &SkillStateBehaviour::mActionIndex},
+    FIELDS(SkillStateBehaviour, mActionTimeLst, mActionIndex)
 });
 Define<WorkStateBehaviour, Common> work("WorkStateBehaviour", {
-    {"mWorkIndex", &Common::mIndex},
-    {"mActionTime", &Common::mActionTime},
-    {"mReset", &WorkStateBehaviour::mReset},
-    {"mResetTime", &Common::mPreResetTime},
-    {"mHaveAction", &Common::mHaveAction},
-    {"mHaveReset", &Common::mPreReset},
+    {"mWorkIndex", &Common::mIndex}, {"mResetTime", &Common::mPreResetTime}, {"mHaveReset", &Common::mPreReset},
+    FIELDS(WorkStateBehaviour, mActionTime, mReset, mHaveAction)
 });
 
 Define<AttackMachineBehaviour, StateBehaviour> machine("AttackMachineBehaviour", {
-    {"mCanMove", &AttackMachineBehaviour::mCanMove},
-    {"mAttackIndex", &AttackMachineBehaviour::mAttackIndex},
-    {"mFsm", &AttackMachineBehaviour::mFsm},
-    {"mActionTime", &AttackMachineBehaviour::mActionTime},
-    {"mAfterResetTime", &AttackMachineBehaviour::mAfterResetTime},
-    {"mExitResetLst", &AttackMachineBehaviour::mExitResetLst},
-    {"mAfterReset", &AttackMachineBehaviour::mAfterReset},
-    {"mHaveAction", &AttackMachineBehaviour::mHaveAction},
+    FIELDS(AttackMachineBehaviour, mCanMove, mAttackIndex, mFsm, mActionTime, mAfterResetTime, mExitResetLst, mAfterReset, mHaveAction)
 });
-Define<ResetBoolBehaviour, StateBehaviour> resetFlags("ResetBoolBehaviour", {{"mResetLst", &ResetBoolBehaviour::mResetLst}});
+Define<ResetBoolBehaviour, StateBehaviour> resetFlags("ResetBoolBehaviour", {FIELDS(ResetBoolBehaviour, mResetLst)});
 Define<ResetParameterBehaviour, ResetBoolBehaviour> resetNumbers("ResetParameterBehaviour", {});
-Define<BulletEndStateBehaviour, StateBehaviour> bulletEnd("BulletEndStateBehaviour", {
-    {"time", &BulletEndStateBehaviour::time},
-    {"mReset", &BulletEndStateBehaviour::mReset},
-});
+Define<BulletEndStateBehaviour, StateBehaviour> bulletEnd("BulletEndStateBehaviour", {FIELDS(BulletEndStateBehaviour, time, mReset)});
 Define<EffectEndStateBehaviour, BulletEndStateBehaviour> effectEnd("EffectEndStateBehaviour", {});
-Define<ShowStateBehaviour, StateBehaviour> shows("ShowStateBehaviour", {{"mPart", &ShowStateBehaviour::mPart}});
+Define<ShowStateBehaviour, StateBehaviour> shows("ShowStateBehaviour", {FIELDS(ShowStateBehaviour, mPart)});
 
 Define<Fsm, Component> fsm("Fsm", {
-    {"mAnim", &Fsm::mAnim},
-    {"mCurSatate", &Fsm::mCurSatate},
-    {"mUnit", &Fsm::mUnit},
-    {"mIgnoreParameters", &Fsm::mIgnoreParameters},
-    {"mParameterList", &Fsm::mParameterList},
+    FIELDS(Fsm, mAnim, mCurSatate, mUnit, mIgnoreParameters, mParameterList, ResetParameters, SetWeaponActionTimes),
     {"HandleAction", method([](Fsm& self, EFsmAction action, int32_t argument) { self.HandleAction(action, argument, 0); })},
     {"HandleSkillAction", &Fsm::HandleAction},
     {"AddUnit", method([](Fsm& self, LogicUnit* unit) { self.mUnit = unit; })},
@@ -290,12 +264,10 @@ Define<Fsm, Component> fsm("Fsm", {
     {"SetInteger", method([](Fsm& self, int32_t hash, int32_t value) { self.set(hash, static_cast<float>(value)); })},
     {"SetFloat", &Fsm::set},
     {"SetTrigger", method([](Fsm& self, int32_t hash) { self.set(hash, 1); })},
-    {"ResetParameters", &Fsm::ResetParameters},
-    {"SetWeaponActionTimes", &Fsm::SetWeaponActionTimes},
 });
 Define<RoutineBehavior, Component> routineBehavior("RoutineBehavior", {});
 Define<HeroFsm, Fsm> heroFsm("HeroFsm", {
-    {"mAttackDict", &HeroFsm::mAttackDict},
+    FIELDS(HeroFsm, mAttackDict),
     {"ChangeWeapon", method([](HeroFsm&) {})},
 });
 }  // namespace

@@ -71,7 +71,7 @@ void LogicHero::initHeroData(const HeroData& hero) {
 }
 
 void LogicHero::HandleCollectExp(int32_t exp) {
-    PlayAudio(104);
+    PlayAudio(HeroConst::CollectExpAudioId);
     mHeroData->CollectExp(exp);
     tell(GameEvent::UpdateExp);
 }
@@ -127,7 +127,6 @@ Routine LogicHero::fall() {
 }
 
 void LogicHero::HanleMajorRevive() {
-    constexpr int32_t Untouchable = 50000;  // a buff
     mInvincible = false;
     mHeroData->mDie = false;
     mHeroData->SetHP(mHeroData->mMaxHp);
@@ -135,6 +134,6 @@ void LogicHero::HanleMajorRevive() {
     mSendDied = false;
     if (UnitNode* render = Render(); render && render->mAnimator) render->mAnimator->set(parameterId("revive"), 1);
     if (mHeroData->mReviveInvincibleTime > 0)
-        if (BuffBase* buff = AddBuff(Untouchable)) buff->mTime = mHeroData->mReviveInvincibleTime;
+        if (BuffBase* buff = AddBuff(HeroConst::InvincibleBuffId)) buff->mTime = mHeroData->mReviveInvincibleTime;
     PlayRecoverHpEffect(Recovery::Much);
 }

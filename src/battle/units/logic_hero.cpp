@@ -32,7 +32,7 @@ void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mResistRecoverHp = mChumoAttackMult = 0;
     mInDash = mInOp = mInOpDirect = mSendDied = false;
     mDashHurtRadio = 1;
-    mSkillCdTime = 1;
+    mSkillCdTime = HeroConst::SInitHeroSkillCd;
     LogicUnit::initData(uid, resid, pos, op);
     Show();
     if (Transform* ring = transform().find("ring")) ring->object().setActive(true);
@@ -177,9 +177,10 @@ void LogicHero::AddBloodHp(int32_t hp) {
 }
 /// What heals little by little shows it ten times a second at most.
 void LogicHero::PlayRecoverHpEffect(Recovery kind) {
-    constexpr int32_t Effect = 100000;
-    if (kind == Recovery::Much || (kind == Recovery::Little && mAddHpTime <= 0)) showOn(*this, Effect);
-    if (kind == Recovery::Little && mAddHpTime <= 0) mAddHpTime = 0.1f;
+    if (kind == Recovery::Much) showOn(*this, HeroConst::BigRecoverHpEffectId);
+    if (kind != Recovery::Little || mAddHpTime > 0) return;
+    showOn(*this, HeroConst::SmallRecoverHpEffectId);
+    mAddHpTime = 0.1f;
 }
 
 void LogicHero::AddBuffEffect(int32_t id) {

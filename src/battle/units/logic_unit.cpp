@@ -125,10 +125,7 @@ void LogicUnit::HandleFsmAction(EFsmAction action, int32_t first, int32_t) {
     if (action == EFsmAction::Die) handleDieState(first);
     if (action == EFsmAction::Dash) handleDash();
 }
-void LogicUnit::handleDash() {
-    constexpr int32_t Lunge = 10001;  // a buff
-    AddBuff(Lunge);
-}
+void LogicUnit::handleDash() { AddBuff(HeroConst::DashBuffId); }
 
 void LogicUnit::PlayAudio(int32_t audioId, float time) const {
     AudioManager::GetInstance().Play3DOneShot(audioId, Pos(), time);

@@ -179,13 +179,12 @@ void Waves::AddKill() {
 // ------------------------------------------------------------------ bosses
 
 void Waves::BornBossMonsters() {
-    constexpr int32_t Arrival = 300000;  // what the screen shows
     if (mBossMonsters.empty()) return;
     for (LogicMonster* monster : std::exchange(mUnits->mMonsterLst, {})) monster->ReleaseMonsterByBoss();
     countMonsters();
     mUnits->mMajor->mSkillCdTime = 4;
     mCurBossCount = 0;
-    tell(GameEvent::PlayBossUIEffect, {Arrival});
+    tell(GameEvent::PlayBossUIEffect, {GameConsts::BossBornEffectId});
     MapMgr::GetInstance().AddBossEffect();
     mInBossState = mInBoss = true;
     mBossState = EBossState::Born1;
@@ -246,10 +245,9 @@ void Waves::HandleBossDieState() {
 }
 
 void Waves::handleBossDie(LogicMonster& boss) {
-    constexpr int32_t Fall = 300025;
     GameMgr& game = GameMgr::GetInstance();
     handleBossLoot(boss.Pos());
-    tell(GameEvent::PlayBossUIEffect, {Fall});
+    tell(GameEvent::PlayBossUIEffect, {GameConsts::BossDieEffectId});
     mInBossState = game.mChoices.mInBossDie = false;
     Loop::get().setTimeScale(1);
     --mCurBossCount;
