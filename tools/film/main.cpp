@@ -8,7 +8,7 @@
 
 #include "film/writer.h"
 #include "platform/files/storage.h"
-#include "platform/files/track.h"
+#include "platform/files/decoder.h"
 #include "platform/interface/package.h"
 #include "platform/interface/ui.h"
 #include "platform/loop.h"

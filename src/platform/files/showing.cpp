@@ -42,26 +42,26 @@ bool Showing::wantsPicture() const { return !mPicturesEnd && mPictures.size() < 
 bool Showing::wantsSound() const { return !mSoundEnds && (mSound.empty() || mSound.back().end() < mNow + Ahead); }
 
 /// Files say when a piece begins in steps that are coarser than a sample: pieces that touch stay without a gap.
-void Showing::add(SoundTrack::Piece piece) {
+void Showing::add(FilmSound piece) {
     int64_t begin = toSamples(piece.time - mFilm->begin);
     if (!mSound.empty() && std::abs(begin - mSound.back().end()) < Apart) begin = mSound.back().end();
     mSound.push_back({begin, std::move(piece.samples)});
 }
 
 void Showing::decode(const std::stop_token& stop) {
-    PictureTrack pictures(mFilm->bytes, stop);
-    SoundTrack sound(mFilm->bytes, stop);
+    const auto pictures = decoder().pictures(mFilm->bytes, stop);
+    const auto sound = decoder().sound(mFilm->bytes, stop);
     std::unique_lock lock(mLock);
     while (mChanged.wait(lock, stop, [this] { return wantsPicture() || wantsSound() || (mPicturesEnd && mSoundEnds); })) {
         if (mPicturesEnd && mSoundEnds) break;
         const bool isPicture = wantsPicture();
-        PictureTrack::Picture picture;
-        SoundTrack::Piece piece;
+        FilmPicture picture;
+        FilmSound piece;
         bool isThere = false;
         std::string fault;
         lock.unlock();
         try {
-            isThere = isPicture ? pictures.read(picture) : sound.read(piece);
+            isThere = isPicture ? pictures->read(picture) : sound->read(piece);
         } catch (const FormatError& error) {  // the other half goes on
             fault = error.what();
         }
@@ -74,7 +74,7 @@ void Showing::decode(const std::stop_token& stop) {
         else
             add(std::move(piece));
     }
-    if (mFault.empty() && (pictures.isDamaged() || sound.isDamaged())) mFault = "some of it is damaged";
+    if (mFault.empty() && (pictures->isDamaged() || sound->isDamaged())) mFault = "some of it is damaged";
 }
 
 // ------------------------------------------------------------------ what is seen and heard
@@ -86,7 +86,7 @@ void Showing::goOn(double seconds, Screen& screen) {
         while (!mSound.empty() && mSound.front().end() < mNow - Apart) mSound.pop_front();
         const auto next = std::ranges::find_if(mPictures, [&](const auto& each) { return each.time - mFilm->begin > seconds; });
         if (next != mPictures.begin()) {
-            PictureTrack::Picture& shown = *std::prev(next);
+            FilmPicture& shown = *std::prev(next);
             screen.width = shown.width;
             screen.height = shown.height;
             screen.pixels.swap(shown.pixels);

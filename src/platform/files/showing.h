@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "platform/files/texture.h"
-#include "platform/files/track.h"
+#include "platform/files/decoder.h"
 
 class VideoClip;
 
@@ -36,13 +36,13 @@ class Showing : public SoundStream {
     void decode(const std::stop_token& stop);
     bool wantsPicture() const;
     bool wantsSound() const;
-    void add(SoundTrack::Piece piece);
+    void add(FilmSound piece);
 
     const std::shared_ptr<const VideoClip> mFilm;
     std::mutex mLock;
     std::condition_variable_any mChanged;
     int64_t mNow = 0, mHeard = 0;  // in samples, as above
-    std::deque<PictureTrack::Picture> mPictures;
+    std::deque<FilmPicture> mPictures;
     std::deque<Piece> mSound;
     bool mPicturesEnd = false, mSoundEnds = false;
     std::string mFault;

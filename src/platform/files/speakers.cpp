@@ -7,7 +7,7 @@
 
 #include "platform/files/loudness.h"
 #include "platform/files/media.h"
-#include "platform/files/track.h"
+#include "platform/files/decoder.h"
 #include "platform/log.h"
 #include "platform/loop.h"
 

@@ -1,4 +1,5 @@
-#include "platform/files/track.h"
+// The module that decodes films and sounds.
+#include "platform/files/decoder.h"
 
 #include <fmt/format.h>
 
@@ -18,7 +19,7 @@ extern "C" {
 #include "platform/error.h"
 
 static constexpr int64_t MostPixels = 2560 * 1440;
-static constexpr double LongestFilm = 3600, LongestSound = 600;  // seconds
+static constexpr double LongestFilm = 3600;  // seconds
 
 static std::string reasonOf(int error) {
     char text[AV_ERROR_MAX_STRING_SIZE];
@@ -32,10 +33,10 @@ static void check(int result, const char* what) {
 // ------------------------------------------------------------------ a file in memory
 
 namespace {
-struct FreeDecoder {
-    void operator()(AVCodecContext* decoder) const { avcodec_free_context(&decoder); }
+struct FreeCodec {
+    void operator()(AVCodecContext* codec) const { avcodec_free_context(&codec); }
 };
-using Decoder = std::unique_ptr<AVCodecContext, FreeDecoder>;
+using Codec = std::unique_ptr<AVCodecContext, FreeCodec>;
 
 class Container {
    public:
@@ -69,11 +70,11 @@ class Container {
         const int chosen = av_find_best_stream(mFile, kind, -1, -1, nullptr, 0);
         return chosen < 0 ? -1 : chosen;
     }
-    Decoder open(int stream) const {
+    Codec open(int stream) const {
         const AVCodecParameters& what = *mFile->streams[stream]->codecpar;
         if (int64_t{what.width} * what.height > MostPixels) throw FormatError(fmt::format("{} x {} is too large", what.width, what.height));
         const AVCodec* codec = avcodec_find_decoder(what.codec_id);
-        Decoder made(codec ? avcodec_alloc_context3(codec) : nullptr);
+        Codec made(codec ? avcodec_alloc_context3(codec) : nullptr);
         if (!made) throw FormatError(fmt::format("nobody can decode {}", avcodec_get_name(what.codec_id)));
         check(avcodec_parameters_to_context(made.get(), &what), "its description");
         made->max_pixels = MostPixels;  // the file may hold others than it says
@@ -131,7 +132,8 @@ struct Frame {
 }  // namespace
 
 /// What stands in the file's head may be missing or wrong, so its packets are looked at.
-static MediaInfo measure(Container& file) {
+static MediaInfo measure(std::string_view bytes) {
+    Container file(bytes, {});
     const int pictures = file.choose(AVMEDIA_TYPE_VIDEO), sound = file.choose(AVMEDIA_TYPE_AUDIO);
     if (pictures < 0 && sound < 0) throw FormatError("there is neither picture nor sound in it");
     for (const int stream : {pictures, sound})
@@ -153,78 +155,79 @@ static MediaInfo measure(Container& file) {
     return info;
 }
 
-MediaInfo readMediaInfo(std::string_view bytes) {
-    try {
-        Container file(bytes, {});
-        return measure(file);
-    } catch (const FormatError& error) {
-        return {0, 0, error.what()};
-    }
-}
-
-Samples readSamples(std::string_view bytes) {
-    constexpr auto Most = static_cast<size_t>(LongestSound * SampleRate * 2);
-    SoundTrack track(bytes);
-    Samples all;
-    for (SoundTrack::Piece piece; track.read(piece);) {
-        all.insert(all.end(), piece.samples.begin(), piece.samples.end());
-        if (all.size() > Most) throw FormatError("it is too long for a sound");
-    }
-    if (all.empty()) throw FormatError("it is silent");
-    return all;
-}
-
 // ------------------------------------------------------------------ one track
 
-struct Track::Parts {
-    Container file;
-    int stream;
-    Decoder decoder;
-    Packet packet;
-    Frame frame;
-    bool isRead = false, isDamaged = false;
+namespace {
+/// One of its tracks, frame by frame.
+class Frames {
+   public:
+    Frames(AVMediaType kind, std::string_view bytes, std::stop_token stop) : mFile(bytes, std::move(stop)), mStream(mFile.choose(kind)) {
+        if (mStream >= 0) mCodec = mFile.open(mStream);
+        for (unsigned i = 0; i < mFile->nb_streams; ++i)
+            if (static_cast<int>(i) != mStream) mFile->streams[i]->discard = AVDISCARD_ALL;
+    }
+    /// Null after the last one.
+    const AVFrame* next() {
+        while (mCodec) {
+            const int result = avcodec_receive_frame(mCodec.get(), mFrame.data);
+            if (result >= 0) return mFrame.data;
+            if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) isDamaged = true;
+            if (mIsRead) break;
+            feed();
+        }
+        return nullptr;
+    }
+    /// Of what came last, in seconds.
+    double time() const {
+        const int64_t time = mFrame.data->best_effort_timestamp;
+        return time == AV_NOPTS_VALUE ? 0 : static_cast<double>(time) * av_q2d(mFile->streams[mStream]->time_base);
+    }
+    bool isDamaged = false;
 
-    Parts(Kind kind, std::string_view bytes, std::stop_token stop)
-        : file(bytes, std::move(stop)), stream(file.choose(kind == Pictures ? AVMEDIA_TYPE_VIDEO : AVMEDIA_TYPE_AUDIO)) {
-        if (stream >= 0) decoder = file.open(stream);
-        for (unsigned i = 0; i < file->nb_streams; ++i)
-            if (static_cast<int>(i) != stream) file->streams[i]->discard = AVDISCARD_ALL;
-    }
+   private:
     void feed() {
-        av_packet_unref(packet.data);
-        isRead = av_read_frame(file.operator->(), packet.data) < 0;
-        if (!isRead && packet.data->stream_index != stream) return;
-        if (avcodec_send_packet(decoder.get(), isRead ? nullptr : packet.data) < 0) isDamaged = true;
+        av_packet_unref(mPacket.data);
+        mIsRead = av_read_frame(mFile.operator->(), mPacket.data) < 0;
+        if (!mIsRead && mPacket.data->stream_index != mStream) return;
+        if (avcodec_send_packet(mCodec.get(), mIsRead ? nullptr : mPacket.data) < 0) isDamaged = true;
     }
+    Container mFile;
+    int mStream;
+    Codec mCodec;
+    Packet mPacket;
+    Frame mFrame;
+    bool mIsRead = false;
 };
 
-Track::Track(Kind kind, std::string_view bytes, std::stop_token stop) : mParts(std::make_unique<Parts>(kind, bytes, std::move(stop))) {}
-Track::~Track() = default;
-bool Track::isDamaged() const { return mParts->isDamaged; }
+class Pictures : public Track<FilmPicture> {
+   public:
+    Pictures(std::string_view bytes, std::stop_token stop) : mFrames(AVMEDIA_TYPE_VIDEO, bytes, std::move(stop)) {}
+    ~Pictures() override { sws_freeContext(mConverter); }
+    bool isDamaged() const override { return mFrames.isDamaged; }
+    bool read(FilmPicture& next) override;
 
-double Track::time() const {
-    const int64_t time = mParts->frame.data->best_effort_timestamp;
-    return time == AV_NOPTS_VALUE ? 0 : static_cast<double>(time) * av_q2d(mParts->file->streams[mParts->stream]->time_base);
-}
+   private:
+    Frames mFrames;
+    SwsContext* mConverter = nullptr;
+};
 
-const AVFrame* Track::next() {
-    Parts& parts = *mParts;
-    while (parts.decoder) {
-        const int result = avcodec_receive_frame(parts.decoder.get(), parts.frame.data);
-        if (result >= 0) return parts.frame.data;
-        if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) parts.isDamaged = true;
-        if (parts.isRead) break;
-        parts.feed();
-    }
-    return nullptr;
-}
+class Sound : public Track<FilmSound> {
+   public:
+    Sound(std::string_view bytes, std::stop_token stop) : mFrames(AVMEDIA_TYPE_AUDIO, bytes, std::move(stop)) {}
+    ~Sound() override { swr_free(&mConverter); }
+    bool isDamaged() const override { return mFrames.isDamaged; }
+    bool read(FilmSound& next) override;
 
-PictureTrack::~PictureTrack() { sws_freeContext(mConverter); }
+   private:
+    Frames mFrames;
+    SwrContext* mConverter = swr_alloc();
+};
+}  // namespace
 
-bool PictureTrack::read(Picture& next) {
-    const AVFrame* const frame = mTrack.next();
+bool Pictures::read(FilmPicture& next) {
+    const AVFrame* const frame = mFrames.next();
     if (!frame) return false;
-    next.time = mTrack.time();
+    next.time = mFrames.time();
     next.width = frame->width;
     next.height = frame->height;
     mConverter = sws_getCachedContext(mConverter, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format), frame->width,
@@ -245,15 +248,11 @@ bool PictureTrack::read(Picture& next) {
     return true;
 }
 
-SoundTrack::SoundTrack(std::string_view bytes, std::stop_token stop)
-    : mTrack(Track::Sound, bytes, std::move(stop)), mConverter(swr_alloc()) {}
-SoundTrack::~SoundTrack() { swr_free(&mConverter); }
-
-bool SoundTrack::read(Piece& next) {
-    const AVFrame* const frame = mTrack.next();
+bool Sound::read(FilmSound& next) {
+    const AVFrame* const frame = mFrames.next();
     if (!frame) return false;
     if (frame->sample_rate < 8000 || frame->sample_rate > 192'000) throw FormatError("its sound has no usable rate");
-    next.time = mTrack.time();
+    next.time = mFrames.time();
     Frame made;
     made.data->sample_rate = SampleRate;
     made.data->format = AV_SAMPLE_FMT_S16;
@@ -268,3 +267,9 @@ bool SoundTrack::read(Piece& next) {
     next.samples.assign(samples, samples + made.data->nb_samples * 2);
     return true;
 }
+
+template <class Kind, class Piece>
+static std::unique_ptr<Track<Piece>> open(std::string_view bytes, std::stop_token stop) {
+    return std::make_unique<Kind>(bytes, std::move(stop));
+}
+extern "C" const Decoder decoderModule{measure, open<Pictures, FilmPicture>, open<Sound, FilmSound>};
