@@ -1,14 +1,17 @@
 #include "pack/packer.h"
 
+#include <filesystem>
 #include <map>
 
 #include "foundation/build_settings.h"
 #include "game_test.h"
 #include "platform/files/storage.h"
+#include "platform/machine/process.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 class PackerTest : public GameTest {
    protected:
@@ -30,8 +33,26 @@ class PackerTest : public GameTest {
     }
     ~PackerTest() override { BuildSettings::get().set("aesKey", ""); }
 
-    std::vector<std::string> pack(const char* out = "out") { return packContent(path("content"), path(out)); }
+    std::vector<std::string> pack(const char* out = "out") { return packContent(path("content"), path(out)).made; }
+    std::vector<std::string> faults() {
+        try {
+            return packContent(path("content"), path("out")).faults;
+        } catch (const std::exception& error) {
+            return {error.what()};
+        }
+    }
     void change(const std::string& file, const std::string& bytes) { writeFile(path("content/" + file), bytes); }
+    /// Gives what the program itself says. It is killed before so many changes of what it makes.
+    std::string run(const std::string& content, int changes = 1 << 30) {
+        BuildSettings::get().load(path("settings.json"), true);
+        Process program({"/bin/sh", "-c", "exec \"$@\" 2>&1", "sh", "env",
+                         "LD_PRELOAD=" + std::filesystem::relative(besideMe("libcut_off.so")).string(), "CUT_BELOW=" + path("out"),
+                         "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=verify_asan_link_order=0", besideMe("pack"),
+                         content, path("out"), path("settings.json")});
+        std::string said;
+        for (std::string line; !(line = program.readLine()).empty();) said += line + "\n";
+        return said;
+    }
     std::map<std::string, std::string> packed(const std::string& out) {
         std::map<std::string, std::string> files;
         for (const std::string& file : filesBelow(path(out))) files[file] = *readFile(path(out) + "/" + file);
@@ -73,14 +94,51 @@ TEST_F(PackerTest, NamesWhatIsWrong) {
     for (const auto& [file, bytes, reason] : cases) {
         const auto before = readFile(path("content/") + file);
         change(file, bytes);
-        try {
-            pack();
-            ADD_FAILURE() << reason;
-        } catch (const std::exception& error) {
-            EXPECT_THAT(error.what(), HasSubstr(reason));
-        }
+        EXPECT_THAT(faults(), ElementsAre(HasSubstr(reason)));
         removeFiles(path("content/") + file);
         if (before) change(file, *before);
     }
-    EXPECT_NO_THROW(pack());
+    EXPECT_THAT(faults(), IsEmpty());
+}
+
+TEST_F(PackerTest, SaysWhatIsWrongUntilItIsMended) {
+    const std::string game = path("game"), monster = game + "/templates/monsters/wisp.json", script = game + "/scripts/screens/bag.lua";
+    std::filesystem::copy("content", game, std::filesystem::copy_options::recursive);
+    const std::string whole = run(game);
+    EXPECT_THAT(whole, AllOf(HasSubstr("packed res/monsters.ab\n"), Not(HasSubstr(": "))));
+    EXPECT_EQ(run(game), "");
+    const auto before = packed("out/package");
+
+    std::filesystem::rename(monster, path("monster"));
+    std::filesystem::rename(script, path("script"));
+    writeFile(monster, "{");
+    writeFile(script, "x = = 1");
+    for (int start = 0; start < 2; ++start)
+        EXPECT_THAT(run(game), AllOf(HasSubstr("templates/monsters/wisp.json: parse error"), HasSubstr("bag.lua:1: unexpected symbol")));
+    std::filesystem::rename(path("monster"), monster);  // with their old times
+    std::filesystem::rename(path("script"), script);
+    EXPECT_THAT(run(game), AllOf(HasSubstr("packed res/monsters.ab\n"), Not(HasSubstr(": "))));
+    EXPECT_EQ(packed("out/package"), before);
+}
+
+/// Killed before each single change that an edit brings.
+TEST_F(PackerTest, HealsWhatWasCutOff) {
+    run(path("content"));
+    std::filesystem::rename(path("out"), path("old"));
+    change("tables/A.txt", "id\n1\n");
+    change("templates/a.json", "{\"name\": \"a\"}");
+    pack("new");
+    int changes = 0;
+    do {
+        SCOPED_TRACE(changes);
+        removeFiles(path("out"));
+        std::filesystem::copy(path("old"), path("out"), std::filesystem::copy_options::recursive);
+        const std::string said = run(path("content"), changes);
+        if (said.find("packed a.ab") != said.npos) break;
+        pack();
+        ASSERT_EQ(packed("out/resources"), packed("new/resources"));
+        ASSERT_EQ(packed("out/package"), packed("new/package"));
+    } while (++changes < 100);
+    EXPECT_GT(changes, 5);
+    EXPECT_LT(changes, 100);
 }

@@ -152,10 +152,13 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
         writeFile(content + "/" + name, bytes);
         return run({"--content", content});
     };
+    const Result unused = broken("scripts/unused.lua", "\nlocal x = = 1");
+    EXPECT_THAT(unused.log, HasSubstr("scripts/unused.lua:2: unexpected symbol"));
+    EXPECT_EQ(unused.output, "kept old old old\nthe end") << "the game goes on without it";
     const std::pair<Result, const char*> cases[] = {
         {run({"--nonsense"}), "The following argument was not expected: --nonsense\n"},
         {run({"--seconds", "soon"}), "--seconds: soon is no number above 0\n"},
-        {run({"--content", path("nowhere")}), "nowhere/ is no folder of content\n"},
+        {run({"--content", path("nowhere")}), "nowhere is no folder of content\n"},
         {run({"--game", "here"}), "--game: here is no HOST:PORT\n"},
         {run({"--resources", "here"}), "--resources: here is no URL\n"},
         {run({"--size", "0x720"}), "--size: 0x720 is no WxH\n"},
@@ -165,7 +168,6 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
         {broken("scenes/first.json", "{\"name\": }"), "scenes/first.json"},
         {broken("scenes/first.json", R"({"name": "first", "objects": [{"name": "x"}]})"), "scenes/first.json has no LaunchApp"},
         {broken("tables/LanguageConfig.txt", "id\tcn\nint\tstring\n\nx\ty\n"), "LanguageConfig"},
-        {broken("scripts/unused.lua", "\nlocal x = = 1"), "scripts/unused.lua:2: unexpected symbol"},
         {broken("scripts/logic/main.lua", "print(1)\nerror 'no'"), "the game cannot start: "},
         {broken("scripts/logic/main.lua", "print(1)\nerror 'no'"), "logic/main.lua:2: no"},
     };

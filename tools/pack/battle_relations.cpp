@@ -162,10 +162,9 @@ class BattleRelations {
             const auto& [wanted, stands] = tree->second;
             if (static_cast<int32_t>(skills.size()) < wanted)
                 return report(place, fmt::format("way of fighting {} wants {} of them", row.ai, wanted));
-            const auto first = skills.empty() ? MonsterSkillConfig::GetInstance().GetConfigItem(0)
-                                              : MonsterSkillConfig::GetInstance().GetConfigItem(skills[0]);
-            if (stands > 0 && first && first->attackDis <= stands)
-                report(place, fmt::format("it stops {} m away, and its first skill reaches {} m", stands, first->attackDis));
+            if (stands > 0 && !skills.empty())
+                if (const auto first = MonsterSkillConfig::GetInstance().GetConfigItem(skills[0]); first && first->attackDis <= stands)
+                    report(place, fmt::format("it stops {} m away, and its first skill reaches {} m", stands, first->attackDis));
         } else if (row.ai > 0) {
             report({"MonsterConfig", row.id, "ai"}, fmt::format("there is no way of fighting {}", row.ai));
         }

@@ -36,8 +36,8 @@ Value compose(const Value& tree, const std::string& file, const Read& read, int 
     if (depth > Deepest) throw FormatError(file + ": its templates name each other in a circle");
     const auto made = std::make_shared<ValueMap>();
     if (const std::string base = textOf(memberOf(tree, "template")); !base.empty())
-        *made = *compose(parseJson(read(base), base), base, read, depth + 1).as<Value::Map>();
-    for (const auto& [key, value] : *tree.as<Value::Map>()) {
+        *made = mapOf(compose(parseJson(read(base), base), base, read, depth + 1));
+    for (const auto& [key, value] : mapOf(tree)) {
         Value& place = (*made)[key];
         if (key == "components") {
             place = joinComponents(place, value);
@@ -65,21 +65,20 @@ std::vector<std::pair<std::string, std::string>> listedEffects(const std::string
     const auto list = [](Args values) { return Value(std::make_shared<Args>(std::move(values))); };
     const Value rows = parseJson(text, file);
     std::vector<std::pair<std::string, std::string>> effects;
-    for (const auto& [name, row] : *rows.as<Value::Map>()) {
-        std::string as = "EffectItem", of;
+    for (const auto& [name, row] : mapOf(rows)) {
+        const std::string of = textOf(memberOf(row, "of"));
+        if (of.empty()) throw FormatError(file + ": " + name + " does not say `of` which one it is made");
+        std::string as = "EffectItem";
         Value scale = list({1, 1, 1});
         Args changes;
-        for (const auto& [key, value] : *row.as<Value::Map>()) {
-            if (key == "of")
-                of = value.as<std::string>();
-            else if (key == "as")
+        for (const auto& [key, value] : mapOf(row)) {
+            if (key == "as")
                 as = value.as<std::string>();
             else if (key == "scale")  // one number for all three directions, or three
                 scale = std::holds_alternative<Value::List>(value.data) ? value : list({value, value, value});
-            else
+            else if (key != "of")
                 changes.push_back(map({{"class", key}, {"fields", value}}));
         }
-        if (of.empty()) throw FormatError(file + ": " + name + " does not say `of` which one it is made");
         const Value drawn = map({{"template", "templates/drawn/" + of + ".json"},
                                  {"transform", map({{"scale", scale}})},
                                  {"components", list(std::move(changes))}});

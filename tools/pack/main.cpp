@@ -1,28 +1,72 @@
 #include <fmt/ranges.h>
+#include <sys/stat.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <filesystem>
+#include <set>
 
 #include "foundation/build_settings.h"
 #include "pack/packer.h"
 #include "pack/relations.h"
+#include "platform/files/cipher.h"
+#include "platform/files/storage.h"
+#include "platform/log.h"
 #include "platform/loop.h"
 
-static void say(const std::vector<std::string>& problems) {
-    for (const std::string& problem : problems) std::fprintf(stderr, "tables: %s\n", problem.c_str());
+/// Another one as soon as one of these files has changed.
+static std::string stateOf(const std::string& folder, const std::vector<std::string>& files) {
+    std::string all;
+    for (const std::string& file : files) {
+        struct stat about {};
+        ::stat((std::filesystem::path(folder) / file).c_str(), &about);
+        all += fmt::format("{} {} {} {}\n", file, about.st_size, about.st_mtim.tv_sec, about.st_mtim.tv_nsec);
+    }
+    return md5Hex(all);
 }
 
-/// What the tables lack is said each time until it is mended. The game can be tried out all the same, unless one of them
-/// cannot be read: then this is false.
-static bool checkTables(const std::string& folder, const std::string& out) {
-    const TableFaults faults = loadTables(folder);
-    if (!faults.missing.empty()) say({fmt::format("missing are {}", fmt::join(faults.missing, ", "))});
-    say(faults.unreadable);
-    if (faults.unreadable.empty() && faults.missing.empty()) {
-        Loop loop;  // figures are made to be looked at
-        say(brokenRelations());
-        say(brokenModels(out));
-    }
-    return faults.unreadable.empty();
+/// What the tables lack. Where the bundles are not `whole` nobody looks for what is missing in them: its reason is told already.
+static std::vector<std::string> faultsOf(TableFaults tables, const std::string& out, bool whole) {
+    std::vector<std::string> all = std::move(tables.unreadable);
+    if (!tables.missing.empty()) all.insert(all.begin(), fmt::format("missing are {}", fmt::join(tables.missing, ", ")));
+    if (!all.empty()) return all;
+    Loop loop;  // figures are made to be looked at
+    all = brokenRelations();
+    if (whole) std::ranges::move(brokenModels(out), std::back_inserter(all));
+    return all;
+}
+
+/// What is wrong is said each time until it is mended. The game can be tried out all the same, unless one of its tables cannot
+/// be read: then this is false.
+static bool pack(const std::string& content, const std::string& out, const std::string& settings) {
+    const std::string stamp = "fine.txt";  // the state of everything when nothing was wrong
+    std::vector<std::string> sources = sourcesOf(content);
+    sources.push_back(std::filesystem::absolute(settings));
+    sources.emplace_back("/proc/self/exe");  // another one may know other classes
+    const std::string before = stateOf(content, sources);
+    const auto state = [&] {
+        std::vector<std::string> made = filesBelow(out);
+        std::erase(made, stamp);
+        return before + stateOf(out, made);
+    };
+    if (readFile(out + "/" + stamp) == state()) return true;
+
+    bool isFine = true;
+    const LogListener listener([&](LogLevel level, std::string_view) { isFine &= level != LogLevel::Error; });
+    BuildSettings::get().load(settings);
+    const Packing packing = packContent(content, out);
+    const TableFaults tables = loadTables(content + "/tables");
+    std::set<std::string> said;
+    const auto say = [&](const std::string& fault) {
+        isFine = false;
+        if (said.insert(fault).second) std::fprintf(stderr, "%s\n", fault.c_str());  // a part that many share is at fault once
+    };
+    for (const std::string& fault : packing.faults) say(fault);
+    for (const std::string& fault : faultsOf(tables, out, packing.faults.empty())) say("tables: " + fault);
+    if (!tables.unreadable.empty()) return false;
+    for (const std::string& file : packing.made) std::printf("packed %s\n", file.c_str());
+    if (isFine) writeFile(out + "/" + stamp, state());
+    return true;
 }
 
 int main(int count, char** arguments) {
@@ -31,11 +75,7 @@ int main(int count, char** arguments) {
         return 2;
     }
     try {
-        BuildSettings::get().load(arguments[3]);
-        const std::vector<std::string> made = packContent(arguments[1], arguments[2]);
-        if (!checkTables(std::string(arguments[1]) + "/tables", arguments[2])) return 1;
-        for (const std::string& file : made) std::printf("packed %s\n", file.c_str());
-        return 0;
+        return pack(arguments[1], arguments[2], arguments[3]) ? 0 : 1;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

@@ -33,19 +33,20 @@ constexpr const char* Known = "known.json";  // what each packed file was made o
 
 class Packer {
    public:
-    Packer(std::string content, std::string out) : mContent(std::move(content) + "/"), mOut(std::move(out) + "/") {
-        if (!fs::is_directory(mContent)) throw IoError(mContent + " is no folder of content");
-    }
-    std::vector<std::string> run();
+    Packer(std::string content, std::string out) : mContent(std::move(content) + "/"), mOut(std::move(out) + "/") {}
+    Packing run();
 
    private:
+    template <class Act>
+    void attempt(const std::string& file, Act act);
     std::string read(const std::string& file) const;
-    Files assetsIn(const std::string& path) const;
     std::vector<std::string> filesIn(const std::string& path) const;
+    Files assetsIn(const Value& bundle);
+    void addAsset(Files& files, const std::string& name, std::string bytes);
 
     Files tables() const;
-    Files texts() const;
-    Files scripts() const;
+    Files texts();
+    Files scripts();
     AssetMd5Cfg pack(const std::string& name, Files files, bool encrypted);
     void packBundles();
     void addBundle(const std::string& name, const Value& about);
@@ -57,7 +58,7 @@ class Packer {
 
     const std::string mContent, mOut;
     std::shared_ptr<ValueMap> mKnown = std::make_shared<ValueMap>();
-    std::vector<std::string> mMade;
+    std::vector<std::string> mMade, mFaults;
     std::set<std::string> mKept;  // all files below mOut that belong there
     AppHeader mHeader;
     AssetMd5Mgr mServed, mShipped;
@@ -68,34 +69,69 @@ std::string readOrThrow(const std::string& path) {
     if (!bytes) throw IoError(path + " is missing");
     return std::move(*bytes);
 }
+/// Whoever wants another kind of value does not know in which file it stands.
+template <class Act>
+void within(const std::string& file, Act act) {
+    try {
+        act();
+    } catch (const CastError& error) {
+        throw FormatError(file + ": " + error.what());
+    }
+}
+
 std::string Packer::read(const std::string& file) const { return readOrThrow(mContent + file); }
 
-/// What goes into bundles, by name: templates and scenes are put together from their parts.
-Files Packer::assetsIn(const std::string& path) const {
-    Files files;
-    const auto compose = [&](const std::string& name, const std::string& text) {
-        const auto readPart = [&](const std::string& part) { return part == name ? text : read(part); };
-        files.emplace_back(name, composeTemplate(name, readPart));
-    };
-    for (const std::string& file : filesIn(path)) {
-        if (file == EffectList)
-            for (const auto& [name, text] : listedEffects(read(file), file)) compose("templates/effects/" + name + ".json", text);
-        else if (file.starts_with("templates/") || file.starts_with("scenes/"))
-            compose(file, read(file));
-        else
-            files.emplace_back(file, read(file));
+/// What is wrong with one file is noted, and the others go on.
+template <class Act>
+void Packer::attempt(const std::string& file, Act act) {
+    try {
+        within(file, act);
+    } catch (const std::exception& error) {
+        mFaults.emplace_back(error.what());
     }
-    return files;
 }
 
 /// The file itself, or everything below a folder, in the order of the names.
 std::vector<std::string> Packer::filesIn(const std::string& path) const {
     if (!fs::is_directory(mContent + path)) return {path};
-    std::vector<std::string> files;
-    for (const auto& entry : fs::recursive_directory_iterator(mContent + path))
-        if (entry.is_regular_file()) files.push_back(fs::relative(entry.path(), mContent).generic_string());
-    std::ranges::sort(files);
+    std::vector<std::string> files = filesBelow(mContent + path);
+    for (std::string& file : files) file = fs::path(path) / file;
     return files;
+}
+
+/// What goes into a bundle, by name.
+Files Packer::assetsIn(const Value& bundle) {
+    Files files;
+    for (const Value& path : listOf(memberOf(bundle, "files")))
+        for (const std::string& file : filesIn(path.as<std::string>()))
+            attempt(file, [&] {
+                if (file != EffectList) return addAsset(files, file, read(file));
+                for (auto& [name, text] : listedEffects(read(file), file))
+                    addAsset(files, "templates/effects/" + name + ".json", std::move(text));
+            });
+    for (const auto& [file, path] : mapOf(memberOf(bundle, "installed")))
+        attempt(file, [&, &from = path] { addAsset(files, file, readOrThrow(from.as<std::string>())); });
+    return files;
+}
+
+/// Templates and scenes are put together from their parts. Each file is opened as the game will, which finds classes and
+/// fields that nobody knows, and what is wrong with a film.
+void Packer::addAsset(Files& files, const std::string& name, std::string bytes) {
+    const std::string kind = assetKind(name);
+    const auto readPart = [&](const std::string& part) {
+        if (part == name) return bytes;
+        if (!fileExists(mContent + part)) throw FormatError(name + ": there is no template " + part);
+        return read(part);
+    };
+    attempt(name, [&] {
+        if (kind == "template") bytes = composeTemplate(name, readPart);
+        const bool isJson = name.ends_with(".json");
+        if (isJson && kind == "text") parseJson(bytes, name);  // all other kinds read theirs
+        if (!isJson && kind != "video") return;
+        const auto asset = makeAsset(kind, bytes, name);
+        if (const auto* video = dynamic_cast<const VideoClip*>(asset.get()); video && !video->fault.empty()) throw FormatError(video->fault);
+    });
+    files.emplace_back(name, std::move(bytes));
 }
 
 // ------------------------------------------------------------------ what goes into the archives
@@ -109,26 +145,28 @@ Files Packer::tables() const {
 
 /// Each text of a UI package that has translations, under the name by which the client looks for it, in one file for each
 /// language.
-Files Packer::texts() const {
-    const Value translations = parseJson(read("texts/ui.json"), "texts/ui.json");
-    std::vector<Value> packages;
+Files Packer::texts() {
+    Value translations;
+    attempt("texts/ui.json", [&] { translations = parseJson(read("texts/ui.json"), "texts/ui.json"); });
+    std::vector<std::pair<std::string, Value>> packages;
     for (const std::string& file : filesIn("ui"))
-        if (file.ends_with(".json")) packages.push_back(parseJson(read(file), file));
+        if (file.ends_with(".json")) attempt(file, [&] { packages.emplace_back(file, parseJson(read(file), file)); });
     Files files;
     for (const char* language : {"cn", "en", "tw"}) {
         tinyxml2::XMLPrinter xml;
         xml.OpenElement("resources");
-        for (const Value& package : packages)
-            ui::eachText(package, [&](const std::string& name, const std::string& key) {
-                const Value& translation = memberOf(translations, key);
-                if (translation.isNull()) return;
-                const Value& text = memberOf(translation, language);
-                if (text.isNull()) throw FormatError("texts/ui.json: \"" + key + "\" has no " + language);
-                xml.OpenElement("string");
-                xml.PushAttribute("name", name.c_str());
-                xml.PushText(text.as<std::string>().c_str());
-                xml.CloseElement();
-            });
+        const auto add = [&](const std::string& name, const std::string& key) {
+            const Value& translation = memberOf(translations, key);
+            if (translation.isNull()) return;
+            const auto* text = std::get_if<std::string>(&memberOf(translation, language).data);
+            if (!text) return mFaults.push_back("texts/ui.json: \"" + key + "\" has no " + language);
+            xml.OpenElement("string");
+            xml.PushAttribute("name", name.c_str());
+            xml.PushText(text->c_str());
+            xml.CloseElement();
+        };
+        for (const auto& [file, package] : packages)
+            attempt(file, [&, &texts = package] { ui::eachText(texts, add); });
         xml.CloseElement();
         files.emplace_back(std::string("ui_") + language + ".xml", xml.CStr());
     }
@@ -136,11 +174,10 @@ Files Packer::texts() const {
 }
 
 /// The client finds a module by its scrambled name, which must be a name that every system can store.
-Files Packer::scripts() const {
+Files Packer::scripts() {
     Files files;
     std::set<std::string> taken;
-    for (const std::string& file : filesIn("scripts")) {
-        if (!file.ends_with(".lua")) continue;
+    const auto add = [&](const std::string& file) {
         std::string module = file.substr(8, file.size() - 12);  // without "scripts/" and ".lua"
         if (module.find('.') != module.npos) throw FormatError(file + ": a module's name has no dot");
         const auto depth = std::ranges::count(module, '/');
@@ -152,7 +189,9 @@ Files Packer::scripts() const {
         if (!taken.insert(packed).second) throw FormatError(file + ": another module is packed under the same name");
         files.emplace_back(packed, read(file));
         checkScript(files.back().second, file);
-    }
+    };
+    for (const std::string& file : filesIn("scripts"))
+        if (file.ends_with(".lua")) attempt(file, [&] { add(file); });
     return files;
 }
 
@@ -180,28 +219,13 @@ AssetMd5Cfg Packer::pack(const std::string& name, Files files, bool encrypted) {
     return {name, textOf(memberOf(known, "md5")), numberOf(memberOf(known, "size")) / 1024};
 }
 
-/// As the game will, which finds classes and fields that nobody knows, and what is wrong with a film.
-static void open(const std::string& file, const std::string& bytes) {
-    if (file.ends_with(".json"))
-        parseJson(bytes, file);
-    else if (assetKind(file) != "video")
-        return;
-    const auto asset = makeAsset(assetKind(file), bytes, file);
-    if (const auto* video = dynamic_cast<const VideoClip*>(asset.get()); video && !video->fault.empty()) throw FormatError(video->fault);
-}
-
 void Packer::packBundles() {
     const Value bundles = parseJson(read("bundles.json"), "bundles.json");
-    for (const auto& [name, about] : *bundles.as<Value::Map>()) {
-        if (name != "Resources") {
+    for (const auto& [name, about] : mapOf(bundles)) {
+        if (name == "Resources")
+            for (const auto& [file, bytes] : assetsIn(about)) put("package/Resources/" + file, bytes);
+        else
             addBundle(name, about);
-            continue;
-        }
-        for (const Value& path : listOf(memberOf(about, "files")))
-            for (const auto& [file, bytes] : assetsIn(path.as<std::string>())) {
-                open(file, bytes);
-                put("package/Resources/" + file, bytes);
-            }
     }
     const std::string needs = manifest(bundles);
     const AssetMd5Cfg list = pack("AssetBundle", {{"index.json", R"({"assets": {"AssetBundleManifest": )"
@@ -211,23 +235,17 @@ void Packer::packBundles() {
     ship(list.mAssetName);
 }
 
-
 void Packer::addBundle(const std::string& name, const Value& about) {
+    if (!isSafePath(name)) throw FormatError("bundles.json: a bundle may not be named \"" + name + "\"");
+    if (listOf(memberOf(about, "files")).empty() && memberOf(about, "installed").isNull())
+        throw FormatError("bundles.json: " + name + " has no files");
+    Files files = assetsIn(about);
     const auto assets = std::make_shared<ValueMap>();
     const auto scenes = std::make_shared<Args>();
-    if (!isSafePath(name)) throw FormatError("bundles.json: a bundle may not be named \"" + name + "\"");
-    Files files;
-    const auto add = [&](const std::string& file, std::string bytes) {
-        open(file, bytes);
-        files.emplace_back(file, std::move(bytes));
+    for (const auto& [file, bytes] : files) {
         (*assets)[file] = std::make_shared<ValueMap>(ValueMap{{"kind", assetKind(file)}, {"file", file}});
         if (file.starts_with("scenes/")) scenes->push_back(file);
-    };
-    for (const Value& path : listOf(memberOf(about, "files")))
-        for (auto& [file, bytes] : assetsIn(path.as<std::string>())) add(file, std::move(bytes));
-    if (const auto* installed = std::get_if<Value::Map>(&memberOf(about, "installed").data))
-        for (const auto& [file, from] : **installed) add(file, readOrThrow(from.as<std::string>()));
-    if (files.empty()) throw FormatError("bundles.json: " + name + " has no files");
+    }
     const auto index = std::make_shared<ValueMap>(ValueMap{{"assets", assets}, {"scenes", scenes}});
     files.insert(files.begin(), {"index.json", toJson(index)});
 
@@ -241,7 +259,7 @@ void Packer::addBundle(const std::string& name, const Value& about) {
 /// For each bundle all that it needs, directly or not, those first that the others need.
 std::string Packer::manifest(const Value& bundles) const {
     const auto all = std::make_shared<ValueMap>();
-    for (const auto& [name, about] : *bundles.as<Value::Map>()) {
+    for (const auto& [name, about] : mapOf(bundles)) {
         if (name == "Resources") continue;
         const auto needs = std::make_shared<Args>();
         std::vector<std::string> way;
@@ -285,30 +303,34 @@ void Packer::put(const std::string& name, const std::string& bytes) {
 }
 
 void Packer::removeOthers() const {
-    for (const char* folder : {"package", "resources"})
-        for (const auto& entry : fs::recursive_directory_iterator(mOut + folder))
-            if (entry.is_regular_file() && !mKept.count(fs::relative(entry.path(), mOut).generic_string()))
-                removeFiles(entry.path());
+    for (const std::string folder : {"package/", "resources/"})
+        for (const std::string& file : filesBelow(mOut + folder))
+            if (!mKept.contains(folder + file)) removeFiles(mOut + folder + file);
 }
 
-std::vector<std::string> Packer::run() {
-    if (const auto text = readFile(mOut + Known)) mKnown = parseJson(*text, Known).as<Value::Map>();
+Packing Packer::run() {
+    try {
+        if (const auto text = readFile(mOut + Known)) mKnown = parseJson(*text, Known).as<Value::Map>();
+    } catch (const std::exception&) {  // then everything is made again
+    }
 
-    const Value version = parseJson(read("version.json"), "version.json");
-    for (const auto& [key, value] : *version.as<Value::Map>()) mHeader.SetValue(key, value.as<std::string>());
+    within("version.json", [&] {
+        const Value version = parseJson(read("version.json"), "version.json");
+        for (const auto& [key, value] : mapOf(version)) mHeader.SetValue(key, value.as<std::string>());
+    });
     Files configs = tables();
     std::ranges::move(texts(), std::back_inserter(configs));
     mHeader.configVersion = pack("Configs.bin", std::move(configs), true).mMd5;
     mHeader.luaCodeVersion = pack("Lua.bin", scripts(), true).mMd5;
     ship("Configs.bin");
     ship("Lua.bin");
-    packBundles();
+    within("bundles.json", [&] { packBundles(); });
     describe("resources/", mServed);
     describe("package/AssetBundle/", mShipped);
     for (const std::string& page : filesBelow(mContent + "pages")) put("resources/pages/" + page, read("pages/" + page));
     removeOthers();
     if (!mMade.empty()) writeFile(mOut + Known, toJson(mKnown, 1));
-    return std::move(mMade);
+    return {std::move(mMade), std::move(mFaults)};
 }
 }  // namespace
 
@@ -317,6 +339,15 @@ std::string bundleFile(std::string name) {
     return name + ".ab";
 }
 
-std::vector<std::string> packContent(const std::string& content, const std::string& out) {
-    return Packer(content, out).run();
+Packing packContent(const std::string& content, const std::string& out) { return Packer(content, out).run(); }
+
+std::vector<std::string> sourcesOf(const std::string& content) {
+    if (!fs::is_directory(content)) throw IoError(content + " is no folder of content");
+    std::vector<std::string> files = filesBelow(content);
+    within("bundles.json", [&] {
+        const Value bundles = parseJson(readOrThrow(content + "/bundles.json"), "bundles.json");
+        for (const auto& [name, bundle] : mapOf(bundles))
+            for (const auto& [asset, path] : mapOf(memberOf(bundle, "installed"))) files.push_back(path.as<std::string>());
+    });
+    return files;
 }

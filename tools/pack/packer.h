@@ -2,12 +2,19 @@
 #include <string>
 #include <vector>
 
+struct Packing {
+    std::vector<std::string> made;    ///< names of files
+    std::vector<std::string> faults;  ///< one line each: what the game will have to do without
+};
 /// Turns a folder of content in its source form into
 ///     OUT/package    what the program is shipped with
 ///     OUT/resources  what the resource server serves
 /// with the key of the build settings. The same content gives the same bytes, and only what changed is made again.
-/// Gives the names of the files it made; throws at the first fault, with file and reason.
-std::vector<std::string> packContent(const std::string& content, const std::string& out);
+/// Throws where no game can come of it.
+Packing packContent(const std::string& content, const std::string& out);
+
+/// Every file that this reads: those of the folder, and by their whole paths those of this machine that bundles take.
+std::vector<std::string> sourcesOf(const std::string& content);
 
 /// Where a bundle of this name lies in `resources`.
 std::string bundleFile(std::string name);

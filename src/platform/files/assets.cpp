@@ -81,9 +81,8 @@ Bundle::~Bundle() { std::erase(openBundles(), this); }
 
 Bundle::Bundle(const std::string& path) : mArchive(readOrThrow(path), path) {
     const Value index = parseJson(mArchive.read("index.json").value_or(""), path + "/index.json");
-    if (const auto* assets = std::get_if<Value::Map>(&memberOf(index, "assets").data))
-        for (const auto& [name, entry] : **assets)
-            mEntries[name] = {textOf(memberOf(entry, "kind")), textOf(memberOf(entry, "file")), {}};
+    for (const auto& [name, entry] : mapOf(memberOf(index, "assets")))
+        mEntries[name] = {textOf(memberOf(entry, "kind")), textOf(memberOf(entry, "file")), {}};
     for (const Value& scene : listOf(memberOf(index, "scenes"))) mScenes.push_back(scene.as<std::string>());
     openBundles().push_back(this);
 }

@@ -114,6 +114,14 @@ const Args& listOf(const Value& list) {
     return **items;
 }
 
+const ValueMap& mapOf(const Value& map) {
+    static const ValueMap none;
+    if (map.isNull()) return none;
+    const auto* members = std::get_if<Value::Map>(&map.data);
+    if (!members) refuseKind(map, "map");
+    return **members;
+}
+
 double numberOf(const Value& value, double otherwise) {
     if (value.isNull()) return otherwise;
     if (const auto* v = std::get_if<int64_t>(&value.data)) return static_cast<double>(*v);

@@ -12,8 +12,9 @@ std::string toJson(const Value& value, int indent = -1);
 
 /// The member of a map, null where there is none or where `map` is no map.
 const Value& memberOf(const Value& map, std::string_view name);
-/// The items of a list that was read from JSON; none for null.
+/// The items of a list that was read from JSON, the members of a map; none for null.
 const Args& listOf(const Value& list);
+const ValueMap& mapOf(const Value& map);
 /// Whole and other numbers alike, `otherwise` for null.
 double numberOf(const Value& value, double otherwise = 0);
 std::string textOf(const Value& value, std::string_view otherwise = {});

@@ -163,7 +163,7 @@ static void setSprite(canvas::Image& image, const std::string& path) {
     defineAssetKind("atlas", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
         const auto made = std::make_shared<SpriteAtlas>();
         const Value all = parseJson(bytes, name);
-        for (const auto& [sprite, url] : *all.as<Value::Map>()) {
+        for (const auto& [sprite, url] : mapOf(all)) {
             const auto one = std::make_shared<canvas::Sprite>();
             one->name = sprite;
             one->url = textOf(url);

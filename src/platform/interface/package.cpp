@@ -24,14 +24,6 @@ std::vector<std::shared_ptr<Package>>& packages() {
     return known;
 }
 
-const ValueMap& mapOf(const Value& value) {
-    static const ValueMap none;
-    if (value.isNull()) return none;
-    const auto* map = std::get_if<Value::Map>(&value.data);
-    if (!map) throw FormatError("a map is due here");
-    return **map;
-}
-
 void refuseOthers(const Value& map, std::initializer_list<std::string_view> known) {
     for (const auto& [key, value] : mapOf(map))
         if (std::ranges::find(known, key) == known.end()) throw FormatError("\"" + key + "\" means nothing here");
