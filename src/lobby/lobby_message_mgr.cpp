@@ -30,12 +30,24 @@ void LobbyMessageMgr::SendLogin(const std::string& code) {
 void LobbyMessageMgr::regNotifies() {
     if (std::exchange(mInitMgs, true)) return;
     Router::GetInstance().OnMsg(messageID::Slogin, [this](const std::string& body) { S2CLogin(body); }, this);
+    Router::GetInstance().OnMsg(messageID::SsuitRaffle, [this](const std::string&) { mAwaitsLists = false; }, this);
     NotifyMgr::GetInstance().OnMsg(GameEvent::NetConnect, [this](const Args&) { OnSocketConnect(); }, this);
 }
 
 void LobbyMessageMgr::OnDestory() {
     if (NotifyMgr* events = NotifyMgr::TryGetInstance()) events->UnMsg(GameEvent::NetConnect, this);
-    if (Router* router = Router::TryGetInstance()) router->UnMsg(messageID::Slogin, this);
+    Router* const router = Router::TryGetInstance();
+    for (const messageID id : {messageID::Slogin, messageID::SsuitRaffle})
+        if (router) router->UnMsg(id, this);
+}
+
+void LobbyMessageMgr::askForLists() {
+    using enum messageID;
+    mAwaitsLists = true;
+    for (const messageID list : {Cplayer, CguideList, CroleList, CbagList, CdungeonList, CnpcList, CalchemyInfo, CfarmInfo,
+                                 CtaskInfo, CshopInfo, CraffleInfo, CsevenInfo, CmailList, CmissionInfo, CsignInfo,
+                                 CrelicInfo, CdrugHoleInfo, CstoreInfo, CsuitRaffle})
+        Router::GetInstance().SendMsg(list);
 }
 
 /// The current scene signs in by itself, and says what comes of it.
@@ -60,7 +72,10 @@ void LobbyMessageMgr::S2CLogin(const std::string& body) {
     mTime = reply->time();
     PlayerDataMgr& player = PlayerDataMgr::GetInstance();
     player.mUid = reply->playerid();
-    Router::GetInstance().SendMsg(messageID::Cplayer);
+    if (mAwaitsLists)
+        askForLists();
+    else
+        Router::GetInstance().SendMsg(messageID::Cplayer);
     if (player.mLimitTime < 0) return;  // he signed in without a limit, and a broken line puts none on him
     const bool couldPlay = player.mLimitTime > 0;
     player.mLimitTime = static_cast<float>(reply->playtime());

@@ -12,6 +12,8 @@ class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
 
     /// From now on a new connection signs in again by itself. A second call changes nothing.
     void regNotifies();
+    /// For all that the lobby shows. A line that breaks before it has come asks once more.
+    void askForLists();
     void onEvent(ESceneEvent id, const Args& body);
     void onRefresh() {}
 
@@ -29,5 +31,5 @@ class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
    private:
     void S2CLogin(const std::string& body);
     void OnSocketConnect();
-    bool mInitMgs = false;
+    bool mInitMgs = false, mAwaitsLists = false;
 };

@@ -139,12 +139,8 @@ void SignInScene::goOn(bool isNewPlayer) {
 }
 
 void SignInScene::SendPlayerMsgs() {
-    using enum messageID;
     report("Login", "Login");
-    for (const messageID list : {Cplayer, CguideList, CroleList, CbagList, CdungeonList, CnpcList, CalchemyInfo, CfarmInfo,
-                                 CtaskInfo, CshopInfo, CraffleInfo, CsevenInfo, CmailList, CmissionInfo, CsignInfo,
-                                 CrelicInfo, CdrugHoleInfo, CstoreInfo, CsuitRaffle})
-        Router::GetInstance().SendMsg(list);
+    LobbyMessageMgr::GetInstance().askForLists();
     raise(GameEvent::RequestPlayerMsg);
     LoadingHelper::GetInstance().BeginLoading(1000);
 }

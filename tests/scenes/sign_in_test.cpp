@@ -182,6 +182,19 @@ TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
     }
 }
 
+TEST_F(ScenesTest, TheLobbyFillsAlsoAfterALineThatBrokeTooEarly) {
+    enterLobby("Tom");
+    ask(ESceneEvent::ExitLobby);
+    ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
+    NotifyMgr::GetInstance().OnMsg(GameEvent::RequestPlayerMsg, [this](const Args&) {
+        server.cutLines();
+        ask(ESceneEvent::OpenLobbyScene);  // a script need not wait for the lists
+    }, Value("hasty"));
+    ask(ESceneEvent::EnsureLogin1, {"Tom"});
+    ASSERT_TRUE(comes([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
+    EXPECT_TRUE(comes([] { return player().mCurHero && !GoodDataMgr::GetInstance().SortGoodsLst().empty(); }));
+}
+
 TEST_F(ScenesTest, AServerThatEndsTheSessionIsNotAskedAgain) {
     ask(ESceneEvent::EnsureLogin1, {"kicked"});
     ASSERT_TRUE(hears(GameEvent::NickNameOpen));
