@@ -18,7 +18,7 @@ class PlayTest : public OnlineTest {
    protected:
     PlayTest() {
         BuildSettings::get().load(path("settings.json"), true);
-        EXPECT_THAT(packContent("content", path("packed")).faults, testing::IsEmpty());
+        EXPECT_EQ(packContent("content", path("packed")).faults, std::vector<std::string>());
         resources = std::make_unique<ResourceServer>(path("packed/resources"));
         startServer();
         auto& build = BuildSettings::get();
