@@ -13,7 +13,7 @@ function Goals.begin() known, won = {}, {} end
 local function read(event)
     local first, rest = event:GetTaskProgress():match "^%s*(%d+)%s*(.*)$"
     if not first then return end
-    if rest ~= "" and not rest:find "/" then first, rest = rest, first ~= "0" and first or "" end
+    if rest ~= "" and not rest:find "/" then first, rest = rest, first ~= "0" and Text.say("seconds", first) or "" end
     return tonumber(first), rest
 end
 

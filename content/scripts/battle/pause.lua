@@ -9,11 +9,12 @@ local Timer = require "lib.timer"
 
 local Pause = {}
 
---- The line above a list says what the touched one of it does: `ids[i]` stands for its cells.
+--- The line above a list says what the touched one of it does, and for whom: `ids[i]` stands for its cells.
 local function explain(view, list, ids)
     view:GetChild(list).onClickItem:Add(function(event)
         local row = Arts.row(ids[event.data + 1])
-        view:GetChild(list .. "Title").text = Text.of(row.name) .. ": " .. Text.of(row.desc)
+        local whom = Arts.isArt(row) and "" or Text.of(row.influenceInfo) .. " · "
+        view:GetChild(list .. "Title").text = whom .. Text.of(row.name) .. ": " .. Text.of(row.desc)
     end)
 end
 

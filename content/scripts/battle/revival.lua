@@ -28,10 +28,9 @@ function Revival.offer()
     local view = Halt.open("Revive", {
         title = Text.say "you_fell", body = (who and who .. "\n" or "") .. Text.say "rise_text", giveUp = Text.say "give_up",
         portrait = {url = Items.face(PlayerDataMgr.GetInstance.mCurHero.mCfg)},
-        left = more > 0 and Text.say("times_left", more) or Text.say "last_time",
     })
     local rise = view:GetChild("rise")
-    Kit.button(rise, {text = Text.say "rise_again", detail = Text.say("of_revivals", more + 1), ask = {"MajorRevive", 0}})
+    Kit.button(rise, {text = Text.say "rise_again", detail = more > 0 and Text.say("times_left", more) or Text.say "last_time", ask = {"MajorRevive", 0}})
     view:GetChild("giveUp").onClick:Add(giveUp)
     local left = TimeToThink
     local function show() view:Fill{seconds = math.ceil(left), time = {from = 0, sweep = left / TimeToThink}} end

@@ -340,7 +340,6 @@ return {
     rise_again = {en = "Rise again", cn = "起身再战", tw = "起身再戰"},
     last_time = {en = "The last time in this run", cn = "本局最后一次机会", tw = "本局最後一次機會"},
     times_left = {en = "%d more in this run", cn = "本局还可再复活 %d 次", tw = "本局還可再復活 %d 次"},
-    of_revivals = {en = "Takes 1 of %d revivals", cn = "消耗 1/%d 次复活", tw = "消耗 1/%d 次復活"},
     strikes_every = {en = "Every %.2g seconds", cn = "每 %.2g 秒出手", tw = "每 %.2g 秒出手"},
     find_text = {en = "Take one of them with you", cn = "选一样带走", tw = "選一樣帶走"},
     school_letter = {en = "A letter from your school", cn = "师门来信", tw = "師門來信"},
@@ -355,6 +354,7 @@ return {
     wheel_text = {en = "What it stops at is yours", cn = "停在哪里，就得哪一样", tw = "停在哪裡，就得哪一樣"},
     spin = {en = "Spin", cn = "转", tw = "轉"},
     nothing_learnt = {en = "Nothing yet. Gather what lies about.", cn = "还没有。多捡些地上的东西吧。", tw = "還沒有。多撿些地上的東西吧。"},
+    seconds = {en = "%s s", cn = "%s 秒", tw = "%s 秒"},
     goal_reached = {en = "Well done!", cn = "做得好！", tw = "做得好！"},
     goal_missed = {en = "Time is up", cn = "时间到了", tw = "時間到了"},
     boss_left = {en = "%s had %d%% left", cn = "%s只剩 %d%% 气血", tw = "%s只剩 %d%% 氣血"},
@@ -378,5 +378,6 @@ return {
     rank = {en = "Level", cn = "境界", tw = "境界"},
     bosses = {en = "Bosses", cn = "妖王", tw = "妖王"},
     back = {en = "Back", cn = "返回", tw = "返回"},
+    poisoned_ground = {en = "Poisoned ground! Get back between the stones", cn = "毒地！快回到石圈里", tw = "毒地！快回到石圈裡"},
     boss_comes = {en = "%s comes!", cn = "%s来了！", tw = "%s來了！"},
 }

@@ -5,6 +5,8 @@ local Goals = require "battle.goals"
 local Halt = require "battle.halt"
 local Items = require "lib.items"
 local List = require "lib.list"
+local Notice = require "lib.notice"
+local Omen = require "battle.omen"
 local Pause = require "battle.pause"
 local Result = require "battle.result"
 local Revival = require "battle.revival"
@@ -18,6 +20,8 @@ local Battle = Screen:new{component = "battle/Hud", events = {
 local Often, Seldom = 0.05, 0.25  -- seconds between two looks at what runs out, and at what happens
 local Charges = 3                 -- dots that the dash has room for
 local Pictures = 12100            -- of monsters by their kind
+local Meanings = 35500            -- texts of the buffs
+local explained = {}              -- buffs that the player has read about since the game began
 
 local function game() return GameMgr.GetInstance end
 local function units() return UnitMgr.GetInstance end
@@ -131,6 +135,17 @@ local function buffs(hero)
     return shown
 end
 
+--- An icon says little to him who sees it for the first time.
+local function explainBuffs(hero)
+    for _, buff in ipairs(List.of(hero.mBuffLst)) do
+        local row = buff.mCfg
+        if row.buffIcon > 0 and not explained[row.id] then
+            explained[row.id] = true
+            Notice.say(Text.of(Meanings + row.id), Items.picture(row.buffIcon))
+        end
+    end
+end
+
 local function dashButton(slot)
     if not slot then return false end
     local charges = {visible = slot.MaxTimes > 1}
@@ -152,6 +167,8 @@ function Battle:look()
     if not units().Major or game().mPauseGame or game().mGameOver then return end
     local goal = Goals.step()
     self.ui:Fill{event = goal and {visible = true, goal = goal} or false}
+    explainBuffs(units().Major)
+    Omen.step()
     FirstBattle.step(self.ui)
 end
 
