@@ -157,6 +157,12 @@ TEST_F(NewThings, BarsStandOverHeads) {
     EXPECT_EQ(run("return bar.mUI == nil, bars.mNameDict[2]"), "True;ui://bars/Bar;");
 }
 
+/// Who made them for himself leaves them to the end of the program, which comes with that of the test.
+TEST_F(NewThings, HurtNumbersMayOutliveTheBattle) {
+    ui::Package::add(ui::Package::parse(R"({"name": "lobby", "components": {}})", "lobby.json"));
+    EXPECT_EQ(run("HurtPoolMgr.GetInstance:initData() return UI.Root:GetChildAt(0).name"), "HurtRoot;");
+}
+
 TEST_F(NewThings, ModelsStandReadyBeforeTheyAreSeen) {
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
     arena.row<MonsterSkillConfig>({{"id", "1"}, {"effects", "[5]"}});

@@ -179,7 +179,7 @@ void Element::dispose() {
     removeFromParent();
     if (auto owned = Root::get().takeSpare(this)) {
         Handles::release(*this);
-        Loop::get().bury(std::move(owned));
+        if (Loop::exists()) Loop::get().bury(std::move(owned));
     }
 }
 
