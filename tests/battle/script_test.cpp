@@ -54,7 +54,8 @@ TEST_F(BattleTest, ScriptsTakeNothingAway) {
     for (const char* code : {"hero.BuffLst[0].mCfg = nil", "hero.mCfg = nil", "monster.mCfg = nil", "monster.mMonsterData.mCfg = nil",
                              "units.mMonsterLst[0] = nil", "hero.Render.mAnimator.motions = {}", "PlayerDataMgr.GetInstance.mCurHero = nil",
                              "units.mMonsterLst:Add(nil)",
-                             "GameMgr.GetInstance.mSkillBattleDataDict[1] = nil", "units:AddMapEventAction(print)"})
+                             "GameMgr.GetInstance.mSkillBattleDataDict[1] = nil", "units:AddMapEventAction(print)",
+                             "PlayerDataMgr.GetInstance.mCurHero = HeroData() GameMgr.GetInstance:InitBattleData(nil)"})
         EXPECT_THROW(script.run(std::string("local units = UnitMgr.GetInstance local hero, monster = units.Major, units.mMonsterLst[0] ") + code, "test.lua"), ScriptError) << code;
     script.run("kept = UnitMgr.GetInstance.Major.BuffLst", "test.lua");
     hero.ClearBuffs();

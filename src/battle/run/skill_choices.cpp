@@ -41,9 +41,9 @@ void SkillChoices::clearSkills() {
 }
 void SkillChoices::initSkills(const std::vector<int32_t>& skills, const std::shared_ptr<HeroCfgItem>& hero) {
     mMajorCfg = hero;
-    mMajorSchType = hero->schtype;
-    mSchpositiveskillradio = listOf(hero->schpositiveskillradio);
-    mPositiveskillradio = listOf(hero->positiveskillradio);
+    mMajorSchType = mMajorCfg->schtype;
+    mSchpositiveskillradio = listOf(mMajorCfg->schpositiveskillradio);
+    mPositiveskillradio = listOf(mMajorCfg->positiveskillradio);
     mTotalSkillDict = skills;
     for (const int32_t id : skills)
         if (const auto row = rowOf<SkillConfig>(id); row && row->initial) addSkill(id);
