@@ -7,6 +7,7 @@
 #include "foundation/build_settings.h"
 #include "foundation/tell.h"
 #include "platform/class_table.h"
+#include "platform/files/is_archive.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
 #include "platform/machine/device.h"
@@ -226,11 +227,11 @@ void HotUpdateMgr::tryAgain(GameEvent event) {
 
 // ------------------------------------------------------------------ from the package
 
-/// Players tidy up, and disks fail. No bundle is empty; a table or a script may be.
+/// Players tidy up, and disks fail. Bundles are large: of these only the end is read, which says what is in them.
 static bool isDamaged(const AppHeader& header) {
     const auto list = readText<AssetMd5Mgr>(stored(AssetMd5Mgr::FileName));
-    return std::ranges::any_of(list.mAssetDict, [](const auto& bundle) { return fileSize(stored(bundle.first)) == 0; }) ||
-           (!header.configVersion.empty() && lacksFiles("Configs")) || (!header.luaCodeVersion.empty() && lacksFiles("Lua"));
+    return std::ranges::any_of(list.mAssetDict, [](const auto& bundle) { return !isArchive(stored(bundle.first)); }) ||
+           (!header.configVersion.empty() && !isUnharmed("Configs")) || (!header.luaCodeVersion.empty() && !isUnharmed("Lua"));
 }
 
 static void logVersion(const char* where, const AppHeader& header) {
@@ -245,7 +246,7 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
         mLocalHeader = readText<AppHeader>(storedHeader());
         logVersion("LocalHeader", mLocalHeader);
         if (isDamaged(mLocalHeader)) {
-            Log::w("the downloads lack a part of their release and are made anew");
+            Log::w("a part of the downloads is missing or damaged: they are made anew");
             mLocalHeader = {};
         }
     }
@@ -335,12 +336,12 @@ void HotUpdateMgr::unpack(const Step& step, std::string archive) {
     const auto files = readArchive(std::move(archive), step.file);
     const std::string folder = placeFor(step, std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
     removeFiles(folder);  // from a try that failed
-    std::string names;
+    std::string list;
     for (const auto& [name, bytes] : files) {
         writeFile(folder + "/" + name, bytes);
-        names += name + "\n";
+        list += lineFor(name, bytes) + "\n";
     }
-    writeFile(listOf(folder), names);
+    writeFile(listOf(folder), list);
 }
 
 void HotUpdateMgr::compareBundles(const Step&, std::string list) {

@@ -4,18 +4,25 @@
 #include <ranges>
 
 #include "foundation/res_config.h"
+#include "platform/files/cipher.h"
 #include "platform/machine/device.h"
 
 static constexpr const char *Header = AppHeader::ResHdrFileName, *List = AssetMd5Mgr::FileName;
 
 std::string stored(std::string_view file) { return ResConfig::externalResDir() + std::string(file); }
 
-bool lacksFiles(const std::string& folder) {
-    const auto names = readFile(stored(listOf(folder)));
-    if (!names) return filesBelow(stored(folder)).empty();  // filled before such lists were kept
-    return std::ranges::any_of(*names | std::views::split('\n'), [&](const auto& line) {
-        const std::string_view name(line.begin(), line.end());
-        return !name.empty() && !fileExists(stored(folder + "/" + std::string(name)));
+static constexpr size_t DigestLength = 32;
+std::string lineFor(const std::string& file, std::string_view bytes) { return md5Hex(bytes) + " " + file; }
+
+bool isUnharmed(const std::string& folder) {
+    const auto list = readFile(stored(listOf(folder)));
+    if (!list) return !filesBelow(stored(folder)).empty();  // filled before such lists were kept
+    return std::ranges::all_of(*list | std::views::split('\n'), [&](const auto& range) {
+        const std::string_view line(range.begin(), range.end());
+        if (line.empty()) return true;
+        const std::string file(line.substr(std::min(line.size(), DigestLength + 1)));
+        const auto bytes = readFile(stored(folder + "/" + file));
+        return bytes && lineFor(file, *bytes) == line;
     });
 }
 

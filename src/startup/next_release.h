@@ -28,10 +28,11 @@ struct NextRelease {
 
 /// A file of the release in use.
 std::string stored(std::string_view file);
-/// Names the files that an archive brought into a folder; it lies beside that.
+/// Names the files that an archive brought into a folder, each with its digest; it lies beside that.
 inline std::string listOf(const std::string& folder) { return folder + ".txt"; }
-/// True when one of these is gone from the release in use, be it the whole folder.
-bool lacksFiles(const std::string& folder);
+std::string lineFor(const std::string& file, std::string_view bytes);
+/// False when one of these is gone from the release in use, be it the whole folder, or is not what came.
+bool isUnharmed(const std::string& folder);
 
 /// Reads one of a release's two texts. A damaged one counts as absent, so that what it describes is fetched anew.
 template <class File>

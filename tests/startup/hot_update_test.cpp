@@ -4,6 +4,7 @@
 #include <map>
 
 #include "foundation/build_settings.h"
+#include "foundation/name_scramble.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
 #include "pack/packer.h"
@@ -14,6 +15,7 @@
 #include "resources/resource_server.h"
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -287,14 +289,18 @@ TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
 /// Nothing that is wrong on the device itself keeps the player out.
 TEST_F(HotUpdateTest, MendsItsOwnFolder) {
     const auto whole = downloadsAfter("old");
-    for (const char* file : {"AssetBundle/Header.bin", "AssetBundle/changed.ab", "Update/Header.bin"}) {
-        writeFile(path("data/") + file, "");  // the power went off
-        EXPECT_TRUE(update());
-        EXPECT_EQ(downloads(), whole) << file;
-    }
-    for (const std::vector<const char*>& gone : {std::vector{"Lua"}, {"Configs"}, {"Lua/logic/main.lua"}, {"Configs/B.txt"},
+    const std::string script = "Lua/" + scriptFile("logic.main");
+    ASSERT_TRUE(whole.contains(script));
+    for (const std::string& file : {"AssetBundle/Header.bin"s, "AssetBundle/changed.ab"s, "AssetBundle/Configs/B.txt"s,
+                                    "AssetBundle/" + script, "Update/Header.bin"s})
+        for (const size_t left : {0, 300}) {  // the power went off, and what had no time to reach the disk is nothing or zeros
+            writeFile(path("data/") + file, std::string(left, '\0'));
+            EXPECT_TRUE(update());
+            EXPECT_EQ(downloads(), whole) << file << " " << left;
+        }
+    for (const std::vector<std::string>& gone : {std::vector{"Lua"s}, {"Configs"}, {script}, {"Configs/B.txt"},
                                                  {"Lua", "Lua.txt"}}) {  // downloads of old had no such list
-        for (const char* file : gone) removeFiles(path("data/AssetBundle/") + file);
+        for (const std::string& file : gone) removeFiles(path("data/AssetBundle/") + file);
         EXPECT_TRUE(update());
         EXPECT_EQ(downloads(), whole) << gone[0];
     }

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "platform/error.h"
+#include "platform/files/is_archive.h"
 
 // What claims more is refused: a small archive can unpack to more than there is memory.
 static constexpr uint64_t FileLimit = uint64_t{256} << 20, ArchiveLimit = 4 * FileLimit;
@@ -51,6 +52,13 @@ std::optional<std::string> ZipReader::read(const std::string& name) const {
         zip_fread(file.get(), &beyond, 1) != 0)
         throw IoError(mName + ": " + name + " is damaged");
     return bytes;
+}
+
+bool isArchive(const std::string& path) {
+    zip_t* const archive = zip_open(path.c_str(), ZIP_RDONLY | ZIP_CHECKCONS, nullptr);
+    const bool isFilled = archive && zip_get_num_entries(archive, 0) > 0;
+    if (archive) zip_discard(archive);
+    return isFilled;
 }
 
 std::string makeZip(const std::vector<std::pair<std::string, std::string>>& files) {
