@@ -52,7 +52,7 @@ BuildSettings& BuildSettings::get() {
 void BuildSettings::load(const std::string& path, bool create) {
     values() = defaults();
     auto text = readFile(path);
-    if (!text && create) {
+    if (create && text.value_or("").empty()) {  // there is none, or the power went off
         ValueMap fresh;
         for (const auto& [name, value] : values()) fresh[name] = value;
         fresh["aesKey"] = newKey();

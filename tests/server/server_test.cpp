@@ -356,8 +356,10 @@ TEST_F(ServerTest, PutsDamagedFilesAside) {
         const GameServer server(tables, path("accounts"));
         Client(server).enter("u1");
     }
-    fs::remove(path("accounts/salt"));
+    writeFile(path("accounts/salt"), std::string(32, '\0'));
     EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);  // or everybody would start anew
+    fs::remove(path("accounts/salt"));
+    EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);
 }
 
 // People give themselves something by writing it into their file, even while they play.

@@ -18,13 +18,19 @@ namespace server {
 
 using Digest = std::array<uint8_t, 16>;
 
+static bool isSalt(std::string_view text) {
+    return text.size() == 2 * sizeof(Digest) && text.find_first_not_of("0123456789abcdef") == text.npos;
+}
+
 AccountFiles::AccountFiles(std::string folder) : mFolder(std::move(folder)) {
     const std::string path = mFolder + "/salt";
-    if (auto salt = readFile(path)) {
-        mSalt = *std::move(salt);
+    const auto known = readFile(path);
+    if (known && isSalt(*known)) {
+        mSalt = *known;
         return;
     }
-    if (!names().empty()) throw IoError(path + " is missing, and without it nobody's file can be found");
+    if (!names().empty()) throw IoError(path + " is missing or damaged, and without it nobody's file can be found");
+    if (known) removeFiles(path);
     Digest bytes;
     if (RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) != 1) throw CryptoError("no random bytes");
     mSalt = fmt::format("{:02x}", fmt::join(bytes, ""));
