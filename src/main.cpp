@@ -146,8 +146,8 @@ void tellSteps() {
 /// Only with somebody in front of the screen.
 void openToPlayer() {
     openSpeakers();
-    device().openAddress = [](const std::string& address) {
-        guarded("no browser", [&] { startAlone({"/usr/bin/xdg-open", address}); });
+    device().openAddress = [](const std::string& address, const std::function<void(bool)>& done) {
+        if (!guarded("no browser", [&] { startAlone({"/usr/bin/xdg-open", address}, done); })) done(false);
     };
 }
 

@@ -28,21 +28,35 @@ static constexpr const char* Texts[][3] = {
     {"The update cannot be stored. Is the device full?", "無法儲存更新，儲存空間是否已滿？", "无法保存更新，存储空间是否已满？"},
 };
 
+static constexpr const char* NoPage[] = {"This page cannot be opened here.", "這個頁面在這裡打不開。", "这个页面在这里打不开。"};
+
 static int32_t language() {
     const int32_t type = LanguageUtils::GetLanguageType();
     return type == 1 || type == 2 ? type : 0;
 }
 
 /// In the system's browser, or in its store. What comes from a server must not start anything else.
-static void openOutside(const std::string& address) {
-    if (!isWebAddress(address) && !address.starts_with("market://"))
-        return Log::w("there is no page to open at \"", address, "\"");
-    if (device().openAddress) device().openAddress(address);
+static bool canOpen(const std::string& address) {
+    const bool isPage = isWebAddress(address) || address.starts_with("market://");
+    if (!isPage) Log::w("there is no page to open at \"", address, "\"");
+    return isPage && device().openAddress;
 }
 
-static void openPage(const std::string& address) {
+void LaunchView::openOutside(const std::string& address, std::function<void()> opened) {
+    showNote("");
+    device().openAddress(address, [self = Ref(this), address, opened](bool isShown) {
+        if (!isShown && self) self->showNote(std::string(NoPage[language()]) + "\n" + address);
+        if (isShown && opened) opened();
+    });
+}
+
+void LaunchView::openPage(const std::string& address) {
     if (device().isMobile && isWebAddress(address)) return Plugins::WebViewTools::OpenUrl(address);
-    openOutside(address);
+    canOpen(address) ? openOutside(address) : showNote(NoPage[language()]);
+}
+
+void LaunchView::showNote(const std::string& text) {
+    if (ui::Element* const note = mPanel ? mPanel->child("note") : nullptr) note->setText(text);
 }
 
 void LaunchView::initData(UIPanel* panel) {
@@ -200,8 +214,8 @@ void LaunchView::OnClickCancel() { loop().quit(); }
 
 /// Outside in any case: a page within the game would end with it.
 void LaunchView::OnClickQuit() {
-    openOutside(mAppUrl);
-    loop().quit();
+    const auto quit = [] { Loop::get().quit(); };
+    canOpen(mAppUrl) ? openOutside(mAppUrl, quit) : quit();
 }
 
 void LaunchView::OnClickOpenUserUrl() { openPage(BuildSettings::get().text("termsUrl")); }

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 
 #include "platform/interface/panel.h"
@@ -42,6 +43,9 @@ class LaunchView : public Component {
     void onClick(const char* button, void (LaunchView::*act)());
     void select(const char* controller, int page);
     static bool answersItself(const char* question);
+    void openPage(const std::string& address);
+    void openOutside(const std::string& address, std::function<void()> opened = {});
+    void showNote(const std::string& text);
     void showStatus(Status status, const std::string& sizes = {});
     void showLine(const std::string& text);
 

@@ -13,8 +13,9 @@ void WebView::open(const std::string& address) {
     url = address;
     Log::d("web page ", url);
     if (device().isMobile || !device().openAddress) return;
-    device().openAddress(url);  // a desktop shows it in its browser
-    closed();
+    device().openAddress(url, [self = Ref(this)](bool isShown) {  // a desktop shows it in its browser
+        if (self) isShown ? self->closed() : self->failed(0, "there is no browser");
+    });
 }
 
 void WebView::failed(int32_t code, const std::string& message) {

@@ -20,8 +20,13 @@ TEST_F(ProcessTest, EndsWithItsOwner) {
     EXPECT_THROW(Process({"/no/program"}), IoError);
 }
 
-TEST_F(ProcessTest, GoesOnByItself) {
-    startAlone({"/bin/sh", "-c", "echo $PPID >\"$1.new\"; mv \"$1.new\" \"$1\"", "sh", path("parent")});
-    while (!fileExists(path("parent"))) std::this_thread::yield();
-    EXPECT_NE(*readFile(path("parent")), std::to_string(getpid()) + "\n");
+TEST_F(ProcessTest, GoesOnByItselfAndTellsWhetherItCould) {
+    std::map<std::string, bool> fine;
+    for (const std::string command : {"exit 0", "exit 3", "sleep 3"})
+        startAlone({"/bin/sh", "-c", command}, [&fine, command](bool isFine) { fine[command] = isFine; });
+    while (fine.size() < 3) {
+        frames(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    EXPECT_EQ(fine, (std::map<std::string, bool>{{"exit 0", true}, {"exit 3", false}, {"sleep 3", true}}));
 }

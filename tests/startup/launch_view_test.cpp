@@ -23,7 +23,10 @@ class LaunchViewTest : public GameTest {
         screen = panel.ui();
         view = &SceneObject::create().add<LaunchView>();
         view->initData(&panel);
-        device().openAddress = [this](const std::string& address) { opened.push_back(address); };
+        device().openAddress = [this](const std::string& address, const std::function<void(bool)>& done) {
+            opened.push_back(address);
+            done(hasBrowser);
+        };
     }
     ~LaunchViewTest() override {
         device() = {};
@@ -37,6 +40,7 @@ class LaunchViewTest : public GameTest {
     Ref<ui::Group> screen;
     Ref<LaunchView> view;
     std::vector<std::string> opened;
+    bool hasBrowser = true;
 };
 
 TEST_F(LaunchViewTest, ShowsHowFarTheUpdateIs) {
@@ -67,6 +71,10 @@ TEST_F(LaunchViewTest, AsksForConsent) {
     view->OpenPrivacyPage();
     EXPECT_TRUE(click("userBtn"));
     EXPECT_EQ(opened, std::vector<std::string>{"https://a.b/terms"});
+    EXPECT_EQ(screen->child("note")->text(), "");
+    hasBrowser = false;
+    EXPECT_TRUE(click("userBtn"));
+    EXPECT_THAT(screen->child("note")->text(), testing::HasSubstr("https://a.b/terms"));
     EXPECT_EQ(settings().number("privacy"), 0);
     EXPECT_TRUE(click("confirmPBtn"));
     EXPECT_EQ(settings().number("privacy"), 1);
@@ -91,6 +99,12 @@ TEST_F(LaunchViewTest, AsksBeforeMobileDataAreUsed) {
 }
 
 TEST_F(LaunchViewTest, OffersANewerProgram) {
+    hasBrowser = false;
+    raise(GameEvent::DownLoadApp, {"https://a.b/new"});
+    EXPECT_TRUE(click("outBtn"));
+    EXPECT_FALSE(loop().quitting()) << "he has yet to read where it is";
+    hasBrowser = true;
+    opened.clear();
     raise(GameEvent::DownLoadApp, {"file:///etc/passwd"});
     EXPECT_TRUE(click("outBtn"));
     EXPECT_TRUE(opened.empty() && loop().quitting());

@@ -12,8 +12,8 @@ struct Device {
     int screenWidth = 1280, screenHeight = 720;  ///< pixels
     float pointerX = 0, pointerY = 0;            ///< pixels, from the top left
     std::string platform = "Linux", model = "PC", id, packageId;
-    /// Shows an address outside of the game; only pages and the system's store arrive here.
-    std::function<void(const std::string& address)> openAddress;
+    /// Shows an address outside of the game, and tells whether that went well; only pages and the system's store arrive here.
+    std::function<void(const std::string& address, std::function<void(bool isShown)> done)> openAddress;
     int assetUnloads = 0, collections = 0;       ///< how often the game asked to free what it no longer needs
 };
 Device& device();

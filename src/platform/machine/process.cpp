@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "platform/error.h"
+#include "platform/loop.h"
 
 std::string besideMe(const std::string& name) {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
@@ -26,16 +27,25 @@ static std::vector<char*> argumentsOf(const std::vector<std::string>& command) {
     return arguments;
 }
 
-void startAlone(const std::vector<std::string>& command) {
+/// Looks after a program until it has ended.
+static void watch(pid_t program, int looks, std::function<void(bool)> done) {
+    constexpr float Pause = 0.1f;
+    int status = 0;
+    const bool runs = ::waitpid(program, &status, WNOHANG) == 0;
+    if (done && (!runs || looks == 0)) std::exchange(done, {})(runs || status == 0);
+    if (runs) Loop::get().delay(Pause, {}, [=] { watch(program, looks - 1, done); });
+}
+
+void startAlone(const std::vector<std::string>& command, std::function<void(bool)> done) {
     const auto arguments = argumentsOf(command);
-    const pid_t between = ::fork();  // it ends at once, and nobody has to wait for what it leaves behind
-    if (between == 0) {
-        if (::fork() != 0) ::_exit(0);
+    const pid_t program = ::fork();
+    if (program == 0) {
         ::setsid();
         ::execv(arguments[0], arguments.data());
         ::_exit(127);
     }
-    if (between > 0) ::waitpid(between, nullptr, 0);
+    if (program < 0) throw IoError(command[0] + " cannot be started: " + std::strerror(errno));
+    watch(program, 20, std::move(done));
 }
 
 Process::Process(const std::vector<std::string>& command) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -22,5 +23,6 @@ class Process {
     int mId, mOutput;
 };
 
-/// Starts a program that goes on by itself, also when this one ends. Throws an IoError when it cannot be started.
-void startAlone(const std::vector<std::string>& command);
+/// Starts a program that goes on by itself, also when this one ends. Throws an IoError when it cannot be started. The loop tells `done`
+/// whether it went well: it has ended without a fault, or still runs after two seconds.
+void startAlone(const std::vector<std::string>& command, std::function<void(bool isFine)> done);
