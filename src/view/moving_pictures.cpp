@@ -2,8 +2,12 @@
 
 void MovingPictures::bind(const Screen& film) {
     Kept& kept = mKept[film.id];
-    const bool isNew = kept.texture == 0;
-    if (isNew) glGenTextures(1, &kept.texture);
+    if (kept.texture == 0) {
+        glGenTextures(1, &kept.texture);
+        glBindTexture(GL_TEXTURE_2D, kept.texture);
+        for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+        for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
+    }
     glBindTexture(GL_TEXTURE_2D, kept.texture);
     if (kept.shown == film.shown) return;
     kept.shown = film.shown;
@@ -14,9 +18,6 @@ void MovingPictures::bind(const Screen& film) {
     kept.width = film.width;
     kept.height = film.height;
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB8, film.width, film.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, film.pixels.data());
-    if (!isNew) return;
-    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-    for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
 }
 
 void MovingPictures::forgetOld() {

@@ -243,6 +243,7 @@ TEST_F(ViewTest, AFilmShowsItsLatestPicture) {
         const Pixel middle = shoot()(640, 360);
         return std::vector{middle.red, middle.green, middle.blue};
     };
+    shoot();  // it has not begun yet
     EXPECT_THAT(show(16, {255, 0, 0, 255}), testing::ElementsAre(255, 0, 0));
     EXPECT_THAT(show(16, {0, 255, 0, 255}), testing::ElementsAre(0, 255, 0));
     EXPECT_THAT(show(12, {0, 0, 255, 0}), testing::ElementsAre(0, 0, 255)) << "of another size; films let nothing through";
