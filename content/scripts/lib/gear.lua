@@ -57,7 +57,7 @@ end
 --- What a weapon does in a battle.
 local function skill(piece)
     local id = piece.mEquipAttrCfg and piece.mEquipAttrCfg.skillid or 0
-    return id > 0 and ("\n%s: %s"):format(Text.of(31000 + id), Text.of(32000 + id)) or ""
+    return id > 0 and "\n" .. Text.of(31000 + id) .. Text.say("colon") .. Text.of(32000 + id) or ""
 end
 
 --- What a pill does.
@@ -81,7 +81,7 @@ local function wear(piece)
 end
 
 local function reset(piece)
-    return {text = Text.say("reset"), reason = piece.Level == 0 and Text.say("later"), act = function()
+    return {text = Text.say("reset"), reason = piece.Level == 0 and Text.say("not_enhanced"), act = function()
         Notice.ask{icon = Items.icon(piece.mResId), title = Text.say("reset_question", Items.name(piece.mResId)),
                    text = Text.say("reset_result"), yes = Text.say("reset"),
                    act = function() SceneMgr.GetInstance:SendMsg(ESceneEvent.EquipReset, {piece.mId}) end}

@@ -24,7 +24,7 @@ local function atWork(hero, state)
     local drops = (left + SecondsForDew - 1) // SecondsForDew
     rows[#rows + 1] = {
         item = {id = Dew}, name = Items.name(Dew), text = Text.say("hurry_text"),
-        action = {text = Text.say("hurry"), price = {{id = Dew, count = drops}}, reason = drops == 0 and Text.say("later"),
+        action = {text = Text.say("hurry"), price = {{id = Dew, count = drops}}, reason = drops == 0 and Text.say("no_pill"),
                   ask = {"DrugSpeedUp", hero.mId, drops, 0}},
     }
     return rows

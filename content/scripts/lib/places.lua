@@ -45,7 +45,7 @@ end
 function Places.go(page, ...)
     local word, value, building = obstacle(page)
     if not word then return require("screens." .. page):show(...) end
-    Notice.say(Text.say("opens_" .. word, Text.of(building.name), value), Items.picture(building.unlockIcon))
+    Notice.say(Text.say("opens_" .. word, Text.say(page), value), Items.picture(building.unlockIcon))
 end
 
 --- A button that leads there.
@@ -55,14 +55,14 @@ function Places.action(page, ...)
             act = function() Places.go(page, table.unpack(arguments)) end}
 end
 
---- All that is open because of how far he came: the number of its name, and its picture.
+--- All that is open because of how far he came: its name and picture, and by what it is known in every language.
 local function reached()
     return List.join(List.of(CityBuildingConfig.GetInstance.mCfgDict, function(building)
-        return not missing(building) and {name = building.name, icon = Items.picture(building.icon)} or nil
+        return not missing(building) and {key = building.name, name = Text.say(building.prefix), icon = Items.picture(building.icon)} or nil
     end), List.of(FurnaceConfig.GetInstance.mCfgDict, function(furnace)
-        return hasCleared(furnace.dungeon) and {name = furnace.name, icon = Items.picture(furnace.icon)} or nil
+        return hasCleared(furnace.dungeon) and {key = furnace.name, name = Text.of(furnace.name), icon = Items.picture(furnace.icon)} or nil
     end), List.of(AlchemyConfig.GetInstance.mCfgDict, function(recipe)
-        return hasCleared(recipe.dungeon) and {name = recipe.title, icon = Items.icon(recipe.produceMinID)} or nil
+        return hasCleared(recipe.dungeon) and {key = recipe.title, name = Text.of(recipe.title), icon = Items.icon(recipe.produceMinID)} or nil
     end))
 end
 
@@ -70,10 +70,8 @@ end
 function Places.tellNews()
     local player, now, new = PlayerDataMgr.GetInstance.mUid, {}, {}
     for _, thing in ipairs(reached()) do
-        now[thing.name] = true
-        if known[player] and not known[player][thing.name] then
-            new[#new + 1] = {icon = thing.icon, name = Text.of(thing.name)}
-        end
+        now[thing.key] = true
+        if known[player] and not known[player][thing.key] then new[#new + 1] = thing end
     end
     known[player] = now
     if #new > 0 then Notice.opened(new) end

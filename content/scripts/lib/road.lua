@@ -95,10 +95,7 @@ local steps = {
     function() return Heroes:waits(Heroes.Meridians) and {"heroes", Heroes.Meridians, text = Text.say("road_meridian")} end,
     function() return Heroes:waits(Heroes.Pills) and {"heroes", Heroes.Pills, text = Text.say("road_pill")} end,
     function()
-        local relic = List.of(RelicConfig.GetInstance.mCfgDict, function(row)
-            local one = RelicMgr.GetInstance:GetRelic(row.id)
-            return one and Relics.canRaise(one) and one or nil
-        end)[1]
+        local relic = Relics.next()
         return relic and {"relics", 1, relic.mId, text = Text.say("road_relic")}
     end,
     function(hero, realm)

@@ -8,7 +8,7 @@ local Task = {}
 function Task.row(task, name, text, ask)
     local reward = Price.ofItems(task.mRewardLst)
     local progress = Text.number(task.mProgress) .. "/" .. Text.number(task.mConditionCount)
-    return {item = reward[1], name = name, text = text, action = {
+    return {key = task.mId, item = reward[1], name = name, text = text, action = {
         text = Text.say("claim"), ask = ask,
         reason = task.mState == ETaskState.Tasking and progress,
         over = task.mState == ETaskState.Finished and Text.say("done"),

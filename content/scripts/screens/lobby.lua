@@ -8,6 +8,9 @@ local Screen = require "lib.screen"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
 local Heroes = require "screens.heroes"
+local Relics = require "screens.relics"
+local Shop = require "screens.shop"
+local Wishes = require "screens.wishes"
 
 local Lobby = Screen:new{component = "lobby/Lobby", stage = "island", events = {
     "UpdateActor", "TaskUpdate", "UpdateSign", "UpdateSevenActivity", "UpdateMails", "FarmUpdate", "RelicUpdate",
@@ -25,8 +28,8 @@ local places = {
     mail = {page = "mail"},
     alchemy = {page = "alchemy"},
     farm = {page = "farm"},
-    relics = {page = "relics"},
-    wishes = {page = "wishes"},
+    relics = {page = "relics", waits = function() return Relics.next() ~= nil end},
+    wishes = {page = "wishes", waits = function() return Wishes.isFree() end},
     heroes = {page = "heroes", waits = function() return Heroes:waits(Heroes.Pills) end},
     gear = {page = "gear", waits = function()
         local player = PlayerDataMgr.GetInstance
@@ -34,7 +37,7 @@ local places = {
     end},
     bag = {page = "bag"},
     meridians = {page = "heroes", tab = Heroes.Meridians, waits = function() return Heroes:waits(Heroes.Meridians) end},
-    shop = {page = "shop"},
+    shop = {page = "shop", waits = function() return Shop:hasGift() end},
     realms = {page = "realms"},
 }
 -- The same for what needs no name.
@@ -56,6 +59,7 @@ function Lobby:open()
         self.ui:GetChild("news_" .. name).onClick:Add(function() Places.go(places[name].page) end)
     end
     self.ui:GetChild("guide").onClick:Add(Guide.go)
+    Shop:askForOffers()
     self:every(10, function() self:changed() end)  -- herbs get ripe and cultivation gathers while he looks on
 end
 

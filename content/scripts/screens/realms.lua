@@ -1,4 +1,5 @@
 -- The secret realms: what they take, what their bosses leave behind, and who was fastest.
+local Clock = require "lib.clock"
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -7,7 +8,8 @@ local Server = require "lib.server"
 local Text = require "lib.text"
 
 local Stamina, ShownWinners = 5, 3
-local Realms = Page:new{title = "realms", purse = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
+local Realms = Page:new{title = "realms", purse = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}},
+                        everySecond = true}
 local Closed, Passed = 0, 2         -- states of a realm
 local Claimable, Claimed = 2, 3     -- states of a reward
 local Rewards = 3                   -- of a realm, for its first bosses
@@ -82,11 +84,18 @@ function Realms:detail(row)
     }
 end
 
+--- When the next of the stamina comes back that he has used up, and when the last.
+local function recovery()
+    local times = PlayerDataMgr.GetInstance.mPowerTime
+    local next = times.Count > 1 and Clock.left(times[0]) or 0
+    return next > 0 and Text.say("stamina_back", Text.time(next), Text.time(Clock.left(times[1])))
+end
+
 function Realms:foot()
     local rewards = List.of(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
         return realm:CheckHaveReward() or nil
     end)
-    return {text = Text.say("realms_text"),
+    return {text = recovery() or Text.say("realms_text"),
             actions = {{text = Text.say("take_all"), ask = {"CDungeonGetAllReward"},
                         reason = #rewards == 0 and Text.say("nothing_to_take")}}}
 end

@@ -32,6 +32,14 @@ function Relics.canRaise(relic)
     return cost ~= nil and relic:CanUnlcok() and not Price.missing(cost)
 end
 
+--- One that could be woken or raised now.
+function Relics.next()
+    return List.of(RelicConfig.GetInstance.mCfgDict, function(row)
+        local relic = RelicMgr.GetInstance:GetRelic(row.id)
+        return relic and Relics.canRaise(relic) and relic or nil
+    end)[1]
+end
+
 function Relics:rows() return List.of(RelicStepConfig.GetInstance.mCfgDict) end
 
 function Relics:showThings(shelves)
@@ -63,7 +71,8 @@ function Relics:detail(relic)
         item = item(relic), name = Text.of(39000 + relic.mId), kind = Text.say(relic.mLv > 0 and "awake" or "asleep"),
         values = {{Text.of(relic.mAttrColourConfig.name)}}, text = Text.say("relic_text"),
         actions = {{text = Text.say(relic.mLv > 0 and "raise" or "wake"), price = cost, ask = {"RelicLvUp", relic.mId},
-                    reason = not cost and Text.say("highest") or missing > 0 and Text.say("more_relics", missing)
+                    over = not cost and Text.say(relic.mLv > 1 and "highest" or "awake"),
+                    reason = missing > 0 and Text.say("more_relics", missing)
                         or not relic:CanUnlcok() and Text.say("one_before")}},
     }
 end

@@ -24,7 +24,7 @@ function Seven:rows(day)
     return List.of(SevenMgr.GetInstance:GetTaskByDay(day), function(task)
         local reward = Price.ofItems(task.mRewardLst)
         local row = Task.row(task, Text.of(task.mCfg.desc), Price.text(reward), {"SevenGetReward", task.mId, 0})
-        if day > SevenMgr.GetInstance.Day then row.action.reason = Text.say("later") end
+        if day > SevenMgr.GetInstance.Day then row.action.reason = Text.say("day", day) end
         return row
     end)
 end

@@ -6,6 +6,7 @@ local List = require "lib.list"
 local Notice = require "lib.notice"
 local Page = require "lib.page"
 local Price = require "lib.price"
+local Screen = require "lib.screen"
 local Server = require "lib.server"
 local Text = require "lib.text"
 
@@ -24,18 +25,17 @@ end
 
 function Shop:open(tab)
     Page.open(self, tab)
-    self.offers = nil
     Server.send("PowerShopInfo", {}, function() end)
-    Server.listen("PayActivityUpdate", function() self:askForOffers() end)
-    self:askForOffers()
+    Server.listen("PayActivityUpdate", function()
+        if self.ui then self:askForOffers() end
+    end)
 end
 
---- No part of the program keeps these, so the page does.
+--- No part of the program keeps these, so the page does, from the moment on in which the lobby opens.
 function Shop:askForOffers()
-    if not self.ui then return end
     Server.send("PayActivityList", {}, function(offers)
         self.offers = offers
-        self:changed()
+        Screen.refreshSeen()
     end)
 end
 
@@ -107,13 +107,12 @@ function Shop:supplies()
     local function bought() Server.send("PowerShopInfo", {}, function() end) end
     local rows = List.of(PowerConfig.GetInstance.mCfgDict, function(row)
         local isAdvert = row.type == 1
+        if isAdvert and AdsMgr.GetInstance.appKey == "" then return end  -- this game has none
         local left = PurchasesADay - (isAdvert and player.mPowerShopAdTimes or player.mPowerShopBuyTimes)
-        local hasAdverts = AdsMgr.GetInstance.appKey ~= ""
-        local reason = left < 1 and Text.say("tomorrow") or isAdvert and not hasAdverts and Text.say("no_adverts")
         return {item = {id = Stamina, count = StaminaAtOnce}, name = Items.name(Stamina),
                 text = Text.say("times_today", left),
                 action = {text = Text.say(isAdvert and "watch" or "buy"), price = Price.ofTable(row.cost),
-                          reason = reason,
+                          reason = left < 1 and Text.say("tomorrow"),
                           ask = {"PowerBuy", row.id}, done = bought,
                           act = isAdvert and function() watch(row.id) end}}
     end)
@@ -143,7 +142,7 @@ function Shop:gifts()
         for day, items in ipairs(Clock.left(offer.time) > 0 and {offer.day1, offer.day2, offer.day3} or {}) do
             local state = offer.state[day - 1]
             rows[#rows + 1] = gift(Text.say("day", day), items, {
-                reason = state == Later and Text.say("later"), over = state == Done and Text.say("done"),
+                reason = state == Later and Text.say("not_earned"), over = state == Done and Text.say("done"),
                 send = {"PayActivity1Get", {id = offer.id, day = day}}, done = taken})
         end
     end

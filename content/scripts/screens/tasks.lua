@@ -46,7 +46,6 @@ function Tasks:detail(row) return row.more() end
 function Tasks.task(data)
     if not data.mCfg then return end
     local row = Task.row(data, Text.of(data.mCfg.title), Text.of(data.mCfg.desc), {"TaskGetReward", data.mId})
-    row.key = data.mId
     row.more = function()
         return {item = row.item, name = row.name, text = row.text, rows = Kit.contents(Price.ofItems(data.mRewardLst)),
                 kind = Text.number(data.mProgress) .. " / " .. Text.number(data.mConditionCount)}
@@ -78,7 +77,7 @@ function Tasks:heroes(mission, wanted)
     return List.of(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
         local place = List.find(party, function(id) return id == hero.mId end)
         return {
-            item = {icon = Items.picture(hero.mCfg.iconSprite), quality = place and 1 or 0},
+            item = {icon = Items.face(hero.mCfg), quality = place and 1 or 0, tag = place and "✓"},
             name = Text.of(hero.mCfg.name),
             text = Text.say("finds_more", percent(hero) - 100),
             action = {text = Text.say(place and "stay" or "go"),

@@ -19,8 +19,14 @@ end
 
 function Wishes:ended() SceneMgr.GetInstance:SendMsg(ESceneEvent.CRaffleShowExit, {}) end
 
+--- Whether the next lantern costs nothing.
+function Wishes.isFree()
+    local row = StepConfig.GetInstance:GetConfigItem(RaffleMgr.GetInstance.mStepStage)
+    return row ~= nil and row.cost.Count == 0
+end
+
 function Wishes:tabs()
-    return List.join({Text.say("tree"), Text.say("chosen"), Text.say("ladder")},
+    return List.join({Text.say("tree"), Text.say("chosen"), {label = Text.say("ladder"), dot = Wishes.isFree()}},
                      List.of(RaffleMgr.GetInstance.mSuitRaffleLst, function(suit)
                          return Text.of(SetsConfig.GetInstance:GetConfigItem(suit.suitID).name)
                      end))
@@ -37,7 +43,7 @@ function Wishes:cells(tab)
         return List.of(StepConfig.GetInstance.mCfgDict, function(row)
             return {icon = "glyph://🏮", quality = math.min(row.id, 4), count = row.id, key = row.id, rung = row,
                     tag = row.id < raffle.mStepStage and "✓",
-                    dot = row.id == raffle.mStepStage and not Price.missing(Price.ofTable(row.cost))}
+                    dot = row.id == raffle.mStepStage and Wishes.isFree()}
         end)
     end
     if tab > Ladder then
