@@ -174,7 +174,7 @@ function Road.thrownOut()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- his strength is used up by now
     enterRealm()
     Router.GetInstance:RecvMsg(SocketType.TCP, messageID.Slogout, ProtobufExtention.Deserialize(sLogout{reason = 2}))
-    Visitor.click "yes"
+    Visitor.click "main"
     wait "OpenLoginUI"
 end
 

@@ -31,7 +31,7 @@ TEST_F(PagesTest, TheirFirstExamplesWork) {
     ASSERT_TRUE(scriptsRun());
     EXPECT_EQ(run("return Clock.GetInstance:Ring(3)"), "21");
     const std::string dialog = exampleOf("content/ui/README.md", "```lua\n", "```");
-    EXPECT_EQ(run(dialog + "local before = window.visible dialog:GetChild('yes'):Click() return before"), "True");
+    EXPECT_EQ(run(dialog + "local before = window.visible dialog:GetChild('main'):Click() return before"), "True");
 
     walk("tests/battle_road.lua", "enter");
     const std::string screen = exampleOf("content/scripts/README.md", "```lua\n", "```");

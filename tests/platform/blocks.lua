@@ -50,7 +50,7 @@ put("Entrance", 126, 524, {icon = "glyph://🌱", label = text[8], dot = true})
 put("Entrance", 222, 524, {icon = "glyph://🔮", label = text[9], enabled = false})
 put("Portrait", 324, 528, nil, 64, 64)
 put("Toast", 440, 536, {icon = "glyph://🎉", label = text[10]})
-put("Dialog", 776, 316, {icon = "glyph://🔥", title = text[11], body = text[12], yes = text[13]})
+put("Dialog", 776, 316, {icon = "glyph://🔥", title = text[11], body = text[12], main = text[13]})
 put("ListRow", 776, 608, {quality = "2", cell = {icon = "ui://common/Orb#2"}, title = text[14], effect = text[15],
                           buy = {text = text[16], icon = "glyph://🪙", detail = "800"}}, 480)
 put("LobbyBar", 24, 624, {items = {{icon = "glyph://🥋", label = text[1]}, {icon = "glyph://🎒", label = text[5], badge = 2},

@@ -181,7 +181,7 @@ TEST_F(UiTest, KeysAreShortcutsUnlessSomebodyWrites) {
     root.press(ui::Key::Space);
     run("field = UI.Input() field:SetSize(200, 40) UI.Root:AddChild(field) field:Click()");
     for (const ui::Key key : {ui::Key::Space, ui::Key::Escape}) root.press(key);
-    EXPECT_EQ(run("return heard, field.text"), "Space ;;");
+    EXPECT_EQ(run("return heard, field.text"), "Space Escape ;;");
 }
 
 TEST_F(UiTest, ASecretShowsADotForEachLetter) {

@@ -209,17 +209,19 @@ function Ways.settings()
     wait("the letter has gone", function() return not find("field1") end)
     press "delete"
     shot "settings-delete"
-    click "no"
+    shot "Escape"
+    wait("the end of the question", function() return not find("main") end)
     choose(1)
     local before = LanguageUtils.LanguageType
     press "choose"
     shot "settings-language"
     LanguageUtils.ChangeLanguage(before)
-    click "header.back"
+    shot "Escape"
+    wait("the lobby", function() return find("places") end)
 end
 
 function Ways.loseTheLine()
-    wait("the question", function() return find("yes") end)
+    wait("the question", function() return find("main") end)
 end
 
 function Ways.connectAgain()
@@ -240,13 +242,13 @@ function Ways.deleteTheAccount()
     click "settings"
     choose(2)
     press "delete"
-    click "yes"
+    press "delete"  -- yes, really
 end
 
 function Ways.comeBack()
-    wait("the reason", function() return find("yes") end)
+    wait("the reason", function() return find("main") end)
     shot "session-over"
-    click "yes"
+    click "main"
     wait("the sign-in", function() return find("enter") end)
     shot "sign-in-again"
     click "enter"
@@ -254,10 +256,10 @@ function Ways.comeBack()
     shot "lobby-again"
     NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {14})
     shot "account-kept"
-    click "yes"
+    click "main"
     NotifyMgr.GetInstance:SendMsg(GameEvent.PlayTimeLimit)
     shot "played-enough"
-    click "yes"
+    click "main"
     wait("the sign-in", function() return find("enter") end)
 end
 

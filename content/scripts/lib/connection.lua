@@ -35,7 +35,7 @@ function Connection.watch()
             return open()
         end
         Notice.ask{icon = "glyph://📡", title = Text.say("connection_lost"), text = Text.say("connect_again"),
-                   yes = Text.say("connect"), no = Text.say("leave"), act = open, refuse = Connection.leave}
+                   yes = Text.say("leave"), no = Text.say("connect"), act = Connection.leave, refuse = open}
     end)
 end
 

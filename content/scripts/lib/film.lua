@@ -17,7 +17,7 @@ end
 function Film.play(id)
     close()
     LuaUIHelper.AddPackageByName("story")
-    local shown, view = Window.open("story/Film")
+    local shown, view = Window.open("story/Film", nil, {Escape = close, Enter = close, Space = close})
     window = shown
     view.onClick:Add(close)
     for second, word in pairs(words[id] or {}) do

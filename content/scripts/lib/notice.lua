@@ -13,8 +13,17 @@ local Notice = {}
 local ShownFor = 2  -- seconds
 local RewardsInRow, MostRows = 5, 2  -- more of them scroll
 local Margin = 24
+local LongestLine = 720  -- of what is told in passing
 local RewardSound = 20
 local line
+
+--- Where it covers nothing of the screen below it.
+local function place()
+    if not line or IsNull(line) then return end
+    local middle, top = Screen.whereToTell()
+    line:SetPlace(math.max(Margin, middle - line.width / 2), top)
+end
+Screen.onSeen = place
 
 function Notice.say(text, icon, seconds)
     if line and not IsNull(line) then line:Dispose() end
@@ -22,8 +31,15 @@ function Notice.say(text, icon, seconds)
     line = shown
     UI.Root:AddChild(shown)
     shown:Fill{label = text, icon = icon or ""}
-    local middle, top = Screen.whereToTell()
-    shown:SetPlace(math.max(Margin, middle - shown.width / 2), top)
+    local label = shown:GetChild("label")
+    if label.width > LongestLine then
+        local above = shown.height - label.height
+        label.growsWidth = false
+        label.width = LongestLine
+        label.wraps = true
+        shown.height = label.height + above
+    end
+    place()
     shown:Play("in")
     Timer.after(seconds or ShownFor, function()
         if IsNull(shown) then return end
@@ -31,20 +47,28 @@ function Notice.say(text, icon, seconds)
     end)
 end
 
---- {icon, title, text, yes, no, act, refuse}: `act` runs when the player agrees. With `no` = false he can only agree.
-function Notice.ask(question)
+--- A window with a main button and perhaps a plain one, each {text, act}. Enter and Escape press the main one.
+local function show(question, main, plain)
+    local press = Window.button "main"
     local window, dialog = Window.open("common/Dialog", {
         icon = question.icon, title = question.title, body = question.text or "",
-        yes = question.yes, no = {visible = question.no ~= false, text = question.no or nil},
-    })
-    local function on(button, act)
-        dialog:GetChild(button).onClick:Add(function()
+        main = main.text, plain = {visible = plain ~= nil, text = plain and plain.text},
+    }, {Enter = press, Escape = press})
+    for name, button in pairs{main = main, plain = plain} do
+        dialog:GetChild(name).onClick:Add(function()
             Window.close(window)
-            if act then act() end
+            if button.act then button.act() end
         end)
     end
-    on("yes", question.act)
-    on("no", question.refuse)
+end
+
+--- {icon, title, text, yes, act}: something the player has to know. `act` runs once he does.
+function Notice.tell(news) show(news, {text = news.yes, act = news.act}) end
+
+--- {icon, title, text, yes, no, act, refuse}: `act` runs when the player agrees. What he presses without a thought is the other
+--- button, which leaves everything as it is.
+function Notice.ask(question)
+    show(question, {text = question.no or Text.say "not_now", act = question.refuse}, {text = question.yes, act = question.act})
 end
 
 --- {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, act, refuse}: `act(form, ...)` gets what was written.
@@ -55,7 +79,7 @@ function Notice.write(question)
         yes = question.yes, no = {visible = question.no ~= false, text = question.no or nil},
     }
     for i = 1, 2 do values["field" .. i] = question.fields[i] and {label = question.fields[i]} or false end
-    local window, view = Window.open("lobby/Form", values)
+    local window, view = Window.open("lobby/Form", values, {Escape = Window.button "no"})
     local fields, yes = {view:GetChild("field1"), view:GetChild("field2")}, view:GetChild("yes")
     local form = {}
     function form.isOpen() return not IsNull(view) end
@@ -76,7 +100,10 @@ function Notice.write(question)
         question.act(form, fields[1].text, fields[2].text)
     end
     yes.onClick:Add(send)
-    for _, field in ipairs(fields) do field:GetChild("label").onSubmit:Add(send) end
+    for _, field in ipairs(fields) do
+        field:GetChild("label").onSubmit:Add(send)
+        field:GetChild("label").onChanged:Add(function() view:Fill{problem = ""} end)
+    end
     view:GetChild("no").onClick:Add(function()
         form.close()
         if question.refuse then question.refuse() end
@@ -99,7 +126,8 @@ end
 
 --- A window with a row of cells or two, each a picture above a name: {cell, name}.
 local function showThings(title, answer, things)
-    local window, view = Window.open("lobby/Rewards", {title = title, ok = answer})
+    local press = Window.button "ok"
+    local window, view = Window.open("lobby/Rewards", {title = title, ok = answer}, {Enter = press, Escape = press})
     local width = math.min(#things, RewardsInRow) * 112 - 16
     local rows = math.min((#things + RewardsInRow - 1) // RewardsInRow, MostRows)
     Kit.list(view:GetChild("items"), things, function(cell, thing)

@@ -17,6 +17,7 @@ local Kit = require "lib.kit"
 local List = require "lib.list"
 local Screen = require "lib.screen"
 local Text = require "lib.text"
+local Window = require "lib.window"
 
 local Page = Screen:new{purse = {{id = 2, tab = 5}, {id = 1, tab = 6}}}  -- coins and stones
 local CellGap, CellPitch = 16, 112
@@ -42,6 +43,10 @@ function Page:open(tab, key)
         self:refresh()
     end)
     if self.everySecond then self:every(1, function() self:changed() end) end
+end
+
+function Page:press(key)
+    if key == "Escape" and not Window.isOpen() then self:close() end
 end
 
 --- Over the stage, or in the header.

@@ -6,6 +6,7 @@
 --   open(...)   runs when it has been made, with what `show` was given
 --   refresh()   fills it in, then and after each event
 --   ended()     runs before it goes
+--   press(key)  hears of each key that neither a field nor a window takes
 local List = require "lib.list"
 local Rescue = require "lib.rescue"
 local Stage = require "lib.stage"
@@ -29,6 +30,7 @@ local function showTop()
     return Rescue.try(function()
         Stage.show(seen and seen.stage)
         if seen then seen:refresh() end
+        Screen.onSeen()
     end)
 end
 
@@ -94,6 +96,11 @@ function Screen.refreshSeen()
     if seen then seen:refresh() end
 end
 
+--- Gives a key to the one that is seen.
+function Screen.pressSeen(key)
+    if seen then seen:press(key) end
+end
+
 --- Where a line of news covers nothing of importance: its middle and its top.
 function Screen:newsPlace() return UI.Root.width / 2, 104 end
 function Screen.whereToTell()
@@ -102,8 +109,10 @@ function Screen.whereToTell()
     return Screen:newsPlace()
 end
 
+function Screen.onSeen() end  -- another one: what lies above it may have to move
 function Screen:open() end
 function Screen:refresh() end
 function Screen:ended() end
+function Screen:press() end
 
 return Screen

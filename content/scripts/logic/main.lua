@@ -27,8 +27,9 @@ nameWindow()
 --- Shows a screen that has none below it. Where even that fails the player may try again, or leave if there is a way.
 local function stand(screen, leave)
     if screen:show() then return end
-    Notice.ask{icon = "glyph://⚠", title = Text.say("broken_page"), yes = Text.say("try_again"), no = leave and Text.say("leave") or false,
-               act = function() stand(screen, leave) end, refuse = leave}
+    local icon, title, again = "glyph://⚠", Text.say("broken_page"), function() stand(screen, leave) end
+    if not leave then return Notice.tell{icon = icon, title = title, yes = Text.say("try_again"), act = again} end
+    Notice.ask{icon = icon, title = title, yes = Text.say("leave"), no = Text.say("try_again"), act = leave, refuse = again}
 end
 
 -- the way into the lobby and out of it
@@ -73,19 +74,18 @@ end)
 local isOver = false  -- he knows already that he was signed out
 local hasPlayedEnough = false
 local function sendToBed()
-    Notice.ask{icon = "glyph://🌙", title = Text.say("good_night"), text = Text.say("played_enough"), no = false,
-               act = Connection.leave}
+    Notice.tell{icon = "glyph://🌙", title = Text.say("good_night"), text = Text.say("played_enough"), act = Connection.leave}
 end
 on("OpenLoginUI", function() isOver, hasPlayedEnough = false, false end)
 on("OpenErrorView", function(args)
     local Elsewhere, Kept = 2, 14  -- reasons
     if args[0] == Kept then
-        return Notice.ask{icon = "glyph://🚪", title = Text.say("welcome_back"), text = Text.say("kept_account"), no = false}
+        return Notice.tell{icon = "glyph://🚪", title = Text.say("welcome_back"), text = Text.say("kept_account")}
     end
     if isOver then return end
     isOver = true
-    Notice.ask{icon = "glyph://🚪", title = Text.say("session_over"), no = false, act = Connection.leave,
-               text = Text.say(args[0] == Elsewhere and "elsewhere" or "session_ended")}
+    Notice.tell{icon = "glyph://🚪", title = Text.say("session_over"), act = Connection.leave,
+                text = Text.say(args[0] == Elsewhere and "elsewhere" or "session_ended")}
 end)
 on("PlayTimeLimit", function()
     local scene = SceneMgr.GetInstance.mCurState
@@ -103,6 +103,9 @@ LuaUIHelper.AddPackageByName("pages")
 LuaUIHelper.AddPackageByName("halls")
 LuaUIHelper.AddPackageByName("battle")
 Connection.watch()
+UI.Root.onKey:Add(function(event)
+    if not Window.press(event.data) then Screen.pressSeen(event.data) end
+end)
 UI.Root.onPress:Add(function() AudioManager.GetInstance:PlayUI(ButtonSound) end)
 stand(SignIn)
 print("the scripts have taken over")

@@ -46,8 +46,6 @@ function Battle:open()
     Halt.onChanged = function(isOpen) if self.ui then self.ui.visible = not isOpen end end
     self.ui:GetChild("pause").onClick:Add(Pause.toggle)
     self.ui:GetChild("dash").onClick:Add(dash)
-    local keys = {Space = dash, Escape = Pause.toggle}
-    UI.Root.onKey:Set(function(event) if self.ui and keys[event.data] then keys[event.data]() end end)
     self.ui:Fill{event = false}
     self:showWaits()
     self:every(0, Steering.step)
@@ -57,10 +55,14 @@ function Battle:open()
 end
 
 function Battle:ended()
-    UI.Root.onKey:Clear()
     Halt.clear()
     Revival.stopClock()
     Result.close()
+end
+
+function Battle:press(key)
+    if key == "Space" then dash() end
+    if key == "Escape" then Pause.toggle() end
 end
 
 --- News stand below all that is at the top.

@@ -82,7 +82,7 @@ end
 --- The animals that walk with the player: the server knows which of them are his.
 local function chooseAnimal(list)
     local player = PlayerDataMgr.GetInstance
-    local window, view = Window.open("lobby/Choice", {title = Text.say("animal")})
+    local window, view = Window.open("lobby/Choice", {title = Text.say("animal")}, {Escape = Window.close})
     Kit.list(view:GetChild("items"), List.of(list.heads), function(cell, head)
         cell:Fill(Kit.item{icon = Items.picture(HeadConfig.GetInstance:GetConfigItem(head).resId),
                            quality = head == player.mHeadId and 4 or 0})
@@ -96,12 +96,12 @@ end
 
 local function delete()
     Notice.ask{icon = "glyph://🍂", title = Text.say("delete_question"), text = Text.say("delete_result"),
-               yes = Text.say("delete"),
+               yes = Text.say("delete"), no = Text.say("keep"),
                act = function() Server.ask("CDeleteUser", {}, function() end) end}
 end
 
 local function signOut()
-    Notice.ask{icon = "glyph://🚪", title = Text.say("sign_out_question"), yes = Text.say("sign_out"),
+    Notice.ask{icon = "glyph://🚪", title = Text.say("sign_out_question"), text = Text.say("sign_out_text"), yes = Text.say("sign_out"), no = Text.say("stay"),
                act = function() SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby) end}
 end
 

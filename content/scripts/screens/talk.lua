@@ -8,8 +8,10 @@ local Left = 1  -- where a speaker stands
 
 function Talk.show(id)
     local lines, place = TalkConfig.GetInstance:GetConfigItem(id).talkGroup, 0
-    local window, view = Window.open("halls/Talk", {})
-    local function next()
+    local next
+    local function press() next() end
+    local window, view = Window.open("halls/Talk", {}, {Enter = press, Space = press, Escape = Window.close})
+    function next()
         if place >= lines.Count then return Window.close(window) end
         local line = TalkDetailConfig.GetInstance:GetConfigItem(lines[place])
         place = place + 1

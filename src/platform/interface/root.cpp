@@ -207,10 +207,10 @@ static Input* fieldAfter(Input& field) {
     const auto place = std::ranges::find(fields, &field);
     return place == fields.end() || std::next(place) == fields.end() ? fields.front() : *std::next(place);
 }
-/// Who writes does not steer: only without a field in between do others hear of a key.
+/// Who writes does not steer: but for the one that leads out, only without a field in between do others hear of a key.
 void Root::press(Key key) {
     static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape", "All", "Tab"};
-    if (Input* field = focus()) return key == Key::Tab ? setFocus(fieldAfter(*field)) : field->press(key);
+    if (Input* field = focus(); field && key != Key::Escape) return key == Key::Tab ? setFocus(fieldAfter(*field)) : field->press(key);
     dispatch("onKey", std::string(Names[static_cast<size_t>(key)]));
 }
 }  // namespace ui
