@@ -22,14 +22,16 @@
 #include "platform/machine/web.h"
 #include "startup/launch_view.h"
 #include "startup/lone_player.h"
+#include "startup/packing_stamp.h"
 #include "startup/progress.h"
 #include "startup/start.h"
 #include "view/window.h"
 
 namespace {
-/// Gives the folder of what the packer made. Where it fails it has said why, and the program ends.
+/// Gives the folder of what the packer made, now or before. Where it fails it has said why, and the program ends.
 std::string packContent(const Options& options) {
     const std::string packed = options.build + "/packed/" + options.name;
+    if (PackingStamp(options.content, packed, options.settings).holds()) return packed;
     Process packer({besideMe("pack"), options.content, packed, options.settings});
     for (std::string line; !(line = packer.readLine()).empty();) logInfo(line);
     if (packer.wait() != 0) std::exit(1);

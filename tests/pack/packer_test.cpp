@@ -7,6 +7,7 @@
 #include "game_test.h"
 #include "platform/files/storage.h"
 #include "platform/machine/process.h"
+#include "startup/packing_stamp.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -104,21 +105,25 @@ TEST_F(PackerTest, NamesWhatIsWrong) {
 TEST_F(PackerTest, SaysWhatIsWrongUntilItIsMended) {
     const std::string game = path("game"), monster = game + "/templates/monsters/wisp.json", script = game + "/scripts/screens/bag.lua";
     std::filesystem::copy("content", game, std::filesystem::copy_options::recursive);
-    const std::string whole = run(game);
-    EXPECT_THAT(whole, AllOf(HasSubstr("packed res/monsters.ab\n"), Not(HasSubstr(": "))));
-    EXPECT_EQ(run(game), "");
+    const auto isFine = [&] { return PackingStamp(game, path("out"), path("settings.json")).holds(); };
+    EXPECT_THAT(run(game), AllOf(HasSubstr("packed res/monsters.ab\n"), Not(HasSubstr(": "))));
+    EXPECT_TRUE(isFine());
     const auto before = packed("out/package");
 
     std::filesystem::rename(monster, path("monster"));
     std::filesystem::rename(script, path("script"));
     writeFile(monster, "{");
     writeFile(script, "x = = 1");
-    for (int start = 0; start < 2; ++start)
+    for (int start = 0; start < 2; ++start) {
         EXPECT_THAT(run(game), AllOf(HasSubstr("templates/monsters/wisp.json: parse error"), HasSubstr("bag.lua:1: unexpected symbol")));
+        EXPECT_FALSE(isFine());
+    }
     std::filesystem::rename(path("monster"), monster);  // with their old times
     std::filesystem::rename(path("script"), script);
+    EXPECT_FALSE(isFine()) << "the packed ones are others";
     EXPECT_THAT(run(game), AllOf(HasSubstr("packed res/monsters.ab\n"), Not(HasSubstr(": "))));
     EXPECT_EQ(packed("out/package"), before);
+    EXPECT_TRUE(isFine());
 }
 
 /// Killed before each single change that an edit brings.

@@ -158,7 +158,7 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
     const std::pair<Result, const char*> cases[] = {
         {run({"--nonsense"}), "The following argument was not expected: --nonsense\n"},
         {run({"--seconds", "soon"}), "--seconds: soon is no number above 0\n"},
-        {run({"--content", path("nowhere")}), "nowhere is no folder of content\n"},
+        {run({"--content", path("nowhere")}), "nowhere/ is no folder of content\n"},
         {run({"--game", "here"}), "--game: here is no HOST:PORT\n"},
         {run({"--resources", "here"}), "--resources: here is no URL\n"},
         {run({"--size", "0x720"}), "--size: 0x720 is no WxH\n"},

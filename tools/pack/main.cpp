@@ -1,29 +1,15 @@
 #include <fmt/ranges.h>
-#include <sys/stat.h>
 
 #include <algorithm>
 #include <cstdio>
-#include <filesystem>
 #include <set>
 
 #include "foundation/build_settings.h"
 #include "pack/packer.h"
 #include "pack/relations.h"
-#include "platform/files/cipher.h"
-#include "platform/files/storage.h"
 #include "platform/log.h"
 #include "platform/loop.h"
-
-/// Another one as soon as one of these files has changed.
-static std::string stateOf(const std::string& folder, const std::vector<std::string>& files) {
-    std::string all;
-    for (const std::string& file : files) {
-        struct stat about {};
-        ::stat((std::filesystem::path(folder) / file).c_str(), &about);
-        all += fmt::format("{} {} {} {}\n", file, about.st_size, about.st_mtim.tv_sec, about.st_mtim.tv_nsec);
-    }
-    return md5Hex(all);
-}
+#include "startup/packing_stamp.h"
 
 /// What the tables lack. Where the bundles are not `whole` nobody looks for what is missing in them: its reason is told already.
 static std::vector<std::string> faultsOf(TableFaults tables, const std::string& out, bool whole) {
@@ -39,18 +25,7 @@ static std::vector<std::string> faultsOf(TableFaults tables, const std::string& 
 /// What is wrong is said each time until it is mended. The game can be tried out all the same, unless one of its tables cannot
 /// be read: then this is false.
 static bool pack(const std::string& content, const std::string& out, const std::string& settings) {
-    const std::string stamp = "fine.txt";  // the state of everything when nothing was wrong
-    std::vector<std::string> sources = sourcesOf(content);
-    sources.push_back(std::filesystem::absolute(settings));
-    sources.emplace_back("/proc/self/exe");  // another one may know other classes
-    const std::string before = stateOf(content, sources);
-    const auto state = [&] {
-        std::vector<std::string> made = filesBelow(out);
-        std::erase(made, stamp);
-        return before + stateOf(out, made);
-    };
-    if (readFile(out + "/" + stamp) == state()) return true;
-
+    const PackingStamp stamp(content, out, settings);
     bool isFine = true;
     const LogListener listener([&](LogLevel level, std::string_view) { isFine &= level != LogLevel::Error; });
     BuildSettings::get().load(settings);
@@ -65,7 +40,7 @@ static bool pack(const std::string& content, const std::string& out, const std::
     for (const std::string& fault : faultsOf(tables, out, packing.faults.empty())) say("tables: " + fault);
     if (!tables.unreadable.empty()) return false;
     for (const std::string& file : packing.made) std::printf("packed %s\n", file.c_str());
-    if (isFine) writeFile(out + "/" + stamp, state());
+    if (isFine) stamp.put();
     return true;
 }
 

@@ -33,7 +33,9 @@ constexpr const char* Known = "known.json";  // what each packed file was made o
 
 class Packer {
    public:
-    Packer(std::string content, std::string out) : mContent(std::move(content) + "/"), mOut(std::move(out) + "/") {}
+    Packer(std::string content, std::string out) : mContent(std::move(content) + "/"), mOut(std::move(out) + "/") {
+        if (!fs::is_directory(mContent)) throw IoError(mContent + " is no folder of content");
+    }
     Packing run();
 
    private:
@@ -200,7 +202,10 @@ Files Packer::scripts() {
 /// One archive in the server's folder, left alone when it was made of the same before.
 AssetMd5Cfg Packer::pack(const std::string& name, Files files, bool encrypted) {
     std::string all = std::to_string(FormatVersion) + (encrypted ? BuildSettings::get().text("aesKey") : "");
-    for (const auto& [file, bytes] : files) all += fmt::format("\n{} {}\n", file, bytes.size()) + bytes;
+    for (const auto& [file, bytes] : files) {
+        all += fmt::format("\n{} {}\n", file, bytes.size());
+        all += bytes;
+    }
     const std::string source = md5Hex(all);
 
     const std::string path = "resources/" + name;
@@ -340,14 +345,3 @@ std::string bundleFile(std::string name) {
 }
 
 Packing packContent(const std::string& content, const std::string& out) { return Packer(content, out).run(); }
-
-std::vector<std::string> sourcesOf(const std::string& content) {
-    if (!fs::is_directory(content)) throw IoError(content + " is no folder of content");
-    std::vector<std::string> files = filesBelow(content);
-    within("bundles.json", [&] {
-        const Value bundles = parseJson(readOrThrow(content + "/bundles.json"), "bundles.json");
-        for (const auto& [name, bundle] : mapOf(bundles))
-            for (const auto& [asset, path] : mapOf(memberOf(bundle, "installed"))) files.push_back(path.as<std::string>());
-    });
-    return files;
-}

@@ -13,8 +13,5 @@ struct Packing {
 /// Throws where no game can come of it.
 Packing packContent(const std::string& content, const std::string& out);
 
-/// Every file that this reads: those of the folder, and by their whole paths those of this machine that bundles take.
-std::vector<std::string> sourcesOf(const std::string& content);
-
 /// Where a bundle of this name lies in `resources`.
 std::string bundleFile(std::string name);
