@@ -39,7 +39,7 @@ local function find(event, title, text, draw)
         Choice.open(title, function() return Text.say(text) end, function() return draw(game(), List.of(args)[1]) end)
     end, chooseNothing)
 end
-find("HandleRandomPositiveSkill", "a_find", "find_text", function(game, chance) return game:Random3PositiveSkills(chance) end)
+find("HandleRandomPositiveSkill", "a_find", "find_art", function(game, chance) return game:Random3PositiveSkills(chance) end)
 find("HandleRandomPassiveSkill", "a_find", "find_text", function(game) return game:Random3SchPasstiveSkills() end)
 find("HandleRandomSchSkill", "school_letter", "school_text", function(game, arts) return game:Random3SchStengthSkills(arts) end)
 on("HandleReRoll", Choice.reroll)
