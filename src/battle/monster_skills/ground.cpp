@@ -95,12 +95,19 @@ struct Skill_BengDaiLingYu : OneBlow {
 
 // ------------------------------------------------------------------ around itself
 
-/// Several loose bands.
+/// Several loose bands, each announced where it appears.
 struct Skill_BengDaiLingYuStrength : Skill_BengDaiLingYu {
-    void begin() override { playAudio(0, heroPos()); }
+    ReusedList<Vec3> mPlaces;
+    void begin() override {
+        playAudio(0, heroPos());
+        for (int32_t i = 0; i < mCfg->times; ++i) {
+            mPlaces.push_back(mUnit->Pos() + scatter(0.5f));
+            lasts(effectOnMap(0, mPlaces.back()), mDelay);
+        }
+    }
     Run onUpdate(float dt) override {
         if (!endsWindUp(dt)) return Run::On;
-        for (int32_t i = 0; i < mCfg->times; ++i) drop(mUnit->Pos() + scatter(0.5f));
+        for (const Vec3 place : mPlaces) drop(place);
         return Run::Over;
     }
     void end() override {}

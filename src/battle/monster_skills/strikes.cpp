@@ -92,7 +92,7 @@ struct Skill_GuiQiPenTu : OneShot {
         fire(0, {.pos = bulletPos(0), .dir = mDirect});
     }
 };
-/// Again and again. After each breath and a pause it turns a quarter aside, either way.
+/// Again and again. After each breath and a pause it turns a quarter aside, either way, to where a sign lies by then.
 struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
     Vec3 mNext;
     float mRotationTime = 0;
@@ -118,6 +118,8 @@ struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
         mInterval = mCfg->interval;
         mRotationTime = mCfg->moveTime;
         mNext = Vec3{-mNext.z, 0, mNext.x} * (Utils::Range(100) >= 50 ? 1.0f : -1.0f);
+        const float wait = mCfg->moveTime + mCfg->interval;
+        if (mTime > wait) lasts(effectAlong(0, mUnit->Pos(), mNext), wait);
     }
 };
 
