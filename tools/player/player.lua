@@ -57,15 +57,14 @@ local function each(root, act)
     end
 end
 
-local function signs()
-    local seen = {}
-    each(map().mEffect, function(object)
+--- Adds the signs below a part of the scene.
+local function addSigns(seen, root)
+    each(root, function(object)
         local sign = signOf(object.name)
         if not sign then return end
         local at, to = object.transform.position, object.transform.forward
         seen[#seen + 1] = {shape = sign[1], a = sign[2], b = sign[3], x = at.x, z = at.z, fx = to.x, fz = to.z}
     end)
-    return seen
 end
 
 --- Whether things of this name touch the hero.
@@ -119,10 +118,12 @@ end
 
 local function look(hero)
     local at, speed = hero.Pos, hero.mData.Speed
-    local seen = {signs = signs(), shots = shots(), near = {}, at = at}
+    local seen = {signs = {}, shots = shots(), near = {}, at = at}
+    addSigns(seen.signs, map().mEffect)
     for _, monster in pairs(units().mMonsterLst) do
         local place = monster.Pos
         local far = (place.x - at.x) ^ 2 + (place.z - at.z) ^ 2
+        if far < 225 then addSigns(seen.signs, monster:GetEffectPoint(1)) end  -- those that go with it
         if far < 64 and not monster.Die and not monster.mCfg.pot then
             seen.near[#seen.near + 1] = {x = place.x, z = place.z, isBoss = monster.IsBoss, unit = monster}
         end
@@ -259,6 +260,7 @@ local function run()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {Wanted.realm})
     while not GameMgr.GetInstance or not units().Major or not game().mMap or game().mTime == 0 do coroutine.yield() end
     local hero, nextLook, harm, falls, crowd, fights = units().Major, 0, {}, 0, 0, {}
+    local busy, calm = game().mTime, 0  -- when somebody was near last, and the longest time without
     arm(hero)
     local health, last, seen, bossFrom, wasDead = hero.mData.HP, "nobody", nil, nil, false
     while not game().mGameOver do
@@ -270,6 +272,8 @@ local function run()
             nextLook = game().mTime + Reaction
             seen = steer(hero)
             crowd = math.max(crowd, #List.of(units().mMonsterLst))
+            if #seen.near > 0 then busy = game().mTime end
+            calm = math.max(calm, game().mTime - busy)
         end
         local now = hero.mData.HP
         if now < health and seen then last = blame(seen, harm, health - now) end
@@ -287,9 +291,9 @@ local function run()
         return ("%s:%d:%d"):format(art.mId, art.mDamage, art.mKill)
     end)
     local seconds = List.of(fights, function(time) return ("%.0f"):format(time) end)
-    print(("run|%d|%s|%.1f|%d|%d|%d|%d|%s|%d|%s|%s|%s"):format(Wanted.realm, fallen == all and "won" or "lost", game().mTime / 60,
+    print(("run|%d|%s|%.1f|%d|%d|%d|%d|%s|%d|%s|%s|%s|%.0f"):format(Wanted.realm, fallen == all and "won" or "lost", game().mTime / 60,
         units().mKillCount, crowd, hero.mHeroData.mLv, game().mTotalLearnTimes, table.concat(seconds, " "), falls, last,
-        table.concat(most(harm), ", ", 1, math.min(3, #most(harm))), table.concat(arts, " ")))
+        table.concat(most(harm), ", ", 1, math.min(3, #most(harm))), table.concat(arts, " "), calm))
     -- The report is on its way; he goes back without looking at it.
     while not Halt.shows "Result" do coroutine.yield() end
     game():EndGame()
