@@ -1,6 +1,7 @@
 #include "ui/lua_util.h"
 
 #include "platform/class_table.h"
+#include "platform/files/storage.h"
 #include "platform/interface/ui.h"
 #include "platform/machine/device.h"
 #include "platform/scene/visual.h"
@@ -31,6 +32,14 @@ ScriptValue LuaUtil::callFuncForTable(const ScriptValue& func, const ScriptValue
 
 ScriptValue LuaUtil::CreateLuaTable() { return LuaMachine::GetInstance().engine().newTable(); }
 
+std::string LuaUtil::KeptAccount() { return secrets().text("account"); }
+
+void LuaUtil::KeepAccount(const std::string& account) {
+    if (account == KeptAccount()) return;
+    secrets().set("account", account);
+    secrets().save();
+}
+
 Vec3 LuaUtil::GetMousePos() {
     const Camera* camera = Camera::main();
     if (!camera) throw NullReference("no camera is active");
@@ -60,6 +69,8 @@ static Define<Lua::LuaUtil> luaUtil("Lua.LuaUtil", {
     {"CreateLuaTable", &Lua::LuaUtil::CreateLuaTable},
     {"CreateLuaTable", +[](CopiedTable copy) { return copy.table; }},
     {"toLuaTable", +[](CopiedTable copy) { return copy.table; }},
+    {"KeptAccount", &Lua::LuaUtil::KeptAccount},
+    {"KeepAccount", &Lua::LuaUtil::KeepAccount},
     {"GetMousePos", &Lua::LuaUtil::GetMousePos},
     {"CreateTreeNote", +[](bool hasChild) { return std::make_shared<ui::TreeNode>(hasChild, ""); }},
     {"CreateTreeNote", +[](bool hasChild, std::string url) { return std::make_shared<ui::TreeNode>(hasChild, url); }},

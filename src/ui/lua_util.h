@@ -15,6 +15,9 @@ struct LuaUtil : Object {
     /// Calls func(t, args), where each may be missing, and gives its first result if that is a table.
     static ScriptValue callFuncForTable(const ScriptValue& func, const ScriptValue& t, std::optional<Args> args);
     static ScriptValue CreateLuaTable();
+    /// Whom the player signed in as last, also after a restart. As who knows the name is that player, it lies with the secrets.
+    static std::string KeptAccount();
+    static void KeepAccount(const std::string& account);
     static Vec3 GetMousePos();  ///< where the pointer is in the world, as the main camera sees it
 };
 }  // namespace Lua

@@ -76,6 +76,7 @@ function Ways.arrive()
     wait("loading", function() return not find("enter") end)
     shot "loading"
     wait("lobby", function() return find("places") end)
+    if Lua.LuaUtil.KeptAccount() ~= "wanderer" then error("the game has forgotten who plays") end
 end
 
 --- The same with all that opens on the way to the fourth realm, and with enough to try it.

@@ -7,7 +7,8 @@ local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local SignIn = Screen:new{component = "lobby/SignIn", stage = "gate"}
-local account = "wanderer"
+local account = Lua.LuaUtil.KeptAccount()
+if account == "" then account = "wanderer" end
 local Simplified = 2  -- the language of China
 local Music = 4  -- a sound
 local LongestLoading = 20  -- seconds
@@ -82,6 +83,7 @@ local steps = {
     NickNameOpen = function() ask("CreateName", Notice.writeName, {text = Text.say("new_game", account)}) end,
     NickNameFail = function() form.refuse(Text.say("name_taken")) end,
     RequestPlayerMsg = function()
+        Lua.LuaUtil.KeepAccount(account)
         closeForm()
         Timer.stop(patience)
         patience = Timer.after(LongestLoading, function()
