@@ -13,7 +13,7 @@ local Text = require "lib.text"
 
 local Heroes = Page:new{title = "heroes", stage = "hero", everySecond = true,
                         events = {"UpdateActor", "UpdateEquip", "UpdateHoleUpdate"}}
-Heroes.Worn, Heroes.Meridians, Heroes.Pills = 3, 4, 5  -- tabs
+Heroes.Worn, Heroes.Meridians, Heroes.Pills, Heroes.All = 3, 4, 5, 6  -- tabs
 local Health, Attack = 0, 1  -- attributes
 local Slots = 6
 local Needle = 5112
@@ -25,8 +25,15 @@ function Heroes:hero() return PlayerDataMgr.GetInstance.mCurHero end
 function Heroes:tabs()
     local names = {"growth", "attributes", "gear", "meridians", "pills", "companions"}
     local tabs = List.of(names, function(name) return {label = Text.say(name)} end)
-    for _, tab in ipairs{self.Meridians, self.Pills} do tabs[tab].dot = self:waits(tab) end
+    for _, tab in ipairs{self.Meridians, self.Pills, self.All} do tabs[tab].dot = self:waits(tab) end
     return tabs
+end
+
+--- Whether an invitation lies in the bag, and somebody is left who would come.
+local function canInvite()
+    return not Price.missing({Invitations[1]}) and #List.of(HeroConfig.GetInstance.mCfgDict, function(row)
+        return not PlayerDataMgr.GetInstance:GetHero(row.id) or nil
+    end) > 0
 end
 
 --- Whether something can be done for the hero in a tab.
@@ -34,6 +41,7 @@ function Heroes:waits(tab)
     local hero = self:hero()
     if not hero then return false end
     if tab == self.Pills then return Pills.wait(hero) end
+    if tab == self.All then return canInvite() end
     return List.find(self.acupoints(hero), function(point) return Kit.isOpen(point.action) end) ~= nil
 end
 

@@ -30,7 +30,9 @@ local places = {
     farm = {page = "farm"},
     relics = {page = "relics", waits = function() return Relics.next() ~= nil end},
     wishes = {page = "wishes", waits = function() return Wishes.isFree() end},
-    heroes = {page = "heroes", waits = function() return Heroes:waits(Heroes.Pills) end},
+    heroes = {page = "heroes", waits = function()
+        return Heroes:waits(Heroes.Pills) or Heroes:waits(Heroes.All)
+    end},
     gear = {page = "gear", waits = function()
         local player = PlayerDataMgr.GetInstance
         return player:CheckCanEquip() or player.mCurHero ~= nil and Gear.better(player.mCurHero) ~= nil
