@@ -531,6 +531,7 @@ function Ways.battle()
     shot "battle"
     game:HandleLvUp(2)
     wait("a choice", function() return find("cards") end)
+    if find("cards"):GetCell(0):Click() then error "he chooses what he has not seen yet" end
     shot "battle-choice"
     press "reroll"
     wait("a new art", function() return find("cards"):GetCell(0):Click() end)
@@ -539,7 +540,7 @@ function Ways.battle()
         press "keep_arts"
     end
     for other = 1, 2 do  -- he looks at the cards once more if one of them needs no room
-        if find("cards") then find("cards"):GetCell(other):Click() end
+        if find("cards") then wait("the other card", function() return find("cards"):GetCell(other):Click() end) end
         for _ = 1, 20 do coroutine.yield() end
         if find("keep") then press "keep_arts" end
     end

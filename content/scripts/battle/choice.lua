@@ -45,6 +45,7 @@ end
 --- All places are taken: one of the arts makes room, or he keeps what he has and looks at the cards once more.
 local function makeRoom(art, choice)
     redraw = nil
+    Halt.settle()
     view:Fill{title = Text.say "make_room", body = Text.say("make_room_text", Text.of(art.name)), reroll = false,
               keep = {visible = true, text = Text.say "keep_arts"}}
     view:GetChild("keep").onClick:Set(function()

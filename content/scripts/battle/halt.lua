@@ -8,6 +8,7 @@ local Halt = {onChanged = function(isOpen) end}  -- the bars hide behind them
 local window, shown, waiting = nil, nil, {}  -- the open one, and which it is
 local instead  -- of what the open one is for, should it fail
 local leaving  -- a timer
+local Arrival = 0.3  -- seconds
 
 --- Back to the lobby, whatever is missing here. Not at once: the program may still be on its way into the battle.
 function Halt.leave()
@@ -50,6 +51,13 @@ end
 function Halt.isOpen() return window ~= nil end
 function Halt.shows(component) return window ~= nil and shown == component end
 
+--- What has only now come up takes no touch for a moment: those are still meant for what was there.
+function Halt.settle()
+    local this = window
+    this.touchable = false
+    Timer.after(Arrival, function() if not IsNull(this) then this.touchable = true end end)
+end
+
 --- Opens "battle/Choice" with these values; `showsBars` for one that speaks of them.
 function Halt.open(component, values, showsBars)
     local game = GameMgr.GetInstance
@@ -64,6 +72,7 @@ function Halt.open(component, values, showsBars)
         goOn()
     end)
     window.modal, view.opaque = false, true  -- it has a veil of its own
+    Halt.settle()
     window:MakeFullScreen()
     Halt.onChanged(not showsBars)
     return view
