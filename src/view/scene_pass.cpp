@@ -293,6 +293,7 @@ void ScenePass::draw(const Camera& camera) {
             collect(*figure);
             mFaded.emplace_back(figure->fade, mCorners.size());
         }
+    const size_t flying = mCorners.size();  // cubes and shards of effects begin here, solid ones too
     for (const Disc* disc : Disc::shown())
         if (disc->facesCamera) collect(*disc);
     for (const Mark* mark : Mark::shown())
@@ -308,6 +309,7 @@ void ScenePass::draw(const Camera& camera) {
     look(mBoxes);
     mBoxes.takeFaces(mCorners);
     mBoxes.drawFaces(0, solid / 4);
+    mBoxes.drawFaces(flying / 4, mCorners.size() / 4);
 
     glEnable(GL_BLEND);
     glDepthMask(GL_FALSE);

@@ -188,6 +188,19 @@ TEST_F(ViewTest, WhoIsBehindAFadedFigureIsSeen) {
 }
 
 /// The third picture of the same interface is taken from the second.
+TEST_F(ViewTest, CubesThatFlyAreSeen) {
+    lookAhead();
+    auto& sparks = SceneObject::create("petals").add<Sparks>();
+    sparks.form = Sparks::Form::Cube;
+    sparks.count = 1;
+    sparks.center = {0, 1, 0};
+    sparks.radius = 1;
+    sparks.reach = 0;
+    sparks.colors = {{1, 0, 0, 1}};
+    const Pixel middle = shoot()(640, 360);
+    EXPECT_GT(middle.red, middle.green + 80);
+}
+
 TEST_F(ViewTest, AStillInterfaceLooksAsWhenItWasPainted) {
     place("backdrop", {});
     auto& panel = ui::make<ui::Shape>();
