@@ -85,7 +85,7 @@ static constexpr const char* ShadowVertex = R"(
 layout(location=0) in vec4 disc;     // its middle and radius
 out vec2 at;
 void main() {
-    at = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0 - 1.0;
+    at = (vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0 - 1.0) * 0.95;  // nothing is seen of what is further out
     gl_Position = look(disc.xyz + vec3(at.x, 0.0, at.y) * disc.w);
 })";
 static constexpr const char* ShadowFragment = R"(#version 330 core
@@ -147,7 +147,9 @@ void ScenePass::collect(const BoxFigure& figure) {
     const float reach = std::max(figure.reach() + std::abs(figure.wave), figure.shadow);
     if (!isSeen(place, reach * std::max({scale.x, scale.y, scale.z}))) return;
     const Quat rotation = figure.transform().rotation() * Quat::about({1, 0, 0}, -figure.fall);
-    const Vec3 eye = rotation.inverse() * (mCamera->transform().position() - place) * (1 / scale.y);
+    constexpr float Beyond = 1000;  // without perspective all are seen from the same side
+    const Vec3 toEye = mCamera->orthographicSize > 0 ? mAhead * -Beyond : mCamera->transform().position() - place;
+    const Vec3 eye = rotation.inverse() * toEye * (1 / scale.y);
     const std::vector<uint8_t>* const hidden = mHidden.of(figure, eye);
     const float swing = std::sin(figure.phase);
     for (size_t i = 0; i < figure.boxes.size(); ++i) {
@@ -182,9 +184,14 @@ void ScenePass::addBox(Vec3 center, Quat rotation, Vec3 half, float top, float g
     };
     const float baked = bakedLight().at(center);
     const auto lit = [&](Vec3 facing, float foot) { return litBy(facing, foot, glow, color, baked); };
+    // Two triangles, which meet in the shorter diagonal: what lies along their edges is painted for both.
     const auto add = [&](Vec3 a, Vec3 b, Vec3 c, Vec3 d, ColorBytes below, ColorBytes above) {
-        for (const Corner& corner : {Corner{center + a, below}, {center + b, below}, {center + c, above}, {center + d, above}})
-            mCorners.push_back(corner);
+        const Corner first{center + a, below}, second{center + b, below}, third{center + c, above}, fourth{center + d, above};
+        const auto seen = [&](Vec3 way) { return dot(way, way) - dot(way, mAhead) * dot(way, mAhead); };
+        if (seen(d - a) < seen(c - b))
+            mCorners.insert(mCorners.end(), {second, first, fourth, third});
+        else
+            mCorners.insert(mCorners.end(), {first, second, third, fourth});
     };
     // A side stands so far out, is so wide, and leans inwards where the top is smaller.
     const auto addSide = [&](int side, Vec3 out, Vec3 across, Vec3 facing, float depth) {
