@@ -48,14 +48,20 @@ void main() {
     gl_Position = vec4(at.x, -at.y * screen.z, 0.0, 1.0);
 })";
 
-static constexpr const char* FragmentShader = R"(#version 330 core
+static constexpr const char* FromAtlas = R"(#version 330 core
+uniform sampler2D atlas;
+vec4 picture(vec2 at) { return texture(atlas, at); }
+)";
+static constexpr const char* NoPicture = R"(#version 330 core
+vec4 picture(vec2 at) { return vec4(1.0); }
+)";
+static constexpr const char* FragmentShader = R"(
 in vec2 local, uv;
 in vec4 color;
 flat in vec4 edgeColor, arcSides;
 flat in vec3 form;
 flat in vec2 halfSize, effect;
 flat in float softness, wide;
-uniform sampler2D atlas;
 out vec4 result;                     // multiplied by its alpha
 
 void main() {
@@ -75,22 +81,55 @@ void main() {
     // A little noise below one step of colour: long gradients show no stripes.
     c.rgb += (fract(dot(gl_FragCoord.xy, vec2(0.754878, 0.569840))) - 0.5) * effect.y * c.a;
 
-    c *= texture(atlas, uv) * cover;
+    c *= picture(uv) * cover;
     result = vec4(mix(c.rgb, vec3(dot(c.rgb, vec3(0.3, 0.59, 0.11))), effect.x), c.a);
 })";
 
-FlatPass::FlatPass(DrawScene drawScene)
-    : mQuads(VertexShader, FragmentShader, sizeof(Instance),
-             {{4, GL_FLOAT, offsetof(Instance, rect)},
-              {4, GL_FLOAT, offsetof(Instance, clip)},
-              {4, GL_FLOAT, offsetof(Instance, part)},
-              {4, GL_FLOAT, offsetof(Instance, radius)},
-              {2, GL_FLOAT, offsetof(Instance, from)},
-              {2, GL_FLOAT, offsetof(Instance, grey)},
-              {4, GL_UNSIGNED_BYTE, offsetof(Instance, top)},
-              {4, GL_UNSIGNED_BYTE, offsetof(Instance, bottom)},
-              {4, GL_UNSIGNED_BYTE, offsetof(Instance, edge)}}),
-      mDrawScene(std::move(drawScene)) {}
+// Numbers over a crowd are hundreds of letters, so those do without all that other rectangles can do.
+static constexpr const char* LetterVertex = R"(#version 330 core
+layout(location=0) in vec4 rect;     // in pixels
+layout(location=1) in vec4 clip;
+layout(location=2) in vec4 part;     // of the atlas
+layout(location=3) in vec4 tint;
+uniform vec3 screen;                 // its size, and -1 for upside down
+out vec2 uv;
+out vec4 color;
+void main() {
+    vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1);
+    vec2 place = clamp(rect.xy + rect.zw * corner, clip.xy, clip.xy + clip.zw);
+    uv = part.xy + part.zw * (place - rect.xy) / max(rect.zw, 0.001);
+    color = vec4(tint.rgb * tint.a, tint.a);
+    vec2 at = place / screen.xy * 2.0 - 1.0;
+    gl_Position = vec4(at.x, -at.y * screen.z, 0.0, 1.0);
+})";
+static constexpr const char* LetterFragment = R"(#version 330 core
+in vec2 uv;
+in vec4 color;
+uniform sampler2D atlas;
+out vec4 result;
+void main() { result = texture(atlas, uv) * color; })";
+
+FlatPass::FlatPass(DrawScene drawScene) : mQuads{quads(NoPicture), letters(), quads(FromAtlas)}, mDrawScene(std::move(drawScene)) {}
+
+Instances FlatPass::quads(const std::string& picture) {
+    return {VertexShader, picture + FragmentShader, sizeof(Instance),
+            {{4, GL_FLOAT, offsetof(Instance, rect)},
+             {4, GL_FLOAT, offsetof(Instance, clip)},
+             {4, GL_FLOAT, offsetof(Instance, part)},
+             {4, GL_FLOAT, offsetof(Instance, radius)},
+             {2, GL_FLOAT, offsetof(Instance, from)},
+             {2, GL_FLOAT, offsetof(Instance, grey)},
+             {4, GL_UNSIGNED_BYTE, offsetof(Instance, top)},
+             {4, GL_UNSIGNED_BYTE, offsetof(Instance, bottom)},
+             {4, GL_UNSIGNED_BYTE, offsetof(Instance, edge)}}};
+}
+Instances FlatPass::letters() {
+    return {LetterVertex, LetterFragment, sizeof(Instance),
+            {{4, GL_FLOAT, offsetof(Instance, rect)},
+             {4, GL_FLOAT, offsetof(Instance, clip)},
+             {4, GL_FLOAT, offsetof(Instance, part)},
+             {4, GL_UNSIGNED_BYTE, offsetof(Instance, top)}}};
+}
 
 static const Screen* filmOf(const Quad& quad) {
     return quad.kind == Quad::Picture ? dynamic_cast<const Screen*>(Texture::find(quad.picture)) : nullptr;
@@ -125,6 +164,9 @@ bool FlatPass::fill(Instance& instance, const Quad& quad) {
     instance.sweep = 1;
     instance.angle = quad.angle;
     instance.grey = quad.grey ? 1.0f : 0.0f;
+    const bool isShape = quad.kind == Quad::Fill || quad.kind == Quad::Ring;
+    const bool isUpright = quad.kind == Quad::Glyph && quad.angle == 0 && !quad.grey;  // its picture is all there is to it
+    instance.sort = isShape ? Shape : isUpright ? Letter : Anything;
     instance.top = toBytes(quad.top);
     instance.bottom = toBytes(quad.bottom);
     if (quad.kind == Quad::Glyph) return fillLetter(instance, quad);
@@ -191,13 +233,23 @@ bool FlatPass::fillPicture(Instance& instance, const Quad& quad) {
     return true;
 }
 
+void FlatPass::drawAlike(Sort sort, size_t end) {
+    const Instances& quads = mQuads[sort];
+    quads.use();
+    quads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight),
+                         mUpsideDown ? -1.0f : 1.0f});
+    quads.draw(GL_TRIANGLE_STRIP, 4, mInstances, mDrawn, end);
+    mDrawn = end;
+}
+
 /// Draws the instances from where the last call ended, with the texture that is current.
 void FlatPass::drawUpTo(size_t end) {
-    mQuads.use();
-    mQuads.set("screen", {static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight),
-                          mUpsideDown ? -1.0f : 1.0f});
-    mQuads.draw(GL_TRIANGLE_STRIP, 4, mInstances, mDrawn, end);
-    mDrawn = end;
+    while (mDrawn < end) {
+        const Sort sort = mInstances[mDrawn].sort;
+        size_t next = mDrawn + 1;
+        while (next < end && mInstances[next].sort == sort) ++next;
+        drawAlike(sort, next);
+    }
 }
 
 void FlatPass::draw(const PaintList& list, bool upsideDown) {
