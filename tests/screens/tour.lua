@@ -535,15 +535,16 @@ function Ways.battle()
     shot "battle-choice"
     press "reroll"
     wait("a new art", function() return find("cards"):GetCell(0):Click() end)
-    if find("keep") then
-        shot "battle-room"
-        press "keep_arts"
-    end
+    if find("keep") then press "keep_arts" end
     for other = 1, 2 do  -- he looks at the cards once more if one of them needs no room
         if find("cards") then wait("the other card", function() return find("cards"):GetCell(other):Click() end) end
         for _ = 1, 20 do coroutine.yield() end
         if find("keep") then press "keep_arts" end
     end
+    NotifyMgr.GetInstance:SendMsg(GameEvent.HandleRandomPositiveSkill, {100})  -- arts alone, and he holds as many as he can
+    wait("an art too many", function() return find("cards") and find("cards"):GetCell(0):Click() end)
+    shot "battle-room"
+    press "keep_arts"
     game:HandleRandomLunPanSkill(50, 3, 1)
     press "spin"
     wait("the prize", function() return find("stop") and find("stop").text == Text.say "go_on" end)
