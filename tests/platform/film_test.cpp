@@ -1,5 +1,6 @@
 // Films as files from anywhere: what they show, what is heard, and what becomes of those that are no films.
 #include <cmath>
+#include <fstream>
 #include <thread>
 
 #include "film/writer.h"
@@ -35,12 +36,21 @@ class FilmTest : public GameTest {
         player.Play();
         return player;
     }
-    /// So much of the film, while its thread keeps up.
+    /// So much of the film. Its thread is waited for: on a busy machine it would fall behind.
     void seconds(double count) {
         for (int i = 0; i < static_cast<int>(count * 50 + 0.5); ++i) {
             frames(1);
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            while (othersWork()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
+    }
+    static bool othersWork() {
+        for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+            std::ifstream file(thread.path() / "stat");
+            std::string id, name, state;
+            file >> id >> name >> state;
+            if (id != std::to_string(getpid()) && state == "R") return true;
+        }
+        return false;
     }
     static const char* colorOf(const VideoPlayer& player) {
         const auto screen = player.screen();
