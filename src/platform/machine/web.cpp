@@ -124,7 +124,7 @@ void WebRequest::start(const std::string& address, const std::string* json, int 
     curl_easy_setopt(line, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(line, CURLOPT_NOPROXY, "localhost,127.0.0.1,::1");
     curl_easy_setopt(line, CURLOPT_CONNECTTIMEOUT, 10L);
-    curl_easy_setopt(line, CURLOPT_LOW_SPEED_LIMIT, 1L);  // bytes a second, for so many seconds
+    curl_easy_setopt(line, CURLOPT_LOW_SPEED_LIMIT, 200L);  // bytes a second, for so many seconds
     curl_easy_setopt(line, CURLOPT_LOW_SPEED_TIME, 30L);
     curl_easy_setopt(line, CURLOPT_TIMEOUT, static_cast<long>(longest));
     curl_easy_setopt(line, CURLOPT_FOLLOWLOCATION, 1L);

@@ -37,7 +37,7 @@ class WebRequest : public Waitable {
     bool done() const override;
     Result result() const { return mResult; }
     const std::string& error() const { return mError; }  ///< why there is no answer
-    bool timedOut() const { return mTimedOut; }          ///< 10 seconds without a line, or 30 without a byte
+    bool timedOut() const { return mTimedOut; }          ///< 10 seconds without a line, or 30 in which next to nothing came
 
     std::string bytes;  ///< the answer
 
