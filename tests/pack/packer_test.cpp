@@ -69,6 +69,12 @@ TEST_F(PackerTest, MakesOnlyWhatChanged) {
     pack("other");
     EXPECT_EQ(packed("out/resources"), packed("other/resources")) << "the same content, the same bytes";
     EXPECT_FALSE(packed("out/package").count("AssetBundle/b.ab"));
+    const auto whole = packed("out");
+    for (const char* file : {"out/resources/a.ab", "out/resources/Lua.bin", "out/package/AssetBundle/Configs.bin"}) {
+        writeFile(path(file), std::string(300, '\0'));  // the disk has spoilt it
+        pack();
+        EXPECT_EQ(packed("out"), whole) << file;
+    }
 
     removeFiles(path("out/known.json"));  // as a run leaves it that is cut off
     change("bundles.json", R"({"Resources": {"files": ["scenes"]}, "a": {"files": ["templates/a.json"]}})");

@@ -199,7 +199,7 @@ Files Packer::scripts() {
 
 // ------------------------------------------------------------------ packed files
 
-/// One archive in the server's folder, left alone when it was made of the same before.
+/// One archive in the server's folder, left alone when it was made of the same before and is still whole.
 AssetMd5Cfg Packer::pack(const std::string& name, Files files, bool encrypted) {
     std::string all = std::to_string(FormatVersion) + (encrypted ? BuildSettings::get().text("aesKey") : "");
     for (const auto& [file, bytes] : files) {
@@ -211,7 +211,7 @@ AssetMd5Cfg Packer::pack(const std::string& name, Files files, bool encrypted) {
     const std::string path = "resources/" + name;
     mKept.insert(path);
     Value& known = (*mKnown)[name];
-    if (textOf(memberOf(known, "source")) != source || !fileExists(mOut + path)) {
+    if (textOf(memberOf(known, "source")) != source || textOf(memberOf(known, "md5")) != md5Hex(readFile(mOut + path).value_or(""))) {
         for (auto& [file, bytes] : files)
             if (encrypted) bytes = Util::AESUtils::AESEncrypt(bytes);
         removeFiles(mOut + Known);  // a run that is cut off makes everything again
@@ -296,8 +296,8 @@ void Packer::describe(const std::string& folder, const AssetMd5Mgr& list) {
 void Packer::ship(const std::string& name) {
     const std::string path = "package/AssetBundle/" + name;
     mKept.insert(path);
-    if (std::ranges::find(mMade, name) != mMade.end() || !fileExists(mOut + path))
-        writeFile(mOut + path, readFile(mOut + "resources/" + name).value());
+    const auto bytes = readFile(mOut + "resources/" + name);
+    if (readFile(mOut + path) != bytes) writeFile(mOut + path, bytes.value());
 }
 
 void Packer::put(const std::string& name, const std::string& bytes) {
