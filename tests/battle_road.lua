@@ -93,7 +93,8 @@ function Road.leave()
     press "leave_realm"
     press "leave_realm"  -- he is asked once
     wait "OpenBattleResultUI"
-    press "back"
+    see(Text.say "this_far")
+    coroutine.yield "Enter"
     wait "OpenLobbyUI"
     hear "lobby"
 end

@@ -13,6 +13,7 @@ class BattleRoadTest : public PlayTest {
     BattleRoadTest() { LaunchView::sAlwaysYes = true; }
     void go(const std::string& way) { walk("tests/battle_road.lua", way); }
     void hear(const std::string& what) override {
+        if (what == "Enter") return ui::Root::get().press(ui::Key::Enter);
         said = what;
         if (what == "the line breaks") server->cutLines();
         if (what == "the server goes") {

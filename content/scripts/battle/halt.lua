@@ -58,13 +58,13 @@ function Halt.settle()
     Timer.after(Arrival, function() if not IsNull(this) then this.touchable = true end end)
 end
 
---- Opens "battle/Choice" with these values; `showsBars` for one that speaks of them.
-function Halt.open(component, values, showsBars)
+--- Opens "battle/Choice" with these values; `showsBars` for one that speaks of them, `keys` as other windows have them.
+function Halt.open(component, values, showsBars, keys)
     local game = GameMgr.GetInstance
     if not game.mGameOver then game:SetPauseGame(true) end  -- after its end nothing moves but the picture
     local view
     shown = component
-    window, view = Window.open("battle/" .. component, values)
+    window, view = Window.open("battle/" .. component, values, keys)
     local this = window
     Rescue.exit(this, function()
         if window ~= this then return end

@@ -47,9 +47,10 @@ local function place(won)
     return table.concat(facts, " · ")
 end
 
+local function leave() game():EndGame() end
+
 --- Who lost may try again; after his first battle the lobby has something to tell before.
 local function showButtons(won)
-    local function leave() game():EndGame() end
     local isOver = won or GuideDataMgr.GetInstance:CheckInBattle()
     view:Fill{back = {visible = not isOver, text = Text.say "back"}}
     view:GetChild("back").onClick:Add(leave)
@@ -67,7 +68,7 @@ local function open()
     view = Halt.open("Result", {
         title = {text = Text.say(won and "realm_cleared" or "this_far"), color = won and "#FFE9B8" or "#E6EEEA"}, body = place(won),
         lootTitle = Text.say "you_found", damageTitle = Text.say "damage_by_art",
-    })
+    }, false, {Enter = leave, Escape = leave})
     showButtons(won)
     local facts = {{Text.time(game().mTime), "time"}, {Text.number(units().mKillCount), "slain"},
                    {Text.say("level", hero and hero.mHeroData.mLv or 1), "rank"}, {units():GetBossKillProgress(), "bosses"}}
