@@ -18,8 +18,9 @@ void MapMgr::initScene(int32_t mapId, const std::function<void()>& callback) {
     const auto scene = rowOf<ModelConfig>(mMapCfg ? mMapCfg->modelId : 0);
     const std::string name = scene ? scene->bundle.value_or("") : "";
     const auto bundle = scene ? BundleMgr::GetInstance().LoadBundle(name) : nullptr;
-    if (!bundle || !bundle->LoadAsset(bundle->scene())) return GameMgr::GiveUp("there is no scene for " + std::to_string(mapId));
-    BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback] {
+    const auto held = bundle ? bundle->LoadAsset(bundle->scene()) : nullptr;  // until it stands, or it would be read twice
+    if (!held) return GameMgr::GiveUp("there is no scene for " + std::to_string(mapId));
+    BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback, held] {
         ++device().assetUnloads;
         if (!MapMgr::GetInstance().initSceneRoot()) return GameMgr::GiveUp(name + " has no place for the battle's things");
         CameraMgr::GetInstance().ShowMainCamera();
