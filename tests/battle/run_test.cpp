@@ -254,7 +254,7 @@ TEST_F(RunTest, HeroesBeginWithWhatIsNamed) {
     HeroData owned;
     owned.mId = 2;
     owned.mSkillId = 10;
-    for (const auto [attribute, value] : {std::pair(eAttr::Shield, 500), std::pair(eAttr::HpMax, 1000)}) {
+    for (const auto& [attribute, value] : {std::pair(eAttr::Shield, 500), std::pair(eAttr::HpMax, 1000)}) {
         const auto data = std::make_shared<AttrData>();
         data->AttrType = attribute;
         data->AttrValue = value;
