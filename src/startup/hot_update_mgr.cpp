@@ -7,7 +7,6 @@
 #include "foundation/build_settings.h"
 #include "foundation/tell.h"
 #include "platform/class_table.h"
-#include "platform/files/is_archive.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
 #include "platform/machine/device.h"

@@ -6,7 +6,6 @@
 #include <memory>
 
 #include "platform/error.h"
-#include "platform/files/is_archive.h"
 
 // What claims more is refused: a small archive can unpack to more than there is memory.
 static constexpr uint64_t FileLimit = uint64_t{256} << 20, ArchiveLimit = 4 * FileLimit;

@@ -19,5 +19,7 @@ class ZipReader {
     void* mArchive = nullptr;
     std::vector<std::string> mNames;
 };
+/// Whether a file opens as an archive that is not empty. What is in it is not read, however large it is.
+bool isArchive(const std::string& path);
 /// The same files give the same bytes.
 std::string makeZip(const std::vector<std::pair<std::string, std::string>>& files);
