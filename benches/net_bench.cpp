@@ -133,7 +133,7 @@ double longestFrame() {
     }
     std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until the queue is full
     double longest = 0;
-    for (int i = 0; i < 10'000; ++i) {
+    for (int i = 0; i < 1000; ++i) {  // in many more the server would count as silent
         const Stopwatch watch;
         NetManager::GetInstance().update();
         longest = std::max(longest, watch.seconds());

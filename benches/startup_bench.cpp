@@ -80,7 +80,7 @@ ResourceServer& serveRelease() {
         const std::string header = "AppVersion\t\t1.0.0\nResVersion\t\t1.0.0\nConfigs\t\tsame\nLua\t\tsame\n";
         writeFile(folder + "Md5Config.txt", list.text());
         writeFile(folder + "Header.bin", header + "AssetBundle\t\tnew\n");
-        writeFile(sFolder + "/downloads/AssetBundle/Header.bin", header);
+        for (const std::string place : {"/package", "/downloads"}) writeFile(sFolder + place + "/AssetBundle/Header.bin", header);
         for (const std::string archive : {"Configs", "Lua"}) writeFile(sFolder + "/downloads/AssetBundle/" + listOf(archive), "");
         return *new ResourceServer(sFolder + "/release");
     }();
