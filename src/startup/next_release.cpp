@@ -21,8 +21,12 @@ bool isUnharmed(const std::string& folder) {
         const std::string_view line(range.begin(), range.end());
         if (line.empty()) return true;
         const std::string file(line.substr(std::min(line.size(), DigestLength + 1)));
-        const auto bytes = readFile(stored(folder + "/" + file));
-        return bytes && lineFor(file, *bytes) == line;
+        try {
+            const auto bytes = readFile(stored(folder + "/" + file));
+            return bytes && lineFor(file, *bytes) == line;
+        } catch (const IoError&) {  // the disk fails there, or somebody took the right to read it
+            return false;
+        }
     });
 }
 

@@ -298,6 +298,10 @@ TEST_F(HotUpdateTest, MendsItsOwnFolder) {
             EXPECT_TRUE(update());
             EXPECT_EQ(downloads(), whole) << file << " " << left;
         }
+    removeFiles(path("data/AssetBundle/") + script);
+    fs::create_symlink(fs::path(script).filename(), path("data/AssetBundle/") + script);  // leads to itself: it cannot be read
+    EXPECT_TRUE(update());
+    EXPECT_EQ(downloads(), whole);
     for (const std::vector<std::string>& gone : {std::vector{"Lua"s}, {"Configs"}, {script}, {"Configs/B.txt"},
                                                  {"Lua", "Lua.txt"}}) {  // downloads of old had no such list
         for (const std::string& file : gone) removeFiles(path("data/AssetBundle/") + file);
