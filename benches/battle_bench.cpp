@@ -4,15 +4,15 @@
 #include <map>
 
 #include "assets/pool_mgr.h"
-#include "battle/arena.h"
+#include "battle/battle_fixture.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
-#include "figures.h"
-#include "pack/compose.h"
-#include "pack/relations.h"
+#include "benchmark.h"
+#include "pack/template_composer.h"
+#include "pack/table_validator.h"
 #include "platform/files/storage.h"
-#include "platform/scene/ways.h"
+#include "platform/scene/nav_mesh.h"
 
 static std::atomic<int64_t> sAllocations = 0;
 void* operator new(size_t size) {
@@ -25,24 +25,24 @@ void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 constexpr float Frame = 1 / 60.0f;
-struct Size {
+struct BattleSize {
     int monsters = 0, areas = 0, swords = 0;
     float interval = 0.25f;  // between two strikes of an area; 0: in every frame
-    auto operator<=>(const Size&) const = default;
+    auto operator<=>(const BattleSize&) const = default;
 };
 /// What a frame takes, and how often something is struck in it.
-struct Cost {
+struct FrameCost {
     double seconds, hits, allocations = 0;
 };
 
 struct Battle {
     Loop loop;
-    Arena arena{std::filesystem::temp_directory_path() / "battle_bench"};
+    BattleFixture arena{std::filesystem::temp_directory_path() / "battle_bench"};
     LogicHero* hero = nullptr;
-    const Size size;
+    const BattleSize size;
 
-    explicit Battle(Size wanted = {}) : size(wanted) {
-        dice().seed(1);
+    explicit Battle(BattleSize wanted = {}) : size(wanted) {
+        gameRandom().seed(1);
         arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "2"}, {"delay", "0.3"}, {"time", "1"}, {"interval", "0.1"},
                                        {"times", "1"}, {"bullet", "[3]"}, {"attackDis", "1.5"}});
         arena.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "3000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
@@ -73,17 +73,17 @@ struct Battle {
         arena.row<SkillConfig>({{"id", id}});
         hero->AddSkill(std::stoi(id));
     }
-    Vec3 somewhereNear(float least, float most) const { return hero->Pos() + somewhere() * (least + Utils::Range(most - least)); }
+    Vec3 randomPositionNearHero(float least, float most) const { return hero->Pos() + randomDirection() * (least + Utils::Range(most - least)); }
 
     void frame() {
         while (static_cast<int>(UnitMgr::GetInstance().mMonsterLst.size()) < size.monsters)
-            arena.monster(1, somewhereNear(8, 30)).AddBuff(1);
-        const Shot shot{EUnitType::Hero, EAttackType::Sword, 100, 20, 2};
-        for (int i = count(1); i < size.areas; ++i) fire(shot, 1, {.pos = somewhereNear(0, 12)});
-        for (int i = count(2); i < size.swords; ++i) fire(shot, 2, {.pos = somewhereNear(0, 5), .dir = somewhere()});
+            arena.monster(1, randomPositionNearHero(8, 30)).AddBuff(1);
+        const AttackStats shot{EUnitType::Hero, EAttackType::Sword, 100, 20, 2};
+        for (int i = count(1); i < size.areas; ++i) fire(shot, 1, {.pos = randomPositionNearHero(0, 12)});
+        for (int i = count(2); i < size.swords; ++i) fire(shot, 2, {.pos = randomPositionNearHero(0, 5), .dir = randomDirection()});
         const float time = static_cast<float>(loop.time().now) * 0.3f;
         hero->OpMove(std::cos(time), std::sin(time));
-        loop.frame(Frame);
+        loop.runFrame(Frame);
     }
     static int count(int32_t bulletId) {
         return static_cast<int>(std::ranges::count(BulletMgr::GetInstance().bullets(), bulletId,
@@ -98,7 +98,7 @@ struct CountHits : PassiveAction {
 
 /// The mean of so many frames, when all is under way.
 template <class Act>
-Cost costOf(const int64_t& hits, Act frame) {
+FrameCost averageFrame(const int64_t& hits, Act frame) {
     constexpr int Before = 3000, Frames = 600;
     for (int i = 0; i < Before; ++i) frame();
     const int64_t hitsBefore = hits, allocations = sAllocations;
@@ -107,25 +107,25 @@ Cost costOf(const int64_t& hits, Act frame) {
     return {watch.seconds() / Frames, static_cast<double>(hits - hitsBefore) / Frames,
             static_cast<double>(sAllocations - allocations) / Frames};
 }
-Cost battle(const Size& size) {
+FrameCost battle(const BattleSize& size) {
     Battle battle(size);
     auto* const counter = new CountHits;
-    battle.hero->mActions.add(std::unique_ptr<PassiveAction>(counter), momentsOf<CountHits>());
-    return costOf(counter->hits, [&] { battle.frame(); });
+    battle.hero->mActions.add(std::unique_ptr<PassiveAction>(counter), eventsOf<CountHits>());
+    return averageFrame(counter->hits, [&] { battle.frame(); });
 }
 
 /// The same walks and strikes as a plain loop over a grid, with nothing around them: what any battle of this size costs.
-class PlainBattle {
+class BaselineBattle {
    public:
-    explicit PlainBattle(const Size& size) : mInterval(size.interval) {
-        dice().seed(1);
-        for (int i = 0; i < size.monsters; ++i) mMonsters.push_back({somewhere() * 20, somewhere() * Utils::Range(Crowded), 3000});
+    explicit BaselineBattle(const BattleSize& size) : mInterval(size.interval) {
+        gameRandom().seed(1);
+        for (int i = 0; i < size.monsters; ++i) mMonsters.push_back({randomDirection() * 20, randomDirection() * Utils::Range(Crowded), 3000});
         mAreas.resize(size_t(size.areas));
         mSwords.resize(size_t(size.swords));
     }
     void frame() {
         constexpr float dt = Frame;
-        mHero = mHero + directionAt(mTime * 0.3f) * (4 * dt);
+        mHero = mHero + directionFromAngle(mTime * 0.3f) * (4 * dt);
         mTime += dt;
         for (Monster& one : mMonsters) {
             const Vec3 way = mHero + one.spot - one.pos;
@@ -133,13 +133,13 @@ class PlainBattle {
         }
         sort();
         for (Area& area : mAreas) {
-            if ((area.left -= dt) <= 0) area = {mHero + somewhere() * Utils::Range(12), 3, 0};
+            if ((area.left -= dt) <= 0) area = {mHero + randomDirection() * Utils::Range(12), 3, 0};
             if ((area.wait -= dt) > 0) continue;
             area.wait = mInterval;
             near(area.pos, 1.5f + Body, [this](Monster& one) { strike(one); });
         }
         for (Sword& sword : mSwords) {
-            if ((sword.left -= dt) <= 0) sword = {mHero + somewhere() * Utils::Range(5), somewhere(), 3};
+            if ((sword.left -= dt) <= 0) sword = {mHero + randomDirection() * Utils::Range(5), randomDirection(), 3};
             const Vec3 before = sword.pos;
             sword.pos = sword.pos + sword.direction * (8 * dt);
             near(sword.pos, 0.3f + Body, [&](Monster& one) {  // those that it begins to touch
@@ -166,7 +166,7 @@ class PlainBattle {
     };
     void strike(Monster& one) {
         ++hits;
-        if ((one.hp -= 10) <= 0) one = {mHero + somewhere() * 20, one.spot, 3000};
+        if ((one.hp -= 10) <= 0) one = {mHero + randomDirection() * 20, one.spot, 3000};
     }
     int cell(float at, float middle) const { return std::clamp(toInt((at - middle) / CellSize) + Cells / 2, 0, Cells - 1); }
     void sort() {
@@ -194,64 +194,64 @@ class PlainBattle {
     std::array<uint32_t, Cells * Cells + 1> mFirst;
     std::vector<Monster*> mOrder;
 };
-Cost bareLoop(const Size& size) {
-    PlainBattle battle(size);
-    return costOf(battle.hits, [&] { battle.frame(); });
+FrameCost measureBaseline(const BattleSize& size) {
+    BaselineBattle battle(size);
+    return averageFrame(battle.hits, [&] { battle.frame(); });
 }
 
 /// Each is measured once, whatever is asked of it.
-const Cost& costs(Cost (*measure)(const Size&), const Size& size) {
-    static std::map<std::pair<Cost (*)(const Size&), Size>, Cost> known;
+const FrameCost& cachedCost(FrameCost (*measure)(const BattleSize&), const BattleSize& size) {
+    static std::map<std::pair<FrameCost (*)(const BattleSize&), BattleSize>, FrameCost> known;
     const auto [found, isNew] = known.try_emplace({measure, size});
     if (isNew) found->second = measure(size);
     return found->second;
 }
 
 /// What a long battle left lying about, while the hero walks among it.
-double props(int count) {
+double pickupsFrame(int count) {
     Battle battle;
     battle.arena.model(40, R"({"name": "drop", "components": [{"class": "PropAnimItem"}], "children": [{"name": "thing", "components": [{"class": "BoxFigure"}]}]})");
     battle.arena.row<MapPropConfig>({{"id", "1"}, {"poolType", "2"}, {"modelId", "40"}, {"radius", "30"}});
     for (int i = 0; i < count; ++i) MapMgr::GetInstance().addProps(battle.hero->Pos(), 1, false);
     for (int i = 0; i < 100; ++i) battle.frame();
-    return timeOf([&] { battle.frame(); });
+    return secondsPerCall([&] { battle.frame(); });
 }
 
 /// The ways over a realm: its ground in tiles, and what stands on it.
-double ways() {
+double buildNavMesh() {
     std::vector<Block> blocks;
     const auto add = [&](Vec3 at, float width, float height) {
         Block& block = blocks.emplace_back();
         for (const Vec3 corner : {Vec3{0, 0, 0}, Vec3{0, 0, width}, Vec3{width, 0, width}, Vec3{width, 0, 0}}) {
-            block.foot.push_back(at + corner);
+            block.base.push_back(at + corner);
             block.top.push_back(at + corner + Up * height);
         }
     };
     for (float x = 0; x < 80; x += 4)
         for (float z = 0; z < 80; z += 4) add({x, -0.2f, z}, 4, 0.2f);
     for (int i = 0; i < 100; ++i) add({Utils::Range(78), 0, Utils::Range(78)}, 2, 3);
-    return timeOf([&] { keep(Ways::build(blocks, {0, -12, 0}, {250, 12, 250}).get()); });
+    return secondsPerCall([&] { doNotOptimize(NavMesh::build(blocks, {0, -12, 0}, {250, 12, 250}).get()); });
 }
 
 /// The trees alone, when everybody thinks as the boss with the longest one does. Each is ticked every 0.3 s of the battle.
-double bossTrees() {
+double bossTreesUpdate() {
     Battle battle;
     battle.arena.row<MonsterConfig>({{"id", "2"}, {"modelId", "2"}, {"hp", "1000000000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
                                      {"skills", "[1,1,1,1,1]"}});
     std::vector<BTTree*> trees;
     for (int i = 0; i < 1000; ++i) {
         trees.push_back(BTPoolMgr::GetInstance().Spawn(29));
-        trees.back()->BindObject(battle.arena.monster(2, battle.somewhereNear(3, 30)));
+        trees.back()->BindObject(battle.arena.monster(2, battle.randomPositionNearHero(3, 30)));
         trees.back()->set("attackDis", 1.5f);
         trees.back()->set("moveDis", 1.0f);
     }
     constexpr size_t Frames = 18;
-    return best([&] {
+    return smallestOf([&] {
         double seconds = 0;
         for (size_t frame = 0; frame < Frames; ++frame) {
             battle.frame();
             const Stopwatch watch;
-            for (size_t i = frame; i < trees.size(); i += Frames) trees[i]->Tick(BTTree::Step);
+            for (size_t i = frame; i < trees.size(); i += Frames) trees[i]->Tick(BTTree::TickInterval);
             seconds += watch.seconds();
         }
         return seconds / Frames;
@@ -264,7 +264,7 @@ struct SampleGame {
         loadTables("content/tables");
         const std::string templates = "templates/", effects = templates + "effects/";
         std::map<std::string, std::string> texts;
-        for (const auto& [name, text] : listedEffects(*readFile("content/" + effects + "list.json"), "list.json"))
+        for (const auto& [name, text] : expandEffectList(*readFile("content/" + effects + "list.json"), "list.json"))
             texts[effects + name + ".json"] = text;
         const auto read = [&](const std::string& file) { return texts.contains(file) ? texts[file] : readFile("content/" + file).value(); };
         const std::filesystem::path package = device().packagedFolder + "Resources";
@@ -284,7 +284,7 @@ struct SampleGame {
 };
 
 /// Every skill of a hero's school with all that strengthens it, in the middle of monsters of the last realm, whom nothing fells.
-double fullHero(int32_t school) {
+double allSkillsFrame(int32_t school) {
     Battle battle;
     battle.hero->Release();
     const SampleGame game;
@@ -293,47 +293,47 @@ double fullHero(int32_t school) {
         if (const int32_t skill = row->id > 999 ? row->id / 10 : row->id; skill > school * 100 && skill <= school * 100 + 12)
             for (int32_t i = 0; i < std::max(row->passive ? row->times : 1, 1); ++i) battle.hero->AddSkill(row->id);
     for (size_t i = 0; i < 300; ++i) {
-        UnitData& data = *battle.arena.monster(std::array{605, 606, 607, 609}[i % 4], battle.somewhereNear(4, 15)).mData;
+        UnitData& data = *battle.arena.monster(std::array{605, 606, 607, 609}[i % 4], battle.randomPositionNearHero(4, 15)).mData;
         data.mHp = data.mMaxHp = 1ll << 40;
     }
-    return costOf(0, [&] { battle.loop.frame(Frame); }).seconds;
+    return averageFrame(0, [&] { battle.loop.runFrame(Frame); }).seconds;
 }
 
 /// What the other thread does every 0.1 s.
-double crowdStep(int monsters) {
+double crowdUpdate(int monsters) {
     Battle battle({monsters});
     for (int i = 0; i < 900; ++i) battle.frame();
-    std::vector<Walker> walkers;
+    std::vector<AgentState> walkers;
     for (const LogicMonster* monster : UnitMgr::GetInstance().mMonsterLst) {
-        const Vec3 pos = monster->Pos(), way = toward(pos, battle.hero->Pos()) * 2;
-        walkers.push_back({.position = {pos.x, pos.z}, .wanted = {way.x, way.z}, .radius = 0.4f, .maxSpeed = 6, .id = monster->mUid});
+        const Vec3 pos = monster->Pos(), way = directionTo(pos, battle.hero->Pos()) * 2;
+        walkers.push_back({.position = {pos.x, pos.z}, .preferredVelocity = {way.x, way.z}, .radius = 0.4f, .maxSpeed = 6, .id = monster->mUid});
     }
     Avoidance avoidance;
-    return timeOf([&] {
-        std::vector<Walker> step = walkers;
-        avoidance.step(step, {}, Crowd::Step);
+    return secondsPerCall([&] {
+        std::vector<AgentState> step = walkers;
+        avoidance.simulate(step, {}, Crowd::TimeStep);
     });
 }
 
-Figure frameOf(const char* what, const Size& size, Limit most = {}) {
-    return {what, [=] { return costs(battle, size).seconds; }, "bare loop", [=] { return costs(bareLoop, size).seconds; }, most};
+Benchmark frameOf(const char* what, const BattleSize& size, Limit most = {}) {
+    return {what, [=] { return cachedCost(battle, size).seconds; }, "bare loop", [=] { return cachedCost(measureBaseline, size).seconds; }, most};
 }
-const Size Crowded{1000, 300, 200};
-const Figures rows({
+const BattleSize Crowded{1000, 300, 200};
+const BenchmarkGroup rows({
     frameOf("battle, 1,000 monsters, 300 areas, 200 swords", Crowded, ms(0.7)),
-    {"  what is struck in such a frame", [] { return costs(battle, Crowded).hits; }, "bare loop", [] { return costs(bareLoop, Crowded).hits; }, {}, ""},
-    {"  allocations in such a frame", [] { return costs(battle, Crowded).allocations; }, "", {}, {1}, ""},
+    {"  what is struck in such a frame", [] { return cachedCost(battle, Crowded).hits; }, "bare loop", [] { return cachedCost(measureBaseline, Crowded).hits; }, {}, ""},
+    {"  allocations in such a frame", [] { return cachedCost(battle, Crowded).allocations; }, "", {}, {1}, ""},
     frameOf("battle, the same, and areas strike in every frame", {1000, 300, 200, 0}),
     frameOf("battle, 1,000 monsters, 300 areas", {1000, 300}),
     frameOf("battle, 1,000 monsters, 200 swords", {1000, 0, 200}),
     frameOf("battle, 1,000 monsters", {1000}),
     frameOf("battle, 100 monsters, 30 areas, 20 swords", {100, 30, 20}),
-    {"battle, 2,000 things to pick up", [] { return props(2000); }, "none", [] { return props(0); }},
-    {"battle, 300 monsters, a sword hero with all arts", [] { return fullHero(2); }, "", {}, ms(3)},
-    {"battle, 300 monsters, a thunder hero with all arts", [] { return fullHero(3); }, "", {}, ms(3)},
-    {"battle, 300 monsters, an ice hero with all arts", [] { return fullHero(4); }, "", {}, ms(3)},
-    {"battle, 1,000 monsters think like a boss", bossTrees, "", {}, ms(0.1)},
-    {"battle, 1,000 monsters keep apart, on a thread of their own", [] { return crowdStep(1000); }, "100 of them", [] { return crowdStep(100); }},
-    {"battle, the ways over a realm", ways, "", {}, ms(500)},
+    {"battle, 2,000 things to pick up", [] { return pickupsFrame(2000); }, "none", [] { return pickupsFrame(0); }},
+    {"battle, 300 monsters, a sword hero with all arts", [] { return allSkillsFrame(2); }, "", {}, ms(3)},
+    {"battle, 300 monsters, a thunder hero with all arts", [] { return allSkillsFrame(3); }, "", {}, ms(3)},
+    {"battle, 300 monsters, an ice hero with all arts", [] { return allSkillsFrame(4); }, "", {}, ms(3)},
+    {"battle, 1,000 monsters think like a boss", bossTreesUpdate, "", {}, ms(0.1)},
+    {"battle, 1,000 monsters keep apart, on a thread of their own", [] { return crowdUpdate(1000); }, "100 of them", [] { return crowdUpdate(100); }},
+    {"battle, the ways over a realm", buildNavMesh, "", {}, ms(500)},
 });
 }  // namespace

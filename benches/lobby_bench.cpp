@@ -1,6 +1,6 @@
 // The lobby of a rich account: 2,000 items, 30 heroes, 500 mails. The tables are those of the sample game.
 #include "config/tables.h"
-#include "figures.h"
+#include "benchmark.h"
 #include "lobby/alchemy_mgr.h"
 #include "lobby/drug_role_mgr.h"
 #include "lobby/farm_plant_mgr.h"
@@ -12,7 +12,7 @@
 #include "lobby/npc_data_mgr.h"
 #include "lobby/player_data_mgr.h"
 #include "lobby/raffle_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "lobby/relic_mgr.h"
 #include "lobby/seven_mgr.h"
 #include "lobby/shop_mgr.h"
@@ -31,7 +31,7 @@ std::vector<int32_t> idsOf(const ConfigBase& table) {
 struct Reply {
     std::string body;
     void (*parse)(const std::string& body);
-    void (*fill)(const std::string& body);
+    void (*loadAllLists)(const std::string& body);
 };
 
 template <class M>
@@ -43,7 +43,7 @@ std::shared_ptr<M> parsed(const std::string& body) {
 
 template <class M, auto Fill>
 Reply reply(const M& message) {
-    return {message.SerializeAsString(), [](const std::string& body) { keep(parsed<M>(body)); },
+    return {message.SerializeAsString(), [](const std::string& body) { doNotOptimize(parsed<M>(body)); },
             [](const std::string& body) { Fill(parsed<M>(body)); }};
 }
 
@@ -53,8 +53,8 @@ class Account {
         static Account account;
         return account;
     }
-    void fill() const {
-        for (const Reply& reply : mReplies) reply.fill(reply.body);
+    void loadAllLists() const {
+        for (const Reply& reply : mReplies) reply.loadAllLists(reply.body);
     }
     void parse() const {
         for (const Reply& reply : mReplies) reply.parse(reply.body);
@@ -189,7 +189,7 @@ class Account {
             reply<msg::sMissionInfo, [](auto m) { MissionMgr::GetInstance().Init(m); }>(missions),
             reply<msg::sSignInfo, [](auto m) { SignMgr::GetInstance().InitData(m); }>({}),
             reply<msg::sRelicInfo, [](auto m) {
-                RelicMgr::GetInstance().Update({m, msg::sRelicInfo::kRelicsFieldNumber}, numbersOf(m->properties()));
+                RelicMgr::GetInstance().Update({m, msg::sRelicInfo::kRelicsFieldNumber}, copyNumbers(m->properties()));
             }>(relics),
             reply<msg::sDrugHoleInfo, [](auto m) {
                 DrugRoleMgr::GetInstance().UpdateData({m, msg::sDrugHoleInfo::kRolesFieldNumber});
@@ -202,11 +202,11 @@ class Account {
 };
 
 /// All nineteen replies from their bytes to the last list.
-double fill() {
+double loadAllLists() {
     const Account& account = Account::get();
-    return best([&] {
+    return smallestOf([&] {
         const Stopwatch watch;
-        account.fill();
+        account.loadAllLists();
         const double took = watch.seconds();
         Account::leave();
         return took;
@@ -215,25 +215,25 @@ double fill() {
 
 /// What a screen asks when it opens.
 template <auto Query>
-double ask() {
-    Account::get().fill();
+double measureQuery() {
+    Account::get().loadAllLists();
     LobbyMessageMgr::GetInstance().mTime = 1000000;
-    const double seconds = timeOf([] { keep(Query()); });
+    const double seconds = secondsPerCall([] { doNotOptimize(Query()); });
     Account::leave();
     return seconds;
 }
-#define ASK(call) ask<[] { return call; }>
+#define QUERY(call) measureQuery<[] { return call; }>
 
-const Figures rows({
-    {"lobby, all lists of a rich account", fill, "only parsed", [] { return timeOf([] { Account::get().parse(); }); }},
-    {"lobby, asked for the bag", ASK(GoodDataMgr::GetInstance().GetGoodsData()), "", {}, ms(0.5)},
-    {"lobby, asked for the equipment", ASK(GoodDataMgr::GetInstance().GetDataByType(1)), "", {}, ms(0.5)},
-    {"lobby, asked for the equipment of a slot", ASK(GoodDataMgr::GetInstance().GetReverseEquipByType(1)), "", {}, ms(0.5)},
-    {"lobby, asked whether there is something to wear", ASK(GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1)), "", {}, ms(0.5)},
-    {"lobby, asked for the pills", ASK(GoodDataMgr::GetInstance().GetCultDrugs(9)), "", {}, ms(0.5)},
-    {"lobby, asked for the mails", ASK(MailMgr::GetInstance().GetMails()), "", {}, ms(0.5)},
-    {"lobby, asked for the daily tasks", ASK(TaskMgr::GetInstance().GetDailyTasks()), "", {}, ms(0.5)},
-    {"lobby, asked for the one-time tasks", ASK(TaskMgr::GetInstance().GetoneTimeTasks()), "", {}, ms(0.5)},
-    {"lobby, asked whether a pill helps", ASK(DrugRoleMgr::GetInstance().CheckPropertyDrugs()), "", {}, ms(0.5)},
+const BenchmarkGroup rows({
+    {"lobby, all lists of a rich account", loadAllLists, "only parsed", [] { return secondsPerCall([] { Account::get().parse(); }); }},
+    {"lobby, asked for the bag", QUERY(GoodDataMgr::GetInstance().GetGoodsData()), "", {}, ms(0.5)},
+    {"lobby, asked for the equipment", QUERY(GoodDataMgr::GetInstance().GetDataByType(1)), "", {}, ms(0.5)},
+    {"lobby, asked for the equipment of a slot", QUERY(GoodDataMgr::GetInstance().GetReverseEquipByType(1)), "", {}, ms(0.5)},
+    {"lobby, asked whether there is something to wear", QUERY(GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1)), "", {}, ms(0.5)},
+    {"lobby, asked for the pills", QUERY(GoodDataMgr::GetInstance().GetCultDrugs(9)), "", {}, ms(0.5)},
+    {"lobby, asked for the mails", QUERY(MailMgr::GetInstance().GetMails()), "", {}, ms(0.5)},
+    {"lobby, asked for the daily tasks", QUERY(TaskMgr::GetInstance().GetDailyTasks()), "", {}, ms(0.5)},
+    {"lobby, asked for the one-time tasks", QUERY(TaskMgr::GetInstance().GetoneTimeTasks()), "", {}, ms(0.5)},
+    {"lobby, asked whether a pill helps", QUERY(DrugRoleMgr::GetInstance().CheckPropertyDrugs()), "", {}, ms(0.5)},
 });
 }  // namespace

@@ -3,8 +3,8 @@
 #include <future>
 #include <thread>
 
-#include "figures.h"
-#include "net/inbox.h"
+#include "benchmark.h"
+#include "net/receive_queue.h"
 #include "net/message.pb.h"
 #include "net/net_manager.h"
 #include "net/router.h"
@@ -17,10 +17,10 @@ namespace {
 constexpr size_t MessageCount = 1'000'000, BodySize = 100;
 
 /// Sends so many messages to each caller, as fast as they are taken.
-class Flood {
+class MessageFloodServer {
    public:
-    explicit Flood(size_t count = MessageCount) : mCount(count), mThread([this] { run(); }) {}
-    ~Flood() {
+    explicit MessageFloodServer(size_t count = MessageCount) : mCount(count), mThread([this] { run(); }) {}
+    ~MessageFloodServer() {
         mEnds = true;
         asio::io_context context;
         tcp::socket(context).connect(address());  // wakes it up
@@ -31,7 +31,7 @@ class Flood {
    private:
     void run() {
         std::string block;
-        for (size_t i = 0; i < 1000; ++i) block += makeFrame(3003, std::string(BodySize, 'x'));
+        for (size_t i = 0; i < 1000; ++i) block += makePacket(3003, std::string(BodySize, 'x'));
         while (true) {
             tcp::socket caller = mListener.accept();
             if (mEnds) return;
@@ -50,8 +50,8 @@ class Flood {
 
 /// Counts the bytes that arrive, in reads of 8,192, and does nothing else.
 double readBytes() {
-    Flood flood;
-    return timeOf([&] {
+    MessageFloodServer flood;
+    return secondsPerCall([&] {
         asio::io_context context;
         tcp::socket socket(context);
         socket.connect(flood.address());
@@ -71,15 +71,15 @@ double readBytes() {
 /// The same bytes as messages in the queue from which the game takes them. Nobody does here, so it is emptied at times,
 /// before there is so much that freed memory goes back to the system and has to be fetched anew.
 double readMessages() {
-    Flood flood;
-    return timeOf([&] {
-        std::optional<Inbox> inbox;
+    MessageFloodServer flood;
+    return secondsPerCall([&] {
+        std::optional<ReceiveQueue> inbox;
         size_t left = MessageCount * (BodySize + 6), blocks = 0;
         const auto done = std::make_shared<std::promise<void>>();  // the network may still be in it when this goes on
-        const auto take = [&inbox, &left, &blocks, done](Frames messages) {
-            left -= messages.all.size();
+        const auto take = [&inbox, &left, &blocks, done](PacketBlock messages) {
+            left -= messages.bytes.size();
             if (blocks++ % 10 == 0) inbox.emplace();
-            inbox->add(std::move(messages));
+            inbox->push(std::move(messages));
             if (left == 0) done->set_value();
         };
         const auto client = Tcp::TcpClient::Connect({"127.0.0.1", std::to_string(flood.address().port())},
@@ -103,9 +103,9 @@ std::string bagOf(int count) {
 
 double parseBag() {
     const std::string body = bagOf(500);
-    return timeOf([&] {
+    return secondsPerCall([&] {
         msg::sBagList bag;
-        keep(bag.ParseFromString(body));
+        doNotOptimize(bag.ParseFromString(body));
     });
 }
 
@@ -113,17 +113,17 @@ double parseBag() {
 double dispatchBag() {
     Loop loop;
     const std::string body = bagOf(500);
-    const Reply reply = on(messageID::SbagList, {[](const MessagePtr& bag) { keep(bag.get()); }});
+    const ReplyHandler reply = handle(messageID::SbagList, {[](const MessagePtr& bag) { doNotOptimize(bag.get()); }});
     Router::GetInstance().OnMsg(reply.id, reply.handler, nullptr);
-    const double seconds = timeOf([&] { Router::GetInstance().RecvMsg(SocketType::TCP, 3002, std::string(body)); });
-    dropInstances();
+    const double seconds = secondsPerCall([&] { Router::GetInstance().RecvMsg(SocketType::TCP, 3002, std::string(body)); });
+    destroyInstances();
     return seconds;
 }
 
 /// While 10,000 messages wait.
 double longestFrame() {
     Loop loop;
-    Flood flood(20'000);
+    MessageFloodServer flood(20'000);
     int heard = 0;
     Router::GetInstance().CreateSocket(SocketType::TCP, {0, "127.0.0.1", std::to_string(flood.address().port())});
     Router::GetInstance().OnMsg(messageID::SbagUpdate, [&](const std::string&) { ++heard; }, nullptr);
@@ -139,11 +139,11 @@ double longestFrame() {
         longest = std::max(longest, watch.seconds());
     }
     Router::GetInstance().CloseSocket();
-    dropInstances();
+    destroyInstances();
     return longest;
 }
 
-const Figures rows({
+const BenchmarkGroup rows({
     {"network, 1,000,000 messages into the queue", readMessages, "their bytes read", readBytes},
     {"network, a bag of 500 items up to its handler", dispatchBag, "only parsed", parseBag},
     {"network, its longest frame while messages wait", longestFrame, "", {}, ms(2)},

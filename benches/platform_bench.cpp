@@ -1,12 +1,12 @@
-#include "figures.h"
+#include "benchmark.h"
 #include "foundation/listeners.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/loop.h"
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 #include "platform/scripts/script.h"
 
 namespace {
-constexpr int Many = 10'000;
+constexpr int Count = 10'000;
 
 // ------------------------------------------------------------------ a frame
 
@@ -25,27 +25,27 @@ struct OtherCounter : PlainCounter {  // so that the compiler cannot know which 
 
 double updates() {
     Loop loop;
-    for (int i = 0; i < Many; ++i) SceneObject::create().add<Counter>();
-    loop.frame(0);
-    return timeOf([&] { loop.frame(0); });
+    for (int i = 0; i < Count; ++i) SceneObject::create().add<Counter>();
+    loop.runFrame(0);
+    return secondsPerCall([&] { loop.runFrame(0); });
 }
 double virtualCalls() {
     std::vector<std::unique_ptr<PlainCounter>> all;
-    for (int i = 0; i < Many; ++i) all.push_back(std::make_unique<PlainCounter>());
+    for (int i = 0; i < Count; ++i) all.push_back(std::make_unique<PlainCounter>());
     all.push_back(std::make_unique<OtherCounter>());
-    return timeOf([&] {
+    return secondsPerCall([&] {
         for (const auto& counter : all) counter->update();
     });
 }
 
-struct Sleepyhead : Component {
-    Routine sleep() { co_yield Seconds(1e9f); }
+struct WaitingHost : Component {
+    Coroutine sleep() { co_yield Seconds(1e9f); }
 };
 double sleepingRoutines() {
     Loop loop;
-    auto& host = SceneObject::create().add<Sleepyhead>();
-    for (int i = 0; i < Many; ++i) startRoutine(host, host.sleep());
-    return timeOf([&] { loop.frame(0.02f); });
+    auto& host = SceneObject::create().add<WaitingHost>();
+    for (int i = 0; i < Count; ++i) startCoroutine(host, host.sleep());
+    return secondsPerCall([&] { loop.runFrame(0.02f); });
 }
 
 // ------------------------------------------------------------------ events
@@ -61,7 +61,7 @@ double event() {
         listeners.add(receivers.back().get(), [counter = counters.back().get()](const Args&) { ++counter->count; });
     }
     const Args args;
-    return timeOf([&] { listeners.call(args); });
+    return secondsPerCall([&] { listeners.call(args); });
 }
 double functions() {
     std::vector<std::unique_ptr<PlainCounter>> counters;
@@ -71,38 +71,38 @@ double functions() {
         functions.emplace_back([counter = counters.back().get()](const Args&) { ++counter->count; });
     }
     const Args args;
-    return timeOf([&] {
+    return secondsPerCall([&] {
         for (const auto& function : functions) function(args);
     });
 }
 
 // ------------------------------------------------------------------ scripts
 
-struct Purse : Object {
+struct TestObject : Object {
     int32_t coins = 1;
     int32_t Add(int32_t more) { return coins += more; }
 };
-Define<Purse> purse("BenchPurse", {{"coins", &Purse::coins}, {"Add", &Purse::Add}});
+ClassBinding<TestObject> purse("BenchPurse", {{"coins", &TestObject::coins}, {"Add", &TestObject::Add}});
 
 /// A thousand steps a turn, so that entering the engine does not count.
-double timeOfStep(Script& script, const char* step) {
+double timeOfStep(ScriptEngine& script, const char* step) {
     const Value loop = script.run(std::string("local p = ... return function() for i = 1, 1000 do ") + step + " end end",
-                                  "bench", {std::make_shared<Purse>()})[0];
-    return timeOf([&] { callFunction(loop.as<ScriptValue>(), {}); }) / 1000;
+                                  "bench", {std::make_shared<TestObject>()})[0];
+    return secondsPerCall([&] { callFunction(loop.as<ScriptValue>(), {}); }) / 1000;
 }
 double script(const char* step) {
-    Script script;
+    ScriptEngine script;
     return timeOfStep(script, step);
 }
 
 /// The same object by hand: the same checks of its kind and life, members found by comparing names.
-struct ByHand {
-    static Purse& self(lua_State* L) {
+struct HandWrittenBinding {
+    static TestObject& self(lua_State* L) {
         const auto* proxy = static_cast<const Proxy*>(lua_touserdata(L, 1));
-        if (!proxy || lua_rawlen(L, 1) != sizeof(Proxy) || proxy->type != &classOf<Purse>()) luaL_error(L, "purse expected");
+        if (!proxy || lua_rawlen(L, 1) != sizeof(Proxy) || proxy->type != &classOf<TestObject>()) luaL_error(L, "purse expected");
         Object* object = proxy->object.get();
         if (!object) luaL_error(L, "the purse is gone");
-        return static_cast<Purse&>(*object);
+        return static_cast<TestObject&>(*object);
     }
     static int32_t number(lua_State* L, int i) {
         int isWhole = 0;
@@ -111,7 +111,7 @@ struct ByHand {
         return static_cast<int32_t>(number);
     }
     static int add(lua_State* L) {
-        Purse& purse = self(L);
+        TestObject& purse = self(L);
         lua_pushinteger(L, purse.Add(number(L, 2)));
         return 1;
     }
@@ -134,13 +134,13 @@ struct ByHand {
     }
 };
 double byHand(const char* step) {
-    Script script;
+    ScriptEngine script;
     lua_State* L = script.state();
-    pushObject(L, std::make_shared<Purse>().get(), classOf<Purse>());  // so that its metatable is there
+    pushObject(L, std::make_shared<TestObject>().get(), classOf<TestObject>());  // so that its metatable is there
     lua_getmetatable(L, -1);  // a real one, though scripts cannot see it
-    lua_pushcfunction(L, ByHand::read);
+    lua_pushcfunction(L, HandWrittenBinding::read);
     lua_setfield(L, -2, "__index");
-    lua_pushcfunction(L, ByHand::write);
+    lua_pushcfunction(L, HandWrittenBinding::write);
     lua_setfield(L, -2, "__newindex");
     lua_settop(L, 0);
     return timeOfStep(script, step);
@@ -148,32 +148,32 @@ double byHand(const char* step) {
 
 /// 300 classes with ten rows each, beside those of the game.
 template <int N>
-struct Numbered : Object {
+struct NumberedClass : Object {
     int32_t a = 0, b = 0, c = 0, d = 0, e = 0;
     int32_t f(int32_t x) { return x; }
 };
 template <int N>
 void defineNumbered() {
-    using T = Numbered<N>;
+    using T = NumberedClass<N>;
     static const std::string name = "Bench.Class" + std::to_string(N);
-    static Define<T> type(name.c_str(), {{"a", &T::a}, {"b", &T::b}, {"c", &T::c}, {"d", &T::d}, {"e", &T::e},
+    static ClassBinding<T> type(name.c_str(), {{"a", &T::a}, {"b", &T::b}, {"c", &T::c}, {"d", &T::d}, {"e", &T::e},
                                          {"f", &T::f}, {"g", &T::f}, {"h", &T::f}, {"i", &T::f}, {"j", &T::f}});
 }
-double openClasses() {
+double createScriptEngine() {
     [[maybe_unused]] static const bool defined = [] {
         []<int... N>(std::integer_sequence<int, N...>) { (defineNumbered<N>(), ...); }(std::make_integer_sequence<int, 300>());
         return true;
     }();
-    return timeOf([] { Script script; });
+    return secondsPerCall([] { ScriptEngine script; });
 }
 
-const Figures rows({
+const BenchmarkGroup rows({
     {"loop, 10,000 components that update", updates, "virtual calls", virtualCalls},
     {"loop, 10,000 routines that sleep", sleepingRoutines, "", {}, ms(0.3)},
     {"event, ten listeners", event, "bare functions", functions},
     {"script, a method called", [] { return script("p:Add(1)"); }, "by hand", [] { return byHand("p:Add(1)"); }},
     {"script, a field read", [] { return script("local c = p.coins"); }, "by hand", [] { return byHand("local c = p.coins"); }},
     {"script, a field written", [] { return script("p.coins = i"); }, "by hand", [] { return byHand("p.coins = i"); }},
-    {"script, an engine with 3,000 members opened", openClasses, "", {}, ms(10)},
+    {"script, an engine with 3,000 members opened", createScriptEngine, "", {}, ms(10)},
 });
 }  // namespace

@@ -1,8 +1,8 @@
 // What the sound card's thread does for a second of sound: 200 sounds of the world, beside 32 by the usual library.
 #include <SDL.h>
 
-#include "figures.h"
-#include "platform/files/mixer.h"
+#include "benchmark.h"
+#include "platform/media/mixer.h"
 
 namespace {
 constexpr size_t Block = 2 * 1024, Blocks = SampleRate / 1024;
@@ -18,21 +18,21 @@ double sounds() {
     std::vector<Mixer::Voice> voices;
     for (uint64_t i = 1; i <= 200; ++i) voices.push_back({i, samples, nullptr, true, false, 0.3f, 0.5f});
     Mixer mixer;
-    mixer.play(voices);
+    mixer.setVoices(voices);
     Samples out(Block);
-    return timeOf([&] {
+    return secondsPerCall([&] {
         for (size_t i = 0; i < Blocks; ++i) mixer.mix(out);
     });
 }
 double byTheLibrary() {
     const Samples samples = wave();
     Samples out(Block);
-    return timeOf([&] {
+    return secondsPerCall([&] {
         for (size_t i = 0; i < Blocks * 32; ++i)
             SDL_MixAudioFormat(reinterpret_cast<Uint8*>(out.data()), reinterpret_cast<const Uint8*>(samples.data()), AUDIO_S16SYS,
                                Block * sizeof(int16_t), SDL_MIX_MAXVOLUME / 2);
     });
 }
 
-const Figures rows({{"sound, 200 with a place for a second", sounds, "32 without, by a library", byTheLibrary, times(1)}});
+const BenchmarkGroup rows({{"sound, 200 with a place for a second", sounds, "32 without, by a library", byTheLibrary, times(1)}});
 }  // namespace

@@ -3,17 +3,17 @@
 #include <fstream>
 #include <random>
 
-#include "figures.h"
+#include "benchmark.h"
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
-#include "platform/machine/device.h"
-#include "platform/machine/process.h"
+#include "platform/system/device.h"
+#include "platform/system/process.h"
 #include "resources/resource_server.h"
 #include "startup/hot_update_mgr.h"
-#include "startup/next_release.h"
+#include "startup/staged_release.h"
 
 namespace {
 namespace fs = std::filesystem;
@@ -25,12 +25,12 @@ struct Cleaner {
 // ------------------------------------------------------------------ a start
 
 Process startProgram() {
-    return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", besideMe("client"), "--headless",
+    return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", pathBesideProgram("client"), "--headless",
                     "--content", "content", "--build", sFolder, "--data", sFolder + "/data"});
 }
 
 /// Up to the scripts' first line.
-void await(Process& program) {
+void waitForScripts(Process& program) {
     std::string line;
     do line = program.readLine();
     while (!line.empty() && line != "the scripts have taken over");
@@ -46,19 +46,19 @@ double peakMegabytes(int process) {
 
 /// The first try fills the folder of downloads, so it is not the best one.
 double start() {
-    return best([] {
+    return smallestOf([] {
         const Stopwatch watch(CLOCK_MONOTONIC);
         Process program = startProgram();
-        await(program);
+        waitForScripts(program);
         return watch.seconds();
     });
 }
-double megabytes() {
+double peakMemory() {
     Process program = startProgram();
-    await(program);
+    waitForScripts(program);
     return peakMegabytes(program.id());
 }
-double framesOfTables() { return 68 / 60.0; }  // one for each
+double tableLoadingTime() { return 68 / 60.0; }  // one for each
 
 // ------------------------------------------------------------------ an update
 
@@ -81,7 +81,7 @@ ResourceServer& serveRelease() {
         writeFile(folder + "Md5Config.txt", list.text());
         writeFile(folder + "Header.bin", header + "AssetBundle\t\tnew\n");
         for (const std::string place : {"/package", "/downloads"}) writeFile(sFolder + place + "/AssetBundle/Header.bin", header);
-        for (const std::string archive : {"Configs", "Lua"}) writeFile(sFolder + "/downloads/AssetBundle/" + listOf(archive), "");
+        for (const std::string archive : {"Configs", "Lua"}) writeFile(sFolder + "/downloads/AssetBundle/" + checksumListPath(archive), "");
         return *new ResourceServer(sFolder + "/release");
     }();
     return server;
@@ -91,7 +91,7 @@ double update() {
     BuildSettings::get().set("resourceUrl", serveRelease().address());
     device().packagedFolder = sFolder + "/package/";
     device().dataFolder = sFolder + "/data/";
-    const double seconds = best([] {
+    const double seconds = smallestOf([] {
         fs::remove_all(sFolder + "/data");
         fs::copy(sFolder + "/downloads", sFolder + "/data", fs::copy_options::recursive);
         auto loop = std::make_unique<Loop>();
@@ -99,11 +99,11 @@ double update() {
         NotifyMgr::GetInstance().OnMsg(GameEvent::HotUpdateOver, [&](const Args&) { over = true; }, Value("bench"));
         const Stopwatch watch(CLOCK_MONOTONIC);
         HotUpdateMgr::GetInstance().BeginHotUpdate();
-        while (!over) loop->frame(1.0f / 60);
+        while (!over) loop->runFrame(1.0f / 60);
         const double took = watch.seconds();
         if (!fileExists(sFolder + "/data/AssetBundle/199.ab")) throw InvalidOperation("nothing was fetched");
         loop.reset();
-        dropInstances();
+        destroyInstances();
         return took;
     });
     device() = {};
@@ -111,7 +111,7 @@ double update() {
 }
 double fetchByCurl() {
     const std::string address = serveRelease().address() + "[0-" + std::to_string(Bundles - 1) + "].ab";
-    return best([&] {
+    return smallestOf([&] {
         fs::remove_all(sFolder + "/data");
         fs::create_directories(sFolder + "/data");
         const Stopwatch watch(CLOCK_MONOTONIC);
@@ -120,9 +120,9 @@ double fetchByCurl() {
     });
 }
 
-const Figures rows({
-    {"start, up to the scripts", start, "a frame for each table", framesOfTables, ms(1630)},
-    {"start, memory up to the scripts", megabytes, "", {}, {60}, "MB"},
+const BenchmarkGroup rows({
+    {"start, up to the scripts", start, "a frame for each table", tableLoadingTime, ms(1630)},
+    {"start, memory up to the scripts", peakMemory, "", {}, {60}, "MB"},
     {"update of 200 bundles", update, "curl", fetchByCurl, times(2)},
 });
 }  // namespace

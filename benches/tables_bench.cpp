@@ -4,7 +4,7 @@
 #include <unordered_map>
 
 #include "config/tables.h"
-#include "figures.h"
+#include "benchmark.h"
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
 
@@ -27,7 +27,7 @@ static const std::string& bigTable() {
 static double load() {
     MonsterSkillConfig table;
     bigTable();
-    return best([&] {
+    return smallestOf([&] {
         const Stopwatch watch;
         table.load(bigTable());
         const double took = watch.seconds();
@@ -39,11 +39,11 @@ static double load() {
 /// What any way to read the file has to do: decrypt it and look at every character.
 static double decrypt() {
     const std::string key(16, 'k'), start(16, '\0'), file = aesEncrypt(bigTable(), key, start);
-    return timeOf([&] {
+    return secondsPerCall([&] {
         const std::string text = aesDecrypt(file, key, start);
         size_t cells = 0;
         for (const char c : text) cells += c == '\t' || c == '\n';
-        keep(cells);
+        doNotOptimize(cells);
     });
 }
 
@@ -54,9 +54,9 @@ static double lookUp() {
     table.Clear();
     table.load(bigTable());
     int id = 0;
-    const double seconds = timeOf([&] {
+    const double seconds = secondsPerCall([&] {
         id = (id + Step) % RowCount;
-        keep(MonsterSkillConfig::GetInstance().GetConfigItem(100001 + id)->type);
+        doNotOptimize(MonsterSkillConfig::GetInstance().GetConfigItem(100001 + id)->type);
     });
     table.Clear();
     return seconds;
@@ -68,9 +68,9 @@ static double lookUpInMap() {
     std::unordered_map<int32_t, std::shared_ptr<MonsterSkillCfgItem>> rows;
     for (const auto row : table.rows()) rows[row->id] = row;
     int id = 0;
-    return timeOf([&] {
+    return secondsPerCall([&] {
         id = (id + Step) % RowCount;
-        keep(rows.find(100001 + id)->second->type);
+        doNotOptimize(rows.find(100001 + id)->second->type);
     });
 }
 
@@ -97,7 +97,7 @@ static Tables sample() {  // their cells are mostly one digit long
     return tables;
 }
 
-static const Figures rows({
+static const BenchmarkGroup rows({
     {"table of 5,000 rows, loaded", load, "decrypted", decrypt},
     {"table of 5,000 rows, one looked up", lookUp, "in a map", lookUpInMap},
     {"table of 5,000 rows, its memory", [] { return megabytesHeld(large()); }, "its text", [] { return megabytesOfText(large()); }, {}, "MB"},

@@ -4,16 +4,16 @@
 
 #include <filesystem>
 
-#include "figures.h"
-#include "pack/compose.h"
+#include "benchmark.h"
+#include "pack/template_composer.h"
 #include "platform/files/assets.h"
 #include "platform/files/storage.h"
-#include "platform/interface/ui.h"
+#include "platform/ui/ui.h"
 #include "platform/loop.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 #include "platform/scene/template.h"
 #include "platform/scripts/script.h"
-#include "view/window.h"
+#include "renderer/window.h"
 
 namespace {
 /// The content in source form, as if it had been packed.
@@ -25,7 +25,7 @@ class Game {
         device().packagedFolder = mFolder.string() + "/";
     }
     ~Game() {
-        ui::Root::drop();
+        ui::Root::destroy();
         std::filesystem::remove_all(mFolder);
     }
     static std::shared_ptr<Template> load(const std::string& file) {
@@ -33,7 +33,7 @@ class Game {
         return Template::parse(composeTemplate(file, read), file);
     }
     Loop loop;
-    Script script;
+    ScriptEngine script;
 
    private:
     const std::filesystem::path mFolder =
@@ -45,7 +45,7 @@ class Game {
 /// One step of scrolling, a row further each time, with all that the rows say.
 double scroll(int items) {
     Game game;
-    auto& list = ui::make<ui::List>();
+    auto& list = ui::createElement<ui::List>();
     list.item = "ui://common/ListRow";
     list.setSize(784, 500);
     ui::Root::get().add(&list);
@@ -54,7 +54,7 @@ double scroll(int items) {
     list.itemRenderer = [&](int index, ui::Element* cell) { game.script.run("rows(...)", "bench", {index, cell}); };
     list.setNumItems(items);
     float place = 0;
-    return timeOf([&] {
+    return secondsPerCall([&] {
         place = place + 92 < list.contentSize().y - 500 ? place + 92 : 0;
         list.scrollTo({0, place});
     });
@@ -63,26 +63,26 @@ double scroll(int items) {
 constexpr int Many = 1000;
 double layOut() {
     Game game;
-    auto& group = ui::make<ui::Group>();
+    auto& group = ui::createElement<ui::Group>();
     group.setSize(1280, 720);
     for (int i = 0; i < Many; ++i) {
-        auto& shape = ui::make<ui::Shape>();
+        auto& shape = ui::createElement<ui::Shape>();
         shape.setPlace(static_cast<float>(i), 10);
         shape.setSize(50, 20);
         shape.setRelations(i % 2 ? "left right" : "right bottom");
         group.add(&shape);
     }
     float width = 1280;
-    return timeOf([&] {
+    return secondsPerCall([&] {
         width = width == 1280 ? 1600 : 1280;
         group.setSize(width, 720);
     });
 }
 double moveRects() {
     std::vector<Rect> rects(Many);
-    return timeOf([&] {
+    return secondsPerCall([&] {
         for (size_t i = 0; i < rects.size(); ++i) (i % 2 ? rects[i].width : rects[i].x) += 320;
-        keep(rects.data());
+        doNotOptimize(rects.data());
     });
 }
 
@@ -96,13 +96,13 @@ constexpr const char* fullLobby = R"(
     screen:Fill{
         profile = {title = 'Qinglan', level = 'Lv 12', portrait = 'ui://common/Portrait#sword', animal = 'glyph://🦊', bar = 0.5},
         stamina = {label = '100'}, coins = {label = '35,997'}, stones = {label = '2,350'},
-        guide = {label = 'Meet your hero'}, realms = {text = 'Enter Realm', detail = '6 · Mountain Gate'},
+        guide = {label = 'Meet your hero'}, dungeons = {text = 'Enter Realm', detail = '6 · Mountain Gate'},
     }
-    for place in ('tasks sign seven mail alchemy farm relics wishes heroes gear bag meridians shop'):gmatch('%a+') do
+    for place in ('tasks daily_sign_in seven_days mail alchemy farm relics wishes heroes gear bag meridians shop'):gmatch('[%a_]+') do
         screen:GetChild(place):Fill{text = place, badge = '3'}
     end
-    for place in ('sign seven mail farm heroes'):gmatch('%a+') do
-        screen:GetChild('news_' .. place):Fill{label = 'Letters: 3'}
+    for place in ('daily_sign_in seven_days mail farm heroes'):gmatch('[%a_]+') do
+        screen:GetChild('badge_' .. place):Fill{label = 'Letters: 3'}
     end
 )";
 
@@ -116,15 +116,15 @@ double draw(bool lobby) {
         Game::load("templates/hero_sword.json")
             ->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
         game.script.run(fullLobby, "bench");
-        game.loop.frame(0.02f);
+        game.loop.runFrame(0.02f);
     }
-    return timeOf([&] {
+    return secondsPerCall([&] {
         window->draw();
         glFinish();
     }, CLOCK_MONOTONIC);
 }
 
-const Figures rows({
+const BenchmarkGroup rows({
     {"interface, a list of 2,000 scrolled by a row", [] { return scroll(2000); }, "a list of 20", [] { return scroll(20); }},
     {"interface, 1,000 elements laid out anew", layOut, "plain rectangles", moveRects, ms(1)},
     {"picture of the lobby", [] { return draw(true); }, "empty window", [] { return draw(false); }, ms(10)},

@@ -5,20 +5,20 @@
 #include <filesystem>
 
 #include "platform/files/cipher.h"
-#include "platform/machine/process.h"
-#include "platform/machine/web.h"
+#include "platform/system/process.h"
+#include "platform/system/web_request.h"
 
-static std::string aboveZero(const std::string& text) {
+static std::string checkPositive(const std::string& text) {
     double number = 0;
-    const bool isFine = CLI::detail::lexical_cast(text, number) && number > 0;
-    return isFine ? "" : text + " is no number above 0";
+    const bool isValid = CLI::detail::lexical_cast(text, number) && number > 0;
+    return isValid ? "" : text + " is no number above 0";
 }
 
-static std::string hostAndPort(const std::string& text) {
+static std::string checkHostAndPort(const std::string& text) {
     const size_t colon = text.rfind(':');
     int port = 0;
-    const bool isFine = colon != text.npos && colon > 0 && CLI::detail::lexical_cast(text.substr(colon + 1), port);
-    return isFine && port > 0 && port < 65536 ? "" : text + " is no HOST:PORT";
+    const bool isValid = colon != text.npos && colon > 0 && CLI::detail::lexical_cast(text.substr(colon + 1), port);
+    return isValid && port > 0 && port < 65536 ? "" : text + " is no HOST:PORT";
 }
 
 static bool readSize(const std::string& text, std::pair<int, int>& size) {
@@ -27,20 +27,20 @@ static bool readSize(const std::string& text, std::pair<int, int>& size) {
            CLI::detail::lexical_cast(text.substr(cross + 1), size.second) && size.second > 0;
 }
 
-static std::string webAddress(const std::string& text) { return isWebAddress(text) ? "" : text + " is no URL"; }
+static std::string checkUrl(const std::string& text) { return isWebUrl(text) ? "" : text + " is no URL"; }
 
 /// One of each for every game: what a player has in one means nothing in another.
 static void chooseFolders(Options& options) {
     options.build = std::filesystem::absolute(options.build).string();
     if (options.settings.empty()) options.settings = options.build + "/settings.json";
-    const bool isOwn = options.content.empty();
-    if (isOwn) options.content = besideMe("../../content");
+    const bool isProjectContent = options.content.empty();
+    if (isProjectContent) options.content = pathBesideProgram("../../content");
     const auto folder = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path();
-    options.name = folder.filename();
-    if (!isOwn) options.name += "-" + md5Hex(folder.string()).substr(0, 8);  // others may be called the same
-    const std::string ending = isOwn ? "" : "-" + options.name;
-    if (options.data.empty()) options.data = options.build + "/data" + ending;
-    options.accounts = options.build + "/accounts" + ending;
+    options.contentName = folder.filename();
+    if (!isProjectContent) options.contentName += "-" + md5Hex(folder.string()).substr(0, 8);  // others may be called the same
+    const std::string suffix = isProjectContent ? "" : "-" + options.contentName;
+    if (options.data.empty()) options.data = options.build + "/data" + suffix;
+    options.accountFolder = options.build + "/accounts" + suffix;
 }
 
 Options readOptions(int count, char** arguments) {
@@ -57,12 +57,12 @@ Options readOptions(int count, char** arguments) {
     app.add_flag("--headless", options.headless, "no window, a line for each step; questions are answered with yes");
     add("--content", options.content, "DIR", "another game, as a folder in source form");
     add("--data", options.data, "DIR", "where settings and downloads are kept");
-    add("--resources", options.resources, "URL", "another resource server")->check(webAddress);
-    add("--game", options.game, "HOST:PORT", "another game server")->check(hostAndPort);
-    add("--seconds", options.seconds, "N", "ends after so much play")->check(aboveZero);
-    add("--speed", options.speed, "X", "time runs so many times as fast")->check(aboveZero);
+    add("--resources", options.resourceServer, "URL", "another resource server")->check(checkUrl);
+    add("--game", options.gameServer, "HOST:PORT", "another game server")->check(checkHostAndPort);
+    add("--seconds", options.seconds, "N", "ends after so much play")->check(checkPositive);
+    add("--speed", options.speed, "X", "time runs so many times as fast")->check(checkPositive);
     add("--seed", options.seed, "N", "of all random draws");
-    add("--shot", options.shot, "FILE", "writes a PNG picture and ends, after --seconds or 8; there is no window");
+    add("--shot", options.screenshot, "FILE", "writes a PNG picture and ends, after --seconds or 8; there is no window");
     std::string size;
     add("--size", size, "WxH", "of the window or picture")->check([&options](const std::string& text) {
         return readSize(text, options.size) ? "" : text + " is no WxH";
@@ -74,7 +74,7 @@ Options readOptions(int count, char** arguments) {
     } catch (const CLI::ParseError& error) {
         std::exit(app.exit(error));
     }
-    if (!options.shot.empty() && options.seconds <= 0) options.seconds = 8;
+    if (!options.screenshot.empty() && options.seconds <= 0) options.seconds = 8;
     chooseFolders(options);
     return options;
 }

@@ -7,10 +7,10 @@ struct Options {
     std::string build = "build";  // the folder of everything that can be made again
     std::string settings;
     std::string content;          // empty: this project's own
-    std::string name;             // of the content
-    std::string data, accounts;   // one of each for every game
-    std::string resources, game;  // empty: the stand-ins
-    std::string shot;
+    std::string contentName;             // of the content
+    std::string data, accountFolder;   // one of each for every game
+    std::string resourceServer, gameServer;  // empty: the stand-ins
+    std::string screenshot;
     std::pair<int, int> size = {1280, 720};
     bool headless = false;
     double seconds = 0, speed = 1;  // 0 seconds: until the player ends it

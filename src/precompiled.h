@@ -9,4 +9,4 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/singleton.h"
-#include "platform/interface/ui.h"
+#include "platform/ui/ui.h"
 #include "platform/log.h"
 #include "platform/loop.h"
 
@@ -21,17 +21,17 @@ class GameTest : public testing::Test {
         std::filesystem::create_directories(folder);
     }
     ~GameTest() override {
-        endGame();
+        shutDown();
         std::filesystem::remove_all(folder);
     }
     /// As if the program had ended and began anew.
     void restart() {
-        endGame();
+        shutDown();
         mLoop = std::make_unique<Loop>();
     }
     Loop& loop() { return *mLoop; }
     void frames(int count, float dt = 0.02f) {
-        while (count-- > 0) loop().frame(dt);
+        while (count-- > 0) loop().runFrame(dt);
     }
     std::string path(const std::string& name) const { return (folder / name).string(); }
 
@@ -39,10 +39,10 @@ class GameTest : public testing::Test {
     std::vector<std::string> problems;  ///< warnings and errors of the log
 
    private:
-    void endGame() {
+    void shutDown() {
         mLoop.reset();  // its last hooks still use the others
-        dropInstances();
-        ui::Root::drop();
+        destroyInstances();
+        ui::Root::destroy();
     }
     LogListener mListener;
     std::unique_ptr<Loop> mLoop = std::make_unique<Loop>();

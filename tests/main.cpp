@@ -18,11 +18,11 @@ extern "C" int dlclose(void*) { return 0; }
 
 namespace {
 /// Keeps what a test and the programs that it starts write, and shows it when the test fails or dies.
-class Output : public testing::EmptyTestEventListener {
+class OutputCapture : public testing::EmptyTestEventListener {
    public:
-    Output() {
-        fcntl(sKept, F_SETFL, O_APPEND);
-        for (const int signal : {SIGABRT, SIGTERM}) std::signal(signal, dieWithIt);
+    OutputCapture() {
+        fcntl(sBuffer, F_SETFL, O_APPEND);
+        for (const int signal : {SIGABRT, SIGTERM}) std::signal(signal, printAndRaise);
 #ifdef SANITIZED
         __sanitizer_set_report_fd(reinterpret_cast<void*>(intptr_t{sErrors}));
         __sanitizer_set_death_callback(show);
@@ -32,7 +32,7 @@ class Output : public testing::EmptyTestEventListener {
    private:
     static inline const int sResults = fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 3);
     static inline const int sErrors = fcntl(STDERR_FILENO, F_DUPFD_CLOEXEC, 3);
-    static inline const int sKept = memfd_create("output", MFD_CLOEXEC);
+    static inline const int sBuffer = memfd_create("output", MFD_CLOEXEC);
 
     static void sendTo(int results, int errors) {
         std::fflush(stdout);
@@ -42,22 +42,22 @@ class Output : public testing::EmptyTestEventListener {
     static void show() {
         char part[4096];
         off_t at = 0;
-        for (ssize_t size = 0; (size = pread(sKept, part, sizeof part, at)) > 0; at += size)
+        for (ssize_t size = 0; (size = pread(sBuffer, part, sizeof part, at)) > 0; at += size)
             if (write(sResults, part, static_cast<size_t>(size)) < 0) return;
     }
-    static void dieWithIt(int signal) {
+    static void printAndRaise(int signal) {
         show();
         std::signal(signal, SIG_DFL);
         std::raise(signal);
     }
     void OnTestStart(const testing::TestInfo& test) override {
-        dprintf(sKept, "%s.%s\n", test.test_suite_name(), test.name());
-        sendTo(sKept, sKept);
+        dprintf(sBuffer, "%s.%s\n", test.test_suite_name(), test.name());
+        sendTo(sBuffer, sBuffer);
     }
     void OnTestEnd(const testing::TestInfo& test) override {
         sendTo(sResults, sErrors);
         if (test.result()->Failed()) show();
-        if (ftruncate(sKept, 0) != 0) std::perror("output");
+        if (ftruncate(sBuffer, 0) != 0) std::perror("output");
     }
 };
 }  // namespace
@@ -68,7 +68,7 @@ int main(int count, char** arguments) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);  // stored pictures were drawn without a graphics card
     testing::InitGoogleTest(&count, arguments);
-    testing::UnitTest::GetInstance()->listeners().Append(new Output);
+    testing::UnitTest::GetInstance()->listeners().Append(new OutputCapture);
     std::filesystem::current_path(PROJECT_DIR);
     const int status = RUN_ALL_TESTS();
     if (testing::UnitTest::GetInstance()->test_to_run_count() > 0) return status;

@@ -2,4 +2,4 @@
 #include <gtest/gtest.h>
 #include <fmt/format.h>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"

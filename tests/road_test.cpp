@@ -1,24 +1,24 @@
-#include "play_test.h"
+#include "full_game_test.h"
 #include "server/account.pb.h"
 
-/// The sample game with real servers, and road.lua as its player.
-class RoadTest : public PlayTest {
+/// The sample game with real servers, and lobby_flow.lua as its player.
+class RoadTest : public FullGameTest {
    protected:
-    RoadTest() { LaunchView::sAlwaysYes = true; }
-    void go(const std::string& way) { walk("tests/road.lua", way); }
+    RoadTest() { LaunchView::sAutoAccept = true; }
+    void go(const std::string& way) { runScenario("tests/lobby_flow.lua", way); }
     /// Everything that the lobby shows.
     std::string view() {
-        go("view");
+        go("printLobby");
         return mSaid;
     }
 
-    void hear(const std::string& what) override {
+    void onScenarioYield(const std::string& what) override {
         mSaid = what;
-        if (what == "the line breaks") server->cutLines();
-        if (what == "half an hour passes") server->moveClock(1800);
-        if (what == "two days pass") server->moveClock(2 * 24 * 3600);
+        if (what == "the line breaks") server->closeConnections();
+        if (what == "half an hour passes") server->advanceClock(1800);
+        if (what == "two days pass") server->advanceClock(2 * 24 * 3600);
         if (what == "the first dungeon is won")
-            server->visit("Tom", [](server::Account& account) {
+            server->editAccount("Tom", [](server::Account& account) {
                 msg::pDungeon& dungeon = *account.mutable_dungeons()->mutable_dungeons(0);
                 dungeon.set_status(2);
                 dungeon.set_rewards(0, 2);
@@ -38,18 +38,18 @@ class RoadTest : public PlayTest {
 /// From the program's first scene through the update to the running scripts, into the lobby and through all it offers, over
 /// four broken lines, and on to another player.
 TEST_F(RoadTest, LeadsFromTheFirstSceneToAnotherPlayer) {
-    start();
-    ASSERT_TRUE(scriptsRun());
-    EXPECT_THAT(resources->asked(), testing::IsSupersetOf({"Header.bin", "scenes/lobby.ab"}));
+    startGame();
+    ASSERT_TRUE(waitForScripts());
+    EXPECT_THAT(resources->takeRequestedFiles(), testing::IsSupersetOf({"Header.bin", "scenes/lobby.ab"}));
     go("enterAsTom");
-    go("live");
+    go("useEveryFeature");
     const std::string shown = view();
 
-    go("leave");
+    go("signOut");
     go("enterAsJerry");
-    go("isNew");
+    go("checkNewAccount");
 
-    go("leave");
+    go("signOut");
     go("enterAsTom");
     EXPECT_EQ(view(), shown);  // the server tells everything anew
     for (const std::string& problem : problems)

@@ -4,16 +4,15 @@ cd "$(dirname "$0")/.." || exit 1
 bad=0
 
 # A room includes those before it in this list, never those after it.
-rooms=(platform foundation config assets net flow ui lobby battle startup scenes)
+rooms=(platform foundation config assets net flow ui lobby battle services startup scenes)
 for ((i = 0; i < ${#rooms[@]}; i++)); do
-    later=$(IFS='|'; echo "${rooms[*]:i+1}|view")
+    later=$(IFS='|'; echo "${rooms[*]:i+1}|renderer")
     grep -rnE "^#include \"($later)/" "src/${rooms[i]}" && { echo "  ${rooms[i]} must not include a later room"; bad=1; }
 done
-grep -rnE '^#include "' src/view | grep -vE '#include "(platform|view)/' && { echo "  view reads platform alone"; bad=1; }
+grep -rnE '^#include "' src/renderer | grep -vE '#include "(platform|renderer)/' && { echo "  renderer reads platform alone"; bad=1; }
 
 # Inside the battle a header includes itself and what stands in a line above it. A .cpp may look everywhere.
-floors=(limits 'kinds transient game_consts missing words sums' 'ai buffs crowd effects passives' map bullets cast 'skills monster_skills' units
-    strike 'camera_mgr hud run' game_mgr)
+floors=(core 'ai buffs crowd effects passives' 'map models' bullets skills monster_skills run units 'camera_mgr hud' game_mgr)
 for ((i = 0; i < ${#floors[@]}; i++)); do
     for room in ${floors[i]}; do
         others=$(printf '%s\n' ${floors[*]:i} | grep -vx "$room" | paste -sd '|')

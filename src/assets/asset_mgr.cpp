@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/res_config.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
 
@@ -12,7 +12,7 @@ std::shared_ptr<Asset> AssetBundleExt::LoadAsset(const std::string& name) {
     if (!mBundle)
         Log::e("Asset Not in Bundle  assetName=", name);
     else
-        guarded(abPath, [&] { asset = mBundle->load(name); });
+        tryRun(abPath, [&] { asset = mBundle->load(name); });
     return asset;
 }
 
@@ -25,7 +25,7 @@ bool AssetMgr::loadManifest() {
     if (mManifest) return true;
     const std::string path = AssetBundleConfig::AssetBundle_PATH() + AssetBundleConfig::ASSET_FILENAME;
     if (!fileExists(path)) return false;
-    return guarded(path, [&] {
+    return tryRun(path, [&] {
         const auto asset = std::dynamic_pointer_cast<TextAsset>(Bundle(path).load("AssetBundleManifest"));
         if (!asset) throw CastError("there is no text AssetBundleManifest");
         OrderedMap<std::string, std::vector<std::string>> all;
@@ -38,12 +38,12 @@ bool AssetMgr::loadManifest() {
 
 AssetMgr::BundlePtr AssetMgr::LoadAssetBundle(const std::string& key) {
     if (const auto known = mAssetBundleDict.find(key); known != mAssetBundleDict.end()) return known->second;
-    if (!loadManifest() || std::ranges::find(mOpening, key) != mOpening.end()) return nullptr;
+    if (!loadManifest() || std::ranges::find(mLoading, key) != mLoading.end()) return nullptr;
     const auto listed = mManifest->find(key);
     const auto depends = listed == mManifest->end() ? std::vector<std::string>() : listed->second;
-    mOpening.push_back(key);
+    mLoading.push_back(key);
     for (const std::string& need : depends) LoadAssetBundle(need);
-    mOpening.pop_back();
+    mLoading.pop_back();
     const BundlePtr bundle = open(key, depends);
     for (const std::string& need : depends)
         if (const auto used = mAssetBundleDict.find(need); bundle && used != mAssetBundleDict.end()) used->second->Hold();
@@ -91,8 +91,8 @@ void AssetMgr::UnLoadBundle(const BundlePtr& bundle) {
     bundle->ReleaseBundle();
 }
 
-static Define<AssetBundleExt> assetBundleExt("AssetBundleExt", {
-    {"ReferCount", getter(&AssetBundleExt::ReferCount)},
+static ClassBinding<AssetBundleExt> assetBundleExt("AssetBundleExt", {
+    {"ReferCount", property(&AssetBundleExt::ReferCount)},
     {"Hold", &AssetBundleExt::Hold},
     {"unHold", &AssetBundleExt::unHold},
     {"LoadAsset", &AssetBundleExt::LoadAsset},

@@ -53,5 +53,5 @@ class AssetMgr : public SingletonBase<AssetMgr> {
 
     std::optional<OrderedMap<std::string, std::vector<std::string>>> mManifest;
     OrderedMap<std::string, BundlePtr> mAssetBundleDict;
-    std::vector<std::string> mOpening;  // those whose needs are being loaded, so that a circle ends
+    std::vector<std::string> mLoading;  // those whose needs are being loaded, so that a circle ends
 };

@@ -3,7 +3,7 @@
 #include "assets/audio_manager.h"
 #include "assets/pool_mgr.h"
 #include "config/tables/resources.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 // ------------------------------------------------------------------ one source
 
@@ -12,7 +12,7 @@ void AudioBase::setLoop(bool loop) {
     if (AudioSource* source = mSource.get()) source->loops = loop;
 }
 
-bool AudioBase::hold(int32_t audioId) {
+bool AudioBase::selectClip(int32_t audioId) {
     AudioSource* const source = mSource.get();
     if (!source || audioId == mPlayAudioId) return source;
     const auto row = AudioConfig::GetInstance().GetConfigItem(audioId);
@@ -53,12 +53,12 @@ void AudioBase::Play(int32_t audioId, std::shared_ptr<AudioClip> clip) {
 }
 
 void AudioBase::Play(int32_t audioId) {
-    if (audioId != mPlayAudioId && hold(audioId)) mSource->Play();
+    if (audioId != mPlayAudioId && selectClip(audioId)) mSource->Play();
 }
 
 void AudioBase::PlayOneShort(int32_t audioId, float volume) {
     if (mLoop) setLoop(false);
-    if (!hold(audioId)) return;
+    if (!selectClip(audioId)) return;
     mSource->volume = volume;
     mSource->PlayOneShot(mSource->clip);
 }
@@ -66,7 +66,7 @@ void AudioBase::PlayOneShort(int32_t audioId, float volume) {
 float AudioBase::PlayOneShort(int32_t audioId, Vec3 pos) {
     if (mLoop) setLoop(false);
     transform().setPosition(pos);
-    if (!hold(audioId)) return 0;
+    if (!selectClip(audioId)) return 0;
     mSource->PlayOneShot(mSource->clip);
     return mSource->clip ? mSource->clip->length : 0;
 }
@@ -74,7 +74,7 @@ float AudioBase::PlayOneShort(int32_t audioId, Vec3 pos) {
 void AudioBase::PlayShortByTime(int32_t audioId, Vec3 pos, float) {
     if (!mLoop) setLoop(true);
     transform().setPosition(pos);
-    if (hold(audioId)) mSource->Play();
+    if (selectClip(audioId)) mSource->Play();
 }
 
 // ------------------------------------------------------------------ music
@@ -160,27 +160,27 @@ void AudioController::onDestroy() {
     if (AudioManager* manager = AudioManager::TryGetInstance()) manager->RemoveController(this);
 }
 
-static Define<AudioBase, Component> audioBase("Audio.AudioBase", {
+static ClassBinding<AudioBase, Component> audioBase("Audio.AudioBase", {
     {"mSource", &AudioBase::mSource},
     {"mLoop", &AudioBase::mLoop},
     {"mVolume", &AudioBase::mVolume},
     {"mPlayAudioId", &AudioBase::mPlayAudioId},
-    {"Play", args<>(&AudioBase::Play)},
-    {"Play", args<int32_t>(&AudioBase::Play)},
-    {"Play", args<int32_t, std::shared_ptr<AudioClip>>(&AudioBase::Play)},
+    {"Play", overload<>(&AudioBase::Play)},
+    {"Play", overload<int32_t>(&AudioBase::Play)},
+    {"Play", overload<int32_t, std::shared_ptr<AudioClip>>(&AudioBase::Play)},
     {"Stop", &AudioBase::Stop},
     {"SetVolume", &AudioBase::SetVolume},
     {"Pause", &AudioBase::Pause},
     {"Resume", &AudioBase::Resume},
-    {"PlayOneShort", args<int32_t, float>(&AudioBase::PlayOneShort)},
-    {"PlayOneShort", args<int32_t, Vec3>(&AudioBase::PlayOneShort)},
+    {"PlayOneShort", overload<int32_t, float>(&AudioBase::PlayOneShort)},
+    {"PlayOneShort", overload<int32_t, Vec3>(&AudioBase::PlayOneShort)},
     {"PlayShortByTime", &AudioBase::PlayShortByTime},
 });
-static Define<AudioBack, AudioBase> audioBack("Audio.AudioBack", {
+static ClassBinding<AudioBack, AudioBase> audioBack("Audio.AudioBack", {
     {"mPlayCurve", &AudioBack::mPlayCurve},
     {"mStopCurve", &AudioBack::mStopCurve},
     {"CheckInPlay", &AudioBack::CheckInPlay},
     {"StopImmediate", &AudioBack::StopImmediate},
 });
-static Define<Audio3D, AudioBase> audio3D("Audio.Audio3D", {});
-static Define<AudioController, Component> audioController("Audio.AudioController", {{"mSource", &AudioController::mSource}});
+static ClassBinding<Audio3D, AudioBase> audio3D("Audio.Audio3D", {});
+static ClassBinding<AudioController, Component> audioController("Audio.AudioController", {{"mSource", &AudioController::mSource}});

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/files/media.h"
+#include "platform/media/media.h"
 
 /// Plays sounds by their number in the audio table on one source. An unknown number or a missing clip changes nothing.
 class AudioBase : public ScriptBehaviour {
@@ -25,7 +25,7 @@ class AudioBase : public ScriptBehaviour {
     void onStart() override { setLoop(mLoop); }
     void setLoop(bool loop);
     /// The source holds the clip of this number afterwards; false when there is no such clip.
-    bool hold(int32_t audioId);
+    bool selectClip(int32_t audioId);
 };
 
 /// Music, which fades in and out.

@@ -3,20 +3,20 @@
 #include "config/tables/resources.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
 
-static constexpr float Silence = 0.05f;  // a volume up to here is off
-static constexpr int32_t SameSounds = 3;  // of the world, with one number
-static constexpr int IdleSounds = 10;
+static constexpr float MuteThreshold = 0.05f;  // a volume up to here is off
+static constexpr int32_t MaxInstancesPerSound = 3;  // of the world, with one number
+static constexpr int InitialPoolSize = 10;
 
 void AudioManager::onAwake() {
     SingletonScriptBehaviour::onAwake();
     object().keepAcrossScenes();
     mBgmVolume = static_cast<float>(settings().real("BgmVolume", mBgmVolume));
     mOneShotVolume = static_cast<float>(settings().real("OneShotVolume", mOneShotVolume));
-    mCanPlayBack = mBgmVolume > Silence;
-    mCanPlayOneShot = mOneShotVolume > Silence;
+    mCanPlayBack = mBgmVolume > MuteThreshold;
+    mCanPlayOneShot = mOneShotVolume > MuteThreshold;
     if (!mBackSource || !mBackSource1) Log::w("AudioManager has no sources for the music");
     for (const auto& source : {mBackSource, mBackSource1})
         if (mCanPlayBack && source) source->SetVolume(mBgmVolume);
@@ -28,46 +28,46 @@ void AudioManager::onAwake() {
 void AudioManager::PlayBGM(int32_t audioId) {
     mBackAudioId = audioId;
     if (!mCanPlayBack) return;
-    if (AudioBack* old = current()) old->Stop();
+    if (AudioBack* old = currentMusicSource()) old->Stop();
     mInBack = !mInBack;
-    startRoutine(*this, playBgm(current(), audioId, ++mRequest));
+    startCoroutine(*this, playBgm(currentMusicSource(), audioId, ++mMusicRequest));
 }
 
 /// The new piece begins a moment after the old one started to fade.
-Routine AudioManager::playBgm(Ref<AudioBack> target, int32_t audioId, int32_t request) {
+Coroutine AudioManager::playBgm(Ref<AudioBack> target, int32_t audioId, int32_t request) {
     if (!AudioConfig::GetInstance().GetConfigItem(audioId)) {
         Log::e("PlayBgm   audioCfg is NULL audioId=", audioId);
         co_return;
     }
     co_yield Seconds(0.1f);
-    if (request != mRequest || !target) co_return;
+    if (request != mMusicRequest || !target) co_return;
     target->Play(audioId);
     if (target->mSource) mBgmClip = target->mSource->clip;
 }
 
 void AudioManager::StopBGM() {
-    ++mRequest;
+    ++mMusicRequest;
     for (const auto& source : {mBackSource, mBackSource1})
         if (source) source->Stop();
     mInBack = false;
 }
 
 void AudioManager::ReplaySceneBGM() {
-    if (AudioBack* source = current()) source->Play(mBackAudioId, mBgmClip);
+    if (AudioBack* source = currentMusicSource()) source->Play(mBackAudioId, mBgmClip);
 }
 
 AudioSource* AudioManager::GetCurrentSource() const {
-    const AudioBack* source = current();
+    const AudioBack* source = currentMusicSource();
     return source ? source->mSource.get() : nullptr;
 }
 
 void AudioManager::ChangeBgmVolume(float value) {
     const bool wasOn = mCanPlayBack;
     mBgmVolume = value;
-    mCanPlayBack = value > Silence;
+    mCanPlayBack = value > MuteThreshold;
     settings().set("BgmVolume", mCanPlayBack ? double{value} : 0.0);
     settings().save();
-    AudioBack* const source = current();
+    AudioBack* const source = currentMusicSource();
     if (mCanPlayBack) {
         for (const auto& each : {mBackSource, mBackSource1})
             if (each) each->SetVolume(value);
@@ -75,7 +75,7 @@ void AudioManager::ChangeBgmVolume(float value) {
         if (source) source->Play(mBackAudioId);
         for (AudioController* controller : mControllerLst) controller->Resume();
     } else if (wasOn) {
-        ++mRequest;
+        ++mMusicRequest;
         if (source) source->Stop();
         for (AudioController* controller : mControllerLst) controller->Stop();
     }
@@ -108,7 +108,7 @@ void AudioManager::StopUIBGM() {
 void AudioManager::ChangeOneShotVolume(float volume) {
     settings().set("OneShotVolume", double{volume});
     settings().save();
-    mCanPlayOneShot = volume > Silence;
+    mCanPlayOneShot = volume > MuteThreshold;
     mOneShotVolume = volume;
     NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateAudioShot, {mCanPlayOneShot});
 }
@@ -129,12 +129,12 @@ Audio3D& AudioManager::createAudio3D() {
 
 void AudioManager::init3dSource() {
     if (!mAudioPoolLst.empty()) return;
-    for (int i = 0; i < IdleSounds; ++i) mAudioPoolLst.push_back(&createAudio3D());
+    for (int i = 0; i < InitialPoolSize; ++i) mAudioPoolLst.push_back(&createAudio3D());
 }
 
 Audio3D* AudioManager::Play3D(int32_t audioId, Vec3 pos, float time) {
-    int32_t& sounding = mAudioLimitDict[audioId];
-    if (!mCanPlayOneShot || sounding >= SameSounds) return nullptr;
+    int32_t& activeCount = mAudioLimitDict[audioId];
+    if (!mCanPlayOneShot || activeCount >= MaxInstancesPerSound) return nullptr;
     Ref<Audio3D> audio;
     while (!audio && !mAudioPoolLst.empty()) {
         audio = mAudioPoolLst.front();
@@ -146,7 +146,7 @@ Audio3D* AudioManager::Play3D(int32_t audioId, Vec3 pos, float time) {
         audio->PlayOneShort(audioId, pos);
     else
         audio->PlayShortByTime(audioId, pos, time);
-    ++sounding;
+    ++activeCount;
     mAudioLst.push_back({audio, audioId});
     return audio.get();
 }
@@ -154,7 +154,7 @@ Audio3D* AudioManager::Play3D(int32_t audioId, Vec3 pos, float time) {
 void AudioManager::update() {
     const float dt = loop().time().dt;
     for (size_t i = mAudioLst.size(); i-- > 0;) {
-        const Sounding sound = mAudioLst[i];
+        const ActiveSound sound = mAudioLst[i];
         if (sound.audio && !sound.audio->onUpdate(dt)) continue;
         --mAudioLimitDict[sound.id];
         mAudioLst.erase(mAudioLst.begin() + static_cast<ptrdiff_t>(i));
@@ -165,12 +165,12 @@ void AudioManager::update() {
 }
 
 void AudioManager::Pause(bool pause) {
-    for (const Sounding& sound : mAudioLst)
+    for (const ActiveSound& sound : mAudioLst)
         if (sound.audio) pause ? sound.audio->Pause() : sound.audio->Resume();
 }
 
 void AudioManager::Clear() {
-    for (const Sounding& sound : mAudioLst) mAudioPoolLst.push_back(sound.audio);
+    for (const ActiveSound& sound : mAudioLst) mAudioPoolLst.push_back(sound.audio);
     for (const auto& audio : mAudioPoolLst)
         if (audio) audio->object().destroy();
     mAudioLst.clear();
@@ -179,8 +179,8 @@ void AudioManager::Clear() {
     mNextName = 0;
 }
 
-static Define<AudioManager, Component> audioManager("AudioManager", {
-    {"GetInstance", getter(&AudioManager::GetInstance)},
+static ClassBinding<AudioManager, Component> audioManager("AudioManager", {
+    {"GetInstance", property(&AudioManager::GetInstance)},
     {"mBackSource", &AudioManager::mBackSource},
     {"mBackSource1", &AudioManager::mBackSource1},
     {"mUIBackSource", &AudioManager::mUIBackSource},

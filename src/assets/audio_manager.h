@@ -4,7 +4,7 @@
 
 #include "assets/audio.h"
 #include "foundation/singleton.h"
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 
 /// Plays every sound by its number in the audio table: the music on two sources that fade into each other, the sounds of
 /// the screen, and those of the world, of which three with one number sound at once. A volume of at most 0.05 is off.
@@ -45,20 +45,20 @@ class AudioManager : public SingletonScriptBehaviour<AudioManager> {
     void onAwake() override;
 
    private:
-    struct Sounding {
+    struct ActiveSound {
         Ref<Audio3D> audio;
         int32_t id;  ///< under which it counts, whatever it plays
     };
-    AudioBack* current() const { return (mInBack ? mBackSource : mBackSource1).get(); }
-    Routine playBgm(Ref<AudioBack> target, int32_t audioId, int32_t request);
+    AudioBack* currentMusicSource() const { return (mInBack ? mBackSource : mBackSource1).get(); }
+    Coroutine playBgm(Ref<AudioBack> target, int32_t audioId, int32_t request);
     Audio3D& createAudio3D();
 
     bool mInBack = false;
     int32_t mBackAudioId = -1;
-    int32_t mRequest = 0;  // of the music: what is newer ends the wait of what is older
+    int32_t mMusicRequest = 0;  // of the music: what is newer ends the wait of what is older
     std::shared_ptr<AudioClip> mBgmClip;
     int32_t mNextName = 0;
-    std::vector<Sounding> mAudioLst;
+    std::vector<ActiveSound> mAudioLst;
     std::deque<Ref<Audio3D>> mAudioPoolLst;
     std::unordered_map<int32_t, int32_t> mAudioLimitDict;
     std::vector<AudioController*> mControllerLst;

@@ -4,17 +4,17 @@
 
 #include "foundation/res_config.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/scene/template.h"
 
 /// "res/Atlas" is the bundle "res/atlas.ab".
-static std::string keyOf(std::string bundleName) {
+static std::string bundleKey(std::string bundleName) {
     std::ranges::transform(bundleName, bundleName.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
     return bundleName + AssetBundleConfig::SUFFIX;
 }
 
 std::shared_ptr<AssetBundleExt> BundleMgr::LoadBundle(const std::string& bundleName) {
-    return AssetMgr::GetInstance().LoadAssetBundle(keyOf(bundleName));
+    return AssetMgr::GetInstance().LoadAssetBundle(bundleKey(bundleName));
 }
 
 std::shared_ptr<AudioClip> BundleMgr::LoadAudioClip(const std::string& bundleName, const std::string& audioName) {
@@ -26,7 +26,7 @@ std::shared_ptr<Texture> BundleMgr::LoadSprite(const std::string& bundleName, co
 }
 
 std::shared_ptr<VideoClip> BundleMgr::LoadVideoClip(const std::string& bundleName, const std::string& videoName) {
-    const auto bundle = AssetMgr::GetInstance().LoadVideoBundle(keyOf(bundleName));
+    const auto bundle = AssetMgr::GetInstance().LoadVideoBundle(bundleKey(bundleName));
     if (!bundle) return nullptr;
     auto clip = std::dynamic_pointer_cast<VideoClip>(bundle->LoadAsset(videoName));
     if (!clip) Log::e("there is no video ", videoName, " in ", bundleName);
@@ -53,10 +53,10 @@ void BundleMgr::LoadScene(const std::string& bundleName, const std::string&) {
 
 void BundleMgr::LoadSceneAsync(const std::string& bundleName, const std::string&, std::function<void()> callBack) {
     if (auto bundle = LoadBundle(bundleName))
-        startRoutine(sceneFreeHost(), enterScene(std::move(bundle), std::move(callBack)));
+        startCoroutine(persistentCoroutineHost(), enterScene(std::move(bundle), std::move(callBack)));
 }
 
-Routine BundleMgr::enterScene(std::shared_ptr<AssetBundleExt> bundle, std::function<void()> callBack) {
+Coroutine BundleMgr::enterScene(std::shared_ptr<AssetBundleExt> bundle, std::function<void()> callBack) {
     co_yield NextFrame();
     const bool entered = replaceScene(*bundle);
     co_yield EndOfFrame();
@@ -65,11 +65,11 @@ Routine BundleMgr::enterScene(std::shared_ptr<AssetBundleExt> bundle, std::funct
 }
 
 void BundleMgr::RemoveBundle(const std::string& bundleName) {
-    AssetMgr::GetInstance().RemoveBundle(keyOf(bundleName));
+    AssetMgr::GetInstance().RemoveBundle(bundleKey(bundleName));
 }
 
-static Define<BundleMgr> bundleMgr("BundleMgr", {
-    {"GetInstance", getter(&BundleMgr::GetInstance)},
+static ClassBinding<BundleMgr> bundleMgr("BundleMgr", {
+    {"GetInstance", property(&BundleMgr::GetInstance)},
     {"PreLoadBundle", &BundleMgr::PreLoadBundle},
     {"LoadBundle", &BundleMgr::LoadBundle},
     {"LoadPrefab", &BundleMgr::LoadPrefab},

@@ -4,9 +4,9 @@
 #include <string>
 
 #include "assets/asset_mgr.h"
-#include "platform/files/media.h"
+#include "platform/media/media.h"
 #include "platform/files/texture.h"
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 
 /// Gives the assets of bundles by the bundle's name, which is its path without ending, in any case. Bundles are loaded
 /// when something of them is first wanted; what cannot be had is null, and the log says why.
@@ -33,5 +33,5 @@ class BundleMgr : public SingletonBase<BundleMgr> {
     void RemoveBundle(const std::string& bundleName);
 
    private:
-    Routine enterScene(std::shared_ptr<AssetBundleExt> bundle, std::function<void()> callBack);
+    Coroutine enterScene(std::shared_ptr<AssetBundleExt> bundle, std::function<void()> callBack);
 };

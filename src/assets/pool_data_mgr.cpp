@@ -4,11 +4,11 @@ void PoolDataMgr::Despawn(PoolEnum key, IPoolData& item) {
     if (item.mOwner != this) return;
     if (item.mKey != key) throw ArgumentError("this thing comes from another pool");
     item.mOwner = nullptr;
-    Handles::endLease(item);
+    HandleTable::expirePooledRefs(item);
     mPoolDict[key].push(&item);
 }
 
 bool PoolDataMgr::Contains(PoolEnum key) const {
-    const auto waiting = mPoolDict.find(key);
-    return waiting != mPoolDict.end() && !waiting->second.empty();
+    const auto idle = mPoolDict.find(key);
+    return idle != mPoolDict.end() && !idle->second.empty();
 }

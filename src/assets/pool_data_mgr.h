@@ -38,17 +38,17 @@ class IPoolData : public Object {
     PoolDataMgr* mOwner = nullptr;  // as long as somebody uses it
 };
 
-/// Owns pooled data and hands it out, the oldest first. Keep what you got by `Lease`; all of it ends with the instance.
+/// Owns pooled data and hands it out, the oldest first. Keep what you got by `PooledRef`; all of it ends with the instance.
 class PoolDataMgr : public SingletonBase<PoolDataMgr> {
    public:
     /// A used one comes back as it was given away: the caller sets it up.
     template <std::derived_from<IPoolData> T>
     T& Spawn(PoolEnum key) {
-        auto& waiting = mPoolDict[key];
-        if (waiting.empty()) return make<T>(key);
-        T* item = dynamic_cast<T*>(waiting.front());
+        auto& idle = mPoolDict[key];
+        if (idle.empty()) return createItem<T>(key);
+        T* item = dynamic_cast<T*>(idle.front());
         if (!item) throw CastError("this pool holds things of another kind");
-        waiting.pop();
+        idle.pop();
         item->mOwner = this;
         return *item;
     }
@@ -58,15 +58,15 @@ class PoolDataMgr : public SingletonBase<PoolDataMgr> {
 
    private:
     template <class T>
-    T& make(PoolEnum key) {
+    T& createItem(PoolEnum key) {
         auto made = std::make_unique<T>();
         T& item = *made;
-        mAll.push_back(std::move(made));
+        mItems.push_back(std::move(made));
         item.mKey = key;
         item.mOwner = this;
         item.onCreate(key);  // which may take others
         return item;
     }
-    std::vector<std::unique_ptr<IPoolData>> mAll;
+    std::vector<std::unique_ptr<IPoolData>> mItems;
     std::unordered_map<PoolEnum, Fifo<IPoolData*>> mPoolDict;
 };

@@ -3,21 +3,21 @@
 #include "assets/prefab_node.h"
 #include "config/tables/resources.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
 
 // ------------------------------------------------------------------ one model's objects
 
-static void endLeases(SceneObject& object) {
-    Handles::endLease(object);
-    for (Component* component : object.components()) Handles::endLease(*component);
-    for (Transform* child : object.transform().children()) endLeases(child->object());
+static void expirePooledRefsInTree(SceneObject& object) {
+    HandleTable::expirePooledRefs(object);
+    for (Component* component : object.components()) HandleTable::expirePooledRefs(*component);
+    for (Transform* child : object.transform().children()) expirePooledRefsInTree(child->object());
 }
 
 void ObjectPool::put(SceneObject* object) {
-    if (!object || object->ended() || std::exchange(object->isParked, true)) return;
-    endLeases(*object);
+    if (!object || object->isDestroyed() || std::exchange(object->isInPool, true)) return;
+    expirePooledRefsInTree(*object);
     mQueue.push(object);
     Utils::RemoveSelf(object);
 }
@@ -26,8 +26,8 @@ SceneObject* ObjectPool::get() {
     while (!mQueue.empty()) {
         SceneObject* const oldest = mQueue.pop().get();
         if (!oldest) continue;
-        oldest->isParked = false;
-        if (!oldest->ended()) return oldest;
+        oldest->isInPool = false;
+        if (!oldest->isDestroyed()) return oldest;
     }
     return nullptr;
 }
@@ -43,11 +43,11 @@ void PrefabNode::ReleaseByPreLoad() {
         PoolMgr::GetInstance().Despawn(mModelId, &object());
 }
 
-void PrefabNode::hold(bool still) const {
-    if (Animator* motions = object().getInChildren<Animator>()) motions->isPaused = still;
-    if (Effect* look = object().getInChildren<Effect>()) look->isPaused = still;
-    for (const Ref<Effect>& clock : mParticles)
-        if (clock) clock->isPaused = still;
+void PrefabNode::setPaused(bool still) const {
+    if (Animator* animator = object().getInChildren<Animator>()) animator->isPaused = still;
+    if (Effect* effect = object().getInChildren<Effect>()) effect->isPaused = still;
+    for (const Ref<Effect>& particles : mParticles)
+        if (particles) particles->isPaused = still;
 }
 
 // ------------------------------------------------------------------ all models
@@ -62,7 +62,7 @@ PoolMgr::PrefabPool& PoolMgr::poolOf(int32_t id) {
         return *pool;
     }
     const std::string bundle = pool->mCfg->bundle.value_or(""), asset = pool->mCfg->asset.value_or("");
-    guarded(asset, [&] {
+    tryRun(asset, [&] {
         const auto loaded = bundle == "Resources" ? loadResource(asset) : BundleMgr::GetInstance().LoadPrefab(bundle, asset);
         pool->mAsset = std::dynamic_pointer_cast<Template>(loaded);
     });
@@ -74,22 +74,22 @@ void PoolMgr::AddPrefabDict(int32_t id, const std::function<void()>& callback) {
     if (callback) callback();
 }
 
-SceneObject* PoolMgr::LoadPrefab(int32_t id) { return take(id, nullptr); }
-SceneObject* PoolMgr::LoadPrefab(int32_t id, Vec3 pos) { return take(id, &pos); }
+SceneObject* PoolMgr::LoadPrefab(int32_t id) { return spawnObject(id, nullptr); }
+SceneObject* PoolMgr::LoadPrefab(int32_t id, Vec3 pos) { return spawnObject(id, &pos); }
 
-SceneObject* PoolMgr::take(int32_t id, const Vec3* pos) {
+SceneObject* PoolMgr::spawnObject(int32_t id, const Vec3* pos) {
     if (id == 0) return nullptr;  // rows say so where nothing is to be seen
     PrefabPool& pool = poolOf(id);
     SceneObject* const used = pool.mPool.get();
-    if (!used) return make(id, pool, pos);
+    if (!used) return createObject(id, pool, pos);
     if (pos) used->transform().setPosition(*pos);
     used->setActive(true);
     return used;
 }
 
-SceneObject* PoolMgr::make(int32_t id, const PrefabPool& pool, const Vec3* pos) {
+SceneObject* PoolMgr::createObject(int32_t id, const PrefabPool& pool, const Vec3* pos) {
     if (!pool.mAsset) {
-        logRepeating("asset is Null cfg=" + (pool.mCfg ? pool.mCfg->ToString() : ""));
+        logErrorThrottled("asset is Null cfg=" + (pool.mCfg ? pool.mCfg->ToString() : ""));
         return nullptr;
     }
     const std::shared_ptr<Template> asset = pool.mAsset;  // what wakes in there may clear all pools
@@ -102,7 +102,7 @@ void PoolMgr::PreLoadPrefab(int32_t id, int32_t count) {
     poolOf(id);
     const std::shared_ptr<PrefabPool> pool = mPoolDict[id];  // for the same reason
     for (int32_t i = 0; i < count && pool->mAsset; ++i) {
-        SceneObject* const made = make(id, *pool, nullptr);
+        SceneObject* const made = createObject(id, *pool, nullptr);
         if (PrefabNode* node = made->get<PrefabNode>())
             node->Release();
         else
@@ -148,13 +148,13 @@ void PoolMgr::Clear(bool) {
     mPoolDict.clear();
 }
 
-static Define<PoolMgr> poolMgr("PoolMgr", {
-    {"GetInstance", getter(&PoolMgr::GetInstance)},
+static ClassBinding<PoolMgr> poolMgr("PoolMgr", {
+    {"GetInstance", property(&PoolMgr::GetInstance)},
     {"AddPrefabDict", &PoolMgr::AddPrefabDict},
-    {"LoadPrefab", args<int32_t>(&PoolMgr::LoadPrefab)},
-    {"LoadPrefab", args<int32_t, Vec3>(&PoolMgr::LoadPrefab)},
-    {"PreLoadPrefab", args<int32_t>(&PoolMgr::PreLoadPrefab)},
-    {"PreLoadPrefab", args<int32_t, int32_t>(&PoolMgr::PreLoadPrefab)},
+    {"LoadPrefab", overload<int32_t>(&PoolMgr::LoadPrefab)},
+    {"LoadPrefab", overload<int32_t, Vec3>(&PoolMgr::LoadPrefab)},
+    {"PreLoadPrefab", overload<int32_t>(&PoolMgr::PreLoadPrefab)},
+    {"PreLoadPrefab", overload<int32_t, int32_t>(&PoolMgr::PreLoadPrefab)},
     {"LoadPrefabAsync", method([](PoolMgr&, const std::string&, const std::string&, const Value&) {})},  // never did a thing
     {"LoadAudioClip", &PoolMgr::LoadAudioClip},
     {"Despawn", &PoolMgr::Despawn},
@@ -163,7 +163,7 @@ static Define<PoolMgr> poolMgr("PoolMgr", {
     {"ReleaseBundle", &PoolMgr::ReleaseBundle},
     {"Clear", &PoolMgr::Clear},
 });
-static Define<PrefabNode, Component> prefabNode("PrefabNode", {
+static ClassBinding<PrefabNode, Component> prefabNode("PrefabNode", {
     {"mModelId", &PrefabNode::mModelId},
     {"mParticles", &PrefabNode::mParticles},
     {"Init", &PrefabNode::Init},

@@ -22,7 +22,7 @@ class ObjectPool {
     Fifo<Ref<SceneObject>> mQueue;
 };
 
-/// Scene objects by the number of their model, made from templates and used again. Keep what you got by `Lease`: it is
+/// Scene objects by the number of their model, made from templates and used again. Keep what you got by `PooledRef`: it is
 /// empty once the object went back.
 class PoolMgr : public SingletonBase<PoolMgr> {
    public:
@@ -45,12 +45,12 @@ class PoolMgr : public SingletonBase<PoolMgr> {
 
    private:
     struct PrefabPool {
-        Kept<ModelCfgItem> mCfg;
+        RecordPtr<ModelCfgItem> mCfg;
         std::shared_ptr<Template> mAsset;
         ObjectPool mPool;
     };
     PrefabPool& poolOf(int32_t id);
-    SceneObject* take(int32_t id, const Vec3* pos);
-    SceneObject* make(int32_t id, const PrefabPool& pool, const Vec3* pos);
+    SceneObject* spawnObject(int32_t id, const Vec3* pos);
+    SceneObject* createObject(int32_t id, const PrefabPool& pool, const Vec3* pos);
     OrderedMap<int32_t, std::shared_ptr<PrefabPool>> mPoolDict;
 };

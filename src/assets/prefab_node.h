@@ -16,11 +16,11 @@ class PrefabNode : public Component {
     virtual void Release() { ReleaseByPreLoad(); }
     virtual void Dispose() { object().destroy(); }
     virtual void ReleaseByAnimator() {}
-    virtual void Pause() { hold(true); }
-    virtual void RePlay() { hold(false); }
+    virtual void Pause() { setPaused(true); }
+    virtual void RePlay() { setPaused(false); }
     /// The plain way back, for one that nobody has used yet.
     void ReleaseByPreLoad();
 
    private:
-    void hold(bool still) const;
+    void setPaused(bool still) const;
 };

@@ -6,8 +6,8 @@
 #include "assets/prefab_node.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/units/unit_mgr.h"
-#include "platform/class_table.h"
-#include "platform/scene/visual.h"
+#include "platform/class_binding.h"
+#include "platform/scene/renderables.h"
 
 void CameraMgr::onAwake() {
     SingletonScriptBehaviour::onAwake();
@@ -27,28 +27,28 @@ void CameraMgr::Shake(int32_t level) {
 
 // ------------------------------------------------------------------ the follow
 
-void CameraController::look() {
+void CameraController::updateTransform() {
     constexpr float Higher = 4;
-    const float down = 1 - mHeight;
+    const float down = 1 - mRaise;
     transform().setLocalPosition(mPrePos + mCameraOffset + normalise(mCameraOffset) * (Higher * (1 - down * down)));
     if (mAudioListener) mAudioListener->setPosition(mNewPos);
     if (MapUIMgr* shown = MapUIMgr::TryGetInstance()) shown->UpdatePos();
 }
-void CameraController::jump(Vec3 pos) {
+void CameraController::snapTo(Vec3 pos) {
     mPrePos = mNewPos = pos;
     mTime = 0;
-    look();
+    updateTransform();
 }
 
 void CameraController::SetCameraPos(Vec3 pos) {
     mCameraOffset = {0, 25, -23.5f};
-    mIsUp = false;
-    mHeight = 0;
-    jump(pos);
-    transform().setRotation(Quat::along(mCameraOffset * -1));
+    mIsRaised = false;
+    mRaise = 0;
+    snapTo(pos);
+    transform().setRotation(Quat::lookRotation(mCameraOffset * -1));
 }
 void CameraController::UpdatePos() {
-    if (const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get()) jump(hero->Pos());
+    if (const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get()) snapTo(hero->Pos());
 }
 void CameraController::BindMajor(const LogicHero& hero) { SetCameraPos(hero.Pos()); }
 
@@ -61,12 +61,12 @@ void CameraController::BeginMove(Vec3 pos) {
 void CameraController::lateUpdate() {
     constexpr float Rise = 0.3f;  // seconds
     const float dt = loop().time().dt;
-    const float height = std::clamp(mHeight + (mIsUp ? dt : -dt) / Rise, 0.0f, 1.0f);
-    if (mTime <= 0 && height == mHeight) return;
-    mHeight = height;
+    const float height = std::clamp(mRaise + (mIsRaised ? dt : -dt) / Rise, 0.0f, 1.0f);
+    if (mTime <= 0 && height == mRaise) return;
+    mRaise = height;
     if (mTime > 0) mPrePos = mPrePos + (mNewPos - mPrePos) * mCurve.evaluate(dt * 5);
     mTime -= dt;
-    look();
+    updateTransform();
 }
 
 // ------------------------------------------------------------------ the shake
@@ -97,8 +97,8 @@ void CameraShake::update() {
     mCamera->center = mCenter + Vec2{static_cast<float>(std::sin(time.now * 71)), static_cast<float>(std::cos(time.now * 53))} * reach;
 }
 
-static Define<CameraMgr, Component> cameraMgr("CameraMgr", {
-    {"GetInstance", getter(&CameraMgr::GetInstance)},
+static ClassBinding<CameraMgr, Component> cameraMgr("CameraMgr", {
+    {"GetInstance", property(&CameraMgr::GetInstance)},
     {"mMainCameraObj", &CameraMgr::mMainCameraObj},
     {"mController", &CameraMgr::mController},
     {"mShake", &CameraMgr::mShake},
@@ -106,7 +106,7 @@ static Define<CameraMgr, Component> cameraMgr("CameraMgr", {
     {"HideMainCamera", &CameraMgr::HideMainCamera},
     {"Shake", &CameraMgr::Shake},
 });
-static Define<CameraController, Component> cameraController("CameraController", {
+static ClassBinding<CameraController, Component> cameraController("CameraController", {
     {"mCurve", &CameraController::mCurve},
     {"mCameraOffset", &CameraController::mCameraOffset},
     {"mAudioListener", &CameraController::mAudioListener},
@@ -126,13 +126,13 @@ static Define<CameraController, Component> cameraController("CameraController", 
     {"UpCameraHeight", &CameraController::UpCameraHeight},
     {"DownCameraHeight", &CameraController::DownCameraHeight},
 });
-static Define<ShakeRequest> shakeRequest("ShakeRequest", {
+static ClassBinding<ShakeRequest> shakeRequest("ShakeRequest", {
     {"mShakeAmount", &ShakeRequest::mShakeAmount}, {"ShakeAmount", &ShakeRequest::mShakeAmount},
     {"mShakeTime", &ShakeRequest::mShakeTime}, {"ShakeTime", &ShakeRequest::mShakeTime},
     {"UpdateShakeAmount", method([](ShakeRequest& self, float amount) { self.mShakeAmount = amount; })},
     {"UpdateShakeTime", method([](ShakeRequest& self, float time) { self.mShakeTime = time; })},
 });
-static Define<CameraShake, Component> cameraShake("CameraShake", {
+static ClassBinding<CameraShake, Component> cameraShake("CameraShake", {
     {"mCamera", &CameraShake::mCamera},
     {"mShakeLevelLst", &CameraShake::mShakeLevelLst},
     {"mShakeDecreaseSpeed", &CameraShake::mShakeDecreaseSpeed},

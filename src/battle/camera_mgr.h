@@ -25,15 +25,15 @@ class CameraController : public Component {
     void BeginMove(Vec3 pos);
     void StopMove() { mInMove = false; }
     void UpdatePos();         ///< is at the hero's place at once
-    void UpCameraHeight() { mIsUp = true; }  ///< shows more, until it comes down again
-    void DownCameraHeight() { mIsUp = false; }
+    void UpCameraHeight() { mIsRaised = true; }  ///< shows more, until it comes down again
+    void DownCameraHeight() { mIsRaised = false; }
     void lateUpdate() override;
 
    private:
-    void look();
-    void jump(Vec3 pos);
-    float mHeight = 0;  ///< 1 when it is all the way up
-    bool mIsUp = false;
+    void updateTransform();
+    void snapTo(Vec3 pos);
+    float mRaise = 0;  ///< 1 when it is all the way up
+    bool mIsRaised = false;
 };
 
 /// How strongly the picture shakes, and how long before that fades away.

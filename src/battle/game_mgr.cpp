@@ -3,13 +3,13 @@
 #include "assets/audio_manager.h"
 #include "assets/pool_mgr.h"
 #include "battle/camera_mgr.h"
-#include "battle/define.h"
+#include "battle/core/type_binding.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/scene_grass.h"
 #include "battle/run/preload.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/items.h"
@@ -23,7 +23,7 @@
 #include "lobby/player_data_mgr.h"
 #include "net/message.pb.h"
 #include "net/router.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
 
@@ -44,7 +44,7 @@ void GameMgr::update() {
 void GameMgr::initData() {
     mPauseGame = mPauseLogic = mGameOver = mReviveAd = false;
     mTime = GameConsts::sTime = 0;
-    ++GameConsts::sBattle;
+    ++GameConsts::sBattleCount;
     mRelicNum = mExtraKillCount = mReviveTimes = 0;
     mMapEventLst.clear();
     mSkillBattleDataDict.clear();
@@ -68,13 +68,13 @@ void GameMgr::InitSceneData() {
     GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
     const HeroData& hero = *PlayerDataMgr::GetInstance().mCurHero;
     preload.AddPreLoadUnitModel(mChoices.mMajorCfg->modelId);
-    preload.AddPreLoadSkill(rowOf<SkillConfig>(hero.mSkillId));
+    preload.AddPreLoadSkill(findRow<SkillConfig>(hero.mSkillId));
     preload.AddPreEffect(mChoices.mMajorCfg->bornEffect);
-    preload.AddPreLoadPositiveSkill(rowOf<PositiveSkillConfig>(mChoices.mMajorCfg->dashSkill));
+    preload.AddPreLoadPositiveSkill(findRow<PositiveSkillConfig>(mChoices.mMajorCfg->dashSkill));
     for (const int32_t property : hero.GetPropertys())
-        if (const auto row = rowOf<AttrColourConfig>(property))
-            preload.AddPreLoadPassiveSkill(rowOf<PassiveSkillConfig>(row->skillLink));
-    UnitMgr::GetInstance().mWaves.PreLoadMonsters();
+        if (const auto row = findRow<AttrColourConfig>(property))
+            preload.AddPreLoadPassiveSkill(findRow<PassiveSkillConfig>(row->skillLink));
+    UnitMgr::GetInstance().mSpawner.PreLoadMonsters();
     preload.BeginPreLoad([] { GameMgr::GetInstance().HandleGameInit(); });
 }
 
@@ -82,70 +82,70 @@ void GameMgr::HandleGameInit() {
     if (CameraController* camera = CameraMgr::GetInstance().Controller())
         camera->SetCameraPos(MapMgr::GetInstance().mCenterPos);
     mPauseLogic = true;
-    if (GuideDataMgr::GetInstance().CheckInBattle()) return tell(GameEvent::OpenBattleVideoUI);
+    if (GuideDataMgr::GetInstance().CheckInBattle()) return raiseEvent(GameEvent::OpenBattleVideoUI);
     LoadingHelper::GetInstance().CloseLoading([] { GameMgr::GetInstance().BeginCommonGame(); });
 }
 
-void GameMgr::GiveUp(const std::string& why) {
+void GameMgr::abortBattle(const std::string& why) {
     Log::e("this map cannot be played: ", why);
     Loop::get().post([] { SceneMgr::GetInstance().SendMsg(ESceneEvent::ExitBattle); });
 }
-LogicHero* GameMgr::addHero() {
+LogicHero* GameMgr::spawnHero() {
     LogicHero* hero = nullptr;
-    guarded("the hero", [&] {
+    tryRun("the hero", [&] {
         hero = UnitMgr::GetInstance().AddMajor(MapMgr::GetInstance().mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
     });
-    if (!hero) GiveUp("there is no hero");
+    if (!hero) abortBattle("there is no hero");
     return hero;
 }
 
 void GameMgr::BeginGame() {
-    constexpr int32_t FirstFind = 102000;
+    constexpr int32_t FirstPickup = 102000;
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
     const Vec3 entry = MapMgr::GetInstance().mCenterPos;
-    LogicHero* const hero = addHero();
-    UnitMgr::GetInstance().mWaves.bornPotMonsters();
+    LogicHero* const hero = spawnHero();
+    UnitMgr::GetInstance().mSpawner.bornPotMonsters();
     const SceneObject* const map = SceneObject::findByTag("Map");
     const SceneMapPoints* const points = map ? map->get<SceneMapPoints>() : nullptr;
     if (!hero || !points || points->mPointsLst.empty()) return;
     const Vec3 place = points->mPointsLst[0];
     const Vec3 way = normalise(place - entry);
-    MapMgr::GetInstance().addProps(place, FirstFind, false);
+    MapMgr::GetInstance().addProps(place, FirstPickup, false);
     hero->SetMoveDirect(way);
     hero->Rotation(way);
 }
 
 void GameMgr::BeginCommonGame() {
-    constexpr int32_t Greeter = 100300, Greeters = 5;
+    constexpr int32_t GreetingMonster = 100300, GreetingMonsterCount = 5;
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
-    spread(72 * Radian, 72, Greeters, [](Vec3 way) {
-        UnitMgr::GetInstance().AddMonster(Greeter, MapMgr::GetInstance().mCenterPos + way * 3.5f);
+    forEachDirection(72 * RadiansPerDegree, 72, GreetingMonsterCount, [](Vec3 way) {
+        UnitMgr::GetInstance().AddMonster(GreetingMonster, MapMgr::GetInstance().mCenterPos + way * 3.5f);
     });
-    startRoutine(*this, handlemajorBorn());
+    startCoroutine(*this, handlemajorBorn());
 }
 
 /// The hero is born with the battle standing still; only then does its clock begin.
-Routine GameMgr::handlemajorBorn() {
-    tell(GameEvent::PreOpenBattleUI);
+Coroutine GameMgr::handlemajorBorn() {
+    raiseEvent(GameEvent::PreOpenBattleUI);
     co_yield Seconds(0.2f);
-    tell(GameEvent::CloseLoadingUI);
+    raiseEvent(GameEvent::CloseLoadingUI);
     co_yield Seconds(0.1f);
     if (CheckLogOut()) co_return;
     MapMgr& map = MapMgr::GetInstance();
-    showOnMap(mChoices.mMajorCfg->bornEffect, map.mCenterPos);
+    spawnEffect(mChoices.mMajorCfg->bornEffect, map.mCenterPos);
     co_yield Seconds(0.2f);
     if (CheckLogOut()) co_return;
     UnitMgr& units = UnitMgr::GetInstance();
-    units.mWaves.minitMap = true;
-    if (!addHero()) co_return;
+    units.mSpawner.minitMap = true;
+    if (!spawnHero()) co_return;
     units.RemoveAllBornMonsters();
     CameraMgr::GetInstance().Shake(1);
     co_yield Seconds(1);
     if (CheckLogOut()) co_return;
     mPauseLogic = false;
-    units.mWaves.bornPotMonsters();
+    units.mSpawner.bornPotMonsters();
     co_yield Seconds(0.2f);
-    if (!CheckLogOut()) tell(GameEvent::OpenBattleUI);
+    if (!CheckLogOut()) raiseEvent(GameEvent::OpenBattleUI);
 }
 
 bool GameMgr::CheckLogOut() {
@@ -153,13 +153,13 @@ bool GameMgr::CheckLogOut() {
     mPauseLogic = true;
     Router::GetInstance().CloseSocket();
     Log::e("OpenLogout");
-    tell(GameEvent::OpenErrorView, {1});
+    raiseEvent(GameEvent::OpenErrorView, {1});
     return true;
 }
 
 // ------------------------------------------------------------------ pauses
 
-void GameMgr::eachRender(bool pause) {
+void GameMgr::setAnimationsPaused(bool pause) {
     BulletMgr::GetInstance().mPause = pause;
     const auto visit = [pause](const auto& self, const Transform& at) -> void {
         if (!at.object().active()) return;
@@ -182,13 +182,13 @@ void GameMgr::SetPauseGame(bool pause) {
     UnitMgr::GetInstance().mCrowd.mIsPaused = pause;
     AudioManager::GetInstance().Pause(pause);
     if (!pause) mPauseLogic = false;
-    eachRender(pause);
+    setAnimationsPaused(pause);
 }
 void GameMgr::ChangePauseGame(bool pause) {
     if (mPauseGame) return;
     if (pause) UnitMgr::GetInstance().OpStopRotation();
     PauseLogic(pause);
-    eachRender(pause);
+    setAnimationsPaused(pause);
 }
 void GameMgr::PauseLogic(bool pause) {
     mPauseLogic = pause;
@@ -215,7 +215,7 @@ void GameMgr::HandleMajorDie() {
     addTo(mReviveTimes, -1);
     SetPauseGame(true);
     if (mReviveTimes < 0 || GuideDataMgr::GetInstance().CheckInBattle()) return endDungeon();
-    tell(GameEvent::OpenReviveUI);
+    raiseEvent(GameEvent::OpenReviveUI);
 }
 void GameMgr::FailGameOver() {
     if (mGameOver) return;
@@ -236,7 +236,7 @@ void GameMgr::EndGame() {
 }
 
 void GameMgr::ClearDatas() {
-    stopRoutines(*this);
+    stopCoroutines(*this);
     loop().setTimeScale(1);  // who leaves while a boss falls takes no slow motion along
     if (BulletMgr* bullets = BulletMgr::TryGetInstance()) bullets->Release();
     UnitMgr::DoDestroyInstance();
@@ -255,12 +255,12 @@ void GameMgr::ClearDatas() {
 
 /// Scripts know the choices' members as the battle's own.
 template <auto Own>
-static Member ofChoices(const char* name) {
-    return through<&GameMgr::mChoices, Own>(name);
+static Member choicesMember(const char* name) {
+    return forwardMember<&GameMgr::mChoices, Own>(name);
 }
 
-static Define<GameMgr, Component> gameMgr("GameMgr", {
-    {"GetInstance", getter(&GameMgr::GetInstance)},
+static ClassBinding<GameMgr, Component> gameMgr("GameMgr", {
+    {"GetInstance", property(&GameMgr::GetInstance)},
     {"mGameOver", &GameMgr::mGameOver},
     {"mPauseGame", &GameMgr::mPauseGame}, {"PauseGame", &GameMgr::mPauseGame},
     {"mPauseLogic", &GameMgr::mPauseLogic},
@@ -320,34 +320,34 @@ static Define<GameMgr, Component> gameMgr("GameMgr", {
     {"GetSkillBattleDataLst", &GameMgr::GetSkillBattleDataLst},
     {"GetQiangHuaDataLst", &GameMgr::GetQiangHuaDataLst},
 
-    ofChoices<&SkillChoices::mInLearn>("mInLearn"),
-    ofChoices<&SkillChoices::mInBossDie>("mInBossDie"),
-    ofChoices<&SkillChoices::mLearnTimes>("mLearnTimes"),
-    ofChoices<&SkillChoices::mTotalLearnTimes>("mTotalLearnTimes"),
-    ofChoices<&SkillChoices::mMajorSchType>("mMajorSchType"),
-    ofChoices<&SkillChoices::mMajorCfg>("mMajorCfg"),
-    ofChoices<&SkillChoices::mAddSchSkillRatio>("mAddSchSkillRatio"),
-    ofChoices<&SkillChoices::mHighQualityRatio>("mHighQualityRatio"),
-    ofChoices<&SkillChoices::mFirstExtraSkill>("mFirstExtraSkill"),
-    ofChoices<&SkillChoices::mFirstStrengthPurPleSkill>("mFirstStrengthPurPleSkill"),
-    ofChoices<&SkillChoices::mLearnSkills>("mLearnSkills"),
-    ofChoices<&SkillChoices::mSchpositiveskillradio>("mSchpositiveskillradio"),
-    ofChoices<&SkillChoices::mPositiveskillradio>("mPositiveskillradio"),
-    {"SkillCount", getter(+[](GameMgr& self) { return self.mChoices.SkillCount(); })},
-    {"StrengthCount", getter(+[](GameMgr& self) { return self.mChoices.StrengthCount(); })},
-    ofChoices<&SkillChoices::HandleLvUp>("HandleLvUp"),
-    ofChoices<&SkillChoices::HandleSelectPositiveSkill>("HandleSelectPositiveSkill"),
-    ofChoices<&SkillChoices::HandleRandomPassiveSkill>("HandleRandomPassiveSkill"),
-    ofChoices<&SkillChoices::HandleRandomSchSkill>("HandleRandomSchSkill"),
-    ofChoices<&SkillChoices::HandleRandomLunPanSkill>("HandleRandomLunPanSkill"),
-    ofChoices<&SkillChoices::Random3Skills>("Random3Skills"),
-    ofChoices<&SkillChoices::Random3PositiveSkills>("Random3PositiveSkills"),
-    ofChoices<&SkillChoices::Random3SchPasstiveSkills>("Random3SchPasstiveSkills"),
-    ofChoices<&SkillChoices::Random3SchStengthSkills>("Random3SchStengthSkills"),
-    ofChoices<&SkillChoices::Random3StrengthSkills>("Random3StrengthSkills"),
-    ofChoices<&SkillChoices::RandomLunPanPositiveSkills>("RandomLunPanPositiveSkills"),
-    ofChoices<&SkillChoices::LearnSkill>("LearnSkill"),
-    ofChoices<&SkillChoices::SetOutLearn>("SetOutLearn"),
-    ofChoices<&SkillChoices::RemoveDefaultSkill>("RemoveDefaultSkill"),
-    ofChoices<&SkillChoices::RemoveInitedSkill>("RemoveInitedSkill"),
+    choicesMember<&SkillChoices::mInLearn>("mInLearn"),
+    choicesMember<&SkillChoices::mInBossDie>("mInBossDie"),
+    choicesMember<&SkillChoices::mLearnTimes>("mLearnTimes"),
+    choicesMember<&SkillChoices::mTotalLearnTimes>("mTotalLearnTimes"),
+    choicesMember<&SkillChoices::mMajorSchType>("mMajorSchType"),
+    choicesMember<&SkillChoices::mMajorCfg>("mMajorCfg"),
+    choicesMember<&SkillChoices::mAddSchSkillRatio>("mAddSchSkillRatio"),
+    choicesMember<&SkillChoices::mHighQualityRatio>("mHighQualityRatio"),
+    choicesMember<&SkillChoices::mFirstExtraSkill>("mFirstExtraSkill"),
+    choicesMember<&SkillChoices::mFirstStrengthPurPleSkill>("mFirstStrengthPurPleSkill"),
+    choicesMember<&SkillChoices::mLearnSkills>("mLearnSkills"),
+    choicesMember<&SkillChoices::mSchpositiveskillradio>("mSchpositiveskillradio"),
+    choicesMember<&SkillChoices::mPositiveskillradio>("mPositiveskillradio"),
+    {"SkillCount", property(+[](GameMgr& self) { return self.mChoices.SkillCount(); })},
+    {"StrengthCount", property(+[](GameMgr& self) { return self.mChoices.StrengthCount(); })},
+    choicesMember<&SkillChoices::HandleLvUp>("HandleLvUp"),
+    choicesMember<&SkillChoices::HandleSelectPositiveSkill>("HandleSelectPositiveSkill"),
+    choicesMember<&SkillChoices::HandleRandomPassiveSkill>("HandleRandomPassiveSkill"),
+    choicesMember<&SkillChoices::HandleRandomSchSkill>("HandleRandomSchSkill"),
+    choicesMember<&SkillChoices::HandleRandomLunPanSkill>("HandleRandomLunPanSkill"),
+    choicesMember<&SkillChoices::Random3Skills>("Random3Skills"),
+    choicesMember<&SkillChoices::Random3PositiveSkills>("Random3PositiveSkills"),
+    choicesMember<&SkillChoices::Random3SchPasstiveSkills>("Random3SchPasstiveSkills"),
+    choicesMember<&SkillChoices::Random3SchStengthSkills>("Random3SchStengthSkills"),
+    choicesMember<&SkillChoices::Random3StrengthSkills>("Random3StrengthSkills"),
+    choicesMember<&SkillChoices::RandomLunPanPositiveSkills>("RandomLunPanPositiveSkills"),
+    choicesMember<&SkillChoices::LearnSkill>("LearnSkill"),
+    choicesMember<&SkillChoices::SetOutLearn>("SetOutLearn"),
+    choicesMember<&SkillChoices::RemoveDefaultSkill>("RemoveDefaultSkill"),
+    choicesMember<&SkillChoices::RemoveInitedSkill>("RemoveInitedSkill"),
 });

@@ -1,9 +1,9 @@
 #pragma once
 #include "battle/run/skill_battle_data.h"
 #include "battle/run/skill_choices.h"
-#include "battle/sums.h"
+#include "battle/core/saturating_math.h"
 #include "foundation/singleton.h"
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 
 class LogicHero;
 class LogicMonster;
@@ -24,7 +24,7 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     bool mGameOver = false;
     bool mReviveAd = false;
     float mTime = 0;
-    Kept<MapCfgItem> mMap;
+    RecordPtr<MapCfgItem> mMap;
     Ref<Transform> mCameraEffect;  ///< the scripts' own
     int32_t mRelicNum = 0, mExtraKillCount = 0, mReviveTimes = 0, mMaxReviveTimes = 0;
     int32_t mReRollTimes = 2, mCurReRollTimes = 2, mSkillSlotsCount = 5;
@@ -39,14 +39,14 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     void HandleGameInit();
     void BeginCommonGame();
     void BeginGame();  ///< the first battle of all: the scripts say when, and what comes
-    static void GiveUp(const std::string& why);  ///< a battle that cannot begin leads back to the lobby
+    static void abortBattle(const std::string& why);  ///< a battle that cannot begin leads back to the lobby
 
     void SetPauseGame(bool pause);
     void ChangePauseGame(bool pause);  ///< the program left the screen, or is back; what the player stopped stays so
     void PauseLogic(bool pause);
     void HandleLogout() { mPauseLogic = true; }
-    void PauseRender() { eachRender(true); }
-    void RePlayRender() { eachRender(false); }
+    void PauseRender() { setAnimationsPaused(true); }
+    void RePlayRender() { setAnimationsPaused(false); }
 
     // Its end.
     void SetReviveTimes(int32_t times) { mReviveTimes = mMaxReviveTimes = times; }
@@ -74,13 +74,13 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     void RemovePositiveSkill(int32_t id);      ///< the hero gives it up
 
     void update() override;
-    void appPause(bool paused) override { ChangePauseGame(paused); }
-    void appQuit() override { ClearDatas(); }  ///< its managers hold what the loop is about to free
+    void onAppPause(bool paused) override { ChangePauseGame(paused); }
+    void onAppQuit() override { ClearDatas(); }  ///< its managers hold what the loop is about to free
 
    private:
-    static void eachRender(bool pause);
+    static void setAnimationsPaused(bool pause);
     bool CheckLogOut();
-    static LogicHero* addHero();  ///< null, and the way back
-    Routine handlemajorBorn();
+    static LogicHero* spawnHero();  ///< null, and the way back
+    Coroutine handlemajorBorn();
     void endDungeon();
 };

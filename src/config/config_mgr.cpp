@@ -7,17 +7,17 @@
 void ConfigMgr::initConfigs(Component& host, std::function<void()> loaded) {
     makeBattleLists();
     ConfigRes::CreateConfigRes();
-    startRoutine(host, initDfa());
-    startRoutine(host, loadConfigs(std::move(loaded)));
+    startCoroutine(host, initDfa());
+    startCoroutine(host, loadConfigs(std::move(loaded)));
 }
 
 // A routine of its own: a broken word list is logged and does not stop the tables.
-Routine ConfigMgr::initDfa() {
+Coroutine ConfigMgr::initDfa() {
     Dfa::DfaHelper::GetInstance().initData();
     co_return;
 }
 
-Routine ConfigMgr::loadConfigs(std::function<void()> loaded) {
+Coroutine ConfigMgr::loadConfigs(std::function<void()> loaded) {
     for (const auto& [name, table] : ConfigRes::configRes()) {
         mFailed = true;  // in case the next line throws
         table->Clear();  // scripts may load them once more

@@ -2,7 +2,7 @@
 #include <functional>
 
 #include "foundation/singleton.h"
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 
 /// Loads the game's data at the start: the word list and the first table at once, then one table a frame.
 class ConfigMgr : public SingletonBase<ConfigMgr> {
@@ -13,8 +13,8 @@ class ConfigMgr : public SingletonBase<ConfigMgr> {
     bool failed() const { return mFailed; }
 
    private:
-    Routine initDfa();
-    Routine loadConfigs(std::function<void()> loaded);
+    Coroutine initDfa();
+    Coroutine loadConfigs(std::function<void()> loaded);
     bool mFailed = false;
 };
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstddef>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 std::string ConfigItem::ToString() const {
     std::string text = "{";
@@ -13,7 +13,7 @@ std::string ConfigItem::ToString() const {
         text += ' ';
         text += column.name;
         text += ':';
-        column.type->print(column.in(*this), text);
+        column.type->print(column.addressIn(*this), text);
     }
     return text + "}";
 }
@@ -37,7 +37,7 @@ void RowMap::replace(const Rows& rows) {
 struct ConfigBase::Cell {
     std::string_view name, text;
     const Column* column;  ///< null without such a column: that matters once a row has a cell for it
-    size_t again = 0;      ///< place of the next column of the same name, whose cell wins
+    size_t duplicate = 0;      ///< place of the next column of the same name, whose cell wins
 };
 
 const Column* ConfigBase::columnOf(std::string_view name) const {
@@ -46,10 +46,10 @@ const Column* ConfigBase::columnOf(std::string_view name) const {
 }
 
 /// A cell may be a whole page; a log line is not. What other editors leave in a file is invisible, and so it is named.
-static std::string shown(std::string_view cell) {
-    constexpr size_t Most = 60;
+static std::string printable(std::string_view cell) {
+    constexpr size_t MaxLength = 60;
     constexpr std::string_view ByteOrderMark = "\uFEFF";
-    size_t end = std::min(cell.size(), Most);
+    size_t end = std::min(cell.size(), MaxLength);
     while (end > 0 && end < cell.size() && (cell[end] & 0xC0) == 0x80) --end;  // not within a letter
     std::string text;
     if (cell.starts_with(ByteOrderMark)) text = "\\uFEFF";
@@ -63,28 +63,28 @@ static std::string shown(std::string_view cell) {
 }
 
 template <class Add>
-void ConfigBase::addRows(size_t most, Add add) {
-    struct Room {
+void ConfigBase::addRows(size_t maxRows, Add add) {
+    struct RowBlockGuard {
         ConfigBase& table;
-        ~Room() { table.dropRoom(); }
+        ~RowBlockGuard() { table.releaseRows(); }
     } const room{*this};
-    makeRoom(most);
-    mCfgDict.reserve(mCfgDict.size() + most);
+    allocateRows(maxRows);
+    mCfgDict.reserve(mCfgDict.size() + maxRows);
     add();
 }
 
 void ConfigBase::addRow(std::span<const Cell> cells) {
     auto row = nextRow();
     for (const Cell& cell : cells) {
-        if (cell.again && cell.again < cells.size()) continue;
+        if (cell.duplicate && cell.duplicate < cells.size()) continue;
         try {
             if (!cell.column) throw FormatError("is in a column that this table does not have");
-            cell.column->type->read(cell.text, cell.column->in(*row));
+            cell.column->type->read(cell.text, cell.column->addressIn(*row));
         } catch (const FormatError& error) {
             const auto id = std::ranges::find(cells, "id", &Cell::name);
             throw FormatError(fmt::format("{}, row {}, column {}: \"{}\" {}", fileName(),
-                                          id == cells.end() ? "without id" : shown(id->text), shown(cell.name),
-                                          shown(cell.text), error.what()));
+                                          id == cells.end() ? "without id" : printable(id->text), printable(cell.name),
+                                          printable(cell.text), error.what()));
         }
     }
     const int32_t id = *mColumns.front().get<column::Int>(*row);
@@ -110,7 +110,7 @@ void ConfigBase::InitData(const ConfigRows& rows) {
 
 /// Calls `take` with the place and the text of each piece between tabs, empty ones too.
 template <class Take>
-static void eachCell(std::string_view line, Take take) {
+static void forEachCell(std::string_view line, Take take) {
     for (size_t at = 0, i = 0; at <= line.size(); ++i) {
         const size_t end = std::min(line.find('\t', at), line.size());
         take(i, line.substr(at, end - at));
@@ -120,25 +120,25 @@ static void eachCell(std::string_view line, Take take) {
 
 void ConfigBase::load(std::string_view text) {
     std::vector<Cell> cells;  // the columns of the file, with the texts of the row that is being read
-    const auto takeLine = [&](std::string_view line, int number) {
+    const auto parseLine = [&](std::string_view line, int number) {
         if (line.empty() || number == 1 || number == 2) return;
-        if (number == 0) return eachCell(line, [&](size_t i, std::string_view name) {
+        if (number == 0) return forEachCell(line, [&](size_t i, std::string_view name) {
             for (Cell& earlier : cells)
-                if (earlier.name == name && !earlier.again) earlier.again = i;
+                if (earlier.name == name && !earlier.duplicate) earlier.duplicate = i;
             cells.push_back({name, {}, columnOf(name)});
         });
         size_t count = 0;
-        eachCell(line, [&](size_t i, std::string_view cell) {
+        forEachCell(line, [&](size_t i, std::string_view cell) {
             if (i < cells.size()) cells[count++].text = cell;
         });
         addRow(std::span(cells).first(count));
     };
-    const auto lineEnds = static_cast<size_t>(std::ranges::count(text, '\n'));
-    addRows(std::max(lineEnds, size_t{2}) - 2, [&] {  // the first three lines are no rows
+    const auto lineCount = static_cast<size_t>(std::ranges::count(text, '\n'));
+    addRows(std::max(lineCount, size_t{2}) - 2, [&] {  // the first three lines are no rows
         for (int number = 0; !text.empty(); ++number) {
             const std::string_view line = text.substr(0, text.find('\n'));
             text.remove_prefix(std::min(line.size() + 1, text.size()));
-            takeLine(line, number);
+            parseLine(line, number);
         }
     });
 }
@@ -148,7 +148,7 @@ void ConfigBase::load(std::string_view text) {
 using RowConv = Conv<std::shared_ptr<ConfigItem>>;
 
 /// The map itself, as scripts see it: `all` is a RowMap.
-static const Collection rowCollection{
+static const CollectionType rowCollection{
     .type = typeid(RowMap),
     .isMap = true,
     .count = [](const void* all) { return static_cast<const RowMap*>(all)->size(); },
@@ -186,9 +186,9 @@ static const FieldType rowsField{
     }};
 
 #pragma GCC diagnostic ignored "-Winvalid-offsetof"  // the table has a base class, and g++ lays it out plainly
-static Define<ConfigItem> item("ConfigItem", {{"ToString", &ConfigItem::ToString}});
-static Define<ConfigBase> base("ConfigBase", {
-    {"fileName", getter(&ConfigBase::fileName, +[](ConfigBase&, const std::string&) {})},
+static ClassBinding<ConfigItem> item("ConfigItem", {{"ToString", &ConfigItem::ToString}});
+static ClassBinding<ConfigBase> base("ConfigBase", {
+    {"fileName", property(&ConfigBase::fileName, +[](ConfigBase&, const std::string&) {})},
     {"Clear", &ConfigBase::Clear},
     {"InitData", &ConfigBase::InitData},
     {"mCfgDict", rowsField, offsetof(ConfigBase, mCfgDict)},

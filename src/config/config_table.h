@@ -57,16 +57,16 @@ struct Column {
     const ColumnType* type;
     size_t offset;  ///< of the member within its row
 
-    void* in(ConfigItem& row) const { return reinterpret_cast<char*>(&row) + offset; }
-    const void* in(const ConfigItem& row) const { return reinterpret_cast<const char*>(&row) + offset; }
+    void* addressIn(ConfigItem& row) const { return reinterpret_cast<char*>(&row) + offset; }
+    const void* addressIn(const ConfigItem& row) const { return reinterpret_cast<const char*>(&row) + offset; }
     /// The row's value, null when this column holds no T.
     template <class T>
     const T* get(const ConfigItem& row) const {
-        return *type->type == typeid(T) ? static_cast<const T*>(in(row)) : nullptr;
+        return *type->type == typeid(T) ? static_cast<const T*>(addressIn(row)) : nullptr;
     }
 };
 
-/// A row of a table. Whoever keeps one has a `Kept<Row>`.
+/// A row of a table. Whoever keeps one has a `RecordPtr<Row>`.
 class ConfigItem : public Object {
    public:
     virtual std::span<const Column> columns() const = 0;  ///< the id first
@@ -92,22 +92,22 @@ class RowMap : public Rows {
 };
 
 /// What a look-up gives: empty without such a row. It is good as long as the table stays as it is; whoever keeps a row
-/// stores it as `Kept<Row>`.
+/// stores it as `RecordPtr<Row>`.
 template <class Row>
 class RowRef {
    public:
-    explicit RowRef(const std::shared_ptr<ConfigItem>* place) : mPlace(place) {}
-    explicit operator bool() const { return mPlace != nullptr; }
-    const Row* get() const { return mPlace ? static_cast<const Row*>(mPlace->get()) : nullptr; }
+    explicit RowRef(const std::shared_ptr<ConfigItem>* place) : mRow(place) {}
+    explicit operator bool() const { return mRow != nullptr; }
+    const Row* get() const { return mRow ? static_cast<const Row*>(mRow->get()) : nullptr; }
     const Row* operator->() const {
-        if (!mPlace) throw NullReference("there is no such row");
+        if (!mRow) throw NullReference("there is no such row");
         return get();
     }
     const Row& operator*() const { return *operator->(); }
-    operator std::shared_ptr<Row>() const { return mPlace ? std::static_pointer_cast<Row>(*mPlace) : nullptr; }
+    operator std::shared_ptr<Row>() const { return mRow ? std::static_pointer_cast<Row>(*mRow) : nullptr; }
 
    private:
-    const std::shared_ptr<ConfigItem>* mPlace;
+    const std::shared_ptr<ConfigItem>* mRow;
 };
 
 /// One table, whatever its rows are.
@@ -130,9 +130,9 @@ class ConfigBase : public Object {
         mCfgDict.mFirstColumn = columns.data();
     }
     /// Rows that come together stand in one piece of memory, which lasts as long as any of them.
-    virtual void makeRoom(size_t rows) = 0;
+    virtual void allocateRows(size_t rows) = 0;
     virtual std::shared_ptr<ConfigItem> nextRow() = 0;
-    virtual void dropRoom() = 0;
+    virtual void releaseRows() = 0;
     const std::shared_ptr<ConfigItem>* find(int32_t id) const {
         const auto found = mCfgDict.find(id);
         return found == mCfgDict.end() ? nullptr : &found->second;
@@ -141,7 +141,7 @@ class ConfigBase : public Object {
    private:
     struct Cell;
     template <class Add>
-    void addRows(size_t most, Add add);
+    void addRows(size_t maxRows, Add add);
     void addRow(std::span<const Cell> cells);
     const Column* columnOf(std::string_view name) const;
 
@@ -153,22 +153,22 @@ class ConfigTable : public SingletonBase<T, ConfigBase> {
    public:
     ConfigTable() { this->setColumns(Row::allColumns()); }
     RowRef<Row> GetConfigItem(int32_t id) const { return RowRef<Row>(this->find(id)); }
-    /// All of them in the file's order, as look-ups give them: for (const auto row : RelicConfig::GetInstance().rows())
+    /// All of them in the file's order, as look-params give them: for (const auto row : RelicConfig::GetInstance().rows())
     auto rows() const {
         return std::views::transform(this->mCfgDict, [](const auto& entry) { return RowRef<Row>(&entry.second); });
     }
 
    protected:
-    void makeRoom(size_t rows) override {
-        mRoom = std::make_shared<Row[]>(rows);
-        mUsed = 0;
+    void allocateRows(size_t rows) override {
+        mRowBlock = std::make_shared<Row[]>(rows);
+        mUsedRows = 0;
     }
-    std::shared_ptr<ConfigItem> nextRow() override { return {mRoom, &mRoom[mUsed++]}; }
-    void dropRoom() override { mRoom.reset(); }
+    std::shared_ptr<ConfigItem> nextRow() override { return {mRowBlock, &mRowBlock[mUsedRows++]}; }
+    void releaseRows() override { mRowBlock.reset(); }
 
    private:
-    std::shared_ptr<Row[]> mRoom;  // while rows are added
-    size_t mUsed = 0;
+    std::shared_ptr<Row[]> mRowBlock;  // while rows are added
+    size_t mUsedRows = 0;
 };
 
 /// A table and its rows, from one list of columns in the order of a row's text form. Members, reading, text form and the

@@ -14,6 +14,6 @@ class DfaHelper : public SingletonBase<DfaHelper> {
     bool CheckBadWord(const std::string& text) const;
 
    private:
-    std::set<std::string, std::less<>> mWords;  ///< none of them begins with another one
+    std::set<std::string, std::less<>> mForbiddenWords;  ///< none of them begins with another one
 };
 }  // namespace Dfa

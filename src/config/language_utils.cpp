@@ -3,10 +3,10 @@
 #include "config/config_reader.h"
 #include "config/tables/resources.h"
 #include "foundation/notify_mgr.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "platform/interface/language.h"
-#include "platform/machine/device.h"
+#include "platform/ui/localisation.h"
+#include "platform/system/device.h"
 
 namespace {
 struct Language {
@@ -39,10 +39,10 @@ void LanguageUtils::LoadLanguageConfig(bool change) {
     const Language language = languageOf(LanguageType);
     ui::setFont(language.font);
     const auto text = loadXmlConfig(language.file);
-    if (!text || !guarded("LoadLanguageConfig", [&] { ui::setTexts(*text, language.file); })) return;
+    if (!text || !tryRun("LoadLanguageConfig", [&] { ui::loadTranslations(*text, language.file); })) return;
     Log::d("LoadLanguageConfig  fileName=", language.file, " fontName=", language.font, " type=", LanguageType);
     if (!change) return;
-    ui::refreshTexts();
+    ui::applyTranslations();
     NotifyMgr::GetInstance().SendMsg(GameEvent::LanguageChanged);
 }
 
@@ -67,12 +67,12 @@ int32_t LanguageUtils::GetLanguageType() {
 
 std::string ui::textOf(int32_t id) { return LanguageUtils::GetStr(id).value_or(""); }
 
-std::optional<std::string> ui::iconOf(int32_t id) {
+std::optional<std::string> ui::tableIcon(int32_t id) {
     const auto row = UIResConfig::GetInstance().GetConfigItem(id);
     return row ? std::optional(row->icon.value_or("")) : std::nullopt;
 }
 
-static Define<LanguageUtils> languageUtils("LanguageUtils", {
+static ClassBinding<LanguageUtils> languageUtils("LanguageUtils", {
     {"LanguageType", &LanguageUtils::LanguageType},
     {"GetStr", &LanguageUtils::GetStr},
     {"LoadLanguageConfig", &LanguageUtils::LoadLanguageConfig},

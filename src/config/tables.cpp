@@ -4,8 +4,8 @@
 
 #include <cstddef>
 
-#include "config/cells.h"
-#include "platform/class_table.h"
+#include "config/cell_parser.h"
+#include "platform/class_binding.h"
 #include "platform/scripts/script.h"
 
 template <>
@@ -13,7 +13,7 @@ struct Conv<JsonList> {
     static JsonList get(lua_State* L, int i) {
         Value::List list = Conv<Value::List>::get(L, i);
         if (lua_istable(L, i))
-            for (Value& item : *list) item = withoutTables(item);  // they count from 0, as those of a file do
+            for (Value& item : *list) item = toNativeValue(item);  // they count from 0, as those of a file do
         return list;
     }
     static void push(lua_State* L, const JsonList& v) { Conv<Value::List>::push(L, v.list()); }
@@ -61,7 +61,7 @@ void print(const column::Objects& value, std::string& into) { into += value ? "L
 
 template <class T>
 constexpr ColumnType columnType{
-    &typeid(T), [](std::string_view cell, void* field) { readCell(cell, *static_cast<T*>(field)); },
+    &typeid(T), [](std::string_view cell, void* field) { parseCell(cell, *static_cast<T*>(field)); },
     [](const void* field, std::string& into) { print(*static_cast<const T*>(field), into); }, &fieldType<T>};
 }  // namespace
 
@@ -96,7 +96,7 @@ static void defineClass(Class& type, const char* name, const std::type_info& id,
     type.type = id;
     type.base = &base;
     type.make = make;
-    defineClass(type);
+    registerBinding(type);
 }
 static void defineRow(Class& type, const char* name, const std::type_info& id, std::span<const Column> columns,
                       std::unique_ptr<Object> (*make)()) {
@@ -106,7 +106,7 @@ static void defineRow(Class& type, const char* name, const std::type_info& id, s
 }
 static void defineTable(Class& type, const char* name, const std::type_info& id, ConfigBase& (*instance)(),
                         std::unique_ptr<Object> (*make)()) {
-    type.members.emplace_back("GetInstance", getter(instance));
+    type.members.emplace_back("GetInstance", property(instance));
     defineClass(type, name, id, classOf<ConfigBase>(), make);
 }
 [[maybe_unused]] static const bool defined = [] {

@@ -3,7 +3,7 @@
 #include "config/tables/buffs.h"
 #include "config/tables/bullets.h"
 #include "config/tables/effects.h"
-#include "config/tables/growth.h"
+#include "config/tables/progression.h"
 #include "config/tables/items.h"
 #include "config/tables/maps.h"
 #include "config/tables/relics.h"

@@ -5,8 +5,8 @@
 void LoadingHelper::BeginLoading(int32_t delay) {
     mWait = true;
     mCallBack = nullptr;
-    Loop::get().delay(static_cast<float>(delay) / 1000, this, [this, wait = ++mWaits] {
-        if (wait != mWaits) return;
+    Loop::get().delay(static_cast<float>(delay) / 1000, this, [this, wait = ++mWaitId] {
+        if (wait != mWaitId) return;
         mWait = false;
         if (const auto next = std::exchange(mCallBack, nullptr)) next();
     });

@@ -14,5 +14,5 @@ class LoadingHelper : public SingletonBase<LoadingHelper> {
    private:
     std::function<void()> mCallBack;
     bool mWait = false;
-    int32_t mWaits = 0;  // an older wait never ends a newer one
+    int32_t mWaitId = 0;  // an older wait never ends a newer one
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "net/router.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void SceneBase::onEnable(const Args&) { regNotifies(); }
 void SceneBase::onDisable() { unRegNotifies(); }
@@ -25,7 +25,7 @@ void SceneBase::unRegNotifies() {
     for (const messageID id : std::exchange(mNetEvents, {})) Router::GetInstance().UnMsg(id, this);
 }
 
-static Define<SceneBase> sceneBase("SceneBase", {
+static ClassBinding<SceneBase> sceneBase("SceneBase", {
     {"onEnable", &SceneBase::onEnable},
     {"onDisable", &SceneBase::onDisable},
     {"onEvent", &SceneBase::onEvent},

@@ -11,7 +11,7 @@
 class SceneBase : public Object {
    public:
     /// Throws when the scene cannot be entered with this, before anything is left for it.
-    virtual void check(const Args& /*body*/) const {}
+    virtual void validateArguments(const Args& /*body*/) const {}
     virtual void onEnable(const Args& body);
     virtual void onDisable();
     virtual void onEvent(ESceneEvent, const Args&) {}

@@ -1,16 +1,16 @@
 #include "flow/scene_mgr.h"
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
-SceneMgr::Parts& SceneMgr::parts() {
-    static Parts known;
+SceneMgr::Callbacks& SceneMgr::callbacks() {
+    static Callbacks known;
     return known;
 }
 
 void SceneMgr::InitData() {
     if (mCurState == ESCENESTATE::LOAD) return;  // it is beginning; later on scripts may begin once more
-    if (parts().makeScenes) mSceneLst = parts().makeScenes();
-    if (parts().regNetNotifys) parts().regNetNotifys(*this);
+    if (callbacks().makeScenes) mSceneLst = callbacks().makeScenes();
+    if (callbacks().regNetNotifys) callbacks().regNetNotifys(*this);
     SwitchScene(ESCENESTATE::LOAD);
 }
 
@@ -25,7 +25,7 @@ void SceneMgr::SwitchScene(ESCENESTATE state, const Args& body) {
     if (state == mCurState) return;
     const auto next = mSceneLst.find(state);
     if (next == mSceneLst.end()) return Log::e("there is no scene for the state ", enumText(state));
-    next->second->check(body);
+    next->second->validateArguments(body);
     if (mCurScene) mCurScene->onDisable();
     mCurState = state;
     mCurScene = next->second;
@@ -42,24 +42,24 @@ void SceneMgr::SendMsg(ESceneEvent id, const Args& body) {
         default: break;
     }
     if (const auto scene = mCurScene) scene->onEvent(id, body);
-    if (parts().onEvent) parts().onEvent(id, body);
+    if (callbacks().onEvent) callbacks().onEvent(id, body);
 }
 
 void SceneMgr::RefreshScene() {
     if (const auto scene = mCurScene) scene->onRefresh();
-    if (parts().onRefresh) parts().onRefresh();
+    if (callbacks().onRefresh) callbacks().onRefresh();
     NotifyMgr::GetInstance().SendMsg(GameEvent::RefreshScene);
 }
 
-static DefineEnum<ESceneEvent> sceneEvents("ESceneEvent", {
+static EnumBinding<ESceneEvent> sceneEvents("ESceneEvent", {
 #define X(name, value) {#name, value},
     SCENE_EVENTS(X)
 #undef X
 });
-static DefineEnum<ESCENESTATE> sceneStates(
+static EnumBinding<ESCENESTATE> sceneStates(
     "ESCENESTATE", {{"NONE", 0}, {"LOAD", 1}, {"LOBBY", 2}, {"BATTLE", 3}, {"LOGIN", 4}, {"MATCH", 5}});
-static Define<SceneMgr> sceneMgr("SceneMgr", {
-    {"GetInstance", getter(&SceneMgr::GetInstance)},
+static ClassBinding<SceneMgr> sceneMgr("SceneMgr", {
+    {"GetInstance", property(&SceneMgr::GetInstance)},
     {"InitData", &SceneMgr::InitData},
     {"GetScene", &SceneMgr::GetScene},
     {"SwitchScene", method([](SceneMgr& self, ESCENESTATE state, std::optional<Args> body) {

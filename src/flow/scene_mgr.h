@@ -20,13 +20,13 @@ class SceneMgr : public SingletonBase<SceneMgr> {
     bool mDeleteCancel = false;  ///< the server cancelled the deletion of the account
 
     /// What the rooms below provide: the scenes, and the last receiver of every event.
-    struct Parts {
+    struct Callbacks {
         std::function<std::map<ESCENESTATE, std::shared_ptr<SceneBase>>()> makeScenes;
         std::function<void(SceneMgr&)> regNetNotifys;
         std::function<void(ESceneEvent, const Args&)> onEvent;
         std::function<void()> onRefresh;
     };
-    static Parts& parts();
+    static Callbacks& callbacks();
 
    private:
     std::map<ESCENESTATE, std::shared_ptr<SceneBase>> mSceneLst;

@@ -36,7 +36,7 @@ const Value& find(std::string_view name) {
     if (found == values().end()) throw ArgumentError("there is no build setting " + std::string(name));
     return found->second;
 }
-std::string newKey() {
+std::string randomKey() {
     std::random_device source;
     std::string key;
     while (key.size() < 16) key += "abcdefghijklmnopqrstuvwxyz234567"[source() & 31];
@@ -55,7 +55,7 @@ void BuildSettings::load(const std::string& path, bool create) {
     if (create && text.value_or("").empty()) {  // there is none, or the power went off
         ValueMap fresh;
         for (const auto& [name, value] : values()) fresh[name] = value;
-        fresh["aesKey"] = newKey();
+        fresh["aesKey"] = randomKey();
         text = toJson(std::make_shared<ValueMap>(fresh), 1) + "\n";
         writeFile(path, *text);
     }
@@ -66,7 +66,7 @@ void BuildSettings::load(const std::string& path, bool create) {
     for (const auto& [name, value] : **members) {
         if (!values().count(name)) throw FormatError(path + ": there is no setting " + name);
         if (values()[name].data.index() != value.data.index())
-            throw FormatError(path + ": " + name + " is a " + kindOf(values()[name]));
+            throw FormatError(path + ": " + name + " is a " + typeNameOf(values()[name]));
         values()[name] = value;
     }
 }

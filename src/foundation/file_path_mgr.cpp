@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
 
 static void checkName(const std::string& name, const char* what) {
@@ -57,8 +57,8 @@ std::optional<std::string> FilePathMgr::GetFullPathName(const std::string& fileN
     return std::nullopt;
 }
 
-static Define<FilePathMgr> filePathMgr("FilePathMgr", {
-    {"GetInstance", getter(&FilePathMgr::GetInstance)},
+static ClassBinding<FilePathMgr> filePathMgr("FilePathMgr", {
+    {"GetInstance", property(&FilePathMgr::GetInstance)},
     {"PushRootPath", &FilePathMgr::PushRootPath},
     {"PushSearchPathes", &FilePathMgr::PushSearchPathes},
     {"GetFullPathName", &FilePathMgr::GetFullPathName},

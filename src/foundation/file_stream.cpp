@@ -10,7 +10,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void FileStream::fail(const char* what) const {
     throw IoError(mPath + " cannot be " + what + ": " + std::strerror(errno));
@@ -33,20 +33,20 @@ FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access
     if (::flock(file, (share == FileShare::None ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0) fail("opened");
 }
 
-FILE* FileStream::open() { return mFile ? mFile.get() : throw InvalidOperation(mPath + " is closed"); }
+FILE* FileStream::requireOpen() { return mFile ? mFile.get() : throw InvalidOperation(mPath + " is closed"); }
 
 int64_t FileStream::Length() {
     struct stat about {};
     Flush();
-    if (::fstat(::fileno(open()), &about) != 0) fail("read");
+    if (::fstat(::fileno(requireOpen()), &about) != 0) fail("read");
     return about.st_size;
 }
 
 std::string FileStream::Read(int64_t count) {
-    const int64_t left = Length() - std::ftell(open());
+    const int64_t left = Length() - std::ftell(requireOpen());
     std::string bytes(static_cast<size_t>(std::clamp<int64_t>(count, 0, std::max<int64_t>(left, 0))), '\0');
-    bytes.resize(std::fread(bytes.data(), 1, bytes.size(), open()));
-    if (std::ferror(open())) fail("read");
+    bytes.resize(std::fread(bytes.data(), 1, bytes.size(), requireOpen()));
+    if (std::ferror(requireOpen())) fail("read");
     return bytes;
 }
 
@@ -55,34 +55,34 @@ std::string FileStream::ReadToEnd() { return Read(INT64_MAX); }
 std::optional<std::string> FileStream::ReadLine() {
     std::string line;
     int letter = 0;
-    while ((letter = std::fgetc(open())) != EOF && letter != '\n') line += static_cast<char>(letter);
-    if (std::ferror(open())) fail("read");
+    while ((letter = std::fgetc(requireOpen())) != EOF && letter != '\n') line += static_cast<char>(letter);
+    if (std::ferror(requireOpen())) fail("read");
     if (letter == EOF && line.empty()) return std::nullopt;
     if (line.ends_with('\r')) line.pop_back();
     return line;
 }
 
 void FileStream::Write(const std::string& bytes) {
-    if (std::fwrite(bytes.data(), 1, bytes.size(), open()) != bytes.size()) fail("written");
+    if (std::fwrite(bytes.data(), 1, bytes.size(), requireOpen()) != bytes.size()) fail("written");
 }
 
 void FileStream::Flush() {
-    if (std::fflush(open()) != 0) fail("written");
+    if (std::fflush(requireOpen()) != 0) fail("written");
 }
 
 void FileStream::Close() {
     if (mFile && std::fclose(mFile.release()) != 0) fail("written");
 }
 
-void FileStream::skipMark() {
-    if (Read(3) != "\xEF\xBB\xBF") std::rewind(open());
+void FileStream::skipByteOrderMark() {
+    if (Read(3) != "\xEF\xBB\xBF") std::rewind(requireOpen());
 }
 
-static DefineEnum<FileMode> modes("FileMode", {{"Open", 0}, {"OpenOrCreate", 1}, {"Create", 2}, {"Append", 3}});
-static DefineEnum<FileAccess> accesses("FileAccess", {{"Read", 0}, {"Write", 1}, {"ReadWrite", 2}});
-static DefineEnum<FileShare> shares("FileShare", {{"None", 0}, {"Read", 1}, {"ReadWrite", 2}});
-static Define<FileStream> stream("FileStream", {
-    {"Length", getter(&FileStream::Length)},
+static EnumBinding<FileMode> modes("FileMode", {{"Open", 0}, {"OpenOrCreate", 1}, {"Create", 2}, {"Append", 3}});
+static EnumBinding<FileAccess> accesses("FileAccess", {{"Read", 0}, {"Write", 1}, {"ReadWrite", 2}});
+static EnumBinding<FileShare> shares("FileShare", {{"None", 0}, {"Read", 1}, {"ReadWrite", 2}});
+static ClassBinding<FileStream> stream("FileStream", {
+    {"Length", property(&FileStream::Length)},
     {"Read", &FileStream::Read},
     {"ReadToEnd", &FileStream::ReadToEnd},
     {"ReadLine", &FileStream::ReadLine},

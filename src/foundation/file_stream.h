@@ -27,10 +27,10 @@ class FileStream : public Object {
     void Flush();
     void Close();
     /// Goes on behind the byte-order mark, where the file begins with one.
-    void skipMark();
+    void skipByteOrderMark();
 
    private:
-    FILE* open();
+    FILE* requireOpen();
     [[noreturn]] void fail(const char* what) const;
     struct Closer {
         void operator()(FILE* file) const { std::fclose(file); }

@@ -5,7 +5,7 @@
 #include "foundation/aes_utils.h"
 #include "foundation/file_path_mgr.h"
 #include "foundation/string_utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
 
 namespace {
@@ -14,18 +14,18 @@ void checkName(const std::string& file) {
 }
 
 /// Throws when a path leads out of the folders that scripts may reach, through links as well.
-const std::string& allowed(const std::string& path, bool writes) {
+const std::string& checkAccess(const std::string& path, bool forWriting) {
     namespace fs = std::filesystem;
-    const auto liesIn = [place = fs::weakly_canonical(path)](const std::string& folder) {
+    const auto isInside = [place = fs::weakly_canonical(path)](const std::string& folder) {
         const fs::path inside = place.lexically_relative(fs::weakly_canonical(folder));
         return !inside.empty() && *inside.begin() != ".." && *inside.begin() != ".";
     };
-    if (liesIn(ResConfig::externalResDir()) || (!writes && liesIn(ResConfig::internalResDir()))) return path;
-    throw IoError(path + " is outside of the folders that scripts may " + (writes ? "write" : "read"));
+    if (isInside(ResConfig::externalResDir()) || (!forWriting && isInside(ResConfig::internalResDir()))) return path;
+    throw IoError(path + " is outside of the folders that scripts may " + (forWriting ? "write" : "read"));
 }
 
 /// Where a file without a place of its own goes.
-std::string newPlace(const std::string& file) {
+std::string newFilePath(const std::string& file) {
     if (file.starts_with('/')) return file;
     return isSafePath(file) ? ResConfig::externalResDir() + file : "";
 }
@@ -37,9 +37,9 @@ std::shared_ptr<FileStream> FileUtil::OpenFileStream(const std::string& file, Fi
     const bool isRooted = file.starts_with('/');
     const std::string found = isRooted ? file : FilePathMgr::GetInstance().GetFullPathName(file).value_or("");
     try {
-        const std::string path = found.empty() ? newPlace(file) : found;
-        const bool writes = access != FileAccess::Read || mode != FileMode::Open;
-        return std::make_shared<FileStream>(allowed(path, writes), mode, access, share);
+        const std::string path = found.empty() ? newFilePath(file) : found;
+        const bool forWriting = access != FileAccess::Read || mode != FileMode::Open;
+        return std::make_shared<FileStream>(checkAccess(path, forWriting), mode, access, share);
     } catch (const std::exception& error) {
         Log::d(error.what());
     }
@@ -53,14 +53,14 @@ std::shared_ptr<FileStream> FileUtil::OpenFileStream(const std::string& file, Fi
 std::shared_ptr<FileStream> FileUtil::OpenTextReader(const std::string& file, FileMode mode, FileAccess access,
                                                      FileShare share) {
     auto stream = OpenFileStream(file, mode, access, share);
-    if (stream) stream->skipMark();
+    if (stream) stream->skipByteOrderMark();
     return stream;
 }
 
 void FileUtil::EnsureFileExists(const std::string& file) {
     checkName(file);
-    const std::string path = newPlace(file);
-    if (!fileExists(path)) FileStream(allowed(path, true), FileMode::OpenOrCreate, FileAccess::Write, FileShare::ReadWrite);
+    const std::string path = newFilePath(file);
+    if (!fileExists(path)) FileStream(checkAccess(path, true), FileMode::OpenOrCreate, FileAccess::Write, FileShare::ReadWrite);
 }
 
 static std::nullopt_t reportMissing(const std::string& file) {
@@ -86,7 +86,7 @@ std::string FileUtil::loadMapConfig(const std::string& fileName) {
 
 /// All texts are UTF-8; scripts say so all the same.
 enum class FileEncoding { UTF8 };
-static DefineEnum<FileEncoding> encodings("FileEncoding", {{"UTF8", 0}});
+static EnumBinding<FileEncoding> encodings("FileEncoding", {{"UTF8", 0}});
 
 using Stream = std::shared_ptr<FileStream>;
 static Stream openReader(const std::string& file) {
@@ -95,7 +95,7 @@ static Stream openReader(const std::string& file) {
 static Stream openWriter(const std::string& file) {
     return FileUtil::OpenFileStream(file, FileMode::Append, FileAccess::Write, FileShare::None);
 }
-static Stream openAs(const std::string& file, FileMode mode, FileAccess access, FileShare share, FileEncoding) {
+static Stream openWithMode(const std::string& file, FileMode mode, FileAccess access, FileShare share, FileEncoding) {
     return FileUtil::OpenFileStream(file, mode, access, share);
 }
 /// The second result is the file's length, or what it was before when there is no such file.
@@ -104,23 +104,23 @@ static std::pair<Stream, int64_t> withLength(Stream stream, int64_t before) {
     return {std::move(stream), length};
 }
 
-static Define<FileUtil> fileUtil("FileUtil", {
+static ClassBinding<FileUtil> fileUtil("FileUtil", {
     {"OpenFileStream", &FileUtil::OpenFileStream},
     {"OpenBinaryReader", &openReader},
     {"OpenBinaryReader", +[](const std::string& file, int64_t length) { return withLength(openReader(file), length); }},
-    {"OpenBinaryReader", &openAs},
+    {"OpenBinaryReader", &openWithMode},
     {"OpenBinaryReader", +[](const std::string& file, int64_t length, FileMode mode, FileAccess access, FileShare share,
                              FileEncoding encoding) {
-         return withLength(openAs(file, mode, access, share, encoding), length);
+         return withLength(openWithMode(file, mode, access, share, encoding), length);
      }},
     {"OpenBinaryWriter", &openWriter},
-    {"OpenBinaryWriter", &openAs},
+    {"OpenBinaryWriter", &openWithMode},
     {"OpenTextReader", +[](const std::string& file) { return FileUtil::OpenTextReader(file); }},
     {"OpenTextReader", +[](const std::string& file, FileMode mode, FileAccess access, FileShare share, FileEncoding) {
          return FileUtil::OpenTextReader(file, mode, access, share);
      }},
     {"OpenTextWriter", &openWriter},
-    {"OpenTextWriter", &openAs},
+    {"OpenTextWriter", &openWithMode},
     {"EnsureFileExists", &FileUtil::EnsureFileExists},
     {"loadProtoConfig", &FileUtil::loadProtoConfig},
     {"loadMapConfig", &FileUtil::loadMapConfig},

@@ -3,9 +3,9 @@
 #include <fmt/format.h>
 #include <malloc.h>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/loop.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 
 void FPSDisplay::update() {
     deltaTime += (loop().time().unscaledDt - deltaTime) * 0.1f;
@@ -19,42 +19,42 @@ void FPSDisplay::update() {
 }
 
 void FPSDisplay::onDisable() {
-    if (mBox) mBox->dispose();
+    if (mPanel) mPanel->dispose();
     mLines.clear();
 }
 
 namespace {
 /// A line of white text. Sizes are pixels here, whatever the screen's units are.
-ui::Text& addText(ui::Group& box, Rect place, float letters) {
+ui::Text& addText(ui::Group& box, Rect place, float fontSize) {
     const float unit = ui::Root::get().unit();
-    auto& text = ui::make<ui::Text>();
+    auto& text = ui::createElement<ui::Text>();
     text.setPlace(place.x / unit, place.y / unit);
     text.setSize(place.width / unit, place.height / unit);
     text.color = {1, 1, 1, 1};
-    text.size = letters / unit;
-    text.restyle();
+    text.size = fontSize / unit;
+    text.updateLayout();
     box.add(&text);
     return text;
 }
 }  // namespace
 
 void FPSDisplay::draw() {
-    const int height = device().screenHeight, letters = height * 2 / 65, step = letters + 5;
+    const int height = device().screenHeight, fontSize = height * 2 / 65, step = fontSize + 5;
     const auto line = static_cast<float>(height * 2 / 100);
-    if (!mBox) {
-        auto& box = ui::make<ui::Group>();
-        mBox = &box;
+    if (!mPanel) {
+        auto& box = ui::createElement<ui::Group>();
+        mPanel = &box;
         ui::Root::get().add(&box);
         const auto width = static_cast<float>(device().screenWidth);
         mLines.clear();
         for (int i = 0; i < 5 && inShow; ++i)
-            mLines.emplace_back(&addText(box, {0, static_cast<float>(i * step), width, line}, static_cast<float>(letters)));
+            mLines.emplace_back(&addText(box, {0, static_cast<float>(i * step), width, line}, static_cast<float>(fontSize)));
         const float top = inShow ? static_cast<float>(5 * step) : 0;
         auto& button = addText(box, {0, top, 80, 20}, 16);
         button.setText(inShow ? "关闭" : "显示");
         button.on("onClick").add(this, [this](ui::Event&) {
             inShow = !inShow;
-            mBox->dispose();  // the next frame draws the other form
+            mPanel->dispose();  // the next frame draws the other form
         });
     }
     if (!inShow || mLines.empty()) return;
@@ -68,7 +68,7 @@ void FPSDisplay::draw() {
         if (mLines[i]) mLines[i]->setText(texts[i]);
 }
 
-static Define<FPSDisplay, Component> fpsDisplay("FPSDisplay", {
+static ClassBinding<FPSDisplay, Component> fpsDisplay("FPSDisplay", {
     {"deltaTime", &FPSDisplay::deltaTime},
     {"totalFram", &FPSDisplay::totalFram},
     {"frame", &FPSDisplay::frame},

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "platform/interface/ui.h"
+#include "platform/ui/ui.h"
 #include "platform/scene/object.h"
 
 /// Frame rate and memory in the corner of the screen, for a scene that carries it. A button opens and closes it.
@@ -18,6 +18,6 @@ class FPSDisplay : public Component {
 
    private:
     void draw();
-    Ref<ui::Group> mBox;
+    Ref<ui::Group> mPanel;
     std::vector<Ref<ui::Text>> mLines;
 };

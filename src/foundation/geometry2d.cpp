@@ -8,31 +8,31 @@
 
 namespace Geometry2D {
 namespace {
-float squared(Vec2 v) { return v.x * v.x + v.y * v.y; }
-float lengthOf(Vec2 v) { return std::sqrt(squared(v)); }
-Vec2 onCircle(Vec2 center, float radius, float angle) {
+float lengthSquared(Vec2 v) { return v.x * v.x + v.y * v.y; }
+float length(Vec2 v) { return std::sqrt(lengthSquared(v)); }
+Vec2 pointOnCircle(Vec2 center, float radius, float angle) {
     return center + Vec2{std::cos(angle), std::sin(angle)} * radius;
 }
 /// A point that close to zero stands for "they do not meet".
-bool isPoint(Vec2 met) { return !(squared(met) < 9.99999944e-11f); }
-bool meet(const Line& a, const Line& b) { return isPoint(GeometryUtils::InterfaceLine(a.mP1, a.mP2, b.mP1, b.mP2)); }
+bool isIntersection(Vec2 intersection) { return !(lengthSquared(intersection) < 9.99999944e-11f); }
+bool segmentsIntersect(const Line& a, const Line& b) { return isIntersection(GeometryUtils::InterfaceLine(a.mP1, a.mP2, b.mP1, b.mP2)); }
 std::string textOf(Vec2 v) { return fmt::format("({}, {})", v.x, v.y); }
 
 /// The endless line through two points: a * x + b * y + c is 0 on it.
-struct Equation {
+struct LineEquation {
     float a, b, c;
-    Equation(Vec2 l1, Vec2 l2) : a(l2.y - l1.y), b(l1.x - l2.x), c(l1.y * l2.x - l1.x * l2.y) {}
-    float at(Vec2 p) const { return a * p.x + b * p.y + c; }
-    float size() const { return a * a + b * b; }
+    LineEquation(Vec2 l1, Vec2 l2) : a(l2.y - l1.y), b(l1.x - l2.x), c(l1.y * l2.x - l1.x * l2.y) {}
+    float evaluate(Vec2 p) const { return a * p.x + b * p.y + c; }
+    float normalLengthSquared() const { return a * a + b * b; }
 };
 }  // namespace
 
 Vec2 GeometryUtils::DisPoint2LineFootPoint(Vec2 p, Vec2 l1, Vec2 l2) {
-    const Equation line(l1, l2);
-    if (double{line.size()} < 1e-13) return l1;
-    if (std::abs(double{line.at(p)}) < 1e-13) return p;
+    const LineEquation line(l1, l2);
+    if (double{line.normalLengthSquared()} < 1e-13) return l1;
+    if (std::abs(double{line.evaluate(p)}) < 1e-13) return p;
     const auto [a, b, c] = std::array{line.a, line.b, line.c};
-    return {(b * b * p.x - a * b * p.y - a * c) / line.size(), (a * a * p.y - a * b * p.x - b * c) / line.size()};
+    return {(b * b * p.x - a * b * p.y - a * c) / line.normalLengthSquared(), (a * a * p.y - a * b * p.x - b * c) / line.normalLengthSquared()};
 }
 
 Vec2 GeometryUtils::DisPoint2LineFootPoint2(Vec2 p, Vec2 l1, Vec2 l2) {
@@ -40,10 +40,10 @@ Vec2 GeometryUtils::DisPoint2LineFootPoint2(Vec2 p, Vec2 l1, Vec2 l2) {
 }
 
 float GeometryUtils::DisPoint2Line(Vec2 p, Vec2 l1, Vec2 l2) {
-    const Equation line(l1, l2);
-    if (double{line.size()} < 1e-12) return lengthOf(p - l1);
-    const float above = std::abs(line.at(p));
-    return double{above} < 1e-13 ? 0 : above / std::sqrt(line.size());
+    const LineEquation line(l1, l2);
+    if (double{line.normalLengthSquared()} < 1e-12) return length(p - l1);
+    const float above = std::abs(line.evaluate(p));
+    return double{above} < 1e-13 ? 0 : above / std::sqrt(line.normalLengthSquared());
 }
 
 bool GeometryUtils::IsOnSegment(Vec2 p, Vec2 l1, Vec2 l2) {
@@ -71,20 +71,20 @@ Vec2 GeometryUtils::InterfaceLine(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
 
 void Line::UpdatePoint(Vec2 p1, Vec2 p2) { *this = {p2.x - p1.x, p2.y - p1.y, p1, p2}; }
 float Line::Multiply(Vec2 p1, Vec2 p2, Vec2 p3) { return GeometryUtils::Cross(p1 - p3, p2 - p3); }
-bool Line::interfaceLine(const Line& other) const { return meet(*this, other); }
+bool Line::interfaceLine(const Line& other) const { return segmentsIntersect(*this, other); }
 
 void Circle::initData(float x, float y, float r) { *this = {{x, y}, r}; }
 bool Circle::interfaceCircle(const Circle& other) const {
     const float reach = radius + other.radius;
-    return squared(center - other.center) < reach * reach;
+    return lengthSquared(center - other.center) < reach * reach;
 }
 bool Circle::interfaceLine(const Line& line) const {
-    return squared(center - GeometryUtils::DisPoint2LineFootPoint2(center, line.mP1, line.mP2)) <= radius * radius;
+    return lengthSquared(center - GeometryUtils::DisPoint2LineFootPoint2(center, line.mP1, line.mP2)) <= radius * radius;
 }
 Vec2 Circle::GetInterfaceRay(Vec2 target, float progress) const {
-    const Vec2 way = target - center;
-    const float distance = lengthOf(way);
-    return distance == 0 ? center : center + way * (radius * progress / distance);
+    const Vec2 offset = target - center;
+    const float distance = length(offset);
+    return distance == 0 ? center : center + offset * (radius * progress / distance);
 }
 std::string Circle::ToString() const { return fmt::format("Circle:center:{} radius:{}", textOf(center), radius); }
 
@@ -105,7 +105,7 @@ void Rect::UpdateRotation(float rotation) {
     UpdateGeometry();
 }
 void Rect::UpdateGeometry() {
-    const auto corner = [this](float x, float y) { return onCircle(center, radius, std::atan2(y, x) - angle); };
+    const auto corner = [this](float x, float y) { return pointOnCircle(center, radius, std::atan2(y, x) - angle); };
     mP1 = corner(width, height);
     mP2 = corner(width, -height);
     mP3 = corner(-width, -height);
@@ -122,11 +122,11 @@ bool Rect::Contains(Vec2 point) const {
     return side(mP1, mL1) * side(mP4, mL3) <= 0 && side(mP1, mL4) * side(mP2, mL2) <= 0;
 }
 bool Rect::interfaceLine(const Line& line) const {
-    return Contains(line.mP1) || Contains(line.mP2) || meet(line, mL1) || meet(line, mL2) || meet(line, mL3) || meet(line, mL4);
+    return Contains(line.mP1) || Contains(line.mP2) || segmentsIntersect(line, mL1) || segmentsIntersect(line, mL2) || segmentsIntersect(line, mL3) || segmentsIntersect(line, mL4);
 }
 Vec2 Rect::getInterfaceRay(Vec2 target) const {
     for (const Line* side : {&mL1, &mL2, &mL3, &mL4})
-        if (const Vec2 met = GeometryUtils::InterfaceLine(side->mP1, side->mP2, target, center); isPoint(met)) return met;
+        if (const Vec2 intersection = GeometryUtils::InterfaceLine(side->mP1, side->mP2, target, center); isIntersection(intersection)) return intersection;
     return {};
 }
 bool Rect::interfaceRect(const Rect& other) const {
@@ -134,10 +134,10 @@ bool Rect::interfaceRect(const Rect& other) const {
            interfaceLine(other.mL3) || interfaceLine(other.mL4);
 }
 bool Rect::interfaceCircle(const Circle& circle) const {
-    const Vec2 way = circle.center - center;
-    const Vec2 own = onCircle({}, lengthOf(way), std::atan2(way.y, way.x) - angle);
-    const Vec2 beyond{std::max(0.0f, std::abs(own.x) - width), std::max(0.0f, std::abs(own.y) - height)};
-    return squared(beyond) <= circle.radius * circle.radius;
+    const Vec2 offset = circle.center - center;
+    const Vec2 localOffset = pointOnCircle({}, length(offset), std::atan2(offset.y, offset.x) - angle);
+    const Vec2 outside{std::max(0.0f, std::abs(localOffset.x) - width), std::max(0.0f, std::abs(localOffset.y) - height)};
+    return lengthSquared(outside) <= circle.radius * circle.radius;
 }
 std::string Rect::ToString() const {
     return fmt::format("Rect:center:{} width:{} height:{} angle:{}", textOf(center), width, height, angle);
@@ -151,33 +151,33 @@ void Sector::initData(float x, float y, float r, float direction, float opening)
     mLeftL.UpdatePoint(center, GetVecRotationMatrix(radian / 2));
     mRightL.UpdatePoint(center, GetVecRotationMatrix(-radian / 2));
 }
-Vec2 Sector::GetVecRotationMatrix(float offset) const { return onCircle(center, radius, angle + offset); }
-bool Sector::opensTo(Vec2 direction) const {
+Vec2 Sector::GetVecRotationMatrix(float offset) const { return pointOnCircle(center, radius, angle + offset); }
+bool Sector::containsDirection(Vec2 direction) const {
     return GeometryUtils::Cross(direction, {mRightL.dx, mRightL.dy}) <= 0 &&
            GeometryUtils::Cross(direction, {mLeftL.dx, mLeftL.dy}) >= 0;
 }
 bool Sector::interfacePoint(float x, float y) const {
-    const Vec2 way = Vec2{x, y} - center;
-    return lengthOf(way) < radius && opensTo(way);
+    const Vec2 offset = Vec2{x, y} - center;
+    return length(offset) < radius && containsDirection(offset);
 }
 bool Sector::interfaceLine(const Line& line) const {
-    const Vec2 way = GeometryUtils::DisPoint2LineFootPoint2(center, line.mP1, line.mP2) - center;
-    const float distance = lengthOf(way);
+    const Vec2 offset = GeometryUtils::DisPoint2LineFootPoint2(center, line.mP1, line.mP2) - center;
+    const float distance = length(offset);
     if (distance > radius) return false;
-    return (distance < radius && opensTo(way)) || meet(mLeftL, line) || meet(mRightL, line);
+    return (distance < radius && containsDirection(offset)) || segmentsIntersect(mLeftL, line) || segmentsIntersect(mRightL, line);
 }
 bool Sector::interfaceRect(const Rect& rect) const {
-    const float distance = lengthOf(rect.center - center);
+    const float distance = length(rect.center - center);
     if (distance <= radius || (distance <= rect.width && distance <= rect.height)) return true;
     if (distance > radius + rect.radius) return false;
     return interfaceLine(rect.mL1) || interfaceLine(rect.mL2) || interfaceLine(rect.mL3) || interfaceLine(rect.mL4);
 }
 bool Sector::interfaceCircle(const Circle& circle) const {
-    const Vec2 way = circle.center - center;
-    const float distance = lengthOf(way);
+    const Vec2 offset = circle.center - center;
+    const float distance = length(offset);
     if (distance <= circle.radius) return true;
     if (distance > radius + circle.radius) return false;
-    if (distance != radius && opensTo(way)) return true;
+    if (distance != radius && containsDirection(offset)) return true;
     return circle.interfaceLine(mLeftL) || circle.interfaceLine(mRightL);
 }
 std::string Sector::ToString() const {

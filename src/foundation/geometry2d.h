@@ -68,7 +68,7 @@ struct Sector {
     std::string ToString() const;
 
    private:
-    bool opensTo(Vec2 direction) const;
+    bool containsDirection(Vec2 direction) const;
 };
 
 struct GeometryUtils {

@@ -29,13 +29,13 @@ class IDetector {
 
 /// Finds objects by their place on the ground. Only the finest cells that hold something exist; a search walks down to
 /// them by quarters. An object lies in every cell that its box touches, and is reported once for each of them. It keeps a
-/// record of them itself: `T` has `Bounds bounds() const` and a member `LinearSceneTree<T>::Places places`, and outlives
+/// record of them itself: `T` has `Bounds bounds() const` and a member `LinearSceneTree<T>::LeafEntries places`, and outlives
 /// its stay in the tree.
 template <class T>
 class LinearSceneTree {
    public:
     using Leaf = std::list<T*>;  ///< the newest first
-    using Places = std::unordered_map<uint32_t, typename Leaf::iterator>;
+    using LeafEntries = std::unordered_map<uint32_t, typename Leaf::iterator>;
     using TriggerHandle = std::function<void(T&)>;
 
     /// 2 to the power of `maxDepth` cells on each side, 0 to 16.
@@ -51,7 +51,7 @@ class LinearSceneTree {
     void Add(T& item) {
         Remove(item);
         const Bounds box = item.bounds();
-        if (mBounds.Intersects(box)) InsertToNode(item, box.min(), box.max(), wholeArea());
+        if (mBounds.Intersects(box)) InsertToNode(item, box.min(), box.max(), rootArea());
     }
     void Remove(T& item) {
         for (const auto& [code, place] : item.places) {
@@ -75,18 +75,18 @@ class LinearSceneTree {
     }
     /// Calls `handle` with every object that the detector accepts in the cells that it reaches.
     void Trigger(const IDetector& detector, const TriggerHandle& handle) const {
-        if (handle) TriggerToNode(detector, handle, wholeArea());
+        if (handle) TriggerToNode(detector, handle, rootArea());
     }
 
    private:
     struct Area {
         int depth;
         float x, z, width, height;  ///< its centre and size
-        Area quarter(bool right, bool far) const {
+        Area quadrant(bool right, bool far) const {
             return {depth + 1, x + (right ? width : -width) / 4, z + (far ? height : -height) / 4, width / 2, height / 2};
         }
     };
-    Area wholeArea() const { return {0, mBounds.center.x, mBounds.center.z, mBounds.size.x, mBounds.size.z}; }
+    Area rootArea() const { return {0, mBounds.center.x, mBounds.center.z, mBounds.size.x, mBounds.size.z}; }
 
     uint32_t Morton2FromWorldPos(float x, float z) const {
         const Vec3 low = mBounds.min();
@@ -104,7 +104,7 @@ class LinearSceneTree {
         for (const bool right : {false, true})
             for (const bool far : {false, true})
                 if ((right ? high.x >= area.x : low.x <= area.x) && (far ? high.z >= area.z : low.z <= area.z))
-                    InsertToNode(item, low, high, area.quarter(right, far));
+                    InsertToNode(item, low, high, area.quadrant(right, far));
     }
     void TriggerToNode(const IDetector& detector, const TriggerHandle& handle, const Area& area) const {
         if (area.depth == mMaxDepth) {
@@ -116,7 +116,7 @@ class LinearSceneTree {
         }
         const int mask = detector.GetDetectedCode(area.x, mBounds.center.y, area.z, true);
         for (int quarter = 0; quarter < 4; ++quarter)
-            if (mask >> quarter & 1) TriggerToNode(detector, handle, area.quarter(quarter & 2, quarter & 1));
+            if (mask >> quarter & 1) TriggerToNode(detector, handle, area.quadrant(quarter & 2, quarter & 1));
     }
 
     Bounds mBounds;

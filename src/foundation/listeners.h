@@ -18,7 +18,7 @@ class Receiver {
         else if (const auto* script = std::get_if<ScriptValue>(&value.data)) mScript = *script;
         else mOther = value;
     }
-    bool gone() const { return mIsObject && !mObject; }
+    bool isDestroyed() const { return mIsObject && !mObject; }
     friend bool operator==(const Receiver& a, const Receiver& b) {
         return a.mObject.id() == b.mObject.id() && a.mScript == b.mScript && a.mOther == b.mOther;
     }
@@ -39,20 +39,20 @@ class Listeners {
 
     bool has(const Receiver& receiver) const { return find(receiver) != nullptr; }
     void add(Receiver receiver, Callback callback) {
-        mAll.push_back(std::make_unique<Listener>(Listener{std::move(receiver), std::move(callback), true}));
+        mListeners.push_back(std::make_unique<Listener>(Listener{std::move(receiver), std::move(callback), true}));
     }
     /// At most one, the last or the first of this receiver.
     void removeLast(const Receiver& receiver) {
-        for (size_t i = mAll.size(); i-- > 0;)
-            if (mAll[i]->listens && mAll[i]->receiver == receiver) return end(*mAll[i]);
+        for (size_t i = mListeners.size(); i-- > 0;)
+            if (mListeners[i]->isActive && mListeners[i]->receiver == receiver) return deactivate(*mListeners[i]);
     }
     void removeFirst(const Receiver& receiver) {
-        if (Listener* found = find(receiver)) end(*found);
+        if (Listener* found = find(receiver)) deactivate(*found);
     }
     void clear() {
-        for (const auto& listener : mAll) listener->listens = false;
-        mHasEnded = true;
-        sweep();
+        for (const auto& listener : mListeners) listener->isActive = false;
+        mHasInactive = true;
+        removeInactive();
     }
     void call(A... arguments) {
         struct Depth {
@@ -60,14 +60,14 @@ class Listeners {
             explicit Depth(Listeners& all) : of(all) { ++of.mDepth; }
             ~Depth() {
                 --of.mDepth;
-                of.sweep();
+                of.removeInactive();
             }
         } depth(*this);
-        for (size_t i = mAll.size(); i-- > 0;) {
-            Listener& listener = *mAll[i];  // stays where it is, though others may be added meanwhile
-            if (!listener.listens) continue;
-            if (listener.receiver.gone())
-                end(listener);
+        for (size_t i = mListeners.size(); i-- > 0;) {
+            Listener& listener = *mListeners[i];  // stays where it is, though others may be added meanwhile
+            if (!listener.isActive) continue;
+            if (listener.receiver.isDestroyed())
+                deactivate(listener);
             else
                 listener.callback(arguments...);
         }
@@ -77,24 +77,24 @@ class Listeners {
     struct Listener {
         Receiver receiver;
         Callback callback;
-        bool listens;
+        bool isActive;
     };
     Listener* find(const Receiver& receiver) const {
-        for (const auto& listener : mAll)
-            if (listener->listens && listener->receiver == receiver) return listener.get();
+        for (const auto& listener : mListeners)
+            if (listener->isActive && listener->receiver == receiver) return listener.get();
         return nullptr;
     }
-    void end(Listener& listener) {
-        listener.listens = false;
-        mHasEnded = true;
-        sweep();
+    void deactivate(Listener& listener) {
+        listener.isActive = false;
+        mHasInactive = true;
+        removeInactive();
     }
-    void sweep() {
-        if (mDepth > 0 || !mHasEnded) return;
-        std::erase_if(mAll, [](const auto& listener) { return !listener->listens; });
-        mHasEnded = false;
+    void removeInactive() {
+        if (mDepth > 0 || !mHasInactive) return;
+        std::erase_if(mListeners, [](const auto& listener) { return !listener->isActive; });
+        mHasInactive = false;
     }
-    std::vector<std::unique_ptr<Listener>> mAll;
+    std::vector<std::unique_ptr<Listener>> mListeners;
     int mDepth = 0;
-    bool mHasEnded = false;
+    bool mHasInactive = false;
 };

@@ -1,8 +1,8 @@
 #include "foundation/morton.h"
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
-static Define<TreeTest, Component> treeTest("TreeTest", {
+static ClassBinding<TreeTest, Component> treeTest("TreeTest", {
     {"Part1By1", &TreeTest::Part1By1},
     {"UnPartBy1", &TreeTest::UnPartBy1},
     {"Morton2", &TreeTest::Morton2},

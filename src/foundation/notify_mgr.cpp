@@ -1,6 +1,6 @@
 #include "foundation/notify_mgr.h"
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void NotifyMgr::OnMsg(GameEvent event, Callback listener, Receiver receiver, bool) {
     if (!mEventDict[event].has(receiver)) OnLuaMsg(event, std::move(listener), std::move(receiver));
@@ -25,7 +25,7 @@ void NotifyMgr::OnDestory() {
     for (auto& [event, listeners] : mEventDict) listeners.clear();
 }
 
-static DefineEnum<GameEvent> gameEvents("GameEvent", {
+static EnumBinding<GameEvent> gameEvents("GameEvent", {
 #define X(name, value) {#name, value},
     GAME_EVENTS(X)
 #undef X
@@ -35,8 +35,8 @@ struct Conv<Receiver> {
     static bool fits(lua_State*, int) { return true; }
     static Receiver get(lua_State* L, int i) { return readValue(L, i); }
 };
-static Define<NotifyMgr> notifyMgr("NotifyMgr", {
-    {"GetInstance", getter(&NotifyMgr::GetInstance)},
+static ClassBinding<NotifyMgr> notifyMgr("NotifyMgr", {
+    {"GetInstance", property(&NotifyMgr::GetInstance)},
     {"InitData", &NotifyMgr::InitData},
     {"OnMsg", &NotifyMgr::OnMsg},
     {"OnMsg", method([](NotifyMgr& self, GameEvent event, NotifyMgr::Callback listener, Receiver receiver) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/log.h"
 
 Ref<ObjectMgr> ObjectMgr::sInstance;
@@ -28,17 +28,17 @@ void ObjectMgr::update() {
         timer->mCurTime += dt;
         if (timer->mCurTime < timer->mInterval) continue;
         timer->mCurTime = 0;
-        if (timer->mCallBack) guarded("timer", timer->mCallBack);  // the others get their turn all the same
+        if (timer->mCallBack) tryRun("timer", timer->mCallBack);  // the others get their turn all the same
     }
 }
 
-static Define<TimerEvent> timerEvent("TimerEvent", {
+static ClassBinding<TimerEvent> timerEvent("TimerEvent", {
     {"mCurTime", &TimerEvent::mCurTime},
     {"mInterval", &TimerEvent::mInterval},
     {"mCallBack", &TimerEvent::mCallBack},
 });
-static Define<ObjectMgr, Component> objectMgr("ObjectMgr", {
-    {"GetInstance", getter(&ObjectMgr::GetInstance)},
+static ClassBinding<ObjectMgr, Component> objectMgr("ObjectMgr", {
+    {"GetInstance", property(&ObjectMgr::GetInstance)},
     {"AddEvent", &ObjectMgr::AddEvent},
     {"RemoveEvent", &ObjectMgr::RemoveEvent},
     {"mResTrans", &ObjectMgr::mResTrans},

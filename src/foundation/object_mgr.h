@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "foundation/singleton.h"
-#include "platform/scene/visual.h"
+#include "platform/scene/renderables.h"
 
 /// A callback that repeats every `mInterval` seconds of scaled time, at most once a frame; what runs over is dropped.
 struct TimerEvent : Object {

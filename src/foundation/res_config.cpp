@@ -1,6 +1,6 @@
 #include "foundation/res_config.h"
 
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 
 std::string ResConfig::internalResDir() { return device().packagedFolder + resoucesDirName; }
 std::string ResConfig::externalResDir() { return device().dataFolder + resoucesDirName; }

@@ -29,10 +29,10 @@ class SafedQueue {
         return static_cast<int>(mQueue.size());
     }
     /// True once `fits` says so of one of them. They cannot leave meanwhile, so it is to be quick.
-    template <class Fits>
-    bool Any(Fits fits) const {
+    template <class Predicate>
+    bool Any(Predicate predicate) const {
         std::lock_guard hold(mLock);
-        return std::any_of(mQueue.begin(), mQueue.end(), fits);
+        return std::any_of(mQueue.begin(), mQueue.end(), predicate);
     }
     void Clear() {
         std::deque<T> gone;  // freed after the lock is open again

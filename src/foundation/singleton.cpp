@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 std::recursive_mutex& instanceLock() {
     static std::recursive_mutex lock;
@@ -13,9 +13,9 @@ static std::vector<void (*)()>& instances() {
     static std::vector<void (*)()> made;
     return made;
 }
-void rememberInstance(void (*drop)()) { instances().push_back(drop); }
-void forgetInstance(void (*drop)()) { std::erase(instances(), drop); }
-void dropInstances() {
+void registerInstance(void (*destroy)()) { instances().push_back(destroy); }
+void unregisterInstance(void (*destroy)()) { std::erase(instances(), destroy); }
+void destroyInstances() {
     while (!instances().empty()) instances().back()();
 }
 
@@ -30,4 +30,4 @@ SceneObject* Global::GlobalObj() {
     return object.get();
 }
 
-static Define<Global> global("Global", {{"GlobalObj", getter(&Global::GlobalObj)}});
+static ClassBinding<Global> global("Global", {{"GlobalObj", property(&Global::GlobalObj)}});

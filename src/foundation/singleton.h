@@ -11,9 +11,9 @@
 /// One lock for all types: while an instance is made, its `onCreate` may ask for others from the same thread.
 std::recursive_mutex& instanceLock();
 /// Remembers how to drop an instance, so that a test or the program's end can drop all, the youngest first.
-void rememberInstance(void (*drop)());
-void forgetInstance(void (*drop)());
-void dropInstances();
+void registerInstance(void (*destroy)());
+void unregisterInstance(void (*destroy)());
+void destroyInstances();
 
 /// One instance of T, made on first use from any thread and dropped by `DoDestroyInstance` on the main thread. A new one
 /// is made by the next `GetInstance`; use `TryGetInstance` wherever something is being torn down.
@@ -25,7 +25,7 @@ class SingletonBase : public Base {
         std::lock_guard hold(instanceLock());
         if (sInstance) return *sInstance;  // another thread was faster, or its own onCreate asks for it
         sInstance = new T;
-        rememberInstance(&DoDestroyInstance);
+        registerInstance(&DoDestroyInstance);
         struct Publish {  // also when onCreate throws: the instance stays, without what was missing
             ~Publish() { sReady.store(sInstance, std::memory_order_release); }
         } publish;
@@ -45,8 +45,8 @@ class SingletonBase : public Base {
         std::unique_ptr<Object> gone(sInstance);
         sReady = nullptr;
         sInstance = nullptr;
-        forgetInstance(&DoDestroyInstance);
-        if (Loop::exists()) Loop::get().bury(std::move(gone));
+        unregisterInstance(&DoDestroyInstance);
+        if (Loop::exists()) Loop::get().deleteLater(std::move(gone));
     }
 
    protected:

@@ -5,7 +5,7 @@
 
 /// The next pick is two or three places further on. Walks from the end, so that a long ring takes no longer than its
 /// length: `from` has the best sum of a row that begins with a value, and nothing where none may begin.
-static int64_t bestRow(const std::vector<int32_t>& nums, size_t first) {
+static int64_t bestSum(const std::vector<int32_t>& nums, size_t first) {
     const size_t count = nums.size();
     std::vector<std::optional<int64_t>> from(count + 3);
     for (size_t key = count; key-- > first;) {
@@ -22,7 +22,7 @@ static int64_t bestRow(const std::vector<int32_t>& nums, size_t first) {
 int32_t Solution::Rob(const std::vector<int32_t>& nums) {
     int64_t best = 0;
     if (nums.size() > 3)
-        best = std::max({best, bestRow(nums, 0), bestRow(nums, 1)});
+        best = std::max({best, bestSum(nums, 0), bestSum(nums, 1)});
     else
         for (const int32_t value : nums) best = std::max<int64_t>(best, value);
     return static_cast<int32_t>(best);

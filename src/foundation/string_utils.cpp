@@ -29,17 +29,17 @@ void StringUtils::ToVersionCodeArray(std::string_view version, std::vector<int32
 
 std::string StringUtils::Format(std::string_view fmt, const Args& args) {
     std::string made;
-    size_t used = 0, at = 0;
-    for (;; ++used) {
-        const std::string place = "{" + std::to_string(used) + "}";
-        const size_t found = fmt.find(place, at);
+    size_t index = 0, at = 0;
+    for (;; ++index) {
+        const std::string placeholder = "{" + std::to_string(index) + "}";
+        const size_t found = fmt.find(placeholder, at);
         if (found == std::string_view::npos) break;
-        if (used >= args.size()) throw RangeError("there is no argument for " + place);
+        if (index >= args.size()) throw RangeError("there is no argument for " + placeholder);
         made += fmt.substr(at, found - at);
-        made += toText(args[used]);
-        at = found + place.size();
+        made += toText(args[index]);
+        at = found + placeholder.size();
     }
-    if (used == 0 || used != args.size()) throw FormatError("places and arguments differ in \"" + std::string(fmt) + "\"");
+    if (index == 0 || index != args.size()) throw FormatError("places and arguments differ in \"" + std::string(fmt) + "\"");
     return made.append(fmt.substr(at));
 }
 

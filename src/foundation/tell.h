@@ -2,4 +2,4 @@
 #include "foundation/notify_mgr.h"
 
 /// Raises an event for whoever waits for it.
-inline void tell(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
+inline void raiseEvent(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }

@@ -6,7 +6,7 @@
 
 #include "foundation/object_mgr.h"
 #include "foundation/script_routine.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/scripts/script.h"
 
@@ -15,10 +15,10 @@ void Utils::SetActiveSafe(SceneObject* object, bool active) {
 }
 
 void Utils::RemoveSelf(SceneObject* object) {
-    if (!object || object->ended()) return;
+    if (!object || object->isDestroyed()) return;
     SetActiveSafe(object, false);
-    if (ObjectMgr* keeper = ObjectMgr::GetInstance(); keeper && keeper->mResTrans)
-        object->transform().setParent(keeper->mResTrans.get(), false);
+    if (ObjectMgr* objectMgr = ObjectMgr::GetInstance(); objectMgr && objectMgr->mResTrans)
+        object->transform().setParent(objectMgr->mResTrans.get(), false);
 }
 
 void Utils::AddChild(Transform* parent, Transform* child, bool stayworld) {
@@ -27,9 +27,9 @@ void Utils::AddChild(Transform* parent, Transform* child, bool stayworld) {
     if (!stayworld) child->setLocalPosition({});
 }
 
-Ref<Object> Utils::StartCoroutine(Routine routine) { return startRoutine(sceneFreeHost(), std::move(routine)); }
+Ref<Object> Utils::StartCoroutine(Coroutine routine) { return startCoroutine(persistentCoroutineHost(), std::move(routine)); }
 
-Routine Utils::timeOnce(float time, std::function<void()> callBack) {
+Coroutine Utils::timeOnce(float time, std::function<void()> callBack) {
     co_yield Seconds(time);
     if (callBack) callBack();
     co_yield NextFrame();
@@ -57,16 +57,16 @@ std::string Utils::ToString(const std::vector<Vec3>& poses) {
     return text + "]";
 }
 
-int32_t Utils::Random(int32_t minValue, int32_t maxValue) { return std::min(dice().between(minValue, maxValue), maxValue); }
-float Utils::Range(float maxValue) { return dice().upTo(maxValue); }
+int32_t Utils::Random(int32_t minValue, int32_t maxValue) { return std::min(gameRandom().between(minValue, maxValue), maxValue); }
+float Utils::Range(float maxValue) { return gameRandom().upTo(maxValue); }
 
 // ------------------------------------------------------------------ for scripts
 
 namespace {
-Define<ScriptRoutine> scriptRoutine("ScriptRoutine", {});
+ClassBinding<ScriptRoutine> scriptRoutine("ScriptRoutine", {});
 
 /// Goes on with a coroutine of the scripts, which yields the seconds it wants to wait, or nothing for one frame.
-Routine runCoroutine(ScriptValue resume) {
+Coroutine runCoroutine(ScriptValue resume) {
     for (;;) {
         const Args wait = callFunction(resume, {});
         if (wait.empty()) co_return;
@@ -79,11 +79,11 @@ Routine runCoroutine(ScriptValue resume) {
 }
 }  // namespace
 
-static Define<Utils> utils("Utils", {
+static ClassBinding<Utils> utils("Utils", {
     {"StartCoroutine", +[](ScriptRoutine& routine) { Utils::StartCoroutine(routine.make()); }},
     {"StartCoroutine", +[](const ScriptValue& function) { Utils::StartCoroutine(runCoroutine(asCoroutine(function))); }},
     {"timeOnce", +[](float time, std::function<void()> callBack) {
-         return ScriptRoutine::of([=] { return Utils::timeOnce(time, callBack); });
+         return ScriptRoutine::create([=] { return Utils::timeOnce(time, callBack); });
      }},
     {"GetPos", &Utils::GetPos},
     {"GetIndexByPos", &Utils::GetIndexByPos},

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 #include "platform/scene/object.h"
 
 /// Small helpers that code and scripts share.
@@ -17,9 +17,9 @@ struct Utils : Object {
     static void AddChild(Transform* parent, Transform* child, bool stayworld);
 
     /// Runs a routine that belongs to no scene.
-    static Ref<Object> StartCoroutine(Routine routine);
+    static Ref<Object> StartCoroutine(Coroutine routine);
     /// Waits, calls, and ends a frame later.
-    static Routine timeOnce(float time, std::function<void()> callBack);
+    static Coroutine timeOnce(float time, std::function<void()> callBack);
 
     /// A place in one number: x from bit 32 on, y from bit 16 on, z from bit 0 on, 16 bits each.
     static Vec3 GetPos(int64_t pos);
@@ -34,6 +34,6 @@ struct Utils : Object {
 };
 
 /// Hosts routines that belong to no scene. The room `ui` provides it.
-Component& sceneFreeHost();
+Component& persistentCoroutineHost();
 /// A blur for something flat, from the same room.
 std::shared_ptr<Object> createUIBlur(float blurSize);

@@ -3,7 +3,7 @@
 #include "config/tables/alchemy.h"
 #include "config/tables/items.h"
 #include "lobby/player_data_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
 
 void AlchemyData::InitData(int32_t id) {
@@ -36,10 +36,10 @@ std::shared_ptr<FurnaceLvCfgItem> AlchemyFurnace::GetFurnaceLvCfg(int32_t lv) co
     return nullptr;
 }
 
-static bool isOpen(int32_t dungeon) {
+static bool isDungeonUnlocked(int32_t dungeon) {
     return dungeon <= 0 || PlayerDataMgr::GetInstance().CheckDungeonUnlock(dungeon);
 }
-bool AlchemyFurnace::CheckUnlock() const { return mCfg && isOpen(mCfg->dungeon); }
+bool AlchemyFurnace::CheckUnlock() const { return mCfg && isDungeonUnlocked(mCfg->dungeon); }
 
 void AlchemyMgr::onCreate() {
     for (const auto& [id, row] : AlchemyConfig::GetInstance().mCfgDict) mAlchemys[id]->InitData(id);
@@ -47,7 +47,7 @@ void AlchemyMgr::onCreate() {
         if (static_cast<const FurnaceCfgItem&>(*row).dungeon > 0) mAlchemyFurnaces[id - 1]->InitData(id);
 }
 
-void AlchemyMgr::InitData(const Shared<msg::sAlchemyInfo>& info) {
+void AlchemyMgr::InitData(const NonNullPtr<msg::sAlchemyInfo>& info) {
     for (const auto& furnace : info->furnaces()) UpdateFurnace(furnace.id(), furnace.lv());
 }
 
@@ -58,14 +58,14 @@ void AlchemyMgr::UpdateFurnace(int32_t id, int32_t lv) {
 std::shared_ptr<AlchemyFurnace> AlchemyMgr::GetFurnace(int32_t key) const { return find(mAlchemyFurnaces, key); }
 
 AlchemyMgr::Alchemys AlchemyMgr::GetAlchemys() const {
-    return pick(mAlchemys, [](const AlchemyData& recipe) { return recipe.mCfg && isOpen(recipe.mCfg->dungeon); });
+    return filterRecords(mAlchemys, [](const AlchemyData& recipe) { return recipe.mCfg && isDungeonUnlocked(recipe.mCfg->dungeon); });
 }
 
 AlchemyMgr::Alchemys AlchemyMgr::GetAlchemysByType(int32_t type) const {
-    return pick(GetAlchemys(), [&](const AlchemyData& recipe) { return recipe.mItemCfg && recipe.mItemCfg->type == type; });
+    return filterRecords(GetAlchemys(), [&](const AlchemyData& recipe) { return recipe.mItemCfg && recipe.mItemCfg->type == type; });
 }
 
-Shared<AlchemyMgr::Alchemys> AlchemyMgr::SortAlchmey(const Shared<Alchemys>& list, bool isReverse) const {
+NonNullPtr<AlchemyMgr::Alchemys> AlchemyMgr::SortAlchmey(const NonNullPtr<Alchemys>& list, bool isReverse) const {
     stableSort(*list, [&](const auto& a, const auto& b) { return isReverse ? a->mId > b->mId : a->mId < b->mId; });
     return list;
 }
@@ -73,7 +73,7 @@ Shared<AlchemyMgr::Alchemys> AlchemyMgr::SortAlchmey(const Shared<Alchemys>& lis
 std::vector<int32_t> AlchemyMgr::GetUnlockFurnacesWeight() const {
     std::vector<int32_t> weights(5);
     for (const auto& [key, furnace] : mAlchemyFurnaces) {
-        const auto level = openLevel(key);
+        const auto level = unlockedLevelRow(key);
         if (!level || !level->percent) continue;
         for (size_t i = 0; i < std::min(weights.size(), level->percent->size()); ++i) weights[i] += (*level->percent)[i];
     }
@@ -81,19 +81,19 @@ std::vector<int32_t> AlchemyMgr::GetUnlockFurnacesWeight() const {
 }
 
 /// The level row of an unlocked furnace; null otherwise.
-std::shared_ptr<FurnaceLvCfgItem> AlchemyMgr::openLevel(int32_t key) const {
+std::shared_ptr<FurnaceLvCfgItem> AlchemyMgr::unlockedLevelRow(int32_t key) const {
     const auto furnace = GetFurnace(key);
     return furnace && furnace->CheckUnlock() ? furnace->mFurnaceLvCfg : nullptr;
 }
 
 int32_t AlchemyMgr::GetDoublePercent() const {
     const auto basis = FurnaceLvConfig::GetInstance().GetConfigItem(1);
-    const auto fourth = openLevel(3);
+    const auto fourth = unlockedLevelRow(3);
     return (basis ? basis->doublePercet : 0) + (fourth ? fourth->doublePercet : 0);
 }
 
 float AlchemyMgr::GetManaCostPercet() const {
-    const auto second = openLevel(1);
+    const auto second = unlockedLevelRow(1);
     return second ? static_cast<float>(second->manaCostDown) : 0;
 }
 
@@ -104,7 +104,7 @@ int32_t AlchemyMgr::GetCostDown() const {
     return sum;
 }
 
-static Define<AlchemyData> alchemyData("AlchemyData", {
+static ClassBinding<AlchemyData> alchemyData("AlchemyData", {
     {"mId", &AlchemyData::mId},
     {"mType", &AlchemyData::mType},
     {"mCfg", &AlchemyData::mCfg},
@@ -113,7 +113,7 @@ static Define<AlchemyData> alchemyData("AlchemyData", {
     {"InitData", &AlchemyData::InitData},
     {"Update", &AlchemyData::Update},
 });
-static Define<AlchemyFurnace> alchemyFurnace("AlchemyFurnace", {
+static ClassBinding<AlchemyFurnace> alchemyFurnace("AlchemyFurnace", {
     {"mId", &AlchemyFurnace::mId},
     {"mType", &AlchemyFurnace::mType},
     {"mCfg", &AlchemyFurnace::mCfg},
@@ -125,9 +125,9 @@ static Define<AlchemyFurnace> alchemyFurnace("AlchemyFurnace", {
     {"GetFurnaceLvCfg", &AlchemyFurnace::GetFurnaceLvCfg},
     {"CheckUnlock", &AlchemyFurnace::CheckUnlock},
 });
-static Define<AlchemyMgr> alchemyMgr("AlchemyMgr", {
-    {"GetInstance", getter(&AlchemyMgr::GetInstance)},
-    {"FurnaceMaxNum", getter(&AlchemyMgr::FurnaceMaxNum)},
+static ClassBinding<AlchemyMgr> alchemyMgr("AlchemyMgr", {
+    {"GetInstance", property(&AlchemyMgr::GetInstance)},
+    {"FurnaceMaxNum", property(&AlchemyMgr::FurnaceMaxNum)},
     {"InitData", &AlchemyMgr::InitData},
     {"UpdateFurnace", &AlchemyMgr::UpdateFurnace},
     {"GetFurnace", &AlchemyMgr::GetFurnace},

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 struct AlchemyCfgItem;
@@ -15,8 +15,8 @@ class sAlchemyInfo;
 struct AlchemyData : Object {
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    Given<AlchemyCfgItem> mCfg;
-    Given<ItemCfgItem> mItemCfg;  ///< what it makes
+    NullableRecordPtr<AlchemyCfgItem> mCfg;
+    NullableRecordPtr<ItemCfgItem> mItemCfg;  ///< what it makes
     int32_t mNum = 0;            // kept for the scripts
 
     void InitData(int32_t id);
@@ -28,8 +28,8 @@ struct AlchemyFurnace : Object {
 
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    Given<FurnaceCfgItem> mCfg;
-    Given<FurnaceLvCfgItem> mFurnaceLvCfg;  ///< of the current level
+    NullableRecordPtr<FurnaceCfgItem> mCfg;
+    NullableRecordPtr<FurnaceLvCfgItem> mFurnaceLvCfg;  ///< of the current level
     int32_t mLv = 1;
 
     void InitData(int32_t id);
@@ -42,15 +42,15 @@ struct AlchemyFurnace : Object {
 /// Recipes and furnaces come from the tables, the furnaces' levels from the server.
 class AlchemyMgr : public SingletonBase<AlchemyMgr> {
    public:
-    using Alchemys = std::vector<Shared<AlchemyData>>;
+    using Alchemys = std::vector<NonNullPtr<AlchemyData>>;
 
-    void InitData(const Shared<msg::sAlchemyInfo>& info);
+    void InitData(const NonNullPtr<msg::sAlchemyInfo>& info);
     void UpdateFurnace(int32_t id, int32_t lv);
     /// By the furnace's id minus 1.
     std::shared_ptr<AlchemyFurnace> GetFurnace(int32_t key) const;
     Alchemys GetAlchemys() const;  ///< those that the player may use
     Alchemys GetAlchemysByType(int32_t type) const;
-    Shared<Alchemys> SortAlchmey(const Shared<Alchemys>& list, bool isReverse) const;
+    NonNullPtr<Alchemys> SortAlchmey(const NonNullPtr<Alchemys>& list, bool isReverse) const;
     std::vector<int32_t> GetUnlockFurnacesWeight() const;
     int32_t GetDoublePercent() const;
     float GetManaCostPercet() const;
@@ -61,7 +61,7 @@ class AlchemyMgr : public SingletonBase<AlchemyMgr> {
     void onCreate() override;
 
    private:
-    std::shared_ptr<FurnaceLvCfgItem> openLevel(int32_t key) const;
-    OrderedMap<int32_t, Shared<AlchemyData>> mAlchemys;
-    OrderedMap<int32_t, Shared<AlchemyFurnace>> mAlchemyFurnaces;
+    std::shared_ptr<FurnaceLvCfgItem> unlockedLevelRow(int32_t key) const;
+    OrderedMap<int32_t, NonNullPtr<AlchemyData>> mAlchemys;
+    OrderedMap<int32_t, NonNullPtr<AlchemyFurnace>> mAlchemyFurnaces;
 };

@@ -6,17 +6,17 @@
 #include "lobby/good_data_mgr.h"
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/player_data_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
-static constexpr Records<DrugBuff, msg::pDrugBuff> buffs{&DrugBuff::InitData, &DrugBuff::Update};
-static constexpr Records<DrugRole, msg::pDrugRole> drugRoles{&DrugRole::InitData, &DrugRole::Update};
+static constexpr RecordMerger<DrugBuff, msg::pDrugBuff> buffs{&DrugBuff::InitData, &DrugBuff::Update};
+static constexpr RecordMerger<DrugRole, msg::pDrugRole> drugRoles{&DrugRole::InitData, &DrugRole::Update};
 
-void DrugBuff::InitData(const Shared<msg::pDrugBuff>& data) {
+void DrugBuff::InitData(const NonNullPtr<msg::pDrugBuff>& data) {
     Update(data);
     mDrugCfgItem = DrugBuffConfig::GetInstance().GetConfigItem(mId);
 }
 
-void DrugBuff::Update(const Shared<msg::pDrugBuff>& data) {
+void DrugBuff::Update(const NonNullPtr<msg::pDrugBuff>& data) {
     mDrugData = data;
     mId = data->id();
     mTime = data->time();
@@ -24,7 +24,7 @@ void DrugBuff::Update(const Shared<msg::pDrugBuff>& data) {
 }
 
 int64_t DrugBuff::GetRemainTime() const {
-    return std::max<int64_t>(LobbyMessageMgr::GetInstance().secondsTo(mTime), 0);
+    return std::max<int64_t>(LobbyMessageMgr::GetInstance().secondsUntil(mTime), 0);
 }
 
 int32_t DrugBuff::Buff() const { return mDrugCfgItem ? mDrugCfgItem->effect : 0; }
@@ -47,26 +47,26 @@ void DrugRole::takeState(const msg::pDrugRole& data) {
     mHoleCountLv = data.holecountlv();
     mHoleEffectLv = data.holeeffectlv();
     mDrugTime = data.drugtime();
-    mDrugHoles = numbersOf(data.drugholes());
+    mDrugHoles = copyNumbers(data.drugholes());
     // A message's map comes in no order; scripts walk this one.
     const std::map<int32_t, int32_t> counts(data.drugcount().begin(), data.drugcount().end());
     mDrugCount.clear();
     for (const auto& [drug, count] : counts) mDrugCount[drug] = count;
 }
 
-void DrugRole::InitData(const Shared<msg::pDrugRole>& data) {
+void DrugRole::InitData(const NonNullPtr<msg::pDrugRole>& data) {
     mDrugBuffs->clear();
     Update(data);
 }
 
-void DrugRole::Update(const Shared<msg::pDrugRole>& data) {
+void DrugRole::Update(const NonNullPtr<msg::pDrugRole>& data) {
     takeState(*data);
     for (const auto& buff : *mDrugBuffs) buff->SetState();
     for (const auto& buff : recordsOf<msg::pDrugBuff>({data, msg::pDrugRole::kDrugBuffsFieldNumber})) {
-        const auto isIt = [&](const DrugBuff& held) { return held.mId == buff->id(); };
-        buffs.take(*mDrugBuffs, placeOf(*mDrugBuffs, isIt), buff, Take::All);
+        const auto matches = [&](const DrugBuff& held) { return held.mId == buff->id(); };
+        buffs.merge(*mDrugBuffs, findIndex(*mDrugBuffs, matches), buff, MergeMode::AddOrUpdate);
     }
-    std::erase_if(*mDrugBuffs, [](const Shared<DrugBuff>& buff) { return buff->mRemoved; });
+    std::erase_if(*mDrugBuffs, [](const NonNullPtr<DrugBuff>& buff) { return buff->mRemoved; });
 }
 
 static int32_t atLeastOne(int32_t& level) { return level = level == 0 ? 1 : level; }
@@ -84,10 +84,10 @@ std::shared_ptr<DrugHoleCountCfgItem> DrugRole::GetCountLvCfg(int32_t lv) const 
 std::shared_ptr<DrugHoleEffectCfgItem> DrugRole::GetEffectLvCfg(int32_t lv) const {
     return DrugHoleEffectConfig::GetInstance().GetConfigItem(lv);
 }
-int64_t DrugRole::DrugTime() const { return LobbyMessageMgr::GetInstance().secondsTo(mDrugTime); }
+int64_t DrugRole::DrugTime() const { return LobbyMessageMgr::GetInstance().secondsUntil(mDrugTime); }
 
 std::shared_ptr<DrugBuff> DrugRole::GetBuff(int32_t id) const {
-    const size_t place = placeOf(*mDrugBuffs, [&](const DrugBuff& buff) { return buff.mId == id; });
+    const size_t place = findIndex(*mDrugBuffs, [&](const DrugBuff& buff) { return buff.mId == id; });
     return place < mDrugBuffs->size() ? (*mDrugBuffs)[place].get() : nullptr;
 }
 
@@ -121,7 +121,7 @@ bool DrugRole::CheckPropertyDrugs() const {
 }
 
 void DrugRoleMgr::UpdateData(const MessageList& roles) {
-    drugRoles.take(mDrugRoleDic, roles, Take::All);
+    drugRoles.merge(mDrugRoleDic, roles, MergeMode::AddOrUpdate);
     NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateHoleUpdate);
 }
 
@@ -136,13 +136,13 @@ bool DrugRoleMgr::CheckAntoDrugs() const {
                        [](const auto& entry) { return entry.second->CheckAutoPutDrug(); });
 }
 
-static Define<DrugBuff> drugBuff("DrugBuff", {
+static ClassBinding<DrugBuff> drugBuff("DrugBuff", {
     {"mId", &DrugBuff::mId},
     {"mDrugData", &DrugBuff::mDrugData},
     {"mRemoved", &DrugBuff::mRemoved},
-    {"Time", getter(&DrugBuff::GetRemainTime)},
-    {"Buff", getter(&DrugBuff::Buff)},
-    {"BuffCfg", getter(+[](DrugBuff& self) { return self.mDrugCfgItem; })},
+    {"Time", property(&DrugBuff::GetRemainTime)},
+    {"Buff", property(&DrugBuff::Buff)},
+    {"BuffCfg", property(+[](DrugBuff& self) { return self.mDrugCfgItem; })},
     {"InitData", &DrugBuff::InitData},
     {"Update", &DrugBuff::Update},
     {"SetState", &DrugBuff::SetState},
@@ -150,7 +150,7 @@ static Define<DrugBuff> drugBuff("DrugBuff", {
     {"GetBuffNum", &DrugBuff::GetBuffNum},
     {"GetOneBuffTime", &DrugBuff::GetOneBuffTime},
 });
-static Define<DrugRole> drugRole("DrugRole", {
+static ClassBinding<DrugRole> drugRole("DrugRole", {
     {"mId", &DrugRole::mId},
     {"mExpPool", &DrugRole::mExpPool},
     {"mBaseExpPool", &DrugRole::mBaseExpPool},
@@ -162,16 +162,16 @@ static Define<DrugRole> drugRole("DrugRole", {
     {"ExpPool", &DrugRole::mExpPool},
     {"BasePool", &DrugRole::mBaseExpPool},
     {"DrugHoles", &DrugRole::mDrugHoles},
-    {"HoleMaxCountLv", getter(&DrugRole::HoleMaxCountLv)},
-    {"HoleMaxEffecttLv", getter(&DrugRole::HoleMaxEffecttLv)},
-    {"HoleCountLv", getter(&DrugRole::HoleCountLv)},
-    {"HoleEffectLv", getter(&DrugRole::HoleEffectLv)},
-    {"DrugTime", getter(&DrugRole::DrugTime)},
-    {"UseDrugHoleCount", getter(&DrugRole::UseDrugHoleCount)},
+    {"HoleMaxCountLv", property(&DrugRole::HoleMaxCountLv)},
+    {"HoleMaxEffecttLv", property(&DrugRole::HoleMaxEffecttLv)},
+    {"HoleCountLv", property(&DrugRole::HoleCountLv)},
+    {"HoleEffectLv", property(&DrugRole::HoleEffectLv)},
+    {"DrugTime", property(&DrugRole::DrugTime)},
+    {"UseDrugHoleCount", property(&DrugRole::UseDrugHoleCount)},
     {"InitData", &DrugRole::InitData},
     {"Update", &DrugRole::Update},
-    {"GetBuff", args<int32_t>(&DrugRole::GetBuff)},
-    {"GetBuff", args<>(&DrugRole::GetBuff)},
+    {"GetBuff", overload<int32_t>(&DrugRole::GetBuff)},
+    {"GetBuff", overload<>(&DrugRole::GetBuff)},
     {"GetBuffs", &DrugRole::GetBuffs},
     {"GetTotalBuff", &DrugRole::GetTotalBuff},
     {"CurCultDrug", &DrugRole::CurCultDrug},
@@ -180,8 +180,8 @@ static Define<DrugRole> drugRole("DrugRole", {
     {"CheckPropertyDrugs", &DrugRole::CheckPropertyDrugs},
     {"CheckAutoPutDrug", &DrugRole::CheckAutoPutDrug},
 });
-static Define<DrugRoleMgr> drugRoleMgr("DrugRoleMgr", {
-    {"GetInstance", getter(&DrugRoleMgr::GetInstance)},
+static ClassBinding<DrugRoleMgr> drugRoleMgr("DrugRoleMgr", {
+    {"GetInstance", property(&DrugRoleMgr::GetInstance)},
     {"DrugRoleDic", &DrugRoleMgr::mDrugRoleDic},
     {"AutoPutDrugNotice", &DrugRoleMgr::AutoPutDrugNotice},
     {"UpdateData", &DrugRoleMgr::UpdateData},
@@ -189,7 +189,7 @@ static Define<DrugRoleMgr> drugRoleMgr("DrugRoleMgr", {
     {"CheckPropertyDrugs", &DrugRoleMgr::CheckPropertyDrugs},
     {"CheckAntoDrugs", &DrugRoleMgr::CheckAntoDrugs},
 });
-static Define<CultValue> cultValue("CultValue", {
+static ClassBinding<CultValue> cultValue("CultValue", {
     {"type", &CultValue::type},
     {"value", &CultValue::value},
     {"Init", &CultValue::Init},

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 struct AlchemyCfgItem;
@@ -18,11 +18,11 @@ class DrugBuff : public Object {
    public:
     int32_t mId = 0;
     std::shared_ptr<msg::pDrugBuff> mDrugData;
-    Given<DrugBuffCfgItem> mDrugCfgItem;
+    NullableRecordPtr<DrugBuffCfgItem> mDrugCfgItem;
     bool mRemoved = false;  ///< while a push is applied: not named by it so far
 
-    void InitData(const Shared<msg::pDrugBuff>& data);
-    void Update(const Shared<msg::pDrugBuff>& data);
+    void InitData(const NonNullPtr<msg::pDrugBuff>& data);
+    void Update(const NonNullPtr<msg::pDrugBuff>& data);
     void SetState() { mRemoved = true; }
     int64_t GetRemainTime() const;  ///< seconds, never below 0
     int32_t Buff() const;
@@ -36,18 +36,18 @@ class DrugBuff : public Object {
 /// A hero's cultivation: the pool of experience, the holes with their pills, the buffs.
 class DrugRole : public Object {
    public:
-    using Buffs = std::vector<Shared<DrugBuff>>;
+    using Buffs = std::vector<NonNullPtr<DrugBuff>>;
 
     int32_t mId = 0;  ///< the hero's
     int32_t mExpPool = 0, mBaseExpPool = 0;
     int32_t mNum = 0;                         // kept for the scripts
-    Given<AlchemyCfgItem> mCfg;                // kept for the scripts
-    Given<ItemCfgItem> mItemCfg;               // kept for the scripts
+    NullableRecordPtr<AlchemyCfgItem> mCfg;                // kept for the scripts
+    NullableRecordPtr<ItemCfgItem> mItemCfg;               // kept for the scripts
     OrderedMap<int32_t, int32_t> mDrugCount;  ///< how often each pill was taken, by its id
-    Shared<std::vector<int32_t>> mDrugHoles;  ///< the pills in the holes
+    NonNullPtr<std::vector<int32_t>> mDrugHoles;  ///< the pills in the holes
 
-    void InitData(const Shared<msg::pDrugRole>& data);
-    void Update(const Shared<msg::pDrugRole>& data);
+    void InitData(const NonNullPtr<msg::pDrugRole>& data);
+    void Update(const NonNullPtr<msg::pDrugRole>& data);
     int32_t HoleCountLv();
     int32_t HoleEffectLv();
     int32_t HoleMaxCountLv() const;
@@ -56,7 +56,7 @@ class DrugRole : public Object {
     int32_t UseDrugHoleCount() const { return static_cast<int32_t>(mDrugHoles->size()); }
     std::shared_ptr<DrugBuff> GetBuff(int32_t id) const;
     float GetBuff() const;
-    Shared<Buffs> GetBuffs() const { return mDrugBuffs; }
+    NonNullPtr<Buffs> GetBuffs() const { return mDrugBuffs; }
     int32_t GetTotalBuff() const;
     int32_t CurCultDrug() const { return mDrugHoles->empty() ? 0 : mDrugHoles->front(); }
     std::shared_ptr<DrugHoleCountCfgItem> GetCountLvCfg(int32_t lv) const;
@@ -69,12 +69,12 @@ class DrugRole : public Object {
     int32_t effectSum() const;
     int32_t mHoleCountLv = 1, mHoleEffectLv = 1;
     int64_t mDrugTime = 0;
-    Shared<Buffs> mDrugBuffs;
+    NonNullPtr<Buffs> mDrugBuffs;
 };
 
 class DrugRoleMgr : public SingletonBase<DrugRoleMgr> {
    public:
-    OrderedMap<int32_t, Shared<DrugRole>> mDrugRoleDic;  ///< by hero
+    OrderedMap<int32_t, NonNullPtr<DrugRole>> mDrugRoleDic;  ///< by hero
     bool AutoPutDrugNotice = false;                      // kept for the scripts
 
     void UpdateData(const MessageList& roles);

@@ -3,14 +3,14 @@
 #include "config/tables/alchemy.h"
 #include "config/tables/items.h"
 #include "lobby/lobby_message_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
-static constexpr Records<FarmPlantData, msg::pFarm> plots{
+static constexpr RecordMerger<FarmPlantData, msg::pFarm> plots{
     &FarmPlantData::InitData, &FarmPlantData::UpdateData, [](const msg::pFarm& farm) { return farm.index(); }};
-static constexpr Records<msg::pFarmSkill> skills{
+static constexpr RecordMerger<msg::pFarmSkill> skills{
     nullptr, nullptr, [](const msg::pFarmSkill& skill) { return skill.type(); }};
 
-void FarmPlantData::InitData(const Shared<msg::pFarm>& farm) {
+void FarmPlantData::InitData(const NonNullPtr<msg::pFarm>& farm) {
     mIndex = farm->index();
     mUnlock = farm->unlock();
     mId = farm->id();
@@ -28,21 +28,21 @@ bool FarmPlantData::IsCanUpdate() const {
     return mUnlock != 0 && mId > 0 && mTime > LobbyMessageMgr::GetInstance().mTime;
 }
 
-void FarmPlantMgr::InitData(const Shared<msg::sFarmInfo>& info) {
+void FarmPlantMgr::InitData(const NonNullPtr<msg::sFarmInfo>& info) {
     for (int32_t plot = 1; plot <= mFarmSize; ++plot) mFramDic.try_emplace(plot);
-    plots.take(mFramDic, {info, msg::sFarmInfo::kFarmsFieldNumber}, Take::Known);
-    skills.take(mFarmSkillDic, {info, msg::sFarmInfo::kFarmSkillsFieldNumber}, Take::New);
+    plots.merge(mFramDic, {info, msg::sFarmInfo::kFarmsFieldNumber}, MergeMode::UpdateExisting);
+    skills.merge(mFarmSkillDic, {info, msg::sFarmInfo::kFarmSkillsFieldNumber}, MergeMode::AddNew);
 }
 
-void FarmPlantMgr::Update(const Shared<msg::sFarmUpdate>& update) {
-    plots.take(mFramDic, {update, msg::sFarmUpdate::kFarmsFieldNumber}, Take::All);
+void FarmPlantMgr::Update(const NonNullPtr<msg::sFarmUpdate>& update) {
+    plots.merge(mFramDic, {update, msg::sFarmUpdate::kFarmsFieldNumber}, MergeMode::AddOrUpdate);
 }
 
-void FarmPlantMgr::UpdateFarmSkill(const Shared<msg::sFarmSkillUpdate>& update) {
-    skills.take(mFarmSkillDic, {update, msg::sFarmSkillUpdate::kFarmSkillsFieldNumber}, Take::All);
+void FarmPlantMgr::UpdateFarmSkill(const NonNullPtr<msg::sFarmSkillUpdate>& update) {
+    skills.merge(mFarmSkillDic, {update, msg::sFarmSkillUpdate::kFarmSkillsFieldNumber}, MergeMode::AddOrUpdate);
 }
 
-static Define<FarmPlantData> farmPlantData("FarmPlantData", {
+static ClassBinding<FarmPlantData> farmPlantData("FarmPlantData", {
     {"mIndex", &FarmPlantData::mIndex},
     {"mUnlock", &FarmPlantData::mUnlock},
     {"mId", &FarmPlantData::mId},
@@ -58,8 +58,8 @@ static Define<FarmPlantData> farmPlantData("FarmPlantData", {
     {"IsCanUpdate", &FarmPlantData::IsCanUpdate},
     {"IsHavePlant", &FarmPlantData::IsHavePlant},
 });
-static Define<FarmPlantMgr> farmPlantMgr("FarmPlantMgr", {
-    {"GetInstance", getter(&FarmPlantMgr::GetInstance)},
+static ClassBinding<FarmPlantMgr> farmPlantMgr("FarmPlantMgr", {
+    {"GetInstance", property(&FarmPlantMgr::GetInstance)},
     {"mFarmSize", &FarmPlantMgr::mFarmSize},
     {"mFramDic", &FarmPlantMgr::mFramDic},
     {"mFarmSkillDic", &FarmPlantMgr::mFarmSkillDic},

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 struct ItemCfgItem;
@@ -19,12 +19,12 @@ struct FarmPlantData : Object {
     int32_t mId = 0;  ///< the seed, 0 for none
     int64_t mTime = 0;
     int32_t mAutoPlant = 0, mAutoGain = 0;
-    Given<SeedCfgItem> mCfg;
-    Given<ItemCfgItem> mItemCfg;
-    Given<ItemCfgItem> mProduceCfg;  // kept for the scripts
+    NullableRecordPtr<SeedCfgItem> mCfg;
+    NullableRecordPtr<ItemCfgItem> mItemCfg;
+    NullableRecordPtr<ItemCfgItem> mProduceCfg;  // kept for the scripts
 
-    void InitData(const Shared<msg::pFarm>& farm);
-    void UpdateData(const Shared<msg::pFarm>& farm) { InitData(farm); }
+    void InitData(const NonNullPtr<msg::pFarm>& farm);
+    void UpdateData(const NonNullPtr<msg::pFarm>& farm) { InitData(farm); }
     bool IsHarvest() const;    ///< ripe
     bool IsCanUpdate() const;  ///< still growing
     bool IsHavePlant() const { return mId > 0; }
@@ -33,10 +33,10 @@ struct FarmPlantData : Object {
 class FarmPlantMgr : public SingletonBase<FarmPlantMgr> {
    public:
     int32_t mFarmSize = 24;
-    OrderedMap<int32_t, Shared<FarmPlantData>> mFramDic;        ///< by plot number, from 1 on
-    OrderedMap<int32_t, Shared<msg::pFarmSkill>> mFarmSkillDic;  ///< by type
+    OrderedMap<int32_t, NonNullPtr<FarmPlantData>> mFramDic;        ///< by plot number, from 1 on
+    OrderedMap<int32_t, NonNullPtr<msg::pFarmSkill>> mFarmSkillDic;  ///< by type
 
-    void InitData(const Shared<msg::sFarmInfo>& info);
-    void Update(const Shared<msg::sFarmUpdate>& update);
-    void UpdateFarmSkill(const Shared<msg::sFarmSkillUpdate>& update);
+    void InitData(const NonNullPtr<msg::sFarmInfo>& info);
+    void Update(const NonNullPtr<msg::sFarmUpdate>& update);
+    void UpdateFarmSkill(const NonNullPtr<msg::sFarmSkillUpdate>& update);
 };

@@ -3,7 +3,7 @@
 #include "config/tables/alchemy.h"
 #include "config/tables/items.h"
 #include "lobby/good_data_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
 std::string GoodBase::ToString() const {
     return "Id=" + std::to_string(mId) + " " + (mItemCfg ? mItemCfg->ToString() : "");
@@ -11,8 +11,8 @@ std::string GoodBase::ToString() const {
 
 int32_t GoodBase::equipSlot() const { return mItemCfg ? mItemCfg->equipSlot : 0; }
 
-void GoodBase::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
-                        int32_t num, const Shared<msg::pItem>& goods) {
+void GoodBase::initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                        int32_t num, const NonNullPtr<msg::pItem>& goods) {
     mId = id;
     mNum = num;
     mResId = itemCfg->id;
@@ -22,7 +22,7 @@ void GoodBase::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const st
     mQuality = goods->quality();
 }
 
-void GoodBase::UpdateData(const Shared<msg::pItem>& goods) {
+void GoodBase::UpdateData(const NonNullPtr<msg::pItem>& goods) {
     if (goods->num() < 1) {
         mNum = 0;
         GoodDataMgr::GetInstance().destroy(*this);
@@ -55,30 +55,30 @@ std::string GoodEquip::ToString() const {
 
 bool GoodEquip::IsSet() const { return mEquipAttrCfg && mEquipAttrCfg->setsId > 0; }
 
-bool GoodEquip::fits(int32_t heroId) const {
+bool GoodEquip::isUsableBy(int32_t heroId) const {
     return mEquipAttrCfg && (mEquipAttrCfg->professionClass < 1 || mEquipAttrCfg->professionClass == heroId);
 }
 
-void GoodEquip::takeEquipment(const Shared<msg::pItem>& goods) {
+void GoodEquip::applyEquipment(const NonNullPtr<msg::pItem>& goods) {
     mLevel = goods->lv();
     mStar = goods->star();
     mMainAttr = goods->has_mainattr() ? std::shared_ptr<msg::pAttr>(goods.get(), goods->mutable_mainattr()) : nullptr;
     mProperties->assign(goods->properties().begin(), goods->properties().end());
 }
 
-void GoodEquip::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
-                         int32_t num, const Shared<msg::pItem>& goods) {
+void GoodEquip::initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                         int32_t num, const NonNullPtr<msg::pItem>& goods) {
     GoodBase::initData(id, itemCfg, cfg, num, goods);
-    takeEquipment(goods);
+    applyEquipment(goods);
     mEquiped = false;
     mEquipAttrCfg = EquipmentAttConfig::GetInstance().GetConfigItem(mResId);
 }
 
-void GoodEquip::UpdateData(const Shared<msg::pItem>& goods) {
-    takeEquipment(goods);
+void GoodEquip::UpdateData(const NonNullPtr<msg::pItem>& goods) {
+    applyEquipment(goods);
     const int32_t before = mQuality;
     GoodBase::UpdateData(goods);
-    if (mNum > 0) GoodDataMgr::GetInstance().regroup(*this, before);
+    if (mNum > 0) GoodDataMgr::GetInstance().updateSorting(*this, before);
 }
 
 void GoodEquip::SetEquiped(int32_t heroId, bool equiped) {
@@ -95,21 +95,21 @@ std::shared_ptr<GoodBase> GoodEquip::Clone() const {
     return copy;
 }
 
-void GoodWeapon::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
-                          int32_t num, const Shared<msg::pItem>& goods) {
+void GoodWeapon::initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                          int32_t num, const NonNullPtr<msg::pItem>& goods) {
     GoodEquip::initData(id, itemCfg, cfg, num, goods);
     if (!mEquipAttrCfg) return;
     mSkillId = mEquipAttrCfg->skillid;
     mProfessionId = mEquipAttrCfg->professionClass;
 }
 
-void GoodMedicine::initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
-                            int32_t num, const Shared<msg::pItem>& goods) {
+void GoodMedicine::initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                            int32_t num, const NonNullPtr<msg::pItem>& goods) {
     GoodBase::initData(id, itemCfg, cfg, num, goods);
     mCfg = std::shared_ptr<DrugCfgItem>(DrugConfig::GetInstance().GetConfigItem(mResId));
 }
 
-std::shared_ptr<GoodSpecial> GoodSpecial::CreatSpecialGood(const Shared<ItemCfgItem>& cfg, int32_t quality) {
+std::shared_ptr<GoodSpecial> GoodSpecial::CreatSpecialGood(const NonNullPtr<ItemCfgItem>& cfg, int32_t quality) {
     const auto made = std::make_shared<GoodSpecial>();
     made->mId = 1;
     made->mNum = 1;
@@ -126,12 +126,12 @@ std::shared_ptr<GoodBase> GoodSpecial::Clone() const {
     return copy;
 }
 
-static DefineEnum<ItemType> itemTypes("ItemType", {
+static EnumBinding<ItemType> itemTypes("ItemType", {
 #define X(name, value) {#name, value},
     ITEM_TYPES(X)
 #undef X
 });
-static Define<GoodBase> goodBase("GoodBase", {
+static ClassBinding<GoodBase> goodBase("GoodBase", {
     {"mNum", &GoodBase::mNum},
     {"mId", &GoodBase::mId},
     {"mResId", &GoodBase::mResId},
@@ -139,9 +139,9 @@ static Define<GoodBase> goodBase("GoodBase", {
     {"mType", &GoodBase::mType},
     {"mCfg", &GoodBase::mCfg},
     {"mQuality", &GoodBase::mQuality},
-    {"Level", getter(&GoodBase::Level)},
-    {"Star", getter(&GoodBase::Star)},
-    {"IsSet", getter(&GoodBase::IsSet)},
+    {"Level", property(&GoodBase::Level)},
+    {"Star", property(&GoodBase::Star)},
+    {"IsSet", property(&GoodBase::IsSet)},
     {"initData", &GoodBase::initData},
     {"UpdateData", &GoodBase::UpdateData},
     {"CheckSpecial", &GoodBase::CheckSpecial},
@@ -150,7 +150,7 @@ static Define<GoodBase> goodBase("GoodBase", {
     {"Clone", &GoodBase::Clone},
     {"ToString", &GoodBase::ToString},
 });
-static Define<GoodEquip, GoodBase> goodEquip("GoodEquip", {
+static ClassBinding<GoodEquip, GoodBase> goodEquip("GoodEquip", {
     {"mIndex", &GoodEquip::mIndex},
     {"mSkillId", &GoodEquip::mSkillId},
     {"mLevel", &GoodEquip::mLevel},
@@ -160,15 +160,15 @@ static Define<GoodEquip, GoodBase> goodEquip("GoodEquip", {
     {"mEquipAttrCfg", &GoodEquip::mEquipAttrCfg},
     {"HeroId", &GoodEquip::mHeroId},
 });
-static Define<GoodWeapon, GoodEquip> goodWeapon("GoodWeapon", {
+static ClassBinding<GoodWeapon, GoodEquip> goodWeapon("GoodWeapon", {
     {"mAttack", &GoodWeapon::mAttack},
     {"mProfessionId", &GoodWeapon::mProfessionId},
 });
-static Define<GoodMedicine, GoodBase> goodMedicine("GoodMedicine", {});
-static Define<GoodSpecial, GoodBase> goodSpecial("GoodSpecial", {
+static ClassBinding<GoodMedicine, GoodBase> goodMedicine("GoodMedicine", {});
+static ClassBinding<GoodSpecial, GoodBase> goodSpecial("GoodSpecial", {
     {"CreatSpecialGood", &GoodSpecial::CreatSpecialGood},
 });
-static Define<PackageData> packageData("PackageData", {
+static ClassBinding<PackageData> packageData("PackageData", {
     {"mIndex", &PackageData::mIndex},
     {"mShortCut", &PackageData::mShortCut},
     {"mData", &PackageData::mData},

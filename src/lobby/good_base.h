@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 class ConfigItem;
@@ -32,19 +32,19 @@ class GoodBase : public Object {
     int32_t mNum = 0;
     int32_t mId = 0;     ///< the server's number of this very item
     int32_t mResId = 0;  ///< what it is: the id of its row
-    Given<ItemCfgItem> mItemCfg;
+    NullableRecordPtr<ItemCfgItem> mItemCfg;
     ItemType mType{};
-    Given<ConfigItem> mCfg;  ///< a pill's or a seed's own row
+    NullableRecordPtr<ConfigItem> mCfg;  ///< a pill's or a seed's own row
     int32_t mQuality = 0;   ///< the server's word; the row has a quality of its own
 
     virtual std::string ToString() const;
     virtual int32_t Level() const { return 0; }
     virtual int32_t Star() const { return 0; }
     virtual bool IsSet() const { return false; }
-    virtual void initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
-                          int32_t num, const Shared<msg::pItem>& goods);
+    virtual void initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
+                          int32_t num, const NonNullPtr<msg::pItem>& goods);
     /// A count below 1 takes it out of the bag.
-    virtual void UpdateData(const Shared<msg::pItem>& goods);
+    virtual void UpdateData(const NonNullPtr<msg::pItem>& goods);
     virtual bool CheckSpecial() const { return false; }
     virtual bool CheckEquiped() const { return false; }
     virtual void SetEquiped(int32_t /*heroId*/, bool /*equiped*/) {}
@@ -65,25 +65,25 @@ class GoodEquip : public GoodBase {
     int32_t mStar = 0;
     int32_t mHeroId = 0;  ///< who wears it, 0 for nobody
     std::shared_ptr<msg::pAttr> mMainAttr;
-    Shared<std::vector<int32_t>> mProperties;
-    Given<EquipmentAttCfgItem> mEquipAttrCfg;
+    NonNullPtr<std::vector<int32_t>> mProperties;
+    NullableRecordPtr<EquipmentAttCfgItem> mEquipAttrCfg;
 
     std::string ToString() const override;
     int32_t Level() const override { return mLevel; }
     int32_t Star() const override { return mStar; }
     bool IsSet() const override;
-    void initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
-                  const Shared<msg::pItem>& goods) override;
-    void UpdateData(const Shared<msg::pItem>& goods) override;
+    void initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
+                  const NonNullPtr<msg::pItem>& goods) override;
+    void UpdateData(const NonNullPtr<msg::pItem>& goods) override;
     bool CheckEquiped() const override { return mEquiped; }
     void SetEquiped(int32_t heroId, bool equiped) override;
     /// The copy shares the list of properties.
     std::shared_ptr<GoodBase> Clone() const override;
     /// Made for this hero, or for any.
-    bool fits(int32_t heroId) const;
+    bool isUsableBy(int32_t heroId) const;
 
    private:
-    void takeEquipment(const Shared<msg::pItem>& goods);
+    void applyEquipment(const NonNullPtr<msg::pItem>& goods);
     bool mEquiped = false;
 };
 
@@ -92,20 +92,20 @@ class GoodWeapon : public GoodEquip {
     uint32_t mAttack = 10;
     int32_t mProfessionId = 0;  ///< the hero it is made for, below 1 for any
 
-    void initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
-                  const Shared<msg::pItem>& goods) override;
+    void initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
+                  const NonNullPtr<msg::pItem>& goods) override;
 };
 
 class GoodMedicine : public GoodBase {
    public:
-    void initData(int32_t id, const Shared<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
-                  const Shared<msg::pItem>& goods) override;
+    void initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
+                  const NonNullPtr<msg::pItem>& goods) override;
 };
 
 /// An item to look at: it never lies in the bag.
 class GoodSpecial : public GoodBase {
    public:
-    static std::shared_ptr<GoodSpecial> CreatSpecialGood(const Shared<ItemCfgItem>& cfg, int32_t quality);
+    static std::shared_ptr<GoodSpecial> CreatSpecialGood(const NonNullPtr<ItemCfgItem>& cfg, int32_t quality);
     bool CheckSpecial() const override { return true; }
     std::shared_ptr<GoodBase> Clone() const override;
 };

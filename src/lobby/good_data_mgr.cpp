@@ -4,18 +4,18 @@
 #include "config/tables/items.h"
 #include "foundation/notify_mgr.h"
 #include "lobby/player_data_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
 
-bool sortEquips(const Shared<GoodBase>& a, const Shared<GoodBase>& b) {
+bool sortEquips(const NonNullPtr<GoodBase>& a, const NonNullPtr<GoodBase>& b) {
     if (a->mQuality != b->mQuality) return a->mQuality > b->mQuality;
     if (a->Level() != b->Level()) return a->Level() > b->Level();
     if (a->Star() > 0 && b->Star() > 0 && a->Star() != b->Star()) return a->Star() > b->Star();
     if (a->IsSet() != b->IsSet()) return a->IsSet();
     return a->mResId < b->mResId;
 }
-static bool sortGoodsByResId(const Shared<GoodBase>& a, const Shared<GoodBase>& b) { return a->mResId < b->mResId; }
-static bool sortStack(const Shared<GoodBase>& a, const Shared<GoodBase>& b) { return a->mQuality > b->mQuality; }
+static bool sortGoodsByResId(const NonNullPtr<GoodBase>& a, const NonNullPtr<GoodBase>& b) { return a->mResId < b->mResId; }
+static bool hasHigherQuality(const NonNullPtr<GoodBase>& a, const NonNullPtr<GoodBase>& b) { return a->mQuality > b->mQuality; }
 
 static bool isEquip(const GoodBase& good) { return dynamic_cast<const GoodEquip*>(&good) != nullptr; }
 
@@ -57,7 +57,7 @@ std::shared_ptr<GoodBase> GoodDataMgr::GetOrNewGood(int32_t id, int32_t resId) {
 }
 
 /// Null, and an error line, when the record's kind is unknown.
-std::shared_ptr<GoodBase> GoodDataMgr::fill(std::shared_ptr<GoodBase> held, const Shared<msg::pItem>& record) {
+std::shared_ptr<GoodBase> GoodDataMgr::createOrUpdateItem(std::shared_ptr<GoodBase> held, const NonNullPtr<msg::pItem>& record) {
     if (!held) held = NewGood(record->id());
     if (!held) return nullptr;
     const std::shared_ptr<ItemCfgItem> row = ItemConfig::GetInstance().GetConfigItem(record->id());
@@ -65,21 +65,21 @@ std::shared_ptr<GoodBase> GoodDataMgr::fill(std::shared_ptr<GoodBase> held, cons
     return held;
 }
 
-void GoodDataMgr::store(const Shared<msg::pItem>& record) {
+void GoodDataMgr::store(const NonNullPtr<msg::pItem>& record) {
     const auto held = GetGood(record->uid());
-    if (held) takeOut(*held);  // its quality, and with it its place, may change
-    const auto filled = fill(held, record);
+    if (held) removeFromLists(*held);  // its quality, and with it its place, may change
+    const auto filled = createOrUpdateItem(held, record);
     if (!filled) return;
-    const Shared<GoodBase> good = filled;
+    const NonNullPtr<GoodBase> good = filled;
     mDataDict[good->mId] = good;
-    insertSorted(*mGoodsResidDict[good->mResId], good, sortStack);
+    insertSorted(*mGoodsResidDict[good->mResId], good, hasHigherQuality);
     if (good->equipSlot() > 0)
-        insertSorted(groupOf(*good, good->mQuality), good, sortEquips);
+        insertSorted(sortedListOf(*good, good->mQuality), good, sortEquips);
     else
-        insertSorted(groupOf(*good, good->mItemCfg->quality), good, sortGoodsByResId);
+        insertSorted(sortedListOf(*good, good->mItemCfg->quality), good, sortGoodsByResId);
 }
 
-void GoodDataMgr::initData(const Shared<msg::sBagList>& list) {
+void GoodDataMgr::initData(const NonNullPtr<msg::sBagList>& list) {
     for (const auto& record : recordsOf<msg::pItem>({list, msg::sBagList::kItemsFieldNumber}))
         if (ItemConfig::GetInstance().GetConfigItem(record->id())) store(record);
 }
@@ -93,25 +93,25 @@ void GoodDataMgr::UpdateGoods(const MessageList& goods) {
     }
 }
 
-void GoodDataMgr::UpdateBeEquips(const std::vector<Shared<msg::pItem>>& equips) {
+void GoodDataMgr::UpdateBeEquips(const std::vector<NonNullPtr<msg::pItem>>& equips) {
     for (const auto& record : equips) {
         if (const auto held = find(mBeEquipDataDict, record->uid()))
             held->UpdateData(record);
-        else if (const auto made = fill(nullptr, record))
+        else if (const auto made = createOrUpdateItem(nullptr, record))
             mBeEquipDataDict.insert({record->uid(), made});
     }
     NotifyMgr::GetInstance().SendMsg(GameEvent::RefreshPackage);
 }
 
-void GoodDataMgr::takeOut(const GoodBase& good) {
-    const auto isIt = [&](const Shared<GoodBase>& other) { return other.get().get() == &good; };
-    std::erase_if(*mGoodsResidDict[good.mResId], isIt);
-    if (good.mItemCfg) std::erase_if(groupOf(good, good.equipSlot() > 0 ? good.mQuality : good.mItemCfg->quality), isIt);
+void GoodDataMgr::removeFromLists(const GoodBase& good) {
+    const auto matches = [&](const NonNullPtr<GoodBase>& other) { return other.get().get() == &good; };
+    std::erase_if(*mGoodsResidDict[good.mResId], matches);
+    if (good.mItemCfg) std::erase_if(sortedListOf(good, good.equipSlot() > 0 ? good.mQuality : good.mItemCfg->quality), matches);
 }
 
 void GoodDataMgr::destroy(const GoodBase& good) {
     if (const auto held = GetGood(good.mId); held.get() == &good) {
-        takeOut(good);
+        removeFromLists(good);
         mDataDict.erase(good.mId);
     }
     NotifyMgr::GetInstance().SendMsg(GameEvent::ChangeEquip);
@@ -124,12 +124,12 @@ void GoodDataMgr::DestroyGood(int32_t uid) {
         NotifyMgr::GetInstance().SendMsg(GameEvent::ChangeEquip);
 }
 
-GoodList& GoodDataMgr::groupOf(const GoodBase& good, int32_t quality) {
+GoodList& GoodDataMgr::sortedListOf(const GoodBase& good, int32_t quality) {
     if (!good.mItemCfg) throw ArgumentError("the item has no row");
     return good.equipSlot() > 0 ? mSortEquipDict[quality] : mSortNoEquipDict[{quality, good.mItemCfg->attributeType}];
 }
 
-void GoodDataMgr::regroup(const GoodBase& good, int32_t qualityBefore) {
+void GoodDataMgr::updateSorting(const GoodBase& good, int32_t qualityBefore) {
     const auto held = GetGood(good.mId);
     if (held.get() == &good && good.equipSlot() > 0) UpdateQualityDict(qualityBefore, good.mQuality, held);
 }
@@ -139,9 +139,9 @@ void GoodDataMgr::UpdateEquipSort(const GoodBase& good) {
     if (group != mSortEquipDict.end()) stableSort(group->second, sortEquips);
 }
 
-void GoodDataMgr::UpdateQualityDict(int32_t preQuality, int32_t curQuality, const Shared<GoodBase>& good) {
-    std::erase(groupOf(*good, preQuality), good);
-    GoodList& group = groupOf(*good, curQuality);
+void GoodDataMgr::UpdateQualityDict(int32_t preQuality, int32_t curQuality, const NonNullPtr<GoodBase>& good) {
+    std::erase(sortedListOf(*good, preQuality), good);
+    GoodList& group = sortedListOf(*good, curQuality);
     std::erase(group, good);
     insertSorted(group, good, good->equipSlot() > 0 ? sortEquips : sortGoodsByResId);
 }
@@ -150,7 +150,7 @@ void GoodDataMgr::UpdateQualityDict(int32_t preQuality, int32_t curQuality, cons
 
 std::shared_ptr<GoodBase> GoodDataMgr::GetGood(int32_t id) const { return find(mDataDict, id); }
 
-const GoodList& GoodDataMgr::stackOf(int32_t resId) const {
+const GoodList& GoodDataMgr::stacksOf(int32_t resId) const {
     static const GoodList none;
     const auto found = mGoodsResidDict.find(resId);
     return found == mGoodsResidDict.end() ? none : *found->second;
@@ -158,7 +158,7 @@ const GoodList& GoodDataMgr::stackOf(int32_t resId) const {
 
 int32_t GoodDataMgr::GetGoodsNumByResId(int32_t id) const {
     int64_t sum = 0;
-    for (const auto& good : stackOf(id)) sum += good->mNum;
+    for (const auto& good : stacksOf(id)) sum += good->mNum;
     return static_cast<int32_t>(sum);
 }
 
@@ -180,13 +180,13 @@ std::shared_ptr<GoodBase> GoodDataMgr::GetGoodByResId(int32_t resId) const {
     return std::make_shared<GoodBase>();  // the screens read its count of 0
 }
 
-Shared<GoodList> GoodDataMgr::GetGoodsByResId(int32_t resId) const {
+NonNullPtr<GoodList> GoodDataMgr::GetGoodsByResId(int32_t resId) const {
     const auto found = mGoodsResidDict.find(resId);
-    return found == mGoodsResidDict.end() ? Shared<GoodList>() : found->second;
+    return found == mGoodsResidDict.end() ? NonNullPtr<GoodList>() : found->second;
 }
 
 std::shared_ptr<GoodBase> GoodDataMgr::GetGoodByQuality(int32_t resId, int32_t quality) const {
-    for (const auto& good : stackOf(resId))
+    for (const auto& good : stacksOf(resId))
         if (good->mQuality == quality) return good;
     return nullptr;
 }
@@ -196,7 +196,7 @@ std::shared_ptr<GoodEquip> GoodDataMgr::GetBeEquip(int32_t uid) const {
 }
 
 GoodList GoodDataMgr::GetGoodEquips(int32_t equipSlot) const {
-    return pick(mBeEquipDataDict, [&](const GoodBase& good) { return good.equipSlot() == equipSlot; });
+    return filterRecords(mBeEquipDataDict, [&](const GoodBase& good) { return good.equipSlot() == equipSlot; });
 }
 
 std::shared_ptr<GoodBase> GoodDataMgr::GetEquipedData(int32_t resId) const {
@@ -205,36 +205,36 @@ std::shared_ptr<GoodBase> GoodDataMgr::GetEquipedData(int32_t resId) const {
     return nullptr;
 }
 
-static bool fits(const GoodBase& good, int32_t slot, int32_t heroId) {
+static bool isUsableInSlot(const GoodBase& good, int32_t slot, int32_t heroId) {
     const auto* equip = dynamic_cast<const GoodEquip*>(&good);
-    return equip && equip->equipSlot() == slot && equip->fits(heroId);
+    return equip && equip->equipSlot() == slot && equip->isUsableBy(heroId);
 }
 
 bool GoodDataMgr::CheckExistEquipByIndex(int32_t type, int32_t heroId) const {
     // The lobby asks this for each free slot of each hero, so only equipment is looked at.
     return std::any_of(mSortEquipDict.begin(), mSortEquipDict.end(), [&](const auto& group) {
         return std::any_of(group.second.begin(), group.second.end(),
-                           [&](const Shared<GoodBase>& good) { return fits(*good, type, heroId); });
+                           [&](const NonNullPtr<GoodBase>& good) { return isUsableInSlot(*good, type, heroId); });
     });
 }
 
 // ------------------------------------------------------------------ ordered lists
 
-GoodList GoodDataMgr::worn() const {
-    GoodList all = pick(mBeEquipDataDict, [](const GoodBase&) { return true; });
+GoodList GoodDataMgr::equippedItems() const {
+    GoodList all = filterRecords(mBeEquipDataDict, [](const GoodBase&) { return true; });
     stableSort(all, sortEquips);
     return all;
 }
 
-GoodList GoodDataMgr::listed(int32_t first, int32_t last, bool reverse) const {
+GoodList GoodDataMgr::itemsInCategories(int32_t first, int32_t last, bool reverse) const {
     GoodList all;
-    if (first == Equipment) all = worn();
+    if (first == Equipment) all = equippedItems();
     const auto add = [&](const GoodList& group) {
         for (const auto& good : group)
             if (good->mNum > 0) all.push_back(good);
     };
-    for (int32_t i = 0; i <= TopQuality; ++i) {
-        const int32_t quality = reverse ? i : TopQuality - i;
+    for (int32_t i = 0; i <= MaxQuality; ++i) {
+        const int32_t quality = reverse ? i : MaxQuality - i;
         for (int32_t category = first; category <= last; ++category) {
             if (category != Equipment) {
                 const auto group = mSortNoEquipDict.find({quality, category});
@@ -250,32 +250,32 @@ GoodList GoodDataMgr::listed(int32_t first, int32_t last, bool reverse) const {
     return all;
 }
 
-GoodList GoodDataMgr::SortGoodsLst() const { return listed(Equipment, LastType, false); }
+GoodList GoodDataMgr::SortGoodsLst() const { return itemsInCategories(Equipment, LastCategory, false); }
 
-std::optional<GoodList> GoodDataMgr::byType(int32_t type, bool reverse) const {
+std::optional<GoodList> GoodDataMgr::itemsInCategory(int32_t type, bool reverse) const {
     if (type == 0 && mDataDict.empty()) return std::nullopt;
-    if (type == 0) return listed(Equipment, LastType, reverse);
-    if (type < Equipment || type > LastType) return GoodList();
-    return listed(type, type, reverse);
+    if (type == 0) return itemsInCategories(Equipment, LastCategory, reverse);
+    if (type < Equipment || type > LastCategory) return GoodList();
+    return itemsInCategories(type, type, reverse);
 }
-std::optional<GoodList> GoodDataMgr::GetGoodsData() const { return byType(0, false); }
-std::optional<GoodList> GoodDataMgr::GetReverseGoodsData() const { return byType(0, true); }
-std::optional<GoodList> GoodDataMgr::GetDataByType(int32_t type) const { return byType(type, false); }
-std::optional<GoodList> GoodDataMgr::GetReverseDataByType(int32_t type) const { return byType(type, true); }
+std::optional<GoodList> GoodDataMgr::GetGoodsData() const { return itemsInCategory(0, false); }
+std::optional<GoodList> GoodDataMgr::GetReverseGoodsData() const { return itemsInCategory(0, true); }
+std::optional<GoodList> GoodDataMgr::GetDataByType(int32_t type) const { return itemsInCategory(type, false); }
+std::optional<GoodList> GoodDataMgr::GetReverseDataByType(int32_t type) const { return itemsInCategory(type, true); }
 
 GoodList GoodDataMgr::GetEquipsByType(const GoodList& equips, int32_t index) const {
-    return pick(equips, [&](const GoodBase& good) { return good.equipSlot() == index; });
+    return filterRecords(equips, [&](const GoodBase& good) { return good.equipSlot() == index; });
 }
 
 GoodList GoodDataMgr::GetEquipDataByType(int32_t equipType) const {
-    return GetEquipsByType(listed(Equipment, Equipment, false), equipType);
+    return GetEquipsByType(itemsInCategories(Equipment, Equipment, false), equipType);
 }
 
 GoodList GoodDataMgr::GetReverseEquipByType(int32_t equipType) const {
     GoodList all = GetGoodEquips(equipType);
     stableSort(all, reversesortEquips);
     for (const auto& [quality, group] : mSortEquipDict) {
-        if (quality < 0 || quality > TopQuality) continue;
+        if (quality < 0 || quality > MaxQuality) continue;
         for (const auto& good : group)
             if (good->mNum > 0 && good->equipSlot() == equipType) all.push_back(good);
     }
@@ -283,23 +283,23 @@ GoodList GoodDataMgr::GetReverseEquipByType(int32_t equipType) const {
 }
 
 GoodList GoodDataMgr::GetEquips(int32_t lv) const {
-    return pick(listed(Equipment, Equipment, false),
+    return filterRecords(itemsInCategories(Equipment, Equipment, false),
                 [&](const GoodBase& good) { return isEquip(good) && good.Level() >= lv; });
 }
 
 GoodList GoodDataMgr::GetReversEquips(int32_t lv) const {
-    return pick(listed(Equipment, Equipment, true), [&](const GoodBase& good) {
+    return filterRecords(itemsInCategories(Equipment, Equipment, true), [&](const GoodBase& good) {
         return good.equipSlot() <= 6 && isEquip(good) && good.Level() >= lv;
     });
 }
 
 GoodList GoodDataMgr::GetArrayByHeroId(int32_t heroId, int32_t slot) const {
-    return pick(listed(Equipment, Equipment, false),
-                [&](const GoodBase& good) { return fits(good, slot, heroId); });
+    return filterRecords(itemsInCategories(Equipment, Equipment, false),
+                [&](const GoodBase& good) { return isUsableInSlot(good, slot, heroId); });
 }
 
-static Define<GoodDataMgr> goodDataMgr("GoodDataMgr", {
-    {"GetInstance", getter(&GoodDataMgr::GetInstance)},
+static ClassBinding<GoodDataMgr> goodDataMgr("GoodDataMgr", {
+    {"GetInstance", property(&GoodDataMgr::GetInstance)},
     {"mEquipAdvanceNum", &GoodDataMgr::mEquipAdvanceNum},
     {"mSpecialId", &GoodDataMgr::mSpecialId},
     {"mSpecialAdvanceId", &GoodDataMgr::mSpecialAdvanceId},

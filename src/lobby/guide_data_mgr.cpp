@@ -1,11 +1,11 @@
 #include "lobby/guide_data_mgr.h"
 
 #include "foundation/notify_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
-static constexpr Records<GuideData, msg::pGuide> records{&GuideData::initData};
+static constexpr RecordMerger<GuideData, msg::pGuide> recordMerger{&GuideData::initData};
 
-void GuideData::initData(const Shared<msg::pGuide>& data) {
+void GuideData::initData(const NonNullPtr<msg::pGuide>& data) {
     mId = data->id();
     mSteps.insert(mSteps.end(), data->steps().begin(), data->steps().end());
 }
@@ -14,17 +14,17 @@ bool GuideData::CheckHaveStep(int32_t step) const { return std::find(mSteps.begi
 
 std::string GuideData::ToString() const { return fmt::format("GuideData id={} stepCount={}", mId, mSteps.size()); }
 
-void GuideDataMgr::InitGuideData(const Shared<msg::sGuideList>& data) {
+void GuideDataMgr::InitGuideData(const NonNullPtr<msg::sGuideList>& data) {
     Log::d("初始化新手引导。。。。。data=", data.get());
     mCurLst.clear();
     for (const auto& guide : recordsOf<msg::pGuide>({data, msg::sGuideList::kGuidesFieldNumber}))
-        mCurLst.push_back(records.make(guide));
+        mCurLst.push_back(recordMerger.make(guide));
     NotifyMgr::GetInstance().SendMsg(GameEvent::GuideInit);
 }
 
-void GuideDataMgr::UpdateGuideData(const Shared<msg::sGuideUpdate>& data) {
+void GuideDataMgr::UpdateGuideData(const NonNullPtr<msg::sGuideUpdate>& data) {
     for (const auto& guide : recordsOf<msg::pGuide>({data, msg::sGuideUpdate::kGuidesFieldNumber}))
-        if (!CheckInCur(guide->id())) mCurLst.push_back(records.make(guide));
+        if (!CheckInCur(guide->id())) mCurLst.push_back(recordMerger.make(guide));
     NotifyMgr::GetInstance().SendMsg(GameEvent::GuideUpdate);
 }
 
@@ -39,18 +39,18 @@ void GuideDataMgr::HandleComplateGuide(int32_t id) {
 }
 
 bool GuideDataMgr::CheckInCur(int32_t id) const {
-    return placeOf(mCurLst, [&](const GuideData& guide) { return guide.mId == id; }) < mCurLst.size();
+    return findIndex(mCurLst, [&](const GuideData& guide) { return guide.mId == id; }) < mCurLst.size();
 }
 
-static Define<GuideData> guideData("GuideData", {
+static ClassBinding<GuideData> guideData("GuideData", {
     {"mId", &GuideData::mId},
     {"mSteps", &GuideData::mSteps},
     {"initData", &GuideData::initData},
     {"CheckHaveStep", &GuideData::CheckHaveStep},
     {"ToString", &GuideData::ToString},
 });
-static Define<GuideDataMgr> guideDataMgr("GuideDataMgr", {
-    {"GetInstance", getter(&GuideDataMgr::GetInstance)},
+static ClassBinding<GuideDataMgr> guideDataMgr("GuideDataMgr", {
+    {"GetInstance", property(&GuideDataMgr::GetInstance)},
     {"mCurLst", &GuideDataMgr::mCurLst},
     {"InitGuideData", &GuideDataMgr::InitGuideData},
     {"UpdateGuideData", &GuideDataMgr::UpdateGuideData},

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 
 namespace msg {
 class pGuide;
@@ -14,7 +14,7 @@ struct GuideData : Object {
     int32_t mId = 0;
     std::vector<int32_t> mSteps;
 
-    void initData(const Shared<msg::pGuide>& data);
+    void initData(const NonNullPtr<msg::pGuide>& data);
     bool CheckHaveStep(int32_t step) const;
     std::string ToString() const;
 };
@@ -22,10 +22,10 @@ struct GuideData : Object {
 /// The guides that the player has still to go through. Only the scripts take one off the list.
 class GuideDataMgr : public SingletonBase<GuideDataMgr> {
    public:
-    std::vector<Shared<GuideData>> mCurLst;
+    std::vector<NonNullPtr<GuideData>> mCurLst;
 
-    void InitGuideData(const Shared<msg::sGuideList>& data);
-    void UpdateGuideData(const Shared<msg::sGuideUpdate>& data);
+    void InitGuideData(const NonNullPtr<msg::sGuideList>& data);
+    void UpdateGuideData(const NonNullPtr<msg::sGuideUpdate>& data);
     void DeleteGuide(int32_t id);  ///< the last one of this id
     void HandleComplateGuide(int32_t id);
     bool CheckComplate(int32_t /*id*/) const { return false; }

@@ -4,51 +4,51 @@
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "lobby/good_data_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "lobby/relic_mgr.h"
 
-void AttrData::initData(const Shared<msg::pAttr>& data) {
+void AttrData::initData(const NonNullPtr<msg::pAttr>& data) {
     AttrType = static_cast<eAttr>(data->attr());
     AttrValue = data->value();
 }
 
 /// What a first and a later record set alike. Attributes that it does not name stay.
-void HeroData::takeState(const Shared<msg::pRole>& data) {
+void HeroData::applyState(const NonNullPtr<msg::pRole>& data) {
     mLv = data->lv();
     mExp = data->exp();
     mSoulTired = data->soultired();
-    mLvUpPrs = numbersOf(data->lvupvars());
-    mSetProperties = numbersOf(data->setsproperties());
-    mAcupoints = numbersOf(data->acupoints());
-    mAcupointProperties = numbersOf(data->acupointproperties());
+    mLvUpPrs = copyNumbers(data->lvupvars());
+    mSetProperties = copyNumbers(data->setsproperties());
+    mAcupoints = copyNumbers(data->acupoints());
+    mAcupointProperties = copyNumbers(data->acupointproperties());
     mAttr = {data, msg::pRole::kAttrsFieldNumber};
     for (const auto& attr : recordsOf<msg::pAttr>(mAttr)) mAttrDict[static_cast<eAttr>(attr->attr())]->initData(attr);
     const auto acupoint = mAttrDict.find(eAttr::Acupoint);
     if (acupoint != mAttrDict.end()) mAcupoint = acupoint->second->AttrValue;
 }
 
-void HeroData::initData(const Shared<msg::pRole>& data) {
+void HeroData::initData(const NonNullPtr<msg::pRole>& data) {
     mId = mUid = data->id();
     mCfg = HeroConfig::GetInstance().GetConfigItem(mId);
     mAttrDict.clear();
-    takeState(data);
+    applyState(data);
     mOldAttr = mAttr;
     mOldExp = mExp;
-    wear(recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber}));
+    equipItems(recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber}));
     updateSkillId();
 }
 
-void HeroData::UpdateData(const Shared<msg::pRole>& data) {
+void HeroData::UpdateData(const NonNullPtr<msg::pRole>& data) {
     mOldExp = mExp;
     mOldAttr = mAttr;
-    takeState(data);
-    takeOff(data);
-    wear(pick(recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber}),
+    applyState(data);
+    unequipItems(data);
+    equipItems(filterRecords(recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber}),
               [](const msg::pItem& item) { return item.num() > 0; }));
     updateSkillId();
 }
 
-void HeroData::takeOff(const Shared<msg::pRole>& data) {
+void HeroData::unequipItems(const NonNullPtr<msg::pRole>& data) {
     GoodDataMgr& bag = GoodDataMgr::GetInstance();
     for (const auto& item : recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber})) {
         if (item->num() > 0) continue;
@@ -63,7 +63,7 @@ void HeroData::takeOff(const Shared<msg::pRole>& data) {
     }
 }
 
-void HeroData::wear(const std::vector<Shared<msg::pItem>>& equips) {
+void HeroData::equipItems(const std::vector<NonNullPtr<msg::pItem>>& equips) {
     GoodDataMgr& bag = GoodDataMgr::GetInstance();
     bag.UpdateBeEquips(equips);
     for (const auto& item : equips) {
@@ -124,36 +124,36 @@ float HeroData::GetBaseVale(int32_t index) const {
 
 /// The first worn item that passes; null without one.
 template <class Test>
-static std::shared_ptr<GoodEquip> firstWorn(const HeroData& hero, Test test) {
+static std::shared_ptr<GoodEquip> findEquipped(const HeroData& hero, Test test) {
     for (const auto& [uid, equip] : hero.mEquipDict)
         if (test(*equip)) return equip;
     return nullptr;
 }
 bool HeroData::CheckInEquip(int32_t id) const {
-    return firstWorn(*this, [&](const GoodEquip& equip) { return equip.mId == id; }) != nullptr;
+    return findEquipped(*this, [&](const GoodEquip& equip) { return equip.mId == id; }) != nullptr;
 }
 bool HeroData::CheckResIdInEquip(int32_t resId) const {
-    return firstWorn(*this, [&](const GoodEquip& equip) { return equip.mResId == resId; }) != nullptr;
+    return findEquipped(*this, [&](const GoodEquip& equip) { return equip.mResId == resId; }) != nullptr;
 }
 std::shared_ptr<GoodEquip> HeroData::GetEquipDataBySlot(int32_t equipSlot) const {
-    return firstWorn(*this, [&](const GoodEquip& equip) { return equip.equipSlot() == equipSlot; });
+    return findEquipped(*this, [&](const GoodEquip& equip) { return equip.equipSlot() == equipSlot; });
 }
-std::vector<Shared<GoodEquip>> HeroData::GetEquips() const {
-    return pick(mEquipDict, [](const GoodEquip&) { return true; });
+std::vector<NonNullPtr<GoodEquip>> HeroData::GetEquips() const {
+    return filterRecords(mEquipDict, [](const GoodEquip&) { return true; });
 }
 
-static Define<AttrData> attrData("AttrData", {
+static ClassBinding<AttrData> attrData("AttrData", {
     {"AttrType", &AttrData::AttrType},
     {"AttrValue", &AttrData::AttrValue},
     {"initData", &AttrData::initData},
 });
-static Define<SkillData> skillData("SkillData", {
+static ClassBinding<SkillData> skillData("SkillData", {
     {"mSkillId", &SkillData::mSkillId},
     {"mBaseId", &SkillData::mBaseId},
     {"mLv", &SkillData::mLv},
     {"mCfg", &SkillData::mCfg},
 });
-static Define<RoleData> roleData("RoleData", {
+static ClassBinding<RoleData> roleData("RoleData", {
     {"mUid", &RoleData::mUid},
     {"mId", &RoleData::mId},
     {"mLv", &RoleData::mLv},
@@ -167,7 +167,7 @@ static Define<RoleData> roleData("RoleData", {
     {"mEquipDict", &RoleData::mEquipDict},
     {"mWeaponId", &RoleData::mWeaponId},
 });
-static Define<HeroData, RoleData> heroData("HeroData", {
+static ClassBinding<HeroData, RoleData> heroData("HeroData", {
     {"mCfg", &HeroData::mCfg},
     {"mSoulTired", &HeroData::mSoulTired},
     {"mLvUpPrs", &HeroData::mLvUpPrs},

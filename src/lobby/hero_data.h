@@ -12,13 +12,13 @@ class pRole;
 struct AttrData : Object {
     eAttr AttrType{};
     int32_t AttrValue = 0;
-    void initData(const Shared<msg::pAttr>& data);
+    void initData(const NonNullPtr<msg::pAttr>& data);
 };
 
 /// A skill of a hero, kept by the scripts.
 struct SkillData : Object {
     int32_t mSkillId = 0, mBaseId = 0, mLv = 0;
-    Given<SkillCfgItem> mCfg;
+    NullableRecordPtr<SkillCfgItem> mCfg;
 };
 
 class RoleData : public Object {
@@ -31,8 +31,8 @@ class RoleData : public Object {
     int32_t mJobLv = 1, mJobExp = 0;  ///< kept for the scripts
     int32_t mAcupoint = 0;
     ListOf<msg::pAttr> mAttr;
-    OrderedMap<eAttr, Shared<AttrData>> mAttrDict;
-    OrderedMap<int32_t, Shared<GoodEquip>> mEquipDict;  ///< what the hero wears, by the server's number
+    OrderedMap<eAttr, NonNullPtr<AttrData>> mAttrDict;
+    OrderedMap<int32_t, NonNullPtr<GoodEquip>> mEquipDict;  ///< what the hero wears, by the server's number
     int32_t mWeaponId = 0;                              ///< kept for the scripts
 };
 
@@ -41,20 +41,20 @@ class HeroData : public RoleData {
    public:
     using Numbers = std::vector<int32_t>;
 
-    Kept<HeroCfgItem> mCfg;
+    RecordPtr<HeroCfgItem> mCfg;
     int32_t mSoulTired = 0;
-    Shared<Numbers> mLvUpPrs;
+    NonNullPtr<Numbers> mLvUpPrs;
     int32_t mExpDrugCount = 0;  ///< kept for the scripts
     ListOf<msg::pAttr> mOldAttr;  ///< before the last update
     int32_t mSkillId = 0;
-    OrderedMap<int32_t, Shared<SkillData>> mPassiveSkillDict;  ///< kept for the scripts
+    OrderedMap<int32_t, NonNullPtr<SkillData>> mPassiveSkillDict;  ///< kept for the scripts
     OrderedMap<int32_t, int32_t> mDrugCount;                   ///< kept for the scripts
-    Shared<Numbers> mSetProperties, mAcupoints, mAcupointProperties;
+    NonNullPtr<Numbers> mSetProperties, mAcupoints, mAcupointProperties;
 
-    void initData(const Shared<msg::pRole>& data);
-    void UpdateData(const Shared<msg::pRole>& data);
+    void initData(const NonNullPtr<msg::pRole>& data);
+    void UpdateData(const NonNullPtr<msg::pRole>& data);
     /// The first half of an update: what the record counts as 0 comes off, and ends unless another hero wears it.
-    void takeOff(const Shared<msg::pRole>& data);
+    void unequipItems(const NonNullPtr<msg::pRole>& data);
     void updateSkillId();
 
     Numbers GetEquipPropertys() const;
@@ -69,10 +69,10 @@ class HeroData : public RoleData {
     bool CheckInEquipBySlot(int32_t equipSlot) const { return GetEquipDataBySlot(equipSlot) != nullptr; }
     std::shared_ptr<GoodEquip> GetEquipDataBySlot(int32_t equipSlot) const;
     bool CheckHaveWeapon() const { return mWeaponId > 0 && mWeaponId != 400000; }
-    std::vector<Shared<GoodEquip>> GetEquips() const;
+    std::vector<NonNullPtr<GoodEquip>> GetEquips() const;
     void UpdateHp(int64_t /*hp*/) {}  ///< the battle reports a pet's here
 
    private:
-    void takeState(const Shared<msg::pRole>& data);
-    void wear(const std::vector<Shared<msg::pItem>>& equips);
+    void applyState(const NonNullPtr<msg::pRole>& data);
+    void equipItems(const std::vector<NonNullPtr<msg::pItem>>& equips);
 };

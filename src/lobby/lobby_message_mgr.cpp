@@ -10,9 +10,9 @@
 #include "net/protobuf_extention.h"
 #include "net/request.h"
 #include "net/router.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 
 void LobbyMessageMgr::SendLogin(const std::string& code) {
     msg::cLogin login;
@@ -30,7 +30,7 @@ void LobbyMessageMgr::SendLogin(const std::string& code) {
 void LobbyMessageMgr::regNotifies() {
     if (std::exchange(mInitMgs, true)) return;
     Router::GetInstance().OnMsg(messageID::Slogin, [this](const std::string& body) { S2CLogin(body); }, this);
-    Router::GetInstance().OnMsg(messageID::SsuitRaffle, [this](const std::string&) { mAwaitsLists = false; }, this);
+    Router::GetInstance().OnMsg(messageID::SsuitRaffle, [this](const std::string&) { mWaitsForLists = false; }, this);
     NotifyMgr::GetInstance().OnMsg(GameEvent::NetConnect, [this](const Args&) { OnSocketConnect(); }, this);
 }
 
@@ -41,9 +41,9 @@ void LobbyMessageMgr::OnDestory() {
         if (router) router->UnMsg(id, this);
 }
 
-void LobbyMessageMgr::askForLists() {
+void LobbyMessageMgr::requestLists() {
     using enum messageID;
-    mAwaitsLists = true;
+    mWaitsForLists = true;
     for (const messageID list : {Cplayer, CguideList, CroleList, CbagList, CdungeonList, CnpcList, CalchemyInfo, CfarmInfo,
                                  CtaskInfo, CshopInfo, CraffleInfo, CsevenInfo, CmailList, CmissionInfo, CsignInfo,
                                  CrelicInfo, CdrugHoleInfo, CstoreInfo, CsuitRaffle})
@@ -59,7 +59,7 @@ static bool isSigningIn() {
 void LobbyMessageMgr::OnSocketConnect() {
     Log::d("OnSocketConnect");
     if (SceneMgr::GetInstance().mInLoginOut || isSigningIn()) return;
-    const std::string stored = secrets().text("playerName") + "@" + secrets().text("playerKey");
+    const std::string stored = protectedSettings().text("playerName") + "@" + protectedSettings().text("playerKey");
     Log::d("the connection is back: signing in again");
     SendLogin(mLoginCode.empty() ? stored : mLoginCode);
 }
@@ -72,8 +72,8 @@ void LobbyMessageMgr::S2CLogin(const std::string& body) {
     mTime = reply->time();
     PlayerDataMgr& player = PlayerDataMgr::GetInstance();
     player.mUid = reply->playerid();
-    if (mAwaitsLists)
-        askForLists();
+    if (mWaitsForLists)
+        requestLists();
     else
         Router::GetInstance().SendMsg(messageID::Cplayer);
     if (player.mLimitTime < 0) return;  // he signed in without a limit, and a broken line puts none on him
@@ -88,8 +88,8 @@ void LobbyMessageMgr::onEvent(ESceneEvent id, const Args& body) {
         Log::d("C2SGuideFinish data=", sendRequest(messageID::CguideFinish, {"id"}, body));
 }
 
-static Define<LobbyMessageMgr> lobbyMessageMgr("LobbyMessageMgr", {
-    {"GetInstance", getter(&LobbyMessageMgr::GetInstance)},
+static ClassBinding<LobbyMessageMgr> lobbyMessageMgr("LobbyMessageMgr", {
+    {"GetInstance", property(&LobbyMessageMgr::GetInstance)},
     {"onEvent", &LobbyMessageMgr::onEvent},
     {"onRefresh", &LobbyMessageMgr::onRefresh},
     {"regNotifies", &LobbyMessageMgr::regNotifies},

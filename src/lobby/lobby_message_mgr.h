@@ -13,13 +13,13 @@ class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
     /// From now on a new connection signs in again by itself. A second call changes nothing.
     void regNotifies();
     /// For all that the lobby shows. A line that breaks before it has come asks once more.
-    void askForLists();
+    void requestLists();
     void onEvent(ESceneEvent id, const Args& body);
     void onRefresh() {}
 
     int64_t mTime = 0;  ///< seconds, as the server last said; it does not run by itself
     /// Seconds that are left until a time of the server, below 0 once it is past. Whatever the server sends, it is a number.
-    int64_t secondsTo(int64_t time) const {
+    int64_t secondsUntil(int64_t time) const {
         return static_cast<int64_t>(static_cast<uint64_t>(time) - static_cast<uint64_t>(mTime));
     }
     bool mIsExitBattle = false;
@@ -31,5 +31,5 @@ class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
    private:
     void S2CLogin(const std::string& body);
     void OnSocketConnect();
-    bool mInitMgs = false, mAwaitsLists = false;
+    bool mInitMgs = false, mWaitsForLists = false;
 };

@@ -3,21 +3,21 @@
 #include "config/tables/items.h"
 #include "foundation/notify_mgr.h"
 #include "lobby/lobby_message_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
 
-static constexpr Records<MailData, msg::pMail> records{&MailData::InitData, &MailData::Update};
+static constexpr RecordMerger<MailData, msg::pMail> recordMerger{&MailData::InitData, &MailData::Update};
 
-void MailData::InitData(const Shared<msg::pMail>& mail) {
+void MailData::InitData(const NonNullPtr<msg::pMail>& mail) {
     mId = mail->id();
     Update(mail);
 }
 
-void MailData::Update(const Shared<msg::pMail>& mail) {
+void MailData::Update(const NonNullPtr<msg::pMail>& mail) {
     mMail = mail;
-    mSender = textOf(mail->sender());
-    mTitle = textOf(mail->title());
-    mContent = textOf(mail->context());
+    mSender = toValidUtf8(mail->sender());
+    mTitle = toValidUtf8(mail->title());
+    mContent = toValidUtf8(mail->context());
 }
 
 static int32_t qualityOf(const msg::pItem& item) {
@@ -39,17 +39,17 @@ bool MailData::CheckTime() const { return mMail && mMail->time() > 0; }
 void MailMgr::Update(const MessageList& mails) {
     bool claimed = false;
     for (const auto& mail : recordsOf<msg::pMail>(mails))
-        if (records.take(mMails, mail, Take::All) && mail->isget() > 0) claimed = true;
+        if (recordMerger.merge(mMails, mail, MergeMode::AddOrUpdate) && mail->isget() > 0) claimed = true;
     if (claimed) NotifyMgr::GetInstance().SendMsg(GameEvent::RefreshMails);
 }
 
 static bool isShown(const MailData& mail) {
     constexpr int64_t SevenDays = 604800;
-    return mail.mMail && LobbyMessageMgr::GetInstance().secondsTo(mail.mMail->time()) > -SevenDays;
+    return mail.mMail && LobbyMessageMgr::GetInstance().secondsUntil(mail.mMail->time()) > -SevenDays;
 }
 
 MailMgr::Mails MailMgr::GetMails() const {
-    Mails all = pick(mMails, [](const MailData& mail) {
+    Mails all = filterRecords(mMails, [](const MailData& mail) {
         return isShown(mail) && (mail.mMail->isget() == 0 || mail.mMail->isget() == 1);
     });
     stableSort(all, [](const auto& a, const auto& b) { return a->mMail->time() > b->mMail->time(); });
@@ -57,10 +57,10 @@ MailMgr::Mails MailMgr::GetMails() const {
 }
 
 MailMgr::Mails MailMgr::GetNotReadMail() const {
-    return pick(mMails, [](const MailData& mail) { return isShown(mail) && mail.mMail->isget() == 0; });
+    return filterRecords(mMails, [](const MailData& mail) { return isShown(mail) && mail.mMail->isget() == 0; });
 }
 
-static Define<MailData> mailData("MailData", {
+static ClassBinding<MailData> mailData("MailData", {
     {"mId", &MailData::mId},
     {"mTitle", &MailData::mTitle},
     {"mContent", &MailData::mContent},
@@ -71,8 +71,8 @@ static Define<MailData> mailData("MailData", {
     {"GetTopQuality", &MailData::GetTopQuality},
     {"CheckTime", &MailData::CheckTime},
 });
-static Define<MailMgr> mailMgr("MailMgr", {
-    {"GetInstance", getter(&MailMgr::GetInstance)},
+static ClassBinding<MailMgr> mailMgr("MailMgr", {
+    {"GetInstance", property(&MailMgr::GetInstance)},
     {"mMails", &MailMgr::mMails},
     {"Update", &MailMgr::Update},
     {"GetMails", &MailMgr::GetMails},

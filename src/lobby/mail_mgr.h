@@ -2,7 +2,7 @@
 #include <string>
 
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 namespace msg {
@@ -15,8 +15,8 @@ struct MailData : Object {
     std::string mTitle, mContent, mSender;
     std::shared_ptr<msg::pMail> mMail;  ///< time, items, and whether they were claimed
 
-    void InitData(const Shared<msg::pMail>& mail);
-    void Update(const Shared<msg::pMail>& mail);
+    void InitData(const NonNullPtr<msg::pMail>& mail);
+    void Update(const NonNullPtr<msg::pMail>& mail);
     std::shared_ptr<msg::pItem> GetTopQuality() const;  ///< the first of the best items; null without items
     bool CheckTime() const;
 };
@@ -24,9 +24,9 @@ struct MailData : Object {
 /// The player's mailbox. A mail is shown for seven days.
 class MailMgr : public SingletonBase<MailMgr> {
    public:
-    using Mails = std::vector<Shared<MailData>>;
+    using Mails = std::vector<NonNullPtr<MailData>>;
 
-    OrderedMap<int32_t, Shared<MailData>> mMails;
+    OrderedMap<int32_t, NonNullPtr<MailData>> mMails;
 
     void Update(const MessageList& mails);
     Mails GetMails() const;  ///< the latest first

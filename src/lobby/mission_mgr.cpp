@@ -1,14 +1,14 @@
 #include "lobby/mission_mgr.h"
 
 #include "lobby/lobby_message_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
-static constexpr Records<MissionData, msg::pMission> records{
+static constexpr RecordMerger<MissionData, msg::pMission> recordMerger{
     &MissionData::Init, &MissionData::Update, [](const msg::pMission& mission) { return mission.uid(); }};
 
-void MissionData::Init(const Shared<msg::pMission>& mission) {
+void MissionData::Init(const NonNullPtr<msg::pMission>& mission) {
     mUid = mission->uid();
-    mRoleIds = numbersOf(mission->roleids());
+    mRoleIds = copyNumbers(mission->roleids());
     mTime = mission->time();
 }
 
@@ -16,29 +16,29 @@ bool MissionData::IsIng() const { return mTime > LobbyMessageMgr::GetInstance().
 bool MissionData::isFinish() const { return mTime > 0 && !IsIng(); }
 
 /// Missions go by their place in the server's list.
-static void takeInOrder(std::vector<Shared<MissionData>>& held, const MessageList& missions) {
+static void mergeByIndex(std::vector<NonNullPtr<MissionData>>& held, const MessageList& missions) {
     size_t place = 0;
-    for (const auto& mission : recordsOf<msg::pMission>(missions)) records.take(held, place++, mission, Take::All);
+    for (const auto& mission : recordsOf<msg::pMission>(missions)) recordMerger.merge(held, place++, mission, MergeMode::AddOrUpdate);
 }
 
-void MissionMgr::Init(const Shared<msg::sMissionInfo>& missionInfo) {
+void MissionMgr::Init(const NonNullPtr<msg::sMissionInfo>& missionInfo) {
     mUnlock = missionInfo->unlock();
     mMissions->clear();
-    takeInOrder(*mMissions, {missionInfo, msg::sMissionInfo::kMissionsFieldNumber});
+    mergeByIndex(*mMissions, {missionInfo, msg::sMissionInfo::kMissionsFieldNumber});
 }
 
-void MissionMgr::Update(const Shared<msg::sMissionUpdate>& missionUpdate) {
+void MissionMgr::Update(const NonNullPtr<msg::sMissionUpdate>& missionUpdate) {
     mUnlock = missionUpdate->unlock();
-    takeInOrder(*mMissions, {missionUpdate, msg::sMissionUpdate::kMissionsFieldNumber});
+    mergeByIndex(*mMissions, {missionUpdate, msg::sMissionUpdate::kMissionsFieldNumber});
 }
 
 bool MissionMgr::CheckHero(int32_t heroId) const {
-    return std::any_of(mMissions->begin(), mMissions->end(), [&](const Shared<MissionData>& mission) {
+    return std::any_of(mMissions->begin(), mMissions->end(), [&](const NonNullPtr<MissionData>& mission) {
         return std::count(mission->mRoleIds->begin(), mission->mRoleIds->end(), heroId) > 0;
     });
 }
 
-static Define<MissionData> missionData("MissionData", {
+static ClassBinding<MissionData> missionData("MissionData", {
     {"mUid", &MissionData::mUid},
     {"mRoleIds", &MissionData::mRoleIds},
     {"mTime", &MissionData::mTime},
@@ -48,8 +48,8 @@ static Define<MissionData> missionData("MissionData", {
     {"IsIng", &MissionData::IsIng},
     {"isFinish", &MissionData::isFinish},
 });
-static Define<MissionMgr> missionMgr("MissionMgr", {
-    {"GetInstance", getter(&MissionMgr::GetInstance)},
+static ClassBinding<MissionMgr> missionMgr("MissionMgr", {
+    {"GetInstance", property(&MissionMgr::GetInstance)},
     {"mUnlock", &MissionMgr::mUnlock},
     {"mMissions", &MissionMgr::mMissions},
     {"Init", &MissionMgr::Init},

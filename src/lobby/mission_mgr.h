@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 
 namespace msg {
 class pMission;
@@ -10,11 +10,11 @@ class sMissionUpdate;
 
 struct MissionData : Object {
     int32_t mUid = 0;
-    Shared<std::vector<int32_t>> mRoleIds;  ///< the heroes on their way
+    NonNullPtr<std::vector<int32_t>> mRoleIds;  ///< the heroes on their way
     int64_t mTime = 0;                      ///< when they are back, by the server's clock
 
-    void Init(const Shared<msg::pMission>& mission);
-    void Update(const Shared<msg::pMission>& mission) { Init(mission); }
+    void Init(const NonNullPtr<msg::pMission>& mission);
+    void Update(const NonNullPtr<msg::pMission>& mission) { Init(mission); }
     bool IsWait() const { return mTime <= 0 && mRoleIds->empty() && mUid > 0; }
     bool IsIng() const;
     bool isFinish() const;
@@ -24,10 +24,10 @@ struct MissionData : Object {
 class MissionMgr : public SingletonBase<MissionMgr> {
    public:
     int32_t mUnlock = 0;
-    Shared<std::vector<Shared<MissionData>>> mMissions;  ///< in the server's order
+    NonNullPtr<std::vector<NonNullPtr<MissionData>>> mMissions;  ///< in the server's order
 
-    void Init(const Shared<msg::sMissionInfo>& missionInfo);
-    void Update(const Shared<msg::sMissionUpdate>& missionUpdate);
-    Shared<std::vector<Shared<MissionData>>> GetMissions() const { return mMissions; }
+    void Init(const NonNullPtr<msg::sMissionInfo>& missionInfo);
+    void Update(const NonNullPtr<msg::sMissionUpdate>& missionUpdate);
+    NonNullPtr<std::vector<NonNullPtr<MissionData>>> GetMissions() const { return mMissions; }
     bool CheckHero(int32_t heroId) const;
 };

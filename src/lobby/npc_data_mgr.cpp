@@ -1,43 +1,43 @@
 #include "lobby/npc_data_mgr.h"
 
 #include "config/tables/town.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
 
-static constexpr Records<NpcData, msg::pNpc> records{&NpcData::InitData, &NpcData::Update};
+static constexpr RecordMerger<NpcData, msg::pNpc> recordMerger{&NpcData::InitData, &NpcData::Update};
 
-void NpcData::InitData(const Shared<msg::pNpc>& npc) {
+void NpcData::InitData(const NonNullPtr<msg::pNpc>& npc) {
     Update(npc);
     mCfg = NpcConfig::GetInstance().GetConfigItem(mId);
 }
 
-void NpcData::Update(const Shared<msg::pNpc>& npc) {
+void NpcData::Update(const NonNullPtr<msg::pNpc>& npc) {
     mId = npc->id();
     mTaskID = npc->taskid();
     mLocation = npc->location();
 }
 
-void NpcDataMgr::InitData(const Shared<msg::sNpcList>& list) {
-    records.take(mNpcDatas, {list, msg::sNpcList::kNpcsFieldNumber}, Take::New);
+void NpcDataMgr::InitData(const NonNullPtr<msg::sNpcList>& list) {
+    recordMerger.merge(mNpcDatas, {list, msg::sNpcList::kNpcsFieldNumber}, MergeMode::AddNew);
 }
 
-void NpcDataMgr::Update(const Shared<msg::sNpcUpdate>& update) {
+void NpcDataMgr::Update(const NonNullPtr<msg::sNpcUpdate>& update) {
     const bool isWholeTown = update->npcs_size() > 1;
     if (isWholeTown) mNpcDatas.clear();
-    records.take(mNpcDatas, {update, msg::sNpcUpdate::kNpcsFieldNumber}, isWholeTown ? Take::New : Take::All);
+    recordMerger.merge(mNpcDatas, {update, msg::sNpcUpdate::kNpcsFieldNumber}, isWholeTown ? MergeMode::AddNew : MergeMode::AddOrUpdate);
 }
 
-std::vector<Shared<NpcData>> NpcDataMgr::GetNpcDatas() const {
-    return pick(mNpcDatas, [](const NpcData&) { return true; });
+std::vector<NonNullPtr<NpcData>> NpcDataMgr::GetNpcDatas() const {
+    return filterRecords(mNpcDatas, [](const NpcData&) { return true; });
 }
 
-std::vector<Shared<NpcData>> NpcDataMgr::GetHouseNpc(int32_t location) const {
-    auto all = pick(mNpcDatas, [&](const NpcData& npc) { return npc.mLocation == location; });
+std::vector<NonNullPtr<NpcData>> NpcDataMgr::GetHouseNpc(int32_t location) const {
+    auto all = filterRecords(mNpcDatas, [&](const NpcData& npc) { return npc.mLocation == location; });
     stableSort(all, [](const auto& a, const auto& b) { return a->mId < b->mId; });
     return all;
 }
 
-static Define<NpcData> npcData("NpcData", {
+static ClassBinding<NpcData> npcData("NpcData", {
     {"mId", &NpcData::mId},
     {"mTaskID", &NpcData::mTaskID},
     {"mLocation", &NpcData::mLocation},
@@ -45,8 +45,8 @@ static Define<NpcData> npcData("NpcData", {
     {"InitData", &NpcData::InitData},
     {"Update", &NpcData::Update},
 });
-static Define<NpcDataMgr> npcDataMgr("NpcDataMgr", {
-    {"GetInstance", getter(&NpcDataMgr::GetInstance)},
+static ClassBinding<NpcDataMgr> npcDataMgr("NpcDataMgr", {
+    {"GetInstance", property(&NpcDataMgr::GetInstance)},
     {"InitData", &NpcDataMgr::InitData},
     {"Update", &NpcDataMgr::Update},
     {"GetNpcDatas", &NpcDataMgr::GetNpcDatas},

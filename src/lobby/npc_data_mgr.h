@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 struct NpcCfgItem;
@@ -12,20 +12,20 @@ class sNpcUpdate;
 
 struct NpcData : Object {
     int32_t mId = 0, mTaskID = 0, mLocation = 0;
-    Given<NpcCfgItem> mCfg;
+    NullableRecordPtr<NpcCfgItem> mCfg;
 
-    void InitData(const Shared<msg::pNpc>& npc);
-    void Update(const Shared<msg::pNpc>& npc);
+    void InitData(const NonNullPtr<msg::pNpc>& npc);
+    void Update(const NonNullPtr<msg::pNpc>& npc);
 };
 
 /// The people of the town, with the task each has for the player.
 class NpcDataMgr : public SingletonBase<NpcDataMgr> {
    public:
-    void InitData(const Shared<msg::sNpcList>& list);
-    void Update(const Shared<msg::sNpcUpdate>& update);
-    std::vector<Shared<NpcData>> GetNpcDatas() const;
-    std::vector<Shared<NpcData>> GetHouseNpc(int32_t location) const;
+    void InitData(const NonNullPtr<msg::sNpcList>& list);
+    void Update(const NonNullPtr<msg::sNpcUpdate>& update);
+    std::vector<NonNullPtr<NpcData>> GetNpcDatas() const;
+    std::vector<NonNullPtr<NpcData>> GetHouseNpc(int32_t location) const;
 
    private:
-    OrderedMap<int32_t, Shared<NpcData>> mNpcDatas;
+    OrderedMap<int32_t, NonNullPtr<NpcData>> mNpcDatas;
 };

@@ -3,13 +3,13 @@
 #include "config/tables/maps.h"
 #include "foundation/notify_mgr.h"
 #include "lobby/good_data_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
 
-static constexpr Records<DungeonData, msg::pDungeon> dungeons{&DungeonData::initData, &DungeonData::updateData};
-static constexpr Records<HeroData, msg::pRole> heroes{&HeroData::initData, &HeroData::UpdateData};
+static constexpr RecordMerger<DungeonData, msg::pDungeon> dungeons{&DungeonData::initData, &DungeonData::updateData};
+static constexpr RecordMerger<HeroData, msg::pRole> heroes{&HeroData::initData, &HeroData::UpdateData};
 
-void DungeonData::initData(const Shared<msg::pDungeon>& data) {
+void DungeonData::initData(const NonNullPtr<msg::pDungeon>& data) {
     mCfg = MapConfig::GetInstance().GetConfigItem(data->id());
     mId = data->id();
     mStatus = data->status();
@@ -27,7 +27,7 @@ std::string DungeonData::ToString() const {
 // ------------------------------------------------------------------ what the server reports
 
 template <class Profile>
-void PlayerDataMgr::takeProfile(const Profile& data) {
+void PlayerDataMgr::applyProfile(const Profile& data) {
     mHeadId = data.headid();
     mFrameId = data.frameid();
     mFortLv = data.lv();
@@ -46,61 +46,61 @@ void PlayerDataMgr::takeProfile(const Profile& data) {
     mRelic = data.relic();
     mNoAds = data.noads();
     mTianGuanChiFu = data.freereroll() == 1;
-    mPowerTime = numbersOf(data.powertime());
-    mWarterTime = numbersOf(data.watertime());
+    mPowerTime = copyNumbers(data.powertime());
+    mWarterTime = copyNumbers(data.watertime());
 }
 
-void PlayerDataMgr::initData(const Shared<msg::sPlayer>& data) {
-    takeProfile(*data);
+void PlayerDataMgr::initData(const NonNullPtr<msg::sPlayer>& data) {
+    applyProfile(*data);
     mFisrtLv = data->lv();
-    if (mHeroDict.empty()) mName = textOf(data->nickname());  // after a reconnect the name here is the newer one
+    if (mHeroDict.empty()) mName = toValidUtf8(data->nickname());  // after a reconnect the name here is the newer one
 }
 
-void PlayerDataMgr::updateData(const Shared<msg::sPlayerUpdate>& data) {
-    takeProfile(*data);
+void PlayerDataMgr::updateData(const NonNullPtr<msg::sPlayerUpdate>& data) {
+    applyProfile(*data);
     selectCurHero();
-    mName = textOf(data->nickname());
+    mName = toValidUtf8(data->nickname());
 }
 
 void PlayerDataMgr::selectCurHero() {
     if (auto hero = GetHero(mCurRoleId)) mCurHero = hero;
 }
 
-void PlayerDataMgr::initHeroData(const Shared<msg::sRoleList>& roleList) {
-    heroes.take(mHeroDict, {roleList, msg::sRoleList::kRolesFieldNumber}, Take::New);
+void PlayerDataMgr::initHeroData(const NonNullPtr<msg::sRoleList>& roleList) {
+    heroes.merge(mHeroDict, {roleList, msg::sRoleList::kRolesFieldNumber}, MergeMode::AddNew);
     selectCurHero();
 }
 
-void PlayerDataMgr::UpdateRole(const Shared<msg::sRoleUpdate>& data) {
+void PlayerDataMgr::UpdateRole(const NonNullPtr<msg::sRoleUpdate>& data) {
     const MessageList roles{data, msg::sRoleUpdate::kRolesFieldNumber};
     // First everything comes off: an item may go from one hero to another in one push, in any order.
     for (const auto& role : recordsOf<msg::pRole>(roles))
-        if (const auto hero = GetHero(role->id())) hero->takeOff(role);
-    heroes.take(mHeroDict, roles, Take::All);
+        if (const auto hero = GetHero(role->id())) hero->unequipItems(role);
+    heroes.merge(mHeroDict, roles, MergeMode::AddOrUpdate);
 }
 
-void PlayerDataMgr::UpdatePowerShopInfo(const Shared<msg::sPowerShopInfo>& data) {
+void PlayerDataMgr::UpdatePowerShopInfo(const NonNullPtr<msg::sPowerShopInfo>& data) {
     if (data->num_size() > 0) mPowerShopAdTimes = data->num(0);
     if (data->num_size() > 1) mPowerShopBuyTimes = data->num(1);
 }
 
-void PlayerDataMgr::InitDungeonData(const Shared<msg::sDungeonList>& data) {
+void PlayerDataMgr::InitDungeonData(const NonNullPtr<msg::sDungeonList>& data) {
     size_t place = 0;
     for (const auto& dungeon : recordsOf<msg::pDungeon>({data, msg::sDungeonList::kDungeonsFieldNumber}))
-        dungeons.take(mDungeonLst, place++, dungeon, Take::All);
+        dungeons.merge(mDungeonLst, place++, dungeon, MergeMode::AddOrUpdate);
 }
 
-void PlayerDataMgr::UpdateDungeonData(const Shared<msg::sDungeonUpdate>& data) {
+void PlayerDataMgr::UpdateDungeonData(const NonNullPtr<msg::sDungeonUpdate>& data) {
     for (const auto& dungeon : recordsOf<msg::pDungeon>({data, msg::sDungeonUpdate::kDungeonsFieldNumber})) {
-        const auto isIt = [&](const DungeonData& held) { return held.mId == dungeon->id(); };
-        dungeons.take(mDungeonLst, placeOf(mDungeonLst, isIt), dungeon, Take::All);
+        const auto matches = [&](const DungeonData& held) { return held.mId == dungeon->id(); };
+        dungeons.merge(mDungeonLst, findIndex(mDungeonLst, matches), dungeon, MergeMode::AddOrUpdate);
     }
 }
 
 // ------------------------------------------------------------------ what the screens ask
 
-std::vector<Shared<HeroData>> PlayerDataMgr::GetHeros() const {
-    auto all = pick(mHeroDict, [](const HeroData&) { return true; });
+std::vector<NonNullPtr<HeroData>> PlayerDataMgr::GetHeros() const {
+    auto all = filterRecords(mHeroDict, [](const HeroData&) { return true; });
     stableSort(all, [](const auto& a, const auto& b) { return a->mId < b->mId; });
     return all;
 }
@@ -108,7 +108,7 @@ std::vector<Shared<HeroData>> PlayerDataMgr::GetHeros() const {
 std::shared_ptr<HeroData> PlayerDataMgr::GetHero(int32_t id) const { return find(mHeroDict, id); }
 
 int32_t PlayerDataMgr::GetDungeonMapIndex() const {
-    const size_t place = placeOf(mDungeonLst, [](const DungeonData& dungeon) { return dungeon.mStatus == 1; });
+    const size_t place = findIndex(mDungeonLst, [](const DungeonData& dungeon) { return dungeon.mStatus == 1; });
     return place < mDungeonLst.size() ? static_cast<int32_t>(place) : 0;
 }
 
@@ -125,7 +125,7 @@ bool PlayerDataMgr::CheckRightGungeonRed(int32_t index) const {
 
 bool PlayerDataMgr::CheckDungeonUnlock(int32_t mapId) const {
     const auto isOpen = [&](const DungeonData& dungeon) { return dungeon.mId == mapId && dungeon.mStatus == 2; };
-    return placeOf(mDungeonLst, isOpen) < mDungeonLst.size();
+    return findIndex(mDungeonLst, isOpen) < mDungeonLst.size();
 }
 
 int32_t PlayerDataMgr::GetCardUnlockCount() const {
@@ -154,7 +154,7 @@ void PlayerDataScript::update() {
     if (player->mLimitTime == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
 }
 
-static Define<DungeonData> dungeonData("DungeonData", {
+static ClassBinding<DungeonData> dungeonData("DungeonData", {
     {"mId", &DungeonData::mId},
     {"mStatus", &DungeonData::mStatus},
     {"mRewardStatuses", &DungeonData::mRewardStatuses},
@@ -164,8 +164,8 @@ static Define<DungeonData> dungeonData("DungeonData", {
     {"CheckHaveReward", &DungeonData::CheckHaveReward},
     {"ToString", &DungeonData::ToString},
 });
-static Define<PlayerDataMgr> playerDataMgr("PlayerDataMgr", {
-    {"GetInstance", getter(&PlayerDataMgr::GetInstance)},
+static ClassBinding<PlayerDataMgr> playerDataMgr("PlayerDataMgr", {
+    {"GetInstance", property(&PlayerDataMgr::GetInstance)},
     {"mLimitTime", &PlayerDataMgr::mLimitTime},
     {"mName", &PlayerDataMgr::mName},
     {"mUid", &PlayerDataMgr::mUid},
@@ -217,6 +217,6 @@ static Define<PlayerDataMgr> playerDataMgr("PlayerDataMgr", {
     {"CheckHaveGuide", &PlayerDataMgr::CheckHaveGuide},
     {"GetCardUnlockCount", &PlayerDataMgr::GetCardUnlockCount},
     {"CheckUnLockFunc", &PlayerDataMgr::CheckUnLockFunc},
-    {"CheckCanEquip", args<int32_t>(&PlayerDataMgr::CheckCanEquip)},
-    {"CheckCanEquip", args<>(&PlayerDataMgr::CheckCanEquip)},
+    {"CheckCanEquip", overload<int32_t>(&PlayerDataMgr::CheckCanEquip)},
+    {"CheckCanEquip", overload<>(&PlayerDataMgr::CheckCanEquip)},
 });

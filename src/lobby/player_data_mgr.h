@@ -18,10 +18,10 @@ struct DungeonData : Object {
     int32_t mId = 0;
     int32_t mStatus = 0;                   ///< 1 marks the current one, 2 those that are unlocked
     std::vector<int32_t> mRewardStatuses;  ///< 2: ready to claim
-    Given<MapCfgItem> mCfg;
+    NullableRecordPtr<MapCfgItem> mCfg;
 
-    void initData(const Shared<msg::pDungeon>& data);
-    void updateData(const Shared<msg::pDungeon>& data) { initData(data); }
+    void initData(const NonNullPtr<msg::pDungeon>& data);
+    void updateData(const NonNullPtr<msg::pDungeon>& data) { initData(data); }
     bool CheckHaveReward() const;
     std::string ToString() const;
 };
@@ -45,23 +45,23 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
     int32_t mChangNameCount = 0;
     int32_t mPowerNum = 0;
     int32_t mSmallMonthCard = 0, mBigMonthCard = 0, mSignCard = 0, mNoAds = 0;
-    Shared<std::vector<int64_t>> mPowerTime, mWarterTime;
-    Kept<HeroData> mCurHero;
-    OrderedMap<int32_t, Shared<HeroData>> mHeroDict;
+    NonNullPtr<std::vector<int64_t>> mPowerTime, mWarterTime;
+    RecordPtr<HeroData> mCurHero;
+    OrderedMap<int32_t, NonNullPtr<HeroData>> mHeroDict;
     bool mTianGuanChiFu = false;   ///< a free reroll
     bool mFuXingGaoZhao = false;   // kept for the scripts
     int32_t mPowerShopAdTimes = 0, mPowerShopBuyTimes = 0;
-    std::vector<Shared<DungeonData>> mDungeonLst;
+    std::vector<NonNullPtr<DungeonData>> mDungeonLst;
 
-    void initData(const Shared<msg::sPlayer>& data);
-    void updateData(const Shared<msg::sPlayerUpdate>& data);
-    void initHeroData(const Shared<msg::sRoleList>& roleList);
-    void UpdateRole(const Shared<msg::sRoleUpdate>& data);
-    void UpdatePowerShopInfo(const Shared<msg::sPowerShopInfo>& data);
-    void InitDungeonData(const Shared<msg::sDungeonList>& data);
-    void UpdateDungeonData(const Shared<msg::sDungeonUpdate>& data);
+    void initData(const NonNullPtr<msg::sPlayer>& data);
+    void updateData(const NonNullPtr<msg::sPlayerUpdate>& data);
+    void initHeroData(const NonNullPtr<msg::sRoleList>& roleList);
+    void UpdateRole(const NonNullPtr<msg::sRoleUpdate>& data);
+    void UpdatePowerShopInfo(const NonNullPtr<msg::sPowerShopInfo>& data);
+    void InitDungeonData(const NonNullPtr<msg::sDungeonList>& data);
+    void UpdateDungeonData(const NonNullPtr<msg::sDungeonUpdate>& data);
 
-    std::vector<Shared<HeroData>> GetHeros() const;
+    std::vector<NonNullPtr<HeroData>> GetHeros() const;
     std::shared_ptr<HeroData> GetHero(int32_t id) const;
     int32_t GetDungeonMapIndex() const;
     bool CheckLeftGungeonRed(int32_t index) const;
@@ -77,7 +77,7 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
 
    private:
     template <class Profile>
-    void takeProfile(const Profile& data);
+    void applyProfile(const Profile& data);
     void selectCurHero();
     bool hasReward(int64_t first, int64_t end) const;
 };

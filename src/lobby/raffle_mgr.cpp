@@ -1,16 +1,16 @@
 #include "lobby/raffle_mgr.h"
 
 #include "foundation/notify_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
-void RaffleLuckInfo::InitData(const Shared<msg::pRaffleShow>& data) {
+void RaffleLuckInfo::InitData(const NonNullPtr<msg::pRaffleShow>& data) {
     mTime = data->time();
-    mName = textOf(data->nickname());
+    mName = toValidUtf8(data->nickname());
     mItem = data->has_item() ? std::shared_ptr<msg::pItem>(data.get(), data->mutable_item()) : nullptr;
 }
 
-Shared<RaffleLuckInfo> RaffleLuckPoolMgr::Spawn(const Shared<msg::pRaffleShow>& data) {
-    Shared<RaffleLuckInfo> entry;
+NonNullPtr<RaffleLuckInfo> RaffleLuckPoolMgr::Spawn(const NonNullPtr<msg::pRaffleShow>& data) {
+    NonNullPtr<RaffleLuckInfo> entry;
     if (!mPoolList.empty()) {
         const bool isShown = mPoolList.front().get().use_count() > 1;  // a script holds it
         if (!isShown) entry = mPoolList.front();
@@ -21,7 +21,7 @@ Shared<RaffleLuckInfo> RaffleLuckPoolMgr::Spawn(const Shared<msg::pRaffleShow>& 
 }
 
 template <class Message>
-void RaffleMgr::take(const Shared<Message>& message) {
+void RaffleMgr::applyMessage(const NonNullPtr<Message>& message) {
     mStepTime = message->steptime();
     mStepStage = message->stepstage();
     mNormalCount = message->normalcount();
@@ -29,46 +29,46 @@ void RaffleMgr::take(const Shared<Message>& message) {
     mUpTime = message->uptime();
     mUpItems = {message, Message::kUpItemsFieldNumber};
 }
-void RaffleMgr::InitData(const Shared<msg::sRaffleInfo>& info) { take(info); }
-void RaffleMgr::Update(const Shared<msg::sRaffleUpdate>& update) { take(update); }
+void RaffleMgr::InitData(const NonNullPtr<msg::sRaffleInfo>& info) { applyMessage(info); }
+void RaffleMgr::Update(const NonNullPtr<msg::sRaffleUpdate>& update) { applyMessage(update); }
 
-static std::vector<Shared<RaffleLuckInfo>> spawn(const MessageList& shows) {
-    std::vector<Shared<RaffleLuckInfo>> entries;
+static std::vector<NonNullPtr<RaffleLuckInfo>> spawn(const MessageList& shows) {
+    std::vector<NonNullPtr<RaffleLuckInfo>> entries;
     for (const auto& show : recordsOf<msg::pRaffleShow>(shows))
         entries.push_back(RaffleLuckPoolMgr::GetInstance().Spawn(show));
     return entries;
 }
 
-void RaffleMgr::InitRaffleShow(const Shared<msg::sRaffleShowJoin>& join) {
+void RaffleMgr::InitRaffleShow(const NonNullPtr<msg::sRaffleShowJoin>& join) {
     Log::d("InitRaffleShow Count=", join->shows_size());
     mRaffleShowLst = spawn({join, msg::sRaffleShowJoin::kShowsFieldNumber});
     NotifyMgr::GetInstance().SendMsg(GameEvent::RaffleShowUpdate);
 }
 
-void RaffleMgr::UpdateRaffleShow(const Shared<msg::sRaffleShowUpdate>& update) {
-    constexpr size_t Shown = 20;  // a longer push is shown as a whole all the same
-    const bool replaces = static_cast<size_t>(update->shows_size()) >= Shown;
+void RaffleMgr::UpdateRaffleShow(const NonNullPtr<msg::sRaffleShowUpdate>& update) {
+    constexpr size_t MaxEntries = 20;  // a longer push is shown as a whole all the same
+    const bool replaces = static_cast<size_t>(update->shows_size()) >= MaxEntries;
     if (replaces) {
         for (const auto& entry : mRaffleShowLst) RaffleLuckPoolMgr::GetInstance().Despawn(entry);
         mRaffleShowLst.clear();
     }
     const auto latest = spawn({update, msg::sRaffleShowUpdate::kShowsFieldNumber});
     mRaffleShowLst.insert(mRaffleShowLst.begin(), latest.begin(), latest.end());
-    while (!replaces && mRaffleShowLst.size() > Shown) {
+    while (!replaces && mRaffleShowLst.size() > MaxEntries) {
         RaffleLuckPoolMgr::GetInstance().Despawn(mRaffleShowLst.back());
         mRaffleShowLst.pop_back();
     }
     NotifyMgr::GetInstance().SendMsg(GameEvent::RaffleShowUpdate);
 }
 
-void RaffleMgr::InitSuitData(const Shared<msg::sSuitRaffle>& suits) {
+void RaffleMgr::InitSuitData(const NonNullPtr<msg::sSuitRaffle>& suits) {
     Log::d("Init RaffleSuitData Count=", suits->suits_size());
     mSuitRaffleLst = recordsOf<msg::pSuitRaffle>({suits, msg::sSuitRaffle::kSuitsFieldNumber});
 }
 
-void RaffleMgr::UpdateSuitData(const Shared<msg::sSuitRaffleUpdate>& update) {
+void RaffleMgr::UpdateSuitData(const NonNullPtr<msg::sSuitRaffleUpdate>& update) {
     const auto suits = recordsOf<msg::pSuitRaffle>({update, msg::sSuitRaffleUpdate::kSuitsFieldNumber});
-    const size_t added = placeOf(suits, [&](const msg::pSuitRaffle& suit) { return !GetSuitRaffle(suit.suitid()); });
+    const size_t added = findIndex(suits, [&](const msg::pSuitRaffle& suit) { return !GetSuitRaffle(suit.suitid()); });
     mSuitRaffleLst = suits;
     if (added < suits.size())
         NotifyMgr::GetInstance().SendMsg(GameEvent::RaffleSuitNew, {suits[added]->suitid()});
@@ -77,23 +77,23 @@ void RaffleMgr::UpdateSuitData(const Shared<msg::sSuitRaffleUpdate>& update) {
 }
 
 std::shared_ptr<msg::pSuitRaffle> RaffleMgr::GetSuitRaffle(int32_t suitId) const {
-    const size_t place = placeOf(mSuitRaffleLst, [&](const msg::pSuitRaffle& suit) { return suit.suitid() == suitId; });
+    const size_t place = findIndex(mSuitRaffleLst, [&](const msg::pSuitRaffle& suit) { return suit.suitid() == suitId; });
     return place < mSuitRaffleLst.size() ? mSuitRaffleLst[place].get() : nullptr;
 }
 
-static Define<RaffleLuckInfo> raffleLuckInfo("RaffleLuckInfo", {
+static ClassBinding<RaffleLuckInfo> raffleLuckInfo("RaffleLuckInfo", {
     {"mTime", &RaffleLuckInfo::mTime},
     {"mName", &RaffleLuckInfo::mName},
     {"mItem", &RaffleLuckInfo::mItem},
     {"InitData", &RaffleLuckInfo::InitData},
 });
-static Define<RaffleLuckPoolMgr> raffleLuckPoolMgr("RaffleLuckPoolMgr", {
-    {"GetInstance", getter(&RaffleLuckPoolMgr::GetInstance)},
+static ClassBinding<RaffleLuckPoolMgr> raffleLuckPoolMgr("RaffleLuckPoolMgr", {
+    {"GetInstance", property(&RaffleLuckPoolMgr::GetInstance)},
     {"Spawn", &RaffleLuckPoolMgr::Spawn},
     {"Despawn", &RaffleLuckPoolMgr::Despawn},
 });
-static Define<RaffleMgr> raffleMgr("RaffleMgr", {
-    {"GetInstance", getter(&RaffleMgr::GetInstance)},
+static ClassBinding<RaffleMgr> raffleMgr("RaffleMgr", {
+    {"GetInstance", property(&RaffleMgr::GetInstance)},
     {"mStepTime", &RaffleMgr::mStepTime},
     {"mStepStage", &RaffleMgr::mStepStage},
     {"mNormalCount", &RaffleMgr::mNormalCount},

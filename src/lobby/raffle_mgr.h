@@ -3,7 +3,7 @@
 #include <string>
 
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 namespace msg {
@@ -23,17 +23,17 @@ struct RaffleLuckInfo : Object {
     int64_t mTime = 0;
     std::string mName;
     std::shared_ptr<msg::pItem> mItem;
-    void InitData(const Shared<msg::pRaffleShow>& data);
+    void InitData(const NonNullPtr<msg::pRaffleShow>& data);
 };
 
 /// Entries that left the list wait here for the next winners, the longest first.
 class RaffleLuckPoolMgr : public SingletonBase<RaffleLuckPoolMgr> {
    public:
-    Shared<RaffleLuckInfo> Spawn(const Shared<msg::pRaffleShow>& data);
-    void Despawn(const Shared<RaffleLuckInfo>& entry) { mPoolList.push_back(entry); }
+    NonNullPtr<RaffleLuckInfo> Spawn(const NonNullPtr<msg::pRaffleShow>& data);
+    void Despawn(const NonNullPtr<RaffleLuckInfo>& entry) { mPoolList.push_back(entry); }
 
    private:
-    std::deque<Shared<RaffleLuckInfo>> mPoolList;
+    std::deque<NonNullPtr<RaffleLuckInfo>> mPoolList;
 };
 
 class RaffleMgr : public SingletonBase<RaffleMgr> {
@@ -43,18 +43,18 @@ class RaffleMgr : public SingletonBase<RaffleMgr> {
     int32_t mStepStage = 2, mNormalCount = 3, mUpCount = 4;
     int64_t mUpTime = 5;
     ListOf<msg::pItem> mUpItems;
-    std::vector<Shared<msg::pSuitRaffle>> mSuitRaffleLst;
-    std::vector<Shared<RaffleLuckInfo>> mRaffleShowLst;  ///< the latest winners first
+    std::vector<NonNullPtr<msg::pSuitRaffle>> mSuitRaffleLst;
+    std::vector<NonNullPtr<RaffleLuckInfo>> mRaffleShowLst;  ///< the latest winners first
 
-    void InitData(const Shared<msg::sRaffleInfo>& info);
-    void Update(const Shared<msg::sRaffleUpdate>& update);
-    void InitRaffleShow(const Shared<msg::sRaffleShowJoin>& join);
-    void UpdateRaffleShow(const Shared<msg::sRaffleShowUpdate>& update);
-    void InitSuitData(const Shared<msg::sSuitRaffle>& suits);
-    void UpdateSuitData(const Shared<msg::sSuitRaffleUpdate>& update);
+    void InitData(const NonNullPtr<msg::sRaffleInfo>& info);
+    void Update(const NonNullPtr<msg::sRaffleUpdate>& update);
+    void InitRaffleShow(const NonNullPtr<msg::sRaffleShowJoin>& join);
+    void UpdateRaffleShow(const NonNullPtr<msg::sRaffleShowUpdate>& update);
+    void InitSuitData(const NonNullPtr<msg::sSuitRaffle>& suits);
+    void UpdateSuitData(const NonNullPtr<msg::sSuitRaffleUpdate>& update);
     std::shared_ptr<msg::pSuitRaffle> GetSuitRaffle(int32_t suitId) const;
 
    private:
     template <class Message>
-    void take(const Shared<Message>& message);
+    void applyMessage(const NonNullPtr<Message>& message);
 };

@@ -2,7 +2,7 @@
 
 #include "config/tables/items.h"
 #include "config/tables/relics.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
 void RelicData::InitData(int32_t id) {
     mId = id;
@@ -11,7 +11,7 @@ void RelicData::InitData(int32_t id) {
     if (mLvCfg) mAttrColourConfig = AttrColourConfig::GetInstance().GetConfigItem(mLvCfg->attrId);
 }
 
-void RelicData::Update(const Shared<msg::pRelic>& relic) {
+void RelicData::Update(const NonNullPtr<msg::pRelic>& relic) {
     mLv = relic->lv();
     mLvCfg = GetRelicLvCfg();
 }
@@ -39,19 +39,19 @@ bool RelicData::CanUnlcok() const {
 
 void RelicMgr::onCreate() {
     for (const auto& [id, row] : RelicConfig::GetInstance().mCfgDict) mRelicDic[id]->InitData(id);
-    count();
+    updateCounts();
 }
 
-void RelicMgr::count() {
+void RelicMgr::updateCounts() {
     mCurStep = CountCurStep();
     mCurUnlockCount = GetUnlockCount();
 }
 
-void RelicMgr::Update(const MessageList& relics, const Shared<std::vector<int32_t>>& properties) {
+void RelicMgr::Update(const MessageList& relics, const NonNullPtr<std::vector<int32_t>>& properties) {
     for (const auto& relic : recordsOf<msg::pRelic>(relics))
         if (const auto held = GetRelic(relic->id())) held->Update(relic);
     mRelicProperties = properties;
-    count();
+    updateCounts();
 }
 
 int32_t RelicMgr::GetUnlockCount() const {
@@ -82,7 +82,7 @@ bool RelicMgr::CheckUnlock(int32_t id) const {
     return relic && !relic->CheckLock();
 }
 
-static Define<RelicData> relicData("RelicData", {
+static ClassBinding<RelicData> relicData("RelicData", {
     {"mId", &RelicData::mId},
     {"mType", &RelicData::mType},
     {"mCfg", &RelicData::mCfg},
@@ -99,12 +99,12 @@ static Define<RelicData> relicData("RelicData", {
     {"CanUnlcok", &RelicData::CanUnlcok},
     {"CheckSpecial", &RelicData::CheckSpecial},
 });
-static Define<RelicMgr> relicMgr("RelicMgr", {
-    {"GetInstance", getter(&RelicMgr::GetInstance)},
+static ClassBinding<RelicMgr> relicMgr("RelicMgr", {
+    {"GetInstance", property(&RelicMgr::GetInstance)},
     {"mRelicProperties", &RelicMgr::mRelicProperties},
     {"mCurStep", &RelicMgr::mCurStep},
     {"mCurUnlockCount", &RelicMgr::mCurUnlockCount},
-    {"CurUnlockCount", getter(+[](RelicMgr& self) { return self.mCurUnlockCount; })},
+    {"CurUnlockCount", property(+[](RelicMgr& self) { return self.mCurUnlockCount; })},
     {"Update", &RelicMgr::Update},
     {"GetUnlockCount", &RelicMgr::GetUnlockCount},
     {"CountCurStep", &RelicMgr::CountCurStep},
@@ -112,7 +112,7 @@ static Define<RelicMgr> relicMgr("RelicMgr", {
     {"GetAttacks", &RelicMgr::GetAttacks},
     {"GetDefends", &RelicMgr::GetDefends},
     {"GetMystics", &RelicMgr::GetMystics},
-    {"GetRelic", args<int32_t>(&RelicMgr::GetRelic)},
-    {"GetRelic", args<int32_t, int32_t, int32_t>(&RelicMgr::GetRelic)},
+    {"GetRelic", overload<int32_t>(&RelicMgr::GetRelic)},
+    {"GetRelic", overload<int32_t, int32_t, int32_t>(&RelicMgr::GetRelic)},
     {"CheckUnlock", &RelicMgr::CheckUnlock},
 });

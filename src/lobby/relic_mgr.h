@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 struct AttrColourCfgItem;
@@ -13,14 +13,14 @@ class pRelic;
 struct RelicData : Object {
     int32_t mId = 0;
     int32_t mType = 0;  // kept for the scripts
-    Given<RelicCfgItem> mCfg;
-    Given<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
-    Given<AttrColourCfgItem> mAttrColourConfig;  ///< stays, whatever the level
+    NullableRecordPtr<RelicCfgItem> mCfg;
+    NullableRecordPtr<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
+    NullableRecordPtr<AttrColourCfgItem> mAttrColourConfig;  ///< stays, whatever the level
     int32_t mHugeLevel = 0;                     // kept for the scripts
     int32_t mLv = 0;                            ///< 0 while it is locked
 
     void InitData(int32_t id);
-    void Update(const Shared<msg::pRelic>& relic);
+    void Update(const NonNullPtr<msg::pRelic>& relic);
     /// Relics of the first four steps have one row; later ones hold the row of the level they reach next.
     std::shared_ptr<RelicLvCfgItem> GetRelicLvCfg() const;
     int32_t GetPos() const;
@@ -33,13 +33,13 @@ struct RelicData : Object {
 /// Relics come from the tables, their levels from the server. Enough unlocked ones open the next step.
 class RelicMgr : public SingletonBase<RelicMgr> {
    public:
-    using Relics = std::vector<Shared<RelicData>>;
+    using Relics = std::vector<NonNullPtr<RelicData>>;
 
-    Shared<std::vector<int32_t>> mRelicProperties;  ///< they count for every hero in a battle
+    NonNullPtr<std::vector<int32_t>> mRelicProperties;  ///< they count for every hero in a battle
     int32_t mCurStep = 0;
     int32_t mCurUnlockCount = 0;
 
-    void Update(const MessageList& relics, const Shared<std::vector<int32_t>>& properties);
+    void Update(const MessageList& relics, const NonNullPtr<std::vector<int32_t>>& properties);
     int32_t GetUnlockCount() const;
     int32_t CountCurStep() const;
     int32_t GetCurStep() const { return mCurStep; }
@@ -55,6 +55,6 @@ class RelicMgr : public SingletonBase<RelicMgr> {
     void onCreate() override;
 
    private:
-    void count();
-    OrderedMap<int32_t, Shared<RelicData>> mRelicDic;
+    void updateCounts();
+    OrderedMap<int32_t, NonNullPtr<RelicData>> mRelicDic;
 };

@@ -1,19 +1,19 @@
 #include "lobby/seven_mgr.h"
 
 #include "config/tables/shop.h"
-#include "lobby/task_records.h"
+#include "lobby/task_merger.h"
 #include "platform/stable_sort.h"
 
-static constexpr Records<SevenData, msg::pTask> records{&SevenData::InitData, &SevenData::UpdateData};
+static constexpr RecordMerger<SevenData, msg::pTask> recordMerger{&SevenData::InitData, &SevenData::UpdateData};
 
-void SevenData::InitData(const Shared<msg::pTask>& task) {
+void SevenData::InitData(const NonNullPtr<msg::pTask>& task) {
     UpdateData(task);
     mRewardLst = {task, msg::pTask::kRewardFieldNumber};
     mCfg = NewPlayerTaskConfig::GetInstance().GetConfigItem(mId);
     if (!mCfg) Log::e("NewPlayerTaskConfig为空 id=", mId);
 }
 
-void SevenData::UpdateData(const Shared<msg::pTask>& task) {
+void SevenData::UpdateData(const NonNullPtr<msg::pTask>& task) {
     mId = task->id();
     mState = static_cast<ETaskState>(task->state());
     mProgress = task->current();
@@ -24,28 +24,28 @@ template <class Message>
 void SevenMgr::takeState(const Message& message) {
     mDay = message.day();
     mEndTime = message.endtime();
-    mMainStates = numbersOf(message.mainstate());
+    mMainStates = copyNumbers(message.mainstate());
     mMainCurrent = message.maincurrent();
 }
 
-void SevenMgr::InitData(const Shared<msg::sSevenInfo>& info) {
+void SevenMgr::InitData(const NonNullPtr<msg::sSevenInfo>& info) {
     takeState(*info);
     mMainReward = {info, msg::sSevenInfo::kMainRewardFieldNumber};
-    takeDailyTasks(mDailyTaskDict, mSpecialTaskData, records, {info, msg::sSevenInfo::kTasksFieldNumber}, Take::New);
+    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {info, msg::sSevenInfo::kTasksFieldNumber}, MergeMode::AddNew);
 }
 
-void SevenMgr::UpdateData(const Shared<msg::sSevenUpdate>& update) {
+void SevenMgr::UpdateData(const NonNullPtr<msg::sSevenUpdate>& update) {
     takeState(*update);
-    takeDailyTasks(mDailyTaskDict, mSpecialTaskData, records, {update, msg::sSevenUpdate::kTasksFieldNumber}, Take::All);
+    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {update, msg::sSevenUpdate::kTasksFieldNumber}, MergeMode::AddOrUpdate);
 }
 
 int32_t SevenMgr::Day() { return mDay = std::min(mDay, 7); }
 
 static bool isOfDay(const SevenData& task, int32_t day) { return task.mCfg && task.mCfg->type == day; }
 
-static SevenMgr::Tasks sortTaskList(const OrderedMap<int32_t, Shared<SevenData>>& tasks) {
+static SevenMgr::Tasks sortTaskList(const OrderedMap<int32_t, NonNullPtr<SevenData>>& tasks) {
     Log::d("dic Count=", tasks.size());
-    auto sorted = pick(tasks, [](const SevenData&) { return true; });
+    auto sorted = filterRecords(tasks, [](const SevenData&) { return true; });
     stableSort(sorted, [](const auto& a, const auto& b) { return sortRank(a->mState) < sortRank(b->mState); });
     Log::d("reward=", sorted.size());
     return sorted;
@@ -56,10 +56,10 @@ SevenMgr::Tasks SevenMgr::GetDailyTasks() const {
     return sortTaskList(mDailyTaskDict);
 }
 SevenMgr::Tasks SevenMgr::GetTaskByDay(int32_t day) const {
-    return pick(sortTaskList(mDailyTaskDict), [&](const SevenData& task) { return isOfDay(task, day); });
+    return filterRecords(sortTaskList(mDailyTaskDict), [&](const SevenData& task) { return isOfDay(task, day); });
 }
 SevenMgr::Tasks SevenMgr::GetRewardTasksByDay(int32_t day) const {
-    return pick(mDailyTaskDict, [&](const SevenData& task) {
+    return filterRecords(mDailyTaskDict, [&](const SevenData& task) {
         return isOfDay(task, day) && task.mState == ETaskState::Reward;
     });
 }
@@ -71,9 +71,9 @@ bool SevenMgr::CheckReward() const {
 }
 bool SevenMgr::CheckDayReward() const { return std::find(mMainStates->begin(), mMainStates->end(), 1) != mMainStates->end(); }
 
-static Define<SevenData> sevenData("SevenData", taskMembers<SevenData>());
-static Define<SevenMgr> sevenMgr("SevenMgr", {
-    {"GetInstance", getter(&SevenMgr::GetInstance)},
+static ClassBinding<SevenData> sevenData("SevenData", taskMembers<SevenData>());
+static ClassBinding<SevenMgr> sevenMgr("SevenMgr", {
+    {"GetInstance", property(&SevenMgr::GetInstance)},
     {"mDailyTaskDict", &SevenMgr::mDailyTaskDict},
     {"mSpecialTaskData", &SevenMgr::mSpecialTaskData},
     {"mDay", &SevenMgr::mDay},
@@ -81,7 +81,7 @@ static Define<SevenMgr> sevenMgr("SevenMgr", {
     {"mMainCurrent", &SevenMgr::mMainCurrent},
     {"mMainStates", &SevenMgr::mMainStates},
     {"mMainReward", &SevenMgr::mMainReward},
-    {"Day", getter(&SevenMgr::Day)},
+    {"Day", property(&SevenMgr::Day)},
     {"InitData", &SevenMgr::InitData},
     {"UpdateData", &SevenMgr::UpdateData},
     {"GetSpecialTask", &SevenMgr::GetSpecialTask},

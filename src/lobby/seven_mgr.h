@@ -10,25 +10,25 @@ class sSevenUpdate;
 }  // namespace msg
 
 struct SevenData : TaskBase<NewPlayerTaskCfgItem> {
-    void InitData(const Shared<msg::pTask>& task);
-    void UpdateData(const Shared<msg::pTask>& task);  ///< the rewards stay
+    void InitData(const NonNullPtr<msg::pTask>& task);
+    void UpdateData(const NonNullPtr<msg::pTask>& task);  ///< the rewards stay
 };
 
 /// The tasks and rewards of a new player's first seven days.
 class SevenMgr : public SingletonBase<SevenMgr> {
    public:
-    using Tasks = std::vector<Shared<SevenData>>;
+    using Tasks = std::vector<NonNullPtr<SevenData>>;
 
-    OrderedMap<int32_t, Shared<SevenData>> mDailyTaskDict;  ///< without the special one
+    OrderedMap<int32_t, NonNullPtr<SevenData>> mDailyTaskDict;  ///< without the special one
     std::shared_ptr<SevenData> mSpecialTaskData;
     int32_t mDay = 0;
     int64_t mEndTime = 0;
     int32_t mMainCurrent = 0;
-    Shared<std::vector<int32_t>> mMainStates;  ///< of the main rewards; 1: ready to claim
+    NonNullPtr<std::vector<int32_t>> mMainStates;  ///< of the main rewards; 1: ready to claim
     ListOf<msg::pItem> mMainReward;
 
-    void InitData(const Shared<msg::sSevenInfo>& info);
-    void UpdateData(const Shared<msg::sSevenUpdate>& update);
+    void InitData(const NonNullPtr<msg::sSevenInfo>& info);
+    void UpdateData(const NonNullPtr<msg::sSevenUpdate>& update);
     int32_t Day();
     std::shared_ptr<SevenData> GetSpecialTask() const { return mSpecialTaskData; }
     Tasks GetDailyTasks() const;

@@ -2,41 +2,41 @@
 
 #include "config/tables/shop.h"
 #include "lobby/lobby_message_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
 
-static constexpr Records<msg::pGift> gifts;
-static constexpr Records<msg::pPay> pays;
+static constexpr RecordMerger<msg::pGift> gifts;
+static constexpr RecordMerger<msg::pPay> pays;
 
-void ShopMgr::InitData(const Shared<msg::sShopInfo>& info) {
-    gifts.take(mGifts, {info, msg::sShopInfo::kGiftsFieldNumber}, Take::New);
-    pays.take(mPays, {info, msg::sShopInfo::kPaysFieldNumber}, Take::New);
+void ShopMgr::InitData(const NonNullPtr<msg::sShopInfo>& info) {
+    gifts.merge(mGifts, {info, msg::sShopInfo::kGiftsFieldNumber}, MergeMode::AddNew);
+    pays.merge(mPays, {info, msg::sShopInfo::kPaysFieldNumber}, MergeMode::AddNew);
 }
 
-void ShopMgr::Update(const Shared<msg::sShopUpdate>& update) {
-    gifts.take(mGifts, {update, msg::sShopUpdate::kGiftsFieldNumber}, Take::All);
-    pays.take(mPays, {update, msg::sShopUpdate::kPaysFieldNumber}, Take::Known);
+void ShopMgr::Update(const NonNullPtr<msg::sShopUpdate>& update) {
+    gifts.merge(mGifts, {update, msg::sShopUpdate::kGiftsFieldNumber}, MergeMode::AddOrUpdate);
+    pays.merge(mPays, {update, msg::sShopUpdate::kPaysFieldNumber}, MergeMode::UpdateExisting);
 }
 
-void ShopMgr::InitRaffleData(const Shared<msg::sRaffleInfo>& info) {
+void ShopMgr::InitRaffleData(const NonNullPtr<msg::sRaffleInfo>& info) {
     mUpItems = {info, msg::sRaffleInfo::kUpItemsFieldNumber};
 }
-void ShopMgr::UpdateRaffleData(const Shared<msg::sRaffleUpdate>& update) {
+void ShopMgr::UpdateRaffleData(const NonNullPtr<msg::sRaffleUpdate>& update) {
     mUpItems = {update, msg::sRaffleUpdate::kUpItemsFieldNumber};
 }
 
-std::vector<Shared<msg::pGift>> ShopMgr::GetGifts() const {
-    return pick(mGifts, [](const msg::pGift& gift) { return gift.time() > LobbyMessageMgr::GetInstance().mTime; });
+std::vector<NonNullPtr<msg::pGift>> ShopMgr::GetGifts() const {
+    return filterRecords(mGifts, [](const msg::pGift& gift) { return gift.time() > LobbyMessageMgr::GetInstance().mTime; });
 }
 
 std::shared_ptr<msg::pPay> ShopMgr::GetPayById(int32_t id) const { return find(mPays, id); }
 
-std::vector<Shared<msg::pPay>> ShopMgr::GetPays() const {
-    return pick(mPays, [](const msg::pPay&) { return true; });
+std::vector<NonNullPtr<msg::pPay>> ShopMgr::GetPays() const {
+    return filterRecords(mPays, [](const msg::pPay&) { return true; });
 }
 
-std::vector<Shared<msg::pPay>> ShopMgr::GetAds() const {
-    auto ads = pick(mPays, [](const msg::pPay& pay) {
+std::vector<NonNullPtr<msg::pPay>> ShopMgr::GetAds() const {
+    auto ads = filterRecords(mPays, [](const msg::pPay& pay) {
         const auto row = ShopConfig::GetInstance().GetConfigItem(pay.id());
         return row && row->type == 2;
     });
@@ -49,8 +49,8 @@ bool ShopMgr::CheckPayUnlock(int32_t id) const {
     return pay && pay->time() > 0;
 }
 
-static Define<ShopMgr> shopMgr("ShopMgr", {
-    {"GetInstance", getter(&ShopMgr::GetInstance)},
+static ClassBinding<ShopMgr> shopMgr("ShopMgr", {
+    {"GetInstance", property(&ShopMgr::GetInstance)},
     {"mGifts", &ShopMgr::mGifts},
     {"mPays", &ShopMgr::mPays},
     {"mUpItems", &ShopMgr::mUpItems},

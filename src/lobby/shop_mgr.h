@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 namespace msg {
@@ -17,18 +17,18 @@ class sSignInfo;
 /// The shop's gift packs and entries, as the server's own records.
 class ShopMgr : public SingletonBase<ShopMgr> {
    public:
-    OrderedMap<int32_t, Shared<msg::pGift>> mGifts;
-    OrderedMap<int32_t, Shared<msg::pPay>> mPays;
+    OrderedMap<int32_t, NonNullPtr<msg::pGift>> mGifts;
+    OrderedMap<int32_t, NonNullPtr<msg::pPay>> mPays;
     ListOf<msg::pItem> mUpItems;               // set by the scripts through the two Raffle operations
     std::shared_ptr<msg::sSignInfo> mSignInfo;  // kept for the scripts
 
-    void InitData(const Shared<msg::sShopInfo>& info);
-    void Update(const Shared<msg::sShopUpdate>& update);
-    void InitRaffleData(const Shared<msg::sRaffleInfo>& info);
-    void UpdateRaffleData(const Shared<msg::sRaffleUpdate>& update);
-    std::vector<Shared<msg::pGift>> GetGifts() const;  ///< still on offer
+    void InitData(const NonNullPtr<msg::sShopInfo>& info);
+    void Update(const NonNullPtr<msg::sShopUpdate>& update);
+    void InitRaffleData(const NonNullPtr<msg::sRaffleInfo>& info);
+    void UpdateRaffleData(const NonNullPtr<msg::sRaffleUpdate>& update);
+    std::vector<NonNullPtr<msg::pGift>> GetGifts() const;  ///< still on offer
     std::shared_ptr<msg::pPay> GetPayById(int32_t id) const;
-    std::vector<Shared<msg::pPay>> GetPays() const;
-    std::vector<Shared<msg::pPay>> GetAds() const;  ///< what is paid for by watching a film, by id
+    std::vector<NonNullPtr<msg::pPay>> GetPays() const;
+    std::vector<NonNullPtr<msg::pPay>> GetAds() const;  ///< what is paid for by watching a film, by id
     bool CheckPayUnlock(int32_t id) const;
 };

@@ -1,6 +1,6 @@
 #include "lobby/sign_mgr.h"
 
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
 template <class Message>
 void SignMgr::take(const Message& data) {
@@ -10,11 +10,11 @@ void SignMgr::take(const Message& data) {
     mIsReGet = data.isreget();
     mEndTime = data.endtime();
 }
-void SignMgr::InitData(const Shared<msg::sSignInfo>& data) { take(*data); }
-void SignMgr::UpdateData(const Shared<msg::sSignUpdate>& data) { take(*data); }
+void SignMgr::InitData(const NonNullPtr<msg::sSignInfo>& data) { take(*data); }
+void SignMgr::UpdateData(const NonNullPtr<msg::sSignUpdate>& data) { take(*data); }
 
-static Define<SignMgr> signMgr("SignMgr", {
-    {"GetInstance", getter(&SignMgr::GetInstance)},
+static ClassBinding<SignMgr> signMgr("SignMgr", {
+    {"GetInstance", property(&SignMgr::GetInstance)},
     {"mGetDay", &SignMgr::mGetDay},
     {"mDay", &SignMgr::mDay},
     {"mIsGet", &SignMgr::mIsGet},

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 
 namespace msg {
 class sSignInfo;
@@ -13,8 +13,8 @@ class SignMgr : public SingletonBase<SignMgr> {
     int32_t mGetDay = 0, mDay = 0, mIsGet = 0, mIsReGet = 0;
     int64_t mEndTime = 0;
 
-    void InitData(const Shared<msg::sSignInfo>& data);
-    void UpdateData(const Shared<msg::sSignUpdate>& data);
+    void InitData(const NonNullPtr<msg::sSignInfo>& data);
+    void UpdateData(const NonNullPtr<msg::sSignUpdate>& data);
 
    private:
     template <class Message>

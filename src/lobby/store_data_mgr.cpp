@@ -1,32 +1,32 @@
 #include "lobby/store_data_mgr.h"
 
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
 namespace Game {
 
-static constexpr Records<StoreData, msg::pStore> records{
+static constexpr RecordMerger<StoreData, msg::pStore> recordMerger{
     &StoreData::initData, &StoreData::updateData, [](const msg::pStore& store) { return store.storeid(); }};
 
-void StoreData::initData(const Shared<msg::pStore>& store) {
+void StoreData::initData(const NonNullPtr<msg::pStore>& store) {
     const auto at = [](const auto& counts, int i) { return i < counts.size() ? counts[i] : 0; };
-    const auto missing = [&](const auto& counts) { return static_cast<int32_t>(int64_t{at(counts, 1)} - at(counts, 0)); };
+    const auto remaining = [&](const auto& counts) { return static_cast<int32_t>(int64_t{at(counts, 1)} - at(counts, 0)); };
     mId = store->storeid();
     mAutoRefreshTime = store->autorefresh();
     mTodayTotalTimes = at(store->todayrefresh(), 1);
-    mResidueTimes = missing(store->todayrefresh());
+    mResidueTimes = remaining(store->todayrefresh());
     mTotalTimes = at(store->totalrefresh(), 0);
-    mNextTimes = missing(store->totalrefresh());
+    mNextTimes = remaining(store->totalrefresh());
     mItems = {store, msg::pStore::kItemsFieldNumber};
     refreshCost = {store, msg::pStore::kRefreshCostFieldNumber};
 }
 
-void StoreDataMgr::initData(const Shared<msg::sStoreInfo>& info) {
+void StoreDataMgr::initData(const NonNullPtr<msg::sStoreInfo>& info) {
     Log::d("StoreDataMgr init  data=", info.get());
-    records.take(mStoreDict, {info, msg::sStoreInfo::kStoresFieldNumber}, Take::All);
+    recordMerger.merge(mStoreDict, {info, msg::sStoreInfo::kStoresFieldNumber}, MergeMode::AddOrUpdate);
 }
 
-void StoreDataMgr::updateData(const Shared<msg::sStoreUpdate>& update) {
-    records.take(mStoreDict, {update, msg::sStoreUpdate::kStoresFieldNumber}, Take::Known);
+void StoreDataMgr::updateData(const NonNullPtr<msg::sStoreUpdate>& update) {
+    recordMerger.merge(mStoreDict, {update, msg::sStoreUpdate::kStoresFieldNumber}, MergeMode::UpdateExisting);
 }
 
 std::shared_ptr<StoreData> StoreDataMgr::GetStoreData(int32_t id) const { return find(mStoreDict, id); }
@@ -35,7 +35,7 @@ std::shared_ptr<StoreData> StoreDataMgr::GetStoreData(int32_t id) const { return
 
 using namespace Game;
 
-static Define<StoreData> storeData("Game.StoreData", {
+static ClassBinding<StoreData> storeData("Game.StoreData", {
     {"mId", &StoreData::mId},
     {"mAutoRefreshTime", &StoreData::mAutoRefreshTime},
     {"mResidueTimes", &StoreData::mResidueTimes},
@@ -47,8 +47,8 @@ static Define<StoreData> storeData("Game.StoreData", {
     {"initData", &StoreData::initData},
     {"updateData", &StoreData::updateData},
 });
-static Define<StoreDataMgr> storeDataMgr("Game.StoreDataMgr", {
-    {"GetInstance", getter(&StoreDataMgr::GetInstance)},
+static ClassBinding<StoreDataMgr> storeDataMgr("Game.StoreDataMgr", {
+    {"GetInstance", property(&StoreDataMgr::GetInstance)},
     {"mStoreDict", &StoreDataMgr::mStoreDict},
     {"initData", &StoreDataMgr::initData},
     {"updateData", &StoreDataMgr::updateData},

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 namespace msg {
@@ -22,16 +22,16 @@ struct StoreData : Object {
     ListOf<msg::pStoreItem> mItems;
     ListOf<msg::pItem> refreshCost;
 
-    void initData(const Shared<msg::pStore>& store);
-    void updateData(const Shared<msg::pStore>& store) { initData(store); }
+    void initData(const NonNullPtr<msg::pStore>& store);
+    void updateData(const NonNullPtr<msg::pStore>& store) { initData(store); }
 };
 
 class StoreDataMgr : public SingletonBase<StoreDataMgr> {
    public:
-    OrderedMap<int32_t, Shared<StoreData>> mStoreDict;
+    OrderedMap<int32_t, NonNullPtr<StoreData>> mStoreDict;
 
-    void initData(const Shared<msg::sStoreInfo>& info);
-    void updateData(const Shared<msg::sStoreUpdate>& update);
+    void initData(const NonNullPtr<msg::sStoreInfo>& info);
+    void updateData(const NonNullPtr<msg::sStoreUpdate>& update);
     std::shared_ptr<StoreData> GetStoreData(int32_t id) const;
 };
 

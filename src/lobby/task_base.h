@@ -1,5 +1,5 @@
 #pragma once
-#include "lobby/shared.h"
+#include "lobby/record_pointers.h"
 #include "platform/value.h"
 
 namespace msg {
@@ -11,7 +11,7 @@ enum class ETaskState : int32_t { Tasking = 0, Reward = 1, Finished = 2 };
 enum class ETaskType : int32_t { DiilyTask = 0, CharacterTask = 1, BattleTask = 2, DomainTask = 3 };
 
 /// A task that is held apart from the other daily ones: screens show it as their common goal.
-inline constexpr int32_t SpecialTask = 1000;
+inline constexpr int32_t SpecialTaskId = 1000;
 
 /// What tasks of every kind have in common; Row is the table that describes them.
 template <class Row>
@@ -21,7 +21,7 @@ struct TaskBase : Object {
     ETaskState mState{};
     ETaskType mType{};
     int32_t mProgress = 0;
-    Given<Row> mCfg;
+    NullableRecordPtr<Row> mCfg;
     ListOf<msg::pItem> mRewardLst;
     int32_t mConditionCount = 0;
 };

@@ -1,12 +1,12 @@
 #include "lobby/task_mgr.h"
 
 #include "config/tables/town.h"
-#include "lobby/task_records.h"
+#include "lobby/task_merger.h"
 #include "platform/stable_sort.h"
 
-static constexpr Records<TaskData, msg::pTask> records{&TaskData::InitData, &TaskData::UpdateData};
+static constexpr RecordMerger<TaskData, msg::pTask> recordMerger{&TaskData::InitData, &TaskData::UpdateData};
 
-void TaskData::InitData(const Shared<msg::pTask>& task) {
+void TaskData::InitData(const NonNullPtr<msg::pTask>& task) {
     UpdateData(task);
     mCfg = TaskConfig::GetInstance().GetConfigItem(mId);
     if (mCfg)
@@ -15,7 +15,7 @@ void TaskData::InitData(const Shared<msg::pTask>& task) {
         Log::e("taskCfg null id=", mId);
 }
 
-void TaskData::UpdateData(const Shared<msg::pTask>& task) {
+void TaskData::UpdateData(const NonNullPtr<msg::pTask>& task) {
     mId = task->id();
     mState = static_cast<ETaskState>(task->state());
     mProgress = task->current();
@@ -24,19 +24,19 @@ void TaskData::UpdateData(const Shared<msg::pTask>& task) {
     SetSortRank();
 }
 
-void TaskMgr::InitData(const Shared<msg::sTaskInfo>& info) {
-    takeDailyTasks(mDailyTaskDict, mSpecialTaskData, records, {info, msg::sTaskInfo::kDailyTasksFieldNumber}, Take::New);
-    records.take(mOneTimeTaskDict, {info, msg::sTaskInfo::kOneTimeTasksFieldNumber}, Take::New);
+void TaskMgr::InitData(const NonNullPtr<msg::sTaskInfo>& info) {
+    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {info, msg::sTaskInfo::kDailyTasksFieldNumber}, MergeMode::AddNew);
+    recordMerger.merge(mOneTimeTaskDict, {info, msg::sTaskInfo::kOneTimeTasksFieldNumber}, MergeMode::AddNew);
 }
 
-void TaskMgr::UpdateData(const Shared<msg::sTaskUpdate>& update) {
-    takeDailyTasks(mDailyTaskDict, mSpecialTaskData, records, {update, msg::sTaskUpdate::kDailyTasksFieldNumber},
-                   Take::All);
-    records.take(mOneTimeTaskDict, {update, msg::sTaskUpdate::kOneTimeTasksFieldNumber}, Take::All);
+void TaskMgr::UpdateData(const NonNullPtr<msg::sTaskUpdate>& update) {
+    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {update, msg::sTaskUpdate::kDailyTasksFieldNumber},
+                   MergeMode::AddOrUpdate);
+    recordMerger.merge(mOneTimeTaskDict, {update, msg::sTaskUpdate::kOneTimeTasksFieldNumber}, MergeMode::AddOrUpdate);
 }
 
 /// A task without a row comes last in its rank.
-static bool taskCompare(const Shared<TaskData>& a, const Shared<TaskData>& b) {
+static bool taskCompare(const NonNullPtr<TaskData>& a, const NonNullPtr<TaskData>& b) {
     const auto place = [](const TaskData& task) {
         return std::tuple(task.mSortRank, task.mCfg == nullptr, task.mCfg ? task.mCfg->sort : 0);
     };
@@ -46,32 +46,32 @@ static TaskMgr::Tasks sorted(TaskMgr::Tasks tasks) {
     stableSort(tasks, taskCompare);
     return tasks;
 }
-static bool all(const TaskData&) { return true; }
+static bool acceptAll(const TaskData&) { return true; }
 static bool isReady(const TaskData& task) { return task.mState == ETaskState::Reward; }
 
 TaskMgr::Tasks TaskMgr::GetDailyTasks() const {
     Log::d("daily count=", mDailyTaskDict.size());
-    return sorted(pick(mDailyTaskDict, all));
+    return sorted(filterRecords(mDailyTaskDict, acceptAll));
 }
-TaskMgr::Tasks TaskMgr::GetoneTimeTasks() const { return sorted(pick(mOneTimeTaskDict, all)); }
+TaskMgr::Tasks TaskMgr::GetoneTimeTasks() const { return sorted(filterRecords(mOneTimeTaskDict, acceptAll)); }
 TaskMgr::Tasks TaskMgr::GetTaskByType(int32_t index) const {
-    return sorted(pick(mOneTimeTaskDict, [&](const TaskData& task) { return int32_t(task.mType) == index; }));
+    return sorted(filterRecords(mOneTimeTaskDict, [&](const TaskData& task) { return int32_t(task.mType) == index; }));
 }
-TaskMgr::Tasks TaskMgr::GetDaliyRewards() const { return pick(mDailyTaskDict, isReady); }
-TaskMgr::Tasks TaskMgr::GetOneTimeRewards() const { return pick(mOneTimeTaskDict, isReady); }
+TaskMgr::Tasks TaskMgr::GetDaliyRewards() const { return filterRecords(mDailyTaskDict, isReady); }
+TaskMgr::Tasks TaskMgr::GetOneTimeRewards() const { return filterRecords(mOneTimeTaskDict, isReady); }
 TaskMgr::Tasks TaskMgr::GetUnlockTaskByType(int32_t type) const {
-    return pick(mOneTimeTaskDict, [&](const TaskData& task) { return int32_t(task.mType) == type && isReady(task); });
+    return filterRecords(mOneTimeTaskDict, [&](const TaskData& task) { return int32_t(task.mType) == type && isReady(task); });
 }
 
-static DefineEnum<ETaskState> taskStates("ETaskState", {{"Tasking", 0}, {"Reward", 1}, {"Finished", 2}});
-static DefineEnum<ETaskType> taskTypes("ETaskType",
+static EnumBinding<ETaskState> taskStates("ETaskState", {{"Tasking", 0}, {"Reward", 1}, {"Finished", 2}});
+static EnumBinding<ETaskType> taskTypes("ETaskType",
     {{"DiilyTask", 0}, {"CharacterTask", 1}, {"BattleTask", 2}, {"DomainTask", 3}});
-static Define<TaskData> taskData("TaskData", taskMembers<TaskData>({
+static ClassBinding<TaskData> taskData("TaskData", taskMembers<TaskData>({
     {"mSortRank", &TaskData::mSortRank},
     {"SetSortRank", &TaskData::SetSortRank},
 }));
-static Define<TaskMgr> taskMgr("TaskMgr", {
-    {"GetInstance", getter(&TaskMgr::GetInstance)},
+static ClassBinding<TaskMgr> taskMgr("TaskMgr", {
+    {"GetInstance", property(&TaskMgr::GetInstance)},
     {"mDailyTaskDict", &TaskMgr::mDailyTaskDict},
     {"mOneTimeTaskDict", &TaskMgr::mOneTimeTaskDict},
     {"mTaskLst", &TaskMgr::mTaskLst},

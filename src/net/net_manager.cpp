@@ -1,6 +1,6 @@
 #include "net/net_manager.h"
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 SocketTcp* NetManager::find(SocketType type) const {
     const auto found = std::ranges::find(mSockets, type, [](const auto& socket) { return socket->mType; });
@@ -63,7 +63,7 @@ void NetManager::update() {
     for (size_t i = mSockets.size(); i-- > 0;) {
         if (i >= mSockets.size()) continue;  // a message may close sessions
         const auto socket = mSockets[i];
-        socket->Update(Time::Fixed);
+        socket->Update(Time::FixedStep);
     }
 }
 
@@ -77,8 +77,8 @@ void NetManager::onDestroy() {
     SingletonScriptBehaviour::onDestroy();
 }
 
-static Define<NetManager, Component> netManager("NetManager", {
-    {"GetInstance", getter(&NetManager::GetInstance)},
+static ClassBinding<NetManager, Component> netManager("NetManager", {
+    {"GetInstance", property(&NetManager::GetInstance)},
     {"CreateSocket", &NetManager::CreateSocket},  // gives the session
     {"CloseSocket", &NetManager::CloseSocket},
     {"SendMsg", method([](NetManager& self, SocketType type, uint16_t id, std::optional<std::string> body) {

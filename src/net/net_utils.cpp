@@ -4,7 +4,7 @@
 #include <ifaddrs.h>
 #include <net/if.h>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
 
 static InterfaceAddress::Kind kindOfInterface(const std::string& interface) {
@@ -34,4 +34,4 @@ std::string NetUtils::GetIP() {
     return chooseAddress(addresses);
 }
 
-static Define<NetUtils> netUtils("NetUtils", {{"GetIP", &NetUtils::GetIP}});
+static ClassBinding<NetUtils> netUtils("NetUtils", {{"GetIP", &NetUtils::GetIP}});

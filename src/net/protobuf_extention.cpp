@@ -2,7 +2,7 @@
 
 #include <google/protobuf/message.h>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/message.h"
 
 using google::protobuf::Message;
@@ -15,9 +15,9 @@ void parseMessage(const std::string& body, Message& into) {
 
 /// What no log line may hold: who signs in with what, and who that is.
 static const bool schema = (defineMessages("message.proto"),
-                            defineSecretFields({"cLogin.code", "cRegedit.name", "cRegedit.idNum"}), true);
+                            registerSecretFields({"cLogin.code", "cRegedit.name", "cRegedit.idNum"}), true);
 
-static Define<ProtobufExtention> protobufExtention("ProtobufExtention", {
+static ClassBinding<ProtobufExtention> protobufExtention("ProtobufExtention", {
     {"Deserialize", +[](std::shared_ptr<Message> message) {
          if (!message) throw NullReference("there is no message");
          return ProtobufExtention::Deserialize(*message);

@@ -29,14 +29,14 @@ std::shared_ptr<Message> readMessage(messageID id, const std::string& body) {
     return message;
 }
 
-static const Value& argument(const Args& args, size_t i) {
+static const Value& requireArgument(const Args& args, size_t i) {
     if (i >= args.size() || args[i].isNull()) throw RangeError("argument " + std::to_string(i + 1) + " is missing");
     return args[i];
 }
 
-std::string textArgument(const Args& args, size_t i) { return toText(argument(args, i)); }
+std::string textArgument(const Args& args, size_t i) { return toText(requireArgument(args, i)); }
 
-static int32_t numberFrom(const Value& value) {
+static int32_t toInt32(const Value& value) {
     if (const auto* number = std::get_if<int32_t>(&value.data)) return *number;  // from a list of the client's own
     return static_cast<int32_t>(value.as<int64_t>());
 }
@@ -44,11 +44,11 @@ static int32_t numberFrom(const Value& value) {
 static void setField(Message& request, const FieldDescriptor* field, const Value& value) {
     const auto& reflection = *request.GetReflection();
     if (field->is_repeated())
-        for (const Value& item : itemsOf(value)) reflection.AddInt32(&request, field, numberFrom(item));
+        for (const Value& item : itemsOf(value)) reflection.AddInt32(&request, field, toInt32(item));
     else if (field->cpp_type() == FieldDescriptor::CPPTYPE_STRING)
         reflection.SetString(&request, field, toText(value));
     else
-        reflection.SetInt32(&request, field, numberFrom(value));
+        reflection.SetInt32(&request, field, toInt32(value));
 }
 
 std::shared_ptr<Message> makeRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
@@ -58,7 +58,7 @@ std::shared_ptr<Message> makeRequest(messageID id, const std::vector<const char*
         const FieldDescriptor* field = request->GetDescriptor()->FindFieldByName(fields[i]);
         if (!field) throw ArgumentError(name + " has no field " + fields[i]);
         try {
-            setField(*request, field, argument(args, i));
+            setField(*request, field, requireArgument(args, i));
         } catch (const std::exception& error) {
             throw ArgumentError(name + "." + fields[i] + ": " + error.what());
         }

@@ -1,8 +1,8 @@
 #include "net/router.h"
 
 #include "net/net_manager.h"
-#include "platform/class_table.h"
-#include "platform/scripts/caught.h"
+#include "platform/class_binding.h"
+#include "platform/scripts/report_error.h"
 
 void Router::CreateSocket(SocketType type, const Args& server) {
     mSocketType = type;
@@ -27,12 +27,12 @@ void Router::SendMsg(messageID id, std::string_view body) {
 
 /// A message that one listener cannot read is no reason to keep it from the others. Its content stays out of the log.
 template <class Act>
-static void deliver(uint16_t id, const std::string& body, Act act) {
+static void callListener(uint16_t id, const std::string& body, Act act) {
     try {
         act();
     } catch (const std::exception& error) {
         Log::e("message ", id, " of ", body.size(), " bytes: ", error.what());
-        tellScripts(error);
+        reportScriptError(error);
     }
 }
 
@@ -41,7 +41,7 @@ void Router::OnMsg(messageID id, Callback listener, Receiver receiver) {
     auto& listeners = mHander[number];
     if (listeners.has(receiver)) return;
     listeners.add(std::move(receiver), [number, listener = std::move(listener)](const std::string& body) {
-        deliver(number, body, [&] { listener(body); });
+        callListener(number, body, [&] { listener(body); });
     });
 }
 
@@ -54,7 +54,7 @@ void Router::RecvMsg(SocketType, uint16_t id, const std::string& body) {
     const auto found = mHander.find(id);
     if (found != mHander.end()) found->second.call(body);
     if (!mLuaHander.count(id)) return;
-    if (const auto callback = mLuaCallBack) deliver(id, body, [&] { callback(id, body); });
+    if (const auto callback = mLuaCallBack) callListener(id, body, [&] { callback(id, body); });
 }
 
 void Router::OnDestory() {
@@ -62,13 +62,13 @@ void Router::OnDestory() {
 }
 
 #define ENTRY(name, value) {#name, value},
-static DefineEnum<messageID> messageIds("messageID", {messageID_NAMES(ENTRY)});
-static DefineEnum<eResult> results("eResult", {eResult_NAMES(ENTRY)});
-static DefineEnum<eAttr> attributes("eAttr", {eAttr_NAMES(ENTRY)});
+static EnumBinding<messageID> messageIds("messageID", {messageID_NAMES(ENTRY)});
+static EnumBinding<eResult> results("eResult", {eResult_NAMES(ENTRY)});
+static EnumBinding<eAttr> attributes("eAttr", {eAttr_NAMES(ENTRY)});
 #undef ENTRY
 
-static Define<Router> router("Router", {
-    {"GetInstance", getter(&Router::GetInstance)},
+static ClassBinding<Router> router("Router", {
+    {"GetInstance", property(&Router::GetInstance)},
     {"CreateSocket", &Router::CreateSocket},
     {"CloseSocket", &Router::CloseSocket},
     {"RegisNetMsg", &Router::RegisNetMsg},

@@ -1,21 +1,21 @@
 #include "net/socket_tcp.h"
 
 #include "foundation/notify_mgr.h"
-#include "net/frame.h"
+#include "net/packet.h"
 #include "net/message_id.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 using Tcp::TcpState;
 
-static constexpr float BeatInterval = 2, ReConnectInterval = 1;
-static constexpr int MaxBeats = 3, MaxReConnects = 3;
+static constexpr float HeartbeatInterval = 2, ReConnectInterval = 1;
+static constexpr int MaxUnansweredHeartbeats = 3, MaxReConnects = 3;
 
-static Tcp::Endpoint serverOf(const Args& args) {
+static Tcp::Endpoint parseServer(const Args& args) {
     const auto text = [&](size_t i) { return i < args.size() ? toText(args[i]) : std::string(); };
     if (args.empty() || !(std::holds_alternative<int32_t>(args[0].data) || std::holds_alternative<int64_t>(args[0].data)))
         throw FormatError("a server is {1, url} or {0, host, port}");
     if (text(0) != "0") return Tcp::Endpoint::parse(text(1));
-    const Tcp::Endpoint server{Tcp::withoutBrackets(text(1)), text(2)};
+    const Tcp::Endpoint server{Tcp::stripBrackets(text(1)), text(2)};
     const bool isNumber = !server.port.empty() && server.port.size() <= 5 &&
                           server.port.find_first_not_of("0123456789") == std::string::npos;
     if (server.host.empty() || !isNumber || std::stoi(server.port) > 65535)
@@ -24,7 +24,7 @@ static Tcp::Endpoint serverOf(const Args& args) {
 }
 
 void SocketTcp::InitSocket(const Args& server) {
-    mServer = serverOf(server);
+    mServer = parseServer(server);
     mDestroyed = false;
     Connect();
 }
@@ -45,19 +45,19 @@ void SocketTcp::Connect() {
         mEventStates.clear();
     }
     ExchangeState(TcpState::CONNECTING, true, attempt);
-    const auto reports = [weak = weak_from_this(), attempt](TcpState state) {
+    const auto stateCallback = [weak = weak_from_this(), attempt](TcpState state) {
         return [=] {
             if (const auto self = weak.lock()) self->onNetChange(attempt, state);
         };
     };
-    mSocket = Tcp::TcpClient::Connect(mServer, {.OnOpen = reports(TcpState::CONNECTED),
-                                                .OnClosed = reports(TcpState::CLOSED),
-                                                .OnBinary = [weak = weak_from_this()](Frames messages) {
+    mSocket = Tcp::TcpClient::Connect(mServer, {.OnOpen = stateCallback(TcpState::CONNECTED),
+                                                .OnClosed = stateCallback(TcpState::CLOSED),
+                                                .OnBinary = [weak = weak_from_this()](PacketBlock messages) {
                                                     if (const auto self = weak.lock()) self->onMsgRev(std::move(messages));
                                                 },
-                                                .HasRoom = [weak = weak_from_this()] {
+                                                .CanReceive = [weak = weak_from_this()] {
                                                     const auto self = weak.lock();
-                                                    return !self || !self->mReceiveLst.full();
+                                                    return !self || !self->mReceiveLst.isFull();
                                                 }});
 }
 
@@ -66,11 +66,11 @@ void SocketTcp::onNetChange(int attempt, TcpState state) {
         Log::d(state == TcpState::CONNECTED ? "网络连接完成" : "Tcp Closed......");
 }
 
-void SocketTcp::onMsgRev(Frames messages) {
-    std::string_view left = messages.all;
+void SocketTcp::onMsgRev(PacketBlock messages) {
+    std::string_view left = messages.bytes;
     while (netHeartNum > 0 && !left.empty())  // a beat waits for its answer
-        if (takeFrame(left)->id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
-    mReceiveLst.add(std::move(messages));
+        if (takePacket(left)->id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
+    mReceiveLst.push(std::move(messages));
 }
 
 /// False when another attempt has begun since.
@@ -112,14 +112,14 @@ void SocketTcp::DestroySocket() {
 }
 
 void SocketTcp::Update(float dt) {
-    handOverMessage();
+    deliverMessage();
     handleEvent();
-    reconnect(dt);
-    beat(dt);
+    updateReconnect(dt);
+    updateHeartbeat(dt);
 }
 
-void SocketTcp::handOverMessage() {
-    const auto message = mReceiveLst.take();
+void SocketTcp::deliverMessage() {
+    const auto message = mReceiveLst.pop();
     if (!message) return;
     if (const auto receiver = OnRevMsg) receiver(mType, message->id, std::string(message->body));  // it may be replaced
 }
@@ -131,7 +131,7 @@ void SocketTcp::handleEvent() {
         if (mEventStates.empty()) return;
         event = mEventStates.front();
         // The server may have ended the session before it hung up: then there is no way back.
-        if (event == TcpState::CLOSED && mReceiveLst.holds(static_cast<uint16_t>(messageID::Slogout))) return;
+        if (event == TcpState::CLOSED && mReceiveLst.contains(static_cast<uint16_t>(messageID::Slogout))) return;
         mEventStates.pop_front();
     }
     if (event == TcpState::CLOSED) mInClosed = true;
@@ -140,7 +140,7 @@ void SocketTcp::handleEvent() {
 
 /// The first loss is answered at once, the next ones a second later, and there are three answers in a session's life:
 /// only its owner can ask for more.
-void SocketTcp::reconnect(float dt) {
+void SocketTcp::updateReconnect(float dt) {
     if (!mInClosed || mDestroyed) return;
     mReConnectTime += dt;
     if (mReConnectTimes > 0 && mReConnectTime < ReConnectInterval) return;
@@ -158,13 +158,13 @@ void SocketTcp::reconnect(float dt) {
     Connect();
 }
 
-void SocketTcp::beat(float dt) {
+void SocketTcp::updateHeartbeat(float dt) {
     if (mDestroyed || state() != TcpState::CONNECTED) return;
     time += dt;
-    if (time < BeatInterval) return;
+    if (time < HeartbeatInterval) return;
     time = 0;
-    if (mReceiveLst.full()) return;  // the answers wait behind what is not read yet
-    if (netHeartNum >= MaxBeats) {
+    if (mReceiveLst.isFull()) return;  // the answers wait behind what is not read yet
+    if (netHeartNum >= MaxUnansweredHeartbeats) {
         Log::w("the game server does not answer any more");
         return Close();
     }
@@ -172,13 +172,13 @@ void SocketTcp::beat(float dt) {
     SendMsg(static_cast<uint16_t>(messageID::Cheart), {});
 }
 
-static Define<SocketTcp> socketTcp("SocketTcp", {
+static ClassBinding<SocketTcp> socketTcp("SocketTcp", {
     {"InitSocket", &SocketTcp::InitSocket},
     {"HandleReConnect", &SocketTcp::HandleReConnect},
     {"SendMsg", method([](SocketTcp& self, uint16_t id, const std::optional<std::string>& body) { self.SendMsg(id, body.value_or("")); })},
     {"Close", &SocketTcp::Close},
     {"DestroySocket", &SocketTcp::DestroySocket},
 });
-static DefineEnum<SocketType> socketTypes("SocketType", {{"Http", 0}, {"WebSocket", 1}, {"TCP", 2}, {"UDP", 3}});
-static DefineEnum<TcpState> tcpStates("Tcp.TcpState", {{"CLOSED", 0}, {"CONNECTING", 1}, {"DISCONNECTED", 2},
+static EnumBinding<SocketType> socketTypes("SocketType", {{"Http", 0}, {"WebSocket", 1}, {"TCP", 2}, {"UDP", 3}});
+static EnumBinding<TcpState> tcpStates("Tcp.TcpState", {{"CLOSED", 0}, {"CONNECTING", 1}, {"DISCONNECTED", 2},
                                                        {"TIMEOUT", 3}, {"ERROR", 4}, {"CONNECTED", 5}});

@@ -6,7 +6,7 @@
 #include <mutex>
 #include <string>
 
-#include "net/inbox.h"
+#include "net/receive_queue.h"
 #include "net/tcp_client.h"
 #include "platform/value.h"
 
@@ -38,19 +38,19 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
 
    private:
     void Connect();
-    void handOverMessage();
+    void deliverMessage();
     void handleEvent();
-    void reconnect(float dt);
-    void beat(float dt);
+    void updateReconnect(float dt);
+    void updateHeartbeat(float dt);
 
     bool ExchangeState(Tcp::TcpState state, bool addEvent, int attempt);  // also on the network thread, as the next two
     void onNetChange(int attempt, Tcp::TcpState state);
-    void onMsgRev(Frames messages);
+    void onMsgRev(PacketBlock messages);
     Tcp::TcpState state() const;
 
     Tcp::Endpoint mServer;
     std::shared_ptr<Tcp::TcpClient> mSocket;
-    Inbox mReceiveLst;
+    ReceiveQueue mReceiveLst;
     std::atomic<int> netHeartNum = 0;  // beats without an answer
 
     mutable std::mutex mLock;  // of the next three: a state and its event never contradict each other

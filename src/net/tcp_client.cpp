@@ -7,27 +7,27 @@
 #include <thread>
 
 #include "foundation/log.h"
-#include "net/frame.h"
+#include "net/packet.h"
 
 namespace Tcp {
 namespace {
 
 /// The thread on which all connections do their work. It ends with the program; the context itself is never freed, since
 /// that would wait for the look-up of a name, which may take half a minute.
-class Worker {
+class NetworkThread {
    public:
     static asio::io_context& context() {
-        static Worker only;
+        static NetworkThread only;
         return only.mContext;
     }
-    ~Worker() {
+    ~NetworkThread() {
         mContext.stop();
         mThread.join();
     }
 
    private:
     asio::io_context& mContext = *new asio::io_context(1);
-    asio::executor_work_guard<asio::io_context::executor_type> mKeepsRunning = asio::make_work_guard(mContext);
+    asio::executor_work_guard<asio::io_context::executor_type> mWorkGuard = asio::make_work_guard(mContext);
     std::thread mThread{[this] { mContext.run(); }};
 };
 
@@ -35,21 +35,21 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
    public:
     explicit Connection(Callbacks callbacks) : mCallbacks(std::move(callbacks)) {}
 
-    static inline int sAttempts = 0;  ///< that are under way; for the network's thread
+    static inline int sPendingConnects = 0;  ///< that are under way; for the network's thread
 
     void start(const Endpoint& server) {
         post([server](Connection& self) { self.resolve(server); });
     }
     void SendMsg(uint16_t id, std::string_view body) override {
-        post([frame = makeFrame(id, body)](Connection& self) mutable { self.send(std::move(frame)); });
+        post([frame = makePacket(id, body)](Connection& self) mutable { self.send(std::move(frame)); });
     }
     void Close() override {
-        post([](Connection& self) { self.end(); });
+        post([](Connection& self) { self.disconnect(); });
     }
 
    private:
     // The system alone may take more than two minutes to give an attempt up.
-    static constexpr std::chrono::seconds ConnectTime{10};
+    static constexpr std::chrono::seconds ConnectTimeout{10};
 
     template <class Act>
     void post(Act act) {
@@ -57,7 +57,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
     /// A step that follows when the system has finished something; nothing follows once the connection has ended.
     template <class Act>
-    auto then(Act act) {
+    auto completionHandler(Act act) {
         return [self = shared_from_this(), act = std::move(act)](std::error_code error, auto... result) {
             if (self->mState != TcpState::CLOSED) act(*self, error, result...);
         };
@@ -65,15 +65,15 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
 
     void resolve(const Endpoint& server) {
         if (mState == TcpState::CLOSED) return;
-        ++sAttempts;
+        ++sPendingConnects;
         Log::d("NetWork tcp开始连接。。。");
-        mTimer.expires_after(ConnectTime);
-        mTimer.async_wait(then([](Connection& self, std::error_code error) {
+        mTimer.expires_after(ConnectTimeout);
+        mTimer.async_wait(completionHandler([](Connection& self, std::error_code error) {
             if (!error && self.mState == TcpState::CONNECTING) self.fail("网络连接失败 e=", "no answer");
         }));
         mResolver.async_resolve(
             server.host, server.port,
-            then([](Connection& self, std::error_code error, asio::ip::tcp::resolver::results_type found) {
+            completionHandler([](Connection& self, std::error_code error, asio::ip::tcp::resolver::results_type found) {
                 if (error) {
                     self.fail("TcpClient Connect Exception=", error.message());
                     return Log::e("Tcp Error......");
@@ -85,7 +85,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         std::error_code cannotStart;
         mSocket.open(address.protocol(), cannotStart);
         if (cannotStart) return fail("NetWork TcpClient Connect Error=", cannotStart.message());
-        mSocket.async_connect(address, then([](Connection& self, std::error_code error) {
+        mSocket.async_connect(address, completionHandler([](Connection& self, std::error_code error) {
                                   Log::d("NetWork tcp连接成功 1。。。state=", !error, " state=");
                                   if (error) return self.fail("网络连接失败 e=", error.message());
                                   self.open();
@@ -97,31 +97,31 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         mSocket.set_option(asio::ip::tcp::no_delay(true), ignored);
         mSocket.non_blocking(true, ignored);
         mState = TcpState::CONNECTED;
-        --sAttempts;
+        --sPendingConnects;
         Log::d("NetWork tcp连接成功。。。");
         Log::d("onNetConnected");
         mCallbacks.OnOpen();
         read();
     }
-    auto room() { return asio::buffer(mReader.room(), FrameReader::ReadSize); }
+    auto readBuffer() { return asio::buffer(mReader.readBuffer(), PacketReader::ReadSize); }
     void read() {
-        if (!mCallbacks.HasRoom()) {  // whoever sends waits then, too
+        if (!mCallbacks.CanReceive()) {  // whoever sends waits then, too
             mTimer.expires_after(std::chrono::milliseconds(20));
-            return mTimer.async_wait(then([](Connection& self, std::error_code) { self.read(); }));
+            return mTimer.async_wait(completionHandler([](Connection& self, std::error_code) { self.read(); }));
         }
-        mSocket.async_read_some(room(), then([](Connection& self, std::error_code error, size_t count) {
-                                    self.take(error, count);
+        mSocket.async_read_some(readBuffer(), completionHandler([](Connection& self, std::error_code error, size_t count) {
+                                    self.onRead(error, count);
                                 }));
     }
     /// After a full read there is more, and to take it at once is cheaper than to wait for it. Others get their turn, too.
-    void take(std::error_code error, size_t count) {
-        constexpr int InARow = 16;
+    void onRead(std::error_code error, size_t count) {
+        constexpr int MaxReadsInARow = 16;
         try {
             for (int reads = 1; !error; ++reads) {
-                if (Frames messages = mReader.read(count); !messages.all.empty()) mCallbacks.OnBinary(std::move(messages));
-                mReader.check();
-                if (count < FrameReader::ReadSize || reads == InARow || !mCallbacks.HasRoom()) return read();
-                count = mSocket.read_some(room(), error);
+                if (PacketBlock messages = mReader.extractPackets(count); !messages.bytes.empty()) mCallbacks.OnBinary(std::move(messages));
+                mReader.checkNextLength();
+                if (count < PacketReader::ReadSize || reads == MaxReadsInARow || !mCallbacks.CanReceive()) return read();
+                count = mSocket.read_some(readBuffer(), error);
             }
         } catch (const FormatError& broken) {
             return fail(ReadFailed, broken.what());
@@ -130,31 +130,31 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         if (error != asio::error::eof) return fail(ReadFailed, error.message());
         Log::w("NetWork", "socket收到字节小于1");  // nobody asked for it
         Log::d("OnDisConnect");
-        end();
+        disconnect();
     }
 
     /// One write for each frame, in the order of the calls.
     void send(std::string frame) {
         if (mState != TcpState::CONNECTED) return Log::e("NetWork TcpProtocol Write Socket is DisConnected!!");
-        mFrames.push_back(std::move(frame));
-        if (mFrames.size() == 1) write();
+        mSendQueue.push_back(std::move(frame));
+        if (mSendQueue.size() == 1) write();
     }
     void write() {
-        asio::async_write(mSocket, asio::buffer(mFrames.front()), then([](Connection& self, std::error_code error, size_t) {
+        asio::async_write(mSocket, asio::buffer(mSendQueue.front()), completionHandler([](Connection& self, std::error_code error, size_t) {
                               // the read that is under way notices a broken line
                               if (error) return Log::e("NetWork TcpProtocol OnWrite--->>>", error.message());
-                              self.mFrames.pop_front();
-                              if (!self.mFrames.empty()) self.write();
+                              self.mSendQueue.pop_front();
+                              if (!self.mSendQueue.empty()) self.write();
                           }));
     }
 
     void fail(const char* what, const std::string& why) {
         Log::e(what, why);
-        end();
+        disconnect();
     }
-    void end() {
+    void disconnect() {
         if (mState == TcpState::CLOSED) return;
-        if (mState == TcpState::CONNECTING) --sAttempts;
+        if (mState == TcpState::CONNECTING) --sPendingConnects;
         Log::d("onNetClose  state=", std::exchange(mState, TcpState::CLOSED));
         Log::d("NetWork CloseTcpClient....");
         mTimer.cancel();
@@ -168,15 +168,15 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     static constexpr const char* ReadFailed = "NetWork 网络报错，socket收取数据异常:";
 
     Callbacks mCallbacks;
-    asio::ip::tcp::socket mSocket{Worker::context()};
-    asio::ip::tcp::resolver mResolver{Worker::context()};
-    asio::steady_timer mTimer{Worker::context()};
-    FrameReader mReader;
-    std::deque<std::string> mFrames;
+    asio::ip::tcp::socket mSocket{NetworkThread::context()};
+    asio::ip::tcp::resolver mResolver{NetworkThread::context()};
+    asio::steady_timer mTimer{NetworkThread::context()};
+    PacketReader mReader;
+    std::deque<std::string> mSendQueue;
     TcpState mState = TcpState::CONNECTING;
 };
 
-std::string partOf(CURLU* url, CURLUPart part) {
+std::string urlPart(CURLU* url, CURLUPart part) {
     char* text = nullptr;
     if (curl_url_get(url, part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return {};
     const std::unique_ptr<char, void (*)(void*)> kept(text, curl_free);
@@ -185,7 +185,7 @@ std::string partOf(CURLU* url, CURLUPart part) {
 
 }  // namespace
 
-std::string withoutBrackets(const std::string& host) {
+std::string stripBrackets(const std::string& host) {
     return host.starts_with('[') && host.ends_with(']') ? host.substr(1, host.size() - 2) : host;
 }
 
@@ -193,8 +193,8 @@ Endpoint Endpoint::parse(const std::string& address) {
     const std::unique_ptr<CURLU, void (*)(CURLU*)> url(curl_url(), curl_url_cleanup);
     Endpoint found;
     if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_NON_SUPPORT_SCHEME) == CURLUE_OK)
-        found = {partOf(url.get(), CURLUPART_HOST), partOf(url.get(), CURLUPART_PORT)};
-    found.host = withoutBrackets(found.host);
+        found = {urlPart(url.get(), CURLUPART_HOST), urlPart(url.get(), CURLUPART_PORT)};
+    found.host = stripBrackets(found.host);
     if (found.host.empty() || found.port.empty()) throw FormatError("a server's address is tcp://host:port, not " + address);
     return found;
 }
@@ -205,12 +205,12 @@ std::shared_ptr<TcpClient> TcpClient::Connect(const Endpoint& server, Callbacks 
     return made;
 }
 
-void waitForNetwork() {
+void waitUntilNetworkIdle() {
     const auto work = [] {
-        Worker::context().poll();
-        return Connection::sAttempts == 0;
+        NetworkThread::context().poll();
+        return Connection::sPendingConnects == 0;
     };
-    while (!asio::post(Worker::context(), asio::use_future(work)).get()) std::this_thread::yield();
+    while (!asio::post(NetworkThread::context(), asio::use_future(work)).get()) std::this_thread::yield();
 }
 
 }  // namespace Tcp

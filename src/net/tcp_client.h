@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "net/frame.h"
+#include "net/packet.h"
 
 namespace Tcp {
 
@@ -19,7 +19,7 @@ struct Endpoint {
 };
 
 /// The address in "[::1]", as it stands before a port.
-std::string withoutBrackets(const std::string& host);
+std::string stripBrackets(const std::string& host);
 
 /// One attempt to reach a server and the connection that comes of it. A reconnection is another object, so that a dying
 /// connection never touches its successor. The callbacks run on the network's own thread.
@@ -28,8 +28,8 @@ class TcpClient {
     struct Callbacks {
         std::function<void()> OnOpen;
         std::function<void()> OnClosed;  ///< once and last, whoever ended it and however far it came
-        std::function<void(Frames messages)> OnBinary;
-        std::function<bool()> HasRoom = [] { return true; };  ///< while it says no nothing more is read
+        std::function<void(PacketBlock messages)> OnBinary;
+        std::function<bool()> CanReceive = [] { return true; };  ///< while it says no nothing more is read
     };
     static std::shared_ptr<TcpClient> Connect(const Endpoint& server, Callbacks callbacks);
 
@@ -40,6 +40,6 @@ class TcpClient {
 
 /// Waits until the network's thread has nothing left to do and no attempt to connect is under way, for tests that let time
 /// run faster than it works.
-void waitForNetwork();
+void waitUntilNetworkIdle();
 
 }  // namespace Tcp

@@ -7,7 +7,7 @@
 #include <deque>
 #include <unordered_map>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/class_registry.h"
 
 namespace {
@@ -27,12 +27,12 @@ const std::vector<const Class*>& allClasses() { return registry().classes; }
 const std::vector<const EnumType*>& allEnums() { return registry().enums; }
 
 /// Rows are copied around while the tables are made, their setters stay in one place.
-Member* keepSetter(Member setter) {
+Member* storeSetter(Member setter) {
     static auto& all = *new std::deque<Member>;
     return &all.emplace_back(setter);
 }
 
-void defineClass(Class& type) {
+void registerBinding(Class& type) {
     for (Member& member : type.members) {
         member.owner = &type;
         if (member.setter) member.setter->owner = &type;
@@ -40,7 +40,7 @@ void defineClass(Class& type) {
     registry().classes.push_back(&type);
     registry().byType[type.type] = &type;
 }
-void defineEnum(EnumType& type) { registry().enums.push_back(&type); }
+void registerBinding(EnumType& type) { registry().enums.push_back(&type); }
 
 const Member* Class::find(std::string_view member) const {
     for (const Class* at = this; at; at = at->base)
@@ -54,13 +54,13 @@ const Class* findClass(std::string_view name) {
     return found == registry().classes.end() ? nullptr : *found;
 }
 
-const Class* classFor(const Object& object) {
+const Class* dynamicClassOf(const Object& object) {
     const auto found = registry().byType.find(typeid(object));
     return found == registry().byType.end() ? nullptr : found->second;
 }
 
 std::string className(const Object& object) {
-    if (const Class* type = classFor(object)) return type->name;
+    if (const Class* type = dynamicClassOf(object)) return type->name;
     int status = 0;
     const std::unique_ptr<char, decltype(&std::free)> name(
         abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, &status), &std::free);

@@ -18,7 +18,7 @@ struct Class {
     const Class* base = nullptr;
     std::vector<Member> members;
     std::unique_ptr<Object> (*make)() = nullptr;                   ///< null where templates cannot make one
-    Component& (*addTo)(SceneObject& object, bool held) = nullptr;  ///< components only
+    Component& (*addComponent)(SceneObject& object, bool held) = nullptr;  ///< components only
 
     bool is(const Class& other) const {
         for (const Class* at = this; at; at = at->base)
@@ -31,7 +31,7 @@ struct Class {
 /// The class of this name; null without one.
 const Class* findClass(std::string_view name);
 /// The class of an object's own type, null where it has no table.
-const Class* classFor(const Object& object);
+const Class* dynamicClassOf(const Object& object);
 /// The object's first component of this class or one that derives from it; null without one.
 Component* findComponent(const SceneObject& object, const Class& type);
 /// For log lines: the name scripts use, else the C++ one.

@@ -9,5 +9,5 @@
 
 #define ENUM(E) enum class E : int32_t { E##_MEMBERS(ENUM_MEMBER) }
 #define ENUM_MEMBER(name, value) name = value,
-#define DEFINE_ENUM(E) DefineEnum<E> namesOf##E(#E, {E##_MEMBERS(ENUM_NAME)})
+#define DEFINE_ENUM(E) EnumBinding<E> namesOf##E(#E, {E##_MEMBERS(ENUM_NAME)})
 #define ENUM_NAME(name, value) {#name, value},

@@ -11,17 +11,17 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/scripts/caught.h"
+#include "platform/scripts/report_error.h"
 
 namespace {
 struct State {
     std::recursive_mutex lock;  // a listener may log itself
     std::vector<const LogListener::Function*> listeners;
-    struct Repeat {
-        std::chrono::steady_clock::time_point written;
-        int left = 0;
+    struct Throttle {
+        std::chrono::steady_clock::time_point lastWritten;
+        int suppressed = 0;
     };
-    std::unordered_map<std::string, Repeat> repeats;
+    std::unordered_map<std::string, Throttle> repeats;
 };
 
 State& state() {
@@ -42,14 +42,14 @@ spdlog::logger& output() {
 }  // namespace
 
 /// The log of the last start is kept: "log.txt" is called "log-before.txt" then.
-static void keepOld(const std::filesystem::path& file) {
+static void keepPreviousLog(const std::filesystem::path& file) {
     std::error_code isFirst;  // or it cannot be kept
     std::filesystem::rename(file, file.parent_path() / (file.stem().string() + "-before" + file.extension().string()), isFirst);
 }
 
-void writeLogTo(const std::string& path) {
-    const bool isOpen = guarded("the log is not kept", [&] {
-        keepOld(path);
+void openLogFile(const std::string& path) {
+    const bool isOpen = tryRun("the log is not kept", [&] {
+        keepPreviousLog(path);
         const auto file = std::make_shared<spdlog::sinks::basic_file_sink_mt>(path, true);
         file->set_pattern(Pattern);
         std::lock_guard hold(state().lock);
@@ -68,29 +68,29 @@ void writeLog(LogLevel level, std::string_view line) {
     for (size_t i = 0; i < state().listeners.size(); ++i) (*state().listeners[i])(level, line);
 }
 
-void logRepeating(std::string_view line, std::string_view what) {
+void logErrorThrottled(std::string_view line, std::string_view what) {
     std::lock_guard hold(state().lock);
     auto& repeats = state().repeats;
     if (repeats.size() > 1000) repeats.clear();
     const auto now = std::chrono::steady_clock::now();
     const auto [found, isNew] = repeats.try_emplace(std::string(what.empty() ? line : what));
     auto& repeat = found->second;
-    if (!isNew && now - repeat.written < std::chrono::seconds(1)) {
-        ++repeat.left;
+    if (!isNew && now - repeat.lastWritten < std::chrono::seconds(1)) {
+        ++repeat.suppressed;
         return;
     }
-    const int left = std::exchange(repeat.left, 0);
-    repeat.written = now;
+    const int left = std::exchange(repeat.suppressed, 0);
+    repeat.lastWritten = now;
     logError(left ? fmt::format("{} ({} more like it)", line, left) : std::string(line));
 }
 
-bool guarded(std::string_view where, const std::function<void()>& act) {
+bool tryRun(std::string_view where, const std::function<void()>& act) {
     try {
         act();
         return true;
     } catch (const std::exception& error) {
-        logRepeating(fmt::format("{}: {}", where, error.what()));
-        tellScripts(error);
+        logErrorThrottled(fmt::format("{}: {}", where, error.what()));
+        reportScriptError(error);
         return false;
     }
 }

@@ -12,15 +12,15 @@ inline void logWarning(std::string_view line) { writeLog(LogLevel::Warning, line
 inline void logError(std::string_view line) { writeLog(LogLevel::Error, line); }
 
 /// From now on everything goes into this file, made anew, and the terminal gets warnings and errors alone.
-void writeLogTo(const std::string& path);
+void openLogFile(const std::string& path);
 
 /// Runs `act`; what it throws becomes one error line that begins with `where`. Errors that repeat every frame are
 /// written once a second at most. True when nothing was thrown.
-bool guarded(std::string_view where, const std::function<void()>& act);
+bool tryRun(std::string_view where, const std::function<void()>& act);
 
 /// Writes an error that may come back every frame: at most one line a second for the same `what`, with the number left
 /// out. By default the whole line is what makes it the same.
-void logRepeating(std::string_view line, std::string_view what = {});
+void logErrorThrottled(std::string_view line, std::string_view what = {});
 
 /// Also hands every line to `listener` as long as this lives; tests read the log with it.
 class LogListener {

@@ -6,8 +6,8 @@
 
 #include "platform/class.h"
 #include "platform/log.h"
-#include "platform/routine.h"
-#include "platform/scripts/caught.h"
+#include "platform/coroutine.h"
+#include "platform/scripts/report_error.h"
 
 namespace {
 Loop* sLoop = nullptr;
@@ -28,42 +28,42 @@ Loop::~Loop() {
     const auto all = mObjects;
     for (SceneObject* object : all)
         for (size_t i = 0; i < object->mComponents.size(); ++i)
-            object->mComponents[i]->callHook("appQuit", &Component::appQuit);
+            object->mComponents[i]->callHook("appQuit", &Component::onAppQuit);
     for (size_t i = 0; i < mObjects.size(); ++i)  // destroy hooks may still make objects
-        if (!mObjects[i]->parent()) endTree(*mObjects[i]);
-    emptyHandles();
-    freeMemory();
+        if (!mObjects[i]->parent()) destroyTree(*mObjects[i]);
+    releaseHandles();
+    deleteDestroyed();
     mPhases = {};  // what they hold may ask for the loop when it goes
     mDelays.clear();
     mMoves.clear();
     sLoop = nullptr;
 }
 
-void Loop::frame(float dt) {
+void Loop::runFrame(float dt) {
     ++mTime.frame;
     mTime.unscaledDt = dt;
     mTime.dt = dt * mTime.scale;
     mTime.unscaledNow += mTime.unscaledDt;
     mTime.now += mTime.dt;
-    mPainted = false;
+    mIsRendered = false;
 
     runPosted();
     runPhase(Phase::Input);
     startComponents();
-    mStartsOver = mTime.frame;
-    fixedSteps();
+    mLastStartFrame = mTime.frame;
+    runFixedUpdates();
     runPhase(Phase::Contacts);
-    step(Update, "update", [](Component& component) { component.update(); });
+    runUpdates(Update, "update", [](Component& component) { component.update(); });
     runDelays();
     runMoves();
     runRoutines(false);
-    step(Animate, "animate", [](Component& component) { component.animate(); });
-    step(LateUpdate, "lateUpdate", [](Component& component) { component.lateUpdate(); });
-    runPhase(Phase::Paint);
-    mPainted = true;
+    runUpdates(Animate, "animate", [](Component& component) { component.animate(); });
+    runUpdates(LateUpdate, "lateUpdate", [](Component& component) { component.lateUpdate(); });
+    runPhase(Phase::Render);
+    mIsRendered = true;
     runRoutines(true);
-    endWhatWasAsked();
-    freeMemory();
+    destroyRequested();
+    deleteDestroyed();
 }
 
 void Loop::post(std::function<void()> act) {
@@ -77,12 +77,12 @@ void Loop::runPosted() {
         std::lock_guard hold(mPostLock);
         posted.swap(mPosted);
     }
-    for (const auto& act : posted) guarded("posted", act);
+    for (const auto& act : posted) tryRun("posted", act);
 }
 
 void Loop::runPhase(Phase phase) {
     const auto& acts = mPhases[size_t(phase)];
-    for (size_t i = 0; i < acts.size(); ++i) guarded("frame", acts[i]);
+    for (size_t i = 0; i < acts.size(); ++i) tryRun("frame", acts[i]);
 }
 
 void Loop::startComponents() {
@@ -92,8 +92,8 @@ void Loop::startComponents() {
     std::ranges::sort(mStarting, {}, &Component::mId);
     mStarting.erase(std::unique(mStarting.begin(), mStarting.end()), mStarting.end());
     for (Component* component : mStarting) {
-        if (component->mStarted || !component->mOn) continue;  // it comes back when it is switched on
-        if (component->mRunsFrom > mTime.frame) {
+        if (component->mStarted || !component->mIsRunning) continue;  // it comes back when it is switched on
+        if (component->mFirstFrame > mTime.frame) {
             mToStart.push_back(component);
             continue;
         }
@@ -102,38 +102,38 @@ void Loop::startComponents() {
     }
 }
 
-void Loop::fixedSteps() {
-    while (mFixedDue + Time::Fixed <= mTime.now + Time::Early) {
-        mFixedDue += Time::Fixed;
-        step(FixedUpdate, "fixedUpdate", [](Component& component) { component.fixedUpdate(); });
+void Loop::runFixedUpdates() {
+    while (mFixedTime + Time::FixedStep <= mTime.now + Time::Tolerance) {
+        mFixedTime += Time::FixedStep;
+        runUpdates(FixedUpdate, "fixedUpdate", [](Component& component) { component.fixedUpdate(); });
     }
 }
 
 template <class Call>
-void Loop::step(Step step, const char* hook, Call call) {
+void Loop::runUpdates(UpdateKind step, const char* hook, Call call) {
     const uint32_t frame = mTime.frame;
-    for (size_t i = 0, count = mSteps[step].size(); i < count; ++i) {
-        Component* component = mSteps[step][i];
-        if (component->mRunsFrom > frame) continue;
+    for (size_t i = 0, count = mUpdateLists[step].size(); i < count; ++i) {
+        Component* component = mUpdateLists[step][i];
+        if (component->mFirstFrame > frame) continue;
         try {
             call(*component);
         } catch (const std::exception& error) {
             const auto place = fmt::format("{}.{} on {}", className(*component), hook, component->object().name);
-            logRepeating(place + ": " + error.what(), place);
-            tellScripts(error);
+            logErrorThrottled(place + ": " + error.what(), place);
+            reportScriptError(error);
         }
     }
 }
 
-void Loop::delay(float seconds, Lease<Object> owner, std::function<void()> act) {
+void Loop::delay(float seconds, PooledRef<Object> owner, std::function<void()> act) {
     mDelays.push_back({mTime.now + seconds, mTime.frame + 1, owner, bool(owner), std::move(act)});
 }
 
 void Loop::runDelays() {
     for (size_t i = 0, count = mDelays.size(); i < count; ++i) {
-        if (mDelays[i].notBefore > mTime.frame || mDelays[i].due > mTime.now + Time::Early) continue;
+        if (mDelays[i].firstFrame > mTime.frame || mDelays[i].due > mTime.now + Time::Tolerance) continue;
         const auto act = std::exchange(mDelays[i].act, {});
-        if (!mDelays[i].owned || mDelays[i].owner) guarded("delay", act);
+        if (!mDelays[i].hasOwner || mDelays[i].owner) tryRun("delay", act);
     }
     std::erase_if(mDelays, [](const Delay& delay) { return !delay.act; });
 }
@@ -152,31 +152,31 @@ void Loop::runMoves() {
     for (size_t i = 0, count = mMoves.size(); i < count; ++i) {
         Transform* what = mMoves[i].what.get();
         if (!what) continue;
-        const double passed = mTime.now - mMoves[i].began;
-        const bool over = passed + Time::Early >= mMoves[i].seconds;
+        const double passed = mTime.now - mMoves[i].startTime;
+        const bool over = passed + Time::Tolerance >= mMoves[i].seconds;
         const float part = over ? 1 : static_cast<float>(passed / mMoves[i].seconds);
         what->setPosition(over ? mMoves[i].to : mMoves[i].from + (mMoves[i].to - mMoves[i].from) * part);
         if (!over) continue;
         mMoves[i].what = nullptr;
-        if (const auto done = std::exchange(mMoves[i].done, {})) guarded("move", done);
+        if (const auto done = std::exchange(mMoves[i].done, {})) tryRun("move", done);
     }
     std::erase_if(mMoves, [](const Move& move) { return !move.what; });
 }
 
-void Loop::pause(bool paused) {
+void Loop::notifyAppPause(bool paused) {
     const auto all = mObjects;
     for (SceneObject* object : all)
         for (size_t i = 0; i < object->mComponents.size(); ++i)
-            if (Component* component = object->mComponents[i]; component->mOn)
-                guarded("appPause", [&] { component->appPause(paused); });
+            if (Component* component = object->mComponents[i]; component->mIsRunning)
+                tryRun("appPause", [&] { component->onAppPause(paused); });
 }
 
-void Loop::bury(std::unique_ptr<Object> object) { mGrave.push_back(std::move(object)); }
+void Loop::deleteLater(std::unique_ptr<Object> object) { mToDelete.push_back(std::move(object)); }
 
 void Loop::destroyScene() {
     for (size_t i = 0, count = mObjects.size(); i < count; ++i) {
         SceneObject& object = *mObjects[i];
-        if (object.parent() || object.mKept || object.mGone) continue;
+        if (object.parent() || object.mIsPersistent || object.mIsDestroyed) continue;
         object.setActive(false);
         object.destroy();
     }
@@ -185,70 +185,70 @@ void Loop::destroyScene() {
 // ------------------------------------------------------------------ the end of things
 
 /// What the hooks in here ask to be destroyed waits for the next frame.
-void Loop::endWhatWasAsked() {
-    if (mAskedObjects.empty() && mAskedComponents.empty()) return;
-    const auto objects = std::exchange(mAskedObjects, {});
-    const auto components = std::exchange(mAskedComponents, {});
+void Loop::destroyRequested() {
+    if (mObjectsToDestroy.empty() && mComponentsToDestroy.empty()) return;
+    const auto objects = std::exchange(mObjectsToDestroy, {});
+    const auto components = std::exchange(mComponentsToDestroy, {});
     for (SceneObject* object : objects)
-        if (!object->mGone) endTree(*object);
+        if (!object->mIsDestroyed) destroyTree(*object);
     for (Component* component : components)
-        if (!component->mGone) endComponents({component});
+        if (!component->mIsDestroyed) destroyComponents({component});
 
     std::vector<Transform*> parents;
     for (SceneObject* object : objects)
-        if (Transform* parent = object->transform().mParent; parent && !parent->mGone) parents.push_back(parent);
+        if (Transform* parent = object->transform().mParent; parent && !parent->mIsDestroyed) parents.push_back(parent);
     std::ranges::sort(parents);
     parents.erase(std::unique(parents.begin(), parents.end()), parents.end());
-    for (Transform* parent : parents) std::erase_if(parent->mChildren, [](Transform* child) { return child->mGone; });
-    emptyHandles();
+    for (Transform* parent : parents) std::erase_if(parent->mChildren, [](Transform* child) { return child->mIsDestroyed; });
+    releaseHandles();
 }
 
 /// Everything in the tree is marked before the first hook runs: a hook may reach its parent or ask for it to end.
-void Loop::endTree(SceneObject& root) {
-    if (root.mGone) return;
+void Loop::destroyTree(SceneObject& root) {
+    if (root.mIsDestroyed) return;
     std::vector<SceneObject*> objects;
-    root.collect(objects);
+    root.collectTree(objects);
     std::vector<Component*> components;
     for (SceneObject* object : objects) {
-        if (object->mGone) continue;
-        object->mGone = true;
-        mEndedObjects.push_back(object);
+        if (object->mIsDestroyed) continue;
+        object->mIsDestroyed = true;
+        mDestroyedObjects.push_back(object);
         for (Component* component : object->mComponents)
-            if (!component->mGone) components.push_back(component);
+            if (!component->mIsDestroyed) components.push_back(component);
     }
-    endComponents(components);
+    destroyComponents(components);
 }
 
-void Loop::endComponents(const std::vector<Component*>& components) {
+void Loop::destroyComponents(const std::vector<Component*>& components) {
     for (Component* component : components) {
-        component->mGone = true;
-        mEndedComponents.push_back(component);
+        component->mIsDestroyed = true;
+        mDestroyedComponents.push_back(component);
     }
-    for (Component* component : components) component->settle();
+    for (Component* component : components) component->updateRunningState();
     for (Component* component : components)
         if (component->mAwake) component->callHook("onDestroy", &Component::onDestroy);
 }
 
-void Loop::emptyHandles() {
-    for (Component* component : mEndedComponents) Handles::release(*component);
-    for (SceneObject* object : mEndedObjects) Handles::release(*object);
+void Loop::releaseHandles() {
+    for (Component* component : mDestroyedComponents) HandleTable::release(*component);
+    for (SceneObject* object : mDestroyedObjects) HandleTable::release(*object);
 }
 
-void Loop::freeMemory() {
-    if (!mEndedComponents.empty() || !mEndedObjects.empty()) {
-        const auto gone = [](const auto* thing) { return thing->mGone; };
-        for (auto& list : mSteps) std::erase_if(list, gone);
+void Loop::deleteDestroyed() {
+    if (!mDestroyedComponents.empty() || !mDestroyedObjects.empty()) {
+        const auto gone = [](const auto* thing) { return thing->mIsDestroyed; };
+        for (auto& list : mUpdateLists) std::erase_if(list, gone);
         std::erase_if(mToStart, gone);
-        std::erase_if(mAskedComponents, gone);
-        std::erase_if(mAskedObjects, gone);
+        std::erase_if(mComponentsToDestroy, gone);
+        std::erase_if(mObjectsToDestroy, gone);
         std::erase_if(mObjects, gone);
-        for (Component* component : mEndedComponents) {
-            if (component->mObject->mGone) continue;
+        for (Component* component : mDestroyedComponents) {
+            if (component->mObject->mIsDestroyed) continue;
             std::erase(component->mObject->mComponents, component);
-            std::erase(component->transform().mFollowers, component);
+            std::erase(component->transform().mMoveListeners, component);
         }
-        for (Component* component : std::exchange(mEndedComponents, {})) delete component;
-        for (SceneObject* object : std::exchange(mEndedObjects, {})) delete object;
+        for (Component* component : std::exchange(mDestroyedComponents, {})) delete component;
+        for (SceneObject* object : std::exchange(mDestroyedObjects, {})) delete object;
     }
-    for (; !mGrave.empty(); mDying.clear()) mGrave.swap(mDying);  // a destructor may bury another object
+    for (; !mToDelete.empty(); mDeleting.clear()) mToDelete.swap(mDeleting);  // a destructor may bury another object
 }

@@ -14,13 +14,13 @@ struct Time {
     double unscaledNow = 0;
     float scale = 1;
     uint32_t frame = 0;
-    static constexpr float Fixed = 0.02f;
+    static constexpr float FixedStep = 0.02f;
     /// A time counts as reached this much early: sums of frames miss round numbers by a hair.
-    static constexpr double Early = 0.0001;
+    static constexpr double Tolerance = 0.0001;
 };
 
 /// Where services of the platform take their turn within a frame.
-enum class Phase { Input, Contacts, Paint, Count };
+enum class Phase { Input, Contacts, Render, Count };
 
 /// One frame at a time: everything the game does happens in here. Nothing in it knows the time of day, so tests step
 /// it by hand and the same steps give the same run.
@@ -32,7 +32,7 @@ class Loop {
     static bool exists();
 
     /// One frame of `dt` seconds.
-    void frame(float dt);
+    void runFrame(float dt);
     const Time& time() const { return mTime; }
     void setTimeScale(float scale) { mTime.scale = scale; }
 
@@ -42,17 +42,17 @@ class Loop {
     void onPhase(Phase phase, std::function<void()> act) { mPhases[size_t(phase)].push_back(std::move(act)); }
 
     /// Runs `act` once after `seconds` of scaled time, unless `owner` is gone by then, or back in its pool.
-    void delay(float seconds, Lease<Object> owner, std::function<void()> act);
+    void delay(float seconds, PooledRef<Object> owner, std::function<void()> act);
     /// Moves an object to a place in the world, unless it goes back to its pool; a later move of the same object replaces it.
     void moveTo(Transform& what, Vec3 target, float seconds, std::function<void()> done = {});
     void stopMoving(Transform& what);
 
     void quit() { mQuit = true; }
-    bool quitting() const { return mQuit; }
-    void pause(bool paused);  ///< the player went to another program, or came back
+    bool isQuitting() const { return mQuit; }
+    void notifyAppPause(bool paused);  ///< the player went to another program, or came back
 
     /// Frees an object at the end of the frame, when nobody's methods are on the stack any more.
-    void bury(std::unique_ptr<Object> object);
+    void deleteLater(std::unique_ptr<Object> object);
 
     /// Switches off every root object that is not kept across scenes, so that nobody finds it any more, and ends it with
     /// this frame.
@@ -62,62 +62,62 @@ class Loop {
    private:
     friend class Component;
     friend class SceneObject;
-    friend struct RoutinePromise;
-    friend class Routine;
+    friend struct CoroutinePromise;
+    friend class Coroutine;
 
-    struct Sleeper {  // a routine's place, kept from its start to its end
+    struct WaitingCoroutine {  // a routine's place, kept from its start to its end
         double due = 0;
-        uint32_t notBefore = 0;
+        uint32_t firstFrame = 0;
         uint8_t kind = 0;
-        RoutinePromise* routine = nullptr;  // null when it ended
+        CoroutinePromise* routine = nullptr;  // null when it ended
     };
 
     void runPosted();
     void runPhase(Phase phase);
     void startComponents();
-    void fixedSteps();
+    void runFixedUpdates();
     template <class Call>
-    void step(Step step, const char* hook, Call call);
+    void runUpdates(UpdateKind step, const char* hook, Call call);
     void runDelays();
     void runMoves();
     void runRoutines(bool endOfFrame);
-    bool isDue(const Sleeper& sleeper);
-    void endWhatWasAsked();
-    void endTree(SceneObject& root);
-    void endComponents(const std::vector<Component*>& components);
-    void emptyHandles();
-    void freeMemory();
+    bool isDue(const WaitingCoroutine& sleeper);
+    void destroyRequested();
+    void destroyTree(SceneObject& root);
+    void destroyComponents(const std::vector<Component*>& components);
+    void releaseHandles();
+    void deleteDestroyed();
 
     struct Delay {
         double due;
-        uint32_t notBefore;
-        Lease<Object> owner;
-        bool owned;
+        uint32_t firstFrame;
+        PooledRef<Object> owner;
+        bool hasOwner;
         std::function<void()> act;
     };
     struct Move {
-        Lease<Transform> what;
+        PooledRef<Transform> what;
         Vec3 from, to;
-        double began, seconds;
+        double startTime, seconds;
         std::function<void()> done;
     };
 
     Time mTime;
-    double mFixedDue = 0;
+    double mFixedTime = 0;
     std::array<std::vector<std::function<void()>>, size_t(Phase::Count)> mPhases;
-    std::array<std::vector<Component*>, StepCount> mSteps;  // by creation; shortened in freeMemory() only
+    std::array<std::vector<Component*>, UpdateKindCount> mUpdateLists;  // by creation; shortened in freeMemory() only
     std::vector<Component*> mToStart, mStarting;
-    std::vector<Sleeper> mSleepers;
+    std::vector<WaitingCoroutine> mWaitingCoroutines;
     std::vector<Delay> mDelays;
     std::vector<Move> mMoves;
     std::vector<SceneObject*> mObjects;
-    std::vector<SceneObject*> mAskedObjects, mEndedObjects;
-    std::vector<Component*> mAskedComponents, mEndedComponents;
-    std::vector<std::unique_ptr<Object>> mGrave, mDying;
+    std::vector<SceneObject*> mObjectsToDestroy, mDestroyedObjects;
+    std::vector<Component*> mComponentsToDestroy, mDestroyedComponents;
+    std::vector<std::unique_ptr<Object>> mToDelete, mDeleting;
     uint32_t mNextId = 1;
-    uint32_t mStartsOver = 0;  // the last frame whose start step is over
-    int mDepth = 0;  // of hooks that switch others on and off
-    bool mQuit = false, mPainted = false;
+    uint32_t mLastStartFrame = 0;  // the last frame whose start step is over
+    int mHookDepth = 0;  // of hooks that switch others on and off
+    bool mQuit = false, mIsRendered = false;
     std::mutex mPostLock;
     std::vector<std::function<void()>> mPosted;
 };

@@ -13,27 +13,27 @@ Vec3 slerp(Vec3 from, Vec3 to, float part) {
     const float angle = angleBetween(from, to) * (std::numbers::pi_v<float> / 180), whole = std::sin(angle);
     if (whole < 1e-4f) {  // along one line: straight on, or about where the way is open
         if (angle < 1) return from + (to - from) * part;
-        return Quat::about({0, 1, 0}, angle * part) * from;
+        return Quat::fromAxisAngle({0, 1, 0}, angle * part) * from;
     }
     const float left = std::sin((1 - part) * angle) / whole, right = std::sin(part * angle) / whole;
     return from * left + to * right;
 }
 
-Quat Quat::about(Vec3 axis, float radians) {
+Quat Quat::fromAxisAngle(Vec3 axis, float radians) {
     const Vec3 n = normalise(axis) * std::sin(radians / 2);
     return {n.x, n.y, n.z, std::cos(radians / 2)};
 }
 
-Quat Quat::along(Vec3 direction) {
+Quat Quat::lookRotation(Vec3 direction) {
     if (dot(direction, direction) <= 1e-10f) return {};
     const float flat = std::sqrt(direction.x * direction.x + direction.z * direction.z);
-    const Quat yaw = about({0, 1, 0}, std::atan2(direction.x, direction.z));
-    return direction.y == 0 ? yaw : yaw * about({1, 0, 0}, std::atan2(-direction.y, flat));
+    const Quat yaw = fromAxisAngle({0, 1, 0}, std::atan2(direction.x, direction.z));
+    return direction.y == 0 ? yaw : yaw * fromAxisAngle({1, 0, 0}, std::atan2(-direction.y, flat));
 }
 
-Quat Quat::euler(Vec3 degrees) {
+Quat Quat::fromEuler(Vec3 degrees) {
     const Vec3 r = degrees * (std::numbers::pi_v<float> / 180);
-    return about({0, 1, 0}, r.y) * about({1, 0, 0}, r.x) * about({0, 0, 1}, r.z);
+    return fromAxisAngle({0, 1, 0}, r.y) * fromAxisAngle({1, 0, 0}, r.x) * fromAxisAngle({0, 0, 1}, r.z);
 }
 
 Vec3 eulerAngles(Quat q) {
@@ -70,7 +70,7 @@ int32_t Random::between(int32_t low, int32_t high) {
 
 float Random::upTo(float high) { return static_cast<float>(mEngine()) / 4294967296.0f * high; }
 
-Random& dice() {
+Random& gameRandom() {
     static Random source;
     return source;
 }

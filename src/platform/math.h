@@ -52,10 +52,10 @@ struct Quat {
     friend bool operator==(Quat, Quat) = default;
     Quat inverse() const { return {-x, -y, -z, w}; }
     /// Degrees, applied about z, then x, then y.
-    static Quat euler(Vec3 degrees);
-    static Quat about(Vec3 axis, float radians);
+    static Quat fromEuler(Vec3 degrees);
+    static Quat fromAxisAngle(Vec3 axis, float radians);
     /// Turns what faces +z along `direction`, upright; one without length leaves it as it is.
-    static Quat along(Vec3 direction);
+    static Quat lookRotation(Vec3 direction);
 };
 Vec3 eulerAngles(Quat q);
 
@@ -95,4 +95,4 @@ class Random {
    private:
     std::mt19937 mEngine{1};
 };
-Random& dice();
+Random& gameRandom();

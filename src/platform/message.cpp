@@ -15,7 +15,7 @@ static std::vector<std::string>& secretFields() {
     static std::vector<std::string> known;
     return known;
 }
-void defineSecretFields(std::initializer_list<const char*> fields) {
+void registerSecretFields(std::initializer_list<const char*> fields) {
     secretFields().insert(secretFields().end(), fields.begin(), fields.end());
 }
 
@@ -38,7 +38,7 @@ std::string toText(const Message& message) {
     return status.ok() ? text : message.GetDescriptor()->name();
 }
 
-std::string bytesOf(const Message& message) {
+std::string deterministicBytes(const Message& message) {
     std::string bytes;
     google::protobuf::io::StringOutputStream stream(&bytes);
     google::protobuf::io::CodedOutputStream output(&stream);

@@ -19,6 +19,6 @@ MessageList emptyListOf(const google::protobuf::Descriptor& record);
 /// A message as JSON, for log lines. Fields that are at their defaults or secret are left out.
 std::string toText(const google::protobuf::Message& message);
 /// Its encoding, the same for equal messages, which plain serialisation does not promise.
-std::string bytesOf(const google::protobuf::Message& message);
+std::string deterministicBytes(const google::protobuf::Message& message);
 /// Keeps fields out of every text form, each as "message.field". Called while the statics are made.
-void defineSecretFields(std::initializer_list<const char*> fields);
+void registerSecretFields(std::initializer_list<const char*> fields);

@@ -3,42 +3,42 @@
 #include <new>
 #include <vector>
 
-constinit Handles::Place Handles::sPlaces[PlaceCount] = {};
+constinit HandleTable::Entry HandleTable::sEntries[Capacity] = {};
 
 namespace {
-std::vector<uint32_t>& freePlaces() {
+std::vector<uint32_t>& freeIndices() {
     static auto& places = *new std::vector<uint32_t>;  // objects may outlive this file's statics
     return places;
 }
 uint32_t sUsed = 1;  // place 0 is the null handle's
 }  // namespace
 
-uint32_t Handles::placeOf(Object& object) {
-    if (object.mPlace) return object.mPlace;
-    if (!freePlaces().empty()) {
-        object.mPlace = freePlaces().back();
-        freePlaces().pop_back();
+uint32_t HandleTable::indexOf(Object& object) {
+    if (object.mIndex) return object.mIndex;
+    if (!freeIndices().empty()) {
+        object.mIndex = freeIndices().back();
+        freeIndices().pop_back();
     } else {
-        if (sUsed == PlaceCount) throw std::bad_alloc();
-        object.mPlace = sUsed++;
-        sPlaces[object.mPlace].generation = 1;
+        if (sUsed == Capacity) throw std::bad_alloc();
+        object.mIndex = sUsed++;
+        sEntries[object.mIndex].generation = 1;
     }
-    sPlaces[object.mPlace].object = &object;
-    return object.mPlace;
+    sEntries[object.mIndex].object = &object;
+    return object.mIndex;
 }
 
-void Handles::release(Object& object) {
-    if (!object.mPlace) return;
-    Place& place = sPlaces[object.mPlace];
+void HandleTable::release(Object& object) {
+    if (!object.mIndex) return;
+    Entry& place = sEntries[object.mIndex];
     place.object = nullptr;
     ++place.generation;
-    ++place.life;
-    freePlaces().push_back(object.mPlace);
-    object.mPlace = 0;
+    ++place.poolGeneration;
+    freeIndices().push_back(object.mIndex);
+    object.mIndex = 0;
 }
 
-void Handles::endLease(Object& object) {
-    if (object.mPlace) ++sPlaces[object.mPlace].life;
+void HandleTable::expirePooledRefs(Object& object) {
+    if (object.mIndex) ++sEntries[object.mIndex].poolGeneration;
 }
 
-Object::~Object() { Handles::release(*this); }
+Object::~Object() { HandleTable::release(*this); }

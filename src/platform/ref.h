@@ -16,27 +16,27 @@ class Object {
     virtual ~Object();
 
    private:
-    friend struct Handles;
-    uint32_t mPlace = 0;  // in the table of handles, 0 before the first one
+    friend struct HandleTable;
+    uint32_t mIndex = 0;  // in the table of handles, 0 before the first one
 };
 
-/// The table behind `Ref` and `Lease`: a place names an object until its handles are emptied. Main thread only.
-struct Handles {
-    struct Place {
+/// The table behind `Ref` and `PooledRef`: a place names an object until its handles are emptied. Main thread only.
+struct HandleTable {
+    struct Entry {
         Object* object;
-        uint32_t generation, life;
+        uint32_t generation, poolGeneration;
     };
-    static uint32_t placeOf(Object& object);
-    static const Place& at(uint32_t place) { return sPlaces[place]; }
+    static uint32_t indexOf(Object& object);
+    static const Entry& at(uint32_t place) { return sEntries[place]; }
     /// All handles of this object become null; it can get no new ones that find the old.
     static void release(Object& object);
     /// All leases end, references stay: the object went back to its pool.
-    static void endLease(Object& object);
+    static void expirePooledRefs(Object& object);
 
    private:
     // Fixed, so that looking a handle up is one load. Untouched places cost no memory.
-    static constexpr uint32_t PlaceCount = 1u << 22;
-    static Place sPlaces[PlaceCount];
+    static constexpr uint32_t Capacity = 1u << 22;
+    static Entry sEntries[Capacity];
 };
 
 /// Names an object without keeping it. Null from the end of the frame in which the object was destroyed; using a null
@@ -49,15 +49,15 @@ class Ref {
     Ref(T* object) {
         if (!object) return;
         Object& base = const_cast<Object&>(static_cast<const Object&>(*object));
-        mPlace = Handles::placeOf(base);
-        mGeneration = Handles::at(mPlace).generation;
+        mPlace = HandleTable::indexOf(base);
+        mGeneration = HandleTable::at(mPlace).generation;
     }
     template <std::derived_from<T> D>
         requires(!std::same_as<D, T>)
     Ref(const Ref<D>& other) : mPlace(other.mPlace), mGeneration(other.mGeneration) {}
 
     T* get() const {
-        const Handles::Place& place = Handles::at(mPlace);
+        const HandleTable::Entry& place = HandleTable::at(mPlace);
         return place.generation == mGeneration ? static_cast<T*>(place.object) : nullptr;
     }
     T* operator->() const {
@@ -75,17 +75,17 @@ class Ref {
     template <class>
     friend class Ref;
     template <class>
-    friend class Lease;
+    friend class PooledRef;
     uint32_t mPlace = 0, mGeneration = 0;
 };
 
 /// A `Ref` for pooled things: null also once the thing went back to its pool, though somebody else uses it by then.
 template <class T>
-class Lease {
+class PooledRef {
    public:
-    Lease() = default;
-    Lease(T* object) : mRef(object), mLife(Handles::at(mRef.mPlace).life) {}
-    T* get() const { return Handles::at(mRef.mPlace).life == mLife ? mRef.get() : nullptr; }
+    PooledRef() = default;
+    PooledRef(T* object) : mRef(object), mPoolGeneration(HandleTable::at(mRef.mPlace).poolGeneration) {}
+    T* get() const { return HandleTable::at(mRef.mPlace).poolGeneration == mPoolGeneration ? mRef.get() : nullptr; }
     T* operator->() const {
         T* object = get();
         if (!object) throw NullReference("the object went back to its pool");
@@ -96,14 +96,14 @@ class Lease {
 
    private:
     Ref<T> mRef;
-    uint32_t mLife = 0;
+    uint32_t mPoolGeneration = 0;
 };
 
 /// A plain pointer, for what lives as long as its owner does or is set to nothing. Using it then throws, too.
 template <class T>
-class Checked {
+class CheckedPtr {
    public:
-    Checked(T* object = nullptr) : mObject(object) {}
+    CheckedPtr(T* object = nullptr) : mObject(object) {}
     T* operator->() const {
         if (!mObject) throw NullReference("there is nothing");
         return mObject;
@@ -117,11 +117,11 @@ class Checked {
 /// A record that its holder goes by, such as the row of a table. Using it where none is throws; scripts may put another one in its
 /// place, but none they cannot.
 template <class T>
-class Kept : public std::shared_ptr<T> {
+class RecordPtr : public std::shared_ptr<T> {
    public:
-    Kept() = default;
+    RecordPtr() = default;
     template <std::convertible_to<std::shared_ptr<T>> Record>
-    Kept(Record&& record) : std::shared_ptr<T>(static_cast<std::shared_ptr<T>>(std::forward<Record>(record))) {}
+    RecordPtr(Record&& record) : std::shared_ptr<T>(static_cast<std::shared_ptr<T>>(std::forward<Record>(record))) {}
     T* operator->() const {
         if (!*this) throw NullReference("the record is missing");
         return this->get();

@@ -43,12 +43,12 @@ std::string toText(const Value& value) {
                           [](Vec3 v) { return toText(v); },
                           [](const EnumValue& v) { return enumText(*v.type, v.value); },
                           [](const std::shared_ptr<google::protobuf::Message>& v) { return toText(*v); },
-                          [&](const auto&) { return std::string(kindOf(value)); },
+                          [&](const auto&) { return std::string(typeNameOf(value)); },
                       },
                       value.data);
 }
 
-const char* kindOf(const Value& value) {
+const char* typeNameOf(const Value& value) {
     static constexpr const char* names[] = {"nothing", "bool",   "int32",  "int64",  "float",   "double",
                                             "text",    "vector", "enum",   "list",   "map",     "object",
                                             "record",  "message", "records", "shared list", "script value"};
@@ -56,6 +56,6 @@ const char* kindOf(const Value& value) {
     return names[value.data.index()];
 }
 
-void refuseKind(const Value& value, const char* wanted) {
-    throw CastError(fmt::format("{} expected, got {}", wanted, kindOf(value)));
+void throwTypeMismatch(const Value& value, const char* wanted) {
+    throw CastError(fmt::format("{} expected, got {}", wanted, typeNameOf(value)));
 }

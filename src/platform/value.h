@@ -56,24 +56,24 @@ struct MessageList {
 };
 
 /// A shared thing of any other C++ type that scripts know: lists and maps.
-struct SharedThing {
-    std::shared_ptr<void> thing;
+struct SharedCollection {
+    std::shared_ptr<void> items;
     std::type_index type = typeid(void);
-    friend bool operator==(const SharedThing&, const SharedThing&) = default;
+    friend bool operator==(const SharedCollection&, const SharedCollection&) = default;
 };
 
 /// A value that lives in the script engine: a table, a function. Two of them are equal when they are the same thing.
 class ScriptValue {
    public:
-    struct Holder;
+    struct RegistryRef;
     ScriptValue() = default;
-    explicit ScriptValue(std::shared_ptr<Holder> holder) : mHolder(std::move(holder)) {}
-    explicit operator bool() const { return mHolder != nullptr; }
-    const std::shared_ptr<Holder>& holder() const { return mHolder; }
+    explicit ScriptValue(std::shared_ptr<RegistryRef> registryRef) : mRegistryRef(std::move(registryRef)) {}
+    explicit operator bool() const { return mRegistryRef != nullptr; }
+    const std::shared_ptr<RegistryRef>& registryRef() const { return mRegistryRef; }
     friend bool operator==(const ScriptValue& a, const ScriptValue& b);
 
    private:
-    std::shared_ptr<Holder> mHolder;
+    std::shared_ptr<RegistryRef> mRegistryRef;
 };
 
 class Value;
@@ -88,7 +88,7 @@ class Value {
     using Map = std::shared_ptr<ValueMap>;
     using Data = std::variant<std::monostate, bool, int32_t, int64_t, float, double, std::string, Vec3, EnumValue, List,
                               Map, Ref<Object>, std::shared_ptr<Object>, std::shared_ptr<google::protobuf::Message>,
-                              MessageList, SharedThing, ScriptValue>;
+                              MessageList, SharedCollection, ScriptValue>;
     Data data;
 
     Value() = default;
@@ -125,7 +125,7 @@ class Value {
         else if constexpr (std::is_convertible_v<T*, google::protobuf::Message*>)
             data = std::shared_ptr<google::protobuf::Message>(std::move(thing));
         else
-            data = SharedThing{std::const_pointer_cast<std::remove_const_t<T>>(thing), typeid(T)};
+            data = SharedCollection{std::const_pointer_cast<std::remove_const_t<T>>(thing), typeid(T)};
     }
 
     bool isNull() const { return data.index() == 0; }
@@ -139,7 +139,7 @@ std::string toText(const Value& value);
 std::string toText(double value);  ///< the shortest form that reads back the same
 std::string toText(Vec3 value);
 /// What a value is, for the line that refuses it: "int32", "text".
-const char* kindOf(const Value& value);
+const char* typeNameOf(const Value& value);
 
 template <class T>
 struct SharedTarget {};
@@ -148,13 +148,13 @@ struct SharedTarget<std::shared_ptr<T>> {
     using type = T;
 };
 
-[[noreturn]] void refuseKind(const Value& value, const char* wanted);
+[[noreturn]] void throwTypeMismatch(const Value& value, const char* wanted);
 
 template <class T>
 T Value::as() const {
     if constexpr (std::is_enum_v<T>) {
         const auto* e = std::get_if<EnumValue>(&data);
-        if (!e || e->type != &enumTypeOf<T>()) refuseKind(*this, enumTypeOf<T>().name);
+        if (!e || e->type != &enumTypeOf<T>()) throwTypeMismatch(*this, enumTypeOf<T>().name);
         return static_cast<T>(e->value);
     } else if constexpr (std::is_pointer_v<T>) {
         if (isNull()) return nullptr;
@@ -162,7 +162,7 @@ T Value::as() const {
         if (const auto* ref = std::get_if<Ref<Object>>(&data)) object = ref->get();
         if (const auto* kept = std::get_if<std::shared_ptr<Object>>(&data)) object = kept->get();
         T found = dynamic_cast<T>(object);
-        if (!found) refuseKind(*this, "object");
+        if (!found) throwTypeMismatch(*this, "object");
         return found;
     } else if constexpr (requires { typename SharedTarget<T>::type; } && !std::is_same_v<T, List> &&
                          !std::is_same_v<T, Map>) {
@@ -174,13 +174,13 @@ T Value::as() const {
         } else if constexpr (std::is_convertible_v<Target*, google::protobuf::Message*>) {
             if (const auto* kept = std::get_if<std::shared_ptr<google::protobuf::Message>>(&data))
                 if (auto found = std::dynamic_pointer_cast<Target>(*kept)) return found;
-        } else if (const auto* kept = std::get_if<SharedThing>(&data); kept && kept->type == typeid(Target)) {
-            return std::static_pointer_cast<Target>(kept->thing);
+        } else if (const auto* kept = std::get_if<SharedCollection>(&data); kept && kept->type == typeid(Target)) {
+            return std::static_pointer_cast<Target>(kept->items);
         }
-        refuseKind(*this, "record");
+        throwTypeMismatch(*this, "record");
     } else {
         const T* found = std::get_if<T>(&data);
-        if (!found) refuseKind(*this, kindOf(Value(T{})));
+        if (!found) throwTypeMismatch(*this, typeNameOf(Value(T{})));
         return *found;
     }
 }

@@ -13,7 +13,7 @@
 #include "net/protobuf_extention.h"
 #include "net/request.h"
 #include "net/router.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "scenes/lobby_world.h"
 
 
@@ -24,25 +24,25 @@ void BattleScene::regNotifies() {
 }
 
 /// The program has its numbers as int32, scripts have theirs as int64.
-static int32_t numberAt(const Args& body, size_t i) {
+static int32_t intArgument(const Args& body, size_t i) {
     if (i < body.size() && std::holds_alternative<int32_t>(body[i].data)) return body[i].as<int32_t>();
     return static_cast<int32_t>(arg<int64_t>(body, i));
 }
-static std::shared_ptr<msg::sDungeonStart> startOf(const Args& body) {
+static std::shared_ptr<msg::sDungeonStart> dungeonStartArgument(const Args& body) {
     return body.size() > 1 ? arg<std::shared_ptr<msg::sDungeonStart>>(body, 1) : nullptr;
 }
 
-void BattleScene::check(const Args& body) const {
-    numberAt(body, 0);
-    startOf(body);
+void BattleScene::validateArguments(const Args& body) const {
+    intArgument(body, 0);
+    dungeonStartArgument(body);
 }
 
 void BattleScene::onEnable(const Args& body) {
     unRegNotifies();
     SceneBase::onEnable(body);
     mSendRevive = mSendDungeon = mSendReRoll = mHasEnded = false;
-    mMapId = numberAt(body, 0);
-    mDungeonData = startOf(body);
+    mMapId = intArgument(body, 0);
+    mDungeonData = dungeonStartArgument(body);
     LoadingHelper::GetInstance().BeginLoading(1700);
     GameMgr::GetInstance().initData();
     MapMgr::GetInstance().initScene(mMapId, [this] {
@@ -51,7 +51,7 @@ void BattleScene::onEnable(const Args& body) {
         if (!SceneMgr::GetInstance().mInLoginOut) return MapMgr::GetInstance().InitData();
         GameMgr::GetInstance().HandleLogout();
         Router::GetInstance().CloseSocket();
-        tell(GameEvent::OpenErrorView, {1});
+        raiseEvent(GameEvent::OpenErrorView, {1});
     });
 }
 
@@ -80,7 +80,7 @@ void BattleScene::onDisable() {
 void BattleScene::onEvent(ESceneEvent id, const Args& body) {
     if (id == ESceneEvent::ExitBattle) ExitBattle();
     if (id == ESceneEvent::EndDungeon) C2SEndDungeon();
-    if (id == ESceneEvent::MajorRevive) C2SRevive(numberAt(body, 0));
+    if (id == ESceneEvent::MajorRevive) C2SRevive(intArgument(body, 0));
     if (id == ESceneEvent::ReRoll) C2SReRoll();
 }
 
@@ -140,10 +140,10 @@ void BattleScene::C2SEndDungeon() {
     report.set_id(mMapId);
     report.set_relic(game.mRelicNum);
     report.set_time(toInt(game.mTime));
-    report.set_destorypot(units.mWaves.mKillPotCount);
+    report.set_destorypot(units.mSpawner.mKillPotCount);
     report.set_killextra(game.mExtraKillCount);
-    report.mutable_killbosses()->Assign(units.mWaves.mBossLst.begin(), units.mWaves.mBossLst.end());
-    report.mutable_openbosses()->Assign(units.mWaves.mLookBossLst.begin(), units.mWaves.mLookBossLst.end());
+    report.mutable_killbosses()->Assign(units.mSpawner.mBossLst.begin(), units.mSpawner.mBossLst.end());
+    report.mutable_openbosses()->Assign(units.mSpawner.mLookBossLst.begin(), units.mSpawner.mLookBossLst.end());
     for (const auto& [id, count] : game.mMapEventLst) {
         msg::pDungeonEvent& event = *report.add_events();
         event.set_id(id);
@@ -166,16 +166,16 @@ void BattleScene::sendReport() const {
 }
 void BattleScene::S2CEndDungeon(const std::string& body) {
     mSendDungeon = false;
-    if (GameMgr::TryGetInstance()) tell(GameEvent::OpenBattleResultUI, Args{Value(parseMessage<msg::sDungeonEnd>(body))});
+    if (GameMgr::TryGetInstance()) raiseEvent(GameEvent::OpenBattleResultUI, Args{Value(parseMessage<msg::sDungeonEnd>(body))});
 }
 
 // ------------------------------------------------------------------ what the player asks for meanwhile
 
 void BattleScene::C2SRevive(int32_t type) {
-    constexpr int32_t ForVideo = 1;
+    constexpr int32_t ReviveForVideo = 1;
     mReviveType = type;
     mSendRevive = true;
-    if (GameMgr* const game = GameMgr::TryGetInstance(); game && type == ForVideo) game->mReviveAd = true;
+    if (GameMgr* const game = GameMgr::TryGetInstance(); game && type == ReviveForVideo) game->mReviveAd = true;
     sendRequest(messageID::CdungeonRebirth, {"type"}, {int64_t{type}});
 }
 void BattleScene::S2CRevive(const std::string& body) {
@@ -186,12 +186,12 @@ void BattleScene::S2CRevive(const std::string& body) {
     if (isRefused)
         game->GameOver();
     else
-        tell(GameEvent::MajorRivive);
-    tell(GameEvent::CloseReviveUI);
+        raiseEvent(GameEvent::MajorRivive);
+    raiseEvent(GameEvent::CloseReviveUI);
     if (isRefused)
         SceneMgr::GetInstance().SendMsg(ESceneEvent::EndDungeon);
     else
-        tell(GameEvent::OpenBattleUI);
+        raiseEvent(GameEvent::OpenBattleUI);
 }
 
 void BattleScene::C2SReRoll() {
@@ -199,25 +199,25 @@ void BattleScene::C2SReRoll() {
     sendRequest(messageID::CdungeonRefresh, {}, {});
 }
 void BattleScene::S2CReRoll(const std::string& body) {
-    constexpr int32_t Refused = 211;  // a text
+    constexpr int32_t RefusedTextId = 211;  // a text
     mSendReRoll = false;
     if (parseMessage<msg::sDungeonRefresh>(body)->result() == 0)
-        tell(GameEvent::HandleReRoll);
+        raiseEvent(GameEvent::HandleReRoll);
     else
-        tell(GameEvent::ShowMsg, {LanguageUtils::GetStr(Refused).value_or("")});
+        raiseEvent(GameEvent::ShowMsg, {LanguageUtils::GetStr(RefusedTextId).value_or("")});
 }
 
 // ------------------------------------------------------------------ back
 
 void BattleScene::ExitBattle() {
     tearDown();
-    tell(GameEvent::CloseBattleResultUI);
+    raiseEvent(GameEvent::CloseBattleResultUI);
     loadLobbyWorld([] {
         LobbyMessageMgr::GetInstance().mIsExitBattle = true;
-        tell(GameEvent::CloseLoadingUI);
-        tell(GameEvent::OpenLobbyUI, {2});
+        raiseEvent(GameEvent::CloseLoadingUI);
+        raiseEvent(GameEvent::OpenLobbyUI, {2});
         SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
     });
 }
 
-static Define<BattleScene, SceneBase> battleScene("BattleScene", {});
+static ClassBinding<BattleScene, SceneBase> battleScene("BattleScene", {});

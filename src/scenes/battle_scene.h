@@ -10,7 +10,7 @@ class sDungeonStart;
 /// line breaks is asked again.
 class BattleScene : public SceneBase {
    public:
-    void check(const Args& body) const override;
+    void validateArguments(const Args& body) const override;
     void onEnable(const Args& body) override;
     void onDisable() override;
     void onEvent(ESceneEvent id, const Args& body) override;

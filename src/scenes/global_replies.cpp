@@ -26,7 +26,7 @@
 
 // In the order of their ids.
 
-static const Act reportResult = raise(GameEvent::NetMsgResult, {"result"});
+static const ReplyStep reportResult = raise(GameEvent::NetMsgResult, {"result"});
 
 /// The server ends the session. The flag keeps the client from signing in again by itself, so it is set before anything
 /// can go wrong.
@@ -35,122 +35,122 @@ static void logout(const std::string& body) {
     if (GameMgr* battle = GameMgr::TryGetInstance()) battle->HandleLogout();
     const auto reason = parseMessage<msg::sLogout>(body)->reason();
     Router::GetInstance().CloseSocket();
-    tell(GameEvent::OpenErrorView, {reason == 2 ? 2 : 1});
+    raiseEvent(GameEvent::OpenErrorView, {reason == 2 ? 2 : 1});
 }
 
-static void changeBag(const std::shared_ptr<msg::sBagUpdate>& update) {
+static void updateBag(const std::shared_ptr<msg::sBagUpdate>& update) {
     GoodDataMgr::GetInstance().UpdateGoods({update, msg::sBagUpdate::kItemsFieldNumber});
     for (const msg::pItem& item : update->items()) {
         const auto row = ItemConfig::GetInstance().GetConfigItem(item.id());
-        if (item.num() > 0 && row && row->equipSlot > 0) tell(GameEvent::UpdateEquip);
+        if (item.num() > 0 && row && row->equipSlot > 0) raiseEvent(GameEvent::UpdateEquip);
     }
-    tell(GameEvent::RefreshPackage);
-    tell(GameEvent::UpdateAdvanced);
+    raiseEvent(GameEvent::RefreshPackage);
+    raiseEvent(GameEvent::UpdateAdvanced);
 }
 
 /// Whether a mail is still to be seen depends on the clock, so the lobby asks for the time first.
-static void askForTime(const MessagePtr&) { SceneMgr::GetInstance().SendMsg(ESceneEvent::Heart); }
+static void requestServerTime(const MessagePtr&) { SceneMgr::GetInstance().SendMsg(ESceneEvent::Heart); }
 
-const std::vector<Reply>& globalReplies() {
+const std::vector<ReplyHandler>& globalReplyHandlers() {
     using enum messageID;
     using enum GameEvent;
-    static const std::vector<Reply> rows = {
-        on(StestAdd),
-        on(Splayer, {give(&PlayerDataMgr::initData), raise(UpdateHead),
+    static const std::vector<ReplyHandler> rows = {
+        handle(StestAdd),
+        handle(Splayer, {passTo(&PlayerDataMgr::initData), raise(UpdateHead),
                      [](const MessagePtr&) { SceneMgr::GetInstance().RefreshScene(); }}),
-        on(Sheart, {with<msg::sHeart>([](auto& reply) { LobbyMessageMgr::GetInstance().mTime = reply->time(); })}),
-        on(SplayerUpdate, {give(&PlayerDataMgr::updateData), raise(UpdatePlayerData)}),
-        on(SplayerHeadList, {raiseWhole(PlayerHeadList)}),
+        handle(Sheart, {handleWith<msg::sHeart>([](auto& reply) { LobbyMessageMgr::GetInstance().mTime = reply->time(); })}),
+        handle(SplayerUpdate, {passTo(&PlayerDataMgr::updateData), raise(UpdatePlayerData)}),
+        handle(SplayerHeadList, {raiseWithMessage(PlayerHeadList)}),
         {Slogout, logout},
-        on(Sdelete, {ifOk([](const MessagePtr&) { Loop::get().quit(); }, reportResult)}),
+        handle(Sdelete, {ifOk([](const MessagePtr&) { Loop::get().quit(); }, reportResult)}),
         {SdeleteCancel, [](const std::string&) { SceneMgr::GetInstance().mDeleteCancel = true; }},
 
-        on(SroleList, {give(&PlayerDataMgr::initHeroData)}),
-        on(SroleSelect),
-        on(SroleChangeEquip),
-        on(SroleLvUp, {ifOk(raise(LvUpSuccess), with<msg::sRoleLvUp>([](auto& reply) {
-                                if (reply->result() == msg::lv_limit) tell(ShowNetMsg, {eResult::LvLimit});
+        handle(SroleList, {passTo(&PlayerDataMgr::initHeroData)}),
+        handle(SroleSelect),
+        handle(SroleChangeEquip),
+        handle(SroleLvUp, {ifOk(raise(LvUpSuccess), handleWith<msg::sRoleLvUp>([](auto& reply) {
+                                if (reply->result() == msg::lv_limit) raiseEvent(ShowNetMsg, {eResult::LvLimit});
                             }))}),
-        on(SroleBigLvUp, {ifOk(raise(LvUpSuccess))}),
-        on(SroleHugeLvUp, {ifOk(raise(LvUpSuccess))}),
-        on(SroleUpdate, {give(&PlayerDataMgr::UpdateRole), raise(UpdateEquip), raise(UpdateActor)}),
+        handle(SroleBigLvUp, {ifOk(raise(LvUpSuccess))}),
+        handle(SroleHugeLvUp, {ifOk(raise(LvUpSuccess))}),
+        handle(SroleUpdate, {passTo(&PlayerDataMgr::UpdateRole), raise(UpdateEquip), raise(UpdateActor)}),
 
-        on(SbagList, {give(&GoodDataMgr::initData), raise(RefreshPackage)}),
-        on(SbagUpdate, {with<msg::sBagUpdate>(changeBag)}),
-        on(SequipReset, {raise(ResetEquipReward, {"items"})}),
+        handle(SbagList, {passTo(&GoodDataMgr::initData), raise(RefreshPackage)}),
+        handle(SbagUpdate, {handleWith<msg::sBagUpdate>(updateBag)}),
+        handle(SequipReset, {raise(ResetEquipReward, {"items"})}),
 
-        on(SdungeonList, {give(&PlayerDataMgr::InitDungeonData)}),
-        on(SdungeonUpdate, {give(&PlayerDataMgr::UpdateDungeonData)}),
+        handle(SdungeonList, {passTo(&PlayerDataMgr::InitDungeonData)}),
+        handle(SdungeonUpdate, {passTo(&PlayerDataMgr::UpdateDungeonData)}),
 
-        on(SnpcList, {give(&NpcDataMgr::InitData)}),
-        on(SnpcFinishTask, {ifOk(raise(FinishTaskReward, {"items"}))}),
-        on(SnpcUpdate, {give(&NpcDataMgr::Update)}),
+        handle(SnpcList, {passTo(&NpcDataMgr::InitData)}),
+        handle(SnpcFinishTask, {ifOk(raise(FinishTaskReward, {"items"}))}),
+        handle(SnpcUpdate, {passTo(&NpcDataMgr::Update)}),
 
-        on(SdrugHoleInfo, {give(&DrugRoleMgr::UpdateData, msg::sDrugHoleInfo::kRolesFieldNumber)}),
-        on(SdrugHoleUpdate, {give(&DrugRoleMgr::UpdateData, msg::sDrugHoleUpdate::kRolesFieldNumber)}),
-        on(SdrugUse, {ifOk(raise(UseDrugReward)), ifOk(raise(DrugUse))}),
+        handle(SdrugHoleInfo, {passTo(&DrugRoleMgr::UpdateData, msg::sDrugHoleInfo::kRolesFieldNumber)}),
+        handle(SdrugHoleUpdate, {passTo(&DrugRoleMgr::UpdateData, msg::sDrugHoleUpdate::kRolesFieldNumber)}),
+        handle(SdrugUse, {ifOk(raise(UseDrugReward)), ifOk(raise(DrugUse))}),
 
-        on(SalchemyInfo, {give(&AlchemyMgr::InitData)}),
-        on(SalchemyMake, {ifOk(with<msg::sAlchemyMake>([](auto& reply) {
+        handle(SalchemyInfo, {passTo(&AlchemyMgr::InitData)}),
+        handle(SalchemyMake, {ifOk(handleWith<msg::sAlchemyMake>([](auto& reply) {
                const MessageList items{reply, msg::sAlchemyMake::kItemsFieldNumber};
-               if (reply->extra().empty()) return tell(MakeAlchemyReward, {items});
-               tell(MakeAlchemyBigReward, {items, MessageList{reply, msg::sAlchemyMake::kExtraFieldNumber}});
+               if (reply->extra().empty()) return raiseEvent(MakeAlchemyReward, {items});
+               raiseEvent(MakeAlchemyBigReward, {items, MessageList{reply, msg::sAlchemyMake::kExtraFieldNumber}});
            }))}),
 
-        on(SfarmInfo, {give(&FarmPlantMgr::InitData)}),
-        on(SfarmUnlock),
-        on(SfarmPlant),
-        on(SfarmGain, {ifOk(raise(ShowReward, {"rewards"}))}),
-        on(SfarmRipening, {ifOk(with<msg::sFarmRipening>([](auto& reply) {
-               if (reply->rewards().empty()) return tell(ShowMsg, {"灵泉不足"});
-               tell(ShowReward, {MessageList{reply, msg::sFarmRipening::kRewardsFieldNumber}});
+        handle(SfarmInfo, {passTo(&FarmPlantMgr::InitData)}),
+        handle(SfarmUnlock),
+        handle(SfarmPlant),
+        handle(SfarmGain, {ifOk(raise(ShowReward, {"rewards"}))}),
+        handle(SfarmRipening, {ifOk(handleWith<msg::sFarmRipening>([](auto& reply) {
+               if (reply->rewards().empty()) return raiseEvent(ShowMsg, {"灵泉不足"});
+               raiseEvent(ShowReward, {MessageList{reply, msg::sFarmRipening::kRewardsFieldNumber}});
            }))}),
-        on(SfarmAuto),
-        on(SfarmSkillUp),
-        on(SfarmUpdate, {give(&FarmPlantMgr::Update), raise(FarmUpdate)}),
-        on(SfarmSkillUpdate, {give(&FarmPlantMgr::UpdateFarmSkill), raise(UpdateFarmSkills)}),
+        handle(SfarmAuto),
+        handle(SfarmSkillUp),
+        handle(SfarmUpdate, {passTo(&FarmPlantMgr::Update), raise(FarmUpdate)}),
+        handle(SfarmSkillUpdate, {passTo(&FarmPlantMgr::UpdateFarmSkill), raise(UpdateFarmSkills)}),
 
-        on(SmissionInfo, {give(&MissionMgr::Init)}),
-        on(SmissionStart, {ifOk(raise(MissionStart))}),
-        on(SmissionFinish, {raise(MissionFinish, {"rewards"})}),
-        on(SmissionUpdate, {give(&MissionMgr::Update), raise(MissionUpdate)}),
+        handle(SmissionInfo, {passTo(&MissionMgr::Init)}),
+        handle(SmissionStart, {ifOk(raise(MissionStart))}),
+        handle(SmissionFinish, {raise(MissionFinish, {"rewards"})}),
+        handle(SmissionUpdate, {passTo(&MissionMgr::Update), raise(MissionUpdate)}),
 
-        on(StaskInfo, {give(&TaskMgr::InitData), raise(TaskUpdate)}),
-        on(StaskGetReward, {raise(FinishTaskReward, {"items"})}),
-        on(StaskUpdate, {give(&TaskMgr::UpdateData), raise(TaskUpdate)}),
+        handle(StaskInfo, {passTo(&TaskMgr::InitData), raise(TaskUpdate)}),
+        handle(StaskGetReward, {raise(FinishTaskReward, {"items"})}),
+        handle(StaskUpdate, {passTo(&TaskMgr::UpdateData), raise(TaskUpdate)}),
 
-        on(SshopInfo, {give(&ShopMgr::InitData), raise(UpdateShop)}),
-        on(SgiftBuy, {ifOk(raise(GiftUpdate)),
+        handle(SshopInfo, {passTo(&ShopMgr::InitData), raise(UpdateShop)}),
+        handle(SgiftBuy, {ifOk(raise(GiftUpdate)),
                       ifOk(raise(FinishTaskReward, {"items"}),
-                           [](const MessagePtr&) { tell(ShowMsg, {LanguageUtils::GetStr(32).value_or("")}); })}),
-        on(SshopUpdate, {give(&ShopMgr::Update), raise(UpdateShop)}),
-        on(SpowerShopInfo, {give(&PlayerDataMgr::UpdatePowerShopInfo), raise(UpdatePowerShopInfo)}),
+                           [](const MessagePtr&) { raiseEvent(ShowMsg, {LanguageUtils::GetStr(32).value_or("")}); })}),
+        handle(SshopUpdate, {passTo(&ShopMgr::Update), raise(UpdateShop)}),
+        handle(SpowerShopInfo, {passTo(&PlayerDataMgr::UpdatePowerShopInfo), raise(UpdatePowerShopInfo)}),
 
-        on(SraffleInfo, {give(&RaffleMgr::InitData), raise(RaffleUpdate)}),
-        on(SnormalRaffleRandom, {ifOk(raise(NormalRaffleRandom, {"items"}))}),
-        on(SupRaffleSelect, {ifOk(raise(UpdateRaffleSelect))}),
-        on(SupRaffleRandom, {raise(UpRaffleRandom, {"items"})}),
-        on(SstepRaffleRandom, {raise(StepRaffleRandom, {"items"})}),
-        on(SraffleUpdate, {give(&RaffleMgr::Update), raise(RaffleUpdate)}),
-        on(SsuitRaffle, {give(&RaffleMgr::InitSuitData)}),
-        on(SsuitRaffleUpdate, {give(&RaffleMgr::UpdateSuitData)}),
+        handle(SraffleInfo, {passTo(&RaffleMgr::InitData), raise(RaffleUpdate)}),
+        handle(SnormalRaffleRandom, {ifOk(raise(NormalRaffleRandom, {"items"}))}),
+        handle(SupRaffleSelect, {ifOk(raise(UpdateRaffleSelect))}),
+        handle(SupRaffleRandom, {raise(UpRaffleRandom, {"items"})}),
+        handle(SstepRaffleRandom, {raise(StepRaffleRandom, {"items"})}),
+        handle(SraffleUpdate, {passTo(&RaffleMgr::Update), raise(RaffleUpdate)}),
+        handle(SsuitRaffle, {passTo(&RaffleMgr::InitSuitData)}),
+        handle(SsuitRaffleUpdate, {passTo(&RaffleMgr::UpdateSuitData)}),
 
-        on(SmailList, {askForTime, give(&MailMgr::Update, msg::sMailList::kMailsFieldNumber), raise(UpdateMails)}),
-        on(SmailUpdate, {askForTime, give(&MailMgr::Update, msg::sMailUpdate::kMailsFieldNumber), raise(UpdateMails)}),
-        on(SsignInfo, {give(&SignMgr::InitData), raiseWhole(UpdateSign)}),
-        on(SsevenInfo, {give(&SevenMgr::InitData)}),
-        on(SsevenUpdate, {give(&SevenMgr::UpdateData), raise(UpdateSevenActivity)}),
+        handle(SmailList, {requestServerTime, passTo(&MailMgr::Update, msg::sMailList::kMailsFieldNumber), raise(UpdateMails)}),
+        handle(SmailUpdate, {requestServerTime, passTo(&MailMgr::Update, msg::sMailUpdate::kMailsFieldNumber), raise(UpdateMails)}),
+        handle(SsignInfo, {passTo(&SignMgr::InitData), raiseWithMessage(UpdateSign)}),
+        handle(SsevenInfo, {passTo(&SevenMgr::InitData)}),
+        handle(SsevenUpdate, {passTo(&SevenMgr::UpdateData), raise(UpdateSevenActivity)}),
 
-        on(SguideList, {give(&GuideDataMgr::InitGuideData)}),
-        on(SguideFinish, {ifOk(raise(GuideFinish, {"items"}))}),
-        on(SguideUpdate, {give(&GuideDataMgr::UpdateGuideData)}),
+        handle(SguideList, {passTo(&GuideDataMgr::InitGuideData)}),
+        handle(SguideFinish, {ifOk(raise(GuideFinish, {"items"}))}),
+        handle(SguideUpdate, {passTo(&GuideDataMgr::UpdateGuideData)}),
 
-        on(SrelicInfo, {with<msg::sRelicInfo>(takeRelics<msg::sRelicInfo>)}),
+        handle(SrelicInfo, {handleWith<msg::sRelicInfo>(updateRelics<msg::sRelicInfo>)}),
 
-        on(SstoreInfo, {give(&Game::StoreDataMgr::initData)}),
-        on(SstoreBuy, {ifOk(raiseWhole(StoreBuy), reportResult)}),
-        on(SstoreRefresh, {ifOk(raise(StoreRefresh), reportResult)}),
-        on(SstoreUpdate, {give(&Game::StoreDataMgr::updateData), raise(UpdateStoreData)}),
+        handle(SstoreInfo, {passTo(&Game::StoreDataMgr::initData)}),
+        handle(SstoreBuy, {ifOk(raiseWithMessage(StoreBuy), reportResult)}),
+        handle(SstoreRefresh, {ifOk(raise(StoreRefresh), reportResult)}),
+        handle(SstoreUpdate, {passTo(&Game::StoreDataMgr::updateData), raise(UpdateStoreData)}),
     };
     return rows;
 }

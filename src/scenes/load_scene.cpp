@@ -8,10 +8,10 @@
 #include "foundation/file_path_mgr.h"
 #include "foundation/res_config.h"
 #include "net/request.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
-#include "platform/machine/web.h"
+#include "platform/system/web_request.h"
 #include "scenes/lobby_world.h"
 #include "startup/hot_update_mgr.h"
 #include "startup/launch_app.h"
@@ -41,7 +41,7 @@ void LoadScene::regNotifies() {
     regNotify(GameEvent::DownLoadApp, [](const Args&) { Log::d("热更新步骤失败 直接进入AppLoad"); });
 }
 
-static Routine preLoadBundles() {
+static Coroutine preLoadBundles() {
     const std::vector<std::string> names = ResConfig::sPreLoadBundles();
     Log::d("preload Bundles  length=", names.size());
     for (const std::string& name : names) {
@@ -60,7 +60,7 @@ void LoadScene::onHotUpdateOver() {
     files.PushSearchPathes("Configs");
     UIManager& host = UIManager::GetInstance();
     ConfigMgr::GetInstance().initConfigs(host, [&host] {
-        startRoutine(host, preLoadBundles());
+        startCoroutine(host, preLoadBundles());
         LanguageUtils::LoadLanguageConfig(false);
         Lua::LuaMachine::GetInstance();
         LaunchApp::Destroy();
@@ -68,7 +68,7 @@ void LoadScene::onHotUpdateOver() {
 }
 
 /// What the service of announcements says: [state, text], or [3] when it says nothing that can be understood.
-static Args announcementIn(const WebRequest& request) {
+static Args parseAnnouncement(const WebRequest& request) {
     if (request.result() != WebRequest::Result::Success) return {3};
     try {
         const Value reply = parseJson(request.bytes, "the announcement");
@@ -83,44 +83,44 @@ static Args announcementIn(const WebRequest& request) {
     }
 }
 
-static std::string outcomeOf(const WebRequest& request) {
+static std::string resultText(const WebRequest& request) {
     static constexpr const char* names[] = {"InProgress", "Success", "ConnectionError", "ProtocolError",
                                             "DataProcessingError"};
     const std::string name = names[static_cast<size_t>(request.result())];
     return request.error().empty() ? name : name + " (" + request.error() + ")";
 }
 
-static Routine requestAnnouncement(std::string url) {
-    const std::string question = Log::join("{\"language\":", LanguageUtils::GetLanguageType(), "}");
-    const std::shared_ptr<WebRequest> request = WebRequest::postJson(url, question);
+static Coroutine requestAnnouncement(std::string url) {
+    const std::string requestBody = Log::join("{\"language\":", LanguageUtils::GetLanguageType(), "}");
+    const std::shared_ptr<WebRequest> request = WebRequest::postJson(url, requestBody);
     co_yield Until(request);
-    Log::d("消息回复。。。。result=", outcomeOf(*request), " msg=", request->bytes);
-    NotifyMgr::GetInstance().SendMsg(GameEvent::RequestDataCenter, announcementIn(*request));
+    Log::d("消息回复。。。。result=", resultText(*request), " msg=", request->bytes);
+    NotifyMgr::GetInstance().SendMsg(GameEvent::RequestDataCenter, parseAnnouncement(*request));
 }
 
 void LoadScene::onEvent(ESceneEvent id, const Args& body) {
     if (id == ESceneEvent::BeginHotUpdate) return HotUpdateMgr::GetInstance().BeginHotUpdate();
     if (id != ESceneEvent::RequestDataCenter) return SignInScene::onEvent(id, body);
-    startRoutine(UIManager::GetInstance(), requestAnnouncement(textArgument(body, 0)));
+    startCoroutine(UIManager::GetInstance(), requestAnnouncement(textArgument(body, 0)));
 }
 
 void LoadScene::EnterLobby() {
     loadLobbyWorld([] {
-        raise(GameEvent::CloseLoadingUI);
-        raise(GameEvent::OpenLobbyUI, {1});
+        raiseEvent(GameEvent::CloseLoadingUI);
+        raiseEvent(GameEvent::OpenLobbyUI, {1});
         SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
     });
 }
 
-void LoadScene::remember(const std::string& userId) {
-    secrets().set("playerName", userId);
-    secrets().set("playerKey", userId);
-    secrets().save();
+void LoadScene::saveExternalAccount(const std::string& userId) {
+    protectedSettings().set("playerName", userId);
+    protectedSettings().set("playerKey", userId);
+    protectedSettings().save();
 }
 
-void LoadScene::report(const char* analytics, const char* attribution) {
-    raise(GameEvent::SendBuringPointEvent, {analytics});
-    raise(GameEvent::SendAppflyerPointEvent, {attribution});
+void LoadScene::reportMilestone(const char* analytics, const char* attribution) {
+    raiseEvent(GameEvent::SendBuringPointEvent, {analytics});
+    raiseEvent(GameEvent::SendAppflyerPointEvent, {attribution});
 }
 
-static Define<LoadScene, SignInScene> loadScene("LoadScene", {});
+static ClassBinding<LoadScene, SignInScene> loadScene("LoadScene", {});

@@ -12,8 +12,8 @@ class LoadScene : public SignInScene {
    protected:
     void regNotifies() override;
     void EnterLobby() override;
-    void remember(const std::string& userId) override;
-    void report(const char* analytics, const char* attribution) override;
+    void saveExternalAccount(const std::string& userId) override;
+    void reportMilestone(const char* analytics, const char* attribution) override;
 
    private:
     void onHotUpdateOver();

@@ -9,7 +9,7 @@ struct LobbyRequest {
     ESceneEvent event;
     messageID id;
     std::vector<const char*> fields;
-    const char* log = nullptr;  ///< begins a line that shows the request, if it has fields
+    const char* logPrefix = nullptr;  ///< begins a line that shows the request, if it has fields
 };
 /// Null for an event that asks the server nothing.
 const LobbyRequest* lobbyRequestFor(ESceneEvent event);

@@ -2,39 +2,39 @@
 
 #include "assets/audio_manager.h"
 #include "flow/scene_mgr.h"
-#include "lobby/forget.h"
+#include "lobby/clear_data.h"
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/player_data_mgr.h"
 #include "net/protobuf_extention.h"
 #include "net/request.h"
 #include "net/router.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/message.h"
 #include "scenes/lobby_requests.h"
-#include "scenes/replies.h"
+#include "scenes/reply_handlers.h"
 
-static constexpr int32_t LobbyMusic = 1;
+static constexpr int32_t LobbyMusicId = 1;
 
 void LobbyScene::onEnable(const Args& body) {
     setPending(messageID::CcreateName, {});
     setPending(messageID::CpowerBuy, {});
-    GameScene::onEnable(body);
+    MenuScene::onEnable(body);
     if (!std::exchange(mInitMsg, true)) LobbyMessageMgr::GetInstance().regNotifies();
     SceneMgr& scenes = SceneMgr::GetInstance();
     if (scenes.mInLoginOut) {  // while another scene was current
         Router::GetInstance().CloseSocket();
-        return raise(GameEvent::OpenErrorView, {1});
+        return raiseEvent(GameEvent::OpenErrorView, {1});
     }
-    if (std::exchange(scenes.mDeleteCancel, false)) raise(GameEvent::OpenErrorView, {14});
-    AudioManager::GetInstance().PlayBGM(LobbyMusic);
+    if (std::exchange(scenes.mDeleteCancel, false)) raiseEvent(GameEvent::OpenErrorView, {14});
+    AudioManager::GetInstance().PlayBGM(LobbyMusicId);
 }
 
 /// A reply's id is its request's plus one.
 static messageID requestOf(messageID reply) { return static_cast<messageID>(static_cast<int>(reply) - 1); }
 
 void LobbyScene::regNotifies() {
-    GameScene::regNotifies();
-    for (const Reply& reply : lobbyReplies())
+    MenuScene::regNotifies();
+    for (const ReplyHandler& reply : lobbyReplyHandlers())
         regNetNotify(reply.id, [this, &reply](const std::string& body) {
             setPending(requestOf(reply.id), {});
             reply.handler(body);
@@ -57,7 +57,7 @@ void LobbyScene::onEvent(ESceneEvent id, const Args& body) {
     const LobbyRequest* row = lobbyRequestFor(id);
     if (!row) return;
     const auto request = sendRequest(row->id, row->fields, body);
-    if (row->log) Log::d(row->log, row->fields.empty() ? "" : toText(*request));
+    if (row->logPrefix) Log::d(row->logPrefix, row->fields.empty() ? "" : toText(*request));
     setPending(row->id, ProtobufExtention::Deserialize(*request));
 }
 
@@ -68,18 +68,18 @@ void LobbyScene::onRefresh() {
 
 void LobbyScene::ExitLobby() {
     Router::GetInstance().CloseSocket();
-    forgetVisit();
-    raise(GameEvent::ExitLobby);
+    clearSessionData();
+    raiseEvent(GameEvent::ExitLobby);
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLogin);
 }
 
 /// The next one has days of his own to claim.
-void LobbyScene::forgetPlayer() {
+void LobbyScene::resetForNextPlayer() {
     mInitMsg = false;
     setPending(messageID::CsignReGet, {});
 }
 
-static Define<LobbyScene, SceneBase> lobbyScene("LobbyScene", {
+static ClassBinding<LobbyScene, SceneBase> lobbyScene("LobbyScene", {
     {"InitScene", &LobbyScene::InitScene},
     {"mInitMsg", &LobbyScene::mInitMsg},
 });

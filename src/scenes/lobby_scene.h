@@ -3,17 +3,17 @@
 #include <optional>
 #include <string>
 
-#include "scenes/game_scene.h"
+#include "scenes/menu_scene.h"
 
 /// The lobby: turns what the scripts ask for into requests, and the replies into what they show. Three requests whose
 /// loss a player would notice are sent again after a reconnection, until their reply comes.
-class LobbyScene : public GameScene {
+class LobbyScene : public MenuScene {
    public:
     void onEnable(const Args& body) override;
     void onEvent(ESceneEvent id, const Args& body) override;
     void onRefresh() override;
     void ExitLobby();
-    void forgetPlayer();
+    void resetForNextPlayer();
     void InitScene() {}
 
     bool mInitMsg = false;  ///< the sign-in after reconnections is taken care of

@@ -3,14 +3,14 @@
 #include "assets/bundle_mgr.h"
 #include "config/tables/resources.h"
 #include "flow/loading_helper.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 
-static constexpr int32_t WorldModel = 10000;
+static constexpr int32_t LobbyWorldModelId = 10000;
 
 bool loadLobbyWorld(std::function<void()> next) {
-    const auto row = ModelConfig::GetInstance().GetConfigItem(WorldModel);
+    const auto row = ModelConfig::GetInstance().GetConfigItem(LobbyWorldModelId);
     if (!row) {
-        Log::e("the model table has no row ", WorldModel, " for the lobby");
+        Log::e("the model table has no row ", LobbyWorldModelId, " for the lobby");
         return false;
     }
     BundleMgr::GetInstance().LoadSceneAsync(row->bundle.value_or(""), row->asset.value_or(""), [next = std::move(next)] {

@@ -4,7 +4,7 @@
 #include "lobby/guide_data_mgr.h"
 #include "lobby/lobby_message_mgr.h"
 #include "net/router.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "scenes/lobby_scene.h"
 #include "scenes/lobby_world.h"
 
@@ -15,23 +15,23 @@ void LoginScene::onEnable(const Args& body) {
     if (Router::GetInstance().HasSocket()) Router::GetInstance().CloseSocket();  // a script left without a logout
     LobbyMessageMgr::DoDestroyInstance();
     Log::d("LoginScene 发送ClearGuide");
-    raise(GameEvent::ClearGuide);
+    raiseEvent(GameEvent::ClearGuide);
     GuideDataMgr::GetInstance().mCurLst.clear();
-    if (auto* lobby = dynamic_cast<LobbyScene*>(scenes.GetScene(ESCENESTATE::LOBBY))) lobby->forgetPlayer();
+    if (auto* lobby = dynamic_cast<LobbyScene*>(scenes.GetScene(ESCENESTATE::LOBBY))) lobby->resetForNextPlayer();
 
-    raise(GameEvent::CloseAllUI);
+    raiseEvent(GameEvent::CloseAllUI);
     const bool loads = loadLobbyWorld([] {
-        raise(GameEvent::CloseLoadingUI);
-        raise(GameEvent::OpenLoginUI, {1});
+        raiseEvent(GameEvent::CloseLoadingUI);
+        raiseEvent(GameEvent::OpenLoginUI, {1});
     });
-    if (loads) raise(GameEvent::OpenLoadingUI);
+    if (loads) raiseEvent(GameEvent::OpenLoadingUI);
 }
 
 /// The lobby's world stands already.
 void LoginScene::EnterLobby() {
-    raise(GameEvent::CloseLoadingUI);
-    raise(GameEvent::OpenLobbyUI, {3});
+    raiseEvent(GameEvent::CloseLoadingUI);
+    raiseEvent(GameEvent::OpenLobbyUI, {3});
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
 }
 
-static Define<LoginScene, SignInScene> loginScene("LoginScene", {});
+static ClassBinding<LoginScene, SignInScene> loginScene("LoginScene", {});

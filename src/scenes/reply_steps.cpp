@@ -1,6 +1,6 @@
 #include "scenes/reply_steps.h"
 
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 
 using google::protobuf::FieldDescriptor;
 
@@ -15,25 +15,25 @@ static Value valueOf(const MessagePtr& message, const char* name) {
     const FieldDescriptor& field = fieldOf(message, name);
     const auto& reflection = *message->GetReflection();
     if (field.is_repeated()) return MessageList{message, field.number()};
-    if (field.cpp_type() == FieldDescriptor::CPPTYPE_STRING) return textOf(reflection.GetString(*message, &field));
+    if (field.cpp_type() == FieldDescriptor::CPPTYPE_STRING) return toValidUtf8(reflection.GetString(*message, &field));
     return static_cast<eResult>(reflection.GetEnumValue(*message, &field));
 }
 
-Reply on(messageID id, std::vector<Act> steps) {
+ReplyHandler handle(messageID id, std::vector<ReplyStep> steps) {
     return {id, [id, steps = std::move(steps)](const std::string& body) {
                 const MessagePtr message = readMessage(id, body);
-                for (const Act& step : steps) step(message);
+                for (const ReplyStep& step : steps) step(message);
             }};
 }
 
-Act ifOk(Act then, Act otherwise) {
+ReplyStep ifOk(ReplyStep then, ReplyStep otherwise) {
     return [then = std::move(then), otherwise = std::move(otherwise)](const MessagePtr& message) {
         const bool isOk = message->GetReflection()->GetEnumValue(*message, &fieldOf(message, "result")) == msg::ok;
-        if (const Act& next = isOk ? then : otherwise) next(message);
+        if (const ReplyStep& next = isOk ? then : otherwise) next(message);
     };
 }
 
-Act raise(GameEvent event, std::vector<const char*> fields) {
+ReplyStep raise(GameEvent event, std::vector<const char*> fields) {
     return [event, fields = std::move(fields)](const MessagePtr& message) {
         Args args;
         for (const char* field : fields) args.push_back(valueOf(message, field));
@@ -41,10 +41,10 @@ Act raise(GameEvent event, std::vector<const char*> fields) {
     };
 }
 
-Act raiseWhole(GameEvent event) {
+ReplyStep raiseWithMessage(GameEvent event) {
     return [event](const MessagePtr& message) { NotifyMgr::GetInstance().SendMsg(event, {message}); };
 }
 
-Act note(const char* text) {
+ReplyStep logMessage(const char* text) {
     return [text](const MessagePtr& message) { Log::d(text, message); };
 }

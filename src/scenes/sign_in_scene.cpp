@@ -3,17 +3,17 @@
 #include "flow/loading_helper.h"
 #include "flow/scene_mgr.h"
 #include "foundation/build_settings.h"
-#include "lobby/forget.h"
+#include "lobby/clear_data.h"
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/player_data_mgr.h"
-#include "lobby/records.h"
+#include "lobby/record_merger.h"
 #include "net/message.pb.h"
 #include "net/protobuf_extention.h"
 #include "net/request.h"
 #include "net/router.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "startup/login_services.h"
+#include "services/login_services.h"
 
 SignInScene::SignInScene()
     : mServerUrl(BuildSettings::get().text("gameUrl")),
@@ -22,11 +22,11 @@ SignInScene::SignInScene()
 
 void SignInScene::onEnable(const Args& body) {
     mInCreateSocket = false;
-    GameScene::onEnable(body);
+    MenuScene::onEnable(body);
 }
 
 void SignInScene::regNotifies() {
-    GameScene::regNotifies();
+    MenuScene::regNotifies();
     regNotify(GameEvent::NetConnect, [this](const Args& args) { HandleNetConnected(args); });
     regNetNotify(messageID::Slogin, [this](const std::string& body) { S2CLoginMsg(body); });
     regNetNotify(messageID::Sregedit, [this](const std::string& body) { S2CRegedit(body); });
@@ -48,9 +48,9 @@ void SignInScene::onEvent(ESceneEvent id, const Args& body) {
             break;
         case ESceneEvent::EnsureLogin1: signIn(textArgument(body, 0), host); break;
         case ESceneEvent::LoginGoogleRequest:
-        case ESceneEvent::LoginFacebookRequest: signInWith(textArgument(body, 0)); break;
+        case ESceneEvent::LoginFacebookRequest: signInWithExternalAccount(textArgument(body, 0)); break;
         case ESceneEvent::LoginGoogle:
-            if (secrets().has("userId")) return signInWith(secrets().text("userId"));
+            if (protectedSettings().has("userId")) return signInWithExternalAccount(protectedSettings().text("userId"));
             Log::d("begin google Login");
             Google::GoogleLoginMgr::GetInstance().SignIn();
             break;
@@ -83,8 +83,8 @@ bool SignInScene::signIn(const std::string& code, const Args& server) {
 }
 
 /// An outside service vouched for this user.
-void SignInScene::signInWith(const std::string& userId) {
-    remember(userId);
+void SignInScene::signInWithExternalAccount(const std::string& userId) {
+    saveExternalAccount(userId);
     signIn(userId + "@" + userId, {0, mServerIp, mServerPort});
 }
 
@@ -97,32 +97,32 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
     const auto reply = parseMessage<msg::sLogin>(body);
     Log::d("HandleLoginMsg=", reply);
     mIsNewPlayer = false;
-    if (reply->result() != 0) return raise(GameEvent::LoginPassFail);
-    welcome(reply->playerid());
+    if (reply->result() != 0) return raiseEvent(GameEvent::LoginPassFail);
+    clearPreviousData(reply->playerid());
     LobbyMessageMgr::GetInstance().mTime = reply->time();
     LobbyMessageMgr::GetInstance().mLoginCode = mLoginCode;
     PlayerDataMgr::GetInstance().mUid = reply->playerid();
     const bool isNew = reply->isnew() == 0;
     if (mHaveRegedit && reply->regeditstate() == 0) {
         mIsNewPlayer = isNew;
-        raise(GameEvent::OpenRegedit);
+        raiseEvent(GameEvent::OpenRegedit);
     } else if (mHaveRegedit && reply->playtime() == 0) {
-        raise(GameEvent::PlayTimeLimit);
+        raiseEvent(GameEvent::PlayTimeLimit);
     } else {
         if (mHaveRegedit) limitPlayTime(reply->playtime());
-        goOn(isNew);
+        finishSignIn(isNew);
     }
-    if (reply->istoday() != 0) report("LoginbyActiveUser", "Login\u00A0by\u00A0Active\u00A0User");
+    if (reply->istoday() != 0) reportMilestone("LoginbyActiveUser", "Login\u00A0by\u00A0Active\u00A0User");
     LobbyMessageMgr::GetInstance().regNotifies();
 }
 
 /// Many lists only add to what the lobby holds. So it must hold nothing from an earlier visit when they come, and nothing
 /// at all of another player.
-void SignInScene::welcome(int64_t player) {
+void SignInScene::clearPreviousData(int64_t player) {
     static int64_t lastPlayer = 0;
     const int64_t before = std::exchange(lastPlayer, player);
-    if (PlayerDataMgr::GetInstance().mUid != 0) forgetVisit();  // he did not leave by the lobby's door
-    if (before != 0 && before != player) forgetAccount();
+    if (PlayerDataMgr::GetInstance().mUid != 0) clearSessionData();  // he did not leave by the lobby's door
+    if (before != 0 && before != player) clearAccountData();
 }
 
 void SignInScene::limitPlayTime(int32_t seconds) {
@@ -131,35 +131,35 @@ void SignInScene::limitPlayTime(int32_t seconds) {
     if (seconds > 0 && !global.get<PlayerDataScript>()) global.add<PlayerDataScript>();
 }
 
-void SignInScene::goOn(bool isNewPlayer) {
+void SignInScene::finishSignIn(bool isNewPlayer) {
     if (isNewPlayer)
-        raise(GameEvent::NickNameOpen);
+        raiseEvent(GameEvent::NickNameOpen);
     else
         SendPlayerMsgs();
 }
 
 void SignInScene::SendPlayerMsgs() {
-    report("Login", "Login");
-    LobbyMessageMgr::GetInstance().askForLists();
-    raise(GameEvent::RequestPlayerMsg);
+    reportMilestone("Login", "Login");
+    LobbyMessageMgr::GetInstance().requestLists();
+    raiseEvent(GameEvent::RequestPlayerMsg);
     LoadingHelper::GetInstance().BeginLoading(1000);
 }
 
 void SignInScene::S2CRegedit(const std::string& body) {
     const auto reply = parseMessage<msg::sRegedit>(body);
-    if (reply->result() == msg::fail) return raise(GameEvent::RegeditFail);
-    if (reply->playtime() == 0) return raise(GameEvent::PlayTimeLimit);
+    if (reply->result() == msg::fail) return raiseEvent(GameEvent::RegeditFail);
+    if (reply->playtime() == 0) return raiseEvent(GameEvent::PlayTimeLimit);
     limitPlayTime(reply->playtime());
-    goOn(mIsNewPlayer);
+    finishSignIn(mIsNewPlayer);
 }
 
 void SignInScene::S2CNickName(const std::string& body) {
     const auto reply = parseMessage<msg::sCreateName>(body);
-    if (reply->result() != msg::ok) return raise(GameEvent::NickNameFail, {textOf(reply->nickname())});
+    if (reply->result() != msg::ok) return raiseEvent(GameEvent::NickNameFail, {toValidUtf8(reply->nickname())});
     SendPlayerMsgs();
 }
 
-static Define<SignInScene, SceneBase> signInScene("SignInScene", {
+static ClassBinding<SignInScene, SceneBase> signInScene("SignInScene", {
     {"HandleNetConnected", &SignInScene::HandleNetConnected},
     {"S2CLoginMsg", &SignInScene::S2CLoginMsg},
 });

@@ -1,10 +1,10 @@
 #pragma once
-#include "scenes/game_scene.h"
+#include "scenes/menu_scene.h"
 
 /// What the load scene and the login scene share: the way from an account's code to the lobby. A script names the
 /// account by a scene event; the connection is opened by the first one and carries the sign-in as soon as it stands,
 /// again after every reconnection.
-class SignInScene : public GameScene {
+class SignInScene : public MenuScene {
    public:
     SignInScene();
     void onEnable(const Args& body) override;
@@ -16,17 +16,17 @@ class SignInScene : public GameScene {
     void regNotifies() override;
     virtual void EnterLobby() = 0;
     /// A user whom an outside service vouched for.
-    virtual void remember(const std::string& /*userId*/) {}
+    virtual void saveExternalAccount(const std::string& /*userId*/) {}
     /// A milestone for analytics and attribution, which name it differently.
-    virtual void report(const char* /*analytics*/, const char* /*attribution*/) {}
+    virtual void reportMilestone(const char* /*analytics*/, const char* /*attribution*/) {}
 
    private:
     /// True for the first sign-in over a connection.
     bool signIn(const std::string& code, const Args& server);
-    void signInWith(const std::string& userId);
-    void welcome(int64_t player);
+    void signInWithExternalAccount(const std::string& userId);
+    void clearPreviousData(int64_t player);
     void limitPlayTime(int32_t seconds);
-    void goOn(bool isNewPlayer);
+    void finishSignIn(bool isNewPlayer);
     void SendPlayerMsgs();
     void S2CRegedit(const std::string& body);
     void S2CNickName(const std::string& body);

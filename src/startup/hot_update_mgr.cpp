@@ -6,14 +6,14 @@
 
 #include "foundation/build_settings.h"
 #include "foundation/tell.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
-#include "platform/machine/device.h"
-#include "startup/next_release.h"
+#include "platform/system/device.h"
+#include "startup/staged_release.h"
 
 using Task = HotUpdateMgr::UpdateTask;
-static DefineEnum<Task> updateTasks("HotUpdateMgr.UpdateTask", {
+static EnumBinding<Task> updateTasks("HotUpdateMgr.UpdateTask", {
     {"None", 0}, {"CheckLocalHeadRes", 1}, {"ClearLocalResource", 2}, {"ExtractLocalConfig", 3},
     {"ExtractLocalLuaCode", 4}, {"ExtractBundleMd5Res", 5}, {"ExtractLocalBundle", 6}, {"ComplateLocalResources", 7},
     {"CheckRemoteHeadRes", 8}, {"CheckAppVer", 9}, {"LoadRemoteLua", 10}, {"LoadRemoteConfig", 11},
@@ -21,11 +21,11 @@ static DefineEnum<Task> updateTasks("HotUpdateMgr.UpdateTask", {
 });
 
 struct HotUpdateMgr::Step {
-    enum From { Nowhere, Package, Server } from = Nowhere;
+    enum Source { None, Package, Server } from = None;
     const char* file = nullptr;  // none: the next one of `bundles`
-    void (HotUpdateMgr::*act)(const Step&, std::string bytes) = nullptr;
-    std::string AppHeader::*label = nullptr;  // which stands for the file in the header
-    std::deque<AssetMd5Cfg> HotUpdateMgr::*bundles = nullptr;  // the task comes back until they are done
+    void (HotUpdateMgr::*handler)(const Step&, std::string bytes) = nullptr;
+    std::string AppHeader::*versionField = nullptr;  // which stands for the file in the header
+    std::deque<AssetMd5Cfg> HotUpdateMgr::*bundleQueue = nullptr;  // the task comes back until they are done
 };
 
 const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
@@ -34,12 +34,12 @@ const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
     static const Step steps[] = {
         {},
         {Step::Package, "Header.bin", &Mgr::compareWithPackage},
-        {Step::Nowhere, nullptr, &Mgr::clearFolder},
+        {Step::None, nullptr, &Mgr::clearFolder},
         {Step::Package, "Configs.bin", &Mgr::unpack, &Header::configVersion},
         {Step::Package, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
-        {Step::Package, "Md5Config.txt", &Mgr::readPackagedList, &Header::assetBundleVersion},
+        {Step::Package, "Md5Config.txt", &Mgr::readPackagedBundleList, &Header::assetBundleVersion},
         {Step::Package, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mLocalBundleLst},
-        {Step::Nowhere, nullptr, &Mgr::endLocalPhase},
+        {Step::None, nullptr, &Mgr::endLocalPhase},
         {Step::Server, "Header.bin", &Mgr::compareWithServer},
         {},  // the header's comparison is all that the program's own version needs
         {Step::Server, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
@@ -47,15 +47,15 @@ const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
         {Step::Server, "Md5Config.txt", &Mgr::compareBundles, &Header::assetBundleVersion},
         {},  // old bundles go when the new release takes their place
         {Step::Server, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mUpdateBundleLst},
-        {Step::Nowhere, nullptr, &Mgr::endUpdate},
+        {Step::None, nullptr, &Mgr::endUpdate},
     };
     return steps[size_t(task)];
 }
 
 namespace {
-constexpr int Patience = 3;  // so many failures in a row, and the game starts with the release it has
+constexpr int MaxFailures = 3;  // so many failures in a row, and the game starts with the release it has
 
-std::string storedHeader() { return stored(AppHeader::ResHdrFileName); }
+std::string installedHeaderPath() { return installedPath(AppHeader::ResHdrFileName); }
 
 /// Everything in an archive, with its checksums tested, before the first file is written.
 std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, const std::string& name) {
@@ -74,8 +74,8 @@ std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, 
 }
 
 /// What a listener throws is his affair; the update goes on.
-void announce(GameEvent event, const Args& args = {}) {
-    guarded("hot update", [&] { tell(event, args); });
+void raiseUpdateEvent(GameEvent event, const Args& args = {}) {
+    tryRun("hot update", [&] { raiseEvent(event, args); });
 }
 }  // namespace
 
@@ -98,50 +98,50 @@ void HotUpdateMgr::AddRemoteTasks() {
 
 void HotUpdateMgr::Pause() {
     mPause = true;
-    mResumeIn = 0;
+    mSecondsUntilResume = 0;
     mRequest = nullptr;
 }
 
 void HotUpdateMgr::Resume() {
     mPause = false;
-    mResumeIn = 0;
+    mSecondsUntilResume = 0;
     mRequest = nullptr;
 }
 
 void HotUpdateMgr::update() {
     if (mPause) {
-        if (mResumeIn <= 0 || (mResumeIn -= loop().time().unscaledDt) > 0) return;
+        if (mSecondsUntilResume <= 0 || (mSecondsUntilResume -= loop().time().unscaledDt) > 0) return;
         Resume();
     }
     if (mRequest) {
         if (!mRequest->done()) return;
         finishRequest();
     }
-    if (!mPause) begin();  // in the same frame, so that a bundle costs only one
+    if (!mPause) beginTask();  // in the same frame, so that a bundle costs only one
 }
 
-void HotUpdateMgr::begin() {
+void HotUpdateMgr::beginTask() {
     const Task task = mTaskQueue.currentTask();
     if (task == Task::None) return;
     const Step& step = stepOf(task);
-    if (step.bundles && (this->*step.bundles).empty()) return mTaskQueue.DoneCurrentTask();
-    if (step.from == Step::Nowhere) return run({});
-    const std::string file = step.file ? step.file : (this->*step.bundles).front().mAssetName;
+    if (step.bundleQueue && (this->*step.bundleQueue).empty()) return mTaskQueue.DoneCurrentTask();
+    if (step.from == Step::None) return runTask({});
+    const std::string file = step.file ? step.file : (this->*step.bundleQueue).front().mAssetName;
     if (step.from == Step::Package) {
-        mAddress = ResConfig::internalResDir() + file;
-        Log::d("UpdateManager Begin RequestLocalData srcPath=", mAddress);
-        mRequest = WebRequest::packaged(mAddress);
+        mRequestUrl = ResConfig::internalResDir() + file;
+        Log::d("UpdateManager Begin RequestLocalData srcPath=", mRequestUrl);
+        mRequest = WebRequest::fromFile(mRequestUrl);
     } else {
         // The number keeps caches on the way from answering with an older file, so it is new in every run.
-        mAddress = serverFolder() + escapedPath(file) + "?" + std::to_string(std::random_device()() >> 1);
-        Log::d("UpdateManager Begin RequestRemoteWithPath srcPath=", mAddress);
-        mRequest = WebRequest::get(mAddress);
+        mRequestUrl = serverBaseUrl() + percentEncodePath(file) + "?" + std::to_string(std::random_device()() >> 1);
+        Log::d("UpdateManager Begin RequestRemoteWithPath srcPath=", mRequestUrl);
+        mRequest = WebRequest::get(mRequestUrl);
     }
 }
 
 /// The first header comes from where the build or the package says, everything else from where the server's header says,
 /// if it does.
-std::string HotUpdateMgr::serverFolder() const {
+std::string HotUpdateMgr::serverBaseUrl() const {
     const std::string setting = BuildSettings::get().text("resourceUrl");
     std::string folder = setting.empty() ? mLocalHeader.resourceBaseUrl : setting;
     if (mTaskQueue.currentTask() != Task::CheckRemoteHeadRes && !mRemoteHeader.resourceBaseUrl.empty())
@@ -156,7 +156,7 @@ static void logFailure(const char* kind, Task task, const std::string& reason, c
 }
 
 /// For support: packaged files have their own two numbers.
-static const char* kindOf(WebRequest::Result failure, bool fromServer) {
+static const char* failureName(WebRequest::Result failure, bool fromServer) {
     switch (failure) {
         case WebRequest::Result::ProtocolError: return fromServer ? "ProtocolError" : "2";
         case WebRequest::Result::DataError: return fromServer ? "DataProcessingError" : "1";
@@ -168,69 +168,69 @@ void HotUpdateMgr::finishRequest() {
     const auto request = std::exchange(mRequest, nullptr);
     const bool fromServer = stepOf(mTaskQueue.currentTask()).from == Step::Server;
     if (request->result() == WebRequest::Result::Success) {
-        Log::d("UpdateManager WebRequest ", fromServer ? "Remote " : "", "Sucess srcPath=", mAddress);
-        return run(std::move(request->bytes));
+        Log::d("UpdateManager WebRequest ", fromServer ? "Remote " : "", "Sucess srcPath=", mRequestUrl);
+        return runTask(std::move(request->bytes));
     }
-    logFailure(kindOf(request->result(), fromServer), mTaskQueue.currentTask(), request->error(), mAddress);
-    if (request->timedOut()) mFailures = Patience;  // that was long enough to wait for
-    if (fromServer) return tryAgain(GameEvent::HotUpdateConnectError);
-    run({});  // a packaged file that is missing counts as empty
+    logFailure(failureName(request->result(), fromServer), mTaskQueue.currentTask(), request->error(), mRequestUrl);
+    if (request->timedOut()) mFailures = MaxFailures;  // that was long enough to wait for
+    if (fromServer) return retryLater(GameEvent::HotUpdateConnectError);
+    runTask({});  // a packaged file that is missing counts as empty
 }
 
 /// The task leaves the queue first, because what it does may queue others or begin all over. It comes back when it fails.
-void HotUpdateMgr::run(std::string bytes) {
+void HotUpdateMgr::runTask(std::string bytes) {
     const Task task = mTaskQueue.currentTask();
     const Step& step = stepOf(task);
     mTaskQueue.DoneCurrentTask();
     try {
-        (this->*step.act)(step, std::move(bytes));
+        (this->*step.handler)(step, std::move(bytes));
         mFailures = 0;
     } catch (const IoError& error) {
-        logFailure("disk", task, error.what(), mAddress);
+        logFailure("disk", task, error.what(), mRequestUrl);
         mTaskQueue.InsertTasksAtFront({task});
-        return tryAgain(GameEvent::HotUpdateFail);
+        return retryLater(GameEvent::HotUpdateFail);
     } catch (const std::exception& error) {
-        logFailure("DataProcessingError", task, error.what(), mAddress);
+        logFailure("DataProcessingError", task, error.what(), mRequestUrl);
         if (step.from == Step::Server) {
             mTaskQueue.InsertTasksAtFront({task});
-            return tryAgain(GameEvent::HotUpdateConnectError);
+            return retryLater(GameEvent::HotUpdateConnectError);
         }
-        goOnWithout(step);
+        skipStep(step);
     }
-    if (step.bundles && !(this->*step.bundles).empty()) mTaskQueue.InsertTasksAtFront({task});
+    if (step.bundleQueue && !(this->*step.bundleQueue).empty()) mTaskQueue.InsertTasksAtFront({task});
 }
 
 /// What the package lacks is then fetched from the server.
-void HotUpdateMgr::goOnWithout(const Step& step) {
-    if (step.label) (mLocalHeader.*step.label).clear();
+void HotUpdateMgr::skipStep(const Step& step) {
+    if (step.versionField) (mLocalHeader.*step.versionField).clear();
     mLocalHeader.mData.clear();  // it says too much now
-    if (!step.bundles) return;
-    mLocalMgr.mAssetDict.erase((this->*step.bundles).front().mAssetName);
-    (this->*step.bundles).pop_front();
+    if (!step.bundleQueue) return;
+    mLocalMgr.mAssetDict.erase((this->*step.bundleQueue).front().mAssetName);
+    (this->*step.bundleQueue).pop_front();
 }
 
 /// Later, or at the next start: an update that does not come through keeps nobody out who has a whole release.
-void HotUpdateMgr::tryAgain(GameEvent event) {
+void HotUpdateMgr::retryLater(GameEvent event) {
     ++mFailures;
-    announce(event);
-    const bool isInUse = mTaskQueue.currentTask() >= Task::CheckRemoteHeadRes && mLocalHeader.isWhole() &&
-                         !NextRelease::isComplete();
-    if (isInUse && mFailures >= Patience) {
+    raiseUpdateEvent(event);
+    const bool canStartWithInstalled = mTaskQueue.currentTask() >= Task::CheckRemoteHeadRes && mLocalHeader.hasAllContent() &&
+                         !StagedRelease::isComplete();
+    if (canStartWithInstalled && mFailures >= MaxFailures) {
         Log::w("the update is put off until the next start");
         mTaskQueue.Clear();
-        return announce(GameEvent::HotUpdateOver);
+        return raiseUpdateEvent(GameEvent::HotUpdateOver);
     }
     mPause = true;
-    mResumeIn = std::min(30.0, std::ldexp(1, mFailures));  // seconds: 2, 4, 8, 16, 30, 30
+    mSecondsUntilResume = std::min(30.0, std::ldexp(1, mFailures));  // seconds: 2, 4, 8, 16, 30, 30
 }
 
 // ------------------------------------------------------------------ from the package
 
 /// Players tidy up, and disks fail. Bundles are large: of these only the end is read, which says what is in them.
 static bool isDamaged(const AppHeader& header) {
-    const auto list = readText<AssetMd5Mgr>(stored(AssetMd5Mgr::FileName));
-    return std::ranges::any_of(list.mAssetDict, [](const auto& bundle) { return !isArchive(stored(bundle.first)); }) ||
-           (!header.configVersion.empty() && !isUnharmed("Configs")) || (!header.luaCodeVersion.empty() && !isUnharmed("Lua"));
+    const auto list = readReleaseManifest<AssetMd5Mgr>(installedPath(AssetMd5Mgr::FileName));
+    return std::ranges::any_of(list.mAssetDict, [](const auto& bundle) { return !isArchive(installedPath(bundle.first)); }) ||
+           (!header.configVersion.empty() && !isIntact("Configs")) || (!header.luaCodeVersion.empty() && !isIntact("Lua"));
 }
 
 static void logVersion(const char* where, const AppHeader& header) {
@@ -238,11 +238,11 @@ static void logVersion(const char* where, const AppHeader& header) {
 }
 
 void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
-    announce(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
-    NextRelease::takeOver();  // where the last run was cut off in it
+    raiseUpdateEvent(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
+    StagedRelease::install();  // where the last run was cut off in it
     mLocalHeader = mStreamHeader = {};
-    if (fileExists(storedHeader())) {
-        mLocalHeader = readText<AppHeader>(storedHeader());
+    if (fileExists(installedHeaderPath())) {
+        mLocalHeader = readReleaseManifest<AppHeader>(installedHeaderPath());
         logVersion("LocalHeader", mLocalHeader);
         if (isDamaged(mLocalHeader)) {
             Log::w("a part of the downloads is missing or damaged: they are made anew");
@@ -254,9 +254,9 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
         logVersion("StreamHeader", mStreamHeader);
     }
     // Nothing old fits a newer program. Otherwise a whole release is not given up for a part of the next one.
-    const bool hasPlace = mStreamHeader.isWhole() || !mLocalHeader.isWhole();
+    const bool mayReplaceInstalled = mStreamHeader.hasAllContent() || !mLocalHeader.hasAllContent();
     if (isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
-        (hasPlace && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
+        (mayReplaceInstalled && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
         Log::d("New StreamHeader Version 全量更新本地资源");
         mLocalHeader = mStreamHeader;
         mTaskQueue.InsertTasksAtFront({Task::ClearLocalResource, Task::ExtractLocalConfig, Task::ExtractLocalLuaCode,
@@ -269,26 +269,26 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
 
 /// The header goes first: without it nobody takes what is left for a whole folder.
 void HotUpdateMgr::clearFolder(const Step&, std::string) {
-    removeFiles(storedHeader());
+    removeFiles(installedHeaderPath());
     removeFiles(ResConfig::externalResDir());
-    NextRelease::begin(false);
+    StagedRelease::begin(false);
 }
 
-void HotUpdateMgr::readPackagedList(const Step&, std::string list) {
+void HotUpdateMgr::readPackagedBundleList(const Step&, std::string list) {
     mLocalMgr.LoadFromBytes(list);
     for (const auto& [name, bundle] : mLocalMgr.mAssetDict) mLocalBundleLst.push_back(bundle);
     if (!mLocalBundleLst.empty()) mTaskQueue.InsertTasksAtFront({Task::ExtractLocalBundle});
 }
 
 void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
-    if (!fileExists(storedHeader())) {
-        saveText(stored(AssetMd5Mgr::FileName), mLocalMgr.text());
-        flushFiles(ResConfig::externalResDir());  // the header says that all of it is there
-        mLocalHeader.WriteToFile(storedHeader());
+    if (!fileExists(installedHeaderPath())) {
+        writeReleaseManifest(installedPath(AssetMd5Mgr::FileName), mLocalMgr.text());
+        syncFolder(ResConfig::externalResDir());  // the header says that all of it is there
+        mLocalHeader.WriteToFile(installedHeaderPath());
     }
     AddRemoteTasks();
     Log::d("完成本地检查");
-    announce(GameEvent::HotUpdateLocalOver);
+    raiseUpdateEvent(GameEvent::HotUpdateLocalOver);
 }
 
 // ------------------------------------------------------------------ from the server
@@ -305,17 +305,17 @@ void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
         Log::e("the server asks for version ", remote.appVersion, " of the program, this is ", mLocalHeader.appVersion);
         mTaskQueue.Clear();
         mLocalHeader = mRemoteHeader = {};
-        return announce(GameEvent::DownLoadApp, {address});
+        return raiseUpdateEvent(GameEvent::DownLoadApp, {address});
     }
     // A package that lacks a part is no release of its own: it takes the server's, older or not.
-    if (mLocalHeader.isWhole() && (isNewerVersion(mLocalHeader.appVersion, remote.appVersion) ||
+    if (mLocalHeader.hasAllContent() && (isNewerVersion(mLocalHeader.appVersion, remote.appVersion) ||
                                    isNewerVersion(mLocalHeader.resVsersion, remote.resVsersion))) {
         mRemoteHeader = mLocalHeader;
         return Log::d("本地版本比外网资源更大 removeVersion=", mRemoteHeader.mAppVersion,
                       " resVersion=", mRemoteHeader.mResVersion);
     }
     mRemoteHeader = remote;
-    NextRelease::begin(mLocalHeader.assetBundleVersion != remote.assetBundleVersion);
+    StagedRelease::begin(mLocalHeader.assetBundleVersion != remote.assetBundleVersion);
     const std::pair<std::string AppHeader::*, Task> kinds[] = {
         {&AppHeader::assetBundleVersion, Task::CheckRemoteBundleConfig},
         {&AppHeader::luaCodeVersion, Task::LoadRemoteLua},
@@ -326,29 +326,29 @@ void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
 }
 
 /// Where a step's files go: the package fills an empty folder, the server's come beside what is in use.
-std::string HotUpdateMgr::placeFor(const Step& step, std::string_view file) {
-    return step.from == Step::Package ? stored(file) : NextRelease::path(file);
+std::string HotUpdateMgr::targetPath(const Step& step, std::string_view file) {
+    return step.from == Step::Package ? installedPath(file) : StagedRelease::path(file);
 }
 
 /// "Lua.bin" becomes the folder "Lua", and a list of what belongs there.
 void HotUpdateMgr::unpack(const Step& step, std::string archive) {
     const auto files = readArchive(std::move(archive), step.file);
-    const std::string folder = placeFor(step, std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
+    const std::string folder = targetPath(step, std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
     removeFiles(folder);  // from a try that failed
     std::string list;
     for (const auto& [name, bytes] : files) {
         writeFile(folder + "/" + name, bytes);
-        list += lineFor(name, bytes) + "\n";
+        list += checksumLine(name, bytes) + "\n";
     }
-    writeFile(listOf(folder), list);
+    writeFile(checksumListPath(folder), list);
 }
 
 void HotUpdateMgr::compareBundles(const Step&, std::string list) {
     mRemoteMgr.LoadFromBytes(list);
-    mLocalMgr = readText<AssetMd5Mgr>(stored(AssetMd5Mgr::FileName));
+    mLocalMgr = readReleaseManifest<AssetMd5Mgr>(installedPath(AssetMd5Mgr::FileName));
     if (mLocalMgr.mAssetDict.empty()) Log::d("不存在本地Md5文件");
     Log::d("检查需要下载的资源");
-    const auto missing = NextRelease::missing(mRemoteMgr, mRemoteMgr.GetDifferentList(mLocalMgr));
+    const auto missing = StagedRelease::prepareDownloads(mRemoteMgr, mRemoteMgr.GetDifferentList(mLocalMgr));
     if (missing.empty()) return;
 
     mUpdateBundleLst.assign(missing.begin(), missing.end());
@@ -359,40 +359,40 @@ void HotUpdateMgr::compareBundles(const Step&, std::string list) {
         totalSize += bundle.length;
     }
     Log::d("需要更新ab资源包  size=", totalSize, " bundlecount=", missing.size());
-    announce(GameEvent::HotUpdateRemoteTotal, {totalSize});
+    raiseUpdateEvent(GameEvent::HotUpdateRemoteTotal, {totalSize});
     if (!device().onMobileData) return;
     Pause();
-    announce(GameEvent::HotUpdateRemoteDataNetwork);
+    raiseUpdateEvent(GameEvent::HotUpdateRemoteDataNetwork);
 }
 
 void HotUpdateMgr::saveBundle(const Step& step, std::string bytes) {
-    auto& waiting = this->*step.bundles;
+    auto& waiting = this->*step.bundleQueue;
     const AssetMd5Cfg bundle = waiting.front();
     readArchive(bytes, bundle.mAssetName);
-    writeFile(placeFor(step, bundle.mAssetName), bytes);
+    writeFile(targetPath(step, bundle.mAssetName), bytes);
     waiting.pop_front();
     if (step.from == Step::Package) return;
     curSizeProgress += bundle.length;
-    announce(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
+    raiseUpdateEvent(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
 }
 
 /// The same text means that nothing was fetched.
 void HotUpdateMgr::endUpdate(const Step&, std::string) {
     if (mRemoteHeader.mData != mLocalHeader.mData) {
-        NextRelease::complete(mRemoteHeader);
-        if (!NextRelease::takeOver()) {
+        StagedRelease::markComplete(mRemoteHeader);
+        if (!StagedRelease::install()) {
             BeginHotUpdate();
             mPause = true;
-            mResumeIn = 2;
+            mSecondsUntilResume = 2;
             return;
         }
     }
     Log::d("完成热更模块 ");
-    announce(GameEvent::HotUpdateOver);
+    raiseUpdateEvent(GameEvent::HotUpdateOver);
 }
 
-static Define<HotUpdateMgr, Component> hotUpdateMgr("HotUpdateMgr", {
-    {"GetInstance", getter(&HotUpdateMgr::GetInstance)},
+static ClassBinding<HotUpdateMgr, Component> hotUpdateMgr("HotUpdateMgr", {
+    {"GetInstance", property(&HotUpdateMgr::GetInstance)},
     {"BeginHotUpdate", &HotUpdateMgr::BeginHotUpdate},
     {"AddRemoteTasks", &HotUpdateMgr::AddRemoteTasks},
     {"Pause", &HotUpdateMgr::Pause},

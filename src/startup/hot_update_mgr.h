@@ -5,14 +5,14 @@
 #include "foundation/game_event.h"
 #include "foundation/singleton.h"
 #include "foundation/task_queue.h"
-#include "platform/machine/web.h"
-#include "startup/update_files.h"
+#include "platform/system/web_request.h"
+#include "startup/release_manifest.h"
 
 /// Brings the downloaded resource folder up to date before anything reads it: first from the package that the program
 /// came with, then from the resource server. `HotUpdateOver` on the event bus says that it is done.
 ///
 /// The program may be cut off at any moment, and the server may be away or send nonsense. So the next release is fetched
-/// beside the one in use, see `NextRelease`, and where no update comes through the game starts with the one it has.
+/// beside the one in use, see `StagedRelease`, and where no update comes through the game starts with the one it has.
 class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
    public:
     enum class UpdateTask : int32_t {
@@ -40,7 +40,7 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     void Resume();  ///< asks for it again
     void update() override;
 
-    bool isInTrouble() const { return mFailures > 0; }  ///< what failed is tried again by itself
+    bool isRetrying() const { return mFailures > 0; }  ///< what failed is tried again by itself
     const std::string& version() const { return mLocalHeader.resVsersion; }  ///< of the release in use
     double totalSize = 0, curSizeProgress = 0;  ///< kilobytes of bundles in this run
     bool mPause = false;
@@ -50,18 +50,18 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
     struct Step;
     static const Step& stepOf(UpdateTask task);
 
-    void begin();
+    void beginTask();
     void finishRequest();
-    void run(std::string bytes);
-    void goOnWithout(const Step& step);
-    void tryAgain(GameEvent event);
-    std::string serverFolder() const;
-    static std::string placeFor(const Step& step, std::string_view file);
+    void runTask(std::string bytes);
+    void skipStep(const Step& step);
+    void retryLater(GameEvent event);
+    std::string serverBaseUrl() const;
+    static std::string targetPath(const Step& step, std::string_view file);
 
     void compareWithPackage(const Step&, std::string header);
     void clearFolder(const Step&, std::string);
     void unpack(const Step& step, std::string archive);
-    void readPackagedList(const Step&, std::string list);
+    void readPackagedBundleList(const Step&, std::string list);
     void endLocalPhase(const Step&, std::string);
     void compareWithServer(const Step&, std::string header);
     void compareBundles(const Step&, std::string list);
@@ -70,10 +70,10 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
 
     TaskQueue<UpdateTask> mTaskQueue;
     std::shared_ptr<WebRequest> mRequest;
-    std::string mAddress;  // of the request
+    std::string mRequestUrl;  // of the request
     AppHeader mStreamHeader, mLocalHeader, mRemoteHeader;
     AssetMd5Mgr mLocalMgr, mRemoteMgr;
     std::deque<AssetMd5Cfg> mLocalBundleLst, mUpdateBundleLst;  // still to be copied, still to be fetched
     int mFailures = 0;                                          // in a row
-    double mResumeIn = 0;                                       // seconds; 0: only the player ends this pause
+    double mSecondsUntilResume = 0;                                       // seconds; 0: only the player ends this pause
 };

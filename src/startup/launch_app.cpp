@@ -1,14 +1,14 @@
 #include "startup/launch_app.h"
 
-#include "battle/game_consts.h"
+#include "battle/core/game_consts.h"
 #include "config/language_utils.h"
 #include "flow/scene_mgr.h"
-#include "platform/class_table.h"
-#include "platform/interface/language.h"
-#include "platform/machine/device.h"
-#include "startup/ads_mgr.h"
-#include "startup/appflyer_mgr.h"
-#include "startup/firebase_mgr.h"
+#include "platform/class_binding.h"
+#include "platform/ui/localisation.h"
+#include "platform/system/device.h"
+#include "services/ads_mgr.h"
+#include "services/appflyer_mgr.h"
+#include "services/firebase_mgr.h"
 
 Ref<LaunchApp> LaunchApp::sInstance;
 
@@ -42,10 +42,10 @@ void LaunchApp::DestroyLauchUI() {
 void LaunchApp::DestoryLauch() {
     if (mLauchObj) mLauchObj->destroy();
     ++device().assetUnloads;
-    ++device().collections;
+    ++device().garbageCollections;
 }
 
-static Define<LaunchApp, Component> launchApp("LaunchApp", {
+static ClassBinding<LaunchApp, Component> launchApp("LaunchApp", {
     {"sInstance", &LaunchApp::sInstance},
     {"mUIPannel", &LaunchApp::mUIPannel},
     {"mLauchObj", &LaunchApp::mLauchObj},

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/interface/panel.h"
+#include "platform/ui/ui_panel.h"
 #include "platform/scene/object.h"
 
 /// The first component of the first scene: brings the program from nothing to the running load scene, and holds the

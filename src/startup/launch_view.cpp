@@ -7,20 +7,20 @@
 #include "flow/scene_mgr.h"
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "platform/interface/controller.h"
-#include "platform/interface/shape.h"
-#include "platform/machine/device.h"
-#include "platform/machine/web.h"
+#include "platform/ui/controller.h"
+#include "platform/ui/shape.h"
+#include "platform/system/device.h"
+#include "platform/system/web_request.h"
 #include "startup/hot_update_mgr.h"
-#include "startup/web_view_mgr.h"
+#include "services/web_view_mgr.h"
 
-bool LaunchView::sAlwaysYes = false;
+bool LaunchView::sAutoAccept = false;
 
 /// By status, in English, traditional and simplified Chinese, the order of the language types. The translations of the
 /// other screens are not there yet.
-static constexpr const char* Texts[][3] = {
+static constexpr const char* StatusTexts[][3] = {
     {"Checking local configuration file...", "正在解析本地配置檔..", "正在解析本地配置文件..."},
     {"Updating resources", "正在更新資源:", "正在更新资源:"},
     {"Some skills can control the launch direction.", "正在加載配置", "正在加载配置"},
@@ -28,7 +28,7 @@ static constexpr const char* Texts[][3] = {
     {"The update cannot be stored. Is the device full?", "無法儲存更新，儲存空間是否已滿？", "无法保存更新，存储空间是否已满？"},
 };
 
-static constexpr const char* NoPage[] = {"This page cannot be opened here.", "這個頁面在這裡打不開。", "这个页面在这里打不开。"};
+static constexpr const char* PageErrorTexts[] = {"This page cannot be opened here.", "這個頁面在這裡打不開。", "这个页面在这里打不开。"};
 
 static int32_t language() {
     const int32_t type = LanguageUtils::GetLanguageType();
@@ -37,22 +37,22 @@ static int32_t language() {
 
 /// In the system's browser, or in its store. What comes from a server must not start anything else.
 static bool canOpen(const std::string& address) {
-    const bool isPage = isWebAddress(address) || address.starts_with("market://");
+    const bool isPage = isWebUrl(address) || address.starts_with("market://");
     if (!isPage) Log::w("there is no page to open at \"", address, "\"");
-    return isPage && device().openAddress;
+    return isPage && device().openUrl;
 }
 
-void LaunchView::openOutside(const std::string& address, std::function<void()> opened) {
+void LaunchView::openInBrowser(const std::string& address, std::function<void()> opened) {
     showNote("");
-    device().openAddress(address, [self = Ref(this), address, opened](bool isShown) {
-        if (!isShown && self) self->showNote(std::string(NoPage[language()]) + "\n" + address);
+    device().openUrl(address, [self = Ref(this), address, opened](bool isShown) {
+        if (!isShown && self) self->showNote(std::string(PageErrorTexts[language()]) + "\n" + address);
         if (isShown && opened) opened();
     });
 }
 
 void LaunchView::openPage(const std::string& address) {
-    if (device().isMobile && isWebAddress(address)) return Plugins::WebViewTools::OpenUrl(address);
-    canOpen(address) ? openOutside(address) : showNote(NoPage[language()]);
+    if (device().isMobile && isWebUrl(address)) return Plugins::WebViewTools::OpenUrl(address);
+    canOpen(address) ? openInBrowser(address) : showNote(PageErrorTexts[language()]);
 }
 
 void LaunchView::showNote(const std::string& text) {
@@ -78,14 +78,14 @@ void LaunchView::initData(UIPanel* panel) {
     onClick("outBtn", &LaunchView::OnClickQuit);
     onClick("userBtn", &LaunchView::OnClickOpenUserUrl);
     onClick("privacyBtn", &LaunchView::OnClickYisi);
-    select("cArea", language());
+    selectPage("cArea", language());
     if (const ui::Element* const title = mPanel ? mPanel->child("title") : nullptr) ui::Root::get().title = title->text();
     showStatus(Checking);
     mFillAmount = 0.2f;
 }
 
 /// Null once the panel is gone.
-ui::Element* LaunchView::part(const char* name) const {
+ui::Element* LaunchView::requireElement(const char* name) const {
     if (!mPanel) return nullptr;
     ui::Element* const found = mPanel->child(name);
     if (!found) throw NullReference(std::string("the launch screen has no ") + name);
@@ -93,10 +93,10 @@ ui::Element* LaunchView::part(const char* name) const {
 }
 
 void LaunchView::onClick(const char* button, void (LaunchView::*act)()) {
-    if (ui::Element* const found = part(button)) found->on("onClick").add(this, [this, act](ui::Event&) { (this->*act)(); });
+    if (ui::Element* const found = requireElement(button)) found->on("onClick").add(this, [this, act](ui::Event&) { (this->*act)(); });
 }
 
-void LaunchView::select(const char* controller, int page) {
+void LaunchView::selectPage(const char* controller, int page) {
     if (!mPanel) return;
     ui::Controller* const found = mPanel->controller(controller);
     if (!found) throw NullReference(std::string("the launch screen has no controller ") + controller);
@@ -104,48 +104,48 @@ void LaunchView::select(const char* controller, int page) {
 }
 
 void LaunchView::showStatus(Status status, const std::string& sizes) {
-    std::string text = Texts[status][language()];
+    std::string text = StatusTexts[status][language()];
     if (!sizes.empty() && !text.ends_with(':')) text += ' ';
     text += sizes;
-    const ui::Element* const line = part("loadProgress");
+    const ui::Element* const line = requireElement("loadProgress");
     if (status < NoConnection)
-        mHiddenLine.clear();
-    else if (mHiddenLine.empty() && line)
-        mHiddenLine = line->text();
-    showLine(text);
+        mStatusBeforeError.clear();
+    else if (mStatusBeforeError.empty() && line)
+        mStatusBeforeError = line->text();
+    setStatusText(text);
 }
 
-void LaunchView::showLine(const std::string& text) {
-    if (sAlwaysYes) Log::d(text);
-    if (ui::Element* const line = part("loadProgress")) line->setText(text);
+void LaunchView::setStatusText(const std::string& text) {
+    if (sAutoAccept) Log::d(text);
+    if (ui::Element* const line = requireElement("loadProgress")) line->setText(text);
 }
 
-bool LaunchView::answersItself(const char* question) {
-    if (sAlwaysYes) Log::d(question, " Yes, as nobody is there.");
-    return sAlwaysYes;
+bool LaunchView::autoAccepts(const char* question) {
+    if (sAutoAccept) Log::d(question, " Yes, as nobody is there.");
+    return sAutoAccept;
 }
 
 /// In some launch packages the page is shown by its controller alone, in others it is hidden at first.
 void LaunchView::showPrivacyPage(bool shows) {
-    select("state", shows ? Privacy : Progress);
+    selectPage("state", shows ? Privacy : Progress);
     if (ui::Element* const page = mPanel ? mPanel->child("privacy") : nullptr) page->setVisible(shows);
 }
 
 void LaunchView::OpenPrivacyPage() {
     showPrivacyPage(true);
-    if (answersItself("Are the terms accepted?")) OnClickPrivacy();
+    if (autoAccepts("Are the terms accepted?")) OnClickPrivacy();
 }
 
 void LaunchView::Release() { object().destroy(); }
 
 /// A quarter of the bar a second, and never back.
 void LaunchView::update() {
-    if (!mHiddenLine.empty() && !HotUpdateMgr::GetInstance().isInTrouble()) showLine(std::exchange(mHiddenLine, {}));
-    auto* const bar = dynamic_cast<ui::Shape*>(part("progressBar"));
+    if (!mStatusBeforeError.empty() && !HotUpdateMgr::GetInstance().isRetrying()) setStatusText(std::exchange(mStatusBeforeError, {}));
+    auto* const bar = dynamic_cast<ui::Shape*>(requireElement("progressBar"));
     if (!bar || mCurFillAmount >= mFillAmount) return;
     mCurFillAmount += loop().time().dt * 0.25f;
     bar->fillAmount = mCurFillAmount;
-    part("bird")->setX(std::trunc(bar->x()) + bar->width() * mCurFillAmount);
+    requireElement("bird")->setX(std::trunc(bar->x()) + bar->width() * mCurFillAmount);
     if (ui::Element* const percent = mPanel->child("percent"))
         percent->setText(fmt::format("{}%", std::min(100, toInt(mCurFillAmount * 100))));
 }
@@ -168,7 +168,7 @@ void LaunchView::onLocalOver() {
 
 void LaunchView::setTotal(const Args& args) {
     totalNum = arg<double>(args, 0);
-    if (ui::Element* const line = part("loadProgress")) line->setVisible(true);  // some launch packages hide it at first
+    if (ui::Element* const line = requireElement("loadProgress")) line->setVisible(true);  // some launch packages hide it at first
     showStatus(Updating, "0KB/" + getStr(totalNum));
     mFillAmount = 0.4f;
 }
@@ -180,8 +180,8 @@ void LaunchView::setProgress(const Args& args) {
 }
 
 void LaunchView::setRemoteDataNetWork() {
-    if (ui::Element* const page = part("dataNetWorkPage")) page->setVisible(true);
-    if (answersItself("May mobile data be used?")) OnClickConsume();
+    if (ui::Element* const page = requireElement("dataNetWorkPage")) page->setVisible(true);
+    if (autoAccepts("May mobile data be used?")) OnClickConsume();
 }
 
 void LaunchView::handleUpdateOver() {
@@ -190,10 +190,10 @@ void LaunchView::handleUpdateOver() {
 }
 
 void LaunchView::handleDownLoadApp(const Args& args) {
-    select("state", NewApplication);
+    selectPage("state", NewApplication);
     if (!args.empty()) mAppUrl = toText(args[0]);
     Log::d("打开错误页面appurl=", mAppUrl);
-    if (answersItself("There is a newer version of the program. Shall it be fetched?")) OnClickQuit();
+    if (autoAccepts("There is a newer version of the program. Shall it be fetched?")) OnClickQuit();
 }
 
 // ------------------------------------------------------------------ what the player answers
@@ -206,7 +206,7 @@ void LaunchView::OnClickPrivacy() {
 }
 
 void LaunchView::OnClickConsume() {
-    if (ui::Element* const page = part("dataNetWorkPage")) page->setVisible(false);
+    if (ui::Element* const page = requireElement("dataNetWorkPage")) page->setVisible(false);
     HotUpdateMgr::GetInstance().Resume();
 }
 
@@ -215,10 +215,10 @@ void LaunchView::OnClickCancel() { loop().quit(); }
 /// Outside in any case: a page within the game would end with it.
 void LaunchView::OnClickQuit() {
     const auto quit = [] { Loop::get().quit(); };
-    canOpen(mAppUrl) ? openOutside(mAppUrl, quit) : quit();
+    canOpen(mAppUrl) ? openInBrowser(mAppUrl, quit) : quit();
 }
 
 void LaunchView::OnClickOpenUserUrl() { openPage(BuildSettings::get().text("termsUrl")); }
 void LaunchView::OnClickYisi() { openPage(BuildSettings::get().text("privacyUrl")); }
 
-static Define<LaunchView, Component> launchView("LaunchView", {});
+static ClassBinding<LaunchView, Component> launchView("LaunchView", {});

@@ -2,7 +2,7 @@
 #include <functional>
 #include <string>
 
-#include "platform/interface/panel.h"
+#include "platform/ui/ui_panel.h"
 #include "platform/value.h"
 
 /// The start-up screen: the question for consent, the progress of the update, the question before mobile data are used,
@@ -10,7 +10,7 @@
 class LaunchView : public Component {
    public:
     /// Nobody is there to press a button: every question is answered with yes.
-    static bool sAlwaysYes;
+    static bool sAutoAccept;
 
     void initData(UIPanel* panel);  ///< without a panel nothing is shown
     void OpenPrivacyPage();
@@ -39,19 +39,19 @@ class LaunchView : public Component {
     void OnClickOpenUserUrl();
     void OnClickYisi();
 
-    ui::Element* part(const char* name) const;
+    ui::Element* requireElement(const char* name) const;
     void onClick(const char* button, void (LaunchView::*act)());
-    void select(const char* controller, int page);
-    static bool answersItself(const char* question);
+    void selectPage(const char* controller, int page);
+    static bool autoAccepts(const char* question);
     void openPage(const std::string& address);
-    void openOutside(const std::string& address, std::function<void()> opened = {});
+    void openInBrowser(const std::string& address, std::function<void()> opened = {});
     void showNote(const std::string& text);
     void showStatus(Status status, const std::string& sizes = {});
-    void showLine(const std::string& text);
+    void setStatusText(const std::string& text);
 
     Ref<ui::Group> mPanel;
     double totalNum = 0;  ///< kilobytes
     float mFillAmount = 0, mCurFillAmount = 0;  // where the bar goes, where it is
     std::string mAppUrl;
-    std::string mHiddenLine;  // which a line about trouble took the place of
+    std::string mStatusBeforeError;  // which a line about trouble took the place of
 };

@@ -2,7 +2,7 @@
 
 #include "assets/bundle_mgr.h"
 #include "foundation/res_config.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void AtlasManager::onAwake() {
     SingletonScriptBehaviour::onAwake();
@@ -13,14 +13,14 @@ std::shared_ptr<SpriteAtlas> SpriteAtlas::request(const std::string& atlas) {
     return AtlasManager::GetInstance().load(atlas, false);
 }
 
-std::shared_ptr<SpriteAtlas> AtlasManager::load(const std::string& atlasName, bool logs) {
+std::shared_ptr<SpriteAtlas> AtlasManager::load(const std::string& atlasName, bool logsErrors) {
     if (const auto known = mAtlasDict.find(atlasName); known != mAtlasDict.end()) return known->second;
     const auto row = ResConfig::sAtlasDict().find(atlasName);
     if (row == ResConfig::sAtlasDict().end()) return nullptr;
     auto atlas = BundleMgr::GetInstance().LoadAsset<SpriteAtlas>(row->second.bundleName, row->second.atlasName);
     if (atlas)
         mAtlasDict[atlasName] = atlas;
-    else if (logs)
+    else if (logsErrors)
         Log::e("图集没有获取到。。。。。 atlasName=", atlasName);
     return atlas;
 }
@@ -30,8 +30,8 @@ std::shared_ptr<canvas::Sprite> AtlasManager::GetSprite(const std::string& atlas
     return atlas ? atlas->GetSprite(spriteName) : nullptr;
 }
 
-static Define<AtlasManager, Component> atlasManager("AtlasManager", {
-    {"GetInstance", getter(&AtlasManager::GetInstance)},
+static ClassBinding<AtlasManager, Component> atlasManager("AtlasManager", {
+    {"GetInstance", property(&AtlasManager::GetInstance)},
     {"GetSprite", &AtlasManager::GetSprite},
     {"mAtlasDict", &AtlasManager::mAtlasDict},
 });

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/interface/canvas.h"
+#include "platform/ui/canvas.h"
 
 /// Sprite atlases by name, loaded once from their bundles.
 class AtlasManager : public SingletonScriptBehaviour<AtlasManager> {
@@ -8,7 +8,7 @@ class AtlasManager : public SingletonScriptBehaviour<AtlasManager> {
     std::shared_ptr<canvas::Sprite> GetSprite(const std::string& atlasName, const std::string& spriteName);
     OrderedMap<std::string, std::shared_ptr<SpriteAtlas>> mAtlasDict;
     /// Null without such an atlas; `logs` says so.
-    std::shared_ptr<SpriteAtlas> load(const std::string& atlasName, bool logs);
+    std::shared_ptr<SpriteAtlas> load(const std::string& atlasName, bool logsErrors);
 
    protected:
     void onAwake() override;

@@ -1,7 +1,7 @@
 #include "ui/blur_filter.h"
 
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void UI_BlurFilter::setTarget(ui::Element* target) {
     if (target == mTarget.get()) return;
@@ -18,11 +18,11 @@ void UI_BlurFilter::RemoveSelf() {
 }
 
 void UI_BlurFilter::paint(PaintList& list, size_t first, const Quad& area) const {
-    constexpr float Least = 0.01f;
-    if (blurSize < Least) return;
+    constexpr float MinBlurSize = 0.01f;
+    if (blurSize < MinBlurSize) return;
     Quad quad = area;
     quad.kind = Quad::Blur;
-    quad.soft = blurSize;
+    quad.edgeFade = blurSize;
     list.insert(list.begin() + static_cast<ptrdiff_t>(first), quad);
     quad.kind = Quad::BlurEnd;
     list.push_back(quad);
@@ -34,9 +34,9 @@ std::shared_ptr<Object> createUIBlur(float blurSize) {
     return made;
 }
 
-static Define<UI_BlurFilter> blurFilter("UI_BlurFilter", {
+static ClassBinding<UI_BlurFilter> blurFilter("UI_BlurFilter", {
     {"blurSize", &UI_BlurFilter::blurSize},
-    {"target", getter(&UI_BlurFilter::target, &UI_BlurFilter::setTarget)},
+    {"target", property(&UI_BlurFilter::target, &UI_BlurFilter::setTarget)},
     {"Update", &UI_BlurFilter::Update},
     {"RemoveSelf", &UI_BlurFilter::RemoveSelf},
     {"Dispose", &UI_BlurFilter::Dispose},

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/interface/ui.h"
+#include "platform/ui/ui.h"
 
 /// Blurs an element, but nothing behind it.
 class UI_BlurFilter : public ui::Filter, public std::enable_shared_from_this<UI_BlurFilter> {

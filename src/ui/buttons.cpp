@@ -1,7 +1,7 @@
 #include "ui/buttons.h"
 
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 // ------------------------------------------------------------------ what a click is
 
@@ -15,8 +15,8 @@ void ButtonBase::OnPointerDown(PointerEvent* event) {
 void ButtonBase::OnPointerUp(PointerEvent* event) {
     if (!event) throw ArgumentNullError("a release needs its event");
     if (!std::exchange(bOnPress, false)) return;
-    const Vec2 way = event->position - downPos;
-    if (way.x * way.x + way.y * way.y >= MaxClickDisSqr) return;
+    const Vec2 offset = event->position - downPos;
+    if (offset.x * offset.x + offset.y * offset.y >= MaxClickDisSqr) return;
     if (ClickImmediate)
         OnClickEvent.Invoke();
     else
@@ -65,11 +65,11 @@ void AnimatedButton::OnPointerUp(PointerEvent* event) {
 void AnimatedButton::play(Task task, const Curve& curve) {
     if (!ControlRoot || DownCure.keys.size() < 2) return;
     mTaskQueue.Clear();
-    if (curve.keys.empty()) return rest();
+    if (curve.keys.empty()) return resetTarget();
     mTaskQueue.AppendTasks({task});
     ShowTime = curve.lastTime();
     mCurShowTime = 0;
-    begin(task);
+    applyStart(task);
 }
 void AnimatedButton::BeginDownAnimation() { play(Down, DownCure); }
 void AnimatedButton::BeginUpAnimation() { play(Up, UpCure); }
@@ -81,7 +81,7 @@ void AnimatedButton::HandleTask() {
     if (task == None) return;
     mCurShowTime = std::min(mCurShowTime + loop().time().unscaledDt, ShowTime);
     if (mCurShowTime >= ShowTime) mTaskQueue.Clear();
-    if (ControlRoot) show(task, (task == Down ? DownCure : UpCure).evaluate(mCurShowTime));
+    if (ControlRoot) applyFactor(task, (task == Down ? DownCure : UpCure).evaluate(mCurShowTime));
 }
 
 void AnimatedButton::onEnable() {
@@ -89,26 +89,26 @@ void AnimatedButton::onEnable() {
     mTaskQueue.Clear();
 }
 void AnimatedButton::onDisable() {
-    if (ControlRoot) rest();
+    if (ControlRoot) resetTarget();
     mTaskQueue.Clear();
 }
 
 void ButtonMove::onAwake() {
     if (ControlRoot) OriginPos = ControlRoot->transform().localPosition();
 }
-void ButtonMove::begin(Task task) {
+void ButtonMove::applyStart(Task task) {
     ControlRoot->transform().setLocalPosition(task == Down ? OriginPos : DownTargetPos);
 }
-void ButtonMove::show(Task task, float factor) {
+void ButtonMove::applyFactor(Task task, float factor) {
     ControlRoot->transform().setLocalPosition((task == Down ? DownTargetPos : OriginPos) * factor);
 }
-void ButtonMove::rest() { ControlRoot->transform().setLocalPosition(OriginPos); }
+void ButtonMove::resetTarget() { ControlRoot->transform().setLocalPosition(OriginPos); }
 
-void ButtonScale::begin(Task task) {
+void ButtonScale::applyStart(Task task) {
     const Curve& curve = task == Down ? DownCure : UpCure;
-    show(task, curve.evaluate(curve.keys[0].time));
+    applyFactor(task, curve.evaluate(curve.keys[0].time));
 }
-void ButtonScale::show(Task, float factor) { ControlRoot->transform().setLocalScale({factor, factor, factor}); }
+void ButtonScale::applyFactor(Task, float factor) { ControlRoot->transform().setLocalScale({factor, factor, factor}); }
 
 // ------------------------------------------------------------------ the fading picture
 
@@ -158,7 +158,7 @@ Signal<>* ButtonExt2::source() const {
     return button ? &button->onClick : nullptr;
 }
 
-static Define<ButtonBase, Component> buttonBase("ButtonBase", {
+static ClassBinding<ButtonBase, Component> buttonBase("ButtonBase", {
     {"OnPointerDown", &ButtonBase::OnPointerDown},
     {"OnPointerUp", &ButtonBase::OnPointerUp},
     {"OnPointerClick", &ButtonBase::OnPointerClick},
@@ -167,25 +167,25 @@ static Define<ButtonBase, Component> buttonBase("ButtonBase", {
     {"HaveDowCure", &ButtonBase::HaveDowCure},
     {"HaveUpCure", &ButtonBase::HaveUpCure},
     {"ControlRoot", &ButtonBase::ControlRoot},
-    {"OnClickEvent", getter(+[](ButtonBase& b) -> Signal<>& { return b.OnClickEvent; })},
+    {"OnClickEvent", property(+[](ButtonBase& b) -> Signal<>& { return b.OnClickEvent; })},
     {"ClickImmediate", &ButtonBase::ClickImmediate},
     {"ResponseTime", &ButtonBase::ResponseTime},
     {"MaxClickDisSqr", &ButtonBase::MaxClickDisSqr},
 });
-static Define<AnimatedButton, ButtonBase> animatedButton("AnimatedButton", {
+static ClassBinding<AnimatedButton, ButtonBase> animatedButton("AnimatedButton", {
     {"BeginDownAnimation", &AnimatedButton::BeginDownAnimation},
     {"BeginUpAnimation", &AnimatedButton::BeginUpAnimation},
 });
-static Define<ButtonMove, AnimatedButton> buttonMove("ButtonMove", {{"DownTargetPos", &ButtonMove::DownTargetPos}});
-static Define<ButtonScale, AnimatedButton> buttonScale("ButtonScale", {});
-static Define<ButtonScaleAlpha, ButtonScale> buttonScaleAlpha("ButtonScaleAlpha", {
+static ClassBinding<ButtonMove, AnimatedButton> buttonMove("ButtonMove", {{"DownTargetPos", &ButtonMove::DownTargetPos}});
+static ClassBinding<ButtonScale, AnimatedButton> buttonScale("ButtonScale", {});
+static ClassBinding<ButtonScaleAlpha, ButtonScale> buttonScaleAlpha("ButtonScaleAlpha", {
     {"ClickAlphaCurve", &ButtonScaleAlpha::ClickAlphaCurve},
     {"mTargetImage", &ButtonScaleAlpha::mTargetImage},
 });
-static std::vector<Member> forwarderRows() {
+static std::vector<Member> forwarderMembers() {
     return {{"onClick", &ClickForwarder::onClick},
             {"Click", &ClickForwarder::Click},
             {"SetActiveSafe", &ClickForwarder::SetActiveSafe}};
 }
-static Define<ButtonExt, Component> buttonExt("ButtonExt", forwarderRows());
-static Define<ButtonExt2, Component> buttonExt2("ButtonExt2", forwarderRows());
+static ClassBinding<ButtonExt, Component> buttonExt("ButtonExt", forwarderMembers());
+static ClassBinding<ButtonExt2, Component> buttonExt2("ButtonExt2", forwarderMembers());

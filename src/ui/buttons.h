@@ -1,7 +1,7 @@
 #pragma once
 #include "foundation/singleton.h"
 #include "foundation/task_queue.h"
-#include "platform/interface/canvas.h"
+#include "platform/ui/canvas.h"
 
 /// Decides what a click is: a press and a release close together. The click is raised at once or after a moment.
 class ButtonBase : public ScriptBehaviour, public PointerHandler {
@@ -47,9 +47,9 @@ class AnimatedButton : public ButtonBase {
     void onEnable() override;
     void onDisable() override;
     void HandleTask() override;
-    virtual void begin(Task task) = 0;              ///< where the motion starts
-    virtual void show(Task task, float factor) = 0; ///< what the curve says now
-    virtual void rest() = 0;
+    virtual void applyStart(Task task) = 0;              ///< where the motion starts
+    virtual void applyFactor(Task task, float factor) = 0; ///< what the curve says now
+    virtual void resetTarget() = 0;
 
    private:
     void play(Task task, const Curve& curve);
@@ -63,9 +63,9 @@ class ButtonMove : public AnimatedButton {
 
    protected:
     void onAwake() override;
-    void begin(Task task) override;
-    void show(Task task, float factor) override;
-    void rest() override;
+    void applyStart(Task task) override;
+    void applyFactor(Task task, float factor) override;
+    void resetTarget() override;
 
    private:
     Vec3 OriginPos;
@@ -73,9 +73,9 @@ class ButtonMove : public AnimatedButton {
 
 class ButtonScale : public AnimatedButton {
    protected:
-    void begin(Task task) override;
-    void show(Task task, float factor) override;
-    void rest() override { show(Up, 1); }
+    void applyStart(Task task) override;
+    void applyFactor(Task task, float factor) override;
+    void resetTarget() override { applyFactor(Up, 1); }
 };
 
 /// Also fades a picture while a delayed click is on its way.

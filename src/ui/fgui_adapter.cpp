@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/log.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 
-static constexpr const char* HolderName = "FguiAdapter";
+static constexpr const char* ObjectName = "FguiAdapter";
 static Ref<FguiAdapter> sInst;
 
 std::string RegisterInfo::ToString() const {
@@ -14,7 +14,7 @@ std::string RegisterInfo::ToString() const {
 }
 
 FguiAdapter* FguiAdapter::Inst() {
-    if (!sInst) SceneObject::create(HolderName).add<FguiAdapter>();
+    if (!sInst) SceneObject::create(ObjectName).add<FguiAdapter>();
     return sInst.get();
 }
 void FguiAdapter::DestroyInst() {
@@ -72,7 +72,7 @@ void FguiAdapter::lateUpdate() {
 
 // ------------------------------------------------------------------ the registry
 
-void FguiAdapter::changed() {
+void FguiAdapter::notifyChanged() {
     if (OnRegisterChanged) OnRegisterChanged();
 }
 
@@ -100,7 +100,7 @@ void FguiAdapter::Register(ui::Element* go, AdaptedType adaptedType, bool usingG
     info->useGlobalAdaptedType = usingGlobalAdaptedType;
     info->name = name.empty() ? fmt::format("AutoName_{}", info->instId) : name;
     adapt(*info);
-    if (isNew) changed();
+    if (isNew) notifyChanged();
 }
 
 void FguiAdapter::Unregister(ui::Element* go, bool recover) {
@@ -110,7 +110,7 @@ void FguiAdapter::Unregister(ui::Element* go, bool recover) {
     if (recover) restore(*info);
     mRegisterMap.erase(found);
     std::erase(RegisterList, info);
-    changed();
+    notifyChanged();
 }
 
 // ------------------------------------------------------------------ there is one
@@ -121,16 +121,16 @@ void FguiAdapter::onAwake() {
     object().keepAcrossScenes();
     if (earlier) {
         logWarning("FguiAdapter should be only one instance is better.");
-        takeOver(*earlier);
+        takeStateFrom(*earlier);
         return;
     }
-    if (object().name != HolderName) logWarning("the adapter stands on \"" + object().name + "\"");
+    if (object().name != ObjectName) logWarning("the adapter stands on \"" + object().name + "\"");
     mLastWidth = device().screenWidth;
     mLastHeight = device().screenHeight;
 }
 
 /// All but the earlier one's place: its scene object goes with it.
-void FguiAdapter::takeOver(FguiAdapter& earlier) {
+void FguiAdapter::takeStateFrom(FguiAdapter& earlier) {
     OnRegisterChanged = std::exchange(earlier.OnRegisterChanged, nullptr);
     RegisterList = std::exchange(earlier.RegisterList, {});
     mRegisterMap = std::exchange(earlier.mRegisterMap, {});
@@ -163,9 +163,9 @@ void TextureLoader::OnLoadFail(const std::string& error) {
     externalFailed();
 }
 
-static DefineEnum<AdaptedType> adaptedTypes("AdaptedType", {
+static EnumBinding<AdaptedType> adaptedTypes("AdaptedType", {
     {"None", 0}, {"RelationFullScreen", 1}, {"ScaleFullScreen", 2}, {"Center", 3}});
-static Define<RegisterInfo> registerInfo("FguiAdapter.RegisterInfo", {
+static ClassBinding<RegisterInfo> registerInfo("FguiAdapter.RegisterInfo", {
     {"name", &RegisterInfo::name},
     {"instId", &RegisterInfo::instId},
     {"hc", &RegisterInfo::hc},
@@ -181,8 +181,8 @@ static Define<RegisterInfo> registerInfo("FguiAdapter.RegisterInfo", {
     {"ToString", &RegisterInfo::ToString},
 });
 using Adapter = FguiAdapter;
-static Define<FguiAdapter, Component> adapter("FguiAdapter", {
-    {"Inst", getter(&FguiAdapter::Inst)},
+static ClassBinding<FguiAdapter, Component> adapter("FguiAdapter", {
+    {"Inst", property(&FguiAdapter::Inst)},
     {"DestroyInst", &FguiAdapter::DestroyInst},
     {"Register", method([](Adapter& a, ui::Element* go, AdaptedType type, bool global, const std::optional<std::string>& name) {
          a.Register(go, type, global, name.value_or(""));
@@ -199,12 +199,12 @@ static Define<FguiAdapter, Component> adapter("FguiAdapter", {
     {"RegisterList", &FguiAdapter::RegisterList},
     {"Count", &FguiAdapter::Count},
 });
-static Define<DesignScreen, Component> designScreen("DesignScreen", {
-    {"IdealWide", getter(+[] { return DesignScreen::IdealWide; })},
-    {"IdealHigh", getter(+[] { return DesignScreen::IdealHigh; })},
+static ClassBinding<DesignScreen, Component> designScreen("DesignScreen", {
+    {"IdealWide", property(+[] { return DesignScreen::IdealWide; })},
+    {"IdealHigh", property(+[] { return DesignScreen::IdealHigh; })},
 });
-static Define<TextureLoader, ui::Loader> textureLoader("TextureLoader", {
-    {"new", &ui::make<TextureLoader>},
+static ClassBinding<TextureLoader, ui::Loader> textureLoader("TextureLoader", {
+    {"new", &ui::createElement<TextureLoader>},
     {"OnLoadSuccess", &TextureLoader::OnLoadSuccess},
     {"OnLoadFail", &TextureLoader::OnLoadFail},
 });

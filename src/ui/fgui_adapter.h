@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "platform/interface/ui.h"
+#include "platform/ui/ui.h"
 
 enum class AdaptedType { None, RelationFullScreen, ScaleFullScreen, Center };
 
@@ -42,8 +42,8 @@ class FguiAdapter : public Component {
 
    private:
     void adapt(const RegisterInfo& info) const;
-    void takeOver(FguiAdapter& earlier);
-    void changed();
+    void takeStateFrom(FguiAdapter& earlier);
+    void notifyChanged();
     OrderedMap<int64_t, std::shared_ptr<RegisterInfo>> mRegisterMap;
     std::vector<int64_t> mRemoveList;
     int32_t mInstCounter = 0;

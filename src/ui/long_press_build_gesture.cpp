@@ -1,6 +1,6 @@
 #include "ui/long_press_build_gesture.h"
 
-#include "platform/interface/table.h"
+#include "platform/ui/binding_helpers.h"
 
 std::shared_ptr<LongPressBuildGesture> LongPressBuildGesture::create(ui::Element* host) {
     const auto made = std::make_shared<LongPressBuildGesture>();
@@ -8,7 +8,7 @@ std::shared_ptr<LongPressBuildGesture> LongPressBuildGesture::create(ui::Element
     constexpr float HoldTime = 1;
     made->mTimerEvent->mInterval = HoldTime;
     made->mTimerEvent->mCallBack = [gesture = std::weak_ptr(made)] {
-        if (const auto alive = gesture.lock()) alive->held();
+        if (const auto alive = gesture.lock()) alive->onHold();
     };
     made->Enable(true);
     return made;
@@ -62,7 +62,7 @@ void LongPressBuildGesture::move(ui::Event& touch) {
 }
 
 /// A tap within one frame leaves the timer running, because timers are removed before others are added.
-void LongPressBuildGesture::held() {
+void LongPressBuildGesture::onHold() {
     stopTimer();
     if (mTouchId == -1) return;
     mAfterPress = true;
@@ -79,14 +79,14 @@ void LongPressBuildGesture::end(ui::Event& touch) {
 
 using namespace ui;
 #define GESTURE_EVENT(name, type) \
-    { #name, getter(+[](LongPressBuildGesture& of) -> Listener& { return of.on(type); }) }
+    { #name, property(+[](LongPressBuildGesture& of) -> Listener& { return of.on(type); }) }
 
-static Define<LongPressBuildGesture, Dispatcher> gesture("LongPressBuildGesture", {
+static ClassBinding<LongPressBuildGesture, Dispatcher> gesture("LongPressBuildGesture", {
     {"new", &LongPressBuildGesture::create},
     {"TRIGGER", &LongPressBuildGesture::TRIGGER},
     {"INTERVAL", &LongPressBuildGesture::INTERVAL},
-    {"host", getter(&LongPressBuildGesture::host)},
-    {"InClick", getter(&LongPressBuildGesture::InClick, &LongPressBuildGesture::setInClick)},
+    {"host", property(&LongPressBuildGesture::host)},
+    {"InClick", property(&LongPressBuildGesture::InClick, &LongPressBuildGesture::setInClick)},
     {"trigger", &LongPressBuildGesture::trigger},
     {"interval", &LongPressBuildGesture::interval},
     {"holdRangeRadius", &LongPressBuildGesture::holdRangeRadius},

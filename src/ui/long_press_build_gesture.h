@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/object_mgr.h"
-#include "platform/interface/ui.h"
+#include "platform/ui/ui.h"
 
 /// Tells what a finger does on an element: begin, a hold of one second, drag steps after it, a click when it let go
 /// before, and the end. It lives while it is enabled or somebody holds it.
@@ -26,7 +26,7 @@ class LongPressBuildGesture : public ui::Dispatcher, public std::enable_shared_f
     void begin(ui::Event& touch);
     void move(ui::Event& touch);
     void end(ui::Event& touch);
-    void held();
+    void onHold();
     void stopTimer();
     Ref<ui::Element> mHost;
     int mTouchId = -1;

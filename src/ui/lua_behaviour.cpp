@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/log.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/scripts/script.h"
 #include "ui/lua_machine.h"
 #include "ui/lua_util.h"
@@ -24,7 +24,7 @@ void bindComponents(const ComponentDataList& list, const ScriptValue& table) {
 }
 
 /// "logic/pet.xxx" and "logic.pet" are the module of the class "pet".
-static std::string shortName(std::string_view module) {
+static std::string classNameOf(std::string_view module) {
     const std::string& ending = LuaUtil::luaExt;
     const auto same = [](char a, char b) { return std::tolower(static_cast<uint8_t>(a)) == std::tolower(static_cast<uint8_t>(b)); };
     if (module.size() >= ending.size() && std::ranges::equal(module.substr(module.size() - ending.size()), ending, same))
@@ -35,10 +35,10 @@ static std::string shortName(std::string_view module) {
 void LuaBehaviour::onAwake() {
     if (luaScript.empty()) luaScript = std::exchange(sLuaScript, {}).value_or("");
     if (luaScript.empty()) Log::e("ArgumentNullException-------------lusScript is NUll");
-    const std::string name = shortName(luaScript);
+    const std::string name = classNameOf(luaScript);
     if (name.empty())
         throw ArgumentError("LuaLogicBehaviour:onAwake, the name of luaScript is " + luaScript + ", it's invalid");
-    Script& engine = LuaMachine::GetInstance().engine();
+    ScriptEngine& engine = LuaMachine::GetInstance().engine();
     engine.run("require(...)", "chunk", {luaScript});
     const Value constructor = engine.global(name + ".new");
     if (constructor.isNull()) return;
@@ -53,78 +53,78 @@ void LuaBehaviour::SetLuaTable(const ScriptValue& table) {
 }
 
 template <class T>
-static std::function<void()> clickOf(T* sender, const ScriptValue& func, const ScriptValue& table) {
+static std::function<void()> clickCallback(T* sender, const ScriptValue& func, const ScriptValue& table) {
     return [=, button = Ref<T>(sender)] { LuaUtil::callFuncForVoid(func, table, Args{button}); };
 }
 void LuaBehaviour::AddButtonExtClick(ButtonExt* sender, const ScriptValue& func, const ScriptValue& table) {
-    if (sender) sender->onClick = clickOf(sender, func, table);
+    if (sender) sender->onClick = clickCallback(sender, func, table);
 }
 void LuaBehaviour::AddButtonClick(canvas::Button* sender, const ScriptValue& func, const ScriptValue& table) {
     LuaCallbackMgr::Button_onClick_AddListener(sender, func, table);
 }
 
 void LuaCallbackMgr::Button_onClick_AddListener(canvas::Button* sender, const ScriptValue& func, const ScriptValue& t) {
-    if (sender) sender->onClick.AddListener(clickOf(sender, func, t));
+    if (sender) sender->onClick.AddListener(clickCallback(sender, func, t));
 }
 void LuaCallbackMgr::ButtonBase_onClick_AddListener(ButtonBase* sender, const ScriptValue& func, const ScriptValue& t) {
-    if (sender) sender->OnClickEvent.AddListener(clickOf(sender, func, t));
+    if (sender) sender->OnClickEvent.AddListener(clickCallback(sender, func, t));
 }
 void LuaCallbackMgr::ButtonExt_onClick_AddListener(ButtonExt* sender, const ScriptValue& func, const ScriptValue& t) {
     if (!sender) return;
-    const auto more = clickOf(sender, func, t);
+    const auto more = clickCallback(sender, func, t);
     const auto first = sender->onClick;
     sender->onClick = first ? [=] { first(), more(); } : more;
 }
 
-void LuaBehaviour::forward(const char* function) {
+void LuaBehaviour::callScriptMethod(const char* function) {
     if (mLuaObject) callMethod(mLuaObject, function);
 }
 
-void LuaBehaviour::onStart() { forward("__onStart_"); }
-void LuaBehaviour::onEnable() { forward("__onEnable_"); }
+void LuaBehaviour::onStart() { callScriptMethod("__onStart_"); }
+void LuaBehaviour::onEnable() { callScriptMethod("__onEnable_"); }
 
 void LuaBehaviour::update() {
     if (!mUseLuaUpdate) return;
     try {
-        forward("__onUpdate_");
+        callScriptMethod("__onUpdate_");
     } catch (const std::exception& error) {
-        logRepeating(std::string("LuaBehaviour报错...................e=") + error.what(), luaScript);
+        logErrorThrottled(std::string("LuaBehaviour报错...................e=") + error.what(), luaScript);
     }
 }
 void LuaBehaviour::lateUpdate() {
-    if (mUseLuaUpdate) forward("__onLateUpdate_");
+    if (mUseLuaUpdate) callScriptMethod("__onLateUpdate_");
 }
 void LuaBehaviour::fixedUpdate() {
-    if (mUseLuaUpdate) forward("__onFixedUpdate_");
+    if (mUseLuaUpdate) callScriptMethod("__onFixedUpdate_");
 }
 
 // Not every script cares about its end: what is missing there is no error.
 void LuaBehaviour::onDisable() {
     try {
-        forward("__onDisable_");
+        callScriptMethod("__onDisable_");
     } catch (const std::exception&) {
     }
 }
 void LuaBehaviour::onDestroy() {
     try {
-        forward("__onDestroy_");
+        callScriptMethod("__onDestroy_");
         mLuaObject = {};
     } catch (const std::exception&) {
     }
 }
 }  // namespace Lua
 
-static DefineEnum<Lua::ComponentType> componentTypes("Lua.LuaBehaviour.ComponentType", {
+static EnumBinding<Lua::ComponentType> componentTypes("Lua.LuaBehaviour.ComponentType", {
 #define X(name, value) {#name, value},
     COMPONENT_TYPES(X)
 #undef X
 });
-static Define<Lua::ComponentData> componentData("Lua.LuaBehaviour.ComponentData", {
+static ClassBinding<Lua::ComponentData> componentData("Lua.LuaBehaviour.ComponentData", {
     {"name", &Lua::ComponentData::name},
     {"type", &Lua::ComponentData::type},
     {"component", &Lua::ComponentData::component},
 });
-static Define<Lua::LuaBehaviour, Component> luaBehaviour("Lua.LuaBehaviour", {
+static ClassBinding<Lua::LuaBehaviour, Component> luaBehaviour("Lua.LuaBehaviour", {
     {"luaScript", &Lua::LuaBehaviour::luaScript},
     {"sLuaScript", &Lua::LuaBehaviour::sLuaScript},
     {"mUseLuaUpdate", &Lua::LuaBehaviour::mUseLuaUpdate},
@@ -134,13 +134,13 @@ static Define<Lua::LuaBehaviour, Component> luaBehaviour("Lua.LuaBehaviour", {
     {"AddButtonExtClick", &Lua::LuaBehaviour::AddButtonExtClick},
     {"AddButtonClick", &Lua::LuaBehaviour::AddButtonClick},
 });
-static Define<Lua::LuaCallbackMgr> luaCallbackMgr("Lua.LuaCallbackMgr", {
+static ClassBinding<Lua::LuaCallbackMgr> luaCallbackMgr("Lua.LuaCallbackMgr", {
     {"Button_onClick_AddListener", &Lua::LuaCallbackMgr::Button_onClick_AddListener},
     {"ButtonBase_onClick_AddListener", &Lua::LuaCallbackMgr::ButtonBase_onClick_AddListener},
     {"ButtonExt_onClick_AddListener", &Lua::LuaCallbackMgr::ButtonExt_onClick_AddListener},
 });
-static Define<LuaCoroutine, Component> luaCoroutine("LuaCoroutine", {});
-static Define<LuaComponent, Component> luaComponent("LuaComponent", {
+static ClassBinding<LuaCoroutine, Component> luaCoroutine("LuaCoroutine", {});
+static ClassBinding<LuaComponent, Component> luaComponent("LuaComponent", {
     {"mComponentDataList", &LuaComponent::mComponentDataList},
     {"BindComponents", &LuaComponent::BindComponents},
 });

@@ -63,7 +63,7 @@ class LuaBehaviour : public ScriptBehaviour {
     void onDestroy() override;
 
    private:
-    void forward(const char* function);
+    void callScriptMethod(const char* function);
     ScriptValue mLuaTable, mLuaObject;
 };
 

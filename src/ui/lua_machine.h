@@ -13,12 +13,12 @@ class LuaMachine : public ScriptBehaviour {
     static LuaMachine& GetInstance();
 
     /// Throws once the engine has ended.
-    Script& engine();
+    ScriptEngine& engine();
     /// False when `logic.main` failed; the log says why.
-    bool mainRan() const { return mMainRan; }
+    bool hasRunMain() const { return mHasRunMain; }
 
     /// Finds a module's file by the name that a script requires, and deciphers it. Nothing without such a file.
-    static std::optional<Script::Module> LuaScriptLoader(const std::string& name);
+    static std::optional<ScriptEngine::Module> LuaScriptLoader(const std::string& name);
 
     void update() override;
 
@@ -27,9 +27,9 @@ class LuaMachine : public ScriptBehaviour {
     void onDestroy() override;
 
    private:
-    std::unique_ptr<Script> mluaEnv;
+    std::unique_ptr<ScriptEngine> mluaEnv;
     static constexpr float mLuaTickInternal = 0.5f;  // seconds of real time
     float mRemainTime = 0;
-    bool mMainRan = false;
+    bool mHasRunMain = false;
 };
 }  // namespace Lua

@@ -2,8 +2,8 @@
 
 #include "assets/bundle_mgr.h"
 #include "config/tables/resources.h"
-#include "platform/class_table.h"
-#include "platform/interface/ui.h"
+#include "platform/class_binding.h"
+#include "platform/ui/ui.h"
 
 /// Lets scripts add the packages that lie in bundles.
 struct LuaUIHelper : Object {
@@ -21,7 +21,7 @@ struct LuaUIHelper : Object {
     }
 };
 
-static Define<LuaUIHelper> luaUIHelper("LuaUIHelper", {
+static ClassBinding<LuaUIHelper> luaUIHelper("LuaUIHelper", {
     {"AddPackageByName", +[](const std::string& name) { return LuaUIHelper::add(&UIBundleCfgItem::pkg, name); }},
     {"AddPackageById", +[](const std::string& id) { return LuaUIHelper::add(&UIBundleCfgItem::pkgid, id); }},
 });

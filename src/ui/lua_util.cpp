@@ -1,10 +1,10 @@
 #include "ui/lua_util.h"
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "platform/interface/ui.h"
-#include "platform/machine/device.h"
-#include "platform/scene/visual.h"
+#include "platform/ui/ui.h"
+#include "platform/system/device.h"
+#include "platform/scene/renderables.h"
 #include "platform/scripts/script.h"
 #include "ui/lua_machine.h"
 
@@ -32,18 +32,18 @@ ScriptValue LuaUtil::callFuncForTable(const ScriptValue& func, const ScriptValue
 
 ScriptValue LuaUtil::CreateLuaTable() { return LuaMachine::GetInstance().engine().newTable(); }
 
-std::string LuaUtil::KeptAccount() { return secrets().text("account"); }
+std::string LuaUtil::KeptAccount() { return protectedSettings().text("account"); }
 
 void LuaUtil::KeepAccount(const std::string& account) {
     if (account == KeptAccount()) return;
-    secrets().set("account", account);
-    secrets().save();
+    protectedSettings().set("account", account);
+    protectedSettings().save();
 }
 
 Vec3 LuaUtil::GetMousePos() {
     const Camera* camera = Camera::main();
     if (!camera) throw NullReference("no camera is active");
-    return camera->toWorld({device().pointerX, device().pointerY, 0});
+    return camera->screenToWorld({device().pointerX, device().pointerY, 0});
 }
 }  // namespace Lua
 
@@ -62,7 +62,7 @@ struct Conv<CopiedTable> {
     }
 };
 
-static Define<Lua::LuaUtil> luaUtil("Lua.LuaUtil", {
+static ClassBinding<Lua::LuaUtil> luaUtil("Lua.LuaUtil", {
     {"luaExt", &Lua::LuaUtil::luaExt},
     {"collectMem", +[] {}},  // memory needs no help; scripts still ask
     {"callFuncForTable", &Lua::LuaUtil::callFuncForTable},

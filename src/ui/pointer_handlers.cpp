@@ -1,9 +1,9 @@
 #include "ui/pointer_handlers.h"
 
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
-void DragHander::tell(PointerEvent* event, int32_t step) {
+void DragHander::callAction(PointerEvent* event, int32_t step) {
     if (mAction) mAction(event, step);
 }
 
@@ -65,34 +65,34 @@ void BuildHander::onDestroy() {
     mDragAction = mPointUpAction = nullptr;
 }
 
-static Define<DragHander, Component> dragHander("DragHander", {
+static ClassBinding<DragHander, Component> dragHander("DragHander", {
     {"mAction", &DragHander::mAction},
     {"OnBeginDrag", &DragHander::OnBeginDrag},
     {"OnDrag", &DragHander::OnDrag},
     {"OnEndDrag", &DragHander::OnEndDrag},
 });
-static Define<DragSlider, Component> dragSlider("DragSlider", {
+static ClassBinding<DragSlider, Component> dragSlider("DragSlider", {
     {"mAction", &DragSlider::mAction},
     {"ChngedValue", &DragSlider::ChngedValue},
     {"SetActiveSafe", &DragSlider::SetActiveSafe},
 });
-static Define<PointerDownHander, Component> downHander("PointerDownHander", {
+static ClassBinding<PointerDownHander, Component> downHander("PointerDownHander", {
     {"mAction", &PointerDownHander::mAction},
     {"OnPointerDown", &PointerDownHander::OnPointerDown},
 });
-static Define<PointerUpHander, Component> upHander("PointerUpHander", {
+static ClassBinding<PointerUpHander, Component> upHander("PointerUpHander", {
     {"mAction", &PointerUpHander::mAction},
     {"OnPointerUp", &PointerUpHander::OnPointerUp},
 });
-static Define<ToggleExt, canvas::Toggle> toggleExt("ToggleExt", {{"OnValueChange", &ToggleExt::OnValueChange}});
-static Define<TextChangeScale, Component> textChangeScale("TextChangeScale", {
+static ClassBinding<ToggleExt, canvas::Toggle> toggleExt("ToggleExt", {{"OnValueChange", &ToggleExt::OnValueChange}});
+static ClassBinding<TextChangeScale, Component> textChangeScale("TextChangeScale", {
     {"mTarget", &TextChangeScale::mTarget},
     {"mText", &TextChangeScale::mText},
     {"mCurve", &TextChangeScale::mCurve},
     {"mChangeTime", &TextChangeScale::mChangeTime},
     {"ChangeScale", &TextChangeScale::ChangeScale},
 });
-static Define<BuildHander, Component> buildHander("BuildHander", {
+static ClassBinding<BuildHander, Component> buildHander("BuildHander", {
     {"mIcon", &BuildHander::mIcon},
     {"mPointDownAction", &BuildHander::mPointDownAction},
     {"mDragAction", &BuildHander::mDragAction},

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/interface/canvas.h"
+#include "platform/ui/canvas.h"
 
 // Small components that hand what the player does to functions of the scripts.
 
@@ -9,15 +9,15 @@ class DragBase : public ScriptBehaviour, public PointerHandler {};
 class DragHander : public DragBase {
    public:
     std::function<void(PointerEvent*, int32_t)> mAction;  ///< with 0 at the begin, 1 for each step, 2 at the end
-    void OnBeginDrag(PointerEvent* event) override { tell(event, 0); }
-    void OnDrag(PointerEvent* event) override { tell(event, 1); }
-    void OnEndDrag(PointerEvent* event) override { tell(event, 2); }
+    void OnBeginDrag(PointerEvent* event) override { callAction(event, 0); }
+    void OnDrag(PointerEvent* event) override { callAction(event, 1); }
+    void OnEndDrag(PointerEvent* event) override { callAction(event, 2); }
 
    protected:
     void onDestroy() override { mAction = nullptr; }
 
    private:
-    void tell(PointerEvent* event, int32_t step);
+    void callAction(PointerEvent* event, int32_t step);
 };
 
 /// Follows the slider on its object.

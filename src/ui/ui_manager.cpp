@@ -4,12 +4,12 @@
 
 #include "assets/pool_mgr.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/scene/template.h"
 
-Component& sceneFreeHost() { return UIManager::GetInstance(); }
+Component& persistentCoroutineHost() { return UIManager::GetInstance(); }
 
-static bool isOf(const Ref<ViewBase>& view, EUITYPE type) { return view && view->uiCfg && view->uiCfg->type == type; }
+static bool hasType(const Ref<ViewBase>& view, EUITYPE type) { return view && view->uiCfg && view->uiCfg->type == type; }
 
 RectTransform* UIManager::GetParent(EUILAYER uiLayer) {
     // All at once, because later ones lie above.
@@ -24,7 +24,7 @@ RectTransform* UIManager::GetParent(EUILAYER uiLayer) {
 }
 
 ViewBase* UIManager::GetUI(EUITYPE type) const {
-    const auto found = std::ranges::find_if(mUILst, [type](const auto& view) { return isOf(view, type); });
+    const auto found = std::ranges::find_if(mUILst, [type](const auto& view) { return hasType(view, type); });
     return found == mUILst.end() ? nullptr : found->get();
 }
 
@@ -35,7 +35,7 @@ void UIManager::push(ViewBase& view, const std::shared_ptr<SViewCfg>& config) {
 }
 
 ViewBase* UIManager::OpenUI(EUITYPE type, const Args& datas) {
-    if (isOf(mCurUI, type)) return mCurUI.get();
+    if (hasType(mCurUI, type)) return mCurUI.get();
     ViewBase* view = GetUI(type);
     if (view) {
         std::erase(mUILst, Ref<ViewBase>(view));
@@ -74,14 +74,14 @@ void UIManager::showTop() {
 
 /// The topmost view of a kind.
 Ref<ViewBase> UIManager::topmost(EUITYPE type) const {
-    const auto found = std::find_if(mUILst.rbegin(), mUILst.rend(), [type](const auto& view) { return isOf(view, type); });
+    const auto found = std::find_if(mUILst.rbegin(), mUILst.rend(), [type](const auto& view) { return hasType(view, type); });
     return found == mUILst.rend() ? nullptr : *found;
 }
 
 // A load view may lie above the current one, which therefore is never taken from the top.
 
 void UIManager::CloseUI(EUITYPE type) {
-    const bool isCurrent = isOf(mCurUI, type);
+    const bool isCurrent = hasType(mCurUI, type);
     const Ref<ViewBase> view = isCurrent ? mCurUI : topmost(type);
     if (!view) return;
     std::erase(mUILst, view);
@@ -90,7 +90,7 @@ void UIManager::CloseUI(EUITYPE type) {
 }
 
 void UIManager::HideUI(EUITYPE type) {
-    const bool isCurrent = isOf(mCurUI, type);
+    const bool isCurrent = hasType(mCurUI, type);
     const Ref<ViewBase> view = isCurrent ? mCurUI : topmost(type);
     if (!view) return;
     view->Hide();
@@ -107,9 +107,9 @@ void UIManager::CloseAll() {
         if (*view) (*view)->Close();
 }
 
-static Define<UIManager, Component> uiManager("UIManager", {
-    {"GetInstance", getter(&UIManager::GetInstance)},
-    {"curUI", getter(&UIManager::curUI, &UIManager::setCurUI)},
+static ClassBinding<UIManager, Component> uiManager("UIManager", {
+    {"GetInstance", property(&UIManager::GetInstance)},
+    {"curUI", property(&UIManager::curUI, &UIManager::setCurUI)},
     {"OpenUI", method([](UIManager& views, EUITYPE type, const std::optional<Args>& datas) { return views.OpenUI(type, datas.value_or(Args())); })},
     {"OpenLoadUI", &UIManager::OpenLoadUI},
     {"GetUI", method([](UIManager& views, EUITYPE type) { return views.GetUI(type); })},

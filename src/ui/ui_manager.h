@@ -1,7 +1,7 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/interface/canvas.h"
-#include "platform/scene/visual.h"
+#include "platform/ui/canvas.h"
+#include "platform/scene/renderables.h"
 #include "ui/view_base.h"
 
 /// Keeps the stack of views, the current one on top, and hosts routines that belong to no scene. Made on first use, it

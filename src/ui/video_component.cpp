@@ -4,9 +4,9 @@
 #include "assets/bundle_mgr.h"
 #include "config/tables/resources.h"
 #include "foundation/notify_mgr.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 
 VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
     const auto row = VideoConfig::GetInstance().GetConfigItem(id);
@@ -62,25 +62,25 @@ void VideoComponent::startPackaged(const std::string& file) {
         Log::e("the video ", file, " lies outside of the program's folder");
         return start(nullptr);
     }
-    fetch(WebRequest::packaged(device().packagedFolder + file), file);
+    fetch(WebRequest::fromFile(device().packagedFolder + file), file);
 }
 
 /// The number keeps caches on the way from giving an old one.
 void VideoComponent::StartVideo(const std::string& url) {
     const char* mark = url.find('?') == url.npos ? "?" : "&";
-    constexpr int Longest = 300;  // seconds; a server may send a little for ever
-    fetch(WebRequest::get(url + mark + std::to_string(dice().between(1, 99999)), Longest), url);
+    constexpr int MaxSeconds = 300;  // seconds; a server may send a little for ever
+    fetch(WebRequest::get(url + mark + std::to_string(gameRandom().between(1, 99999)), MaxSeconds), url);
 }
 
 void VideoComponent::fetch(std::shared_ptr<WebRequest> request, const std::string& name) {
     if (mParent) mParent->setVisible(true);
-    mFetched = request;
-    startRoutine(*this, playFetched(std::move(request), name));
+    mPendingRequest = request;
+    startCoroutine(*this, playWhenLoaded(std::move(request), name));
 }
 
-Routine VideoComponent::playFetched(std::shared_ptr<WebRequest> request, std::string name) {
+Coroutine VideoComponent::playWhenLoaded(std::shared_ptr<WebRequest> request, std::string name) {
     co_yield Until(request);
-    if (request != mFetched) co_return;  // another video was started meanwhile, or none is wanted any more
+    if (request != mPendingRequest) co_return;  // another video was started meanwhile, or none is wanted any more
     if (request->result() != WebRequest::Result::Success) {
         Log::e("video ", name, ": ", request->error());
         start(nullptr);
@@ -93,7 +93,7 @@ Routine VideoComponent::playFetched(std::shared_ptr<WebRequest> request, std::st
 // ------------------------------------------------------------------ playing
 
 void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
-    mFetched = nullptr;
+    mPendingRequest = nullptr;
     if (mParent) mParent->setVisible(true);
     if (!mVideoPlayer) return;
     mVideoPlayer->clip = std::move(clip);
@@ -109,27 +109,27 @@ void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
 
 void VideoComponent::update() {
     if (!mLoaderVideoTexture || !mVideoPlayer || !mVideoPlayer->isPlaying()) return;
-    if (const auto film = mVideoPlayer->screen(); !film)
-        mLoaderVideoTexture->setUrl(mVideoPlayer->picture());
-    else if (film != mLoaderVideoTexture->texture())
-        mLoaderVideoTexture->setTexture(film);
+    if (const auto texture = mVideoPlayer->texture(); !texture)
+        mLoaderVideoTexture->setUrl(mVideoPlayer->imageUrl());
+    else if (texture != mLoaderVideoTexture->texture())
+        mLoaderVideoTexture->setTexture(texture);
 }
 
 void VideoComponent::StopVideo() {
-    mFetched = nullptr;
+    mPendingRequest = nullptr;
     if (mVideoPlayer) mVideoPlayer->Stop();
 }
 
 void VideoComponent::onDisable() {
-    mFetched = nullptr;
+    mPendingRequest = nullptr;
     if (mVideoPlayer) mVideoPlayer->remove();
     mVideoPlayer = nullptr;
 }
 
-static Define<VideoComponent, Component> videoComponent("VideoComponent", {
+static ClassBinding<VideoComponent, Component> videoComponent("VideoComponent", {
     {"CreateVideo", &VideoComponent::CreateVideo},
-    {"StartVideo", args<int32_t>(&VideoComponent::StartVideo)},
-    {"StartVideo", args<const std::string&>(&VideoComponent::StartVideo)},
+    {"StartVideo", overload<int32_t>(&VideoComponent::StartVideo)},
+    {"StartVideo", overload<const std::string&>(&VideoComponent::StartVideo)},
     {"StartVideoByResource", &VideoComponent::StartVideoByResource},
     {"StopVideo", &VideoComponent::StopVideo},
     {"mParent", &VideoComponent::mParent},

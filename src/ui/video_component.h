@@ -1,8 +1,8 @@
 #pragma once
-#include "platform/files/media.h"
-#include "platform/interface/ui.h"
-#include "platform/machine/web.h"
-#include "platform/routine.h"
+#include "platform/media/media.h"
+#include "platform/ui/ui.h"
+#include "platform/system/web_request.h"
+#include "platform/coroutine.h"
 
 /// Plays a video in a component of the interface: its child "video" shows the pictures, the sound goes where the music
 /// is. `VideoLoadFinish` tells that a video from outside begins, `VideoOver` that it has ended, or that there is none.
@@ -29,6 +29,6 @@ class VideoComponent : public Component {
     void startClip(std::shared_ptr<VideoClip> clip);
     void start(std::shared_ptr<VideoClip> clip);
     void fetch(std::shared_ptr<WebRequest> request, const std::string& name);
-    Routine playFetched(std::shared_ptr<WebRequest> request, std::string name);
-    std::shared_ptr<WebRequest> mFetched;  // the video that is to be played next
+    Coroutine playWhenLoaded(std::shared_ptr<WebRequest> request, std::string name);
+    std::shared_ptr<WebRequest> mPendingRequest;  // the video that is to be played next
 };

@@ -5,7 +5,7 @@
 #include "assets/prefab_node.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 static std::shared_ptr<SViewCfg> makeConfig(EUITYPE type, std::string bundle, std::string assetPath, bool pool, EUILAYER layer) {
     auto made = std::make_shared<SViewCfg>();
@@ -59,9 +59,9 @@ void ViewBase::unRegNotifies() {
     mEvents.clear();
 }
 
-static DefineEnum<EUITYPE> types("EUITYPE", {{"LOAD", 0}, {"LOBBY", 1}, {"BuildSelect", 2}, {"BATTLE", 3}});
-static DefineEnum<EUILAYER> layers("EUILAYER", {{"MAIN", 0}, {"TOOL", 1}, {"NOTICE", 2}});
-static Define<SViewCfg> config("SViewCfg", {
+static EnumBinding<EUITYPE> types("EUITYPE", {{"LOAD", 0}, {"LOBBY", 1}, {"BuildSelect", 2}, {"BATTLE", 3}});
+static EnumBinding<EUILAYER> layers("EUILAYER", {{"MAIN", 0}, {"TOOL", 1}, {"NOTICE", 2}});
+static ClassBinding<SViewCfg> config("SViewCfg", {
     {"new", &makeConfig},
     {"new", +[](std::shared_ptr<SViewCfg> fields) { return fields ? fields : std::make_shared<SViewCfg>(); }},
     {"type", &SViewCfg::type},
@@ -71,11 +71,11 @@ static Define<SViewCfg> config("SViewCfg", {
     {"pool", &SViewCfg::pool},
     {"layer", &SViewCfg::layer},
 });
-static Define<UIConfigs> configs("UIConfigs", {
+static ClassBinding<UIConfigs> configs("UIConfigs", {
     {"Configs", &UIConfigs::Configs()},
     {"GetUIConfig", &UIConfigs::GetUIConfig},
 });
-static Define<ViewBase, Component> viewBase("ViewBase", {
+static ClassBinding<ViewBase, Component> viewBase("ViewBase", {
     {"uiCfg", &ViewBase::uiCfg},
     {"Open", method([](ViewBase& view, const std::optional<Args>& datas) { view.Open(datas.value_or(Args())); })},
     {"Close", &ViewBase::Close},

@@ -2,7 +2,7 @@
 #include "game_test.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 
 /// A folder of downloads with bundles in it.
 class AssetsTest : public GameTest {

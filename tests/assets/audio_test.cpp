@@ -110,7 +110,7 @@ TEST_F(AudioTest, ThreeLikeSoundsAtOnce) {
     EXPECT_FALSE(audio.Play3D(3, {}, 0));
     EXPECT_TRUE(audio.Play3D(4, {}, 0)) << "a sound that cannot be had counts for a frame";
     seconds(1.1);
-    EXPECT_FALSE(first->mSource->isPlaying() || first->object().activeInTree());
+    EXPECT_FALSE(first->mSource->isPlaying() || first->object().activeInHierarchy());
     EXPECT_TRUE(audio.Play3D(3, {}, 0) && audio.Play3D(3, {}, 0));
     EXPECT_FALSE(audio.Play3D(3, {}, 0)) << "the long one still sounds";
 
@@ -132,7 +132,7 @@ TEST_F(AudioTest, SoundsOfTheWorldHaveAPlace) {
     AudioManager& audio = make();
     SceneObject& ears = SceneObject::create();
     const auto at = [&](Vec3 place) {
-        const AudioSource::Loudness heard = audio.Play3D(3, place, 0)->mSource->loudness();
+        const AudioSource::StereoVolume heard = audio.Play3D(3, place, 0)->mSource->stereoVolume();
         audio.Clear();
         return fmt::format("{:.2f} {:.2f}", heard.left, heard.right);
     };
@@ -144,9 +144,9 @@ TEST_F(AudioTest, SoundsOfTheWorldHaveAPlace) {
         {{100, 0, 20}, "0.07 0.07"}, {{100, 0, -2000}, "0.00 0.00"},
     };
     for (const auto& [place, loud] : cases) EXPECT_EQ(at(place), loud) << place.x << ", " << place.z;
-    ears.transform().setRotation(Quat::euler({0, 180, 0}));
+    ears.transform().setRotation(Quat::fromEuler({0, 180, 0}));
     EXPECT_EQ(at({110, 0, 0}), "0.27 0.05");
-    EXPECT_EQ(audio.mBackSource->mSource->loudness().left, 1) << "music is everywhere";
+    EXPECT_EQ(audio.mBackSource->mSource->stereoVolume().left, 1) << "music is everywhere";
 }
 
 /// A sound card that writes down what would be heard.
@@ -156,7 +156,7 @@ class SpeakersTest : public AudioTest {
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", path("heard").c_str(), 1);
         setenv("SDL_DISKAUDIODELAY", "1", 1);
-        openSpeakers();
+        openAudioOutput();
     }
     ~SpeakersTest() override { setenv("SDL_AUDIODRIVER", "dummy", 1); }
     static std::shared_ptr<AudioClip> sample(const std::string& name) {

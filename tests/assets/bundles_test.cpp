@@ -4,7 +4,7 @@
 
 #include "assets_test.h"
 #include "platform/files/texture.h"
-#include "platform/interface/canvas.h"
+#include "platform/ui/canvas.h"
 #include "platform/scene/template.h"
 
 using testing::ElementsAre;

@@ -24,16 +24,16 @@ TEST_F(PoolsTest, GiveTheOldestBack) {
     EXPECT_EQ(third->transform().position().y, 5);
     EXPECT_EQ(third->get<PrefabNode>()->mModelId, 1);
 
-    const Lease<SceneObject> user(first);
+    const PooledRef<SceneObject> user(first);
     first->get<PrefabNode>()->Release();
     first->get<PrefabNode>()->Release();
     EXPECT_EQ(pool.PoolCount(1), 1) << "given back twice, there once";
-    EXPECT_FALSE(user || first->activeInTree());
+    EXPECT_FALSE(user || first->activeInHierarchy());
     third->get<PrefabNode>()->Release();
     first->destroy();
     frames(1);
     EXPECT_EQ(pool.LoadPrefab(1), third) << "the first one has ended meanwhile";
-    EXPECT_TRUE(third->activeInTree());
+    EXPECT_TRUE(third->activeInHierarchy());
 
     pool.Clear(true);
     third->get<PrefabNode>()->Release();
@@ -65,7 +65,7 @@ struct Other : IPoolData {
 TEST_F(PoolsTest, KeepPlainDataToo) {
     PoolDataMgr& data = PoolDataMgr::GetInstance();
     Skill& skill = data.Spawn<Skill>(PoolEnum::SkillData);
-    const Lease<Skill> user(&skill);
+    const PooledRef<Skill> user(&skill);
     skill.Release();
     skill.Release();
     EXPECT_FALSE(user);

@@ -1,9 +1,9 @@
 #include "battle/battle_test.h"
 
-#include "battle/ai/branches.h"
+#include "battle/ai/tree_builder.h"
 #include "battle/buffs/hurt_buffs.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "foundation/notify_mgr.h"
 
 TEST_F(BattleTest, KillsCountWhenTheDeathWasPlayed) {
@@ -11,14 +11,14 @@ TEST_F(BattleTest, KillsCountWhenTheDeathWasPlayed) {
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
     frames(2);
     int32_t hurt = 2000;
-    monster.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
-    const Lease<LogicMonster> lease(&monster);
+    monster.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    const PooledRef<LogicMonster> lease(&monster);
     frames(10);
     EXPECT_TRUE(lease);
-    EXPECT_EQ(UnitMgr::GetInstance().mWaves.mKillCount, 0);
+    EXPECT_EQ(UnitMgr::GetInstance().mSpawner.mKillCount, 0);
     frames(20);
     EXPECT_FALSE(lease);
-    EXPECT_EQ(UnitMgr::GetInstance().mWaves.mKillCount, 1);
+    EXPECT_EQ(UnitMgr::GetInstance().mSpawner.mKillCount, 1);
     EXPECT_EQ(&arena.monster(1, {3, 0, 0}), &monster);
     EXPECT_FALSE(monster.Die());
 }
@@ -28,18 +28,18 @@ TEST_F(BattleTest, EffectsLeaveTheDead) {
     arena.hero();
     arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    EffectItem* const effect = showOn(monster, 1);
+    EffectItem* const effect = spawnEffectOn(monster, 1);
     UnitMgr::GetInstance().RemoveEventMonster(monster);
-    EXPECT_EQ(showOn(monster, 1), nullptr);
+    EXPECT_EQ(spawnEffectOn(monster, 1), nullptr);
     EXPECT_EQ(&arena.monster(1, {3, 0, 0}), &monster);
-    EXPECT_FALSE(effect->object().activeInTree());
-    EXPECT_EQ(showOn(monster, 1), effect);
+    EXPECT_FALSE(effect->object().activeInHierarchy());
+    EXPECT_EQ(spawnEffectOn(monster, 1), effect);
 }
 
 TEST_F(BattleTest, LastingCircleStrikesOnItsInterval) {
     arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::LongTimeRound)}, {"damagemult", "1"}, {"radius", "2"}, {"time", "1.75"}, {"interval", "0.5"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"damagemult", "1"}, {"radius", "2"}, {"time", "1.75"}, {"interval", "0.5"}});
     frames(1);
     fire(shot(), 1, {.pos = {3, 0, 0}});
     std::vector<int64_t> lost;
@@ -55,7 +55,7 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
     arena.hero();
     std::vector<LogicMonster*> line;
     for (int i = 2; i <= 8; i += 2) line.push_back(&arena.monster(1, {static_cast<float>(i), 0, 0}));
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::MoveLineBoom)}, {"damagemult", "1"}, {"time", "2"}, {"speed", "10"}, {"modelId", "11"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLineBoom)}, {"damagemult", "1"}, {"time", "2"}, {"speed", "10"}, {"modelId", "11"}});
     frames(1);
     fire<Bullet_MoveLineBoom>(shot(), 1, {.dir = {1, 0, 0}})->AddPierceAttackMult(3, 0.5f);
     frames(60);
@@ -67,8 +67,8 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
 TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "100"}, {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "100"}, {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     frames(200);
@@ -78,32 +78,32 @@ TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
 TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
     LogicHero& hero = arena.hero();
     const std::array around{&arena.monster(1, {0, 0, -3}), &arena.monster(1, {-3, 0, 0}), &arena.monster(1, {0, 0, 3})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::HuShenJianQi)}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Bullet_HanYingBingXian)}, {"damagemult", "1"}, {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::SkillHuShenJianQi)}, {"cd", "100"}, {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", kind(EHeroSkillType::HanYingBingXian)}, {"cd", "100"}, {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::HuShenJianQi)}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_HanYingBingXian)}, {"damagemult", "1"}, {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::SkillHuShenJianQi)}, {"cd", "100"}, {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
+    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "100"}, {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     arena.row<SkillConfig>({{"id", "2"}});
     hero.AddSkill(1);
     frames(40, 0.1f);
-    for (const LogicMonster* monster : around) EXPECT_EQ(lost(*monster), 3 * 50);  // three swords in a full turn
+    for (const LogicMonster* monster : around) EXPECT_EQ(damageTaken(*monster), 3 * 50);  // three swords in a full turn
     hero.AddSkill(2);
-    EXPECT_EQ(watch(20, bullets), "00000000222222444444");
+    EXPECT_EQ(countPerFrame(20, bullets), "00000000222222444444");
 }
 
 TEST_F(BattleTest, AreasStrikeWhomTheyCover) {
     arena.hero();
     const std::array monsters{&arena.monster(1, {2, 0, 0}), &arena.monster(1, {4, 0, 0}), &arena.monster(1, {0, 0, 4})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Sector)}, {"damagemult", "1"}, {"radius", "5"}, {"angle", "60"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::Bullet_Annular)}, {"damagemult", "1"}, {"radius", "5"}, {"radius2", "3"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Sector)}, {"damagemult", "1"}, {"radius", "5"}, {"angle", "60"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Bullet_Annular)}, {"damagemult", "1"}, {"radius", "5"}, {"radius2", "3"}});
     frames(1);
     const auto strike = [&](int32_t bulletId) {
         std::array<int64_t, 3> hits{};
-        for (size_t i = 0; i < 3; ++i) hits[i] = -lost(*monsters[i]);
+        for (size_t i = 0; i < 3; ++i) hits[i] = -damageTaken(*monsters[i]);
         fire(shot(), bulletId, {.dir = {1, 0, 0}});
         frames(3);
-        for (size_t i = 0; i < 3; ++i) hits[i] += lost(*monsters[i]);
+        for (size_t i = 0; i < 3; ++i) hits[i] += damageTaken(*monsters[i]);
         return hits;
     };
     EXPECT_EQ(strike(1), (std::array<int64_t, 3>{100, 100, 0}));
@@ -114,18 +114,18 @@ TEST_F(BattleTest, AreasStrikeWhomTheyCover) {
 TEST_F(BattleTest, BuffsGrowWithRefreshesAndTakeBackWhatTheyGave) {
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffMonsterHpHit)}, {"time", "2"}, {"interval", "0.5"}, {"times", "2"}, {"propertyvalue", "0.1"},
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffMonsterHpHit)}, {"time", "2"}, {"interval", "0.5"}, {"times", "2"}, {"propertyvalue", "0.1"},
                            {"propertyvalue2", "-0.4"}, {"replace", "1"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "0.5"}});
-    arena.row<BuffConfig>({{"id", "3"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "0.5"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "0.5"}});
     frames(1);
     monster.AddBuff(1);
     frames(6, 0.1f);
-    EXPECT_EQ(lost(monster), 10);
+    EXPECT_EQ(damageTaken(monster), 10);
     monster.AddBuff(1);
     EXPECT_FLOAT_EQ(monster.mData->mMultSpeed, 0.6f);
     frames(19, 0.1f);
-    EXPECT_EQ(lost(monster), 10 + 3 * 20);
+    EXPECT_EQ(damageTaken(monster), 10 + 3 * 20);
     frames(2, 0.1f);
     EXPECT_FLOAT_EQ(monster.mData->mMultSpeed, 1);
 
@@ -145,12 +145,12 @@ TEST_F(BattleTest, BuffsGrowWithRefreshesAndTakeBackWhatTheyGave) {
 TEST_F(BattleTest, MarksGatherUntilTheyStrike) {
     arena.hero();
     LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAccumulateDamage)}, {"time", "0.55"}, {"times", "3"}, {"propertyvalue", "600"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAccumulateDamage)}, {"time", "0.55"}, {"times", "3"}, {"propertyvalue", "600"}});
     frames(1);
     std::vector<int64_t> all;
     for (const int wait : {1, 1, 1, 1, 6, 1, 1}) {
         monster.AddBuff(1);
-        all.push_back(lost(monster));
+        all.push_back(damageTaken(monster));
         frames(wait, 0.1f);
     }
     EXPECT_EQ(all, (std::vector<int64_t>{0, 0, 600, 600, 600, 600, 600}));
@@ -163,14 +163,14 @@ TEST_F(BattleTest, PassiveSkillsAnswerToTheHero) {
     LogicHero& hero = arena.hero();
     UnitHeroData& data = *hero.mHeroData;
     data.SetHP(750);
-    learn("1", "18", "[0.1,0.05]", true);
+    learnPassive("1", "18", "[0.1,0.05]", true);
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0.1f);
-    learn("2", "18", "[0.1,0.1]", true);  // a higher level takes its place
+    learnPassive("2", "18", "[0.1,0.1]", true);  // a higher level takes its place
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0.2f);
     data.SetHP(950);
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0);
-    learn("3", "206", "[0.1,0]");
-    for (int32_t hurt : {90, 150, 150}) hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    learnPassive("3", "206", "[0.1,0]");
+    for (int32_t hurt : {90, 150, 150}) hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     EXPECT_EQ(data.HP(), 950 - 90 - 150);
 }
 
@@ -178,15 +178,15 @@ TEST_F(BattleTest, ShieldsTakeBackWhatTheyGave) {
     LogicHero& hero = arena.hero();
     UnitHeroData& data = *hero.mHeroData;
     data.mMaxExtraHP = 1000;
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffExtraHP)}, {"time", "1"}, {"propertyvalue", "0.3"}});
-    learn("1", "31", "[0.5]", true);
-    learn("2", "35", "[0.2,10]", true);
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffExtraHP)}, {"time", "1"}, {"propertyvalue", "0.3"}});
+    learnPassive("1", "31", "[0.5]", true);
+    learnPassive("2", "35", "[0.2,10]", true);
     hero.AddBuff(1);
     EXPECT_EQ(data.Attack(), 150);
     EXPECT_FLOAT_EQ(data.mMultCrit, 10);
-    learn("3", "31", "[0.8]", true);  // counts from the next shield on
+    learnPassive("3", "31", "[0.8]", true);  // counts from the next shield on
     int32_t hurt = 100;
-    hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1);
     EXPECT_EQ(data.HP(), 1000);
     EXPECT_FLOAT_EQ(data.mMultCrit, 0);  // not full enough any more
@@ -197,21 +197,21 @@ TEST_F(BattleTest, ShieldsTakeBackWhatTheyGave) {
 
 TEST_F(BattleTest, BladesDashAfterTheHero) {
     arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillDaoGuangLianShan)}, {"cd", "10"}, {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"},
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillDaoGuangLianShan)}, {"cd", "10"}, {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"},
                                    {"moveSpeed", "10"}, {"bullet", "[1]"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Bind_Unit)}, {"damagemult", "1"}, {"modelId", "11"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bind_Unit)}, {"damagemult", "1"}, {"modelId", "11"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "7"}});
     LogicMonster& boss = arena.monster(3, {0, 0, -20});
     frames(1, 0.1f);
     boss.CreateSkill(0);
-    EXPECT_EQ(watch(22, bullets), "0011111000000111110000");  // wind-up, blade and dash, pause
+    EXPECT_EQ(countPerFrame(22, bullets), "0011111000000111110000");  // wind-up, blade and dash, pause
     EXPECT_NEAR(boss.Pos().z, -10, 0.1f);
     EXPECT_TRUE(boss.mSkillLst.empty());
 }
 
 TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
     arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_YaoHuaZhanFang)}, {"delay", "0.5"}, {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_YaoHuaZhanFang)}, {"delay", "0.5"}, {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}});
     LogicMonster& boss = arena.monster(3, {0, 0, 10});
     const auto& all = UnitMgr::GetInstance().mMonsterLst;
@@ -223,7 +223,7 @@ TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
     EXPECT_FALSE(boss.CanLogic());
     while (all.size() > 1) {
         int32_t hurt = 2000;
-        all.back()->HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+        all.back()->HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
         frames(10, 0.1f);
     }
     EXPECT_TRUE(boss.CanLogic());
@@ -231,20 +231,20 @@ TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
 
 TEST_F(BattleTest, TreesChaseStrikeAndRunAway) {
     LogicHero& hero = arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "0.1"}, {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"},
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "0.1"}, {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"},
                                    {"attackDis", "2"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
                               {"skills", "[1]"}, {"moveDis", "1"}});
     LogicMonster& pig = arena.monster(3, {8, 0, 0});
     frames(100, 0.1f);
     EXPECT_LT(length(pig.Pos() - hero.Pos()), 2.1f);
-    EXPECT_GT(lost(hero), 4 * 9);  // again and again, though its cooldown is over before its cast
+    EXPECT_GT(damageTaken(hero), 4 * 9);  // again and again, though its cooldown is over before its cast
 
     arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"speed", "2000"}, {"ai", "52"}});
-    const Lease<LogicMonster> goblin(&arena.monster(4, {8, 0, 0}));
+    const PooledRef<LogicMonster> goblin(&arena.monster(4, {8, 0, 0}));
     int ticks = 0;
-    for (; !goblin->Die(); ++ticks) frames(1, BTTree::Step);
+    for (; !goblin->Die(); ++ticks) frames(1, BTTree::TickInterval);
     EXPECT_EQ(ticks, 72);  // it finds itself, then ten runs of seven
 }
 
@@ -257,7 +257,7 @@ TEST_F(BattleTest, TreesOutliveTheirTarget) {
     frames(20, 0.1f);
     EXPECT_GT(pig.Pos().x, 9);
 
-    static const TreeText turns(1003, R"(
+    static const TreeDefinition turns(1003, R"(
 BTSelector
   BTSequence
     BTAction; CheckTargetValid
@@ -267,9 +267,9 @@ BTSelector
     BTTree& tree = *BTPoolMgr::GetInstance().Spawn(1003);
     tree.set("own", &pig);
     tree.set("target", &bait);
-    tree.Tick(BTTree::Step);
+    tree.Tick(BTTree::TickInterval);
     UnitMgr::GetInstance().RemoveEventMonster(bait);
-    for (int i = 0; i < 2; ++i) tree.Tick(BTTree::Step);
+    for (int i = 0; i < 2; ++i) tree.Tick(BTTree::TickInterval);
     EXPECT_EQ(std::get<int32_t>(tree.find("randomState")->value), 1);
     tree.Release();
 
@@ -279,8 +279,8 @@ BTSelector
 
 TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
     LogicHero& hero = arena.hero(100000);
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "2"}, {"skills", "[1]"}});
     const LogicMonster &seer = arena.monster(3, {5, 0, 0}), &called = arena.monster(3, {10, 0, 0}), &far = arena.monster(3, {0, 0, 17});
     frames(60, 0.1f);
@@ -290,24 +290,24 @@ TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
     EXPECT_LT(hero.mData->HP(), 100000);
 
     int32_t hurt = 100;
-    UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Sword, HurtNumber::Hit);
+    UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Sword, DamageNumber::Hit);
     hero.SetPos({45, 0, 0});
     frames(60, 0.1f);
     EXPECT_GT(seer.Pos().x, 15);  // after him, as far as it dares
     frames(200, 0.1f);
     EXPECT_LT(length(seer.Pos() - Vec3{5, 0, 0}), 5);
-    EXPECT_EQ(lost(seer), 0);
+    EXPECT_EQ(damageTaken(seer), 0);
     EXPECT_FALSE(seer.Invincilbe());
 }
 
 TEST_F(BattleTest, BossesAppearAndCastInPairs) {
     arena.hero();
-    for (const char* id : {"1", "2", "3", "4", "5"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    for (const char* id : {"1", "2", "3", "4", "5"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"ai", "32"}, {"skills", "[1,2,3,4,5]"}});
     const LogicMonster& boss = arena.monster(3, {20, 0, 0});
     std::string casts;
     for (int i = 0; i < 9; ++i) {
-        frames(1, BTTree::Step);
+        frames(1, BTTree::TickInterval);
         casts += std::to_string(boss.mSkillLst.size());
     }
     EXPECT_EQ(casts, "000000002");  // it stands for two seconds, looks for somebody, and strikes
@@ -350,7 +350,7 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
     }
 
     int32_t hurt = 1'000'000;
-    pet.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    pet.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1);
     EXPECT_THAT(units.mTeamLst, testing::ElementsAre(&hero));
     frames(6, 0.1f);
@@ -358,14 +358,14 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
 }
 
 TEST_F(BattleTest, AllTreesCanBeBuilt) {
-    for (const auto& [id, needs] : allTrees()) {
+    for (const auto& [id, needs] : treeRequirements()) {
         if (id >= 1000) continue;  // of other tests
         BTTree* const tree = BTPoolMgr::GetInstance().Spawn(id);
         ASSERT_TRUE(tree) << id;
         tree->Release();
     }
 
-    static const TreeText typo(1000, "BTSequence \"root\"\n  BTWait \"here\": waittime = 1"), leaf(1001, "BTWait: waitTime = 1\n  BTWait");
+    static const TreeDefinition typo(1000, "BTSequence \"root\"\n  BTWait \"here\": waittime = 1"), leaf(1001, "BTWait: waitTime = 1\n  BTWait");
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1000), FormatError);
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1001), FormatError);
 }
@@ -390,10 +390,10 @@ TEST_F(BattleTest, TreesMayUseEveryNode) {
     };
     int32_t id = 1100;
     for (const auto& [nodes, after] : cases) {
-        const TreeText known(id, under("BTSequence", {nodes}));
+        const TreeDefinition known(id, withChildren("BTSequence", {nodes}));
         BTTree& tree = *BTPoolMgr::GetInstance().Spawn(id++);
-        tree.Tick(BTTree::Step);
-        tree.Tick(BTTree::Step);
+        tree.Tick(BTTree::TickInterval);
+        tree.Tick(BTTree::TickInterval);
         EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), after) << nodes;
         tree.Release();
     }
@@ -401,26 +401,26 @@ TEST_F(BattleTest, TreesMayUseEveryNode) {
 
 /// A selector at the root has nobody who ends it: it goes on with the child that succeeded.
 TEST_F(BattleTest, TreesMayBeginWithASelector) {
-    static const TreeText counts(1004, R"(
+    static const TreeDefinition counts(1004, R"(
 BTSelector
   BTAction; CheckBoolValue(value = hited, target = true)
   AddFloatValue: target = moveDis, value = 1.0)");
     BTTree& tree = *BTPoolMgr::GetInstance().Spawn(1004);
-    tree.Tick(BTTree::Step);
+    tree.Tick(BTTree::TickInterval);
     tree.set("hited", true);
-    tree.Tick(BTTree::Step);
+    tree.Tick(BTTree::TickInterval);
     EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), 2);
     tree.Release();
     tree.set("hited", true);
-    tree.Tick(BTTree::Step);
+    tree.Tick(BTTree::TickInterval);
     EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), 0);
 }
 
 /// Its tree, a buff and what scripts hear of may each take a monster away while it is being stepped.
 TEST_F(BattleTest, MonstersMayLeaveInTheirOwnStep) {
     static std::function<void(LogicMonster&)> leave;
-    static const BTDo leaves("TestLeave", "unit", [](LogicMonster& unit) { leave(unit); });
-    static const TreeText tree(1005, R"(
+    static const ActionBinding leaves("TestLeave", "unit", [](LogicMonster& unit) { leave(unit); });
+    static const TreeDefinition tree(1005, R"(
 BTSelector
   CheckOwnUnit
   BTSequence
@@ -428,7 +428,7 @@ BTSelector
       TestLeave
     MonsterSetPartnerLock: areaLen = 5.0)");
     arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "1"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "1"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1005"}, {"boss", "1"}, {"propid", "[1]"}, {"propratio", "[100]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     problems.clear();
@@ -449,19 +449,19 @@ BTSelector
             frames(10, 0.1f);
             NotifyMgr::GetInstance().UnMsg(GameEvent::BossHp, &units);
             EXPECT_EQ(left, 1);
-            EXPECT_FALSE(units.mWaves.mInBossState);  // it went, it did not fall
+            EXPECT_FALSE(units.mSpawner.mInBossState);  // it went, it did not fall
         }
     EXPECT_THAT(problems, testing::IsEmpty());
 }
 
 /// Whoever runs away stops while it is numb or its feet are held, and runs on afterwards: in the crowd and straight on.
 TEST_F(BattleTest, WhoIsHeldStands) {
-    static const TreeText runs(1006, R"(
+    static const TreeDefinition runs(1006, R"(
 BTSelector
   CheckOwnUnit
   MonsterRunaway: maxTime = 99.0)");
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "1"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", kind(EBuffType::BuffTwine)}, {"time", "1"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "1"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffTwine)}, {"time", "1"}});
     for (const char* model : {"2", "3"})
         for (const int32_t buff : {1, 2}) {
             SCOPED_TRACE(std::string(model) + " " + std::to_string(buff));
@@ -485,7 +485,7 @@ BTSelector
 
 /// A wall hides the hero from a monster, other monsters do not matter to it.
 TEST_F(BattleTest, MonstersSeeWhatNothingHides) {
-    static const TreeText watches(1002, R"(
+    static const TreeDefinition watches(1002, R"(
 BTSelector
   BTSequence
     MonsterFindOneTarget: dis = 50.0
@@ -495,10 +495,10 @@ BTSelector
     arena.hero();
     LogicMonster& monster = arena.monster(1, {10, 0, 0});
     BTTree& tree = *BTPoolMgr::GetInstance().Spawn(1002);
-    tree.set("own", Lease<LogicUnit>(&monster));
+    tree.set("own", PooledRef<LogicUnit>(&monster));
     const auto sees = [&] {
         frames(1);
-        tree.Tick(BTTree::Step);
+        tree.Tick(BTTree::TickInterval);
         return std::get<int32_t>(tree.find("randomState")->value);
     };
     EXPECT_EQ(sees(), 1);
@@ -514,21 +514,21 @@ BTSelector
 TEST_F(GameTest, SecondBattleIsLikeTheFirst) {
     const auto play = [this] {
         restart();
-        dice().seed(1);
-        Arena arena(folder.string());
-        arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "2"}, {"time", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+        gameRandom().seed(1);
+        BattleFixture arena(folder.string());
+        arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "2"}, {"time", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
         arena.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "300"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
                                   {"skills", "[1]"}, {"moveDis", "1"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
-        arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"},
+        arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
+        arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"},
                                  {"modelId", "11"}});
-        arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "1"}, {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
+        arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "1"}, {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
         arena.row<SkillConfig>({{"id", "1"}});
         LogicHero& hero = arena.hero(100000);
         hero.AddSkill(1);
         std::vector<float> seen;
         for (int i = 0; i < 400; ++i) {
-            if (i % 4 == 0) arena.monster(1, somewhere() * 10);
+            if (i % 4 == 0) arena.monster(1, randomDirection() * 10);
             frames(1);
             for (const LogicMonster* monster : UnitMgr::GetInstance().mMonsterLst) seen.push_back(monster->Pos().x);
             seen.push_back(static_cast<float>(hero.mData->HP()));

@@ -1,12 +1,12 @@
 #include <sstream>
 
 #include "battle/battle_test.h"
-#include "battle/buffs/kinds.h"
+#include "battle/buffs/types.h"
 
 /// A buff of each kind is added twice, then one of another row of the same kind that lasts longer.
 TEST_F(BattleTest, BuffsChangeAValueForAWhile) {
     arena.row<SkillConfig>({{"id", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::XuanLongZhua)}, {"cd", "100"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "100"}});
     using Hero = LogicHero;
     struct Case {
         EBuffType type;
@@ -75,26 +75,26 @@ TEST_F(BattleTest, BuffsHurtAndHealAgainAndAgain) {
 
 /// He lives on what he strikes, and what he drank bursts out of him, once, whatever class its row names.
 TEST_F(BattleTest, BloodHealsAndBursts) {
-    arena.row<BulletConfig>({{"id", "9"}, {"type", kind(EBulletType::LongTimeRound)}, {"time", "9"}, {"damagemult", "2"}, {"radius", "3"}});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffBlood)}, {"time", "0.45"}, {"propertyvalue", "0.1"}, {"propertyvalue2", "9"}});
+    arena.row<BulletConfig>({{"id", "9"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "9"}, {"damagemult", "2"}, {"radius", "3"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffBlood)}, {"time", "0.45"}, {"propertyvalue", "0.1"}, {"propertyvalue2", "9"}});
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {2, 0, 0});
     hero.mData->SetHP(500);
     hero.AddBuff(1);
     int32_t hurt = 200;
-    monster.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    monster.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     EXPECT_EQ(hero.mData->HP(), 520);
     frames(6, 0.1f);
-    EXPECT_EQ(lost(monster), 200 + 2 * 20);
+    EXPECT_EQ(damageTaken(monster), 200 + 2 * 20);
     EXPECT_EQ(hero.mData->HP(), 520);  // the burst comes when it no longer heals
 }
 
 /// Whoever dies of a buff, with others on him, begins his next life without any.
 TEST_F(BattleTest, BuffsEndWithTheirUnit) {
     arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffSlowSpeed)}, {"time", "9"}, {"propertyvalue", "0.5"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", kind(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.15"}, {"propertyvalue", "9999"}});
-    arena.row<BuffConfig>({{"id", "3"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffSlowSpeed)}, {"time", "9"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.15"}, {"propertyvalue", "9999"}});
+    arena.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
     LogicMonster* monster = &arena.monster(1, {5, 0, 0});
     for (const int id : {1, 2, 3}) monster->AddBuff(id);
     EXPECT_EQ(monster->SlowSpeed(), 0.5f);
@@ -111,18 +111,18 @@ TEST_F(BattleTest, BuffsShareTheirEffect) {
     arena.model(13, R"({"name": "aura", "components": [{"class": "EffectItem", "fields": {"loop": true}}]})");
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "13"}, {"mountType", "1"}});
     for (const char* id : {"1", "2"})
-        arena.row<BuffConfig>({{"id", id}, {"type", kind(EBuffType::BuffSpeedMult)}, {"time", id[0] == '1' ? "0.25" : "0.45"}, {"effectId", "5"}});
+        arena.row<BuffConfig>({{"id", id}, {"type", typeId(EBuffType::BuffSpeedMult)}, {"time", id[0] == '1' ? "0.25" : "0.45"}, {"effectId", "5"}});
     LogicHero& hero = arena.hero();
     const auto auras = [&] {
         return std::ranges::count_if(hero.transform().children(), [](const Transform* child) { return child->object().name == "aura"; });
     };
     for (const int id : {1, 2}) hero.AddBuff(id);
-    EXPECT_EQ(watch(6, auras), "111100");
+    EXPECT_EQ(countPerFrame(6, auras), "111100");
 }
 
 /// A lunge takes him along his way, and ends with its time.
 TEST_F(BattleTest, BuffsMoveTheirUnit) {
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::Dash)}, {"time", "0.45"}, {"speed", "5"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Dash)}, {"time", "0.45"}, {"speed", "5"}});
     LogicHero& hero = arena.hero();
     hero.AddBuff(1);
     frames(9, 0.1f);

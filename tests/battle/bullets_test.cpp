@@ -1,7 +1,7 @@
 #include "battle/battle_test.h"
 #include "battle/effects/effect_mgr.h"
 #include "platform/scene/animator.h"
-#include "platform/scene/collider.h"
+#include "platform/scene/collision.h"
 
 namespace {
 struct Case {
@@ -15,36 +15,36 @@ struct Case {
 const Vec3 right{1, 0, 0};
 const std::vector<Case> cases{
     // Once.
-    {{{"type", kind(EBulletType::Round)}, {"radius", "1"}}, {}, "00", {100, 0, 100, 0}, 3},
-    {{{"type", kind(EBulletType::Round)}, {"radius", "1"}}, {.pos = {5, 4, 0}}, "00", {0, 100, 0, 0}},  // from above
-    {{{"type", kind(EBulletType::Bullet_Annular)}, {"radius", "4"}, {"radius2", "2.5"}}, {}, "00", {0, 0, 100, 0}},
-    {{{"type", kind(EBulletType::BulletDelayRound)}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 0}},
-    {{{"type", kind(EBulletType::BulletSceneRound)}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 100}},
-    {{{"type", kind(EBulletType::LockTargetArea)}, {"radius", "2.9"}}, {}, "00", {100, 0, 0, 0}},
-    {{{"type", kind(EBulletType::LineRay)}, {"h", "8"}}, {.dir = right}, "00", {100, 100, 0, 0}},
-    {{{"type", kind(EBulletType::BoxRay)}, {"w", "1"}, {"h", "4"}}, {.dir = right}, "00", {100, 0, 0, 0}},
-    {{{"type", kind(EBulletType::LineRay)}, {"h", "8"}}, {.pos = {0, 5, 0}, .dir = right}, "00", {}},  // over their heads
-    {{{"type", kind(EBulletType::BulletBloodBomb)}, {"radius", "3"}, {"damagemult", "0.5"}}, {}, "00", {50, 0, 50, 0}},
-    {{{"type", kind(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "3"}, {"delay", "0.35"}}, {}, "00", {100, 0, 100, 0}},
-    {{{"type", kind(EBulletType::QianJunJianJue)}, {"radius", "3"}}, {}, "00", {}},  // nobody said how often
+    {{{"type", typeId(EBulletType::Round)}, {"radius", "1"}}, {}, "00", {100, 0, 100, 0}, 3},
+    {{{"type", typeId(EBulletType::Round)}, {"radius", "1"}}, {.pos = {5, 4, 0}}, "00", {0, 100, 0, 0}},  // from above
+    {{{"type", typeId(EBulletType::Bullet_Annular)}, {"radius", "4"}, {"radius2", "2.5"}}, {}, "00", {0, 0, 100, 0}},
+    {{{"type", typeId(EBulletType::BulletDelayRound)}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 0}},
+    {{{"type", typeId(EBulletType::BulletSceneRound)}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 100}},
+    {{{"type", typeId(EBulletType::LockTargetArea)}, {"radius", "2.9"}}, {}, "00", {100, 0, 0, 0}},
+    {{{"type", typeId(EBulletType::LineRay)}, {"h", "8"}}, {.dir = right}, "00", {100, 100, 0, 0}},
+    {{{"type", typeId(EBulletType::BoxRay)}, {"w", "1"}, {"h", "4"}}, {.dir = right}, "00", {100, 0, 0, 0}},
+    {{{"type", typeId(EBulletType::LineRay)}, {"h", "8"}}, {.pos = {0, 5, 0}, .dir = right}, "00", {}},  // over their heads
+    {{{"type", typeId(EBulletType::BulletBloodBomb)}, {"radius", "3"}, {"damagemult", "0.5"}}, {}, "00", {50, 0, 50, 0}},
+    {{{"type", typeId(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "3"}, {"delay", "0.35"}}, {}, "00", {100, 0, 100, 0}},
+    {{{"type", typeId(EBulletType::QianJunJianJue)}, {"radius", "3"}}, {}, "00", {}},  // nobody said how often
     // For a while.
-    {{{"type", kind(EBulletType::LongTimeRound)}, {"radius", "1"}, {"time", "0.35"}, {"interval", "0.15"}}, {}, "1110", {200, 0, 200, 0}, 3},
-    {{{"type", kind(EBulletType::Bullet_TriggerBoom)}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {9, 0, 0}}, "1110", {}},
-    {{{"type", kind(EBulletType::Bullet_TriggerBoom)}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {5, 0, 0}}, "00", {0, 100, 0, 0}},
-    {{{"type", kind(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "3"}, {"interval", "0.15"}}, {}, "1111", {200, 0, 200, 0}},  // it stands
+    {{{"type", typeId(EBulletType::LongTimeRound)}, {"radius", "1"}, {"time", "0.35"}, {"interval", "0.15"}}, {}, "1110", {200, 0, 200, 0}, 3},
+    {{{"type", typeId(EBulletType::Bullet_TriggerBoom)}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {9, 0, 0}}, "1110", {}},
+    {{{"type", typeId(EBulletType::Bullet_TriggerBoom)}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {5, 0, 0}}, "00", {0, 100, 0, 0}},
+    {{{"type", typeId(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "3"}, {"interval", "0.15"}}, {}, "1111", {200, 0, 200, 0}},  // it stands
     // As long as whoever fired them says, if they ask him.
-    {{{"type", kind(EBulletType::MoveLine)}, {"time", "0.25"}}, {}, "110", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
-    {{{"type", kind(EBulletType::Monster_SealRing)}}, {}, "00", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
+    {{{"type", typeId(EBulletType::MoveLine)}, {"time", "0.25"}}, {}, "110", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
+    {{{"type", typeId(EBulletType::Monster_SealRing)}}, {}, "00", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
     // On their way.
-    {{{"type", kind(EBulletType::BulletInfiniteArrow)}, {"speed", "24"}, {"time", "0.25"}, {"modelId", "11"}}, {.dir = right}, "110", {100, 100, 0, 0}},
-    {{{"type", kind(EBulletType::MoveLineToTargetPos)}, {"speed", "24"}, {"time", "9"}, {"modelId", "11"}}, {.targetPos = {{6, 0, 0}}}, "110", {100, 100, 0, 0}},
-    {{{"type", kind(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}}, {.dir = right}, "1110", {100, 50, 0, 0}},
-    {{{"type", kind(EBulletType::MoveParacure)}, {"speed", "20"}, {"time", "0.2"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "11110", {0, 100, 0, 0}},
-    {{{"type", kind(EBulletType::MoveParacure)}, {"time", "0.15"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "10", {0, 100, 0, 0}},
+    {{{"type", typeId(EBulletType::BulletInfiniteArrow)}, {"speed", "24"}, {"time", "0.25"}, {"modelId", "11"}}, {.dir = right}, "110", {100, 100, 0, 0}},
+    {{{"type", typeId(EBulletType::MoveLineToTargetPos)}, {"speed", "24"}, {"time", "9"}, {"modelId", "11"}}, {.targetPos = {{6, 0, 0}}}, "110", {100, 100, 0, 0}},
+    {{{"type", typeId(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}}, {.dir = right}, "1110", {100, 50, 0, 0}},
+    {{{"type", typeId(EBulletType::MoveParacure)}, {"speed", "20"}, {"time", "0.2"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "11110", {0, 100, 0, 0}},
+    {{{"type", typeId(EBulletType::MoveParacure)}, {"time", "0.15"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "10", {0, 100, 0, 0}},
     // What this one sets off begins where it was seen last.
-    {{{"type", kind(EBulletType::DaQianJianXia)}, {"speed", "26.4"}, {"radius", "1"}, {"triggerbullet", "99"}}, {.targetPos = {{6.6f, 0, 0}}}, "1110", {0, 50, 0, 0}},
+    {{{"type", typeId(EBulletType::DaQianJianXia)}, {"speed", "26.4"}, {"radius", "1"}, {"triggerbullet", "99"}}, {.targetPos = {{6.6f, 0, 0}}}, "1110", {0, 50, 0, 0}},
     // It touches him before it is where he is; what follows begins there.
-    {{{"type", kind(EBulletType::BulletDanMu)}, {"speed", "14"}, {"time", "9"}, {"modelId", "11"}}, {.pos = {0, 0.5f, 0}, .dir = right}, "10", {150, 0, 0, 0}, 0,
+    {{{"type", typeId(EBulletType::BulletDanMu)}, {"speed", "14"}, {"time", "9"}, {"modelId", "11"}}, {.pos = {0, 0.5f, 0}, .dir = right}, "10", {150, 0, 0, 0}, 0,
      [](IBulletBase& bullet) { bullet.SetNingJianProb(100, 98); }},
 };
 }  // namespace
@@ -52,8 +52,8 @@ const std::vector<Case> cases{
 TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
     LogicHero& hero = arena.hero();
     const std::array<LogicUnit*, 4> units{&arena.monster(2, {2, 0, 0}), &arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 3}), &hero};
-    arena.row<BulletConfig>({{"id", "99"}, {"type", kind(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "1"}});
-    arena.row<BulletConfig>({{"id", "98"}, {"type", kind(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "0.05"}});
+    arena.row<BulletConfig>({{"id", "99"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "0.05"}});
     frames(1);
     for (size_t i = 0; i < 2 * cases.size(); ++i) {  // each twice: a life leaves nothing to the next one
         const Case& shown = cases[i / 2];
@@ -66,9 +66,9 @@ TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
         ASSERT_TRUE(bullet);
         if (shown.scale > 0) bullet->SetScale(shown.scale);
         if (shown.tell) shown.tell(*bullet);
-        EXPECT_EQ(watch(static_cast<int>(shown.bullets.size()), bullets), shown.bullets);
+        EXPECT_EQ(countPerFrame(static_cast<int>(shown.bullets.size()), bullets), shown.bullets);
         for (size_t k = 0; k < units.size(); ++k) {
-            EXPECT_EQ(lost(*units[k]), shown.lost[k]) << k;
+            EXPECT_EQ(damageTaken(*units[k]), shown.lost[k]) << k;
             units[k]->mData->SetHP(1000);
         }
         BulletMgr::GetInstance().Release();
@@ -79,8 +79,8 @@ TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
 TEST_F(BattleTest, SomeStrikesShowNothing) {
     arena.model(20, R"({"name": "flash", "components": [{"class": "EffectItem", "fields": {"totalTime": 9}}]})");
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "20"}, {"mountType", "1"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "3"}, {"angle", "360"}, {"hiteffect", "5"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Bullet_YuChengBingXian_Delay)}, {"damagemult", "0.1"}, {"radius", "3"}, {"effectId", "5"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "3"}, {"angle", "360"}, {"hiteffect", "5"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_YuChengBingXian_Delay)}, {"damagemult", "0.1"}, {"radius", "3"}, {"effectId", "5"}});
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(2, {2, 0, 0});
     frames(1);
@@ -90,8 +90,8 @@ TEST_F(BattleTest, SomeStrikesShowNothing) {
     const auto flashes = [](const Transform& at) {
         return std::ranges::count_if(at.children(), [](const Transform* child) { return child->object().name == "flash"; });
     };
-    EXPECT_EQ(lost(hero), 20);
-    EXPECT_EQ(lost(monster), 20);
+    EXPECT_EQ(damageTaken(hero), 20);
+    EXPECT_EQ(damageTaken(monster), 20);
     EXPECT_EQ(flashes(monster.transform()), 1);
     EXPECT_EQ(flashes(hero.transform()) + flashes(*MapMgr::GetInstance().mEffect), 0);
 }
@@ -102,7 +102,7 @@ TEST_F(BattleTest, BulletsWithEmptyRowsDoNoHarm) {
     frames(1);
     problems.clear();  // nobody hears anything here
     for (int32_t kind = 0; kind < 600; ++kind) {
-        if (!Kinds<IBulletBase>::find(kind)) continue;
+        if (!TypeRegistry<IBulletBase>::find(kind)) continue;
         SCOPED_TRACE(kind);
         const std::string id = std::to_string(1000 + kind);
         arena.row<BulletConfig>({{"id", id}, {"type", std::to_string(kind)}});
@@ -121,7 +121,7 @@ TEST_F(BattleTest, CirclesOfBulletsEnd) {
     arena.monster(2, {0.5f, 0, 0});
     frames(1);
     for (int32_t kind = 0; kind < 600; ++kind) {
-        if (!Kinds<IBulletBase>::find(kind)) continue;
+        if (!TypeRegistry<IBulletBase>::find(kind)) continue;
         SCOPED_TRACE(kind);
         for (const int32_t id : {1000 + kind, 2000 + kind})
             arena.row<BulletConfig>({{"id", std::to_string(id)}, {"type", std::to_string(kind)}, {"triggerbullet", std::to_string(3000 + 2 * kind - id)},
@@ -138,13 +138,13 @@ TEST_F(BattleTest, TheBellFellsTheCrowdAndHurtsElites) {
     arena.hero();
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"elite", "1"}});
     const std::array monsters{&arena.monster(1, {2, 0, 0}), &arena.monster(3, {0, 0, 2}), &arena.monster(2, {0, 0, -2})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::BulletRoundQinPing)}, {"damagemult", "0.3"}, {"radius", "3"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletRoundQinPing)}, {"damagemult", "0.3"}, {"radius", "3"}});
     frames(1);
     fire(shot(), 1, {});
     frames(2);
     EXPECT_TRUE(monsters[0]->Die());
-    EXPECT_EQ(lost(*monsters[1]), 300);
-    EXPECT_EQ(lost(*monsters[2]), 0);
+    EXPECT_EQ(damageTaken(*monsters[1]), 300);
+    EXPECT_EQ(damageTaken(*monsters[2]), 0);
 }
 
 /// One blade turns to the right within a second; a monster stands there.
@@ -152,16 +152,16 @@ TEST_F(BattleTest, BladesStandStillInAPause) {
     arena.model(20, R"({"name": "blade", "components": [{"class": "BulletRender"}, {"class": "Effect", "fields": {"time": 1}}], "children": [
         {"name": "hand", "components": [{"class": "Motion", "fields": {"turn": [0, 90, 0]}}, {"class": "BulletCollision", "fields": {"mRender": ""}},
             {"class": "BoxCollider", "fields": {"size": {"x": 1, "y": 2, "z": 4}, "center": {"x": 0, "y": 1, "z": 2}, "touches": ["Boss"]}}]}]})");
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::JuJian)}, {"damagemult", "1"}, {"time", "2"}, {"modelId", "20"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::JuJian)}, {"damagemult", "1"}, {"time", "2"}, {"modelId", "20"}});
     const LogicMonster& monster = arena.monster(2, {3, 0, 0});
     fire(shot(), 1, {});
     frames(3, 0.1f);
     GameMgr::GetInstance().SetPauseGame(true);
     frames(20, 0.1f);
-    EXPECT_EQ(lost(monster), 0);
+    EXPECT_EQ(damageTaken(monster), 0);
     GameMgr::GetInstance().SetPauseGame(false);
     frames(10, 0.1f);
-    EXPECT_EQ(lost(monster), 100);
+    EXPECT_EQ(damageTaken(monster), 100);
 }
 
 /// Models may have motions of their own for what comes after the flight.
@@ -193,14 +193,14 @@ TEST_F(BattleTest, WhatIsUsedAgainBeginsAnew) {
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "21"}});
     std::set<const SceneObject*> used;
     for (int time = 0; time < 2; ++time) {
-        BulletNode& sword = *BulletNode::take(20);
-        EffectItem& storm = *showOnMap(5, {});
+        BulletNode& sword = *BulletNode::spawn(20);
+        EffectItem& storm = *spawnEffect(5, {});
         EXPECT_TRUE(sword.object().get<Collider>()->enabled());
         EXPECT_EQ(sword.mAnimator->speed, 1);
         EXPECT_EQ(storm.object().get<Animator>()->speed, 1);
         EXPECT_TRUE(storm.loop);
         used.insert({&sword.object(), &storm.object()});
-        sword.SetTouches(false);
+        sword.SetColliderEnabled(false);
         sword.SetAnimSpeed(3);
         storm.SetAnimSpeed(3);
         storm.loop = false;

@@ -8,11 +8,11 @@
 #include "platform/scene/animator.h"
 #include "platform/scene/template.h"
 #include "platform/scripts/script.h"
-#include "platform/scene/visual.h"
+#include "platform/scene/renderables.h"
 
 /// Other things stand beside it: `"p"` a place, `"box"` a figure, `"clock"` the clock of an effect, `"line"` a ribbon, `"moves"`
 /// something with motions, `"render"` the model of a bullet.
-static constexpr const char* Beside = R"(
+static constexpr const char* SiblingObjects = R"(
     {"name": "p"}, {"name": "box", "components": [{"class": "BoxFigure"}, {"class": "BoxCollider"}]},
     {"name": "clock", "components": [{"class": "Effect"}]}, {"name": "line", "components": [{"class": "Ribbon"}]},
     {"name": "moves", "components": [{"class": "Animator"}, {"class": "Fsm"}]}, {"name": "eye", "components": [{"class": "Camera"}]},
@@ -80,12 +80,12 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
             "lightMapDatas": [{"lightmapColor": ["00", "00"], "lightmapDir": ["8"], "shadowMask": null}])"},
         {"NavMeshSourceTag", R"("id": 4, "shape": 2)"},
     };
-    Script script;
+    ScriptEngine script;
     for (const auto& [name, fields] : all) {
         SCOPED_TRACE(name);
         problems.clear();
         SceneObject& made = Template::parse(R"({"active": false, "components": [{"class": ")" + std::string(name) + R"(", "fields": {)" + fields +
-                                                R"(}}], "children": [)" + Beside + "]}", "test.json")->instantiate();
+                                                R"(}}], "children": [)" + SiblingObjects + "]}", "test.json")->instantiate();
         EXPECT_THAT(problems, testing::IsEmpty());
         // What is one value is read back as it was written.
         const Value written = parseJson("{" + fields + "}", "test.json");
@@ -119,21 +119,21 @@ TEST_F(BattleTest, MotionsNameEveryBehaviourWithAllItsFields) {
              {"ResetBoolBehaviour", R"("mResetLst": ["hit"])"}, {"ResetParameterBehaviour", R"("mResetLst": ["hit"])"}}) {
         const std::string motions = R"({"triggers": ["hit"], "states": [{"name": "one", "behaviours": [{"class": ")" + std::string(name) + R"(", "fields": {)" +
                                     fields + "}}]}]}";
-        EXPECT_NO_THROW(Motions::parse(motions, "test.json")) << name;
+        EXPECT_NO_THROW(AnimationStateMachine::parse(motions, "test.json")) << name;
     }
     EXPECT_THAT(problems, testing::IsEmpty());
 }
 
 // ------------------------------------------------------------------ what scripts find
 
-class NewThings : public BattleTest {
+class BattleComponentsTest : public BattleTest {
    protected:
-    std::string run(const std::string& code, const Args& arguments = {}) { return lineOf(script.run(code, "test.lua", arguments)); }
-    Script script;
+    std::string run(const std::string& code, const Args& arguments = {}) { return joinValues(script.run(code, "test.lua", arguments)); }
+    ScriptEngine script;
 };
 
 /// A bar looks as the script says, shows how full it is, and stays over its place when the camera moves.
-TEST_F(NewThings, BarsStandOverHeads) {
+TEST_F(BattleComponentsTest, BarsStandOverHeads) {
     ui::Package::add(ui::Package::parse(R"({"name": "bars", "components": {"Bar": {"size": [0, 0], "children": [
         {"name": "hp", "type": "shape", "w": 40, "h": 5}, {"name": "lv", "type": "text", "w": 40, "h": 20}]}}})", "bars.json"));
     SceneObject& eye = SceneObject::create("eye");
@@ -158,12 +158,12 @@ TEST_F(NewThings, BarsStandOverHeads) {
 }
 
 /// Who made them for himself leaves them to the end of the program, which comes with that of the test.
-TEST_F(NewThings, HurtNumbersMayOutliveTheBattle) {
+TEST_F(BattleComponentsTest, HurtNumbersMayOutliveTheBattle) {
     ui::Package::add(ui::Package::parse(R"({"name": "lobby", "components": {}})", "lobby.json"));
     EXPECT_EQ(run("HurtPoolMgr.GetInstance:initData() return UI.Root:GetChildAt(0).name"), "HurtRoot;");
 }
 
-TEST_F(NewThings, ModelsStandReadyBeforeTheyAreSeen) {
+TEST_F(BattleComponentsTest, ModelsStandReadyBeforeTheyAreSeen) {
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
     arena.row<MonsterSkillConfig>({{"id", "1"}, {"effects", "[5]"}});
     arena.row<MonsterConfig>({{"id", "7"}, {"modelId", "11"}, {"maxNum", "3"}, {"skills", "[1]"}});
@@ -178,7 +178,7 @@ TEST_F(NewThings, ModelsStandReadyBeforeTheyAreSeen) {
     EXPECT_EQ(PoolMgr::GetInstance().PoolCount(10), 1);
 }
 
-TEST_F(NewThings, LooksOfThingsAreUsedAgain) {
+TEST_F(BattleComponentsTest, LooksOfThingsAreUsedAgain) {
     arena.model(20, R"({"name": "jar", "components": [{"class": "PropItem"}]})");
     EXPECT_EQ(run(R"(local looks, seen = MapRenderMgr.GetInstance, {}
         local thing = {AddRender = function(_, look) seen[#seen + 1] = look end}
@@ -189,26 +189,26 @@ TEST_F(NewThings, LooksOfThingsAreUsedAgain) {
 }
 
 /// The hero gets a buff from it, unless a monster comes first.
-TEST_F(NewThings, GreenCirclesArePutDown) {
+TEST_F(BattleComponentsTest, GreenCirclesArePutDown) {
     arena.model(20, R"({"name": "circle", "components": [{"class": "PropItem"}]})");
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
     arena.row<MapPropConfig>({{"id", "9"}, {"modelId", "20"}, {"pickedRange", "1"}, {"buffId", "1"}});
     LogicHero& hero = arena.hero();
     const std::string put = "local circle = Game.Map.MapLvQuanProp() circle:initData(9, 900001, {x = 5, y = 0, z = 0}, false)";
     const auto lying = [] { return MapMgr::GetInstance().items().size(); };
     run(put);
     LogicMonster& monster = arena.monster(2, {5, 0, 0});
-    EXPECT_EQ(watch(2, lying), "00");
+    EXPECT_EQ(countPerFrame(2, lying), "00");
     UnitMgr::GetInstance().RemoveEventMonster(monster);
     run(put);
-    EXPECT_EQ(watch(2, lying), "11");
+    EXPECT_EQ(countPerFrame(2, lying), "11");
     hero.SetPos({5, 0, 0});
     frames(8, 0.1f);
     EXPECT_EQ(lying(), 0);
     EXPECT_EQ(hero.mData->Attack(), 150);
 }
 
-TEST_F(NewThings, CurvesAndWaysAreForScripts) {
+TEST_F(BattleComponentsTest, CurvesAndWaysAreForScripts) {
     EXPECT_EQ(run(R"(local curve = Besier3C{mP2 = {x = 1, y = 0, z = 1}, mP1 = {x = 0, y = 0, z = 1}, mP3 = {x = 1, y = 0, z = 0}}
         local middle = curve:calacBezierPoint(0.5) return middle.x, middle.z)"), "0.5;0.75;");
     // What a script asks for counts although nothing came or went, and nobody waits for it.

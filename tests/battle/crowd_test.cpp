@@ -14,7 +14,7 @@ TEST(CrowdTest, CloseInWithoutRunningIntoEachOther) {
         for (int frame = 0; frame < 600; ++frame) {
             for (const auto& agent : agents) {
                 const Vec2 at = agent->position;
-                agent->wanted = at * (-2 / std::max(std::hypot(at.x, at.y), 0.1f));
+                agent->preferredVelocity = at * (-2 / std::max(std::hypot(at.x, at.y), 0.1f));
             }
             crowd.onUpdate(1 / 60.0f);
         }
@@ -32,19 +32,19 @@ TEST(CrowdTest, CloseInWithoutRunningIntoEachOther) {
 TEST(CrowdTest, StepsCountOneStepLaterAndNotForWhoWasMoved) {
     Crowd crowd;
     const auto walks = crowd.addAgent(1, {0, 0}, 0.5f, 3), isMoved = crowd.addAgent(2, {20, 0}, 0.5f, 3);
-    for (const auto& agent : {walks, isMoved}) agent->wanted = {2, 0};
-    crowd.onUpdate(Crowd::Step);
+    for (const auto& agent : {walks, isMoved}) agent->preferredVelocity = {2, 0};
+    crowd.onUpdate(Crowd::TimeStep);
     EXPECT_EQ(walks->position.x, 0);
-    isMoved->place({40, 0});
-    crowd.onUpdate(Crowd::Step);
+    isMoved->teleport({40, 0});
+    crowd.onUpdate(Crowd::TimeStep);
     EXPECT_NEAR(walks->position.x, 0.2f, 0.001f);
     EXPECT_EQ(isMoved->position, (Vec2{40, 0}));
-    isMoved->wanted = {2, 0};
+    isMoved->preferredVelocity = {2, 0};
     crowd.onUpdate(0);  // a battle that stands still
-    crowd.onUpdate(Crowd::Step);
+    crowd.onUpdate(Crowd::TimeStep);
     EXPECT_NEAR(walks->position.x, 0.4f, 0.001f);
     EXPECT_EQ(isMoved->position, (Vec2{40, 0}));  // it wanted nowhere when this step began
-    crowd.onUpdate(Crowd::Step);
+    crowd.onUpdate(Crowd::TimeStep);
     EXPECT_NEAR(isMoved->position.x, 40.2f, 0.001f);
 }
 
@@ -54,10 +54,10 @@ TEST(CrowdTest, FindsWhoIsNearAndForgetsWhoLeft) {
     std::vector<std::shared_ptr<Agent>> agents;
     for (int i = 0; i < 30; ++i) agents.push_back(crowd.addAgent(i, {static_cast<float>(30 - i), 0}, 0.5f, 3));
     std::array<const Agent*, 4> near;
-    ASSERT_EQ(crowd.near({0, 0}, 10, near), 4);
+    ASSERT_EQ(crowd.findNearest({0, 0}, 10, near), 4);
     for (int i = 0; i < 4; ++i) EXPECT_EQ(near[size_t(i)]->mUid, 29 - i);
     agents.resize(10);
-    crowd.onUpdate(Crowd::Step);
-    EXPECT_EQ(crowd.near({0, 0}, 100, near), 4);
+    crowd.onUpdate(Crowd::TimeStep);
+    EXPECT_EQ(crowd.findNearest({0, 0}, 100, near), 4);
     EXPECT_EQ(near[0]->mUid, 9);
 }

@@ -1,5 +1,5 @@
 #include "battle/battle_test.h"
-#include "battle/skills/kinds.h"
+#include "battle/skills/types.h"
 #include "platform/scripts/script.h"
 
 /// One hero for each school; he dashes for half a second, toward where he was going.
@@ -8,11 +8,11 @@ class DashTest : public BattleTest {
     DashTest() {
         for (const char* school : {"2", "3", "4"})
             arena.row<HeroConfig>({{"id", school}, {"modelId", "1"}, {"schtype", school}, {"dashSkill", "9"}});
-        arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", kind(EHeroSkillType::Dash)}, {"cd", "3"}, {"time", "0.45"}, {"radius", "10"}, {"bullets", "[1]"}});
+        arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}, {"cd", "3"}, {"time", "0.45"}, {"radius", "10"}, {"bullets", "[1]"}});
         arena.row<SkillConfig>({{"id", "9"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::MoveLine)}, {"damagemult", "1"}, {"time", "5"}, {"speed", "1"}});
-        arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-        arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "1"}});
+        arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "1"}, {"time", "5"}, {"speed", "1"}});
+        arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
+        arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "1"}});
     }
     LogicHero& begin(int32_t school) {
         LogicHero& hero = arena.hero(1000, school);
@@ -34,8 +34,8 @@ TEST_F(DashTest, ChargesComeBackOneByOne) {
     EXPECT_NEAR(hero.Pos().x, 2, 0.01f);
     hero.OpMove(0, 1);  // he cannot turn back
     int32_t hurt = 7;
-    hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
-    EXPECT_EQ(lost(hero), 4);
+    hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    EXPECT_EQ(damageTaken(hero), 4);
     frames(4, 0.1f);
     EXPECT_NEAR(hero.Pos().x, 5, 0.01f);
     EXPECT_FALSE(hero.mInDash);
@@ -49,9 +49,9 @@ TEST_F(DashTest, ChargesComeBackOneByOne) {
 }
 
 TEST_F(DashTest, SwordsAreReadySoonerAndIceLeavesFrost) {
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", kind(EHeroSkillType::HanYingBingXian)}, {"cd", "10"}});
-    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", kind(EHeroSkillType::ShuangHuaJing)}, {"time", "1"}, {"interval", "0.5"}, {"radius", "2"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShuangHuaJing)}, {"time", "1"}, {"interval", "0.5"}, {"radius", "2"}});
     for (const char* id : {"1", "2"}) arena.row<SkillConfig>({{"id", id}});
     const auto dashed = [&](int32_t school, int steps) {
         LogicHero& hero = begin(school);
@@ -77,18 +77,18 @@ TEST_F(DashTest, ThunderStrikesOnTheWay) {
     hero.UseDashSkill();
     EXPECT_EQ(bullets(), 1);  // the ball that leaves at its start
     frames(6, 0.1f);
-    EXPECT_EQ(lost(monster), 4 * 150);  // three on the way, one at its end
+    EXPECT_EQ(damageTaken(monster), 4 * 150);  // three on the way, one at its end
 }
 
 /// A script makes him dash, and cuts it short.
 TEST_F(DashTest, WhatSwordsBringComesHoweverTheDashEnds) {
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
     arena.row<SkillConfig>({{"id", "1"}});
     LogicHero& hero = begin(2);
     hero.AddSkill(1);
     upgrade(9, {{ESkillAttrType::SwordSkillCd, -4}, {ESkillAttrType::SwordAttackUpBuff, 1}});
     hero.mSkillDataLst[0]->mCdTime = 10;
-    Script().run("local dash = UnitMgr.GetInstance.Major.mDashSkill dash:CreateSkill():Release()", "dash.lua");
+    ScriptEngine().run("local dash = UnitMgr.GetInstance.Major.mDashSkill dash:CreateSkill():Release()", "dash.lua");
     EXPECT_EQ(hero.mSkillDataLst[0]->mCdTime, 6);
     EXPECT_EQ(hero.mData->Attack(), 200);
     EXPECT_FALSE(hero.mInDash || hero.mDashSkill->CheckCanUse());  // it took its charge

@@ -2,7 +2,7 @@
 #include "battle/camera_mgr.h"
 #include "battle/effects/effect_mgr.h"
 #include "platform/scene/template.h"
-#include "platform/scene/visual.h"
+#include "platform/scene/renderables.h"
 
 static SceneObject& made(const std::string& json) { return Template::parse(json, "test.json")->instantiate(); }
 
@@ -37,14 +37,14 @@ TEST_F(GameTest, ATrailBeginsWhereItsThingIsUsedAgain) {
         {"class": "TrailController", "fields": {"mRender": ""}}]})");
     Component& trail = *sword.components()[1];
     frames(2);
-    EXPECT_TRUE(trail.running());
+    EXPECT_TRUE(trail.isRunning());
     sword.setActive(false);
     frames(1);
     sword.setActive(true);
     frames(1);
-    EXPECT_FALSE(trail.running());
+    EXPECT_FALSE(trail.isRunning());
     frames(1);
-    EXPECT_TRUE(trail.running());
+    EXPECT_TRUE(trail.isRunning());
 }
 
 TEST_F(GameTest, ABillboardKeepsItsLeanToTheCamera) {
@@ -52,7 +52,7 @@ TEST_F(GameTest, ABillboardKeepsItsLeanToTheCamera) {
     SceneObject& sign = made(R"({"transform": {"rotation": [0, 0, 30]}, "components": [{"class": "Billboard"}]})");
     const Quat lean = sign.transform().localRotation();
     for (const float angle : {0.0f, 1.0f, 2.0f}) {
-        eye.transform().setRotation(Quat::about({0, 1, 0}, angle));
+        eye.transform().setRotation(Quat::fromAxisAngle({0, 1, 0}, angle));
         frames(2);
         EXPECT_EQ(sign.transform().rotation(), eye.transform().rotation() * lean);
     }
@@ -63,8 +63,8 @@ TEST_F(BattleTest, EffectsPlayWithinTheInterface) {
     arena.model(20, R"({"name": "omen", "components": [{"class": "EffectUIItem", "fields": {"totalTime": 0.3}}]})");
     for (const auto& [id, model] : {std::pair{"1", "20"}, {"2", "10"}}) arena.row<EffectConfig>({{"id", id}, {"modelId", model}});
     ui::Root& root = ui::Root::get();
-    auto& place = ui::make<ui::Group>();
-    auto& model = ui::make<ui::Model>();
+    auto& place = ui::createElement<ui::Group>();
+    auto& model = ui::createElement<ui::Model>();
     root.add(&place);
     place.setPlace(100, 200);
     place.setSize(400, 300);
@@ -77,7 +77,7 @@ TEST_F(BattleTest, EffectsPlayWithinTheInterface) {
         const EffectUIItem* const effect = EffectMgr::GetInstance().AddUIEffect(place, model, 1);
         const Camera* const camera = seen();
         ASSERT_TRUE(camera);
-        const Vec3 at = camera->toScreen(effect->transform().position());
+        const Vec3 at = camera->worldToScreen(effect->transform().position());
         EXPECT_NEAR(at.x, 300, 0.1f);
         EXPECT_NEAR(at.y, 500, 0.1f);
         EXPECT_EQ(Camera::main(), nullptr);
@@ -93,7 +93,7 @@ TEST_F(BattleTest, EffectsLastAsLongAsTheirTemplateSays) {
     const auto alive = [&](const std::string& fields) {
         const Ref<SceneObject> effect = &made(R"({"components": [{"class": "EffectItem", "fields": {)" + fields +
                                               R"(}}], "children": [{"name": "look", "components": [{"class": "Effect", "fields": {"time": 0.3}}]}]})");
-        return watch(6, [&] { return effect ? 1 : 0; });
+        return countPerFrame(6, [&] { return effect ? 1 : 0; });
     };
     EXPECT_EQ(alive(""), "111000");
     EXPECT_EQ(alive(R"("totalTime": 0.5)"), "111110");

@@ -1,12 +1,12 @@
-#include "battle/units/fsm.h"
+#include "battle/models/fsm.h"
 
 #include "assets/pool_mgr.h"
 #include "battle/battle_test.h"
-#include "battle/units/unit_node.h"
+#include "battle/models/unit_render.h"
 #include "platform/files/storage.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/template.h"
-#include "platform/scene/visual.h"
+#include "platform/scene/renderables.h"
 #include "platform/scripts/script.h"
 
 /// Writes down what the motions report.
@@ -120,7 +120,7 @@ TEST_F(FsmTest, WeaponsSayWhenBlowsStrike) {
     Animator& animator = figure("combo", R"(, {"class": "LuaComponent", "fields": {"mComponentDataList": [
         {"name": "fsm", "type": "HeroFsm", "component": ""}]}})");
     EXPECT_THAT(problems.back(), testing::HasSubstr("figure has two blows of a combo with mAttackIndex 1"));
-    Script().run("local own = {} (...):BindComponents(own) own.fsm:SetWeaponActionTimes({0.1, 0.5, 0.9}, 1)", "test.lua",
+    ScriptEngine().run("local own = {} (...):BindComponents(own) own.fsm:SetWeaponActionTimes({0.1, 0.5, 0.9}, 1)", "test.lua",
                  {animator.object().components().at(4)});
     for (const auto& [state, at] : {std::pair("first", 1), std::pair("twin", 3), std::pair("second", 5)}) {
         animator.play(state);
@@ -140,7 +140,7 @@ TEST_F(FsmTest, WeaponsChangeHowAFigureMoves) {
         {"mName": "spear", "mClips": [{"mName": "strike", "mClip": "stab"}]},
         {"mName": "boots", "mClips": [{"mName": "strike", "mClip": "kick"}]}]}})";
     const Animator* const figures[]{&figure("armed", weapons), &figure("armed", weapons)};
-    Script script;
+    ScriptEngine script;
     const auto strikes = [&](const std::string& change) {
         std::string seen;
         script.run("(...):" + change, "test.lua", {figures[0]->object().components().at(4)});
@@ -168,7 +168,7 @@ TEST_F(FsmTest, WeaponsChangeHowAFigureMoves) {
 
 /// A motion that lunges takes a monster along. The hero's dash has steps of its own.
 TEST_F(BattleTest, LungesMoveMonstersAlone) {
-    arena.row<BuffConfig>({{"id", "10001"}, {"type", kind(EBuffType::Dash)}, {"time", "0.3"}, {"speed", "5"}});
+    arena.row<BuffConfig>({{"id", "10001"}, {"type", typeId(EBuffType::Dash)}, {"time", "0.3"}, {"speed", "5"}});
     arena.hero();
     LogicMonster& monster = arena.monster(1, {5, 0, 0});
     for (LogicUnit* unit : {static_cast<LogicUnit*>(&monster), static_cast<LogicUnit*>(UnitMgr::GetInstance().mMajor.get())}) {
@@ -180,7 +180,7 @@ TEST_F(BattleTest, LungesMoveMonstersAlone) {
 /// Poisoned ground hurts him after his own step, so his motions hear of his end in two frames.
 struct Poison : Component {
     void update() override {
-        UnitMgr::GetInstance().mMajor->HandleRadioHurt(2, EAttackType::Common, HurtNumber::Hit);
+        UnitMgr::GetInstance().mMajor->HandleRadioHurt(2, EAttackType::Common, DamageNumber::Hit);
         remove();
     }
 };
@@ -211,6 +211,6 @@ TEST_F(BattleTest, EndsArePlayedBeforeModelsGoBack) {
                 {"class": "Animator", "fields": {"motions": "motions/)" + behaviour + R"(.json"}}]}]})");
         SceneObject& lamp = *PoolMgr::GetInstance().LoadPrefab(id);
         lamp.get<PrefabNode>()->Release();
-        EXPECT_EQ(watch(8, [&] { return lamp.active(); }), "11111000") << behaviour;
+        EXPECT_EQ(countPerFrame(8, [&] { return lamp.active(); }), "11111000") << behaviour;
     }
 }

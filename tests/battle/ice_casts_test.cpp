@@ -1,18 +1,18 @@
 #include "battle/battle_test.h"
-#include "battle/skills/kinds.h"
+#include "battle/skills/types.h"
 
 namespace {
 using enum ESkillAttrType;
-using Row = Arena::Cells;
-const Row frost{{"type", kind(EBulletType::Bullet_RoundBuff)}, {"radius", "1"}};
-const Row landing{{"type", kind(EBulletType::Bullet_XueLongYueYuan)}, {"radius", "1"}};
-const Row ball{{"type", kind(EBulletType::BulletRoundMove)}, {"radius", "3"}, {"speed", "40"}, {"modelId", "11"}, {"interval", "0.15"},
+using StateBinding = BattleFixture::Cells;
+const StateBinding frost{{"type", typeId(EBulletType::Bullet_RoundBuff)}, {"radius", "1"}};
+const StateBinding landing{{"type", typeId(EBulletType::Bullet_XueLongYueYuan)}, {"radius", "1"}};
+const StateBinding ball{{"type", typeId(EBulletType::BulletRoundMove)}, {"radius", "3"}, {"speed", "40"}, {"modelId", "11"}, {"interval", "0.15"},
                {"triggerbullet", "99"}};
-const Row hole{{"type", kind(EBulletType::Bullet_XuanLongChi)}, {"radius", "1"}, {"time", "0.25"}, {"interval", "0.15"}, {"triggerbullet", "99"}};
-const Row stone{{"type", kind(EBulletType::Bullet_YuChengBingXian)}, {"radius", "1"}, {"delay", "0.05"}, {"triggerbullet", "99"}};
-const Row breath{{"type", kind(EBulletType::MoveLineBoom)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row wave{{"type", kind(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row whirl{{"type", kind(EBulletType::Bullet_BingXuanFeng)}, {"speed", "20"}, {"time", "0.25"}, {"angle", "60"}, {"radius", "2"}, {"modelId", "11"}};
+const StateBinding hole{{"type", typeId(EBulletType::Bullet_XuanLongChi)}, {"radius", "1"}, {"time", "0.25"}, {"interval", "0.15"}, {"triggerbullet", "99"}};
+const StateBinding stone{{"type", typeId(EBulletType::Bullet_YuChengBingXian)}, {"radius", "1"}, {"delay", "0.05"}, {"triggerbullet", "99"}};
+const StateBinding breath{{"type", typeId(EBulletType::MoveLineBoom)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const StateBinding wave{{"type", typeId(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const StateBinding whirl{{"type", typeId(EBulletType::Bullet_BingXuanFeng)}, {"speed", "20"}, {"time", "0.25"}, {"angle", "60"}, {"radius", "2"}, {"modelId", "11"}};
 
 const std::vector<CastCase> cases{
     {"holes anywhere", {{"type", "33"}, {"radius", "3"}, {"times", "2"}}, {hole}, {}, "22000000 200 200 0"},
@@ -46,11 +46,11 @@ const std::vector<CastCase> cases{
 }  // namespace
 
 /// Rows without times, radii and speeds, and with all that strengthens anything.
-TEST_F(CastsTest, SkillsWithEmptyRowsDoNoHarm) {
-    arena.row<BulletConfig>({{"id", "98"}, {"type", kind(EBulletType::MoveLine)}, {"modelId", "11"}});
+TEST_F(SkillCastTest, SkillsWithEmptyRowsDoNoHarm) {
+    arena.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}});
     problems.clear();
     for (int32_t kind = 0; kind < 600; ++kind) {
-        if (!Kinds<PositiveSkillData>::find(kind) || kind == int32_t(EHeroSkillType::Dash)) continue;
+        if (!TypeRegistry<PositiveSkillData>::find(kind) || kind == int32_t(EHeroSkillType::Dash)) continue;
         SCOPED_TRACE(kind);
         const int32_t skill = 100000 + kind;
         const std::string id = std::to_string(skill);
@@ -70,7 +70,7 @@ TEST_F(CastsTest, SkillsWithEmptyRowsDoNoHarm) {
     }
 }
 
-TEST_F(CastsTest, EachIceCastDoesTheSameTwice) {
-    arena.row<BulletConfig>({{"id", "98"}, {"type", kind(EBulletType::Bullet_YuChengBingXian_Delay)}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
-    tryAll(cases);
+TEST_F(SkillCastTest, EachIceCastDoesTheSameTwice) {
+    arena.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::Bullet_YuChengBingXian_Delay)}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
+    runCases(cases);
 }

@@ -16,7 +16,7 @@ class MapTest : public BattleTest {
         prop("6", PoolEnum::MapGoldProp, {{"expNum", "7"}});
         prop("7", PoolEnum::MapCollectExpProp, {});
         prop("8", PoolEnum::MapTaskProp, {{"effectId", "8"}});
-        arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
+        arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
         arena.unit(4, "LogicDiaoLuoMonster", "MonsterRender", "Monster");
         arena.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
         arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}, {"propid", "[3,3]"}});
@@ -31,7 +31,7 @@ class MapTest : public BattleTest {
     }
     /// How many monsters there are after each of some steps of 0.1 s.
     std::string crowd(int steps) {
-        return watch(steps, [&] { return units.mMonsterLst.size(); });
+        return countPerFrame(steps, [&] { return units.mMonsterLst.size(); });
     }
     void prop(const char* id, PoolEnum kind, std::initializer_list<std::pair<const char*, std::string>> more) {
         auto map = std::make_shared<ValueMap>(ValueMap{{"id", id}, {"poolType", std::to_string(int(kind))}, {"modelId", "20"}, {"pickedRange", "3"}});
@@ -50,7 +50,7 @@ TEST_F(MapTest, PropsComeWhenTheHeroIsNearOrByThemselves) {
     MapMgr& map = MapMgr::GetInstance();
     for (const int32_t id : {1, 2, 4}) map.addProps({1, 0, 0}, id, false);
     for (const int32_t id : {1, 2, 3, 4}) map.addProps({30, 0, 0}, id, false);
-    EXPECT_EQ(watch(14, [&] { return lying(); }), "77744444433222");
+    EXPECT_EQ(countPerFrame(14, [&] { return lying(); }), "77744444433222");
     EXPECT_EQ(hero.mData->HP(), 700);
     EXPECT_EQ(hero.mData->Attack(), 150);
     EXPECT_EQ(game.mPickDataDict, (OrderedMap<int32_t, int32_t>{{1, 1}, {4, 1}, {3, 1}}));
@@ -63,13 +63,13 @@ TEST_F(MapTest, PropsComeWhenTheHeroIsNearOrByThemselves) {
 TEST_F(MapTest, GoalsAgainstTheClockAreRewarded) {
     const LogicHero& hero = arena.hero();
     units.mMajor->mData->SetHP(500);
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", kind(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
                                 {"progressdesc", "{0} s, {1} of {2}"}});
     const MapEvent& event = *units.AddMapEvent(1);
-    ++units.mWaves.mKillCount;
+    ++units.mSpawner.mKillCount;
     frames(12, 0.1f);
     EXPECT_EQ(event.GetTaskProgress(), "9 s, 1 of 2");
-    ++units.mWaves.mKillCount;
+    ++units.mSpawner.mKillCount;
     frames(10, 0.1f);
     EXPECT_TRUE(units.mEventLst.empty());
     EXPECT_EQ(game.mMapEventLst[1], 1);
@@ -78,8 +78,8 @@ TEST_F(MapTest, GoalsAgainstTheClockAreRewarded) {
 
 TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
     arena.hero();
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", kind(EMapEventType::DiaoLuoMonster)}, {"time", "1.05"}, {"monsterid", "4"}, {"radius", "5"}});
-    const auto hit = [](int32_t hurt) { UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit); };
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::DiaoLuoMonster)}, {"time", "1.05"}, {"monsterid", "4"}, {"radius", "5"}});
+    const auto hit = [](int32_t hurt) { UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit); };
     units.AddMapEvent(1);
     hit(100);
     hit(100);
@@ -94,8 +94,8 @@ TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
     EXPECT_EQ(game.mMapEventLst[1], 1);
     EXPECT_TRUE(units.mMonsterLst.empty());
 
-    for (const char* id : {"1", "2"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", kind(EMonsterSkillType::SkillHeroBuff)}});
-    arena.row<MapEventConfig>({{"id", "2"}, {"type", kind(EMapEventType::TuTeng)}, {"time", "1"}, {"monsterid", "5"}, {"radius", "5"}});
+    for (const char* id : {"1", "2"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillHeroBuff)}});
+    arena.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "1"}, {"monsterid", "5"}, {"radius", "5"}});
     units.AddMapEvent(2);
     const LogicMonster& totem = *units.mMonsterLst[0];
     EXPECT_EQ(totem.mSkillLst[0].mSkillIndex, 0);
@@ -113,7 +113,7 @@ TEST_F(MapTest, MagnetsTakeWhatFollowsThem) {
     MapMgr& map = MapMgr::GetInstance();
     for (const int32_t id : {5, 6, 1}) map.addProps({30, 0, 0}, id, false);
     map.addProps({1, 0, 0}, 7, false);
-    EXPECT_EQ(watch(8, [&] { return lying(); }), "44433222");
+    EXPECT_EQ(countPerFrame(8, [&] { return lying(); }), "44433222");
     EXPECT_EQ(hero.mHeroData->mExp, 3);
     EXPECT_NE(map.GetMapItem(map.items()[0].mUid), nullptr);
     map.CollectMapItems();
@@ -161,7 +161,7 @@ TEST_F(MapTest, PlacesAreFoundNearTheHero) {
     scene.mBossDatas = {area({12, 0, 12}, {4, 4})};
     scene.mObstacleDatas = {area({11.5f, 0, 10}, {1, 4})};
     MapMgr& map = MapMgr::GetInstance();
-    map.use(scene);
+    map.applySceneMap(scene);
     std::string row;
     for (int x = 7; x < 15; ++x) row += map.CheckCanBornMonster({static_cast<float>(x), 0, 10}) ? 'x' : '.';
     EXPECT_EQ(row, "..xxx...");
@@ -183,14 +183,14 @@ TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
     arena.hero();
     for (const char* id : {"1", "2", "3"}) arena.row<MapEventConfig>({{"id", id}, {"type", "0"}, {"time", "9"}});
     arena.row<MapConfig>({{"id", "1"}, {"events", "[1,2,9,3]"}, {"eventtime", "[0.25,-1,0.1]"}, {"eventkill", "[-1,5]"}});
-    units.mEventDataLst = MapEventData::listOf(*MapConfig::GetInstance().GetConfigItem(1));
+    units.mEventDataLst = MapEventData::readFrom(*MapConfig::GetInstance().GetConfigItem(1));
     const auto running = [&] { return units.mEventLst.size(); };
-    EXPECT_EQ(watch(5, running), "00011");  // while event 9, which has no row, was due the others waited
-    units.mWaves.mKillCount = 5;
-    EXPECT_EQ(watch(1, running), "2");
+    EXPECT_EQ(countPerFrame(5, running), "00011");  // while event 9, which has no row, was due the others waited
+    units.mSpawner.mKillCount = 5;
+    EXPECT_EQ(countPerFrame(1, running), "2");
     EXPECT_EQ(problems.back(), "there is no map event 9");
 
-    event({{"id", "4"}, {"type", kind(EMapEventType::TaskEvent)}, {"time", "30"}, {"rewards", R"([{"id":8}])"}, {"subevent", "3"}});
+    event({{"id", "4"}, {"type", typeId(EMapEventType::TaskEvent)}, {"time", "30"}, {"rewards", R"([{"id":8}])"}, {"subevent", "3"}});
     frames(10, 0.1f);
     EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
@@ -213,29 +213,29 @@ TEST_F(MapTest, TasksOutliveTheirSigns) {
 
 TEST_F(MapTest, CirclesWantTheHeroInside) {
     LogicHero& hero = arena.hero();
-    MapEvent& charms = event({{"id", "1"}, {"type", kind(EMapEventType::FuTie)}, {"time", "20"}, {"targets", "[4]"}, {"propertyvalues", "[2]"}, {"effect", "8"},
+    MapEvent& charms = event({{"id", "1"}, {"type", typeId(EMapEventType::FuTie)}, {"time", "20"}, {"targets", "[4]"}, {"propertyvalues", "[2]"}, {"effect", "8"},
                               {"rewards", R"([{"id":6}])"}, {"progressdesc", "{2} of {{0}}: {1}"}});
     const Vec3 middle = charms.mEventPos;
     hero.SetPos(middle + Vec3{3, 0, 0});
-    units.mWaves.mKillCount = 3;
+    units.mSpawner.mKillCount = 3;
     frames(1, 0.1f);
     hero.SetPos(middle);
-    units.mWaves.mKillCount += 2;
+    units.mSpawner.mKillCount += 2;
     frames(1, 0.1f);
     EXPECT_EQ(charms.GetTaskProgress(), "4 of {0}: 2");
     const SceneObject& circle = *SceneObject::find("circle");
     EXPECT_TRUE(circle.transform().find("a")->object().active());
     EXPECT_FALSE(circle.transform().find("b")->object().active());
-    units.mWaves.mKillCount += 2;
+    units.mSpawner.mKillCount += 2;
     frames(1, 0.1f);
     EXPECT_EQ(game.mMapEventLst[1], 1);
 
     // A green circle is lost to the first monster, even when the hero waits in it.
-    arena.row<MapEventConfig>({{"id", "2"}, {"type", kind(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}});
+    arena.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}});
     for (const bool isTaken : {false, true}) {
         units.AddMapEvent(2);
         if (isTaken) arena.monster(2, hero.Pos());
-        EXPECT_EQ(watch(3, [&] { return units.mEventLst.size(); }), "110");
+        EXPECT_EQ(countPerFrame(3, [&] { return units.mEventLst.size(); }), "110");
     }
     EXPECT_EQ(game.mMapEventLst[2], 1);
 }
@@ -248,16 +248,16 @@ TEST_F(MapTest, MonstersComeInLinesAndRings) {
     all->size = {100, 100};
     wide.mReformDatas = {all};
     wide.entryPos = {50, 0, 50};
-    MapMgr::GetInstance().use(wide);
+    MapMgr::GetInstance().applySceneMap(wide);
     arena.row<MapConfig>({{"id", "1"}, {"w", "200"}, {"h", "60"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
 
-    event({{"id", "1"}, {"type", kind(EMapEventType::LineMonsterEvent)}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"}, {"propertyvalues", "[4,0.2,1.5]"}});
+    event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"}, {"propertyvalues", "[4,0.2,1.5]"}});
     EXPECT_EQ(crowd(4), "551010");
-    event({{"id", "2"}, {"type", kind(EMapEventType::RoundMonsterEvent)}, {"time", "1"}, {"monsterid", "2"}, {"radius", "8"}, {"propertyvalues", "[4,9]"}});
+    event({{"id", "2"}, {"type", typeId(EMapEventType::RoundMonsterEvent)}, {"time", "1"}, {"monsterid", "2"}, {"radius", "8"}, {"propertyvalues", "[4,9]"}});
     EXPECT_EQ(crowd(1), "14");
     EXPECT_EQ(units.mMonsterLst[10]->Pos(), (Vec3{50, 0.1f, 58}));
-    event({{"id", "3"}, {"type", kind(EMapEventType::JingQueMiaoZhun)}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
+    event({{"id", "3"}, {"type", typeId(EMapEventType::JingQueMiaoZhun)}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
     EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // it keeps away from the edge
     EXPECT_EQ(crowd(3), "171714");
 }
@@ -265,12 +265,12 @@ TEST_F(MapTest, MonstersComeInLinesAndRings) {
 /// A script shows how far an event is and what lies around, opens new ground, and decides an event.
 TEST_F(MapTest, ScriptsReadAndChangeAMap) {
     arena.hero();
-    event({{"id", "1"}, {"type", kind(EMapEventType::StandTimeEvent)}, {"time", "9.5"}, {"targets", "[3.5]"}, {"rewards", R"([{"id":6}])"}});
-    event({{"id", "2"}, {"type", kind(EMapEventType::TimeMonster)}, {"time", "9"}, {"monsterid", "2"}});
+    event({{"id", "1"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9.5"}, {"targets", "[3.5]"}, {"rewards", R"([{"id":6}])"}});
+    event({{"id", "2"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "9"}, {"monsterid", "2"}});
     SceneObject::create("grass").add<SceneGrass>();
-    Script script;
+    ScriptEngine script;
     const auto run = [&](const std::string& code) {
-        return lineOf(script.run("local map, events = Game.Map.MapMgr.GetInstance, UnitMgr.GetInstance.mEventLst "
+        return joinValues(script.run("local map, events = Game.Map.MapMgr.GetInstance, UnitMgr.GetInstance.mEventLst "
                                  "local here, far = {x = 30, y = 0, z = 0}, {x = 70, y = 0, z = 70} " + code, "test.lua"));
     };
     EXPECT_EQ(run("local exp = map:addProps(here, 5, false) exp:UpdateExp(4) exp.mExpNum = exp.mExpNum * 2 "
@@ -302,8 +302,8 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
 /// What is left of a wait is a whole number, and a reward lies where its event began.
 TEST_F(MapTest, EventsKeepTheirPlaceAndTheirNumbers) {
     LogicHero& hero = arena.hero();
-    MapEvent& circle = event({{"id", "1"}, {"type", kind(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
-    MapEvent& stands = event({{"id", "2"}, {"type", kind(EMapEventType::StandTimeEvent)}, {"time", "9"}, {"targets", "[5]"}});
+    MapEvent& circle = event({{"id", "1"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
+    MapEvent& stands = event({{"id", "2"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9"}, {"targets", "[5]"}});
     const Vec3 began = stands.mEventPos;
     hero.SetPos({9, 0, 0});
     frames(3, 0.1f);
@@ -314,15 +314,15 @@ TEST_F(MapTest, EventsKeepTheirPlaceAndTheirNumbers) {
 
 TEST_F(MapTest, EventsOfMonstersAtTheirLimits) {
     arena.hero();
-    event({{"id", "1"}, {"type", kind(EMapEventType::LineMonsterEvent)}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"}, {"propertyvalues", "[0,9,1]"}});
+    event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"}, {"propertyvalues", "[0,9,1]"}});
     EXPECT_EQ(crowd(1), "1");  // the middle one
-    event({{"id", "2"}, {"type", kind(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "2"}});
-    event({{"id", "3"}, {"type", kind(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "77"}});
+    event({{"id", "2"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "2"}});
+    event({{"id", "3"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "77"}});
     frames(1, 0.1f);
     EXPECT_EQ(game.mMapEventLst[2], 1);
     EXPECT_EQ(game.mMapEventLst[3], 0);  // nobody came
     const size_t before = units.mMonsterLst.size();
-    event({{"id", "4"}, {"type", kind(EMapEventType::TuTeng)}, {"time", "0.15"}, {"monsterid", "2"}});
+    event({{"id", "4"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "0.15"}, {"monsterid", "2"}});
     frames(3, 0.1f);
     EXPECT_EQ(units.mMonsterLst.size(), before + 1);  // it is no totem, and stays
 }

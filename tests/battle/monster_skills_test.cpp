@@ -1,6 +1,6 @@
 #include "battle/battle_test.h"
 #include "battle/bullets/monster_bullets.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 
 /// Monster 3 is a boss that can do one thing, monster 4 one that dies with who called it.
 class MonsterSkillsTest : public BattleTest {
@@ -11,60 +11,60 @@ class MonsterSkillsTest : public BattleTest {
         arena.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
         arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
         arena.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[2]"}, {"atk", "10"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "1"}, {"h", "20"}});
+        arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "1"}, {"h", "20"}});
     }
-    void skill(const Arena::Cells& cells) { arena.row<MonsterSkillConfig>(cells); }
+    void skill(const BattleFixture::Cells& cells) { arena.row<MonsterSkillConfig>(cells); }
     /// What the hero loses in each frame, in hits of 10.
     std::string hits(int steps) {
         const LogicHero& hero = *UnitMgr::GetInstance().mMajor;
-        int64_t before = lost(hero);
-        return watch(steps, [&] { return (lost(hero) - std::exchange(before, lost(hero))) / 10; });
+        int64_t before = damageTaken(hero);
+        return countPerFrame(steps, [&] { return (damageTaken(hero) - std::exchange(before, damageTaken(hero))) / 10; });
     }
 };
 
 TEST_F(MonsterSkillsTest, BeamsSweepOnAndTotemsCanBeTurned) {
     const LogicHero& hero = arena.hero();
-    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillSuoHunMuGuang)}, {"delay", "0.25"}, {"time", "2.95"}, {"interval", "0.5"}, {"angle", "90"}, {"bullet", "[1]"}});
+    skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillSuoHunMuGuang)}, {"delay", "0.25"}, {"time", "2.95"}, {"interval", "0.5"}, {"angle", "90"}, {"bullet", "[1]"}});
     LogicMonster& boss = arena.monster(3, {8, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
     frames(30, 0.1f);
-    EXPECT_EQ(lost(hero), 10);  // the first shot, then it turns away from him
+    EXPECT_EQ(damageTaken(hero), 10);  // the first shot, then it turns away from him
     EXPECT_TRUE(boss.mSkillLst.empty());
 
-    skill({{"id", "2"}, {"type", kind(EMonsterSkillType::SkillRotateFire)}, {"time", "3"}, {"interval", "0.55"}, {"bullet", "[1]"}});
+    skill({{"id", "2"}, {"type", typeId(EMonsterSkillType::SkillRotateFire)}, {"time", "3"}, {"interval", "0.55"}, {"bullet", "[1]"}});
     const LogicMonster& other = arena.monster(2, {-3, 0, 0});
     auto& totem = dynamic_cast<LogicTuTengMonster&>(arena.monster(5, {4, 0, 0}));
     frames(1, 0.1f);
     totem.CreateSkill(0);
     frames(8, 0.1f);
-    EXPECT_EQ(lost(hero), 30);
-    EXPECT_EQ(lost(other), 0);
+    EXPECT_EQ(damageTaken(hero), 30);
+    EXPECT_EQ(damageTaken(other), 0);
     int32_t hurt = 2000;
-    totem.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    totem.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     EXPECT_FALSE(totem.Die());
     frames(15, 0.1f);
-    EXPECT_EQ(lost(hero), 30);
-    EXPECT_EQ(lost(other), 20);  // it stays, and fires for the hero
+    EXPECT_EQ(damageTaken(hero), 30);
+    EXPECT_EQ(damageTaken(other), 20);  // it stays, and fires for the hero
 }
 
 TEST_F(MonsterSkillsTest, CrossedBeamsRoamOnWhenTheirCastIsOver) {
     arena.hero();
-    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_CrossLight)}, {"delay", "0.15"}, {"time", "1"}, {"moveSpeed", "1"}, {"bullet", "[2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Bullet_CrossLight)}, {"damagemult", "1"}, {"time", "1.95"}, {"w", "0.5"}, {"h", "30"}, {"anglespeed", "360"},
+    skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_CrossLight)}, {"delay", "0.15"}, {"time", "1"}, {"moveSpeed", "1"}, {"bullet", "[2]"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_CrossLight)}, {"damagemult", "1"}, {"time", "1.95"}, {"w", "0.5"}, {"h", "30"}, {"anglespeed", "360"},
                              {"interval", "0.1"}});
     LogicMonster& boss = arena.monster(3, {4, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
-    EXPECT_EQ(watch(25, bullets), "0222222222222222222200000");
-    EXPECT_GT(lost(*UnitMgr::GetInstance().mMajor), 20);
+    EXPECT_EQ(countPerFrame(25, bullets), "0222222222222222222200000");
+    EXPECT_GT(damageTaken(*UnitMgr::GetInstance().mMajor), 20);
 
     boss.mSkillDataLst[0].mCdTime = 0;
     boss.CreateSkill(0);
     frames(5, 0.1f);
     EXPECT_EQ(bullets(), 2);
     int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1, 0.1f);
     EXPECT_EQ(bullets(), 0);  // they end with their monster
 }
@@ -76,59 +76,59 @@ TEST_F(MonsterSkillsTest, WildWeaponsTurnBackBeforeWalls) {
         wall.transform().setPosition(side * 12);
         BoxCollider& box = wall.add<BoxCollider>();
         box.size = {side.x != 0 ? 1.0f : 24, 4, side.z != 0 ? 1.0f : 24};
-        box.moved();
+        box.onTransformChanged();
     }
     frames(1);
-    Roaming way{somewhere()};
+    RoamingPath way{randomDirection()};
     Vec3 pos;
     float reached = 0;
     for (int i = 0; i < 3000; ++i) {
-        pos = way.step(pos, 2, 0.5f, 0.02f);
+        pos = way.advance(pos, 2, 0.5f, 0.02f);
         reached = std::max({reached, std::abs(pos.x), std::abs(pos.z)});
     }
     EXPECT_GT(reached, 8);
     EXPECT_LT(reached, 11.5f);
 
     arena.hero();
-    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_WuQiLuanWu)}, {"count", "2"}, {"radius", "2"}, {"interval", "0.55"}, {"times", "3"}, {"bullet", "[2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Monster_WuQiLuanWu)}, {"damagemult", "1"}, {"time", "0.75"}, {"speed", "6"}, {"triggerbullet", "3"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::MoveLine)}, {"time", "0.15"}});
+    skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_WuQiLuanWu)}, {"count", "2"}, {"radius", "2"}, {"interval", "0.55"}, {"times", "3"}, {"bullet", "[2]"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_WuQiLuanWu)}, {"damagemult", "1"}, {"time", "0.75"}, {"speed", "6"}, {"triggerbullet", "3"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.15"}});
     LogicMonster& boss = arena.monster(3, {4, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
-    EXPECT_EQ(watch(9, bullets), "882222860");  // each throws three at once, and again before it ends
+    EXPECT_EQ(countPerFrame(9, bullets), "882222860");  // each throws three at once, and again before it ends
 }
 
 TEST_F(MonsterSkillsTest, RingsLieWhereTheHeroWas) {
     LogicHero& hero = arena.hero();
-    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillSealRing)}, {"delay", "0.25"}, {"time", "0.95"}, {"bullet", "[2]"}});
+    skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillSealRing)}, {"delay", "0.25"}, {"time", "0.95"}, {"bullet", "[2]"}});
     arena.model(13, R"({"name": "seal", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
         "fields": {"radius": 1, "touches": ["Hero"]}}]})");
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Monster_SealRing)}, {"damagemult", "1"}, {"modelId", "13"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_SealRing)}, {"damagemult", "1"}, {"modelId", "13"}});
     LogicMonster& boss = arena.monster(3, {8, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
     hero.SetPos({0, 0, 5});
-    EXPECT_EQ(watch(12, bullets), "001111111000");
-    EXPECT_EQ(lost(hero), 0);
+    EXPECT_EQ(countPerFrame(12, bullets), "001111111000");
+    EXPECT_EQ(damageTaken(hero), 0);
     boss.mSkillDataLst[0].mCdTime = 0;
     boss.CreateSkill(0);
     frames(6, 0.1f);
-    EXPECT_EQ(lost(hero), 10);  // once, as long as he stays
+    EXPECT_EQ(damageTaken(hero), 10);  // once, as long as he stays
 }
 
 TEST_F(MonsterSkillsTest, WhoWasCalledDiesWithItsCaller) {
     arena.hero();
-    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_SummonMonster)}, {"time", "1"}, {"interval", "0.75"}, {"times", "3"}, {"radius", "5"}, {"monsterId", "4"}});
+    skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_SummonMonster)}, {"time", "1"}, {"interval", "0.75"}, {"times", "3"}, {"radius", "5"}, {"monsterId", "4"}});
     LogicMonster& boss = arena.monster(3, {8, 0, 0});
     MapMgr::GetInstance().mBossCenterPos = {20, 0, 0};
     const auto& all = UnitMgr::GetInstance().mMonsterLst;
     frames(1, 0.1f);
     boss.CreateSkill(0);
-    EXPECT_EQ(watch(11, [&] { return all.size(); }), "44444444777");
+    EXPECT_EQ(countPerFrame(11, [&] { return all.size(); }), "44444444777");
     EXPECT_NEAR(length(all.back()->Pos() - Vec3{20, 0, 0}), 5, 1);
     int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     frames(2, 0.1f);
     EXPECT_TRUE(std::ranges::all_of(all, &LogicMonster::Die));
 }
@@ -138,23 +138,23 @@ TEST_F(MonsterSkillsTest, NothingIsLeftOfWhoBlowsItselfUp) {
     std::filesystem::copy_file("content/motions/fly.json", device().packagedFolder + "Resources/motions/monster.json",
                                std::filesystem::copy_options::overwrite_existing);
     arena.hero();
-    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillZiBao)}, {"time", "0.25"}, {"bullet", "[1]"}});
+    skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillZiBao)}, {"time", "0.25"}, {"bullet", "[1]"}});
     LogicMonster& moth = arena.monster(3, {6, 0, 0});
     frames(1, 0.1f);
     moth.CreateSkill(0);
-    EXPECT_EQ(watch(10, [&] { return moth.object().activeInTree(); }), "1111111000");
+    EXPECT_EQ(countPerFrame(10, [&] { return moth.object().activeInHierarchy(); }), "1111111000");
 }
 
 /// How many shots leave in each frame; each is over with the next one.
 TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
     struct Case {
         const char* type;
-        Arena::Cells row;
+        BattleFixture::Cells row;
         const char* shots;
     };
-    const Arena::Cells blow{{"delay", "0.25"}, {"time", "0.5"}, {"times", "3"}, {"radius", "1"}};
-    const Arena::Cells volleys{{"delay", "0.15"}, {"interval", "0.25"}, {"time", "0.75"}, {"times", "3"}, {"radius", "1"}, {"angle", "30"}};
-    const Arena::Cells warned{{"delay", "0.15"}, {"interval", "0.35"}, {"time", "0.75"}, {"times", "3"}, {"radius", "1"}};
+    const BattleFixture::Cells blow{{"delay", "0.25"}, {"time", "0.5"}, {"times", "3"}, {"radius", "1"}};
+    const BattleFixture::Cells volleys{{"delay", "0.15"}, {"interval", "0.25"}, {"time", "0.75"}, {"times", "3"}, {"radius", "1"}, {"angle", "30"}};
+    const BattleFixture::Cells warned{{"delay", "0.15"}, {"interval", "0.35"}, {"time", "0.75"}, {"times", "3"}, {"radius", "1"}};
     const Case cases[] = {
         // on the ground
         {"3", {{"time", "0.25"}, {"times", "4"}}, "00500"},
@@ -208,10 +208,10 @@ TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
         {"35", blow, "00100"},
     };
     arena.hero();
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::MoveLine)}, {"time", "0.15"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.15"}});
     for (int id = 10; const Case& one : cases) {
         const std::string name = std::to_string(++id);
-        Arena::Cells row = one.row;
+        BattleFixture::Cells row = one.row;
         row.insert(row.end(), {{"id", name}, {"type", one.type}, {"bullet", "[2,2,2,2]"}});
         skill(row);
         arena.row<MonsterConfig>({{"id", name}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[" + name + "]"}});
@@ -231,7 +231,7 @@ TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
 
 /// Their rows say what is seen for how long: here a sign on the ground before each blow, and nothing else.
 TEST_F(MonsterSkillsTest, WhatHurtsIsAnnounced) {
-    const Arena::Cells times{{"delay", "0.25"}, {"interval", "0.35"}, {"time", "0.9"}, {"times", "3"}};
+    const BattleFixture::Cells times{{"delay", "0.25"}, {"interval", "0.35"}, {"time", "0.9"}, {"times", "3"}};
     const std::tuple<const char*, const char*, const char*> cases[] = {
         {"31", "[1,1,1]", "11011111111000"},
         {"31", "[1]", "11000000000000"},
@@ -245,7 +245,7 @@ TEST_F(MonsterSkillsTest, WhatHurtsIsAnnounced) {
     arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
     for (int id = 10; const auto& [type, effects, signs] : cases) {
         const std::string name = std::to_string(++id);
-        Arena::Cells row = times;
+        BattleFixture::Cells row = times;
         row.insert(row.end(), {{"id", name}, {"type", type}, {"effects", effects}, {"bullet", "[1]"}});
         skill(row);
         arena.row<MonsterConfig>({{"id", name}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[" + name + "]"}});
@@ -255,7 +255,7 @@ TEST_F(MonsterSkillsTest, WhatHurtsIsAnnounced) {
         const auto seen = [] {
             return std::ranges::count_if(MapMgr::GetInstance().mEffect->children(), [](const Transform* one) { return one->object().active(); });
         };
-        EXPECT_EQ(watch(14, seen), signs) << "cast " << type << " with " << effects;
+        EXPECT_EQ(countPerFrame(14, seen), signs) << "cast " << type << " with " << effects;
         UnitMgr::GetInstance().RemoveEventMonster(boss);
     }
 }
@@ -265,7 +265,7 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
     struct Case {
         const char* type;
         float from;
-        Arena::Cells row;
+        BattleFixture::Cells row;
         const char* hits;
     };
     const Case cases[] = {
@@ -293,10 +293,10 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
     arena.hero();
     arena.model(13, R"({"name": "ball", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
         "fields": {"radius": 0.5, "touches": ["Hero"]}}]})");
-    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "1"}});
-    arena.row<BulletConfig>({{"id", "4"}, {"type", kind(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "90"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "4"}, {"type", typeId(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "90"}});
     for (int id = 10; const Case& one : cases) {
-        Arena::Cells row = one.row;
+        BattleFixture::Cells row = one.row;
         row.insert(row.end(), {{"id", std::to_string(++id)}, {"type", one.type}, {"damagemult", "1"}});
         arena.row<BulletConfig>(row);
         frames(1, 0.1f);
@@ -308,11 +308,11 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
 
 TEST_F(MonsterSkillsTest, StonesWaitForABossOrGoWithIt) {
     arena.hero();
-    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::Skill_ShiSunLuoDi)}, {"time", "0.05"}, {"bullet", "[2]"}});
-    skill({{"id", "2"}, {"type", kind(EMonsterSkillType::Skill_XieXiangZhaDi_Strength)}, {"delay", "0.05"}, {"times", "1"}, {"bullet", "[9]"}});
+    skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_ShiSunLuoDi)}, {"time", "0.05"}, {"bullet", "[2]"}});
+    skill({{"id", "2"}, {"type", typeId(EMonsterSkillType::Skill_XieXiangZhaDi_Strength)}, {"delay", "0.05"}, {"times", "1"}, {"bullet", "[9]"}});
     arena.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1,2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Monster_ShiSun)}, {"radius", "1"}, {"time2", "5.9"}, {"triggerbullet", "3"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", kind(EBulletType::MoveLine)}, {"time", "0.25"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_ShiSun)}, {"radius", "1"}, {"time2", "5.9"}, {"triggerbullet", "3"}});
+    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.25"}});
     LogicMonster& boss = arena.monster(6, {6, 0, 0});
     const auto stone = [&] {
         boss.SetSkillCd(0);
@@ -320,22 +320,22 @@ TEST_F(MonsterSkillsTest, StonesWaitForABossOrGoWithIt) {
         frames(2, 0.1f);
     };
     stone();
-    EXPECT_EQ(watch(3, bullets), "111");
+    EXPECT_EQ(countPerFrame(3, bullets), "111");
     boss.CreateSkill(1);
-    EXPECT_EQ(watch(4, bullets), "5550");
+    EXPECT_EQ(countPerFrame(4, bullets), "5550");
     stone();
     EXPECT_EQ(bullets(), 1);
     int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     frames(2, 0.1f);
     EXPECT_EQ(bullets(), 0);
 }
 
 TEST_F(MonsterSkillsTest, AurasReachWhoIsNear) {
     LogicHero& hero = arena.hero();
-    skill({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillMonsterBuff)}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
-    skill({{"id", "2"}, {"type", kind(EMonsterSkillType::SkillHeroBuff)}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
-    for (const char* id : {"1", "2"}) arena.row<BuffConfig>({{"id", id}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "1"}});
+    skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillMonsterBuff)}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
+    skill({{"id", "2"}, {"type", typeId(EMonsterSkillType::SkillHeroBuff)}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
+    for (const char* id : {"1", "2"}) arena.row<BuffConfig>({{"id", id}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "1"}});
     arena.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1,2]"}});
     LogicMonster& drum = arena.monster(6, {5, 0, 0});
     const LogicMonster &near = arena.monster(2, {7, 0, 0}), &far = arena.monster(2, {12, 0, 0});

@@ -1,12 +1,12 @@
 #include <sstream>
 
 #include "battle/battle_test.h"
-#include "battle/passives/kinds.h"
-#include "battle/skills/kinds.h"
+#include "battle/passives/types.h"
+#include "battle/skills/types.h"
 
 TEST_F(BattleTest, CountersKeepWhatIsAboveTheirGoal) {
     LogicHero& hero = arena.hero();
-    learn("1", "5005", "[5,0.25,0.5]");
+    learnPassive("1", "5005", "[5,0.25,0.5]");
     const auto kill = [&](int count) {
         while (count-- > 0) UnitMgr::GetInstance().RemoveMonster(arena.monster(1, {3, 0, 0}), 0, EAttackType::Common);
         return hero.mData->GetAttackTypeMult(EAttackType::Sword);
@@ -15,33 +15,33 @@ TEST_F(BattleTest, CountersKeepWhatIsAboveTheirGoal) {
     EXPECT_EQ(kill(10), 1.5f);  // it grows no further
 
     // Hits on elites count while it cools down, and the next one after that brings the cast.
-    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", kind(EHeroSkillType::TianHuoYin)}, {"delay", "0.15"}, {"bullets", "[9]"}});
-    arena.row<BulletConfig>({{"id", "9"}, {"type", kind(EBulletType::Round)}, {"damagemult", "2"}, {"radius", "1"}, {"skill", "9"}});
-    learn("2", "101", "[3,1.05,9,0]");
+    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::TianHuoYin)}, {"delay", "0.15"}, {"bullets", "[9]"}});
+    arena.row<BulletConfig>({{"id", "9"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "2"}, {"radius", "1"}, {"skill", "9"}});
+    learnPassive("2", "101", "[3,1.05,9,0]");
     LogicMonster& boss = arena.monster(2, {5, 0, 0});
     const auto hit = [&] {
         int32_t hurt = 1;
-        boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+        boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     };
     for (int i = 0; i < 4; ++i) hit();
     frames(11, 0.1f);
     EXPECT_TRUE(hero.mSkillLst.empty());
     hit();
     frames(4, 0.1f);
-    EXPECT_EQ(lost(boss), 5 + 200);
+    EXPECT_EQ(damageTaken(boss), 5 + 200);
 }
 
 TEST_F(BattleTest, SkillsCallOthers) {
     LogicHero& hero = arena.hero();
     LogicMonster& monster = arena.monster(1, {1, 0, 0});
     for (const char* id : {"1", "2"}) arena.row<SkillConfig>({{"id", id}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::XuanLongZhua)}, {"cd", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", kind(EHeroSkillType::XuanLongYa)}, {"cd", "100"}});
-    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", kind(EHeroSkillType::ShiFuHanJing)}, {"time", "0.5"}, {"interval", "1"}, {"radius", "3"}, {"buff", "1"}});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::XuanLongYa)}, {"cd", "100"}});
+    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShiFuHanJing)}, {"time", "0.5"}, {"interval", "1"}, {"radius", "3"}, {"buff", "1"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}});
     for (const int32_t id : {1, 2}) hero.AddSkill(id);
-    learn("10", "6005", "[100,100]");
-    learn("11", "6002", "[0,4,3]");
+    learnPassive("10", "6005", "[100,100]");
+    learnPassive("11", "6002", "[0,4,3]");
     frames(11, 0.1f);
     EXPECT_GT(hero.GetSkill(2)->mCdTime, 99.8f);  // both were used just now
     frames(4, 0.1f);
@@ -58,12 +58,12 @@ using enum EPassiveSkillType;
 using Hero = LogicHero;
 float attack(Hero& hero) { return float(hero.mData->Attack()); }
 float hp(Hero& hero) { return float(hero.mData->HP()); }
-float most(Hero& hero) { return float(hero.mHeroData->mCurMaxHp); }
+float maxHealth(Hero& hero) { return float(hero.mHeroData->mCurMaxHp); }
 float qi(Hero& hero) { return float(hero.mHeroData->mQiHp); }
 float qiSpeed(Hero& hero) { return hero.mHeroData->mQiSpeedMult; }
 float speed(Hero& hero) { return hero.mData->Speed(); }
 float buffs(Hero& hero) { return float(hero.mBuffLst.size()); }
-float wound(Hero& hero) { return hero.mData->mWoundMult; }
+float damageTakenFactor(Hero& hero) { return hero.mData->mWoundMult; }
 float critHarm(Hero& hero) { return hero.mData->CritHarm(); }
 template <EAttackType School>
 float school(Hero& hero) {
@@ -94,15 +94,15 @@ void kills(Hero&) {
 template <int Count>
 void hitsElite(Hero&) {
     LogicMonster& elite = *UnitMgr::GetInstance().AddMonster(3, {3, 0, 0});
-    for (int32_t i = 0, hurt = 1; i < Count; ++i) elite.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    for (int32_t i = 0, hurt = 1; i < Count; ++i) elite.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
 }
 template <int Seconds>
 void waits(Hero& hero) {
-    hero.mActions.tell(PassiveActions::SkillUpdate, &PassiveAction::onSkillUpdate, float(Seconds));
+    hero.mActions.notify(PassiveActions::SkillUpdate, &PassiveAction::onSkillUpdate, float(Seconds));
 }
-void meetsEvent(Hero& hero) { hero.mActions.tell(PassiveActions::EventBegin, &PassiveAction::onEventBegin); }
+void meetsEvent(Hero& hero) { hero.mActions.notify(PassiveActions::EventBegin, &PassiveAction::onEventBegin); }
 void usesIce(Hero& hero) {
-    hero.mActions.tell(PassiveActions::SkillUsed, &PassiveAction::onSkillUsed, EAttackType::Ice, EHeroSkillType::XuanLongYa);
+    hero.mActions.notify(PassiveActions::SkillUsed, &PassiveAction::onSkillUsed, EAttackType::Ice, EHeroSkillType::XuanLongYa);
 }
 template <int Id>
 void gains(Hero& hero) {
@@ -117,13 +117,13 @@ void killsWhileThunderWaits(Hero& hero) {
 template <int Hurt>
 void isHit(Hero& hero) {
     int32_t hurt = Hurt;
-    hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
 }
 void dashes(Hero& hero) { hero.mData->SetMultSpeed(2); }
-void reaches(Hero& hero) { hero.mHeroData->HandleApplyAttrSkill(ESkillAttrType::PickUpRange, 0.5f); }
+void growPickupRange(Hero& hero) { hero.mHeroData->HandleApplyAttrSkill(ESkillAttrType::PickUpRange, 0.5f); }
 
 /// What a hero has before he learns something, with it, after something happened, and with a better row in its place.
-struct Learns {
+struct PassiveCase {
     EPassiveSkillType type;
     const char* values;
     float (*of)(Hero&);
@@ -136,7 +136,7 @@ struct Learns {
 /// Attack 100, 1000 hit points, 500 of them left, all 100 of qi, speed 4.
 TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
     using enum EAttackType;
-    const Learns all[] = {
+    const PassiveCase all[] = {
         // As long as a value lasts.
         {PassiveLossHpAddAttack, "[0.1,0.02]", attack, health<750>, "[0.1,0.05]", "100 110 104 110"},
         {PassiveLossHpAddIceAttack, "[0.1,0.25]", school<Ice>, health<1000>, "[0.1,0.5]", "1 2.25 1 1"},
@@ -148,7 +148,7 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveSpeedChangeAttack, "[500,0.01]", attack, dashes, "[1000,0.01]", "100 108 116 108"},
         {PassiveEquipSpeedChangeAttack, "[500,0.01]", attack, dashes, "", "100 108 116"},
         {PassiveSpeedChangeLeiXiuAttack, "[500,0.25]", school<Thunder>, dashes, "[500,0.5]", "1 3 5 9"},
-        {PassiveCollectChangeAttack, "[0.25,0.1]", attack, reaches, "[0.25,0.2]", "100 100 120 140"},
+        {PassiveCollectChangeAttack, "[0.25,0.1]", attack, growPickupRange, "[0.25,0.2]", "100 100 120 140"},
         {PassiveQiRatioSpeedUp, "[0.5]", speed, qiTo<49>, "[1]", "4 4 6 8"},
         // When the qi is used up.
         {PassiveQiHideRepaireQi, "[0.5,20]", qi, qiTo<0>, "", "100 100 50"},
@@ -170,7 +170,7 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveJishuZhuiSha, "[5,100]", buffs, kills<1, 4>, "", "0 0 0"},
         // For what he learns: a passive skill that heals, an active one.
         {PassiveLvUpAttackAction, "[2,0.1]", attack, gains<50>, "", "100 110 110"},
-        {PassiveRestoreHpAddWoundMult, "[-0.25]", wound, gains<50>, "", "0 0 0.25"},
+        {PassiveRestoreHpAddWoundMult, "[-0.25]", damageTakenFactor, gains<50>, "", "0 0 0.25"},
         {PassiveSkillAddAttack, "[0.1]", attack, gains<51>, "[0.25]", "100 100 110 125"},
         {PassiveSkillChangeAttackUpBuff, "[100]", buffs, gains<51>, "", "0 0 1"},
         {PassiveEquipAddSkillAddAttack, "[0.1]", attack, gains<51>, "", "100 100 110"},
@@ -188,7 +188,7 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveUpAttackHpLow, "[0.25,-0.625]", attack, health<1000>, "[0.5,-0.75]", "100 125 125 150"},
         {PassiveUpAttackHpLow, "[0.25,-0.625]", hp, health<1000>, "[0.5,-0.75]", "500 375 375 250"},
         {PassiveCritHarmHpLow, "[0.5,-0.1]", critHarm, health<1000>, "[1,-0.2]", "1 1.5 1.5 2"},
-        {PassiveLowCdHpLow, "[0.25,-0.125]", most, health<1000>, "[0.5,-2]", "1000 875 875 1"},
+        {PassiveLowCdHpLow, "[0.25,-0.125]", maxHealth, health<1000>, "[0.5,-2]", "1000 875 875 1"},
         {PassiveQiRepaireCanotHurt, "[-0.5]", qiSpeed, isHit<1>, "[-0.25]", "1 0.5 0.5 0.75"},
         // At once.
         {PassiveHitHpAddBuff, "[0.2,100]", hp, nullptr, "[0.1,100]", "500 300 200"},
@@ -206,29 +206,29 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
     };
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
     arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"pot", "1"}});
-    arena.row<BuffConfig>({{"id", "100"}, {"type", kind(EBuffType::Buff_Forbid_RecoverQi)}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "100"}, {"type", typeId(EBuffType::Buff_Forbid_RecoverQi)}, {"time", "9"}});
     arena.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
-    arena.row<PassiveSkillConfig>({{"id", "50"}, {"type", kind(EPassiveSkillType::PassiveRestoreHp)}, {"attrvalue", "[0]"}});
+    arena.row<PassiveSkillConfig>({{"id", "50"}, {"type", typeId(EPassiveSkillType::PassiveRestoreHp)}, {"attrvalue", "[0]"}});
     for (const char* id : {"51", "52", "53"}) arena.row<SkillConfig>({{"id", id}});
-    arena.row<PositiveSkillConfig>({{"id", "51"}, {"type", kind(EHeroSkillType::XuanLongZhua)}, {"cd", "9"}});
-    arena.row<PositiveSkillConfig>({{"id", "52"}, {"type", kind(EHeroSkillType::ZhuXieLeiFa)}, {"cd", "9"}});
-    arena.row<PositiveSkillConfig>({{"id", "53"}, {"type", kind(EHeroSkillType::DongSuiBingHan)}, {"cd", "9"}});
-    arena.row<BulletConfig>({{"id", "100"}, {"type", kind(EBulletType::Round)}});
-    for (int id = 100; const Learns& one : all) {
+    arena.row<PositiveSkillConfig>({{"id", "51"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "52"}, {"type", typeId(EHeroSkillType::ZhuXieLeiFa)}, {"cd", "9"}});
+    arena.row<PositiveSkillConfig>({{"id", "53"}, {"type", typeId(EHeroSkillType::DongSuiBingHan)}, {"cd", "9"}});
+    arena.row<BulletConfig>({{"id", "100"}, {"type", typeId(EBulletType::Round)}});
+    for (int id = 100; const PassiveCase& one : all) {
         BulletMgr::GetInstance().Release();
         Hero& hero = arena.hero();
         hero.mData->mHp = 500;
         hero.mHeroData->mBaseQiHp = hero.mHeroData->mMaxQiHp = hero.mHeroData->mQiHp = 100;
         std::ostringstream seen;
         seen << one.of(hero);
-        learn(std::to_string(++id), std::to_string(int(one.type)), one.values);
+        learnPassive(std::to_string(++id), std::to_string(int(one.type)), one.values);
         seen << ' ' << one.of(hero);
         if (one.happens) {
             one.happens(hero);
             seen << ' ' << one.of(hero);
         }
         if (*one.better) {
-            learn(std::to_string(++id), std::to_string(int(one.type)), one.better, true);
+            learnPassive(std::to_string(++id), std::to_string(int(one.type)), one.better, true);
             seen << ' ' << one.of(hero);
         }
         EXPECT_EQ(seen.str(), one.seen) << "passive skill " << int(one.type);
@@ -254,17 +254,17 @@ TEST_F(BattleTest, PassiveSkillsAnswerToHits) {
         {PassiveEquipEliteBossHitMult, "[0.5]", 3, 1, 150, 0},
     };
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
-    arena.row<BuffConfig>({{"id", "100"}, {"type", kind(EBuffType::BuffSpeedMult)}, {"time", "9"}});
-    arena.row<BuffConfig>({{"id", "101"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "100"}, {"type", typeId(EBuffType::BuffSpeedMult)}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "101"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
     for (int id = 100; const Case& one : all) {
         arena.hero();
-        learn(std::to_string(++id), std::to_string(int(one.type)), one.values);
+        learnPassive(std::to_string(++id), std::to_string(int(one.type)), one.values);
         LogicMonster& monster = arena.monster(one.monster, {5, 0, 0});
         for (int i = 0; i < one.hits; ++i) {
             int32_t hurt = 100;
-            monster.HandleHited(hurt, 7, EAttackType::Ice, HurtNumber::Hit);
+            monster.HandleHited(hurt, 7, EAttackType::Ice, DamageNumber::Hit);
         }
-        EXPECT_EQ(lost(monster), one.lost) << "passive skill " << int(one.type);
+        EXPECT_EQ(damageTaken(monster), one.lost) << "passive skill " << int(one.type);
         EXPECT_EQ(monster.Die(), one.lost == 1000 || (one.type == PassiveRatioKillElite && one.monster == 3));
         EXPECT_EQ(monster.mBuffLst.size(), one.buffs) << "passive skill " << int(one.type);
         for (const BuffBase* buff : monster.mBuffLst) EXPECT_EQ(buff->mSkillId, one.type == PassiveChiGuShuangHan ? 7 : 0);

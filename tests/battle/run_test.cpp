@@ -1,7 +1,7 @@
 #include "battle/battle_test.h"
 #include "flow/scene_mgr.h"
 #include "foundation/notify_mgr.h"
-#include "platform/scene/collider.h"
+#include "platform/scene/collision.h"
 #include "platform/scene/effect.h"
 
 /// A run and what it tells the scene that it belongs to.
@@ -42,10 +42,10 @@ TEST_F(RunTest, EndsOnce) {
 
 /// What a skill was strengthened by stands in its statistics, whichever of the two came first.
 TEST_F(RunTest, SkillsKnowWhatStrengthenedThem) {
-    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"passive", "[20,21]"}, {"cd", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"passive", "[20,21]"}, {"cd", "1"}});
     arena.row<SkillConfig>({{"id", "10"}});
     for (const char* id : {"20", "21", "22"}) {
-        arena.row<PassiveSkillConfig>({{"id", id}, {"type", kind(EPassiveSkillType::PassiveCommon)}, {"posiveskills", "[10]"}});
+        arena.row<PassiveSkillConfig>({{"id", id}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"posiveskills", "[10]"}});
         arena.row<SkillConfig>({{"id", id}, {"passive", "1"}});
     }
     LogicHero& hero = arena.hero();
@@ -103,22 +103,22 @@ TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
     arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"}, {"poisonouses", "[1]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
-    units.mWaves.initMapData(MapMgr::GetInstance().mMapCfg);
+    units.mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
     LogicHero& hero = arena.hero();
     arena.monster(1, {5, 0, 5});
-    for (int i = 0; i < 3; ++i) units.mWaves.AddKill();
-    EXPECT_TRUE(units.mWaves.mInBoss);
+    for (int i = 0; i < 3; ++i) units.mSpawner.AddKill();
+    EXPECT_TRUE(units.mSpawner.mInBoss);
     EXPECT_TRUE(units.mMonsterLst.empty());
     hero.SetPos({4, 0, 0});
     frames(5, 0.1f);
-    EXPECT_EQ(watch(8, [&] { frames(9, 0.1f); return lost(hero) / 100; }), "00000123");
+    EXPECT_EQ(countPerFrame(8, [&] { frames(9, 0.1f); return damageTaken(hero) / 100; }), "00000123");
     ASSERT_EQ(units.mMonsterLst.size(), 1);  // there is no monster 99, which counts as beaten
     int32_t hurt = 5000;
-    units.GetBoss()->HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    units.GetBoss()->HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     frames(100, 0.1f);
     EXPECT_EQ(scene->ends, 1);
-    EXPECT_EQ(units.mWaves.mBossLst, std::vector{2});
-    EXPECT_EQ(units.mWaves.GetBossKillProgress(), "1/1");
+    EXPECT_EQ(units.mSpawner.mBossLst, std::vector{2});
+    EXPECT_EQ(units.mSpawner.GetBossKillProgress(), "1/1");
     EXPECT_EQ(loop().time().scale, 1);
 }
 
@@ -126,10 +126,10 @@ TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
 TEST_F(RunTest, NobodyOutlivesTheBattle) {
     arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
-    UnitMgr::GetInstance().mWaves.initMapData(MapMgr::GetInstance().mMapCfg);
+    UnitMgr::GetInstance().mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
     arena.hero();
     arena.monster(1, {5, 0, 5});
-    UnitMgr::GetInstance().mWaves.BornBossMonsters();
+    UnitMgr::GetInstance().mSpawner.BornBossMonsters();
     const Ref<Transform> model = MapMgr::GetInstance().mModel;
     GameMgr::GetInstance().ClearDatas();
     frames(1, 0.1f);
@@ -153,7 +153,7 @@ TEST_F(RunTest, TheBossIsOneWhoFights) {
 /// One that no phase brought stops him only as long as he watches it fall; what it called falls with it.
 TEST_F(RunTest, BossesMayComeByThemselves) {
     arena.row<MapConfig>({{"id", "1"}});
-    UnitMgr::GetInstance().mWaves.initMapData(MapConfig::GetInstance().GetConfigItem(1));
+    UnitMgr::GetInstance().mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(1));
     arena.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
     LogicHero& hero = arena.hero();
@@ -163,7 +163,7 @@ TEST_F(RunTest, BossesMayComeByThemselves) {
     frames(3, 0.1f);
     EXPECT_FALSE(called.Die());
     int32_t hurt = 5000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     boss.HandleDie();  // before the other one is stepped
     frames(1, 0.1f);
     EXPECT_FALSE(hero.CanLogic());
@@ -190,7 +190,7 @@ TEST_F(RunTest, HeroesSlideAlongWalls) {
     wall.add<BoxCollider>().size = {40, 4, 1};
     for (const auto& [fromWall, way, moved] : cases) {
         wall.transform().setPosition(fromWall * -1);
-        wall.transform().setRotation(Quat::along(fromWall));
+        wall.transform().setRotation(Quat::lookRotation(fromWall));
         hero.SetPos({});
         hero.SetMoveDirect(way);
         hero.Move(0.5f);
@@ -202,7 +202,7 @@ TEST_F(RunTest, AHeroMayRiseAgain) {
     LogicHero& hero = arena.hero();
     const auto strike = [&] {
         int32_t hurt = 5000;
-        hero.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+        hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
     };
     game.SetReviveTimes(1);
     hero.mResistDeathTimes = 1;
@@ -226,7 +226,7 @@ TEST_F(RunTest, AHeroMayRiseAgain) {
 /// Slots keep their numbers, and a skill that he gave up keeps its statistics.
 TEST_F(RunTest, SkillsMayBeSwitched) {
     for (const char* id : {"10", "11", "12"}) {
-        arena.row<PositiveSkillConfig>({{"id", id}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+        arena.row<PositiveSkillConfig>({{"id", id}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
         arena.row<SkillConfig>({{"id", id}});
     }
     LogicHero& hero = arena.hero();
@@ -248,8 +248,8 @@ TEST_F(RunTest, SkillsMayBeSwitched) {
 /// Each number that he begins with is a skill of its own, also the one that he has already. The dash is apart from them.
 TEST_F(RunTest, HeroesBeginWithWhatIsNamed) {
     arena.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"dashSkill", "9"}});
-    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", kind(EHeroSkillType::Dash)}});
-    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}});
+    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
     arena.row<SkillConfig>({{"id", "10"}});
     HeroData owned;
     owned.mId = 2;
@@ -277,34 +277,34 @@ TEST_F(RunTest, TheCrowdGrowsToItsNumber) {
                           {"normalcount", "[99]"}, {"normalmonsters", "[[1]]"}, {"bosscount", "[50]"}, {"bosspercount", "[1,1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     UnitMgr& units = UnitMgr::GetInstance();
-    units.mWaves.initMapData(MapMgr::GetInstance().mMapCfg);
+    units.mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
     arena.hero();
-    units.mWaves.SetInitMapFlag();
+    units.mSpawner.SetInitMapFlag();
     const auto crowd = [&] { return units.mMonsterLst.size(); };
-    EXPECT_EQ(watch(3, crowd), "233");
+    EXPECT_EQ(countPerFrame(3, crowd), "233");
     units.RemoveEventMonster(*units.mMonsterLst[0]);
-    EXPECT_EQ(watch(2, crowd), "22");
+    EXPECT_EQ(countPerFrame(2, crowd), "22");
     units.RemoveMonster(*units.mMonsterLst[0], 0, EAttackType::Common);
-    EXPECT_EQ(watch(2, crowd), "33");
+    EXPECT_EQ(countPerFrame(2, crowd), "33");
 
-    units.mWaves.BornBossMonsters();
+    units.mSpawner.BornBossMonsters();
     frames(40, 0.1f);
     for (int i = 0; i < 4; ++i) arena.monster(1, {5, 0, 5});
-    EXPECT_EQ(watch(2, crowd), "55");
+    EXPECT_EQ(countPerFrame(2, crowd), "55");
     units.RemoveMonster(*units.GetBoss(), 0, EAttackType::Common);
-    EXPECT_EQ(watch(3, crowd), "666");
+    EXPECT_EQ(countPerFrame(3, crowd), "666");
 }
 
 /// It bites after the monsters' step: who sees a boss fall is safe from that moment on.
 TEST_F(RunTest, PoisonSparesWhoWatches) {
     arena.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[9]"}, {"radiuses", "[1]"}, {"interval", "0.1"}, {"hurtRadio", "0.1"}});
-    Waves& waves = UnitMgr::GetInstance().mWaves;
+    MonsterSpawner& waves = UnitMgr::GetInstance().mSpawner;
     LogicHero& hero = arena.hero();
     LogicMonster& boss = arena.monster(2, {9, 0, 0});
     hero.SetPos({4, 0, 0});
     waves.mInBoss = true;
     waves.mPoisonourHandler.InitPoisonous(1);
-    EXPECT_EQ(watch(2, [&] { return lost(hero); }), "100200");
+    EXPECT_EQ(countPerFrame(2, [&] { return damageTaken(hero); }), "100200");
     boss.mData->SetHP(0);
-    EXPECT_EQ(watch(2, [&] { return lost(hero); }), "200200");
+    EXPECT_EQ(countPerFrame(2, [&] { return damageTaken(hero); }), "200200");
 }

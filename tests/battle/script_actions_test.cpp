@@ -1,18 +1,18 @@
 // What scripts let wait in a battle, and what they may keep of it.
 #include "battle/battle_test.h"
-#include "battle/passives/kinds.h"
+#include "battle/passives/types.h"
 #include "platform/scripts/script.h"
 
 /// Each list takes a table of functions; what a function gives back takes the place of what it may change.
 TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
-    Script script;
+    ScriptEngine script;
     const auto run = [&](const std::string& code) {
-        return lineOf(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
+        return joinValues(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
     };
     run("killed = {mType = 17, HandleAction = function(self, school, place, monster) heard = heard .. 'kill ' .. school .. ' ' .. monster.mCfg.id .. ';' end} "
         "units:AddMonsterKillAction(killed)");  // before there is a hero
     LogicHero& hero = arena.hero();
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
     arena.row<SkillConfig>({{"id", "7"}});
     run(R"(
         local function says(name, answer)
@@ -43,10 +43,10 @@ TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
     EXPECT_THROW(run("hero:AddHurtAction{HandleActoin = print}"), ScriptError);
 
     // What is remembered once: a higher level tells it of its row.
-    learn("8", "31", "[0.5]");
+    learnPassive("8", "31", "[0.5]");
     EXPECT_EQ(run("return hero:CheckHaveOnceAction(31), hero:GetOnceChangeAction(31).mCfg.id, hero:CheckHaveOnceAction(32)"), "True;8;False;");
     run("hero:AddOnceChangeAction(31, {initData = function(self, row) level = row.id end})");
-    learn("9", "31", "[0.7]", true);
+    learnPassive("9", "31", "[0.7]", true);
     EXPECT_EQ(run("return level, hero.mPassiveSkillLst.Count"), "9;1;");
     EXPECT_FLOAT_EQ(hero.mActions.find(EPassiveSkillType::PassiveHuDunAttackUp)->value(0), 0.7f);
 }
@@ -54,9 +54,9 @@ TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
 /// What is over says so, whatever a script did to keep it.
 TEST_F(BattleTest, NothingThatScriptsKeepOutlivesTheBattle) {
     arena.hero();
-    learn("7", "10", "[5]");
+    learnPassive("7", "10", "[5]");
     arena.monster(1, {5, 0, 0});
-    Script script;
+    ScriptEngine script;
     script.run(R"(
         local units = UnitMgr.GetInstance
         kept = {passive = units.Major.mPassiveSkillLst[0], monster = units.mMonsterLst[0], data = units.mMonsterLst[0].mData}
@@ -75,8 +75,8 @@ TEST_F(BattleTest, NothingThatScriptsKeepOutlivesTheBattle) {
 /// Values of one's own: a monster may have them, and they are nobody else's meanwhile.
 TEST_F(BattleTest, ScriptsBringValuesOfTheirOwn) {
     arena.hero();
-    Script script;
-    const auto run = [&](const std::string& code) { return lineOf(script.run("local units = UnitMgr.GetInstance " + code, "test.lua")); };
+    ScriptEngine script;
+    const auto run = [&](const std::string& code) { return joinValues(script.run("local units = UnitMgr.GetInstance " + code, "test.lua")); };
     EXPECT_EQ(run("data = UnitMonsterData() data:initData{{x = 4, y = 0, z = 0}, 1, 77777} data.mMaxHp, data.mHp = 50, 50 "
                   "local monster = units:AddMonster(data) return monster.Pos.x, monster.mData.HP, units:GetMonster(77777) == monster, "
                   "monster.gameObject.name"), "4;50;True;077777;");
@@ -93,7 +93,7 @@ TEST_F(BattleTest, ScriptsBringValuesOfTheirOwn) {
 /// Numbers at the ends of their types: nothing wraps, and nothing is counted to its end.
 TEST_F(BattleTest, LargeNumbersStayInBounds) {
     LogicHero& hero = arena.hero();
-    Script script;
+    ScriptEngine script;
     for (const char* code : {"units:AddMonsters(1, 2147483647)", "units:AddGuideMonsters(1, 9, 2147483647)", "game:HandleLvUp(2147483647)",
                              "game:HandleRandomLunPanSkill(50, 2147483647, 2147483647) game:RandomLunPanPositiveSkills()",
                              "game.mHighQualityRatio = 2147483647 game:Random3StrengthSkills()", "UnitMgr.sUid = 2147483647 units:AddMonster(1, {}) UnitMgr.sUid = 1",
@@ -103,6 +103,6 @@ TEST_F(BattleTest, LargeNumbersStayInBounds) {
                              "hero.mData.mHp = math.mininteger hero:HandleHited(2147483647, 0, 1, 1) hero:HandleHpLow(2147483647)"})
         EXPECT_NO_THROW(script.run(std::string("local units, game = UnitMgr.GetInstance, GameMgr.GetInstance local hero = units.Major ") + code, "test.lua")) << code;
     EXPECT_LE(UnitMgr::GetInstance().mMonsterLst.size(), 2000);
-    EXPECT_EQ(UnitMgr::GetInstance().mWaves.mKillCount, 2147483647);
+    EXPECT_EQ(UnitMgr::GetInstance().mSpawner.mKillCount, 2147483647);
     EXPECT_FALSE(hero.Die());
 }

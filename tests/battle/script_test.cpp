@@ -4,21 +4,21 @@
 #include "battle/battle_test.h"
 #include "battle/camera_mgr.h"
 #include "battle/run/preload.h"
-#include "battle/skills/kinds.h"
+#include "battle/skills/types.h"
 #include "platform/class_registry.h"
-#include "platform/scene/collider.h"
+#include "platform/scene/collision.h"
 
 /// All that a script may do to a battle, by the names that stand in the classes' tables.
 TEST_F(BattleTest, ScriptsMayDriveIt) {
     arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", kind(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
+    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1]"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
     arena.row<SkillConfig>({{"id", "7"}});
-    Script script;
+    ScriptEngine script;
     const auto run = [&](const std::string& code) {
-        return lineOf(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
+        return joinValues(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
     };
     frames(1);
     EXPECT_EQ(run("hero:AddSkill(7) return hero.SkillDataLst.Count, hero:GetSkill(7).mCfg.id"), "1;7;");
@@ -47,10 +47,10 @@ TEST_F(BattleTest, ScriptsMayDriveIt) {
 /// What the battle uses in every frame can be changed, and not be taken away.
 TEST_F(BattleTest, ScriptsTakeNothingAway) {
     LogicHero& hero = arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
     hero.AddBuff(1);
     arena.monster(1, {5, 0, 0});
-    Script script;
+    ScriptEngine script;
     for (const char* code : {"hero.BuffLst[0].mCfg = nil", "hero.mCfg = nil", "monster.mCfg = nil", "monster.mMonsterData.mCfg = nil",
                              "units.mMonsterLst[0] = nil", "hero.Render.mAnimator.motions = {}", "PlayerDataMgr.GetInstance.mCurHero = nil",
                              "units.mMonsterLst:Add(nil)",
@@ -71,16 +71,16 @@ TEST_F(BattleTest, ScriptsTakeNothingAway) {
 
 /// A script sets to nil whatever it can reach. The battle goes on, or says what is missing.
 TEST_F(BattleTest, NothingThatIsTakenAwayStopsIt) {
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "99"}, {"propertyvalue", "0.5"}});
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", kind(EMapEventType::TimeKillEvent)}, {"time", "99"}, {"targets", "[9]"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"radius", "9"}, {"damagemult", "0.1"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", kind(EHeroSkillType::ZiWeiJianJue)}, {"cd", "0.1"}, {"bullets", "[1]"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "99"}, {"propertyvalue", "0.5"}});
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "99"}, {"targets", "[9]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "9"}, {"damagemult", "0.1"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::ZiWeiJianJue)}, {"cd", "0.1"}, {"bullets", "[1]"}});
     arena.row<SkillConfig>({{"id", "7"}});
     LogicHero& hero = arena.hero();
     hero.AddSkill(7);
     UnitMgr::GetInstance().AddMapEvent(1);
     for (LogicUnit* unit : {static_cast<LogicUnit*>(&hero), static_cast<LogicUnit*>(&arena.monster(1, {5, 0, 0}))}) unit->AddBuff(1);
-    Script script;
+    ScriptEngine script;
     std::string fields = "fields = {";
     for (const Class* type : allClasses()) {
         fields += "['" + type->name + "'] = {";
@@ -113,7 +113,7 @@ TEST_F(BattleTest, NothingThatIsTakenAwayStopsIt) {
 
 /// Who asks for models tells when they are ready, also while the battle waits for its own.
 TEST_F(BattleTest, ScriptsMakeModelsAhead) {
-    Script script;
+    ScriptEngine script;
     GamePreLoadMgr::GetInstance().AddPreLoadUnitModel(1);
     bool begins = false;
     GamePreLoadMgr::GetInstance().BeginPreLoad([&] { begins = true; });
@@ -127,7 +127,7 @@ TEST_F(BattleTest, ScriptsMakeModelsAhead) {
 TEST_F(BattleTest, ScriptsLiftTheCamera) {
     auto& camera = SceneObject::create("camera").add<CameraController>();
     camera.SetCameraPos({});
-    Script script;
+    ScriptEngine script;
     const auto height = [&](const std::string& call) {
         script.run("local camera = ... " + call, "test.lua", {&camera});
         frames(5, 0.1f);
@@ -142,20 +142,20 @@ TEST_F(BattleTest, ScriptsLiftTheCamera) {
 TEST_F(BattleTest, ScriptsStrikeAndCast) {
     LogicHero& hero = arena.hero();
     const LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.5"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::MoveLine)}, {"modelId", "11"}, {"speed", "1"}, {"time", "9"}, {"damagemult", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", kind(EHeroSkillType::FeiJianShu)}, {"cd", "9"}, {"times", "1"}, {"interval", "0.1"}, {"bullets", "[2]"}});
-    arena.row<PassiveSkillConfig>({{"id", "8"}, {"type", kind(EPassiveSkillType::PassiveCommon)}, {"attrtype", "[3]"}, {"attrvalue", "[2]"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.5"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}, {"speed", "1"}, {"time", "9"}, {"damagemult", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "9"}, {"times", "1"}, {"interval", "0.1"}, {"bullets", "[2]"}});
+    arena.row<PassiveSkillConfig>({{"id", "8"}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"attrtype", "[3]"}, {"attrvalue", "[2]"}});
     arena.row<SkillConfig>({{"id", "7"}});
     hero.AddSkill(7);
-    Script script;
+    ScriptEngine script;
     const auto run = [&](const std::string& code) {
         return toText(script.run("local bullets, hero = BulletMgr.GetInstance, UnitMgr.GetInstance.Major local skill = hero:GetSkill(7) "
                                  "local row = BulletConfig.GetInstance:GetConfigItem(1) " + code, "test.lua")[0]);
     };
     run("bullets:AddBullet(1, EAttackType.Ice, row, 100, 0, 1, {x = 3, y = 0, z = 0}) return 0");
     frames(1);
-    EXPECT_EQ(lost(monster), 50);
+    EXPECT_EQ(damageTaken(monster), 50);
     run("local ball = bullets:AddBullet(1, EAttackType.Ice, 2, 100, 0, 1, hero.Pos, {x = 0, y = 0, z = 1}, 0) "
         "ball.mPierceCount = 5 kept = ball return 0");
     frames(1);
@@ -187,10 +187,10 @@ static std::string usesFields(const std::string& name) {
 TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
     LogicHero& hero = arena.hero();
     hero.mSkillCdTime = 1000;
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"radius", "1"}});
-    Script script;
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}});
+    ScriptEngine script;
     const auto look = [&](const Object& object, const std::string& place) {
-        const Class* const type = classFor(object);
+        const Class* const type = dynamicClassOf(object);
         ASSERT_TRUE(type && type->type == typeid(object)) << className(object) << " has no name of its own";
         script.run("(function(...) " + usesFields(type->name) + " end)(UnitMgr.GetInstance." + place + ")", "look.lua");
     };
@@ -199,7 +199,7 @@ TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
         EXPECT_EQ(toText(script.run("local cast = UnitMgr.GetInstance." + unit + ".mSkillLst[0] cast.mTime = 5 cast:playAudio(1) return cast.mTime",
                                     "time.lua")[0]), "5") << className(cast);
     };
-    for (const auto& [number, kind] : Kinds<PositiveSkillData>::all()) {
+    for (const auto& [number, kind] : TypeRegistry<PositiveSkillData>::all()) {
         const std::string id = std::to_string(number + 1000);
         arena.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullets", "[1,1,1,1]"}});
         arena.row<SkillConfig>({{"id", id}});
@@ -210,7 +210,7 @@ TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
         lookAtCast(hero.mSkillLst.add(slot.CreateSkill()), "Major");
         hero.mSkillLst.clear();
     }
-    for (const auto& [number, kind] : Kinds<MonsterSkillBase>::all()) {
+    for (const auto& [number, kind] : TypeRegistry<MonsterSkillBase>::all()) {
         const std::string id = std::to_string(number + 1000);
         arena.row<MonsterSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullet", "[1,1,1,1]"}});
         arena.row<MonsterConfig>({{"id", id}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[" + id + "]"}});
@@ -226,9 +226,9 @@ TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
 TEST_F(BattleTest, ScriptsFireAllKinds) {
     arena.hero();
     arena.monster(1, {1, 0, 0});
-    arena.row<BulletConfig>({{"id", "9999"}, {"type", kind(EBulletType::Round)}});
-    Script script;
-    for (const auto& [type, kind] : Kinds<IBulletBase>::all()) {
+    arena.row<BulletConfig>({{"id", "9999"}, {"type", typeId(EBulletType::Round)}});
+    ScriptEngine script;
+    for (const auto& [type, kind] : TypeRegistry<IBulletBase>::all()) {
         SCOPED_TRACE(kind.name);
         arena.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"}, {"effectId", "0"},
                                  {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"}, {"damagemult", "0.1"},
@@ -261,11 +261,11 @@ TEST_F(BattleTest, ScriptsFireAllKinds) {
 }
 TEST_F(BattleTest, ScriptsGiveAllBuffs) {
     LogicHero& hero = arena.hero();
-    Script script;
-    for (const auto& [type, kind] : Kinds<BuffBase>::all()) {
+    ScriptEngine script;
+    for (const auto& [type, kind] : TypeRegistry<BuffBase>::all()) {
         SCOPED_TRACE(kind.name);
         arena.row<BuffConfig>({{"id", std::to_string(type)}, {"type", std::to_string(type)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "0.1"}});
-        const Lease<BuffBase> buff = hero.AddBuff(type);
+        const PooledRef<BuffBase> buff = hero.AddBuff(type);
         script.run(usesFields(kind.name), "fields.lua", {buff.get()});
         frames(2, 0.1f);
         // Even with the row of another kind it takes back what it gave.
@@ -279,7 +279,7 @@ TEST_F(BattleTest, ScriptsGiveAllBuffs) {
 /// What a bullet is told after it was fired.
 TEST_F(BattleTest, ScriptsTellBulletsMore) {
     arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::Buff_MaBi)}, {"time", "9"}});
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
     struct {
         const char *type, *told, *seen, *value;
     } const cases[] = {
@@ -308,7 +308,7 @@ TEST_F(BattleTest, ScriptsTellBulletsMore) {
     };
     arena.model(20, R"({"name": "ring", "components": [{"class": "BulletChildrenRender", "fields": {"mAnimator": ""}}, {"class": "Animator",
         "fields": {"motions": "motions/monster.json"}}]})");
-    Script script;
+    ScriptEngine script;
     for (int32_t id = 0; const auto& [type, told, seen, value] : cases) {
         arena.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"modelId", "20"}, {"damagemult", "0.5"}, {"triggerbullet", "1"}, {"time", "1"},
                                  {"speed", "1"}});
@@ -325,7 +325,7 @@ TEST_F(BattleTest, ScriptsTellBulletsMore) {
 TEST_F(BattleTest, ScriptsFireRowsOfTheirOwn) {
     arena.hero();
     const std::array monsters{&arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 0.5f})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.1"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.1"}});
     frames(1);
     struct {
         const char* row;
@@ -338,12 +338,12 @@ TEST_F(BattleTest, ScriptsFireRowsOfTheirOwn) {
         {"BulletCfgItem{type = 21, radius = 1, damagemult = 1}", "monster", {100, 0}},
         {"nil", "monster", {0, 0}},
     };
-    Script script;
+    ScriptEngine script;
     for (const auto& [row, at, hurt] : cases) {
         script.run("local monster = ... BulletMgr.GetInstance:AddBullet(1, 2, " + std::string(row) + ", 100, 0, 1, " + at + ")", "test.lua", {monsters[0]});
         frames(1);
         for (size_t i = 0; i < monsters.size(); ++i) {
-            EXPECT_EQ(lost(*monsters[i]), hurt[i]) << row << ' ' << i;
+            EXPECT_EQ(damageTaken(*monsters[i]), hurt[i]) << row << ' ' << i;
             monsters[i]->mData->SetHP(1000);
         }
     }
@@ -353,7 +353,7 @@ TEST_F(BattleTest, ScriptsReachTrees) {
     arena.hero();
     arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "15"}});
     arena.monster(3, {1, 0, 0});
-    Script script;
+    ScriptEngine script;
     const auto answer = script.run(R"(local monster = UnitMgr.GetInstance.mMonsterLst[0]
         local tree = monster.mBTree
         tree:AddVariable("mine", 5)
@@ -364,8 +364,8 @@ TEST_F(BattleTest, ScriptsReachTrees) {
 }
 
 TEST_F(BattleTest, ScriptsHearOfEvents) {
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", kind(EMapEventType::TimeKillEvent)}, {"time", "9"}, {"targets", "[0]"}});
-    Script script;
+    arena.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "9"}, {"targets", "[0]"}});
+    ScriptEngine script;
     script.run(R"(heard = ""
         UnitMgr.GetInstance:AddMapEventAction{
             HandleEventBegin = function() heard = heard .. "begun " end,
@@ -385,7 +385,7 @@ TEST_F(BattleTest, ScriptsLeadFigures) {
     wall.transform().setPosition({3, 0, 0});
     wall.add<BoxCollider>().size = {1, 4, 40};
     Component* const figure = PoolMgr::GetInstance().LoadPrefab(20)->components().back();
-    Script script;
+    ScriptEngine script;
     const auto goes = [&](const std::string& code) {
         return script.run("local figure = ... figure:SetPos{x = 1, y = 0, z = 0} " + code + " return figure:Move(1.5, 0).x", "test.lua", {figure})[0].as<double>();
     };

@@ -1,34 +1,34 @@
 #include "battle/battle_test.h"
-#include "battle/skills/kinds.h"
+#include "battle/skills/types.h"
 
 namespace {
 using enum ESkillAttrType;
-using Row = Arena::Cells;
-const Row line{{"type", kind(EBulletType::MoveLine)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row blade{{"type", kind(EBulletType::ZhouTianJianJue)}, {"time", "0.25"}, {"modelId", "20"}};
-const Row halfBlade{{"type", kind(EBulletType::ZhouTianJianJue)}, {"time", "0.25"}, {"modelId", "20"}, {"damagemult", "0.5"}};
-const Row ring{{"type", kind(EBulletType::HuShenJianQi)}, {"speed", "10"}, {"time", "1"}, {"modelId", "12"}};
-const Row giant{{"type", kind(EBulletType::JuJian)}, {"time", "0.25"}, {"modelId", "11"}};
-const Row cut{{"type", kind(EBulletType::JianHeng)}, {"w", "1"}, {"h", "4"}};
-const Row halfCut{{"type", kind(EBulletType::JianHeng)}, {"w", "1"}, {"h", "4"}, {"damagemult", "0.5"}};
-const Row heavy{{"type", kind(EBulletType::QianJunJianJue)}, {"radius", "3.5"}, {"delay", "0.05"}, {"interval", "0.15"}};
-const Row drop{{"type", kind(EBulletType::DaQianJianXia)}, {"speed", "20"}, {"radius", "1"}};
-const Row burstingDrop{{"type", kind(EBulletType::DaQianJianXia)}, {"speed", "20"}, {"radius", "1"}, {"triggerbullet", "99"}};
-const Row circle{{"type", kind(EBulletType::QianHuanJianZhen)}, {"radius", "4"}};
-const Row smallCircle{{"type", kind(EBulletType::QianHuanJianZhen)}, {"radius", "2"}};
-const Row falls{{"type", kind(EBulletType::ZhongJian)}, {"radius", "9"}, {"time", "0.05"}};
-const Row starLine{{"type", kind(EBulletType::ZhuMoJianZhen)}, {"w", "0.4"}};
-const Row blast{{"type", kind(EBulletType::Round)}, {"radius", "1"}};
-const Row spirit{{"type", kind(EBulletType::LockTarget)}};
-const Row seeker{{"type", kind(EBulletType::BulletFeiJian)}, {"radius", "2"}, {"delay", "0.15"}, {"speed", "100"}, {"time", "3"}};
-const Row burstingSeeker{{"type", kind(EBulletType::BulletFeiJian)}, {"radius", "2"}, {"delay", "0.15"}, {"speed", "100"}, {"time", "3"},
+using StateBinding = BattleFixture::Cells;
+const StateBinding line{{"type", typeId(EBulletType::MoveLine)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const StateBinding blade{{"type", typeId(EBulletType::ZhouTianJianJue)}, {"time", "0.25"}, {"modelId", "20"}};
+const StateBinding halfBlade{{"type", typeId(EBulletType::ZhouTianJianJue)}, {"time", "0.25"}, {"modelId", "20"}, {"damagemult", "0.5"}};
+const StateBinding ring{{"type", typeId(EBulletType::HuShenJianQi)}, {"speed", "10"}, {"time", "1"}, {"modelId", "12"}};
+const StateBinding giant{{"type", typeId(EBulletType::JuJian)}, {"time", "0.25"}, {"modelId", "11"}};
+const StateBinding cut{{"type", typeId(EBulletType::JianHeng)}, {"w", "1"}, {"h", "4"}};
+const StateBinding halfCut{{"type", typeId(EBulletType::JianHeng)}, {"w", "1"}, {"h", "4"}, {"damagemult", "0.5"}};
+const StateBinding heavy{{"type", typeId(EBulletType::QianJunJianJue)}, {"radius", "3.5"}, {"delay", "0.05"}, {"interval", "0.15"}};
+const StateBinding drop{{"type", typeId(EBulletType::DaQianJianXia)}, {"speed", "20"}, {"radius", "1"}};
+const StateBinding burstingDrop{{"type", typeId(EBulletType::DaQianJianXia)}, {"speed", "20"}, {"radius", "1"}, {"triggerbullet", "99"}};
+const StateBinding circle{{"type", typeId(EBulletType::QianHuanJianZhen)}, {"radius", "4"}};
+const StateBinding smallCircle{{"type", typeId(EBulletType::QianHuanJianZhen)}, {"radius", "2"}};
+const StateBinding falls{{"type", typeId(EBulletType::ZhongJian)}, {"radius", "9"}, {"time", "0.05"}};
+const StateBinding starLine{{"type", typeId(EBulletType::ZhuMoJianZhen)}, {"w", "0.4"}};
+const StateBinding blast{{"type", typeId(EBulletType::Round)}, {"radius", "1"}};
+const StateBinding spirit{{"type", typeId(EBulletType::LockTarget)}};
+const StateBinding seeker{{"type", typeId(EBulletType::BulletFeiJian)}, {"radius", "2"}, {"delay", "0.15"}, {"speed", "100"}, {"time", "3"}};
+const StateBinding burstingSeeker{{"type", typeId(EBulletType::BulletFeiJian)}, {"radius", "2"}, {"delay", "0.15"}, {"speed", "100"}, {"time", "3"},
                          {"triggerbullet", "99"}};
-const Row hovers{{"type", kind(EBulletType::LingYunJianJueJianXuan)}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}, {"triggerbullet", "99"}};
-const Row returns{{"type", kind(EBulletType::LingYunJianJueJianFan)}, {"speed", "30"}, {"speed2", "30"}, {"time", "0.15"}, {"modelId", "11"},
+const StateBinding hovers{{"type", typeId(EBulletType::LingYunJianJueJianXuan)}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const StateBinding returns{{"type", typeId(EBulletType::LingYunJianJueJianFan)}, {"speed", "30"}, {"speed2", "30"}, {"time", "0.15"}, {"modelId", "11"},
                   {"triggerbullet", "99"}};
-const Row ahead{{"type", kind(EBulletType::ZiWeiJianJUe)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
-const Row halfAhead{{"type", kind(EBulletType::ZiWeiJianJUe)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"damagemult", "0.5"}};
-const Row shortAhead{{"type", kind(EBulletType::ZiWeiJianJUe)}, {"speed", "15"}, {"time", "0.15"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const StateBinding ahead{{"type", typeId(EBulletType::ZiWeiJianJUe)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const StateBinding halfAhead{{"type", typeId(EBulletType::ZiWeiJianJUe)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"damagemult", "0.5"}};
+const StateBinding shortAhead{{"type", typeId(EBulletType::ZiWeiJianJUe)}, {"speed", "15"}, {"time", "0.15"}, {"modelId", "11"}, {"triggerbullet", "99"}};
 
 const std::vector<CastCase> allAround{
     {"a fan begins at its left edge", {{"type", "1"}, {"times", "3"}, {"angle", "30"}, {"angle2", "10"}, {"radius", "1"}},
@@ -88,21 +88,21 @@ const std::vector<CastCase> atOne{
 };
 }  // namespace
 
-TEST_F(CastsTest, EachSwordCastDoesTheSameTwice) {
+TEST_F(SkillCastTest, EachSwordCastDoesTheSameTwice) {
     arena.model(20, R"({"name": "blade", "components": [{"class": "BulletMoveRender"}, {"class": "BoxCollider", "fields": {
         "size": {"x": 0.5, "y": 1, "z": 1}, "center": {"x": 0, "y": 0.5, "z": 3}, "touches": ["Boss"]}}]})");
-    tryAll(allAround);
+    runCases(allAround);
     for (LogicMonster* other : {monsters[1], monsters[2]}) other->SetPos({-40, 0, 0});
-    tryAll(atOne);
+    runCases(atOne);
 }
 
 /// Who knows that art has a sword set off another one with each hit, which takes one in a hundred here. Cuts and circles don't.
-TEST_F(CastsTest, HitsOfSwordsSetOffOthers) {
-    arena.row<BulletConfig>({{"id", "98"}, {"type", kind(EBulletType::LockTarget)}, {"damagemult", "0.01"}});
+TEST_F(SkillCastTest, HitsOfSwordsSetOffOthers) {
+    arena.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::LockTarget)}, {"damagemult", "0.01"}});
     hero.mNingJian = true;
     hero.mNingJianProb = 100;
     hero.mNingJianBulletId = 98;
-    tryAll({{"a fan", {{"type", "1"}, {"times", "3"}, {"angle", "30"}, {"angle2", "10"}, {"radius", "1"}},
+    runCases({{"a fan", {{"type", "1"}, {"times", "3"}, {"angle", "30"}, {"angle2", "10"}, {"radius", "1"}},
              {line}, {}, "310 202 0 0"},
             {"giants", {{"type", "5"}, {"time", "0.75"}, {"radius", "3"}}, {giant}, {{BulletCount, 1}}, "220 101 101 0"},
             {"cuts", {{"type", "5"}, {"time", "0.15"}}, {giant, cut}, {{JianHeng, 0.05f}}, "110 200 0 0"},
@@ -114,11 +114,11 @@ TEST_F(CastsTest, HitsOfSwordsSetOffOthers) {
 }
 
 /// Formations may strengthen him while he stands in them, and weaken all others. Each time at the beginning of a strike.
-TEST_F(CastsTest, FormationsStrengthenAndWeaken) {
-    arena.row<BuffConfig>({{"id", "1"}, {"type", kind(EBuffType::BuffAttackMult)}, {"time", "0.25"}, {"propertyvalue", "1"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", kind(EBuffType::BuffExtraHurt)}, {"time", "0.25"}, {"attacktype", "2"}, {"propertyvalue", "0.25"}});
+TEST_F(SkillCastTest, FormationsStrengthenAndWeaken) {
+    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "0.25"}, {"propertyvalue", "1"}});
+    arena.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffExtraHurt)}, {"time", "0.25"}, {"attacktype", "2"}, {"propertyvalue", "0.25"}});
     const auto strikes = [&](const std::string& lost) {
-        tryAll({{"a circle", {{"type", "3"}, {"time", "0.45"}, {"interval", "0.15"}}, {circle}, {}, "000000000 " + lost}});
+        runCases({{"a circle", {{"type", "3"}, {"time", "0.45"}, {"interval", "0.15"}}, {circle}, {}, "000000000 " + lost}});
     };
     hero.mWenQuZhenYan = true;
     hero.mWenQuZhenYanBuffId = 1;
@@ -130,9 +130,9 @@ TEST_F(CastsTest, FormationsStrengthenAndWeaken) {
 }
 
 /// A table may leave out whatever it likes.
-TEST_F(CastsTest, SwordCastsWithoutFiguresEndByThemselves) {
+TEST_F(SkillCastTest, SwordCastsWithoutFiguresEndByThemselves) {
     for (int32_t type = 1; type <= 12; ++type)
-        tryAll({{"empty", {{"type", std::to_string(type)}}, {{}, {}, {}},
+        runCases({{"empty", {{"type", std::to_string(type)}}, {{}, {}, {}},
                  {{BulletCount, 2}, {PerCount, 3}, {Interval, -1}, {TimeAdding, 0.5f}, {FocusMinRadius, 1}, {Boom, 1}, {JianHeng, 0}},
                  "00000000 0 0 0"}});
 }

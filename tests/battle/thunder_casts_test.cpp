@@ -1,27 +1,27 @@
 #include "battle/battle_test.h"
-#include "battle/skills/kinds.h"
+#include "battle/skills/types.h"
 
 namespace {
 using enum ESkillAttrType;
-using Row = Arena::Cells;
-const Row target{{"type", kind(EBulletType::LockTarget)}};
-const Row weakTarget{{"type", kind(EBulletType::LockTarget)}, {"damagemult", "0.5"}};
-const Row beam{{"type", kind(EBulletType::BoxRay)}, {"w", "1"}, {"h", "2"}};
-const Row cloud{{"type", kind(EBulletType::YunJiLeiLan)}, {"radius", "1"}, {"speed", "15"}, {"time", "0.25"}, {"interval", "0.15"}};
-const Row drums{{"type", kind(EBulletType::LeiTingShanYao)}, {"radius", "2"}, {"delay", "0.05"}, {"interval", "0.15"}};
-const Row quickDrums{{"type", kind(EBulletType::LeiTingShanYao)}, {"radius", "4"}, {"interval", "0.05"}};
-const Row rain{{"type", kind(EBulletType::Rect)}, {"w", "6"}, {"h", "2"}};
-const Row corner{{"type", kind(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "1.5"}, {"interval", "0.05"}, {"damagemult", "0.1"}};
-const Row keg{{"type", kind(EBulletType::ZhuXingLeiFa)}, {"speed", "20"}, {"radius", "1"}, {"time", "0.32"}, {"interval", "0.15"}, {"delay", "0.05"},
+using StateBinding = BattleFixture::Cells;
+const StateBinding target{{"type", typeId(EBulletType::LockTarget)}};
+const StateBinding weakTarget{{"type", typeId(EBulletType::LockTarget)}, {"damagemult", "0.5"}};
+const StateBinding beam{{"type", typeId(EBulletType::BoxRay)}, {"w", "1"}, {"h", "2"}};
+const StateBinding cloud{{"type", typeId(EBulletType::YunJiLeiLan)}, {"radius", "1"}, {"speed", "15"}, {"time", "0.25"}, {"interval", "0.15"}};
+const StateBinding drums{{"type", typeId(EBulletType::LeiTingShanYao)}, {"radius", "2"}, {"delay", "0.05"}, {"interval", "0.15"}};
+const StateBinding quickDrums{{"type", typeId(EBulletType::LeiTingShanYao)}, {"radius", "4"}, {"interval", "0.05"}};
+const StateBinding rain{{"type", typeId(EBulletType::Rect)}, {"w", "6"}, {"h", "2"}};
+const StateBinding corner{{"type", typeId(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "1.5"}, {"interval", "0.05"}, {"damagemult", "0.1"}};
+const StateBinding keg{{"type", typeId(EBulletType::ZhuXingLeiFa)}, {"speed", "20"}, {"radius", "1"}, {"time", "0.32"}, {"interval", "0.15"}, {"delay", "0.05"},
               {"triggerbullet", "99"}};
-const Row pillar{{"type", kind(EBulletType::TianShanLeiLan)}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}};
-const Row slowPillar{{"type", kind(EBulletType::TianShanLeiLan)}, {"speed", "10"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row whip{{"type", kind(EBulletType::MoveLine)}, {"speed", "20"}, {"time", "0.35"}, {"modelId", "11"}};
-const Row stray{{"type", kind(EBulletType::FeiHooLeiLan)}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
-const Row quarterTurns{{"type", kind(EBulletType::FeiHuoLeiLan_Rotate)}, {"radius", "3"}, {"speed", "94.25"}, {"time", "0.25"}, {"modelId", "11"}};
-const Row wide{{"type", kind(EBulletType::Round)}, {"radius", "4"}};
-const Row homing{{"type", kind(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "4"}, {"speed", "10"}, {"h", "1"}, {"interval", "0.05"}};
-const Row ring{{"type", kind(EBulletType::DangMoLeiHuan)}, {"time", "0.35"}, {"interval", "0.15"}, {"modelId", "13"}};
+const StateBinding pillar{{"type", typeId(EBulletType::TianShanLeiLan)}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}};
+const StateBinding slowPillar{{"type", typeId(EBulletType::TianShanLeiLan)}, {"speed", "10"}, {"time", "0.25"}, {"modelId", "11"}};
+const StateBinding whip{{"type", typeId(EBulletType::MoveLine)}, {"speed", "20"}, {"time", "0.35"}, {"modelId", "11"}};
+const StateBinding stray{{"type", typeId(EBulletType::FeiHooLeiLan)}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const StateBinding quarterTurns{{"type", typeId(EBulletType::FeiHuoLeiLan_Rotate)}, {"radius", "3"}, {"speed", "94.25"}, {"time", "0.25"}, {"modelId", "11"}};
+const StateBinding wide{{"type", typeId(EBulletType::Round)}, {"radius", "4"}};
+const StateBinding homing{{"type", typeId(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "4"}, {"speed", "10"}, {"h", "1"}, {"interval", "0.05"}};
+const StateBinding ring{{"type", typeId(EBulletType::DangMoLeiHuan)}, {"time", "0.35"}, {"interval", "0.15"}, {"modelId", "13"}};
 
 /// Where chance picks a place, the row leaves it none; where it picks somebody, it asks often enough for everybody.
 const std::vector<CastCase> cases{
@@ -73,18 +73,18 @@ const std::vector<CastCase> cases{
 };
 }  // namespace
 
-TEST_F(CastsTest, EachThunderCastDoesTheSameTwice) {
+TEST_F(SkillCastTest, EachThunderCastDoesTheSameTwice) {
     HeroConst::InitFeiHuoLeiLanPoints();
     hero.SetMoveDirect({0, 0, 1});
     arena.model(13, R"({"name": "ring",
         "components": [{"class": "BulletRender"}, {"class": "CollisionCollect", "fields": {"mRender": ""}}],
         "children": [{"name": "reach", "components": [{"class": "SphereCollider", "fields": {"radius": 3, "touches": ["Boss"]}},
                                                       {"class": "BulletCollision", "fields": {"mCollect": ""}}]}]})");
-    tryAll(cases);
+    runCases(cases);
 }
 
-TEST_F(CastsTest, EmptyRowsOfThunderCastsDoNothing) {
+TEST_F(SkillCastTest, EmptyRowsOfThunderCastsDoNothing) {
     for (const char* type : {"15", "16", "17", "18", "19", "20", "21", "22", "23", "24", "25", "26"})
         for (const char* times : {"0", "2"})
-            tryAll({{type, {{"type", type}, {"times", times}}, {}, {{Area, 1}, {Boom, 1}, {PerCount, 1}}, "0000 0 0 0"}});
+            runCases({{type, {{"type", type}, {"times", times}}, {}, {{Area, 1}, {Boom, 1}, {PerCount, 1}}, "0000 0 0 0"}});
 }

@@ -1,14 +1,14 @@
 #include "battle/battle_test.h"
 #include "battle/bullets/thunder_bullets.h"
-#include "battle/skills/kinds.h"
+#include "battle/skills/types.h"
 #include "foundation/notify_mgr.h"
 
 TEST_F(BattleTest, LightningJumpsOnAndNeverBack) {
     LogicHero& hero = arena.hero();
     std::vector<LogicMonster*> row;
     for (float x : {3, 5, 7, 9, 11}) row.push_back(&arena.monster(1, {x, 0, 0}));
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::LockTarget)}, {"damagemult", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::WoLongFeiDian)}, {"cd", "100"}, {"interval", "0.35"}, {"radius", "4"}, {"targetradius", "2.2"},
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LockTarget)}, {"damagemult", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::WoLongFeiDian)}, {"cd", "100"}, {"interval", "0.35"}, {"radius", "4"}, {"targetradius", "2.2"},
                                     {"times", "3"}, {"reduceattackspeed", "0.25"}, {"bullets", "[1]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
@@ -18,7 +18,7 @@ TEST_F(BattleTest, LightningJumpsOnAndNeverBack) {
     for (int i = 0; i < 14; ++i) {
         frames(1, 0.1f);
         std::vector<int64_t> now;
-        for (const LogicMonster* monster : row) now.push_back(lost(*monster));
+        for (const LogicMonster* monster : row) now.push_back(damageTaken(*monster));
         if (all.empty() || all.back() != now) all.push_back(now);
     }
     // Two chains on one way, each weaker with every jump.
@@ -30,16 +30,16 @@ TEST_F(BattleTest, LightningJumpsOnAndNeverBack) {
 TEST_F(BattleTest, BallsFollowTheirWays) {
     LogicHero& hero = arena.hero();
     const std::array monsters{&arena.monster(1, {4, 0, 0}), &arena.monster(1, {4, 0, 4}), &arena.monster(1, {0, 0, 4}), &arena.monster(2, {-3, 0, 0})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::FeiHooLeiLan)}, {"damagemult", "1"}, {"time", "9"}, {"speed", "10"}, {"modelId", "11"}, {"triggerbullet", "2"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", kind(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::FeiHooLeiLan)}, {"damagemult", "1"}, {"time", "9"}, {"speed", "10"}, {"modelId", "11"}, {"triggerbullet", "2"}});
+    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
     frames(1, 0.1f);
     const std::array way{Vec3{4, 0, 0}, Vec3{4, 0, 4}, Vec3{0, 0, 4}, Vec3{0, 0, 0}};
     auto* const ball = fire<Bullet_FeiHuoLeiLan>(shot(), 1, {.pos = hero.Pos()});
     ball->SetPoints(way);
     ball->SetExtraData(true, 100, 0, 3);
     frames(20, 0.1f);
-    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(lost(*monsters[i]), 100);
-    EXPECT_EQ(lost(*monsters[3]), 200);  // the blast where it ends, three times as wide
+    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(damageTaken(*monsters[i]), 100);
+    EXPECT_EQ(damageTaken(*monsters[3]), 200);  // the blast where it ends, three times as wide
     EXPECT_EQ(bullets(), 0);
 }
 
@@ -49,8 +49,8 @@ TEST_F(BattleTest, LightningGoesOnFromWhoFell) {
     arena.monster(1, {5, 0, 0});
     arena.model(14, R"({"name": "bolt", "components": [{"class": "EffectShanDianItem", "fields": {"totalTime": 9}}]})");
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "14"}, {"mountType", "1"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", kind(EBulletType::LockTarget)}, {"damagemult", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::WoLongFeiDian)}, {"cd", "100"}, {"interval", "0.15"}, {"radius", "4"}, {"targetradius", "2.2"},
+    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LockTarget)}, {"damagemult", "1"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::WoLongFeiDian)}, {"cd", "100"}, {"interval", "0.15"}, {"radius", "4"}, {"targetradius", "2.2"},
                                     {"times", "1"}, {"bullets", "[1]"}, {"effects", "[5]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
@@ -67,13 +67,13 @@ TEST_F(BattleTest, RainAsksForObstacles) {
     LogicHero& hero = arena.hero();
     arena.model(14, R"({"name": "rain", "components": [{"class": "EffectAnimatorItem", "fields": {"loop": true}}]})");
     arena.row<EffectConfig>({{"id", "5"}, {"modelId", "14"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", kind(EHeroSkillType::QiuLingLeiYu)}, {"cd", "100"}, {"time", "0.25"}, {"interval", "1"}, {"effects", "[5]"}});
+    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::QiuLingLeiYu)}, {"cd", "100"}, {"time", "0.25"}, {"interval", "1"}, {"effects", "[5]"}});
     arena.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     int asked = 0;
     NotifyMgr::GetInstance().OnMsg(GameEvent::BuildObstacles, [&](const Args&) { ++asked; }, &hero);
     hero.mSkillLst.add(hero.GetSkill(1)->CreateSkill());
-    EXPECT_EQ(watch(4, [&] { return asked; }), "1122");
+    EXPECT_EQ(countPerFrame(4, [&] { return asked; }), "1122");
     NotifyMgr::GetInstance().UnMsg(GameEvent::BuildObstacles, &hero);
     hero.mSkillLst.add(hero.GetSkill(1)->CreateSkill());  // it still rains when the battle is taken down
 }

@@ -1,6 +1,6 @@
 #include "config/tables.h"
 
-#include "config/cells.h"
+#include "config/cell_parser.h"
 #include "config/config_mgr.h"
 #include "config/dfa_helper.h"
 #include "config/language_utils.h"
@@ -11,8 +11,8 @@
 #include "game_test.h"
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
-#include "platform/interface/language.h"
-#include "platform/machine/device.h"
+#include "platform/ui/localisation.h"
+#include "platform/system/device.h"
 #include "platform/scripts/script.h"
 
 class TablesTest : public GameTest {
@@ -42,7 +42,7 @@ template <class T>
 static std::string read(const std::string& cell) {
     try {
         T value{};
-        readCell(cell, value);
+        parseCell(cell, value);
         if constexpr (std::is_arithmetic_v<T>)
             return toText(Value(value));
         else if constexpr (std::is_same_v<T, column::Objects>)
@@ -124,7 +124,7 @@ TEST_F(TablesTest, ABadRowIsNamedAndTheRowsBeforeItStay) {
 }
 
 TEST_F(TablesTest, ScriptsReachTablesAndRows) {
-    Script script;
+    ScriptEngine script;
     ItemConfig::GetInstance().load("id\ttitle\n-\n-\n5\t10005\n");
     LanguageConfig::GetInstance().load("id\ten\tcn\n-\n-\n10005\tStamina\t体力\n");
     const std::pair<const char*, const char*> cases[] = {
@@ -170,10 +170,10 @@ TEST_F(TablesTest, LoadsOneTableAFrame) {
     frames(all - 1);
     EXPECT_EQ(TalkDetailConfig::GetInstance().mCfgDict.size(), 1u);
     EXPECT_THAT(problems, testing::Contains("读取配置失败......fileName=HeroConfig.txt"));
-    dropInstances();
+    destroyInstances();
     FilePathMgr::GetInstance().PushRootPath(folder);
     EXPECT_FALSE(load(all - 1));
-    dropInstances();
+    destroyInstances();
     FilePathMgr::GetInstance().PushRootPath(folder);
     EXPECT_TRUE(load(all)) << "the callback comes a frame after the last table";
 }

@@ -6,7 +6,7 @@
 #include "game_test.h"
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 #include "platform/scripts/script.h"
 
 class FilesTest : public GameTest {
@@ -79,7 +79,7 @@ TEST_F(FilesTest, OpenForScriptsWithinTheFoldersOfResources) {
     writeFile(path("data/AssetBundle/secret.proto"), Util::AESUtils::AESEncrypt("plain"));
     writeFile(path("data/secrets.json"), "{}");
     std::filesystem::create_symlink(path("data/secrets.json"), path("data/AssetBundle/link"));
-    Script script;
+    ScriptEngine script;
     const auto run = [&](const std::string& code) {
         std::string line;
         for (const Value& value : script.run(code, "test.lua", {path("")})) line += toText(value) + ";";

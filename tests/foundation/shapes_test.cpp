@@ -98,7 +98,7 @@ TEST(Morton, CodesTakeTurnsWithTheirBits) {
 namespace {
 struct Tree {
     Bounds box;
-    LinearSceneTree<Tree>::Places places;
+    LinearSceneTree<Tree>::LeafEntries places;
     Bounds bounds() const { return box; }
 };
 /// Everything that touches a box.

@@ -4,15 +4,15 @@
 
 #include "lobby_test.h"
 #include "net/request.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/storage.h"
-#include "scenes/replies.h"
+#include "scenes/reply_handlers.h"
 
 using google::protobuf::FieldDescriptor;
 using google::protobuf::Message;
 
 /// Puts one number into every field, and two records into every list.
-static void fill(Message& message, int64_t number) {
+static void fillMessage(Message& message, int64_t number) {
     const auto& r = *message.GetReflection();
     const auto small = static_cast<int32_t>(std::clamp<int64_t>(number, INT32_MIN, INT32_MAX));
     for (int i = 0; i < message.GetDescriptor()->field_count(); ++i) {
@@ -23,28 +23,28 @@ static void fill(Message& message, int64_t number) {
             case FieldDescriptor::CPPTYPE_INT32: many ? r.AddInt32(&message, field, small) : r.SetInt32(&message, field, small); break;
             case FieldDescriptor::CPPTYPE_ENUM: r.SetEnumValue(&message, field, small); break;
             case FieldDescriptor::CPPTYPE_STRING: r.SetString(&message, field, "\xFF"); break;
-            default: fill(many ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field), number);
+            default: fillMessage(many ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field), number);
         }
     }
 }
 
 /// Reads each member of a thing and calls each method with up to three such numbers, then goes on with what came of it.
-class Meddler {
+class ApiFuzzer {
    public:
-    Meddler(Script& script, int64_t number) : mScript(script), mNumber(number) {}
+    ApiFuzzer(ScriptEngine& script, int64_t number) : mScript(script), mNumber(number) {}
     std::set<const Class*> known;
 
-    void tryAll(const Value& thing) {
+    void callAllMembers(const Value& thing) {
         const auto* record = std::get_if<std::shared_ptr<Object>>(&thing.data);
         const auto* manager = std::get_if<Ref<Object>>(&thing.data);
-        const Class* type = record ? classFor(**record) : manager ? classFor(**manager) : nullptr;
+        const Class* type = record ? dynamicClassOf(**record) : manager ? dynamicClassOf(**manager) : nullptr;
         if (!type || !known.insert(type).second) return;
         for (; type; type = type->base)
             for (const Member& member : type->members)
-                for (const Value& found : mScript.run(Tries, "tries.lua", {thing, member.name, mNumber})) tryAll(found);
+                for (const Value& found : mScript.run(Tries, "tries.lua", {thing, member.name, mNumber})) callAllMembers(found);
     }
     /// Takes away all that a thing goes by, then calls its methods.
-    void empty(const Value& thing, const Class& type) {
+    void clearFields(const Value& thing, const Class& type) {
         for (const char* code : {"local thing, name = ... pcall(function() thing[name] = nil end)",
                                  "local thing, name = ... pcall(function() thing[name](thing, 1) thing[name](thing) end)"})
             for (const Class* at = &type; at; at = at->base)
@@ -71,7 +71,7 @@ class Meddler {
             end
         end
         return table.unpack(found))";
-    Script& mScript;
+    ScriptEngine& mScript;
     const int64_t mNumber;
 };
 
@@ -82,20 +82,20 @@ TEST_F(LobbyTest, NoNumberBreaksAnything) {
         if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
     for (const int64_t number : {INT64_MIN, int64_t{-1}, int64_t{0}, int64_t{1}, INT64_MAX}) {
         SCOPED_TRACE(number);
-        for (const Reply& reply : globalReplies()) {
+        for (const ReplyHandler& reply : globalReplyHandlers()) {
             if (reply.id == messageID::Slogout || reply.id == messageID::Sdelete) continue;  // they end the program or its line
             const auto message = newMessage(reply.id);
-            fill(*message, number);
+            fillMessage(*message, number);
             reply.handler(message->SerializeAsString());
         }
-        Meddler meddler(script, number);
+        ApiFuzzer meddler(script, number);
         for (const char* manager : {"PlayerDataMgr", "GoodDataMgr", "DrugRoleMgr", "SevenMgr", "TaskMgr", "MailMgr", "MissionMgr",
                                     "NpcDataMgr", "GuideDataMgr", "SignMgr", "FarmPlantMgr", "RaffleMgr", "RaffleLuckPoolMgr",
                                     "AlchemyMgr", "RelicMgr", "ShopMgr", "Game.StoreDataMgr"})
-            meddler.tryAll(script.run("return " + std::string(manager) + ".GetInstance", "test.lua").at(0));
+            meddler.callAllMembers(script.run("return " + std::string(manager) + ".GetInstance", "test.lua").at(0));
         EXPECT_GT(meddler.known.size(), 17u);
         for (const Class* type : meddler.known)
-            if (type->make) meddler.empty(std::shared_ptr<Object>(type->make()), *type);
+            if (type->make) meddler.clearFields(std::shared_ptr<Object>(type->make()), *type);
     }
 }
 

@@ -42,7 +42,7 @@ class LobbyTest : public GameTest {
 
     void setClock(int64_t seconds) { LobbyMessageMgr::GetInstance().mTime = seconds; }
 
-    Script script;
+    ScriptEngine script;
 
    private:
     Object mListener;

@@ -55,7 +55,7 @@ TEST_F(MessageScriptTest, LooksLikeAnyOtherObject) {
         {"ProtobufExtention.Deserialize(nil)", "test.lua:1: ProtobufExtention.Deserialize: there is no message"},
         {"return eResult.NotEnogouhCost, messageID.CroleList, SocketType.TCP", "4;2001;2;"},
     };
-    Script script;
+    ScriptEngine script;
     for (const auto& [code, expected] : cases) {
         std::string got;
         try {

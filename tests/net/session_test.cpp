@@ -1,86 +1,86 @@
 #include "foundation/notify_mgr.h"
-#include "net/frame.h"
+#include "net/packet.h"
 #include "net/net_manager.h"
-#include "net/online_test.h"
-#include "net/peer.h"
+#include "net/network_test.h"
+#include "net/scripted_server.h"
 #include "net/router.h"
 
 namespace {
 const std::string beat("\x03\xED\0\0\0\0", 6);
 
-Frames read(FrameReader& reader, std::string_view bytes) {
-    std::ranges::copy(bytes, reader.room());
-    return reader.read(bytes.size());
+PacketBlock read(PacketReader& reader, std::string_view bytes) {
+    std::ranges::copy(bytes, reader.readBuffer());
+    return reader.extractPackets(bytes.size());
 }
 }  // namespace
 
 TEST(Frame, IsWrittenAndReadByteForByte) {
-    EXPECT_EQ(makeFrame(1005, ""), beat);
-    EXPECT_EQ(makeFrame(0, "\x0A\x03" "abc"), std::string("\0\0\0\0\0\x05\x0A\x03" "abc", 11));
+    EXPECT_EQ(makePacket(1005, ""), beat);
+    EXPECT_EQ(makePacket(0, "\x0A\x03" "abc"), std::string("\0\0\0\0\0\x05\x0A\x03" "abc", 11));
 
-    const std::string stream = makeFrame(1, "one") + makeFrame(2, "") + makeFrame(65535, std::string(300, 'x'));
+    const std::string stream = makePacket(1, "one") + makePacket(2, "") + makePacket(65535, std::string(300, 'x'));
     for (size_t cut = 0; cut <= stream.size(); ++cut) {
-        FrameReader reader;
-        Inbox inbox;
+        PacketReader reader;
+        ReceiveQueue inbox;
         std::vector<std::pair<uint16_t, std::string>> seen;
         for (const auto part : {std::string_view(stream).substr(0, cut), std::string_view(stream).substr(cut)}) {
-            inbox.add(read(reader, part));
-            while (const auto message = inbox.take()) seen.emplace_back(message->id, message->body);
+            inbox.push(read(reader, part));
+            while (const auto message = inbox.pop()) seen.emplace_back(message->id, message->body);
         }
         EXPECT_THAT(
             seen, testing::ElementsAre(std::pair(1, "one"), std::pair(2, ""), std::pair(65535, std::string(300, 'x'))))
             << "cut at " << cut;
     }
-    FrameReader reader;
-    const std::string large = makeFrame(7, std::string(100'000, 'x')) + beat;
+    PacketReader reader;
+    const std::string large = makePacket(7, std::string(100'000, 'x')) + beat;
     std::string_view left = large;
-    for (; left.size() > 6; left.remove_prefix(std::min(FrameReader::ReadSize, left.size() - 6)))
-        EXPECT_EQ(read(reader, left.substr(0, std::min(FrameReader::ReadSize, left.size() - 6))).all.size() % 100'006, 0u);
-    EXPECT_EQ(read(reader, left).all, beat);
-    EXPECT_EQ(read(reader, beat + std::string("\0\1\xFF\xFF\xFF\xFF", 6)).all, beat);
-    EXPECT_THROW(reader.check(), FormatError);
+    for (; left.size() > 6; left.remove_prefix(std::min(PacketReader::ReadSize, left.size() - 6)))
+        EXPECT_EQ(read(reader, left.substr(0, std::min(PacketReader::ReadSize, left.size() - 6))).bytes.size() % 100'006, 0u);
+    EXPECT_EQ(read(reader, left).bytes, beat);
+    EXPECT_EQ(read(reader, beat + std::string("\0\1\xFF\xFF\xFF\xFF", 6)).bytes, beat);
+    EXPECT_THROW(reader.checkNextLength(), FormatError);
 }
 
-class SessionTest : public OnlineTest {
+class SessionTest : public NetworkTest {
    protected:
     SessionTest() {
         for (const GameEvent event : {GameEvent::NetConnect, GameEvent::NetReConnect, GameEvent::NetClosed})
             NotifyMgr::GetInstance().OnMsg(event, [this, event](const Args&) { events.push_back(event); }, nullptr);
     }
-    using OnlineTest::comes;
-    testing::AssertionResult comes(GameEvent event, long count = 1) {
-        return comes([&] { return std::ranges::count(events, event) == count; });
+    using NetworkTest::waitUntil;
+    testing::AssertionResult waitUntil(GameEvent event, long count = 1) {
+        return waitUntil([&] { return std::ranges::count(events, event) == count; });
     }
     void connect() {
         router().CreateSocket(SocketType::TCP, {1, peer.url()});
         peer.accept();
-        ASSERT_TRUE(comes(GameEvent::NetConnect));
+        ASSERT_TRUE(waitUntil(GameEvent::NetConnect));
     }
     static Router& router() { return Router::GetInstance(); }
 
-    Peer peer;
+    ScriptedServer peer;
     std::vector<GameEvent> events;
 };
 
 TEST_F(SessionTest, CarriesMessagesBothWaysOneAFrame) {
     router().CreateSocket(SocketType::TCP, {int64_t{0}, "127.0.0.1", std::to_string(peer.port)});
     peer.accept();
-    ASSERT_TRUE(comes(GameEvent::NetConnect));
+    ASSERT_TRUE(waitUntil(GameEvent::NetConnect));
 
     router().SendMsg(messageID::CtestAdd, "abc");
     router().SendMsg(messageID::Cheart);
-    EXPECT_EQ(peer.read(15), makeFrame(0, "abc") + beat);
+    EXPECT_EQ(peer.read(15), makePacket(0, "abc") + beat);
 
     std::vector<std::string> bodies;
     std::vector<int> when;
     router().OnMsg(messageID::Splayer, [&](const std::string& body) {
         bodies.push_back(body);
-        when.push_back(passed);
+        when.push_back(frameCount);
     }, nullptr);
-    peer.send(makeFrame(1004, "1") + makeFrame(1004, "") + makeFrame(2, "unknown") + makeFrame(1004, "3").substr(0, 3));
-    ASSERT_TRUE(comes([&] { return bodies.size() == 2; }));
-    peer.send(makeFrame(1004, "3").substr(3));
-    ASSERT_TRUE(comes([&] { return bodies.size() == 3; }));
+    peer.send(makePacket(1004, "1") + makePacket(1004, "") + makePacket(2, "unknown") + makePacket(1004, "3").substr(0, 3));
+    ASSERT_TRUE(waitUntil([&] { return bodies.size() == 2; }));
+    peer.send(makePacket(1004, "3").substr(3));
+    ASSERT_TRUE(waitUntil([&] { return bodies.size() == 3; }));
     EXPECT_THAT(bodies, testing::ElementsAre("1", "", "3"));
     EXPECT_EQ(when[1], when[0] + 1);
 }
@@ -88,25 +88,25 @@ TEST_F(SessionTest, CarriesMessagesBothWaysOneAFrame) {
 TEST_F(SessionTest, BeatsAndLeavesAServerThatStaysSilent) {
     connect();
     for (int mark = 1; mark <= 3; ++mark) {
-        ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+        ASSERT_TRUE(waitUntil([&] { return peer.hasData(0); }));
         ASSERT_EQ(peer.read(6), beat) << mark;
     }
     bool answered = false;
     router().OnMsg(messageID::Sheart, [&](const std::string&) { answered = true; }, nullptr);
-    peer.send(makeFrame(1006, ""));
-    ASSERT_TRUE(comes([&] { return answered; }));
+    peer.send(makePacket(1006, ""));
+    ASSERT_TRUE(waitUntil([&] { return answered; }));
     for (int mark = 1; mark <= 3; ++mark) {
-        ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+        ASSERT_TRUE(waitUntil([&] { return peer.hasData(0); }));
         ASSERT_EQ(peer.read(6), beat) << "after the answer " << mark;
     }
-    const int before = passed;
-    ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+    const int before = frameCount;
+    ASSERT_TRUE(waitUntil([&] { return peer.hasData(0); }));
     EXPECT_EQ(peer.read(6), "");
-    EXPECT_GE(passed - before, 95);  // two seconds of the session's clock
-    ASSERT_TRUE(comes(GameEvent::NetReConnect));
+    EXPECT_GE(frameCount - before, 95);  // two seconds of the session's clock
+    ASSERT_TRUE(waitUntil(GameEvent::NetReConnect));
     peer.accept();
-    ASSERT_TRUE(comes(GameEvent::NetConnect, 2));
-    ASSERT_TRUE(comes([&] { return peer.hears(0); }));
+    ASSERT_TRUE(waitUntil(GameEvent::NetConnect, 2));
+    ASSERT_TRUE(waitUntil([&] { return peer.hasData(0); }));
     EXPECT_EQ(peer.read(6), beat);  // the new line starts without a debt
     EXPECT_THAT(events, testing::ElementsAre(GameEvent::NetConnect, GameEvent::NetReConnect, GameEvent::NetConnect));
 }
@@ -114,34 +114,34 @@ TEST_F(SessionTest, BeatsAndLeavesAServerThatStaysSilent) {
 TEST_F(SessionTest, ComesBackThreeTimesAndThenWaitsForItsOwner) {
     connect();
     const std::function<void()> losses[] = {
-        [&] { peer.hangUp(); },
+        [&] { peer.disconnect(); },
         [&] { peer.reset(); },
-        [&] { peer.send(makeFrame(1004, "last words") + std::string("\x03\xEC\xFF\xFF\xFF\xFF", 6)); },  // no such length
+        [&] { peer.send(makePacket(1004, "last words") + std::string("\x03\xEC\xFF\xFF\xFF\xFF", 6)); },  // no such length
     };
     std::string words;
     router().OnMsg(messageID::Splayer, [&](const std::string& body) { words += body; }, nullptr);
     for (size_t i = 0; i < std::size(losses); ++i) {
-        passed = 0;
+        frameCount = 0;
         losses[i]();
-        ASSERT_TRUE(comes(GameEvent::NetReConnect, static_cast<long>(i) + 1));
-        EXPECT_EQ(passed >= 50, i > 0) << i;  // the first time at once, then a second later
+        ASSERT_TRUE(waitUntil(GameEvent::NetReConnect, static_cast<long>(i) + 1));
+        EXPECT_EQ(frameCount >= 50, i > 0) << i;  // the first time at once, then a second later
         peer.accept();
-        ASSERT_TRUE(comes(GameEvent::NetConnect, static_cast<long>(i) + 2));
+        ASSERT_TRUE(waitUntil(GameEvent::NetConnect, static_cast<long>(i) + 2));
     }
     EXPECT_EQ(words, "last words");
-    peer.hangUp();
-    ASSERT_TRUE(comes(GameEvent::NetClosed));
-    steps(200);
-    EXPECT_FALSE(peer.isCalled(0));
+    peer.disconnect();
+    ASSERT_TRUE(waitUntil(GameEvent::NetClosed));
+    networkFrames(200);
+    EXPECT_FALSE(peer.hasPendingConnection(0));
 
     router().SendMsg(messageID::Cplayer);  // nobody hears it
     router().CreateSocket(SocketType::TCP, {1, "tcp://nobody.invalid:1"});  // it knows its server
     peer.accept();
-    ASSERT_TRUE(comes(GameEvent::NetConnect, 5));
+    ASSERT_TRUE(waitUntil(GameEvent::NetConnect, 5));
     router().SendMsg(messageID::Cheart);
     EXPECT_EQ(peer.read(6), beat);
-    peer.hangUp();
-    ASSERT_TRUE(comes(GameEvent::NetReConnect, 4));
+    peer.disconnect();
+    ASSERT_TRUE(waitUntil(GameEvent::NetReConnect, 4));
     peer.accept();
 }
 
@@ -149,25 +149,25 @@ TEST_F(SessionTest, ComesBackThreeTimesAndThenWaitsForItsOwner) {
 TEST_F(SessionTest, ComesBackWhileItStillHasMuchToSay) {
     connect();
     std::string bytes;
-    for (int i = 0; i < 300; ++i) bytes += makeFrame(1004, "");
+    for (int i = 0; i < 300; ++i) bytes += makePacket(1004, "");
     int heard = 0;
     router().OnMsg(messageID::Splayer, [&](const std::string&) { ++heard; }, nullptr);
     peer.send(bytes);
-    peer.hangUp();
-    ASSERT_TRUE(comes(GameEvent::NetReConnect));
+    peer.disconnect();
+    ASSERT_TRUE(waitUntil(GameEvent::NetReConnect));
     EXPECT_LT(heard, 200);
     peer.accept();
-    ASSERT_TRUE(comes([&] { return heard == 300; }));
+    ASSERT_TRUE(waitUntil([&] { return heard == 300; }));
 }
 
 TEST_F(SessionTest, AnAbandonedConnectionDoesNotDisturbTheNext) {
     connect();
     for (int i = 0; i < 20; ++i) router().CreateSocket(SocketType::TCP, {1, peer.url()});
-    ASSERT_TRUE(comes(GameEvent::NetConnect, 2));
-    while (peer.isCalled(0)) peer.accept();  // some of the others came so far
+    ASSERT_TRUE(waitUntil(GameEvent::NetConnect, 2));
+    while (peer.hasPendingConnection(0)) peer.accept();  // some of the others came so far
     router().SendMsg(messageID::Cheart);
     EXPECT_EQ(peer.read(6), beat);
-    steps(90);
+    networkFrames(90);
     EXPECT_EQ(std::ranges::count(events, GameEvent::NetReConnect), 0);
 }
 
@@ -175,11 +175,11 @@ TEST_F(SessionTest, AClosedSessionStaysClosed) {
     connect();
     router().OnMsg(messageID::Slogout, [](const std::string&) { router().CloseSocket(); }, nullptr);
     std::string bytes;
-    for (int i = 0; i < 20; ++i) bytes += makeFrame(1004, "");
-    peer.send(bytes + makeFrame(1014, "") + makeFrame(1014, ""));
-    peer.hangUp();  // which is no reason to come back: the last word was that the session is over
-    steps(200);
-    EXPECT_FALSE(peer.isCalled(0));
+    for (int i = 0; i < 20; ++i) bytes += makePacket(1004, "");
+    peer.send(bytes + makePacket(1014, "") + makePacket(1014, ""));
+    peer.disconnect();  // which is no reason to come back: the last word was that the session is over
+    networkFrames(200);
+    EXPECT_FALSE(peer.hasPendingConnection(0));
     EXPECT_THAT(events, testing::ElementsAre(GameEvent::NetConnect));
     connect();  // a new session can follow
 }

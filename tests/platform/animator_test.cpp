@@ -3,33 +3,33 @@
 #include <fmt/format.h>
 
 #include "game_test.h"
-#include "platform/class_table.h"
-#include "platform/scene/visual.h"
+#include "platform/class_binding.h"
+#include "platform/scene/renderables.h"
 
-static std::string sTold;
-struct Teller : StateBehaviour {
+static std::string sRecordedCalls;
+struct RecordingBehaviour : StateBehaviour {
     std::string mName;
-    void enter(Animator&) override { sTold += mName + "+ "; }
-    void update(Animator&, float time) override { sTold += fmt::format("{:.1f} ", time); }
-    void exit(Animator&, float) override { sTold += mName + "- "; }
+    void enter(Animator&) override { sRecordedCalls += mName + "+ "; }
+    void update(Animator&, float time) override { sRecordedCalls += fmt::format("{:.1f} ", time); }
+    void exit(Animator&, float) override { sRecordedCalls += mName + "- "; }
 };
-static Define<Teller, StateBehaviour> teller("Teller", {{"mName", &Teller::mName}});
+static ClassBinding<RecordingBehaviour, StateBehaviour> teller("Teller", {{"mName", &RecordingBehaviour::mName}});
 
 class AnimatorTest : public GameTest {};
 
 TEST_F(AnimatorTest, WaysLeadFromStateToState) {
-    SceneObject& object = SceneObject::createHeld("figure", nullptr, true);
+    SceneObject& object = SceneObject::createDeferred("figure", nullptr, true);
     auto& figure = *new BoxFigure;
     auto& animator = *new Animator;
-    object.attachHeld(&figure, stepsOf<BoxFigure>());
-    object.attachHeld(&animator, stepsOf<Animator>());
-    animator.motions = Motions::parse(R"({"numbers": ["speed"], "triggers": ["hit"], "states": [
+    object.attachDeferred(&figure, updatesOf<BoxFigure>());
+    object.attachDeferred(&animator, updatesOf<Animator>());
+    animator.motions = AnimationStateMachine::parse(R"({"numbers": ["speed"], "triggers": ["hit"], "states": [
         {"name": "idle", "behaviours": [{"class": "Teller", "fields": {"mName": "idle"}}]},
         {"name": "walk", "repeats": true, "seconds": 2, "pose": {"phase": [0, 4]}},
         {"name": "hit", "seconds": 0.5, "behaviours": [{"class": "Teller", "fields": {"mName": "hit"}}]}],
         "ways": ["idle > walk: speed > 1", "* > hit: hit", "hit > idle: after 1"]})", "test");
-    object.wake();
-    sTold.clear();
+    object.runAwake();
+    sRecordedCalls.clear();
     frames(1, 0.1f);  // created in the last frame, it begins now
     animator.set(parameterId("speed"), 2);
     frames(11, 0.1f);
@@ -40,11 +40,11 @@ TEST_F(AnimatorTest, WaysLeadFromStateToState) {
     frames(7, 0.1f);
     EXPECT_EQ(animator.state(), "idle");
     EXPECT_EQ(animator.get(parameterId("hit")), 0);  // used up
-    EXPECT_EQ(sTold, "idle+ 0.1 0.2 idle- hit+ 0.2 0.4 0.6 0.8 1.0 hit- idle+ 0.1 ");
+    EXPECT_EQ(sRecordedCalls, "idle+ 0.1 0.2 idle- hit+ 0.2 0.4 0.6 0.8 1.0 hit- idle+ 0.1 ");
 
-    sTold.clear();  // what a state brought out must not be there in the next life
+    sRecordedCalls.clear();  // what a state brought out must not be there in the next life
     object.setActive(false);
     object.setActive(true);
     frames(1, 0.1f);
-    EXPECT_EQ(sTold, "idle- idle+ 0.1 ");
+    EXPECT_EQ(sRecordedCalls, "idle- idle+ 0.1 ");
 }

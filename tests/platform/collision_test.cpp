@@ -1,4 +1,4 @@
-#include "platform/scene/collider.h"
+#include "platform/scene/collision.h"
 
 #include <algorithm>
 #include <array>
@@ -8,13 +8,13 @@
 
 static float between(float low, float high) { return low + Utils::Range(high - low); }
 static Vec3 anywhere(float reach) { return {between(-reach, reach), between(-2, 2), between(-reach, reach)}; }
-static Quat anyTurn() { return Quat::euler({between(0, 360), between(0, 360), between(0, 360)}); }
+static Quat anyTurn() { return Quat::fromEuler({between(0, 360), between(0, 360), between(0, 360)}); }
 
 class CollisionTest : public GameTest {
    protected:
     CollisionTest() {
-        dice().seed(1);
-        defineLayers({{"unit", 3}, {"wall", 4}});
+        gameRandom().seed(1);
+        registerLayers({{"unit", 3}, {"wall", 4}});
     }
     template <class T>
     T& make(Vec3 place, const char* layer = "unit") {
@@ -52,7 +52,7 @@ class CollisionTest : public GameTest {
             auto& box = makeSomewhere<BoxCollider>();
             box.size = {between(0.1f, 3), between(0.1f, 3), between(0.1f, 3)};
             for (Collider* collider : {static_cast<Collider*>(&ball), static_cast<Collider*>(&capsule), static_cast<Collider*>(&box)}) {
-                collider->moved();
+                collider->onTransformChanged();
                 all.push_back(collider);
             }
         }
@@ -85,7 +85,7 @@ TEST_F(CollisionTest, SearchesFindWhatStandsThere) {
             const float at = check(collider, balls, nearest, 0.02f);
             EXPECT_TRUE(first < 0 || std::abs(at - first) < 0.05f);
         }
-        const auto boxes = std::span(hits).first(size_t(inBox(from, half, turn, 1 << 3, hits)));
+        const auto boxes = std::span(hits).first(size_t(overlapBox(from, half, turn, 1 << 3, hits)));
         for (const Collider* collider : all) {
             float nearest = 1000;
             for (float x = -1; x <= 1; x += 0.25f)
@@ -112,7 +112,7 @@ TEST_F(CollisionTest, RaysPassWhatStandsAroundTheirStart) {
 TEST_F(CollisionTest, ContactsBeginOnceAndInOrder) {
     struct Toucher : Component {
         std::vector<Collider*> met;
-        void touched(Collider& other) override { met.push_back(&other); }
+        void onContactBegin(Collider& other) override { met.push_back(&other); }
     };
     Collider& far = make<SphereCollider>({8, 0, 0});
     Collider& near = make<SphereCollider>({4, 0, 0});
@@ -136,7 +136,7 @@ TEST_F(CollisionTest, ContactsBeginOnceAndInOrder) {
 TEST_F(CollisionTest, ContactsEndWithTheCollider) {
     struct Toucher : Component {
         int met = 0;
-        void touched(Collider&) override {
+        void onContactBegin(Collider&) override {
             if (met++) return;
             object().get<Collider>()->setEnabled(false);
             object().get<Collider>()->setEnabled(true);

@@ -1,24 +1,24 @@
 #include "platform/loop.h"
 
 #include "game_test.h"
-#include "platform/class_table.h"
-#include "platform/routine.h"
+#include "platform/class_binding.h"
+#include "platform/coroutine.h"
 #include "platform/scene/template.h"
 
 namespace {
-std::vector<std::string> sSteps;  // what the probes below did, in order
+std::vector<std::string> sRecordedCalls;  // what the probes below did, in order
 
-struct Probe : Component {
+struct LifecycleRecorder : Component {
     std::string tag = "p";
-    Ref<Probe> other;
-    void say(const char* what) const { sSteps.push_back(tag + "." + what); }
+    Ref<LifecycleRecorder> other;
+    void say(const char* what) const { sRecordedCalls.push_back(tag + "." + what); }
     void onAwake() override { say(other ? "awake with other" : "awake"); }
     void onEnable() override { say("enable"); }
     void onStart() override { say("start"); }
     void update() override { say("update"); }
     void onDisable() override { say("disable"); }
     void onDestroy() override { say("destroy"); }
-    Routine wait(float seconds) {
+    Coroutine wait(float seconds) {
         say("begins");
         co_yield Seconds(seconds);
         say("waited");
@@ -26,20 +26,20 @@ struct Probe : Component {
         say("ends");
     }
 };
-Define<Probe, Component> probes("Probe", {{"tag", &Probe::tag}, {"other", &Probe::other}});
+ClassBinding<LifecycleRecorder, Component> probes("Probe", {{"tag", &LifecycleRecorder::tag}, {"other", &LifecycleRecorder::other}});
 
-std::vector<std::string> steps() { return std::exchange(sSteps, {}); }
+std::vector<std::string> steps() { return std::exchange(sRecordedCalls, {}); }
 using Steps = std::vector<std::string>;
 }  // namespace
 
 class LoopTest : public GameTest {
    protected:
-    void SetUp() override { sSteps.clear(); }
+    void SetUp() override { sRecordedCalls.clear(); }
 };
 
 TEST_F(LoopTest, RunsAComponentFromItsAddToItsEnd) {
     SceneObject& object = SceneObject::create("o");
-    object.add<Probe>();
+    object.add<LifecycleRecorder>();
     EXPECT_EQ(steps(), (Steps{"p.awake", "p.enable"}));
     frames(1);
     EXPECT_EQ(steps(), (Steps{"p.start", "p.update"}));
@@ -56,9 +56,9 @@ TEST_F(LoopTest, RunsAComponentFromItsAddToItsEnd) {
 }
 
 TEST_F(LoopTest, RoutinesWaitAndDieWithTheirHost) {
-    Probe& host = SceneObject::create("o").add<Probe>();
-    startRoutine(host, host.wait(0.04f));
-    startRoutine(host, host.wait(10));
+    LifecycleRecorder& host = SceneObject::create("o").add<LifecycleRecorder>();
+    startCoroutine(host, host.wait(0.04f));
+    startCoroutine(host, host.wait(10));
     frames(3);
     const Steps done = steps();
     EXPECT_EQ(std::count(done.begin(), done.end(), "p.begins"), 2);
@@ -73,30 +73,30 @@ TEST_F(LoopTest, RoutinesWaitAndDieWithTheirHost) {
 
 namespace {
 /// Says each step of a frame.
-struct Diary : Component {
-    void onStart() override { sSteps.push_back("start"); }
-    void fixedUpdate() override { sSteps.push_back("fixed"); }
-    void update() override { sSteps.push_back("update"); }
-    void animate() override { sSteps.push_back("animators"); }
-    void lateUpdate() override { sSteps.push_back("late"); }
-    void onDestroy() override { sSteps.push_back("destroy"); }
-    Routine write() {
+struct FrameRecorder : Component {
+    void onStart() override { sRecordedCalls.push_back("start"); }
+    void fixedUpdate() override { sRecordedCalls.push_back("fixed"); }
+    void update() override { sRecordedCalls.push_back("update"); }
+    void animate() override { sRecordedCalls.push_back("animators"); }
+    void lateUpdate() override { sRecordedCalls.push_back("late"); }
+    void onDestroy() override { sRecordedCalls.push_back("destroy"); }
+    Coroutine write() {
         co_yield NextFrame();
-        sSteps.push_back("routine");
+        sRecordedCalls.push_back("routine");
         co_yield EndOfFrame();
-        sSteps.push_back("end of frame");
+        sRecordedCalls.push_back("end of frame");
     }
 };
 std::function<void()> says(const char* what) {
-    return [what] { sSteps.push_back(what); };
+    return [what] { sRecordedCalls.push_back(what); };
 }
 }  // namespace
 
 TEST_F(LoopTest, AFrameHasOneOrder) {
-    for (const auto& [phase, name] : {std::pair(Phase::Paint, "paint"), {Phase::Contacts, "contacts"}, {Phase::Input, "input"}})
+    for (const auto& [phase, name] : {std::pair(Phase::Render, "paint"), {Phase::Contacts, "contacts"}, {Phase::Input, "input"}})
         loop().onPhase(phase, says(name));
-    Diary& diary = SceneObject::create("o").add<Diary>();
-    startRoutine(diary, diary.write());
+    FrameRecorder& diary = SceneObject::create("o").add<FrameRecorder>();
+    startCoroutine(diary, diary.write());
     loop().moveTo(diary.transform(), {1, 0, 0}, 0, says("move"));
     loop().delay(0, nullptr, says("delay"));
     loop().post(says("posted"));
@@ -107,7 +107,7 @@ TEST_F(LoopTest, AFrameHasOneOrder) {
 }
 
 TEST_F(LoopTest, TimesCountAsReachedAHairEarly) {
-    Diary& diary = SceneObject::create("o").add<Diary>();
+    FrameRecorder& diary = SceneObject::create("o").add<FrameRecorder>();
     loop().delay(0.3f, nullptr, says("delay"));
     loop().moveTo(diary.transform(), {10, 0, 0}, 0.3f, says("move"));
     frames(3, 0.1f);  // sums to a little less
@@ -128,14 +128,14 @@ TEST_F(LoopTest, MovesAreInTheWorldAndEndWithTheUseOfAPooledThing) {
     loop().delay(0.2f, &crate, says("waited"));
     frames(1, 0.1f);
     EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4);
-    for (Object* part : {static_cast<Object*>(&crate), static_cast<Object*>(&crate.transform())}) Handles::endLease(*part);
+    for (Object* part : {static_cast<Object*>(&crate), static_cast<Object*>(&crate.transform())}) HandleTable::expirePooledRefs(*part);
     frames(2, 0.1f);
     EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4) << "somebody else uses it by now";
     EXPECT_EQ(steps(), Steps());
 }
 
 TEST_F(LoopTest, NothingRunsBeforeItsStart) {
-    Probe& sleeper = SceneObject::create("o").add<Probe>();
+    LifecycleRecorder& sleeper = SceneObject::create("o").add<LifecycleRecorder>();
     steps();
     loop().post([&] { sleeper.setEnabled(false); });
     loop().onPhase(Phase::Contacts, [&] { sleeper.setEnabled(true); });  // its start was due in this frame
@@ -148,15 +148,15 @@ TEST_F(LoopTest, NothingRunsBeforeItsStart) {
 TEST_F(LoopTest, AnEndTakesTheWholeTreeAndEmptiesTheHandlesLast) {
     SceneObject& house = SceneObject::create("house");
     SceneObject& door = SceneObject::create("door", &house.transform());
-    Probe& bell = door.add<Probe>();
+    LifecycleRecorder& bell = door.add<LifecycleRecorder>();
     bell.tag = "bell";
     struct Watcher : Component {
-        Ref<Probe> bell;
-        void onDestroy() override { sSteps.push_back(bell ? "still there" : "gone"); }
+        Ref<LifecycleRecorder> bell;
+        void onDestroy() override { sRecordedCalls.push_back(bell ? "still there" : "gone"); }
     };
     house.add<Watcher>().bell = &bell;
-    const Ref<Probe> handle(&bell);
-    const Lease<SceneObject> lease(&door);
+    const Ref<LifecycleRecorder> handle(&bell);
+    const PooledRef<SceneObject> lease(&door);
     steps();
     house.destroy();
     EXPECT_TRUE(lease.get());
@@ -168,15 +168,15 @@ TEST_F(LoopTest, AnEndTakesTheWholeTreeAndEmptiesTheHandlesLast) {
 
     SceneObject& next = SceneObject::create("next");
     const Ref<SceneObject> now(&next);
-    const Lease<SceneObject> borrowed(&next);
-    Handles::endLease(next);  // back to its pool
+    const PooledRef<SceneObject> borrowed(&next);
+    HandleTable::expirePooledRefs(next);  // back to its pool
     EXPECT_TRUE(now);
     EXPECT_FALSE(borrowed.get());
     next.destroyNow();
     EXPECT_FALSE(now);
     EXPECT_EQ(next.name, "next");  // the memory waits
     EXPECT_THROW(SceneObject::create("late", &next.transform()), InvalidOperation);
-    EXPECT_THROW(next.add<Probe>(), InvalidOperation);
+    EXPECT_THROW(next.add<LifecycleRecorder>(), InvalidOperation);
 }
 
 TEST_F(LoopTest, AnErrorEndsOneCallAndIsLoggedOnceASecond) {
@@ -185,7 +185,7 @@ TEST_F(LoopTest, AnErrorEndsOneCallAndIsLoggedOnceASecond) {
         void update() override { throw FormatError("number " + std::to_string(++count)); }
     };
     auto& broken = SceneObject::create("clock").add<Broken>();
-    SceneObject::create("o").add<Probe>();
+    SceneObject::create("o").add<LifecycleRecorder>();
     frames(30);
     EXPECT_EQ(broken.count, 30);
     EXPECT_THAT(problems, testing::ElementsAre(testing::EndsWith("Broken.update on clock: number 1")));
@@ -196,7 +196,7 @@ TEST_F(LoopTest, ObjectsKeepTheirPlaceUnderAnotherParent) {
     SceneObject& parent = SceneObject::create("parent");
     SceneObject& child = SceneObject::create("child");
     parent.transform().setLocalPosition({1, 0, 0});
-    parent.transform().setLocalRotation(Quat::euler({0, 90, 0}));
+    parent.transform().setLocalRotation(Quat::fromEuler({0, 90, 0}));
     parent.transform().setLocalScale({2, 2, 2});
     child.transform().setLocalPosition({1, 0, 4});
     child.transform().setParent(&parent.transform());
@@ -209,10 +209,10 @@ TEST_F(LoopTest, ObjectsKeepTheirPlaceUnderAnotherParent) {
     EXPECT_EQ(parent.transform().find("child/none"), nullptr);
     EXPECT_THROW(parent.transform().setParent(&child.transform()), InvalidOperation);
     parent.setActive(false);
-    EXPECT_FALSE(child.activeInTree());
+    EXPECT_FALSE(child.activeInHierarchy());
     EXPECT_EQ(SceneObject::find("child"), nullptr);
     child.transform().setParent(nullptr);
-    EXPECT_TRUE(child.activeInTree());
+    EXPECT_TRUE(child.activeInHierarchy());
 }
 
 TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {

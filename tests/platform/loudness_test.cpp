@@ -1,4 +1,4 @@
-#include "platform/files/loudness.h"
+#include "platform/media/loudness.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +21,7 @@ static double peak(std::span<const int16_t> samples) {
 TEST(LoudnessTest, MusicIsAlikeAndHasNoSeam) {
     for (const double loud : {900.0, 30000.0}) {
         auto music = tone(loud);
-        const size_t left = settleMusic(music);
+        const size_t left = normaliseMusicLoop(music);
         EXPECT_NEAR(peak(std::span(music).first(left)), 3939, 60);
         EXPECT_LT(std::abs(music[0] - music[left - 2]), 150);
     }
@@ -30,7 +30,7 @@ TEST(LoudnessTest, MusicIsAlikeAndHasNoSeam) {
 TEST(LoudnessTest, OnlyLoudSoundsGetSofter) {
     for (const auto& [loud, expected] : {std::pair{900.0, 900.0}, {30000.0, 11585.0}}) {
         auto sound = tone(loud);
-        softenSound(sound);
+        limitLoudness(sound);
         EXPECT_NEAR(peak(sound), expected, 200);
     }
 }

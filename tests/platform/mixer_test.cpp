@@ -1,4 +1,4 @@
-#include "platform/files/mixer.h"
+#include "platform/media/mixer.h"
 
 #include <gmock/gmock.h>
 
@@ -11,14 +11,14 @@ TEST(MixerTest, AddsUpEachEarByItself) {
     std::vector<Mixer::Voice> voices{{2, samples({100, 100, 200, 200, 300, 300}), nullptr, false, false, 1, 0.5f},
                                      {1, samples({10, 20}), nullptr, true, false, 1, 1},
                                      {3, samples({30000, 30000}), nullptr, true, true, 1, 1}};
-    mixer.play(voices);
+    mixer.setVoices(voices);
     Samples out(4);
     mixer.mix(out);
     EXPECT_THAT(out, ElementsAre(110, 70, 210, 120));
 
     // Another order, another loudness; the one that waited drowns the rest, but nothing turns over.
     voices = {{3, samples({30000, 30000}), nullptr, true, false, 1, 1}, {2, samples({100, 100, 200, 200, 300, 300}), nullptr, false, false, 100, 0}};
-    mixer.play(voices);
+    mixer.setVoices(voices);
     mixer.mix(out);
     EXPECT_THAT(out, ElementsAre(32767, 30000, 30000, 30000)) << "the second goes on where it was, and ends";
 }
@@ -29,7 +29,7 @@ TEST(MixerTest, LoopsHaveNoGap) {
     Samples wave(46), out(500);
     for (size_t i = 0; i < wave.size(); ++i) wave[i] = static_cast<int16_t>(i + 1);
     std::vector<Mixer::Voice> voices{{1, samples(wave), nullptr, true, false, 1, 1}};
-    mixer.play(voices);
+    mixer.setVoices(voices);
     mixer.mix(out);
     for (size_t i = 0; i < out.size(); ++i) ASSERT_EQ(out[i], i % 46 + 1);
 }

@@ -1,4 +1,4 @@
-#include "platform/machine/process.h"
+#include "platform/system/process.h"
 
 #include <csignal>
 #include <thread>
@@ -23,7 +23,7 @@ TEST_F(ProcessTest, EndsWithItsOwner) {
 TEST_F(ProcessTest, GoesOnByItselfAndTellsWhetherItCould) {
     std::map<std::string, bool> fine;
     for (const std::string command : {"exit 0", "exit 3", "sleep 3"})
-        startAlone({"/bin/sh", "-c", command}, [&fine, command](bool isFine) { fine[command] = isFine; });
+        startDetached({"/bin/sh", "-c", command}, [&fine, command](bool isFine) { fine[command] = isFine; });
     while (fine.size() < 3) {
         frames(1);
         std::this_thread::sleep_for(std::chrono::milliseconds(20));

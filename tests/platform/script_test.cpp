@@ -1,7 +1,7 @@
 #include "platform/scripts/script.h"
 
 #include "game_test.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 namespace {
 enum class Mood { Calm = 1, Angry = 4 };
@@ -19,8 +19,8 @@ struct Pet : Object {
     std::string say(const std::string& word) const { return name + " says " + word; }
     std::string say(float loudness) const { return name + " shouts " + std::to_string(int(loudness)); }
 };
-DefineEnum<Mood> moods("Zoo.Mood", {{"Calm", 1}, {"Angry", 4}});
-Define<Pet> pets("Zoo.Pet", {
+EnumBinding<Mood> moods("Zoo.Mood", {{"Calm", 1}, {"Angry", 4}});
+ClassBinding<Pet> pets("Zoo.Pet", {
     {"age", &Pet::age},
     {"name", &Pet::name},
     {"mood", &Pet::mood},
@@ -30,12 +30,12 @@ Define<Pet> pets("Zoo.Pet", {
     {"friendly", &Pet::friendly},
     {"trick", &Pet::trick},
     {"born", &Pet::born},
-    {"Loudest", getter(+[] { return 11; })},
-    {"longName", getter(+[](Pet& pet) { return "Sir " + pet.name; })},
+    {"Loudest", property(+[] { return 11; })},
+    {"longName", property(+[](Pet& pet) { return "Sir " + pet.name; })},
     {"Measure", +[](const std::string& what) { return std::pair(what, int32_t(what.size())); }},
     {"DoTrick", &Pet::doTrick},
-    {"Say", args<const std::string&>(&Pet::say)},
-    {"Say", args<float>(&Pet::say)},
+    {"Say", overload<const std::string&>(&Pet::say)},
+    {"Say", overload<float>(&Pet::say)},
     {"Feed", +[](const std::string&, int) {}},
     {"Feed", +[](const std::string&) {}},
 });
@@ -43,7 +43,7 @@ Define<Pet> pets("Zoo.Pet", {
 
 class ScriptTest : public GameTest {
    protected:
-    Script script;
+    ScriptEngine script;
     std::string run(const std::string& code, const Args& args = {}) {
         try {
             std::string line;
@@ -145,7 +145,7 @@ TEST_F(ScriptTest, WhatLeavesAnObjectOutlivesIt) {
 }
 
 TEST_F(ScriptTest, AFinaliserThatReachesWhatIsFreedGetsAnError) {
-    std::make_optional<Script>()->run(R"(
+    std::make_optional<ScriptEngine>()->run(R"(
         setmetatable({}, {__gc = function()
             local works, problem = pcall(function() return toys.Count end)
             Zoo.Pet.born = works and 1 or #tostring(pet) > 0 and 2

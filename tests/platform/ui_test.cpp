@@ -1,13 +1,13 @@
-#include "platform/interface/ui.h"
+#include "platform/ui/ui.h"
 
 #include <fstream>
 
 #include "game_test.h"
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
-#include "platform/interface/font.h"
-#include "platform/interface/language.h"
-#include "platform/machine/device.h"
+#include "platform/ui/font.h"
+#include "platform/ui/localisation.h"
+#include "platform/system/device.h"
 #include "platform/scripts/script.h"
 
 /// The blocks of the sample game and a script engine.
@@ -17,7 +17,7 @@ class UiTest : public GameTest {
         std::filesystem::create_directory_symlink(std::filesystem::absolute("content"), folder / "Resources");
         device().packagedFolder = path("");
     }
-    ~UiTest() override { ui::setTexts("<resources/>", "none"); }
+    ~UiTest() override { ui::loadTranslations("<resources/>", "none"); }
     std::string run(const std::string& code) {
         try {
             std::string line;
@@ -32,7 +32,7 @@ class UiTest : public GameTest {
                                             "test.json"));
         return *ui::Package::find("test");
     }
-    Script script;
+    ScriptEngine script;
 };
 
 // ------------------------------------------------------------------ places
@@ -158,29 +158,29 @@ TEST_F(UiTest, ScriptsMayTakeThingsFromEachOther) {
         EXPECT_EQ(run(code), expected) << code;
         frames(2);
         run("list:Refresh() UI.Root:RemoveChildren()");
-        ui::Root::get().fit();
+        ui::Root::get().resizeToScreen();
     }
 }
 
 TEST_F(UiTest, AFieldTakesWhatIsWrittenLetterByLetter) {
     run("field = UI.Input() field:SetSize(200, 40) field.maxLength = 4 UI.Root:AddChild(field)");
     ui::Root& root = ui::Root::get();
-    root.type("nobody listens");
+    root.typeText("nobody listens");
     run("field:Click()");
-    root.type("云上\n小剑客");
+    root.typeText("云上\n小剑客");
     EXPECT_EQ(run("return field.text"), "云上小剑;");
-    for (const ui::Key key : {ui::Key::Left, ui::Key::Backspace, ui::Key::Home, ui::Key::Delete}) root.press(key);
+    for (const ui::Key key : {ui::Key::Left, ui::Key::Backspace, ui::Key::Home, ui::Key::Delete}) root.pressKey(key);
     EXPECT_EQ(run("return field.text"), "上剑;");
-    root.type("x");
+    root.typeText("x");
     EXPECT_EQ(run("return field.text"), "x上剑;");
 }
 
 TEST_F(UiTest, KeysAreShortcutsUnlessSomebodyWrites) {
     run("heard = '' UI.Root.onKey:Add(function(event) heard = heard .. event.data .. ' ' end)");
     ui::Root& root = ui::Root::get();
-    root.press(ui::Key::Space);
+    root.pressKey(ui::Key::Space);
     run("field = UI.Input() field:SetSize(200, 40) UI.Root:AddChild(field) field:Click()");
-    for (const ui::Key key : {ui::Key::Space, ui::Key::Escape}) root.press(key);
+    for (const ui::Key key : {ui::Key::Space, ui::Key::Escape}) root.pressKey(key);
     EXPECT_EQ(run("return heard, field.text"), "Space Escape ;;");
 }
 
@@ -207,16 +207,16 @@ TEST_F(UiTest, TranslationsReplaceWhatNobodyHasWrittenOver) {
     add(R"("Two": {"size": [100, 40], "children": [{"name": "a", "type": "text", "fields": {"text": "hello"}},
         {"name": "b", "type": "text", "fields": {"text": "bye"}}]})");
     const auto translate = [](const std::string& a, const std::string& b) {
-        ui::setTexts("<all><string name=\"test.Two-0\">" + a + "</string><string name=\"test.Two-1\">" + b +
+        ui::loadTranslations("<all><string name=\"test.Two-0\">" + a + "</string><string name=\"test.Two-1\">" + b +
                          "</string><string name=\"no hyphen\"/><string name=\"test.Two-99999999999.x\">?</string></all>",
                      "ui.xml");
-        ui::refreshTexts();
+        ui::applyTranslations();
     };
     translate("你好", "再见");
     run("two = UI.Package.Create('test', 'Two') two:Fill{b = 'Wei'}");
     translate("Hello", "Bye");
     EXPECT_EQ(run("return two:GetChild('a').text, two:GetChild('b').text"), "Hello;Wei;");
-    EXPECT_THROW(ui::setTexts("<all", "ui.xml"), FormatError);
+    EXPECT_THROW(ui::loadTranslations("<all", "ui.xml"), FormatError);
 }
 
 TEST_F(UiTest, TranslationsReachWhatBuildsUponAnother) {
@@ -225,9 +225,9 @@ TEST_F(UiTest, TranslationsReachWhatBuildsUponAnother) {
             {"name": "row", "children": [{"name": "word", "type": "text", "fields": {"text": "hello"}}]}]})";
     add(components);
     std::string texts;
-    ui::eachText(parseJson(R"({"name": "test", "components": {)" + components + "}}", "test.json"),
+    ui::forEachText(parseJson(R"({"name": "test", "components": {)" + components + "}}", "test.json"),
                  [&](const std::string& name, const std::string&) { texts += "<string name=\"" + name + "\">你好</string>"; });
-    ui::setTexts("<all>" + texts + "</all>", "ui.xml");
+    ui::loadTranslations("<all>" + texts + "</all>", "ui.xml");
     EXPECT_EQ(run("return UI.Package.Create('test', 'Built'):GetChild('word').text"), "你好;");
 }
 
@@ -251,11 +251,11 @@ TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
 TEST_F(UiTest, LettersWithoutAFontShowAsBoxes) {
     Fonts none("/no/letters.ttf", "/no/icons.ttf");
     EXPECT_EQ(problems.size(), 2u);
-    for (const char* file : {"none.ttf", "none.ttf", "../../x.ttf"}) Fonts::get().use(file);
+    for (const char* file : {"none.ttf", "none.ttf", "../../x.ttf"}) Fonts::get().loadFont(file);
     EXPECT_THAT(problems, testing::SizeIs(4)) << "each is said once, and the letters stay";
-    EXPECT_GT(Fonts::get().draw(U'云', 20).width, 10);
+    EXPECT_GT(Fonts::get().renderGlyph(U'云', 20).width, 10);
     EXPECT_GT(none.width("云", 20), 10);
-    EXPECT_GT(none.draw(U'云', 20).width, 10);
+    EXPECT_GT(none.renderGlyph(U'云', 20).width, 10);
     EXPECT_EQ(Fonts::get().width("⚔\uFE0F", 20), Fonts::get().width("⚔", 20)) << "a mark that says how to draw it";
 }
 

@@ -1,4 +1,4 @@
-#include "platform/machine/web.h"
+#include "platform/system/web_request.h"
 
 #include <httplib.h>
 
@@ -55,8 +55,8 @@ TEST_F(WebTest, TellsHowItEnded) {
         {WebRequest::get(here("/cut")), Result::DataError, "half"},
         {WebRequest::get("http://127.0.0.1:1/good"), Result::ConnectionError, ""},
         {WebRequest::postJson(here("/echo"), "{}"), Result::Success, "application/json {}"},
-        {WebRequest::packaged(path("packaged")), Result::Success, "text"},
-        {WebRequest::packaged(path("missing")), Result::ProtocolError, ""},
+        {WebRequest::fromFile(path("packaged")), Result::Success, "text"},
+        {WebRequest::fromFile(path("missing")), Result::ProtocolError, ""},
     };
     for (const auto& [request, result, bytes] : cases) {
         EXPECT_EQ(finished(request).result(), result) << request->error();

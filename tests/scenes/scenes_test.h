@@ -10,29 +10,29 @@
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/mail_mgr.h"
 #include "lobby/player_data_mgr.h"
-#include "net/online_test.h"
+#include "net/network_test.h"
 #include "net/request.h"
 #include "net/router.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
-#include "platform/machine/device.h"
-#include "platform/machine/web.h"
+#include "platform/system/device.h"
+#include "platform/system/web_request.h"
 #include "scenes/lobby_requests.h"
-#include "scenes/replies.h"
-#include "server/noon.h"
+#include "scenes/reply_handlers.h"
+#include "server/set_server_time.h"
 
 /// The scenes against a real server, with the game's own tables. Consent was given long ago, and there is nothing to
 /// update.
-class ScenesTest : public OnlineTest {
+class ScenesTest : public NetworkTest {
    protected:
     ScenesTest() {
         device().dataFolder = device().packagedFolder = folder.string() + "/";
         settings().open(path("settings.json"));
-        secrets().open(path("secrets.json"), true);
+        protectedSettings().open(path("secrets.json"), true);
         ConfigRes::CreateConfigRes();
         for (const auto& [name, table] : ConfigRes::configRes())
             if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
-        makeWorld();
+        createLobbyBundle();
         setToNoon(server);
         BuildSettings::get().set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server.port()));
         BuildSettings::get().set("gameHost", "127.0.0.1");
@@ -44,7 +44,7 @@ class ScenesTest : public OnlineTest {
         scenes().InitData();
     }
     /// The scene behind login and lobby, as a bundle with nothing in it.
-    void makeWorld() {
+    void createLobbyBundle() {
         if (!ModelConfig::GetInstance().GetConfigItem(10000))
             ModelConfig::GetInstance().load("id\tbundle\tasset\tpreload\n\n\n10000\tworld\tscenes/world.json\t0\n");
         const std::string bundles = ResConfig::externalResDir();
@@ -60,38 +60,38 @@ class ScenesTest : public OnlineTest {
         }));
     }
 
-    void answer() override {
-        WebRequest::waitForServers();
-        server.catchUp();
+    void serveRequests() override {
+        WebRequest::waitForActivity();
+        server.processPending();
     }
 
     static SceneMgr& scenes() { return SceneMgr::GetInstance(); }
     static PlayerDataMgr& player() { return PlayerDataMgr::GetInstance(); }
-    static void ask(ESceneEvent event, const Args& args = {}) { scenes().SendMsg(event, args); }
-    testing::AssertionResult hears(GameEvent event) {
-        auto result = comes([&] { return said(event) != nullptr; });
+    static void send(ESceneEvent event, const Args& args = {}) { scenes().SendMsg(event, args); }
+    testing::AssertionResult waitForEvent(GameEvent event) {
+        auto result = waitUntil([&] { return findEvent(event) != nullptr; });
         if (!result) result << ": " << enumText(event);
         return result;
     }
     /// The arguments of the event since the last `forget`.
-    const Args* said(GameEvent event) const {
+    const Args* findEvent(GameEvent event) const {
         const auto found = std::ranges::find(events, event, [](const auto& entry) { return entry.first; });
         return found == events.end() ? nullptr : &found->second;
     }
-    void forget() { events.clear(); }
+    void clearEvents() { events.clear(); }
 
     /// A player who is known already, up to the lobby.
     void enterLobby(const std::string& code) {
-        forget();
+        clearEvents();
         hasLists = false;
         Router::GetInstance().OnMsg(messageID::SsuitRaffle, [this](const std::string&) { hasLists = true; }, nullptr);
-        ask(ESceneEvent::EnsureLogin1, {code});
-        ASSERT_TRUE(comes([&] { return said(GameEvent::NickNameOpen) || said(GameEvent::RequestPlayerMsg); }));
-        if (said(GameEvent::NickNameOpen)) ask(ESceneEvent::CreateName, {"Hero" + std::to_string(code.size())});
-        ASSERT_TRUE(hears(GameEvent::RequestPlayerMsg));
-        ASSERT_TRUE(comes([&] { return hasLists; }));
-        ask(ESceneEvent::OpenLobbyScene);
-        ASSERT_TRUE(comes([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
+        send(ESceneEvent::EnsureLogin1, {code});
+        ASSERT_TRUE(waitUntil([&] { return findEvent(GameEvent::NickNameOpen) || findEvent(GameEvent::RequestPlayerMsg); }));
+        if (findEvent(GameEvent::NickNameOpen)) send(ESceneEvent::CreateName, {"Hero" + std::to_string(code.size())});
+        ASSERT_TRUE(waitForEvent(GameEvent::RequestPlayerMsg));
+        ASSERT_TRUE(waitUntil([&] { return hasLists; }));
+        send(ESceneEvent::OpenLobbyScene);
+        ASSERT_TRUE(waitUntil([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
     }
 
     bool hasLists = false;

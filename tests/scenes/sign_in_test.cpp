@@ -14,39 +14,39 @@ TEST_F(ScenesTest, ANewPlayerRegistersAndFindsTheLobbyFull) {
     for (const messageID list : lists)
         Router::GetInstance().OnMsg(list, [&came, list](const std::string&) { came.push_back(list); }, nullptr);
 
-    ask(ESceneEvent::EnsureLogin, {"tom's code"});
-    ASSERT_TRUE(hears(GameEvent::OpenRegedit));
-    ask(ESceneEvent::EnterRegedit, {"Tom Thumb", "none"});
-    ASSERT_TRUE(hears(GameEvent::RegeditFail));
-    ask(ESceneEvent::EnterRegedit, {"Tom Thumb", "110101199003070011"});
-    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
-    ask(ESceneEvent::CreateName, {""});
-    ASSERT_TRUE(hears(GameEvent::NickNameFail));
-    ask(ESceneEvent::CreateName, {"Däumling"});
-    ASSERT_TRUE(hears(GameEvent::RequestPlayerMsg));
-    EXPECT_EQ((*said(GameEvent::SendBuringPointEvent))[0], Value("LoginbyActiveUser"));
-    EXPECT_TRUE(said(GameEvent::OpenLoadingUI));
+    send(ESceneEvent::EnsureLogin, {"tom's code"});
+    ASSERT_TRUE(waitForEvent(GameEvent::OpenRegedit));
+    send(ESceneEvent::EnterRegedit, {"Tom Thumb", "none"});
+    ASSERT_TRUE(waitForEvent(GameEvent::RegeditFail));
+    send(ESceneEvent::EnterRegedit, {"Tom Thumb", "110101199003070011"});
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
+    send(ESceneEvent::CreateName, {""});
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameFail));
+    send(ESceneEvent::CreateName, {"Däumling"});
+    ASSERT_TRUE(waitForEvent(GameEvent::RequestPlayerMsg));
+    EXPECT_EQ((*findEvent(GameEvent::SendBuringPointEvent))[0], Value("LoginbyActiveUser"));
+    EXPECT_TRUE(findEvent(GameEvent::OpenLoadingUI));
 
-    ASSERT_TRUE(comes([&] { return came.size() == std::size(lists); }));
+    ASSERT_TRUE(waitUntil([&] { return came.size() == std::size(lists); }));
     EXPECT_THAT(came, testing::ElementsAreArray(lists));
     EXPECT_EQ(player().mName, "Däumling");
     EXPECT_GT(player().mUid, 0);
     EXPECT_NEAR(static_cast<double>(LobbyMessageMgr::GetInstance().mTime), static_cast<double>(server.time()), 2);
 
-    ask(ESceneEvent::OpenLobbyScene);
-    ASSERT_TRUE(comes([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
-    EXPECT_EQ(*said(GameEvent::OpenLobbyUI), Args{1});
+    send(ESceneEvent::OpenLobbyScene);
+    ASSERT_TRUE(waitUntil([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
+    EXPECT_EQ(*findEvent(GameEvent::OpenLobbyUI), Args{1});
     for (const char* secret : {"tom's code", "Tom Thumb", "110101199003070011"}) EXPECT_EQ(log.find(secret), std::string::npos);
 }
 
 TEST_F(ScenesTest, AnOutsideServiceVouchesForAPlayer) {
-    ask(ESceneEvent::LoginFacebookRequest, {"outsider"});
-    ASSERT_TRUE(hears(GameEvent::NickNameOpen));  // nobody asks for a registration
-    server.visit("outsider@outsider", [](server::Account& account) { EXPECT_GT(account.daysignin(), 0); });
-    secrets().set("userId", "outsider");
-    forget();
-    ask(ESceneEvent::LoginGoogle);
-    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    send(ESceneEvent::LoginFacebookRequest, {"outsider"});
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));  // nobody asks for a registration
+    server.editAccount("outsider@outsider", [](server::Account& account) { EXPECT_GT(account.daysignin(), 0); });
+    protectedSettings().set("userId", "outsider");
+    clearEvents();
+    send(ESceneEvent::LoginGoogle);
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
 }
 
 TEST_F(ScenesTest, WhatABattleCannotUseLeadsNowhere) {
@@ -77,10 +77,10 @@ TEST_F(ScenesTest, AnAnnouncementIsToldInEveryCase) {
     const std::string here = "http://127.0.0.1:" + std::to_string(center.bind_to_any_port("127.0.0.1"));
     std::thread thread([&] { center.listen_after_bind(); });
     const auto answer = [&](const std::string& address) {
-        forget();
-        ask(ESceneEvent::RequestDataCenter, {address});
-        EXPECT_TRUE(hears(GameEvent::RequestDataCenter));
-        return said(GameEvent::RequestDataCenter) ? *said(GameEvent::RequestDataCenter) : Args();
+        clearEvents();
+        send(ESceneEvent::RequestDataCenter, {address});
+        EXPECT_TRUE(waitForEvent(GameEvent::RequestDataCenter));
+        return findEvent(GameEvent::RequestDataCenter) ? *findEvent(GameEvent::RequestDataCenter) : Args();
     };
     for (const auto& [body, expected] : cases) {
         reply = body;
@@ -95,18 +95,18 @@ TEST_F(ScenesTest, AnAnnouncementIsToldInEveryCase) {
 TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
     enterLobby("first");
     const int64_t first = player().mUid;
-    ask(ESceneEvent::ExitLobby);
+    send(ESceneEvent::ExitLobby);
     EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOGIN);
     EXPECT_EQ(LobbyMessageMgr::GetInstance().mTime, 0);
-    ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
+    ASSERT_TRUE(waitForEvent(GameEvent::OpenLoginUI));
     enterLobby("the second");
-    EXPECT_EQ(*said(GameEvent::OpenLobbyUI), Args{3});
+    EXPECT_EQ(*findEvent(GameEvent::OpenLobbyUI), Args{3});
     EXPECT_NE(player().mUid, first);
     EXPECT_EQ(player().mName, "Hero10");
 
-    forget();
-    server.cutLines();  // it is the second who comes back
-    ASSERT_TRUE(hears(GameEvent::RefreshScene));
+    clearEvents();
+    server.closeConnections();  // it is the second who comes back
+    ASSERT_TRUE(waitForEvent(GameEvent::RefreshScene));
     EXPECT_EQ(player().mName, "Hero10");
 }
 
@@ -116,65 +116,65 @@ TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
     const int64_t tom = player().mUid;
     player().mHeroDict.try_emplace(99);  // what he no longer has when he comes back
     Router::GetInstance().CloseSocket();
-    ask(ESceneEvent::SignReGet);  // which nobody hears, and nobody shall claim for another player
-    ask(ESceneEvent::EnterLogin);
-    ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
+    send(ESceneEvent::SignReGet);  // which nobody hears, and nobody shall claim for another player
+    send(ESceneEvent::EnterLogin);
+    ASSERT_TRUE(waitForEvent(GameEvent::OpenLoginUI));
     enterLobby("Tom");
     EXPECT_EQ(player().mUid, tom);
     EXPECT_EQ(player().GetHero(99), nullptr);
 
-    forget();
-    server.cutLines();
-    ASSERT_TRUE(hears(GameEvent::RefreshScene));
-    steps(10);
-    EXPECT_FALSE(said(GameEvent::SignReGet));
+    clearEvents();
+    server.closeConnections();
+    ASSERT_TRUE(waitForEvent(GameEvent::RefreshScene));
+    networkFrames(10);
+    EXPECT_FALSE(findEvent(GameEvent::SignReGet));
 }
 
 TEST_F(ScenesTest, ARefusalIsToldOnce) {
-    ask(ESceneEvent::EnsureLogin1, {"Tom"});
-    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    send(ESceneEvent::EnsureLogin1, {"Tom"});
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
     int refusals = 0;
     NotifyMgr::GetInstance().OnMsg(GameEvent::LoginPassFail, [&](const Args&) { ++refusals; }, Value("count"));
-    ask(ESceneEvent::EnsureLogin1, {"@"});
-    ASSERT_TRUE(hears(GameEvent::LoginPassFail));
-    steps(10);
+    send(ESceneEvent::EnsureLogin1, {"@"});
+    ASSERT_TRUE(waitForEvent(GameEvent::LoginPassFail));
+    networkFrames(10);
     EXPECT_EQ(refusals, 1);
 }
 
 TEST_F(ScenesTest, ALineThatAScriptOpenedAsksForTheRegistration) {
     Router::GetInstance().CreateSocket(SocketType::TCP, {0, "127.0.0.1", int64_t{server.port()}});
-    ASSERT_TRUE(comes([] { return Router::GetInstance().IsOpen(); }));
-    ask(ESceneEvent::EnsureLogin, {"Tom"});
-    EXPECT_TRUE(hears(GameEvent::OpenRegedit));
+    ASSERT_TRUE(waitUntil([] { return Router::GetInstance().IsOpen(); }));
+    send(ESceneEvent::EnsureLogin, {"Tom"});
+    EXPECT_TRUE(waitForEvent(GameEvent::OpenRegedit));
 }
 
 TEST_F(ScenesTest, EachConnectionBringsOneSignIn) {
     int answers = 0;
     Router::GetInstance().OnMsg(messageID::Slogin, [&](const std::string&) { ++answers; }, nullptr);
-    ask(ESceneEvent::EnsureLogin1, {"Tom"});
-    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    send(ESceneEvent::EnsureLogin1, {"Tom"});
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
     Router::GetInstance().CloseSocket();
-    ask(ESceneEvent::EnsureLogin1, {"Jerry"});
-    ASSERT_TRUE(comes([&] { return answers == 2; }));
-    EXPECT_FALSE(comes([&] { return answers > 2; }));
+    send(ESceneEvent::EnsureLogin1, {"Jerry"});
+    ASSERT_TRUE(waitUntil([&] { return answers == 2; }));
+    EXPECT_FALSE(waitUntil([&] { return answers > 2; }));
 
     const auto scene = scenes().mCurScene;
     scenes().InitData();  // a script begins once more, over the same connection
     EXPECT_EQ(scenes().mCurScene, scene);
-    ask(ESceneEvent::EnsureLogin1, {"Jerry"});
-    EXPECT_TRUE(comes([&] { return answers == 3; }));
+    send(ESceneEvent::EnsureLogin1, {"Jerry"});
+    EXPECT_TRUE(waitUntil([&] { return answers == 3; }));
 }
 
 TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
     for (const char* name : {"Tom", "Jerry"}) {
-        forget();
+        clearEvents();
         bool isComplete = false;
         Object listener;
         Router::GetInstance().OnMsg(messageID::SsuitRaffle, [&](const std::string&) { isComplete = true; }, &listener);
-        ask(ESceneEvent::EnsureLogin1, {name});
-        ASSERT_TRUE(hears(GameEvent::NickNameOpen));
-        ask(ESceneEvent::CreateName, {name});
-        ASSERT_TRUE(comes([&] { return isComplete; }));
+        send(ESceneEvent::EnsureLogin1, {name});
+        ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
+        send(ESceneEvent::CreateName, {name});
+        ASSERT_TRUE(waitUntil([&] { return isComplete; }));
         Router::GetInstance().UnMsg(messageID::SsuitRaffle, &listener);
         EXPECT_EQ(player().mName, name);
         EXPECT_EQ(player().GetHero(99), nullptr) << name;
@@ -184,59 +184,59 @@ TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
 
 TEST_F(ScenesTest, TheLobbyFillsAlsoAfterALineThatBrokeTooEarly) {
     enterLobby("Tom");
-    ask(ESceneEvent::ExitLobby);
-    ASSERT_TRUE(hears(GameEvent::OpenLoginUI));
+    send(ESceneEvent::ExitLobby);
+    ASSERT_TRUE(waitForEvent(GameEvent::OpenLoginUI));
     NotifyMgr::GetInstance().OnMsg(GameEvent::RequestPlayerMsg, [this](const Args&) {
-        server.cutLines();
-        ask(ESceneEvent::OpenLobbyScene);  // a script need not wait for the lists
+        server.closeConnections();
+        send(ESceneEvent::OpenLobbyScene);  // a script need not wait for the lists
     }, Value("hasty"));
-    ask(ESceneEvent::EnsureLogin1, {"Tom"});
-    ASSERT_TRUE(comes([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
-    EXPECT_TRUE(comes([] { return player().mCurHero && !GoodDataMgr::GetInstance().SortGoodsLst().empty(); }));
+    send(ESceneEvent::EnsureLogin1, {"Tom"});
+    ASSERT_TRUE(waitUntil([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
+    EXPECT_TRUE(waitUntil([] { return player().mCurHero && !GoodDataMgr::GetInstance().SortGoodsLst().empty(); }));
 }
 
 TEST_F(ScenesTest, AServerThatEndsTheSessionIsNotAskedAgain) {
-    ask(ESceneEvent::EnsureLogin1, {"kicked"});
-    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    send(ESceneEvent::EnsureLogin1, {"kicked"});
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
     server.kick("kicked", 1);  // before the lobby, too
-    ASSERT_TRUE(hears(GameEvent::OpenErrorView));
+    ASSERT_TRUE(waitForEvent(GameEvent::OpenErrorView));
     enterLobby("kicked");
-    EXPECT_FALSE(said(GameEvent::OpenErrorView));
-    forget();
+    EXPECT_FALSE(findEvent(GameEvent::OpenErrorView));
+    clearEvents();
     server.kick("kicked", 2);
-    ASSERT_TRUE(hears(GameEvent::OpenErrorView));
-    EXPECT_EQ(*said(GameEvent::OpenErrorView), Args{2});
-    steps(300);
-    EXPECT_FALSE(said(GameEvent::NetReConnect));
-    ask(ESceneEvent::ExitLobby);
+    ASSERT_TRUE(waitForEvent(GameEvent::OpenErrorView));
+    EXPECT_EQ(*findEvent(GameEvent::OpenErrorView), Args{2});
+    networkFrames(300);
+    EXPECT_FALSE(findEvent(GameEvent::NetReConnect));
+    send(ESceneEvent::ExitLobby);
     EXPECT_FALSE(scenes().mInLoginOut);
     enterLobby("kicked");
 }
 
 TEST_F(ScenesTest, ARefusedSignInChangesNothing) {
-    ask(ESceneEvent::EnsureLogin1, {"@"});
-    ASSERT_TRUE(hears(GameEvent::LoginPassFail));
+    send(ESceneEvent::EnsureLogin1, {"@"});
+    ASSERT_TRUE(waitForEvent(GameEvent::LoginPassFail));
     EXPECT_EQ(player().mUid, 0);
     enterLobby("someone");
 }
 
 TEST_F(ScenesTest, AnUnreachableServerCanBeReplaced) {
-    ask(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{1}});
-    ask(ESceneEvent::EnsureLogin1, {"patient"});
+    send(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{1}});
+    send(ESceneEvent::EnsureLogin1, {"patient"});
     NotifyMgr::GetInstance().OnMsg(GameEvent::NetClosed, [&](const Args&) {  // at once, as a script might
-        ask(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{server.port()}});
-        ask(ESceneEvent::EnsureLogin1, {"patient"});
+        send(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{server.port()}});
+        send(ESceneEvent::EnsureLogin1, {"patient"});
     }, &scenes());
-    ASSERT_TRUE(hears(GameEvent::NetClosed));
-    ASSERT_TRUE(hears(GameEvent::NickNameOpen));
+    ASSERT_TRUE(waitForEvent(GameEvent::NetClosed));
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
     enterLobby("patient");
 }
 
 TEST_F(ScenesTest, BrokenRepliesChangeNothing) {
     enterLobby("steady");
     const std::string name = player().mName;
-    for (const auto* rows : {&globalReplies(), &lobbyReplies()})
-        for (const Reply& reply : *rows) {
+    for (const auto* rows : {&globalReplyHandlers(), &lobbyReplyHandlers()})
+        for (const ReplyHandler& reply : *rows) {
             if (reply.id == messageID::Slogout || reply.id == messageID::SdeleteCancel) continue;
             problems.clear();
             Router::GetInstance().RecvMsg(SocketType::TCP, static_cast<uint16_t>(reply.id), "\xFF\xFF");
@@ -244,7 +244,7 @@ TEST_F(ScenesTest, BrokenRepliesChangeNothing) {
         }
     EXPECT_EQ(player().mName, name);
     EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOBBY);
-    ask(ESceneEvent::EnterMatch);
+    send(ESceneEvent::EnterMatch);
     EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOBBY);
 }
 

@@ -1,24 +1,24 @@
 #include <future>
 
 #include "lobby/player_data_mgr.h"
-#include "platform/interface/ui.h"
+#include "platform/ui/ui.h"
 #include "platform/scene/effect.h"
-#include "play_test.h"
+#include "full_game_test.h"
 #include "server/account.pb.h"
-#include "view/pictures.h"
-#include "view/window.h"
+#include "renderer/reference_image.h"
+#include "renderer/window.h"
 
 namespace {
-struct Look {
+struct ScreenConfig {
     const char* name;
     int language, width, height;
 };
-void PrintTo(const Look& look, std::ostream* out) { *out << look.name; }
+void PrintTo(const ScreenConfig& look, std::ostream* out) { *out << look.name; }
 
 /// What a text keeps to itself: how its letters came out.
-struct OpenText : ui::Text {
-    static auto lettersOf(const Text& text) { return (text.*&OpenText::letters)(); }
-    static Vec2 beginOf(const Text& text, const Line& line, size_t index) { return (text.*&OpenText::startOf)(line, index); }
+struct TextAccess : ui::Text {
+    static auto lettersOf(const Text& text) { return (text.*&TextAccess::textLayout)(); }
+    static Vec2 beginOf(const Text& text, const Line& line, size_t index) { return (text.*&TextAccess::lineStart)(line, index); }
 };
 
 /// Reads the layout of what can be seen: nothing may overlap, be cut off or get too small to read.
@@ -77,13 +77,13 @@ class LayoutCheck {
     }
     void addText(const ui::Text& text, Rect clip) {
         constexpr float Smallest = 13, Shrunk = 0.78f;
-        const auto letters = OpenText::lettersOf(text);
+        const auto letters = TextAccess::lettersOf(text);
         if (text.text().empty() || text.name == "hurtNum") return;  // such numbers fly where they like
         const std::string name = "\"" + text.text() + "\"";
         if (letters.size < Smallest || letters.size < text.size * Shrunk)
             faults.push_back(fmt::format("{} is written in {:.1f} instead of {}", name, letters.size, text.size));
         for (size_t i = 0; i < letters.lines.size(); ++i) {
-            const Vec2 start = OpenText::beginOf(text, letters.lines[i], i);
+            const Vec2 start = TextAccess::beginOf(text, letters.lines[i], i);
             const float height = letters.size * 0.9f;  // of the letters, without the room between lines
             add(mTexts, text, name, onScreen(text, {start.x, start.y - height / 2, letters.lines[i].width, height}), clip);
         }
@@ -104,25 +104,25 @@ class LayoutCheck {
 
 /// Scripts play the game and name the moments that count. There the layout is checked, and in the test of all screens also the
 /// picture where one is stored beside this file. With PICTURES=1 in the environment pictures of all moments lie in build/screens afterwards.
-class TourTest : public PlayTest {
+class ScenarioTest : public FullGameTest {
    protected:
-    explicit TourTest(const Look& wanted = {"en", 10, 1280, 720}) : look(wanted) {
+    explicit ScenarioTest(const ScreenConfig& wanted = {"en", 10, 1280, 720}) : look(wanted) {
         device().language = look.language;
         window = Window::open(look.width, look.height, true);
         std::filesystem::create_directories(pictures);
-        start();
-        shoot("launch");
+        startGame();
+        checkScreen("launch");
         click("confirmPBtn");
     }
-    void shoot(const std::string& name) {
-        for (int i = 0; i < 15; ++i) step();  // what moves has arrived
-        if (takesPictures) window->savePicture(pictures + name + ".png");
-        const std::string stored = fmt::format("tests/screens/pictures/{}-{}.png", look.name, name);
+    void checkScreen(const std::string& name) {
+        for (int i = 0; i < 15; ++i) networkFrame();  // what moves has arrived
+        if (takesPictures) window->saveScreenshot(pictures + name + ".png");
+        const std::string stored = fmt::format("tests/screens/reference_images/{}-{}.png", look.name, name);
         if (comparesPictures && fileExists(stored)) {
             // Clouds and petals are where they were then, however long the server took meanwhile.
-            for (Effect* effect : Effect::shown())
+            for (Effect* effect : Effect::all())
                 if (effect->loops) effect->age = 0;
-            step();
+            networkFrame();
             EXPECT_TRUE(looksAsStored(*window, stored));
         }
         for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;
@@ -148,25 +148,25 @@ class TourTest : public PlayTest {
             return root.touchMove(0, at.x + 40 * root.unit(), at.y);
         }
     }
-    void hear(const std::string& moment) override {
+    void onScenarioYield(const std::string& moment) override {
         if (moment.starts_with("hold ")) return hold(moment.substr(5));
         if (moment == "let go") return ui::Root::get().touchEnd(0, 0, 0);
-        if (moment == "Space") return ui::Root::get().press(ui::Key::Space);
-        if (moment == "Escape") return ui::Root::get().press(ui::Key::Escape);
-        shoot(moment);
+        if (moment == "Space") return ui::Root::get().pressKey(ui::Key::Space);
+        if (moment == "Escape") return ui::Root::get().pressKey(ui::Key::Escape);
+        checkScreen(moment);
     }
-    /// Goes one of the ways of tour.lua.
-    void play(const std::string& way) {
-        ASSERT_TRUE(scriptsRun());
+    /// Goes one of the ways of scenarios.lua.
+    void runScenario(const std::string& way) {
+        ASSERT_TRUE(waitForScripts());
         try {
-            walk("tests/screens/tour.lua", way);
+            FullGameTest::runScenario("tests/screens/scenarios.lua", way);
         } catch (const std::exception& error) {
-            shoot("stuck");
+            checkScreen("stuck");
             FAIL() << error.what();
         }
     }
 
-    const Look look;
+    const ScreenConfig look;
     const bool takesPictures = std::getenv("PICTURES");
     const bool comparesPictures =
         std::string_view(testing::UnitTest::GetInstance()->current_test_info()->name()).starts_with("EveryScreen");
@@ -174,106 +174,106 @@ class TourTest : public PlayTest {
     std::unique_ptr<Window> window;
 };
 
-class ScreensTest : public TourTest, public testing::WithParamInterface<Look> {
+class ScreensTest : public ScenarioTest, public testing::WithParamInterface<ScreenConfig> {
    protected:
-    ScreensTest() : TourTest(GetParam()) {}
+    ScreensTest() : ScenarioTest(GetParam()) {}
 };
 
-TEST_P(ScreensTest, EveryScreenCanBeUsed) { play("everything"); }
+TEST_P(ScreensTest, EveryScreenCanBeUsed) { runScenario("allScreens"); }
 TEST_P(ScreensTest, ABattleCanBeRead) {
-    play("enter");
-    play("battle");
+    runScenario("signInWithItems");
+    runScenario("battle");
 }
 
 /// Who writes his first page copies that of the README.
-TEST_F(TourTest, TheExampleOfThePageForAuthorsRuns) {
+TEST_F(ScenarioTest, TheExampleOfThePageForAuthorsRuns) {
     const std::string readme = *readFile("content/scripts/README.md"), mark = "```lua\n";
     const size_t begin = readme.find(mark) + mark.size();
     const std::string example = readme.substr(begin, readme.find("```", begin) - begin);
-    play("enter");
+    runScenario("signInWithItems");
     Lua::LuaMachine::GetInstance().engine().run("package.loaded['screens.larder'] = (function() " + example + " end)()",
                                                 "README.md");
-    play("sniffAtTheLarder");
+    runScenario("readmeExample");
 }
 
 INSTANTIATE_TEST_SUITE_P(, ScreensTest,
-                         testing::Values(Look{"en", 10, 1280, 720}, Look{"cn", 40, 1280, 720}, Look{"tw", 41, 1280, 720},
-                                         Look{"enLong", 10, 2400, 1080}, Look{"cnSquare", 40, 1024, 768}),
+                         testing::Values(ScreenConfig{"en", 10, 1280, 720}, ScreenConfig{"cn", 40, 1280, 720}, ScreenConfig{"tw", 41, 1280, 720},
+                                         ScreenConfig{"enLong", 10, 2400, 1080}, ScreenConfig{"cnSquare", 40, 1024, 768}),
                          [](const auto& instance) { return instance.param.name; });
 
 /// A server may name a hero that these tables do not have.
-TEST_F(TourTest, TheLobbyStandsWithoutAHero) {
-    play("enter");
+TEST_F(ScenarioTest, TheLobbyStandsWithoutAHero) {
+    runScenario("signInWithItems");
     PlayerDataMgr::GetInstance().mCurHero = {};
     Lua::LuaMachine::GetInstance().engine().run("require('screens.lobby'):refresh()", "a look at the lobby");
-    shoot("no-hero");
+    checkScreen("no-hero");
 }
 
-TEST_F(TourTest, AMistakeOnAPageLeadsBackToTheLobby) {
-    play("arrive");
-    play("err");
+TEST_F(ScenarioTest, AMistakeOnAPageLeadsBackToTheLobby) {
+    runScenario("signInFirstTime");
+    runScenario("scriptErrors");
     EXPECT_THAT(std::exchange(problems, {}), testing::UnorderedElementsAre(testing::HasSubstr("bag: there is no event RefreshPakage"), testing::HasSubstr("NotThere")));
 }
 
-TEST_F(TourTest, TheLobbyLeadsToTheLastRealm) {
-    play("arrive");
-    play("followTheRoad");
+TEST_F(ScenarioTest, TheLobbyLeadsToTheLastRealm) {
+    runScenario("signInFirstTime");
+    runScenario("followRecommendations");
 }
 
-TEST_F(TourTest, TheSignInSaysWhatKeepsThePlayerOut) {
-    play("useNoAccount");
+TEST_F(ScenarioTest, TheSignInSaysWhatKeepsThePlayerOut) {
+    runScenario("invalidAccounts");
     const uint16_t port = server->port();
     server.reset();
-    play("callInVain");
+    runScenario("serverUnreachable");
     problems.clear();
     startServer(port);
-    play("enter");
+    runScenario("signInWithItems");
 }
 
-TEST_F(TourTest, ALostLineIsOpenedOnceMoreAndThenThePlayerIsAsked) {
-    play("enter");
+TEST_F(ScenarioTest, ALostLineIsOpenedOnceMoreAndThenThePlayerIsAsked) {
+    runScenario("signInWithItems");
     const uint16_t port = server->port();
     server.reset();
-    play("loseTheLine");
+    runScenario("connectionLost");
     problems.clear();  // all of them about the line
     startServer(port);
-    play("connectAgain");
+    runScenario("reconnect");
 }
 
-TEST_F(TourTest, AButtonWaitsForItsReplyButNotForever) {
-    play("enter");
+TEST_F(ScenarioTest, AButtonWaitsForItsReplyButNotForever) {
+    runScenario("signInWithItems");
     std::promise<void> begins, ends;
     std::thread busy([&] {
-        server->visit("wanderer", [&](server::Account&) {
+        server->editAccount("wanderer", [&](server::Account&) {
             begins.set_value();
             ends.get_future().wait();
         });
     });
     begins.get_future().wait();
-    serverIsBusy = true;
-    play("waitInVain");
+    isServerBlocked = true;
+    runScenario("requestTimeout");
     ends.set_value();
     busy.join();
 }
 
-TEST_F(TourTest, GreatStepsAreTrials) {
+TEST_F(ScenarioTest, GreatStepsAreTrials) {
     const auto setLevel = [&](int32_t level) {
-        server->visit("wanderer", [&](server::Account& account) {
+        server->editAccount("wanderer", [&](server::Account& account) {
             account.mutable_roles()->mutable_roles(0)->set_lv(level);
             account.mutable_roles()->mutable_roles(0)->set_exp(100'000);
         });
     };
-    play("enter");
+    runScenario("signInWithItems");
     setLevel(12);
-    play("repeatTheLights");
+    runScenario("lightsMinigame");
     setLevel(36);
-    play("gatherInTheStorm");
+    runScenario("stormMinigame");
 }
 
-TEST_F(TourTest, TimeGoesByInTheHalls) {
-    play("enterHalls");
-    server->moveClock(2 * 24 * 3600);
-    server->visit("wanderer", [](server::Account& account) {
+TEST_F(ScenarioTest, TimeGoesByInTheHalls) {
+    runScenario("signInAndFeatures");
+    server->advanceClock(2 * 24 * 3600);
+    server->editAccount("wanderer", [](server::Account& account) {
         msg::pDungeon& gate = *account.mutable_dungeons()->mutable_dungeons(0);
         gate.set_status(2);
         for (int boss = 0; boss < 3; ++boss) gate.set_rewards(boss, 2);
@@ -282,27 +282,27 @@ TEST_F(TourTest, TimeGoesByInTheHalls) {
         win.set_time(421);
         win.mutable_role()->set_id(1);
     });
-    play("laterInTheHalls");
+    runScenario("featuresAfterTwoDays");
 }
 
-TEST_F(TourTest, ADeletedAccountEndsTheGame) {
-    play("enter");
-    play("deleteTheAccount");
-    EXPECT_TRUE(comes([&] { return loop().quitting(); }));
-    server->visit("wanderer", [&](server::Account& account) { EXPECT_GT(account.deleteat(), 0); });
+TEST_F(ScenarioTest, ADeletedAccountEndsTheGame) {
+    runScenario("signInWithItems");
+    runScenario("deleteTheAccount");
+    EXPECT_TRUE(waitUntil([&] { return loop().isQuitting(); }));
+    server->editAccount("wanderer", [&](server::Account& account) { EXPECT_GT(account.deleteat(), 0); });
 }
 
-TEST_F(TourTest, WhoSignsInElsewhereMayComeBack) {
-    play("enter");
+TEST_F(ScenarioTest, WhoSignsInElsewhereMayComeBack) {
+    runScenario("signInWithItems");
     server->kick("wanderer", 2);
-    play("comeBack");
+    runScenario("signInAgain");
 }
 
-TEST_F(TourTest, WhatIsOfferedIsGranted) {
-    play("enter");
+TEST_F(ScenarioTest, WhatIsOfferedIsGranted) {
+    runScenario("signInWithItems");
     for (int day = 0; day < 2; ++day) {
-        play("wander");
-        server->moveClock(10 * 3600);
+        runScenario("clickRandomly");
+        server->advanceClock(10 * 3600);
     }
     for (const std::string& problem : problems) ADD_FAILURE() << problem;
 }

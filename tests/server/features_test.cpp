@@ -3,8 +3,8 @@
 #include <google/protobuf/text_format.h>
 
 #include "game_test.h"
-#include "server/client.h"
-#include "server/noon.h"
+#include "server/test_client.h"
+#include "server/set_server_time.h"
 
 using testing::IsSupersetOf;
 
@@ -13,11 +13,11 @@ class FeaturesTest : public GameTest {
    protected:
     FeaturesTest() {
         setToNoon(*server);
-        client->enter("u1");
+        client->signInAsNewClient("u1");
     }
     /// Sends the request cNAME with these fields, as text, and returns the result. The reply's body is in `reply`, the
     /// pushes that came with it in `pushes`.
-    msg::eResult play(const std::string& name, const std::string& fields = {}) {
+    msg::eResult request(const std::string& name, const std::string& fields = {}) {
         const auto make = [](const std::string& type) {
             const auto* found =
                 google::protobuf::DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + type);
@@ -26,16 +26,16 @@ class FeaturesTest : public GameTest {
         const std::unique_ptr<google::protobuf::Message> request(make("c" + name)), answer(make("s" + name));
         EXPECT_TRUE(google::protobuf::TextFormat::ParseFromString(fields, request.get()));
         const int id = msg::messageID_descriptor()->FindValueByName("C" + name)->number();
-        client->others.clear();
-        client->sendBytes(Client::frame(static_cast<messageID>(id), request->SerializeAsString()) +
-                          Client::frame(messageID::Cheart));
-        client->wait(messageID::Sheart);
-        const auto got = client->others.extract(static_cast<messageID>(id + 1));
+        client->otherPackets.clear();
+        client->sendBytes(TestClient::frame(static_cast<messageID>(id), request->SerializeAsString()) +
+                          TestClient::frame(messageID::Cheart));
+        client->waitFor(messageID::Sheart);
+        const auto got = client->otherPackets.extract(static_cast<messageID>(id + 1));
         EXPECT_TRUE(got) << "no reply to " << name;
         reply = got ? got.mapped() : "";
         EXPECT_TRUE(answer->ParseFromString(reply));
         pushes.clear();
-        for (const auto& [push, body] : client->others) pushes.push_back(push);
+        for (const auto& [push, body] : client->otherPackets) pushes.push_back(push);
         const auto* result = answer->GetDescriptor()->FindFieldByName("result");
         return static_cast<msg::eResult>(answer->GetReflection()->GetEnumValue(*answer, result));
     }
@@ -47,10 +47,10 @@ class FeaturesTest : public GameTest {
     }
     server::Account account() {
         server::Account copy;
-        server->visit("u1", [&](server::Account& held) { copy = held; });
+        server->editAccount("u1", [&](server::Account& held) { copy = held; });
         return copy;
     }
-    void change(const std::function<void(server::Account&)>& act) { server->visit("u1", act); }
+    void change(const std::function<void(server::Account&)>& act) { server->editAccount("u1", act); }
     std::vector<int> uidsOf(int item) {
         const server::Account held = account();
         std::vector<int> uids;
@@ -70,30 +70,30 @@ class FeaturesTest : public GameTest {
 
     std::unique_ptr<GameServer> server = std::make_unique<GameServer>("content/tables", path("accounts"),
                                                                       GameServer::Options{.testCommands = true});
-    std::unique_ptr<Client> client = std::make_unique<Client>(*server);
+    std::unique_ptr<TestClient> client = std::make_unique<TestClient>(*server);
     std::string reply;
     std::vector<messageID> pushes;
 };
 
 TEST_F(FeaturesTest, Heroes) {
     const int sword = uidOf(601), before = account().roles().roles(0).attrs(msg::attack).value();
-    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", sword)), msg::ok);
+    EXPECT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", sword)), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SroleUpdate, messageID::SbagUpdate}));
     EXPECT_GT(account().roles().roles(0).attrs(msg::attack).value(), before);
     // The second one changes places with the first.
-    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(602))), msg::ok);
+    EXPECT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(602))), msg::ok);
     EXPECT_EQ(account().roles().roles(0).equips_size(), 1);
     EXPECT_EQ(countOf(602), 0);
     const auto attack = [&] { return account().roles().roles(0).attrs(msg::attack).value(); };
     const int unsharpened = attack();
-    EXPECT_EQ(play("EquipEnhance", text("uid: {} type: 1", account().roles().roles(0).equips(0).uid())), msg::ok);
-    EXPECT_GT(client->push<msg::sRoleUpdate>(messageID::SroleUpdate).roles(0).attrs(msg::attack).value(), unsharpened);
-    EXPECT_EQ(play("RoleChangeEquip", "roleID: 1 uid: 99999"), msg::not_found_item);
-    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 2 uid: {}", sword)), msg::not_found_role);
+    EXPECT_EQ(request("EquipEnhance", text("uid: {} type: 1", account().roles().roles(0).equips(0).uid())), msg::ok);
+    EXPECT_GT(client->lastPush<msg::sRoleUpdate>(messageID::SroleUpdate).roles(0).attrs(msg::attack).value(), unsharpened);
+    EXPECT_EQ(request("RoleChangeEquip", "roleID: 1 uid: 99999"), msg::not_found_item);
+    EXPECT_EQ(request("RoleChangeEquip", text("roleID: 2 uid: {}", sword)), msg::not_found_role);
 
-    EXPECT_EQ(play("RoleLvUp", "roleID: 1"), msg::not_enogouh_cost);
-    EXPECT_EQ(play("ExpFromExpPool", "roleID: 1"), msg::ok);
-    EXPECT_EQ(play("RoleLvUp", "roleID: 1"), msg::ok);
+    EXPECT_EQ(request("RoleLvUp", "roleID: 1"), msg::not_enogouh_cost);
+    EXPECT_EQ(request("ExpFromExpPool", "roleID: 1"), msg::ok);
+    EXPECT_EQ(request("RoleLvUp", "roleID: 1"), msg::ok);
     EXPECT_EQ(account().roles().roles(0).lv(), 2);
     // Level 12 ends with a trial, level 36 with a larger one and a pill.
     for (const auto& [level, step] : {std::pair{12, "RoleBigLvUp"}, std::pair{36, "RoleHugeLvUp"}}) {
@@ -101,40 +101,40 @@ TEST_F(FeaturesTest, Heroes) {
             held.mutable_roles()->mutable_roles(0)->set_lv(level);
             held.mutable_roles()->mutable_roles(0)->set_exp(1'000'000);
         });
-        EXPECT_EQ(play("RoleLvUp", "roleID: 1"), msg::lv_limit);
-        EXPECT_EQ(play(step, "roleID: 1"), msg::fail);
-        EXPECT_EQ(play(step, "roleID: 1 success: 1"), msg::ok);
+        EXPECT_EQ(request("RoleLvUp", "roleID: 1"), msg::lv_limit);
+        EXPECT_EQ(request(step, "roleID: 1"), msg::fail);
+        EXPECT_EQ(request(step, "roleID: 1 success: 1"), msg::ok);
         EXPECT_EQ(account().roles().roles(0).lv(), level + 1);
     }
     EXPECT_EQ(countOf(5601), 0);
 
-    EXPECT_EQ(play("RoleUnlock", "roleID: 2 costType: 1"), msg::not_enogouh_cost);
-    EXPECT_EQ(play("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
-    EXPECT_EQ(play("RoleUnlock", "roleID: 2 costType: 2"), msg::role_limit);
-    EXPECT_EQ(play("RoleSelect", "roleID: 2"), msg::ok);
-    EXPECT_EQ(client->push<msg::sPlayerUpdate>(messageID::SplayerUpdate).roleid(), 2);
-    EXPECT_EQ(play("RoleChangeAcupoint", "roleID: 1 acupointID: 1 index: 3"), msg::ok);
-    EXPECT_EQ(play("RoleChangeAcupoint", "roleID: 1 acupointID: 1 index: 4"), msg::fail);
+    EXPECT_EQ(request("RoleUnlock", "roleID: 2 costType: 1"), msg::not_enogouh_cost);
+    EXPECT_EQ(request("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
+    EXPECT_EQ(request("RoleUnlock", "roleID: 2 costType: 2"), msg::role_limit);
+    EXPECT_EQ(request("RoleSelect", "roleID: 2"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).roleid(), 2);
+    EXPECT_EQ(request("RoleChangeAcupoint", "roleID: 1 acupointID: 1 index: 3"), msg::ok);
+    EXPECT_EQ(request("RoleChangeAcupoint", "roleID: 1 acupointID: 1 index: 4"), msg::fail);
     EXPECT_EQ(account().roles().roles(0).acupointproperties_size(), 1);
 }
 
 /// The last things before a line breaks may have reached the client, or not: its heroes may wear anything.
 TEST_F(FeaturesTest, WhoComesBackLearnsWhoWearsWhat) {
-    ASSERT_EQ(play("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
+    ASSERT_EQ(request("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
     const int sword = uidOf(601), hat = uidOf(101);
-    for (const int piece : {sword, hat}) ASSERT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", piece)), msg::ok);
-    server->cutLines();
+    for (const int piece : {sword, hat}) ASSERT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", piece)), msg::ok);
+    server->closeConnections();
     change([&](server::Account& held) {  // he asked for this, too
         msg::pRole &first = *held.mutable_roles()->mutable_roles(0), &second = *held.mutable_roles()->mutable_roles(1);
         *second.add_equips() = first.equips(0);
         *held.mutable_bag()->add_items() = first.equips(1);
         first.clear_equips();
     });
-    client = std::make_unique<Client>(*server);
+    client = std::make_unique<TestClient>(*server);
     client->signIn("u1");
-    client->ask<msg::sPlayer>(messageID::Cplayer);
-    client->wait(messageID::SroleUpdate);  // so that it knows them all
-    const auto heroes = client->push<msg::sRoleUpdate>(messageID::SroleUpdate);
+    client->request<msg::sPlayer>(messageID::Cplayer);
+    client->waitFor(messageID::SroleUpdate);  // so that it knows them all
+    const auto heroes = client->lastPush<msg::sRoleUpdate>(messageID::SroleUpdate);
     const auto wears = [&](int hero, int uid) {
         int count = 1;  // as he may think
         for (const msg::pRole& role : heroes.roles())
@@ -150,94 +150,94 @@ TEST_F(FeaturesTest, Equipment) {
     const std::vector<int> hats = uidsOf(101);
     ASSERT_EQ(hats.size(), 3u);
     const int coins = account().player().manaair();
-    EXPECT_EQ(play("EquipEnhance", text("uid: {} type: 2", hats[0])), msg::ok);  // as far as the coins go
+    EXPECT_EQ(request("EquipEnhance", text("uid: {} type: 2", hats[0])), msg::ok);  // as far as the coins go
     const int spent = coins - account().player().manaair();
     EXPECT_GT(spent, 0);
-    EXPECT_EQ(play("EquipEnhance", text("uid: {} type: 1", hats[0])), msg::not_enogouh_mana_air);
-    EXPECT_EQ(play("EquipReset", text("uid: {}", hats[0])), msg::ok);
+    EXPECT_EQ(request("EquipEnhance", text("uid: {} type: 1", hats[0])), msg::not_enogouh_mana_air);
+    EXPECT_EQ(request("EquipReset", text("uid: {}", hats[0])), msg::ok);
     EXPECT_EQ(account().player().manaair(), coins);
 
-    EXPECT_EQ(play("EquipUpgrade", text("uid: {} costs: {}", hats[0], hats[1])), msg::not_enogouh_cost);
-    EXPECT_EQ(play("EquipUpgrade", text("uid: {} costs: [{}, {}]", hats[0], hats[1], hats[1])), msg::not_found_item);
-    EXPECT_EQ(play("EquipUpgrade", text("uid: {} costs: [{}, {}]", hats[0], hats[1], hats[2])), msg::ok);
+    EXPECT_EQ(request("EquipUpgrade", text("uid: {} costs: {}", hats[0], hats[1])), msg::not_enogouh_cost);
+    EXPECT_EQ(request("EquipUpgrade", text("uid: {} costs: [{}, {}]", hats[0], hats[1], hats[1])), msg::not_found_item);
+    EXPECT_EQ(request("EquipUpgrade", text("uid: {} costs: [{}, {}]", hats[0], hats[1], hats[2])), msg::ok);
     EXPECT_EQ(replyAs<msg::sEquipUpgrade>().items(0).quality(), 1);
-    const auto update = client->push<msg::sBagUpdate>(messageID::SbagUpdate);
+    const auto update = client->lastPush<msg::sBagUpdate>(messageID::SbagUpdate);
     EXPECT_EQ(update.items_size(), 3);
     EXPECT_EQ(update.items(0).num(), 0);
     // The jade stands for a copy of the same quality.
-    EXPECT_EQ(play("EquipStar", text("uid: {} cost: {}", hats[0], uidOf(7102))), msg::ok);
+    EXPECT_EQ(request("EquipStar", text("uid: {} cost: {}", hats[0], uidOf(7102))), msg::ok);
     EXPECT_EQ(replyAs<msg::sEquipStar>().items(0).star(), 1);
 }
 
 TEST_F(FeaturesTest, Pills) {
-    EXPECT_EQ(play("TestAdd", "cmd: '2 5000'"), msg::ok);
-    EXPECT_EQ(play("ExpFromExpPool", "roleID: 1"), msg::ok);
+    EXPECT_EQ(request("TestAdd", "cmd: '2 5000'"), msg::ok);
+    EXPECT_EQ(request("ExpFromExpPool", "roleID: 1"), msg::ok);
     const int pills = countOf(5401);
-    EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
+    EXPECT_EQ(request("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SdrugHoleUpdate, messageID::SbagUpdate}));
-    EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::fail);  // one hole only
-    EXPECT_EQ(play("DrugHoleCountLvUp", "roleID: 1"), msg::ok);
-    EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
-    EXPECT_EQ(play("DrugHoleGetOut", "roleID: 1 pos: 1"), msg::ok);
+    EXPECT_EQ(request("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::fail);  // one hole only
+    EXPECT_EQ(request("DrugHoleCountLvUp", "roleID: 1"), msg::ok);
+    EXPECT_EQ(request("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
+    EXPECT_EQ(request("DrugHoleGetOut", "roleID: 1 pos: 1"), msg::ok);
     EXPECT_EQ(countOf(5401), pills - 1);
-    EXPECT_EQ(play("DrugHoleEffectLvUp", "roleID: 1"), msg::ok);
-    EXPECT_EQ(play("DrugHoleAddBuff", "roleID: 1 itemID: 5201 itemNum: 2"), msg::ok);
-    EXPECT_EQ(play("DrugHoleSpeedUp", "roleID: 1 itemNum: 2"), msg::ok);
+    EXPECT_EQ(request("DrugHoleEffectLvUp", "roleID: 1"), msg::ok);
+    EXPECT_EQ(request("DrugHoleAddBuff", "roleID: 1 itemID: 5201 itemNum: 2"), msg::ok);
+    EXPECT_EQ(request("DrugHoleSpeedUp", "roleID: 1 itemNum: 2"), msg::ok);
     EXPECT_EQ(account().pills().roles(0).exppool(), 230);  // 200, 10 % by the buff and 5 % by the holes
     EXPECT_EQ(account().pills().roles(0).drugholes_size(), 0);
-    server->moveClock(7200);
+    server->advanceClock(7200);
     EXPECT_EQ(account().pills().roles(0).drugbuffs_size(), 0);
 
     const int health = account().roles().roles(0).attrs(msg::hpMax).value();
-    EXPECT_EQ(play("DrugUse", "roleID: 1 drugID: 5501"), msg::ok);
+    EXPECT_EQ(request("DrugUse", "roleID: 1 drugID: 5501"), msg::ok);
     EXPECT_EQ(account().roles().roles(0).attrs(msg::hpMax).value(), health + 20);
-    EXPECT_EQ(play("DrugUse", "roleID: 1 drugID: 5401"), msg::not_found_item);
+    EXPECT_EQ(request("DrugUse", "roleID: 1 drugID: 5401"), msg::not_found_item);
 }
 
 TEST_F(FeaturesTest, Alchemy) {
-    EXPECT_EQ(play("AlchemyMake", "id: 1 num: 2 useExtra: 1"), msg::ok);
+    EXPECT_EQ(request("AlchemyMake", "id: 1 num: 2 useExtra: 1"), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SbagUpdate, messageID::SplayerUpdate}));
     int made = 0;
     const auto pills = replyAs<msg::sAlchemyMake>();
     for (const auto& item : pills.items()) made += item.num();
     EXPECT_EQ(made, 2);
-    EXPECT_EQ(play("AlchemyMake", "id: 1 num: 99"), msg::not_enogouh_mana_air);
-    EXPECT_EQ(play("AlchemyMake", "id: 3 num: 1"), msg::dungeon_limit);
-    EXPECT_EQ(play("AlchemyFurnaceLvUp", "id: 1"), msg::dungeon_limit);
+    EXPECT_EQ(request("AlchemyMake", "id: 1 num: 99"), msg::not_enogouh_mana_air);
+    EXPECT_EQ(request("AlchemyMake", "id: 3 num: 1"), msg::dungeon_limit);
+    EXPECT_EQ(request("AlchemyFurnaceLvUp", "id: 1"), msg::dungeon_limit);
     change([](server::Account& held) { held.mutable_dungeons()->mutable_dungeons(0)->set_status(2); });
-    EXPECT_EQ(play("AlchemyFurnaceLvUp", "id: 1"), msg::ok);
-    EXPECT_EQ(client->push<msg::sAlchemyInfo>(messageID::SalchemyInfo).furnaces(0).lv(), 2);
+    EXPECT_EQ(request("AlchemyFurnaceLvUp", "id: 1"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sAlchemyInfo>(messageID::SalchemyInfo).furnaces(0).lv(), 2);
 }
 
 TEST_F(FeaturesTest, Farm) {
-    EXPECT_EQ(play("FarmPlant", "index: 5 id: 6001"), msg::fail);
-    EXPECT_EQ(play("FarmUnlock", "indexs: 5"), msg::ok);
-    EXPECT_EQ(play("FarmPlant", "index: 5 id: 6001"), msg::ok);
-    EXPECT_EQ(client->push<msg::sFarmUpdate>(messageID::SfarmUpdate).farms(0).id(), 6001);
-    EXPECT_EQ(play("FarmAuto", "index: 5 autoPlant: 1"), msg::ok);
-    EXPECT_EQ(play("FarmGain", "indexs: 5"), msg::fail);
-    server->moveClock(1800);
-    EXPECT_EQ(play("FarmGain", "indexs: [5, 5]"), msg::fail);
+    EXPECT_EQ(request("FarmPlant", "index: 5 id: 6001"), msg::fail);
+    EXPECT_EQ(request("FarmUnlock", "indexs: 5"), msg::ok);
+    EXPECT_EQ(request("FarmPlant", "index: 5 id: 6001"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sFarmUpdate>(messageID::SfarmUpdate).farms(0).id(), 6001);
+    EXPECT_EQ(request("FarmAuto", "index: 5 autoPlant: 1"), msg::ok);
+    EXPECT_EQ(request("FarmGain", "indexs: 5"), msg::fail);
+    server->advanceClock(1800);
+    EXPECT_EQ(request("FarmGain", "indexs: [5, 5]"), msg::fail);
     const int seeds = countOf(6001);
-    EXPECT_EQ(play("FarmGain", "indexs: 5"), msg::ok);
+    EXPECT_EQ(request("FarmGain", "indexs: 5"), msg::ok);
     EXPECT_EQ(replyAs<msg::sFarmGain>().rewards(0).id(), 5101);
     EXPECT_EQ(countOf(6001), seeds - 1);  // it has planted itself again
-    EXPECT_EQ(play("FarmRipening", "index: 5"), msg::ok);
+    EXPECT_EQ(request("FarmRipening", "index: 5"), msg::ok);
     EXPECT_EQ(replyAs<msg::sFarmRipening>().rewards_size(), 1);
     change([](server::Account& held) { held.mutable_player()->set_water(0); });
-    EXPECT_EQ(play("FarmRipening", "index: 5"), msg::ok);
+    EXPECT_EQ(request("FarmRipening", "index: 5"), msg::ok);
     EXPECT_EQ(replyAs<msg::sFarmRipening>().rewards_size(), 0);
-    EXPECT_EQ(play("FarmSkillUp", "type: 2"), msg::ok);
-    EXPECT_EQ(client->push<msg::sFarmSkillUpdate>(messageID::SfarmSkillUpdate).farmskills(0).lv(), 2);
+    EXPECT_EQ(request("FarmSkillUp", "type: 2"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sFarmSkillUpdate>(messageID::SfarmSkillUpdate).farmskills(0).lv(), 2);
 }
 
 TEST_F(FeaturesTest, Relics) {
-    EXPECT_EQ(play("RelicLvUp", "id: 21"), msg::fail);
-    EXPECT_EQ(play("RelicLvUp", "id: 11"), msg::ok);
-    EXPECT_EQ(client->push<msg::sRelicUpdate>(messageID::SrelicUpdate).properties_size(), 1);
-    EXPECT_EQ(play("RelicLvUp", "id: 11"), msg::lv_limit);
-    EXPECT_EQ(play("RelicLvUp", "id: 12"), msg::ok);
-    EXPECT_EQ(play("RelicLvUp", "id: 21"), msg::not_enogouh_relic);
+    EXPECT_EQ(request("RelicLvUp", "id: 21"), msg::fail);
+    EXPECT_EQ(request("RelicLvUp", "id: 11"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sRelicUpdate>(messageID::SrelicUpdate).properties_size(), 1);
+    EXPECT_EQ(request("RelicLvUp", "id: 11"), msg::lv_limit);
+    EXPECT_EQ(request("RelicLvUp", "id: 12"), msg::ok);
+    EXPECT_EQ(request("RelicLvUp", "id: 21"), msg::not_enogouh_relic);
 }
 
 TEST_F(FeaturesTest, Raffles) {
@@ -246,153 +246,153 @@ TEST_F(FeaturesTest, Raffles) {
         held.mutable_player()->set_manastone(2000);
         held.mutable_player()->set_nickname("云中客");
     });
-    client->ask<msg::sRaffleShowJoin>(messageID::CraffleShowJoin);
+    client->request<msg::sRaffleShowJoin>(messageID::CraffleShowJoin);
     const int tickets = countOf(5110);
-    EXPECT_EQ(play("NormalRaffleRandom", "type: 1"), msg::ok);
+    EXPECT_EQ(request("NormalRaffleRandom", "type: 1"), msg::ok);
     EXPECT_EQ(countOf(5110), tickets - 1);
-    EXPECT_EQ(play("NormalRaffleRandom", "type: 3"), msg::fail);
-    EXPECT_EQ(play("NormalRaffleRandom", "type: 2"), msg::ok);  // with luck; one of them is a good one
+    EXPECT_EQ(request("NormalRaffleRandom", "type: 3"), msg::fail);
+    EXPECT_EQ(request("NormalRaffleRandom", "type: 2"), msg::ok);  // with luck; one of them is a good one
     EXPECT_EQ(replyAs<msg::sNormalRaffleRandom>().items_size(), 10);
-    EXPECT_EQ(client->push<msg::sRaffleShowUpdate>(messageID::SraffleShowUpdate).shows(0).nickname(), "云中客");
+    EXPECT_EQ(client->lastPush<msg::sRaffleShowUpdate>(messageID::SraffleShowUpdate).shows(0).nickname(), "云中客");
     EXPECT_THAT(pushes, testing::Contains(messageID::SbagUpdate));
 
-    EXPECT_EQ(play("UpRaffleRandom", "type: 2"), msg::not_found_item);
-    EXPECT_EQ(play("UpRaffleSelect", "id: 603"), msg::ok);
-    EXPECT_EQ(play("UpRaffleRandom", "type: 2"), msg::ok);
+    EXPECT_EQ(request("UpRaffleRandom", "type: 2"), msg::not_found_item);
+    EXPECT_EQ(request("UpRaffleSelect", "id: 603"), msg::ok);
+    EXPECT_EQ(request("UpRaffleRandom", "type: 2"), msg::ok);
     EXPECT_GE(countOf(603), 1);
     for (int stage = 1; stage <= 5; ++stage) {
-        EXPECT_EQ(play("StepRaffleRandom"), msg::ok);
+        EXPECT_EQ(request("StepRaffleRandom"), msg::ok);
         EXPECT_EQ(replyAs<msg::sStepRaffleRandom>().items_size(), stage);
     }
-    EXPECT_EQ(play("StepRaffleRandom"), msg::fail);
-    EXPECT_EQ(play("SuitRaffleRandom", "type: 2 suitID: 1"), msg::ok);
-    EXPECT_GE(client->push<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate).suits(0).ids_size(), 1);
-    EXPECT_EQ(play("RaffleShowExit"), msg::ok);
+    EXPECT_EQ(request("StepRaffleRandom"), msg::fail);
+    EXPECT_EQ(request("SuitRaffleRandom", "type: 2 suitID: 1"), msg::ok);
+    EXPECT_GE(client->lastPush<msg::sSuitRaffleUpdate>(messageID::SsuitRaffleUpdate).suits(0).ids_size(), 1);
+    EXPECT_EQ(request("RaffleShowExit"), msg::ok);
 }
 
 TEST_F(FeaturesTest, ShopsAndStores) {
-    EXPECT_EQ(play("GiftBuy", "id: 1"), msg::ok);
+    EXPECT_EQ(request("GiftBuy", "id: 1"), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SshopUpdate, messageID::SpayActivityUpdate, messageID::SbagUpdate}));
-    EXPECT_EQ(play("GiftBuy", "id: 1"), msg::fail);
-    EXPECT_EQ(play("PayActivity3Get", "id: 1"), msg::ok);
-    EXPECT_EQ(play("PayActivity3Get", "id: 1"), msg::fail);
-    EXPECT_EQ(play("PayActivity3Get", "id: 2"), msg::fail);
-    EXPECT_EQ(play("PayActivity1Get", "id: 1 day: 1"), msg::ok);
-    EXPECT_EQ(play("PayActivity1Get", "id: 1 day: 2"), msg::fail);
+    EXPECT_EQ(request("GiftBuy", "id: 1"), msg::fail);
+    EXPECT_EQ(request("PayActivity3Get", "id: 1"), msg::ok);
+    EXPECT_EQ(request("PayActivity3Get", "id: 1"), msg::fail);
+    EXPECT_EQ(request("PayActivity3Get", "id: 2"), msg::fail);
+    EXPECT_EQ(request("PayActivity1Get", "id: 1 day: 1"), msg::ok);
+    EXPECT_EQ(request("PayActivity1Get", "id: 1 day: 2"), msg::fail);
 
     const int stones = account().player().manastone(), coins = account().player().manaair();
-    EXPECT_EQ(play("ManaAirBuy", "count: 3"), msg::ok);
+    EXPECT_EQ(request("ManaAirBuy", "count: 3"), msg::ok);
     EXPECT_EQ(account().player().manastone(), stones - 3);
     EXPECT_EQ(account().player().manaair(), coins + 300);
-    EXPECT_EQ(play("ManaAirBuy", "count: 9999"), msg::not_enogouh_mana_stone);
+    EXPECT_EQ(request("ManaAirBuy", "count: 9999"), msg::not_enogouh_mana_stone);
     const int power = account().player().power();
-    EXPECT_EQ(play("PowerBuy", "id: 2"), msg::ok);
+    EXPECT_EQ(request("PowerBuy", "id: 2"), msg::ok);
     EXPECT_GT(account().player().power(), power);
-    EXPECT_EQ(client->ask<msg::sPowerShopInfo>(messageID::CpowerShopInfo).num(1), 1);
+    EXPECT_EQ(client->request<msg::sPowerShopInfo>(messageID::CpowerShopInfo).num(1), 1);
 
     const auto stall = account().stores().stores(0);
-    EXPECT_EQ(play("StoreBuy", text("storeID: 1 itemID: {}", stall.items(0).id())), msg::ok);
-    EXPECT_EQ(client->push<msg::sStoreUpdate>(messageID::SstoreUpdate).stores(0).items(0).buycount(),
+    EXPECT_EQ(request("StoreBuy", text("storeID: 1 itemID: {}", stall.items(0).id())), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sStoreUpdate>(messageID::SstoreUpdate).stores(0).items(0).buycount(),
               stall.items(0).buycount() - 1);
-    EXPECT_EQ(play("StoreBuy", "storeID: 3 itemID: 1"), msg::lv_limit);
-    EXPECT_EQ(play("StoreRefresh", "storeID: 1"), msg::ok);
+    EXPECT_EQ(request("StoreBuy", "storeID: 3 itemID: 1"), msg::lv_limit);
+    EXPECT_EQ(request("StoreRefresh", "storeID: 1"), msg::ok);
     EXPECT_EQ(account().stores().stores(0).todayrefresh(0), 1);
 }
 
 TEST_F(FeaturesTest, MailTasksAndGuides) {
     const auto mails = account().mails().mails();
     ASSERT_EQ(mails.size(), 3);
-    EXPECT_EQ(play("MailGet", text("ids: [{}, {}]", mails[0].id(), mails[1].id())), msg::ok);
-    EXPECT_EQ(client->push<msg::sMailUpdate>(messageID::SmailUpdate).mails(0).isget(), 1);
+    EXPECT_EQ(request("MailGet", text("ids: [{}, {}]", mails[0].id(), mails[1].id())), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sMailUpdate>(messageID::SmailUpdate).mails(0).isget(), 1);
     const int letters = countOf(5111);
-    EXPECT_EQ(play("MailGet", text("ids: {}", mails[1].id())), msg::ok);
+    EXPECT_EQ(request("MailGet", text("ids: {}", mails[1].id())), msg::ok);
     EXPECT_EQ(countOf(5111), letters);
 
-    EXPECT_EQ(play("TaskGetReward", "id: 301"), msg::fail);
-    EXPECT_EQ(play("FarmPlant", "index: 1 id: 6001"), msg::ok);
+    EXPECT_EQ(request("TaskGetReward", "id: 301"), msg::fail);
+    EXPECT_EQ(request("FarmPlant", "index: 1 id: 6001"), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::StaskUpdate, messageID::SsevenUpdate}));
-    EXPECT_EQ(play("TaskGetReward", "id: 301"), msg::ok);
-    EXPECT_EQ(play("TaskGetReward", "id: 301"), msg::fail);
-    EXPECT_EQ(play("SevenGetReward", "id: 11"), msg::ok);
-    EXPECT_EQ(play("SevenGetReward", "stage: 1"), msg::ok);
-    EXPECT_EQ(play("SevenGetReward", "stage: 2"), msg::fail);
+    EXPECT_EQ(request("TaskGetReward", "id: 301"), msg::ok);
+    EXPECT_EQ(request("TaskGetReward", "id: 301"), msg::fail);
+    EXPECT_EQ(request("SevenGetReward", "id: 11"), msg::ok);
+    EXPECT_EQ(request("SevenGetReward", "stage: 1"), msg::ok);
+    EXPECT_EQ(request("SevenGetReward", "stage: 2"), msg::fail);
 
-    EXPECT_EQ(play("GuideStep", "id: 2 step: 4"), msg::ok);
-    EXPECT_EQ(client->ask<msg::sGuideList>(messageID::CguideList).guides(1).steps(0), 4);
-    EXPECT_EQ(play("GuideFinish", "id: 2"), msg::ok);
-    EXPECT_EQ(play("GuideFinish", "id: 2"), msg::fail);
+    EXPECT_EQ(request("GuideStep", "id: 2 step: 4"), msg::ok);
+    EXPECT_EQ(client->request<msg::sGuideList>(messageID::CguideList).guides(1).steps(0), 4);
+    EXPECT_EQ(request("GuideFinish", "id: 2"), msg::ok);
+    EXPECT_EQ(request("GuideFinish", "id: 2"), msg::fail);
     EXPECT_EQ(account().guides().guides_size(), 4);
 }
 
 TEST_F(FeaturesTest, MissionsPeopleAndDays) {
-    EXPECT_EQ(play("MissionStart", "uid: 1 roleIDs: 2"), msg::not_found_role);
-    EXPECT_EQ(play("MissionStart", "uid: 4 roleIDs: [1, 1]"), msg::role_limit);
-    EXPECT_EQ(play("MissionStart", "uid: 1 roleIDs: 1"), msg::ok);
-    EXPECT_EQ(client->push<msg::sMissionUpdate>(messageID::SmissionUpdate).missions_size(), 6);
-    EXPECT_EQ(play("MissionStart", "uid: 1 roleIDs: 1"), msg::already_start_mission);
-    EXPECT_EQ(play("MissionStart", "uid: 2 roleIDs: 1"), msg::role_limit);
-    EXPECT_EQ(play("MissionFinish", "uid: 1"), msg::fail);
-    server->moveClock(1800);
-    EXPECT_EQ(play("MissionFinish", "uid: 1"), msg::ok);
+    EXPECT_EQ(request("MissionStart", "uid: 1 roleIDs: 2"), msg::not_found_role);
+    EXPECT_EQ(request("MissionStart", "uid: 4 roleIDs: [1, 1]"), msg::role_limit);
+    EXPECT_EQ(request("MissionStart", "uid: 1 roleIDs: 1"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sMissionUpdate>(messageID::SmissionUpdate).missions_size(), 6);
+    EXPECT_EQ(request("MissionStart", "uid: 1 roleIDs: 1"), msg::already_start_mission);
+    EXPECT_EQ(request("MissionStart", "uid: 2 roleIDs: 1"), msg::role_limit);
+    EXPECT_EQ(request("MissionFinish", "uid: 1"), msg::fail);
+    server->advanceClock(1800);
+    EXPECT_EQ(request("MissionFinish", "uid: 1"), msg::ok);
     EXPECT_EQ(replyAs<msg::sMissionFinish>().rewards_size(), 3);
 
-    EXPECT_EQ(play("NpcFinishTask", "id: 1 taskID: 2"), msg::fail);
-    EXPECT_EQ(play("NpcFinishTask", "id: 1 taskID: 1"), msg::ok);
-    EXPECT_EQ(client->push<msg::sNpcUpdate>(messageID::SnpcUpdate).npcs(0).taskid(), 0);
+    EXPECT_EQ(request("NpcFinishTask", "id: 1 taskID: 2"), msg::fail);
+    EXPECT_EQ(request("NpcFinishTask", "id: 1 taskID: 1"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sNpcUpdate>(messageID::SnpcUpdate).npcs(0).taskid(), 0);
 
-    EXPECT_EQ(play("SignGet"), msg::ok);
-    EXPECT_EQ(play("SignGet"), msg::fail);
-    EXPECT_EQ(play("SignReGet"), msg::fail);
-    server->moveClock(2 * 24 * 3600);
-    EXPECT_EQ(play("SignReGet"), msg::ok);
-    EXPECT_EQ(play("SignGet"), msg::ok);
-    EXPECT_EQ(client->push<msg::sSignUpdate>(messageID::SsignUpdate).getday(), 3);
+    EXPECT_EQ(request("SignGet"), msg::ok);
+    EXPECT_EQ(request("SignGet"), msg::fail);
+    EXPECT_EQ(request("SignReGet"), msg::fail);
+    server->advanceClock(2 * 24 * 3600);
+    EXPECT_EQ(request("SignReGet"), msg::ok);
+    EXPECT_EQ(request("SignGet"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sSignUpdate>(messageID::SsignUpdate).getday(), 3);
     EXPECT_EQ(account().npcs().npcs(0).taskid(), 1);
 }
 
 TEST_F(FeaturesTest, Dungeons) {
-    EXPECT_EQ(play("DungeonStart", "id: 2"), msg::dungeon_limit);
-    EXPECT_EQ(play("DungeonEnd", "id: 1 killBosses: [141, 142, 143]"), msg::fail);
-    EXPECT_EQ(play("DungeonStart", "id: 1"), msg::ok);
+    EXPECT_EQ(request("DungeonStart", "id: 2"), msg::dungeon_limit);
+    EXPECT_EQ(request("DungeonEnd", "id: 1 killBosses: [141, 142, 143]"), msg::fail);
+    EXPECT_EQ(request("DungeonStart", "id: 1"), msg::ok);
     const auto start = replyAs<msg::sDungeonStart>();
     EXPECT_EQ(start.bossloot_size(), 3);
     EXPECT_EQ(start.heroskills_size(), 0);  // his own he has without being told
-    EXPECT_EQ(play("DungeonRebirth", "type: 1"), msg::ok);
-    EXPECT_EQ(play("DungeonRebirth", "type: 1"), msg::no_rebirth);
-    EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::ok);
-    EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::no_rebirth);
-    EXPECT_EQ(play("DungeonRefresh"), msg::ok);
-    EXPECT_EQ(play("DungeonEnd", "id: 1 time: -1 killBosses: [141, 142, 143]"), msg::fail);
+    EXPECT_EQ(request("DungeonRebirth", "type: 1"), msg::ok);
+    EXPECT_EQ(request("DungeonRebirth", "type: 1"), msg::no_rebirth);
+    EXPECT_EQ(request("DungeonRebirth", "type: 2"), msg::ok);
+    EXPECT_EQ(request("DungeonRebirth", "type: 2"), msg::no_rebirth);
+    EXPECT_EQ(request("DungeonRefresh"), msg::ok);
+    EXPECT_EQ(request("DungeonEnd", "id: 1 time: -1 killBosses: [141, 142, 143]"), msg::fail);
     const std::string report = "id: 1 time: 250 relic: 2000000 killBosses: [141, 142, 143] role { lv: 7 }";
-    EXPECT_EQ(play("DungeonEnd", report), msg::ok);
+    EXPECT_EQ(request("DungeonEnd", report), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SdungeonUpdate, messageID::SplayerUpdate}));
     const std::string first = reply;
     const auto end = replyAs<msg::sDungeonEnd>();
     EXPECT_TRUE(std::ranges::count(end.tasks(), 201, &msg::pDungeonTask::id));  // "Clear the first realm"
     const int relics = account().player().relic();
     EXPECT_LT(relics, 200);
-    EXPECT_EQ(play("DungeonEnd", report), msg::ok);  // sent again after a lost line
+    EXPECT_EQ(request("DungeonEnd", report), msg::ok);  // sent again after a lost line
     EXPECT_EQ(reply, first);
     EXPECT_EQ(account().player().relic(), relics);
-    EXPECT_EQ(play("DungeonRebirth", "type: 2"), msg::fail);
+    EXPECT_EQ(request("DungeonRebirth", "type: 2"), msg::fail);
 
-    EXPECT_EQ(play("DungeonGetReward", "id: 1 reward: 2"), msg::ok);
-    EXPECT_EQ(play("DungeonGetReward", "id: 1 reward: 2"), msg::fail);
-    EXPECT_EQ(play("DungeonGetAllReward"), msg::ok);
-    EXPECT_EQ(play("DungeonGetAllReward"), msg::fail);
+    EXPECT_EQ(request("DungeonGetReward", "id: 1 reward: 2"), msg::ok);
+    EXPECT_EQ(request("DungeonGetReward", "id: 1 reward: 2"), msg::fail);
+    EXPECT_EQ(request("DungeonGetAllReward"), msg::ok);
+    EXPECT_EQ(request("DungeonGetAllReward"), msg::fail);
     EXPECT_EQ(account().dungeons().dungeons(1).status(), 1);
     EXPECT_EQ(account().dungeons().dungeons(2).status(), 0);
     EXPECT_EQ(account().dungeons().dungeons(6).status(), 1) << "who has begun may train";
     EXPECT_EQ(account().player().mapid(), 2);
-    EXPECT_EQ(play("WinList", "id: 1"), msg::ok);
+    EXPECT_EQ(request("WinList", "id: 1"), msg::ok);
     EXPECT_EQ(replyAs<msg::sWinList>().players(0).time(), 250);
 }
 
 /// Coins for those whom he felled; none where it costs nothing.
 TEST_F(FeaturesTest, WhoFallsEarlyBringsSomethingHome) {
     const auto coinsOf = [&](int realm) {
-        EXPECT_EQ(play("DungeonStart", text("id: {}", realm)), msg::ok);
-        EXPECT_EQ(play("DungeonEnd", text("id: {} time: 100 killExtra: 40", realm)), msg::ok);
+        EXPECT_EQ(request("DungeonStart", text("id: {}", realm)), msg::ok);
+        EXPECT_EQ(request("DungeonEnd", text("id: {} time: 100 killExtra: 40", realm)), msg::ok);
         const auto end = replyAs<msg::sDungeonEnd>();
         int coins = 0;
         for (const auto& item : end.items()) coins += item.id() == 2 ? item.num() : 0;
@@ -404,78 +404,78 @@ TEST_F(FeaturesTest, WhoFallsEarlyBringsSomethingHome) {
 }
 
 TEST_F(FeaturesTest, Profile) {
-    const auto heads = client->ask<msg::sPlayerHeadList>(messageID::CplayerHeadList);
-    EXPECT_EQ(play("PlayerHeadChange", text("head: {} frame: 1", heads.heads(1))), msg::ok);
-    EXPECT_EQ(client->push<msg::sPlayerUpdate>(messageID::SplayerUpdate).headid(), heads.heads(1));
-    EXPECT_EQ(play("PlayerHeadChange", "head: 9999 frame: 1"), msg::not_found_item);
-    EXPECT_EQ(play("Feedback", "text: 'more peaches'"), msg::ok);
+    const auto heads = client->request<msg::sPlayerHeadList>(messageID::CplayerHeadList);
+    EXPECT_EQ(request("PlayerHeadChange", text("head: {} frame: 1", heads.heads(1))), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).headid(), heads.heads(1));
+    EXPECT_EQ(request("PlayerHeadChange", "head: 9999 frame: 1"), msg::not_found_item);
+    EXPECT_EQ(request("Feedback", "text: 'more peaches'"), msg::ok);
     // A player who comes back within a week keeps his account.
     const int64_t id = account().id();
-    EXPECT_EQ(play("Delete"), msg::ok);
+    EXPECT_EQ(request("Delete"), msg::ok);
     EXPECT_EQ(client->signIn("u1").playerid(), id);
-    client->push<msg::sDeleteCancel>(messageID::SdeleteCancel);
-    EXPECT_EQ(play("Delete"), msg::ok);
-    server->cutLines();
-    server->moveClock(7 * 24 * 3600);
-    Client again(*server);
+    client->lastPush<msg::sDeleteCancel>(messageID::SdeleteCancel);
+    EXPECT_EQ(request("Delete"), msg::ok);
+    server->closeConnections();
+    server->advanceClock(7 * 24 * 3600);
+    TestClient again(*server);
     EXPECT_NE(again.signIn("u1").playerid(), id);
 }
 
 // Cards bring letters for a month, and two of them help the pills. Nobody but the test command pays here.
 TEST_F(FeaturesTest, Payments) {
     const int stones = account().player().manastone();
-    EXPECT_EQ(play("TestAdd", "cmd: 'pay 1'"), msg::ok);
+    EXPECT_EQ(request("TestAdd", "cmd: 'pay 1'"), msg::ok);
     EXPECT_EQ(account().player().manastone(), stones + 60);
-    EXPECT_EQ(client->push<msg::sShopUpdate>(messageID::SshopUpdate).pays(0).num(), 1);
-    EXPECT_EQ(client->push<msg::sMailUpdate>(messageID::SmailUpdate).mails_size(), 1);  // the first purchase's present
-    EXPECT_EQ(play("TestAdd", "cmd: 'pay 99'"), msg::not_found_item);
-    EXPECT_EQ(play("TestAdd", "cmd: '5401 3'"), msg::ok);
-    EXPECT_EQ(play("TestAdd", "cmd: '5401 -3'"), msg::fail);
+    EXPECT_EQ(client->lastPush<msg::sShopUpdate>(messageID::SshopUpdate).pays(0).num(), 1);
+    EXPECT_EQ(client->lastPush<msg::sMailUpdate>(messageID::SmailUpdate).mails_size(), 1);  // the first purchase's present
+    EXPECT_EQ(request("TestAdd", "cmd: 'pay 99'"), msg::not_found_item);
+    EXPECT_EQ(request("TestAdd", "cmd: '5401 3'"), msg::ok);
+    EXPECT_EQ(request("TestAdd", "cmd: '5401 -3'"), msg::fail);
 
     const int mails = account().mails().mails_size();
-    EXPECT_EQ(play("TestAdd", "cmd: 'pay 11'"), msg::ok);
-    EXPECT_EQ(play("TestAdd", "cmd: 'pay 12'"), msg::ok);
-    EXPECT_EQ(client->push<msg::sPlayerUpdate>(messageID::SplayerUpdate).bigmonthcard(), 30);
+    EXPECT_EQ(request("TestAdd", "cmd: 'pay 11'"), msg::ok);
+    EXPECT_EQ(request("TestAdd", "cmd: 'pay 12'"), msg::ok);
+    EXPECT_EQ(client->lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).bigmonthcard(), 30);
     EXPECT_EQ(account().mails().mails_size(), mails + 2);
-    server->moveClock(24 * 3600);
+    server->advanceClock(24 * 3600);
     EXPECT_EQ(account().player().smallmonthcard(), 29);
     EXPECT_EQ(account().mails().mails_size(), mails + 4);
-    EXPECT_EQ(play("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
-    EXPECT_EQ(play("DrugHoleSpeedUp", "roleID: 1 itemNum: 2"), msg::ok);
+    EXPECT_EQ(request("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
+    EXPECT_EQ(request("DrugHoleSpeedUp", "roleID: 1 itemNum: 2"), msg::ok);
     EXPECT_EQ(account().pills().roles(0).exppool(), 220);
-    server->moveClock(30 * 24 * 3600);
+    server->advanceClock(30 * 24 * 3600);
     EXPECT_EQ(account().player().smallmonthcard(), 0);
     EXPECT_EQ(account().shop().pays(6).time(), 0);
 }
 
 // People change their files by hand, and take out what something else still names.
 TEST_F(FeaturesTest, BearsWhatPeopleLeaveBehind) {
-    EXPECT_EQ(play("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
-    EXPECT_EQ(play("MissionStart", "uid: 1 roleIDs: 2"), msg::ok);
+    EXPECT_EQ(request("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
+    EXPECT_EQ(request("MissionStart", "uid: 1 roleIDs: 2"), msg::ok);
     change([](server::Account& held) {
         held.mutable_roles()->mutable_roles()->RemoveLast();
         held.mutable_sign()->set_getday(-100);
     });
-    server->moveClock(1800);
-    EXPECT_EQ(play("MissionFinish", "uid: 1"), msg::ok);
-    EXPECT_EQ(play("SignGet"), msg::fail);
+    server->advanceClock(1800);
+    EXPECT_EQ(request("MissionFinish", "uid: 1"), msg::ok);
+    EXPECT_EQ(request("SignGet"), msg::fail);
 }
 
 // The file brings everything back, and what has grown meanwhile is there too.
 TEST_F(FeaturesTest, GoesOnAfterARestart) {
-    EXPECT_EQ(play("FarmPlant", "index: 1 id: 6001"), msg::ok);
-    EXPECT_EQ(play("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(601))), msg::ok);
-    EXPECT_EQ(play("DungeonStart", "id: 1"), msg::ok);
+    EXPECT_EQ(request("FarmPlant", "index: 1 id: 6001"), msg::ok);
+    EXPECT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(601))), msg::ok);
+    EXPECT_EQ(request("DungeonStart", "id: 1"), msg::ok);
     const server::Account before = account();
     const int64_t then = server->time();
     client.reset();
     server.reset();
     server = std::make_unique<GameServer>("content/tables", path("accounts"));
-    server->moveClock(then - server->time());
+    server->advanceClock(then - server->time());
     EXPECT_EQ(account().DebugString(), before.DebugString());
-    server->moveClock(1800);
-    client = std::make_unique<Client>(*server);
-    client->enter("u1");
-    EXPECT_LT(client->ask<msg::sPlayer>(messageID::Cplayer).power(), 100);
-    EXPECT_EQ(play("FarmGain", "indexs: 1"), msg::ok);
+    server->advanceClock(1800);
+    client = std::make_unique<TestClient>(*server);
+    client->signInAsNewClient("u1");
+    EXPECT_LT(client->request<msg::sPlayer>(messageID::Cplayer).power(), 100);
+    EXPECT_EQ(request("FarmGain", "indexs: 1"), msg::ok);
 }

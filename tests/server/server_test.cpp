@@ -7,8 +7,8 @@
 #include "game_test.h"
 #include "net/request.h"
 #include "platform/files/storage.h"
-#include "server/client.h"
-#include "server/noon.h"
+#include "server/test_client.h"
+#include "server/set_server_time.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -22,11 +22,11 @@ class ServerTest : public GameTest {
             if (file.path().extension() == ".json") return file.path();
         throw std::runtime_error("there is no account");
     }
-    static msg::eResult plant(Client& client, int plot) {
+    static msg::eResult plant(TestClient& client, int plot) {
         msg::cFarmPlant request;
         request.set_index(plot);
         request.set_id(6001);
-        return client.ask<msg::sFarmPlant>(messageID::CfarmPlant, request).result();
+        return client.request<msg::sFarmPlant>(messageID::CfarmPlant, request).result();
     }
     static std::vector<const google::protobuf::Descriptor*> requests() {
         std::vector<const google::protobuf::Descriptor*> found;
@@ -52,7 +52,7 @@ constexpr int Lists[] = {1003,  17001, 2001,  3001,  5001,  6001,  8001, 9001,  
 
 TEST_F(ServerTest, SignsPlayersIn) {
     const GameServer server(tables, path("accounts"));
-    Client client(server);
+    TestClient client(server);
     EXPECT_EQ(client.signIn("@").result(), 1);
     const int64_t before = server.time();
     const msg::sLogin login = client.signIn("u1@u1");
@@ -65,22 +65,22 @@ TEST_F(ServerTest, SignsPlayersIn) {
     msg::cRegedit person;
     person.set_name("李明");
     person.set_idnum("110101199913011234");  // there is no 13th month
-    EXPECT_EQ(client.ask<msg::sRegedit>(messageID::Cregedit, person).result(), msg::fail);
+    EXPECT_EQ(client.request<msg::sRegedit>(messageID::Cregedit, person).result(), msg::fail);
     person.set_idnum("11010119990301123X");
-    const auto registered = client.ask<msg::sRegedit>(messageID::Cregedit, person);
+    const auto registered = client.request<msg::sRegedit>(messageID::Cregedit, person);
     EXPECT_EQ(registered.result(), msg::ok);
     EXPECT_EQ(registered.playtime(), -1);
 
     msg::cCreateName name;
     name.set_nickname("云中客");
-    EXPECT_EQ(client.ask<msg::sCreateName>(messageID::CcreateName, name).result(), msg::ok);
-    EXPECT_EQ(client.ask<msg::sPlayer>(messageID::Cplayer).nickname(), "云中客");
-    for (const int list : Lists) client.ask<msg::sPlayer>(static_cast<messageID>(list));
-    EXPECT_EQ(client.ask<msg::sRoleList>(messageID::CroleList).roles_size(), 1);
+    EXPECT_EQ(client.request<msg::sCreateName>(messageID::CcreateName, name).result(), msg::ok);
+    EXPECT_EQ(client.request<msg::sPlayer>(messageID::Cplayer).nickname(), "云中客");
+    for (const int list : Lists) client.request<msg::sPlayer>(static_cast<messageID>(list));
+    EXPECT_EQ(client.request<msg::sRoleList>(messageID::CroleList).roles_size(), 1);
 
-    Client other(server);
+    TestClient other(server);
     EXPECT_NE(other.signIn("u2@u2").playerid(), login.playerid());
-    const auto refused = other.ask<msg::sCreateName>(messageID::CcreateName, name);
+    const auto refused = other.request<msg::sCreateName>(messageID::CcreateName, name);
     EXPECT_EQ(refused.result(), msg::repeated_name);
     EXPECT_EQ(refused.nickname(), "云中客");
 
@@ -89,75 +89,75 @@ TEST_F(ServerTest, SignsPlayersIn) {
     msg::cLogin chinese;
     chinese.set_code("u3");
     chinese.set_language(2);
-    other.ask<msg::sLogin>(messageID::Clogin, chinese);
-    EXPECT_EQ(other.ask<msg::sMailList>(messageID::CmailList).mails(0).sender(), "云掌门");
+    other.request<msg::sLogin>(messageID::Clogin, chinese);
+    EXPECT_EQ(other.request<msg::sMailList>(messageID::CmailList).mails(0).sender(), "云掌门");
 }
 
 TEST_F(ServerTest, AMinorPlaysAnHourADay) {
     GameServer server(tables, path("accounts"));
     setToNoon(server);
-    Client client(server);
+    TestClient client(server);
     const int64_t before = server.time();
     client.signIn("kid");
     msg::cRegedit person;
     person.set_name("小明");
     person.set_idnum("110101201501011234");
-    const int left = client.ask<msg::sRegedit>(messageID::Cregedit, person).playtime();
+    const int left = client.request<msg::sRegedit>(messageID::Cregedit, person).playtime();
     EXPECT_LE(left, 3600);
     EXPECT_GE(left, 3600 - (server.time() - before));
-    server.moveClock(3600);
+    server.advanceClock(3600);
     EXPECT_EQ(client.signIn("kid").playtime(), 0);
 }
 
 // Whoever sends rubbish loses his line at the most; the others play on.
 TEST_F(ServerTest, OutlivesBadInput) {
     GameServer::Options impatient;
-    impatient.silence = std::chrono::milliseconds(10);
+    impatient.idleTimeout = std::chrono::milliseconds(10);
     const GameServer other(tables, path("other"), impatient);
-    Client silent(other);
-    EXPECT_TRUE(silent.closed());
+    TestClient silent(other);
+    EXPECT_TRUE(silent.waitForClose());
 
     GameServer server(tables, path("accounts"));
-    Client huge(server);
+    TestClient huge(server);
     huge.sendBytes("\x03\xED\xFF\xFF\xFF\xFF");
-    EXPECT_TRUE(huge.closed());
-    Client(server).sendBytes("\x03");  // and gone
+    EXPECT_TRUE(huge.waitForClose());
+    TestClient(server).sendBytes("\x03");  // and gone
 
-    Client stranger(server);
-    stranger.sendBytes(Client::frame(static_cast<messageID>(2), "x"));
-    EXPECT_TRUE(stranger.closed());
-    Client greedy(server);
+    TestClient stranger(server);
+    stranger.sendBytes(TestClient::frame(static_cast<messageID>(2), "x"));
+    EXPECT_TRUE(stranger.waitForClose());
+    TestClient greedy(server);
     std::string thousand;
-    for (int i = 0; i < 1000; ++i) thousand += Client::frame(messageID::CbagList);
+    for (int i = 0; i < 1000; ++i) thousand += TestClient::frame(messageID::CbagList);
     greedy.sendBytes(thousand);
-    EXPECT_TRUE(greedy.closed());
+    EXPECT_TRUE(greedy.waitForClose());
 
     // Before the sign-in only it and the heartbeat are answered.
-    Client client(server);
-    client.sendBytes(Client::frame(messageID::CbagList) + Client::frame(messageID::Cheart));
-    EXPECT_FALSE(client.wait(messageID::Sheart).empty());
-    EXPECT_TRUE(client.others.empty());
+    TestClient client(server);
+    client.sendBytes(TestClient::frame(messageID::CbagList) + TestClient::frame(messageID::Cheart));
+    EXPECT_FALSE(client.waitFor(messageID::Sheart).empty());
+    EXPECT_TRUE(client.otherPackets.empty());
     client.signIn("u1");
-    client.sendBytes(Client::frame(messageID::CfarmPlant, "\xFF\xFF\xFF"));
-    EXPECT_EQ(client.wait(messageID::SfarmPlant), "\x08\x01");   // refused
-    client.sendBytes(Client::frame(static_cast<messageID>(2)));  // a script's mistake costs nothing
+    client.sendBytes(TestClient::frame(messageID::CfarmPlant, "\xFF\xFF\xFF"));
+    EXPECT_EQ(client.waitFor(messageID::SfarmPlant), "\x08\x01");   // refused
+    client.sendBytes(TestClient::frame(static_cast<messageID>(2)));  // a script's mistake costs nothing
 
     // One byte at a time, then several frames at once.
-    for (const char byte : Client::frame(messageID::Cheart)) client.sendBytes({&byte, 1});
-    client.wait(messageID::Sheart);
-    client.sendBytes(Client::frame(messageID::CbagList) + Client::frame(messageID::Cheart));
-    client.wait(messageID::SbagList);
-    client.wait(messageID::Sheart);
+    for (const char byte : TestClient::frame(messageID::Cheart)) client.sendBytes({&byte, 1});
+    client.waitFor(messageID::Sheart);
+    client.sendBytes(TestClient::frame(messageID::CbagList) + TestClient::frame(messageID::Cheart));
+    client.waitFor(messageID::SbagList);
+    client.waitFor(messageID::Sheart);
 }
 
 // No number that a client can send makes anything out of nothing, and none ends the server.
 TEST_F(ServerTest, NoRequestMakesMoney) {
     GameServer server(tables, path("accounts"));
-    Client client(server);
+    TestClient client(server);
     client.signIn("u1");
     const auto wealth = [&] {
         std::map<int, int64_t> held;
-        server.visit("u1", [&](server::Account& account) {
+        server.editAccount("u1", [&](server::Account& account) {
             held[1] = account.player().manastone();
             held[2] = account.player().manaair();
             held[6] = account.player().luck();
@@ -177,10 +177,10 @@ TEST_F(ServerTest, NoRequestMakesMoney) {
                 out.WriteVarint64(static_cast<uint64_t>(number));
             }
             out.Trim();
-            client.sendBytes(Client::frame(idOf(*type), body));
+            client.sendBytes(TestClient::frame(idOf(*type), body));
         }
     }
-    client.ask<msg::sHeart>(messageID::Cheart);
+    client.request<msg::sHeart>(messageID::Cheart);
     for (const auto& [item, count] : wealth()) EXPECT_LE(count, before.count(item) ? before.at(item) : 0) << item;
 }
 
@@ -193,8 +193,8 @@ TEST_F(ServerTest, BearsAnyRequests) {
         return random() % 3 ? static_cast<int>(random() % 60) : Ids[random() % std::size(Ids)];
     };
     for (int visit = 0; visit < 5; ++visit) {
-        Client client(server);
-        client.enter("u1");
+        TestClient client(server);
+        client.signInAsNewClient("u1");
         for (int i = 0; i < 400; ++i) {
             const auto all = requests();
             const auto& type = *all[random() % all.size()];
@@ -211,10 +211,10 @@ TEST_F(ServerTest, BearsAnyRequests) {
                 for (size_t count = random() % 4; field->is_repeated() && count > 0; --count)
                     access->AddInt32(request.get(), field, number());
             }
-            client.sendBytes(Client::frame(idOf(type), request->SerializeAsString()));
+            client.sendBytes(TestClient::frame(idOf(type), request->SerializeAsString()));
         }
-        client.ask<msg::sHeart>(messageID::Cheart);
-        server.visit("u1", [](server::Account& account) {
+        client.request<msg::sHeart>(messageID::Cheart);
+        server.editAccount("u1", [](server::Account& account) {
             const std::string text = account.DebugString();
             const size_t negative = text.find(": -");
             EXPECT_EQ(negative, text.npos) << text.substr(negative - 300, 330);
@@ -227,7 +227,7 @@ TEST_F(ServerTest, BearsAnyRequests) {
                 for (const auto& item : hero.equips()) ++uids[item.uid()];
             for (const auto& [uid, count] : uids) EXPECT_EQ(count, 1) << uid;
         });
-        server.moveClock(7 * 3600);
+        server.advanceClock(7 * 3600);
     }
     for (const std::string& line : problems) EXPECT_THAT(line, testing::Not(HasSubstr("a rule failed")));
 }
@@ -236,59 +236,59 @@ TEST_F(ServerTest, BearsAnyRequests) {
 // take news of things that it does not know for new ones.
 TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     GameServer server(tables, path("accounts"));
-    Client client(server);
-    client.enter("u1");
+    TestClient client(server);
+    client.signInAsNewClient("u1");
     const auto change = [&](int stones) {
-        server.cutLines();
-        server.visit("u1", [&](server::Account& account) {
+        server.closeConnections();
+        server.editAccount("u1", [&](server::Account& account) {
             account.mutable_player()->set_manastone(stones);
             account.mutable_bag()->mutable_items()->RemoveLast();
         });
     };
     change(4321);
-    EXPECT_TRUE(client.closed());
-    Client again(server);
+    EXPECT_TRUE(client.waitForClose());
+    TestClient again(server);
     again.signIn("u1");
-    EXPECT_TRUE(again.others.empty());
-    EXPECT_EQ(again.ask<msg::sPlayer>(messageID::Cplayer).manastone(), 4321);
-    EXPECT_EQ(again.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 4321);
+    EXPECT_TRUE(again.otherPackets.empty());
+    EXPECT_EQ(again.request<msg::sPlayer>(messageID::Cplayer).manastone(), 4321);
+    EXPECT_EQ(again.lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 4321);
     // It may have heard of the item's end already, and would take it for a new one then.
-    const auto bag = again.push<msg::sBagUpdate>(messageID::SbagUpdate);
+    const auto bag = again.lastPush<msg::sBagUpdate>(messageID::SbagUpdate);
     ASSERT_EQ(bag.items_size(), 2);
     EXPECT_EQ(bag.items(0).uid(), bag.items(1).uid());
     EXPECT_GT(bag.items(0).num(), 0);
     EXPECT_EQ(bag.items(1).num(), 0);
     change(5432);
-    Client fresh(server);
-    fresh.enter("u1");
-    fresh.ask<msg::sHeart>(messageID::Cheart);
-    EXPECT_TRUE(fresh.others.empty());
+    TestClient fresh(server);
+    fresh.signInAsNewClient("u1");
+    fresh.request<msg::sHeart>(messageID::Cheart);
+    EXPECT_TRUE(fresh.otherPackets.empty());
 
     // One that went before the answer came asks again, and pays once. The news of it is still to be told.
     msg::cPowerBuy request;
     request.set_id(2);
     {
-        Client hasty(server);
-        hasty.enter("u2");
-        hasty.sendBytes(Client::frame(messageID::CpowerBuy, request.SerializeAsString()));
+        TestClient hasty(server);
+        hasty.signInAsNewClient("u2");
+        hasty.sendBytes(TestClient::frame(messageID::CpowerBuy, request.SerializeAsString()));
     }
-    Client back(server);
+    TestClient back(server);
     back.signIn("u2");
-    EXPECT_EQ(back.ask<msg::sPlayer>(messageID::Cplayer).manastone(), 550);
+    EXPECT_EQ(back.request<msg::sPlayer>(messageID::Cplayer).manastone(), 550);
     for (const int left : {550, 500}) {  // the second one is meant
-        EXPECT_EQ(back.ask<msg::sPowerBuy>(messageID::CpowerBuy, request).items(0).num(), 60);
-        EXPECT_EQ(back.push<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), left);
+        EXPECT_EQ(back.request<msg::sPowerBuy>(messageID::CpowerBuy, request).items(0).num(), 60);
+        EXPECT_EQ(back.lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), left);
     }
 
     // A second device ends the first one's session; so does a kick.
-    Client second(server);
+    TestClient second(server);
     second.signIn("u1");
-    EXPECT_EQ(fresh.push<msg::sLogout>(messageID::Slogout).reason(), 2);
-    fresh.sendBytes(Client::frame(messageID::CbagList) + Client::frame(messageID::Cheart));
-    fresh.wait(messageID::Sheart);
-    EXPECT_FALSE(fresh.others.contains(messageID::SbagList));
+    EXPECT_EQ(fresh.lastPush<msg::sLogout>(messageID::Slogout).reason(), 2);
+    fresh.sendBytes(TestClient::frame(messageID::CbagList) + TestClient::frame(messageID::Cheart));
+    fresh.waitFor(messageID::Sheart);
+    EXPECT_FALSE(fresh.otherPackets.contains(messageID::SbagList));
     server.kick("u1", 2);
-    EXPECT_EQ(second.push<msg::sLogout>(messageID::Slogout).reason(), 2);
+    EXPECT_EQ(second.lastPush<msg::sLogout>(messageID::Slogout).reason(), 2);
 }
 
 TEST_F(ServerTest, FilesTellNoCodes) {
@@ -296,7 +296,7 @@ TEST_F(ServerTest, FilesTellNoCodes) {
     int64_t id = 0;
     {
         const GameServer server(tables, path("accounts"));
-        Client client(server);
+        TestClient client(server);
         id = client.signIn(code).playerid();
     }
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
@@ -306,15 +306,15 @@ TEST_F(ServerTest, FilesTellNoCodes) {
         }
     }
     const GameServer server(tables, path("accounts"));
-    Client client(server);
+    TestClient client(server);
     EXPECT_EQ(client.signIn(code).playerid(), id);
 }
 
 // What lies on the disk when an answer arrives is what a kill at that moment would leave.
 TEST_F(ServerTest, SavesBeforeItAnswers) {
     const GameServer server(tables, path("accounts"));
-    Client client(server);
-    client.enter("u1");
+    TestClient client(server);
+    client.signInAsNewClient("u1");
     for (int plot = 1; plot <= 4; ++plot) {
         ASSERT_EQ(plant(client, plot), msg::ok);
         const std::string left = path("left" + std::to_string(plot));
@@ -322,28 +322,28 @@ TEST_F(ServerTest, SavesBeforeItAnswers) {
         for (const std::string& file : {accountFile(), path("accounts/salt")})
             fs::copy_file(file, left / fs::path(file).filename());
         GameServer next(tables, left);
-        next.visit("u1", [&](server::Account& account) { EXPECT_EQ(account.farm().farms(plot - 1).id(), 6001); });
+        next.editAccount("u1", [&](server::Account& account) { EXPECT_EQ(account.farm().farms(plot - 1).id(), 6001); });
     }
 
     // And what cannot be saved does not happen.
     fs::rename(path("accounts"), path("away"));
     writeFile(path("accounts"), "in the way");
-    client.ask<msg::sFarmAuto>(messageID::CfarmAuto);
+    client.request<msg::sFarmAuto>(messageID::CfarmAuto);
     msg::cFarmAuto request;
     request.set_index(1);
     request.set_autoplant(1);
-    EXPECT_EQ(client.ask<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::fail);
-    EXPECT_EQ(client.ask<msg::sFarmInfo>(messageID::CfarmInfo).farms(0).autoplant(), 0);
+    EXPECT_EQ(client.request<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::fail);
+    EXPECT_EQ(client.request<msg::sFarmInfo>(messageID::CfarmInfo).farms(0).autoplant(), 0);
     fs::remove(path("accounts"));
     fs::rename(path("away"), path("accounts"));
-    EXPECT_EQ(client.ask<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::ok);
+    EXPECT_EQ(client.request<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::ok);
 }
 
 TEST_F(ServerTest, PutsDamagedFilesAside) {
     for (const char* aside : {".damaged", ".damaged2"}) {
         {
             const GameServer server(tables, path("accounts"));
-            Client(server).enter("u1");
+            TestClient(server).signInAsNewClient("u1");
         }
         const std::string file = accountFile(), half = readFile(file)->substr(0, 2000);
         writeFile(file, half);
@@ -354,7 +354,7 @@ TEST_F(ServerTest, PutsDamagedFilesAside) {
     }
     {
         const GameServer server(tables, path("accounts"));
-        Client(server).enter("u1");
+        TestClient(server).signInAsNewClient("u1");
     }
     writeFile(path("accounts/salt"), std::string(32, '\0'));
     EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);  // or everybody would start anew
@@ -365,13 +365,13 @@ TEST_F(ServerTest, PutsDamagedFilesAside) {
 // People give themselves something by writing it into their file, even while they play.
 TEST_F(ServerTest, TakesOverWhatPeopleWrite) {
     const GameServer server(tables, path("accounts"));
-    Client client(server);
-    client.enter("u1");
+    TestClient client(server);
+    client.signInAsNewClient("u1");
     const std::string file = accountFile();
     std::string text = readFile(file).value();
     writeFile(file, text.insert(1, R"("presents": [{"id": 5111, "num": 2}],)"));
     fs::last_write_time(file, fs::last_write_time(file) + std::chrono::seconds(1));  // the clock of files is coarse
-    const auto update = client.push<msg::sBagUpdate>(messageID::SbagUpdate);
+    const auto update = client.lastPush<msg::sBagUpdate>(messageID::SbagUpdate);
     ASSERT_EQ(update.items_size(), 1);
     EXPECT_EQ(update.items(0).id(), 5111);
     EXPECT_EQ(readFile(file)->find("presents"), std::string::npos);
@@ -383,8 +383,8 @@ TEST_F(ServerTest, DoesWithoutLostRows) {
     fs::copy(tables, own);
     {
         const GameServer server(own, path("accounts"));
-        Client client(server);
-        client.enter("u1");
+        TestClient client(server);
+        client.signInAsNewClient("u1");
         ASSERT_EQ(plant(client, 1), msg::ok);
     }
     for (const char* table : {"ItemConfig", "SeedConfig"}) {
@@ -395,7 +395,7 @@ TEST_F(ServerTest, DoesWithoutLostRows) {
     problems.clear();
     GameServer server(own, path("accounts"));
     EXPECT_THAT(problems, testing::Contains(HasSubstr("there is no row 6001 in SeedConfig")));
-    server.visit("u1", [](server::Account& account) {
+    server.editAccount("u1", [](server::Account& account) {
         EXPECT_EQ(account.farm().farms(0).id(), 0);
         EXPECT_EQ(std::ranges::count(account.bag().items(), 6001, &msg::pItem::id), 0);
         EXPECT_GT(account.bag().items_size(), 20);

@@ -4,14 +4,14 @@
 #include <map>
 
 #include "foundation/build_settings.h"
-#include "foundation/name_scramble.h"
+#include "foundation/script_paths.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
-#include "pack/packer.h"
+#include "pack/content_builder.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
-#include "platform/machine/device.h"
-#include "platform/machine/web.h"
+#include "platform/system/device.h"
+#include "platform/system/web_request.h"
 #include "resources/resource_server.h"
 
 namespace fs = std::filesystem;
@@ -61,7 +61,7 @@ class HotUpdateTest : public GameTest {
         writeFile(content + "ui/empty.json", "{\"components\": {}}");
         writeFile(content + "version.json", fmt::format(R"({{"AppVersion": "{}", "ResVersion": "{}", "AppUrl": "https://a.b/c", "Channel": "shop"}})",
                                                         appVersion, resVersion));
-        packContent(path(name + "/content"), path(name));
+        buildContent(path(name + "/content"), path(name));
     }
     ResourceServer& serve(const std::string& name) {
         if (!mServers.count(name)) mServers[name] = std::make_unique<ResourceServer>(path(name + "/resources"));
@@ -75,7 +75,7 @@ class HotUpdateTest : public GameTest {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
         while (!happened(event) && std::chrono::steady_clock::now() < end) {
             frames(1);
-            WebRequest::waitForServers();
+            WebRequest::waitForActivity();
         }
         return happened(event);
     }
@@ -119,7 +119,7 @@ TEST_F(HotUpdateTest, TakesThePackageFirstThenWhatItLacks) {
     EXPECT_THAT(events, ElementsAre(GameEvent::HotUpdateExtractLocal, GameEvent::HotUpdateLocalOver,
                                     GameEvent::HotUpdateRemoteTotal, GameEvent::HotUpdateRemote,
                                     GameEvent::HotUpdateRemote, GameEvent::HotUpdateOver));
-    EXPECT_THAT(serve("old").asked(), ElementsAre("Header.bin", "Md5Config.txt", "changed.ab", "dropped.ab"));
+    EXPECT_THAT(serve("old").takeRequestedFiles(), ElementsAre("Header.bin", "Md5Config.txt", "changed.ab", "dropped.ab"));
     const auto files = downloads();
     EXPECT_TRUE(files.count("Configs/A.txt") && files.count("kept.ab") && files.count("AssetBundle"));
     EXPECT_EQ(files.at("changed.ab"), readFile(path("old/resources/changed.ab")));
@@ -128,7 +128,7 @@ TEST_F(HotUpdateTest, TakesThePackageFirstThenWhatItLacks) {
 
     kill();
     ASSERT_TRUE(update());
-    EXPECT_THAT(serve("old").asked(), ElementsAre("Header.bin"));
+    EXPECT_THAT(serve("old").takeRequestedFiles(), ElementsAre("Header.bin"));
     EXPECT_EQ(downloads(), files);
 }
 
@@ -136,7 +136,7 @@ TEST_F(HotUpdateTest, FetchesWhatChanged) {
     ASSERT_TRUE(update());
     ResourceServer& server = serve("new");
     ASSERT_TRUE(update());
-    EXPECT_THAT(server.asked(), ElementsAre("Header.bin", "Configs.bin", "Lua.bin", "Md5Config.txt", "added.ab",
+    EXPECT_THAT(server.takeRequestedFiles(), ElementsAre("Header.bin", "Configs.bin", "Lua.bin", "Md5Config.txt", "added.ab",
                                             "changed.ab", "AssetBundle"));
     EXPECT_FALSE(downloads().count("dropped.ab"));
 }
@@ -182,9 +182,9 @@ TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
         ASSERT_EQ(downloadsAfter("old"), old);
         serve("new");
         if (bad.status)
-            server.answer(bad.file, bad.answer, bad.status);
+            server.setResponse(bad.file, bad.answer, bad.status);
         else
-            server.cutShort(bad.file);
+            server.truncateResponse(bad.file);
         problems.clear();
         ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
         EXPECT_THAT(problems, ElementsAre(HasSubstr(bad.reason)));
@@ -194,7 +194,7 @@ TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
         EXPECT_EQ(downloads(), old);
 
         ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
-        server.recover();
+        server.clearFaults();
         ASSERT_TRUE(runUntil(GameEvent::HotUpdateOver));
         EXPECT_EQ(downloads(), fresh);
     }
@@ -220,9 +220,9 @@ TEST_F(HotUpdateTest, GoesOnWhereItWasCutOff) {
     ResourceServer& server = serve("new");
     ASSERT_TRUE(update(GameEvent::HotUpdateRemote));
     kill();
-    server.asked();
+    server.takeRequestedFiles();
     ASSERT_TRUE(update());
-    EXPECT_THAT(server.asked(), testing::Not(testing::Contains("added.ab")));
+    EXPECT_THAT(server.takeRequestedFiles(), testing::Not(testing::Contains("added.ab")));
     const auto files = downloads();
     EXPECT_EQ(files, downloadsAfter("new"));
 
@@ -242,7 +242,7 @@ TEST_F(HotUpdateTest, ComparesVersions) {
     const auto files = downloadsAfter("old");
     ResourceServer& older = serve("older");
     ASSERT_TRUE(update());
-    EXPECT_THAT(older.asked(), ElementsAre("Header.bin"));
+    EXPECT_THAT(older.takeRequestedFiles(), ElementsAre("Header.bin"));
     EXPECT_EQ(downloads(), files);
 
     serve("newer");
@@ -266,7 +266,7 @@ TEST_F(HotUpdateTest, KeepsAWholeReleaseForAsLongAsItFits) {
     EXPECT_EQ(downloads(), old);
     ResourceServer& server = serve("release");
     ASSERT_TRUE(update());
-    EXPECT_THAT(server.asked(), testing::AllOf(testing::Contains("more.ab"), testing::Not(testing::Contains("kept.ab"))));
+    EXPECT_THAT(server.takeRequestedFiles(), testing::AllOf(testing::Contains("more.ab"), testing::Not(testing::Contains("kept.ab"))));
 
     device().packagedFolder = path("program/package/");
     BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
@@ -289,7 +289,7 @@ TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
 /// Nothing that is wrong on the device itself keeps the player out.
 TEST_F(HotUpdateTest, MendsItsOwnFolder) {
     const auto whole = downloadsAfter("old");
-    const std::string script = "Lua/" + scriptFile("logic.main");
+    const std::string script = "Lua/" + scriptPath("logic.main");
     ASSERT_TRUE(whole.contains(script));
     for (const std::string& file : {"AssetBundle/Header.bin"s, "AssetBundle/changed.ab"s, "AssetBundle/Configs/B.txt"s,
                                     "AssetBundle/" + script, "Update/Header.bin"s})

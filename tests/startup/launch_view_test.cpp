@@ -4,9 +4,9 @@
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
 #include "platform/files/storage.h"
-#include "platform/interface/controller.h"
-#include "platform/interface/shape.h"
-#include "platform/machine/device.h"
+#include "platform/ui/controller.h"
+#include "platform/ui/shape.h"
+#include "platform/system/device.h"
 #include "startup/hot_update_mgr.h"
 
 /// On the sample game's launch screen, as a player sees it.
@@ -23,7 +23,7 @@ class LaunchViewTest : public GameTest {
         screen = panel.ui();
         view = &SceneObject::create().add<LaunchView>();
         view->initData(&panel);
-        device().openAddress = [this](const std::string& address, const std::function<void(bool)>& done) {
+        device().openUrl = [this](const std::string& address, const std::function<void(bool)>& done) {
             opened.push_back(address);
             done(hasBrowser);
         };
@@ -87,7 +87,7 @@ TEST_F(LaunchViewTest, AsksForConsent) {
     EXPECT_FALSE(click("cancelPBtn"));
     view->OpenPrivacyPage();
     EXPECT_TRUE(click("cancelPBtn"));
-    EXPECT_TRUE(loop().quitting());
+    EXPECT_TRUE(loop().isQuitting());
 }
 
 TEST_F(LaunchViewTest, AsksBeforeMobileDataAreUsed) {
@@ -102,12 +102,12 @@ TEST_F(LaunchViewTest, OffersANewerProgram) {
     hasBrowser = false;
     raise(GameEvent::DownLoadApp, {"https://a.b/new"});
     EXPECT_TRUE(click("outBtn"));
-    EXPECT_FALSE(loop().quitting()) << "he has yet to read where it is";
+    EXPECT_FALSE(loop().isQuitting()) << "he has yet to read where it is";
     hasBrowser = true;
     opened.clear();
     raise(GameEvent::DownLoadApp, {"file:///etc/passwd"});
     EXPECT_TRUE(click("outBtn"));
-    EXPECT_TRUE(opened.empty() && loop().quitting());
+    EXPECT_TRUE(opened.empty() && loop().isQuitting());
     device().isMobile = true;  // where other pages open within the game
     const std::vector<std::string> addresses = {"https://a.b/new", "market://details?id=game"};
     for (const std::string& address : addresses) {

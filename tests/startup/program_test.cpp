@@ -6,12 +6,12 @@
 #include "foundation/build_settings.h"
 #include "game_test.h"
 #include "platform/files/storage.h"
-#include "platform/machine/device.h"
-#include "platform/machine/process.h"
-#include "platform/machine/web.h"
+#include "platform/system/device.h"
+#include "platform/system/process.h"
+#include "platform/system/web_request.h"
 #include "resources/resource_server.h"
 #include "startup/launch_view.h"
-#include "startup/start.h"
+#include "startup/game_startup.h"
 #include "ui/lua_machine.h"
 
 namespace fs = std::filesystem;
@@ -31,7 +31,7 @@ class ProgramTest : public GameTest {
         device() = {};
         BuildSettings::get().set("aesKey", "");
         BuildSettings::get().set("resourceUrl", "");
-        LaunchView::sAlwaysYes = false;
+        LaunchView::sAutoAccept = false;
     }
 
     void write(const std::string& release) {
@@ -73,32 +73,32 @@ class ProgramTest : public GameTest {
         // Whoever is killed has no leaks, and to look for them takes his helpers longer than their work.
         const std::string sanitizer = std::string("verify_asan_link_order=0:detect_leaks=") + (changes == Never ? "1" : "0");
         Words command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
-                         "LD_PRELOAD=" + fs::relative(besideMe("libcut_off.so")).string(), "CUT_BELOW=" + path(data),
+                         "LD_PRELOAD=" + fs::relative(pathBesideProgram("libcut_off.so")).string(), "CUT_BELOW=" + path(data),
                          "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=" + sanitizer, "LC_ALL=C",
-                         besideMe("client"), "--headless", "--speed", "1000", "--build", path("build"),
+                         pathBesideProgram("client"), "--headless", "--speed", "1000", "--build", path("build"),
                          "--data", path(data)};
         command.insert(command.end(), options.begin(), options.end());
         if (std::ranges::find(options, "--game") == options.end()) command.insert(command.end(), {"--game", "127.0.0.1:1"});
         return Process(command);
     }
     /// The same start within this process, which takes a tenth of the time. Gives what the scripts say.
-    std::string startHere(const std::string& data, const std::string& resources) {
+    std::string startInProcess(const std::string& data, const std::string& resources) {
         restart();
         BuildSettings::get().load(path("build/settings.json"));
         BuildSettings::get().set("resourceUrl", resources);
         device().packagedFolder = packed("old") + "/package/";
         device().dataFolder = path(data + "/");
-        LaunchView::sAlwaysYes = true;
-        Start start;
+        LaunchView::sAutoAccept = true;
+        GameStartup start;
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!start.isOver() && std::chrono::steady_clock::now() < end) {
-            loop().frame(1.0f / 60);
-            WebRequest::waitForServers();
+        while (!start.isFinished() && std::chrono::steady_clock::now() < end) {
+            loop().runFrame(1.0f / 60);
+            WebRequest::waitForActivity();
         }
-        return start.isOver() ? arg<std::string>(Lua::LuaMachine::GetInstance().engine().run("return said", "test"), 0) : "";
+        return start.isFinished() ? arg<std::string>(Lua::LuaMachine::GetInstance().engine().run("return said", "test"), 0) : "";
     }
     /// The first line of its scripts; the program tells its own steps before.
-    static std::string firstWords(Process& program) {
+    static std::string firstScriptLine(Process& program) {
         std::string line;
         do line = program.readLine();
         while (!line.empty() && !line.starts_with("kept "));
@@ -112,7 +112,7 @@ class ProgramTest : public GameTest {
     Result run(const Words& options) {
         removeFiles(path("log"));
         Process program = start(options);
-        std::string output = firstWords(program);
+        std::string output = firstScriptLine(program);
         if (!output.empty()) kill(program.id(), SIGTERM);
         for (std::string line; !(line = program.readLine()).empty();) output += "\n" + line;
         const int status = program.wait();
@@ -131,7 +131,7 @@ TEST_F(ProgramTest, StartsUpdatesAndEnds) {
 
 TEST_F(ProgramTest, HasItsDataForItself) {
     Process first = start({"--content", path("old")});
-    EXPECT_EQ(firstWords(first), "kept old old old");
+    EXPECT_EQ(firstScriptLine(first), "kept old old old");
     const Result second = run({"--content", path("old")});
     EXPECT_EQ(second.status, 1);
     EXPECT_THAT(second.log, HasSubstr("data is in use by another game"));
@@ -184,7 +184,7 @@ TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
     for (const char* release : {"old", "new"}) run({"--content", path(release)});  // packs it
     const std::string resources = packed("new") + "/resources";
     ResourceServer server(resources), damaged(resources);
-    for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.answer(file, "<html>sign in</html>");
+    for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.setResponse(file, "<html>sign in</html>");
 
     std::string alone = old;  // what is started where no update comes through
     for (int changes = 0;; ++changes) {
@@ -193,7 +193,7 @@ TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
         std::string said;
         {
             Process cutOff = start({"--content", path("old"), "--resources", server.address()}, "data", changes);
-            said = firstWords(cutOff);
+            said = firstScriptLine(cutOff);
         }
         if (said == fresh) {
             EXPECT_GT(changes, 30);
@@ -203,7 +203,7 @@ TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
         const auto startCopy = [&](const std::string& address) {
             removeFiles(path("copy"));
             if (fs::exists(path("data"))) fs::copy(path("data"), path("copy"), fs::copy_options::recursive);
-            return startHere("copy", address);
+            return startInProcess("copy", address);
         };
         ASSERT_EQ(startCopy(server.address()), fresh);
         const std::string line = startCopy("http://127.0.0.1:1/");

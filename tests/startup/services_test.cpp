@@ -1,14 +1,14 @@
-#include "startup/services.h"
+#include "services/external_service.h"
 
 #include "flow/scene_mgr.h"
 #include "foundation/build_settings.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
-#include "startup/ads_mgr.h"
-#include "startup/appflyer_mgr.h"
-#include "startup/firebase_mgr.h"
-#include "startup/login_services.h"
-#include "startup/web_view_mgr.h"
+#include "services/ads_mgr.h"
+#include "services/appflyer_mgr.h"
+#include "services/firebase_mgr.h"
+#include "services/login_services.h"
+#include "services/web_view_mgr.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -21,13 +21,13 @@ class ServicesTest : public GameTest {
             NotifyMgr::GetInstance().OnMsg(GameEvent(event), [this, event](const Args& args) {
                 told.push_back(enumText(GameEvent(event)) + (args.empty() ? "" : " " + toText(args[0])));
             }, Value("test"));
-        SceneMgr::parts().onEvent = [this](ESceneEvent event, const Args& args) {
+        SceneMgr::callbacks().onEvent = [this](ESceneEvent event, const Args& args) {
             told.push_back(enumText(event) + " " + toText(args.at(0)));
         };
     }
     ~ServicesTest() override {
         for (const char* key : Keys) BuildSettings::get().set(key, "");
-        SceneMgr::parts() = mParts;
+        SceneMgr::callbacks() = mParts;
         resetServices();
         for (const std::string& line : lines) EXPECT_THAT(line, testing::Not(testing::ContainsRegex("secret|4711|Ann Lee")));
     }
@@ -35,7 +35,7 @@ class ServicesTest : public GameTest {
     std::vector<std::string> told, lines;
 
    private:
-    const SceneMgr::Parts mParts = SceneMgr::parts();
+    const SceneMgr::Callbacks mParts = SceneMgr::callbacks();
     LogListener mLines{[this](LogLevel, std::string_view line) { lines.emplace_back(line); }};
 };
 
@@ -43,13 +43,13 @@ class ServicesTest : public GameTest {
 TEST_F(ServicesTest, AVideoEndsInOneResult) {
     AdsMgr& ads = AdsMgr::GetInstance();
     frames(2);
-    EXPECT_THAT(standIn("advertising").asked, ElementsAre("start secret"));
+    EXPECT_THAT(fakeService("advertising").requests, ElementsAre("start secret"));
     std::vector<int32_t> results;
     ads.ShowRewardVideo([&](int32_t result) { results.push_back(result); });
     EXPECT_THAT(results, ElementsAre(2));
     EXPECT_THAT(told, ElementsAre("AdVideoUnavailable", "AdVideoFailed 2"));
 
-    standIn("advertising").states["ready"] = true;
+    fakeService("advertising").states["ready"] = true;
     const struct {
         std::vector<const char*> events;
         std::vector<int32_t> results;
@@ -76,32 +76,32 @@ TEST_F(ServicesTest, AVideoEndsInOneResult) {
 }
 
 TEST_F(ServicesTest, ReportsReachThem) {
-    standIn("firebase").answers["start"] = {};
+    fakeService("firebase").results["start"] = {};
     AppflyerMgr::GetInstance().initData();
     Firebase::FirebaseMgr::GetInstance().initData();
     frames(1);
     for (const GameEvent event : {GameEvent::SendAppflyerPointEvent, GameEvent::SendBuringPointEvent})
         for (const Args& report : {Args{}, Args{"login"}, Args{"login", "way"}, Args{"buy", "item", int32_t{5}, "more"}})
             NotifyMgr::GetInstance().SendMsg(event, report);
-    EXPECT_THAT(standIn("attribution").asked, ElementsAre("start secret", "report login", "report login", "report buy item 5"));
-    EXPECT_THAT(standIn("firebase").asked, ElementsAre("start", "report login", "report login", "report buy item 5"));
+    EXPECT_THAT(fakeService("attribution").requests, ElementsAre("start secret", "report login", "report login", "report buy item 5"));
+    EXPECT_THAT(fakeService("firebase").requests, ElementsAre("start", "report login", "report login", "report buy item 5"));
 }
 
 TEST_F(ServicesTest, AnAccountFromElsewhereSignsIn) {
-    standIn("google").answers["signIn"] = standIn("facebook").answers["login"] = {
-        ServiceAnswer::Done, "", {{"id", "4711"}, {"name", "Ann Lee"}, {"token", "secret"}}};
-    standIn("facebook").answers["start"] = standIn("firebase").answers["start"] = standIn("firebase").answers["signIn"] = {};
+    fakeService("google").results["signIn"] = fakeService("facebook").results["login"] = {
+        ServiceResult::Done, "", {{"id", "4711"}, {"name", "Ann Lee"}, {"token", "secret"}}};
+    fakeService("facebook").results["start"] = fakeService("firebase").results["start"] = fakeService("firebase").results["signIn"] = {};
     Firebase::FirebaseMgr::GetInstance().initData();
     frames(1);
     Google::GoogleLoginMgr::GetInstance().SignIn();
     Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
     frames(3);
     EXPECT_THAT(told, ElementsAre("LoginGoogleRequest 4711", "LoginFacebookRequest 4711"));
-    EXPECT_THAT(standIn("firebase").asked, ElementsAre("start", "signIn google secret", "signIn facebook secret"));
+    EXPECT_THAT(fakeService("firebase").requests, ElementsAre("start", "signIn google secret", "signIn facebook secret"));
 
     told.clear();
-    standIn("google").answers["signIn"] = {ServiceAnswer::Failed, "no network", {}};
-    standIn("facebook").answers["login"] = {ServiceAnswer::Cancelled, "", {}};
+    fakeService("google").results["signIn"] = {ServiceResult::Failed, "no network", {}};
+    fakeService("facebook").results["login"] = {ServiceResult::Cancelled, "", {}};
     Google::GoogleLoginMgr::GetInstance().SignIn();
     Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
     frames(3);
@@ -120,12 +120,12 @@ TEST_F(ServicesTest, WithoutAKeyAreOff) {
     frames(3);
     EXPECT_EQ(result, 2);
     for (const char* name : {"advertising", "attribution", "google", "facebook", "firebase"})
-        EXPECT_THAT(standIn(name).asked, IsEmpty()) << name;
+        EXPECT_THAT(fakeService(name).requests, IsEmpty()) << name;
 }
 
 TEST_F(ServicesTest, OnePageLiesOverAnElement) {
-    ui::Root::get().fit();
-    auto& element = ui::make<ui::Group>();
+    ui::Root::get().resizeToScreen();
+    auto& element = ui::createElement<ui::Group>();
     element.setPlace(100, 50);
     element.setSize(200, 300);
     ui::Root::get().add(&element);

@@ -1,11 +1,11 @@
 #include "foundation/aes_utils.h"
 #include "foundation/build_settings.h"
 #include "foundation/file_path_mgr.h"
-#include "foundation/name_scramble.h"
+#include "foundation/script_paths.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
 #include "platform/files/storage.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 #include "platform/scene/template.h"
 #include "ui/lua_behaviour.h"
 #include "ui/lua_machine.h"
@@ -24,20 +24,20 @@ class ScriptBridgeTest : public GameTest {
         problems.clear();
     }
     void addScript(const std::string& module, const std::string& source) {
-        writeFile(path("AssetBundle/Lua/") + scriptFile(module), Util::AESUtils::AESEncrypt(source));
+        writeFile(path("AssetBundle/Lua/") + scriptPath(module), Util::AESUtils::AESEncrypt(source));
     }
     /// What the scripts noted since the last call.
     std::string noted() {
         const Args line = engine().run("local all = table.concat(log, ' ') log = {} return all", "test");
         return line[0].as<std::string>();
     }
-    Script& engine() { return Lua::LuaMachine::GetInstance().engine(); }
+    ScriptEngine& engine() { return Lua::LuaMachine::GetInstance().engine(); }
 };
 
 TEST_F(ScriptBridgeTest, RunsTheFirstModuleFromItsEncryptedFile) {
-    EXPECT_EQ(scriptFile("logic.main"), "logic/l`hm.xxx");
-    EXPECT_EQ(scriptSource("logic.main"), "logic/main.lua");
-    EXPECT_TRUE(Lua::LuaMachine::GetInstance().mainRan());
+    EXPECT_EQ(scriptPath("logic.main"), "logic/l`hm.xxx");
+    EXPECT_EQ(scriptSourcePath("logic.main"), "logic/main.lua");
+    EXPECT_TRUE(Lua::LuaMachine::GetInstance().hasRunMain());
     EXPECT_THAT(problems, testing::IsEmpty());
     addScript("logic.bag", "note('bag') return {open = function() local x = nil; return x.y end}");
     engine().run("require 'logic.bag' require 'logic.bag'", "test");
@@ -47,8 +47,8 @@ TEST_F(ScriptBridgeTest, RunsTheFirstModuleFromItsEncryptedFile) {
 TEST_F(ScriptBridgeTest, ErrorsNameTheModuleAsItsAuthorKnowsIt) {
     addScript("logic.wrong", "local a = 1\nlocal b = = 2");
     addScript("logic.calls", "local f = function()\n  NotifyMgr.GetInstance:SendMsg('Nothing')\nend f()");
-    writeFile(path("AssetBundle/Lua/") + scriptFile("logic.plain"), "print('not encrypted')");
-    writeFile(path("AssetBundle/Lua/") + scriptFile("logic.binary"), Util::AESUtils::AESEncrypt("\x1bLua..."));
+    writeFile(path("AssetBundle/Lua/") + scriptPath("logic.plain"), "print('not encrypted')");
+    writeFile(path("AssetBundle/Lua/") + scriptPath("logic.binary"), Util::AESUtils::AESEncrypt("\x1bLua..."));
     const std::pair<const char*, const char*> cases[] = {
         {"logic.wrong", "logic/wrong.lua:2: unexpected symbol near '='"},
         {"logic.calls", "logic/calls.lua:2: NotifyMgr.SendMsg: GameEvent has no member \"Nothing\""},
@@ -69,7 +69,7 @@ TEST_F(ScriptBridgeTest, ErrorsNameTheModuleAsItsAuthorKnowsIt) {
 
 TEST_F(ScriptBridgeTest, ABrokenFirstModuleIsOneLineAndTheProgramGoesOn) {
     addScript("logic.main", "error('no lobby')");
-    EXPECT_FALSE(Lua::LuaMachine::GetInstance().mainRan());
+    EXPECT_FALSE(Lua::LuaMachine::GetInstance().hasRunMain());
     EXPECT_THAT(problems, testing::ElementsAre(testing::HasSubstr("logic/main.lua:1: no lobby")));
     frames(2);
 }

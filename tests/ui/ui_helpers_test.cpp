@@ -3,13 +3,13 @@
 #include <thread>
 
 #include "config/tables.h"
-#include "film/writer.h"
+#include "video_renderer/video_writer.h"
 #include "foundation/notify_mgr.h"
 #include "foundation/utils.h"
 #include "game_test.h"
 #include "platform/files/assets.h"
 #include "platform/files/storage.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 #include "ui/blur_filter.h"
 #include "ui/fgui_adapter.h"
 #include "ui/long_press_build_gesture.h"
@@ -19,13 +19,13 @@
 
 class UiHelpersTest : public GameTest {
    protected:
-    UiHelpersTest() { ui::Root::get().fit(); }
+    UiHelpersTest() { ui::Root::get().resizeToScreen(); }
     ~UiHelpersTest() override {
         device().screenWidth = 1280;
         device().screenHeight = 720;
     }
     ui::Group& shown(float x, float y, float width, float height) {
-        auto& group = ui::make<ui::Group>();
+        auto& group = ui::createElement<ui::Group>();
         group.opaque = true;
         group.setPlace(x, y);
         group.setSize(width, height);
@@ -194,7 +194,7 @@ TEST_F(UiHelpersTest, RegisteredElementsFollowTheScreen) {
     EXPECT_EQ(changes, 1);
 
     device().screenWidth = 1600;  // 20:9, in units too
-    ui::Root::get().fit();
+    ui::Root::get().resizeToScreen();
     frames(1);
     EXPECT_EQ(go.x(), 600);
     adapter.globalAdaptedType = AdaptedType::RelationFullScreen;
@@ -226,7 +226,7 @@ TEST_F(UiHelpersTest, ASecondAdapterTakesOverFromTheFirst) {
 }
 
 TEST_F(UiHelpersTest, ATextureFromOutsideIsCountedByItsLoaders) {
-    auto& loader = ui::make<TextureLoader>();
+    auto& loader = ui::createElement<TextureLoader>();
     const auto texture = std::make_shared<Texture>();
     loader.OnLoadSuccess(texture);
     EXPECT_EQ(loader.texture(), nullptr) << "nobody asked for it any more";
@@ -297,7 +297,7 @@ TEST_F(UiHelpersTest, PlaysAVideoOfTheProgramOnce) {
     VideoConfig::GetInstance().load("id\ttype\turl\tresid\taspecttype\n\n\n1\t3\tvideos/a.json\t0\t3\n"
                                     "2\t4\t../secret.json\t0\t3\n");
     ui::Group& panel = shown(0, 0, 200, 100);
-    auto& screen = ui::make<ui::Loader>();
+    auto& screen = ui::createElement<ui::Loader>();
     screen.name = "video";
     panel.add(&screen);
     int ends = 0;
@@ -315,8 +315,8 @@ TEST_F(UiHelpersTest, PlaysAVideoOfTheProgramOnce) {
 TEST_F(UiHelpersTest, PlaysFilmsFromEverywhereAndEndsThoseThatAreNone) {
     std::filesystem::create_directories(folder / "Resources/videos");
     device().packagedFolder = path("");
-    FilmWriter writer(path("a.webm"), 64, 48, 25);
-    for (int i = 0; i < 10; ++i) writer.add(std::vector<uint8_t>(64 * 48 * 4, 200));
+    VideoWriter writer(path("a.webm"), 64, 48, 25);
+    for (int i = 0; i < 10; ++i) writer.addFrame(std::vector<uint8_t>(64 * 48 * 4, 200));
     writer.finish();
     std::filesystem::copy(path("a.webm"), path("Resources/videos/a.webm"));
     writeFile(path("b.webm"), "no film");
@@ -353,7 +353,7 @@ TEST_F(UiHelpersTest, PlaysFilmsFromEverywhereAndEndsThoseThatAreNone) {
     id = 0;
     for (const auto& [type, url, events, problem] : cases) {
         ui::Group& panel = shown(0, 0, 200, 100);
-        auto& screen = ui::make<ui::Loader>();
+        auto& screen = ui::createElement<ui::Loader>();
         screen.name = "video";
         panel.add(&screen);
         told.clear();

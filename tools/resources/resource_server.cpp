@@ -10,16 +10,16 @@
 #include "platform/files/storage.h"
 
 struct ResourceServer::Impl {
-    struct Answer {
+    struct Response {
         std::string body;
         int status = 200;
-        bool cut = false;
+        bool isTruncated = false;
     };
     std::string folder;
     httplib::Server server;
     int port = 0;
     std::mutex lock;  // of what follows
-    std::map<std::string, Answer> answers;
+    std::map<std::string, Response> responses;
     std::vector<std::string> asked;
     std::thread thread;  // last: it uses all of the above
 
@@ -27,11 +27,11 @@ struct ResourceServer::Impl {
         const std::string file = request.path.substr(1);
         std::lock_guard hold(lock);
         asked.push_back(file);
-        const auto found = answers.find(file);
-        if (found == answers.end()) return httplib::Server::HandlerResponse::Unhandled;  // the folder answers
+        const auto found = responses.find(file);
+        if (found == responses.end()) return httplib::Server::HandlerResponse::Unhandled;  // the folder answers
         response.status = found->second.status;
         const std::string body = found->second.body;
-        if (!found->second.cut)
+        if (!found->second.isTruncated)
             response.set_content(body, "application/octet-stream");
         else
             response.set_content_provider(body.size(), "application/octet-stream",
@@ -63,22 +63,22 @@ ResourceServer::~ResourceServer() {
 int ResourceServer::port() const { return mImpl->port; }
 std::string ResourceServer::address() const { return "http://127.0.0.1:" + std::to_string(mImpl->port) + "/"; }
 
-void ResourceServer::answer(const std::string& file, const std::string& body, int status) {
+void ResourceServer::setResponse(const std::string& file, const std::string& body, int status) {
     std::lock_guard hold(mImpl->lock);
-    mImpl->answers[file] = {body, status, false};
+    mImpl->responses[file] = {body, status, false};
 }
 
-void ResourceServer::cutShort(const std::string& file) {
+void ResourceServer::truncateResponse(const std::string& file) {
     std::lock_guard hold(mImpl->lock);
-    mImpl->answers[file] = {readFile(mImpl->folder + file).value(), 200, true};
+    mImpl->responses[file] = {readFile(mImpl->folder + file).value(), 200, true};
 }
 
-void ResourceServer::recover() {
+void ResourceServer::clearFaults() {
     std::lock_guard hold(mImpl->lock);
-    mImpl->answers.clear();
+    mImpl->responses.clear();
 }
 
-std::vector<std::string> ResourceServer::asked() {
+std::vector<std::string> ResourceServer::takeRequestedFiles() {
     std::lock_guard hold(mImpl->lock);
     return std::exchange(mImpl->asked, {});
 }

@@ -13,11 +13,11 @@ class ResourceServer {
     std::string address() const;  ///< "http://127.0.0.1:4711/"
 
     /// From now on `file` is answered with this, whatever lies in the folder.
-    void answer(const std::string& file, const std::string& body, int status = 200);
+    void setResponse(const std::string& file, const std::string& body, int status = 200);
     /// The answer ends before all of the file was sent.
-    void cutShort(const std::string& file);
-    void recover();                    ///< everything is answered as it should be again
-    std::vector<std::string> asked();  ///< the files that were asked for since the last call, in order
+    void truncateResponse(const std::string& file);
+    void clearFaults();                    ///< everything is answered as it should be again
+    std::vector<std::string> takeRequestedFiles();  ///< the files that were asked for since the last call, in order
 
    private:
     struct Impl;

@@ -59,7 +59,7 @@ std::vector<std::string> AccountFiles::names() const {
 bool AccountFiles::has(const std::string& name) const { return fileExists(pathOf(name)); }
 
 /// Nothing that was put aside before is overwritten.
-static void putAside(const std::string& path, const std::string& reason) {
+static void renameDamaged(const std::string& path, const std::string& reason) {
     std::string aside = path + ".damaged";
     for (int number = 2; fs::exists(aside); ++number) aside = fmt::format("{}.damaged{}", path, number);
     fs::rename(path, aside);
@@ -76,7 +76,7 @@ std::optional<Account> AccountFiles::readChanged(const std::string& name) {
     const auto status = json::JsonStringToMessage(readFile(path).value_or(""), &account);
     if (status.ok() && account.id() > 0) return account;
     const std::string reason = status.ToString();  // its further lines show the place in the text
-    putAside(path, status.ok() ? "it has no id" : reason.substr(0, reason.find('\n')));
+    renameDamaged(path, status.ok() ? "it has no id" : reason.substr(0, reason.find('\n')));
     return std::nullopt;
 }
 

@@ -3,20 +3,20 @@
 namespace server {
 
 /// The second kind is a present for the first purchase in its time.
-void countPurchase(Turn& turn) {
+void countPurchase(AccountContext& turn) {
     for (msg::pPayActivity2& activity : *turn.account.mutable_activities()->mutable_activites2()) {
         if (activity.time() <= turn.now) continue;
         activity.clear_time();
-        sendThanks(turn, activity.reward());
+        mailPurchaseGift(turn, activity.reward());
     }
     for (msg::pPayActivity3& activity : *turn.account.mutable_activities()->mutable_activites3())
         if (activity.paycount() > 0) activity.set_paycount(activity.paycount() - 1);
 }
 
 /// Days count from 1.
-static void getDay(Turn& turn, const msg::cPayActivity1Get& request, msg::sPayActivity1Get& reply) {
+static void getDay(AccountContext& turn, const msg::cPayActivity1Get& request, msg::sPayActivity1Get& reply) {
     msg::pPayActivity1& activity =
-        recordOf(turn.account.mutable_activities()->mutable_activites1(), &msg::pPayActivity1::id, request.id());
+        requireRecord(turn.account.mutable_activities()->mutable_activites1(), &msg::pPayActivity1::id, request.id());
     const Items* days[] = {&activity.day1(), &activity.day2(), &activity.day3()};
     const int32_t place = request.day() - 1;
     require(
@@ -27,41 +27,41 @@ static void getDay(Turn& turn, const msg::cPayActivity1Get& request, msg::sPayAc
 }
 
 /// Open once `payCount`, the purchases still to make, is 0.
-static void getForPurchases(Turn& turn, const msg::cPayActivity3Get& request, msg::sPayActivity3Get& reply) {
+static void getForPurchases(AccountContext& turn, const msg::cPayActivity3Get& request, msg::sPayActivity3Get& reply) {
     msg::pPayActivity3& activity =
-        recordOf(turn.account.mutable_activities()->mutable_activites3(), &msg::pPayActivity3::id, request.id());
+        requireRecord(turn.account.mutable_activities()->mutable_activites3(), &msg::pPayActivity3::id, request.id());
     require(activity.paycount() == 0 && activity.isget() == 0, eResult::Fail);
     activity.set_isget(1);
     *reply.mutable_items() = grant(turn, activity.reward());
 }
 
 /// The first kind opens one reward on each of the player's first three days.
-static void settleActivities(Turn& turn) {
+static void settleActivities(AccountContext& turn) {
     auto& held = *turn.account.mutable_activities();
     const msg::sPayActivityList& offers = turn.tables.offers.activities();
     const int64_t day = turn.now / Day - turn.account.created() / Day;
     const auto end = [&](const auto* before, const auto& offer) {
         return before ? before->time() : turn.now + offer.time();
     };
-    renew(held.mutable_activites1(), offers.activites1(), [&](auto& activity, const auto* before) {
+    syncWithOffers(held.mutable_activites1(), offers.activites1(), [&](auto& activity, const auto* before) {
         activity.set_time(end(before, activity));
         for (int place = 0; place < 3; ++place) {
             const int32_t state = before && place < before->state_size() ? before->state(place) : Running;
             activity.add_state(state == Running && place <= day ? Complete : state);
         }
     });
-    renew(held.mutable_activites2(), offers.activites2(),
+    syncWithOffers(held.mutable_activites2(), offers.activites2(),
           [&](auto& activity, const auto* before) { activity.set_time(end(before, activity)); });
-    renew(held.mutable_activites3(), offers.activites3(), [](auto& activity, const auto* before) {
+    syncWithOffers(held.mutable_activites3(), offers.activites3(), [](auto& activity, const auto* before) {
         if (!before) return;
         activity.set_paycount(before->paycount());
         activity.set_isget(before->isget());
     });
 }
 
-static void addRules(Rules& rules) {
-    rules.on(messageID::CpayActivity1Get, getDay);
-    rules.on(messageID::CpayActivity3Get, getForPurchases);
+static void addRules(RequestHandlers& rules) {
+    rules.add(messageID::CpayActivity1Get, getDay);
+    rules.add(messageID::CpayActivity3Get, getForPurchases);
 }
 
 const Feature Activities{settleActivities, addRules};

@@ -7,12 +7,12 @@ constexpr int32_t TopQuality = 4, TopStar = 5;
 constexpr int32_t CopyMaterial = 7102, TopCopyMaterial = 7104;  // stand for a second piece of the same kind
 
 namespace {
-bool isWeapon(const Turn& turn, const msg::pItem& piece) {
+bool isWeapon(const AccountContext& turn, const msg::pItem& piece) {
     return turn.tables.items.GetConfigItem(piece.id())->equipSlot == WeaponSlot;
 }
 
 /// The enhancement of this piece at a level; null at level 0 and beyond the last.
-const EnhanceCfgItem* enhancement(const Turn& turn, const msg::pItem& piece, int32_t level) {
+const EnhanceCfgItem* enhancement(const AccountContext& turn, const msg::pItem& piece, int32_t level) {
     const int32_t slot = turn.tables.items.GetConfigItem(piece.id())->equipSlot;
     for (const auto row : turn.tables.enhancements.rows())
         if (row->type == slot && row->level == level) return row.get();
@@ -20,15 +20,15 @@ const EnhanceCfgItem* enhancement(const Turn& turn, const msg::pItem& piece, int
 }
 
 Items materialsOf(const EnhanceCfgItem& row) {
-    return itemsOf(parseJson(row.meterial.value_or("[]"), "EnhanceConfig").as<Value::List>());
+    return parseItems(parseJson(row.meterial.value_or("[]"), "EnhanceConfig").as<Value::List>());
 }
 
 /// In the bag or on a hero.
-msg::pItem& pieceOf(Turn& turn, int32_t uid) {
+msg::pItem& pieceOf(AccountContext& turn, int32_t uid) {
     for (msg::pRole& role : *turn.account.mutable_roles()->mutable_roles())
         for (msg::pItem& worn : *role.mutable_equips())
             if (worn.uid() == uid) return worn;
-    return recordOf(turn.account.mutable_bag()->mutable_items(), &msg::pItem::uid, uid, eResult::NotFoundItem);
+    return requireRecord(turn.account.mutable_bag()->mutable_items(), &msg::pItem::uid, uid, eResult::NotFoundItem);
 }
 
 bool isMaterialFor(const msg::pItem& target, const msg::pItem& material) {
@@ -37,21 +37,21 @@ bool isMaterialFor(const msg::pItem& target, const msg::pItem& material) {
     return material.id() == target.id() && material.quality() == target.quality();
 }
 
-void payMaterial(Turn& turn, const msg::pItem& target, int32_t uid) {
+void payMaterial(AccountContext& turn, const msg::pItem& target, int32_t uid) {
     const msg::pItem* material = findRecord(turn.account.bag().items(), &msg::pItem::uid, uid);
     require(material && (uid != target.uid() || !isEquipment(turn, target.id())), eResult::NotFoundItem);
     require(isMaterialFor(target, *material), eResult::NotEnogouhCost);
-    take(turn, uid, 1);
+    removeFromStack(turn, uid, 1);
 }
 
-void addStar(Turn& turn, msg::pItem& piece) {
+void addStar(AccountContext& turn, msg::pItem& piece) {
     require(piece.star() < TopStar, eResult::LvLimit);
     piece.set_star(piece.star() + 1);
-    forge(turn, piece);
+    updateEquipmentStats(turn, piece);
 }
 
 /// `type` 1 asks for one level, 2 for as many as the player can pay.
-void enhance(Turn& turn, const msg::cEquipEnhance& request, msg::sEquipEnhance&) {
+void enhance(AccountContext& turn, const msg::cEquipEnhance& request, msg::sEquipEnhance&) {
     msg::pItem& piece = pieceOf(turn, request.uid());
     require(isEquipment(turn, piece.id()), eResult::NotFoundItem);
     int32_t steps = 0;
@@ -65,13 +65,13 @@ void enhance(Turn& turn, const msg::cEquipEnhance& request, msg::sEquipEnhance&)
         piece.set_lv(piece.lv() + 1);
         ++steps;
     } while (request.type() == 2);
-    forge(turn, piece);
-    did(turn, Goal::Enhance, steps);
+    updateEquipmentStats(turn, piece);
+    countTaskProgress(turn, Goal::Enhance, steps);
 }
 
 /// Raises the quality, and at the top quality the stars. Pieces stay where they are, a hero's hands included; of other
 /// items three units become one.
-void upgrade(Turn& turn, const msg::cEquipUpgrade& request, msg::sEquipUpgrade& reply) {
+void upgrade(AccountContext& turn, const msg::cEquipUpgrade& request, msg::sEquipUpgrade& reply) {
     msg::pItem& target = pieceOf(turn, request.uid());
     const msg::pItem before = target;
     const bool isTop = target.quality() >= TopQuality;
@@ -80,8 +80,8 @@ void upgrade(Turn& turn, const msg::cEquipUpgrade& request, msg::sEquipUpgrade& 
         require(!isTop, eResult::LvLimit);
         require(std::ranges::all_of(request.costs(), [&](int32_t uid) { return uid == before.uid(); }),
                 eResult::NotEnogouhCost);
-        take(turn, before.uid(), 3);
-        msg::pItem better = itemOf(before.id(), 1);
+        removeFromStack(turn, before.uid(), 3);
+        msg::pItem better = makeItem(before.id(), 1);
         better.set_quality(before.quality() + 1);
         Items made;
         *made.Add() = better;
@@ -93,12 +93,12 @@ void upgrade(Turn& turn, const msg::cEquipUpgrade& request, msg::sEquipUpgrade& 
         addStar(turn, target);
     } else {
         target.set_quality(target.quality() + 1);
-        forge(turn, target);
+        updateEquipmentStats(turn, target);
     }
     *reply.add_items() = target;
 }
 
-void raiseStar(Turn& turn, const msg::cEquipStar& request, msg::sEquipStar& reply) {
+void raiseStar(AccountContext& turn, const msg::cEquipStar& request, msg::sEquipStar& reply) {
     msg::pItem& piece = pieceOf(turn, request.uid());
     require(isEquipment(turn, piece.id()), eResult::NotFoundItem);
     payMaterial(turn, piece, request.cost());
@@ -107,19 +107,19 @@ void raiseStar(Turn& turn, const msg::cEquipStar& request, msg::sEquipStar& repl
 }
 
 /// Gives back all that the piece's levels have cost.
-void reset(Turn& turn, const msg::cEquipReset& request, msg::sEquipReset& reply) {
+void reset(AccountContext& turn, const msg::cEquipReset& request, msg::sEquipReset& reply) {
     msg::pItem& piece = pieceOf(turn, request.uid());
     require(piece.lv() > 0, eResult::Fail);
     Items spent;
     for (int32_t level = 1; level <= piece.lv(); ++level)
         if (const EnhanceCfgItem* row = enhancement(turn, piece, level)) spent.MergeFrom(materialsOf(*row));
     piece.set_lv(0);
-    forge(turn, piece);
-    *reply.mutable_items() = grant(turn, merged(spent));
+    updateEquipmentStats(turn, piece);
+    *reply.mutable_items() = grant(turn, mergeItems(spent));
 }
 }  // namespace
 
-void forge(const Turn& turn, msg::pItem& piece) {
+void updateEquipmentStats(const AccountContext& turn, msg::pItem& piece) {
     constexpr int32_t GearHealth = 40, WeaponAttack = 8;  // of a common piece
     const bool weapon = isWeapon(turn, piece);
     const EnhanceCfgItem* level = enhancement(turn, piece, piece.lv());
@@ -135,11 +135,11 @@ void forge(const Turn& turn, msg::pItem& piece) {
         if (byQuality[i] > 0) piece.add_properties(byQuality[i]);
 }
 
-static void addRules(Rules& rules) {
-    rules.on(messageID::CequipEnhance, enhance);
-    rules.on(messageID::CequipUpgrade, upgrade);
-    rules.on(messageID::CequipReset, reset);
-    rules.on(messageID::CequipStar, raiseStar);
+static void addRules(RequestHandlers& rules) {
+    rules.add(messageID::CequipEnhance, enhance);
+    rules.add(messageID::CequipUpgrade, upgrade);
+    rules.add(messageID::CequipReset, reset);
+    rules.add(messageID::CequipStar, raiseStar);
 }
 
 const Feature Equipment{nullptr, addRules};

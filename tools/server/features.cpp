@@ -3,7 +3,7 @@
 namespace server {
 
 /// What the client asks for when it has signed in, and again when a screen opens.
-static void addLists(Rules& rules) {
+static void addLists(RequestHandlers& rules) {
     rules.list(messageID::Cplayer, &Account::player);
     rules.list(messageID::CplayerHeadList, &Account::heads);
     rules.list(messageID::CroleList, &Account::roles);

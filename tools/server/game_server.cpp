@@ -5,24 +5,24 @@
 #include <future>
 #include <thread>
 
-#include "net/frame.h"
+#include "net/packet.h"
 #include "platform/log.h"
-#include "server/world.h"
+#include "server/session_manager.h"
 
 using asio::ip::tcp;
 
 namespace {
-constexpr size_t MaxBody = 1 << 16, MaxWaiting = 16 << 20;
+constexpr size_t MaxBody = 1 << 16, MaxSendQueue = 16 << 20;
 
 /// One client's connection. Handlers keep it alive; after `drop` they come back once and do nothing.
-class Line final : public server::Peer, public std::enable_shared_from_this<Line> {
+class TcpConnection final : public server::ClientConnection, public std::enable_shared_from_this<TcpConnection> {
    public:
-    Line(tcp::socket socket, server::World& world, const GameServer::Options& options)
+    TcpConnection(tcp::socket socket, server::SessionManager& world, const GameServer::Options& options)
         : mSocket(std::move(socket)),
           mWorld(world),
-          mSilence(options.silence),
+          mSilence(options.idleTimeout),
           mTimer(mSocket.get_executor()),
-          mBurst(options.burst) {}
+          mBurst(options.requestBurst) {}
 
     void read() {
         if (!mClosing) {  // the other side has this long to close, too
@@ -34,24 +34,24 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
         mSocket.async_read_some(asio::buffer(mBuffer), [self = shared_from_this()](std::error_code error, size_t size) {
             if (error) return self->drop();
             self->mReceived.append(self->mBuffer.data(), size);
-            self->work();
+            self->processNext();
         });
     }
     void send(messageID id, std::string_view body) override {
         if (mClosing) return;
-        mWaiting += makeFrame(static_cast<uint16_t>(id), body);
-        if (mLeaving.empty()) write();
+        mSendQueue += makePacket(static_cast<uint16_t>(id), body);
+        if (mSending.empty()) write();
     }
     /// What was sent still arrives: the other side closes once it has read the end, and until then its own frames are
     /// read and forgotten, because closing over unread bytes would throw away what is on its way.
     void close() override {
         mClosing = true;
-        mWorld.lost(*this);
-        if (mLeaving.empty()) sayEnd();
+        mWorld.onDisconnected(*this);
+        if (mSending.empty()) shutdownSend();
     }
     void drop() {
         mClosing = true;
-        mWorld.lost(*this);
+        mWorld.onDisconnected(*this);
         std::error_code ignored;
         mSocket.close(ignored);
         mTimer.cancel();
@@ -59,57 +59,57 @@ class Line final : public server::Peer, public std::enable_shared_from_this<Line
 
    private:
     /// Lines take turns, a request each, so that nobody waits long for a busy one.
-    void work() {
+    void processNext() {
         if (mClosing) mReceived.clear();
-        if (mReceived.size() < FrameHeader::Size) return read();
-        if (FrameHeader(mReceived).length > MaxBody || mWaiting.size() > MaxWaiting) return refuse();
+        if (mReceived.size() < PacketHeader::Size) return read();
+        if (PacketHeader(mReceived).length > MaxBody || mSendQueue.size() > MaxSendQueue) return rejectClient();
         std::string_view rest = mReceived;
-        const auto request = takeFrame(rest);
+        const auto request = takePacket(rest);
         if (!request) return read();
         const auto id = static_cast<messageID>(request->id);
-        if (isFlood(id)) return refuse();
+        if (exceedsRateLimit(id)) return rejectClient();
         mWorld.receive(*this, id, request->body);
         mReceived.erase(0, mReceived.size() - rest.size());
-        asio::post(mSocket.get_executor(), [self = shared_from_this()] { self->work(); });
+        asio::post(mSocket.get_executor(), [self = shared_from_this()] { self->processNext(); });
     }
     /// It breaks the framing, asks without end or does not read the answers.
-    void refuse() {
-        logRepeating("server: a line was dropped, no client of the game talks like this");
+    void rejectClient() {
+        logErrorThrottled("server: a line was dropped, no client of the game talks like this");
         drop();
     }
     /// A client that signs in asks for some twenty things at once, a busy player for a few in a second.
-    bool isFlood(messageID id) {
+    bool exceedsRateLimit(messageID id) {
         constexpr double PerSecond = 50, SignIn = 50;  // a sign-in is so much more work
         const auto now = std::chrono::steady_clock::now();
-        mAllowed = std::min(mBurst, mAllowed + PerSecond * std::chrono::duration<double>(now - mCountedAt).count());
+        mRequestBudget = std::min(mBurst, mRequestBudget + PerSecond * std::chrono::duration<double>(now - mCountedAt).count());
         mCountedAt = now;
-        mAllowed -= id == messageID::Clogin ? SignIn : id != messageID::Cheart;
-        return mAllowed < 0;
+        mRequestBudget -= id == messageID::Clogin ? SignIn : id != messageID::Cheart;
+        return mRequestBudget < 0;
     }
     void write() {
-        mLeaving.swap(mWaiting);
-        asio::async_write(mSocket, asio::buffer(mLeaving), [self = shared_from_this()](std::error_code error, size_t) {
-            self->mLeaving.clear();
+        mSending.swap(mSendQueue);
+        asio::async_write(mSocket, asio::buffer(mSending), [self = shared_from_this()](std::error_code error, size_t) {
+            self->mSending.clear();
             if (error) return self->drop();
-            if (!self->mWaiting.empty()) return self->write();
-            if (self->mClosing) self->sayEnd();
+            if (!self->mSendQueue.empty()) return self->write();
+            if (self->mClosing) self->shutdownSend();
         });
     }
-    void sayEnd() {
+    void shutdownSend() {
         std::error_code ignored;
         mSocket.shutdown(tcp::socket::shutdown_send, ignored);
     }
 
     tcp::socket mSocket;
-    server::World& mWorld;
+    server::SessionManager& mWorld;
     const std::chrono::milliseconds mSilence;
     asio::steady_timer mTimer;
     std::array<char, 8192> mBuffer;
-    std::string mReceived, mLeaving, mWaiting;
+    std::string mReceived, mSending, mSendQueue;
     bool mClosing = false;
     std::chrono::steady_clock::time_point mCountedAt;
     const double mBurst;
-    double mAllowed = mBurst;  ///< requests
+    double mRequestBudget = mBurst;  ///< requests
 };
 }  // namespace
 
@@ -121,8 +121,8 @@ static tcp::acceptor listenAt(asio::io_context& io, uint16_t port) {
     }
 }
 
-struct GameServer::Host {
-    Host(const std::string& tables, const std::string& accounts, const Options& wanted)
+struct GameServer::Impl {
+    Impl(const std::string& tables, const std::string& accounts, const Options& wanted)
         : options(wanted),
           world(tables, accounts, wanted.testCommands),
           acceptor(listenAt(io, wanted.port)),
@@ -132,7 +132,7 @@ struct GameServer::Host {
         tick();
         thread = std::thread([this] { io.run(); });
     }
-    ~Host() {
+    ~Impl() {
         io.stop();
         thread.join();
     }
@@ -143,7 +143,7 @@ struct GameServer::Host {
             if (error) return logError("server: no line can be taken: " + error.message());
             std::error_code ignored;
             socket.set_option(tcp::no_delay(true), ignored);
-            const auto line = std::make_shared<Line>(std::move(socket), world, options);
+            const auto line = std::make_shared<TcpConnection>(std::move(socket), world, options);
             std::erase_if(lines, [](const auto& old) { return old.expired(); });
             lines.push_back(line);
             line->read();
@@ -153,7 +153,7 @@ struct GameServer::Host {
     void tick() {
         clock.expires_after(std::chrono::milliseconds(100));
         clock.async_wait([this](std::error_code) {
-            guarded("server", [this] { world.step(); });
+            tryRun("server", [this] { world.update(); });
             if (!accepting) accept();
             tick();
         });
@@ -167,17 +167,17 @@ struct GameServer::Host {
 
     const Options options;
     asio::io_context io{1};
-    server::World world;
+    server::SessionManager world;
     tcp::acceptor acceptor;
     bool accepting = false;
     const uint16_t port;
     asio::steady_timer clock;
-    std::vector<std::weak_ptr<Line>> lines;
+    std::vector<std::weak_ptr<TcpConnection>> lines;
     std::thread thread;
 };
 
 GameServer::GameServer(const std::string& tables, const std::string& accounts, const Options& options)
-    : mHost(std::make_unique<Host>(tables, accounts, options)) {}
+    : mHost(std::make_unique<Impl>(tables, accounts, options)) {}
 GameServer::~GameServer() = default;
 
 uint16_t GameServer::port() const { return mHost->port; }
@@ -188,15 +188,15 @@ int64_t GameServer::time() const {
     return now;
 }
 
-void GameServer::moveClock(int64_t seconds) {
-    mHost->run([&] { mHost->world.moveClock(seconds); });
+void GameServer::advanceClock(int64_t seconds) {
+    mHost->run([&] { mHost->world.advanceClock(seconds); });
 }
 
-void GameServer::catchUp() {
+void GameServer::processPending() {
     mHost->run([&] { mHost->io.poll(); });
 }
 
-void GameServer::cutLines() {
+void GameServer::closeConnections() {
     mHost->run([&] {
         for (const auto& weak : mHost->lines)
             if (const auto line = weak.lock()) line->close();
@@ -207,6 +207,6 @@ void GameServer::kick(const std::string& code, int32_t reason) {
     mHost->run([&] { mHost->world.kick(code, reason); });
 }
 
-void GameServer::visit(const std::string& code, const std::function<void(server::Account&)>& act) {
-    mHost->run([&] { mHost->world.visit(code, act); });
+void GameServer::editAccount(const std::string& code, const std::function<void(server::Account&)>& act) {
+    mHost->run([&] { mHost->world.editAccount(code, act); });
 }

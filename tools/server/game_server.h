@@ -16,8 +16,8 @@ class GameServer {
     struct Options {
         uint16_t port = 0;          ///< 0 takes a free one
         bool testCommands = false;  ///< players may give themselves items by the test request
-        std::chrono::milliseconds silence = std::chrono::minutes(1);  ///< a line without a sign of life ends
-        double burst = 500;  ///< requests that a client may send at once; more are a flood
+        std::chrono::milliseconds idleTimeout = std::chrono::minutes(1);  ///< a line without a sign of life ends
+        double requestBurst = 500;  ///< requests that a client may send at once; more are a flood
     };
     /// `tables` holds the game's tables as plain text, `accounts` the players' files.
     GameServer(const std::string& tables, const std::string& accounts, const Options& options);
@@ -26,18 +26,18 @@ class GameServer {
 
     uint16_t port() const;
     int64_t time() const;  ///< seconds since 1970
-    void moveClock(int64_t seconds);
+    void advanceClock(int64_t seconds);
     /// Answers all that has come by now.
-    void catchUp();
+    void processPending();
     /// Breaks every line, as a lost network does.
-    void cutLines();
+    void closeConnections();
     /// Ends the session of the player with this login code, if he is here.
     void kick(const std::string& code, int32_t reason = 1);
     /// Reads or changes the account with this login code, which is made if there is none. What changed goes to the
     /// player like any other push.
-    void visit(const std::string& code, const std::function<void(server::Account&)>& act);
+    void editAccount(const std::string& code, const std::function<void(server::Account&)>& act);
 
    private:
-    struct Host;
-    std::unique_ptr<Host> mHost;
+    struct Impl;
+    std::unique_ptr<Impl> mHost;
 };

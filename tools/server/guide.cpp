@@ -3,15 +3,15 @@
 namespace server {
 
 /// Keeps the steps that were done, so that a guide goes on where it was left.
-static void takeStep(Turn& turn, const msg::cGuideStep& request, msg::sGuideStep&) {
+static void takeStep(AccountContext& turn, const msg::cGuideStep& request, msg::sGuideStep&) {
     constexpr int MostSteps = 100;
-    msg::pGuide& guide = recordOf(turn.account.mutable_guides()->mutable_guides(), &msg::pGuide::id, request.id());
+    msg::pGuide& guide = requireRecord(turn.account.mutable_guides()->mutable_guides(), &msg::pGuide::id, request.id());
     if (std::ranges::count(guide.steps(), request.step())) return;
     require(guide.steps_size() < MostSteps, eResult::Fail);
     guide.add_steps(request.step());
 }
 
-static void finish(Turn& turn, const msg::cGuideFinish& request, msg::sGuideFinish& reply) {
+static void finish(AccountContext& turn, const msg::cGuideFinish& request, msg::sGuideFinish& reply) {
     auto& guides = *turn.account.mutable_guides()->mutable_guides();
     const auto guide = std::ranges::find(guides, request.id(), &msg::pGuide::id);
     require(guide != guides.end(), eResult::Fail);
@@ -20,7 +20,7 @@ static void finish(Turn& turn, const msg::cGuideFinish& request, msg::sGuideFini
     *reply.mutable_items() = grant(turn, turn.tables.offers.guide());
 }
 
-static void settleGuides(Turn& turn) {
+static void settleGuides(AccountContext& turn) {
     auto& guides = *turn.account.mutable_guides();
     for (const auto row : turn.tables.guides.rows())
         if (!std::ranges::count(turn.account.guidesdone(), row->id) &&
@@ -28,9 +28,9 @@ static void settleGuides(Turn& turn) {
             guides.add_guides()->set_id(row->id);
 }
 
-static void addRules(Rules& rules) {
-    rules.on(messageID::CguideStep, takeStep);
-    rules.on(messageID::CguideFinish, finish);
+static void addRules(RequestHandlers& rules) {
+    rules.add(messageID::CguideStep, takeStep);
+    rules.add(messageID::CguideFinish, finish);
 }
 
 const Feature Guide{settleGuides, addRules};

@@ -3,59 +3,59 @@
 namespace server {
 namespace {
 
-msg::pRole& heroOf(Turn& turn, int32_t id) {
-    return recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, id, eResult::NotFoundRole);
+msg::pRole& heroOf(AccountContext& turn, int32_t id) {
+    return requireRecord(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, id, eResult::NotFoundRole);
 }
 
-void addHero(Turn& turn, int32_t id) {
+void addHero(AccountContext& turn, int32_t id) {
     msg::pRole& hero = *turn.account.mutable_roles()->add_roles();
     hero.set_id(id);
     hero.set_lv(1);
 }
 
-enum class Step { Plain, Big, Huge };
+enum class LevelUpKind { Plain, Big, Huge };
 
 /// The way out of a hero's level, the huge step from one stage to the next; refuses at the last one.
-Step stepFrom(const Turn& turn, int32_t level) {
+LevelUpKind nextLevelUp(const AccountContext& turn, int32_t level) {
     const auto row = turn.tables.levels.GetConfigItem(level);
     require(row && turn.tables.levels.GetConfigItem(level + 1), eResult::LvLimit);
-    if (level % StageLevels == 0) return Step::Huge;
-    return row->lvupBigID > 0 ? Step::Big : Step::Plain;
+    if (level % StageLevels == 0) return LevelUpKind::Huge;
+    return row->lvupBigID > 0 ? LevelUpKind::Big : LevelUpKind::Plain;
 }
 
-void levelUp(Turn& turn, int32_t id, Step step) {
+void levelUp(AccountContext& turn, int32_t id, LevelUpKind step) {
     msg::pRole& hero = heroOf(turn, id);
-    require(stepFrom(turn, hero.lv()) == step, eResult::LvLimit);
+    require(nextLevelUp(turn, hero.lv()) == step, eResult::LvLimit);
     const int32_t need = turn.tables.levels.GetConfigItem(hero.lv())->exp;
     require(hero.exp() >= need, eResult::NotEnogouhCost);
     hero.set_exp(hero.exp() - need);
     hero.set_lv(hero.lv() + 1);
 }
-void plainLevelUp(Turn& turn, const msg::cRoleLvUp& request, msg::sRoleLvUp&) {
-    levelUp(turn, request.roleid(), Step::Plain);
+void plainLevelUp(AccountContext& turn, const msg::cRoleLvUp& request, msg::sRoleLvUp&) {
+    levelUp(turn, request.roleid(), LevelUpKind::Plain);
 }
 /// The two larger steps are small games, which the client plays and reports.
-void bigLevelUp(Turn& turn, const msg::cRoleBigLvUp& request, msg::sRoleBigLvUp&) {
+void bigLevelUp(AccountContext& turn, const msg::cRoleBigLvUp& request, msg::sRoleBigLvUp&) {
     require(request.success() > 0, eResult::Fail);
-    levelUp(turn, request.roleid(), Step::Big);
+    levelUp(turn, request.roleid(), LevelUpKind::Big);
 }
 /// It takes a pill of the stage that ends.
-void hugeLevelUp(Turn& turn, const msg::cRoleHugeLvUp& request, msg::sRoleHugeLvUp&) {
+void hugeLevelUp(AccountContext& turn, const msg::cRoleHugeLvUp& request, msg::sRoleHugeLvUp&) {
     constexpr int32_t RealmPill = 56;  // kind of item
     require(request.success() > 0, eResult::Fail);
     const int32_t stage = (heroOf(turn, request.roleid()).lv() - 1) / StageLevels;
-    levelUp(turn, request.roleid(), Step::Huge);
+    levelUp(turn, request.roleid(), LevelUpKind::Huge);
     for (const auto pill : turn.tables.pills.rows())
         if (turn.tables.items.GetConfigItem(pill->id)->type == RealmPill && pill->costState == stage)
-            return pay(turn, priceOf(pill->id, 1));
+            return pay(turn, singleItem(pill->id, 1));
 }
 
-void select(Turn& turn, const msg::cRoleSelect& request, msg::sRoleSelect&) {
+void select(AccountContext& turn, const msg::cRoleSelect& request, msg::sRoleSelect&) {
     turn.account.mutable_player()->set_roleid(heroOf(turn, request.roleid()).id());
 }
 
 /// Takes an item off when the hero wears it, else puts it on: from the bag or from another hero.
-void changeEquip(Turn& turn, const msg::cRoleChangeEquip& request, msg::sRoleChangeEquip&) {
+void changeEquip(AccountContext& turn, const msg::cRoleChangeEquip& request, msg::sRoleChangeEquip&) {
     Items& bag = *turn.account.mutable_bag()->mutable_items();
     const auto slotOf = [&](const msg::pItem& item) { return turn.tables.items.GetConfigItem(item.id())->equipSlot; };
     const auto move = [](Items& from, Items::iterator at, Items& to) {
@@ -82,7 +82,7 @@ void changeEquip(Turn& turn, const msg::cRoleChangeEquip& request, msg::sRoleCha
 }
 
 /// A hero is bought with one of two prices, `costType` 1 or 2. He brings the weapon with which his school begins.
-void unlock(Turn& turn, const msg::cRoleUnlock& request, msg::sRoleUnlock&) {
+void unlock(AccountContext& turn, const msg::cRoleUnlock& request, msg::sRoleUnlock&) {
     require(bool(turn.tables.heroes.GetConfigItem(request.roleid())), eResult::NotFoundRole);
     require(!findRecord(turn.account.roles().roles(), &msg::pRole::id, request.roleid()), eResult::RoleLimit);
     require(request.costtype() == 1 || request.costtype() == 2, eResult::Fail);
@@ -90,14 +90,14 @@ void unlock(Turn& turn, const msg::cRoleUnlock& request, msg::sRoleUnlock&) {
     addHero(turn, request.roleid());
     for (const auto row : turn.tables.equipment.rows()) {
         if (row->professionClass != request.roleid()) continue;
-        grant(turn, priceOf(row->id, 1));
+        grant(turn, singleItem(row->id, 1));
         break;
     }
 }
 
 /// Golden needles open an acupoint of the hero's list. It takes a place that is still free; there are as many as
 /// points, numbered from 0.
-void changeAcupoint(Turn& turn, const msg::cRoleChangeAcupoint& request, msg::sRoleChangeAcupoint&) {
+void changeAcupoint(AccountContext& turn, const msg::cRoleChangeAcupoint& request, msg::sRoleChangeAcupoint&) {
     constexpr int32_t Needle = 5112;
     msg::pRole& hero = heroOf(turn, request.roleid());
     const auto own = turn.tables.heroAcupoints.GetConfigItem(hero.id());
@@ -108,7 +108,7 @@ void changeAcupoint(Turn& turn, const msg::cRoleChangeAcupoint& request, msg::sR
     hero.mutable_acupoints()->Resize(static_cast<int>(own->acupointList->size()), 0);
     require(request.index() >= 0 && request.index() < hero.acupoints_size() && hero.acupoints(request.index()) == 0,
             eResult::Fail);
-    pay(turn, priceOf(Needle, own->cost->at(point - own->acupointList->begin())));
+    pay(turn, singleItem(Needle, own->cost->at(point - own->acupointList->begin())));
     hero.set_acupoints(request.index(), request.acupointid());
 }
 
@@ -116,15 +116,15 @@ void changeAcupoint(Turn& turn, const msg::cRoleChangeAcupoint& request, msg::sR
 constexpr struct {
     msg::eAttr attribute;
     int32_t value, perLevel;
-} Own[] = {{msg::hpMax, 200, 20},    {msg::attack, 20, 2}, {msg::speed, 3500, 0},  {msg::crit, 50, 0},
+} BaseAttributes[] = {{msg::hpMax, 200, 20},    {msg::attack, 20, 2}, {msg::speed, 3500, 0},  {msg::crit, 50, 0},
            {msg::critHarm, 1500, 0}, {msg::rebirth, 1, 0}, {msg::collect, 200, 0},
            {msg::dash, 2, 0},        {msg::invince, 2, 0}, {msg::qi, 50, 5},       {msg::qiSpeed, 40, 0},
            {msg::qiTime, 3, 0},      {msg::reroll, 2, 0},  {msg::skillCount, 6, 0}};
 
 /// What follows from a hero's level, what he wears, took and learned.
-void reckon(const Turn& turn, msg::pRole& hero) {
+void updateAttributes(const AccountContext& turn, msg::pRole& hero) {
     std::array<int32_t, msg::eAttr_ARRAYSIZE> values{};
-    for (const auto& [attribute, value, perLevel] : Own) values[attribute] = value + perLevel * hero.lv();
+    for (const auto& [attribute, value, perLevel] : BaseAttributes) values[attribute] = value + perLevel * hero.lv();
     for (const msg::pItem& worn : hero.equips()) values.at(worn.mainattr().attr()) += worn.mainattr().value();
     if (const msg::pDrugRole* pills = findRecord(turn.account.pills().roles(), &msg::pDrugRole::id, hero.id()))
         for (const auto& [pill, count] : pills->drugcount()) {
@@ -152,26 +152,26 @@ void reckon(const Turn& turn, msg::pRole& hero) {
             hero.add_acupointproperties(row->attrId);
 }
 
-void settle(Turn& turn) {
+void settle(AccountContext& turn) {
     const auto& heroes = *turn.account.mutable_roles()->mutable_roles();
     if (heroes.empty()) addHero(turn, turn.tables.heroes.mCfgDict.front().first);
     if (!findRecord(heroes, &msg::pRole::id, turn.account.player().roleid()))
         turn.account.mutable_player()->set_roleid(heroes[0].id());
-    for (msg::pRole& hero : *turn.account.mutable_roles()->mutable_roles()) reckon(turn, hero);
+    for (msg::pRole& hero : *turn.account.mutable_roles()->mutable_roles()) updateAttributes(turn, hero);
 }
 
-void addRules(Rules& rules) {
-    rules.on(messageID::CroleSelect, select);
-    rules.on(messageID::CroleChangeEquip, changeEquip);
-    rules.on(messageID::CroleLvUp, plainLevelUp);
-    rules.on(messageID::CroleBigLvUp, bigLevelUp);
-    rules.on(messageID::CroleHugeLvUp, hugeLevelUp);
-    rules.on(messageID::CroleUnlock, unlock);
-    rules.on(messageID::CroleChangeAcupoint, changeAcupoint);
+void addRules(RequestHandlers& rules) {
+    rules.add(messageID::CroleSelect, select);
+    rules.add(messageID::CroleChangeEquip, changeEquip);
+    rules.add(messageID::CroleLvUp, plainLevelUp);
+    rules.add(messageID::CroleBigLvUp, bigLevelUp);
+    rules.add(messageID::CroleHugeLvUp, hugeLevelUp);
+    rules.add(messageID::CroleUnlock, unlock);
+    rules.add(messageID::CroleChangeAcupoint, changeAcupoint);
 }
 }  // namespace
 
-int32_t valueOf(const Turn& turn, msg::eAttr attribute) {
+int32_t heroAttribute(const AccountContext& turn, msg::eAttr attribute) {
     const msg::pRole* hero = findRecord(turn.account.roles().roles(), &msg::pRole::id, turn.account.player().roleid());
     return hero && attribute < hero->attrs_size() ? hero->attrs(attribute).value() : 0;
 }

@@ -2,7 +2,7 @@
 
 namespace server {
 
-void sendMail(Turn& turn, const Letter& letter) {
+void sendMail(AccountContext& turn, const Letter& letter) {
     const auto text = [&](const Text& texts) {
         return turn.account.language() == 0 ? texts.en() : turn.account.language() == 1 ? texts.tw() : texts.cn();
     };
@@ -15,28 +15,28 @@ void sendMail(Turn& turn, const Letter& letter) {
     *mail.mutable_items() = letter.items();
 }
 
-void sendThanks(Turn& turn, const Items& items) {
+void mailPurchaseGift(AccountContext& turn, const Items& items) {
     Letter letter = turn.tables.offers.thanks();
     *letter.mutable_items() = items;
     sendMail(turn, letter);
 }
 
 /// Mails whose items he has already are passed over, so that a list may name them all.
-static void takeItems(Turn& turn, const msg::cMailGet& request, msg::sMailGet& reply) {
+static void takeItems(AccountContext& turn, const msg::cMailGet& request, msg::sMailGet& reply) {
     for (const int32_t id : request.ids()) {
         msg::pMail& mail =
-            recordOf(turn.account.mutable_mails()->mutable_mails(), &msg::pMail::id, id, eResult::NotFoundItem);
+            requireRecord(turn.account.mutable_mails()->mutable_mails(), &msg::pMail::id, id, eResult::NotFoundItem);
         if (mail.isget() != 0) continue;
         mail.set_isget(1);
         reply.mutable_items()->MergeFrom(grant(turn, mail.items()));
     }
 }
 
-static void settleMail(Turn& turn) {
+static void settleMail(AccountContext& turn) {
     removeIf(turn.account.mutable_mails()->mutable_mails(),
              [&](const msg::pMail& mail) { return mail.time() + 7 * Day <= turn.now; });
 }
 
-const Feature Mail{settleMail, [](Rules& rules) { rules.on(messageID::CmailGet, takeItems); }};
+const Feature Mail{settleMail, [](RequestHandlers& rules) { rules.add(messageID::CmailGet, takeItems); }};
 
 }  // namespace server

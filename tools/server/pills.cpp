@@ -6,58 +6,58 @@ constexpr int32_t CultivationPill = 54, PropertyPill = 55;  // kinds of item
 constexpr int64_t SecondsForWater = 300;
 
 /// The pills of a hero together with the hero.
-struct Patient {
+struct HeroWithPills {
     msg::pDrugRole& pills;
     msg::pRole& hero;
 };
-Patient patientOf(Turn& turn, int32_t id) {
+HeroWithPills requireHeroWithPills(AccountContext& turn, int32_t id) {
     msg::pRole& hero =
-        recordOf(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, id, eResult::NotFoundRole);
-    return {recordOf(turn.account.mutable_pills()->mutable_roles(), &msg::pDrugRole::id, id), hero};
+        requireRecord(turn.account.mutable_roles()->mutable_roles(), &msg::pRole::id, id, eResult::NotFoundRole);
+    return {requireRecord(turn.account.mutable_pills()->mutable_roles(), &msg::pDrugRole::id, id), hero};
 }
 
-const DrugCfgItem& pillOf(const Turn& turn, int32_t id, int32_t kind, const msg::pRole& hero) {
+const DrugCfgItem& pillOf(const AccountContext& turn, int32_t id, int32_t kind, const msg::pRole& hero) {
     const auto row = turn.tables.pills.GetConfigItem(id);
     require(row && turn.tables.items.GetConfigItem(id)->type == kind, eResult::NotFoundItem);
     require(row->costState <= (hero.lv() - 1) / StageLevels, eResult::LvLimit);
     return *row;
 }
 
-void raiseCount(Turn& turn, const msg::cDrugHoleCountLvUp& request, msg::sDrugHoleCountLvUp&) {
-    msg::pDrugRole& pills = patientOf(turn, request.roleid()).pills;
+void raiseCount(AccountContext& turn, const msg::cDrugHoleCountLvUp& request, msg::sDrugHoleCountLvUp&) {
+    msg::pDrugRole& pills = requireHeroWithPills(turn, request.roleid()).pills;
     const auto next = turn.tables.holeCounts.GetConfigItem(pills.holecountlv() + 1);
     require(bool(next), eResult::LvLimit);
-    pay(turn, itemsOf(next->cost));
+    pay(turn, parseItems(next->cost));
     pills.set_holecountlv(next->id);
 }
 
-void raiseEffect(Turn& turn, const msg::cDrugHoleEffectLvUp& request, msg::sDrugHoleEffectLvUp&) {
-    msg::pDrugRole& pills = patientOf(turn, request.roleid()).pills;
+void raiseEffect(AccountContext& turn, const msg::cDrugHoleEffectLvUp& request, msg::sDrugHoleEffectLvUp&) {
+    msg::pDrugRole& pills = requireHeroWithPills(turn, request.roleid()).pills;
     const auto next = turn.tables.holeEffects.GetConfigItem(pills.holeeffectlv() + 1);
     require(bool(next), eResult::LvLimit);
-    pay(turn, itemsOf(next->cost));
+    pay(turn, parseItems(next->cost));
     pills.set_holeeffectlv(next->id);
 }
 
-void putIn(Turn& turn, const msg::cDrugHolePutIn& request, msg::sDrugHolePutIn&) {
-    const auto [pills, hero] = patientOf(turn, request.roleid());
+void putIn(AccountContext& turn, const msg::cDrugHolePutIn& request, msg::sDrugHolePutIn&) {
+    const auto [pills, hero] = requireHeroWithPills(turn, request.roleid());
     const DrugCfgItem& row = pillOf(turn, request.drugid(), CultivationPill, hero);
     require(pills.drugholes_size() < pills.holecountlv(), eResult::Fail);
-    pay(turn, priceOf(row.id, 1));
+    pay(turn, singleItem(row.id, 1));
     if (pills.drugholes_size() == 0) pills.set_drugtime(turn.now + row.period);
     pills.add_drugholes(row.id);
 }
 
-void startNext(const Turn& turn, msg::pDrugRole& pills, int64_t from) {
+void startNext(const AccountContext& turn, msg::pDrugRole& pills, int64_t from) {
     pills.mutable_drugholes()->erase(pills.drugholes().begin());
     pills.set_drugtime(pills.drugholes_size() ? from + turn.tables.pills.GetConfigItem(pills.drugholes(0))->period : 0);
 }
 
 /// Holes are numbered from 0. What the first pill has done so far is lost.
-void getOut(Turn& turn, const msg::cDrugHoleGetOut& request, msg::sDrugHoleGetOut&) {
-    msg::pDrugRole& pills = patientOf(turn, request.roleid()).pills;
+void getOut(AccountContext& turn, const msg::cDrugHoleGetOut& request, msg::sDrugHoleGetOut&) {
+    msg::pDrugRole& pills = requireHeroWithPills(turn, request.roleid()).pills;
     require(request.pos() >= 0 && request.pos() < pills.drugholes_size(), eResult::Fail);
-    grant(turn, priceOf(pills.drugholes(request.pos()), 1));
+    grant(turn, singleItem(pills.drugholes(request.pos()), 1));
     if (request.pos() == 0)
         startNext(turn, pills, turn.now);
     else
@@ -65,19 +65,19 @@ void getOut(Turn& turn, const msg::cDrugHoleGetOut& request, msg::sDrugHoleGetOu
 }
 
 /// Each unit of water saves five minutes.
-void speedUp(Turn& turn, const msg::cDrugHoleSpeedUp& request, msg::sDrugHoleSpeedUp&) {
-    msg::pDrugRole& pills = patientOf(turn, request.roleid()).pills;
+void speedUp(AccountContext& turn, const msg::cDrugHoleSpeedUp& request, msg::sDrugHoleSpeedUp&) {
+    msg::pDrugRole& pills = requireHeroWithPills(turn, request.roleid()).pills;
     require(pills.drugholes_size() > 0, eResult::Fail);
-    pay(turn, timesItems(priceOf(WaterItem, 1), request.itemnum()));
+    pay(turn, multiplyCounts(singleItem(WaterItem, 1), request.itemnum()));
     pills.set_drugtime(pills.drugtime() - request.itemnum() * SecondsForWater);
 }
 
 /// A buff has the id of the item that gives it; uses add up.
-void addBuff(Turn& turn, const msg::cDrugHoleAddBuff& request, msg::sDrugHoleAddBuff&) {
-    msg::pDrugRole& pills = patientOf(turn, request.roleid()).pills;
+void addBuff(AccountContext& turn, const msg::cDrugHoleAddBuff& request, msg::sDrugHoleAddBuff&) {
+    msg::pDrugRole& pills = requireHeroWithPills(turn, request.roleid()).pills;
     const auto row = turn.tables.pillBuffs.GetConfigItem(request.itemid());
     require(bool(row), eResult::NotFoundItem);
-    pay(turn, timesItems(priceOf(row->id, 1), request.itemnum()));
+    pay(turn, multiplyCounts(singleItem(row->id, 1), request.itemnum()));
     auto& buffs = *pills.mutable_drugbuffs();
     auto buff = std::ranges::find(buffs, row->id, &msg::pDrugBuff::id);
     if (buff == buffs.end()) {
@@ -88,35 +88,35 @@ void addBuff(Turn& turn, const msg::cDrugHoleAddBuff& request, msg::sDrugHoleAdd
     buff->set_time(buff->time() + int64_t{row->time} * request.itemnum());
 }
 
-void takeFromPool(Turn& turn, const msg::cExpFromExpPool& request, msg::sExpFromExpPool&) {
-    const auto [pills, hero] = patientOf(turn, request.roleid());
-    const int32_t sum = addUp(pills.baseexppool(), pills.exppool());
+void takeFromPool(AccountContext& turn, const msg::cExpFromExpPool& request, msg::sExpFromExpPool&) {
+    const auto [pills, hero] = requireHeroWithPills(turn, request.roleid());
+    const int32_t sum = addClamped(pills.baseexppool(), pills.exppool());
     require(sum > 0, eResult::Fail);
-    hero.set_exp(addUp(hero.exp(), sum));
+    hero.set_exp(addClamped(hero.exp(), sum));
     pills.clear_baseexppool();
     pills.clear_exppool();
 }
 
-void use(Turn& turn, const msg::cDrugUse& request, msg::sDrugUse&) {
-    const auto [pills, hero] = patientOf(turn, request.roleid());
+void use(AccountContext& turn, const msg::cDrugUse& request, msg::sDrugUse&) {
+    const auto [pills, hero] = requireHeroWithPills(turn, request.roleid());
     const DrugCfgItem& row = pillOf(turn, request.drugid(), PropertyPill, hero);
     int32_t& taken = (*pills.mutable_drugcount())[row.id];
     require(taken < row.useMax, eResult::RoleLimit);
-    pay(turn, priceOf(row.id, 1));
+    pay(turn, singleItem(row.id, 1));
     ++taken;
 }
 
 /// What a pill gives more, in percent, as clients show it. Buffs count in thousandths.
-int32_t bonus(const Turn& turn, const msg::pDrugRole& pills) {
+int32_t effectBonusPercent(const AccountContext& turn, const msg::pDrugRole& pills) {
     constexpr int32_t ForTwoCards = 10;
     int32_t thousandths = 0;
     for (const msg::pDrugBuff& buff : pills.drugbuffs())
         thousandths += turn.tables.pillBuffs.GetConfigItem(buff.id())->effect;
     return thousandths / 10 + turn.tables.holeEffects.GetConfigItem(pills.holeeffectlv())->expBuff +
-           (cardsHeld(turn.account) > 1 ? ForTwoCards : 0);
+           (countActiveCards(turn.account) > 1 ? ForTwoCards : 0);
 }
 
-void settle(Turn& turn) {
+void settle(AccountContext& turn) {
     auto& all = *turn.account.mutable_pills();
     const int64_t minutes = turn.now / 60 - turn.account.minute();
     turn.account.set_minute(turn.now / 60);
@@ -127,10 +127,10 @@ void settle(Turn& turn) {
             made.set_holecountlv(1);
             made.set_holeeffectlv(1);
         }
-        msg::pDrugRole& pills = recordOf(all.mutable_roles(), &msg::pDrugRole::id, hero.id());
+        msg::pDrugRole& pills = requireRecord(all.mutable_roles(), &msg::pDrugRole::id, hero.id());
         while (pills.drugholes_size() > 0 && pills.drugtime() <= turn.now) {
             const int64_t exp = turn.tables.pills.GetConfigItem(pills.drugholes(0))->effectc;
-            pills.set_exppool(addUp(pills.exppool(), exp * (100 + bonus(turn, pills)) / 100));
+            pills.set_exppool(addClamped(pills.exppool(), exp * (100 + effectBonusPercent(turn, pills)) / 100));
             startNext(turn, pills, pills.drugtime());
         }
         removeIf(pills.mutable_drugbuffs(), [&](const msg::pDrugBuff& buff) { return buff.time() <= turn.now; });
@@ -142,15 +142,15 @@ void settle(Turn& turn) {
     }
 }
 
-void addRules(Rules& rules) {
-    rules.on(messageID::CdrugHoleCountLvUp, raiseCount);
-    rules.on(messageID::CdrugHoleEffectLvUp, raiseEffect);
-    rules.on(messageID::CdrugHolePutIn, putIn);
-    rules.on(messageID::CdrugHoleGetOut, getOut);
-    rules.on(messageID::CdrugHoleSpeedUp, speedUp);
-    rules.on(messageID::CdrugHoleAddBuff, addBuff);
-    rules.on(messageID::CexpFromExpPool, takeFromPool);
-    rules.on(messageID::CdrugUse, use);
+void addRules(RequestHandlers& rules) {
+    rules.add(messageID::CdrugHoleCountLvUp, raiseCount);
+    rules.add(messageID::CdrugHoleEffectLvUp, raiseEffect);
+    rules.add(messageID::CdrugHolePutIn, putIn);
+    rules.add(messageID::CdrugHoleGetOut, getOut);
+    rules.add(messageID::CdrugHoleSpeedUp, speedUp);
+    rules.add(messageID::CdrugHoleAddBuff, addBuff);
+    rules.add(messageID::CexpFromExpPool, takeFromPool);
+    rules.add(messageID::CdrugUse, use);
 }
 }  // namespace
 

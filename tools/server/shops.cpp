@@ -3,9 +3,9 @@
 namespace server {
 namespace {
 
-void buyGift(Turn& turn, const msg::cGiftBuy& request, msg::sGiftBuy& reply) {
+void buyGift(AccountContext& turn, const msg::cGiftBuy& request, msg::sGiftBuy& reply) {
     msg::pGift& gift =
-        recordOf(turn.account.mutable_shop()->mutable_gifts(), &msg::pGift::id, request.id(), eResult::NotFoundItem);
+        requireRecord(turn.account.mutable_shop()->mutable_gifts(), &msg::pGift::id, request.id(), eResult::NotFoundItem);
     require(gift.time() > turn.now && gift.num() > 0, eResult::Fail);
     pay(turn, gift.cost());
     gift.set_num(gift.num() - 1);
@@ -14,23 +14,23 @@ void buyGift(Turn& turn, const msg::cGiftBuy& request, msg::sGiftBuy& reply) {
 }
 
 /// A row of type 1 is an advertisement that was watched, all others are purchases.
-void buyPower(Turn& turn, const msg::cPowerBuy& request, msg::sPowerBuy& reply) {
+void buyPower(AccountContext& turn, const msg::cPowerBuy& request, msg::sPowerBuy& reply) {
     constexpr int32_t Power = 60, MostADay = 5;
     const auto row = turn.tables.powers.GetConfigItem(request.id());
     require(bool(row), eResult::NotFoundItem);
     const int place = row->type == 1 ? 0 : 1;
     const int32_t used = turn.account.powershop().num(place);
     require(used < MostADay, eResult::Fail);
-    pay(turn, itemsOf(row->cost));
+    pay(turn, parseItems(row->cost));
     turn.account.mutable_powershop()->set_num(place, used + 1);
-    *reply.mutable_items() = grant(turn, priceOf(PowerItem, Power));
+    *reply.mutable_items() = grant(turn, singleItem(PowerItem, Power));
 }
 
 /// `count` mana stones for their worth of mana air.
-void buyManaAir(Turn& turn, const msg::cManaAirBuy& request, msg::sManaAirBuy& reply) {
+void buyManaAir(AccountContext& turn, const msg::cManaAirBuy& request, msg::sManaAirBuy& reply) {
     constexpr int32_t AirForStone = 100;
-    pay(turn, timesItems(priceOf(ManaStoneItem, 1), request.count()));
-    *reply.mutable_items() = grant(turn, priceOf(ManaAirItem, AirForStone * request.count()));
+    pay(turn, multiplyCounts(singleItem(ManaStoneItem, 1), request.count()));
+    *reply.mutable_items() = grant(turn, singleItem(ManaAirItem, AirForStone * request.count()));
 }
 
 /// An offer of the shop that lasts, with its place in the profile for the days that are left.
@@ -46,21 +46,21 @@ const Card* cardOf(int32_t offer) {
 }
 
 /// What a card gives comes by letter, on every day on which he holds it.
-void settleCards(Turn& turn) {
+void settleCards(AccountContext& turn) {
     for (msg::pPay& pay : *turn.account.mutable_shop()->mutable_pays()) {
         const Card* card = cardOf(pay.id());
         if (!card) continue;
         const int64_t left = std::max<int64_t>(pay.time() - turn.now, 0);
         if (left == 0) pay.clear_time();
         (turn.account.mutable_player()->*card->setDays)(static_cast<int32_t>((left + Day - 1) / Day));
-        if (left > 0 && turn.newDay) sendThanks(turn, itemsOf(turn.tables.shop.GetConfigItem(pay.id())->reward));
+        if (left > 0 && turn.newDay) mailPurchaseGift(turn, parseItems(turn.tables.shop.GetConfigItem(pay.id())->reward));
     }
 }
 
 /// Gifts last so long from the moment on which the player first sees them; those with `refresh` come again then.
-void settleShop(Turn& turn) {
+void settleShop(AccountContext& turn) {
     auto& shop = *turn.account.mutable_shop();
-    renew(shop.mutable_gifts(), turn.tables.offers.gifts(), [&](msg::pGift& gift, const msg::pGift* before) {
+    syncWithOffers(shop.mutable_gifts(), turn.tables.offers.gifts(), [&](msg::pGift& gift, const msg::pGift* before) {
         const bool goesOn = before && (before->time() > turn.now || gift.refresh() == 0);
         gift.set_time(goesOn ? before->time() : turn.now + gift.time());
         if (goesOn) gift.set_num(before->num());
@@ -74,14 +74,14 @@ void settleShop(Turn& turn) {
     }
 }
 
-void addShopRules(Rules& rules) {
-    rules.on(messageID::CgiftBuy, buyGift);
-    rules.on(messageID::CpowerBuy, buyPower);
-    rules.on(messageID::CmanaAirBuy, buyManaAir);
+void addShopRules(RequestHandlers& rules) {
+    rules.add(messageID::CgiftBuy, buyGift);
+    rules.add(messageID::CpowerBuy, buyPower);
+    rules.add(messageID::CmanaAirBuy, buyManaAir);
 }
 
 /// Other goods of the store's own choice, each with its full count.
-void stock(Turn& turn, msg::pStore& store) {
+void restock(AccountContext& turn, msg::pStore& store) {
     const Store& offer = *findRecord(turn.tables.offers.stores(), &Store::id, store.storeid());
     std::vector<const msg::pStoreItem*> goods;
     for (const msg::pStoreItem& item : offer.goods()) goods.push_back(&item);
@@ -93,19 +93,19 @@ void stock(Turn& turn, msg::pStore& store) {
     }
 }
 
-msg::pStore& storeOf(Turn& turn, int32_t id) {
-    return recordOf(turn.account.mutable_stores()->mutable_stores(), &msg::pStore::storeid, id);
+msg::pStore& requireStore(AccountContext& turn, int32_t id) {
+    return requireRecord(turn.account.mutable_stores()->mutable_stores(), &msg::pStore::storeid, id);
 }
 
-msg::pStore& openStore(Turn& turn, int32_t id) {
-    msg::pStore& store = storeOf(turn, id);
+msg::pStore& requireUnlockedStore(AccountContext& turn, int32_t id) {
+    msg::pStore& store = requireStore(turn, id);
     require(turn.account.player().lv() >= turn.tables.stores.GetConfigItem(id)->unlock, eResult::LvLimit);
     return store;
 }
 
 /// `itemID` names the offer by its own id; `buyCount` tells how often it can still be bought.
-void buy(Turn& turn, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
-    msg::pStoreItem& offer = recordOf(openStore(turn, request.storeid()).mutable_items(), &msg::pStoreItem::id,
+void buy(AccountContext& turn, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
+    msg::pStoreItem& offer = requireRecord(requireUnlockedStore(turn, request.storeid()).mutable_items(), &msg::pStoreItem::id,
                                       request.itemid(), eResult::NotFoundItem);
     require(offer.buycount() > 0, eResult::Fail);
     pay(turn, offer.price());
@@ -115,19 +115,19 @@ void buy(Turn& turn, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
 }
 
 /// Every tenth refresh is free.
-void refresh(Turn& turn, const msg::cStoreRefresh& request, msg::sStoreRefresh&) {
+void refresh(AccountContext& turn, const msg::cStoreRefresh& request, msg::sStoreRefresh&) {
     constexpr int32_t FreeEvery = 10;
-    msg::pStore& store = openStore(turn, request.storeid());
+    msg::pStore& store = requireUnlockedStore(turn, request.storeid());
     require(store.todayrefresh(0) < store.todayrefresh(1), eResult::Fail);
     const int32_t made = store.totalrefresh(0) + 1;
     if (made < store.totalrefresh(1)) pay(turn, store.refreshcost());
     store.set_todayrefresh(0, store.todayrefresh(0) + 1);
     store.set_totalrefresh(0, made);
     store.set_totalrefresh(1, (made / FreeEvery + 1) * FreeEvery);
-    stock(turn, store);
+    restock(turn, store);
 }
 
-void settleStores(Turn& turn) {
+void settleStores(AccountContext& turn) {
     constexpr int32_t RefreshesADay = 5;
     removeIf(turn.account.mutable_stores()->mutable_stores(), [&](const msg::pStore& store) {
         return !findRecord(turn.tables.offers.stores(), &Store::id, store.storeid());
@@ -142,36 +142,36 @@ void settleStores(Turn& turn) {
             for (const int32_t count : {0, RefreshesADay}) store.add_todayrefresh(count);
             for (const int32_t count : {0, 10}) store.add_totalrefresh(count);
         }
-        msg::pStore& store = storeOf(turn, offer.id());
+        msg::pStore& store = requireStore(turn, offer.id());
         *store.mutable_refreshcost() = offer.refreshcost();
         if (!isNew && !turn.newDay) continue;
         store.set_todayrefresh(0, 0);
-        stock(turn, store);
+        restock(turn, store);
     }
 }
 
-void addStoreRules(Rules& rules) {
-    rules.on(messageID::CstoreBuy, buy);
-    rules.on(messageID::CstoreRefresh, refresh);
+void addStoreRules(RequestHandlers& rules) {
+    rules.add(messageID::CstoreBuy, buy);
+    rules.add(messageID::CstoreRefresh, refresh);
 }
 }  // namespace
 
-int32_t cardsHeld(const Account& account) {
+int32_t countActiveCards(const Account& account) {
     const msg::sPlayer& player = account.player();
     return (player.smallmonthcard() > 0) + (player.bigmonthcard() > 0) + (player.signcard() > 0);
 }
 
-void paid(Turn& turn, int32_t offer) {
+void completePurchase(AccountContext& turn, int32_t offer) {
     const auto row = turn.tables.shop.GetConfigItem(offer);
     require(bool(row), eResult::NotFoundItem);
-    msg::pPay& pay = recordOf(turn.account.mutable_shop()->mutable_pays(), &msg::pPay::id, offer);
+    msg::pPay& pay = requireRecord(turn.account.mutable_shop()->mutable_pays(), &msg::pPay::id, offer);
     pay.set_first(1);
-    pay.set_num(addUp(pay.num(), 1));
+    pay.set_num(addClamped(pay.num(), 1));
     if (cardOf(offer)) {
         pay.set_time(std::max(pay.time(), turn.now) + 30 * Day);
-        sendThanks(turn, itemsOf(row->reward));
+        mailPurchaseGift(turn, parseItems(row->reward));
     } else {
-        grant(turn, itemsOf(row->reward));
+        grant(turn, parseItems(row->reward));
     }
     countPurchase(turn);
 }

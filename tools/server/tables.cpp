@@ -5,7 +5,7 @@
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
 #include "platform/log.h"
-#include "server/unknown.h"
+#include "server/unknown_ids.h"
 
 namespace server {
 
@@ -36,7 +36,7 @@ Tables::Tables(const std::string& folder) {
     const std::string plain = toJson(parseJson(readNeeded(path), path));  // without its comments
     const auto status = google::protobuf::util::JsonStringToMessage(plain, &offers);
     if (!status.ok()) throw FormatError(path + ": " + status.ToString());
-    dropUnknown(offers, *this, path);
+    removeUnknownIds(offers, *this, path);
 }
 
 }  // namespace server

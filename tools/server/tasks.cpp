@@ -22,7 +22,7 @@ int32_t progress(const Account& account, const Goal& goal, const Records<msg::pT
         case Goal::Level: return best<msg::pRole>(heroes, &msg::pRole::lv);
         case Goal::Heroes: return heroes.size();
         case Goal::Worn: return best<msg::pRole>(heroes, &msg::pRole::equips_size);
-        case Goal::Passed: return hasPassed(account, goal.of());
+        case Goal::Passed: return hasClearedDungeon(account, goal.of());
         case Goal::Plots: return countIf<msg::pFarm>(account.farm().farms(), &msg::pFarm::unlock);
         case Goal::Furnace: return best<msg::pFurnace>(account.alchemy().furnaces(), &msg::pFurnace::lv);
         case Goal::Relics: return account.relics().relics_size();
@@ -45,17 +45,17 @@ void advance(msg::pTask& task, int32_t current) {
 void count(Records<msg::pTask>* tasks, const Records<Goal>& goals, Goal::Deed deed, int32_t times) {
     for (msg::pTask& task : *tasks)
         if (const Goal* goal = findRecord(goals, &Goal::task, task.id()); goal && goal->deed() == deed)
-            advance(task, addUp(task.current(), times));
+            advance(task, addClamped(task.current(), times));
 }
 
-void getReward(Turn& turn, const msg::cTaskGetReward& request, msg::sTaskGetReward& reply) {
+void getReward(AccountContext& turn, const msg::cTaskGetReward& request, msg::sTaskGetReward& reply) {
     auto& tasks = *turn.account.mutable_tasks();
     const bool daily = findRecord(tasks.dailytasks(), &msg::pTask::id, request.id());
     auto* list = daily ? tasks.mutable_dailytasks() : tasks.mutable_onetimetasks();
-    *reply.mutable_items() = claim(turn, recordOf(list, &msg::pTask::id, request.id()));
+    *reply.mutable_items() = claimTask(turn, requireRecord(list, &msg::pTask::id, request.id()));
 }
 
-void settle(Turn& turn) {
+void settle(AccountContext& turn) {
     auto& tasks = *turn.account.mutable_tasks();
     if (turn.newDay)
         for (msg::pTask& task : *tasks.mutable_dailytasks()) {
@@ -65,25 +65,25 @@ void settle(Turn& turn) {
     Records<Goal> daily, once;
     for (const Goal& goal : turn.tables.offers.tasks())
         *(turn.tables.tasks.GetConfigItem(goal.task())->type == 0 ? daily : once).Add() = goal;
-    settleTasks(turn, tasks.mutable_dailytasks(), daily);
-    settleTasks(turn, tasks.mutable_onetimetasks(), once);
+    updateTasks(turn, tasks.mutable_dailytasks(), daily);
+    updateTasks(turn, tasks.mutable_onetimetasks(), once);
 }
 }  // namespace
 
-void did(Turn& turn, Goal::Deed deed, int32_t times) {
+void countTaskProgress(AccountContext& turn, Goal::Deed deed, int32_t times) {
     const Offers& offers = turn.tables.offers;
     count(turn.account.mutable_tasks()->mutable_dailytasks(), offers.tasks(), deed, times);
     count(turn.account.mutable_tasks()->mutable_onetimetasks(), offers.tasks(), deed, times);
     count(turn.account.mutable_seven()->mutable_tasks(), offers.seventasks(), deed, times);
 }
 
-Items claim(Turn& turn, msg::pTask& task) {
+Items claimTask(AccountContext& turn, msg::pTask& task) {
     require(task.state() == Complete, eResult::Fail);
     task.set_state(Taken);
     return grant(turn, task.reward());
 }
 
-void settleTasks(const Turn& turn, Records<msg::pTask>* tasks, const Records<Goal>& goals) {
+void updateTasks(const AccountContext& turn, Records<msg::pTask>* tasks, const Records<Goal>& goals) {
     Records<msg::pTask> offers;
     for (const Goal& goal : goals) {
         msg::pTask& task = *offers.Add();
@@ -91,7 +91,7 @@ void settleTasks(const Turn& turn, Records<msg::pTask>* tasks, const Records<Goa
         task.set_total(goal.total());
         *task.mutable_reward() = goal.reward();
     }
-    renew(tasks, offers, [](msg::pTask& task, const msg::pTask* before) {
+    syncWithOffers(tasks, offers, [](msg::pTask& task, const msg::pTask* before) {
         if (!before) return;
         task.set_state(before->state());
         task.set_current(before->current());
@@ -100,6 +100,6 @@ void settleTasks(const Turn& turn, Records<msg::pTask>* tasks, const Records<Goa
         advance((*tasks)[i], progress(turn.account, goals[i], *tasks, (*tasks)[i].current()));
 }
 
-const Feature Tasks{settle, [](Rules& rules) { rules.on(messageID::CtaskGetReward, getReward); }};
+const Feature Tasks{settle, [](RequestHandlers& rules) { rules.add(messageID::CtaskGetReward, getReward); }};
 
 }  // namespace server

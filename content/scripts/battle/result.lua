@@ -1,20 +1,20 @@
 -- How it went, what he did, and what he brings home.
-local Arts = require "battle.arts"
-local felled = require "battle.felled"
-local Halt = require "battle.halt"
+local deathCause = require "battle.death_cause"
 local Items = require "lib.items"
-local Kit = require "lib.kit"
 local List = require "lib.list"
+local PausingWindows = require "battle.pausing_windows"
 local Price = require "lib.price"
 local Server = require "lib.server"
+local SkillInfo = require "battle.skill_info"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
+local Widgets = require "lib.widgets"
 
 local Result = {}
 local LongestWait = 5  -- seconds for the server's answer; then he may leave without it
 local Stamina = 5
 local view, timer
-local again  -- the realm that he wants to enter once more, by way of the lobby
+local dungeonToRepeat  -- the realm that he wants to enter once more, by way of the lobby
 
 local function game() return GameMgr.GetInstance end
 local function units() return UnitMgr.GetInstance end
@@ -27,22 +27,22 @@ end
 --- The realm behind this one, if it has only now been opened.
 local function nextRealm()
     local Passed = 2
-    local realms = List.of(PlayerDataMgr.GetInstance.mDungeonLst)
-    local place = List.find(realms, function(realm) return realm.mId == game().mMap.id end)
+    local realms = List.map(PlayerDataMgr.GetInstance.mDungeonLst)
+    local place = List.findIndex(realms, function(realm) return realm.mId == game().mMap.id end)
     local next = place and realms[place + 1]
     return next and next.mCfg and next.mCfg.cost > 0 and next.mStatus ~= Passed and next.mCfg or nil  -- one may train all the time
 end
 
 --- Where it was, and what is next: another realm, or whose blow it was and the little that was missing.
-local function place(won)
-    local facts, next = {Text.of(game().mMap.name)}, won and nextRealm()
-    if next then facts[2] = Text.say("way_open", Text.of(next.name)) end
-    if not won then facts[2] = felled() end
+local function summaryLine(won)
+    local facts, next = {Text.byId(game().mMap.name)}, won and nextRealm()
+    if next then facts[2] = Text.get("way_open", Text.byId(next.name)) end
+    if not won then facts[2] = deathCause() end
     local boss = not won and units().mInBoss and units():GetBoss()
     if boss and boss.IsBoss then
-        local name, left = Text.of(boss.mData.mCfg.name), math.ceil(units().BossHpRatio * 100)
-        local isNamed = facts[2] == Text.say("felled_by", name)
-        facts[#facts + 1] = isNamed and Text.say("it_had_left", left) or Text.say("boss_left", name, left)
+        local name, left = Text.byId(boss.mData.mCfg.name), math.ceil(units().BossHpRatio * 100)
+        local isNamed = facts[2] == Text.get("felled_by", name)
+        facts[#facts + 1] = isNamed and Text.get("it_had_left", left) or Text.get("boss_left", name, left)
     end
     return table.concat(facts, " · ")
 end
@@ -52,49 +52,49 @@ local function leave() game():EndGame() end
 --- Who lost may try again; after his first battle the lobby has something to tell before.
 local function showButtons(won)
     local isOver = won or GuideDataMgr.GetInstance:CheckInBattle()
-    view:Fill{back = {visible = not isOver, text = Text.say "back"}}
+    view:Fill{back = {visible = not isOver, text = Text.get "back"}}
     view:GetChild("back").onClick:Add(leave)
     local map = game().mMap
-    Kit.button(view:GetChild "go", isOver and {text = Text.say(won and "take" or "back"), act = leave} or {
-        text = Text.say "try_again", price = map.cost > 0 and {{id = Stamina, count = map.cost}} or nil, act = function()
-            again = map.id
+    Widgets.fillButton(view:GetChild "go", isOver and {text = Text.get(won and "take" or "back"), onClick = leave} or {
+        text = Text.get "try_again", price = map.cost > 0 and {{id = Stamina, count = map.cost}} or nil, onClick = function()
+            dungeonToRepeat = map.id
             leave()
         end})
 end
 
 local function open()
-    Halt.clear()
+    PausingWindows.closeAll()
     local won, hero = hasWon(), units().Major
-    view = Halt.open("Result", {
-        title = {text = Text.say(won and "realm_cleared" or "this_far"), color = won and "#FFE9B8" or "#E6EEEA"}, body = place(won),
-        lootTitle = Text.say "you_found", damageTitle = Text.say "damage_by_art",
+    view = PausingWindows.open("Result", {
+        title = {text = Text.get(won and "realm_cleared" or "this_far"), color = won and "#FFE9B8" or "#E6EEEA"}, body = summaryLine(won),
+        lootTitle = Text.get "you_found", damageTitle = Text.get "damage_by_art",
     }, false, {Enter = leave, Escape = leave})
     showButtons(won)
     local facts = {{Text.time(game().mTime), "time"}, {Text.number(units().mKillCount), "slain"},
-                   {Text.say("level", hero and hero.mHeroData.mLv or 1), "rank"}, {units():GetBossKillProgress(), "bosses"}}
-    Kit.list(view:GetChild "facts", facts, function(cell, fact) cell:Fill{number = fact[1], label = Text.say(fact[2])} end)
-    Kit.list(view:GetChild "damage", Arts.shares(), function(cell, share)
+                   {Text.get("level", hero and hero.mHeroData.mLv or 1), "rank"}, {units():GetBossKillProgress(), "bosses"}}
+    Widgets.fillList(view:GetChild "facts", facts, function(cell, fact) cell:Fill{number = fact[1], label = Text.get(fact[2])} end)
+    Widgets.fillList(view:GetChild "damage", SkillInfo.damageShares(), function(cell, share)
         cell:Fill{cell = {icon = share.icon, quality = "3"}, label = share.name, bar = {value = share.ofMost},
                   number = Text.number(share.damage) .. "  ·  " .. share.percent}
     end)
 end
 
 --- The way to the next level, and the tasks that this run brought on.
-local function gains(reply)
+local function progressRows(reply)
     local rows = {}
-    local gained, now = table.unpack(List.of(reply.exp))
-    local level = List.of(reply.lv)[2]
+    local gained, now = table.unpack(List.map(reply.exp))
+    local level = List.map(reply.lv)[2]
     local needed = level and CityExpConfig.GetInstance:GetConfigItem(level)
     if level and (gained or 0) > 0 then
-        rows[1] = {icon = "glyph://🌅", name = Text.say("insight", Text.number(gained)), number = Text.say("fort_level", level),
+        rows[1] = {icon = "glyph://🌅", name = Text.get("insight", Text.number(gained)), number = Text.get("fort_level", level),
                    part = needed and needed.exp > 0 and now / needed.exp or 1}
     end
-    for _, task in ipairs(List.of(reply.tasks)) do
-        local row, done = TaskConfig.GetInstance:GetConfigItem(task.id), List.of(task.current)[2] or 0
-        local reward = Price.ofItems(task.reward)[1]
+    for _, task in ipairs(List.map(reply.tasks)) do
+        local row, done = TaskConfig.GetInstance:GetConfigItem(task.id), List.map(task.current)[2] or 0
+        local reward = Price.fromRecords(task.reward)[1]
         if row then
-            rows[#rows + 1] = {icon = reward and Items.icon(reward.id) or "glyph://📜", name = Text.of(row.title),
-                               number = done >= task.total and Text.say "done" or Text.number(done) .. "/" .. Text.number(task.total),
+            rows[#rows + 1] = {icon = reward and Items.icon(reward.id) or "glyph://📜", name = Text.byId(row.title),
+                               number = done >= task.total and Text.get "done" or Text.number(done) .. "/" .. Text.number(task.total),
                                part = math.min(1, done / math.max(1, task.total))}
         end
     end
@@ -102,17 +102,17 @@ local function gains(reply)
 end
 
 --- Nothing without a reply: then it says that his finds come later.
-local function showFinds(reply)
-    local loot = reply and Price.together(Price.ofItems(reply.items)) or {}
-    view:Fill{nothing = {visible = #loot == 0, text = Text.say(reply and "found_nothing" or "finds_come_later")}}
-    Kit.list(view:GetChild "loot", loot, function(cell, item) cell:Fill(Kit.item(item)) end)
-    Kit.list(view:GetChild "gains", reply and gains(reply) or {}, function(cell, gain)
+local function showLoot(reply)
+    local loot = reply and Price.merge(Price.fromRecords(reply.items)) or {}
+    view:Fill{nothing = {visible = #loot == 0, text = Text.get(reply and "found_nothing" or "finds_come_later")}}
+    Widgets.fillList(view:GetChild "loot", loot, function(cell, item) cell:Fill(Widgets.itemFields(item)) end)
+    Widgets.fillList(view:GetChild "gains", reply and progressRows(reply) or {}, function(cell, gain)
         cell:Fill{cell = {icon = gain.icon, quality = "1"}, label = gain.name, number = gain.number, bar = {value = gain.part}}
     end)
 end
 
 --- The run is over, and its report on the way.
-function Result.await()
+function Result.startTimeout()
     if timer or view then return end
     timer = Timer.after(LongestWait, function() NotifyMgr.GetInstance:SendMsg(GameEvent.OpenBattleResultUI, {}) end)
 end
@@ -120,19 +120,19 @@ end
 function Result.show(reply)
     Timer.stop(timer)
     if not view or IsNull(view) then open() end
-    showFinds(reply)
+    showLoot(reply)
 end
 
 --- He is back in the lobby.
-function Result.cameBack()
+function Result.onLobbyOpened()
     local LobbyOpens = 0.5  -- seconds
-    if again then Timer.after(LobbyOpens, function() Server.ask("EnterDungeon", {again}) again = nil end) end
+    if dungeonToRepeat then Timer.after(LobbyOpens, function() Server.request("EnterDungeon", {dungeonToRepeat}) dungeonToRepeat = nil end) end
 end
 
 function Result.close()
     Timer.stop(timer)
     view, timer = nil, nil
-    Halt.clear()
+    PausingWindows.closeAll()
 end
 
 return Result

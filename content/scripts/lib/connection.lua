@@ -1,17 +1,17 @@
 -- The line to the game server. The program itself mends a broken one; when it has given up, it is opened once more from
 -- here, and after that the player decides.
-local Notice = require "lib.notice"
+local Dialogs = require "lib.dialogs"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local Connection = {}
-local tried = false
+local hasRetried = false
 
-local function open() Router.GetInstance:CreateSocket(SocketType.TCP, {}) end
+local function reconnect() Router.GetInstance:CreateSocket(SocketType.TCP, {}) end
 local function isIn(scene) return SceneMgr.GetInstance.mCurState == ESCENESTATE[scene] end
 
 --- Back to the sign-in, wherever the player is.
-function Connection.leave()
+function Connection.returnToSignIn()
     local scenes = SceneMgr.GetInstance
     if isIn "LOBBY" then return scenes:SendMsg(ESceneEvent.ExitLobby) end
     Router.GetInstance:CloseSocket()
@@ -19,23 +19,23 @@ function Connection.leave()
     NotifyMgr.GetInstance:SendMsg(GameEvent.OpenLoginUI, {0})
 end
 
-function Connection.watch()
+function Connection.registerHandlers()
     local function on(event, act) NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, Connection) end
-    on("RefreshScene", function() tried = false end)  -- signed in again
+    on("RefreshScene", function() hasRetried = false end)  -- signed in again
     on("LoginPassFail", function()
         if not (isIn "LOBBY" or isIn "BATTLE") then return end
         NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {1})  -- the line is back, the account is not
     end)
     on("NetClosed", function()
-        if isIn "BATTLE" then return Timer.after(3, open) end  -- it goes on without the server, which hears of it later
+        if isIn "BATTLE" then return Timer.after(3, reconnect) end  -- it goes on without the server, which hears of it later
         if not isIn "LOBBY" then return end  -- the sign-in says it itself
-        if not tried then
-            tried = true
-            Notice.say(Text.say("reconnecting"), "glyph://📡")
-            return open()
+        if not hasRetried then
+            hasRetried = true
+            Dialogs.toast(Text.get("reconnecting"), "glyph://📡")
+            return reconnect()
         end
-        Notice.ask{icon = "glyph://📡", title = Text.say("connection_lost"), text = Text.say("connect_again"),
-                   yes = Text.say("leave"), no = Text.say("connect"), act = Connection.leave, refuse = open}
+        Dialogs.confirm{icon = "glyph://📡", title = Text.get("connection_lost"), text = Text.get("connect_again"),
+                        yes = Text.get("leave"), no = Text.get("connect"), onYes = Connection.returnToSignIn, onNo = reconnect}
     end)
 end
 

@@ -12,17 +12,17 @@ local function row(id)
     return ItemConfig.GetInstance:GetConfigItem(id) or unknown
 end
 
-function Items.name(id) return Text.of(row(id).title) end
+function Items.name(id) return Text.byId(row(id).title) end
 function Items.quality(id) return row(id).quality end
-function Items.about(id) return Text.of(row(id).desc) end
+function Items.description(id) return Text.byId(row(id).desc) end
 
 --- "Epic · Headwear". A piece of gear may be better than its kind.
-function Items.kind(id, quality)
-    return Text.of(1100 + (quality or row(id).quality)) .. " · " .. Text.of(row(id).typeName)
+function Items.kindText(id, quality)
+    return Text.byId(1100 + (quality or row(id).quality)) .. " · " .. Text.byId(row(id).typeName)
 end
 
 --- The address of a picture of the tables.
-function Items.picture(id)
+function Items.iconById(id)
     local picture = UIResConfig.GetInstance:GetConfigItem(id)
     return picture and picture.icon or "glyph://❔"
 end
@@ -31,19 +31,19 @@ end
 function Items.icon(id)
     local item = row(id)
     if item.type >= FirstPill and item.type <= LastPill then return "ui://common/Orb#" .. item.quality end
-    return Items.picture(item.iconSprite)
+    return Items.iconById(item.iconSprite)
 end
 
 --- A hero's face, from his row of the tables.
-function Items.face(hero) return "ui://common/Portrait#" .. (schools[hero.schtype] or "sword") end
+function Items.heroPortrait(hero) return "ui://common/Portrait#" .. (schools[hero.schtype] or "sword") end
 
 --- The picture as a letter, for use within a text.
-function Items.letter(id)
-    return Items.picture(row(id).iconSprite):sub(#"glyph://" + 1)
+function Items.iconCharacter(id)
+    return Items.iconById(row(id).iconSprite):sub(#"glyph://" + 1)
 end
 
 --- Currencies and stamina lie in the profile, everything else in the bag.
-function Items.held(id)
+function Items.countOwned(id)
     if id == Stamina then return PlayerDataMgr.GetInstance.mPowerNum end
     return GoodDataMgr.GetInstance:GetGoodNum(id)
 end

@@ -6,7 +6,7 @@ local Timer = require "lib.timer"
 local Server = {}
 
 -- A reply is named like its request. These are not.
-local replies = {
+local replyNames = {
     Equip = "RoleChangeEquip",
     EquipAdvance = "EquipUpgrade",
     DrugPutIn = "DrugHolePutIn",
@@ -23,13 +23,13 @@ local replies = {
     ReRoll = "DungeonRefresh",
     CDeleteUser = "Delete",
 }
-local LongestWait = 5  -- seconds
+local ReplyTimeout = 5  -- seconds
 
-local waiting = {}  -- by the id of the reply: who asked, the first one first, as replies come in the order of requests
+local pending = {}  -- by the id of the reply: who asked, the first one first, as replies come in the order of requests
 local listeners = {}  -- by the id of a message
 
 --- "EquipEnhance" is answered by the message sEquipEnhance, whose id is called SequipEnhance.
-local function idOf(kind, name)
+local function messageId(kind, name)
     local id = kind .. name:sub(1, 1):lower() .. name:sub(2)
     return messageID[id] or error("there is no message " .. id)
 end
@@ -39,64 +39,64 @@ local function parserOf(name)
     return message and message.Parser or error("there is no message s" .. name)
 end
 
-local function answer(request, reply)
+local function complete(request, reply)
     local done = request.done
     request.done = nil
     Timer.stop(request.timer)
     if done then done(reply) end
 end
 
-local function expect(name, done)
-    local id = idOf("S", name)
+local function awaitReply(name, done)
+    local id = messageId("S", name)
     Router.GetInstance:OnLuaMsg(id)
     local request = {parser = parserOf(name), done = done}
-    request.timer = Timer.after(LongestWait, function()
-        Server.onProblem(Text.say("no_reply"))
-        answer(request, nil)  -- it keeps its place: a late reply is still its own
+    request.timer = Timer.after(ReplyTimeout, function()
+        Server.onError(Text.get("no_reply"))
+        complete(request, nil)  -- it keeps its place: a late reply is still its own
     end)
-    waiting[id] = waiting[id] or {}
-    table.insert(waiting[id], request)
+    pending[id] = pending[id] or {}
+    table.insert(pending[id], request)
 end
 
 --- Raises a scene event and calls `done(reply)` with its answer, or `done(nil)` when there is none in time.
-function Server.ask(event, arguments, done)
+function Server.request(event, arguments, done)
     SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments or {})
-    expect(replies[event] or event, done)  -- only now: one that could not be sent would take another one's reply
+    awaitReply(replyNames[event] or event, done)  -- only now: one that could not be sent would take another one's reply
 end
 
 --- The same for the few requests that no scene knows: the fields go into the message itself.
-function Server.send(name, fields, done)
-    Router.GetInstance:SendMsg(idOf("C", name), ProtobufExtention.Deserialize(_G["c" .. name](fields)))
-    expect(name, done)
+function Server.sendMessage(name, fields, done)
+    Router.GetInstance:SendMsg(messageId("C", name), ProtobufExtention.Deserialize(_G["c" .. name](fields)))
+    awaitReply(name, done)
 end
 
 --- Calls `act(message)` whenever the server says this by itself.
-function Server.listen(name, act)
-    local id, parser = idOf("S", name), parserOf(name)
+function Server.onMessage(name, act)
+    local id, parser = messageId("S", name), parserOf(name)
     listeners[id] = function(body) act(parser:ParseFrom(body)) end
     Router.GetInstance:OnLuaMsg(id)
 end
 
 --- Shows the player what went wrong; the notices set it.
-function Server.onProblem(text) print(text) end
+function Server.onError(text) print(text) end
 
 Router.GetInstance:InitLuaCallBack(function(id, body)
     if listeners[id] then return listeners[id](body) end
-    local request = waiting[id] and table.remove(waiting[id], 1)
+    local request = pending[id] and table.remove(pending[id], 1)
     if not request then return end
     local reply = request.parser:ParseFrom(body)
-    if (reply.result or 0) ~= 0 then Server.onProblem(Text.of(300 + reply.result)) end
-    answer(request, reply)
+    if (reply.result or 0) ~= 0 then Server.onError(Text.byId(300 + reply.result)) end
+    complete(request, reply)
 end)
 
 -- What was on its way when the line broke is lost, and so is what was asked until it was back.
-local function forget()
-    local lost = waiting
-    waiting = {}
+local function failPending()
+    local lost = pending
+    pending = {}
     for _, requests in pairs(lost) do
-        for _, request in ipairs(requests) do answer(request, nil) end
+        for _, request in ipairs(requests) do complete(request, nil) end
     end
 end
-for _, event in ipairs{"NetReConnect", "NetConnect"} do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], forget, Server) end
+for _, event in ipairs{"NetReConnect", "NetConnect"} do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], failPending, Server) end
 
 return Server

@@ -1,111 +1,111 @@
 -- The client runs this module once when everything is loaded; from here on the scripts are in charge: they answer what the
 -- program tells them, and the screens ask the rest.
 local Connection = require "lib.connection"
+local Dialogs = require "lib.dialogs"
+local Errors = require "lib.error_handling"
 local Guide = require "lib.guide"
 local Items = require "lib.items"
-local Notice = require "lib.notice"
-local Rescue = require "lib.rescue"
 local Screen = require "lib.screen"
 local Server = require "lib.server"
 local Stage = require "lib.stage"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 local Window = require "lib.window"
-local on = require "lib.on"
+local subscribe = require "lib.subscribe"
 local Battle = require "screens.battle"
 local Loading = require "screens.loading"
 local Lobby = require "screens.lobby"
 local SignIn = require "screens.sign_in"
-require "battle.course"
+require "battle.event_handlers"
 
 local ButtonSound = 10
 
-local function nameWindow() UI.Root.title = Text.say("game") end
-on("LanguageChanged", nameWindow)
+local function nameWindow() UI.Root.title = Text.get("game") end
+subscribe("LanguageChanged", nameWindow)
 nameWindow()
 
 --- Shows a screen that has none below it. Where even that fails the player may try again, or leave if there is a way.
-local function stand(screen, leave)
+local function openBaseScreen(screen, leave)
     if screen:show() then return end
-    local icon, title, again = "glyph://⚠", Text.say("broken_page"), function() stand(screen, leave) end
-    if not leave then return Notice.tell{icon = icon, title = title, yes = Text.say("try_again"), act = again} end
-    Notice.ask{icon = icon, title = title, yes = Text.say("leave"), no = Text.say("try_again"), act = leave, refuse = again}
+    local icon, title, again = "glyph://⚠", Text.get("broken_page"), function() openBaseScreen(screen, leave) end
+    if not leave then return Dialogs.message{icon = icon, title = title, yes = Text.get("try_again"), onYes = again} end
+    Dialogs.confirm{icon = icon, title = title, yes = Text.get("leave"), no = Text.get("try_again"), onYes = leave, onNo = again}
 end
 
 -- the way into the lobby and out of it
-on("OpenLoginUI", function()
+subscribe("OpenLoginUI", function()
     Loading:close()
-    stand(SignIn)
+    openBaseScreen(SignIn)
 end)
-on("OpenLoadingUI", function()
+subscribe("OpenLoadingUI", function()
     Battle:close()  -- whoever asks for its managers later would make new ones
     Loading:show()
 end)
-on("CloseLoadingUI NetClosed", function() Loading:close() end)
-on("OpenLobbyUI", function(args)
+subscribe("CloseLoadingUI NetClosed", function() Loading:close() end)
+subscribe("OpenLobbyUI", function(args)
     local FromBattle = 2
     Screen.closeAll()
     LaunchApp.ShowMainCamera()
-    Rescue.try(Stage.light)
-    stand(Lobby, Connection.leave)
-    if args[0] == FromBattle then Timer.after(0.5, Guide.cameBack) end
+    Errors.try(Stage.applyLobbyLight)
+    openBaseScreen(Lobby, Connection.returnToSignIn)
+    if args[0] == FromBattle then Timer.after(0.5, Guide.finishFirstBattle) end
 end)
-on("ExitLobby", function()
+subscribe("ExitLobby", function()
     Window.closeAll()
     Screen.closeAll()
 end)
 
 -- what the player is told, whatever he does
-on("ShowMsg", function(args) Notice.say(args[0]) end)
-Server.listen("Broadcast", function(news) Notice.say(news.context, "glyph://📣", 8) end)
-on("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet SignReGet MissionFinish "
+subscribe("ShowMsg", function(args) Dialogs.toast(args[0]) end)
+Server.onMessage("Broadcast", function(news) Dialogs.toast(news.context, "glyph://📣", 8) end)
+subscribe("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet SignReGet MissionFinish "
     .. "MakeAlchemyReward NormalRaffleRandom UpRaffleRandom StepRaffleRandom SuitRaffleRandom GuideFinish", function(args)
-    Notice.reward(args[0])
+    Dialogs.rewards(args[0])
 end)
-on("MakeAlchemyBigReward", function(args) Notice.reward(args[0], args[1]) end)
+subscribe("MakeAlchemyBigReward", function(args) Dialogs.rewards(args[0], args[1]) end)
 
-on("LvUpSuccess", function() Notice.say(Text.say("stepped_up"), "glyph://🌅") end)
-on("UpdateUnlockRole", function() Notice.say(Text.say("new_companion"), "glyph://🎉") end)
-on("FinishAdvanced FinishStar", function(args)
-    if args[0] then Notice.say(Text.say("forged", Items.name(args[1][0].id)), "glyph://⚒") end
+subscribe("LvUpSuccess", function() Dialogs.toast(Text.get("stepped_up"), "glyph://🌅") end)
+subscribe("UpdateUnlockRole", function() Dialogs.toast(Text.get("new_companion"), "glyph://🎉") end)
+subscribe("FinishAdvanced FinishStar", function(args)
+    if args[0] then Dialogs.toast(Text.get("forged", Items.name(args[1][0].id)), "glyph://⚒") end
 end)
 
 -- what ends his stay
-local isOver = false  -- he knows already that he was signed out
-local hasPlayedEnough = false
-local function sendToBed()
-    Notice.tell{icon = "glyph://🌙", title = Text.say("good_night"), text = Text.say("played_enough"), act = Connection.leave}
+local isSignedOut = false  -- he knows already that he was signed out
+local isPlayTimeOver = false
+local function showPlayTimeOver()
+    Dialogs.message{icon = "glyph://🌙", title = Text.get("good_night"), text = Text.get("played_enough"), onYes = Connection.returnToSignIn}
 end
-on("OpenLoginUI", function() isOver, hasPlayedEnough = false, false end)
-on("OpenErrorView", function(args)
+subscribe("OpenLoginUI", function() isSignedOut, isPlayTimeOver = false, false end)
+subscribe("OpenErrorView", function(args)
     local Elsewhere, Kept = 2, 14  -- reasons
     if args[0] == Kept then
-        return Notice.tell{icon = "glyph://🚪", title = Text.say("welcome_back"), text = Text.say("kept_account")}
+        return Dialogs.message{icon = "glyph://🚪", title = Text.get("welcome_back"), text = Text.get("kept_account")}
     end
-    if isOver then return end
-    isOver = true
-    Notice.tell{icon = "glyph://🚪", title = Text.say("session_over"), act = Connection.leave,
-                text = Text.say(args[0] == Elsewhere and "elsewhere" or "session_ended")}
+    if isSignedOut then return end
+    isSignedOut = true
+    Dialogs.message{icon = "glyph://🚪", title = Text.get("session_over"), onYes = Connection.returnToSignIn,
+                    text = Text.get(args[0] == Elsewhere and "elsewhere" or "session_ended")}
 end)
-on("PlayTimeLimit", function()
+subscribe("PlayTimeLimit", function()
     local scene = SceneMgr.GetInstance.mCurState
-    if scene == ESCENESTATE.LOBBY then return sendToBed() end
+    if scene == ESCENESTATE.LOBBY then return showPlayTimeOver() end
     if scene ~= ESCENESTATE.BATTLE then return end  -- the sign-in says it itself
-    hasPlayedEnough = true  -- he may end his run
-    Notice.say(Text.say("played_enough"), "glyph://🌙")
+    isPlayTimeOver = true  -- he may end his run
+    Dialogs.toast(Text.get("played_enough"), "glyph://🌙")
 end)
-on("OpenLobbyUI", function()
-    if hasPlayedEnough then sendToBed() end
+subscribe("OpenLobbyUI", function()
+    if isPlayTimeOver then showPlayTimeOver() end
 end)
 
 LuaUIHelper.AddPackageByName("lobby")
 LuaUIHelper.AddPackageByName("pages")
 LuaUIHelper.AddPackageByName("halls")
 LuaUIHelper.AddPackageByName("battle")
-Connection.watch()
+Connection.registerHandlers()
 UI.Root.onKey:Add(function(event)
-    if not Window.press(event.data) then Screen.pressSeen(event.data) end
+    if not Window.handleKey(event.data) then Screen.sendKey(event.data) end
 end)
 UI.Root.onPress:Add(function() AudioManager.GetInstance:PlayUI(ButtonSound) end)
-stand(SignIn)
+openBaseScreen(SignIn)
 print("the scripts have taken over")

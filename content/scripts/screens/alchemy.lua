@@ -1,8 +1,8 @@
 -- The alchemy hall: recipes by the kind of pill, and the furnaces.
 local Items = require "lib.items"
 local List = require "lib.list"
+local Navigation = require "lib.navigation"
 local Page = require "lib.page"
-local Places = require "lib.places"
 local Price = require "lib.price"
 local Text = require "lib.text"
 
@@ -12,8 +12,8 @@ local nextAmount = {[1] = 5, [5] = 10, [10] = 1}
 local Coins, TopLevel = 2, 5
 
 function Alchemy:tabs()
-    local tabs = List.of(kinds, function(kind) return Text.of(1000 + kind) end)
-    tabs[#tabs + 1] = Text.say("furnaces")
+    local tabs = List.map(kinds, function(kind) return Text.byId(1000 + kind) end)
+    tabs[#tabs + 1] = Text.get("furnaces")
     return tabs
 end
 
@@ -35,7 +35,7 @@ end
 
 --- For as many pills as the player wants at a time.
 function Alchemy:cost(cell)
-    local price = Price.ofTable(cell)
+    local price = Price.fromCell(cell)
     for _, part in ipairs(price) do
         if part.id == Coins then part.count = part.count - part.count * saved() // 100 end
         part.count = part.count * self.amount
@@ -44,7 +44,7 @@ function Alchemy:cost(cell)
 end
 
 function Alchemy:recipes(kind)
-    return List.of(AlchemyConfig.GetInstance.mCfgDict, function(recipe)
+    return List.map(AlchemyConfig.GetInstance.mCfgDict, function(recipe)
         local pill = recipe.produceMinID
         if ItemConfig.GetInstance:GetConfigItem(pill).type ~= kind then return end
         local coins, needs = self:cost(recipe.meterial)
@@ -52,26 +52,26 @@ function Alchemy:recipes(kind)
         local useExtra = self.extras and #extra > 0
         return {
             item = {id = pill, count = self.amount > 1 and self.amount}, name = Items.name(pill), needs = needs,
-            text = useExtra and Text.say("extra_chance", Price.text(extra), recipe.percentMeterial[0])
-                or Text.of(recipe.desc),
-            action = {text = Text.say("brew"), price = coins,
-                      ask = {"AlchemyMake", recipe.id, self.amount, useExtra and 1 or 0},
-                      reason = Places.behind(recipe.dungeon) or Price.missing(needs) or useExtra and Price.missing(extra)},
+            text = useExtra and Text.get("extra_chance", Price.toText(extra), recipe.percentMeterial[0])
+                or Text.byId(recipe.desc),
+            action = {text = Text.get("brew"), price = coins,
+                      request = {"AlchemyMake", recipe.id, self.amount, useExtra and 1 or 0},
+                      reason = Navigation.dungeonLockReason(recipe.dungeon) or Price.shortageText(needs) or useExtra and Price.shortageText(extra)},
         }
     end)
 end
 
-function Alchemy:foot(tab)
+function Alchemy:footer(tab)
     if not kinds[tab] then return end
     local function option(text, change)
-        return {text = text, act = function()
+        return {text = text, onClick = function()
             change()
             self:refresh()
         end}
     end
-    return {text = Text.say("brew_text"), actions = {
-        option(Text.say("at_a_time", self.amount), function() self.amount = nextAmount[self.amount] end),
-        option(Text.say(self.extras and "extras_on" or "extras_off"), function() self.extras = not self.extras end),
+    return {text = Text.get("brew_text"), actions = {
+        option(Text.get("at_a_time", self.amount), function() self.amount = nextAmount[self.amount] end),
+        option(Text.get(self.extras and "extras_on" or "extras_off"), function() self.extras = not self.extras end),
     }}
 end
 
@@ -82,13 +82,13 @@ function Alchemy:furnaces()
     for key = 0, AlchemyMgr.GetInstance.FurnaceMaxNum - 1 do
         local furnace = AlchemyMgr.GetInstance:GetFurnace(key)
         local next = furnace.mLv < TopLevel and furnace:GetFurnaceLvCfg(furnace.mLv + 1)
-        local coins, needs = parts(Price.ofTable(next and next.costMeterial))
+        local coins, needs = parts(Price.fromCell(next and next.costMeterial))
         rows[#rows + 1] = {
-            item = {icon = Items.picture(furnace.mCfg.icon), quality = furnace.mLv - 1, count = "+" .. furnace.mLv},
-            name = Text.of(furnace.mCfg.name), text = Text.of(furnace.mFurnaceLvCfg.levelDes), needs = needs,
-            action = {text = Text.say("raise"), price = coins, ask = {"AlchemyFurnaceLvUp", furnace.mId},
-                      done = function() furnace:UpLv() self:refresh() end,
-                      reason = Places.behind(furnace.mCfg.dungeon) or not next and Text.say("highest") or Price.missing(needs)},
+            item = {icon = Items.iconById(furnace.mCfg.icon), quality = furnace.mLv - 1, count = "+" .. furnace.mLv},
+            name = Text.byId(furnace.mCfg.name), text = Text.byId(furnace.mFurnaceLvCfg.levelDes), needs = needs,
+            action = {text = Text.get("raise"), price = coins, request = {"AlchemyFurnaceLvUp", furnace.mId},
+                      onSuccess = function() furnace:UpLv() self:refresh() end,
+                      reason = Navigation.dungeonLockReason(furnace.mCfg.dungeon) or not next and Text.get("highest") or Price.shortageText(needs)},
         }
     end
     return rows
@@ -98,9 +98,9 @@ function Alchemy:card()
     local hall = AlchemyMgr.GetInstance
     local first = hall:GetFurnace(0)
     return {
-        item = {icon = Items.picture(first.mCfg.icon), quality = first.mLv - 1}, name = Text.of(first.mCfg.name),
-        value = Text.of(first.mFurnaceLvCfg.name), text = Text.of(first.mCfg.furnaceDes), progress = first.mLv / TopLevel,
-        left = saved() > 0 and Text.say("cheaper", saved()) or "", right = Text.say("twice", hall:GetDoublePercent()),
+        item = {icon = Items.iconById(first.mCfg.icon), quality = first.mLv - 1}, name = Text.byId(first.mCfg.name),
+        value = Text.byId(first.mFurnaceLvCfg.name), text = Text.byId(first.mCfg.furnaceDes), progress = first.mLv / TopLevel,
+        left = saved() > 0 and Text.get("cheaper", saved()) or "", right = Text.get("twice", hall:GetDoublePercent()),
     }
 end
 

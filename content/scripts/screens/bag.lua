@@ -1,18 +1,18 @@
 -- Everything the player holds.
 local Gear = require "lib.gear"
 local List = require "lib.list"
+local Navigation = require "lib.navigation"
 local Page = require "lib.page"
-local Places = require "lib.places"
 local Text = require "lib.text"
 
 local Bag = Page:new{title = "bag", events = {"UpdateEquip"}}
 
 function Bag:tabs()
-    return {Text.say("all"), Text.say("gear"), Text.say("pills"), Text.say("materials"), Text.say("others")}
+    return {Text.get("all"), Text.get("gear"), Text.get("pills"), Text.get("materials"), Text.get("others")}
 end
 
 function Bag:cells(tab)
-    return List.of(GoodDataMgr.GetInstance:GetDataByType(tab - 1), Gear.cell)
+    return List.map(GoodDataMgr.GetInstance:GetDataByType(tab - 1), Gear.itemCell)
 end
 
 --- Where things are of use, by their kind: a page and its tab.
@@ -21,12 +21,12 @@ local uses = {[52] = {"heroes", 5}, [54] = {"heroes", 5}, [55] = {"heroes", 5}, 
 function Bag:detail(cell)
     local detail = Gear.detail(cell)
     local use = uses[cell.good.mItemCfg.type]
-    if use then detail.actions = {Places.action(use[1], use[2])} end
+    if use then detail.actions = {Navigation.openAction(use[1], use[2])} end
     return detail
 end
 
-function Bag:foot(_, count)
-    return {text = Text.say("kinds", count)}
+function Bag:footer(_, count)
+    return {text = Text.get("kinds", count)}
 end
 
 return Bag

@@ -1,72 +1,72 @@
 -- The bars and buttons above a battle. The field below them takes every other touch.
-local Arts = require "battle.arts"
-local FirstBattle = require "battle.first_battle"
-local Goals = require "battle.goals"
-local Halt = require "battle.halt"
+local BossWarning = require "battle.boss_warning"
+local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
-local Notice = require "lib.notice"
-local Omen = require "battle.omen"
-local Pause = require "battle.pause"
+local MovementInput = require "battle.movement_input"
+local Objectives = require "battle.objectives"
+local PauseMenu = require "battle.pause_menu"
+local PausingWindows = require "battle.pausing_windows"
 local Result = require "battle.result"
 local Revival = require "battle.revival"
 local Screen = require "lib.screen"
-local Steering = require "battle.steering"
+local SkillInfo = require "battle.skill_info"
 local Text = require "lib.text"
+local Tutorial = require "battle.tutorial"
 
 local Battle = Screen:new{component = "battle/Hud", events = {
     "UpdateHp", "UpdateQi", "UpdateExtraHp", "UpdateExp", "UpdateKillNum", "BossHp", "BossState", "HandleKillBoss", "HeroLvUp",
 }}
-local Often, Seldom = 0.05, 0.25  -- seconds between two looks at what runs out, and at what happens
-local Charges = 3                 -- dots that the dash has room for
-local Pictures = 12100            -- of monsters by their kind
-local Meanings = 35500            -- texts of the buffs
-local explained = {}              -- buffs that the player has read about since the game began
+local CooldownInterval, EventInterval = 0.05, 0.25  -- seconds between two looks at what runs out, and at what happens
+local MaxDashCharges = 3                            -- dots that the dash has room for
+local MonsterIcons = 12100                          -- of monsters by their kind
+local BuffTexts = 35500                             -- texts of the buffs
+local explainedBuffs = {}                           -- buffs that the player has read about since the game began
 
 local function game() return GameMgr.GetInstance end
 local function units() return UnitMgr.GetInstance end
 local function dash()
-    if Halt.shows "Hint" then
-        Halt.close()
-        if not FirstBattle.speaksOf "hint_dash" then return end
+    if PausingWindows.isShowing "Hint" then
+        PausingWindows.close()
+        if not Tutorial.isLastHint "hint_dash" then return end
     end
     units().Major:UseDashSkill()
 end
 
-function Battle:open()
+function Battle:onOpen()
     for _, name in ipairs{"MajorRoot", "HurtRoot"} do  -- numbers of the field stay below the bars
         local layer = UI.Root:GetChild(name)
         if layer then UI.Root:AddChildAt(layer, 0) end
     end
-    Steering.begin(self.ui)
-    Goals.begin()
-    FirstBattle.begin()
+    MovementInput.attach(self.ui)
+    Objectives.reset()
+    Tutorial.reset()
     units():AddPet(PlayerDataMgr.GetInstance.mHeadId)  -- his animal walks beside him
     game().mCurReRollTimes = game().mReRollTimes
-    Halt.onChanged = function(isOpen) if self.ui then self.ui.visible = not isOpen end end
-    self.ui:GetChild("pause").onClick:Add(Pause.toggle)
+    PausingWindows.onChanged = function(isOpen) if self.ui then self.ui.visible = not isOpen end end
+    self.ui:GetChild("pause").onClick:Add(PauseMenu.toggle)
     self.ui:GetChild("dash").onClick:Add(dash)
     self.ui:Fill{event = false}
-    self:showWaits()
-    self:every(0, Steering.step)
-    self:every(Often, function() self:showWaits() end)
-    self:every(Seldom, function() self:look() end)
-    self:every(Seldom, function() if game().mGameOver then Result.await() end end)
+    self:updateCooldowns()
+    self:every(0, MovementInput.update)
+    self:every(CooldownInterval, function() self:updateCooldowns() end)
+    self:every(EventInterval, function() self:updateEvents() end)
+    self:every(EventInterval, function() if game().mGameOver then Result.startTimeout() end end)
 end
 
-function Battle:ended()
-    Halt.clear()
-    Revival.stopClock()
+function Battle:onClose()
+    PausingWindows.closeAll()
+    Revival.stopCountdown()
     Result.close()
 end
 
-function Battle:press(key)
+function Battle:onKey(key)
     if key == "Space" then dash() end
-    if key == "Escape" then Pause.toggle() end
+    if key == "Escape" then PauseMenu.toggle() end
 end
 
 --- News stand below all that is at the top.
-function Battle:newsPlace()
+function Battle:toastPosition()
     local column = self.ui:GetChild("middle")
     local bottom = 0
     for i = 0, column.numChildren - 1 do
@@ -82,7 +82,8 @@ local function bosses()
     for i = 0, units().mInBoss and monsters.Count - 1 or -1 do
         local data = monsters[i].IsBoss and monsters[i].mData
         if data then
-            shown[#shown + 1] = {label = Text.of(data.mCfg.name), icon = Items.picture(Pictures + data.mCfg.id % 100), bar = {value = data.HP / math.max(1, data.MaxHp)}}
+            shown[#shown + 1] = {label = Text.byId(data.mCfg.name), icon = Items.iconById(MonsterIcons + data.mCfg.id % 100),
+                                 bar = {value = data.HP / math.max(1, data.MaxHp)}}
         end
     end
     return {visible = #shown > 0, height = #shown * 46 - 6, items = shown}
@@ -94,10 +95,10 @@ function Battle:refresh()
     local data = hero.mHeroData
     local shield = data.ExtraHP > 0 and (" +%d"):format(data.ExtraHP) or ""
     self.ui:Fill{
-        portrait = Items.face(PlayerDataMgr.GetInstance.mCurHero.mCfg),
+        portrait = Items.heroPortrait(PlayerDataMgr.GetInstance.mCurHero.mCfg),
         hp = units().HeroHpRadio, hpText = ("%d / %d%s"):format(data.HP, data.CurMaxHp, shield),
-        qi = units().HeroQiRatio, qiText = ("%s %d"):format(Text.say "qi", data.mQiHp),
-        level = {label = Text.say("level", data.mLv), bar = {value = units().HeroExpRadio}},
+        qi = units().HeroQiRatio, qiText = ("%s %d"):format(Text.get "qi", data.mQiHp),
+        level = {label = Text.get("level", data.mLv), bar = {value = units().HeroExpRadio}},
         kills = Text.number(units().mKillCount),
         bosses = bosses(), low = hero.mRedWarning,
     }
@@ -106,17 +107,17 @@ end
 -- ------------------------------------------------------------------ what runs out
 
 --- The dark part of something that comes back: all of it at first.
-local function wait(left) return {from = 1 - left, sweep = left} end
+local function cooldownSector(left) return {from = 1 - left, sweep = left} end
 
 local function slots()
     local shown = {}
-    for i, art in ipairs(Arts.held()) do
+    for i, art in ipairs(SkillInfo.equipped()) do
         local left, all = math.max(0, art.slot.mCdTime), art.slot.mMaxCdTime
-        shown[i] = {enabled = true, icon = art.icon, level = art.level, wait = wait(all > 0 and math.min(1, left / all) or 0),
+        shown[i] = {enabled = true, icon = art.icon, level = art.level, wait = cooldownSector(all > 0 and math.min(1, left / all) or 0),
                     seconds = left > 0.95 and ("%.0f"):format(math.ceil(left)) or ""}
     end
     for i = #shown + 1, game().mSkillSlotsCount do
-        shown[i] = {enabled = false, icon = "", level = 0, wait = wait(0), seconds = ""}
+        shown[i] = {enabled = false, icon = "", level = 0, wait = cooldownSector(0), seconds = ""}
     end
     return shown
 end
@@ -124,13 +125,13 @@ end
 --- Each kind once, with the number of them and the part of its time that has passed.
 local function buffs(hero)
     local shown, known = {}, {}
-    for _, buff in ipairs(List.of(hero.mBuffLst)) do
+    for _, buff in ipairs(List.map(hero.mBuffLst)) do
         local row = buff.mCfg
         if known[row.id] then
             known[row.id].count = (known[row.id].count == "" and 1 or known[row.id].count) + 1
         elseif row.buffIcon > 0 then
             local gone = row.loop and 0 or math.min(1, math.max(0, 1 - buff.mTime / math.max(row.time, 0.1)))
-            known[row.id] = {icon = Items.picture(row.buffIcon), kind = row.isDebuff and "bad" or "good", count = "", gone = {sweep = gone}}
+            known[row.id] = {icon = Items.iconById(row.buffIcon), kind = row.isDebuff and "bad" or "good", count = "", gone = {sweep = gone}}
             shown[#shown + 1] = known[row.id]
         end
     end
@@ -138,12 +139,12 @@ local function buffs(hero)
 end
 
 --- An icon says little to him who sees it for the first time.
-local function explainBuffs(hero)
-    for _, buff in ipairs(List.of(hero.mBuffLst)) do
+local function explainNewBuffs(hero)
+    for _, buff in ipairs(List.map(hero.mBuffLst)) do
         local row = buff.mCfg
-        if row.buffIcon > 0 and not explained[row.id] then
-            explained[row.id] = true
-            Notice.say(Text.of(Meanings + row.id), Items.picture(row.buffIcon))
+        if row.buffIcon > 0 and not explainedBuffs[row.id] then
+            explainedBuffs[row.id] = true
+            Dialogs.toast(Text.byId(BuffTexts + row.id), Items.iconById(row.buffIcon))
         end
     end
 end
@@ -151,13 +152,13 @@ end
 local function dashButton(slot)
     if not slot then return false end
     local charges = {visible = slot.MaxTimes > 1}
-    for i = 1, Charges do
+    for i = 1, MaxDashCharges do
         charges["c" .. i] = {visible = i <= slot.MaxTimes, isFull = i <= slot.mTimes}
     end
-    return {visible = true, enabled = slot:CheckCanUse(), wait = wait(slot.mTimes > 0 and 0 or math.min(1, slot.CdProgress)), charges = charges}
+    return {visible = true, enabled = slot:CheckCanUse(), wait = cooldownSector(slot.mTimes > 0 and 0 or math.min(1, slot.CdProgress)), charges = charges}
 end
 
-function Battle:showWaits()
+function Battle:updateCooldowns()
     local hero = units().Major
     if not hero or not self.ui.visible then return end
     self.ui:Fill{clock = Text.time(game().mTime), slots = {items = slots()}, buffs = {items = buffs(hero)}, dash = dashButton(hero.mDashSkill)}
@@ -165,13 +166,13 @@ end
 
 -- ------------------------------------------------------------------ what happens
 
-function Battle:look()
+function Battle:updateEvents()
     if not units().Major or game().mPauseGame or game().mGameOver then return end
-    local goal = Goals.step()
+    local goal = Objectives.update()
     self.ui:Fill{event = goal and {visible = true, goal = goal} or false}
-    explainBuffs(units().Major)
-    Omen.step()
-    FirstBattle.step(self.ui)
+    explainNewBuffs(units().Major)
+    BossWarning.updatePoisonWarning()
+    Tutorial.update(self.ui)
 end
 
 return Battle

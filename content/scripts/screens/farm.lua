@@ -1,21 +1,21 @@
 -- The spirit field, and the two springs that help it.
-local Clock = require "lib.clock"
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"
+local ServerTime = require "lib.server_time"
 local Text = require "lib.text"
 
 local Dew = 3
-local Farm = Page:new{title = "farm", cell = "ui://halls/Plot", everySecond = true,
+local Farm = Page:new{title = "farm", cell = "ui://halls/Plot", refreshesEverySecond = true,
                       events = {"FarmUpdate", "UpdateFarmSkills"},
-                      purse = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
-local SecondsForDew = 600
+                      currencies = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
+local SecondsPerDew = 600
 local Field = 1  -- tab
 local Springs = {{name = "water_spring", icon = "glyph://💧"}, {name = "warm_spring", icon = "glyph://♨"}}  -- by type
-local Warmth = 2
+local WarmSpring = 2
 
-function Farm:tabs() return {Text.say("field"), Text.say("springs")} end
+function Farm:tabs() return {Text.get("field"), Text.get("springs")} end
 
 local function levelOf(spring)
     local skill = FarmPlantMgr.GetInstance.mFarmSkillDic[spring]
@@ -26,48 +26,48 @@ local function springRow(spring, level)
 end
 
 --- Seconds from seed to harvest.
-local function growth(seed) return seed.time * 100 // (100 + springRow(Warmth, levelOf(Warmth)).vars[0]) end
+local function growSeconds(seed) return seed.time * 100 // (100 + springRow(WarmSpring, levelOf(WarmSpring)).vars[0]) end
 
 --- Seconds until a plot is ripe. The server's clock may be a little ahead of this one.
-local function leftOf(plot) return math.min(Clock.left(plot.mTime), growth(plot.mCfg)) end
+local function secondsUntilRipe(plot) return math.min(ServerTime.secondsUntil(plot.mTime), growSeconds(plot.mCfg)) end
 
 -- ------------------------------------------------------------------ the field
 
 --- How a plot looks: the seed comes up small, and turns into what it will be.
 function Farm:showCell(cell, item)
     local plot = item.plot
-    local looks = {ground = "closed", icon = {url = "glyph://🔒", scale = 1}, label = Text.say("plot", item.key),
-                   bar = {visible = false}, dot = false}
+    local fields = {ground = "closed", icon = {url = "glyph://🔒", scale = 1}, label = Text.get("plot", item.key),
+                    bar = {visible = false}, dot = false}
     if plot.mUnlock ~= 0 then
-        looks.ground, looks.icon.url = "soil", ""
+        fields.ground, fields.icon.url = "soil", ""
     end
     if plot:IsHavePlant() then
-        local left = leftOf(plot)
-        local grown = 1 - left / math.max(growth(plot.mCfg), 1)
+        local left = secondsUntilRipe(plot)
+        local grown = 1 - left / math.max(growSeconds(plot.mCfg), 1)
         local size = 0.6 + 0.4 * grown
-        looks.icon = {url = Items.icon(grown < 0.4 and plot.mId or plot.mCfg.iconId), scale = size}
-        looks.ground, looks.label = left == 0 and "ripe" or "soil", left == 0 and Text.say("ripe_now") or Text.time(left)
-        looks.bar, looks.dot = {visible = left > 0, value = grown}, left == 0
+        fields.icon = {url = Items.icon(grown < 0.4 and plot.mId or plot.mCfg.iconId), scale = size}
+        fields.ground, fields.label = left == 0 and "ripe" or "soil", left == 0 and Text.get("ripe_now") or Text.time(left)
+        fields.bar, fields.dot = {visible = left > 0, value = grown}, left == 0
     end
-    cell:Fill(looks)
+    cell:Fill(fields)
 end
 
 function Farm:cells(tab)
     if tab ~= Field then return end
-    return List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return {key = index, plot = plot} end)
+    return List.map(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return {key = index, plot = plot} end)
 end
 
 --- Seeds that the player has, each with what it becomes.
 local function seeds(index)
-    local rows = List.of(SeedConfig.GetInstance.mCfgDict, function(seed)
-        local held = Items.held(seed.id)
+    local rows = List.map(SeedConfig.GetInstance.mCfgDict, function(seed)
+        local held = Items.countOwned(seed.id)
         if held == 0 then return end
         return {
             item = {id = seed.id, count = held}, name = Items.name(seed.iconId),
-            text = ("×%d · %s"):format(seed.produceNumber, Text.time(growth(seed))),
-            action = {text = Text.say("plant"), price = {{id = Dew, count = seed.cost}},
-                      ask = {"FarmPlant", index, seed.id},
-                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.say("from_fort_level", seed.unlock)},
+            text = ("×%d · %s"):format(seed.produceNumber, Text.time(growSeconds(seed))),
+            action = {text = Text.get("plant"), price = {{id = Dew, count = seed.cost}},
+                      request = {"FarmPlant", index, seed.id},
+                      reason = PlayerDataMgr.GetInstance.mFortLv < seed.unlock and Text.get("from_fort_level", seed.unlock)},
         }
     end)
     return rows, #rows == 0
@@ -75,31 +75,31 @@ end
 
 function Farm:plot(cell)
     local plot, index = cell.plot, cell.key
-    local detail = {item = {icon = "glyph://🌱", quality = 0}, name = Text.say("plot", index)}
+    local detail = {item = {icon = "glyph://🌱", quality = 0}, name = Text.get("plot", index)}
     if plot.mUnlock == 0 then
-        detail.item.icon, detail.text = "glyph://🔒", Text.say("closed_plot")
+        detail.item.icon, detail.text = "glyph://🔒", Text.get("closed_plot")
         local cost = FarmConfig.GetInstance:GetConfigItem(index).cost
-        detail.actions = {{text = Text.say("open"), price = Price.ofTable(cost), ask = {"FarmUnlock", {index}}}}
+        detail.actions = {{text = Text.get("open"), price = Price.fromCell(cost), request = {"FarmUnlock", {index}}}}
         return detail
     end
     if not plot:IsHavePlant() then
         local rows, isEmpty = seeds(index)
-        detail.text, detail.rows = Text.say(isEmpty and "no_seeds" or "empty_plot"), rows
+        detail.text, detail.rows = Text.get(isEmpty and "no_seeds" or "empty_plot"), rows
         local function buySeeds() require("screens.shop"):show() end
-        detail.actions = isEmpty and {{text = Text.say("go_to", Text.say("shop")), act = buySeeds}}
+        detail.actions = isEmpty and {{text = Text.get("go_to", Text.get("shop")), onClick = buySeeds}}
         return detail
     end
-    local left, seed = leftOf(plot), plot.mCfg
-    local drops = (left + SecondsForDew - 1) // SecondsForDew
+    local left, seed = secondsUntilRipe(plot), plot.mCfg
+    local drops = (left + SecondsPerDew - 1) // SecondsPerDew
     detail.item, detail.kind = {id = seed.iconId, count = seed.produceNumber}, Items.name(seed.iconId)
-    detail.text = Text.of(seed.desc)
-    detail.values = {{Text.say("until_ripe"), left > 0 and Text.time(left) or Text.say("ripe_now")}}
+    detail.text = Text.byId(seed.desc)
+    detail.values = {{Text.get("until_ripe"), left > 0 and Text.time(left) or Text.get("ripe_now")}}
     detail.actions = {
-        {text = Text.say("harvest"), reason = left > 0 and Text.time(left), ask = {"FarmGain", {index}}},
-        {text = Text.say("water"), price = left > 0 and {{id = Dew, count = drops}},
-         reason = left <= 0 and Text.say("ripe"), ask = {"FarmRipening", {index}}},
-        {text = Text.say(plot.mAutoPlant ~= 0 and "replant_off" or "replant_on"),
-         ask = {"FarmAuto", index, plot.mAutoPlant ~= 0 and 0 or 1}},
+        {text = Text.get("harvest"), reason = left > 0 and Text.time(left), request = {"FarmGain", {index}}},
+        {text = Text.get("water"), price = left > 0 and {{id = Dew, count = drops}},
+         reason = left <= 0 and Text.get("ripe"), request = {"FarmRipening", {index}}},
+        {text = Text.get(plot.mAutoPlant ~= 0 and "replant_off" or "replant_on"),
+         request = {"FarmAuto", index, plot.mAutoPlant ~= 0 and 0 or 1}},
     }
     return detail
 end
@@ -107,9 +107,9 @@ end
 -- ------------------------------------------------------------------ the springs
 
 function Farm:rows()
-    return List.of(Springs, function(spring, type)
+    return List.map(Springs, function(spring, type)
         return {key = spring.name, spring = type, item = {icon = spring.icon, quality = 2},
-                name = Text.say(spring.name), text = Text.say("level", levelOf(type))}
+                name = Text.get(spring.name), text = Text.get("level", levelOf(type))}
     end)
 end
 
@@ -117,28 +117,28 @@ local function spring(row)
     local type, level = row.spring, levelOf(row.spring)
     local now, next = springRow(type, level), springRow(type, level + 1)
     local name = Springs[type].name
-    local values = List.of(now.vars, function(value, place)
+    local values = List.map(now.vars, function(value, place)
         local more = next and next.vars[place] - value
-        return {Text.say(name .. "_" .. place + 1), Text.number(value), more and "+" .. more or nil}
+        return {Text.get(name .. "_" .. place + 1), Text.number(value), more and "+" .. more or nil}
     end)
     return {
-        item = row.item, name = row.name, kind = row.text, text = Text.say(name .. "_text"), values = values,
-        actions = {{text = Text.say("raise"), price = next and Price.ofTable(next.cost),
-                    reason = not next and Text.say("highest"),
-                    ask = {"FarmSkillUp", type}}},
+        item = row.item, name = row.name, kind = row.text, text = Text.get(name .. "_text"), values = values,
+        actions = {{text = Text.get("raise"), price = next and Price.fromCell(next.cost),
+                    reason = not next and Text.get("highest"),
+                    request = {"FarmSkillUp", type}}},
     }
 end
 
 function Farm:detail(thing) return thing.spring and spring(thing) or self:plot(thing) end
 
-function Farm:foot(tab)
+function Farm:footer(tab)
     if tab ~= Field then return end
-    local ripe = List.of(FarmPlantMgr.GetInstance.mFramDic, function(plot, index)
+    local ripe = List.map(FarmPlantMgr.GetInstance.mFramDic, function(plot, index)
         return plot:IsHarvest() and index or nil
     end)
-    return {text = Text.say("dew_text"),
-            actions = {{text = Text.say("harvest_all"), reason = #ripe == 0 and Text.say("nothing_ripe"),
-                        ask = {"FarmGain", ripe}}}}
+    return {text = Text.get("dew_text"),
+            actions = {{text = Text.get("harvest_all"), reason = #ripe == 0 and Text.get("nothing_ripe"),
+                        request = {"FarmGain", ripe}}}}
 end
 
 return Farm

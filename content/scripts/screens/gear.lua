@@ -8,12 +8,12 @@ local Forge = Page:new{title = "gear", events = {"UpdateEquip"}}
 
 function Forge:tabs()
     local tabs = {}
-    for slot = 1, 6 do tabs[slot] = Text.of(1000 + slot) end
+    for slot = 1, 6 do tabs[slot] = Text.byId(1000 + slot) end
     return tabs
 end
 
 function Forge:cells(slot)
-    return List.of(GoodDataMgr.GetInstance:GetEquipDataByType(slot), Gear.cell)
+    return List.map(GoodDataMgr.GetInstance:GetEquipDataByType(slot), Gear.itemCell)
 end
 
 function Forge:detail(cell) return Gear.detail(cell) end

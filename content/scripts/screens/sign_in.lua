@@ -1,7 +1,7 @@
 -- Who plays? The account's name is all that the stand-in server asks for. New players also choose a name, and in China
 -- everybody registers with the legal one, as minors may play for an hour a day.
 local Connection = require "lib.connection"
-local Notice = require "lib.notice"
+local Dialogs = require "lib.dialogs"
 local Screen = require "lib.screen"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
@@ -11,25 +11,25 @@ local account = Lua.LuaUtil.KeptAccount()
 if account == "" then account = "wanderer" end
 local Simplified = 2  -- the language of China
 local Music = 4  -- a sound
-local LongestLoading = 20  -- seconds
+local LoadingTimeout = 20  -- seconds
 
 local form  -- what the player is asked for on the way
-local patience  -- the timer that runs while his lists are on their way
+local loadingTimer  -- the timer that runs while his lists are on their way
 
 local function closeForm()
     if form then form.close() end
 end
 
-function SignIn:open()
+function SignIn:onOpen()
     AudioManager.GetInstance:PlayBGM(Music)
     closeForm()
-    Timer.stop(patience)
+    Timer.stop(loadingTimer)
     self.ui:Fill{account = {label = account}}
     local enter = self.ui:GetChild("enter")
     local function send()
         if enter.waiting then return end  -- the key was pressed twice
         account = self.ui:GetChild("account").text
-        if account == "" then return Notice.say(Text.say("no_account"), "glyph://✏") end
+        if account == "" then return Dialogs.toast(Text.get("no_account"), "glyph://✏") end
         enter.waiting = true
         local isInChina = LanguageUtils.LanguageType == Simplified
         SceneMgr.GetInstance:SendMsg(ESceneEvent[isInChina and "EnsureLogin" or "EnsureLogin1"], {account})
@@ -42,58 +42,58 @@ function SignIn:open()
 end
 
 function SignIn:refresh()
-    self.ui:Fill{title = Text.say("game")}
+    self.ui:Fill{title = Text.get("game")}
 end
 
 --- Below the title.
-function SignIn:newsPlace() return UI.Root.width / 2, 184 end
+function SignIn:toastPosition() return UI.Root.width / 2, 184 end
 
 --- The way ends here for now, for a reason from the list of words.
-local function stop(reason)
+local function showProblem(reason)
     if not SignIn.ui then return end
     SignIn.ui:GetChild("enter").waiting = false
-    Notice.say(Text.say(reason), "glyph://⚠")
+    Dialogs.toast(Text.get(reason), "glyph://⚠")
 end
 
 --- Asks for a step of the way, which a scene event then takes.
-local function ask(event, write, question)
+local function openForm(event, write, question)
     if form and form.event == event and form.isOpen() then return end  -- the line broke meanwhile
     closeForm()
-    question.refuse = Connection.leave
-    question.act = function(_, ...) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], {...}) end
+    question.onNo = Connection.returnToSignIn
+    question.onYes = function(_, ...) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], {...}) end
     form = write(question)
     form.event = event
 end
 
-local steps = {
-    LoginPassFail = function() stop("unknown_account") end,
+local eventHandlers = {
+    LoginPassFail = function() showProblem("unknown_account") end,
     NetClosed = function()
         closeForm()
-        stop("no_server")
+        showProblem("no_server")
     end,
-    PlayTimeLimit = function() stop("played_enough") end,
+    PlayTimeLimit = function() showProblem("played_enough") end,
     OpenRegedit = function()
-        ask("EnterRegedit", Notice.write, {
-            icon = "glyph://📜", title = Text.say("register"), text = Text.say("register_text"),
-            fields = {{prompt = Text.say("legal_name"), maxLength = 32},
-                      {prompt = Text.say("identity"), maxLength = 18}},
+        openForm("EnterRegedit", Dialogs.form, {
+            icon = "glyph://📜", title = Text.get("register"), text = Text.get("register_text"),
+            fields = {{prompt = Text.get("legal_name"), maxLength = 32},
+                      {prompt = Text.get("identity"), maxLength = 18}},
         })
     end,
-    RegeditFail = function() form.refuse(Text.say("not_registered")) end,
-    NickNameOpen = function() ask("CreateName", Notice.writeName, {text = Text.say("new_game", account)}) end,
-    NickNameFail = function() form.refuse(Text.say("name_taken")) end,
+    RegeditFail = function() form.refuse(Text.get("not_registered")) end,
+    NickNameOpen = function() openForm("CreateName", Dialogs.nameForm, {text = Text.get("new_game", account)}) end,
+    NickNameFail = function() form.refuse(Text.get("name_taken")) end,
     RequestPlayerMsg = function()
         Lua.LuaUtil.KeepAccount(account)
         closeForm()
-        Timer.stop(patience)
-        patience = Timer.after(LongestLoading, function()
+        Timer.stop(loadingTimer)
+        loadingTimer = Timer.after(LoadingTimeout, function()
             if not SignIn.ui then return end  -- the lobby is open
-            Connection.leave()
-            stop("no_reply")
+            Connection.returnToSignIn()
+            showProblem("no_reply")
         end)
     end,
 }
-for event, step in pairs(steps) do
+for event, step in pairs(eventHandlers) do
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function()
         if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then step() end
     end, SignIn)

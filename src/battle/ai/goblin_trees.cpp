@@ -91,9 +91,9 @@ constexpr const char* Goblin = R"(BTSequence "root"
           BTWait "wait": waitTime = 2.0; CheckOneTargetInDis(maxDistance = 6, checkin = false), CheckInHurt(checkInHurt = false))";
 
 /// `name` is what its second skill does. With `reach` it first sees whether that goes so far.
-struct GoblinTree : TreeText {
+struct GoblinTree : TreeDefinition {
     GoblinTree(int32_t id, const char* name, bool reach, const char* near)
-        : TreeText(id, fmt::format(Goblin, fmt::arg("name", name), fmt::arg("near", near),
+        : TreeDefinition(id, fmt::format(Goblin, fmt::arg("name", name), fmt::arg("near", near),
                                    fmt::arg("range", reach ? "BTAction; CheckTargetInSkillDis(skillIndex = 1)" : "")),
                    {{"initPos", Vec3()}, {"inBattle", false}, {"randomPos", Vec3()}}) {}
 };

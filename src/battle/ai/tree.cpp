@@ -4,11 +4,11 @@
 
 #include <charconv>
 
-#include "battle/define.h"
-#include "battle/missing.h"
+#include "battle/core/type_binding.h"
+#include "battle/core/table_rows.h"
 #include "battle/units/logic_monster.h"
-#include "battle/units/tree_values.h"
-#include "platform/class_table.h"
+#include "battle/units/tree_variable_converter.h"
+#include "platform/class_binding.h"
 #include "foundation/log.h"
 #include "platform/log.h"
 
@@ -34,7 +34,7 @@ void BTParentTask::Clear() {
     for (const auto& child : mChildLst) child->Clear();
 }
 
-ERESULT BTParentTask::run(ERESULT goesOn, ERESULT atEnd) {
+ERESULT BTParentTask::runChildren(ERESULT goesOn, ERESULT atEnd) {
     if (mChildLst.empty()) return atEnd;
     if (!mCurTask) mCurIndex = 0;
     for (;;) {
@@ -54,7 +54,7 @@ namespace {
 /// Tries its children until one succeeds, and goes on with that one until it is ended itself. Nobody ends the root of a tree.
 struct BTSelector : BTParentTask {
     ERESULT OnUpdate() override {
-        const ERESULT answer = run(ERESULT::FAIL, ERESULT::FAIL);
+        const ERESULT answer = runChildren(ERESULT::FAIL, ERESULT::FAIL);
         if (answer == ERESULT::SUCCESS) mCurTask = mLastTask;
         return answer;
     }
@@ -62,12 +62,12 @@ struct BTSelector : BTParentTask {
 };
 /// Runs its children until one fails.
 struct BTSequence : BTParentTask {
-    ERESULT OnUpdate() override { return run(ERESULT::SUCCESS, ERESULT::SUCCESS); }
+    ERESULT OnUpdate() override { return runChildren(ERESULT::SUCCESS, ERESULT::SUCCESS); }
 };
 /// On its first tick the tree meets its monster, and that is all that happens then.
 struct CheckOwnUnit : BTTask {
     ERESULT OnUpdate() override {
-        auto& own = std::get<Lease<LogicUnit>>(mTree->find("own")->value);
+        auto& own = std::get<PooledRef<LogicUnit>>(mTree->find("own")->value);
         if (own) return ERESULT::FAIL;
         own = mTree->mOwner;
         return ERESULT::SUCCESS;
@@ -100,25 +100,25 @@ struct BTParallel : BTParentTask {
         for (const auto& child : mChildLst) child->OnEnd();
     }
 };
-BTNode<BTTask> action("BTAction"), conditionAction("BTConditionAction");
-BTNode<BTSequenceExtra> sequenceExtra("BTSequenceExtra");
-BTNode<BTParallel> parallel("BTParallel");
-BTDo log("BTLog", "value", [](const std::string& text) { Log::d(text); });
-BTDo logError("BTLogError", "value", [](const std::string& text) { Log::e(text); });
-BTNode<BTSelector> selector("BTSelector");
-BTNode<BTSequence> sequence("BTSequence");
-BTNode<CheckOwnUnit> ownUnit("CheckOwnUnit");
+NodeBinding<BTTask> action("BTAction"), conditionAction("BTConditionAction");
+NodeBinding<BTSequenceExtra> sequenceExtra("BTSequenceExtra");
+NodeBinding<BTParallel> parallel("BTParallel");
+ActionBinding log("BTLog", "value", [](const std::string& text) { Log::d(text); });
+ActionBinding logError("BTLogError", "value", [](const std::string& text) { Log::e(text); });
+NodeBinding<BTSelector> selector("BTSelector");
+NodeBinding<BTSequence> sequence("BTSequence");
+NodeBinding<CheckOwnUnit> ownUnit("CheckOwnUnit");
 }  // namespace
-float BTRun::delta() const { return mNode->mTree->mDelta; }
+float LongAction::tickSeconds() const { return mNode->mTree->mDelta; }
 
 // ------------------------------------------------------------------ reading
 
-std::string_view NodeText::argument(std::string_view parameter) const {
+std::string_view NodeDefinition::argument(std::string_view parameter) const {
     for (const auto& [known, value] : args)
         if (known == parameter) return value;
     return parameter == "unit" ? "own" : parameter;
 }
-void NodeText::checkKnown(std::string_view parameters) const {
+void NodeDefinition::checkKnown(std::string_view parameters) const {
     for (const auto& [given, value] : args)
         if ((" " + std::string(parameters) + " ").find(" " + given + " ") == std::string::npos)
             throw FormatError(fmt::format("\"{}\" is none of its parameters", given));
@@ -129,7 +129,7 @@ static std::string_view trimmed(std::string_view text) {
     return first == std::string_view::npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
 }
 /// The parts between commas that stand in no parentheses.
-static std::vector<std::string_view> listIn(std::string_view text) {
+static std::vector<std::string_view> splitList(std::string_view text) {
     std::vector<std::string_view> parts;
     for (int depth = 0; !text.empty();) {
         size_t end = 0;
@@ -139,16 +139,16 @@ static std::vector<std::string_view> listIn(std::string_view text) {
     }
     return parts;
 }
-static void readArgs(std::string_view text, NodeText& node) {
-    for (const std::string_view part : listIn(text)) {
+static void readArgs(std::string_view text, NodeDefinition& node) {
+    for (const std::string_view part : splitList(text)) {
         const size_t sign = part.find('=');
         if (sign == std::string_view::npos) throw FormatError(fmt::format("\"{}\" has no value", part));
         node.args.emplace_back(trimmed(part.substr(0, sign)), trimmed(part.substr(sign + 1)));
     }
 }
 
-static NodeText readNode(std::string_view line) {
-    NodeText node;
+static NodeDefinition readNode(std::string_view line) {
+    NodeDefinition node;
     std::string_view conditions;
     if (const size_t at = line.find(';'); at != std::string_view::npos) conditions = line.substr(at + 1), line = line.substr(0, at);
     const size_t type = line.find_first_of(" :\"");
@@ -159,9 +159,9 @@ static NodeText readNode(std::string_view line) {
         line = line.substr(std::min(close + 1, line.size()));
     }
     if (const size_t colon = line.find(':'); colon != std::string_view::npos) readArgs(line.substr(colon + 1), node);
-    for (const std::string_view one : listIn(conditions)) {
+    for (const std::string_view one : splitList(conditions)) {
         const size_t open = std::min(one.find('('), one.size());
-        NodeText& condition = node.conditions.emplace_back();
+        NodeDefinition& condition = node.conditions.emplace_back();
         condition.type = one.substr(0, open);
         if (open < one.size()) readArgs(one.substr(open + 1, one.size() - open - 2), condition);
     }
@@ -169,7 +169,7 @@ static NodeText readNode(std::string_view line) {
 }
 
 /// Where a line stands further in than the one before, it is that one's child.
-static void readLines(std::vector<std::string_view>& lines, size_t indent, std::vector<NodeText>& into) {
+static void readLines(std::vector<std::string_view>& lines, size_t indent, std::vector<NodeDefinition>& into) {
     while (!lines.empty()) {
         const size_t at = lines.front().find_first_not_of(' ');
         if (at < indent) return;
@@ -182,39 +182,39 @@ static void readLines(std::vector<std::string_view>& lines, size_t indent, std::
     }
 }
 
-static float numberIn(std::string_view text) {
+static float parseNumber(std::string_view text) {
     float value = 0;
     if (std::from_chars(text.data(), text.data() + text.size(), value).ptr != text.data() + text.size() || text.empty())
         throw FormatError(fmt::format("\"{}\" is neither a variable nor a number", text));
     return value;
 }
-static Vec3 vectorIn(std::string_view text, size_t size) {
+static Vec3 parseVector(std::string_view text, size_t size) {
     if (!text.starts_with('(') || !text.ends_with(')')) throw FormatError(fmt::format("\"{}\" is no vector", text));
-    const auto parts = listIn(text.substr(1, text.size() - 2));
+    const auto parts = splitList(text.substr(1, text.size() - 2));
     if (parts.size() != size) throw FormatError(fmt::format("\"{}\" has not {} parts", text, size));
-    return {numberIn(parts[0]), numberIn(parts[1]), size > 2 ? numberIn(parts[2]) : 0};
+    return {parseNumber(parts[0]), parseNumber(parts[1]), size > 2 ? parseNumber(parts[2]) : 0};
 }
 void readLiteral(std::string_view text, bool& value) {
     if (text != "true" && text != "false") throw FormatError(fmt::format("\"{}\" is neither true nor false", text));
     value = text == "true";
 }
-void readLiteral(std::string_view text, int32_t& value) { value = toInt(numberIn(text)); }
-void readLiteral(std::string_view text, float& value) { value = numberIn(text); }
+void readLiteral(std::string_view text, int32_t& value) { value = toInt(parseNumber(text)); }
+void readLiteral(std::string_view text, float& value) { value = parseNumber(text); }
 void readLiteral(std::string_view text, Vec2& value) {
-    const Vec3 read = vectorIn(text, 2);
+    const Vec3 read = parseVector(text, 2);
     value = {read.x, read.y};
 }
-void readLiteral(std::string_view text, Vec3& value) { value = vectorIn(text, 3); }
-void readLiteral(std::string_view text, Lease<LogicUnit>&) { throw FormatError(fmt::format("there is no unit \"{}\"", text)); }
+void readLiteral(std::string_view text, Vec3& value) { value = parseVector(text, 3); }
+void readLiteral(std::string_view text, PooledRef<LogicUnit>&) { throw FormatError(fmt::format("there is no unit \"{}\"", text)); }
 void readLiteral(std::string_view text, std::string& value) { value = text; }
 template <class E>
-static void readName(std::string_view text, std::initializer_list<std::pair<std::string_view, int>> names, E& value) {
+static void parseEnum(std::string_view text, std::initializer_list<std::pair<std::string_view, int>> names, E& value) {
     const auto found = std::ranges::find(names, text, &std::pair<std::string_view, int>::first);
     if (found == names.end()) throw FormatError(fmt::format("\"{}\" compares nothing", text));
     value = static_cast<E>(found->second);
 }
-void readLiteral(std::string_view text, ENumberCheckType& value) { readName(text, {ENumberCheckType_MEMBERS(ENUM_NAME)}, value); }
-void readLiteral(std::string_view text, NumCheckType& value) { readName(text, {NumCheckType_MEMBERS(ENUM_NAME)}, value); }
+void readLiteral(std::string_view text, ENumberCheckType& value) { parseEnum(text, {ENumberCheckType_MEMBERS(ENUM_NAME)}, value); }
+void readLiteral(std::string_view text, NumCheckType& value) { parseEnum(text, {NumCheckType_MEMBERS(ENUM_NAME)}, value); }
 void readLiteral(std::string_view text, EAnimParametor& value) {
 #define X(member, number, name) if (text == #member) return void(value = EAnimParametor::member);
     ANIMATOR_PARAMETERS(X)
@@ -224,37 +224,37 @@ void readLiteral(std::string_view text, EAnimParametor& value) {
 
 // ------------------------------------------------------------------ known nodes
 
-struct BTNodes::All {
+struct NodeRegistry::All {
     std::unordered_map<std::string, Make> nodes;
     std::unordered_map<std::string, MakeCondition> conditions;
 };
-BTNodes::All& BTNodes::all() {
+NodeRegistry::All& NodeRegistry::all() {
     static All known;
     return known;
 }
 static void addTo(auto& known, const std::string& type, auto make) {
     if (!known.emplace(type, std::move(make)).second) throw std::logic_error("two nodes named " + type);
 }
-void BTNodes::add(const std::string& type, Make make) { addTo(all().nodes, type, std::move(make)); }
-void BTNodes::addCondition(const std::string& type, MakeCondition make) { addTo(all().conditions, type, std::move(make)); }
+void NodeRegistry::add(const std::string& type, Make make) { addTo(all().nodes, type, std::move(make)); }
+void NodeRegistry::addCondition(const std::string& type, MakeCondition make) { addTo(all().conditions, type, std::move(make)); }
 
-static auto& makerOf(auto& known, const std::string& type) {
+static auto& findMaker(auto& known, const std::string& type) {
     const auto found = known.find(type);
     if (found == known.end()) throw FormatError("there is no node \"" + type + "\"");
     return found->second;
 }
-std::unique_ptr<BTTask> BTNodes::make(BTTree& tree, const NodeText& text) try {
-    auto node = makerOf(all().nodes, text.type)();
+std::unique_ptr<BTTask> NodeRegistry::make(BTTree& tree, const NodeDefinition& text) try {
+    auto node = findMaker(all().nodes, text.type)();
     node->mTree = &tree;
     node->mName = text.name;
     node->bind(tree, text);
-    for (const NodeText& condition : text.conditions) {
-        node->mConditionLst.push_back(makerOf(all().conditions, condition.type)());
+    for (const NodeDefinition& condition : text.conditions) {
+        node->mConditionLst.push_back(findMaker(all().conditions, condition.type)());
         node->mConditionLst.back()->bind(tree, condition);
     }
     auto* const parent = dynamic_cast<BTParentTask*>(node.get());
     if (!parent && !text.children.empty()) throw FormatError("it runs no other nodes, but some stand below it");
-    for (const NodeText& child : text.children) parent->mChildLst.push_back(make(tree, child));
+    for (const NodeDefinition& child : text.children) parent->mChildLst.push_back(make(tree, child));
     return node;
 } catch (const FormatError& error) {
     throw FormatError(fmt::format("{} \"{}\": {}", text.type, text.name, error.what()));
@@ -263,50 +263,50 @@ std::unique_ptr<BTTask> BTNodes::make(BTTree& tree, const NodeText& text) try {
 // ------------------------------------------------------------------ trees
 
 namespace {
-struct TreePlan {
+struct TreeTemplate {
     std::string text;
     std::vector<SharedVariable> variables;  // beside the usual ones
-    std::vector<NodeText> nodes;            // read on first use
+    std::vector<NodeDefinition> nodes;            // read on first use
 };
-std::unordered_map<int32_t, TreePlan>& plans() {
-    static std::unordered_map<int32_t, TreePlan> all;
+std::unordered_map<int32_t, TreeTemplate>& treeTemplates() {
+    static std::unordered_map<int32_t, TreeTemplate> all;
     return all;
 }
 
-const SharedVariable UsualVariables[] = {
-    {"own", Lease<LogicUnit>()}, {"target", Lease<LogicUnit>()}, {"hited", false},        {"targetlock", false},  {"firsttimeslock", true},
+const SharedVariable CommonVariables[] = {
+    {"own", PooledRef<LogicUnit>()}, {"target", PooledRef<LogicUnit>()}, {"hited", false},        {"targetlock", false},  {"firsttimeslock", true},
     {"faketargetPos", Vec3()},   {"faketarget", false},          {"targetPos", Vec3()},   {"randomState", 0},     {"runawaypos", Vec3()},
     {"firstlowHP", true},        {"moveDis", 0.0f},              {"attackDis", 0.0f},
 };
 
-void read(TreePlan& plan) {
+void read(TreeTemplate& plan) {
     std::vector<std::string_view> lines;
     for (std::string_view rest = plan.text; !rest.empty();) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         rest.remove_prefix(std::min(line.size() + 1, rest.size()));
         if (!trimmed(line).empty()) lines.push_back(line);
     }
-    std::vector<NodeText> nodes;
+    std::vector<NodeDefinition> nodes;
     readLines(lines, 0, nodes);
     if (nodes.size() != 1) throw FormatError("a tree has one root");
-    plan.variables.insert(plan.variables.begin(), std::begin(UsualVariables), std::end(UsualVariables));
+    plan.variables.insert(plan.variables.begin(), std::begin(CommonVariables), std::end(CommonVariables));
     plan.nodes = std::move(nodes);
 }
 }  // namespace
 
-TreeText::TreeText(int32_t id, std::string text, std::vector<SharedVariable> variables) {
-    const auto [known, isNew] = plans().emplace(id, TreePlan{std::move(text), std::move(variables), {}});
-    if (!isNew) endForTwo(id, "a tree", "another one");
+TreeDefinition::TreeDefinition(int32_t id, std::string text, std::vector<SharedVariable> variables) {
+    const auto [known, isNew] = treeTemplates().emplace(id, TreeTemplate{std::move(text), std::move(variables), {}});
+    if (!isNew) exitOnDuplicate(id, "a tree", "another one");
 }
 
-BTTree::BTTree(int32_t id, const NodeText& text, const std::vector<SharedVariable>& variables)
-    : mPoolId(id), mVariables(variables.begin(), variables.end()), mRoot(BTNodes::make(*this, text)) {}
+BTTree::BTTree(int32_t id, const NodeDefinition& text, const std::vector<SharedVariable>& variables)
+    : mPoolId(id), mVariables(variables.begin(), variables.end()), mRoot(NodeRegistry::make(*this, text)) {}
 
 SharedVariable* BTTree::find(std::string_view name) {
     const auto found = std::ranges::find(mVariables, name, &SharedVariable::name);
     return found == mVariables.end() ? nullptr : &*found;
 }
-void* variableOf(BTTree& tree, std::string_view name, const std::type_info& type) {
+void* findVariable(BTTree& tree, std::string_view name, const std::type_info& type) {
     SharedVariable* const variable = tree.find(name);
     if (!variable) return nullptr;
     return std::visit([&](auto& value) -> void* { return typeid(value) == type ? &value : nullptr; }, variable->value);
@@ -329,28 +329,28 @@ void BTTree::AddVariable(const std::string& name, const SharedVariable::Data& va
 void BTTree::ClearRunTime() {
     mRoot->Clear();
     for (SharedVariable& variable : mVariables)
-        if (!variable.isKept) variable.ResetValue();
+        if (!variable.keepsValue) variable.ResetValue();
 }
 
 /// What scripts know of the trees.
 struct RegisterClass : Object {
     static inline bool DebugBTTree = false;  ///< every tick writes down what it did
 };
-static Define<RegisterClass> registerClass("RegisterClass", {{"DebugBTTree", &RegisterClass::DebugBTTree}});
+static ClassBinding<RegisterClass> registerClass("RegisterClass", {{"DebugBTTree", &RegisterClass::DebugBTTree}});
 static DEFINE_ENUM(ERESULT);
 static DEFINE_ENUM(ENumberCheckType);
 static DEFINE_ENUM(NumCheckType);
 
-static DefineOfBattle<SharedVariable> sharedVariable("SharedVariable", {
-    {"Value", getter(+[](SharedVariable& self) { return self.value; }, &SharedVariable::SetValue)},
+static BattleClassBinding<SharedVariable> sharedVariable("SharedVariable", {
+    {"Value", property(+[](SharedVariable& self) { return self.value; }, &SharedVariable::SetValue)},
     {"GetValue", method([](SharedVariable& self) { return self.value; })},
     {"SetValue", &SharedVariable::SetValue},
     {"ResetValue", &SharedVariable::ResetValue},
 });
-static DefineOfBattle<BTTree> btTree("BTTree", {
-    {"mPoolId", getter(+[](BTTree& self) { return self.mPoolId; })},
-    {"mUId", getter(+[](BTTree& self) { return self.mOwner ? self.mOwner->mUid : 0; })},
-    {"mDelta", getter(+[](BTTree& self) { return self.mDelta; })},
+static BattleClassBinding<BTTree> btTree("BTTree", {
+    {"mPoolId", property(+[](BTTree& self) { return self.mPoolId; })},
+    {"mUId", property(+[](BTTree& self) { return self.mOwner ? self.mOwner->mUid : 0; })},
+    {"mDelta", property(+[](BTTree& self) { return self.mDelta; })},
     {"AddVariable", &BTTree::AddVariable},
     {"SetVariable", method([](BTTree& self, const std::string& name, const SharedVariable::Data& value) { self.set(name, value); })},
     {"GetVariable", method([](BTTree& self, const std::string& name) { return self.find(name); })},
@@ -364,40 +364,40 @@ static DefineOfBattle<BTTree> btTree("BTTree", {
 
 void BTTree::Tick(float dt) {
     mDelta = dt;
-    mTicks = true;
+    mIsTicking = true;
     try {
         mRoot->OnUpdate();
     } catch (const std::exception& error) {
-        if (!mIsLeaving)  // else the unit went by what it did itself, and the nodes after that miss it
-            logRepeating(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()),
+        if (!mReleaseAfterTick)  // else the unit went by what it did itself, and the nodes after that miss it
+            logErrorThrottled(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()),
                          fmt::format("BTTree {} {}", mPoolId, error.what()));
         mRoot->Clear();  // a node that goes on would fail for ever
     }
-    mTicks = false;
+    mIsTicking = false;
     if (RegisterClass::DebugBTTree && mOwner)
         logInfo(fmt::format("BTTree  curTask={} UID:{} AIID={} {}", mOwner->object().name, mOwner->mUid, mPoolId, mRoot->ToString()));
-    if (std::exchange(mIsLeaving, false)) goBack();
+    if (std::exchange(mReleaseAfterTick, false)) returnToPool();
 }
 
 /// During a tick its nodes are still at work: it goes back afterwards.
 void BTTree::Release() {
     mOwner = nullptr;
-    mIsLeaving = mTicks;
-    if (!mTicks) goBack();
+    mReleaseAfterTick = mIsTicking;
+    if (!mIsTicking) returnToPool();
 }
-void BTTree::goBack() {
+void BTTree::returnToPool() {
     ClearRunTime();
     BTPoolMgr::GetInstance().Despawn(*this);
 }
 
 BTTree* BTPoolMgr::Spawn(int32_t key) {
     if (auto& waiting = mPoolDict[key]; !waiting.empty()) return waiting.pop();
-    const auto found = plans().find(key);
-    if (found == plans().end()) {
+    const auto found = treeTemplates().find(key);
+    if (found == treeTemplates().end()) {
         if (key > 0) logMissing("tree", key);
         return nullptr;
     }
-    TreePlan& plan = found->second;
+    TreeTemplate& plan = found->second;
     if (plan.nodes.empty()) read(plan);
     mAll.push_back(std::make_unique<BTTree>(key, plan.nodes[0], plan.variables));
     return mAll.back().get();
@@ -407,25 +407,25 @@ BTTree* BTPoolMgr::Spawn(int32_t key) {
 
 /// Calls `act` with each node and condition.
 template <class Act>
-static void eachNode(const std::vector<NodeText>& nodes, const Act& act) {
-    for (const NodeText& node : nodes) {
+static void forEachNode(const std::vector<NodeDefinition>& nodes, const Act& act) {
+    for (const NodeDefinition& node : nodes) {
         act(node);
-        eachNode(node.conditions, act);
-        eachNode(node.children, act);
+        forEachNode(node.conditions, act);
+        forEachNode(node.children, act);
     }
 }
-std::map<int32_t, TreeNeeds> allTrees() {
-    std::map<int32_t, TreeNeeds> all;
-    for (auto& [id, plan] : plans()) {
+std::map<int32_t, TreeRequirements> treeRequirements() {
+    std::map<int32_t, TreeRequirements> all;
+    for (auto& [id, plan] : treeTemplates()) {
         if (plan.nodes.empty()) read(plan);
-        TreeNeeds& needs = all[id];
+        TreeRequirements& needs = all[id];
         bool strikesFromAfar = false;
-        eachNode(plan.nodes, [&](const NodeText& node) {
-            if (node.type == "UnitUseSkill") needs.skills = std::max(needs.skills, toInt(numberIn(node.argument("skillIndex"))) + 1);
+        forEachNode(plan.nodes, [&](const NodeDefinition& node) {
+            if (node.type == "UnitUseSkill") needs.skillCount = std::max(needs.skillCount, toInt(parseNumber(node.argument("skillIndex"))) + 1);
             if (node.type == "CheckReachTarget" && node.argument("distance") == "attackDis") strikesFromAfar = true;
-            if (node.type == "CheckReachPos" && node.argument("pos") == "targetPos") needs.stands = numberIn(node.argument("distance"));
+            if (node.type == "CheckReachPos" && node.argument("pos") == "targetPos") needs.stopDistance = parseNumber(node.argument("distance"));
         });
-        if (needs.skills != 1 || !strikesFromAfar) needs.stands = 0;  // with several it is one of them that has to reach him
+        if (needs.skillCount != 1 || !strikesFromAfar) needs.stopDistance = 0;  // with several it is one of them that has to reach him
     }
     return all;
 }

@@ -1,8 +1,8 @@
 // Buffs that change one thing for as long as they last. Each is told when it begins and when it ends, and takes back what it
 // gave. A refresh only restarts the time.
 #include "battle/buffs/buff.h"
-#include "battle/buffs/kinds.h"
-#include "battle/define.h"
+#include "battle/buffs/types.h"
+#include "battle/core/type_binding.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/buffs.h"
 
@@ -12,69 +12,69 @@ struct ValueBuff : BuffBase {
     EAttackType mAttackType{};  ///< whose multiplier it changes, where each school has its own
 };
 
-enum Shows { Nothing, Effect };
+enum BuffVisual { Nothing, Effect };
 
 /// Its number in the table, its name for scripts, what is seen of it, and what it changes.
 template <class Change>
-class Buff {
+class AttributeBuff {
    public:
-    Buff(EBuffType type, const char* name, Shows shows, Change) : mKind(type, name, {FIELDS(Item, mProperty, mAttackType)}) {
-        sShows = shows;
+    AttributeBuff(EBuffType type, const char* name, BuffVisual shows, Change) : mBinding(type, name, {FIELDS(Item, mProperty, mAttackType)}) {
+        sVisual = shows;
     }
 
    private:
-    static inline Shows sShows;  // every row has a `Change` of its own
+    static inline BuffVisual sVisual;  // every row has a `FieldUpgrade` of its own
     struct Item : ValueBuff {
-        void begin() override {
+        void onBegin() override {
             mProperty = mCfg->propertyvalue;
             mAttackType = static_cast<EAttackType>(mCfg->attacktype);
-            if (sShows == Effect) BuffBase::begin();
+            if (sVisual == Effect) BuffBase::onBegin();
             Change()(*mUnit, *this, true);
         }
-        void end() override {
+        void onEnd() override {
             Change()(*mUnit, *this, false);
-            if (sShows == Effect) BuffBase::end();
+            if (sVisual == Effect) BuffBase::onEnd();
         }
     };
-    Kind<Item> mKind;
+    TypeBinding<Item> mBinding;
 };
 
 using Of = const ValueBuff;
-float given(Of& buff, bool on) { return on ? buff.mProperty : -buff.mProperty; }
+float signedProperty(Of& buff, bool on) { return on ? buff.mProperty : -buff.mProperty; }
 
 // What a unit is worth.
-Buff attack(EBuffType::BuffAttackMult, "BuffMultAttack", Nothing,
-            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->mMultAttack += given(buff, on); });
-Buff school(EBuffType::BuffAttackTypeMult, "BuffMultAttackType", Nothing,
-            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeAttackTypeMult(buff.mAttackType, given(buff, on)); });
-Buff weakness(EBuffType::BuffExtraHurt, "BuffExtraHurtType", Nothing,
-              [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeHurtTypeMult(buff.mAttackType, given(buff, on)); });
-Buff crit(EBuffType::BuffCritMult, "BuffMultCrit", Effect,
-          [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCrit(unit.mData->mMultCrit + given(buff, on)); });
-Buff critHarm(EBuffType::BuffCritHarmMult, "BuffMultCritHarm", Effect,
-              [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCritHarm(unit.mData->mMultCritHarm + given(buff, on)); });
-Buff speed(EBuffType::BuffSpeedMult, "BuffMultSpeed", Effect,
-           [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultSpeed(unit.mData->mMultSpeed + given(buff, on)); });
-Buff wound(EBuffType::BuffWoundMult, "Buff_MultWound", Effect,
+AttributeBuff attack(EBuffType::BuffAttackMult, "BuffMultAttack", Nothing,
+            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->mMultAttack += signedProperty(buff, on); });
+AttributeBuff school(EBuffType::BuffAttackTypeMult, "BuffMultAttackType", Nothing,
+            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeAttackTypeMult(buff.mAttackType, signedProperty(buff, on)); });
+AttributeBuff weakness(EBuffType::BuffExtraHurt, "BuffExtraHurtType", Nothing,
+              [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeHurtTypeMult(buff.mAttackType, signedProperty(buff, on)); });
+AttributeBuff crit(EBuffType::BuffCritMult, "BuffMultCrit", Effect,
+          [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCrit(unit.mData->mMultCrit + signedProperty(buff, on)); });
+AttributeBuff critHarm(EBuffType::BuffCritHarmMult, "BuffMultCritHarm", Effect,
+              [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCritHarm(unit.mData->mMultCritHarm + signedProperty(buff, on)); });
+AttributeBuff speed(EBuffType::BuffSpeedMult, "BuffMultSpeed", Effect,
+           [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultSpeed(unit.mData->mMultSpeed + signedProperty(buff, on)); });
+AttributeBuff wound(EBuffType::BuffWoundMult, "Buff_MultWound", Effect,
            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetWoundMult(on ? unit.mData->mWoundMult + buff.mProperty : 0); });
 
-Buff cooldowns(EBuffType::BuffSkillCdMult, "BuffMultSkillCd", Nothing, [](LogicUnit& unit, Of& buff, bool on) {
+AttributeBuff cooldowns(EBuffType::BuffSkillCdMult, "BuffMultSkillCd", Nothing, [](LogicUnit& unit, Of& buff, bool on) {
     if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->ChangeCdMult(buff.mAttackType, on ? buff.mProperty : 1);
 });
-Buff slow(EBuffType::BuffSlowSpeed, "BuffSlowSpeed", Effect,
+AttributeBuff slow(EBuffType::BuffSlowSpeed, "BuffSlowSpeed", Effect,
           [](LogicUnit& unit, Of& buff, bool on) { unit.SetSlowSpeed(on ? 1 - buff.mProperty : 1); });
 
 // What it may do. It is free again once the last one of the kind has ended.
-bool isHeld(const LogicUnit& unit, Of& buff, bool on) { return on || unit.GetBuff(buff.Type()); }
+bool isStillActive(const LogicUnit& unit, Of& buff, bool on) { return on || unit.GetBuff(buff.Type()); }
 
-Buff twine(EBuffType::BuffTwine, "BuffTwine", Effect,
-           [](LogicUnit& unit, Of& buff, bool on) { unit.mCanLogicMove = !isHeld(unit, buff, on); });
-Buff invincible(EBuffType::BuffInvincible, "BuffInvincible", Effect,
-                [](LogicUnit& unit, Of& buff, bool on) { unit.SetInvincilbe(isHeld(unit, buff, on)); });
-Buff dizzy(EBuffType::BuffDizzy, "BuffDizzy", Effect, [](LogicUnit& unit, Of& buff, bool on) {
-    if (unit.CanDizzy()) unit.SetCanLogic(!isHeld(unit, buff, on));
+AttributeBuff twine(EBuffType::BuffTwine, "BuffTwine", Effect,
+           [](LogicUnit& unit, Of& buff, bool on) { unit.mCanLogicMove = !isStillActive(unit, buff, on); });
+AttributeBuff invincible(EBuffType::BuffInvincible, "BuffInvincible", Effect,
+                [](LogicUnit& unit, Of& buff, bool on) { unit.SetInvincilbe(isStillActive(unit, buff, on)); });
+AttributeBuff dizzy(EBuffType::BuffDizzy, "BuffDizzy", Effect, [](LogicUnit& unit, Of& buff, bool on) {
+    if (unit.CanDizzy()) unit.SetCanLogic(!isStillActive(unit, buff, on));
 });
-Buff dull(EBuffType::Buff_Forbid_RecoverQi, "BuffNoRecoverQi", Effect, [](LogicUnit& unit, Of& buff, bool on) {
-    if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->mCanRecoverQi = !isHeld(unit, buff, on);
+AttributeBuff dull(EBuffType::Buff_Forbid_RecoverQi, "BuffNoRecoverQi", Effect, [](LogicUnit& unit, Of& buff, bool on) {
+    if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->mCanRecoverQi = !isStillActive(unit, buff, on);
 });
 }  // namespace

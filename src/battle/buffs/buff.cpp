@@ -1,7 +1,7 @@
 #include "battle/buffs/buff.h"
 
-#include "battle/buffs/kinds.h"
-#include "battle/define.h"
+#include "battle/buffs/types.h"
+#include "battle/core/type_binding.h"
 #include "battle/units/logic_unit.h"
 #include "config/tables/buffs.h"
 
@@ -11,22 +11,22 @@ void BuffBase::initData(LogicUnit& unit, const std::shared_ptr<BuffCfgItem>& cfg
     mTime = cfg->time;
     mSkillId = cfg->skill;
     mBuffType = static_cast<EBuffType>(cfg->type);
-    begin();
+    onBegin();
 }
 
-void BuffBase::begin() { mUnit->AddBuffEffect(mCfg->effectId); }
-void BuffBase::end() { mUnit->RemoveBuffEffect(mCfg->effectId); }
+void BuffBase::onBegin() { mUnit->AddBuffEffect(mCfg->effectId); }
+void BuffBase::onEnd() { mUnit->RemoveBuffEffect(mCfg->effectId); }
 
 void BuffBase::ReFresh(const BuffCfgItem&) { mTime = mCfg->time; }
-Run BuffBase::lasts(float dt) { return runs(mCfg->loop || (mTime -= dt) > 0); }
+UpdateResult BuffBase::countDown(float dt) { return continueIf(mCfg->loop || (mTime -= dt) > 0); }
 
-void TickingBuff::begin() {
-    BuffBase::begin();
+void TickingBuff::onBegin() {
+    BuffBase::onBegin();
     mPerTime = mCfg->interval;
 }
 
-Run TickingBuff::onUpdate(float dt) {
-    const Run answer = lasts(dt);
+UpdateResult TickingBuff::onUpdate(float dt) {
+    const UpdateResult answer = countDown(dt);
     if ((mPerTime -= dt) <= 0) {
         applyBuff();
         mPerTime = mCfg->interval;
@@ -34,7 +34,7 @@ Run TickingBuff::onUpdate(float dt) {
     return answer;
 }
 
-Color toneOf(const Running<BuffBase>& buffs) {
+Color tintOf(const UpdateList<BuffBase>& buffs) {
     using enum EBuffType;
     constexpr Color Frozen{0.60f, 0.83f, 0.93f, 0.45f}, Numb{1, 0.95f, 0.63f, 0.35f}, Sick{0.86f, 0.42f, 0.74f, 0.45f},
         Bound{0.55f, 0.72f, 0.45f, 0.4f}, Golden{1, 0.80f, 0.30f, 0.5f}, Furious{0.91f, 0.16f, 0.24f, 0.4f}, Hard{0.48f, 0.44f, 0.40f, 0.55f};
@@ -48,12 +48,12 @@ Color toneOf(const Running<BuffBase>& buffs) {
     return {1, 1, 1, 0};
 }
 
-static DefineOfBattle<BuffBase> buffBase("BuffBase", {
+static BattleClassBinding<BuffBase> buffBase("BuffBase", {
     FIELDS(BuffBase, mTime, mCfg, mSkillId, mBuffType, SetTime, Release),
-    {"Time", getter(+[](BuffBase& self) { return self.mTime; })},
-    {"Cfg", getter(+[](BuffBase& self) { return self.mCfg; })},
-    {"mUnit", getter(+[](BuffBase& self) { return self.mUnit; })},
+    {"Time", property(+[](BuffBase& self) { return self.mTime; })},
+    {"Cfg", property(+[](BuffBase& self) { return self.mCfg; })},
+    {"mUnit", property(+[](BuffBase& self) { return self.mUnit; })},
     {"Type", &BuffBase::mBuffType},
-    {"ReFresh", method([](BuffBase& self, const Kept<BuffCfgItem>& row) { self.ReFresh(*row); })},
+    {"ReFresh", method([](BuffBase& self, const RecordPtr<BuffCfgItem>& row) { self.ReFresh(*row); })},
 });
-static DefineOfBattle<TickingBuff, BuffBase> tickingBuff("TickingBuff", {FIELDS(TickingBuff, mPerTime)});
+static BattleClassBinding<TickingBuff, BuffBase> tickingBuff("TickingBuff", {FIELDS(TickingBuff, mPerTime)});

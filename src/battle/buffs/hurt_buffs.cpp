@@ -1,23 +1,23 @@
 // Buffs that hurt, heal and protect.
 #include "battle/buffs/hurt_buffs.h"
 
-#include "battle/buffs/kinds.h"
+#include "battle/buffs/types.h"
 #include "battle/bullets/area_bullets.h"
-#include "battle/define.h"
-#include "battle/passives/kinds.h"
-#include "battle/strike.h"
+#include "battle/core/type_binding.h"
+#include "battle/passives/types.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/buffs.h"
 
-void Buff_MaBi::begin() {
-    BuffBase::begin();
+void Buff_MaBi::onBegin() {
+    BuffBase::onBegin();
     if (mUnit->CanDizzy()) mUnit->SetCanLogic(false);
     mUnit->SetMaBi(true);
 }
-void Buff_MaBi::end() {
+void Buff_MaBi::onEnd() {
     mUnit->SetCanLogic(true);
     mUnit->SetMaBi(false);
-    BuffBase::end();
+    BuffBase::onEnd();
     if (mOverBuffId > 0 && !mUnit->Die()) mUnit->AddBuff(mOverBuffId);
 }
 
@@ -26,29 +26,29 @@ using enum EPassiveSkillType;
 
 struct BuffHpHit : TickingBuff {
     int32_t mHurtNum = 0;
-    void begin() override {
-        TickingBuff::begin();
+    void onBegin() override {
+        TickingBuff::onBegin();
         mHurtNum = toInt(mCfg->propertyvalue);
     }
     void applyBuff() override {
         int32_t hurt = mHurtNum;
-        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, HurtNumber::OverTime);
+        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, DamageNumber::OverTime);
     }
 };
 
 /// Tickles: the unit reacts, and loses nothing.
 struct BuffChopHp : TickingBuff {
     int32_t hurtNum = 0;
-    void applyBuff() override { mUnit->HandleHited(hurtNum, mSkillId, EAttackType::Common, HurtNumber::OverTime); }
+    void applyBuff() override { mUnit->HandleHited(hurtNum, mSkillId, EAttackType::Common, DamageNumber::OverTime); }
 };
 
 /// Grows with each refresh, up to `times`; at the top it also slows.
 struct BuffMonsterHpHit : BuffHpHit {
     int32_t mPerAttack = 0, mLevel = 1;
     bool mSpeedLow = false;
-    void begin() override {
-        TickingBuff::begin();
-        mPerAttack = mHurtNum = part(mCfg->propertyvalue, UnitMgr::GetInstance().mMajor->mData->Attack());
+    void onBegin() override {
+        TickingBuff::onBegin();
+        mPerAttack = mHurtNum = scaled(mCfg->propertyvalue, UnitMgr::GetInstance().mMajor->mData->Attack());
     }
     void ReFresh(const BuffCfgItem& cfg) override {
         BuffHpHit::ReFresh(cfg);
@@ -60,9 +60,9 @@ struct BuffMonsterHpHit : BuffHpHit {
         mSpeedLow = on;
         mUnit->mData->SetMultSpeed(mUnit->mData->mMultSpeed + (on ? mCfg->propertyvalue2 : -mCfg->propertyvalue2));
     }
-    void end() override {
+    void onEnd() override {
         if (mSpeedLow && !mUnit->Die()) slow(false);
-        TickingBuff::end();
+        TickingBuff::onEnd();
     }
 };
 
@@ -76,34 +76,34 @@ struct BuffAccumuLateDamage : BuffBase {
         if (++mTimes < mCfg->times) return;
         mAffected = true;
         int32_t hurt = toInt(mCfg->propertyvalue);
-        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, HurtNumber::Hit);
+        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, DamageNumber::Hit);
     }
-    Run onUpdate(float dt) override { return mAffected ? Run::Over : lasts(dt); }
+    UpdateResult onUpdate(float dt) override { return mAffected ? UpdateResult::Over : countDown(dt); }
 };
 
 struct BuffAddHp : TickingBuff {
     void applyBuff() override {
         mUnit->AddHp(amount());
-        mUnit->PlayRecoverHpEffect(Recovery::Little);
+        mUnit->PlayRecoverHpEffect(HealEffect::Little);
     }
     virtual int32_t amount() const { return toInt(mCfg->propertyvalue); }
 };
 struct BuffAddRatioHp : BuffAddHp {
-    int32_t amount() const override { return part(mCfg->propertyvalue, mUnit->mData->mMaxHp); }
+    int32_t amount() const override { return scaled(mCfg->propertyvalue, mUnit->mData->mMaxHp); }
 };
 
 /// The hero lives on what he strikes, and at the end all that he drank bursts out of him.
 struct BuffBlood : BuffBase {
     LogicHero* mMajor = nullptr;
-    void begin() override {
-        BuffBase::begin();
+    void onBegin() override {
+        BuffBase::onBegin();
         mMajor = dynamic_cast<LogicHero*>(mUnit);
         if (!mMajor) return;
         mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood + mCfg->propertyvalue);
         mMajor->mBloodTotalHp = 0;
     }
-    void end() override {
-        BuffBase::end();
+    void onEnd() override {
+        BuffBase::onEnd();
         if (!mMajor) return;
         mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood - mCfg->propertyvalue);
         if (mMajor->Die()) return;
@@ -117,9 +117,9 @@ struct BuffAddExtraHp : BuffBase {
     float mStandValue = 0;      ///< as full must it be for the last of them
     int32_t mAreaBulletId = 0;  ///< what bursts out at its end
 
-    float full() const { return static_cast<float>(mUnit->mData->ExtraHP()) / static_cast<float>(mUnit->mData->mMaxHp); }
-    void grow() { mUnit->mData->SetExtraHP(mUnit->mData->ExtraHP() + part(mCfg->propertyvalue, mUnit->mData->mMaxHp)); }
-    void strengthen(float sign) const {
+    float shieldRatio() const { return static_cast<float>(mUnit->mData->ExtraHP()) / static_cast<float>(mUnit->mData->mMaxHp); }
+    void addShield() { mUnit->mData->SetExtraHP(mUnit->mData->ExtraHP() + scaled(mCfg->propertyvalue, mUnit->mData->mMaxHp)); }
+    void applyBonuses(float sign) const {
         UnitData& data = *mUnit->mData;
         data.mMultAttack += sign * mAttackUpValue;
         if (mSpeedUpValue != 0) data.SetMultSpeed(data.mMultSpeed + sign * mSpeedUpValue);
@@ -127,9 +127,9 @@ struct BuffAddExtraHp : BuffBase {
         data.SetMultCrit(data.mMultCrit + sign * mCritValue);
     }
 
-    void begin() override {
-        BuffBase::begin();
-        grow();
+    void onBegin() override {
+        BuffBase::onBegin();
+        addShield();
         auto* const hero = dynamic_cast<LogicHero*>(mUnit);
         const auto learnt = [hero](EPassiveSkillType type, int32_t i = 0) {
             const PassiveAction* const known = hero ? hero->mActions.find(type) : nullptr;
@@ -139,46 +139,46 @@ struct BuffAddExtraHp : BuffBase {
         mSpeedUpValue = learnt(PassiveHuDunSpeedUp);
         mCritHarmValue = learnt(PassiveHuDunCritHarmUp);
         mStandValue = learnt(PassiveHuDunCritMultUp);
-        mCritValue = mStandValue <= full() ? learnt(PassiveHuDunCritMultUp, 1) : 0;
+        mCritValue = mStandValue <= shieldRatio() ? learnt(PassiveHuDunCritMultUp, 1) : 0;
         mAreaBulletId = toInt(learnt(PassiveHuDunHideAreaHarm));
-        strengthen(1);
+        applyBonuses(1);
     }
     void ReFresh(const BuffCfgItem& cfg) override {
         mTime = std::max(mTime, cfg.time);
-        grow();
+        addShield();
     }
-    Run onUpdate(float dt) override {
-        const Run answer = lasts(dt);
-        if (mCritValue != 0 && mStandValue >= full())
+    UpdateResult onUpdate(float dt) override {
+        const UpdateResult answer = countDown(dt);
+        if (mCritValue != 0 && mStandValue >= shieldRatio())
             mUnit->mData->SetMultCrit(mUnit->mData->mMultCrit - std::exchange(mCritValue, 0));
-        return mUnit->mData->ExtraHP() > 0 ? answer : Run::Over;
+        return mUnit->mData->ExtraHP() > 0 ? answer : UpdateResult::Over;
     }
-    void end() override {
-        BuffBase::end();
+    void onEnd() override {
+        BuffBase::onEnd();
         mUnit->mData->SetExtraHP(0);
         if (mUnit->Die()) return;
         if (mCfg->propertyvalue2 > 0) {
             mUnit->RecoverRatioHp(mCfg->propertyvalue2);
-            mUnit->PlayRecoverHpEffect(Recovery::Much);
+            mUnit->PlayRecoverHpEffect(HealEffect::Much);
         }
-        strengthen(-1);
-        fire(shotOf(*mUnit), mAreaBulletId, {.pos = mUnit->Pos()});
+        applyBonuses(-1);
+        fire(attackStatsOf(*mUnit), mAreaBulletId, {.pos = mUnit->Pos()});
     }
 };
 
-Kind<BuffAddHp, TickingBuff> addHp(EBuffType::BuffHpAdd, "BuffAddHp");
-Kind<BuffBlood> blood(EBuffType::BuffBlood, "BuffBlood");
-Kind<BuffAddRatioHp, TickingBuff> addRatioHp(EBuffType::BuffHpRatioAdd, "BuffAddRatioHp");
-Kind<BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP, "BuffAddExtraHp", {
+TypeBinding<BuffAddHp, TickingBuff> addHp(EBuffType::BuffHpAdd, "BuffAddHp");
+TypeBinding<BuffBlood> blood(EBuffType::BuffBlood, "BuffBlood");
+TypeBinding<BuffAddRatioHp, TickingBuff> addRatioHp(EBuffType::BuffHpRatioAdd, "BuffAddRatioHp");
+TypeBinding<BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP, "BuffAddExtraHp", {
     FIELDS(BuffAddExtraHp, mAttackUpValue, mSpeedUpValue, mCritHarmValue, mCritValue, mStandValue, mAreaBulletId)});
 
-Kind<Buff_MaBi> maBi(EBuffType::Buff_MaBi, "Buff_MaBi", {
+TypeBinding<Buff_MaBi> maBi(EBuffType::Buff_MaBi, "Buff_MaBi", {
     FIELDS(Buff_MaBi, mOverBuffId),
     {"SetOverBuff", method([](Buff_MaBi& self, int32_t buffId) { self.mOverBuffId = buffId; })}});
-Kind<BuffHpHit, TickingBuff> hpHit(EBuffType::BuffHpHit, "BuffHpHit", {FIELDS(BuffHpHit, mHurtNum)});
-Kind<BuffMonsterHpHit, BuffHpHit> monsterHpHit(EBuffType::BuffMonsterHpHit, "BuffMonsterHpHit", {
+TypeBinding<BuffHpHit, TickingBuff> hpHit(EBuffType::BuffHpHit, "BuffHpHit", {FIELDS(BuffHpHit, mHurtNum)});
+TypeBinding<BuffMonsterHpHit, BuffHpHit> monsterHpHit(EBuffType::BuffMonsterHpHit, "BuffMonsterHpHit", {
     FIELDS(BuffMonsterHpHit, mPerAttack, mLevel, mSpeedLow)});
-Kind<BuffChopHp, TickingBuff> chopHp(EBuffType::BuffChopHp, "BuffChopHp", {FIELDS(BuffChopHp, hurtNum)});
-Kind<BuffAccumuLateDamage> accumulateDamage(EBuffType::BuffAccumulateDamage, "BuffAccumuLateDamage", {
+TypeBinding<BuffChopHp, TickingBuff> chopHp(EBuffType::BuffChopHp, "BuffChopHp", {FIELDS(BuffChopHp, hurtNum)});
+TypeBinding<BuffAccumuLateDamage> accumulateDamage(EBuffType::BuffAccumulateDamage, "BuffAccumuLateDamage", {
     FIELDS(BuffAccumuLateDamage, mTimes, mAffected)});
 }  // namespace

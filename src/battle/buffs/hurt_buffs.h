@@ -7,6 +7,6 @@ class Buff_MaBi : public BuffBase {
     int32_t mOverBuffId = 0;
 
    protected:
-    void begin() override;
-    void end() override;
+    void onBegin() override;
+    void onEnd() override;
 };

@@ -1,144 +1,144 @@
 // Bullets that strike an area of the ground, once or again and again.
 #include "battle/bullets/area_bullets.h"
 
-#include "battle/bullets/kinds.h"
-#include "battle/define.h"
-#include "battle/strike.h"
+#include "battle/bullets/types.h"
+#include "battle/core/type_binding.h"
+#include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 
 /// It lies on the ground, from whatever height it was fired.
-void AreaBullet::appear(Vec3 facing) {
+void AreaBullet::showAreaEffect(Vec3 facing) {
     pos.y = 0;
     mRadius = mCfg->radius;
     playAudio(0, pos);
-    mEffect = showOnMap(mCfg->effectId, pos, facing);
+    mEffect = spawnEffect(mCfg->effectId, pos, facing);
 }
 void AreaBullet::resize(float radius, float scale) {
     mRadius = radius;
     if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
 }
 
-void DelayedArea::begin(const BulletArgs&) {
+void DelayedArea::onBegin(const BulletArgs&) {
     mDelay = mCfg->delay;
-    announce();
+    showTelegraph();
 }
-Run DelayedArea::onUpdate(float dt) {
-    if (!waited(mDelay, dt)) return Run::On;
+UpdateResult DelayedArea::onUpdate(float dt) {
+    if (!delayElapsed(mDelay, dt)) return UpdateResult::On;
     strike();
-    return Run::Over;
+    return UpdateResult::Over;
 }
 
-void LastingArea::end() {
+void LastingArea::onEnd() {
     if (mEffect) mEffect->Release();
 }
 
 // ------------------------------------------------------------------ once
 
-Run BulletRound::onUpdate(float) {
-    strikeRound(mRadius, Hits, {Damage, HitEffect});
-    return Run::Over;
+UpdateResult BulletRound::onUpdate(float) {
+    hitCircle(mRadius, Hits, {Damage, HitEffect});
+    return UpdateResult::Over;
 }
 
-void Bullet_BloodBomb::begin(const BulletArgs& args) {
-    BulletRound::begin(args);
+void Bullet_BloodBomb::onBegin(const BulletArgs& args) {
+    BulletRound::onBegin(args);
     mCrit = 0;
 }
-void Bullet_BloodBomb::SetAttack(int32_t attack) { mAttack = part(mCfg->damagemult, attack); }
+void Bullet_BloodBomb::SetAttack(int32_t attack) { mAttack = scaled(mCfg->damagemult, attack); }
 
-void Bullet_BoxRay::begin(const BulletArgs&) {
+void Bullet_BoxRay::onBegin(const BulletArgs&) {
     mLen = mCfg->h;
-    showOnMap(mCfg->effectId, pos, mDirect);
+    spawnEffect(mCfg->effectId, pos, mDirect);
 }
-Run Bullet_BoxRay::onUpdate(float) {
+UpdateResult Bullet_BoxRay::onUpdate(float) {
     const Vec3 middle = pos + mDirect * (mLen / 2);
     playAudio(0, middle);
-    inRect(middle, mDirect, mCfg->w, mLen, maskOf(mCampType), 50, [&](LogicUnit& unit) { hitOpponent(unit); });
-    return Run::Over;
+    forEachInRectangle(middle, mDirect, mCfg->w, mLen, targetMask(mCampType), 50, [&](LogicUnit& unit) { hitTarget(unit); });
+    return UpdateResult::Over;
 }
 
 namespace {
 /// A rectangle along its direction, with one effect for all it hits.
 struct BulletBox : IBulletBase {
-    Run onUpdate(float) override {
+    UpdateResult onUpdate(float) override {
         playAudio(0, pos);
-        if (strikeRect(pos, 50) > 0) showOnMap(mCfg->hiteffect, pos);
-        return Run::Over;
+        if (hitRectangle(pos, 50) > 0) spawnEffect(mCfg->hiteffect, pos);
+        return UpdateResult::Over;
     }
 };
 
 /// All on a line from its point, over whose heads it may go. On the ground it is looked for half a metre above it, where everybody
 /// has some width.
 struct Bullet_LineRay : AreaBullet {
-    void begin(const BulletArgs&) override { playAudio(0, pos); }
-    Run onUpdate(float) override {
+    void onBegin(const BulletArgs&) override { playAudio(0, pos); }
+    UpdateResult onUpdate(float) override {
         std::array<Hit, 50> hits;
-        const int count = rayCast({pos.x, std::max(pos.y, 0.5f), pos.z}, mDirect, mCfg->h, maskOf(mCampType), hits);
-        area::each(std::span(hits).first(size_t(count)), [&](LogicUnit& unit) { hitOpponent(unit); });
-        return Run::Over;
+        const int count = rayCast({pos.x, std::max(pos.y, 0.5f), pos.z}, mDirect, mCfg->h, targetMask(mCampType), hits);
+        area::forEachUnit(std::span(hits).first(size_t(count)), [&](LogicUnit& unit) { hitTarget(unit); });
+        return UpdateResult::Over;
     }
 };
 
 /// A monster's blow on the ground.
 struct Bullet_MonsterRound : AreaBullet {
-    Run onUpdate(float) override {
-        strikeRound(mRadius, Hits, {Damage, HitEffect, HitBuff});
-        return Run::Over;
+    UpdateResult onUpdate(float) override {
+        hitCircle(mRadius, Hits, {Damage, HitEffect, HitBuff});
+        return UpdateResult::Over;
     }
 };
 
 /// A part of a circle.
 struct BulletSector : DelayedArea {
-    void announce() override { appear(mDirect); }
+    void showTelegraph() override { showAreaEffect(mDirect); }
     void strike() override {
-        inSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), Hits,
-                 [&](LogicUnit& unit) { hitOpponent(unit); });
+        forEachInSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), targetMask(mCampType), Hits,
+                 [&](LogicUnit& unit) { hitTarget(unit); });
     }
 };
 
 struct BulletDelayRound : DelayedArea {
     void strike() override {
-        if (strikeRound(mRadius, Hits) > 0) showOnMap(mCfg->hiteffect, pos);
+        if (hitCircle(mRadius, Hits) > 0) spawnEffect(mCfg->hiteffect, pos);
     }
 };
 /// What the realm itself throws: it hurts everybody, and is nobody's skill.
 struct BulletSceneRound : DelayedArea {
     void strike() override {
         mSkillId = -1;
-        inRound(pos, mRadius, GameConsts::sceneUnitMask, Hits, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
+        forEachInCircle(pos, mRadius, GameConsts::sceneUnitMask, Hits, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
     }
 };
 
 /// A circle with a hole.
 struct Bullet_Annular : BulletRound {
-    Run onUpdate(float) override {
-        inRound(pos, mRadius, maskOf(mCampType), Hits, [&](LogicUnit& unit) {
+    UpdateResult onUpdate(float) override {
+        forEachInCircle(pos, mRadius, targetMask(mCampType), Hits, [&](LogicUnit& unit) {
             if (length(unit.transform().position() - pos) > mCfg->radius2) hit(unit, {Damage, HitEffect});
         });
-        return Run::Over;
+        return UpdateResult::Over;
     }
 };
 
 /// Fells ordinary monsters, whatever they have left, and takes from elites a share of all that they can have.
 struct BulletRoundQinPing : BulletRound {
-    Run onUpdate(float) override {
-        inRound(pos, mRadius, GameConsts::monsterMask, Hits, [&](LogicUnit& unit) {
+    UpdateResult onUpdate(float) override {
+        forEachInCircle(pos, mRadius, GameConsts::monsterMask, Hits, [&](LogicUnit& unit) {
             if (!unit.Die()) unit.HandleHitDie(mCfg->damagemult);
         });
-        return Run::Over;
+        return UpdateResult::Over;
     }
 };
 
 /// A circle that strikes at once and hurts only monsters, whoever fires it. Around a place, not around a unit, it leaves out
 /// those who merely reach in.
 struct Bullet_LockTargetArea : AreaBullet {
-    void begin(const BulletArgs& args) override {
-        AreaBullet::begin(args);
-        inRound(pos, mRadius, GameConsts::monsterMask, Hits, [&](LogicUnit& unit) {
+    void onBegin(const BulletArgs& args) override {
+        AreaBullet::onBegin(args);
+        forEachInCircle(pos, mRadius, GameConsts::monsterMask, Hits, [&](LogicUnit& unit) {
             const Vec3 way = unit.transform().position() - pos;
             if (args.target || way.x * way.x + way.z * way.z <= mRadius * mRadius) hit(unit, {Damage, HitEffect});
         });
     }
-    Run onUpdate(float) override { return Run::Over; }
+    UpdateResult onUpdate(float) override { return UpdateResult::Over; }
 };
 
 // ------------------------------------------------------------------ as long as they last
@@ -147,68 +147,68 @@ struct Bullet_LockTargetArea : AreaBullet {
 struct Bullet_LongTimeRound : LastingArea {
     float mInterval = 0;
     void SetScale(float scale) override { resize(mRadius * scale, scale); }
-    Run onUpdate(float dt) override {
-        if (due(mInterval, dt, mCfg->interval)) pulse();
-        return runs((mTime -= dt) > 0 && !mApply);
+    UpdateResult onUpdate(float dt) override {
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) pulse();
+        return continueIf((mTime -= dt) > 0 && !mApply);
     }
     virtual void pulse() {
         if (strike() == 0) return;
         playAudio(0, pos);
-        showOnMap(mCfg->hiteffect, pos);
+        spawnEffect(mCfg->hiteffect, pos);
     }
-    virtual int strike() { return strikeRound(mRadius, 10); }
+    virtual int strike() { return hitCircle(mRadius, 10); }
 };
 struct Bullet_LongTimeRect : Bullet_LongTimeRound {
-    void begin(const BulletArgs&) override { appear(mDirect); }
-    int strike() override { return strikeRect(pos, 10); }
+    void onBegin(const BulletArgs&) override { showAreaEffect(mDirect); }
+    int strike() override { return hitRectangle(pos, 10); }
 };
 /// Reaches forward from its point, and begins after a delay.
 struct Bullet_DelayLongTimeRect : Bullet_LongTimeRect {
     float mDelay = 0;
     Vec3 mCenter;
-    void begin(const BulletArgs& args) override {
-        Bullet_LongTimeRect::begin(args);
+    void onBegin(const BulletArgs& args) override {
+        Bullet_LongTimeRect::onBegin(args);
         mCenter = args.pos + mDirect * (mCfg->h / 2);
         mDelay = mCfg->delay;
     }
-    Run onUpdate(float dt) override {
-        if (waited(mDelay, dt)) return Bullet_LongTimeRound::onUpdate(dt);
-        return runs((mTime -= dt) > 0);
+    UpdateResult onUpdate(float dt) override {
+        if (delayElapsed(mDelay, dt)) return Bullet_LongTimeRound::onUpdate(dt);
+        return continueIf((mTime -= dt) > 0);
     }
-    int strike() override { return strikeRect(mCenter, 10); }
+    int strike() override { return hitRectangle(mCenter, 10); }
 };
 /// A trap: the first who comes sets it off, for all who are there.
 struct Bullet_TriggerBoom : Bullet_LongTimeRound {
     void pulse() override {
-        inRound(pos, mRadius, maskOf(mCampType), 10, [&](LogicUnit& unit) {
+        forEachInCircle(pos, mRadius, targetMask(mCampType), 10, [&](LogicUnit& unit) {
             mApply |= !unit.Die();
             hit(unit);
         });
-        if (mApply) showOnMap(mCfg->hiteffect, pos);
+        if (mApply) spawnEffect(mCfg->hiteffect, pos);
     }
 };
 
-DefineOfBattle<AreaBullet, IBulletBase> area("AreaBullet", {
+BattleClassBinding<AreaBullet, IBulletBase> area("AreaBullet", {
     FIELDS(AreaBullet, mRadius, mEffect),
-    {"mEffectObj", getter(+[](AreaBullet& self) { return self.mEffect ? &self.mEffect->object() : nullptr; })}});
-DefineOfBattle<DelayedArea, AreaBullet> delayedArea("DelayedArea", {FIELDS(DelayedArea, mDelay)});
+    {"mEffectObj", property(+[](AreaBullet& self) { return self.mEffect ? &self.mEffect->object() : nullptr; })}});
+BattleClassBinding<DelayedArea, AreaBullet> delayedArea("DelayedArea", {FIELDS(DelayedArea, mDelay)});
 
-Kind<BulletRound, AreaBullet> round(EBulletType::Round, "BulletRound");
-Kind<BulletBox> box(EBulletType::Rect, "BulletBox");
-Kind<Bullet_LineRay> lineRay(EBulletType::LineRay, "Bullet_LineRay");
-Kind<Bullet_BoxRay> boxRay(EBulletType::BoxRay, "Bullet_BoxRay", {FIELDS(Bullet_BoxRay, mLen, AddRayLen)});
-Kind<Bullet_MonsterRound, AreaBullet> monsterRound(EBulletType::MonsterBulletRound, "Bullet_MonsterRound");
-Kind<BulletSector, DelayedArea> sector(EBulletType::Sector, "BulletSector");
-Kind<BulletDelayRound, DelayedArea> delayRound(EBulletType::BulletDelayRound, "BulletDelayRound");
-Kind<BulletSceneRound, DelayedArea> sceneRound(EBulletType::BulletSceneRound, "BulletSceneRound");
-Kind<Bullet_Annular, AreaBullet> annular(EBulletType::Bullet_Annular, "Bullet_Annular");
-Kind<Bullet_BloodBomb, AreaBullet> bloodBomb(EBulletType::BulletBloodBomb, "Bullet_BloodBomb", {FIELDS(Bullet_BloodBomb, SetAttack)});
-Kind<BulletRoundQinPing, AreaBullet> qinPing(EBulletType::BulletRoundQinPing, "BulletRoundQinPing");
-Kind<Bullet_LockTargetArea, AreaBullet> lockTargetArea(EBulletType::LockTargetArea, "Bullet_LockTargetArea");
-Kind<Bullet_LongTimeRound, AreaBullet> longTimeRound(EBulletType::LongTimeRound, "Bullet_LongTimeRound", {
+TypeBinding<BulletRound, AreaBullet> round(EBulletType::Round, "BulletRound");
+TypeBinding<BulletBox> box(EBulletType::Rect, "BulletBox");
+TypeBinding<Bullet_LineRay> lineRay(EBulletType::LineRay, "Bullet_LineRay");
+TypeBinding<Bullet_BoxRay> boxRay(EBulletType::BoxRay, "Bullet_BoxRay", {FIELDS(Bullet_BoxRay, mLen, AddRayLen)});
+TypeBinding<Bullet_MonsterRound, AreaBullet> monsterRound(EBulletType::MonsterBulletRound, "Bullet_MonsterRound");
+TypeBinding<BulletSector, DelayedArea> sector(EBulletType::Sector, "BulletSector");
+TypeBinding<BulletDelayRound, DelayedArea> delayRound(EBulletType::BulletDelayRound, "BulletDelayRound");
+TypeBinding<BulletSceneRound, DelayedArea> sceneRound(EBulletType::BulletSceneRound, "BulletSceneRound");
+TypeBinding<Bullet_Annular, AreaBullet> annular(EBulletType::Bullet_Annular, "Bullet_Annular");
+TypeBinding<Bullet_BloodBomb, AreaBullet> bloodBomb(EBulletType::BulletBloodBomb, "Bullet_BloodBomb", {FIELDS(Bullet_BloodBomb, SetAttack)});
+TypeBinding<BulletRoundQinPing, AreaBullet> qinPing(EBulletType::BulletRoundQinPing, "BulletRoundQinPing");
+TypeBinding<Bullet_LockTargetArea, AreaBullet> lockTargetArea(EBulletType::LockTargetArea, "Bullet_LockTargetArea");
+TypeBinding<Bullet_LongTimeRound, AreaBullet> longTimeRound(EBulletType::LongTimeRound, "Bullet_LongTimeRound", {
     FIELDS(Bullet_LongTimeRound, mInterval)});
-Kind<Bullet_LongTimeRect, Bullet_LongTimeRound> longTimeRect(EBulletType::Bullet_LongTimeRect, "Bullet_LongTimeRect");
-Kind<Bullet_DelayLongTimeRect, Bullet_LongTimeRound> delayLongTimeRect(EBulletType::Bullet_DelayLongTimeRect, "Bullet_DelayLongTimeRect", {
+TypeBinding<Bullet_LongTimeRect, Bullet_LongTimeRound> longTimeRect(EBulletType::Bullet_LongTimeRect, "Bullet_LongTimeRect");
+TypeBinding<Bullet_DelayLongTimeRect, Bullet_LongTimeRound> delayLongTimeRect(EBulletType::Bullet_DelayLongTimeRect, "Bullet_DelayLongTimeRect", {
     FIELDS(Bullet_DelayLongTimeRect, mDelay, mCenter)});
-Kind<Bullet_TriggerBoom, Bullet_LongTimeRound> triggerBoom(EBulletType::Bullet_TriggerBoom, "Bullet_TriggerBoom");
+TypeBinding<Bullet_TriggerBoom, Bullet_LongTimeRound> triggerBoom(EBulletType::Bullet_TriggerBoom, "Bullet_TriggerBoom");
 }  // namespace

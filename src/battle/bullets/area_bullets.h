@@ -6,14 +6,14 @@
 class AreaBullet : public IBulletBase {
    public:
     float mRadius = 1;
-    Lease<EffectItem> mEffect;  ///< ends by itself, unless somebody ends it
+    PooledRef<EffectItem> mEffect;  ///< ends by itself, unless somebody ends it
 
    protected:
-    void begin(const BulletArgs&) override { appear({0, 0, 1}); }
-    void appear(Vec3 facing);
+    void onBegin(const BulletArgs&) override { showAreaEffect({0, 0, 1}); }
+    void showAreaEffect(Vec3 facing);
     void resize(float radius, float scale);
     /// Only the hero's hits show.
-    bool hitOpponent(LogicUnit& unit) { return mCampType == EUnitType::Hero ? hit(unit, {Damage, HitEffect}) : hit(unit); }
+    bool hitTarget(LogicUnit& unit) { return mCampType == EUnitType::Hero ? hit(unit, {Damage, HitEffect}) : hit(unit); }
 
     static constexpr size_t Hits = 100;
 };
@@ -22,25 +22,25 @@ class AreaBullet : public IBulletBase {
 class DelayedArea : public AreaBullet {
    public:
     float mDelay = 0;
-    Run onUpdate(float dt) final;
+    UpdateResult onUpdate(float dt) final;
 
    protected:
-    void begin(const BulletArgs&) final;
-    virtual void announce() { appear({0, 0, 1}); }  ///< what is seen and heard before it strikes
+    void onBegin(const BulletArgs&) final;
+    virtual void showTelegraph() { showAreaEffect({0, 0, 1}); }  ///< what is seen and heard before it strikes
     virtual void strike() = 0;
 };
 
 /// One that takes away what is seen of it when it is over.
 class LastingArea : public AreaBullet {
    protected:
-    void end() override;
+    void onEnd() override;
 };
 
 /// A circle that strikes once.
 class BulletRound : public AreaBullet {
    public:
     void SetScale(float scale) override { resize(mCfg->radius * scale, scale); }
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 };
 
 /// Blood that bursts out: it is worth what was stolen, neither more nor less.
@@ -49,7 +49,7 @@ class Bullet_BloodBomb : public BulletRound {
     void SetAttack(int32_t attack);
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 };
 
 /// A strip from its point forward.
@@ -57,8 +57,8 @@ class Bullet_BoxRay : public AreaBullet {
    public:
     float mLen = 0;
     void AddRayLen(float length) { mLen += length; }
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 };

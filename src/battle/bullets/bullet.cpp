@@ -3,16 +3,16 @@
 #include "assets/audio_manager.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/missing.h"
-#include "battle/strike.h"
+#include "battle/core/table_rows.h"
+#include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 
-void IBulletBase::initData(const Shot& shot, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
+void IBulletBase::initData(const AttackStats& shot, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
     mCfg = cfg;
     mCampType = shot.camp;
     mAttackType = shot.attackType;
     mBaseAttack = shot.attack;
-    mAttack = part(cfg->damagemult, shot.attack);
+    mAttack = scaled(cfg->damagemult, shot.attack);
     mCrit = shot.crit;
     mCritHarm = shot.critHarm;
     mSkillId = cfg->skill;
@@ -20,12 +20,12 @@ void IBulletBase::initData(const Shot& shot, const std::shared_ptr<BulletCfgItem
     pos = args.pos;
     mDirect = args.dir;
     mTime = cfg->time;
-    begin(args);
+    onBegin(args);
 }
 
 int32_t IBulletBase::GetAttackValue(bool& haveCrit) const {
-    haveCrit = mCrit > 0 && rolls(mCrit);
-    return haveCrit ? part(mCritHarm, mAttack) : mAttack;
+    haveCrit = mCrit > 0 && rollPercent(mCrit);
+    return haveCrit ? scaled(mCritHarm, mAttack) : mAttack;
 }
 
 bool IBulletBase::hit(LogicUnit& unit, HitSteps steps) {
@@ -34,9 +34,9 @@ bool IBulletBase::hit(LogicUnit& unit, HitSteps steps) {
     for (const HitStep step : steps) {
         if (step == Damage) {
             int32_t damage = GetAttackValue(haveCrit);
-            unit.HandleHited(damage, mSkillId, mAttackType, haveCrit ? HurtNumber::Critical : HurtNumber::Hit);
+            unit.HandleHited(damage, mSkillId, mAttackType, haveCrit ? DamageNumber::Critical : DamageNumber::Hit);
         }
-        if (step == HitEffect) showOn(unit, mCfg->hiteffect);
+        if (step == HitEffect) spawnEffectOn(unit, mCfg->hiteffect);
         if (step == HitBuff && mHitBuffId > 0 && !unit.Die()) unit.AddBuff(mHitBuffId);
         if (step == FollowUp) followUp(unit, unit.Pos());
         if (step == FollowUpHere) followUp(unit, pos);
@@ -45,45 +45,45 @@ bool IBulletBase::hit(LogicUnit& unit, HitSteps steps) {
 }
 
 void IBulletBase::followUp(LogicUnit& unit, Vec3 at) const {
-    if (mNingJianProb >= 1 && rolls(mNingJianProb))
+    if (mNingJianProb >= 1 && rollPercent(mNingJianProb))
         fire(mNingJianBulletId, {.pos = at, .dir = mDirect, .targetPos = at, .target = &unit});
 }
 
-int IBulletBase::strikeRound(float radius, size_t room, HitSteps steps) {
-    return inRound(pos, radius, maskOf(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
+int IBulletBase::hitCircle(float radius, size_t room, HitSteps steps) {
+    return forEachInCircle(pos, radius, targetMask(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
 }
-int IBulletBase::strikeRect(Vec3 center, size_t room, HitSteps steps) {
-    return inRect(center, mDirect, mCfg->w, mCfg->h, maskOf(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
+int IBulletBase::hitRectangle(Vec3 center, size_t room, HitSteps steps) {
+    return forEachInRectangle(center, mDirect, mCfg->w, mCfg->h, targetMask(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
 }
 
 /// Whether that one would set off this one again, straight or by way of others. Such a circle would fill the map.
-bool IBulletBase::leadsBack(int32_t bulletId) const {
+bool IBulletBase::triggersItself(int32_t bulletId) const {
     constexpr int Most = 100;  // rows on the way; a circle without this one ends where it begins
     for (int i = 0; i < Most && bulletId > 0; ++i) {
         if (bulletId == mCfg->id) {
-            logRepeating("BulletConfig " + std::to_string(bulletId) + " would set off itself for ever");
+            logErrorThrottled("BulletConfig " + std::to_string(bulletId) + " would set off itself for ever");
             return true;
         }
-        const auto row = rowOf<BulletConfig>(bulletId);
+        const auto row = findRow<BulletConfig>(bulletId);
         bulletId = row ? row->triggerbullet : 0;
     }
     return false;
 }
 
 void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, float first) const {
-    count = bearable(count);
-    spread(first, stepOf(count), count, [&](Vec3 way) { fire(bulletId, {.pos = pos + way * radius, .dir = way}); });
+    count = clampCount(count);
+    forEachDirection(first, fullCircleStep(count), count, [&](Vec3 way) { fire(bulletId, {.pos = pos + way * radius, .dir = way}); });
 }
 
 // ------------------------------------------------------------------ what is seen and heard
 
 BulletNode* IBulletBase::showModel() {
     if (mRender) return mRender.get();
-    BulletNode* const model = BulletNode::take(mCfg->modelId);
+    BulletNode* const model = BulletNode::spawn(mCfg->modelId);
     if (!model) return nullptr;
     Utils::AddChild(MapMgr::GetInstance().mModel.get(), &model->transform(), false);
     model->transform().setLocalPosition(pos);
-    model->transform().setLocalRotation(Quat::along(mDirect));
+    model->transform().setLocalRotation(Quat::lookRotation(mDirect));
     model->transform().setLocalScale({1, 1, 1});
     model->mBullet = this;
     mRender = model;
@@ -94,20 +94,20 @@ void IBulletBase::AddRender(BulletNode& render) {
     mRender = &render;
     render.mBullet = this;
     render.transform().setParent(MapMgr::GetInstance().mModel.get());
-    render.SetTouches(true);
-    place();
+    render.SetColliderEnabled(true);
+    updateModelPos();
     turnTo(mDirect);
 }
 
 void IBulletBase::turnTo(Vec3 direction) {
     mDirect = direction;
-    if (mRender) mRender->transform().setLocalRotation(Quat::along(mDirect));
+    if (mRender) mRender->transform().setLocalRotation(Quat::lookRotation(mDirect));
 }
 void IBulletBase::fly(float dt, float speed) {
     pos = pos + mDirect * speed * dt;
-    place();
+    updateModelPos();
 }
-void IBulletBase::place() {
+void IBulletBase::updateModelPos() {
     if (BulletNode* render = mRender.get()) render->transform().setLocalPosition(pos);
 }
 
@@ -117,18 +117,18 @@ void IBulletBase::playAudio(int32_t index, Vec3 at, float time) const {
 
 // ------------------------------------------------------------------ all of them
 
-BulletRow bulletRow(int32_t bulletId) { return needed<BulletConfig>(bulletId); }
+BulletRow bulletRow(int32_t bulletId) { return findRowOrLog<BulletConfig>(bulletId); }
 
-IBulletBase* BulletMgr::AddBullet(const Shot& shot, const BulletRow& row, const BulletArgs& args) {
+IBulletBase* BulletMgr::AddBullet(const AttackStats& shot, const BulletRow& row, const BulletArgs& args) {
     if (!row) return nullptr;
-    New<IBulletBase> bullet = Kinds<IBulletBase>::make(row->type);
+    BattleObjectPtr<IBulletBase> bullet = TypeRegistry<IBulletBase>::create(row->type);
     if (!bullet) logMissing("class for bullets of kind", row->type);
     return AddBullet(std::move(bullet), shot, row, args);
 }
-IBulletBase* BulletMgr::AddBullet(New<IBulletBase> bullet, const Shot& shot, const BulletRow& row, const BulletArgs& args) {
+IBulletBase* BulletMgr::AddBullet(BattleObjectPtr<IBulletBase> bullet, const AttackStats& shot, const BulletRow& row, const BulletArgs& args) {
     if (!row || !bullet) return nullptr;
-    if (mBulletLst.size() >= MostAlive) {
-        logRepeating("there are too many bullets: BulletConfig " + std::to_string(row->id));
+    if (mBulletLst.size() >= MaxAlive) {
+        logErrorThrottled("there are too many bullets: BulletConfig " + std::to_string(row->id));
         return nullptr;
     }
     bullet->initData(shot, row, args);
@@ -141,5 +141,5 @@ void BulletMgr::Release() {
 }
 
 void BulletMgr::lateUpdate() {
-    if (!mPause) mBulletLst.step(loop().time().dt);
+    if (!mPause) mBulletLst.update(loop().time().dt);
 }

@@ -2,14 +2,14 @@
 
 #include "assets/pool_mgr.h"
 #include "battle/bullets/bullet.h"
-#include "battle/missing.h"
+#include "battle/core/table_rows.h"
 #include "battle/units/logic_unit.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/scene/animator.h"
-#include "platform/scene/collider.h"
+#include "platform/scene/collision.h"
 
-BulletNode* BulletNode::take(int32_t modelId) {
+BulletNode* BulletNode::spawn(int32_t modelId) {
     SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(modelId);
     BulletNode* const node = model ? model->get<BulletNode>() : nullptr;
     if (model && !node) {  // nobody would ever take it away
@@ -17,12 +17,12 @@ BulletNode* BulletNode::take(int32_t modelId) {
         PoolMgr::GetInstance().Despawn(modelId, model);
     }
     if (node) {  // its last user may have wanted it otherwise
-        node->SetTouches(true);
+        node->SetColliderEnabled(true);
         node->SetAnimSpeed(1);
     }
     return node;
 }
-void BulletNode::SetTouches(bool touches) {
+void BulletNode::SetColliderEnabled(bool touches) {
     if (Collider* collider = object().get<Collider>()) collider->setEnabled(touches);
 }
 void BulletNode::OnCollerEnter(Collider& other) {
@@ -65,7 +65,7 @@ int32_t BulletChildrenRender::ShowChild(int32_t count) {
 void BulletChildrenRender::SetChildData(int32_t index, float radius, float showAngle) {
     if (static_cast<size_t>(index) >= mChildLst.size()) return;
     Transform& child = *mChildLst[size_t(index)];
-    child.parent()->setLocalRotation(Quat::euler({0, showAngle, 0}));
+    child.parent()->setLocalRotation(Quat::fromEuler({0, showAngle, 0}));
     child.setLocalPosition({0, 0, radius});
 }
 void BulletChildrenRender::SetRadius(float radius) {
@@ -83,21 +83,21 @@ namespace {
 struct BulletCollision : Component {
     Ref<BulletNode> mRender;
     Ref<CollisionCollect> mCollect;
-    void touched(Collider& other) override {
+    void onContactBegin(Collider& other) override {
         if (mCollect)
             mCollect->OnCollerEnter(other);
         else if (mRender)
             mRender->OnCollerEnter(other);
     }
 };
-Define<BulletCollision, Component> collision("BulletCollision", {
+ClassBinding<BulletCollision, Component> collision("BulletCollision", {
     {"mRender", &BulletCollision::mRender},
     {"mCollect", &BulletCollision::mCollect},
 });
 /// The same for those that only go through a `CollisionCollect`.
 struct CollisionSimple : BulletCollision {};
-Define<CollisionSimple, BulletCollision> simple("CollisionSimple", {});
-Define<CollisionCollect, Component> collect("CollisionCollect", {
+ClassBinding<CollisionSimple, BulletCollision> simple("CollisionSimple", {});
+ClassBinding<CollisionCollect, Component> collect("CollisionCollect", {
     {"mRender", &CollisionCollect::mRender},
     {"mContain", &CollisionCollect::mContain},
     {"mColliders", &CollisionCollect::mColliders},
@@ -109,30 +109,30 @@ struct BulletBindRender : BulletMoveRender {};
 struct BulletAnimRender : BulletMoveRender {};
 struct BulletParabolaRender : BulletNode {};
 
-Define<BulletNode, PrefabNode> node("BulletNode", {
-    {"mBullet", getter(+[](BulletNode& self) { return self.mBullet.get(); })},
+ClassBinding<BulletNode, PrefabNode> node("BulletNode", {
+    {"mBullet", property(+[](BulletNode& self) { return self.mBullet.get(); })},
     {"mAnimator", &BulletNode::mAnimator},
     {"mReleaseByAnim", &BulletNode::mReleaseByAnim},
     {"SetAnimSpeed", &BulletNode::SetAnimSpeed},
     {"OnCollerEnter", &BulletNode::OnCollerEnter},
 });
-Define<BulletMoveRender, BulletNode> moveRender("BulletMoveRender", {});
-Define<BulletBindRender, BulletMoveRender> bindRender("BulletBindRender", {});
-Define<BulletAnimRender, BulletMoveRender> animRender("BulletAnimRender", {});
-Define<BulletParabolaRender, BulletNode> parabolaRender("BulletParabolaRender", {});
-Define<BulletRender, BulletNode> render("BulletRender", {
+ClassBinding<BulletMoveRender, BulletNode> moveRender("BulletMoveRender", {});
+ClassBinding<BulletBindRender, BulletMoveRender> bindRender("BulletBindRender", {});
+ClassBinding<BulletAnimRender, BulletMoveRender> animRender("BulletAnimRender", {});
+ClassBinding<BulletParabolaRender, BulletNode> parabolaRender("BulletParabolaRender", {});
+ClassBinding<BulletRender, BulletNode> render("BulletRender", {
     {"mcollect", &BulletRender::mcollect},
     {"BindCollect", method([](BulletRender& self, CollisionCollect* filter) { self.mcollect = filter; })},
     {"ClearColliders", &BulletRender::ClearColliders},
 });
-Define<BulletChildrenRender, BulletRender> childrenRender("BulletChildrenRender", {
+ClassBinding<BulletChildrenRender, BulletRender> childrenRender("BulletChildrenRender", {
     {"mChildLst", &BulletChildrenRender::mChildLst},
     {"mShowCount", &BulletChildrenRender::mShowCount},
     {"ShowChild", &BulletChildrenRender::ShowChild},
     {"SetChildData", &BulletChildrenRender::SetChildData},
     {"SetRadius", &BulletChildrenRender::SetRadius},
 });
-Define<Besier3C> besier("Besier3C", {
+ClassBinding<Besier3C> besier("Besier3C", {
     {"mP0", &Besier3C::mP0},
     {"mP1", &Besier3C::mP1},
     {"mP2", &Besier3C::mP2},

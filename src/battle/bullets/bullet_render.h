@@ -10,14 +10,14 @@ class IBulletBase;
 /// The model of a bullet. Whom its colliders touch it tells its bullet; let go, it may play an end before it goes back.
 class BulletNode : public PrefabNode {
    public:
-    Lease<IBulletBase> mBullet;  ///< empty as soon as that one is over, though the model may still be seen
+    PooledRef<IBulletBase> mBullet;  ///< empty as soon as that one is over, though the model may still be seen
     Ref<Animator> mAnimator;
     bool mReleaseByAnim = false;
 
     /// Brings one out, still without a bullet. Null without such a model.
-    static BulletNode* take(int32_t modelId);
+    static BulletNode* spawn(int32_t modelId);
     void OnCollerEnter(Collider& other);
-    void SetTouches(bool touches);  ///< whether its own collider does; switched on it touches anew whoever is there
+    void SetColliderEnabled(bool touches);  ///< whether its own collider does; switched on it touches anew whoever is there
     void SetAnimSpeed(float speed);
     void Release() override;
     void ReleaseByAnimator() override { ReleaseByPreLoad(); }
@@ -26,7 +26,7 @@ class BulletNode : public PrefabNode {
 /// One whose own collider touches.
 class BulletMoveRender : public BulletNode {
    public:
-    void touched(Collider& other) override { OnCollerEnter(other); }
+    void onContactBegin(Collider& other) override { OnCollerEnter(other); }
 };
 
 /// Lets each thing through once, until it is cleared: a model with many colliders hits nobody twice. The models' colliders
@@ -38,7 +38,7 @@ class CollisionCollect : public Component {
     std::vector<Ref<SceneObject>> mColliders;  ///< what it let through
     void ClearColliders() { mColliders.clear(); }
     void OnCollerEnter(Collider& other);
-    void touched(Collider& other) override { OnCollerEnter(other); }
+    void onContactBegin(Collider& other) override { OnCollerEnter(other); }
     void onEnable() override { ClearColliders(); }
 };
 

@@ -1,9 +1,9 @@
 // What the dragons of the ice school do.
 #include "battle/bullets/dragon_bullets.h"
 
-#include "battle/bullets/kinds.h"
-#include "battle/define.h"
-#include "battle/strike.h"
+#include "battle/bullets/types.h"
+#include "battle/core/type_binding.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
 
@@ -11,8 +11,8 @@
 
 void Bullet_XuanLongZhua::strike() {
     const double now = Loop::get().time().now;
-    inSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), maskOf(mCampType), Hits, [&](LogicUnit& unit) {
-        if (!hitOpponent(unit) || mQiCD < 0 || now < *sCDTime) return;
+    forEachInSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), targetMask(mCampType), Hits, [&](LogicUnit& unit) {
+        if (!hitTarget(unit) || mQiCD < 0 || now < *sCDTime) return;
         *sCDTime = now + mQiCD;
         if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get(); hero && !hero->Die()) hero->mHeroData->RecoverQiValue(0.25f);
     });
@@ -28,31 +28,31 @@ struct Bullet_XuanLongYa_MoveMajor : IBulletBase {
     bool mHideByTime = false;
 
     static Vec3 heroPos() { return UnitMgr::GetInstance().mMajor->Pos(); }
-    void begin(const BulletArgs&) override {
+    void onBegin(const BulletArgs&) override {
         mDelay = mCfg->delay;
         mDirect = normalise(heroPos() - pos);
         playAudio(0, pos);
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         mTime -= dt;
-        if (waited(mDelay, dt)) {
+        if (delayElapsed(mDelay, dt)) {
             if (!mHideByTime) turnTo(normalise(heroPos() - pos));
             fly(dt, mCfg->speed);
-            if (!mHideByTime && length(heroPos() - pos) < 1) return Run::Over;
+            if (!mHideByTime && length(heroPos() - pos) < 1) return UpdateResult::Over;
         }
-        return runs(mTime > 0);
+        return continueIf(mTime > 0);
     }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
 }  // namespace
 
-void Bullet_XuanLongYa_Move::begin(const BulletArgs& args) {
+void Bullet_XuanLongYa_Move::onBegin(const BulletArgs& args) {
     mApplyTime = mCfg->time2;
     playAudio(0, pos);
     const Vec3 target = args.targetPos.value_or(pos);
-    mDirect = toward(pos, target);
+    mDirect = directionTo(pos, target);
     pos = target;
-    if (BulletNode* tooth = show()) tooth->SetTouches(false);
+    if (BulletNode* tooth = show()) tooth->SetColliderEnabled(false);
 }
 void Bullet_XuanLongYa_Move::SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId) {
     mHideByTime = hideTime;
@@ -60,47 +60,47 @@ void Bullet_XuanLongYa_Move::SetExtraData(bool hideTime, int32_t danmuCount, int
     mDanMuBulletId = bulletId;
 }
 
-Run Bullet_XuanLongYa_Move::onUpdate(float dt) {
+UpdateResult Bullet_XuanLongYa_Move::onUpdate(float dt) {
     mTime -= dt;
     if (!mApplyed && (mApplyTime -= dt) <= 0) bite();
-    if (mTime > 0) return Run::On;
+    if (mTime > 0) return UpdateResult::On;
     goBack();
-    return Run::Over;
+    return UpdateResult::Over;
 }
 void Bullet_XuanLongYa_Move::bite() {
     mApplyed = true;
-    strikeRound(mCfg->radius, 100, {Damage, HitEffect});
+    hitCircle(mCfg->radius, 100, {Damage, HitEffect});
     fireRing(mDanMuBulletId, mDanMuCount, mCfg->radius, angleOf(mDirect));
 }
 void Bullet_XuanLongYa_Move::goBack() {
     auto* const back = fire<Bullet_XuanLongYa_MoveMajor>(mCfg->triggerbullet, {.pos = pos});
     if (!back || !mRender) return;
-    back->AddRender(*mRender.letGo());
+    back->AddRender(*mRender.detach());
     back->mHideByTime = mHideByTime;
 }
 
 // ------------------------------------------------------------------ the hole
 
-void Bullet_XuanLongChi::begin(const BulletArgs&) {
+void Bullet_XuanLongChi::onBegin(const BulletArgs&) {
     playAudio(0, pos);
-    mEffect = showOnMap(mCfg->modelId, pos);  // its row names an effect there
+    mEffect = spawnEffect(mCfg->modelId, pos);  // its row names an effect there
 }
-Run Bullet_XuanLongChi::onUpdate(float dt) {
-    if (due(mInterval, dt, mCfg->interval)) {
+UpdateResult Bullet_XuanLongChi::onUpdate(float dt) {
+    if (intervalElapsed(mInterval, dt, mCfg->interval)) {
         playAudio(0, pos);
-        showOnMap(mCfg->effectId, pos);
-        strikeRound(mCfg->radius, 10, {Damage, HitEffect});
+        spawnEffect(mCfg->effectId, pos);
+        hitCircle(mCfg->radius, 10, {Damage, HitEffect});
     }
-    return runs((mTime -= dt) > 0);
+    return continueIf((mTime -= dt) > 0);
 }
 
-static Kind<Bullet_XuanLongZhua, DelayedArea> xuanLongZhua(EBulletType::Bullet_XuanLongZhua, "Bullet_XuanLongZhua", {
+static TypeBinding<Bullet_XuanLongZhua, DelayedArea> xuanLongZhua(EBulletType::Bullet_XuanLongZhua, "Bullet_XuanLongZhua", {
     FIELDS(Bullet_XuanLongZhua, mQiCD, SetQi)});
-static Kind<Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move, "Bullet_XuanLongYa_Move", {
+static TypeBinding<Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move, "Bullet_XuanLongYa_Move", {
     FIELDS(Bullet_XuanLongYa_Move, mApplyTime, mApplyed, mHideByTime, mDanMuCount, mDanMuBulletId, SetExtraData),
     {"mTargetPos", &Bullet_XuanLongYa_Move::pos}});
-static Kind<Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return, "Bullet_XuanLongYa_MoveMajor", {
+static TypeBinding<Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return, "Bullet_XuanLongYa_MoveMajor", {
     FIELDS(Bullet_XuanLongYa_MoveMajor, mDelay, mHideByTime),
     {"SetHideByTime", method([](Bullet_XuanLongYa_MoveMajor& self, bool hides) { self.mHideByTime = hides; })}});
-static Kind<Bullet_XuanLongChi> xuanLongChi(EBulletType::Bullet_XuanLongChi, "Bullet_XuanLongChi", {
+static TypeBinding<Bullet_XuanLongChi> xuanLongChi(EBulletType::Bullet_XuanLongChi, "Bullet_XuanLongChi", {
     FIELDS(Bullet_XuanLongChi, mEffect, mInterval, SetDanMu)});

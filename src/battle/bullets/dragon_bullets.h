@@ -1,7 +1,7 @@
 #pragma once
 #include "battle/bullets/area_bullets.h"
-#include "battle/bullets/kinds.h"
-#include "battle/game_consts.h"
+#include "battle/bullets/types.h"
+#include "battle/core/game_consts.h"
 
 /// A dragon's claw strikes once before it. Its critical hits may give the hero qi, but no two of them shortly after each other.
 class Bullet_XuanLongZhua : public DelayedArea {
@@ -10,7 +10,7 @@ class Bullet_XuanLongZhua : public DelayedArea {
     void SetQi(float cd) { mQiCD = cd; }
 
    protected:
-    void announce() override { appear(mDirect); }
+    void showTelegraph() override { showAreaEffect(mDirect); }
     void strike() override;
 
    private:
@@ -20,16 +20,16 @@ class Bullet_XuanLongZhua : public DelayedArea {
 /// A dragon's tooth comes out of the ground, bites there, and goes back to the hero.
 class Bullet_XuanLongYa_Move : public IBulletBase {
    public:
-    static constexpr Aim needs = Aim::AtPlace;
-    static constexpr Fired fires[]{EBulletType::MoveXuanLongYa_Return};
+    static constexpr Aim requiredAim = Aim::AtPosition;
+    static constexpr BulletRule fires[]{EBulletType::MoveXuanLongYa_Return};
     float mApplyTime = 0;
     bool mApplyed = false, mHideByTime = false;
     int32_t mDanMuCount = 0, mDanMuBulletId = 0;
     void SetExtraData(bool hideTime, int32_t danmuCount, int32_t bulletId);
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 
    private:
     void bite();
@@ -39,12 +39,12 @@ class Bullet_XuanLongYa_Move : public IBulletBase {
 /// A dragon looks out of a hole in the ice and bites all around it, again and again.
 class Bullet_XuanLongChi : public IBulletBase {
    public:
-    static constexpr Fired fires[]{Aim::Ahead};
-    Held<EffectItem> mEffect{*this};
+    static constexpr BulletRule fires[]{Aim::Ahead};
+    OwningPooledRef<EffectItem> mEffect{*this};
     float mInterval = 0;
     void SetDanMu(int32_t count) { fireRing(mCfg->triggerbullet, count, mCfg->radius); }
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 };

@@ -1,9 +1,9 @@
 // Shards, needles, hail and whirls.
 #include "battle/bullets/ice_bullets.h"
 
-#include "battle/bullets/kinds.h"
-#include "battle/define.h"
-#include "battle/strike.h"
+#include "battle/bullets/types.h"
+#include "battle/core/type_binding.h"
+#include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 #include "config/tables/effects.h"
 
@@ -14,23 +14,23 @@ void Bullet_HanYingBingXian::strike(LogicUnit& target) {
 
 // ------------------------------------------------------------------ needles
 
-void Bullet_NingHuaBingXian::begin(const BulletArgs& args) {
+void Bullet_NingHuaBingXian::onBegin(const BulletArgs& args) {
     mTarget = args.target;
     mDelay = mCfg->delay;
     if (!mTarget) return;
     pos = mTarget->Pos();
-    if (const auto effect = rowOf<EffectConfig>(mCfg->effectId)) mPoint = effect->mountType;
-    mEffect = showOnMap(mCfg->effectId, mTarget->GetEffectPoint(mPoint)->position());
+    if (const auto effect = findRow<EffectConfig>(mCfg->effectId)) mPoint = effect->mountType;
+    mEffect = spawnEffect(mCfg->effectId, mTarget->GetEffectPoint(mPoint)->position());
     playAudio(0, pos);
 }
-Run Bullet_NingHuaBingXian::onUpdate(float dt) {
+UpdateResult Bullet_NingHuaBingXian::onUpdate(float dt) {
     mTime -= dt;
     if (mTarget) {
         pos = mTarget->Pos();
         if (mEffect) mEffect->transform().setPosition(mTarget->GetEffectPoint(mPoint)->position());
     }
-    if (waited(mDelay, dt) && mCount > 0 && due(mInterval, dt, mCfg->interval)) tick();
-    return runs(mTime > 0);
+    if (delayElapsed(mDelay, dt) && mCount > 0 && intervalElapsed(mInterval, dt, mCfg->interval)) tick();
+    return continueIf(mTime > 0);
 }
 void Bullet_NingHuaBingXian::tick() {
     --mCount;
@@ -38,7 +38,7 @@ void Bullet_NingHuaBingXian::tick() {
         hit(*mTarget, {Damage, HitEffect});
     } else {
         mTarget = {};
-        if (mIceRatio >= 1 && rolls(mIceRatio)) fire(mCfg->triggerbullet, {.pos = pos});
+        if (mIceRatio >= 1 && rollPercent(mIceRatio)) fire(mCfg->triggerbullet, {.pos = pos});
     }
 }
 
@@ -47,18 +47,18 @@ void Bullet_NingHuaBingXian::tick() {
 namespace {
 /// A hailstone strikes a second time. Until then it is seen as it fell.
 struct Bullet_YuChengBingXian_Delay : DelayedArea {
-    Held<EffectItem> mStone{*this};
-    void announce() override {}
+    OwningPooledRef<EffectItem> mStone{*this};
+    void showTelegraph() override {}
     void strike() override {
         playAudio(0, pos);
-        strikeRound(mCfg->radius, Hits, {Damage, HitEffect});
+        hitCircle(mCfg->radius, Hits, {Damage, HitEffect});
     }
 };
 }  // namespace
 
 void Bullet_YuChengBingXian::strike() {
-    strikeRound(mRadius, Hits, {Damage, HitEffect});
-    fireRing(mCfg->triggerbullet, mIceCount, 0, Utils::Range(360) * Radian);
+    hitCircle(mRadius, Hits, {Damage, HitEffect});
+    fireRing(mCfg->triggerbullet, mIceCount, 0, Utils::Range(360) * RadiansPerDegree);
     if (auto* again = fire<Bullet_YuChengBingXian_Delay>(mDelayBullet, {.pos = pos, .dir = Up})) again->mStone = mEffect.get();
 }
 
@@ -72,11 +72,11 @@ void Bullet_BingXuanFeng::SetExtraData(bool zhedie, float maxareamult) {
     mNextAngle = static_cast<float>(-mCfg->angle);
     mMoveTime = mCfg->radius / 2 / mCfg->speed;
 }
-void Bullet_BingXuanFeng::turn(float degrees) { turnTo(directionAt(angleOf(mDirect) + degrees * Radian)); }
+void Bullet_BingXuanFeng::turn(float degrees) { turnTo(directionFromAngle(angleOf(mDirect) + degrees * RadiansPerDegree)); }
 
-Run Bullet_BingXuanFeng::onUpdate(float dt) {
-    const Run answer = BulletMoveLine::onUpdate(dt);
-    if (mZheDieMove && due(mMoveTime, dt, mCfg->radius / mCfg->speed)) {
+UpdateResult Bullet_BingXuanFeng::onUpdate(float dt) {
+    const UpdateResult answer = BulletMoveLine::onUpdate(dt);
+    if (mZheDieMove && intervalElapsed(mMoveTime, dt, mCfg->radius / mCfg->speed)) {
         turn(mNextAngle);
         mNextAngle = -mNextAngle;
     }
@@ -87,21 +87,21 @@ Run Bullet_BingXuanFeng::onUpdate(float dt) {
     return answer;
 }
 
-static Kind<Bullet_HanYingBingXian, BulletMoveLine> hanYingBingXian(EBulletType::Bullet_HanYingBingXian, "Bullet_HanYingBingXian", {
+static TypeBinding<Bullet_HanYingBingXian, BulletMoveLine> hanYingBingXian(EBulletType::Bullet_HanYingBingXian, "Bullet_HanYingBingXian", {
     FIELDS(Bullet_HanYingBingXian, mBoomAddAttack),
     {"SetExtraData", method([](Bullet_HanYingBingXian& self, int32_t boomAddAttack) { self.mBoomAddAttack = boomAddAttack; })}});
-static Kind<Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNingHuaBingXian, "Bullet_NingHuaBingXian", {
+static TypeBinding<Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNingHuaBingXian, "Bullet_NingHuaBingXian", {
     FIELDS(Bullet_NingHuaBingXian, mTarget, mEffect, mIceRatio, mCount, mDelay, mInterval),
     {"SetExtraData", method([](Bullet_NingHuaBingXian& self, int32_t iceRatio) { self.mIceRatio = iceRatio; })}});
-static Kind<Bullet_YuChengBingXian, DelayedArea> yuChengBingXian(EBulletType::Bullet_YuChengBingXian, "Bullet_YuChengBingXian", {
+static TypeBinding<Bullet_YuChengBingXian, DelayedArea> yuChengBingXian(EBulletType::Bullet_YuChengBingXian, "Bullet_YuChengBingXian", {
     FIELDS(Bullet_YuChengBingXian, mIceCount, mDelayBullet),
     {"SetExtraData", method([](Bullet_YuChengBingXian& self, bool strikesAgain, int32_t bulletId, bool throwsIce, int32_t iceCount) {
          self.mDelayBullet = strikesAgain ? bulletId : 0;
          self.mIceCount = throwsIce ? iceCount : 0;
      })}});
-static Kind<Bullet_YuChengBingXian_Delay, DelayedArea> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay, "Bullet_YuChengBingXian_Delay", {
+static TypeBinding<Bullet_YuChengBingXian_Delay, DelayedArea> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay, "Bullet_YuChengBingXian_Delay", {
     {"mEffect", &Bullet_YuChengBingXian_Delay::mStone},
     {"SetEffect", method([](Bullet_YuChengBingXian_Delay& self, EffectItem* stone) { self.mStone = stone; })}});
-static Kind<Bullet_BingXuanFeng, BulletMoveLine> bingXuanFeng(EBulletType::Bullet_BingXuanFeng, "Bullet_BingXuanFeng", {
+static TypeBinding<Bullet_BingXuanFeng, BulletMoveLine> bingXuanFeng(EBulletType::Bullet_BingXuanFeng, "Bullet_BingXuanFeng", {
     FIELDS(Bullet_BingXuanFeng, mZheDieMove, mMoveTime, mCurScale, mMaxScale),
     {"SetExtraData", method([](Bullet_BingXuanFeng& self, bool zigzags, bool grows, float most) { self.SetExtraData(zigzags, grows ? most : 1); })}});

@@ -5,7 +5,7 @@
 /// A shard of ice. Its cast may have shown it before.
 class Bullet_HanYingBingXian : public BulletMoveLine {
    public:
-    static constexpr Fired fires[]{Aim::Ahead};
+    static constexpr BulletRule fires[]{Aim::Ahead};
     int32_t mBoomAddAttack = 0;
 
    protected:
@@ -15,16 +15,16 @@ class Bullet_HanYingBingXian : public BulletMoveLine {
 /// Sticks in a unit and hurts it four times; once the unit is gone each of them may set off something where it was.
 class Bullet_NingHuaBingXian : public IBulletBase {
    public:
-    static constexpr Aim needs = Aim::AtUnit;
-    static constexpr Fired fires[]{Aim::Ahead};
-    Lease<LogicUnit> mTarget;
-    Held<EffectItem> mEffect{*this};
+    static constexpr Aim requiredAim = Aim::AtUnit;
+    static constexpr BulletRule fires[]{Aim::Ahead};
+    PooledRef<LogicUnit> mTarget;
+    OwningPooledRef<EffectItem> mEffect{*this};
     int32_t mIceRatio = 0, mCount = 4;
     float mDelay = 0, mInterval = 0;
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 
    private:
     void tick();
@@ -34,7 +34,7 @@ class Bullet_NingHuaBingXian : public IBulletBase {
 /// A hailstone strikes where it lands. It may scatter ice, and leave something that strikes a second time.
 class Bullet_YuChengBingXian : public DelayedArea {
    public:
-    static constexpr Fired fires[]{Aim::Ahead};
+    static constexpr BulletRule fires[]{Aim::Ahead};
     int32_t mIceCount = 0, mDelayBullet = 0;
 
    protected:
@@ -48,7 +48,7 @@ class Bullet_BingXuanFeng : public BulletMoveLine {
     float mMoveTime = 0, mCurScale = 1, mMaxScale = 1;
     void SetExtraData(bool zhedie, float maxareamult);
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    private:
     void turn(float degrees);

@@ -5,36 +5,36 @@
 class BulletMoveLine : public IBulletBase {
    public:
     int32_t mPierceCount = 1;  ///< so many more hits
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
     void ApplyBullet(LogicUnit& target) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
     virtual void strike(LogicUnit& target) { hit(target, {Damage, FollowUpHere, HitEffect, HitBuff}); }
 };
 
 /// Grows with each unit that it pierces, and may set something off there.
 class Bullet_MoveLineBoom : public BulletMoveLine {
    public:
-    static constexpr Fired fires[]{Aim::Ahead};
+    static constexpr BulletRule fires[]{Aim::Ahead};
     float mPierceAddAttack = 0;
     void AddPierceAttackMult(int32_t pierceCount, float pierceAddAttack);
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
     void strike(LogicUnit& target) override;
 };
 
 /// Hits all that its model touches, perhaps with a buff, and sets something off where it ends.
 class Bullet_Anim_Collider : public IBulletBase {
    public:
-    static constexpr Fired fires[]{Aim::Ahead};
+    static constexpr BulletRule fires[]{Aim::Ahead};
     void SetLeiLanAddedTime(float time) override { mTime += time; }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 };
 
 /// Swings off in a loop that ends straight above its beginning, and goes for somebody from there.
@@ -42,10 +42,10 @@ class RisingBullet : public IBulletBase {
    public:
     Vec3 mTargetPos;
     float mBesierTime = 0;  ///< on the loop
-    Run onUpdate(float dt) final;
+    UpdateResult onUpdate(float dt) final;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
     void rise();
     virtual void dive(float dt) = 0;  ///< one step after the loop
 
@@ -56,7 +56,7 @@ class RisingBullet : public IBulletBase {
 };
 
 /// The bow of something thrown at a place, which it reaches after the time for the straight way. Without speed it is there at once.
-class Lob {
+class ProjectileArc {
    public:
     float mTime = 0;  ///< until it lands
     void aim(Vec3 from, Vec3 to, float speed);
@@ -70,28 +70,28 @@ class Lob {
 /// Thrown at a place.
 class ThrownBullet : public IBulletBase {
    public:
-    static constexpr Aim needs = Aim::AtPlace;
+    static constexpr Aim requiredAim = Aim::AtPosition;
     Vec3 mTargetPos;
-    Held<EffectItem> mEffect{*this};
+    OwningPooledRef<EffectItem> mEffect{*this};
 
    protected:
-    void begin(const BulletArgs& args) override;
-    Lob mLob;
+    void onBegin(const BulletArgs& args) override;
+    ProjectileArc mArc;
 };
 
 /// Lives until whoever fired it says that it is over.
-class BulletOfACast : public IBulletBase {
+class CastBoundBullet : public IBulletBase {
    public:
     void SetBulletApplyed() override { mApply = true; }
-    Run onUpdate(float) override { return over(mApply); }
+    UpdateResult onUpdate(float) override { return finishIf(mApply); }
 };
 
 /// Fixed to a unit.
-class Bullet_BindUnit : public BulletOfACast {
+class Bullet_BindUnit : public CastBoundBullet {
    public:
     void ShowRender(LogicUnit& unit) override;
     void ApplyBullet(LogicUnit& target) override;
 
    protected:
-    void begin(const BulletArgs& args) override { playAudio(0, args.pos); }
+    void onBegin(const BulletArgs& args) override { playAudio(0, args.pos); }
 };

@@ -1,66 +1,66 @@
 // Snowballs, and what else is made of snow.
 #include "battle/bullets/snow_bullets.h"
 
-#include "battle/bullets/kinds.h"
+#include "battle/bullets/types.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/define.h"
+#include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
 
 namespace {
 /// A place that strengthens the hero whenever he is in it.
 struct Bullet_MajorBuff : LastingArea {
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
         if (hero && length(hero->Pos() - pos) <= mRadius) hero->AddBuff(mCfg->ownerbuff);
-        return runs((mTime -= dt) > 0);
+        return continueIf((mTime -= dt) > 0);
     }
 };
 
 /// A snowman looks at the hero and throws ice his way, through everybody.
 struct Bullet_XueRen : IBulletBase {
-    static constexpr Fired fires[]{EBulletType::MoveLine};
-    Held<EffectItem> mEffect{*this};
+    static constexpr BulletRule fires[]{EBulletType::MoveLine};
+    OwningPooledRef<EffectItem> mEffect{*this};
     float mDelay = 0, mInterval = 0;
 
-    void begin(const BulletArgs&) override {
+    void onBegin(const BulletArgs&) override {
         mDirect = {-mDirect.x, 0, -mDirect.z};
         mDelay = mCfg->delay;
         mInterval = mCfg->interval;
         playAudio(0, pos);
-        mEffect = showOnMap(mCfg->effectId, pos, mDirect);
+        mEffect = spawnEffect(mCfg->effectId, pos, mDirect);
     }
-    Run onUpdate(float dt) override {
-        if ((mTime -= dt) <= 0) return Run::Over;
-        if (!waited(mDelay, dt)) return Run::On;
+    UpdateResult onUpdate(float dt) override {
+        if ((mTime -= dt) <= 0) return UpdateResult::Over;
+        if (!delayElapsed(mDelay, dt)) return UpdateResult::On;
         mDirect = normalise(MapMgr::GetInstance().mCenterPos - pos);
-        if (mEffect) mEffect->transform().setRotation(Quat::along(slerp(mEffect->transform().forward(), mDirect, 0.7f)));
-        if (!due(mInterval, dt, mCfg->interval)) return Run::On;
+        if (mEffect) mEffect->transform().setRotation(Quat::lookRotation(slerp(mEffect->transform().forward(), mDirect, 0.7f)));
+        if (!intervalElapsed(mInterval, dt, mCfg->interval)) return UpdateResult::On;
         if (auto* shard = fire<BulletMoveLine>(mCfg->triggerbullet, {.pos = pos, .dir = mDirect})) shard->mPierceCount = 200;
-        return Run::On;
+        return UpdateResult::On;
     }
 };
 }  // namespace
 
 // ------------------------------------------------------------------ snowballs
 
-void Bullet_RoundMove::begin(const BulletArgs& args) {
+void Bullet_RoundMove::onBegin(const BulletArgs& args) {
     mCenterPos = args.targetPos.value_or(pos);
     mRadius = mCfg->radius;
     mAngle = angleOf(mDirect);
     mInterval = mCfg->interval;
-    mTime = mRoundTime = mCfg->speed > 0 ? mRadius * 360 * Radian / mCfg->speed : 0;
+    mTime = mRoundTime = mCfg->speed > 0 ? mRadius * 360 * RadiansPerDegree / mCfg->speed : 0;
     show();
     playAudio(0, pos);
 }
-void Bullet_JiSuXueTuan_ZhuanShu::begin(const BulletArgs& args) {
-    Bullet_RoundMove::begin(args);
+void Bullet_JiSuXueTuan_ZhuanShu::onBegin(const BulletArgs& args) {
+    Bullet_RoundMove::onBegin(args);
     mTime += mCfg->time;
 }
 
-Run Bullet_RoundMove::onUpdate(float dt) {
+UpdateResult Bullet_RoundMove::onUpdate(float dt) {
     mTime -= dt;
     if (mRoundTime > 0) {
         roll(dt);
@@ -71,34 +71,34 @@ Run Bullet_RoundMove::onUpdate(float dt) {
     } else {
         fly(dt, mCfg->speed);
     }
-    if (mIceCount > 0 && due(mInterval, dt, mCfg->interval))
-        if (const auto ice = rowOf<BulletConfig>(mCfg->triggerbullet)) fireRing(ice->id, mIceCount, ice->radius);
-    if (mBuffBulletId > 0 && due(mBuffInterval, dt, mCfg->time2)) fire<Bullet_MajorBuff>(mBuffBulletId, {.pos = pos});
-    return runs(mTime > 0);
+    if (mIceCount > 0 && intervalElapsed(mInterval, dt, mCfg->interval))
+        if (const auto ice = findRow<BulletConfig>(mCfg->triggerbullet)) fireRing(ice->id, mIceCount, ice->radius);
+    if (mBuffBulletId > 0 && intervalElapsed(mBuffInterval, dt, mCfg->time2)) fire<Bullet_MajorBuff>(mBuffBulletId, {.pos = pos});
+    return continueIf(mTime > 0);
 }
 /// As fast on a wide circle as on a narrow one.
 void Bullet_RoundMove::roll(float dt) {
     if (mRadius > 0) mAngle += mCfg->speed * dt / mRadius;
-    const Vec3 next = Vec3{mCenterPos.x, 0, mCenterPos.z} + directionAt(mAngle) * mRadius;
+    const Vec3 next = Vec3{mCenterPos.x, 0, mCenterPos.z} + directionFromAngle(mAngle) * mRadius;
     turnTo(next - pos);
     pos = next;
-    place();
+    updateModelPos();
 }
 
 // ------------------------------------------------------------------ where snow lands
 
 void Bullet_XueLongYueYuan::strike() {
-    appear(Forward);
+    showAreaEffect(Forward);
     resize(mRadius * mRadiusMult, mRadiusMult);
-    strikeRound(mRadius, Hits, {Damage, HitEffect});
+    hitCircle(mRadius, Hits, {Damage, HitEffect});
     fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mRadius);
 }
 
-Run Bullet_RoundBuff::onUpdate(float) {
-    inRound(pos, mRadius, maskOf(mCampType), Hits, [&](LogicUnit& unit) {
+UpdateResult Bullet_RoundBuff::onUpdate(float) {
+    forEachInCircle(pos, mRadius, targetMask(mCampType), Hits, [&](LogicUnit& unit) {
         unit.IsBoss() ? hit(unit, {Damage, HitEffect}) : hit(unit, {Damage, HitBuff, HitEffect});
     });
-    return Run::Over;
+    return UpdateResult::Over;
 }
 
 /// For scripts: each of the two is on or off, and has its value beside it.
@@ -106,20 +106,20 @@ static void setExtraData(Bullet_RoundMove& self, bool throwsIce, int32_t iceCoun
     self.mIceCount = throwsIce ? iceCount : 0;
     self.mBuffBulletId = strengthens ? buffBulletId : 0;
 }
-static Kind<Bullet_RoundMove> roundMove(EBulletType::BulletRoundMove, "Bullet_RoundMove", {
+static TypeBinding<Bullet_RoundMove> roundMove(EBulletType::BulletRoundMove, "Bullet_RoundMove", {
     FIELDS(Bullet_RoundMove, mCenterPos, mRoundTime, mRadius, mAngle, mInterval, mBuffInterval, mIceCount, mBuffBulletId),
     {"SetExtraData", method(setExtraData)}});
-static Kind<Bullet_JiSuXueTuan_ZhuanShu, Bullet_RoundMove> jiSuXueTuan(EBulletType::BulletJiSuXueTuan, "Bullet_JiSuXueTuan_ZhuanShu", {
+static TypeBinding<Bullet_JiSuXueTuan_ZhuanShu, Bullet_RoundMove> jiSuXueTuan(EBulletType::BulletJiSuXueTuan, "Bullet_JiSuXueTuan_ZhuanShu", {
     FIELDS(Bullet_JiSuXueTuan_ZhuanShu, mMoveLv),
     {"SetExtraData", method([](Bullet_JiSuXueTuan_ZhuanShu& self, int32_t level, bool throwsIce, int32_t iceCount, bool strengthens, int32_t buffBulletId) {
          self.mMoveLv = level;
          setExtraData(self, throwsIce, iceCount, strengthens, buffBulletId);
      })}});
-static Kind<Bullet_XueRen> xueRen(EBulletType::BulletXueRen, "Bullet_XueRen", {FIELDS(Bullet_XueRen, mDelay, mInterval, mEffect)});
-static Kind<Bullet_RoundBuff, AreaBullet> roundBuff(EBulletType::Bullet_RoundBuff, "Bullet_RoundBuff", {
+static TypeBinding<Bullet_XueRen> xueRen(EBulletType::BulletXueRen, "Bullet_XueRen", {FIELDS(Bullet_XueRen, mDelay, mInterval, mEffect)});
+static TypeBinding<Bullet_RoundBuff, AreaBullet> roundBuff(EBulletType::Bullet_RoundBuff, "Bullet_RoundBuff", {
     {"mBuffId", &Bullet_RoundBuff::mHitBuffId},
     {"SetBuff", method([](Bullet_RoundBuff& self, int32_t buffId) { self.mHitBuffId = buffId; })}});
-static Kind<Bullet_XueLongYueYuan, DelayedArea> xueLongYueYuan(EBulletType::Bullet_XueLongYueYuan, "Bullet_XueLongYueYuan", {
+static TypeBinding<Bullet_XueLongYueYuan, DelayedArea> xueLongYueYuan(EBulletType::Bullet_XueLongYueYuan, "Bullet_XueLongYueYuan", {
     FIELDS(Bullet_XueLongYueYuan, mRadiusMult),
     {"SetExtraData", &Bullet_XueLongYueYuan::SetScale}});
-static Kind<Bullet_MajorBuff, AreaBullet> majorBuff(EBulletType::Bullet_MajorBuff, "Bullet_MajorBuff");
+static TypeBinding<Bullet_MajorBuff, AreaBullet> majorBuff(EBulletType::Bullet_MajorBuff, "Bullet_MajorBuff");

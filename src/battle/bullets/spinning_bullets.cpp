@@ -1,11 +1,11 @@
 #include "battle/bullets/spinning_bullets.h"
 
-#include "battle/bullets/kinds.h"
-#include "battle/define.h"
-#include "battle/strike.h"
+#include "battle/bullets/types.h"
+#include "battle/core/type_binding.h"
+#include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 
-void SpinningBullet::begin(const BulletArgs&) {
+void SpinningBullet::onBegin(const BulletArgs&) {
     mHitBuffId = 0;
     mAngleSpeed = mCfg->anglespeed;
     playAudio(0, pos);
@@ -20,13 +20,13 @@ void SpinningBullet::SetAnimSpeed(float speed) {
 void SpinningBullet::ApplyBullet(LogicUnit& target) {
     if (!mApply) hit(target, {Damage, HitBuff, FollowUp, HitEffect});
 }
-Run SpinningBullet::onUpdate(float dt) {
+UpdateResult SpinningBullet::onUpdate(float dt) {
     mAngle = std::fmod(mAngle + mAngleSpeed * dt, 360.0f);
-    if (mRender) mRender->transform().setLocalRotation(Quat::euler({0, mAngle, 0}));
-    return over(mApply);
+    if (mRender) mRender->transform().setLocalRotation(Quat::fromEuler({0, mAngle, 0}));
+    return finishIf(mApply);
 }
 
-void RingBullet::open(float radius, float maxRadius) {
+void RingBullet::setRadiusRange(float radius, float maxRadius) {
     mRadius = mMinRadius = radius;
     mMaxRadius = maxRadius;
 }
@@ -37,15 +37,15 @@ void RingBullet::SetRadius(float radius) {
     mRadius = radius;
     if (auto* ring = show<BulletChildrenRender>()) ring->SetRadius(mRadius);
 }
-void RingBullet::breathe(float dt, float speed, float pause) {
+void RingBullet::pulsateRadius(float dt, float speed, float pause) {
     if (mStayTime > 0) return void(mStayTime -= dt);
-    SetRadius(std::clamp(mRadius + mWay * speed * dt, mMinRadius, std::max(mMinRadius, mMaxRadius)));
-    if (mWay > 0 ? mRadius < mMaxRadius : mRadius > mMinRadius) return;
-    mWay = -mWay;
+    SetRadius(std::clamp(mRadius + mGrowthSign * speed * dt, mMinRadius, std::max(mMinRadius, mMaxRadius)));
+    if (mGrowthSign > 0 ? mRadius < mMaxRadius : mRadius > mMinRadius) return;
+    mGrowthSign = -mGrowthSign;
     mStayTime = pause;
 }
 
 namespace {
-DefineOfBattle<SpinningBullet, IBulletBase> spinning("SpinningBullet", {FIELDS(SpinningBullet, mAngle, mAngleSpeed, UpdatePos, SetApply)});
-DefineOfBattle<RingBullet, SpinningBullet> ring("RingBullet", {FIELDS(RingBullet, mRadius, mMinRadius, mMaxRadius, mStayTime, SetRadius)});
+BattleClassBinding<SpinningBullet, IBulletBase> spinning("SpinningBullet", {FIELDS(SpinningBullet, mAngle, mAngleSpeed, UpdatePos, SetApply)});
+BattleClassBinding<RingBullet, SpinningBullet> ring("RingBullet", {FIELDS(RingBullet, mRadius, mMinRadius, mMaxRadius, mStayTime, SetRadius)});
 }  // namespace

@@ -9,10 +9,10 @@ class SpinningBullet : public IBulletBase {
     void SetApply() { mApply = true; }
     void SetAnimSpeed(float speed) override;
     void ApplyBullet(LogicUnit& target) override;
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 };
 
 /// Several in a ring, which may open and close, with a pause at either end.
@@ -23,10 +23,10 @@ class RingBullet : public SpinningBullet {
     void SetRadius(float radius);
 
    protected:
-    void open(float radius, float maxRadius);  ///< from one radius on up to another
+    void setRadiusRange(float radius, float maxRadius);  ///< from one radius on up to another
     void arrange(class BulletChildrenRender& ring, int32_t count, float gap) const;  ///< its parts, so many degrees apart
-    void breathe(float dt, float speed, float pause);
+    void pulsateRadius(float dt, float speed, float pause);
 
    private:
-    float mWay = 1;  // out or in
+    float mGrowthSign = 1;  // out or in
 };

@@ -1,18 +1,18 @@
 // Swords that fly.
 #include "battle/bullets/sword_bullets.h"
 
-#include "battle/bullets/kinds.h"
-#include "battle/define.h"
+#include "battle/bullets/types.h"
+#include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 #include "platform/scene/animator.h"
 
 // ------------------------------------------------------------------ the flying sword
 
-void BulletFeiJian::begin(const BulletArgs& args) {
+void BulletFeiJian::onBegin(const BulletArgs& args) {
     mDirect = mDirect * -1;
-    RisingBullet::begin(args);
+    RisingBullet::onBegin(args);
 }
 void BulletFeiJian::SetExtraData(LogicUnit* target, int32_t pierceCount, bool boom, float boomAttackMult) {
     mTarget = target;
@@ -49,7 +49,7 @@ void BulletFeiJian::dive(float dt) {
 void BulletFeiJian::findTarget(Vec3 around) {
     if (mTarget && !mTarget->Die()) return;
     mTarget = {};
-    inRound(around, 4, GameConsts::monsterMask, 100, [&](LogicUnit& unit) {
+    forEachInCircle(around, 4, GameConsts::monsterMask, 100, [&](LogicUnit& unit) {
         if (mTarget || unit.Die()) return;
         mTarget = &unit;
         mTargetPos = unit.Pos();
@@ -59,27 +59,27 @@ void BulletFeiJian::findTarget(Vec3 around) {
 void BulletFeiJian::ApplyBullet(LogicUnit& target) {
     const Vec3 at = target.Pos();
     hit(target, {Damage, FollowUp, HitEffect});
-    if (mBoom) fire(mCfg->triggerbullet, {.pos = at, .dir = Up}, mBaseAttack + part(mBoomdAttackAddMult, mBaseAttack));
+    if (mBoom) fire(mCfg->triggerbullet, {.pos = at, .dir = Up}, mBaseAttack + scaled(mBoomdAttackAddMult, mBaseAttack));
 }
 
 // ------------------------------------------------------------------ others that fly
 
-void Bullet_ZiWeiJianJue::begin(const BulletArgs&) {
+void Bullet_ZiWeiJianJue::onBegin(const BulletArgs&) {
     show();
     if (const int32_t sounds = sizeOf(mCfg->audioId)) playAudio(Utils::Random(0, sounds - 1), pos);
 }
-Run Bullet_ZiWeiJianJue::onUpdate(float dt) {
-    if (mApply) return Run::Over;
-    if (BulletMoveLine::onUpdate(dt) == Run::On) return Run::On;
+UpdateResult Bullet_ZiWeiJianJue::onUpdate(float dt) {
+    if (mApply) return UpdateResult::Over;
+    if (BulletMoveLine::onUpdate(dt) == UpdateResult::On) return UpdateResult::On;
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
-    return Run::Over;
+    return UpdateResult::Over;
 }
 
 namespace {
 /// Flies off, and then does something else.
-struct LeavingSword : IBulletBase {
-    static constexpr Fired fires[]{Aim::Ahead};
-    void begin(const BulletArgs&) override { show(); }
+struct TwoPhaseSword : IBulletBase {
+    static constexpr BulletRule fires[]{Aim::Ahead};
+    void onBegin(const BulletArgs&) override { show(); }
     void changeModel() const {
         Animator* const animator = mRender ? mRender->object().getInChildren<Animator>() : nullptr;
         if (animator) animator->set(parameterId("state"), 1);
@@ -88,13 +88,13 @@ struct LeavingSword : IBulletBase {
 };
 
 /// Stays there for half a second, and bursts meanwhile.
-struct Bullet_LingYun_XuanTing : LeavingSword {
-    Run onUpdate(float dt) override {
+struct Bullet_LingYun_XuanTing : TwoPhaseSword {
+    UpdateResult onUpdate(float dt) override {
         const float before = std::exchange(mTime, mTime - dt);  // below 0 it stays
         if (mTime > 0) fly(dt, mCfg->speed);
         if (before > 0 && mTime <= 0) changeModel();
         if (before > -0.3f && mTime <= -0.3f) burst();
-        return runs(mTime > -0.5f);
+        return continueIf(mTime > -0.5f);
     }
     void burst() const {
         playAudio(0, pos);
@@ -103,17 +103,17 @@ struct Bullet_LingYun_XuanTing : LeavingSword {
 };
 
 /// Rests, leaves something there, turns about, and flies back to where the hero stands by then.
-struct Bullet_LingYun_JianFan : LeavingSword {
+struct Bullet_LingYun_JianFan : TwoPhaseSword {
     enum { Leaves, Rests, Turns, Returns } mState = Leaves;
 
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         mTime -= dt;
         if (mState == Leaves && mTime > 0) fly(dt, mCfg->speed);
         if (mState == Returns) fly(dt, mCfg->speed2);
-        return mTime > 0 ? Run::On : next();
+        return mTime > 0 ? UpdateResult::On : next();
     }
-    Run next() {
-        if (mState == Returns) return Run::Over;
+    UpdateResult next() {
+        if (mState == Returns) return UpdateResult::Over;
         if (mState == Leaves) {
             mState = Rests;
             mTime += 0.3f;
@@ -130,7 +130,7 @@ struct Bullet_LingYun_JianFan : LeavingSword {
             mTime = mCfg->speed2 > 0 ? faceHero() / mCfg->speed2 - 0.05f : 0;
             playAudio(1, pos);
         }
-        return Run::On;
+        return UpdateResult::On;
     }
     /// Says how far he is.
     float faceHero() {
@@ -139,18 +139,18 @@ struct Bullet_LingYun_JianFan : LeavingSword {
         return length(way);
     }
     void ApplyBullet(LogicUnit& target) override {
-        if (mState != Rests) LeavingSword::ApplyBullet(target);
+        if (mState != Rests) TwoPhaseSword::ApplyBullet(target);
     }
 };
 
 /// Flies in a bow to the place that it was given, or is given later, and strikes there.
 struct Bullet_DaQianJianXia : IBulletBase {
-    static constexpr Aim needs = Aim::AtPlace;
-    static constexpr Fired fires[]{Aim::Ahead};
+    static constexpr Aim requiredAim = Aim::AtPosition;
+    static constexpr BulletRule fires[]{Aim::Ahead};
     Vec3 mStartPos, mCenterPos, mTargetPos;
     float mMaxTime = 0;
 
-    void begin(const BulletArgs& args) override {
+    void onBegin(const BulletArgs& args) override {
         mTime = 0;
         mTargetPos = pos;
         playAudio(0, pos);
@@ -163,31 +163,31 @@ struct Bullet_DaQianJianXia : IBulletBase {
         mMaxTime = mCfg->speed > 0 ? length(mTargetPos - pos) / mCfg->speed : 0;
         mTime = 0;
         mDirect = normalise(mCenterPos - pos);
-        showOnMap(mCfg->effectId, mTargetPos);
+        spawnEffect(mCfg->effectId, mTargetPos);
         show();
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         mTime += dt;
         if (mTime < mMaxTime) {
             const float t = mTime / mMaxTime, u = 1 - t;
             const Vec3 next = mStartPos * (u * u) + mCenterPos * (2 * t * u) + mTargetPos * (t * t);
             turnTo(normalise(next - std::exchange(pos, next)));
-            place();
-            return Run::On;
+            updateModelPos();
+            return UpdateResult::On;
         }
         const Vec3 last = std::exchange(pos, mTargetPos);
-        strikeRound(mCfg->radius, 100, {Damage, FollowUp, HitBuff, HitEffect});
+        hitCircle(mCfg->radius, 100, {Damage, FollowUp, HitBuff, HitEffect});
         fire(mCfg->triggerbullet, {.pos = last, .dir = mDirect});  // from where its model is seen
-        return Run::Over;
+        return UpdateResult::Over;
     }
 };
 
-DefineOfBattle<RisingBullet, IBulletBase> rising("RisingBullet", {FIELDS(RisingBullet, mTargetPos, mBesierTime)});
-Kind<BulletFeiJian, RisingBullet> feiJian(EBulletType::BulletFeiJian, "BulletFeiJian", {
+BattleClassBinding<RisingBullet, IBulletBase> rising("RisingBullet", {FIELDS(RisingBullet, mTargetPos, mBesierTime)});
+TypeBinding<BulletFeiJian, RisingBullet> feiJian(EBulletType::BulletFeiJian, "BulletFeiJian", {
     FIELDS(BulletFeiJian, mTarget, mPierceCount, mBoom, mBoomdAttackAddMult, SetExtraData)});
-Kind<Bullet_ZiWeiJianJue, BulletMoveLine> ziWeiJianJue(EBulletType::ZiWeiJianJUe, "Bullet_ZiWeiJianJue");
-Kind<Bullet_LingYun_XuanTing> xuanTing(EBulletType::LingYunJianJueJianXuan, "Bullet_LingYun_XuanTing");
-Kind<Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan, "Bullet_LingYun_JianFan", {FIELDS(Bullet_LingYun_JianFan, mState)});
-Kind<Bullet_DaQianJianXia> daQianJianXia(EBulletType::DaQianJianXia, "Bullet_DaQianJianXia", {
+TypeBinding<Bullet_ZiWeiJianJue, BulletMoveLine> ziWeiJianJue(EBulletType::ZiWeiJianJUe, "Bullet_ZiWeiJianJue");
+TypeBinding<Bullet_LingYun_XuanTing> xuanTing(EBulletType::LingYunJianJueJianXuan, "Bullet_LingYun_XuanTing");
+TypeBinding<Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan, "Bullet_LingYun_JianFan", {FIELDS(Bullet_LingYun_JianFan, mState)});
+TypeBinding<Bullet_DaQianJianXia> daQianJianXia(EBulletType::DaQianJianXia, "Bullet_DaQianJianXia", {
     FIELDS(Bullet_DaQianJianXia, mStartPos, mCenterPos, mTargetPos, mMaxTime, initTarget)});
 }  // namespace

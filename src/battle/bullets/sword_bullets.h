@@ -5,10 +5,10 @@
 /// Dives at its target, and rises again until it has arrived often enough. It needs no model for that.
 class BulletFeiJian : public RisingBullet {
    public:
-    static constexpr Aim needs = Aim::AtPlace;
-    static constexpr Fired fires[]{Aim::Ahead};
+    static constexpr Aim requiredAim = Aim::AtPosition;
+    static constexpr BulletRule fires[]{Aim::Ahead};
     static constexpr bool needsModel = false;
-    Lease<LogicUnit> mTarget;
+    PooledRef<LogicUnit> mTarget;
     int32_t mPierceCount = 1;
     bool mBoom = false;
     float mBoomdAttackAddMult = 0;
@@ -16,7 +16,7 @@ class BulletFeiJian : public RisingBullet {
     void ApplyBullet(LogicUnit& target) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
     void dive(float dt) override;
 
    private:
@@ -26,11 +26,11 @@ class BulletFeiJian : public RisingBullet {
 /// Flies straight on. One that has not hit enough leaves something where its time ends.
 class Bullet_ZiWeiJianJue : public BulletMoveLine {
    public:
-    static constexpr Fired fires[]{Aim::Ahead};
-    Run onUpdate(float dt) override;
+    static constexpr BulletRule fires[]{Aim::Ahead};
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
     void strike(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
 };
 
@@ -39,15 +39,15 @@ class BulletHuShenJIanqi : public RingBullet {
    public:
     bool mJianYong = false;
     void SetBulletData(float radius, float angleMult, int32_t count, bool jianyong, float maxRadius);
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 };
 
 /// A circle of the sword array, as wide as the array is now.
 class Bullet_QianHuanJianZhen : public IBulletBase {
    public:
     float mRadius = 0;
-    Run onUpdate(float) override;
+    UpdateResult onUpdate(float) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 };

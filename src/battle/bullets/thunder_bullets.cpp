@@ -1,10 +1,10 @@
 // What the thunder school sends about.
 #include "battle/bullets/thunder_bullets.h"
 
-#include "battle/bullets/kinds.h"
-#include "battle/define.h"
+#include "battle/bullets/types.h"
+#include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 #include "platform/scene/effect.h"
 
@@ -15,14 +15,14 @@ void ThunderBall::SetExtraData(bool boom, int32_t extraattack, float time, float
     mScaleMult = scale;
     if (mRender) mRender->transform().setLocalScale({scale, scale, scale});
 }
-Run ThunderBall::onUpdate(float dt) {
+UpdateResult ThunderBall::onUpdate(float dt) {
     mTime -= dt;
-    if (move(dt) == Run::On && mTime > 0) return Run::On;
+    if (move(dt) == UpdateResult::On && mTime > 0) return UpdateResult::On;
     if (IBulletBase* blast = mBoom ? fire(mCfg->triggerbullet, {.pos = pos}, mBoomAttack) : nullptr) blast->SetScale(mScaleMult);
-    return Run::Over;
+    return UpdateResult::Over;
 }
 
-void Bullet_FeiHuoLeiLan::begin(const BulletArgs&) {
+void Bullet_FeiHuoLeiLan::onBegin(const BulletArgs&) {
     mStartPos = pos;
     show();
     playAudio(0, pos);
@@ -30,21 +30,21 @@ void Bullet_FeiHuoLeiLan::begin(const BulletArgs&) {
 void Bullet_FeiHuoLeiLan::SetPoints(std::span<const Vec3> points) {
     mPoints.assign(points.begin(), points.end());
     mIndex = 0;
-    head();
+    headForNextPoint();
 }
-void Bullet_FeiHuoLeiLan::head() {
-    if (isThere()) return;
+void Bullet_FeiHuoLeiLan::headForNextPoint() {
+    if (hasArrived()) return;
     const Vec3 way = mStartPos + mPoints[size_t(mIndex)] - pos;
     mDirect = normalise({way.x, 0, way.z});
     mPerTime = std::hypot(way.x, way.z) / mCfg->speed;
 }
-Run Bullet_FeiHuoLeiLan::move(float dt) {
+UpdateResult Bullet_FeiHuoLeiLan::move(float dt) {
     fly(dt, mCfg->speed);
-    if ((mPerTime -= dt) <= 0) ++mIndex, head();
-    return over(isThere());
+    if ((mPerTime -= dt) <= 0) ++mIndex, headForNextPoint();
+    return finishIf(hasArrived());
 }
 
-void Bullet_FeiHuoLeiLan_Rotate::begin(const BulletArgs&) {
+void Bullet_FeiHuoLeiLan_Rotate::onBegin(const BulletArgs&) {
     mCenterPos = pos;
     mStartRadius = mCfg->radius;
     mAngle = angleOf(mDirect);
@@ -52,30 +52,30 @@ void Bullet_FeiHuoLeiLan_Rotate::begin(const BulletArgs&) {
     show();
     playAudio(0, pos);
 }
-Run Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
+UpdateResult Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
     const Vec3 from = pos;
     if (mStartRadius > 0) mAngle += mCfg->speed * dt * 0.5f / mStartRadius;
-    pos = mCenterPos + directionAt(mAngle) * mStartRadius;
+    pos = mCenterPos + directionFromAngle(mAngle) * mStartRadius;
     pos.y = 0;
     mStartRadius += mCfg->speed2 * dt;
-    place();
+    updateModelPos();
     turnTo(pos - from);
-    return Run::On;
+    return UpdateResult::On;
 }
 
 // ------------------------------------------------------------------ a ring
 
-void QuickBullet::SetAnimSpeed(float speed) {
-    if (!mRender || mClock || speed <= 0) return;
+void AnimSpeedBullet::SetAnimSpeed(float speed) {
+    if (!mRender || mTimeline || speed <= 0) return;
     mRender->SetAnimSpeed(speed);
-    mClock = mRender->object().getInChildren<Effect>();  // moves what has no animator
-    if (mClock) mClock->time = (mClockTime = mClock->time) / speed;
+    mTimeline = mRender->object().getInChildren<Effect>();  // moves what has no animator
+    if (mTimeline) mTimeline->time = (mClockTime = mTimeline->time) / speed;
 }
-void QuickBullet::end() {
-    if (mClock) mClock->time = mClockTime;
+void AnimSpeedBullet::onEnd() {
+    if (mTimeline) mTimeline->time = mClockTime;
 }
 
-void Bullet_DangMoLeiHuan::begin(const BulletArgs&) {
+void Bullet_DangMoLeiHuan::onBegin(const BulletArgs&) {
     mInterval = mCfg->interval;
     show();
     playAudio(0, pos);
@@ -86,42 +86,42 @@ void Bullet_DangMoLeiHuan::SetAnimSpeedAndScale(float animSpeed, float scale, bo
     SetAnimSpeed(animSpeed);
     if (mRender) mRender->transform().setLocalScale({scale, scale, scale});
 }
-Run Bullet_DangMoLeiHuan::onUpdate(float dt) {
+UpdateResult Bullet_DangMoLeiHuan::onUpdate(float dt) {
     auto* const ring = dynamic_cast<BulletRender*>(mRender.get());
     if (mInterval > 0 && (mInterval -= dt) <= 0 && ring) ring->ClearColliders();
     if (mBindMajor) pos = MapMgr::GetInstance().mCenterPos;
-    place();
-    return runs((mTime -= dt) > 0);
+    updateModelPos();
+    return continueIf((mTime -= dt) > 0);
 }
 
 // ------------------------------------------------------------------ thrown at a place
 
-void Bullet_ZhuXingLeiFa::begin(const BulletArgs& args) {
+void Bullet_ZhuXingLeiFa::onBegin(const BulletArgs& args) {
     mTargetPos = args.targetPos.value_or(pos);
     mLob.aim(pos, mTargetPos, mCfg->speed);
     mTime += mLob.mTime;
     mInterval = mCfg->interval;
-    mEffect = showOnMap(mCfg->effectId, pos, toward(pos, mTargetPos));
+    mEffect = spawnEffect(mCfg->effectId, pos, directionTo(pos, mTargetPos));
 }
 void Bullet_ZhuXingLeiFa::SetExtraData(int32_t times, float scale) {
     mBoomTimes = times;
     mScale = scale;
     if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
 }
-Run Bullet_ZhuXingLeiFa::onUpdate(float dt) {
+UpdateResult Bullet_ZhuXingLeiFa::onUpdate(float dt) {
     if ((mTime -= dt) < 0) {
-        if (due(mBoomInterval, dt, mCfg->delay)) explode();
-        return runs(mBoomTimes > 0);
+        if (intervalElapsed(mBoomInterval, dt, mCfg->delay)) explode();
+        return continueIf(mBoomTimes > 0);
     }
     if (mLob.mTime > 0) {
-        if (!mLob.fly(pos, mEffect.get(), dt)) return Run::On;
+        if (!mLob.fly(pos, mEffect.get(), dt)) return UpdateResult::On;
         if (mEffect) mEffect->SetTrigger("end");
         playAudio(0, pos);
         if (mTime > mInterval) playAudio(2, pos);
-    } else if (due(mInterval, dt, mCfg->interval)) {
-        inRound(mTargetPos, mCfg->radius * mScale, maskOf(mCampType), 100, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
+    } else if (intervalElapsed(mInterval, dt, mCfg->interval)) {
+        forEachInCircle(mTargetPos, mCfg->radius * mScale, targetMask(mCampType), 100, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
     }
-    return Run::On;
+    return UpdateResult::On;
 }
 void Bullet_ZhuXingLeiFa::explode() {
     --mBoomTimes;
@@ -133,7 +133,7 @@ void Bullet_ZhuXingLeiFa::explode() {
 namespace {
 /// A cloud drifts on and strikes whoever is below it.
 struct Bullet_YunJiLeiLan : IBulletBase {
-    Held<EffectItem> mEffect{*this};
+    OwningPooledRef<EffectItem> mEffect{*this};
     float mInterval = 0, mScale = 1;
 
     void SetLeiLanAddedTime(float time) override { mTime += time; }
@@ -141,76 +141,76 @@ struct Bullet_YunJiLeiLan : IBulletBase {
         mScale = scale;
         if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
     }
-    void begin(const BulletArgs&) override {
+    void onBegin(const BulletArgs&) override {
         mInterval = mCfg->interval;
-        mEffect = showOnMap(mCfg->modelId, pos, mDirect);
+        mEffect = spawnEffect(mCfg->modelId, pos, mDirect);
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         fly(dt, mCfg->speed);
         if (mEffect) mEffect->transform().setLocalPosition(pos);
-        if (due(mInterval, dt, mCfg->interval)) strike();
-        return runs((mTime -= dt) > 0);
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) strike();
+        return continueIf((mTime -= dt) > 0);
     }
     void strike() {
-        if (EffectItem* bolt = showOnMap(mCfg->effectId, pos + Up * 0.5f)) bolt->transform().setLocalScale({mScale, mScale, mScale});
-        if (strikeRound(mCfg->radius * mScale, 100, {Damage, HitEffect}) > 0) playAudio(0, pos);
+        if (EffectItem* bolt = spawnEffect(mCfg->effectId, pos + Up * 0.5f)) bolt->transform().setLocalScale({mScale, mScale, mScale});
+        if (hitCircle(mCfg->radius * mScale, 100, {Damage, HitEffect}) > 0) playAudio(0, pos);
     }
 };
 
 /// A pillar stands there, or slides on, to a place if it was given one.
-struct Bullet_TianShanLeiLan : QuickBullet {
+struct Bullet_TianShanLeiLan : AnimSpeedBullet {
     void SetLeiLanAddedTime(float time) override { mTime += time; }
-    void begin(const BulletArgs& args) override {
-        if (args.targetPos) mDirect = toward(pos, *args.targetPos);
+    void onBegin(const BulletArgs& args) override {
+        if (args.targetPos) mDirect = directionTo(pos, *args.targetPos);
         show();
         playAudio(0, pos);
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         fly(dt, mCfg->speed);
-        return runs((mTime -= dt) > 0);
+        return continueIf((mTime -= dt) > 0);
     }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
 
 /// Runs to the hero and strikes around itself on its way. Without speed it stands there and goes on striking.
 struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
-    Held<EffectItem> mEffect{*this};
+    OwningPooledRef<EffectItem> mEffect{*this};
     float mInterval = 0;
 
-    void begin(const BulletArgs&) override {
-        mEffect = showOnMap(mCfg->effectId, pos);
+    void onBegin(const BulletArgs&) override {
+        mEffect = spawnEffect(mCfg->effectId, pos);
         playAudio(0, pos);
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         if (mCfg->speed > 0) run(dt);
-        if (due(mInterval, dt, mCfg->interval)) strikeRound(mCfg->radius, 10, {Damage, HitEffect});
-        return over(mApply);
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) hitCircle(mCfg->radius, 10, {Damage, HitEffect});
+        return finishIf(mApply);
     }
     void run(float dt) {
         const Vec3 hero = MapMgr::GetInstance().mCenterPos;
         mApply = length(hero - pos) <= std::max(mCfg->h, mCfg->speed * dt);
-        mDirect = toward(pos, hero);
+        mDirect = directionTo(pos, hero);
         fly(dt, mCfg->speed);
         if (mEffect) mEffect->transform().setLocalPosition(pos);
     }
 };
 
-DefineOfBattle<ThunderBall, IBulletBase> ball("ThunderBall", {FIELDS(ThunderBall, mBoom, mBoomAttack, mScaleMult, SetExtraData)});
-Kind<Bullet_FeiHuoLeiLan, ThunderBall> feiHuoLeiLan(EBulletType::FeiHooLeiLan, "Bullet_FeiHuoLeiLan", {
+BattleClassBinding<ThunderBall, IBulletBase> ball("ThunderBall", {FIELDS(ThunderBall, mBoom, mBoomAttack, mScaleMult, SetExtraData)});
+TypeBinding<Bullet_FeiHuoLeiLan, ThunderBall> feiHuoLeiLan(EBulletType::FeiHooLeiLan, "Bullet_FeiHuoLeiLan", {
     FIELDS(Bullet_FeiHuoLeiLan, mStartPos, mIndex, mPerTime),
     {"SetPoints", method([](Bullet_FeiHuoLeiLan& self, const std::vector<Vec3>& points) { self.SetPoints(points); })}});
-Kind<Bullet_FeiHuoLeiLan_Rotate, ThunderBall> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate, "Bullet_FeiHuoLeiLan_Rotate", {
+TypeBinding<Bullet_FeiHuoLeiLan_Rotate, ThunderBall> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate, "Bullet_FeiHuoLeiLan_Rotate", {
     FIELDS(Bullet_FeiHuoLeiLan_Rotate, mCenterPos, mStartRadius, mAngle)});
-Kind<Bullet_DangMoLeiHuan> dangMoLeiHuan(EBulletType::DangMoLeiHuan, "Bullet_DangMoLeiHuan", {
+TypeBinding<Bullet_DangMoLeiHuan> dangMoLeiHuan(EBulletType::DangMoLeiHuan, "Bullet_DangMoLeiHuan", {
     FIELDS(Bullet_DangMoLeiHuan, mInterval, mBindMajor, SetAnimSpeedAndScale)});
-Kind<Bullet_ZhuXingLeiFa> zhuXingLeiFa(EBulletType::ZhuXingLeiFa, "Bullet_ZhuXingLeiFa", {
+TypeBinding<Bullet_ZhuXingLeiFa> zhuXingLeiFa(EBulletType::ZhuXingLeiFa, "Bullet_ZhuXingLeiFa", {
     FIELDS(Bullet_ZhuXingLeiFa, mTargetPos, mEffect, mInterval, mScale, mBoomInterval, mBoomTimes, mLeiChiBulletId, SetExtraData),
     {"SetLeiChi", method([](Bullet_ZhuXingLeiFa& self, bool has, int32_t bulletId) { self.mLeiChiBulletId = has ? bulletId : 0; })}});
-Kind<Bullet_YunJiLeiLan> yunJiLeiLan(EBulletType::YunJiLeiLan, "Bullet_YunJiLeiLan", {
+TypeBinding<Bullet_YunJiLeiLan> yunJiLeiLan(EBulletType::YunJiLeiLan, "Bullet_YunJiLeiLan", {
     FIELDS(Bullet_YunJiLeiLan, mInterval, mScale),
     {"mRender", &Bullet_YunJiLeiLan::mEffect},
     {"SetRadiusMult", &Bullet_YunJiLeiLan::SetScale}});
-Kind<Bullet_TianShanLeiLan> tianShanLeiLan(EBulletType::TianShanLeiLan, "Bullet_TianShanLeiLan");
-Kind<Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(EBulletType::ShenXiaoLeiFa_MoveMajor, "Bullet_ShenXiaoLeiFa_MoveMajor", {
+TypeBinding<Bullet_TianShanLeiLan> tianShanLeiLan(EBulletType::TianShanLeiLan, "Bullet_TianShanLeiLan");
+TypeBinding<Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(EBulletType::ShenXiaoLeiFa_MoveMajor, "Bullet_ShenXiaoLeiFa_MoveMajor", {
     FIELDS(Bullet_ShenXiaoLeiFa_MoveMajor, mEffect, mInterval)});
 }  // namespace

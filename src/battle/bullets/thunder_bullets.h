@@ -2,21 +2,21 @@
 #include <span>
 
 #include "battle/bullets/moving_bullets.h"
-#include "platform/reused.h"
+#include "platform/memory_pool.h"
 
 /// A ball of thunder hits all that it touches, and may explode at its end.
 class ThunderBall : public IBulletBase {
    public:
-    static constexpr Fired fires[]{Aim::Ahead};
+    static constexpr BulletRule fires[]{Aim::Ahead};
     bool mBoom = false;
     int32_t mBoomAttack = 0;
     float mScaleMult = 1;
     void SetExtraData(bool boom, int32_t extraattack, float time, float scale);
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, FollowUp}); }
-    Run onUpdate(float dt) final;
+    UpdateResult onUpdate(float dt) final;
 
    protected:
-    virtual Run move(float dt) = 0;  ///< over: it has arrived
+    virtual UpdateResult move(float dt) = 0;  ///< over: it has arrived
 };
 
 /// Visits some places on the ground one after the other, each given as a way from where it began.
@@ -28,13 +28,13 @@ class Bullet_FeiHuoLeiLan : public ThunderBall {
     void SetPoints(std::span<const Vec3> points);
 
    protected:
-    void begin(const BulletArgs& args) override;
-    Run move(float dt) override;
+    void onBegin(const BulletArgs& args) override;
+    UpdateResult move(float dt) override;
 
    private:
-    void head();
-    bool isThere() const { return static_cast<size_t>(mIndex) >= mPoints.size(); }
-    ReusedList<Vec3> mPoints;
+    void headForNextPoint();
+    bool hasArrived() const { return static_cast<size_t>(mIndex) >= mPoints.size(); }
+    PooledVector<Vec3> mPoints;
 };
 /// Circles, wider and wider.
 class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
@@ -43,53 +43,53 @@ class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
     float mStartRadius = 0, mAngle = 0;
 
    protected:
-    void begin(const BulletArgs& args) override;
-    Run move(float dt) override;
+    void onBegin(const BulletArgs& args) override;
+    UpdateResult move(float dt) override;
 };
 
 /// One whose model may move faster than usual.
-class QuickBullet : public IBulletBase {
+class AnimSpeedBullet : public IBulletBase {
    public:
     void SetAnimSpeed(float speed) override;
 
    protected:
-    void end() override;
+    void onEnd() override;
 
    private:
-    class Effect* mClock = nullptr;
+    class Effect* mTimeline = nullptr;
     float mClockTime = 0;
 };
 
 /// A ring widens and hits all that it reaches, later once more. It may go with the hero.
-class Bullet_DangMoLeiHuan : public QuickBullet {
+class Bullet_DangMoLeiHuan : public AnimSpeedBullet {
    public:
     float mInterval = 0;
     bool mBindMajor = true;
     void SetAnimSpeedAndScale(float animSpeed, float scale, bool bindMajor);
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitBuff, HitEffect}); }
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 };
 
 /// Thrown at a place. It strikes there again and again for a while and explodes, perhaps more than once.
 class Bullet_ZhuXingLeiFa : public IBulletBase {
    public:
-    static constexpr Aim needs = Aim::AtPlace;
-    static constexpr Fired fires[]{Aim::Ahead};
+    static constexpr Aim requiredAim = Aim::AtPosition;
+    static constexpr BulletRule fires[]{Aim::Ahead};
     Vec3 mTargetPos;
-    Held<EffectItem> mEffect{*this};
+    OwningPooledRef<EffectItem> mEffect{*this};
     float mInterval = 0, mScale = 1, mBoomInterval = 0;
     int32_t mBoomTimes = 1;
     int32_t mLeiChiBulletId = 0;  ///< what it leaves after that
     void SetExtraData(int32_t times, float scale);
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
 
    protected:
-    void begin(const BulletArgs& args) override;
+    void onBegin(const BulletArgs& args) override;
 
    private:
     void explode();
-    Lob mLob;
+    ProjectileArc mLob;
 };

@@ -3,33 +3,33 @@
 #include "battle/units/logic_unit.h"
 #include "foundation/log.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
-#include "platform/interface/model.h"
+#include "platform/class_binding.h"
+#include "platform/ui/model.h"
 #include "platform/loop.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
 
 void EffectItem::onAwake() {
-    mClock = object().getInChildren<Effect>();
-    if (totalTime == 0) totalTime = mClock ? mClock->time : 0.5f;
+    mTimeline = object().getInChildren<Effect>();
+    if (totalTime == 0) totalTime = mTimeline ? mTimeline->time : 0.5f;
     mTemplateTime = totalTime;
-    mTemplateLoops = loop = loop || (mClock && mClock->loops);
+    mTemplateLoops = loop = loop || (mTimeline && mTimeline->loops);
 }
 
 /// Its last user may have wanted it otherwise.
 void EffectItem::onEnable() {
     mPause = false;
     SetAnimSpeed(1);
-    if (mClock) {
-        loop = mClock->loops = mTemplateLoops;
-        totalTime = mClock->time = mTemplateTime;
+    if (mTimeline) {
+        loop = mTimeline->loops = mTemplateLoops;
+        totalTime = mTimeline->time = mTemplateTime;
     }
     time = totalTime;
 }
 
 void EffectItem::SetTime(float newTime) {
     totalTime = time = newTime;
-    if (mClock) mClock->time = newTime;
+    if (mTimeline) mTimeline->time = newTime;
 }
 void EffectItem::Pause() {
     mPause = true;
@@ -60,8 +60,8 @@ void EffectAnimatorItem::ReleaseNoAnim() {
 void EffectAnimatorItem::SetAnimSpeed(float speed) {
     if (mAnimator)
         mAnimator->speed = speed;
-    else if (mClock && speed > 0)
-        mClock->time = 1 / speed;
+    else if (mTimeline && speed > 0)
+        mTimeline->time = 1 / speed;
 }
 void EffectAnimatorItem::SetInteger(const std::string& name, int32_t value) {
     if (mAnimator) mAnimator->set(parameterId(name), static_cast<float>(value));
@@ -81,18 +81,18 @@ void EffectUIItem::SetWrapper(ui::Model& wrapper) {
     mWrapper = &wrapper;
     wrapper.setTarget(&object());
 }
-void EffectUIItem::leaveWrapper() {
+void EffectUIItem::detachWrapper() {
     ui::Model* const wrapper = std::exchange(mWrapper, {}).get();
     if (wrapper && wrapper->target() == &object()) wrapper->setTarget(nullptr);
 }
 /// Who waits for its end may use the wrapper again, but not this object yet.
 void EffectUIItem::ReleaseNoAnim() {
-    leaveWrapper();
+    detachWrapper();
     if (const auto callback = std::exchange(mReleaseCallBack, {})) callback();
     ReleaseByPreLoad();
 }
 void EffectUIItem::Dispose() {
-    leaveWrapper();
+    detachWrapper();
     EffectAnimatorItem::Dispose();
 }
 
@@ -110,7 +110,7 @@ void EffectShanDianItem::update() {
     EffectItem::update();
     stretch();
 }
-static void follow(Lease<LogicUnit>& unit, const Ref<Transform>& place, Vec3& pos) {
+static void follow(PooledRef<LogicUnit>& unit, const Ref<Transform>& place, Vec3& pos) {
     if (unit && !unit->Die() && place)
         pos = place->position();
     else
@@ -121,11 +121,11 @@ void EffectShanDianItem::stretch() {
     follow(mEndUnit, mEndTrans, mEndPos);
     const Vec3 way = mEndPos - mStartPos;
     transform().setPosition(mStartPos);
-    transform().setRotation(Quat::along(way));
+    transform().setRotation(Quat::lookRotation(way));
     transform().setLocalScale({1, 1, length(way)});
 }
 
-static Define<EffectItem, PrefabNode> effectItem("EffectItem", {
+static ClassBinding<EffectItem, PrefabNode> effectItem("EffectItem", {
     {"loop", &EffectItem::loop},
     {"totalTime", &EffectItem::totalTime},
     {"time", &EffectItem::time},
@@ -135,23 +135,23 @@ static Define<EffectItem, PrefabNode> effectItem("EffectItem", {
     {"SetTrigger", &EffectItem::SetTrigger},
     {"SetTwoPoint", &EffectItem::SetTwoPoint},
 });
-static Define<EffectAnimatorItem, EffectItem> effectAnimatorItem("EffectAnimatorItem", {
+static ClassBinding<EffectAnimatorItem, EffectItem> effectAnimatorItem("EffectAnimatorItem", {
     {"mAnimator", &EffectAnimatorItem::mAnimator},
     {"mHaveEndAnim", &EffectAnimatorItem::mHaveEndAnim},
     {"mReleaseCallBack", &EffectAnimatorItem::mReleaseCallBack},
     {"ReleaseNoAnim", &EffectAnimatorItem::ReleaseNoAnim},
     {"SetAnimSpeed", &EffectAnimatorItem::SetAnimSpeed},
 });
-static Define<EffectChildItem, EffectAnimatorItem> effectChildItem("EffectChildItem", {
+static ClassBinding<EffectChildItem, EffectAnimatorItem> effectChildItem("EffectChildItem", {
     {"mChildLst", &EffectChildItem::mChildLst},
     {"SetChildActive", &EffectChildItem::SetChildActive},
 });
-static Define<EffectUIItem, EffectAnimatorItem> effectUIItem("EffectUIItem", {
+static ClassBinding<EffectUIItem, EffectAnimatorItem> effectUIItem("EffectUIItem", {
     {"mWrapper", &EffectUIItem::mWrapper},
     {"SetWrapper", &EffectUIItem::SetWrapper},
     {"SetVisible", &EffectUIItem::SetVisible},
 });
-static Define<EffectShanDianItem, EffectItem> effectShanDianItem("EffectShanDianItem", {
+static ClassBinding<EffectShanDianItem, EffectItem> effectShanDianItem("EffectShanDianItem", {
     {"mStartTrans", &EffectShanDianItem::mStartTrans},
     {"mEndTrans", &EffectShanDianItem::mEndTrans},
     {"mStartPos", &EffectShanDianItem::mStartPos},
@@ -166,7 +166,7 @@ struct EffectUIAnimatorItem : EffectUIItem {};
 /// One of the interface that ends as a script says: by one of its motions, or for good.
 struct EffectFGUIAnimatorItem : EffectUIItem {
     void ReleaseNoAnim() override {
-        leaveWrapper();
+        detachWrapper();
         EffectAnimatorItem::ReleaseNoAnim();
     }
     void ReleaseAs(const std::string& state) { mHaveEndAnim && mAnimator ? SetTrigger(state) : Dispose(); }
@@ -182,11 +182,11 @@ struct UIEffectEndItem : EffectItem {
     }
 };
 
-Define<EffectUIAnimatorItem, EffectUIItem> effectUIAnimatorItem("EffectUIAnimatorItem", {});
-Define<EffectFGUIAnimatorItem, EffectUIItem> effectFGUIAnimatorItem("EffectFGUIAnimatorItem", {
+ClassBinding<EffectUIAnimatorItem, EffectUIItem> effectUIAnimatorItem("EffectUIAnimatorItem", {});
+ClassBinding<EffectFGUIAnimatorItem, EffectUIItem> effectFGUIAnimatorItem("EffectFGUIAnimatorItem", {
     {"Show", &EffectUIItem::SetVisible},
     {"Release", &EffectItem::Release},
     {"Release", &EffectFGUIAnimatorItem::ReleaseAs},
 });
-Define<UIEffectEndItem, EffectItem> uiEffectEndItem("UIEffectEndItem", {{"mReleaseCallBack", &UIEffectEndItem::mReleaseCallBack}});
+ClassBinding<UIEffectEndItem, EffectItem> uiEffectEndItem("UIEffectEndItem", {{"mReleaseCallBack", &UIEffectEndItem::mReleaseCallBack}});
 }  // namespace

@@ -39,7 +39,7 @@ class EffectItem : public PrefabNode {
     void update() override;
 
    protected:
-    Effect* mClock = nullptr;
+    Effect* mTimeline = nullptr;
 
    private:
     float mTemplateTime = 0;
@@ -79,7 +79,7 @@ class EffectUIItem : public EffectAnimatorItem {
     void Dispose() override;
 
    protected:
-    void leaveWrapper();
+    void detachWrapper();
 };
 
 /// A bolt between two units, as long as their distance. The end at one who dies stays where it was.
@@ -93,6 +93,6 @@ class EffectShanDianItem : public EffectItem {
     void update() override;
 
    private:
-    Lease<LogicUnit> mStartUnit, mEndUnit;
+    PooledRef<LogicUnit> mStartUnit, mEndUnit;
     void stretch();
 };

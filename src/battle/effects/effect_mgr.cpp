@@ -4,14 +4,14 @@
 #include "assets/pool_mgr.h"
 #include "battle/effects/effect_item.h"
 #include "battle/map/map_mgr.h"
-#include "battle/missing.h"
+#include "battle/core/table_rows.h"
 #include "battle/units/logic_unit.h"
 #include "config/tables/effects.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
-#include "platform/interface/ui.h"
+#include "platform/class_binding.h"
+#include "platform/ui/ui.h"
 
-static SceneObject* place(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 size) {
+static SceneObject* createEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 size) {
     SceneObject* const effect = cfg ? PoolMgr::GetInstance().LoadPrefab(cfg->modelId) : nullptr;
     if (!effect) return nullptr;
     Utils::AddChild(parent, &effect->transform(), false);
@@ -19,31 +19,31 @@ static SceneObject* place(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos
     effect->transform().setLocalScale(size);
     return effect;
 }
-static SceneObject* sound(SceneObject* effect, RowRef<EffectCfgItem> cfg) {
+static SceneObject* playEffectSound(SceneObject* effect, RowRef<EffectCfgItem> cfg) {
     if (effect && cfg->audio > 0)
         AudioManager::GetInstance().Play3DOneShot(cfg->audio, effect->transform().position(), 0);
     return effect;
 }
 
 SceneObject* EffectMgr::Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, float rotation, Vec3 size) {
-    SceneObject* const effect = place(parent, cfg, pos, size);
-    if (effect) effect->transform().setLocalRotation(Quat::about({0, 1, 0}, rotation));
-    return sound(effect, cfg);
+    SceneObject* const effect = createEffect(parent, cfg, pos, size);
+    if (effect) effect->transform().setLocalRotation(Quat::fromAxisAngle({0, 1, 0}, rotation));
+    return playEffectSound(effect, cfg);
 }
 
 SceneObject* EffectMgr::Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 rotation, Vec3 size) {
-    SceneObject* const effect = place(parent, cfg, pos, size);
-    if (effect) effect->transform().setRotation(Quat::along(rotation));
-    return sound(effect, cfg);
+    SceneObject* const effect = createEffect(parent, cfg, pos, size);
+    if (effect) effect->transform().setRotation(Quat::lookRotation(rotation));
+    return playEffectSound(effect, cfg);
 }
 
 EffectUIItem* EffectMgr::AddUIEffect(ui::Group& parent, ui::Model& wrapper, int32_t id) {
-    const auto row = needed<EffectConfig>(id);
+    const auto row = findRowOrLog<EffectConfig>(id);
     SceneObject* const effect = row ? PoolMgr::GetInstance().LoadPrefab(row->modelId) : nullptr;
     if (!effect) return nullptr;
     EffectUIItem* const item = effect->get<EffectUIItem>();
     if (!item) {
-        logRepeating("effect " + std::to_string(id) + " is none for the interface");
+        logErrorThrottled("effect " + std::to_string(id) + " is none for the interface");
         PoolMgr::GetInstance().Despawn(row->modelId, effect);
         return nullptr;
     }
@@ -57,18 +57,18 @@ EffectUIItem* EffectMgr::AddUIEffect(ui::Group& parent, ui::Model& wrapper, int3
 
 static EffectItem* itemOf(SceneObject* effect) { return effect ? effect->get<EffectItem>() : nullptr; }
 
-static EffectItem* onMap(int32_t effectId, Vec3 pos, auto rotation) {
+static EffectItem* spawnOnMap(int32_t effectId, Vec3 pos, auto rotation) {
     if (effectId < 1) return nullptr;
-    const auto row = needed<EffectConfig>(effectId);
+    const auto row = findRowOrLog<EffectConfig>(effectId);
     return itemOf(EffectMgr::GetInstance().Add3DEffect(MapMgr::GetInstance().mEffect.get(), row, pos, rotation, {1, 1, 1}));
 }
-EffectItem* showOnMap(int32_t effectId, Vec3 pos, float rotation) { return onMap(effectId, pos, rotation); }
-EffectItem* showOnMap(int32_t effectId, Vec3 pos, Vec3 direction) { return onMap(effectId, pos, direction); }
+EffectItem* spawnEffect(int32_t effectId, Vec3 pos, float rotation) { return spawnOnMap(effectId, pos, rotation); }
+EffectItem* spawnEffect(int32_t effectId, Vec3 pos, Vec3 direction) { return spawnOnMap(effectId, pos, direction); }
 
 /// One that is gone already shows nothing: else it would come out with its next life.
-EffectItem* showOn(LogicUnit& unit, int32_t effectId) {
-    const auto row = needed<EffectConfig>(effectId);
-    if (effectId < 1 || !row || !unit.object().activeInTree()) return nullptr;
+EffectItem* spawnEffectOn(LogicUnit& unit, int32_t effectId) {
+    const auto row = findRowOrLog<EffectConfig>(effectId);
+    if (effectId < 1 || !row || !unit.object().activeInHierarchy()) return nullptr;
     return itemOf(EffectMgr::GetInstance().Add3DEffect(unit.GetEffectPoint(row->mountType), row, {}, 0.0f, {1, 1, 1}));
 }
 
@@ -76,12 +76,12 @@ EffectItem* showOn(LogicUnit& unit, int32_t effectId) {
 template <class Rotation>
 static auto adds3DEffect = method([](EffectMgr& self, Transform* parent, const std::shared_ptr<EffectCfgItem>& row, Vec3 pos, Rotation rotation,
                                      Vec3 size) {
-    const std::shared_ptr<ConfigItem> place = row;
-    return self.Add3DEffect(parent, RowRef<EffectCfgItem>(row ? &place : nullptr), pos, rotation, size);
+    const std::shared_ptr<ConfigItem> createEffect = row;
+    return self.Add3DEffect(parent, RowRef<EffectCfgItem>(row ? &createEffect : nullptr), pos, rotation, size);
 });
 
-static Define<EffectMgr> effectMgr("EffectMgr", {
-    {"GetInstance", getter(&EffectMgr::GetInstance)},
+static ClassBinding<EffectMgr> effectMgr("EffectMgr", {
+    {"GetInstance", property(&EffectMgr::GetInstance)},
     {"Add3DEffect", adds3DEffect<float>}, {"Add3DEffect", adds3DEffect<Vec3>},
     {"AddUIEffect", &EffectMgr::AddUIEffect},
 });

@@ -22,7 +22,7 @@ class EffectMgr : public SingletonBase<EffectMgr> {
 
 /// An effect on the ground of the map, by the number of its row; null for 0 and below. Most end by themselves; who wants to end
 /// or change one keeps what these give.
-class EffectItem* showOnMap(int32_t effectId, Vec3 pos, float rotation = 0);
-EffectItem* showOnMap(int32_t effectId, Vec3 pos, Vec3 direction);
+class EffectItem* spawnEffect(int32_t effectId, Vec3 pos, float rotation = 0);
+EffectItem* spawnEffect(int32_t effectId, Vec3 pos, Vec3 direction);
 /// An effect on a unit, where the row wants it mounted.
-EffectItem* showOn(class LogicUnit& unit, int32_t effectId);
+EffectItem* spawnEffectOn(class LogicUnit& unit, int32_t effectId);

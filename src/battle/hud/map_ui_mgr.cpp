@@ -1,24 +1,24 @@
 #include "battle/hud/map_ui_mgr.h"
 
-#include "battle/hud/bars.h"
+#include "battle/hud/hp_bars.h"
 #include "battle/units/logic_unit.h"
-#include "platform/class_table.h"
-#include "platform/scene/visual.h"
+#include "platform/class_binding.h"
+#include "platform/scene/renderables.h"
 
 static constexpr const char* Package = "lobby";
 
-ui::Group* addLayer(const char* name) {
-    auto& layer = ui::make<ui::Group>();
+ui::Group* addScreenLayer(const char* name) {
+    auto& layer = ui::createElement<ui::Group>();
     layer.name = name;
     layer.touchable = false;
     ui::Root::get().addAt(&layer, 0);
     layer.makeFullScreen();
     return &layer;
 }
-std::optional<Vec2> onScreen(Vec3 pos) {
+std::optional<Vec2> worldToUi(Vec3 pos) {
     const Camera* const camera = Camera::main();
     if (!camera) return {};
-    const Vec3 at = camera->toScreen(pos) * (1 / ui::Root::get().unit());
+    const Vec3 at = camera->worldToScreen(pos) * (1 / ui::Root::get().unit());
     return Vec2{at.x, at.y};
 }
 
@@ -47,19 +47,19 @@ void Hurt::Release() {
 
 void HurtPoolMgr::onCreate() {
     if (!ui::Package::find(Package)) return;
-    mMajorRoot = addLayer("MajorRoot");
-    mHurtRoot = addLayer("HurtRoot");
+    mMajorRoot = addScreenLayer("MajorRoot");
+    mHurtRoot = addScreenLayer("HurtRoot");
 }
 void HurtPoolMgr::OnDestory() {
     for (const auto& layer : {mHurtRoot, mMajorRoot})
         if (layer) layer->dispose();
 }
 
-std::shared_ptr<Hurt> HurtPoolMgr::make(HurtNumber type) const {
+std::shared_ptr<Hurt> HurtPoolMgr::make(DamageNumber type) const {
     static constexpr std::array<const char*, Kinds> names{"hurtNormal", "hurtCrit", "hurtPlayer", "healing", "hurtDot"};
     auto made = std::make_shared<Hurt>();
     made->mType = type;
-    ui::Group* const layer = (type == HurtNumber::OnHero || type == HurtNumber::Healing ? mMajorRoot : mHurtRoot).get();
+    ui::Group* const layer = (type == DamageNumber::OnHero || type == DamageNumber::Healing ? mMajorRoot : mHurtRoot).get();
     if (!layer) return made;
     made->mUI = dynamic_cast<ui::Group*>(ui::Package::create(Package, names[placeOf(type)]));
     if (made->mUI) layer->add(made->mUI.get());
@@ -68,27 +68,27 @@ std::shared_ptr<Hurt> HurtPoolMgr::make(HurtNumber type) const {
 void HurtPoolMgr::Despawn(std::shared_ptr<Hurt> hurt) {
     if (const size_t place = placeOf(hurt->mType); place < Kinds) mIdle[place].push_back(std::move(hurt));
 }
-void HurtPoolMgr::PreLoad(HurtNumber type, int32_t count) {
+void HurtPoolMgr::PreLoad(DamageNumber type, int32_t count) {
     constexpr int32_t Most = 61;  // as many as are seen at once
     if (placeOf(type) >= Kinds) return;
     for (int32_t i = 0; i < std::min(count, Most); ++i) Despawn(make(type));
 }
-std::shared_ptr<Hurt> HurtPoolMgr::Spawn(HurtNumber type, int32_t hurtNum, Vec3 pos) {
+std::shared_ptr<Hurt> HurtPoolMgr::Spawn(DamageNumber type, int32_t hurtNum, Vec3 pos) {
     if (placeOf(type) >= Kinds) return nullptr;
     auto& idle = mIdle[placeOf(type)];
     if (idle.empty()) idle.push_back(make(type));
     const std::shared_ptr<Hurt> hurt = std::move(idle.back());
     idle.pop_back();
-    const Vec2 at = onScreen(pos).value_or(Vec2());
+    const Vec2 at = worldToUi(pos).value_or(Vec2());
     hurt->Show(hurtNum, at.x, at.y);
     return hurt;
 }
 
-void MapUIMgr::AddHurtUI(HurtNumber type, int32_t hurtNum, Vec3 pos) {
+void MapUIMgr::AddHurtUI(DamageNumber type, int32_t hurtNum, Vec3 pos) {
     if (hurtNum < 1 || mHurtLst.size() > 60) return;
     const std::shared_ptr<Hurt> hurt = HurtPoolMgr::GetInstance().Spawn(type, hurtNum, pos);
     if (!hurt) return;
-    ++mShown;
+    ++mTotalShown;
     mHurtLst.push_back(hurt);
 }
 void MapUIMgr::onUpdate(float dt) {
@@ -117,12 +117,12 @@ void MapUIMgr::OnDestory() {
     if (MapUIPoolMgr* bars = MapUIPoolMgr::TryGetInstance()) bars->Clear();
 }
 
-static Define<MapUI> mapUI("MapUI", {
+static ClassBinding<MapUI> mapUI("MapUI", {
     {"Show", &MapUI::Show},
     {"Hide", &MapUI::Hide},
     {"UpdatePos", &MapUI::UpdatePos},
 });
-static Define<Hurt> hurt("Hurt", {
+static ClassBinding<Hurt> hurt("Hurt", {
     {"mType", &Hurt::mType},
     {"mUI", &Hurt::mUI},
     {"mTime", &Hurt::mTime},
@@ -130,14 +130,14 @@ static Define<Hurt> hurt("Hurt", {
     {"onUpdate", &Hurt::onUpdate},
     {"Release", &Hurt::Release},
 });
-static Define<HurtPoolMgr> hurtPoolMgr("HurtPoolMgr", {
-    {"GetInstance", getter(&HurtPoolMgr::GetInstance)},
+static ClassBinding<HurtPoolMgr> hurtPoolMgr("HurtPoolMgr", {
+    {"GetInstance", property(&HurtPoolMgr::GetInstance)},
     {"Spawn", &HurtPoolMgr::Spawn},
     {"PreLoad", &HurtPoolMgr::PreLoad},
     {"initData", method([](HurtPoolMgr&) {})},  // it is there now
 });
-static Define<MapUIMgr> mapUIMgr("MapUIMgr", {
-    {"GetInstance", getter(&MapUIMgr::GetInstance)},
+static ClassBinding<MapUIMgr> mapUIMgr("MapUIMgr", {
+    {"GetInstance", property(&MapUIMgr::GetInstance)},
     {"mUILst", &MapUIMgr::mUILst},
     {"AddHurtUI", &MapUIMgr::AddHurtUI},
     {"AddMapUI", &MapUIMgr::AddMapUI},

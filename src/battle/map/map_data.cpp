@@ -1,7 +1,7 @@
 #include "battle/map/map_data.h"
 
 #include "assets/pool_data_mgr.h"
-#include "battle/define.h"
+#include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 
 void MapData::initData(int32_t id, int32_t uid, Vec3, bool) {
@@ -14,19 +14,19 @@ void MapData::initData(int32_t id, int32_t uid, Vec3, bool) {
 
 /// What is the same for all that lies on a map. Scripts ask, since units answer these, too.
 template <auto Answer>
-static auto always = getter(+[](MapData&) { return Answer; });
+static auto always = property(+[](MapData&) { return Answer; });
 static constexpr auto nothing = method([](MapData&) {});
-static auto none = getter(+[](MapData&) { return std::optional<std::string>(); });
+static auto none = property(+[](MapData&) { return std::optional<std::string>(); });
 
-static Kind<MapData, Object> mapData(PoolEnum::MapData, "Game.Map.MapData", {
+static TypeBinding<MapData, Object> mapData(PoolEnum::MapData, "Game.Map.MapData", {
     {"mResId", &MapData::mResId},
     {"mStay", &MapData::mStay},
-    {"Uid", getter(+[](MapData& self) { return self.mUid; })},
-    {"Center", getter(+[](MapData& self) { return self.center; })},
-    {"MapType", getter(+[](MapData& self) { return self.mMapType; })},
-    {"Bound", getter(+[](MapData& self) { return std::make_shared<Bounds>(self.mBound); })},
+    {"Uid", property(+[](MapData& self) { return self.mUid; })},
+    {"Center", property(+[](MapData& self) { return self.center; })},
+    {"MapType", property(+[](MapData& self) { return self.mMapType; })},
+    {"Bound", property(+[](MapData& self) { return std::make_shared<Bounds>(self.mBound); })},
     {"initData", &MapData::initData},
-    {"Update", method([](MapData& self, float dt) { return self.onUpdate(dt) == Run::On; })},
+    {"Update", method([](MapData& self, float dt) { return self.onUpdate(dt) == UpdateResult::On; })},
     {"UpdateExp", &MapData::UpdateExp},
     {"CheckCanSelect", method([](MapData& self) { return self.mCanSelect; })},
     {"CheckInRadius", &MapData::CheckInRadius},

@@ -1,11 +1,11 @@
 #pragma once
 #include "assets/pool_data_mgr.h"
-#include "battle/kinds.h"
-#include "battle/map/squares.h"
-#include "battle/transient.h"
+#include "battle/core/types.h"
+#include "battle/map/spatial_grid.h"
+#include "battle/core/battle_object.h"
 
 /// A thing that lies on the map. By itself it does nothing.
-class MapData : public Transient {
+class MapData : public BattleObject {
    public:
     using Family = MapData;
     using Number = PoolEnum;
@@ -18,7 +18,7 @@ class MapData : public Transient {
     bool mIsListed = false;   ///< found by its number, and by who takes all at once
 
     virtual void initData(int32_t id, int32_t uid, Vec3 pos, bool anim);
-    virtual Run onUpdate(float) { return Run::On; }
+    virtual UpdateResult onUpdate(float) { return UpdateResult::On; }
     virtual bool CheckInRadius(Vec3) const { return true; }
     virtual void UpdateExp(int32_t) {}
     virtual void Show(bool) {}  ///< what it looks like, perhaps in a bow from where it fell
@@ -30,5 +30,5 @@ class MapData : public Transient {
     virtual void CollectExpPropItems(Vec3) {}
 
    protected:
-    void end() override { mStay = mIsListed = false; }
+    void onEnd() override { mStay = mIsListed = false; }
 };

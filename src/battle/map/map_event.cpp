@@ -1,23 +1,23 @@
 // What happens on the map for a while, and when it begins.
 #include "battle/map/map_event.h"
 
-#include "battle/define.h"
+#include "battle/core/type_binding.h"
 #include "battle/game_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
 #include "platform/files/json.h"
 
-New<MapEvent> MapEvent::create(int32_t id) {
-    const std::shared_ptr<MapEventCfgItem> row = rowOf<MapEventConfig>(id);
+BattleObjectPtr<MapEvent> MapEvent::create(int32_t id) {
+    const std::shared_ptr<MapEventCfgItem> row = findRow<MapEventConfig>(id);
     if (!row) {
         Log::e("there is no map event ", id);
         return nullptr;
     }
-    New<MapEvent> event = Kinds<MapEvent>::make(row->type);
+    BattleObjectPtr<MapEvent> event = TypeRegistry<MapEvent>::create(row->type);
     if (!event) event.reset(new MapEvent);
     event->initData(row);
     return event;
@@ -26,13 +26,13 @@ void MapEvent::initData(const std::shared_ptr<MapEventCfgItem>& row) {
     mCfg = row;
     mTime = row->time;
     mEventPos = MapMgr::GetInstance().mCenterPos;
-    begin();
+    onBegin();
 }
 
 std::string MapEvent::GetTaskProgress() const { return mCfg->progressdesc.value_or(""); }
-Run MapEvent::onUpdate(float dt, int32_t kills) {
-    const Run answer = step(dt, kills);
-    if (answer == Run::Over) HandleEventOver();
+UpdateResult MapEvent::onUpdate(float dt, int32_t kills) {
+    const UpdateResult answer = updateEvent(dt, kills);
+    if (answer == UpdateResult::Over) HandleEventOver();
     return answer;
 }
 void MapEvent::HandleEventOver() {
@@ -48,7 +48,7 @@ int32_t MapEvent::rewardAt(int32_t index) const {
     return toInt(numberOf(memberOf((*mCfg->rewards)[size_t(index)], "id")));
 }
 void MapEvent::HandleEventExtReward() {
-    if (sizeOf(mCfg->rewards1) > 0) addEventReward(*oneOf(*mCfg->rewards1), mEventPos);
+    if (sizeOf(mCfg->rewards1) > 0) addEventReward(*randomElement(*mCfg->rewards1), mEventPos);
 }
 void MapEvent::addEventReward(int32_t propId, Vec3 pos) {
     MapMgr& map = MapMgr::GetInstance();
@@ -58,7 +58,7 @@ void MapEvent::addEventReward(int32_t propId, Vec3 pos) {
 Vec3 MapEvent::calacEventBornPos(float nearest) const {
     const MapMgr& map = MapMgr::GetInstance();
     for (int tries = 0; tries < 4; ++tries) {
-        const Vec3 way = directionAt(static_cast<float>(Utils::Random(0, 359)) * Radian);
+        const Vec3 way = directionFromAngle(static_cast<float>(Utils::Random(0, 359)) * RadiansPerDegree);
         Vec3 pos = map.mCenterPos + way * ((nearest + Utils::Range(1 - nearest)) * mCfg->radius);
         pos.y = 0.1f;
         if (map.CheckEventPointInMap(pos)) return pos;
@@ -66,10 +66,10 @@ Vec3 MapEvent::calacEventBornPos(float nearest) const {
     return map.CalacEventPoint(mCfg->radius);
 }
 
-void MapEvent::tell() { NotifyMgr::GetInstance().SendMsg(GameEvent::MapEventUpdate); }
+void MapEvent::raiseProgressEvent() { NotifyMgr::GetInstance().SendMsg(GameEvent::MapEventUpdate); }
 
 /// Places may be missing, come twice and in any order; two braces stand for one.
-std::string MapEvent::progressWith(const Args& values) const {
+std::string MapEvent::formatProgress(const Args& values) const {
     const std::string text = MapEvent::GetTaskProgress();
     std::string made;
     for (size_t at = 0; at < text.size(); ++at) {
@@ -88,7 +88,7 @@ std::string MapEvent::progressWith(const Args& values) const {
 
 // ------------------------------------------------------------------ when it begins
 
-std::vector<MapEventData> MapEventData::listOf(const MapCfgItem& map) {
+std::vector<MapEventData> MapEventData::readFrom(const MapCfgItem& map) {
     std::vector<MapEventData> all;
     for (int32_t i = 0; i < sizeOf(map.events); ++i)
         all.push_back({.mId = idAt(map.events, i),
@@ -101,14 +101,14 @@ bool MapEventData::onUpdate(float dt, int32_t kills) {
     return (mApplyBeTime && mTime <= 0) || (mKillNum >= 0 && kills >= mKillNum);
 }
 
-static DefineOfBattle<MapEvent> mapEvent("Game.MapEvent", {
+static BattleClassBinding<MapEvent> mapEvent("Game.MapEvent", {
     {"mCfg", &MapEvent::mCfg},
-    {"mType", getter(+[](MapEvent& self) { return self.mCfg->type; })},
+    {"mType", property(+[](MapEvent& self) { return self.mCfg->type; })},
     {"mTime", &MapEvent::mTime},
     {"mSuccess", &MapEvent::mSuccess},
     {"mEventPos", &MapEvent::mEventPos},
-    {"initData", method([](MapEvent& self, Kept<MapEventCfgItem> row, int32_t) { self.initData(row); })},
-    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.step(dt, kills) == Run::Over; })},
+    {"initData", method([](MapEvent& self, RecordPtr<MapEventCfgItem> row, int32_t) { self.initData(row); })},
+    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.updateEvent(dt, kills) == UpdateResult::Over; })},
     {"HandleEventOver", &MapEvent::HandleEventOver},
     {"GetTaskProgress", &MapEvent::GetTaskProgress},
     {"HandleEventExtReward", &MapEvent::HandleEventExtReward},

@@ -1,25 +1,25 @@
 // Things of a scene that scripts move: doors, plants, fences, levers. Most of them only pass on to their animator what they
 // are told, and each takes no notice of what is not for it.
-#include "battle/game_consts.h"
+#include "battle/core/game_consts.h"
 #include "battle/map/map_item.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
-#include "platform/routine.h"
+#include "platform/class_binding.h"
+#include "platform/coroutine.h"
 #include "platform/scene/animator.h"
-#include "platform/scene/collider.h"
+#include "platform/scene/collision.h"
 
 namespace {
 /// What an animator may be told.
-enum Says : uint8_t { Bools = 1, Ints = 2, Floats = 4, Triggers = 8 };
+enum AnimatorParameters : uint8_t { Bools = 1, Ints = 2, Floats = 4, Triggers = 8 };
 
-template <uint8_t Heard>
+template <uint8_t Accepted>
 class AnimatedItem : public MapItem {
    public:
     Ref<Animator> mAnimator;
-    void SetAnimBool(int32_t name, bool value) override { tell(Bools, name, value); }
-    void SetAnimInt(int32_t name, int32_t value) override { tell(Ints, name, static_cast<float>(value)); }
-    void SetAnimFloat(int32_t name, float value) override { tell(Floats, name, value); }
-    void SetAnimTrigger(int32_t name) override { tell(Triggers, name, 1); }
+    void SetAnimBool(int32_t name, bool value) override { setParameter(Bools, name, value); }
+    void SetAnimInt(int32_t name, int32_t value) override { setParameter(Ints, name, static_cast<float>(value)); }
+    void SetAnimFloat(int32_t name, float value) override { setParameter(Floats, name, value); }
+    void SetAnimTrigger(int32_t name) override { setParameter(Triggers, name, 1); }
 
    protected:
     /// Shows the whole tree again at once.
@@ -30,8 +30,8 @@ class AnimatedItem : public MapItem {
     }
 
    private:
-    void tell(Says what, int32_t name, float value) {
-        if ((Heard & what) && mAnimator) mAnimator->set(name, value);
+    void setParameter(AnimatorParameters what, int32_t name, float value) {
+        if ((Accepted & what) && mAnimator) mAnimator->set(name, value);
     }
 };
 
@@ -44,12 +44,12 @@ struct MapAnimatorItem : AnimatedItem<Bools | Ints | Floats | Triggers> {
     /// Switched off, it still plays for a moment.
     void SetOn(bool on) {
         if (!mAnimator) return;
-        stopRoutines(*this);
+        stopCoroutines(*this);
         mAnimator->setEnabled(true);
         mAnimator->set(parameterId("on"), 1);
-        if (!on) startRoutine(*this, turnOff());
+        if (!on) startCoroutine(*this, turnOff());
     }
-    Routine turnOff() {
+    Coroutine turnOff() {
         co_yield Seconds(0.3f);
         if (mAnimator) mAnimator->setEnabled(false);
     }
@@ -88,7 +88,7 @@ struct HangPointItem : MapItem {
 };
 struct MapTripwireItem : MapItem {
     void Release() override {
-        stopRoutines(*this);
+        stopCoroutines(*this);
         MapItem::Release();
     }
 };
@@ -115,50 +115,50 @@ struct RewardItem : Component {
 };
 
 /// Scripts name a parameter by its place in the list of all, or by the number of its name.
-int32_t hashOf(int32_t name) {
+int32_t parameterIdOf(int32_t name) {
     const auto known = LogicConsts::AnimParametor.find(static_cast<EAnimParametor>(name));
     return known == LogicConsts::AnimParametor.end() ? name : known->second;
 }
 
-Define<MapItem, PrefabNode> mapItem("MapItem", {
+ClassBinding<MapItem, PrefabNode> mapItem("MapItem", {
     {"EnableAnimator", &MapItem::EnableAnimator},
-    {"SetAnimBool", method([](MapItem& self, int32_t name, bool value) { self.SetAnimBool(hashOf(name), value); })},
-    {"SetAnimInt", method([](MapItem& self, int32_t name, int32_t value) { self.SetAnimInt(hashOf(name), value); })},
-    {"SetAnimFloat", method([](MapItem& self, int32_t name, float value) { self.SetAnimFloat(hashOf(name), value); })},
-    {"SetAnimTrigger", method([](MapItem& self, int32_t name) { self.SetAnimTrigger(hashOf(name)); })},
+    {"SetAnimBool", method([](MapItem& self, int32_t name, bool value) { self.SetAnimBool(parameterIdOf(name), value); })},
+    {"SetAnimInt", method([](MapItem& self, int32_t name, int32_t value) { self.SetAnimInt(parameterIdOf(name), value); })},
+    {"SetAnimFloat", method([](MapItem& self, int32_t name, float value) { self.SetAnimFloat(parameterIdOf(name), value); })},
+    {"SetAnimTrigger", method([](MapItem& self, int32_t name) { self.SetAnimTrigger(parameterIdOf(name)); })},
     {"UpdateRenderType", &MapItem::UpdateRenderType},
     {"GetHangPoint", &MapItem::GetHangPoint},
 });
-Define<ControlledItem, MapItem> controlledItem("ControlledItem", {{"mAnimator", &ControlledItem::mAnimator}});
-Define<ControllerItem, MapItem> controllerItem("ControllerItem", {{"mAnimator", &ControllerItem::mAnimator}});
-Define<DoorItem, MapItem> doorItem("DoorItem", {{"mAnimator", &DoorItem::mAnimator}, {"mCollider", &DoorItem::mCollider}});
-Define<MapAnimatorItem, MapItem> mapAnimatorItem("MapAnimatorItem", {
+ClassBinding<ControlledItem, MapItem> controlledItem("ControlledItem", {{"mAnimator", &ControlledItem::mAnimator}});
+ClassBinding<ControllerItem, MapItem> controllerItem("ControllerItem", {{"mAnimator", &ControllerItem::mAnimator}});
+ClassBinding<DoorItem, MapItem> doorItem("DoorItem", {{"mAnimator", &DoorItem::mAnimator}, {"mCollider", &DoorItem::mCollider}});
+ClassBinding<MapAnimatorItem, MapItem> mapAnimatorItem("MapAnimatorItem", {
     {"mAnimator", &MapAnimatorItem::mAnimator},
     {"SetOn", &MapAnimatorItem::SetOn},
 });
-Define<PlantItem, MapItem> plantItem("PlantItem", {
+ClassBinding<PlantItem, MapItem> plantItem("PlantItem", {
     {"mAnimator", &PlantItem::mAnimator},
     {"ResetAnimator", &PlantItem::ResetAnimator},
 });
-Define<GridItem, MapItem> gridItem("GridItem", {
+ClassBinding<GridItem, MapItem> gridItem("GridItem", {
     {"mAnimator", &GridItem::mAnimator},
     {"ResetAnimator", &GridItem::ResetAnimator},
 });
-Define<FenceItem, MapItem> fenceItem("FenceItem", {
+ClassBinding<FenceItem, MapItem> fenceItem("FenceItem", {
     {"mDown", &FenceItem::mDown},
     {"mUp", &FenceItem::mUp},
     {"mRight", &FenceItem::mRight},
     {"mLeft", &FenceItem::mLeft},
 });
-Define<HangPointItem, MapItem> hangPointItem("HangPointItem", {{"mHangPoint", &HangPointItem::mHangPoint}});
-Define<MapTripwireItem, MapItem> tripwireItem("MapTripwireItem", {});
-Define<FarmItem, PrefabNode> farmItem("FarmItem", {
+ClassBinding<HangPointItem, MapItem> hangPointItem("HangPointItem", {{"mHangPoint", &HangPointItem::mHangPoint}});
+ClassBinding<MapTripwireItem, MapItem> tripwireItem("MapTripwireItem", {});
+ClassBinding<FarmItem, PrefabNode> farmItem("FarmItem", {
     {"mMature", &FarmItem::mMature},
     {"mYoung", &FarmItem::mYoung},
     {"ShowRender", &FarmItem::ShowRender},
 });
-Define<WeaponItem, PrefabNode> weaponItem("WeaponItem", {{"mLight", &WeaponItem::mLight}});
-Define<LinkItem, Component> linkItem("LinkItem", {{"mLinkMapId", &LinkItem::mLinkMapId}, {"mLinIndex", &LinkItem::mLinIndex}});
-Define<MapTrigger, Component> mapTrigger("MapTrigger", {{"plotId", &MapTrigger::plotId}, {"w", &MapTrigger::w}, {"h", &MapTrigger::h}});
-Define<RewardItem, Component> rewardItem("RewardItem", {{"mRewardId", &RewardItem::mRewardId}});
+ClassBinding<WeaponItem, PrefabNode> weaponItem("WeaponItem", {{"mLight", &WeaponItem::mLight}});
+ClassBinding<LinkItem, Component> linkItem("LinkItem", {{"mLinkMapId", &LinkItem::mLinkMapId}, {"mLinIndex", &LinkItem::mLinIndex}});
+ClassBinding<MapTrigger, Component> mapTrigger("MapTrigger", {{"plotId", &MapTrigger::plotId}, {"w", &MapTrigger::w}, {"h", &MapTrigger::h}});
+ClassBinding<RewardItem, Component> rewardItem("RewardItem", {{"mRewardId", &RewardItem::mRewardId}});
 }  // namespace

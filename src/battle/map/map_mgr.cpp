@@ -2,13 +2,13 @@
 
 #include "battle/map/map_prop.h"
 #include "battle/map/map_render_mgr.h"
-#include "battle/missing.h"
-#include "battle/strike.h"
+#include "battle/core/table_rows.h"
+#include "battle/units/area_query.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
-#include "platform/class_table.h"
-#include "platform/interface/root.h"
-#include "platform/scene/visual.h"
+#include "platform/class_binding.h"
+#include "platform/ui/root.h"
+#include "platform/scene/renderables.h"
 
 void MapMgr::OnDestory() {
     mItems.clear();
@@ -18,13 +18,13 @@ void MapMgr::OnDestory() {
 // ------------------------------------------------------------------ what lies around
 
 MapData* MapMgr::addProps(Vec3 pos, int32_t id, bool anim) {
-    const std::shared_ptr<MapPropCfgItem> row = rowOf<MapPropConfig>(id);
+    const std::shared_ptr<MapPropCfgItem> row = findRow<MapPropConfig>(id);
     if (!row) Log::e("掉落配置为空。。。。。。。id=", id);
-    New<MapData> item = row ? Kinds<MapData>::make(row->poolType) : nullptr;
+    BattleObjectPtr<MapData> item = row ? TypeRegistry<MapData>::create(row->poolType) : nullptr;
     if (row && !item) logMissing("class for props of kind", row->poolType);
     if (!item) return nullptr;
     item->initData(id, sUid++, pos, anim);
-    return &take(std::move(item));
+    return &addItem(std::move(item));
 }
 
 MapData* MapMgr::GetMapItem(int32_t uid) const {
@@ -38,15 +38,15 @@ void MapMgr::RemoveMapItem(int32_t uid) {
 // ------------------------------------------------------------------ how it comes to the hero
 
 void MapMgr::onUpdate(float dt) {
-    mItems.step(dt);
+    mItems.update(dt);
     if (!mCheckNear)
-        mCheckNear = due(mStayTime, dt, 0.8f);
+        mCheckNear = intervalElapsed(mStayTime, dt, 0.8f);
     else if ((mCheckNearTime -= dt) <= 0)
         CheckMajorNearItems();
 }
 /// Where he stands, less is to be found.
 void MapMgr::UpdateMajorPos(Vec3 pos) {
-    if (!isSomewhere(pos)) return;
+    if (!isInsideWorld(pos)) return;
     mCenterPos = pos;
     mCheckNear = true;
     mStayTime = 0;
@@ -63,8 +63,8 @@ void MapMgr::CheckDashNearItems(Vec3 pos, float radius) {
         if (MapData* item = mNearItemLst[i].get(); item && item->mCanSelect) item->RemovePropItem(mCenterPos + Up * 0.5f);
 }
 
-void MapMgr::eachListed(void (MapData::*act)(Vec3)) {
-    std::vector<Lease<MapData>> listed;
+void MapMgr::forEachListed(void (MapData::*act)(Vec3)) {
+    std::vector<PooledRef<MapData>> listed;
     for (MapData* item : mItems)
         if (item->mIsListed) listed.push_back(item);
     for (const auto& item : listed)
@@ -72,17 +72,17 @@ void MapMgr::eachListed(void (MapData::*act)(Vec3)) {
 }
 /// It finds everything once: what did not follow is left to the hero.
 void MapMgr::CollectMapItems() {
-    eachListed(&MapData::RemoveProp);
+    forEachListed(&MapData::RemoveProp);
     for (MapData* item : mItems) item->mIsListed = false;
 }
-void MapMgr::CollectExpItems() { eachListed(&MapData::CollectExpPropItems); }
+void MapMgr::CollectExpItems() { forEachListed(&MapData::CollectExpPropItems); }
 
 // ------------------------------------------------------------------ what scripts may ask
 
 static Vec2 WorldToFgui(MapMgr&, Vec3 pos) {
     const Camera* const camera = Camera::main();
     if (!camera) return {};
-    const Vec3 pixel = camera->toScreen(pos);
+    const Vec3 pixel = camera->worldToScreen(pos);
     const float unit = ui::Root::get().unit();
     return {pixel.x / unit, pixel.y / unit};
 }
@@ -101,33 +101,33 @@ static int32_t GetGridCount(MapMgr& map, int32_t x, int32_t z) {
     return grid ? static_cast<int32_t>(grid->items().size()) : 0;
 }
 
-template <Cells MapMgr::*Area>
-static auto keysOf = getter(+[](MapMgr& map) { return (map.*Area).keys(); });
+template <CellSet MapMgr::*Area>
+static auto keysOf = property(+[](MapMgr& map) { return (map.*Area).keys(); });
 
-static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
-    {"GetInstance", getter(&MapMgr::GetInstance)},
+static ClassBinding<MapMgr> mapMgr("Game.Map.MapMgr", {
+    {"GetInstance", property(&MapMgr::GetInstance)},
     {"mMapCfg", &MapMgr::mMapCfg},
     {"mModel", &MapMgr::mModel},
     {"mEffect", &MapMgr::mEffect},
     {"mProp", &MapMgr::mProp},
-    {"mCenterPos", getter(+[](MapMgr& self) { return self.mCenterPos; }, &MapMgr::UpdateMajorPos)},
+    {"mCenterPos", property(+[](MapMgr& self) { return self.mCenterPos; }, &MapMgr::UpdateMajorPos)},
     {"mBossCenterPos", &MapMgr::mBossCenterPos},
-    {"mBossEffect", getter(+[](MapMgr& self) { return self.mBossEffect.get(); })},
+    {"mBossEffect", property(+[](MapMgr& self) { return self.mBossEffect.get(); })},
     {"mSearchRange", &MapMgr::mSearchRange},
     {"mSize", &MapMgr::mSize},
     {"mReformDict", keysOf<&MapMgr::mReformDict>},
     {"mEventDict", keysOf<&MapMgr::mEventDict>},
     {"mBossPointDict", keysOf<&MapMgr::mBossPointDict>},
     {"mPotPointLst", &MapMgr::mPotPointLst},
-    {"mItemDict", getter(+[](MapMgr& self) {
+    {"mItemDict", property(+[](MapMgr& self) {
          OrderedMap<int32_t, Ref<MapData>> listed;  // a script may keep it longer than they lie there
          for (MapData* item : self.items())
              if (item->mIsListed) listed[item->mUid] = item;
          return listed;
      })},
-    {"mNodes", getter(+[](MapMgr& self) { return self.nodes().all(); })},
-    {"mGridDict", getter(+[](MapMgr& self) { return self.grid().all(); })},
-    {"GetIndexByPos", method([](MapMgr&, int32_t x, int32_t z) { return cellKey(x, z); })},
+    {"mNodes", property(+[](MapMgr& self) { return self.nodes().all(); })},
+    {"mGridDict", property(+[](MapMgr& self) { return self.grid().all(); })},
+    {"GetIndexByPos", method([](MapMgr&, int32_t x, int32_t z) { return toCellKey(x, z); })},
     {"GetPosByIndex", method([](MapMgr&, int32_t key) {
          const auto bits = static_cast<uint32_t>(key);
          return Vec3{static_cast<float>(bits & 0xFFFF), 0, static_cast<float>(bits >> 16)};
@@ -153,12 +153,12 @@ static Define<MapMgr> mapMgr("Game.Map.MapMgr", {
      })},
     {"AddToNode", &MapMgr::AddToNode},
     {"RemoveNode", method([](MapMgr& self, int32_t id, MapData& item) {
-         if (MapNode* node = self.nodes().find(Cell(id))) node->Remove(item);
+         if (MapNode* node = self.nodes().find(CellKey(id))) node->Remove(item);
      })},
     {"GetGridCount", method(GetGridCount)},
     {"GetMapPropByGrid", method(GetMapPropByGrid)},
     {"GetBuildOrFarm", method(GetBuildOrFarm)},
-    {"Trigger", method([](MapMgr& self, Kept<Bounds> detector, std::function<void(MapData*)> handler) {
+    {"Trigger", method([](MapMgr& self, RecordPtr<Bounds> detector, std::function<void(MapData*)> handler) {
          self.Trigger(*detector, [&](MapData& item) { handler(&item); });
      })},
     {"UpdateMajorPos", &MapMgr::UpdateMajorPos},

@@ -14,18 +14,18 @@ class MapMgr : public SingletonBase<MapMgr> {
     Ref<Transform> mModel, mEffect, mProp;
     Vec3 mCenterPos;      ///< where the hero is
     Vec3 mBossCenterPos;  ///< the middle of the place where the bosses are
-    Lease<EffectItem> mBossEffect;
+    PooledRef<EffectItem> mBossEffect;
     float mSearchRange = 2;
-    Kept<MapCfgItem> mMapCfg;
+    RecordPtr<MapCfgItem> mMapCfg;
     Vec2 mSize{1, 1};
-    Cells mReformDict, mEventDict, mBossPointDict;  ///< where monsters are born, events happen, bosses fight
+    CellSet mReformDict, mEventDict, mBossPointDict;  ///< where monsters are born, events happen, bosses fight
     std::vector<Vec3> mPotPointLst;                 ///< where jars may stand
 
     /// Loads the map's scene in place of the one that is there. A map that cannot be played says so and leads back to the lobby.
     void initScene(int32_t mapId, const std::function<void()>& callback);
     bool initSceneRoot();  ///< finds the roots in the scene
     void InitData();       ///< reads what the scene says about the map, and sets up the battle on it
-    void use(const SceneMap& map);
+    void applySceneMap(const SceneMap& map);
 
     // Places.
     bool CheckCanBornMonster(Vec3 pos) const { return mReformDict.has(pos); }
@@ -41,27 +41,27 @@ class MapMgr : public SingletonBase<MapMgr> {
     // What lies around.
     /// Drops a prop near a place, in a bow if that is wanted; null, with an error line, when there is no such row.
     MapData* addProps(Vec3 pos, int32_t id, bool anim);
-    MapData& take(New<MapData> item) { return mItems.add(std::move(item)); }  ///< steps it from now on
-    const Running<MapData>& items() const { return mItems; }
+    MapData& addItem(BattleObjectPtr<MapData> item) { return mItems.add(std::move(item)); }  ///< steps it from now on
+    const UpdateList<MapData>& items() const { return mItems; }
     MapData* GetMapItem(int32_t uid) const;
     void AddMapItem(MapData& item);
     void RemoveMapItem(int32_t uid);
     void AddToNode(MapData& item) { mNodes.add(item, item.mBound); }
     void AddItem2Grid(int32_t x, int32_t z, MapData& item) { mGridDict.at(x, z).Add(item); }
-    const Squares<MapNode>& nodes() const { return mNodes; }
-    const Squares<MapGrid>& grid() const { return mGridDict; }
+    const SpatialGrid<MapNode>& nodes() const { return mNodes; }
+    const SpatialGrid<MapGrid>& grid() const { return mGridDict; }
     /// Calls `act` with what lies around the middle of a box, as far as the box is wide; twice with what lies on a border.
     template <class Act>
     void Trigger(const Bounds& detector, Act act) const {
-        mNodes.in(detector, [&](MapNode& node) { node.Trigger(detector, act); });
+        mNodes.forEachCell(detector, [&](MapNode& node) { node.Trigger(detector, act); });
     }
 
     // How it comes to the hero.
-    void SetSearchRange(float range) { mSearchRange = mReach = range; }
-    void SetSearchRangeMult(float mult) { mReach = mSearchRange * mult; }
+    void SetSearchRange(float range) { mSearchRange = mPickupRange = range; }
+    void SetSearchRangeMult(float mult) { mPickupRange = mSearchRange * mult; }
     void UpdateMajorPos(Vec3 pos);  ///< he moved; nowhere is no place
     void onUpdate(float dt);
-    void CheckMajorNearItems() { CheckDashNearItems(mCenterPos, mReach); }
+    void CheckMajorNearItems() { CheckDashNearItems(mCenterPos, mPickupRange); }
     void CheckDashNearItems(Vec3 pos, float radius);  ///< takes what lies around a place and wants to be taken
     void CollectMapItems();                           ///< all that follows a magnet
     void CollectExpItems();
@@ -73,13 +73,13 @@ class MapMgr : public SingletonBase<MapMgr> {
     void OnDestory() override;
 
    private:
-    void eachListed(void (MapData::*act)(Vec3));
-    Vec3 nearestIn(const Cells& cells, int32_t first, int32_t last) const;
-    Running<MapData> mItems;
-    Squares<MapNode> mNodes;
-    Squares<MapGrid> mGridDict;
-    std::vector<Lease<MapData>> mNearItemLst;
-    float mReach = 2;  ///< of the search for what he picks up
+    void forEachListed(void (MapData::*act)(Vec3));
+    Vec3 nearestIn(const CellSet& cells, int32_t first, int32_t last) const;
+    UpdateList<MapData> mItems;
+    SpatialGrid<MapNode> mNodes;
+    SpatialGrid<MapGrid> mGridDict;
+    std::vector<PooledRef<MapData>> mNearItemLst;
+    float mPickupRange = 2;  ///< of the search for what he picks up
     bool mCheckNear = false;
     float mCheckNearTime = 0.2f, mStayTime = 0;
     static inline int32_t sUid = 0;

@@ -1,8 +1,8 @@
 // For scripts that want models ready before a player sees them: one kind a frame, and everybody hears how far it is.
 #include "assets/pool_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/missing.h"
-#include "battle/strike.h"
+#include "battle/core/table_rows.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/effects.h"
 #include "config/tables/skills.h"
@@ -10,7 +10,7 @@
 #include "foundation/notify_mgr.h"
 #include "foundation/script_routine.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 namespace {
 struct PreLoadData : Object {
@@ -20,7 +20,7 @@ struct PreLoadData : Object {
 using PreLoads = OrderedMap<int32_t, std::shared_ptr<PreLoadData>>;
 
 /// A new object is seen for a moment, far from everybody, and then waits in its pool.
-Routine preRelease(Ref<SceneObject> made) {
+Coroutine preRelease(Ref<SceneObject> made) {
     if (!made) co_return;
     made->transform().setPosition({});
     co_yield Seconds(0.1f);
@@ -31,7 +31,7 @@ Routine preRelease(Ref<SceneObject> made) {
     }
     if (made) Utils::SetActiveSafe(made.get(), false);
 }
-Routine preReleaseLogics(int32_t id, Ref<LogicUnit> unit) {
+Coroutine preReleaseLogics(int32_t id, Ref<LogicUnit> unit) {
     if (!unit) co_return;
     unit->transform().setPosition({});
     co_yield Seconds(0.1f);
@@ -46,11 +46,11 @@ void make(const PreLoadData& one) {
     if (made && one.type == PreLoadData::Effect) Utils::AddChild(MapMgr::GetInstance().mEffect.get(), &made->transform(), false);
     if (made) Utils::StartCoroutine(preRelease(made));
 }
-Routine preLoad(PreLoads all, std::function<void()> callBack) {
+Coroutine preLoad(PreLoads all, std::function<void()> callBack) {
     float index = 0;
     for (const auto& [id, one] : all) {
         NotifyMgr::GetInstance().SendMsg(GameEvent::MapPreProgress, {index++ / static_cast<float>(all.size())});
-        for (int32_t i = 0; one && i < std::min(one->count, MostAtOnce); ++i) make(*one);
+        for (int32_t i = 0; one && i < std::min(one->count, MaxCount); ++i) make(*one);
         co_yield EndOfFrame();
     }
     if (callBack) callBack();
@@ -63,15 +63,15 @@ struct MapPreLoad : Object {
         if (!mPreLoadLst.contains(modelId)) add(entry(modelId, 0, maxNum, PreLoadData::Model));
     }
     void AddPreEffect(int32_t id) {
-        const auto row = rowOf<EffectConfig>(id);
+        const auto row = findRow<EffectConfig>(id);
         if (row && !mPreLoadLst.contains(row->modelId)) add(entry(row->modelId, 1, 1, PreLoadData::Effect));
     }
     void AddPreMonsterLoad(int32_t id, int32_t count) {
-        const auto row = rowOf<MonsterConfig>(id);
+        const auto row = findRow<MonsterConfig>(id);
         if (!row) return;
         add(entry(row->modelId, std::min(row->maxNum, count), row->maxNum, PreLoadData::Model));
         for (int32_t i = 0; i < sizeOf(row->skills); ++i)
-            if (const auto skill = rowOf<MonsterSkillConfig>(idAt(row->skills, i)))
+            if (const auto skill = findRow<MonsterSkillConfig>(idAt(row->skills, i)))
                 for (int32_t k = 0; k < sizeOf(skill->effects); ++k) AddPreEffect(idAt(skill->effects, k));
     }
     static PreLoadData entry(int32_t modelId, int32_t count, int32_t maxNum, PreLoadData::Kind kind) {
@@ -81,14 +81,14 @@ struct MapPreLoad : Object {
     }
 };
 
-Define<PreLoadData> preLoadData("PreLoadData", {
+ClassBinding<PreLoadData> preLoadData("PreLoadData", {
     {"count", &PreLoadData::count},
     {"maxNum", &PreLoadData::maxNum},
     {"modelId", &PreLoadData::modelId},
     {"type", &PreLoadData::type},
     {"aiId", &PreLoadData::aiId},
 });
-Define<MapPreLoad> mapPreLoad("MapPreLoad", {
+ClassBinding<MapPreLoad> mapPreLoad("MapPreLoad", {
     {"mPreLoadLst", &MapPreLoad::mPreLoadLst},
     {"AddPreLoad", &MapPreLoad::AddPreLoad},
     {"AddPreMonsterLoad", &MapPreLoad::AddPreMonsterLoad},
@@ -97,11 +97,11 @@ Define<MapPreLoad> mapPreLoad("MapPreLoad", {
          Utils::StartCoroutine(preLoad(self.mPreLoadLst, std::move(callBack)));
      })},
     {"PreLoad", method([](MapPreLoad& self, std::function<void()> callBack) {
-         return ScriptRoutine::of([all = self.mPreLoadLst, callBack] { return preLoad(all, callBack); });
+         return ScriptRoutine::create([all = self.mPreLoadLst, callBack] { return preLoad(all, callBack); });
      })},
-    {"PreRelease", +[](SceneObject* made) { return ScriptRoutine::of([made = Ref<SceneObject>(made)] { return preRelease(made); }); }},
+    {"PreRelease", +[](SceneObject* made) { return ScriptRoutine::create([made = Ref<SceneObject>(made)] { return preRelease(made); }); }},
     {"PreReleaseLogics", +[](int32_t id, LogicUnit* unit) {
-         return ScriptRoutine::of([id, unit = Ref<LogicUnit>(unit)] { return preReleaseLogics(id, unit); });
+         return ScriptRoutine::create([id, unit = Ref<LogicUnit>(unit)] { return preReleaseLogics(id, unit); });
      }},
 });
 }  // namespace

@@ -10,8 +10,8 @@ struct MapPropCfgItem;
 /// What the hero can pick up. It lies where it fell, flies to him when he is near, and does on arrival what its row says.
 class MapProp : public MapData {
    public:
-    Kept<MapPropCfgItem> mCfg;
-    Held<PropItem> mRender{*this};
+    RecordPtr<MapPropCfgItem> mCfg;
+    OwningPooledRef<PropItem> mRender{*this};
 
     void initData(int32_t id, int32_t uid, Vec3 pos, bool anim) override;
     bool CheckInRadius(Vec3 pos) const override { return length(center - pos) <= mCfg->pickedRange; }
@@ -20,12 +20,12 @@ class MapProp : public MapData {
     void Hide() override { mRender.release(); }
 
    protected:
-    virtual void begin() {}
-    virtual void enter();  ///< the map gets to know it
+    virtual void onBegin() {}
+    virtual void addToMap();  ///< the map gets to know it
     void flyTo(Vec3 pos);
-    void arriveNow();  ///< it is gone by the time it does what it does
-    virtual void arrive(LogicHero& hero) = 0;
-    void count() const;  ///< as picked, for the report of the run
-    void end() override;
+    void pickUpNow();  ///< it is gone by the time it does what it does
+    virtual void onPickedUp(LogicHero& hero) = 0;
+    void countPickup() const;  ///< as picked, for the report of the run
+    void onEnd() override;
     Vec3 mInitPos;  ///< where it fell from
 };

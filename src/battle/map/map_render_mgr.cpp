@@ -3,7 +3,7 @@
 #include "assets/pool_mgr.h"
 #include "battle/map/map_data.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/scripts/script.h"
 
 MapItem* MapRenderMgr::AddRender(int32_t id, int32_t modelId, Transform* parent, int32_t eulerY) {
@@ -15,7 +15,7 @@ MapItem* MapRenderMgr::AddRender(int32_t id, int32_t modelId, Transform* parent,
         if (!render) return nullptr;
         Utils::AddChild(parent, &model->transform(), false);
     }
-    render->transform().setLocalRotation(Quat::euler({0, static_cast<float>(eulerY), 0}));
+    render->transform().setLocalRotation(Quat::fromEuler({0, static_cast<float>(eulerY), 0}));
     Utils::SetActiveSafe(&render->object(), true);
     return render;
 }
@@ -29,8 +29,8 @@ void MapRenderMgr::OnDestory() {
             if (MapItem* render = idle.pop().get()) render->Dispose();
 }
 
-static Define<MapRenderMgr> mapRenderMgr("MapRenderMgr", {
-    {"GetInstance", getter(&MapRenderMgr::GetInstance)},
+static ClassBinding<MapRenderMgr> mapRenderMgr("MapRenderMgr", {
+    {"GetInstance", property(&MapRenderMgr::GetInstance)},
     // Who wants it hears of it: a script's own table by its function. Nothing that the battle puts on the map listens.
     {"AddRender", method([](MapRenderMgr& self, int32_t id, int32_t modelId, Transform* parent, int32_t eulerY, const ScriptValue& item) {
          MapItem* const render = self.AddRender(id, modelId, parent, eulerY);

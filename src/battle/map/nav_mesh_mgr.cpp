@@ -4,8 +4,8 @@
 
 #include "foundation/log.h"
 #include "foundation/script_routine.h"
-#include "platform/class_table.h"
-#include "platform/scene/visual.h"
+#include "platform/class_binding.h"
+#include "platform/scene/renderables.h"
 
 // ------------------------------------------------------------------ what stands there
 
@@ -14,7 +14,7 @@ template <class Place>
 static Block blockOf(std::initializer_list<Vec2> plan, float low, float high, Place place) {
     Block block;
     for (const Vec2 corner : plan) {
-        block.foot.push_back(place(Vec3{corner.x, low, corner.y}));
+        block.base.push_back(place(Vec3{corner.x, low, corner.y}));
         block.top.push_back(place(Vec3{corner.x, high, corner.y}));
     }
     return block;
@@ -24,11 +24,11 @@ static Block boxOf(Vec3 center, Vec3 size, Place place) {
     const float x = size.x / 2, z = size.z / 2;
     return blockOf({{-x, -z}, {-x, z}, {x, z}, {x, -z}}, -size.y / 2, size.y / 2, [&](Vec3 corner) { return place(center + corner); });
 }
-static auto placeOn(const Transform& at) {
+static auto toWorldOf(const Transform& at) {
     return [&at](Vec3 corner) { return at.toWorld(corner); };
 }
 
-int32_t NavMeshMgr::keep(int32_t id, std::vector<Block> blocks) {
+int32_t NavMeshMgr::addSource(int32_t id, std::vector<Block> blocks) {
     const auto source = std::make_shared<NavMeshSource>();
     source->id = id;
     source->blocks = std::move(blocks);
@@ -44,21 +44,21 @@ int32_t NavMeshMgr::AddMesh(int32_t id, SceneObject& obj) {
         return 0;
     }
     std::vector<Block> blocks;
-    for (const auto& box : figure->boxes) blocks.push_back(boxOf(box->center, box->size, placeOn(figure->transform())));
-    return keepOfScene(std::move(blocks));
+    for (const auto& box : figure->boxes) blocks.push_back(boxOf(box->center, box->size, toWorldOf(figure->transform())));
+    return addSceneSource(std::move(blocks));
 }
 int32_t NavMeshMgr::AddCapsule(int32_t, CapsuleCollider* collider) {
     if (!collider) return 0;
     const float r = collider->radius, d = r * std::numbers::sqrt2_v<float> / 2, half = collider->height / 2;
-    return keepOfScene({blockOf({{-r, 0}, {-d, d}, {0, r}, {d, d}, {r, 0}, {d, -d}, {0, -r}, {-d, -d}}, -half, half,
+    return addSceneSource({blockOf({{-r, 0}, {-d, d}, {0, r}, {d, d}, {r, 0}, {d, -d}, {0, -r}, {-d, -d}}, -half, half,
                                 [collider](Vec3 corner) { return collider->transform().toWorld(collider->center + corner); })});
 }
 int32_t NavMeshMgr::AddBoxCollider(BoxCollider* collider) {
-    return collider ? keepOfScene({boxOf({}, collider->size, placeOn(collider->transform()))}) : 0;
+    return collider ? addSceneSource({boxOf({}, collider->size, toWorldOf(collider->transform()))}) : 0;
 }
 int32_t NavMeshMgr::AddBox(int32_t id, Vec3 pos, float eulerY, Vec3 boxSize) {
-    const Quat turn = Quat::euler({0, eulerY, 0});
-    return keep(id, {boxOf({}, boxSize, [&](Vec3 corner) { return pos + turn * corner; })});
+    const Quat turn = Quat::fromEuler({0, eulerY, 0});
+    return addSource(id, {boxOf({}, boxSize, [&](Vec3 corner) { return pos + turn * corner; })});
 }
 void NavMeshMgr::RemoveNavMeshSource(int32_t id) {
     if (mSourceDict.erase(id) > 0) mNavMeshBuilded = false;
@@ -82,20 +82,20 @@ void NavMeshMgr::UpdateNavMesh(bool asyncUpdate) {
     CollectSources();
     std::vector<Block> blocks;
     for (const auto& source : mSourceLst) blocks.insert(blocks.end(), source->blocks.begin(), source->blocks.end());
-    mNext = [blocks = std::move(blocks), side = std::fmin(std::fmax(size, 1.0f), Widest)] {
-        return Ways::build(blocks, {0, -Height, 0}, {side, Height, side});
+    mPendingBuild = [blocks = std::move(blocks), side = std::fmin(std::fmax(size, 1.0f), Widest)] {
+        return NavMesh::build(blocks, {0, -Height, 0}, {side, Height, side});
     };
     if (asyncUpdate) return;
-    mWays = std::exchange(mNext, nullptr)();
-    mIsOutdated = mOperation.valid();
+    mNavMesh = std::exchange(mPendingBuild, nullptr)();
+    mDiscardResult = mOperation.valid();
     mNavMeshBuilded = true;
 }
 void NavMeshMgr::update() {
     if (mOperation.valid() && mOperation.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
-        if (Found found = mOperation.get(); !std::exchange(mIsOutdated, false)) mWays = std::move(found);
-    if (mNext && !mOperation.valid()) mOperation = std::async(std::launch::async, std::exchange(mNext, nullptr));
+        if (NavMeshPtr found = mOperation.get(); !std::exchange(mDiscardResult, false)) mNavMesh = std::move(found);
+    if (mPendingBuild && !mOperation.valid()) mOperation = std::async(std::launch::async, std::exchange(mPendingBuild, nullptr));
 }
-Routine NavMeshMgr::rebuild(Ref<NavMeshMgr> ways) {
+Coroutine NavMeshMgr::rebuild(Ref<NavMeshMgr> ways) {
     while (ways) {
         if (ways->mNavMeshBuilded || ways->mSourceDict.empty()) {
             co_yield Seconds(1);
@@ -103,12 +103,12 @@ Routine NavMeshMgr::rebuild(Ref<NavMeshMgr> ways) {
         }
         ways->mNavMeshBuilded = true;
         ways->UpdateNavMesh(true);
-        while (ways && (ways->mNext || ways->mOperation.valid())) co_yield NextFrame();
+        while (ways && (ways->mPendingBuild || ways->mOperation.valid())) co_yield NextFrame();
         co_yield Seconds(0.5f);
     }
 }
 bool NavMeshMgr::CalacNavMesh(Vec3 srcPos, Vec3 targetPos, NavMeshPath& path) const {
-    path.corners = mWays && mIsRegistered ? mWays->find(srcPos, targetPos) : std::vector<Vec3>();
+    path.corners = mNavMesh && mIsRegistered ? mNavMesh->findPath(srcPos, targetPos) : std::vector<Vec3>();
     return !path.corners.empty();
 }
 
@@ -130,13 +130,13 @@ struct NavMeshSourceTag : Component {
         if (const int32_t key = std::exchange(mKey, 0); ways && key != 0) ways->RemoveNavMeshSource(key);
     }
 };
-Define<NavMeshSourceTag, Component> sourceTag("NavMeshSourceTag", {{"id", &NavMeshSourceTag::id}, {"shape", &NavMeshSourceTag::shape}});
+ClassBinding<NavMeshSourceTag, Component> sourceTag("NavMeshSourceTag", {{"id", &NavMeshSourceTag::id}, {"shape", &NavMeshSourceTag::shape}});
 }  // namespace
 
-static Define<NavMeshSource> navMeshSource("NavMeshSource", {{"id", &NavMeshSource::id}});
-static Define<NavMeshPath> navMeshPath("NavMeshPath", {{"corners", &NavMeshPath::corners}});
-static Define<NavMeshMgr, Component> navMeshMgr("NavMeshMgr", {
-    {"GetInstance", getter(&NavMeshMgr::GetInstance)},
+static ClassBinding<NavMeshSource> navMeshSource("NavMeshSource", {{"id", &NavMeshSource::id}});
+static ClassBinding<NavMeshPath> navMeshPath("NavMeshPath", {{"corners", &NavMeshPath::corners}});
+static ClassBinding<NavMeshMgr, Component> navMeshMgr("NavMeshMgr", {
+    {"GetInstance", property(&NavMeshMgr::GetInstance)},
     {"mNavMeshBuilded", &NavMeshMgr::mNavMeshBuilded},
     {"mSourceDict", &NavMeshMgr::mSourceDict},
     {"mSourceLst", &NavMeshMgr::mSourceLst},
@@ -145,7 +145,7 @@ static Define<NavMeshMgr, Component> navMeshMgr("NavMeshMgr", {
     {"InitData", method([](NavMeshMgr&) {})},
     {"CalacNavMesh", &NavMeshMgr::CalacNavMesh},
     {"UpdateNavMesh", method([](NavMeshMgr& self) {
-         return ScriptRoutine::of([ways = Ref<NavMeshMgr>(&self)] { return NavMeshMgr::rebuild(ways); });
+         return ScriptRoutine::create([ways = Ref<NavMeshMgr>(&self)] { return NavMeshMgr::rebuild(ways); });
      })},
     {"UpdateNavMesh", &NavMeshMgr::UpdateNavMesh},
     {"CollectSources", &NavMeshMgr::CollectSources},

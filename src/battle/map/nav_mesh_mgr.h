@@ -3,9 +3,9 @@
 #include <future>
 
 #include "foundation/singleton.h"
-#include "platform/routine.h"
-#include "platform/scene/collider.h"
-#include "platform/scene/ways.h"
+#include "platform/coroutine.h"
+#include "platform/scene/collision.h"
+#include "platform/scene/nav_mesh.h"
 #include "platform/value.h"
 
 /// What stands in the way, or is the ground, under a number.
@@ -40,17 +40,17 @@ class NavMeshMgr : public SingletonScriptBehaviour<NavMeshMgr> {
     int32_t AddBox(int32_t id, Vec3 pos, float eulerY, Vec3 boxSize);
     void RemoveNavMeshSource(int32_t id);
     void Clear();
-    static Routine rebuild(Ref<NavMeshMgr> ways);  ///< looks again and again whether something came or went
-    void onStart() override { startRoutine(*this, rebuild(this)); }
+    static Coroutine rebuild(Ref<NavMeshMgr> ways);  ///< looks again and again whether something came or went
+    void onStart() override { startCoroutine(*this, rebuild(this)); }
     void update() override;
 
    private:
-    using Found = std::shared_ptr<const Ways>;
-    int32_t keep(int32_t id, std::vector<Block> blocks);
-    int32_t keepOfScene(std::vector<Block> blocks) { return keep(mSceneId--, std::move(blocks)); }
-    Found mWays;
-    std::function<Found()> mNext;
-    std::future<Found> mOperation;
-    bool mIsOutdated = false;  ///< what is being looked for: newer ways are known
+    using NavMeshPtr = std::shared_ptr<const NavMesh>;
+    int32_t addSource(int32_t id, std::vector<Block> blocks);
+    int32_t addSceneSource(std::vector<Block> blocks) { return addSource(mSceneId--, std::move(blocks)); }
+    NavMeshPtr mNavMesh;
+    std::function<NavMeshPtr()> mPendingBuild;
+    std::future<NavMeshPtr> mOperation;
+    bool mDiscardResult = false;  ///< what is being looked for: newer ways are known
     bool mIsRegistered = true;
 };

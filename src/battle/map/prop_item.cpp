@@ -1,6 +1,6 @@
 #include "battle/map/prop_item.h"
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/loop.h"
 
 void PropItem::PlayInitAnim(Vec3, Vec3 tPos, bool) { transform().setPosition(tPos); }
@@ -8,10 +8,10 @@ void PropItem::PlayInitAnim(Vec3, Vec3 tPos, bool) { transform().setPosition(tPo
 void PropAnimItem::PlayInitAnim(Vec3 sPos, Vec3 tPos, bool anim) {
     if (!anim) return PropItem::PlayInitAnim(sPos, tPos, anim);
     StopAnim();
-    startRoutine(*this, fly(sPos, tPos));
+    startCoroutine(*this, fly(sPos, tPos));
 }
 
-Routine PropAnimItem::fly(Vec3 from, Vec3 to) {
+Coroutine PropAnimItem::fly(Vec3 from, Vec3 to) {
     constexpr float Bow = 1.8f;
     const Vec3 over = (from + to) * 0.5f + Vec3{0, Bow, 0};
     for (float time = 0; time < mMaxTime;) {
@@ -22,8 +22,8 @@ Routine PropAnimItem::fly(Vec3 from, Vec3 to) {
     }
 }
 
-static Define<PropItem, MapItem> propItem("PropItem", {
+static ClassBinding<PropItem, MapItem> propItem("PropItem", {
     {"PlayInitAnim", &PropItem::PlayInitAnim},
     {"StopAnim", &PropItem::StopAnim},
 });
-static Define<PropAnimItem, PropItem> propAnimItem("PropAnimItem", {{"mMaxTime", &PropAnimItem::mMaxTime}});
+static ClassBinding<PropAnimItem, PropItem> propAnimItem("PropAnimItem", {{"mMaxTime", &PropAnimItem::mMaxTime}});

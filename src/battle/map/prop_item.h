@@ -1,6 +1,6 @@
 #pragma once
 #include "battle/map/map_item.h"
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 
 /// The look of something that lies on the ground.
 class PropItem : public MapItem {
@@ -14,8 +14,8 @@ class PropAnimItem : public PropItem {
    public:
     float mMaxTime = 1;  ///< of the flight
     void PlayInitAnim(Vec3 sPos, Vec3 tPos, bool anim) override;
-    void StopAnim() override { stopRoutines(*this); }
+    void StopAnim() override { stopCoroutines(*this); }
 
    private:
-    Routine fly(Vec3 from, Vec3 to);
+    Coroutine fly(Vec3 from, Vec3 to);
 };

@@ -1,36 +1,36 @@
 #include "battle/map/scene_grass.h"
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void SceneGrass::onAwake() {
     mBound = {transform().position(), {mWidth * 0.5f, 2, mHeight * 0.5f}};
     SceneItemMgr::GetInstance().AddGrass(*this);
 }
 
-static Define<SceneGrass, Component> sceneGrass("SceneStatic.SceneGrass", {
+static ClassBinding<SceneGrass, Component> sceneGrass("SceneStatic.SceneGrass", {
     {"mWidth", &SceneGrass::mWidth},
     {"mHeight", &SceneGrass::mHeight},
-    {"mBound", getter(+[](SceneGrass& self) { return std::make_shared<Bounds>(self.mBound); })},
+    {"mBound", property(+[](SceneGrass& self) { return std::make_shared<Bounds>(self.mBound); })},
     {"mBuildCount", &SceneGrass::mBuildCount},
     {"Show", &SceneGrass::Show},
     {"Hide", &SceneGrass::Hide},
 });
-static Define<SceneNode> sceneNode("SceneStatic.SceneNode", {
+static ClassBinding<SceneNode> sceneNode("SceneStatic.SceneNode", {
     {"mId", &SceneNode::mId},
     {"size", &SceneNode::size},
     {"center", &SceneNode::center},
-    {"mDataLst", getter(&SceneNode::items)},
+    {"mDataLst", property(&SceneNode::items)},
     {"Add", method([](SceneNode& self, SceneGrass& grass) { self.Add(grass); })},
-    {"Trigger", method([](SceneNode& self, Kept<Bounds> detector, std::function<void(SceneGrass*)> handler) {
+    {"Trigger", method([](SceneNode& self, RecordPtr<Bounds> detector, std::function<void(SceneGrass*)> handler) {
          self.Trigger(*detector, [&](SceneGrass& grass) { handler(&grass); });
      })},
 });
-static Define<SceneItemMgr> sceneItemMgr("SceneStatic.SceneItemMgr", {
-    {"GetInstance", getter(&SceneItemMgr::GetInstance)},
-    {"mNodeDict", getter(+[](SceneItemMgr& self) { return self.nodes().all(); })},
+static ClassBinding<SceneItemMgr> sceneItemMgr("SceneStatic.SceneItemMgr", {
+    {"GetInstance", property(&SceneItemMgr::GetInstance)},
+    {"mNodeDict", property(+[](SceneItemMgr& self) { return self.nodes().all(); })},
     {"AddGrass", &SceneItemMgr::AddGrass},
-    {"AddBuild", method([](SceneItemMgr& self, Kept<Bounds> bound) { self.AddBuild(*bound); })},
-    {"RemoveBuild", method([](SceneItemMgr& self, Kept<Bounds> bound) { self.RemoveBuild(*bound); })},
+    {"AddBuild", method([](SceneItemMgr& self, RecordPtr<Bounds> bound) { self.AddBuild(*bound); })},
+    {"RemoveBuild", method([](SceneItemMgr& self, RecordPtr<Bounds> bound) { self.RemoveBuild(*bound); })},
     {"Clear", &SceneItemMgr::Clear},
 });
 
@@ -55,18 +55,18 @@ struct MapObstruct : Component {
 };
 struct DoorController : Component {};
 
-Define<MapControllerData> controllerData("MapComponent.MapControllerData", {
+ClassBinding<MapControllerData> controllerData("MapComponent.MapControllerData", {
     {"mState", &MapControllerData::mState},
     {"mController", &MapControllerData::mController},
 });
-Define<MapControlled, Component> controlled("MapComponent.MapControlled", {{"mControllerLst", &MapControlled::mControllerLst}});
-Define<MapController, Component> controller("MapComponent.MapController", {
+ClassBinding<MapControlled, Component> controlled("MapComponent.MapControlled", {{"mControllerLst", &MapControlled::mControllerLst}});
+ClassBinding<MapController, Component> controller("MapComponent.MapController", {
     {"mDefaultState", &MapController::mDefaultState},
     {"mMaxState", &MapController::mMaxState},
     {"mLoop", &MapController::mLoop},
     {"mResetTime", &MapController::mResetTime},
     {"mControlledLst", &MapController::mControlledLst},
 });
-Define<MapObstruct, Component> obstruct("MapComponent.MapObstruct", {{"mType", &MapObstruct::mType}, {"mId", &MapObstruct::mId}});
-Define<DoorController, Component> door("MapComponent.DoorController", {});
+ClassBinding<MapObstruct, Component> obstruct("MapComponent.MapObstruct", {{"mType", &MapObstruct::mType}, {"mId", &MapObstruct::mId}});
+ClassBinding<DoorController, Component> door("MapComponent.DoorController", {});
 }  // namespace

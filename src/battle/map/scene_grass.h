@@ -1,5 +1,5 @@
 #pragma once
-#include "battle/map/squares.h"
+#include "battle/map/spatial_grid.h"
 #include "foundation/singleton.h"
 
 /// A patch of grass, which makes room as long as something stands on it.
@@ -17,11 +17,11 @@ class SceneGrass : public Component {
     void onAwake() override;
 };
 
-struct SceneNode : Square<SceneGrass, 8> {
+struct SceneNode : GridCell<SceneGrass, 8> {
     /// Calls `act` with every patch that a box touches.
     template <class Act>
     void Trigger(const Bounds& detector, Act act) {
-        each([&](SceneGrass& grass) {
+        forEach([&](SceneGrass& grass) {
             if (grass.mBound.Intersects(detector)) act(grass);
         });
     }
@@ -32,14 +32,14 @@ class SceneItemMgr : public SingletonBase<SceneItemMgr> {
    public:
     void AddGrass(SceneGrass& grass) { mNodeDict.add(grass, grass.mBound); }
     void AddBuild(const Bounds& bound) {
-        mNodeDict.in(bound, [&](SceneNode& node) { node.Trigger(bound, [](SceneGrass& grass) { grass.Hide(); }); });
+        mNodeDict.forEachCell(bound, [&](SceneNode& node) { node.Trigger(bound, [](SceneGrass& grass) { grass.Hide(); }); });
     }
     void RemoveBuild(const Bounds& bound) {
-        mNodeDict.in(bound, [&](SceneNode& node) { node.Trigger(bound, [](SceneGrass& grass) { grass.Show(); }); });
+        mNodeDict.forEachCell(bound, [&](SceneNode& node) { node.Trigger(bound, [](SceneGrass& grass) { grass.Show(); }); });
     }
     void Clear() { mNodeDict.clear(); }
-    const Squares<SceneNode>& nodes() const { return mNodeDict; }
+    const SpatialGrid<SceneNode>& nodes() const { return mNodeDict; }
 
    private:
-    Squares<SceneNode> mNodeDict;
+    SpatialGrid<SceneNode> mNodeDict;
 };

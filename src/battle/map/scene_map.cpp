@@ -2,25 +2,25 @@
 
 #include "battle/units/unit_mgr.h"
 #include "foundation/notify_mgr.h"
-#include "platform/class_table.h"
-#include "platform/scene/collider.h"
+#include "platform/class_binding.h"
+#include "platform/scene/collision.h"
 
 /// An area lies half a cell further than its middle says.
 template <class Act>
-void Cells::each(const SceneMap::Areas& areas, Act act) {
+void CellSet::each(const SceneMap::Areas& areas, Act act) {
     for (const auto& area : areas) {
         if (!area) continue;
         const int32_t left = toInt(area->pos.x + 1 - area->size.x * 0.5f), low = toInt(area->pos.z + 1 - area->size.y * 0.5f);
         const int32_t right = toInt(area->size.x + static_cast<float>(left)), high = toInt(area->size.y + static_cast<float>(low));
         for (int32_t x = left; x < right; ++x)
-            for (int32_t z = low; z < high; ++z) act(cellKey(x, z));
+            for (int32_t z = low; z < high; ++z) act(toCellKey(x, z));
     }
 }
-void Cells::add(const SceneMap::Areas& areas) {
-    each(areas, [this](Cell cell) { (*mKeys)[cell] = 1; });
+void CellSet::add(const SceneMap::Areas& areas) {
+    each(areas, [this](CellKey cell) { (*mKeys)[cell] = 1; });
 }
-void Cells::remove(const SceneMap::Areas& areas) {
-    each(areas, [this](Cell cell) { mKeys->unordered_erase(cell); });
+void CellSet::remove(const SceneMap::Areas& areas) {
+    each(areas, [this](CellKey cell) { mKeys->unordered_erase(cell); });
 }
 
 namespace {
@@ -37,7 +37,7 @@ struct ObstacleCollect : Component {
         }
         if (const auto* round = at.object().get<CapsuleCollider>()) {
             std::vector<Vec3> corners;
-            for (int i = 0; i < 8; ++i) corners.push_back(Quat::euler({0, 45.0f * static_cast<float>(i), 0}) * Vec3{0, 0, round->radius});
+            for (int i = 0; i < 8; ++i) corners.push_back(Quat::fromEuler({0, 45.0f * static_cast<float>(i), 0}) * Vec3{0, 0, round->radius});
             add(at, round->center, corners);
         }
         for (const Transform* child : at.children()) collect(*child);
@@ -51,10 +51,10 @@ struct ObstacleCollect : Component {
         UnitMgr::GetInstance().mCrowd.addObstacle(std::move(ground));
     }
 };
-Define<ObstacleCollect, Component> obstacleCollect("ObstacleCollect", {});
+ClassBinding<ObstacleCollect, Component> obstacleCollect("ObstacleCollect", {});
 }  // namespace
-static Define<ReformData> reformData("ReformData", {{"pos", &ReformData::pos}, {"size", &ReformData::size}});
-static Define<SceneMap, Component> sceneMap("SceneMap", {
+static ClassBinding<ReformData> reformData("ReformData", {{"pos", &ReformData::pos}, {"size", &ReformData::size}});
+static ClassBinding<SceneMap, Component> sceneMap("SceneMap", {
     {"entryPos", &SceneMap::entryPos},
     {"size", &SceneMap::size},
     {"mReformDatas", &SceneMap::mReformDatas},
@@ -64,4 +64,4 @@ static Define<SceneMap, Component> sceneMap("SceneMap", {
     {"mPotDatas", &SceneMap::mPotDatas},
     {"mPointsLst", &SceneMap::mPointsLst},
 });
-static Define<SceneMapPoints, Component> sceneMapPoints("SceneMapPoints", {{"mPointsLst", &SceneMapPoints::mPointsLst}});
+static ClassBinding<SceneMapPoints, Component> sceneMapPoints("SceneMapPoints", {{"mPointsLst", &SceneMapPoints::mPointsLst}});

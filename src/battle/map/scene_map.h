@@ -2,7 +2,7 @@
 #include <memory>
 #include <vector>
 
-#include "battle/map/squares.h"
+#include "battle/map/spatial_grid.h"
 
 /// A rectangle on the ground, by its middle.
 struct ReformData : Object {
@@ -28,14 +28,14 @@ class SceneMapPoints : public Component {
 };
 
 /// A set of square metres of the map.
-class Cells {
+class CellSet {
    public:
-    using Keys = OrderedMap<Cell, int32_t>;  // as scripts know it, which may add and remove some: each leads to 1
+    using Keys = OrderedMap<CellKey, int32_t>;  // as scripts know it, which may add and remove some: each leads to 1
     const std::shared_ptr<Keys>& keys() const { return mKeys; }
     void clear() { mKeys->clear(); }
     void add(const SceneMap::Areas& areas);
     void remove(const SceneMap::Areas& areas);
-    bool has(int32_t x, int32_t z) const { return mKeys->contains(cellKey(x, z)); }
+    bool has(int32_t x, int32_t z) const { return mKeys->contains(toCellKey(x, z)); }
     bool has(Vec3 pos) const { return has(toInt(pos.x), toInt(pos.z)); }
 
    private:

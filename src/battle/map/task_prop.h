@@ -10,15 +10,15 @@ class MapTaskProp : public MapProp {
 
     void InitTaskData(float time, int32_t taskId) { mTime = time, mTaskId = taskId; }
     void ReceiveTask();
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
     void RemovePropItem(Vec3 pos) override;
     void Show(bool anim) override;
     void Hide() override { mEffect.release(); }
 
    protected:
-    void arrive(LogicHero& hero) override;
+    void onPickedUp(LogicHero& hero) override;
 
    private:
-    Held<EffectItem> mEffect{*this};
+    OwningPooledRef<EffectItem> mEffect{*this};
     bool mWasShown = false;  ///< what nobody could see begins nothing
 };

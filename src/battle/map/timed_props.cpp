@@ -1,8 +1,8 @@
 // Props that do something by themselves while they lie there. One that was taken has stopped doing it.
-#include "battle/define.h"
+#include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/task_prop.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "platform/scene/animator.h"
@@ -11,74 +11,74 @@ namespace {
 /// Strengthens who takes it. It blinks for its last seconds; without a time it stays.
 struct MapBuffProp : MapProp {
     float mTime = 0, mStayTime = 0;
-    void begin() override {
+    void onBegin() override {
         mTime = mCfg->time;
         mStayTime = mTime - GameConsts::sPropBlingTime;
     }
-    Run onUpdate(float dt) override {
-        if (mTime <= 0 || !mCanSelect) return Run::On;
+    UpdateResult onUpdate(float dt) override {
+        if (mTime <= 0 || !mCanSelect) return UpdateResult::On;
         if (mStayTime > 0 && (mStayTime -= dt) <= 0 && mRender)
             if (Animator* animator = mRender->object().getInChildren<Animator>()) animator->set(parameterId("bling"), 1);
-        return runs((mTime -= dt) > 0);
+        return continueIf((mTime -= dt) > 0);
     }
-    void arrive(LogicHero& hero) override {
+    void onPickedUp(LogicHero& hero) override {
         hero.AddBuff(mCfg->buffId);
-        showOnMap(mCfg->effectId, MapMgr::GetInstance().mCenterPos);
+        spawnEffect(mCfg->effectId, MapMgr::GetInstance().mCenterPos);
     }
 };
 
 /// An effect lies below it.
 struct ShiningProp : MapProp {
-    Held<EffectItem> mEffect{*this};
+    OwningPooledRef<EffectItem> mEffect{*this};
     void Show(bool anim) override {
         MapProp::Show(anim);
-        if (!mEffect) mEffect = showOnMap(mCfg->effectId, center);
+        if (!mEffect) mEffect = spawnEffect(mCfg->effectId, center);
     }
 };
 
 /// Comes to the hero after a second, wherever he is. Nobody finds it before.
 struct MapItemProp : ShiningProp {
     float mTime = 1;
-    void begin() override { mCanSelect = false; }
-    void enter() override {}
-    Run onUpdate(float dt) override {
-        if (mTime <= 0 || (mTime -= dt) > 0) return Run::On;
-        mRender ? flyTo(MapMgr::GetInstance().mCenterPos) : arriveNow();
-        return Run::On;
+    void onBegin() override { mCanSelect = false; }
+    void addToMap() override {}
+    UpdateResult onUpdate(float dt) override {
+        if (mTime <= 0 || (mTime -= dt) > 0) return UpdateResult::On;
+        mRender ? flyTo(MapMgr::GetInstance().mCenterPos) : pickUpNow();
+        return UpdateResult::On;
     }
     void RemovePropItem(Vec3) override {}
-    void arrive(LogicHero&) override { count(); }
+    void onPickedUp(LogicHero&) override { countPickup(); }
 };
 
 /// Strengthens who takes it, and is gone when a monster steps on it. No row leads to one: scripts make it and put it down.
 struct MapLvQuanProp : ShiningProp {
     float mInterval = 0;
     static MapLvQuanProp* make() {
-        return static_cast<MapLvQuanProp*>(&MapMgr::GetInstance().take(New<MapData>(new MapLvQuanProp)));
+        return static_cast<MapLvQuanProp*>(&MapMgr::GetInstance().addItem(BattleObjectPtr<MapData>(new MapLvQuanProp)));
     }
-    Run onUpdate(float dt) override {
-        if (!mCanSelect || !due(mInterval, dt, 0.1f)) return Run::On;
-        return runs(around(center, 0.5f, GameConsts::monsterMask).count == 0);
+    UpdateResult onUpdate(float dt) override {
+        if (!mCanSelect || !intervalElapsed(mInterval, dt, 0.1f)) return UpdateResult::On;
+        return continueIf(unitsInCircle(center, 0.5f, GameConsts::monsterMask).count == 0);
     }
-    void arrive(LogicHero& hero) override {
-        count();
+    void onPickedUp(LogicHero& hero) override {
+        countPickup();
         hero.AddBuff(mCfg->buffId);
     }
 };
 
-Kind<MapBuffProp, MapProp> buffProp(PoolEnum::MapBuffProp, "Game.Map.MapBuffProp", {{"mTime", &MapBuffProp::mTime}});
-Kind<MapItemProp, MapProp> itemProp(PoolEnum::MapItemProp, "Game.Map.MapItemProp", {{"mTime", &MapItemProp::mTime}});
-DefineOfBattle<MapLvQuanProp, MapProp> lvQuanProp("Game.Map.MapLvQuanProp", {
+TypeBinding<MapBuffProp, MapProp> buffProp(PoolEnum::MapBuffProp, "Game.Map.MapBuffProp", {{"mTime", &MapBuffProp::mTime}});
+TypeBinding<MapItemProp, MapProp> itemProp(PoolEnum::MapItemProp, "Game.Map.MapItemProp", {{"mTime", &MapItemProp::mTime}});
+BattleClassBinding<MapLvQuanProp, MapProp> lvQuanProp("Game.Map.MapLvQuanProp", {
     {"new", &MapLvQuanProp::make},
     {"mInterval", &MapLvQuanProp::mInterval},
 });
 }  // namespace
 
 void MapTaskProp::Show(bool) {
-    if (!mEffect) mEffect = showOnMap(mCfg->effectId, center);
+    if (!mEffect) mEffect = spawnEffect(mCfg->effectId, center);
     mWasShown = static_cast<bool>(mEffect);
 }
-Run MapTaskProp::onUpdate(float dt) { return runs(!mCanSelect || (mTime -= dt) > 0); }
+UpdateResult MapTaskProp::onUpdate(float dt) { return continueIf(!mCanSelect || (mTime -= dt) > 0); }
 void MapTaskProp::RemovePropItem(Vec3) {
     mCanSelect = false;
     if (!mWasShown) return Release();
@@ -86,14 +86,14 @@ void MapTaskProp::RemovePropItem(Vec3) {
     ReceiveTask();
 }
 void MapTaskProp::ReceiveTask() {
-    Loop::get().delay(0.2f, this, [this] { arriveNow(); });
+    Loop::get().delay(0.2f, this, [this] { pickUpNow(); });
 }
-void MapTaskProp::arrive(LogicHero&) {
-    count();
+void MapTaskProp::onPickedUp(LogicHero&) {
+    countPickup();
     if (mTaskId > 0) UnitMgr::GetInstance().AddMapEvent(mTaskId);
 }
 
-static Kind<MapTaskProp, MapProp> taskProp(PoolEnum::MapTaskProp, "Game.Map.MapTaskProp", {
+static TypeBinding<MapTaskProp, MapProp> taskProp(PoolEnum::MapTaskProp, "Game.Map.MapTaskProp", {
     {"mTime", &MapTaskProp::mTime},
     {"mTaskId", &MapTaskProp::mTaskId},
     {"InitTaskData", &MapTaskProp::InitTaskData},

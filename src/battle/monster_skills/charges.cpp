@@ -1,44 +1,44 @@
 // Casts in which the monster itself travels.
-#include "battle/bullets/kinds.h"
+#include "battle/bullets/types.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/define.h"
-#include "battle/monster_skills/kinds.h"
-#include "battle/monster_skills/rhythms.h"
-#include "battle/strike.h"
+#include "battle/core/type_binding.h"
+#include "battle/monster_skills/types.h"
+#include "battle/monster_skills/monster_cast.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
 
 namespace {
 /// Dash after dash, each at where the hero is then: a turn, a blade that goes with the monster, the way, a pause.
 struct SkillDaoGuangLianShan : MonsterCast {
-    Lease<IBulletBase> mBullet;
+    PooledRef<IBulletBase> mBullet;
     int32_t mTimes = 0, mIndex = 0;
 
-    void begin() override {
+    void onBegin() override {
         mTimes = mCfg->times;
         playAudio();
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         if (mInterval >= 0) {
             if ((mInterval -= dt) < 0) beginDash();
         } else {
             mTime -= dt;
             if (mDelay < 0)
                 mUnit->DashMove(mCfg->moveSpeed, dt);
-            else if (endsWindUp(dt))
-                drawBlade();
+            else if (windUpJustEnded(dt))
+                startCharge();
             if (mTime <= 0) endDash();
         }
-        return runs(mTimes > 0);
+        return continueIf(mTimes > 0);
     }
     void beginDash() {
-        mUnit->SetRotation(toward(mUnit->Pos(), UnitMgr::GetInstance().mMajor->Pos()));
+        mUnit->SetRotation(directionTo(mUnit->Pos(), UnitMgr::GetInstance().mMajor->Pos()));
         windUp();
         mTime = mCfg->time;
         if (mIndex > 0) playOverAction();
-        lasts(effectOnUnit(mIndex), mDelay);
+        setDuration(showEffectOnCaster(mIndex), mDelay);
     }
-    void drawBlade() {
+    void startCharge() {
         ++mIndex;
         mBullet = fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
         if (mBullet) mBullet->ShowRender(*mUnit);
@@ -46,44 +46,44 @@ struct SkillDaoGuangLianShan : MonsterCast {
     void endDash() {
         --mTimes;
         mInterval = mCfg->interval;
-        end();
+        onEnd();
     }
-    void end() override {
+    void onEnd() override {
         if (mBullet) mBullet->SetBulletApplyed();
     }
 };
 
 /// One charge at where the hero stood.
 struct Skill_ChongZhuang : MonsterCast {
-    Lease<IBulletBase> mBullet;
+    PooledRef<IBulletBase> mBullet;
 
-    void begin() override {
-        mUnit->SetRotation(toHero());
-        lasts(effectOnUnit(0), mDelay);
+    void onBegin() override {
+        mUnit->SetRotation(directionToHero());
+        setDuration(showEffectOnCaster(0), mDelay);
         playAudio();
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         if (mDelay < 0)
             mUnit->DashMove(mCfg->moveSpeed, dt);
-        else if (endsWindUp(dt))
-            lowerHead();
-        return runs((mTime -= dt) > 0);
+        else if (windUpJustEnded(dt))
+            startCharge();
+        return continueIf((mTime -= dt) > 0);
     }
-    virtual void lowerHead() {
+    virtual void startCharge() {
         mBullet = fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
         if (mBullet) mBullet->ShowRender(*mUnit);
         playOverAction();
     }
-    void end() override {
+    void onEnd() override {
         if (mBullet) mBullet->SetBulletApplyed();
     }
 };
 /// The same with a blade, and perhaps one that flies off to each side.
 struct SkillDaoGuangYiShan : Skill_ChongZhuang {
-    static constexpr Fired fires[]{Aim::Ahead, EBulletType::MoveLine};
-    void lowerHead() override {
-        Skill_ChongZhuang::lowerHead();
-        fan(mUnit->Direct(), 2 * mCfg->angle, 2, [this](Vec3 way) {
+    static constexpr BulletRule fires[]{Aim::Ahead, EBulletType::MoveLine};
+    void startCharge() override {
+        Skill_ChongZhuang::startCharge();
+        forEachInFan(mUnit->Direct(), 2 * mCfg->angle, 2, [this](Vec3 way) {
             if (auto* blade = fire<BulletMoveLine>(1, {.pos = mUnit->Pos(), .dir = way})) blade->mPierceCount = 100;
         });
     }
@@ -91,34 +91,34 @@ struct SkillDaoGuangYiShan : Skill_ChongZhuang {
 
 /// Whirls after the hero, and hurts all around it.
 struct Skill_DaFengChe : MonsterCast {
-    Held<EffectItem> mEffect{*this};
+    OwningPooledRef<EffectItem> mEffect{*this};
 
-    void begin() override {
+    void onBegin() override {
         mUnit->AddBuff(idAt(mCfg->buffId, 0));
         playAudio();
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         if (mDelay >= 0) {
-            if (endsWindUp(dt)) mEffect = effectOnUnit(0);
+            if (windUpJustEnded(dt)) mEffect = showEffectOnCaster(0);
         } else {
             mUnit->MoveDest(UnitMgr::GetInstance().mMajor->Pos());
-            if (due(mInterval, dt, mCfg->interval)) strike();
+            if (intervalElapsed(mInterval, dt, mCfg->interval)) strike();
         }
-        if ((mTime -= dt) > 0) return Run::On;
+        if ((mTime -= dt) > 0) return UpdateResult::On;
         strike();
-        return Run::Over;
+        return UpdateResult::Over;
     }
     void strike() const { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
-    void end() override {
+    void onEnd() override {
         mUnit->StopMove();
         playOverAction();
     }
 };
 
-Kind<Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang, "Skill_ChongZhuang", {FIELDS(Skill_ChongZhuang, mBullet)});
-Kind<SkillDaoGuangLianShan> daoGuangLianShan(EMonsterSkillType::SkillDaoGuangLianShan, "SkillDaoGuangLianShan", {
+TypeBinding<Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang, "Skill_ChongZhuang", {FIELDS(Skill_ChongZhuang, mBullet)});
+TypeBinding<SkillDaoGuangLianShan> daoGuangLianShan(EMonsterSkillType::SkillDaoGuangLianShan, "SkillDaoGuangLianShan", {
     FIELDS(SkillDaoGuangLianShan, mTimes, mIndex, mBullet)});
-Kind<SkillDaoGuangYiShan> daoGuangYiShan(EMonsterSkillType::SkillDaoGuangYiShan, "SkillDaoGuangYiShan", {
+TypeBinding<SkillDaoGuangYiShan> daoGuangYiShan(EMonsterSkillType::SkillDaoGuangYiShan, "SkillDaoGuangYiShan", {
     FIELDS(SkillDaoGuangYiShan, mBullet)});
-Kind<Skill_DaFengChe> daFengChe(EMonsterSkillType::SkillDaFengChe, "Skill_DaFengChe", {FIELDS(Skill_DaFengChe, mEffect)});
+TypeBinding<Skill_DaFengChe> daFengChe(EMonsterSkillType::SkillDaFengChe, "Skill_DaFengChe", {FIELDS(Skill_DaFengChe, mEffect)});
 }  // namespace

@@ -1,9 +1,9 @@
 #include "battle/monster_skills/monster_skill.h"
 
-#include "battle/define.h"
+#include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
-#include "battle/monster_skills/kinds.h"
-#include "battle/strike.h"
+#include "battle/monster_skills/types.h"
+#include "battle/units/area_query.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/skills.h"
 
@@ -19,29 +19,29 @@ void MonsterSkillData::beginUse() {
     mWasUsed = true;
 }
 /// A kind without a class of its own strikes as usual.
-New<MonsterSkillBase> MonsterSkillData::CreateSkill() const {
-    New<MonsterSkillBase> cast = Kinds<MonsterSkillBase>::make(mCfg->type);
-    if (!cast) cast = Kinds<MonsterSkillBase>::make(EMonsterSkillType::SkillNormal);
+BattleObjectPtr<MonsterSkillBase> MonsterSkillData::CreateSkill() const {
+    BattleObjectPtr<MonsterSkillBase> cast = TypeRegistry<MonsterSkillBase>::create(mCfg->type);
+    if (!cast) cast = TypeRegistry<MonsterSkillBase>::create(EMonsterSkillType::SkillNormal);
     cast->initData(*this);
     return cast;
 }
 
 void MonsterSkillBase::initData(const MonsterSkillData& skill) {
     mUnit = skill.mUnit;
-    mCfg = bearable(skill.mCfg);
+    mCfg = clampCount(skill.mCfg);
     initCast(*mUnit, mCfg->bullet, mCfg->effects, mCfg->audio);
     mSkillIndex = skill.mIndex;
     mTime = mCfg->time;
     windUp();
     mAttack = mUnit->mData->Attack();
-    if (skill.mPassiveMultAttack > 1) mAttack = part(skill.mPassiveMultAttack, mAttack);
+    if (skill.mPassiveMultAttack > 1) mAttack = scaled(skill.mPassiveMultAttack, mAttack);
     mCrit = toInt(mUnit->mData->Crit() + skill.mPassiveMultCrit);
     playBeginAction();
-    begin();
+    onBegin();
 }
 
 void MonsterSkillBase::windUp() { mDelay = std::max(mCfg->delay, 0.0f); }
-bool MonsterSkillBase::endsWindUp(float dt) { return ends(mDelay, dt); }
+bool MonsterSkillBase::windUpJustEnded(float dt) { return delayJustElapsed(mDelay, dt); }
 void MonsterSkillBase::playBeginAction() {
     mUnit->SetInteger(EAnimParametor::SkillValue, mSkillIndex);
     mUnit->SetTrigger(EAnimParametor::Skill);
@@ -49,23 +49,23 @@ void MonsterSkillBase::playBeginAction() {
 void MonsterSkillBase::playOverAction() { mUnit->SetTrigger(EAnimParametor::SkillOver); }
 
 Vec3 MonsterSkillBase::heroPos() { return MapMgr::GetInstance().mCenterPos; }
-Vec3 MonsterSkillBase::toHero() const { return toward(mUnit->Pos(), heroPos()); }
-EffectItem* MonsterSkillBase::effectBelow(int32_t index) const { return effectOnMap(index, mUnit->Pos(), mUnit->mEulerY); }
+Vec3 MonsterSkillBase::directionToHero() const { return directionTo(mUnit->Pos(), heroPos()); }
+EffectItem* MonsterSkillBase::showEffectAtFeet(int32_t index) const { return showEffectOnMap(index, mUnit->Pos(), mUnit->mEulerY); }
 
-static DefineOfBattle<MonsterSkillData> monsterSkillData("MonsterSkillData", {
-    {"mCfg", &MonsterSkillData::mCfg}, {"Cfg", getter(+[](MonsterSkillData& self) { return self.mCfg; })},
-    {"mSkillType", getter(+[](MonsterSkillData& self) { return self.mCfg->type; })},
-    {"mUnit", getter(+[](MonsterSkillData& self) { return self.mUnit; })},
+static BattleClassBinding<MonsterSkillData> monsterSkillData("MonsterSkillData", {
+    {"mCfg", &MonsterSkillData::mCfg}, {"Cfg", property(+[](MonsterSkillData& self) { return self.mCfg; })},
+    {"mSkillType", property(+[](MonsterSkillData& self) { return self.mCfg->type; })},
+    {"mUnit", property(+[](MonsterSkillData& self) { return self.mUnit; })},
     {"mCdTime", &MonsterSkillData::mCdTime}, {"CdTime", &MonsterSkillData::mCdTime},
     FIELDS(MonsterSkillData, mIndex, mMaxCdTime, mPassiveMultAttack, mPassiveMultCrit),
     {"CreateSkill", method([](MonsterSkillData& self) { return &self.mUnit->mSkillLst.add(self.CreateSkill()); })},  // under way at once
     {"CheckCanUse", &MonsterSkillData::CheckCanUse},
     {"beginUse", &MonsterSkillData::beginUse},
 });
-static DefineOfBattle<MonsterSkillBase, Cast> monsterSkillBase("MonsterSkillBase", {
+static BattleClassBinding<MonsterSkillBase, Cast> monsterSkillBase("MonsterSkillBase", {
     {"mCanLogic", &MonsterSkillBase::mCanLogic}, {"CheckCanLogic", method([](MonsterSkillBase& self) { return self.mCanLogic; })},
     {"mSkillIndex", &MonsterSkillBase::mSkillIndex}, {"Index", &MonsterSkillBase::mSkillIndex},
-    {"mUnit", getter(+[](MonsterSkillBase& self) { return self.mUnit; })},
+    {"mUnit", property(+[](MonsterSkillBase& self) { return self.mUnit; })},
     {"mCfg", &MonsterSkillBase::mCfg},
     {"playBeginAction", &MonsterSkillBase::playBeginAction}, {"playOverAction", &MonsterSkillBase::playOverAction},
 });

@@ -1,8 +1,8 @@
 // Shots in fans and rings.
-#include "battle/monster_skills/rhythms.h"
-#include "battle/define.h"
-#include "battle/monster_skills/kinds.h"
-#include "battle/strike.h"
+#include "battle/monster_skills/monster_cast.h"
+#include "battle/core/type_binding.h"
+#include "battle/monster_skills/types.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
 
@@ -12,15 +12,15 @@ namespace {
 /// Fans at where he was when it began.
 struct Skill_AngleDanMu : Volleys {
     Vec3 mAim;
-    void begin() override {
-        mAim = toHero();
+    void onBegin() override {
+        mAim = directionToHero();
         mUnit->UseRotation(mAim);
     }
     /// From half the width on one side; the last shot is a step short of the other.
     void volley() override {
         playAudio();
         const float step = mCfg->times > 0 ? mCfg->angle / static_cast<float>(mCfg->times) : 0;
-        fireRing(0, bulletPos(0), step, angleOf(mAim) - mCfg->angle / 2 * Radian);
+        fireRing(0, bulletPos(0), step, angleOf(mAim) - mCfg->angle / 2 * RadiansPerDegree);
     }
 };
 /// It turns after him, no faster than it can.
@@ -38,11 +38,11 @@ struct Skill_KaiHuaDan : Volleys {
     float mAngle = 0;
     void volley() override {
         playAudio();
-        mAngle += mCfg->angle * Radian;
+        mAngle += mCfg->angle * RadiansPerDegree;
         int32_t next = 0;
-        spread(mAngle, wholeStepOf(mCfg->times), mCfg->times, [&](Vec3 way) {
+        forEachDirection(mAngle, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 way) {
             const Vec3 pos = bulletPos(next) + way * mCfg->radius;
-            effectAlong(0, pos, way);
+            showEffectFacing(0, pos, way);
             fire(next, {.pos = pos, .dir = way});
             if (++next >= sizeOf(mCfg->bullet)) next = 0;
         });
@@ -52,51 +52,51 @@ struct Skill_KaiHuaDan : Volleys {
 /// Rings, each into the gaps of the last one.
 struct Skill_HuaBanSanShe : Volleys {
     float mStartAngle = 0;
-    void begin() override {
-        mUnit->SetRotation(toHero());
-        warnBelow();
+    void onBegin() override {
+        mUnit->SetRotation(directionToHero());
+        showTelegraphAtFeet();
     }
     void volley() override {
         playAudio();
-        fireRing(0, mUnit->Pos(), stepOf(mCfg->times), mStartAngle);
-        mStartAngle += stepOf(mCfg->times) / 2 * Radian;
+        fireRing(0, mUnit->Pos(), fullCircleStep(mCfg->times), mStartAngle);
+        mStartAngle += fullCircleStep(mCfg->times) / 2 * RadiansPerDegree;
     }
-    void end() override {}
+    void onEnd() override {}
 };
 
 /// One ring.
-struct Skill_GuangShuPaoTai : OneBlow {
-    void strike() override {
+struct Skill_GuangShuPaoTai : TimedAttack {
+    void attack() override {
         playAudio();
-        fireRing(0, bulletPos(0), wholeStepOf(mCfg->times));
+        fireRing(0, bulletPos(0), wholeDegreeStep(mCfg->times));
     }
 };
 
 /// Emitters in a circle, each with a ring that turns a little every time.
 struct Skill_DaoHunZhaoHuan : MonsterCast {
-    ReusedList<Vec3> mPosLst;
-    ReusedList<Lease<EffectItem>> mEffectLst;
+    PooledVector<Vec3> mPosLst;
+    PooledVector<PooledRef<EffectItem>> mEffectLst;
     float mStartAngle = 0;
 
-    void begin() override {
+    void onBegin() override {
         mInterval = mCfg->interval;
-        spread(0, stepOf(mCfg->count), mCfg->count, [&](Vec3 way) {
+        forEachDirection(0, fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 way) {
             mPosLst.push_back(mUnit->Pos() + way * mCfg->attackDis);
-            mEffectLst.push_back(effectOnMap(0, mPosLst.back()));
+            mEffectLst.push_back(showEffectOnMap(0, mPosLst.back()));
         });
     }
-    Run onUpdate(float dt) override {
+    UpdateResult onUpdate(float dt) override {
         mTime -= dt;
-        if (due(mInterval, dt, mCfg->interval)) {
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) {
             playAudio();
             mStartAngle += mCfg->angle;
-            for (const Vec3 at : mPosLst) fireRing(0, at, wholeStepOf(mCfg->times), mStartAngle);
+            for (const Vec3 at : mPosLst) fireRing(0, at, wholeDegreeStep(mCfg->times), mStartAngle);
         }
-        return runs(mTime > 0);
+        return continueIf(mTime > 0);
     }
-    void end() override {
+    void onEnd() override {
         playOverAction();
-        for (const Lease<EffectItem>& effect : mEffectLst)
+        for (const PooledRef<EffectItem>& effect : mEffectLst)
             if (effect) effect->Release();
     }
 };
@@ -104,38 +104,38 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
 /// Somewhere, but it is seen before: lines on the ground, and when the wind-up is over a shot out of each.
 struct Skill_GuiHuoQiu : MonsterCast {
     Vec3 mPos;
-    ReusedList<Vec3> mDirLst;
+    PooledVector<Vec3> mDirLst;
 
-    void begin() override { mUnit->UseRotation(toHero()); }
-    Run onUpdate(float dt) override {
+    void onBegin() override { mUnit->UseRotation(directionToHero()); }
+    UpdateResult onUpdate(float dt) override {
         mTime -= dt;
-        if (due(mInterval, dt, mCfg->interval)) announce();
-        if (endsWindUp(dt)) {
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) announce();
+        if (windUpJustEnded(dt)) {
             playAudio();
             for (const Vec3 way : mDirLst) fire(0, {.pos = mPos + way * (2 * mCfg->radius), .dir = way});
         }
-        return runs(mTime > 0);
+        return continueIf(mTime > 0);
     }
     void announce() {
         mPos = mUnit->Pos();
         windUp();
         mDirLst.clear();
         for (int32_t i = 0; i < mCfg->times; ++i) {
-            mDirLst.push_back(somewhere());
-            lasts(effectAlong(0, mPos + mDirLst.back() * mCfg->radius, mDirLst.back()), mDelay);
+            mDirLst.push_back(randomDirection());
+            setDuration(showEffectFacing(0, mPos + mDirLst.back() * mCfg->radius, mDirLst.back()), mDelay);
         }
     }
-    void end() override { playOverAction(); }
+    void onEnd() override { playOverAction(); }
 };
 
-Kind<Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu, "Skill_AngleDanMu", {FIELDS(Skill_AngleDanMu, mAim)});
-Kind<Skill_ZhuiZhongDanMu> zhuiZhongDanMu(EMonsterSkillType::Skill_ZhuiZhongDanMu, "Skill_ZhuiZhongDanMu");
-Kind<Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu, "Skill_KaiHuaDan", {FIELDS(Skill_KaiHuaDan, mAngle)});
-Kind<Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe, "Skill_HuaBanSanShe", {FIELDS(Skill_HuaBanSanShe, mStartAngle)});
-Kind<Skill_GuangShuPaoTai> paoTai(EMonsterSkillType::Skill_GuangShuPaoTai, "Skill_GuangShuPaoTai");
-Kind<Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan, "Skill_DaoHunZhaoHuan", {
+TypeBinding<Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu, "Skill_AngleDanMu", {FIELDS(Skill_AngleDanMu, mAim)});
+TypeBinding<Skill_ZhuiZhongDanMu> zhuiZhongDanMu(EMonsterSkillType::Skill_ZhuiZhongDanMu, "Skill_ZhuiZhongDanMu");
+TypeBinding<Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu, "Skill_KaiHuaDan", {FIELDS(Skill_KaiHuaDan, mAngle)});
+TypeBinding<Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe, "Skill_HuaBanSanShe", {FIELDS(Skill_HuaBanSanShe, mStartAngle)});
+TypeBinding<Skill_GuangShuPaoTai> paoTai(EMonsterSkillType::Skill_GuangShuPaoTai, "Skill_GuangShuPaoTai");
+TypeBinding<Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan, "Skill_DaoHunZhaoHuan", {
     FIELDS(Skill_DaoHunZhaoHuan, mStartAngle), {"mInternval", &Cast::mInterval}});
-Kind<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu", {FIELDS(Skill_GuiHuoQiu, mPos)});
+TypeBinding<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu", {FIELDS(Skill_GuiHuoQiu, mPos)});
 struct Skill_JiGuangLeiShe : Skill_GuiHuoQiu {};
-Kind<Skill_JiGuangLeiShe, Skill_GuiHuoQiu> jiGuang(EMonsterSkillType::Skill_JiGuangLeiShe, "Skill_JiGuangLeiShe");
+TypeBinding<Skill_JiGuangLeiShe, Skill_GuiHuoQiu> jiGuang(EMonsterSkillType::Skill_JiGuangLeiShe, "Skill_JiGuangLeiShe");
 }  // namespace

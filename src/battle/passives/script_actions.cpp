@@ -1,7 +1,7 @@
 #include "battle/passives/script_actions.h"
 
 #include "battle/map/map_event.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/maps.h"
 #include "config/tables/skills.h"
@@ -15,7 +15,7 @@ struct ScriptAction : PassiveAction {
 
     Args call(const char* name, Args arguments = {}) const {
         Args answer;
-        guarded(name, [&] {
+        tryRun(name, [&] {
             const Value function = getField(mTable, name);
             if (function.isNull()) return;
             arguments.insert(arguments.begin(), mTable);
@@ -24,7 +24,7 @@ struct ScriptAction : PassiveAction {
         return answer;
     }
 
-    void begin() override { call("initData", {std::shared_ptr<Object>(mCfg)}); }
+    void onBegin() override { call("initData", {std::shared_ptr<Object>(mCfg)}); }
     void onUpdate(float dt) override { call("onUpdate", {dt}); }
     void onSkillUpdate(float dt) override { call("onUpdate", {dt}); }
     void onKill(EAttackType school, Vec3 pos, LogicMonster& monster) override { call("HandleAction", {school, pos, &monster}); }
@@ -36,7 +36,7 @@ struct ScriptAction : PassiveAction {
     }
     void onHurt(int32_t& hurt) override {
         const Args answer = call("HandleAction", {hurt});
-        if (!answer.empty()) guarded("HandleAction", [&] { hurt = toInt(numberOf(answer[0], hurt)); });
+        if (!answer.empty()) tryRun("HandleAction", [&] { hurt = toInt(numberOf(answer[0], hurt)); });
     }
     void onMaxHp(float value) override { call("HandleAction", {value}); }
     void onHp(float value) override { call("HandleAction", {value}); }
@@ -44,7 +44,7 @@ struct ScriptAction : PassiveAction {
     void onCollect(float value) override { call("HandleAction", {value}); }
     void onAttack(float value) override { call("HandleAction", {value}); }
     void onQi(float value) override { call("HandleAction", {value}); }
-    void onSkillGained(const SkillCfgItem& row) override { call("HandleAction", {std::shared_ptr<SkillCfgItem>(rowOf<SkillConfig>(row.id))}); }
+    void onSkillGained(const SkillCfgItem& row) override { call("HandleAction", {std::shared_ptr<SkillCfgItem>(findRow<SkillConfig>(row.id))}); }
     void onSkillUsed(EAttackType school, EHeroSkillType type) override { call("HandleAction", {school, type}); }
     void onEventBegin() override { call("HandleEventBegin"); }
     void onEventSuccess(MapEvent& event) override {
@@ -69,32 +69,32 @@ const ScriptValue* scriptOf(const PassiveAction* action) {
     return own ? &own->mTable : nullptr;
 }
 
-void addScriptAction(PassiveActions& actions, const ScriptValue& table, std::initializer_list<PassiveActions::Moment> moments,
+void addScriptAction(PassiveActions& actions, const ScriptValue& table, std::initializer_list<PassiveActions::PassiveEvent> moments,
                      std::initializer_list<const char*> functions) {
     uint32_t all = 0;
-    for (const PassiveActions::Moment moment : moments) all |= 1u << moment;
+    for (const PassiveActions::PassiveEvent moment : moments) all |= 1u << moment;
     actions.add(made(table, functions), all);
 }
-void removeScriptAction(PassiveActions& actions, PassiveActions::Moment moment, const ScriptValue& table) {
-    for (PassiveAction* action : actions.waitingFor(moment))
+void removeScriptAction(PassiveActions& actions, PassiveActions::PassiveEvent moment, const ScriptValue& table) {
+    for (PassiveAction* action : actions.listenersOf(moment))
         if (const ScriptValue* own = scriptOf(action); own && *own == table) return actions.remove(*action);
 }
-void rememberScriptAction(PassiveActions& actions, EPassiveSkillType type, const ScriptValue& table) {
+void storeScriptAction(PassiveActions& actions, EPassiveSkillType type, const ScriptValue& table) {
     auto action = made(table, {"initData"});
     action->mType = type;
-    if (PassiveAction* const before = rememberedAction(actions, type).action) {
+    if (PassiveAction* const before = findStoredAction(actions, type).action) {
         action->mCfg = before->mCfg;  // a shield still asks for its numbers
         actions.remove(*before);
     }
     actions.add(std::move(action), 0);
 }
 
-FoundAction findAction(const PassiveActions& actions, PassiveActions::Moment moment, EPassiveSkillType type) {
-    const auto& waiting = actions.waitingFor(moment);
+FoundAction findAction(const PassiveActions& actions, PassiveActions::PassiveEvent moment, EPassiveSkillType type) {
+    const auto& waiting = actions.listenersOf(moment);
     const auto found = std::ranges::find(waiting, type, &PassiveAction::mType);
     return {found == waiting.end() ? nullptr : *found};
 }
-FoundAction rememberedAction(const PassiveActions& actions, EPassiveSkillType type) {
+FoundAction findStoredAction(const PassiveActions& actions, EPassiveSkillType type) {
     PassiveAction* const known = actions.find(type);
-    return {known && known->mMoments == 0 ? known : nullptr};
+    return {known && known->mEventMask == 0 ? known : nullptr};
 }

@@ -1,11 +1,11 @@
 // Passive skills that answer to the hero's own skills, and to what happens on the map.
 #include "battle/game_mgr.h"
 #include "battle/map/map_event.h"
-#include "battle/passives/kinds.h"
+#include "battle/passives/types.h"
 #include "battle/passives/passive.h"
-#include "battle/skills/extra_skills.h"
-#include "battle/skills/kinds.h"
-#include "battle/strike.h"
+#include "battle/skills/triggered_skills.h"
+#include "battle/skills/types.h"
+#include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
 
@@ -14,7 +14,7 @@ using enum EPassiveSkillType;
 
 /// After so many casts of ice, and not too often, another one for nothing.
 template <class Cast>
-struct IceAction : PassiveAction {
+struct FreeIceCast : PassiveAction {
     int32_t mTimes = 0;
     float mTime = 0;
     void onSkillUpdate(float dt) override { mTime -= dt; }
@@ -26,17 +26,17 @@ struct IceAction : PassiveAction {
     }
     virtual void setUp(Cast&) {}
 };
-Passive<IceAction<Skill_QiongHuaXueJing>> qiongHua(PassiveQiongHuaHanJing);
+PassiveBinding<FreeIceCast<Skill_QiongHuaXueJing>> qiongHua(PassiveQiongHuaHanJing);
 
-struct ShiFuHanJingAction : IceAction<Skill_ShiFuHanJing> {
+struct ShiFuHanJingAction : FreeIceCast<Skill_ShiFuHanJing> {
     void setUp(Skill_ShiFuHanJing& cast) override { cast.mOtherBuffId = count(3); }
 };
-Passive<ShiFuHanJingAction> shiFu(PssiveShiFuHanJing, {buffAt(3)});
+PassiveBinding<ShiFuHanJingAction> shiFu(PssiveShiFuHanJing, {buffIdAt(3)});
 
-struct DongSuiBingHanAction : IceAction<Skill_DongSuiBingHan> {
+struct DongSuiBingHanAction : FreeIceCast<Skill_DongSuiBingHan> {
     void setUp(Skill_DongSuiBingHan& cast) override { cast.SetExtraData(sizeOf(mCfg->attrvalue) > 3); }
 };
-Passive<DongSuiBingHanAction> dongSui(PassiveDongSuiBingHan);
+PassiveBinding<DongSuiBingHanAction> dongSui(PassiveDongSuiBingHan);
 
 /// One dragon may wake another.
 struct XuanLongXueMaiAction : PassiveAction {
@@ -49,36 +49,36 @@ struct XuanLongXueMaiAction : PassiveAction {
     void onSkillUsed(EAttackType school, EHeroSkillType type) override {
         if (school != EAttackType::Ice || !isDragon(type) || mTime > 0 || value(1) < static_cast<float>(Utils::Random(0, 100))) return;
         mTime = value(0);
-        Loop::get().delay(0.5f, this, [this, type] { wakeOther(type); });
+        Loop::get().delay(0.5f, this, [this, type] { resetOtherCooldown(type); });
     }
-    void wakeOther(EHeroSkillType used) const {
+    void resetOtherCooldown(EHeroSkillType used) const {
         std::vector<PositiveSkillData*> others;
         for (const auto& slot : mUnit->mSkillDataLst)
             if (const auto type = static_cast<EHeroSkillType>(slot->mCfg->type); isDragon(type) && type != used) others.push_back(slot.get());
-        if (!others.empty()) (*oneOf(others))->mCdTime = 0;
+        if (!others.empty()) (*randomElement(others))->mCdTime = 0;
     }
 };
-Passive<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
+PassiveBinding<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
 
 /// A buff every so many seconds.
 struct LanDunAction : PassiveAction {
     float mTime = 0;
-    void begin() override { mTime = value(1); }
+    void onBegin() override { mTime = value(1); }
     void onSkillUpdate(float dt) override {
-        if (due(mTime, dt, value(1))) mUnit->AddBuff(count(0));
+        if (intervalElapsed(mTime, dt, value(1))) mUnit->AddBuff(count(0));
     }
 };
-Passive<LanDunAction> lanDun(PassiveLanDun, {buffAt(0)});
+PassiveBinding<LanDunAction> lanDun(PassiveLanDun, {buffIdAt(0)});
 
 struct MapEventBuffAction : PassiveAction {
     void onEventBegin() override { mUnit->AddBuff(count(0)); }
 };
-Passive<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff, {buffAt(0)});
+PassiveBinding<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff, {buffIdAt(0)});
 
 struct MapEventRewardAction : PassiveAction {
     void onEventSuccess(MapEvent& event) override { event.HandleEventExtReward(); }
 };
-Passive<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward);
+PassiveBinding<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward);
 
 // ------------------------------------------------------------------ skills that he gains
 
@@ -92,47 +92,47 @@ struct LvUpAddAttackAction : PassiveAction {
         mUnit->mData->AddAttack(value(1));
     }
 };
-Passive<LvUpAddAttackAction> learnt(PassiveLvUpAttackAction, Upgrade::InPlace);
+PassiveBinding<LvUpAddAttackAction> learnt(PassiveLvUpAttackAction, Upgrade::InPlace);
 
 /// With everything that heals at once.
 struct AddRestoreHpWoundAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
-        const auto passive = rowOf<PassiveSkillConfig>(skill.id);
+        const auto passive = findRow<PassiveSkillConfig>(skill.id);
         if (skill.passive && passive && passive->type == static_cast<int32_t>(PassiveRestoreHp))
             mUnit->mData->SetWoundMult(mUnit->mData->mWoundMult - value(0));
     }
 };
-Passive<AddRestoreHpWoundAction> tougher(PassiveRestoreHpAddWoundMult, Upgrade::InPlace);
+PassiveBinding<AddRestoreHpWoundAction> tougher(PassiveRestoreHpAddWoundMult, Upgrade::InPlace);
 
 /// For each active skill that he holds.
 struct AddPositiveAddAttackAction : PassiveAction {
     int32_t mPreCount = 0;
     float mOldRatio = 0;
-    void begin() override {
-        mPreCount = held();
+    void onBegin() override {
+        mPreCount = activeSkillCount();
         const float ratio = value(0) * static_cast<float>(mPreCount);
         mUnit->mData->AddAttack(ratio - std::exchange(mOldRatio, ratio));
     }
     void onSkillGained(const SkillCfgItem& skill) override {
-        if (!skill.passive && mPreCount < held()) begin();
+        if (!skill.passive && mPreCount < activeSkillCount()) onBegin();
     }
-    int32_t held() const { return static_cast<int32_t>(mUnit->mSkillDataLst.size()); }
+    int32_t activeSkillCount() const { return static_cast<int32_t>(mUnit->mSkillDataLst.size()); }
 };
-Passive<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::InPlace);
+PassiveBinding<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::InPlace);
 
 struct AddPositiveAttackUpBuffAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         if (!skill.passive) mUnit->AddBuff(count(0));
     }
 };
-Passive<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::InPlace, {buffAt(0)});
+PassiveBinding<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::InPlace, {buffIdAt(0)});
 
 struct AddPositiveAttackAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         if (!skill.passive) mUnit->mData->AddAttack(value(0));
     }
 };
-Passive<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttack);
+PassiveBinding<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttack);
 
 /// For every so many passive ones of those that are offered.
 struct AddPositiveRatioHpAction : PassiveAction {
@@ -144,5 +144,5 @@ struct AddPositiveRatioHpAction : PassiveAction {
         mUnit->mData->AddAttack(value(2));
     }
 };
-Passive<AddPositiveRatioHpAction> passiveBuff(PassiveEquipAddSkillRevoerHp, {buffAt(1)});
+PassiveBinding<AddPositiveRatioHpAction> passiveBuff(PassiveEquipAddSkillRevoerHp, {buffIdAt(1)});
 }  // namespace

@@ -4,15 +4,15 @@
 
 #include "assets/pool_mgr.h"
 #include "battle/game_mgr.h"
-#include "battle/passives/kinds.h"
-#include "battle/skills/kinds.h"
-#include "battle/strike.h"
+#include "battle/passives/types.h"
+#include "battle/skills/types.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/bullets.h"
 #include "config/tables/effects.h"
 #include "config/tables/resources.h"
 #include "config/tables/skills.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void GamePreLoadMgr::add(int32_t id, Kind kind) {
     if (mLoadedDict.emplace(id, kind).second) mLoadQueue.push_back(id);
@@ -25,7 +25,7 @@ bool GamePreLoadMgr::AddPreEffect(int32_t id) {
 }
 void GamePreLoadMgr::AddPreLoadBullet(RowRef<BulletCfgItem> bullet) {
     std::set<int32_t> seen;  // they may set off each other
-    for (; bullet && seen.insert(bullet->id).second; bullet = rowOf<BulletConfig>(bullet->triggerbullet)) {
+    for (; bullet && seen.insert(bullet->id).second; bullet = findRow<BulletConfig>(bullet->triggerbullet)) {
         if (bullet->modelId > 0 && !AddPreEffect(bullet->modelId)) AddPreLoadModel(bullet->modelId);
         AddPreEffect(bullet->effectId);
     }
@@ -47,8 +47,8 @@ void GamePreLoadMgr::AddPreLoadPassiveSkill(RowRef<PassiveSkillCfgItem> skill) {
     using enum ESkillAttrType;
     if (!skill) return;
     const auto valueOf = [&](int32_t i) { return toInt(valueAt(skill->attrvalue, i)); };
-    const auto bullet = [&](int32_t i) { AddPreLoadBullet(rowOf<BulletConfig>(valueOf(i))); };
-    const auto cast = [&](int32_t i) { AddPreLoadPositiveSkill(rowOf<PositiveSkillConfig>(valueOf(i))); };
+    const auto bullet = [&](int32_t i) { AddPreLoadBullet(findRow<BulletConfig>(valueOf(i))); };
+    const auto cast = [&](int32_t i) { AddPreLoadPositiveSkill(findRow<PositiveSkillConfig>(valueOf(i))); };
     switch (static_cast<EPassiveSkillType>(skill->type)) {
         case PassiveCommon:
             for (int32_t i = 0; i < sizeOf(skill->attrtype); ++i) {
@@ -65,15 +65,15 @@ void GamePreLoadMgr::AddPreLoadPassiveSkill(RowRef<PassiveSkillCfgItem> skill) {
 }
 void GamePreLoadMgr::AddPreLoadSkill(RowRef<SkillCfgItem> skill) {
     if (!skill) return;
-    skill->passive ? AddPreLoadPassiveSkill(rowOf<PassiveSkillConfig>(skill->id))
-                   : AddPreLoadPositiveSkill(rowOf<PositiveSkillConfig>(skill->id));
+    skill->passive ? AddPreLoadPassiveSkill(findRow<PassiveSkillConfig>(skill->id))
+                   : AddPreLoadPositiveSkill(findRow<PositiveSkillConfig>(skill->id));
 }
 
 /// It belongs to the battle: whoever leaves meanwhile does not want it to begin.
 void GamePreLoadMgr::BeginPreLoad(std::function<void()> over) {
-    startRoutine(GameMgr::GetInstance(), load(std::move(over)));
+    startCoroutine(GameMgr::GetInstance(), load(std::move(over)));
 }
-Routine GamePreLoadMgr::load(std::function<void()> over) {
+Coroutine GamePreLoadMgr::load(std::function<void()> over) {
     constexpr int32_t Most = 500;  // of one model; if a battle needs more, they are made in it
     while (!mLoadQueue.empty()) {
         const int32_t id = mLoadQueue.front();
@@ -98,13 +98,13 @@ void GamePreLoadMgr::Clear() {
 /// Scripts hand over a row as they found it; none needs no models.
 template <class Table, auto Add>
 static auto ofRow() {
-    using Row = std::remove_cvref_t<decltype(*rowOf<Table>(0))>;
+    using Row = std::remove_cvref_t<decltype(*findRow<Table>(0))>;
     return method([](GamePreLoadMgr& self, const std::shared_ptr<Row>& row) {
-        if (row) (self.*Add)(rowOf<Table>(row->id));
+        if (row) (self.*Add)(findRow<Table>(row->id));
     });
 }
-static Define<GamePreLoadMgr> gamePreLoadMgr("GamePreLoadMgr", {
-    {"GetInstance", getter(&GamePreLoadMgr::GetInstance)},
+static ClassBinding<GamePreLoadMgr> gamePreLoadMgr("GamePreLoadMgr", {
+    {"GetInstance", property(&GamePreLoadMgr::GetInstance)},
     {"AddPreLoadUnitModel", &GamePreLoadMgr::AddPreLoadUnitModel},
     {"AddPreLoadModel", &GamePreLoadMgr::AddPreLoadModel},
     {"AddPreEffect", &GamePreLoadMgr::AddPreEffect},

@@ -5,7 +5,7 @@
 
 #include "config/config_table.h"
 #include "foundation/singleton.h"
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 
 struct BulletCfgItem;
 struct MonsterSkillCfgItem;
@@ -25,14 +25,14 @@ class GamePreLoadMgr : public SingletonBase<GamePreLoadMgr> {
     void AddPreLoadPassiveSkill(RowRef<PassiveSkillCfgItem> skill);  ///< what it may fire or cast
     void AddPreLoadSkill(RowRef<SkillCfgItem> skill);                ///< either of the hero's
     /// Runs `over` as soon as all of them stand ready.
-    void BeginPreLoad(std::function<void()> over);
+    void BeginPreLoad(std::function<void()> callback);
     void AddOverAction(std::function<void()> action) { mOverAction = std::move(action); }  ///< the same for a script, once
     void Clear();  ///< the models went with the battle
 
    private:
     enum Kind { Visual = 1, Unit = 2 };
     void add(int32_t id, Kind kind);
-    Routine load(std::function<void()> over);
+    Coroutine load(std::function<void()> callback);
     std::unordered_map<int32_t, Kind> mLoadedDict;
     std::deque<int32_t> mLoadQueue;
     std::function<void()> mOverAction;

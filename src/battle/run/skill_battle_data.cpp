@@ -5,7 +5,7 @@
 #include "battle/skills/hero_skill.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/units.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void SkillBattleData::initData(const PositiveSkillData& slot) {
     for (const int32_t passive : slot.mPassiveIdLst) AddPassive(passive);
@@ -27,7 +27,7 @@ void countPassive(PassiveCounts& counts, int32_t id) {
     addTo((*known)->num);
 }
 
-static Define<SkillBattleData> skillBattleData("SkillBattleData", {
+static ClassBinding<SkillBattleData> skillBattleData("SkillBattleData", {
     {"mId", &SkillBattleData::mId},
     {"mIsUsing", &SkillBattleData::mIsUsing},
     {"mDamage", &SkillBattleData::mDamage},
@@ -41,4 +41,4 @@ static Define<SkillBattleData> skillBattleData("SkillBattleData", {
     {"AddKill", &SkillBattleData::AddKill},
     {"AddPassive", &SkillBattleData::AddPassive},
 });
-static Define<PassiveData> passiveData("PassiveData", {{"id", &PassiveData::id}, {"num", &PassiveData::num}});
+static ClassBinding<PassiveData> passiveData("PassiveData", {{"id", &PassiveData::id}, {"num", &PassiveData::num}});

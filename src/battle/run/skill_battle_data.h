@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "battle/sums.h"
+#include "battle/core/saturating_math.h"
 #include "platform/ref.h"
 
 class LogicMonster;

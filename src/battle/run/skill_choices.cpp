@@ -1,18 +1,18 @@
 #include "battle/run/skill_choices.h"
 
 #include "battle/game_mgr.h"
-#include "battle/missing.h"
+#include "battle/core/table_rows.h"
 #include "battle/run/preload.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
 
-static bool has(const std::vector<int32_t>& all, int32_t id) { return std::ranges::find(all, id) != all.end(); }
+static bool contains(const std::vector<int32_t>& all, int32_t id) { return std::ranges::find(all, id) != all.end(); }
 /// The last one counts for all that come later.
-static int32_t lastOf(const std::vector<int32_t>& all, int32_t i) {
+static int32_t valueOrLast(const std::vector<int32_t>& all, int32_t i) {
     return all.empty() ? 0 : all[size_t(std::clamp<int32_t>(i, 0, static_cast<int32_t>(all.size()) - 1))];
 }
 
@@ -24,7 +24,7 @@ static int32_t take(std::vector<int32_t>& ids, std::vector<int32_t>::iterator at
     return id;
 }
 /// 0 when there is none.
-static int32_t takeAny(std::vector<int32_t>& ids) { return ids.empty() ? 0 : take(ids, oneOf(ids)); }
+static int32_t takeRandom(std::vector<int32_t>& ids) { return ids.empty() ? 0 : take(ids, randomElement(ids)); }
 
 // ------------------------------------------------------------------ pools
 
@@ -46,48 +46,48 @@ void SkillChoices::initSkills(const std::vector<int32_t>& skills, const std::sha
     mPositiveskillradio = listOf(mMajorCfg->positiveskillradio);
     mTotalSkillDict = skills;
     for (const int32_t id : skills)
-        if (const auto row = rowOf<SkillConfig>(id); row && row->initial) addSkill(id);
+        if (const auto row = findRow<SkillConfig>(id); row && row->initial) addSkill(id);
 }
 int32_t SkillChoices::SkillCount() const { return static_cast<int32_t>(mPools[SchoolSkills].size() + mPools[OtherSkills].size()); }
 
 SkillChoices::Pool SkillChoices::poolOf(const SkillCfgItem& row) const {
-    return !row.skillpool ? Strengths : row.passive ? Passives : row.sect == mMajorSchType ? SchoolSkills : OtherSkills;
+    return !row.skillpool ? Upgrades : row.passive ? Passives : row.sect == mMajorSchType ? SchoolSkills : OtherSkills;
 }
 void SkillChoices::addSkill(int32_t id) {
-    const auto row = rowOf<SkillConfig>(id);
-    if (row && has(mTotalSkillDict, id)) mPools[poolOf(*row)].try_emplace(id, row->times);
+    const auto row = findRow<SkillConfig>(id);
+    if (row && contains(mTotalSkillDict, id)) mPools[poolOf(*row)].try_emplace(id, row->times);
 }
 void SkillChoices::removeSkill(int32_t id, bool ignortimes) {
-    const auto row = rowOf<SkillConfig>(id);
+    const auto row = findRow<SkillConfig>(id);
     if (!row) return;
     mRemovedSkillLst.push_back(id);
     auto& pool = mPools[poolOf(*row)];
     auto held = pool.find(id);
     if (held != pool.end() && (--held.value() < 1 || ignortimes)) pool.erase(held);
 }
-void SkillChoices::removeWithRivals(int32_t id, bool ignortimes) {
-    const auto row = rowOf<SkillConfig>(id);
+void SkillChoices::removeWithExclusives(int32_t id, bool ignortimes) {
+    const auto row = findRow<SkillConfig>(id);
     if (!row) return Log::e("there is no skill ", id);
     removeSkill(id, ignortimes);
     for (int32_t i = 0; i < sizeOf(row->mutualskills); ++i) removeSkill(idAt(row->mutualskills, i), ignortimes);
     for (int32_t i = 0; i < sizeOf(row->unlockskills); ++i) addSkill(idAt(row->unlockskills, i));
 }
 
-void SkillChoices::RemoveDefaultSkill(int32_t id) { removeWithRivals(id, true); }
-void SkillChoices::RemoveInitedSkill(int32_t id) { removeWithRivals(id, false); }
-void SkillChoices::forgetSkill(int32_t id) {
+void SkillChoices::RemoveDefaultSkill(int32_t id) { removeWithExclusives(id, true); }
+void SkillChoices::RemoveInitedSkill(int32_t id) { removeWithExclusives(id, false); }
+void SkillChoices::unlearnSkill(int32_t id) {
     removeSkill(id, true);
     mInLearn = false;
-    const auto row = rowOf<PositiveSkillConfig>(id);
+    const auto row = findRow<PositiveSkillConfig>(id);
     for (int32_t i = 0; row && i < sizeOf(row->passive); ++i) removeSkill(idAt(row->passive, i), true);
 }
 void SkillChoices::LearnSkill(int32_t id) {
     mInLearn = false;
-    if (!rowOf<SkillConfig>(id)) return Log::e("there is no skill ", id);
+    if (!findRow<SkillConfig>(id)) return Log::e("there is no skill ", id);
     addTo(mTotalLearnTimes);
     mLearnSkills.push_back(id);
     if (mLearnType == LevelUp) addTo(mLearnTimes);
-    removeWithRivals(id, false);
+    removeWithExclusives(id, false);
 }
 
 // ------------------------------------------------------------------ what is due
@@ -95,7 +95,7 @@ void SkillChoices::LearnSkill(int32_t id) {
 void SkillChoices::HandleLvUp(int32_t lv) {
     const bool isExtra = mCurLv == 1 && std::exchange(mFirstExtraSkill, false);
     mCurLv = lv;
-    for (int32_t missing = bearable(sum(lv, -mCurLearnLv)); missing > 0; --missing) mNext3RandomLst.push(LevelUp);
+    for (int32_t missing = clampCount(addSaturated(lv, -mCurLearnLv)); missing > 0; --missing) mNext3RandomLst.push(LevelUp);
     mCurLearnLv = std::max(mCurLearnLv, lv);
     if (isExtra) mNext3RandomLst.push(LevelUp);
 }
@@ -106,13 +106,13 @@ void SkillChoices::HandleSelectPositiveSkill(int32_t prob) {
 void SkillChoices::HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, int32_t lunpanCount) {
     mNext3RandomLst.push(Wheel);
     mLunPanPassiveProb = prob;
-    mPassiveCount = bearable(passiveCount);
-    mLunPanCount = bearable(lunpanCount);
+    mPassiveCount = clampCount(passiveCount);
+    mLunPanCount = clampCount(lunpanCount);
 }
 void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
     mSectSkills = skills ? std::move(skills) : std::make_shared<std::vector<int32_t>>();
     std::erase_if(*mSectSkills, [this](int32_t id) {
-        const bool isGone = has(mRemovedSkillLst, id);
+        const bool isGone = contains(mRemovedSkillLst, id);
         if (isGone) Log::d("HandleRandomSchSkill Remove   id=", id);
         return isGone;
     });
@@ -120,7 +120,7 @@ void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
     for (size_t missing = mSectSkills->size(); missing < 3; ++missing) {
         const int32_t roll = Utils::Random(0, 100);
         const List list = isPurple(roll) ? Purple : isBlue(roll) ? Blue : Plain;
-        if (const int32_t id = takeAny(mLists[list])) mSectSkills->push_back(id);
+        if (const int32_t id = takeRandom(mLists[list])) mSectSkills->push_back(id);
     }
     mNext3RandomLst.push(School);
 }
@@ -150,8 +150,8 @@ void SkillChoices::openChoice() {
 
 void SkillChoices::fillLists(bool onlyStrengths) {
     for (const List list : {Plain, Blue, Purple}) mLists[list].clear();
-    for (const auto& [id, times] : mPools[Strengths]) {
-        const int32_t quality = rowOf<SkillConfig>(id)->detailCtr;
+    for (const auto& [id, times] : mPools[Upgrades]) {
+        const int32_t quality = findRow<SkillConfig>(id)->detailCtr;
         mLists[quality == 6 ? Purple : quality == 5 ? Blue : Plain].push_back(id);
     }
     if (onlyStrengths) return;
@@ -163,121 +163,121 @@ void SkillChoices::fillLists(bool onlyStrengths) {
 }
 
 /// One strengthening comes in one quality at a time.
-int32_t SkillChoices::takeStrength(bool isBest) {
-    mHasDrawnStrength = true;
+int32_t SkillChoices::takeUpgrade(bool isBest) {
+    mHasDrawnUpgrade = true;
     const int32_t roll = Utils::Random(0, 100);
     const List from = (isBest || isPurple(roll)) && !mLists[Purple].empty() ? Purple
                       : isBlue(roll) && !mLists[Blue].empty()               ? Blue
                                                                             : Plain;
-    const int32_t id = takeAny(mLists[from]);
-    const auto row = rowOf<SkillConfig>(id);
+    const int32_t id = takeRandom(mLists[from]);
+    const auto row = findRow<SkillConfig>(id);
     for (const List list : {Plain, Blue, Purple})
         if (row && (list != from || from == Plain))
-            std::erase_if(mLists[list], [&](int32_t other) { return rowOf<SkillConfig>(other)->name == row->name; });
+            std::erase_if(mLists[list], [&](int32_t other) { return findRow<SkillConfig>(other)->name == row->name; });
     return id;
 }
 /// From the first source that has something.
-int32_t SkillChoices::draw(std::initializer_list<Source> sources) {
+int32_t SkillChoices::drawSkill(std::initializer_list<Source> sources) {
     for (const Source source : sources)
-        if (const int32_t id = source == Strength ? takeStrength(mFirstStrengthPurPleSkill) : takeAny(mLists[source])) return id;
+        if (const int32_t id = source == Strength ? takeUpgrade(mFirstStrengthPurPleSkill) : takeRandom(mLists[source])) return id;
     return 0;
 }
 void SkillChoices::endDraw() {
-    if (std::exchange(mHasDrawnStrength, false)) mFirstStrengthPurPleSkill = false;
+    if (std::exchange(mHasDrawnUpgrade, false)) mFirstStrengthPurPleSkill = false;
 }
 
-std::pair<bool, SkillChoices::Draw> SkillChoices::Random3Skills() {
+std::pair<bool, SkillChoices::Offer> SkillChoices::Random3Skills() {
     fillLists();
     const std::vector<int32_t> ratios = mMajorCfg ? listOf(mMajorCfg->skillradio) : std::vector<int32_t>();
     mLearnTimes = std::min(mLearnTimes, std::max(static_cast<int32_t>(ratios.size()) - 1, 0));
-    const bool isSkills = lastOf(ratios, mLearnTimes) >= Utils::Random(0, 100);
-    Draw ret(3);
+    const bool isSkills = valueOrLast(ratios, mLearnTimes) >= Utils::Random(0, 100);
+    Offer ret(3);
     for (int32_t& id : ret) {
         if (!isSkills)
-            id = draw({Strength, FromPassives, FromSchool, FromOthers});
-        else if (lastOf(mPositiveskillradio, mLearnTimes) < Utils::Random(0, 100))
-            id = draw({FromPassives, FromOthers, FromSchool, Strength});
-        else if (mAddSchSkillRatio + static_cast<float>(lastOf(mSchpositiveskillradio, mLearnTimes)) >= static_cast<float>(Utils::Random(0, 100)))
-            id = draw({FromSchool, FromOthers, FromPassives, Strength});
+            id = drawSkill({Strength, FromPassives, FromSchool, FromOthers});
+        else if (valueOrLast(mPositiveskillradio, mLearnTimes) < Utils::Random(0, 100))
+            id = drawSkill({FromPassives, FromOthers, FromSchool, Strength});
+        else if (mAddSchSkillRatio + static_cast<float>(valueOrLast(mSchpositiveskillradio, mLearnTimes)) >= static_cast<float>(Utils::Random(0, 100)))
+            id = drawSkill({FromSchool, FromOthers, FromPassives, Strength});
         else
-            id = draw({FromOthers, FromSchool, FromPassives, Strength});
+            id = drawSkill({FromOthers, FromSchool, FromPassives, Strength});
     }
     endDraw();
     GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
-    for (const int32_t id : ret) preload.AddPreLoadSkill(rowOf<SkillConfig>(id));
+    for (const int32_t id : ret) preload.AddPreLoadSkill(findRow<SkillConfig>(id));
     preload.BeginPreLoad({});
     return {isSkills, ret};
 }
-SkillChoices::Draw SkillChoices::Random3PositiveSkills(int32_t prob) {
+SkillChoices::Offer SkillChoices::Random3PositiveSkills(int32_t prob) {
     fillLists();
-    Draw ret(3);
+    Offer ret(3);
     for (int32_t& id : ret) {
         const bool isOwn = mAddSchSkillRatio + static_cast<float>(prob) >= static_cast<float>(Utils::Random(0, 100));
-        id = isOwn ? draw({FromSchool, FromOthers, Strength}) : draw({FromOthers, FromSchool, Strength});
+        id = isOwn ? drawSkill({FromSchool, FromOthers, Strength}) : drawSkill({FromOthers, FromSchool, Strength});
     }
-    mHasDrawnStrength = false;
+    mHasDrawnUpgrade = false;
     return ret;
 }
-SkillChoices::Draw SkillChoices::Random3SchPasstiveSkills() {
+SkillChoices::Offer SkillChoices::Random3SchPasstiveSkills() {
     fillLists();
-    Draw ret(3);
-    for (int32_t& id : ret) id = draw({FromPassives, Strength});
+    Offer ret(3);
+    for (int32_t& id : ret) id = drawSkill({FromPassives, Strength});
     endDraw();
     return ret;
 }
-std::pair<bool, SkillChoices::Draw> SkillChoices::Random3StrengthSkills() {
+std::pair<bool, SkillChoices::Offer> SkillChoices::Random3StrengthSkills() {
     fillLists();
-    Draw ret(3);
-    for (int32_t& id : ret) id = draw({Strength});
+    Offer ret(3);
+    for (int32_t& id : ret) id = drawSkill({Strength});
     endDraw();
     return {true, ret};
 }
-SkillChoices::Draw SkillChoices::Random3SchStengthSkills(column::Ints skillLst) {
+SkillChoices::Offer SkillChoices::Random3SchStengthSkills(column::Ints skillLst) {
     mInLearn = true;
     if (!skillLst) skillLst = std::make_shared<std::vector<int32_t>>();
-    std::erase_if(*skillLst, [this](int32_t id) { return has(mRemovedSkillLst, id); });
-    Draw ret(3);
+    std::erase_if(*skillLst, [this](int32_t id) { return contains(mRemovedSkillLst, id); });
+    Offer ret(3);
     if (skillLst->size() > 3) {
-        for (int32_t& id : ret) id = takeAny(*skillLst);
+        for (int32_t& id : ret) id = takeRandom(*skillLst);
         return ret;
     }
     fillLists(true);
-    for (size_t i = 0; i < 3; ++i) ret[i] = i < skillLst->size() ? (*skillLst)[i] : draw({Strength});
+    for (size_t i = 0; i < 3; ++i) ret[i] = i < skillLst->size() ? (*skillLst)[i] : drawSkill({Strength});
     endDraw();
     return ret;
 }
 
-std::pair<SkillChoices::Draw, SkillChoices::Draw> SkillChoices::RandomLunPanPositiveSkills() {
+std::pair<SkillChoices::Offer, SkillChoices::Offer> SkillChoices::RandomLunPanPositiveSkills() {
     constexpr size_t Sectors = 14;
     fillLists();
     std::vector<int32_t>& left = mLists[Passive];
-    Draw passives, strengths, stops(size_t(std::max(mLunPanCount, 0)));
+    Offer passives, strengths, stops(size_t(std::max(mLunPanCount, 0)));
     for (int32_t& stop : stops) {
         if (Utils::Range(100) <= static_cast<float>(mLunPanPassiveProb) && !left.empty()) {
-            const auto one = oneOf(left);
-            const auto row = rowOf<SkillConfig>(*one);
-            const auto isRival = [&](int32_t other) { return row->mutualskills && has(*row->mutualskills, other); };
+            const auto one = randomElement(left);
+            const auto row = findRow<SkillConfig>(*one);
+            const auto isRival = [&](int32_t other) { return row->mutualskills && contains(*row->mutualskills, other); };
             if (std::ranges::none_of(stops, isRival)) {
                 passives.push_back(stop = take(left, one));
                 continue;
             }
         }
-        strengths.push_back(stop = takeStrength(false));
+        strengths.push_back(stop = takeUpgrade(false));
     }
     const auto wanted = static_cast<size_t>(std::max(mPassiveCount, 0));
     while (passives.size() < wanted && !left.empty()) passives.push_back(take(left, left.begin()));
-    while (passives.size() + strengths.size() < Sectors) strengths.push_back(takeStrength(false));
+    while (passives.size() + strengths.size() < Sectors) strengths.push_back(takeUpgrade(false));
 
     // Where one kind does not fill its sectors, its first one stands there again.
     const size_t shown = passives.empty() ? 0 : std::min(wanted, Sectors);
     passives.resize(shown, passives.empty() ? 0 : passives[0]);
     strengths.resize(Sectors - shown, strengths.empty() ? 0 : strengths[0]);
-    Draw wheel = passives;
+    Offer wheel = passives;
     wheel.insert(wheel.end(), strengths.begin(), strengths.end());
     for (size_t i = 0; i < Sectors; ++i) std::swap(wheel[size_t(Utils::Random(0, 13))], wheel[size_t(Utils::Random(0, 13))]);
     for (int32_t& stop : stops)
         if (const auto sector = std::find(wheel.rbegin(), wheel.rend(), stop); sector != wheel.rend())
             stop = static_cast<int32_t>(wheel.rend() - sector) - 1;
-    mHasDrawnStrength = false;
+    mHasDrawnUpgrade = false;
     return {wheel, stops};
 }

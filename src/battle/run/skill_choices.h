@@ -15,9 +15,9 @@ class SkillChoices {
    public:
     explicit SkillChoices(GameMgr& game) : mGame(game) {}
 
-    using Draw = std::vector<int32_t>;  ///< ids of skills; 0 where nothing is left
+    using Offer = std::vector<int32_t>;  ///< ids of skills; 0 where nothing is left
 
-    Kept<HeroCfgItem> mMajorCfg;
+    RecordPtr<HeroCfgItem> mMajorCfg;
     bool mInLearn = false, mInBossDie = false;  ///< either keeps the next choice waiting
     int32_t mLearnTimes = 0, mTotalLearnTimes = 1, mMajorSchType = 0;
     std::vector<int32_t> mLearnSkills, mSchpositiveskillradio, mPositiveskillradio;
@@ -29,7 +29,7 @@ class SkillChoices {
     /// A new run: what the dungeon allows, for a hero of this row.
     void initSkills(const std::vector<int32_t>& skills, const std::shared_ptr<HeroCfgItem>& hero);
     int32_t SkillCount() const;
-    int32_t StrengthCount() const { return static_cast<int32_t>(mPools[Strengths].size()); }
+    int32_t StrengthCount() const { return static_cast<int32_t>(mPools[Upgrades].size()); }
 
     // A choice becomes due.
     void HandleLvUp(int32_t lv);
@@ -39,12 +39,12 @@ class SkillChoices {
     void HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, int32_t lunpanCount);
 
     // Draws.
-    std::pair<bool, Draw> Random3Skills();  ///< says whether it offers skills before strengthenings
-    Draw Random3PositiveSkills(int32_t prob);
-    Draw Random3SchPasstiveSkills();
-    Draw Random3SchStengthSkills(column::Ints skillLst);  ///< takes what it offers out of the list
-    std::pair<bool, Draw> Random3StrengthSkills();
-    std::pair<Draw, Draw> RandomLunPanPositiveSkills();  ///< the wheel's sectors, and those on which it stops
+    std::pair<bool, Offer> Random3Skills();  ///< says whether it offers skills before strengthenings
+    Offer Random3PositiveSkills(int32_t prob);
+    Offer Random3SchPasstiveSkills();
+    Offer Random3SchStengthSkills(column::Ints skillLst);  ///< takes what it offers out of the list
+    std::pair<bool, Offer> Random3StrengthSkills();
+    std::pair<Offer, Offer> RandomLunPanPositiveSkills();  ///< the wheel's sectors, and those on which it stops
 
     // Answers.
     void LearnSkill(int32_t id);
@@ -55,26 +55,26 @@ class SkillChoices {
 
     void clearSkills();
     void startNextChoice();
-    void forgetSkill(int32_t id);  ///< one that he gives up, with all that belongs to it
+    void unlearnSkill(int32_t id);  ///< one that he gives up, with all that belongs to it
 
    private:
     enum Kind : int32_t { LevelUp = 1, OnePositive = 2, OnePassive = 3, School = 4, Wheel = 5 };
-    enum Pool { Strengths, SchoolSkills, OtherSkills, Passives, PoolCount };
+    enum Pool { Upgrades, SchoolSkills, OtherSkills, Passives, PoolCount };
     enum List { Plain, Blue, Purple, OfSchool, OfOthers, Passive, ListCount };
     enum Source { Strength, FromSchool = OfSchool, FromOthers = OfOthers, FromPassives = Passive };
 
     Pool poolOf(const SkillCfgItem& row) const;
     void addSkill(int32_t id);
     void removeSkill(int32_t id, bool ignortimes);
-    void removeWithRivals(int32_t id, bool ignortimes);
+    void removeWithExclusives(int32_t id, bool ignortimes);
     void openChoice();
 
     void fillLists(bool onlyStrengths = false);
     // What a roll of 100 brings; some passive skills make it better.
     bool isPurple(int32_t roll) const { return roll <= int64_t{mHighQualityRatio} + 10; }
     bool isBlue(int32_t roll) const { return roll <= 2 * (int64_t{mHighQualityRatio} + 20); }
-    int32_t takeStrength(bool isBest);
-    int32_t draw(std::initializer_list<Source> sources);
+    int32_t takeUpgrade(bool isBest);
+    int32_t drawSkill(std::initializer_list<Source> sources);
     void endDraw();
 
     GameMgr& mGame;  // whose they are
@@ -85,5 +85,5 @@ class SkillChoices {
     int32_t mLearnType = LevelUp, mCurLv = 1, mCurLearnLv = 1, mSchProb = 0;
     int32_t mLunPanPassiveProb = 50, mPassiveCount = 3, mLunPanCount = 3;
     column::Ints mSectSkills;
-    bool mHasDrawnStrength = false;
+    bool mHasDrawnUpgrade = false;
 };

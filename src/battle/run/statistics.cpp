@@ -3,16 +3,16 @@
 #include <tuple>
 
 #include "battle/game_mgr.h"
-#include "battle/passives/kinds.h"
+#include "battle/passives/types.h"
 #include "battle/skills/hero_skill.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "config/tables/maps.h"
 #include "config/tables/skills.h"
 #include "foundation/tell.h"
 
 void GameMgr::AddRelicNum(int32_t count) {
     AddManaAirNum(count);
-    tell(GameEvent::UpdateRelic);
+    raiseEvent(GameEvent::UpdateRelic);
 }
 std::shared_ptr<MapPropCfgItem> GameMgr::GetBossLoot(int32_t index) const {
     return static_cast<size_t>(index) < mBossLootLst.size() ? GetPropCfgByItemId(mBossLootLst[size_t(index)]) : nullptr;
@@ -50,7 +50,7 @@ void GameMgr::HandleMonsterDie(int32_t skillId, const LogicMonster& monster) {
         addTo(mExtraKillCount);
 }
 void GameMgr::RemovePositiveSkill(int32_t id) {
-    mChoices.forgetSkill(id);
+    mChoices.unlearnSkill(id);
     if (SkillBattleData* data = dataOf(*this, id)) data->mIsUsing = false;
 }
 
@@ -73,8 +73,8 @@ std::vector<std::shared_ptr<SkillBattleData>> GameMgr::GetSkillBattleDataLst() c
 PassiveCounts GameMgr::GetQiangHuaDataLst() const {
     PassiveCounts counts;
     for (const int32_t id : mChoices.mLearnSkills) {
-        const auto skill = rowOf<SkillConfig>(id);
-        const auto passive = rowOf<PassiveSkillConfig>(id);
+        const auto skill = findRow<SkillConfig>(id);
+        const auto passive = findRow<PassiveSkillConfig>(id);
         const bool isPassive = !skill || skill->passive;
         if (isPassive && passive && passive->type != static_cast<int32_t>(EPassiveSkillType::PassiveCommon)) countPassive(counts, id);
     }

@@ -1,10 +1,10 @@
 // The dragons of the ice school.
 #include "battle/bullets/dragon_bullets.h"
-#include "battle/bullets/kinds.h"
+#include "battle/bullets/types.h"
 #include "battle/bullets/moving_bullets.h"
-#include "battle/skills/kinds.h"
-#include "battle/skills/slot.h"
-#include "battle/strike.h"
+#include "battle/skills/types.h"
+#include "battle/skills/skill_binding.h"
+#include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/bullets.h"
 #include "config/tables/skills.h"
@@ -12,181 +12,181 @@
 namespace {
 using enum ESkillAttrType;
 
-struct ZhuaUps : SkillUps {
+struct ZhuaParams : SkillParams {
     bool mZhuaShu1 = false, mZhuaShu2 = false, mZhuanShu3 = false, mBackAttack = false, mRecoverQi = false;
     int32_t mBulletId = 0, mCount = 0;
     float mZhenQiCd = 0;
 };
 /// Claws, the left one and the right one in turn, with what else they throw.
 struct Skill_XuanLongZhua : HeroIceSkill {
-    static constexpr Fired fires[]{EBulletType::Bullet_XuanLongZhua};
-    ZhuaUps ups;
+    static constexpr BulletRule fires[]{EBulletType::Bullet_XuanLongZhua};
+    ZhuaParams params;
     int32_t mTimes = 0;
     bool mIsLeft = true;
 
-    void begin() override { mTimes = mCfg->times; }
-    Run onUpdate(float dt) override {
-        if (due(mInterval, dt, mCfg->interval)) applySkill();
-        return runs(mTimes > 0);
+    void onBegin() override { mTimes = mCfg->times; }
+    UpdateResult onUpdate(float dt) override {
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) applySkill();
+        return continueIf(mTimes > 0);
     }
     void applySkill() {
         --mTimes;
         playAudio();
-        const int32_t row = mIsLeft ? (ups.mZhuaShu1 ? 2 : 0) : ups.mZhuaShu2 ? 3 : 1;
+        const int32_t row = mIsLeft ? (params.mZhuaShu1 ? 2 : 0) : params.mZhuaShu2 ? 3 : 1;
         claw(row, facing());
-        if (ups.mBackAttack) claw(row, facing() * -1);
+        if (params.mBackAttack) claw(row, facing() * -1);
         mIsLeft = !mIsLeft;
     }
     void claw(int32_t row, Vec3 way) const {
         auto* const claw = fire<Bullet_XuanLongZhua>(row, {.pos = heroPos(), .dir = way});
         if (!claw) return;
-        if (ups.mRecoverQi) claw->SetQi(ups.mZhenQiCd);
-        if (!ups.mZhuanShu3) return;
-        fan(way, gapOf(mCfg->angle, ups.mCount), ups.mCount,
-            [&](Vec3 out) { ::fire(shot(), ups.mBulletId, {.pos = heroPos() + out * claw->mCfg->radius, .dir = out}); });
+        if (params.mRecoverQi) claw->SetQi(params.mZhenQiCd);
+        if (!params.mZhuanShu3) return;
+        forEachInFan(way, fanStep(mCfg->angle, params.mCount), params.mCount,
+            [&](Vec3 out) { ::fire(attackStats(), params.mBulletId, {.pos = heroPos() + out * claw->mCfg->radius, .dir = out}); });
     }
 };
-Slot<Skill_XuanLongZhua> xuanLongZhua(EHeroSkillType::XuanLongZhua, "Skill_XuanLongZhua", {
-    {"mZhuaShu1", &ZhuaUps::mZhuaShu1, on(AreaBigger)},
-    {"mZhuaShu2", &ZhuaUps::mZhuaShu2, on(SkillAttack)},
-    {"mZhuanShu3", &ZhuaUps::mZhuanShu3, on(BingZui)},
-    {"mBackAttack", &ZhuaUps::mBackAttack, on(BackAttack)},
-    {"mRecoverQi", &ZhuaUps::mRecoverQi, on(RecoverQi)},
-    {"mBulletId", &ZhuaUps::mBulletId, bullet(BingZui)},
-    {"mCount", &ZhuaUps::mCount, add(BulletCount)},
-    {"mZhenQiCd", &ZhuaUps::mZhenQiCd, own(RecoverQi, [](SkillUps& ups, float value) { fieldOf(ups, &ZhuaUps::mZhenQiCd) = std::trunc(value); })},
+SkillBinding<Skill_XuanLongZhua> xuanLongZhua(EHeroSkillType::XuanLongZhua, "Skill_XuanLongZhua", {
+    {"mZhuaShu1", &ZhuaParams::mZhuaShu1, enable(AreaBigger)},
+    {"mZhuaShu2", &ZhuaParams::mZhuaShu2, enable(SkillAttack)},
+    {"mZhuanShu3", &ZhuaParams::mZhuanShu3, enable(BingZui)},
+    {"mBackAttack", &ZhuaParams::mBackAttack, enable(BackAttack)},
+    {"mRecoverQi", &ZhuaParams::mRecoverQi, enable(RecoverQi)},
+    {"mBulletId", &ZhuaParams::mBulletId, bullet(BingZui)},
+    {"mCount", &ZhuaParams::mCount, add(BulletCount)},
+    {"mZhenQiCd", &ZhuaParams::mZhenQiCd, custom(RecoverQi, [](SkillParams& params, float value) { fieldOf(params, &ZhuaParams::mZhenQiCd) = std::trunc(value); })},
 }, {FIELDS(Skill_XuanLongZhua, mTimes, mIsLeft)});
 
-struct YaUps : SkillUps {
+struct YaParams : SkillParams {
     int32_t mCount = 0, mDanMuCount = 0;
     bool mLockMajor = false, mHideByTime = false;
-    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Teeth in a fan, all at once.
 struct Skill_XuanLongYa : HeroIceSkill {
-    static constexpr Fired aTooth{EBulletType::MoveXuanLongYa_Move, Aim::AtPlace}, fires[]{aTooth, aTooth, Aim::Ahead};
-    YaUps ups;
+    static constexpr BulletRule aTooth{EBulletType::MoveXuanLongYa_Move, Aim::AtPosition}, fires[]{aTooth, aTooth, Aim::Ahead};
+    YaParams params;
     Vec3 mFacing;
 
-    void begin() override { mFacing = facing(); }
-    Run onUpdate(float) override {
-        const int32_t row = ups.mLockMajor ? 1 : 0;
-        fan(mFacing, gapOf(mCfg->angle, ups.mCount), ups.mCount, [&](Vec3 way) {
+    void onBegin() override { mFacing = facing(); }
+    UpdateResult onUpdate(float) override {
+        const int32_t row = params.mLockMajor ? 1 : 0;
+        forEachInFan(mFacing, fanStep(mCfg->angle, params.mCount), params.mCount, [&](Vec3 way) {
             const BulletArgs args{.pos = bulletPos(row), .dir = way, .targetPos = heroPos() + way * mCfg->radius};
             auto* const tooth = fire<Bullet_XuanLongYa_Move>(row, args);
-            if (tooth && idOf(2) > 0) tooth->SetExtraData(ups.mHideByTime, ups.mDanMuCount, idOf(2));
+            if (tooth && bulletId(2) > 0) tooth->SetExtraData(params.mHideByTime, params.mDanMuCount, bulletId(2));
         });
-        return Run::Over;
+        return UpdateResult::Over;
     }
 };
-Slot<Skill_XuanLongYa> xuanLongYa(EHeroSkillType::XuanLongYa, "Skill_XuanLongYa", {
-    {"mCount", &YaUps::mCount, add(BulletCount)},
-    {"mDanMuCount", &YaUps::mDanMuCount, set(DanMu)},
-    {"mLockMajor", &YaUps::mLockMajor, on(LockMajor)},
-    {"mHideByTime", &YaUps::mHideByTime, on(HideByTime)},
+SkillBinding<Skill_XuanLongYa> xuanLongYa(EHeroSkillType::XuanLongYa, "Skill_XuanLongYa", {
+    {"mCount", &YaParams::mCount, add(BulletCount)},
+    {"mDanMuCount", &YaParams::mDanMuCount, set(DanMu)},
+    {"mLockMajor", &YaParams::mLockMajor, enable(LockMajor)},
+    {"mHideByTime", &YaParams::mHideByTime, enable(HideByTime)},
 });
 
-struct XuUps : SkillUps {
+struct XuParams : SkillParams {
     int32_t mCount = 0, mDanMuCount = 0;
     bool mLockMonster = false, mLongTime = false;
-    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Holes in the ground, from which something looks out.
 struct Skill_XuanLongXu : HeroIceSkill {
-    static constexpr Fired fires[]{EBulletType::Bullet_XuanLongChi};
-    XuUps ups;
-    Run onUpdate(float) override {
-        const int32_t row = ups.mLongTime ? 1 : 0;
+    static constexpr BulletRule fires[]{EBulletType::Bullet_XuanLongChi};
+    XuParams params;
+    UpdateResult onUpdate(float) override {
+        const int32_t row = params.mLongTime ? 1 : 0;
         Vec3 place;
-        for (int32_t i = 0; i < ups.mCount; ++i) {
+        for (int32_t i = 0; i < params.mCount; ++i) {
             place = choosePlace();
-            if (auto* hole = fire<Bullet_XuanLongChi>(row, {.pos = place})) hole->SetDanMu(ups.mDanMuCount);
+            if (auto* hole = fire<Bullet_XuanLongChi>(row, {.pos = place})) hole->SetDanMu(params.mDanMuCount);
         }
         playAudio(row, place);
-        return Run::Over;
+        return UpdateResult::Over;
     }
     Vec3 choosePlace() const {
-        if (!ups.mLockMonster) return heroPos() + somewhere() * mCfg->radius;
-        const LogicUnit* const monster = around(heroPos(), mCfg->targetradius, GameConsts::monsterMask).any();
-        return monster ? monster->Pos() : heroPos() + somewhere() * mCfg->targetradius;
+        if (!params.mLockMonster) return heroPos() + randomDirection() * mCfg->radius;
+        const LogicUnit* const monster = unitsInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask).random();
+        return monster ? monster->Pos() : heroPos() + randomDirection() * mCfg->targetradius;
     }
 };
-Slot<Skill_XuanLongXu> xuanLongXu(EHeroSkillType::XuanLongXu, "Skill_XuanLongXu", {
-    {"mCount", &XuUps::mCount, add(BulletCount)},
-    {"mDanMuCount", &XuUps::mDanMuCount, set(DanMu)},
-    {"mLockMonster", &XuUps::mLockMonster, on(LockMonster)},
-    {"mLongTime", &XuUps::mLongTime, on(TimeAdding)},
+SkillBinding<Skill_XuanLongXu> xuanLongXu(EHeroSkillType::XuanLongXu, "Skill_XuanLongXu", {
+    {"mCount", &XuParams::mCount, add(BulletCount)},
+    {"mDanMuCount", &XuParams::mDanMuCount, set(DanMu)},
+    {"mLockMonster", &XuParams::mLockMonster, enable(LockMonster)},
+    {"mLongTime", &XuParams::mLongTime, enable(TimeAdding)},
 });
 
-struct TuXiUps : SkillUps {
+struct TuXiParams : SkillParams {
     float mInterval = 0, mTotalAngle = 0, mAttackAddMult = 0;
     int32_t mPierceCount = 1;
     bool mBoom = false, mPenShe = false;
-    void begin(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
+    void initFrom(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
 /// A dragon over the hero's shoulder breathes where he looks; two of them breathe to the left and to the right.
 struct Skill_XuanLongTuXi : TimedVolleys<HeroIceSkill> {
-    static constexpr Fired fires[]{EBulletType::MoveLineBoom};
-    TuXiUps ups;
-    Held<EffectItem> mEffect{*this};
+    static constexpr BulletRule fires[]{EBulletType::MoveLineBoom};
+    TuXiParams params;
+    OwningPooledRef<EffectItem> mEffect{*this};
 
-    float interval() const override { return ups.mInterval; }
-    void begin() override {
+    float interval() const override { return params.mInterval; }
+    void onBegin() override {
         mDelay = mCfg->delay;
-        mEffect = effectOnUnit(ups.mPenShe && sizeOf(mCfg->effects) > 1 ? 1 : 0);
+        mEffect = showEffectOnCaster(params.mPenShe && sizeOf(mCfg->effects) > 1 ? 1 : 0);
         playAudio();
     }
     void volley() override {
-        const float ahead = angleOf(facing()), width = mCfg->angle * Radian, side = ups.mTotalAngle * Radian / 2;
-        if (!ups.mPenShe) return breathe(ahead - width / 2, width);
+        const float ahead = angleOf(facing()), width = mCfg->angle * RadiansPerDegree, side = params.mTotalAngle * RadiansPerDegree / 2;
+        if (!params.mPenShe) return breathe(ahead - width / 2, width);
         breathe(ahead - side, width);
         breathe(ahead + side - width / 2, width);
     }
     void breathe(float from, float width) const {
-        const int32_t row = ups.mBoom ? 1 : 0;
+        const int32_t row = params.mBoom ? 1 : 0;
         for (int32_t i = 0; i < mCfg->times; ++i) {
-            const Vec3 way = directionAt(from + Utils::Range(width));
+            const Vec3 way = directionFromAngle(from + Utils::Range(width));
             if (auto* breath = fire<Bullet_MoveLineBoom>(row, {.pos = bulletPos(row), .dir = way}))
-                breath->AddPierceAttackMult(ups.mPierceCount, ups.mAttackAddMult);
+                breath->AddPierceAttackMult(params.mPierceCount, params.mAttackAddMult);
         }
     }
 };
-Slot<Skill_XuanLongTuXi> xuanLongTuXi(EHeroSkillType::XuanLongTuXi, "Skill_XuanLongTuXi", {
-    {"mInterval", &TuXiUps::mInterval, less(Interval, 0.04f)},
-    {"mTotalAngle", &TuXiUps::mTotalAngle, set(TotalAngle)},
-    {"mAttackAddMult", &TuXiUps::mAttackAddMult, set(AttackAdding)},
-    {"mPierceCount", &TuXiUps::mPierceCount, add(PierceCount)},
-    {"mBoom", &TuXiUps::mBoom, on(Boom)},
-    {"mPenShe", &TuXiUps::mPenShe, on(TotalAngle)},
+SkillBinding<Skill_XuanLongTuXi> xuanLongTuXi(EHeroSkillType::XuanLongTuXi, "Skill_XuanLongTuXi", {
+    {"mInterval", &TuXiParams::mInterval, subtract(Interval, 0.04f)},
+    {"mTotalAngle", &TuXiParams::mTotalAngle, set(TotalAngle)},
+    {"mAttackAddMult", &TuXiParams::mAttackAddMult, set(AttackAdding)},
+    {"mPierceCount", &TuXiParams::mPierceCount, add(PierceCount)},
+    {"mBoom", &TuXiParams::mBoom, enable(Boom)},
+    {"mPenShe", &TuXiParams::mPenShe, enable(TotalAngle)},
 }, {FIELDS(Skill_XuanLongTuXi, mEffect)});
 
-struct JiUps : SkillUps {
+struct JiParams : SkillParams {
     int32_t mCount = 0, mTBuffId = 0;
     bool mBoom = false, mSanChaJi = false, mTBullet = false;
     float mPerAngle = 0;
-    void begin(const PositiveSkillCfgItem& row) { mCount = row.times; }
+    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Waves of frost to all sides, or in a fan.
 struct Skill_XuanLongJi : HeroIceSkill {
-    static constexpr Fired fires[]{EBulletType::BulletAnimCollider};
-    JiUps ups;
-    Run onUpdate(float) override {
+    static constexpr BulletRule fires[]{EBulletType::BulletAnimCollider};
+    JiParams params;
+    UpdateResult onUpdate(float) override {
         playAudio();
         const auto wave = [&](Vec3 way) {
-            const int32_t row = (ups.mBoom ? 1 : 0) + (ups.mTBullet ? 2 : 0);
-            if (auto* frost = fire<Bullet_Anim_Collider>(row, {.pos = bulletPos(row), .dir = way})) frost->mHitBuffId = ups.mTBuffId;
+            const int32_t row = (params.mBoom ? 1 : 0) + (params.mTBullet ? 2 : 0);
+            if (auto* frost = fire<Bullet_Anim_Collider>(row, {.pos = bulletPos(row), .dir = way})) frost->mHitBuffId = params.mTBuffId;
         };
-        ups.mSanChaJi ? fan(facing(), ups.mPerAngle, ups.mCount, wave) : spread(angleOf(facing()), stepOf(ups.mCount), ups.mCount, wave);
-        return Run::Over;
+        params.mSanChaJi ? forEachInFan(facing(), params.mPerAngle, params.mCount, wave) : forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, wave);
+        return UpdateResult::Over;
     }
 };
-Slot<Skill_XuanLongJi> xuanLongJi(EHeroSkillType::XuanLongJi, "Skill_XuanLongJi", {
-    {"mCount", &JiUps::mCount, add(BulletCount)},
-    {"mTBuffId", &JiUps::mTBuffId, buff(TBullet)},
-    {"mBoom", &JiUps::mBoom, on(Boom)},
-    {"mSanChaJi", &JiUps::mSanChaJi, on(TotalAngle)},
-    {"mTBullet", &JiUps::mTBullet, on(TBullet)},
-    {"mPerAngle", &JiUps::mPerAngle, set(TotalAngle)},
+SkillBinding<Skill_XuanLongJi> xuanLongJi(EHeroSkillType::XuanLongJi, "Skill_XuanLongJi", {
+    {"mCount", &JiParams::mCount, add(BulletCount)},
+    {"mTBuffId", &JiParams::mTBuffId, buff(TBullet)},
+    {"mBoom", &JiParams::mBoom, enable(Boom)},
+    {"mSanChaJi", &JiParams::mSanChaJi, enable(TotalAngle)},
+    {"mTBullet", &JiParams::mTBullet, enable(TBullet)},
+    {"mPerAngle", &JiParams::mPerAngle, set(TotalAngle)},
 });
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include "battle/skills/hero_skill.h"
 
-#include "battle/define.h"
-#include "battle/skills/kinds.h"
-#include "battle/strike.h"
+#include "battle/core/type_binding.h"
+#include "battle/skills/types.h"
+#include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
 
@@ -12,27 +12,27 @@ void HeroSkillBase::InitData(LogicHero& unit, const std::shared_ptr<PositiveSkil
                              float chuMo) {
     initCast(unit, cfg->bullets, cfg->effects, cfg->audio);
     mUnit = &unit;
-    mCfg = bearable(cfg);
+    mCfg = clampCount(cfg);
     mIndex = index;
     mTime = cfg->time;
     calacAttack();
     unit.mChumoAttackMult = chuMo;  // armed for the next cast
-    mAttack = part(mult, mAttack);
-    begin();
+    mAttack = scaled(mult, mAttack);
+    onBegin();
 }
 
 void HeroSkillBase::calacAttack() {
     const UnitHeroData& data = *mUnit->mHeroData;
     const auto [type, multiplier] = school();
     mAttackType = type;
-    mAttack = raised(data.Attack(), std::exchange(mUnit->mChumoAttackMult, 0.0f));  // armed by an earlier cast
-    if (multiplier != EAttackType::End) mAttack = part(data.GetAttackTypeMult(multiplier), mAttack);
-    mBareAttack = mAttack;
+    mAttack = increasedBy(data.Attack(), std::exchange(mUnit->mChumoAttackMult, 0.0f));  // armed by an earlier cast
+    if (multiplier != EAttackType::End) mAttack = scaled(data.GetAttackTypeMult(multiplier), mAttack);
+    mHeroAttack = mAttack;
 }
 
 Vec3 HeroSkillBase::heroPos() const { return mUnit->Pos(); }
 Vec3 HeroSkillBase::facing() const { return mUnit->Direct(); }
-EffectItem* HeroSkillBase::lasting(EffectItem* effect) const {
+EffectItem* HeroSkillBase::withCastDuration(EffectItem* effect) const {
     if (effect && !effect->loop) effect->SetTime(mTime);
     return effect;
 }
@@ -43,11 +43,11 @@ void HeroSkillBase::armFollowUp(IBulletBase& bullet) const {
 // ------------------------------------------------------------------ slots
 
 void PositiveSkillData::initData(const std::shared_ptr<PositiveSkillCfgItem>& cfg, LogicHero& unit, int32_t index) {
-    mCfg = bearable(cfg);
+    mCfg = clampCount(cfg);
     mUnit = &unit;
     mIndex = index;
     mBaseMaxCd = cfg->cd;
-    mOwn.mMaxMult = cfg->maxmultiple;
+    mParams.mMaxMult = cfg->maxmultiple;
     mMultInterval = cfg->multinternval;
     ApplySkillCd();
     initDefaultData();
@@ -74,35 +74,35 @@ void PositiveSkillData::applySkillAttr(ESkillAttrType code, float value) {
         ApplySkillCd();
         mCdTime = std::min(mCdTime, mMaxCdTime);
     }
-    for (const UpsField& field : mFields)
-        for (const Change& change : field.changes)
-            if (change.code == code) field.apply(change, mOwn, value);
+    for (const UpgradableField& field : mFields)
+        for (const FieldUpgrade& change : field.changes)
+            if (change.code == code) field.apply(change, mParams, value);
 }
 
-bool UpsField::isCount() const {
+bool UpgradableField::isCount() const {
     using enum ESkillAttrType;
-    return std::holds_alternative<int32_t SkillUps::*>(place) && std::ranges::any_of(changes, [](const Change& change) {
+    return std::holds_alternative<int32_t SkillParams::*>(place) && std::ranges::any_of(changes, [](const FieldUpgrade& change) {
         return change.code == BulletCount || change.code == PerCount || change.code == Times || change.code == DangMoLeiHuan2;
     });
 }
 static int32_t valueFor(int32_t, double value) { return toInt(value); }
 static float valueFor(float, double value) { return static_cast<float>(value); }
-void UpsField::apply(const Change& change, SkillUps& ups, float value) const {
-    if (change.does == Change::Own) return change.own(ups, value);
-    if (auto* const flag = std::get_if<bool SkillUps::*>(&place)) {
-        ups.**flag = true;
+void UpgradableField::apply(const FieldUpgrade& change, SkillParams& params, float value) const {
+    if (change.operation == FieldUpgrade::Own) return change.custom(params, value);
+    if (auto* const flag = std::get_if<bool SkillParams::*>(&place)) {
+        params.**flag = true;
         return;
     }
     const auto number = [&](auto& field) {
-        if (change.does == Change::Add) field = valueFor(field, static_cast<double>(field) + valueFor(field, value));
-        if (change.does == Change::Set) field = valueFor(field, value);
-        if (change.does == Change::Less) field = valueFor(field, std::max(static_cast<float>(field) - value, change.least));
+        if (change.operation == FieldUpgrade::Add) field = valueFor(field, static_cast<double>(field) + valueFor(field, value));
+        if (change.operation == FieldUpgrade::Set) field = valueFor(field, value);
+        if (change.operation == FieldUpgrade::Less) field = valueFor(field, std::max(static_cast<float>(field) - value, change.least));
     };
-    if (auto* const whole = std::get_if<int32_t SkillUps::*>(&place)) {
-        number(ups.**whole);
-        if (isCount()) ups.**whole = bearable(ups.**whole);
+    if (auto* const whole = std::get_if<int32_t SkillParams::*>(&place)) {
+        number(params.**whole);
+        if (isCount()) params.**whole = clampCount(params.**whole);
     }
-    if (auto* const real = std::get_if<float SkillUps::*>(&place)) number(ups.**real);
+    if (auto* const real = std::get_if<float SkillParams::*>(&place)) number(params.**real);
 }
 
 void PositiveSkillData::onUpdate(float dt) {
@@ -110,20 +110,20 @@ void PositiveSkillData::onUpdate(float dt) {
 }
 void PositiveSkillData::beginUse() {
     mCdTime = mMaxCdTime;
-    mUnit->mActions.tell(PassiveActions::SkillUsed, &PassiveAction::onSkillUsed, mAttackType,
+    mUnit->mActions.notify(PassiveActions::SkillUsed, &PassiveAction::onSkillUsed, mAttackType,
                          static_cast<EHeroSkillType>(mCfg->type));
 }
 /// A chance of 100 still fails when the roll is 100.
-int32_t PositiveSkillData::castsOfOneUse() const {
-    return mOwn.mMaxMult >= 2 && mOwn.mMultRatio > static_cast<float>(Utils::Random(0, 100)) ? bearable(mOwn.mMaxMult) : 1;
+int32_t PositiveSkillData::rollCastCount() const {
+    return mParams.mMaxMult >= 2 && mParams.mMultRatio > static_cast<float>(Utils::Random(0, 100)) ? clampCount(mParams.mMaxMult) : 1;
 }
 
-static DefineOfBattle<HeroSkillBase, Cast> heroSkillBase("HeroSkillBase", {
+static BattleClassBinding<HeroSkillBase, Cast> heroSkillBase("HeroSkillBase", {
     {"mIndex", &HeroSkillBase::mIndex},
-    {"mUnit", getter(+[](HeroSkillBase& self) { return self.mUnit; })},
+    {"mUnit", property(+[](HeroSkillBase& self) { return self.mUnit; })},
     {"mCfg", &HeroSkillBase::mCfg},
-    {"SetSkillAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = part(mult, self.mAttack); })},
-    {"SetSkillCritHarmAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = raised(self.mAttack, mult); })},
+    {"SetSkillAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = scaled(mult, self.mAttack); })},
+    {"SetSkillCritHarmAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = increasedBy(self.mAttack, mult); })},
 });
 
 /// For scripts: only if the slot is of this school.
@@ -132,26 +132,26 @@ static auto changesSchool = method([](PositiveSkillData& self, EAttackType schoo
     if (school == self.mAttackType) (self.*Change)(value);
 });
 
-static DefineOfBattle<PositiveSkillData> positiveSkillData("PositiveSkillData", {
+static BattleClassBinding<PositiveSkillData> positiveSkillData("PositiveSkillData", {
     {"mLv", &PositiveSkillData::mLv},
-    {"mUnit", getter(+[](PositiveSkillData& self) { return self.mUnit; })},
+    {"mUnit", property(+[](PositiveSkillData& self) { return self.mUnit; })},
     {"mCfg", &PositiveSkillData::mCfg},
-    {"mSkillCfg", getter(+[](PositiveSkillData& self) { return std::shared_ptr<SkillCfgItem>(rowOf<SkillConfig>(self.mCfg->id)); })},
-    {"mSkillType", getter(+[](PositiveSkillData& self) { return self.mCfg->type; })},
+    {"mSkillCfg", property(+[](PositiveSkillData& self) { return std::shared_ptr<SkillCfgItem>(findRow<SkillConfig>(self.mCfg->id)); })},
+    {"mSkillType", property(+[](PositiveSkillData& self) { return self.mCfg->type; })},
     {"mAttackType", &PositiveSkillData::mAttackType},
     {"mIndex", &PositiveSkillData::mIndex},
     {"mCanUse", &PositiveSkillData::mCanUse},
-    {"mCdTime", &PositiveSkillData::mCdTime}, {"CdTime", getter(+[](PositiveSkillData& self) { return self.mCdTime; })},
+    {"mCdTime", &PositiveSkillData::mCdTime}, {"CdTime", property(+[](PositiveSkillData& self) { return self.mCdTime; })},
     {"mBaseMaxCd", &PositiveSkillData::mBaseMaxCd},
     {"mMaxCdTime", &PositiveSkillData::mMaxCdTime},
     {"mCdMult", &PositiveSkillData::mCdMult},
     {"mSkillAttackMult", &PositiveSkillData::mSkillAttackMult},
     {"mChuMoMult", &PositiveSkillData::mChuMoMult},
-    {"mMaxMult", getter(+[](PositiveSkillData& self) { return self.mOwn.mMaxMult; },
-                        +[](PositiveSkillData& self, int32_t casts) { self.mOwn.mMaxMult = casts; })},
+    {"mMaxMult", property(+[](PositiveSkillData& self) { return self.mParams.mMaxMult; },
+                        +[](PositiveSkillData& self, int32_t casts) { self.mParams.mMaxMult = casts; })},
     {"mMultInterval", &PositiveSkillData::mMultInterval},
-    {"mMultRatio", getter(+[](PositiveSkillData& self) { return self.mOwn.mMultRatio; },
-                          +[](PositiveSkillData& self, float percent) { self.mOwn.mMultRatio = percent; })},
+    {"mMultRatio", property(+[](PositiveSkillData& self) { return self.mParams.mMultRatio; },
+                          +[](PositiveSkillData& self, float percent) { self.mParams.mMultRatio = percent; })},
     {"mPassiveIdLst", &PositiveSkillData::mPassiveIdLst},
     {"GetPassiveCount", method([](PositiveSkillData& self) { return self.mPassiveIdLst.size(); })},
     {"ApplyPassive", method([](PositiveSkillData& self, PassiveSkillData& passive) { self.ApplyPassive(*passive.mCfg); })},
@@ -163,7 +163,7 @@ static DefineOfBattle<PositiveSkillData> positiveSkillData("PositiveSkillData", 
     {"SetCdZero", method([](PositiveSkillData& self) { self.mCdTime = 0; })},
     {"SetCdMult", method([](PositiveSkillData& self, float mult) { self.mCdMult = mult; })},
     {"CheckCanUse", &PositiveSkillData::CheckCanUse},
-    {"CheckCanMult", method([](PositiveSkillData& self) { return self.castsOfOneUse() > 1; })},
+    {"CheckCanMult", method([](PositiveSkillData& self) { return self.rollCastCount() > 1; })},
     {"beginUse", &PositiveSkillData::beginUse},
     {"CreateSkill", method([](PositiveSkillData& self) { return &self.mUnit->mSkillLst.add(self.CreateSkill()); })},  // under way at once
 });

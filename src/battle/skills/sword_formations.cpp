@@ -1,12 +1,12 @@
 // Sword arrays: they stand somewhere for a while, and strengthen who stands in them.
 #include <numeric>
 
-#include "battle/bullets/kinds.h"
+#include "battle/bullets/types.h"
 #include "battle/bullets/sword_bullets.h"
-#include "battle/skills/kinds.h"
-#include "battle/skills/slot.h"
+#include "battle/skills/types.h"
+#include "battle/skills/skill_binding.h"
 #include "battle/skills/volleys.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
 #include "config/tables/bullets.h"
@@ -16,53 +16,53 @@ namespace {
 using enum ESkillAttrType;
 
 /// Where a formation stands, and whether it follows somebody.
-enum LockState { Anywhere, AtMonster, AtHero, WithMonster, WithHero };
+enum FormationLock { Anywhere, AtMonster, AtHero, FollowMonster, FollowHero };
 
-struct LockUps : SkillUps {
+struct LockParams : SkillParams {
     int32_t mLockState = Anywhere;
 };
-const UpsFields LockFields{{"mLockState", &LockUps::mLockState, set(LockTarget), set(LockMajor)}};
+const UpgradableFields LockFields{{"mLockState", &LockParams::mLockState, set(LockTarget), set(LockMajor)}};
 
 template <class Ups>
 struct Formation : TimedVolleys<HeroSwordSkill> {
-    Ups ups;
+    Ups params;
     Vec3 mTargetPos;
-    Lease<LogicMonster> mMonster;
-    Held<EffectItem> mEffect{*this};
+    PooledRef<LogicMonster> mMonster;
+    OwningPooledRef<EffectItem> mEffect{*this};
 
-    Run onUpdate(float dt) override {
-        const Run run = TimedVolleys::onUpdate(dt);
+    UpdateResult onUpdate(float dt) override {
+        const UpdateResult run = TimedVolleys::onUpdate(dt);
         follow();
         return run;
     }
 
     /// Monsters are sought around the place where the last one of its kind stood, for the first one around the hero.
-    void place() {
-        const int32_t lock = ups.mLockState;
-        mTargetPos = lastPlace();
-        if (lock == Anywhere) mTargetPos = heroPos() + somewhere() * Utils::Range(mCfg->targetradius);
-        if (lock == AtHero || lock == WithHero) mTargetPos = heroPos();
-        if (lock == AtMonster || lock == WithMonster) {
-            mMonster = static_cast<LogicMonster*>(around(mTargetPos, mCfg->targetradius, GameConsts::monsterMask).any());
+    void choosePosition() {
+        const int32_t lock = params.mLockState;
+        mTargetPos = lastPosition();
+        if (lock == Anywhere) mTargetPos = heroPos() + randomDirection() * Utils::Range(mCfg->targetradius);
+        if (lock == AtHero || lock == FollowHero) mTargetPos = heroPos();
+        if (lock == AtMonster || lock == FollowMonster) {
+            mMonster = static_cast<LogicMonster*>(unitsInCircle(mTargetPos, mCfg->targetradius, GameConsts::monsterMask).random());
             mTargetPos = mMonster ? mMonster->Pos() : mUnit->RandomEnemyPos();
         }
-        lastPlace() = mTargetPos;
+        lastPosition() = mTargetPos;
         playAudio(0, mTargetPos);
     }
-    void end() override { lastPlace() = mTargetPos; }
-    Vec3& lastPlace() const {
+    void onEnd() override { lastPosition() = mTargetPos; }
+    Vec3& lastPosition() const {
         static PerBattle<std::unordered_map<int32_t, Vec3>> places;
         return places->try_emplace(mCfg->type, heroPos()).first->second;
     }
     void follow() {
-        if (ups.mLockState == WithHero && !mUnit->Die()) mTargetPos = heroPos();
-        if (ups.mLockState == WithMonster && mMonster) {
+        if (params.mLockState == FollowHero && !mUnit->Die()) mTargetPos = heroPos();
+        if (params.mLockState == FollowMonster && mMonster) {
             mTargetPos = mMonster->Pos();
             if (mMonster->Die()) mMonster = {};
         }
-        if (mEffect && ups.mLockState >= WithMonster) mEffect->transform().setPosition(mTargetPos);
+        if (mEffect && params.mLockState >= FollowMonster) mEffect->transform().setPosition(mTargetPos);
     }
-    void strengthen(float radius) const {
+    void buffUnitsInside(float radius) const {
         const auto give = [](LogicUnit& unit, int32_t buff, int32_t extra) {
             unit.AddBuff(buff);
             if (extra > 0) unit.AddBuff(extra);
@@ -70,7 +70,7 @@ struct Formation : TimedVolleys<HeroSwordSkill> {
         if (mUnit->mWenQuZhenYan && length(heroPos() - mTargetPos) <= radius)
             give(*mUnit, mUnit->mWenQuZhenYanBuffId, mUnit->mWenQuExtraBuffId);
         if (mUnit->mWuQuZhenYan)
-            inRound(mTargetPos, radius, GameConsts::monsterMask, 100, [&](LogicUnit& unit) {
+            forEachInCircle(mTargetPos, radius, GameConsts::monsterMask, 100, [&](LogicUnit& unit) {
                 if (!unit.Die()) give(unit, mUnit->mWuQuZhenYanBuffId, mUnit->mWuQuExtraBuffId);
             });
     }
@@ -78,42 +78,42 @@ struct Formation : TimedVolleys<HeroSwordSkill> {
 
 // ------------------------------------------------------------------ a circle of blades
 
-struct QianHuanUps : LockUps {
+struct QianHuanParams : LockParams {
     bool mFocus = false, mBoom = false;
     float mMinRadius = 0, mMaxAttackMult = 1, mTime = 0, mRadiusMult = 1, mBoomAttackAddMult = 0;
     int32_t mBigRatio = 0;
-    void begin(const PositiveSkillCfgItem& row) { mTime = row.time; }
+    void initFrom(const PositiveSkillCfgItem& row) { mTime = row.time; }
 };
 /// Focused, it shrinks and grows stronger; sometimes a heavy blade falls, and it may end with a blast.
-struct Skill_QianHuanJianZhen : Formation<QianHuanUps> {
-    static constexpr Fired circle{EBulletType::QianHuanJianZhen}, fires[]{circle, Aim::Ahead, circle};
+struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
+    static constexpr BulletRule circle{EBulletType::QianHuanJianZhen}, fires[]{circle, Aim::Ahead, circle};
     float mCurRadius = 0, mMaxRadius = 0;
     int32_t mCurAttack = 0;
 
-    void begin() override {
-        const auto row = rowOf<BulletConfig>(idOf(0));
-        mMaxRadius = mCurRadius = (row ? row->radius : 0) * ups.mRadiusMult;
-        mCurAttack = mBareAttack;
-        mTime = ups.mTime;
-        place();
-        mEffect = lasting(effectOnMap(ups.mFocus && sizeOf(mCfg->effects) > 1 ? 1 : 0, mTargetPos));
-        if (mEffect) mEffect->transform().setLocalScale(Vec3{1, 1, 1} * ups.mRadiusMult);
+    void onBegin() override {
+        const auto row = findRow<BulletConfig>(bulletId(0));
+        mMaxRadius = mCurRadius = (row ? row->radius : 0) * params.mRadiusMult;
+        mCurAttack = mHeroAttack;
+        mTime = params.mTime;
+        choosePosition();
+        mEffect = withCastDuration(showEffectOnMap(params.mFocus && sizeOf(mCfg->effects) > 1 ? 1 : 0, mTargetPos));
+        if (mEffect) mEffect->transform().setLocalScale(Vec3{1, 1, 1} * params.mRadiusMult);
     }
-    Run onUpdate(float dt) override {
-        const Run run = Formation::onUpdate(dt);
-        if (ups.mFocus) {
+    UpdateResult onUpdate(float dt) override {
+        const UpdateResult run = Formation::onUpdate(dt);
+        if (params.mFocus) {
             const float done = 1 - mTime / mCfg->time;
-            mCurRadius = mMaxRadius - done * (mMaxRadius - ups.mMinRadius);
-            mCurAttack = part(1 + done * (ups.mMaxAttackMult - 1), mUnit->mData->Attack());
+            mCurRadius = mMaxRadius - done * (mMaxRadius - params.mMinRadius);
+            mCurAttack = scaled(1 + done * (params.mMaxAttackMult - 1), mUnit->mData->Attack());
         }
         return run;
     }
     void volley() override {
-        if (!ups.mFocus) mCurAttack = mUnit->mData->Attack();
-        strengthen(mCurRadius);
+        if (!params.mFocus) mCurAttack = mUnit->mData->Attack();
+        buffUnitsInside(mCurRadius);
         strike(0, mCurAttack);
-        if (ups.mBigRatio < 1 || !rolls(ups.mBigRatio)) return;
-        const Vec3 at = mTargetPos + somewhere() * (mCurRadius * static_cast<float>(Utils::Random(1, 100)) * 0.01f);
+        if (params.mBigRatio < 1 || !rollPercent(params.mBigRatio)) return;
+        const Vec3 at = mTargetPos + randomDirection() * (mCurRadius * static_cast<float>(Utils::Random(1, 100)) * 0.01f);
         playAudio(1, at);
         fire(1, {.pos = at, .dir = facing()}, mCurAttack);
     }
@@ -121,96 +121,96 @@ struct Skill_QianHuanJianZhen : Formation<QianHuanUps> {
         if (auto* field = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack)) field->mRadius = mCurRadius;
     }
     void applyBoomSkill() override {
-        if (!ups.mBoom) return;
+        if (!params.mBoom) return;
         follow();  // the blast comes where it would go in this step
-        strike(2, raised(mCurAttack, ups.mBoomAttackAddMult));
-        effectOnMap(2, mTargetPos);
+        strike(2, increasedBy(mCurAttack, params.mBoomAttackAddMult));
+        showEffectOnMap(2, mTargetPos);
     }
 };
-Slot<Skill_QianHuanJianZhen> qianHuanJianZhen(EHeroSkillType::QianHuanJianZheng, "Skill_QianHuanJianZhen", {
-    {"mFocus", &QianHuanUps::mFocus, on(FocusMinRadius)},
-    {"mBoom", &QianHuanUps::mBoom, on(Boom)},
-    {"mMinRadius", &QianHuanUps::mMinRadius, set(FocusMinRadius)},
-    {"mMaxAttackMult", &QianHuanUps::mMaxAttackMult, set(FocusMaxAttackMult)},
-    {"mTime", &QianHuanUps::mTime, add(TimeAdding)},
-    {"mRadiusMult", &QianHuanUps::mRadiusMult, add(AreaBigger)},
-    {"mBoomAttackAddMult", &QianHuanUps::mBoomAttackAddMult, add(Boom)},
-    {"mBigRatio", &QianHuanUps::mBigRatio, set(Epee)},
+SkillBinding<Skill_QianHuanJianZhen> qianHuanJianZhen(EHeroSkillType::QianHuanJianZheng, "Skill_QianHuanJianZhen", {
+    {"mFocus", &QianHuanParams::mFocus, enable(FocusMinRadius)},
+    {"mBoom", &QianHuanParams::mBoom, enable(Boom)},
+    {"mMinRadius", &QianHuanParams::mMinRadius, set(FocusMinRadius)},
+    {"mMaxAttackMult", &QianHuanParams::mMaxAttackMult, set(FocusMaxAttackMult)},
+    {"mTime", &QianHuanParams::mTime, add(TimeAdding)},
+    {"mRadiusMult", &QianHuanParams::mRadiusMult, add(AreaBigger)},
+    {"mBoomAttackAddMult", &QianHuanParams::mBoomAttackAddMult, add(Boom)},
+    {"mBigRatio", &QianHuanParams::mBigRatio, set(Epee)},
 }, {FIELDS(Skill_QianHuanJianZhen, mTargetPos, mMonster, mEffect, mCurRadius, mMaxRadius, mCurAttack)}, LockFields);
 
 // ------------------------------------------------------------------ so many strikes at a time
 
-struct StrikeUps : LockUps {
+struct StrikeParams : LockParams {
     float mIntervalMult = 1;
     int32_t mPerCount = 1;
 };
 template <class Ups>
 struct StrikingFormation : Formation<Ups> {
-    void begin() override {
+    void onBegin() override {
         this->mDelay = this->mCfg->delay;
-        this->place();
-        this->mEffect = this->lasting(this->effectOnMap(0, this->mTargetPos));
+        this->choosePosition();
+        this->mEffect = this->withCastDuration(this->showEffectOnMap(0, this->mTargetPos));
     }
-    float interval() const override { return this->mCfg->interval / this->ups.mIntervalMult; }
+    float interval() const override { return this->mCfg->interval / this->params.mIntervalMult; }
 };
 
-struct XuanLingUps : StrikeUps {
+struct XuanLingParams : StrikeParams {
     bool mArea = false;
     float mAttackAddMult = 0;
-    void begin(const PositiveSkillCfgItem& row) { mPerCount = row.times; }
+    void initFrom(const PositiveSkillCfgItem& row) { mPerCount = row.times; }
 };
 /// Strikes one after the other of those who stand in it, and all over again when there are fewer of them.
-struct Skill_XuanLingJianZhen : StrikingFormation<XuanLingUps> {
-    static constexpr Fired fires[]{Aim::AtUnit, Aim::Ahead};
-    void begin() override {
-        StrikingFormation::begin();
-        if (ups.mArea) mAttack = raised(mAttack, ups.mAttackAddMult);
+struct Skill_XuanLingJianZhen : StrikingFormation<XuanLingParams> {
+    static constexpr BulletRule fires[]{Aim::AtUnit, Aim::Ahead};
+    void onBegin() override {
+        StrikingFormation::onBegin();
+        if (params.mArea) mAttack = increasedBy(mAttack, params.mAttackAddMult);
     }
     void volley() override {
-        strengthen(mCfg->radius);
-        Around found = around(mTargetPos, mCfg->radius, GameConsts::monsterMask);
-        if (found.count > 0) playAudio(rolls(50) ? 1 : 2, mTargetPos);
-        found.keep([](const LogicUnit& unit) { return !unit.Die(); });
-        for (int32_t i = 0; found.count > 0 && i < ups.mPerCount; ++i) {
+        buffUnitsInside(mCfg->radius);
+        UnitsInArea found = unitsInCircle(mTargetPos, mCfg->radius, GameConsts::monsterMask);
+        if (found.count > 0) playAudio(rollPercent(50) ? 1 : 2, mTargetPos);
+        found.filter([](const LogicUnit& unit) { return !unit.Die(); });
+        for (int32_t i = 0; found.count > 0 && i < params.mPerCount; ++i) {
             LogicUnit* const target = found.units[size_t(i % found.count)];
-            ups.mArea ? fire(1, {.pos = target->Pos(), .dir = Up}) : fire(0, {.pos = target->Pos(), .dir = {}, .target = target});
+            params.mArea ? fire(1, {.pos = target->Pos(), .dir = Up}) : fire(0, {.pos = target->Pos(), .dir = {}, .target = target});
         }
     }
 };
-Slot<Skill_XuanLingJianZhen> xuanLingJianZhen(EHeroSkillType::XuanLingJianZhen, "Skill_XuanLingJianZhen", {
-    {"mIntervalMult", &XuanLingUps::mIntervalMult, add(Interval)},
-    {"mPerCount", &XuanLingUps::mPerCount, add(PerCount)},
-    {"mArea", &XuanLingUps::mArea, on(Area)},
-    {"mAttackAddMult", &XuanLingUps::mAttackAddMult, set(Area)},
+SkillBinding<Skill_XuanLingJianZhen> xuanLingJianZhen(EHeroSkillType::XuanLingJianZhen, "Skill_XuanLingJianZhen", {
+    {"mIntervalMult", &XuanLingParams::mIntervalMult, add(Interval)},
+    {"mPerCount", &XuanLingParams::mPerCount, add(PerCount)},
+    {"mArea", &XuanLingParams::mArea, enable(Area)},
+    {"mAttackAddMult", &XuanLingParams::mAttackAddMult, set(Area)},
 }, {FIELDS(Skill_XuanLingJianZhen, mTargetPos, mMonster, mEffect)}, LockFields);
 
-struct ZhuMoUps : StrikeUps {
+struct ZhuMoParams : StrikeParams {
     float mBoomAttackAddMult = 0;
     bool mBoom = false;
 };
 /// A star of nine lines, struck in an order that each star has for itself. It may end with a blast at its six points.
-struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoUps> {
-    static constexpr Fired fires[]{Aim::AtPlace, Aim::Ahead};
+struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoParams> {
+    static constexpr BulletRule fires[]{Aim::AtPosition, Aim::Ahead};
     static constexpr std::array<std::pair<int, int>, 9> Lines{{{0, 2}, {1, 3}, {2, 4}, {3, 5}, {4, 0}, {5, 1}, {0, 3}, {2, 5}, {1, 4}}};
-    ReusedList<Vec3> mPoints;
+    PooledVector<Vec3> mPoints;
     std::array<int32_t, Lines.size()> mOrder{};
     size_t mNext = 0;
 
-    void begin() override {
+    void onBegin() override {
         std::iota(mOrder.begin(), mOrder.end(), 0);
         for (int32_t i = 0; i < 9; ++i) std::swap(mOrder[size_t(i)], mOrder[size_t(Utils::Random(i, 8))]);
-        StrikingFormation::begin();
+        StrikingFormation::onBegin();
         draw();
     }
     void draw() {
         mPoints.clear();
-        spread(0, 60, 6, [&](Vec3 way) { mPoints.push_back(mTargetPos + way * mCfg->radius); });
+        forEachDirection(0, 60, 6, [&](Vec3 way) { mPoints.push_back(mTargetPos + way * mCfg->radius); });
     }
     void volley() override {
         draw();
-        strengthen(mCfg->radius);
+        buffUnitsInside(mCfg->radius);
         playAudio(1, mTargetPos);
-        for (int32_t i = 0; i < ups.mPerCount; ++i) {
+        for (int32_t i = 0; i < params.mPerCount; ++i) {
             const int32_t line = mOrder[mNext++ % mOrder.size()];
             const auto [from, to] = Lines[size_t(line)];
             fire(0, {.pos = mPoints[size_t(from)], .dir = facing(), .targetPos = mPoints[size_t(to)]});
@@ -219,19 +219,19 @@ struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoUps> {
         }
     }
     void applyBoomSkill() override {
-        if (!ups.mBoom) return;
-        for (const Vec3 point : mPoints) fire(1, {.pos = point, .dir = Up}, raised(mAttack, ups.mBoomAttackAddMult));
+        if (!params.mBoom) return;
+        for (const Vec3 point : mPoints) fire(1, {.pos = point, .dir = Up}, increasedBy(mAttack, params.mBoomAttackAddMult));
     }
-    void end() override {
-        Formation::end();
+    void onEnd() override {
+        Formation::onEnd();
         for (int32_t line = 0; mEffect && line < 9; ++line) mEffect->SetChildActive(line, false);
     }
 };
-Slot<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, "Skill_ZhuMoJianZhen", {
-    {"mIntervalMult", &ZhuMoUps::mIntervalMult, add(Interval)},
-    {"mPerCount", &ZhuMoUps::mPerCount, add(PerCount)},
-    {"mBoomAttackAddMult", &ZhuMoUps::mBoomAttackAddMult, add(Boom)},
-    {"mBoom", &ZhuMoUps::mBoom, on(Boom)},
+SkillBinding<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, "Skill_ZhuMoJianZhen", {
+    {"mIntervalMult", &ZhuMoParams::mIntervalMult, add(Interval)},
+    {"mPerCount", &ZhuMoParams::mPerCount, add(PerCount)},
+    {"mBoomAttackAddMult", &ZhuMoParams::mBoomAttackAddMult, add(Boom)},
+    {"mBoom", &ZhuMoParams::mBoom, enable(Boom)},
 }, {FIELDS(Skill_ZhuMoJianZhen, mTargetPos, mMonster, mEffect)}, LockFields);
 
 }  // namespace

@@ -1,18 +1,18 @@
 #include "battle/units/logic_hero.h"
 
 #include "battle/camera_mgr.h"
-#include "battle/crowd/walking.h"
+#include "battle/crowd/collide_and_slide.h"
 #include "battle/game_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/passives/script_actions.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
-#include "battle/units/unit_node.h"
+#include "battle/models/unit_render.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/tell.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 void LogicHero::onAwake() {
     LogicUnit::onAwake();
@@ -21,7 +21,7 @@ void LogicHero::onAwake() {
 }
 
 void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
-    mCfg = rowOf<HeroConfig>(resid);
+    mCfg = findRow<HeroConfig>(resid);
     mHeroData->initData(pos);
     mActions.clear();
     ClearSkills();
@@ -36,36 +36,36 @@ void LogicHero::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     LogicUnit::initData(uid, resid, pos, op);
     Show();
     if (Transform* ring = transform().find("ring")) ring->object().setActive(true);
-    Rotation(directionAt(-50 * Radian));
+    Rotation(directionFromAngle(-50 * RadiansPerDegree));
     mMoveDirect = mDirect;
     SetPos(pos);
     if (auto* camera = CameraMgr::GetInstance().Controller()) camera->BindMajor(*this);
     initSkills();
 }
 
-static void setTouchable(LogicHero& hero, bool on) {
+static void setColliderEnabled(LogicHero& hero, bool on) {
     if (Collider* const body = hero.object().get<Collider>()) body->setEnabled(on);
 }
 void LogicHero::Show() {
     if (mRender) mRender->SetUnit(this);
-    setTouchable(*this, true);
+    setColliderEnabled(*this, true);
 }
 
-UnitNode* LogicHero::Render() const { return mRender.get(); }
+UnitRender* LogicHero::Render() const { return mRender.get(); }
 
-Run LogicHero::onUpdate(float dt) {
-    if (LogicUnit::onUpdate(dt) == Run::Over) return Run::Over;
-    if (!mCanLogic) return Run::On;
+UpdateResult LogicHero::onUpdate(float dt) {
+    if (LogicUnit::onUpdate(dt) == UpdateResult::Over) return UpdateResult::Over;
+    if (!mCanLogic) return UpdateResult::On;
     UnitHeroData& data = *mHeroData;
     if (data.mQiCd > 0)
         data.mQiCd -= dt;
-    else if (mCanRecoverQi && due(data.mQiInterval, dt, 1))
+    else if (mCanRecoverQi && intervalElapsed(data.mQiInterval, dt, 1))
         data.RecoverQiValue(data.mQiSpeed);
     mAddHpTime -= dt;
     updateSkill(dt);
-    turn(dt);
+    updateTurn(dt);
     if (mInOp && !mInDash && CanMove()) Move(data.Speed() * dt);
-    return Run::On;
+    return UpdateResult::On;
 }
 
 void LogicHero::Release() {
@@ -76,7 +76,7 @@ void LogicHero::Dispose() {
     ClearSkills();
     LogicUnit::Dispose();
 }
-void LogicHero::buffsChanged() { tell(GameEvent::UpdateBuff); }
+void LogicHero::onBuffsChanged() { raiseEvent(GameEvent::UpdateBuff); }
 
 // ------------------------------------------------------------------ walking
 
@@ -90,7 +90,7 @@ void LogicHero::OpMove(float dx, float dy) {
 }
 void LogicHero::Move(float length) { MoveOffset(mMoveDirect, length, true); }
 void LogicHero::MoveOffset(Vec3 offset, float len, bool) {
-    SetPos(walked(Pos(), offset, len));
+    SetPos(collideAndSlide(Pos(), offset, len));
     if (auto* camera = CameraMgr::GetInstance().Controller()) camera->BeginMove(Pos());
 }
 void LogicHero::SetPos(Vec3 pos) {
@@ -110,45 +110,45 @@ void LogicHero::StopDash() {
 
 // ------------------------------------------------------------------ hits and healing
 
-void LogicHero::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) {
+void LogicHero::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) {
     if (mInvincible || Die()) return;
     if (mInDash) hurt = toInt(roundEven(mDashHurtRadio * static_cast<float>(hurt)));
-    takeHit(hurt, skillId, attackType, number);
+    applyDamage(hurt, skillId, attackType, number);
 }
-void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, HurtNumber number) {
-    int32_t hurt = part(ratio, mData->mMaxHp);
-    if (!mInvincible && !Die()) takeHit(hurt, 0, attackType, number);
+void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, DamageNumber number) {
+    int32_t hurt = scaled(ratio, mData->mMaxHp);
+    if (!mInvincible && !Die()) applyDamage(hurt, 0, attackType, number);
 }
 
-void LogicHero::takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) {
-    mActions.tell(PassiveActions::Hurt, &PassiveAction::onHurt, hurt);
+void LogicHero::applyDamage(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) {
+    mActions.notify(PassiveActions::Hurt, &PassiveAction::onHurt, hurt);
     if (hurt < 1) return;
     mLastHurtSkill = skillId;
     LogicUnit::HandleHited(hurt, skillId, attackType, number);
-    MapUIMgr::GetInstance().AddHurtUI(std::max(number, HurtNumber::OnHero), hurt, GetUIPoint(0)->position());
+    MapUIMgr::GetInstance().AddHurtUI(std::max(number, DamageNumber::OnHero), hurt, GetUIPoint(0)->position());
     if (Die() && mResistDeathTimes > 0) resistDeath();
     const int32_t audio = Die() ? mCfg->dieAudio : mCfg->hitaudio;
     if (audio > 0) PlayAudio(audio);
     if (Die())
         SetTrigger(EAnimParametor::Die);
     else
-        showOn(*this, mCfg->hiteffect);
+        spawnEffectOn(*this, mCfg->hiteffect);
 }
 void LogicHero::resistDeath() {
     --mResistDeathTimes;
     SetDie(false);
     RecoverRatioHp(mResistRecoverHp);
-    PlayRecoverHpEffect(Recovery::Much);
-    showOn(*this, mResistEffect);
+    PlayRecoverHpEffect(HealEffect::Much);
+    spawnEffectOn(*this, mResistEffect);
 }
 
 void LogicHero::HandleHpLow(int32_t hp) {
-    mData->SetHP(sum(mData->HP(), -int64_t{hp}));
+    mData->SetHP(addSaturated(mData->HP(), -int64_t{hp}));
     if (mData->HP() <= 0) {
         mData->mDie = false;
         mData->mHp = 1;
     }
-    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Hit, hp, GetUIPoint(0)->position());
+    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Hit, hp, GetUIPoint(0)->position());
 }
 
 /// `hp` becomes what he made of it.
@@ -156,15 +156,15 @@ static void heal(LogicHero& hero, int32_t& hp) {
     constexpr int32_t Healed = 10027;
     const int64_t before = hero.mData->HP();
     hero.mData->RecoverHp(hp);
-    if (hero.mData->HP() > before) showOn(hero, Healed);
+    if (hero.mData->HP() > before) spawnEffectOn(hero, Healed);
 }
 void LogicHero::AddHp(int32_t hp) {
     heal(*this, hp);
-    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(0)->position());
+    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(0)->position());
 }
 /// Shows what he was given, not what it became.
 void LogicHero::RecoverHp(int32_t hp) {
-    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(1)->position());
+    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(1)->position());
     heal(*this, hp);
 }
 void LogicHero::AddBloodHp(int32_t hp) {
@@ -172,14 +172,14 @@ void LogicHero::AddBloodHp(int32_t hp) {
     const int64_t before = mData->HP();
     mData->RecoverHp(hp);
     addTo(mBloodTotalHp, hp);
-    if (mData->HP() > before) MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(0)->position());
-    PlayRecoverHpEffect(Recovery::Little);
+    if (mData->HP() > before) MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(0)->position());
+    PlayRecoverHpEffect(HealEffect::Little);
 }
 /// What heals little by little shows it ten times a second at most.
-void LogicHero::PlayRecoverHpEffect(Recovery kind) {
-    if (kind == Recovery::Much) showOn(*this, HeroConst::BigRecoverHpEffectId);
-    if (kind != Recovery::Little || mAddHpTime > 0) return;
-    showOn(*this, HeroConst::SmallRecoverHpEffectId);
+void LogicHero::PlayRecoverHpEffect(HealEffect kind) {
+    if (kind == HealEffect::Much) spawnEffectOn(*this, HeroConst::BigRecoverHpEffectId);
+    if (kind != HealEffect::Little || mAddHpTime > 0) return;
+    spawnEffectOn(*this, HeroConst::SmallRecoverHpEffectId);
     mAddHpTime = 0.1f;
 }
 
@@ -187,7 +187,7 @@ void LogicHero::AddBuffEffect(int32_t id) {
     if (id < 1) return;
     const auto shown = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
     if (shown == mBuffEffects.end())
-        mBuffEffects.push_back({id, 1, showOn(*this, id)});
+        mBuffEffects.push_back({id, 1, spawnEffectOn(*this, id)});
     else
         ++shown->mReferCount;
 }
@@ -202,31 +202,31 @@ void LogicHero::RemoveBuffEffect(int32_t id) {
 
 /// A boss before all others, then one of those around him, and somebody rather than nobody.
 template <class Choose>
-LogicMonster* LogicHero::enemy(Choose choose) const {
+LogicMonster* LogicHero::chooseEnemy(Choose choose) const {
     const UnitMgr& units = UnitMgr::GetInstance();
-    if (units.mWaves.mInBoss) return units.GetBoss();
+    if (units.mSpawner.mInBoss) return units.GetBoss();
     std::array<const Agent*, 20> near;
-    const int32_t count = units.mCrowd.near({Pos().x, Pos().z}, 10, near);
+    const int32_t count = units.mCrowd.findNearest({Pos().x, Pos().z}, 10, near);
     LogicMonster* const known = count > 0 ? units.GetMonster(near[size_t(choose(count))]->mUid) : nullptr;
     return known ? known : units.GetOneMonster();
 }
 LogicMonster* LogicHero::GetRandomEnemey() const {
-    return enemy([](int32_t count) { return Utils::Random(0, count - 1); });
+    return chooseEnemy([](int32_t count) { return Utils::Random(0, count - 1); });
 }
 LogicMonster* LogicHero::GetNearestEnemy(int32_t index) const {
-    return enemy([index](int32_t count) { return index > 0 && index < count ? index : 0; });
+    return chooseEnemy([index](int32_t count) { return index > 0 && index < count ? index : 0; });
 }
-Vec3 LogicHero::posOf(const LogicMonster* monster) const { return monster ? monster->Pos() : Pos() + mDirect * 4; }
+Vec3 LogicHero::aimPos(const LogicMonster* monster) const { return monster ? monster->Pos() : Pos() + mDirect * 4; }
 
 /// Scripts see what he holds; it goes when he gives it up.
 template <auto List>
-static auto heldIn(LogicHero& hero) {
+static auto refsTo(LogicHero& hero) {
     std::vector<Ref<std::decay_t<decltype(*(hero.*List)[0])>>> held;
     for (const auto& one : hero.*List) held.emplace_back(one.get());
     return held;
 }
 
-using Moment = PassiveActions::Moment;
+using Moment = PassiveActions::PassiveEvent;
 template <Moment... Moments>
 static constexpr auto addsAction = method([](LogicHero& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Moments...}); });
 template <Moment Of>
@@ -237,20 +237,20 @@ static void handleCheckEnemy(LogicHero& self, int32_t uid) {
     const LogicMonster* const monster = UnitMgr::GetInstance().GetMonster(uid);
     if (!monster || monster->Die()) return;
     int32_t hurt = monster->mData->Attack();
-    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hurt, self.GetUIPoint(0)->position());
-    self.HandleHited(hurt, 0, EAttackType::Common, HurtNumber::Hit);
+    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hurt, self.GetUIPoint(0)->position());
+    self.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
 }
 
-static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
+static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mRender", &LogicHero::mRender},
     {"mCfg", &LogicHero::mCfg},
-    {"mHeroData", getter(+[](LogicHero& self) { return self.mHeroData.get(); })},
-    {"mPassiveSkillLst", getter(&heldIn<&LogicHero::mPassiveSkillLst>)},
+    {"mHeroData", property(+[](LogicHero& self) { return self.mHeroData.get(); })},
+    {"mPassiveSkillLst", property(&refsTo<&LogicHero::mPassiveSkillLst>)},
     {"mSkillCdTime", &LogicHero::mSkillCdTime},
     {"mInDash", &LogicHero::mInDash},
-    {"mDashSkill", getter(+[](LogicHero& self) { return self.mDashSkill.get(); })},
-    {"mSkillDataLst", getter(&heldIn<&LogicHero::mSkillDataLst>)}, {"SkillDataLst", getter(&heldIn<&LogicHero::mSkillDataLst>)},
-    {"mSkillLst", getter(+[](LogicHero& self) { return self.mSkillLst.all(); })},
+    {"mDashSkill", property(+[](LogicHero& self) { return self.mDashSkill.get(); })},
+    {"mSkillDataLst", property(&refsTo<&LogicHero::mSkillDataLst>)}, {"SkillDataLst", property(&refsTo<&LogicHero::mSkillDataLst>)},
+    {"mSkillLst", property(+[](LogicHero& self) { return self.mSkillLst.all(); })},
     {"mSectSkillLst", &LogicHero::mSectSkillLst},
     {"mSectPassiveSkillLst", &LogicHero::mSectPassiveSkillLst}, {"SectPassiveDataLst", &LogicHero::mSectPassiveSkillLst},
     {"mDefaultSkillId", &LogicHero::mDefaultSkillId},
@@ -261,10 +261,10 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"mResistDeathTimes", &LogicHero::mResistDeathTimes},
     {"mResistRecoverHp", &LogicHero::mResistRecoverHp},
     {"mResistEffect", &LogicHero::mResistEffect},
-    {"mRedWarning", getter(&LogicHero::IsLow)},
+    {"mRedWarning", property(&LogicHero::IsHpLow)},
     {"SkillCdTime", &LogicHero::mSkillCdTime}, {"SetSkillCdTime", method([](LogicHero& self, float time) { self.mSkillCdTime = time; })},
     {"mChumoAttackMult", &LogicHero::mChumoAttackMult},
-    {"ChuMoAttackMult", getter(+[](LogicHero& self) { return std::exchange(self.mChumoAttackMult, 0.0f); },
+    {"ChuMoAttackMult", property(+[](LogicHero& self) { return std::exchange(self.mChumoAttackMult, 0.0f); },
                                +[](LogicHero& self, float mult) { self.mChumoAttackMult = mult; })},
     {"mNingJian", &LogicHero::mNingJian},
     {"mNingJianProb", &LogicHero::mNingJianProb}, {"mNingJianBulletId", &LogicHero::mNingJianBulletId},
@@ -276,10 +276,10 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"SwitchSkill", &LogicHero::SwitchSkill},
     {"RemoveSkill", &LogicHero::RemoveSkill},
     {"ClearSkills", &LogicHero::ClearSkills},
-    {"createPositiveSkillData", method([](LogicHero& self, const Kept<PositiveSkillCfgItem>& row) { return self.createPositiveSkillData(row); })},
-    {"createPassiveSkillData", method([](LogicHero& self, const Kept<PassiveSkillCfgItem>& row) { return self.createPassiveSkillData(row); })},
+    {"createPositiveSkillData", method([](LogicHero& self, const RecordPtr<PositiveSkillCfgItem>& row) { return self.createPositiveSkillData(row); })},
+    {"createPassiveSkillData", method([](LogicHero& self, const RecordPtr<PassiveSkillCfgItem>& row) { return self.createPassiveSkillData(row); })},
     {"CreateSkill", method([](LogicHero& self, int32_t index) { self.UseSkill(index); })},
-    {"CreateSkill", method([](LogicHero& self, const Kept<PositiveSkillCfgItem>& row) { return self.CreateSkill(row->id); })},
+    {"CreateSkill", method([](LogicHero& self, const RecordPtr<PositiveSkillCfgItem>& row) { return self.CreateSkill(row->id); })},
     {"GetSkill", &LogicHero::GetSkill},
     {"GetSkillByIndex", &LogicHero::GetSkillByIndex},
     {"CheckHaveSkillData", method([](LogicHero& self, int32_t id) { return self.GetSkill(id) != nullptr; })},
@@ -296,12 +296,12 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"OpRotation", &LogicHero::OpRotation},
     {"OpStopRotation", &LogicHero::OpStopRotation},
     {"OpStop", &LogicHero::OpStop}, {"PauseLeftOp", &LogicHero::OpStop},
-    {"SpeedMult", getter(+[](LogicHero& self) { return self.mHeroData->mMultSpeed; },
+    {"SpeedMult", property(+[](LogicHero& self) { return self.mHeroData->mMultSpeed; },
                          +[](LogicHero& self, float mult) { self.mHeroData->SetMultSpeed(mult); })},
     {"handleCheckEnemy", method(&handleCheckEnemy)},
-    {"mMoveDirect", getter(&LogicHero::MoveDirect, &LogicHero::SetMoveDirect)}, {"SetMoveDirect", &LogicHero::SetMoveDirect},
-    {"CanOp", getter(&LogicHero::CanLogic, &LogicHero::SetCanLogic)},
-    {"SetControllerEnable", method(&setTouchable)},
+    {"mMoveDirect", property(&LogicHero::MoveDirect, &LogicHero::SetMoveDirect)}, {"SetMoveDirect", &LogicHero::SetMoveDirect},
+    {"CanOp", property(&LogicHero::CanLogic, &LogicHero::SetCanLogic)},
+    {"SetControllerEnable", method(&setColliderEnabled)},
     {"DragToPos", &LogicHero::DragToPos},
     {"HandleRadioHurt", &LogicHero::HandleRadioHurt},
     {"HandleHpLow", &LogicHero::HandleHpLow},
@@ -314,7 +314,7 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"RecoverQi", method([](LogicHero& self, float ratio) { self.mHeroData->RecoverQiValue(ratio); })},
     {"GetRandomEnemey", &LogicHero::GetRandomEnemey},
     {"GetNearestEnemy", &LogicHero::GetNearestEnemy},
-    {"RandomEnemyPos", getter(&LogicHero::RandomEnemyPos)},
+    {"RandomEnemyPos", property(&LogicHero::RandomEnemyPos)},
     {"GetNearestEnemyPos", &LogicHero::GetNearestEnemyPos},
 
     // Tables of functions that wait as passive skills do.
@@ -322,12 +322,12 @@ static Define<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"AddSkillAction", addsAction<Moment::SkillUsed, Moment::SkillUpdate>}, {"RePlaceSkillAction", findsAction<Moment::SkillUsed>},
     {"AddAddSkillAction", addsAction<Moment::SkillGained>}, {"RePlaceAddSkillAction", findsAction<Moment::SkillGained>},
     {"AddOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type, const ScriptValue& table) {
-         rememberScriptAction(self.mActions, type, table);
+         storeScriptAction(self.mActions, type, table);
      })},
-    {"GetOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type) { return rememberedAction(self.mActions, type); })},
-    {"CheckHaveOnceAction", method([](LogicHero& self, EPassiveSkillType type) { return rememberedAction(self.mActions, type).action != nullptr; })},
-    {"handleHurtAction", method([](LogicHero& self, int32_t& hurt) { self.mActions.tell(Moment::Hurt, &PassiveAction::onHurt, hurt); })},
+    {"GetOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type) { return findStoredAction(self.mActions, type); })},
+    {"CheckHaveOnceAction", method([](LogicHero& self, EPassiveSkillType type) { return findStoredAction(self.mActions, type).action != nullptr; })},
+    {"handleHurtAction", method([](LogicHero& self, int32_t& hurt) { self.mActions.notify(Moment::Hurt, &PassiveAction::onHurt, hurt); })},
     {"HandleUseSkillAction", method([](LogicHero& self, EAttackType school, EHeroSkillType type) {
-         self.mActions.tell(Moment::SkillUsed, &PassiveAction::onSkillUsed, school, type);
+         self.mActions.notify(Moment::SkillUsed, &PassiveAction::onSkillUsed, school, type);
      })},
 });

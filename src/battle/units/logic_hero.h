@@ -2,7 +2,7 @@
 #include "battle/passives/passive.h"
 #include "battle/skills/hero_skill.h"
 #include "battle/units/logic_unit.h"
-#include "platform/routine.h"
+#include "platform/coroutine.h"
 
 struct HeroCfgItem;
 struct SkillCfgItem;
@@ -10,15 +10,15 @@ struct SkillCfgItem;
 /// The player's hero: he walks where the player wants, and his skills fire by themselves as soon as they are ready.
 class LogicHero : public LogicUnit {
    public:
-    Ref<UnitNode> mRender;
+    Ref<UnitRender> mRender;
     std::unique_ptr<UnitHeroData> mHeroData = std::make_unique<UnitHeroData>();
-    Kept<HeroCfgItem> mCfg;
+    RecordPtr<HeroCfgItem> mCfg;
     PassiveActions mActions;
-    std::vector<New<PassiveSkillData>> mPassiveSkillLst;
+    std::vector<BattleObjectPtr<PassiveSkillData>> mPassiveSkillLst;
     std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;  ///< those shown in the school's list; those of his own school
-    std::vector<New<PositiveSkillData>> mSkillDataLst;
-    New<PositiveSkillData> mDashSkill;  ///< fires when the player wants
-    Running<HeroSkillBase> mSkillLst;
+    std::vector<BattleObjectPtr<PositiveSkillData>> mSkillDataLst;
+    BattleObjectPtr<PositiveSkillData> mDashSkill;  ///< fires when the player wants
+    UpdateList<HeroSkillBase> mSkillLst;
     float mSkillCdTime = 0;      ///< no skill fires before this is over
     float mChumoAttackMult = 0;  ///< for the next cast alone
     int64_t mBloodTotalHp = 0;   ///< healed by what he struck, since somebody began to count
@@ -36,7 +36,7 @@ class LogicHero : public LogicUnit {
     int32_t mWenQuZhenYanBuffId = 0, mWenQuExtraBuffId = 0, mWuQuZhenYanBuffId = 0, mWuQuExtraBuffId = 0;
 
     void initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) override;
-    Run onUpdate(float dt) override;
+    UpdateResult onUpdate(float dt) override;
     void Release() override;
     void Dispose() override;
 
@@ -62,18 +62,18 @@ class LogicHero : public LogicUnit {
     void SetPos(Vec3 pos) override;
     void DragToPos(Vec3 pos);  ///< with the camera
 
-    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) override;
-    void HandleRadioHurt(float ratio, EAttackType attackType, HurtNumber number);  ///< a share of his hit points
+    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) override;
+    void HandleRadioHurt(float ratio, EAttackType attackType, DamageNumber number);  ///< a share of his hit points
     void HandleHpLow(int32_t hp);  ///< the price of some passive skills; it leaves him at least 1
     void AddHp(int32_t hp) override;
     void RecoverHp(int32_t hp) override;
     void AddBloodHp(int32_t hp);
     void AddRadioHp(float ratio) { AddHp(toInt(ratio * static_cast<float>(mData->mMaxHp))); }
     void RecoverRatioHp(float ratio) override { AddRadioHp(ratio); }
-    void PlayRecoverHpEffect(Recovery kind) override;
+    void PlayRecoverHpEffect(HealEffect kind) override;
     void AddBuffEffect(int32_t id) override;
     void RemoveBuffEffect(int32_t id) override;
-    bool IsLow() const { return !Die() && static_cast<float>(mData->HP()) <= 0.2f * static_cast<float>(mData->mMaxHp); }
+    bool IsHpLow() const { return !Die() && static_cast<float>(mData->HP()) <= 0.2f * static_cast<float>(mData->mMaxHp); }
 
     // Skills.
     void AddSkill(int32_t id);  ///< a missing row is an error
@@ -83,7 +83,7 @@ class LogicHero : public LogicUnit {
     PositiveSkillData* createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg);  ///< null for a kind without a class
     PassiveSkillData* createPassiveSkillData(const std::shared_ptr<PassiveSkillCfgItem>& cfg);
     PositiveSkillData* GetSkill(int32_t id) const;
-    PositiveSkillData* slotOf(int32_t id) const;              ///< the same, or the dash
+    PositiveSkillData* findSlot(int32_t id) const;              ///< the same, or the dash
     PositiveSkillData* GetSkillByIndex(int32_t index) const;  ///< by its place, null beyond the last
     PassiveSkillData* GetPassiveData(int32_t id) const;
     int32_t GetPassiveLv(int32_t id) const;  ///< how often he holds it
@@ -97,7 +97,7 @@ class LogicHero : public LogicUnit {
     /// when its maker sets it up further; null without such a row.
     template <std::derived_from<HeroSkillBase> T>
     T* CreateSkill(int32_t id) {
-        return static_cast<T*>(addCast(New<HeroSkillBase>(new T), id));
+        return static_cast<T*>(startCast(BattleObjectPtr<HeroSkillBase>(new T), id));
     }
 
     HeroSkillBase* CreateSkill(int32_t id);  ///< of the row's kind, which has no slot
@@ -105,37 +105,37 @@ class LogicHero : public LogicUnit {
     // Whom his skills aim at.
     LogicMonster* GetRandomEnemey() const;
     LogicMonster* GetNearestEnemy(int32_t index) const;
-    Vec3 RandomEnemyPos() const { return posOf(GetRandomEnemey()); }
-    Vec3 GetNearestEnemyPos(int32_t index) const { return posOf(GetNearestEnemy(index)); }
+    Vec3 RandomEnemyPos() const { return aimPos(GetRandomEnemey()); }
+    Vec3 GetNearestEnemyPos(int32_t index) const { return aimPos(GetNearestEnemy(index)); }
 
-    UnitNode* Render() const override;
+    UnitRender* Render() const override;
     EMapType MapType() const override { return EMapType::Hero; }
     void onAwake() override;
 
    protected:
     void handleDash() override {}  // his dash moves him, the motion only shows it
-    void buffsChanged() override;
+    void onBuffsChanged() override;
 
    private:
-    HeroSkillBase* addCast(New<HeroSkillBase> cast, int32_t id);
+    HeroSkillBase* startCast(BattleObjectPtr<HeroSkillBase> cast, int32_t id);
     void initSkills();
-    std::shared_ptr<SkillCfgItem> gain(int32_t id);
-    bool beginWith(int32_t id);
+    std::shared_ptr<SkillCfgItem> learnSkill(int32_t id);
+    bool tryLearnSkill(int32_t id);
     void updateSkill(float dt);
-    void use(PositiveSkillData& slot);
-    Routine fire(Ref<PositiveSkillData> slot);
-    void takeHit(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number);
+    void startUse(PositiveSkillData& slot);
+    Coroutine castAfterDelay(Ref<PositiveSkillData> slot);
+    void applyDamage(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number);
     void resistDeath();
     void calacDir();
-    Routine fall();
-    void turn(float dt);
+    Coroutine reportDeathLater();
+    void updateTurn(float dt);
     template <class Choose>
-    LogicMonster* enemy(Choose choose) const;
-    Vec3 posOf(const LogicMonster* monster) const;
+    LogicMonster* chooseEnemy(Choose choose) const;
+    Vec3 aimPos(const LogicMonster* monster) const;
     /// Buffs with the same effect share it; it goes with the last of them.
     struct BuffEffectData {
         int32_t mId = 0, mReferCount = 0;
-        Lease<EffectItem> mEffect;
+        PooledRef<EffectItem> mEffect;
     };
     std::vector<BuffEffectData> mBuffEffects;
     Vec3 mMoveDirect, mOpDirect;

@@ -2,33 +2,33 @@
 
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/strike.h"
-#include "battle/units/tree_values.h"
+#include "battle/units/area_query.h"
+#include "battle/units/tree_variable_converter.h"
 #include "battle/units/unit_mgr.h"
-#include "battle/units/unit_node.h"
+#include "battle/models/unit_render.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/tell.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 // ------------------------------------------------------------------ a life
 
 /// Nobody shares them: whoever had these before goes without.
 void LogicMonster::SetMonsterData(UnitMonsterData& data) {
     if (mMonsterData == &data) return;
-    if (data.mUnit) data.mUnit->loseData();
+    if (data.mUnit) data.mUnit->detachData();
     if (UnitMonsterData* const before = mMonsterData) before->Release();
-    mGivenData.reset();
+    mScriptData.reset();
     mMonsterData = &data;
     mData = &data;
     data.mUnit = this;
     data.mInShow = true;
 }
-void LogicMonster::SetMonsterData(const Kept<UnitMonsterData>& data) {
+void LogicMonster::SetMonsterData(const RecordPtr<UnitMonsterData>& data) {
     SetMonsterData(*data);
-    mGivenData = data;
+    mScriptData = data;
 }
-void LogicMonster::loseData() {
+void LogicMonster::detachData() {
     if (mMonsterData) mMonsterData->mUnit = nullptr;
     mMonsterData = nullptr;
     mData = nullptr;
@@ -36,7 +36,7 @@ void LogicMonster::loseData() {
 void LogicMonster::initSkills() {
     mSkillDataLst.clear();
     for (int32_t i = 0; i < sizeOf(mCfg->skills); ++i)
-        if (const auto row = rowOf<MonsterSkillConfig>(idAt(mCfg->skills, i))) {
+        if (const auto row = findRow<MonsterSkillConfig>(idAt(mCfg->skills, i))) {
             const auto index = static_cast<int32_t>(mSkillDataLst.size());
             mSkillDataLst.emplace_back().initData(row, *this, index);
         }
@@ -56,14 +56,14 @@ void LogicMonster::initData(int32_t uid, int32_t resid, Vec3 pos, int32_t op) {
     mLogicTime = 0.001f + Utils::Range(0.299f);
     mMult = 1 + Utils::Range(0.2f);
     SetPos(mData->mPos);
-    UseRotation(toward(mData->mPos, MapMgr::GetInstance().mCenterPos));
+    UseRotation(directionTo(mData->mPos, MapMgr::GetInstance().mCenterPos));
     mMoveDirect = mDirect;
-    begin();
+    onBegin();
     Show();
 }
 
 void LogicMonster::Show() {
-    if (!mBTree) guarded("tree " + std::to_string(mCfg->ai), [this] { mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai); });
+    if (!mBTree) tryRun("tree " + std::to_string(mCfg->ai), [this] { mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai); });
     if (mBTree) {
         mBTree->BindObject(*this);
         mBTree->set("attackDis", mSkillDataLst.empty() ? 0 : mSkillDataLst[0].mCfg->attackDis);
@@ -72,23 +72,23 @@ void LogicMonster::Show() {
     if (!mRender) return;
     mRender->SetUnit(this);
     mRender->SetAnimSpeed(1);
-    buffsChanged();
+    onBuffsChanged();
 }
-void LogicMonster::buffsChanged() {
+void LogicMonster::onBuffsChanged() {
     if (mRender) mRender->ShowBuffs(mBuffLst);
 }
 
-Run LogicMonster::onUpdate(float dt) {
-    if (LogicUnit::onUpdate(dt) == Run::Over) return Run::Over;
-    if (!object().activeInTree()) return Run::On;
+UpdateResult LogicMonster::onUpdate(float dt) {
+    if (LogicUnit::onUpdate(dt) == UpdateResult::Over) return UpdateResult::Over;
+    if (!object().activeInHierarchy()) return UpdateResult::On;
     handleMove(dt);
-    if (std::exchange(mInDirect, false)) transform().setRotation(Quat::along(mTargetDir));
+    if (std::exchange(mInDirect, false)) transform().setRotation(Quat::lookRotation(mTargetDir));
     if ((mLogicTime -= dt) <= 0) {
-        mLogicTime += BTTree::Step;
-        if (mBTree) mBTree->Tick(BTTree::Step);
+        mLogicTime += BTTree::TickInterval;
+        if (mBTree) mBTree->Tick(BTTree::TickInterval);
     }
-    mSkillLst.step(dt);
-    return Run::On;
+    mSkillLst.update(dt);
+    return UpdateResult::On;
 }
 
 void LogicMonster::releaseTree() {
@@ -96,7 +96,7 @@ void LogicMonster::releaseTree() {
 }
 void LogicMonster::RemoveBoom() {
     releaseTree();
-    leave();
+    onLeave();
 }
 void LogicMonster::Release() {
     mSetDie = false;
@@ -104,7 +104,7 @@ void LogicMonster::Release() {
     ClearSkills();
     LogicUnit::Release();
     if (UnitMonsterData* const data = mMonsterData) data->Release();
-    mGivenData.reset();
+    mScriptData.reset();
 }
 void LogicMonster::Dispose() {
     ClearSkills();
@@ -124,14 +124,14 @@ void LogicMonster::asyncRotation(Vec3 direct) {
 }
 void LogicMonster::UseRotation(Vec3 direct) {
     LogicUnit::Rotation(direct);
-    transform().setRotation(Quat::along(direct));
+    transform().setRotation(Quat::lookRotation(direct));
 }
 void LogicMonster::Rotation(Vec3 direct) {
     LogicUnit::Rotation(direct);
-    transform().setRotation(Quat::along(slerp(transform().forward(), direct, 0.7f)));
+    transform().setRotation(Quat::lookRotation(slerp(transform().forward(), direct, 0.7f)));
 }
 /// Most of the way; the last of it is in `Rotation`.
-Routine LogicMonster::turning(Vec3 direct, int32_t steps) {
+Coroutine LogicMonster::turnOverFrames(Vec3 direct, int32_t steps) {
     const Vec3 from = mDirect;
     for (int32_t i = 0; i < steps; ++i) {
         co_yield EndOfFrame();
@@ -143,7 +143,7 @@ Routine LogicMonster::turning(Vec3 direct, int32_t steps) {
 bool LogicMonster::MoveDest(Vec3 dest) {
     if (!CanMove()) return false;
     mInMove = true;
-    mMoveDirect = toward(Pos(), dest);
+    mMoveDirect = directionTo(Pos(), dest);
     SetRotation(mMoveDirect);
     return true;
 }
@@ -186,7 +186,7 @@ bool LogicMonster::CheckInUseSkillByIndex(int32_t index) const {
 bool LogicMonster::CheckInSkillAttackDis(int32_t index, float dis) const {
     return static_cast<size_t>(index) < mSkillDataLst.size() && dis < mSkillDataLst[size_t(index)].mCfg->attackDis;
 }
-bool LogicMonster::TakeSkillUse(int32_t index) {
+bool LogicMonster::ConsumeSkillUse(int32_t index) {
     return static_cast<size_t>(index) < mSkillDataLst.size() && std::exchange(mSkillDataLst[size_t(index)].mWasUsed, false);
 }
 void LogicMonster::SetSkillCd(float cd) {
@@ -205,30 +205,30 @@ void LogicMonster::SetCanLogic(bool can) {
 
 // ------------------------------------------------------------------ hits and death
 
-UnitNode* LogicMonster::Render() const { return mRender.get(); }
+UnitRender* LogicMonster::Render() const { return mRender.get(); }
 bool LogicMonster::IsBoss() const { return mCfg && mCfg->boss; }
 bool LogicMonster::CanDizzy() const { return !Die() && mCfg->dizzy; }
 
 /// Numbers of one frame on one boss stand above each other.
-void LogicMonster::ShowHitNum(int32_t hurt, HurtNumber number) {
+void LogicMonster::ShowHitNum(int32_t hurt, DamageNumber number) {
     const uint32_t frame = loop().time().frame;
     mHitCount = std::exchange(mHitFrame, frame) == frame && IsBoss() ? mHitCount + 1 : 0;
     MapUIMgr::GetInstance().AddHurtUI(number, hurt, GetUIPoint(0)->position() + Up * (0.3f * static_cast<float>(mHitCount)));
 }
 
-void LogicMonster::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) {
+void LogicMonster::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) {
     if (mInvincible || Die()) return;
     UnitMgr& units = UnitMgr::GetInstance();
     mInHurt = true;
     if (mCfg->boss || mCfg->elite) units.HandleBossEliteHurt(attackType, skillId, *this, hurt);
     LogicUnit::HandleHited(hurt, skillId, attackType, number);
-    if (number < HurtNumber::Healing) {
+    if (number < DamageNumber::Healing) {
         ShowHitNum(hurt, number);
         units.HandleMonsterHurt(attackType, skillId, *this, hurt);
     } else {
         MapUIMgr::GetInstance().AddHurtUI(number, hurt, GetUIPoint(1)->position());
     }
-    if (mCfg->boss) tell(GameEvent::BossHp);
+    if (mCfg->boss) raiseEvent(GameEvent::BossHp);
     if (mData) reactToHit(skillId, attackType);  // else somebody who was told took it away
 }
 
@@ -243,30 +243,30 @@ void LogicMonster::reactToHit(int32_t skillId, EAttackType attackType) {
     mDieAttackType = attackType;
     mDieSkillId = skillId;
     if (mCfg->dieAudio > 0) PlayAudio(mCfg->dieAudio);
-    if (mCfg->boss) tell(GameEvent::BossState, {1});
+    if (mCfg->boss) raiseEvent(GameEvent::BossState, {1});
 }
 
 void LogicMonster::HandleHitDie(float ratio) {
     if (IsBoss() || Die()) return;
-    mData->SetHP(mCfg->elite ? mData->HP() - part(ratio, mData->mMaxHp) : 0);
+    mData->SetHP(mCfg->elite ? mData->HP() - scaled(ratio, mData->mMaxHp) : 0);
     reactToHit(-1, EAttackType{});
 }
 
 void LogicMonster::AddHp(int32_t hp) {
     LogicUnit::AddHp(hp);
-    MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(1)->position());
+    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(1)->position());
 }
 
 void LogicMonster::HandleDie() {
     if (std::exchange(mSetDie, true)) return;
-    if (IsBoss()) UnitMgr::GetInstance().mWaves.HandleBossDieState();
+    if (IsBoss()) UnitMgr::GetInstance().mSpawner.HandleBossDieState();
     if (mRender) mRender->SetAnimSpeed(1);
     SetTrigger(EAnimParametor::Die);
     const bool animated = mCfg->elite || mCfg->boss;
     const UnitMgr& units = UnitMgr::GetInstance();
     for (int32_t i = 0; mHaveReward && i < sizeOf(mCfg->propid); ++i) {
         const int32_t prop = idAt(mCfg->propid, i);
-        const int32_t more = units.mWaves.mHaveMiYao && prop == units.mWaves.mMiYaoId ? units.mWaves.mMiYaoPropRatio : 0;
+        const int32_t more = units.mSpawner.mHaveMiYao && prop == units.mSpawner.mMiYaoId ? units.mSpawner.mMiYaoPropRatio : 0;
         if (const int32_t chance = idAt(mCfg->propratio, i); chance >= 100 || chance + more >= Utils::Random(0, 100))
             MapMgr::GetInstance().addProps(Pos(), prop, animated);
     }
@@ -304,10 +304,10 @@ static std::vector<Ref<MonsterSkillData>> skillsOf(LogicMonster& monster) {
     return skills;
 }
 
-static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
+static ClassBinding<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"mRender", &LogicMonster::mRender},
     {"mCfg", &LogicMonster::mCfg},
-    {"mMonsterData", getter(+[](LogicMonster& self) -> UnitMonsterData* { return self.mMonsterData; })},
+    {"mMonsterData", property(+[](LogicMonster& self) -> UnitMonsterData* { return self.mMonsterData; })},
     {"mInMove", &LogicMonster::mInMove},
     {"mHaveReward", &LogicMonster::mHaveReward}, {"HaveReward", &LogicMonster::mHaveReward},
     {"HaveHited", &LogicMonster::mHaveHited},
@@ -321,8 +321,8 @@ static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"SetSkillCd", &LogicMonster::SetSkillCd},
     {"ClearSkills", &LogicMonster::ClearSkills},
     {"ClearRunningSkills", method([](LogicMonster& self) { self.mSkillLst.clear(); })},
-    {"mSkillLst", getter(+[](LogicMonster& self) { return self.mSkillLst.all(); })},
-    {"mSkillDataLst", getter(&skillsOf)},
+    {"mSkillLst", property(+[](LogicMonster& self) { return self.mSkillLst.all(); })},
+    {"mSkillDataLst", property(&skillsOf)},
     {"GetSkill", method([](LogicMonster& self, int32_t id) { return skillAt(self, indexOf(self, id)); })},
     {"GetSkillByIndex", method(&skillAt)},
     {"CheckCanUseSkill", method([](LogicMonster& self, int32_t id) { return self.CheckCanUseSkillByIndex(indexOf(self, id), false); })},
@@ -332,16 +332,16 @@ static Define<LogicMonster, LogicUnit> logicMonster("LogicMonster", {
     {"GetSkillAttackDis", method([](LogicMonster& self, int32_t index) {
          return size_t(index) < self.mSkillDataLst.size() ? self.mSkillDataLst[size_t(index)].mCfg->attackDis : 0;
      })},
-    {"mBTree", getter(+[](LogicMonster& self) { return self.mBTree; })},
+    {"mBTree", property(+[](LogicMonster& self) { return self.mBTree; })},
     {"SetBTVariableValue", method([](LogicMonster& self, const std::string& name, const SharedVariable::Data& value) {
          self.SetBTVariableValue(name, value);
      })},
     {"UseRotation", &LogicMonster::UseRotation},
     {"ShowHitNum", &LogicMonster::ShowHitNum},
-    {"SetMonsterData", args<const Kept<UnitMonsterData>&>(&LogicMonster::SetMonsterData)},
+    {"SetMonsterData", overload<const RecordPtr<UnitMonsterData>&>(&LogicMonster::SetMonsterData)},
     {"initSkills", &LogicMonster::initSkills},
     {"RemoveBoom", &LogicMonster::RemoveBoom},
-    {"mMoveDirect", getter(+[](LogicMonster& self) { return Vec2{self.mMoveDirect.x, self.mMoveDirect.z}; },
+    {"mMoveDirect", property(+[](LogicMonster& self) { return Vec2{self.mMoveDirect.x, self.mMoveDirect.z}; },
                            +[](LogicMonster& self, Vec2 direct) { self.mMoveDirect = {direct.x, 0, direct.y}; })},
     {"SetForwardMove", &LogicMonster::SetForwardMove},
     {"SetDependMonster", &LogicMonster::SetDependMonster},

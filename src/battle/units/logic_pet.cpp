@@ -1,16 +1,16 @@
 // Partners: they walk beside the hero. Monsters pay no attention to them.
-#include "battle/crowd/walking.h"
+#include "battle/crowd/collide_and_slide.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/strike.h"
-#include "battle/units/tree_values.h"
+#include "battle/units/area_query.h"
+#include "battle/units/tree_variable_converter.h"
 #include "battle/units/unit_mgr.h"
-#include "battle/units/unit_node.h"
+#include "battle/models/unit_render.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/units.h"
 #include "flow/scene_mgr.h"
 #include "foundation/utils.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 namespace {
 /// The lobby hears how it is.
@@ -24,8 +24,8 @@ struct UnitPetData : UnitData {
 
 /// Its tree says where it goes, and it walks there straight on.
 struct LogicPet : LogicUnit {
-    Ref<UnitNode> mRender;
-    Kept<PetCfgItem> mCfg;
+    Ref<UnitRender> mRender;
+    RecordPtr<PetCfgItem> mCfg;
     UnitPetData mPetData;
     std::shared_ptr<UnitPetData> mGivenData;  ///< in their place, by a script
     BTTree* mBTree = nullptr;
@@ -51,7 +51,7 @@ struct LogicPet : LogicUnit {
         SetPos(mData->mPos);
     }
     void Hide() override { releaseTree(); }
-    void initPetData(const Kept<UnitPetData>& data) {
+    void initPetData(const RecordPtr<UnitPetData>& data) {
         mGivenData = data;
         mData = data.get();
     }
@@ -67,15 +67,15 @@ struct LogicPet : LogicUnit {
         if (BTTree* const tree = std::exchange(mBTree, nullptr)) tree->Release();
     }
 
-    Run onUpdate(float dt) override {
-        if (LogicUnit::onUpdate(dt) == Run::Over) return Run::Over;
-        if (!object().activeInTree()) return Run::On;
+    UpdateResult onUpdate(float dt) override {
+        if (LogicUnit::onUpdate(dt) == UpdateResult::Over) return UpdateResult::Over;
+        if (!object().activeInHierarchy()) return UpdateResult::On;
         walk(dt);
         if ((mLogicTime -= dt) <= 0) {
-            mLogicTime += BTTree::Step;
-            if (mBTree) mBTree->Tick(BTTree::Step);
+            mLogicTime += BTTree::TickInterval;
+            if (mBTree) mBTree->Tick(BTTree::TickInterval);
         }
-        return Run::On;
+        return UpdateResult::On;
     }
     void walk(float dt) {
         if (!mInMove || !CanMove()) return;
@@ -83,17 +83,17 @@ struct LogicPet : LogicUnit {
         const float step = mData->Speed() * mSpeedMult * dt;
         if (length(way) <= step) return StopMove();
         Rotation(slerp(mDirect, normalise(way), std::min(dt * 8, 1.0f)));
-        SetPos(walked(Pos(), normalise(way), step));
+        SetPos(collideAndSlide(Pos(), normalise(way), step));
     }
 
-    UnitNode* Render() const override { return mRender.get(); }
+    UnitRender* Render() const override { return mRender.get(); }
     EMapType MapType() const override { return EMapType::Pet; }
     float SlowSpeed() const override { return mData->mMultSpeed; }
     void SetSlowSpeed(float speed) override { mData->SetMultSpeed(speed); }
 
     void Rotation(Vec3 direct) override {
         LogicUnit::Rotation(direct);
-        transform().setRotation(Quat::along(direct));
+        transform().setRotation(Quat::lookRotation(direct));
     }
     bool MoveDest(Vec3 dest) override {
         if (!CanMove()) return false;
@@ -108,10 +108,10 @@ struct LogicPet : LogicUnit {
     }
     void MoveOffset(Vec3 offset, float, bool checkCollider) override {
         constexpr float Room = 0.6f;
-        if (!checkCollider || !inWay(Pos(), offset, Room, GameConsts::monsterMoveMask)) SetPos(Pos() + offset);
+        if (!checkCollider || !rayCastGround(Pos(), offset, Room, GameConsts::monsterMoveMask)) SetPos(Pos() + offset);
     }
 
-    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, HurtNumber number) override {
+    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) override {
         if (mInvincible || Die()) return;
         mInHurt = true;
         LogicUnit::HandleHited(hurt, skillId, attackType, number);
@@ -120,7 +120,7 @@ struct LogicPet : LogicUnit {
     }
     void AddHp(int32_t hp) override {
         LogicUnit::AddHp(hp);
-        MapUIMgr::GetInstance().AddHurtUI(HurtNumber::Healing, hp, GetUIPoint(1)->position());
+        MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(1)->position());
     }
     void HandleDie() override { SetTrigger(EAnimParametor::Die); }
     void handleDieState(int32_t) override { Release(); }
@@ -128,11 +128,11 @@ struct LogicPet : LogicUnit {
 
 /// After the hero until it is beside him. It looks only now and then, so it walks on to where he will be by then; who was left
 /// far behind is there at once.
-BTDo follow("PetFollowMajor", "unit", [](LogicPet& pet) {
+ActionBinding follow("PetFollowMajor", "unit", [](LogicPet& pet) {
     constexpr float Beside = 1.2f, Near = 1.7f, Lost = 12;
     const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
     if (!hero) return;
-    const Vec3 at = hero->Pos(), moved = at - std::exchange(pet.mMajorPos, at), place = at + toward(at, pet.Pos()) * Beside;
+    const Vec3 at = hero->Pos(), moved = at - std::exchange(pet.mMajorPos, at), place = at + directionTo(at, pet.Pos()) * Beside;
     const float far = length(pet.Pos() - at);
     if (far > Lost) {
         pet.StopMove();
@@ -141,19 +141,19 @@ BTDo follow("PetFollowMajor", "unit", [](LogicPet& pet) {
         pet.MoveDest(place + moved);
     }
 });
-TreeText partner(101, "BTSelector \"root\"\n  CheckOwnUnit\n  PetFollowMajor");
+TreeDefinition partner(101, "BTSelector \"root\"\n  CheckOwnUnit\n  PetFollowMajor");
 
-Define<UnitPetData, UnitData> petData("UnitPetData", {
+ClassBinding<UnitPetData, UnitData> petData("UnitPetData", {
     {"mDodgeMult", &UnitPetData::mDodgeMult},
     {"mArmor", &UnitPetData::mArmor},
     {"mDownEnemyAttack", &UnitPetData::mDownEnemyAttack},
 });
-Define<LogicPet, LogicUnit> pet("LogicPet", {
+ClassBinding<LogicPet, LogicUnit> pet("LogicPet", {
     {"mRender", &LogicPet::mRender},
     {"mCfg", &LogicPet::mCfg},
-    {"mPetData", getter(+[](LogicPet& self) { return &self.mPetData; })},
+    {"mPetData", property(+[](LogicPet& self) { return &self.mPetData; })},
     {"SpeedMult", &LogicPet::mSpeedMult},
-    {"mBTree", getter(+[](LogicPet& self) { return self.mBTree; })},
+    {"mBTree", property(+[](LogicPet& self) { return self.mBTree; })},
     {"SetBTVariableValue", method([](LogicPet& self, const std::string& name, const SharedVariable::Data& value) {
          if (self.mBTree) self.mBTree->set(name, value);
      })},
@@ -161,7 +161,7 @@ Define<LogicPet, LogicUnit> pet("LogicPet", {
     {"initData", &LogicPet::initData},
     {"initPetData", &LogicPet::initPetData},
     {"ReleaseLogic", method([](LogicPet& self) {
-         UnitMgr::GetInstance().forget(self);
+         UnitMgr::GetInstance().removeFromLists(self);
          self.Release();
      })},
 });

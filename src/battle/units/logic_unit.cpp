@@ -1,29 +1,29 @@
 #include "battle/units/logic_unit.h"
 
 #include "assets/audio_manager.h"
-#include "battle/buffs/kinds.h"
+#include "battle/buffs/types.h"
 #include "battle/map/map_data.h"
-#include "battle/limits.h"
-#include "battle/missing.h"
+#include "battle/core/limits.h"
+#include "battle/core/table_rows.h"
 #include "battle/units/unit_mgr.h"
-#include "battle/units/unit_node.h"
+#include "battle/models/unit_render.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/buffs.h"
 #include "flow/scene_mgr.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/scene/animator.h"
-#include "platform/scene/collider.h"
+#include "platform/scene/collision.h"
 
 void LogicUnit::onAwake() {
     if (Collider* collider = object().get<Collider>()) collider->owner = this;
 }
 /// A script may end any object of the scene, also one that the battle counts on.
 void LogicUnit::onDestroy() {
-    if (UnitMgr* units = UnitMgr::TryGetInstance()) units->forget(*this);
+    if (UnitMgr* units = UnitMgr::TryGetInstance()) units->removeFromLists(*this);
 }
 
 void LogicUnit::SetPos(Vec3 pos) {
-    if (!isSomewhere(pos)) return;
+    if (!isInsideWorld(pos)) return;
     if (mData) mData->mPos = pos;
     transform().setPosition(pos);
 }
@@ -47,12 +47,12 @@ bool LogicUnit::SetMapTarget(MapData* data) {
     return isNew;
 }
 
-Run LogicUnit::onUpdate(float dt) {
+UpdateResult LogicUnit::onUpdate(float dt) {
     if (!Die()) updateBuff(dt);
-    return over(Die());
+    return finishIf(Die());
 }
 
-void LogicUnit::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, HurtNumber) {
+void LogicUnit::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, DamageNumber) {
     if (mInvincible) return;
     mData->HandleHurt(hurt, attackType);
     if (!Die()) SetTrigger(EAnimParametor::Hit);
@@ -67,25 +67,25 @@ void LogicUnit::Dispose() { ClearBuffs(); }
 // ------------------------------------------------------------------ buffs
 
 BuffBase* LogicUnit::AddBuff(int32_t id) {
-    const std::shared_ptr<BuffCfgItem> row = needed<BuffConfig>(id);
-    if (!row || mBuffLst.clears()) return nullptr;
+    const std::shared_ptr<BuffCfgItem> row = findRowOrLog<BuffConfig>(id);
+    if (!row || mBuffLst.isClearing()) return nullptr;
     BuffBase* buff = mBuffLst.find([&](const BuffBase& one) {
         return one.mCfg->id == id || (one.mCfg->replace && one.mCfg->type == row->type);
     });
     if (buff) {
         buff->ReFresh(*row);
-    } else if (New<BuffBase> made = Kinds<BuffBase>::make(row->type)) {
+    } else if (BattleObjectPtr<BuffBase> made = TypeRegistry<BuffBase>::create(row->type)) {
         made->initData(*this, row);
         buff = &mBuffLst.add(std::move(made));
     } else {
         logMissing("class for buffs of kind", row->type);
     }
-    buffsChanged();
+    onBuffsChanged();
     return buff;
 }
 
 void LogicUnit::updateBuff(float dt) {
-    if (mBuffLst.step(dt) > 0) buffsChanged();
+    if (mBuffLst.update(dt) > 0) onBuffsChanged();
 }
 /// Of several the newest.
 void LogicUnit::ExitBuff(EBuffType type) {
@@ -96,7 +96,7 @@ void LogicUnit::ExitBuff(int32_t id) {
 }
 void LogicUnit::exitBuff(BuffBase* buff) {
     if (buff) buff->Release();
-    buffsChanged();
+    onBuffsChanged();
 }
 BuffBase* LogicUnit::GetBuff(int32_t id) const {
     return mBuffLst.find([id](const BuffBase& buff) { return buff.mCfg->id == id; });
@@ -113,7 +113,7 @@ void LogicUnit::Rotation(Vec3 direct) {
 }
 
 void LogicUnit::SetFloat(EAnimParametor name, float value) {
-    if (UnitNode* render = Render()) render->set(name, value);
+    if (UnitRender* render = Render()) render->set(name, value);
 }
 Transform* LogicUnit::GetEffectPoint(int32_t index) const { return Render() ? Render()->GetEffectPoint(index) : &transform(); }
 Transform* LogicUnit::GetBulletPoint(int32_t index) const { return Render() ? Render()->GetBulletPoint(index) : &transform(); }
@@ -132,7 +132,7 @@ void LogicUnit::PlayAudio(int32_t audioId, float time) const {
 }
 
 /// It leaves the map, though nobody beat it.
-static void leaveMap(LogicUnit& self) {
+static void hideFromMap(LogicUnit& self) {
     SceneMgr::GetInstance().SendMsg(ESceneEvent::MonsterHide, {self.mUid, self.Pos()});
     self.SetInvincilbe(true);
 }
@@ -140,40 +140,40 @@ static Value boundsOf(LogicUnit& self) {
     return std::make_shared<ValueMap>(ValueMap{{"center", self.Pos()}, {"size", Vec3{1, 1, 1}}});
 }
 
-static Define<LogicUnit, Component> logicUnit("LogicUnit", {
-    {"mUid", &LogicUnit::mUid}, {"Uid", getter(+[](LogicUnit& self) { return self.mUid; })},
+static ClassBinding<LogicUnit, Component> logicUnit("LogicUnit", {
+    {"mUid", &LogicUnit::mUid}, {"Uid", property(+[](LogicUnit& self) { return self.mUid; })},
     {"mLogicId", &LogicUnit::mLogicId},
-    {"mData", getter(+[](LogicUnit& self) -> UnitData* { return self.mData; })},
-    {"Data", getter(+[](LogicUnit& self) -> UnitData* { return self.mData; })},
+    {"mData", property(+[](LogicUnit& self) -> UnitData* { return self.mData; })},
+    {"Data", property(+[](LogicUnit& self) -> UnitData* { return self.mData; })},
     {"mCanMove", &LogicUnit::mCanMove},
-    {"CanMove", getter(&LogicUnit::CanMove, +[](LogicUnit& self, bool can) { self.mCanMove = can; })},
+    {"CanMove", property(&LogicUnit::CanMove, +[](LogicUnit& self, bool can) { self.mCanMove = can; })},
     {"mCanLogicMove", &LogicUnit::mCanLogicMove}, {"CanLogicMove", &LogicUnit::mCanLogicMove},
     {"mRadius", &LogicUnit::mRadius}, {"Radius", &LogicUnit::mRadius},
     {"mEulerY", &LogicUnit::mEulerY}, {"EulerY", &LogicUnit::mEulerY},
-    {"mBuffLst", getter(+[](LogicUnit& self) { return self.mBuffLst.all(); })},
-    {"BuffLst", getter(+[](LogicUnit& self) { return self.mBuffLst.all(); })},
-    {"Pos", getter(&LogicUnit::Pos, &LogicUnit::SetPos)}, {"Center", getter(&LogicUnit::Pos)},
-    {"Direct", getter(&LogicUnit::Direct, &LogicUnit::SetDirect)},
-    {"Die", getter(&LogicUnit::Die, &LogicUnit::SetDie)},
-    {"CanLogic", getter(&LogicUnit::CanLogic, &LogicUnit::SetCanLogic)},
-    {"Invincilbe", getter(&LogicUnit::Invincilbe, &LogicUnit::SetInvincilbe)},
-    {"SlowSpeed", getter(&LogicUnit::SlowSpeed, &LogicUnit::SetSlowSpeed)},
-    {"IsMajor", getter(&LogicUnit::IsMajor)},
-    {"IsBoss", getter(&LogicUnit::IsBoss)},
-    {"UnitType", getter(&LogicUnit::UnitType, +[](LogicUnit& self, EUnitType type) { self.mData->mUnitType = type; })},
-    {"MapType", getter(&LogicUnit::MapType)},
-    {"CanDizzy", getter(&LogicUnit::CanDizzy)},
-    {"InHited", getter(&LogicUnit::InHited)},
-    {"InHurt", getter(&LogicUnit::InHurt)},
-    {"Render", getter(&LogicUnit::Render)},
+    {"mBuffLst", property(+[](LogicUnit& self) { return self.mBuffLst.all(); })},
+    {"BuffLst", property(+[](LogicUnit& self) { return self.mBuffLst.all(); })},
+    {"Pos", property(&LogicUnit::Pos, &LogicUnit::SetPos)}, {"Center", property(&LogicUnit::Pos)},
+    {"Direct", property(&LogicUnit::Direct, &LogicUnit::SetDirect)},
+    {"Die", property(&LogicUnit::Die, &LogicUnit::SetDie)},
+    {"CanLogic", property(&LogicUnit::CanLogic, &LogicUnit::SetCanLogic)},
+    {"Invincilbe", property(&LogicUnit::Invincilbe, &LogicUnit::SetInvincilbe)},
+    {"SlowSpeed", property(&LogicUnit::SlowSpeed, &LogicUnit::SetSlowSpeed)},
+    {"IsMajor", property(&LogicUnit::IsMajor)},
+    {"IsBoss", property(&LogicUnit::IsBoss)},
+    {"UnitType", property(&LogicUnit::UnitType, +[](LogicUnit& self, EUnitType type) { self.mData->mUnitType = type; })},
+    {"MapType", property(&LogicUnit::MapType)},
+    {"CanDizzy", property(&LogicUnit::CanDizzy)},
+    {"InHited", property(&LogicUnit::InHited)},
+    {"InHurt", property(&LogicUnit::InHurt)},
+    {"Render", property(&LogicUnit::Render)},
     {"HandleHited", &LogicUnit::HandleHited},
     {"HandleHitDie", &LogicUnit::HandleHitDie},
     {"HandleDie", &LogicUnit::HandleDie},
-    {"HandleHideNoDie", method([](LogicUnit& self) { if (!self.IsMajor()) leaveMap(self); })},
+    {"HandleHideNoDie", method([](LogicUnit& self) { if (!self.IsMajor()) hideFromMap(self); })},
     {"Show", &LogicUnit::Show},
     {"Hide", &LogicUnit::Hide},
-    {"Bound", getter(&boundsOf)},
-    {"HitEffectId", getter(+[](LogicUnit&) { return -1; })},
+    {"Bound", property(&boundsOf)},
+    {"HitEffectId", property(+[](LogicUnit&) { return -1; })},
     {"CheckIsTarget", method([](LogicUnit&, int32_t) { return true; })},
     {"updateBuff", &LogicUnit::updateBuff},
     {"AddHp", &LogicUnit::AddHp},
@@ -181,10 +181,10 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"RecoverRatioHp", &LogicUnit::RecoverRatioHp},
     {"RecoverAllHp", method([](LogicUnit& self) { self.mData->RecoverHp(); })},
     {"AddBuff", &LogicUnit::AddBuff},
-    {"ExitBuff", args<int32_t>(&LogicUnit::ExitBuff)},
-    {"ExitBuff", args<EBuffType>(&LogicUnit::ExitBuff)},  // a kind by its name; a number is a row
-    {"GetBuff", args<int32_t>(&LogicUnit::GetBuff)},
-    {"GetBuffByType", args<EBuffType>(&LogicUnit::GetBuff)},
+    {"ExitBuff", overload<int32_t>(&LogicUnit::ExitBuff)},
+    {"ExitBuff", overload<EBuffType>(&LogicUnit::ExitBuff)},  // a kind by its name; a number is a row
+    {"GetBuff", overload<int32_t>(&LogicUnit::GetBuff)},
+    {"GetBuffByType", overload<EBuffType>(&LogicUnit::GetBuff)},
     {"checkHaveBuff", method([](LogicUnit& self, int32_t id) { return self.GetBuff(id) != nullptr; })},
     {"checkHaveBuff", method([](LogicUnit& self, EBuffType type) { return self.GetBuff(type) != nullptr; })},
     {"CheckHaveDeBuff", method([](LogicUnit& self) {
@@ -222,12 +222,12 @@ static Define<LogicUnit, Component> logicUnit("LogicUnit", {
     {"PlayAudioByTime", method([](LogicUnit&, int32_t id, Vec3 pos, float time) {
          AudioManager::GetInstance().Play3DOneShot(id, pos, time);
      })},
-    {"mMapTarget", getter(+[](LogicUnit& self) { return self.mMapTarget.get(); })},
-    {"mMapTargetUid", getter(+[](LogicUnit& self) { return self.mMapTarget ? self.mMapTarget->mUid : 0; })},
+    {"mMapTarget", property(+[](LogicUnit& self) { return self.mMapTarget.get(); })},
+    {"mMapTargetUid", property(+[](LogicUnit& self) { return self.mMapTarget ? self.mMapTarget->mUid : 0; })},
     {"SetMapTarget", &LogicUnit::SetMapTarget},
     {"ResetMapTarget", method([](LogicUnit& self) { self.mMapTarget = nullptr; })},
     {"Release", method([](LogicUnit& self) {
-         UnitMgr::GetInstance().forget(self);  // or the battle would go on stepping it
+         UnitMgr::GetInstance().removeFromLists(self);  // or the battle would go on stepping it
          self.Release();
      })},
 });

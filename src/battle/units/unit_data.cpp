@@ -2,14 +2,18 @@
 
 #include "battle/map/map_mgr.h"
 #include "battle/passives/script_actions.h"
-#include "battle/skills/kinds.h"
+#include "battle/skills/types.h"
 #include "battle/units/logic_monster.h"
-#include "battle/words.h"
+#include "battle/core/countdown.h"
+#include "battle/core/directions.h"
+#include "battle/core/random.h"
+#include "battle/core/saturating_math.h"
+#include "battle/core/table_rows.h"
 #include "config/tables/units.h"
 #include "foundation/tell.h"
 #include "lobby/hero_data.h"
 #include "net/message.pb.h"
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/scripts/script.h"
 
@@ -30,17 +34,17 @@ void UnitData::initAttr(eAttr kind, int32_t value) {
 }
 int32_t UnitData::Attack() const { return toInt(std::floor(mMultAttack * static_cast<float>(mAttack))); }
 
-void UnitData::reduce(int32_t& hurt) const {
-    if (mMultHit > 1) hurt = part(mMultHit, hurt);
-    protect(hurt);
+void UnitData::applyDamageMultipliers(int32_t& hurt) const {
+    if (mMultHit > 1) hurt = scaled(mMultHit, hurt);
+    applyDamageReduction(hurt);
 }
 /// What protects may take all of a hit, but makes it no healing.
-void UnitData::protect(int32_t& hurt) const {
-    if (mWoundMult > 0.0001f) hurt = part(std::max(1 - mWoundMult, 0.0f), hurt);
+void UnitData::applyDamageReduction(int32_t& hurt) const {
+    if (mWoundMult > 0.0001f) hurt = scaled(std::max(1 - mWoundMult, 0.0f), hurt);
 }
 void UnitData::HandleHurt(int32_t& hurt, EAttackType) {
-    reduce(hurt);
-    SetHP(sum(mHp, -int64_t{hurt}));
+    applyDamageMultipliers(hurt);
+    SetHP(addSaturated(mHp, -int64_t{hurt}));
 }
 
 // ------------------------------------------------------------------ monsters
@@ -63,7 +67,7 @@ void UnitMonsterData::initData(Vec3 pos, int32_t id, int32_t uid) {
 }
 
 void UnitMonsterData::HandleHurt(int32_t& hurt, EAttackType attackType) {
-    if (const float mult = mHurtTypeMults.at(size_t(attackType)); mult > 1) hurt = part(mult, hurt);
+    if (const float mult = mHurtTypeMults.at(size_t(attackType)); mult > 1) hurt = scaled(mult, hurt);
     UnitData::HandleHurt(hurt, attackType);
 }
 
@@ -73,11 +77,11 @@ void UnitMonsterData::Hide() {
     mPos = mInitPos;
 }
 UnitMonsterData::~UnitMonsterData() {
-    if (mUnit) mUnit->loseData();
+    if (mUnit) mUnit->detachData();
 }
 void UnitMonsterData::Release() {
     mInShow = false;
-    if (mUnit) mUnit->loseData();
+    if (mUnit) mUnit->detachData();
     PoolDataMgr::GetInstance().Despawn(mPoolName, *this);
 }
 
@@ -97,28 +101,28 @@ void UnitHeroData::initData(Vec3 pos) {
 void UnitHeroData::HandleAttrChange(EAttrType attribute, float value) {
     if (!mActions) return;
     switch (attribute) {
-        case EAttrType::HpMax: return mActions->tell(PassiveActions::MaxHp, &PassiveAction::onMaxHp, value);
-        case EAttrType::Hp: return mActions->tell(PassiveActions::Hp, &PassiveAction::onHp, value);
-        case EAttrType::Speed: return mActions->tell(PassiveActions::Speed, &PassiveAction::onSpeed, value);
-        case EAttrType::Collect: return mActions->tell(PassiveActions::Collect, &PassiveAction::onCollect, value);
-        case EAttrType::Attack: return mActions->tell(PassiveActions::Attack, &PassiveAction::onAttack, value);
-        case EAttrType::Qi: return mActions->tell(PassiveActions::Qi, &PassiveAction::onQi, value);
+        case EAttrType::HpMax: return mActions->notify(PassiveActions::MaxHp, &PassiveAction::onMaxHp, value);
+        case EAttrType::Hp: return mActions->notify(PassiveActions::Hp, &PassiveAction::onHp, value);
+        case EAttrType::Speed: return mActions->notify(PassiveActions::Speed, &PassiveAction::onSpeed, value);
+        case EAttrType::Collect: return mActions->notify(PassiveActions::Collect, &PassiveAction::onCollect, value);
+        case EAttrType::Attack: return mActions->notify(PassiveActions::Attack, &PassiveAction::onAttack, value);
+        case EAttrType::Qi: return mActions->notify(PassiveActions::Qi, &PassiveAction::onQi, value);
     }
 }
 
 void UnitHeroData::SetHP(int64_t hp) {
     UnitData::SetHP(hp);
-    tell(GameEvent::UpdateHp);
+    raiseEvent(GameEvent::UpdateHp);
     HandleAttrChange(EAttrType::Hp, static_cast<float>(mHp));
 }
 void UnitHeroData::SetExtraHP(int64_t hp) {
     mExtraHp = std::min(hp, mMaxExtraHP);
-    tell(GameEvent::UpdateExtraHp);
+    raiseEvent(GameEvent::UpdateExtraHp);
 }
 void UnitHeroData::SetQiHp(int64_t qi) {
     mQiHp = std::min(qi, mMaxQiHp);
     HandleAttrChange(EAttrType::Qi, static_cast<float>(mQiHp));
-    tell(GameEvent::UpdateQi);
+    raiseEvent(GameEvent::UpdateQi);
 }
 void UnitHeroData::SetMultSpeed(float mult) {
     UnitData::SetMultSpeed(mult);
@@ -130,7 +134,7 @@ void UnitHeroData::SetAddSpeed(float mult) {
 }
 void UnitHeroData::SetMaxHp(float mult) {
     mMaxHpMult += mult;
-    mCurMaxHp = std::max(part(mMaxHpMult, mMaxHp), 1);  // whatever he paid with
+    mCurMaxHp = std::max(scaled(mMaxHpMult, mMaxHp), 1);  // whatever he paid with
     mHp = std::min(mHp, mCurMaxHp);
 }
 void UnitHeroData::SetQiSpeedMult(float mult) {
@@ -156,7 +160,7 @@ void UnitHeroData::HandleApplyAttrSkill(ESkillAttrType type, float value) {
         case Qi: {
             const auto more = toInt(roundEven(static_cast<float>(mBaseQiHp) * value));
             addTo(mMaxQiHp, more);
-            SetQiHp(sum(mQiHp, more));
+            SetQiHp(addSaturated(mQiHp, more));
             break;
         }
         case ShieldMaxMult: SetMaxExtraHPMult(mMaxExtraHpMult + value); break;
@@ -169,10 +173,10 @@ int32_t UnitHeroData::Attack() const {
 
 void UnitHeroData::HandleHurt(int32_t& hurt, EAttackType) {
     if (!mRecoverQiNoHurt) mQiCd = mMaxQiCd;
-    protect(hurt);
+    applyDamageReduction(hurt);
     if (mExtraHp > 0) {
         addTo(mQiDamageNum, hurt);
-        const int64_t left = sum(mExtraHp, -int64_t{hurt});
+        const int64_t left = addSaturated(mExtraHp, -int64_t{hurt});
         SetExtraHP(std::max<int64_t>(left, 0));
         hurt = static_cast<int32_t>(std::max<int64_t>(-left, 0));
         if (left >= 0) return;
@@ -183,36 +187,36 @@ void UnitHeroData::HandleHurt(int32_t& hurt, EAttackType) {
 void UnitHeroData::handleHurtByQi(int32_t hurt) {
     if (mQiHp <= 0) {
         addTo(mHpDamageNum, hurt);
-        SetHP(sum(mHp, -int64_t{hurt}));
+        SetHP(addSaturated(mHp, -int64_t{hurt}));
         return;
     }
-    const int64_t left = sum(mQiHp, -int64_t{hurt});
+    const int64_t left = addSaturated(mQiHp, -int64_t{hurt});
     SetQiHp(std::max<int64_t>(left, 0));  // one that watches the qi may take the rest upon itself
     if (left > 0 || std::exchange(mNoHurt, false)) return;
-    SetHP(sum(mHp, left));
+    SetHP(addSaturated(mHp, left));
 }
 
 void UnitHeroData::RecoverHp(int32_t& hp) {
-    hp = part(mRecoverMult, hp);
+    hp = scaled(mRecoverMult, hp);
     addTo(mHpRecoverNum, hp);
-    SetHP(sum(mHp, hp));
+    SetHP(addSaturated(mHp, hp));
 }
 void UnitHeroData::RecoverQiValue(float ratio) {
     if (mQiHp >= mMaxQiHp) return;
     const auto add = toInt(roundEven(static_cast<float>(mMaxQiHp) * ratio));
     addTo(mQiRecoverNum, add);
-    SetQiHp(sum(mQiHp, add));
+    SetQiHp(addSaturated(mQiHp, add));
 }
 
 /// Scripts write places as they like.
-static Vec3 placeOf(const Value& value) {
+static Vec3 toPosition(const Value& value) {
     const auto* const table = std::get_if<ScriptValue>(&value.data);
     if (!table) return value.as<Vec3>();
     const auto along = [table](const char* axis) { return static_cast<float>(numberOf(getField(*table, axis))); };
     return {along("x"), along("y"), along("z")};
 }
 
-static Define<UnitData> unitData("UnitData", {
+static ClassBinding<UnitData> unitData("UnitData", {
     {"mDie", &UnitData::mDie}, {"mLv", &UnitData::mLv}, {"mBaseAttack", &UnitData::mBaseAttack},
     {"mAttack", &UnitData::mAttack}, {"mCrit", &UnitData::mCrit}, {"mCritHarm", &UnitData::mCritHarm},
     {"mBlood", &UnitData::mBlood}, {"mSpeed", &UnitData::mSpeed}, {"mBaseSpeed", &UnitData::mBaseSpeed},
@@ -227,7 +231,7 @@ static Define<UnitData> unitData("UnitData", {
     {"initData", method([](UnitData& self, const Value& args) {
          const Args all = itemsOf(args);
          if (all.empty()) throw ArgumentError("a place expected");
-         self.mPos = placeOf(all[0]);
+         self.mPos = toPosition(all[0]);
          self.mMultCritHarm = 0;
          self.mMultHit = 1;
          self.mDie = false;
@@ -241,43 +245,43 @@ static Define<UnitData> unitData("UnitData", {
      })},
     {"Die", &UnitData::mDie}, {"MaxHp", &UnitData::mMaxHp}, {"Pos", &UnitData::mPos}, {"MultAttack", &UnitData::mMultAttack},
     {"IsMajor", &UnitData::mIsMajor}, {"WarnDis", &UnitData::mWarnDis}, {"UnitType", &UnitData::mUnitType},
-    {"HP", getter(&UnitData::HP, &UnitData::SetHP)},
-    {"ExtraHP", getter(&UnitData::ExtraHP, &UnitData::SetExtraHP)},
-    {"HpRatio", getter(+[](UnitData& self) { return static_cast<float>(self.HP()) / static_cast<float>(self.CurMaxHp()); })},
-    {"Speed", getter(&UnitData::Speed)},
-    {"MultSpeed", getter(+[](UnitData& self) { return self.mMultSpeed; }, &UnitData::SetMultSpeed)},
-    {"MultCrit", getter(+[](UnitData& self) { return self.mMultCrit; }, &UnitData::SetMultCrit)},
-    {"MultCritHarm", getter(+[](UnitData& self) { return self.mMultCritHarm; }, &UnitData::SetMultCritHarm)},
-    {"BloodMult", getter(+[](UnitData& self) { return self.mMultBlood; }, &UnitData::SetBloodMult)},
-    {"WoundMult", getter(+[](UnitData& self) { return self.mWoundMult; }, &UnitData::SetWoundMult)},
-    {"MaxExtraHPMult", getter(+[](UnitData& self) { return self.mMaxExtraHpMult; }, &UnitData::SetMaxExtraHPMult)},
+    {"HP", property(&UnitData::HP, &UnitData::SetHP)},
+    {"ExtraHP", property(&UnitData::ExtraHP, &UnitData::SetExtraHP)},
+    {"HpRatio", property(+[](UnitData& self) { return static_cast<float>(self.HP()) / static_cast<float>(self.CurMaxHp()); })},
+    {"Speed", property(&UnitData::Speed)},
+    {"MultSpeed", property(+[](UnitData& self) { return self.mMultSpeed; }, &UnitData::SetMultSpeed)},
+    {"MultCrit", property(+[](UnitData& self) { return self.mMultCrit; }, &UnitData::SetMultCrit)},
+    {"MultCritHarm", property(+[](UnitData& self) { return self.mMultCritHarm; }, &UnitData::SetMultCritHarm)},
+    {"BloodMult", property(+[](UnitData& self) { return self.mMultBlood; }, &UnitData::SetBloodMult)},
+    {"WoundMult", property(+[](UnitData& self) { return self.mWoundMult; }, &UnitData::SetWoundMult)},
+    {"MaxExtraHPMult", property(+[](UnitData& self) { return self.mMaxExtraHpMult; }, &UnitData::SetMaxExtraHPMult)},
     {"BaseAttack", &UnitData::mBaseAttack},
     {"SetAddSpeed", &UnitData::SetAddSpeed},
     {"AddCrit", method([](UnitData& self, float crit) { self.mCrit += crit; })},
-    {"Attack", getter(&UnitData::Attack)},
-    {"Crit", getter(&UnitData::Crit)},
-    {"CritHarm", getter(&UnitData::CritHarm, +[](UnitData& self, float harm) { self.mCritHarm = harm; })},
-    {"Blood", getter(&UnitData::Blood)},
+    {"Attack", property(&UnitData::Attack)},
+    {"Crit", property(&UnitData::Crit)},
+    {"CritHarm", property(&UnitData::CritHarm, +[](UnitData& self, float harm) { self.mCritHarm = harm; })},
+    {"Blood", property(&UnitData::Blood)},
     {"AddAttack", &UnitData::AddAttack},
     {"GetAttackTypeMult", &UnitData::GetAttackTypeMult},
     {"ChangeAttackTypeMult", &UnitData::ChangeAttackTypeMult},
     {"ChangeHurtTypeMult", &UnitData::ChangeHurtTypeMult},
     {"HandleHurt", &UnitData::HandleHurt},
-    {"RecoverHp", args<int32_t&>(&UnitData::RecoverHp)},
-    {"RecoverHp", args<>(&UnitData::RecoverHp)},
+    {"RecoverHp", overload<int32_t&>(&UnitData::RecoverHp)},
+    {"RecoverHp", overload<>(&UnitData::RecoverHp)},
 });
-static Define<UnitMonsterData, UnitData> monsterData("UnitMonsterData", {
-    {"mUid", &UnitMonsterData::mUid}, {"mResId", &UnitMonsterData::mResId}, {"mUnit", getter(+[](UnitMonsterData& self) { return self.mUnit; })},
+static ClassBinding<UnitMonsterData, UnitData> monsterData("UnitMonsterData", {
+    {"mUid", &UnitMonsterData::mUid}, {"mResId", &UnitMonsterData::mResId}, {"mUnit", property(+[](UnitMonsterData& self) { return self.mUnit; })},
     {"mCfg", &UnitMonsterData::mCfg}, {"mInitPos", &UnitMonsterData::mInitPos},
     {"mInShow", &UnitMonsterData::mInShow},
     {"initData", method([](UnitMonsterData& self, const Value& args) {
          const Args all = itemsOf(args);
          if (all.size() < 3) throw ArgumentError("a place, a row and a number expected");
-         self.initData(placeOf(all[0]), toInt(numberOf(all[1])), toInt(numberOf(all[2])));
+         self.initData(toPosition(all[0]), toInt(numberOf(all[1])), toInt(numberOf(all[2])));
      })},
     {"Hide", &UnitMonsterData::Hide},
 });
-static PassiveActions::Moment momentOf(EAttrType attribute) {
+static PassiveActions::PassiveEvent eventOf(EAttrType attribute) {
     switch (attribute) {
         case EAttrType::HpMax: return PassiveActions::MaxHp;
         case EAttrType::Hp: return PassiveActions::Hp;
@@ -304,7 +308,7 @@ static constexpr auto reads = method([](UnitHeroData& self, int32_t id) {
     return valueIn(self.*Dict, id, typename std::decay_t<decltype(self.*Dict)>::mapped_type(Otherwise));
 });
 
-static Define<UnitHeroData, UnitData> heroData("UnitHeroData", {
+static ClassBinding<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"mMaxHpMult", &UnitHeroData::mMaxHpMult}, {"mExtraAttack", &UnitHeroData::mExtraAttack},
     {"mRecoverMult", &UnitHeroData::mRecoverMult}, {"mPickUpRangeMult", &UnitHeroData::mPickUpRangeMult},
     {"mSkillCdMult", &UnitHeroData::mSkillCdMult}, {"mCurMaxHp", &UnitHeroData::mCurMaxHp},
@@ -319,11 +323,11 @@ static Define<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"mNextExp", &UnitHeroData::mNextExp}, {"mExpCollectMult", &UnitHeroData::mExpCollectMult},
     {"mReviveTimes", &UnitHeroData::mReviveTimes}, {"mReviveInvincibleTime", &UnitHeroData::mReviveInvincibleTime},
     {"mMaxQiCd", &UnitHeroData::mMaxQiCd}, {"mQiSpeedMult", &UnitHeroData::mQiSpeedMult},
-    {"CurMaxHp", getter(&UnitHeroData::CurMaxHp)},
+    {"CurMaxHp", property(&UnitHeroData::CurMaxHp)},
     {"RecoverMult", &UnitHeroData::mRecoverMult}, {"ExpCollectMult", &UnitHeroData::mExpCollectMult},
     {"PickUpRangeMult", &UnitHeroData::mPickUpRangeMult}, {"ExtraAttack", &UnitHeroData::mExtraAttack},
     {"BaseQiSpeed", &UnitHeroData::mBaseQiSpeed},
-    {"QiSpeedMult", getter(+[](UnitHeroData& self) { return self.mQiSpeedMult; }, &UnitHeroData::SetQiSpeedMult)},
+    {"QiSpeedMult", property(+[](UnitHeroData& self) { return self.mQiSpeedMult; }, &UnitHeroData::SetQiSpeedMult)},
     {"GetNextExpRatio", method([](UnitHeroData& self) { return static_cast<float>(self.mExp) / static_cast<float>(self.mNextExp); })},
     {"SetMaxHp", &UnitHeroData::SetMaxHp},
     {"SetExtraAttack", method([](UnitHeroData& self, float mult) { self.mExtraAttack += mult; })},
@@ -333,12 +337,12 @@ static Define<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"RecoverQiValue", method([](UnitHeroData& self) { self.RecoverQiValue(self.mQiSpeed); })},
     {"HandleApplyAttrSkill", &UnitHeroData::HandleApplyAttrSkill},
     {"AddAttrChangeAction", method([](UnitHeroData& self, EAttrType attribute, const ScriptValue& table) {
-         if (self.mActions) addScriptAction(*self.mActions, table, {momentOf(attribute)});
+         if (self.mActions) addScriptAction(*self.mActions, table, {eventOf(attribute)});
      })},
     {"GetAttrChangeAction", method([](UnitHeroData& self, EPassiveSkillType type) {
          FoundAction found;
          for (const EAttrType attribute : {EAttrType::HpMax, EAttrType::Hp, EAttrType::Speed, EAttrType::Collect, EAttrType::Attack, EAttrType::Qi})
-             if (self.mActions && !found.action) found = findAction(*self.mActions, momentOf(attribute), type);
+             if (self.mActions && !found.action) found = findAction(*self.mActions, eventOf(attribute), type);
          return found;
      })},
     {"HandleAttrChange", &UnitHeroData::HandleAttrChange},
@@ -348,6 +352,6 @@ static Define<UnitHeroData, UnitData> heroData("UnitHeroData", {
     {"AddSkillMultProb", stores<&UnitHeroData::mSkillMultProbDict>}, {"GetSkillMultProb", reads<&UnitHeroData::mSkillMultProbDict, 0>},
     {"AddSkillAttackMult", stores<&UnitHeroData::mSkillMultAttackDict>}, {"GetSkillAttackMult", reads<&UnitHeroData::mSkillMultAttackDict, 1>},
     {"AddSkillCritMult", stores<&UnitHeroData::mSkillMultCritDict>}, {"GetSkillCritMult", reads<&UnitHeroData::mSkillMultCritDict, 0>},
-    {"QiHp", getter(+[](UnitHeroData& self) { return self.mQiHp; }, &UnitHeroData::SetQiHp)},
-    {"SkillCdMult", getter(+[](UnitHeroData& self) { return self.mSkillCdMult; }, &UnitHeroData::SetSkillCdMult)},
+    {"QiHp", property(+[](UnitHeroData& self) { return self.mQiHp; }, &UnitHeroData::SetQiHp)},
+    {"SkillCdMult", property(+[](UnitHeroData& self) { return self.mSkillCdMult; }, &UnitHeroData::SetSkillCdMult)},
 });

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "assets/pool_data_mgr.h"
-#include "battle/kinds.h"
-#include "battle/sums.h"
+#include "battle/core/types.h"
+#include "battle/core/saturating_math.h"
 #include "platform/value.h"
 
 class LogicMonster;
@@ -60,7 +60,7 @@ class UnitData : public IPoolData {
     virtual void ChangeHurtTypeMult(EAttackType, float) {}    ///< of what a monster takes
     /// Takes a hit; `hurt` becomes what is left of it.
     virtual void HandleHurt(int32_t& hurt, EAttackType attackType);
-    virtual void RecoverHp(int32_t& hp) { SetHP(sum(mHp, hp)); }
+    virtual void RecoverHp(int32_t& hp) { SetHP(addSaturated(mHp, hp)); }
     void RecoverHp() {
         SetHP(mMaxHp);
         mDie = false;
@@ -68,15 +68,15 @@ class UnitData : public IPoolData {
     void Release() override {}
 
    protected:
-    void reduce(int32_t& hurt) const;
-    void protect(int32_t& hurt) const;
+    void applyDamageMultipliers(int32_t& hurt) const;
+    void applyDamageReduction(int32_t& hurt) const;
 };
 
 class UnitMonsterData : public UnitData {
    public:
     int32_t mUid = 0, mResId = 0;
     Ref<LogicMonster> mUnit;  ///< whose values these are; he goes without them when they end before him
-    Kept<MonsterCfgItem> mCfg;
+    RecordPtr<MonsterCfgItem> mCfg;
     Vec3 mInitPos;
     bool mInShow = false;
 

@@ -1,14 +1,14 @@
 #include "battle/units/unit_mgr.h"
 
 #include "battle/bullets/bullet.h"
-#include "battle/bullets/kinds.h"
-#include "battle/define.h"
+#include "battle/bullets/types.h"
+#include "battle/core/type_binding.h"
 #include "battle/game_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
-#include "battle/missing.h"
+#include "battle/core/table_rows.h"
 #include "battle/passives/script_actions.h"
-#include "battle/strike.h"
+#include "battle/units/area_query.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/bullets.h"
 #include "config/tables/maps.h"
@@ -19,42 +19,42 @@
 #include "foundation/utils.h"
 #include "lobby/player_data_mgr.h"
 
-using Moment = PassiveActions::Moment;
+using Moment = PassiveActions::PassiveEvent;
 
 /// The last come first: whoever leaves during its own step has no one behind it who was not stepped.
 template <class Unit>
-static void stepAll(std::vector<Unit*>& units, float dt) {
+static void updateAll(std::vector<Unit*>& units, float dt) {
     for (size_t i = units.size(); i-- > 0;) {
         if (i >= units.size()) continue;
         Unit& unit = *units[i];
         try {
-            if (unit.onUpdate(dt) == Run::On) continue;
+            if (unit.onUpdate(dt) == UpdateResult::On) continue;
             if (i >= units.size() || units[i] != &unit) continue;  // somebody took it away meanwhile
             if (unit.MapType() == EMapType::Pet) std::erase(units, &unit);
             unit.HandleDie();
         } catch (const std::exception& error) {
-            logFailure(unit, error);
+            logUpdateError(unit, error);
         }
     }
 }
 void UnitMgr::onUpdate(float dt) {
     MapUIMgr::GetInstance().onUpdate(dt);
     mCrowd.onUpdate(dt);
-    announce(Moment::Update, &PassiveAction::onUpdate, dt);
-    mWaves.onUpdate(dt);
-    if (mWaves.mInBossState)
-        mWaves.handleBossState(dt);
+    notifyPassives(Moment::Update, &PassiveAction::onUpdate, dt);
+    mSpawner.onUpdate(dt);
+    if (mSpawner.mInBossState)
+        mSpawner.handleBossState(dt);
     else
-        stepAll(mMonsterLst, dt);
-    if (mWaves.mInBoss) mWaves.mPoisonourHandler.UpdatePoisonous(dt);
-    stepAll(mTeamLst, dt);
-    beginEvent(dt);
-    mEventLst.step(dt, mWaves.mKillCount);
+        updateAll(mMonsterLst, dt);
+    if (mSpawner.mInBoss) mSpawner.mPoisonourHandler.UpdatePoisonous(dt);
+    updateAll(mTeamLst, dt);
+    startDueEvent(dt);
+    mEventLst.update(dt, mSpawner.mKillCount);
 }
 /// One a frame, the last of the list first; the clocks of those before it stand still meanwhile.
-void UnitMgr::beginEvent(float dt) {
+void UnitMgr::startDueEvent(float dt) {
     for (size_t i = mEventDataLst.size(); i-- > 0;) {
-        if (!mEventDataLst[i].onUpdate(dt, mWaves.mKillCount)) continue;
+        if (!mEventDataLst[i].onUpdate(dt, mSpawner.mKillCount)) continue;
         const int32_t id = mEventDataLst[i].mId;
         mEventDataLst.erase(mEventDataLst.begin() + static_cast<ptrdiff_t>(i));
         if (AddMapEvent(id)) HandleMapEventStart();
@@ -107,10 +107,10 @@ void UnitMgr::OpStop() {
 LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) { return addAt(id, {std::trunc(pos.x), 0.1f, std::trunc(pos.z)}); }
 void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
     if (!MonsterConfig::GetInstance().GetConfigItem(id)) return Log::e("MonsterCfg is Null id=", id);
-    for (count = std::min<int32_t>(count, MostAlive); count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + somewhere() * radius);
+    for (count = std::min<int32_t>(count, MaxAlive); count > 0; --count) addAt(id, MapMgr::GetInstance().mCenterPos + randomDirection() * radius);
 }
 LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
-    if (!needed<MonsterConfig>(id)) return nullptr;
+    if (!findRowOrLog<MonsterConfig>(id)) return nullptr;
     auto& data = PoolDataMgr::GetInstance().Spawn<UnitMonsterData>(PoolEnum::MonsterData);
     data.initData(pos, id, sUid);
     addTo(sUid);
@@ -118,55 +118,55 @@ LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
     if (!monster) data.Release();
     return monster;
 }
-LogicMonster* UnitMgr::AddMonster(const Kept<UnitMonsterData>& data) {
+LogicMonster* UnitMgr::AddMonster(const RecordPtr<UnitMonsterData>& data) {
     if (data->mUnit) throw ArgumentError("these values are another monster's");
     LogicMonster* const monster = add(*data);
     if (monster) monster->SetMonsterData(data);
     return monster;
 }
 LogicMonster* UnitMgr::add(UnitMonsterData& data) {
-    if (mMonsterLst.size() >= MostAlive) logRepeating("there are too many monsters");
-    if (mMonsterLst.size() >= MostAlive || !isSomewhere(data.mInitPos)) return nullptr;
-    if (data.mCfg->boss || data.mCfg->elite) data.mMultHit = mWaves.mEliteBossHitMult;
+    if (mMonsterLst.size() >= MaxAlive) logErrorThrottled("there are too many monsters");
+    if (mMonsterLst.size() >= MaxAlive || !isInsideWorld(data.mInitPos)) return nullptr;
+    if (data.mCfg->boss || data.mCfg->elite) data.mMultHit = mSpawner.mEliteBossHitMult;
     auto* const monster = UnitPoolMgr::GetInstance().Spawn<LogicMonster>(data.mCfg->modelId);
     if (!monster) return nullptr;
     Utils::AddChild(MapMgr::GetInstance().mModel.get(), &monster->transform(), false);
     monster->SetMonsterData(data);
     monster->initData(data.mUid, data.mResId, data.mInitPos, 0);
     mMonsterLst.push_back(monster);
-    mWaves.countMonsters();
+    mSpawner.updateMonsterCount();
     return monster;
 }
 
-bool UnitMgr::forget(LogicUnit& unit) {
+bool UnitMgr::removeFromLists(LogicUnit& unit) {
     RemoveTeamItem(unit);
     return std::erase(mMonsterLst, &unit) > 0;
 }
 
 void UnitMgr::RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType) {
-    if (forget(monster)) {
-        announce(Moment::Kill, &PassiveAction::onKill, dieType, monster.Pos(), monster);
-        mWaves.countKill(monster, skillId);
+    if (removeFromLists(monster)) {
+        notifyPassives(Moment::Kill, &PassiveAction::onKill, dieType, monster.Pos(), monster);
+        mSpawner.handleKill(monster, skillId);
     }
     monster.Release();
 }
 void UnitMgr::RemoveMonsterBoom(LogicMonster& monster) {
-    forget(monster);
+    removeFromLists(monster);
     monster.RemoveBoom();
 }
 
 void UnitMgr::RemoveEventMonster(LogicMonster& monster) {
-    forget(monster);
+    removeFromLists(monster);
     monster.Release();
 }
 
 MapEvent* UnitMgr::AddMapEvent(int32_t id) {
-    New<MapEvent> event = MapEvent::create(id);
+    BattleObjectPtr<MapEvent> event = MapEvent::create(id);
     return event ? &mEventLst.add(std::move(event)) : nullptr;
 }
 
-void UnitMgr::HandleMapEventStart() { announce(Moment::EventBegin, &PassiveAction::onEventBegin); }
-void UnitMgr::HandleMapEventSuccess(MapEvent& event) { announce(Moment::EventSuccess, &PassiveAction::onEventSuccess, event); }
+void UnitMgr::HandleMapEventStart() { notifyPassives(Moment::EventBegin, &PassiveAction::onEventBegin); }
+void UnitMgr::HandleMapEventSuccess(MapEvent& event) { notifyPassives(Moment::EventSuccess, &PassiveAction::onEventSuccess, event); }
 
 void UnitMgr::onCreate() {
     NotifyMgr::GetInstance().OnMsg(GameEvent::MajorRivive, [this](const Args&) {
@@ -174,7 +174,7 @@ void UnitMgr::onCreate() {
         if (mMajor) return mMajor->HanleMajorRevive();
         AddMajor(MapMgr::GetInstance().mCenterPos, *PlayerDataMgr::GetInstance().mCurHero);
         for (const GameEvent event : {GameEvent::UpdateHp, GameEvent::UpdateQi, GameEvent::UpdateExtraHp})
-            tell(event);
+            raiseEvent(event);
     }, this);
 }
 void UnitMgr::OnDestory() {
@@ -239,27 +239,27 @@ int32_t UnitMgr::GetMonsterCount(Vec3 pos, float len) const {
 void UnitMgr::HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
     GameMgr::GetInstance().HandleSkillDamage(skillId, hurt);
     if (const float blood = mMajor ? mMajor->mData->Blood() : 0; blood > 0) mMajor->AddBloodHp(toInt(blood * static_cast<float>(hurt)));
-    announce(Moment::Hit, &PassiveAction::onHit, attackType, monster, hurt, skillId);
+    notifyPassives(Moment::Hit, &PassiveAction::onHit, attackType, monster, hurt, skillId);
 }
 void UnitMgr::HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
     GameMgr::GetInstance().HandleSkillDamage(skillId, hurt);
-    announce(Moment::EliteHit, &PassiveAction::onEliteHit, attackType, monster, hurt, skillId);
+    notifyPassives(Moment::EliteHit, &PassiveAction::onEliteHit, attackType, monster, hurt, skillId);
 }
 
 /// A share of the hero's bars; 0 as long as there is none.
 template <class Part>
-static auto ofHero(Part) {
-    return getter(+[](UnitMgr& self) { return self.mMajor ? static_cast<float>(Part()(*self.mMajor->mHeroData)) : 0; });
+static auto heroRatio(Part) {
+    return property(+[](UnitMgr& self) { return self.mMajor ? static_cast<float>(Part()(*self.mMajor->mHeroData)) : 0; });
 }
-static float share(int64_t of, int64_t whole) { return whole > 0 ? static_cast<float>(of) / static_cast<float>(whole) : 0; }
+static float ratioOf(int64_t of, int64_t whole) { return whole > 0 ? static_cast<float>(of) / static_cast<float>(whole) : 0; }
 
-static float shieldOf(const UnitHeroData& data) { return std::min(share(data.mExtraHp, data.mMaxHp), 1.0f); }
+static float shieldOf(const UnitHeroData& data) { return std::min(ratioOf(data.mExtraHp, data.mMaxHp), 1.0f); }
 static UnitMonsterData* dataOf(const LogicMonster* monster) { return monster ? monster->mMonsterData : nullptr; }
 
 /// Scripts know the waves' members as the unit manager's own.
 template <auto Own>
-static Member ofWaves(const char* name) {
-    return through<&UnitMgr::mWaves, Own>(name);
+static Member spawnerMember(const char* name) {
+    return forwardMember<&UnitMgr::mSpawner, Own>(name);
 }
 
 /// Adds to a list that a script has, whoever is not in it.
@@ -276,54 +276,54 @@ static constexpr auto addsAction = method([](UnitMgr& self, const ScriptValue& t
 template <Moment Of>
 static constexpr auto removesAction = method([](UnitMgr& self, const ScriptValue& table) { removeScriptAction(self.mActions, Of, table); });
 
-static DefineOfBattle<UnitMgr> unitMgr("UnitMgr", {
-    {"GetInstance", getter(&UnitMgr::GetInstance)},
-    {"Major", getter(+[](UnitMgr& self) { return self.mMajor.get(); })},
-    {"HeroHpRadio", ofHero([](const UnitHeroData& data) { return share(data.mHp, data.mCurMaxHp); })},
-    {"HeroQiRatio", ofHero([](const UnitHeroData& data) { return share(data.mQiHp, data.mMaxQiHp); })},
-    {"HeroExtHpRatio", ofHero([](const UnitHeroData& data) { return shieldOf(data); })},
-    {"HeroQiLen", ofHero([](const UnitHeroData& data) { return 1 - shieldOf(data); })},
-    {"HeroExpRadio", ofHero([](const UnitHeroData& data) { return share(data.mExp, data.mNextExp); })},
-    {"BossHpRatio", getter(+[](UnitMgr& self) {
-         const LogicMonster* const boss = self.mWaves.mInBoss ? self.GetBoss() : nullptr;
-         return boss && boss->IsBoss() && boss->mData ? share(boss->mData->mHp, boss->mData->mMaxHp) : 1;
+static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
+    {"GetInstance", property(&UnitMgr::GetInstance)},
+    {"Major", property(+[](UnitMgr& self) { return self.mMajor.get(); })},
+    {"HeroHpRadio", heroRatio([](const UnitHeroData& data) { return ratioOf(data.mHp, data.mCurMaxHp); })},
+    {"HeroQiRatio", heroRatio([](const UnitHeroData& data) { return ratioOf(data.mQiHp, data.mMaxQiHp); })},
+    {"HeroExtHpRatio", heroRatio([](const UnitHeroData& data) { return shieldOf(data); })},
+    {"HeroQiLen", heroRatio([](const UnitHeroData& data) { return 1 - shieldOf(data); })},
+    {"HeroExpRadio", heroRatio([](const UnitHeroData& data) { return ratioOf(data.mExp, data.mNextExp); })},
+    {"BossHpRatio", property(+[](UnitMgr& self) {
+         const LogicMonster* const boss = self.mSpawner.mInBoss ? self.GetBoss() : nullptr;
+         return boss && boss->IsBoss() && boss->mData ? ratioOf(boss->mData->mHp, boss->mData->mMaxHp) : 1;
      })},
     {"mMonsterLst", &UnitMgr::mMonsterLst},
     {"mTeamLst", &UnitMgr::mTeamLst},
-    {"mPetLst", getter(+[](UnitMgr& self) {
+    {"mPetLst", property(+[](UnitMgr& self) {
          std::vector<LogicUnit*> pets;
          for (LogicUnit* unit : self.mTeamLst)
              if (unit->MapType() == EMapType::Pet) pets.push_back(unit);
          return pets;
      })},
-    {"mEventLst", getter(+[](UnitMgr& self) { return self.mEventLst.all(); })},
-    {"mPoisonourHandler", getter(+[](UnitMgr& self) { return &self.mWaves.mPoisonourHandler; })},
+    {"mEventLst", property(+[](UnitMgr& self) { return self.mEventLst.all(); })},
+    {"mPoisonourHandler", property(+[](UnitMgr& self) { return &self.mSpawner.mPoisonourHandler; })},
     {"mRemoveCount", &UnitMgr::mRemoveCount},
     {"sUid", &UnitMgr::sUid},
-    ofWaves<&Waves::mEliteBossHitMult>("mEliteBossHitMult"),
-    ofWaves<&Waves::mKillCount>("mKillCount"),
-    ofWaves<&Waves::mEliteKillCount>("mEliteKillCount"),
-    ofWaves<&Waves::mKillPotCount>("mKillPotCount"),
-    ofWaves<&Waves::mBossKillCount>("mBossKillCount"),
-    ofWaves<&Waves::mMaxKillCount>("mMaxKillCount"),
-    ofWaves<&Waves::mBossTriggerCount>("mBossTriggerCount"),
-    ofWaves<&Waves::mInBoss>("mInBoss"),
-    ofWaves<&Waves::mLookBossLst>("mLookBossLst"),
-    ofWaves<&Waves::mBossLst>("mBossLst"),
-    ofWaves<&Waves::GetBossKillProgress>("GetBossKillProgress"),
-    ofWaves<&Waves::GetNormalKillProgress>("GetNormalKillProgress"),
-    ofWaves<&Waves::initMapData>("initMapData"),
-    ofWaves<&Waves::PreLoadMonsters>("PreLoadMonsters"),
-    ofWaves<&Waves::SetInitMapFlag>("SetInitMapFlag"),
-    ofWaves<&Waves::WaitBornMonsters>("WaitBornMonsters"),
-    ofWaves<&Waves::AddMonsters>("AddMonsters"),
-    ofWaves<&Waves::AddKill>("AddKill"),
-    ofWaves<&Waves::AddBoss>("AddBoss"),
-    ofWaves<&Waves::BornBossMonsters>("TriggerBornBoss"),
-    ofWaves<&Waves::HandleBossDieState>("HandleBossDieState"),
-    ofWaves<&Waves::handleBossLoot>("handleBossLoot"),
+    spawnerMember<&MonsterSpawner::mEliteBossHitMult>("mEliteBossHitMult"),
+    spawnerMember<&MonsterSpawner::mKillCount>("mKillCount"),
+    spawnerMember<&MonsterSpawner::mEliteKillCount>("mEliteKillCount"),
+    spawnerMember<&MonsterSpawner::mKillPotCount>("mKillPotCount"),
+    spawnerMember<&MonsterSpawner::mBossKillCount>("mBossKillCount"),
+    spawnerMember<&MonsterSpawner::mMaxKillCount>("mMaxKillCount"),
+    spawnerMember<&MonsterSpawner::mBossTriggerCount>("mBossTriggerCount"),
+    spawnerMember<&MonsterSpawner::mInBoss>("mInBoss"),
+    spawnerMember<&MonsterSpawner::mLookBossLst>("mLookBossLst"),
+    spawnerMember<&MonsterSpawner::mBossLst>("mBossLst"),
+    spawnerMember<&MonsterSpawner::GetBossKillProgress>("GetBossKillProgress"),
+    spawnerMember<&MonsterSpawner::GetNormalKillProgress>("GetNormalKillProgress"),
+    spawnerMember<&MonsterSpawner::initMapData>("initMapData"),
+    spawnerMember<&MonsterSpawner::PreLoadMonsters>("PreLoadMonsters"),
+    spawnerMember<&MonsterSpawner::SetInitMapFlag>("SetInitMapFlag"),
+    spawnerMember<&MonsterSpawner::WaitBornMonsters>("WaitBornMonsters"),
+    spawnerMember<&MonsterSpawner::AddMonsters>("AddMonsters"),
+    spawnerMember<&MonsterSpawner::AddKill>("AddKill"),
+    spawnerMember<&MonsterSpawner::AddBoss>("AddBoss"),
+    spawnerMember<&MonsterSpawner::BornBossMonsters>("TriggerBornBoss"),
+    spawnerMember<&MonsterSpawner::HandleBossDieState>("HandleBossDieState"),
+    spawnerMember<&MonsterSpawner::handleBossLoot>("handleBossLoot"),
     {"onUpdate", &UnitMgr::onUpdate},
-    {"onUpdateGuideMonster", method([](UnitMgr& self, float dt) { stepAll(self.mMonsterLst, dt); })},
+    {"onUpdateGuideMonster", method([](UnitMgr& self, float dt) { updateAll(self.mMonsterLst, dt); })},
     {"AddMajor", &UnitMgr::AddMajor},
     {"RemoveTeamItem", &UnitMgr::RemoveTeamItem},
     {"AddPet", &UnitMgr::AddPet},
@@ -332,8 +332,8 @@ static DefineOfBattle<UnitMgr> unitMgr("UnitMgr", {
     {"OpRotation", &UnitMgr::OpRotation},
     {"OpStopRotation", &UnitMgr::OpStopRotation},
     {"OpStop", &UnitMgr::OpStop},
-    {"AddMonster", args<int32_t, Vec3>(&UnitMgr::AddMonster)},
-    {"AddMonster", args<const Kept<UnitMonsterData>&>(&UnitMgr::AddMonster)},
+    {"AddMonster", overload<int32_t, Vec3>(&UnitMgr::AddMonster)},
+    {"AddMonster", overload<const RecordPtr<UnitMonsterData>&>(&UnitMgr::AddMonster)},
     {"AddSummonMonsters", &UnitMgr::AddSummonMonsters},
     {"AddGuideMonsters", &UnitMgr::AddGuideMonsters},
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
@@ -343,14 +343,14 @@ static DefineOfBattle<UnitMgr> unitMgr("UnitMgr", {
      })},
     {"AddMonsterKillAction", addsAction<Moment::Kill>}, {"RemoveMonsterKillAction", removesAction<Moment::Kill>},
     {"GetMonsterKillAction", method([](UnitMgr& self, EPassiveSkillType type) {
-         const FoundAction ofHero = self.mMajor ? findAction(self.mMajor->mActions, Moment::Kill, type) : FoundAction();
-         return ofHero.action ? ofHero : findAction(self.mActions, Moment::Kill, type);
+         const FoundAction heroRatio = self.mMajor ? findAction(self.mMajor->mActions, Moment::Kill, type) : FoundAction();
+         return heroRatio.action ? heroRatio : findAction(self.mActions, Moment::Kill, type);
      })},
     {"AddMonsterHurtAction", addsAction<Moment::Hit, Moment::Update>}, {"RemoveMonsterHurtAction", removesAction<Moment::Hit>},
     {"AddBossEliteHurtAction", addsAction<Moment::EliteHit>}, {"RemoveBossEliteHurtAction", removesAction<Moment::EliteHit>},
     {"HandleMonsterHurt", &UnitMgr::HandleMonsterHurt},
     {"HandleBossEliteHurt", &UnitMgr::HandleBossEliteHurt},
-    {"mShiSunLst", getter(+[](UnitMgr&) {
+    {"mShiSunLst", property(+[](UnitMgr&) {
          std::vector<Ref<IBulletBase>> laid;
          for (IBulletBase* bullet : BulletMgr::GetInstance().bullets())
              if (bullet->mCfg->type == static_cast<int32_t>(EBulletType::Monster_ShiSun)) laid.emplace_back(bullet);
@@ -371,5 +371,5 @@ static DefineOfBattle<UnitMgr> unitMgr("UnitMgr", {
     {"GetBoss", &UnitMgr::GetBoss},
     {"GetBossData", method([](UnitMgr& self) { return dataOf(self.GetBoss()); })},
     {"GetMajorPos", method([](UnitMgr&) { return MapMgr::GetInstance().mCenterPos; })},
-    {"GetMajorEulerY", method([](UnitMgr& self) { return self.mMajor ? self.mMajor->mEulerY / Radian : 0; })},
+    {"GetMajorEulerY", method([](UnitMgr& self) { return self.mMajor ? self.mMajor->mEulerY / RadiansPerDegree : 0; })},
 });

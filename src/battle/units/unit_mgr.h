@@ -4,20 +4,20 @@
 #include "battle/passives/passive.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
-#include "battle/units/waves.h"
+#include "battle/run/monster_spawner.h"
 
 class HeroData;
 
 /// All units of one battle, and the step that drives them.
 class UnitMgr : public SingletonBase<UnitMgr> {
    public:
-    Waves mWaves{*this};
-    Lease<LogicHero> mMajor;                 ///< using him where there is none is an error that ends one step
+    MonsterSpawner mSpawner{*this};
+    PooledRef<LogicHero> mMajor;                 ///< using him where there is none is an error that ends one step
     std::vector<LogicMonster*> mMonsterLst;  ///< in the order of their births, and so of their uids
     std::vector<LogicUnit*> mTeamLst;        ///< the hero's side
     Crowd mCrowd;
     std::vector<MapEventData> mEventDataLst;  ///< those that are still to come
-    Running<MapEvent> mEventLst;
+    UpdateList<MapEvent> mEventLst;
     PassiveActions mActions;  ///< what scripts let wait, also before there is a hero
     int32_t mRemoveCount = 0;          ///< kept for the scripts
     static inline int32_t sUid = 1;  ///< of the next monster, through all battles
@@ -37,13 +37,13 @@ class UnitMgr : public SingletonBase<UnitMgr> {
     void OpStop();
 
     LogicMonster* AddMonster(int32_t id, Vec3 pos);  ///< null without its row or its model
-    LogicMonster* AddMonster(const Kept<UnitMonsterData>& data);  ///< with values that a script made
+    LogicMonster* AddMonster(const RecordPtr<UnitMonsterData>& data);  ///< with values that a script made
     LogicMonster* AddSummonMonsters(int32_t id, Vec3 pos) { return AddMonster(id, pos); }
     void AddGuideMonsters(int32_t id, float radius, int32_t count);  ///< in a ring around the hero
     void RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType);
     void RemoveMonsterBoom(LogicMonster& monster);   ///< it blew itself up, which is no kill
     void RemoveEventMonster(LogicMonster& monster);  ///< its event is over, which is none either
-    bool forget(LogicUnit& unit);                    ///< it is in no list any more; whether it was one of the monsters
+    bool removeFromLists(LogicUnit& unit);                    ///< it is in no list any more; whether it was one of the monsters
     MapEvent* AddMapEvent(int32_t id);
     void HandleMapEventStart();  ///< tells the hero's passive skills and the scripts
     void HandleMapEventSuccess(MapEvent& event);
@@ -67,9 +67,9 @@ class UnitMgr : public SingletonBase<UnitMgr> {
     LogicMonster* add(UnitMonsterData& data);
     /// First the hero's passive skills, then what scripts added.
     template <class Hook, class... Args>
-    void announce(PassiveActions::Moment moment, Hook hook, Args&&... args) {
-        if (mMajor) mMajor->mActions.tell(moment, hook, args...);
-        mActions.tell(moment, hook, args...);
+    void notifyPassives(PassiveActions::PassiveEvent moment, Hook hook, Args&&... args) {
+        if (mMajor) mMajor->mActions.notify(moment, hook, args...);
+        mActions.notify(moment, hook, args...);
     }
-    void beginEvent(float dt);
+    void startDueEvent(float dt);
 };

@@ -9,9 +9,9 @@ class UnitPoolMgr : public SingletonBase<UnitPoolMgr> {
     /// An active unit of this kind of model, null without the model or when its units are of another kind.
     template <class T>
     T* Spawn(int32_t key) {
-        LogicUnit* const unit = spawn(key);
+        LogicUnit* const unit = spawnUnit(key);
         T* const fits = dynamic_cast<T*>(unit);
-        if (unit && !fits) refuse(key, *unit);
+        if (unit && !fits) rejectWrongType(key, *unit);
         return fits;
     }
     void Despawn(int32_t key, LogicUnit& item);
@@ -19,8 +19,8 @@ class UnitPoolMgr : public SingletonBase<UnitPoolMgr> {
     void Clear();  ///< ends what waits
 
    private:
-    LogicUnit* make(int32_t key, Transform* parent);
-    LogicUnit* spawn(int32_t key);
-    void refuse(int32_t key, LogicUnit& unit);
+    LogicUnit* createUnit(int32_t key, Transform* parent);
+    LogicUnit* spawnUnit(int32_t key);
+    void rejectWrongType(int32_t key, LogicUnit& unit);
     std::unordered_map<int32_t, Fifo<Ref<LogicUnit>>> mPoolDict;
 };

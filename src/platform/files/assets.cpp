@@ -4,14 +4,14 @@
 
 #include <map>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
-#include "platform/machine/device.h"
+#include "platform/system/device.h"
 
 namespace {
-std::map<std::string, AssetMaker>& makers() {
-    static std::map<std::string, AssetMaker> known{
+std::map<std::string, AssetLoader>& assetLoaders() {
+    static std::map<std::string, AssetLoader> known{
         {"text", [](const std::string& bytes, const std::string&) -> std::shared_ptr<Asset> {
              const auto made = std::make_shared<TextAsset>();
              made->bytes = bytes;
@@ -27,11 +27,11 @@ std::string readOrThrow(const std::string& path) {
 }
 }  // namespace
 
-void defineAssetKind(const char* kind, AssetMaker make) { makers()[kind] = make; }
+void registerAssetLoader(const char* kind, AssetLoader make) { assetLoaders()[kind] = make; }
 
 std::shared_ptr<Asset> makeAsset(const std::string& kind, const std::string& bytes, const std::string& name) {
-    const auto maker = makers().find(kind);
-    if (maker == makers().end()) throw FormatError(name + ": unknown kind of asset \"" + kind + "\"");
+    const auto maker = assetLoaders().find(kind);
+    if (maker == assetLoaders().end()) throw FormatError(name + ": unknown kind of asset \"" + kind + "\"");
     auto asset = maker->second(bytes, name);
     asset->name = name;
     return asset;
@@ -105,5 +105,5 @@ std::vector<std::string> Bundle::names() const {
     return all;
 }
 
-static Define<Asset> asset("Asset", {{"name", &Asset::name}});
-static Define<TextAsset, Asset> textAsset("TextAsset", {{"bytes", &TextAsset::bytes}});
+static ClassBinding<Asset> asset("Asset", {{"name", &Asset::name}});
+static ClassBinding<TextAsset, Asset> textAsset("TextAsset", {{"bytes", &TextAsset::bytes}});

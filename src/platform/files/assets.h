@@ -48,6 +48,6 @@ std::shared_ptr<Asset> findAsset(const std::string& path);
 /// Which kind of asset a file of the content is, by its folder and ending. The packer writes it into the bundles.
 std::string assetKind(std::string_view path);
 /// Makes an asset of the given kind from its file: kinds are words in the bundles' indexes.
-using AssetMaker = std::shared_ptr<Asset> (*)(const std::string& bytes, const std::string& name);
-void defineAssetKind(const char* kind, AssetMaker make);
+using AssetLoader = std::shared_ptr<Asset> (*)(const std::string& bytes, const std::string& name);
+void registerAssetLoader(const char* kind, AssetLoader make);
 std::shared_ptr<Asset> makeAsset(const std::string& kind, const std::string& bytes, const std::string& name);

@@ -84,7 +84,7 @@ Json toTree(const Value& value) {
         for (const auto& [name, item] : **v) map[name] = toTree(item);
         return map;
     }
-    refuseKind(value, "number, text, list or map");
+    throwTypeMismatch(value, "number, text, list or map");
 }
 }  // namespace
 
@@ -110,7 +110,7 @@ const Args& listOf(const Value& list) {
     static const Args none;
     if (list.isNull()) return none;
     const auto* items = std::get_if<Value::List>(&list.data);
-    if (!items) refuseKind(list, "list");
+    if (!items) throwTypeMismatch(list, "list");
     return **items;
 }
 
@@ -118,7 +118,7 @@ const ValueMap& mapOf(const Value& map) {
     static const ValueMap none;
     if (map.isNull()) return none;
     const auto* members = std::get_if<Value::Map>(&map.data);
-    if (!members) refuseKind(map, "map");
+    if (!members) throwTypeMismatch(map, "map");
     return **members;
 }
 

@@ -27,14 +27,14 @@ struct File {
     throw IoError(path + " cannot be " + act + ": " + std::strerror(errno));
 }
 
-void makeFolderOf(const std::string& path) {
+void createParentFolder(const std::string& path) {
     std::error_code ignored;  // whoever writes into it finds out
     if (const auto folder = fs::path(path).parent_path(); !folder.empty()) fs::create_directories(folder, ignored);
 }
 
 /// Writes the file under a name beside its own, one for each process: two may write the same file.
-std::string writeBeside(const std::string& path, std::string_view bytes, mode_t mode) {
-    makeFolderOf(path);
+std::string writeTemporaryFile(const std::string& path, std::string_view bytes, mode_t mode) {
+    createParentFolder(path);
     std::string beside = path + "." + std::to_string(::getpid()) + ".new";
     ::unlink(beside.c_str());  // one that a cut left behind keeps its own rights
     const File file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
@@ -54,7 +54,7 @@ std::string writeBeside(const std::string& path, std::string_view bytes, mode_t 
 }
 
 void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
-    const std::string beside = writeBeside(path, bytes, mode);
+    const std::string beside = writeTemporaryFile(path, bytes, mode);
     if (::rename(beside.c_str(), path.c_str()) != 0) fail(path, "written");
 }
 }  // namespace
@@ -81,7 +81,7 @@ std::optional<std::string> readFile(const std::string& path) {
 void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(path, bytes, 0644); }
 
 bool createFile(const std::string& path, std::string_view bytes) {
-    const std::string beside = writeBeside(path, bytes, 0644);
+    const std::string beside = writeTemporaryFile(path, bytes, 0644);
     const bool isFirst = ::link(beside.c_str(), path.c_str()) == 0;
     const int reason = errno;
     ::unlink(beside.c_str());
@@ -90,7 +90,7 @@ bool createFile(const std::string& path, std::string_view bytes) {
     return isFirst;
 }
 
-void flushFiles(const std::string& folder) {
+void syncFolder(const std::string& folder) {
     const File file{::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
     if (file.handle < 0 || ::syncfs(file.handle) != 0) fail(folder, "written");
 }
@@ -122,14 +122,14 @@ void removeFiles(const std::string& path) {
 }
 
 void moveFile(const std::string& from, const std::string& to) {
-    makeFolderOf(to);
+    createParentFolder(to);
     if (::rename(from.c_str(), to.c_str()) == 0) return;
     if (errno != EISDIR) fail(from, "moved");
     removeFiles(to);
     if (::rename(from.c_str(), to.c_str()) != 0) fail(from, "moved");
 }
 
-std::vector<std::string> filesBelow(const std::string& folder) {
+std::vector<std::string> listFiles(const std::string& folder) {
     std::vector<std::string> files;
     std::error_code reason;
     if (!fs::exists(folder, reason)) return files;
@@ -142,7 +142,7 @@ std::vector<std::string> filesBelow(const std::string& folder) {
 
 FolderLock::FolderLock(const std::string& folder) {
     const std::string path = folder + "/lock";
-    makeFolderOf(path);
+    createParentFolder(path);
     mFile = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
     if (mFile < 0) fail(path, "written");
     if (::flock(mFile, LOCK_EX | LOCK_NB) == 0) return;
@@ -155,7 +155,7 @@ void Settings::open(std::string path, bool isProtected) {
     mPath = std::move(path);
     mProtected = isProtected;
     mValues.clear();
-    guarded("stored settings are left out", [&] {
+    tryRun("stored settings are left out", [&] {
         const auto text = readFile(mPath);
         if (!text) return;
         const Value all = parseJson(*text, mPath);
@@ -192,7 +192,7 @@ void Settings::set(const std::string& name, Value value) {
 
 bool Settings::save() {
     if (mPath.empty()) return true;  // nothing is kept, as in tests
-    return guarded("settings are not kept", [this] {
+    return tryRun("settings are not kept", [this] {
         writeFileAs(mPath, toJson(std::make_shared<ValueMap>(mValues), 1), mProtected ? 0600 : 0644);
     });
 }
@@ -201,7 +201,7 @@ Settings& settings() {
     static Settings all;
     return all;
 }
-Settings& secrets() {
+Settings& protectedSettings() {
     static Settings all;
     return all;
 }

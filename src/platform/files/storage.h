@@ -14,7 +14,7 @@ void writeFile(const std::string& path, std::string_view bytes);
 /// The same for a file that is not there yet; false when somebody else has made it meanwhile.
 bool createFile(const std::string& path, std::string_view bytes);
 /// Returns when all that was written below a folder has reached the disk, so that a cut of the power leaves it whole.
-void flushFiles(const std::string& folder);
+void syncFolder(const std::string& folder);
 bool fileExists(const std::string& path);  ///< a regular file
 uint64_t fileSize(const std::string& path);  ///< 0 for one that is not there
 /// True for a relative path that stays inside its folder: no "..", no root, drive, backslash, colon or NUL.
@@ -24,7 +24,7 @@ void removeFiles(const std::string& path);
 /// Takes the place of what is there, be it a folder; missing folders are made. Throws an IoError.
 void moveFile(const std::string& from, const std::string& to);
 /// Every file below a folder by its path within it, in the order of the names; none where there is no folder.
-std::vector<std::string> filesBelow(const std::string& folder);
+std::vector<std::string> listFiles(const std::string& folder);
 
 /// Keeps a folder for one program at a time, until it ends. Throws an IoError when another one has it.
 class FolderLock {
@@ -57,4 +57,4 @@ class Settings {
     ValueMap mValues;
 };
 Settings& settings();
-Settings& secrets();
+Settings& protectedSettings();

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 
 static std::unordered_map<uint32_t, const Texture*>& textures() {
     static auto& all = *new std::unordered_map<uint32_t, const Texture*>;  // textures may outlive this file's statics
@@ -32,7 +32,7 @@ struct Size {
     int width = 0, height = 0;
 };
 /// What a PNG or JPEG file says before its pixels; nothing for other kinds, of which the library knows many.
-Size sizeOf(std::string_view bytes) {
+Size readImageSize(std::string_view bytes) {
     const auto number = [bytes](size_t at, size_t count) {
         int64_t value = 0;
         while (count-- > 0) value = value << 8 | (at < bytes.size() ? static_cast<uint8_t>(bytes[at++]) : 0);
@@ -50,11 +50,11 @@ Size sizeOf(std::string_view bytes) {
 }
 }  // namespace
 
-static std::shared_ptr<Asset> readPicture(const std::string& bytes, const std::string& name) {
-    constexpr int Largest = 8192;  // a few bytes can claim more than there is memory
-    const Size size = sizeOf(bytes);
+static std::shared_ptr<Asset> readImage(const std::string& bytes, const std::string& name) {
+    constexpr int MaxSize = 8192;  // a few bytes can claim more than there is memory
+    const Size size = readImageSize(bytes);
     if (size.width <= 0 || size.height <= 0) throw FormatError(name + " is no PNG or JPEG file");
-    if (size.width > Largest || size.height > Largest) throw FormatError(name + " is too large for a picture");
+    if (size.width > MaxSize || size.height > MaxSize) throw FormatError(name + " is too large for a picture");
     SDL_Surface* read = IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1);
     SDL_Surface* picture = read ? SDL_ConvertSurfaceFormat(read, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
     SDL_FreeSurface(read);
@@ -70,5 +70,5 @@ static std::shared_ptr<Asset> readPicture(const std::string& bytes, const std::s
     return made;
 }
 
-[[maybe_unused]] static const bool isAsset = (defineAssetKind("picture", readPicture), true);
-static Define<Texture, Asset> texture("Texture", {{"width", &Texture::width}, {"height", &Texture::height}});
+[[maybe_unused]] static const bool isAsset = (registerAssetLoader("picture", readImage), true);
+static ClassBinding<Texture, Asset> texture("Texture", {{"width", &Texture::width}, {"height", &Texture::height}});

@@ -4,10 +4,10 @@
 
 #include <charconv>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/loop.h"
-#include "platform/scene/visual.h"
+#include "platform/scene/renderables.h"
 
 int32_t parameterId(std::string_view name) {
     uint32_t hash = 2166136261u;
@@ -18,7 +18,7 @@ int32_t parameterId(std::string_view name) {
 // ------------------------------------------------------------------ reading
 
 /// What a pose can move.
-static constexpr std::pair<std::string_view, float BoxFigure::*> Fields[]{
+static constexpr std::pair<std::string_view, float BoxFigure::*> PoseFields[]{
     {"phase", &BoxFigure::phase}, {"raise", &BoxFigure::raise}, {"fall", &BoxFigure::fall}, {"size", &BoxFigure::size}};
 
 static std::string_view trimmed(std::string_view text) {
@@ -33,7 +33,7 @@ static std::string_view takeUntil(std::string_view& text, std::string_view mark)
     text.remove_prefix(std::min(at + mark.size(), text.size()));
     return taken;
 }
-static float numberIn(std::string_view text) {
+static float parseNumber(std::string_view text) {
     float value = 0;
     text = trimmed(text);
     if (std::from_chars(text.data(), text.data() + text.size(), value).ptr != text.data() + text.size() || text.empty())
@@ -41,19 +41,19 @@ static float numberIn(std::string_view text) {
     return value;
 }
 
-int Motions::stateOf(std::string_view wanted) const {
+int AnimationStateMachine::stateIndex(std::string_view wanted) const {
     for (size_t i = 0; i < mStates.size(); ++i)
         if (mStates[i].name == wanted) return static_cast<int>(i);
     throw FormatError(fmt::format("there is no state \"{}\"", wanted));
 }
 
-void Motions::readWay(std::string_view text) {
+void AnimationStateMachine::readTransition(std::string_view text) {
     const std::string_view from = takeUntil(text, ">");
-    Way way{stateOf(takeUntil(text, ":")), {}};
+    Transition way{stateIndex(takeUntil(text, ":")), {}};
     while (!text.empty()) {
         std::string_view one = takeUntil(text, ",");
         if (one.starts_with("after ")) {
-            way.when.push_back({Condition::After, 0, numberIn(one.substr(6))});
+            way.when.push_back({Condition::After, 0, parseNumber(one.substr(6))});
             continue;
         }
         const bool isNot = one.starts_with('!');
@@ -67,14 +67,14 @@ void Motions::readWay(std::string_view text) {
             way.when.push_back({isNot ? Condition::Less : Condition::More, parameter, 0.5f});
         else
             way.when.push_back({one[sign] == '>' ? Condition::More : one[sign] == '<' ? Condition::Less : Condition::Equal,
-                                parameter, numberIn(one.substr(sign + 1))});
+                                parameter, parseNumber(one.substr(sign + 1))});
     }
     for (size_t i = 0; i < mStates.size(); ++i)
-        if (from == "*" ? static_cast<int>(i) != way.to : static_cast<int>(i) == stateOf(from)) mStates[i].ways.push_back(way);
+        if (from == "*" ? static_cast<int>(i) != way.to : static_cast<int>(i) == stateIndex(from)) mStates[i].transitions.push_back(way);
 }
 
-std::shared_ptr<Motions> Motions::parse(std::string_view json, const std::string& file) try {
-    const std::shared_ptr<Motions> made(new Motions);
+std::shared_ptr<AnimationStateMachine> AnimationStateMachine::parse(std::string_view json, const std::string& file) try {
+    const std::shared_ptr<AnimationStateMachine> made(new AnimationStateMachine);
     const Value all = parseJson(json, file);
     const auto readNames = [&](const char* list, Kind kind) {
         for (const Value& one : listOf(memberOf(all, list)))
@@ -89,9 +89,9 @@ std::shared_ptr<Motions> Motions::parse(std::string_view json, const std::string
         if (const Value& repeats = memberOf(from, "repeats"); !repeats.isNull()) state.repeats = repeats.as<bool>();
         if (const auto* poses = std::get_if<Value::Map>(&memberOf(from, "pose").data))
             for (const auto& [field, values] : **poses) {
-                const auto known = std::ranges::find(Fields, field, [](const auto& one) { return one.first; });
-                if (known == std::end(Fields)) throw FormatError("a figure has no \"" + field + "\" to move");
-                Pose& pose = state.poses.emplace_back(known->second);
+                const auto known = std::ranges::find(PoseFields, field, [](const auto& one) { return one.first; });
+                if (known == std::end(PoseFields)) throw FormatError("a figure has no \"" + field + "\" to move");
+                PoseCurve& pose = state.poseCurves.emplace_back(known->second);
                 for (const Value& value : listOf(values)) pose.values.push_back(static_cast<float>(numberOf(value)));
                 if (pose.values.empty()) throw FormatError("\"" + field + "\" has no values");
             }
@@ -104,7 +104,7 @@ std::shared_ptr<Motions> Motions::parse(std::string_view json, const std::string
         }
     }
     if (made->mStates.empty()) throw FormatError("there are no states");
-    for (const Value& way : listOf(memberOf(all, "ways"))) made->readWay(textOf(way));
+    for (const Value& way : listOf(memberOf(all, "ways"))) made->readTransition(textOf(way));
     return made;
 } catch (const FormatError& error) {
     throw FormatError(file + ": " + error.what());
@@ -116,9 +116,9 @@ void Animator::onAwake() {
     mIsAwake = true;
     mFigure = object().getInChildren<BoxFigure>();
     if (!motions) return;
-    for (const Motions::State& state : motions->mStates) {
+    for (const AnimationStateMachine::State& state : motions->mStates) {
         auto& own = mBehaviours.emplace_back();
-        for (const Motions::Behaviour& behaviour : state.behaviours) {
+        for (const AnimationStateMachine::Behaviour& behaviour : state.behaviours) {
             own.emplace_back(static_cast<StateBehaviour*>(behaviour.type->make().release()));
             applyFields(behaviour.fields, *behaviour.type, *own.back());
         }
@@ -127,7 +127,7 @@ void Animator::onAwake() {
 
 /// A figure that went back to its pool in the middle of a state leaves it only now.
 void Animator::onEnable() {
-    leave();
+    exitState();
     isPaused = false;
     mValues.assign(motions ? motions->mParameters.size() : 0, 0);
     mState = -1;
@@ -149,47 +149,47 @@ const std::string& Animator::state() const {
 }
 
 void Animator::play(std::string_view state) {
-    if (motions) go(motions->stateOf(state));
+    if (motions) enterState(motions->stateIndex(state));
 }
 
-void Animator::replace(std::string_view state, std::string_view other) {
+void Animator::overrideState(std::string_view state, std::string_view other) {
     if (!motions) return;
-    const int shown = motions->stateOf(other);
+    const int shown = motions->stateIndex(other);
     for (size_t i = 0; i < motions->mStates.size(); ++i) {
-        if (mShown.size() == i) mShown.push_back(static_cast<int>(i));
-        if (motions->mStates[i].name == state) mShown[i] = shown;
+        if (mPoseStates.size() == i) mPoseStates.push_back(static_cast<int>(i));
+        if (motions->mStates[i].name == state) mPoseStates[i] = shown;
     }
 }
 
-bool Animator::holds(const Motions::Way& way) const {
+bool Animator::isSatisfied(const AnimationStateMachine::Transition& way) const {
     for (const auto& [test, parameter, value] : way.when) {
-        const float at = test == Motions::Condition::After ? mTime : mValues[size_t(parameter)];
-        const bool right = test == Motions::Condition::Less    ? at < value
-                           : test == Motions::Condition::More  ? at > value
-                           : test == Motions::Condition::Equal ? at == value
+        const float at = test == AnimationStateMachine::Condition::After ? mTime : mValues[size_t(parameter)];
+        const bool right = test == AnimationStateMachine::Condition::Less    ? at < value
+                           : test == AnimationStateMachine::Condition::More  ? at > value
+                           : test == AnimationStateMachine::Condition::Equal ? at == value
                                                                : at >= value;
         if (!right) return false;
     }
     return true;
 }
 
-void Animator::leave() {
+void Animator::exitState() {
     if (mState >= 0)
         for (const auto& one : mBehaviours[size_t(mState)]) one->exit(*this, mTime);
 }
-void Animator::go(int state) {
-    leave();
+void Animator::enterState(int state) {
+    exitState();
     mState = state;
     mTime = 0;
     for (const auto& one : mBehaviours[size_t(mState)]) one->enter(*this);
 }
 
-void Animator::pose() const {
+void Animator::applyPose() const {
     if (mState < 0) return;  // a behaviour gave the figure back to its pool
-    const Motions::State& state = shown();
-    if (!mFigure || state.poses.empty()) return;
+    const AnimationStateMachine::State& state = poseState();
+    if (!mFigure || state.poseCurves.empty()) return;
     const float part = state.repeats ? mTime - std::floor(mTime) : std::min(mTime, 1.0f);
-    for (const auto& [field, values] : state.poses) {
+    for (const auto& [field, values] : state.poseCurves) {
         const float at = part * static_cast<float>(values.size() - 1);
         const size_t left = std::min(static_cast<size_t>(at), values.size() - 1), right = std::min(left + 1, values.size() - 1);
         mFigure->*field = values[left] + (values[right] - values[left]) * (at - static_cast<float>(left));
@@ -197,11 +197,11 @@ void Animator::pose() const {
 }
 
 /// The way that leads out of its state now, null without one.
-const Motions::Way* Animator::wayOut() {
-    for (const Motions::Way& way : motions->mStates[size_t(mState)].ways) {
-        if (!holds(way)) continue;
-        for (const Motions::Condition& used : way.when)
-            if (used.test != Motions::Condition::After && motions->mParameters[size_t(used.parameter)].kind == Motions::Trigger)
+const AnimationStateMachine::Transition* Animator::takeTransition() {
+    for (const AnimationStateMachine::Transition& way : motions->mStates[size_t(mState)].transitions) {
+        if (!isSatisfied(way)) continue;
+        for (const AnimationStateMachine::Condition& used : way.when)
+            if (used.test != AnimationStateMachine::Condition::After && motions->mParameters[size_t(used.parameter)].kind == AnimationStateMachine::Trigger)
                 mValues[size_t(used.parameter)] = 0;
         return &way;
     }
@@ -211,12 +211,12 @@ const Motions::Way* Animator::wayOut() {
 /// Its state hears of the last moments, too: in a long frame, what they bring would be lost.
 void Animator::advance(float seconds) {
     if (!motions) return;
-    if (mState < 0) go(0);
-    mTime += seconds / shown().seconds;
-    const Motions::Way* const way = wayOut();
+    if (mState < 0) enterState(0);
+    mTime += seconds / poseState().seconds;
+    const AnimationStateMachine::Transition* const way = takeTransition();
     for (const auto& one : mBehaviours[size_t(mState)]) one->update(*this, mTime);
-    if (way && mState >= 0) go(way->to);
-    pose();
+    if (way && mState >= 0) enterState(way->to);
+    applyPose();
 }
 
 void Animator::animate() {
@@ -224,20 +224,20 @@ void Animator::animate() {
 }
 
 [[maybe_unused]] static const bool isAsset = [] {
-    defineAssetKind("motions", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
-        return Motions::parse(bytes, name);
+    registerAssetLoader("motions", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
+        return AnimationStateMachine::parse(bytes, name);
     });
     return true;
 }();
 /// What it reports and holds is made for the motions that it woke with.
-static void setMotions(Animator& self, Kept<Motions> wanted) {
+static void setMotions(Animator& self, RecordPtr<AnimationStateMachine> wanted) {
     if (self.isAwake()) throw InvalidOperation("an animator keeps its motions");
     self.motions = std::move(wanted);
 }
-static Define<Motions, Asset> motionsClass("Motions", {});
-static Define<StateBehaviour> stateBehaviour("StateBehaviour", {});
-static Define<Animator, Component> animator("Animator", {
-    {"motions", getter(+[](Animator& self) { return self.motions; }, setMotions)},
+static ClassBinding<AnimationStateMachine, Asset> motionsClass("Motions", {});
+static ClassBinding<StateBehaviour> stateBehaviour("StateBehaviour", {});
+static ClassBinding<Animator, Component> animator("Animator", {
+    {"motions", property(+[](Animator& self) { return self.motions; }, setMotions)},
     {"speed", &Animator::speed},
     {"Play", &Animator::play},
 });

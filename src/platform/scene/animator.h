@@ -29,7 +29,7 @@ class StateBehaviour : public Object {
 /// A figure begins in the first state. The first way whose conditions all hold is taken: flags and triggers, "!flag",
 /// numbers beside > < =, "after 0.9" for a part of the state's time. A trigger is gone once a way has used it. A pose moves
 /// phase, raise, fall and size of the BoxFigure through values that are spread evenly over the state's time.
-class Motions : public Asset {
+class AnimationStateMachine : public Asset {
    public:
     enum Kind : uint8_t { Number, Flag, Trigger };
     struct Parameter {
@@ -39,21 +39,21 @@ class Motions : public Asset {
     };
     const std::vector<Parameter>& parameters() const { return mParameters; }
     /// Throws a FormatError that names the file and what is wrong.
-    static std::shared_ptr<Motions> parse(std::string_view json, const std::string& file);
+    static std::shared_ptr<AnimationStateMachine> parse(std::string_view json, const std::string& file);
 
    private:
-    Motions() = default;  // without a state it would be none
+    AnimationStateMachine() = default;  // without a state it would be none
     friend class Animator;
     struct Condition {
         enum Test : uint8_t { More, Less, Equal, After } test;
         int parameter;
         float value;
     };
-    struct Way {
+    struct Transition {
         int to;
         std::vector<Condition> when;
     };
-    struct Pose {
+    struct PoseCurve {
         float BoxFigure::*field;
         std::vector<float> values;
     };
@@ -65,12 +65,12 @@ class Motions : public Asset {
         std::string name;
         float seconds = 1;
         bool repeats = false;
-        std::vector<Pose> poses;
+        std::vector<PoseCurve> poseCurves;
         std::vector<Behaviour> behaviours;
-        std::vector<Way> ways;
+        std::vector<Transition> transitions;
     };
-    int stateOf(std::string_view wanted) const;
-    void readWay(std::string_view text);
+    int stateIndex(std::string_view wanted) const;
+    void readTransition(std::string_view text);
     std::vector<Parameter> mParameters;
     std::vector<State> mStates;
 };
@@ -78,7 +78,7 @@ class Motions : public Asset {
 /// Steps a figure through its motions. Switched on again, it begins anew with all parameters at 0.
 class Animator : public Component {
    public:
-    std::shared_ptr<Motions> motions;  ///< before it wakes
+    std::shared_ptr<AnimationStateMachine> motions;  ///< before it wakes
     float speed = 1;  ///< at 0 it stands still, and nothing leads it to another state
     bool isPaused = false;
 
@@ -90,11 +90,11 @@ class Animator : public Component {
     const std::string& state() const;
     /// From now on it moves like `other` wherever it is in `state`, for as long as that takes; behaviours and ways stay. Other
     /// animators with the same motions don't change. A state that these motions don't have changes nothing.
-    void replace(std::string_view state, std::string_view other);
+    void overrideState(std::string_view state, std::string_view other);
 
     /// Calls `act` with each behaviour of class T, in the order of the states.
     template <class T, class Act>
-    void eachBehaviour(Act act) const {
+    void forEachBehaviour(Act act) const {
         for (const auto& state : mBehaviours)
             for (const auto& one : state)
                 if (T* fits = dynamic_cast<T*>(one.get())) act(*fits);
@@ -106,16 +106,16 @@ class Animator : public Component {
     bool isAwake() const { return mIsAwake; }
 
    private:
-    const Motions::State& shown() const { return motions->mStates[size_t(mShown.empty() ? mState : mShown[size_t(mState)])]; }
-    bool holds(const Motions::Way& way) const;
-    const Motions::Way* wayOut();
-    void leave();
-    void go(int state);
-    void pose() const;
+    const AnimationStateMachine::State& poseState() const { return motions->mStates[size_t(mPoseStates.empty() ? mState : mPoseStates[size_t(mState)])]; }
+    bool isSatisfied(const AnimationStateMachine::Transition& way) const;
+    const AnimationStateMachine::Transition* takeTransition();
+    void exitState();
+    void enterState(int state);
+    void applyPose() const;
     BoxFigure* mFigure = nullptr;
     std::vector<float> mValues;
     std::vector<std::vector<std::unique_ptr<StateBehaviour>>> mBehaviours;  // by state
-    std::vector<int> mShown;                                                // by state, once one was replaced
+    std::vector<int> mPoseStates;                                                // by state, once one was replaced
     bool mIsAwake = false;
     int mState = -1;                                                        // before the first step
     float mTime = 0;

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <numbers>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/loop.h"
 
 void Effect::onEnable() {
     static uint32_t made = 0;
-    Visual::onEnable();
+    Renderable::onEnable();
     seed = ++made;
     age = 0;
     isPaused = false;
@@ -23,7 +23,7 @@ void Effect::update() {
 
 /// Between neighbours of a list that are spread evenly over the way.
 template <class T, class Mix>
-static T between(const std::vector<T>& all, float way, Mix mix) {
+static T interpolateKeys(const std::vector<T>& all, float way, Mix mix) {
     const float at = std::clamp(way, 0.0f, 1.0f) * static_cast<float>(all.size() - 1);
     const size_t left = std::min(static_cast<size_t>(at), all.size() - 1), right = std::min(left + 1, all.size() - 1);
     return mix(all[left], all[right], at - static_cast<float>(left));
@@ -31,23 +31,23 @@ static T between(const std::vector<T>& all, float way, Mix mix) {
 
 Color colorAt(const std::vector<Color>& colors, float way) {
     if (colors.empty()) return {};
-    return between(colors, way, [](Color a, Color b, float part) {
+    return interpolateKeys(colors, way, [](Color a, Color b, float part) {
         const auto mix = [part](float from, float to) { return from + (to - from) * part; };
         return Color{mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), mix(a.a, b.a)};
     });
 }
 
 void Ribbon::onEnable() {
-    Visual::onEnable();
-    mMoments.clear();
+    Renderable::onEnable();
+    mTrailPoints.clear();
 }
 
 void Ribbon::lateUpdate() {
     const Effect* const clock = effect();
     if (trail <= 0 || (clock && clock->isPaused)) return;
     mNow += loop().time().dt;
-    std::erase_if(mMoments, [&](const Moment& moment) { return moment.time < mNow - trail; });
-    mMoments.push_back({transform().position(), mNow});
+    std::erase_if(mTrailPoints, [&](const TrailPoint& moment) { return moment.time < mNow - trail; });
+    mTrailPoints.push_back({transform().position(), mNow});
 }
 
 void Motion::onAwake() {
@@ -63,9 +63,9 @@ void Motion::lateUpdate() {
     const float way = ease.keys.empty() ? passed : ease.evaluate(passed);
     Vec3 place = mPlace + Vec3{0, arc * 4 * way * (1 - way), 0};
     const auto mix = [](Vec3 a, Vec3 b, float part) { return a + (b - a) * part; };
-    if (!path.empty()) place = place + between(path, way, mix);
+    if (!path.empty()) place = place + interpolateKeys(path, way, mix);
     transform().setLocalPosition(place);
-    transform().setLocalRotation(mTurn * Quat::euler(turn * way));
+    transform().setLocalRotation(mTurn * Quat::fromEuler(turn * way));
     if (!scale.keys.empty()) transform().setLocalScale(mScale * scale.evaluate(effect->age));
     if (auto* figure = object().get<BoxFigure>(); figure && steps != 0)
         figure->phase = way * steps * 2 * std::numbers::pi_v<float>;
@@ -75,16 +75,16 @@ void Motion::lateUpdate() {
 #define PART(Class)                                                                                                 \
     {"from", &Class::from}, {"to", &Class::to}, {"colors", &Class::colors}, {"size", &Class::size}
 
-static DefineEnum<Mark::Form> markForms("Mark.Form", {{"Round", 0}, {"Lane", 1}});
-static DefineEnum<Sparks::Form> sparkForms("Sparks.Form", {{"Dot", 0}, {"Streak", 1}, {"Cube", 2}, {"Shard", 3}});
-static Define<Effect, Component> effect("Effect", {
+static EnumBinding<Mark::Form> markForms("Mark.Form", {{"Round", 0}, {"Lane", 1}});
+static EnumBinding<Sparks::Form> sparkForms("Sparks.Form", {{"Dot", 0}, {"Streak", 1}, {"Cube", 2}, {"Shard", 3}});
+static ClassBinding<Effect, Component> effect("Effect", {
     {"time", &Effect::time},
     {"loops", &Effect::loops},
     {"isHostile", &Effect::isHostile},
     {"tint", &Effect::tint},
     {"age", &Effect::age},
 });
-static Define<Mark, Component> mark("Mark", {
+static ClassBinding<Mark, Component> mark("Mark", {
     PART(Mark),
     {"form", &Mark::form},
     {"center", &Mark::center},
@@ -99,7 +99,7 @@ static Define<Mark, Component> mark("Mark", {
     {"through", &Mark::through},
     {"facesCamera", &Mark::facesCamera},
 });
-static Define<Sparks, Component> sparks("Sparks", {
+static ClassBinding<Sparks, Component> sparks("Sparks", {
     PART(Sparks),
     {"form", &Sparks::form},
     {"count", &Sparks::count},
@@ -113,7 +113,7 @@ static Define<Sparks, Component> sparks("Sparks", {
     {"life", &Sparks::life},
     {"light", &Sparks::light},
 });
-static Define<Ribbon, Component> ribbon("Ribbon", {
+static ClassBinding<Ribbon, Component> ribbon("Ribbon", {
     PART(Ribbon),
     {"center", &Ribbon::center},
     {"points", &Ribbon::points},
@@ -128,7 +128,7 @@ static Define<Ribbon, Component> ribbon("Ribbon", {
     {"trail", &Ribbon::trail},
     {"light", &Ribbon::light},
 });
-static Define<Motion, Component> motion("Motion", {
+static ClassBinding<Motion, Component> motion("Motion", {
     {"from", &Motion::from},
     {"to", &Motion::to},
     {"path", &Motion::path},

@@ -1,13 +1,13 @@
 #pragma once
 #include <vector>
 
-#include "platform/scene/visual.h"
+#include "platform/scene/renderables.h"
 
 // What flashes, flies and lies on the ground for a moment. An effect is a template: one clock and some parts.
 
 /// The clock of the parts on its object and below it. They say when they come and go in parts of its time, so an effect
 /// that has to last longer is just slower.
-class Effect : public Visual<Effect> {
+class Effect : public Renderable<Effect> {
    public:
     float time = 0.5f;       ///< seconds
     bool loops = false;      ///< begins anew
@@ -23,7 +23,7 @@ class Effect : public Visual<Effect> {
 /// What all parts have in common: they are there from one moment of the effect's time to another, and change their
 /// colour and size on that way.
 template <class T>
-class Part : public Visual<T> {
+class EffectPart : public Renderable<T> {
    public:
     float from = 0, to = 1;
     std::vector<Color> colors;  ///< one after the other
@@ -31,7 +31,7 @@ class Part : public Visual<T> {
 
     const Effect* effect() const { return this->object().template getInParents<Effect>(); }
     /// How far it is on its way, from 0 to 1; below or above while it is not there. Without an effect it stays at 0.
-    float way() const {
+    float progress() const {
         const Effect* const clock = effect();
         return clock ? (clock->age - from) / (to - from) : 0;
     }
@@ -41,7 +41,7 @@ Color colorAt(const std::vector<Color>& colors, float way);
 inline float sizeAt(const Curve& size, float way) { return size.keys.empty() ? 1 : size.evaluate(way); }
 
 /// A flat shape on the ground, or one that faces the camera: plate, ring, sector, lane, spot of light.
-class Mark : public Part<Mark> {
+class Mark : public EffectPart<Mark> {
    public:
     enum class Form { Round, Lane };
     Form form = Form::Round;
@@ -59,7 +59,7 @@ class Mark : public Part<Mark> {
 };
 
 /// Many small things that fly apart, rise or rain. Where one is follows from its number and the time alone.
-class Sparks : public Part<Sparks> {
+class Sparks : public EffectPart<Sparks> {
    public:
     enum class Form { Dot, Streak, Cube, Shard };
     Form form = Form::Dot;
@@ -76,7 +76,7 @@ class Sparks : public Part<Sparks> {
 };
 
 /// A stroke of a brush through some points: cut, bolt, beam, or the trail of what it hangs on.
-class Ribbon : public Part<Ribbon> {
+class Ribbon : public EffectPart<Ribbon> {
    public:
     Vec3 center;
     std::vector<Vec3> points{{0, 0, 0}, {0, 0, 1}};
@@ -90,16 +90,16 @@ class Ribbon : public Part<Ribbon> {
     float trail = 0;  ///< seconds for which it remembers where it was; then it needs no points
     float light = 0;
 
-    struct Moment {
+    struct TrailPoint {
         Vec3 place;
         double time;
     };
-    const std::vector<Moment>& moments() const { return mMoments; }
+    const std::vector<TrailPoint>& trailPoints() const { return mTrailPoints; }
     void onEnable() override;
     void lateUpdate() override;
 
    private:
-    std::vector<Moment> mMoments;  // the newest last
+    std::vector<TrailPoint> mTrailPoints;  // the newest last
     double mNow = 0;               // stands still with the effect
 };
 

@@ -5,19 +5,19 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/files/json.h"
 #include "platform/log.h"
 
 struct Template::Node {
-    std::string name, tag, layer, place;  // place: for error lines
+    std::string name, tag, layer, path;  // place: for error lines
     bool active = true;
     Vec3 position, rotation, scale{1, 1, 1};
-    struct Part {
+    struct ComponentEntry {
         const Class* type;
         ScriptValue fields;  // ready to be read, so that a template is checked and converted once
     };
-    std::vector<Part> parts;
+    std::vector<ComponentEntry> parts;
     std::vector<std::unique_ptr<Node>> children;
 };
 
@@ -30,7 +30,7 @@ namespace {
 void checkNames(const Value& map, std::initializer_list<std::string_view> known) {
     if (map.isNull()) return;
     const auto* members = std::get_if<Value::Map>(&map.data);
-    if (!members) refuseKind(map, "map");
+    if (!members) throwTypeMismatch(map, "map");
     for (const auto& [name, value] : **members)
         if (std::ranges::find(known, name) == known.end()) throw FormatError("nothing is called \"" + name + "\" here");
 }
@@ -47,7 +47,7 @@ Vec3 readVector(const Value& list, Vec3 otherwise) {
 std::unique_ptr<Template::Node> Template::read(const Value& from, const std::string& above) const {
     auto node = std::make_unique<Node>();
     node->name = textOf(memberOf(from, "name"));
-    node->place = above + "/" + node->name;
+    node->path = above + "/" + node->name;
     const Args* children = nullptr;
     try {
         checkNames(from, {"name", "tag", "layer", "active", "transform", "components", "children"});
@@ -63,14 +63,14 @@ std::unique_ptr<Template::Node> Template::read(const Value& from, const std::str
             checkNames(part, {"class", "fields"});
             const std::string wanted = textOf(memberOf(part, "class"));
             const Class* type = findClass(wanted);
-            if (!type || !type->addTo) throw FormatError("there is no component \"" + wanted + "\"");
+            if (!type || !type->addComponent) throw FormatError("there is no component \"" + wanted + "\"");
             node->parts.push_back({type, prepareFields(*type, memberOf(part, "fields"))});
         }
         children = &listOf(memberOf(from, "children"));
     } catch (const std::exception& error) {
-        throw FormatError(fmt::format("{}: {}: {}", mFile, node->place, error.what()));
+        throw FormatError(fmt::format("{}: {}: {}", mFile, node->path, error.what()));
     }
-    for (const Value& child : *children) node->children.push_back(read(child, node->place));
+    for (const Value& child : *children) node->children.push_back(read(child, node->path));
     return node;
 }
 
@@ -82,41 +82,41 @@ std::shared_ptr<Template> Template::parse(std::string_view json, const std::stri
     if (!std::holds_alternative<Value::Map>(all.data)) throw FormatError(file + ": a template is a map");
     const Value& trees = memberOf(all, "objects");
     if (trees.isNull())
-        made->mTrees.push_back(made->read(all, ""));
+        made->mRoots.push_back(made->read(all, ""));
     else
-        for (const Value& tree : listOf(trees)) made->mTrees.push_back(made->read(tree, ""));
+        for (const Value& tree : listOf(trees)) made->mRoots.push_back(made->read(tree, ""));
     return made;
 }
 
 // ------------------------------------------------------------------ making the objects
 
 /// A component whose fields are still to be set.
-struct Template::Made {
+struct Template::PendingComponent {
     const Node& node;
-    const Node::Part& part;
+    const Node::ComponentEntry& part;
     Component& component;
 };
 
-SceneObject& Template::build(const Node& node, Transform* parent, std::vector<Made>& made) const {
-    SceneObject& object = SceneObject::createHeld(node.name, parent, node.active);
+SceneObject& Template::build(const Node& node, Transform* parent, std::vector<PendingComponent>& made) const {
+    SceneObject& object = SceneObject::createDeferred(node.name, parent, node.active);
     object.tag = node.tag;
     object.layer = node.layer;
     object.transform().setLocalPosition(node.position);
-    object.transform().setLocalRotation(Quat::euler(node.rotation));
+    object.transform().setLocalRotation(Quat::fromEuler(node.rotation));
     object.transform().setLocalScale(node.scale);
-    for (const Node::Part& part : node.parts) made.push_back({node, part, part.type->addTo(object, true)});
+    for (const Node::ComponentEntry& part : node.parts) made.push_back({node, part, part.type->addComponent(object, true)});
     for (const auto& child : node.children) build(*child, &object.transform(), made);
     return object;
 }
 
 namespace {
 /// While it lives, fields find objects by their path: from the root of a template, from the name of a tree of a scene.
-class References {
+class ReferenceScope {
    public:
-    explicit References(const std::vector<SceneObject*>& roots) : mBefore(std::exchange(sRoots, &roots)) {
+    explicit ReferenceScope(const std::vector<SceneObject*>& roots) : mBefore(std::exchange(sRoots, &roots)) {
         resolveReference = &find;
     }
-    ~References() {
+    ~ReferenceScope() {
         sRoots = mBefore;
         if (!sRoots) resolveReference = nullptr;
     }
@@ -137,24 +137,24 @@ class References {
 }  // namespace
 
 SceneObject& Template::instantiate(Transform* parent, const Vec3* position) const {
-    if (mTrees.empty()) throw FormatError(mFile + " is empty");
-    std::vector<Made> made;
+    if (mRoots.empty()) throw FormatError(mFile + " is empty");
+    std::vector<PendingComponent> made;
     std::vector<SceneObject*> roots;
-    for (const auto& tree : mTrees) roots.push_back(&build(*tree, parent, made));
+    for (const auto& tree : mRoots) roots.push_back(&build(*tree, parent, made));
     if (position) roots[0]->transform().setPosition(*position);
     {
-        const References references(roots);
+        const ReferenceScope references(roots);
         for (const auto& [node, part, component] : made)
-            guarded(mFile + ": " + node.place, [&] { applyFields(part.fields, *part.type, component); });
+            tryRun(mFile + ": " + node.path, [&] { applyFields(part.fields, *part.type, component); });
     }
-    for (SceneObject* root : roots) root->wake();
+    for (SceneObject* root : roots) root->runAwake();
     return *roots[0];
 }
 
 [[maybe_unused]] static const bool isAsset = [] {
-    defineAssetKind("template", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
+    registerAssetLoader("template", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
         return Template::parse(bytes, name);
     });
     return true;
 }();
-static Define<Template, Asset> templateClass("Template", {});
+static ClassBinding<Template, Asset> templateClass("Template", {});

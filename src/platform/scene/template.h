@@ -24,9 +24,9 @@ class Template : public Asset {
 
    private:
     struct Node;
-    struct Made;
+    struct PendingComponent;
     std::unique_ptr<Node> read(const Value& from, const std::string& above) const;
-    SceneObject& build(const Node& node, Transform* parent, std::vector<Made>& made) const;
-    std::vector<std::unique_ptr<Node>> mTrees;
+    SceneObject& build(const Node& node, Transform* parent, std::vector<PendingComponent>& made) const;
+    std::vector<std::unique_ptr<Node>> mRoots;
     std::string mFile;
 };

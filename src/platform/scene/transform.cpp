@@ -1,7 +1,7 @@
 // Where scene objects stand, and under which parent.
 #include <algorithm>
 
-#include "platform/class_table.h"
+#include "platform/class_binding.h"
 #include "platform/scene/object.h"
 
 /// Nothing has no size of its own: what is divided by zero becomes zero.
@@ -12,7 +12,7 @@ static Vec3 dividedBy(Vec3 whole, Vec3 by) {
 
 void Transform::setParent(Transform* parent, bool keepWorldPlace) {
     if (parent == mParent) return;
-    if (ended() || (parent && parent->ended())) throw InvalidOperation("an object that ends changes no parent");
+    if (isDestroyed() || (parent && parent->isDestroyed())) throw InvalidOperation("an object that ends changes no parent");
     for (Transform* above = parent; above; above = above->mParent)
         if (above == this) throw InvalidOperation("an object cannot stand under itself");
     const Vec3 place = position(), size = scale();
@@ -20,13 +20,13 @@ void Transform::setParent(Transform* parent, bool keepWorldPlace) {
     if (mParent) mParent->mChildren.erase(std::ranges::find(mParent->mChildren, this));
     mParent = parent;
     if (mParent) mParent->mChildren.push_back(this);
-    change();
+    markDirty();
     if (keepWorldPlace) {
         setRotation(turn);
         setLocalScale(mParent ? dividedBy(size, mParent->scale()) : size);
         setPosition(place);
     }
-    object().refresh();
+    object().updateActiveInHierarchy();
 }
 
 Transform* Transform::find(std::string_view path) const {
@@ -40,7 +40,7 @@ Transform* Transform::find(std::string_view path) const {
             continue;
         }
         const auto child = std::ranges::find_if(
-            at->mChildren, [&](Transform* c) { return c->object().name == step && !c->ended(); });
+            at->mChildren, [&](Transform* c) { return c->object().name == step && !c->isDestroyed(); });
         at = child == at->mChildren.end() ? nullptr : *child;
     }
     return const_cast<Transform*>(at);
@@ -59,21 +59,21 @@ void Transform::setSiblingIndex(int index) {
 }
 
 /// Everything above is brought up to date first, so what is stale never has anything fresh below it.
-void Transform::follow() const {
+void Transform::updateWorld() const {
     mWorld = mLocal;
     if (mParent) {
-        const Place& above = mParent->world();
+        const TransformData& above = mParent->world();
         mWorld.position = above.position + above.rotation * (mLocal.position * above.scale);
         mWorld.rotation = above.rotation * mLocal.rotation;
         mWorld.scale = above.scale * mLocal.scale;
     }
-    mStale = false;
+    mIsDirty = false;
 }
 
-void Transform::spread() {
-    mStale = true;
-    for (Component* follower : mFollowers) follower->moved();
-    for (Transform* child : mChildren) child->change();
+void Transform::markTreeDirty() {
+    mIsDirty = true;
+    for (Component* follower : mMoveListeners) follower->onTransformChanged();
+    for (Transform* child : mChildren) child->markDirty();
 }
 
 Vec3 Transform::toWorld(Vec3 local) const { return position() + rotation() * (local * scale()); }
@@ -87,23 +87,23 @@ void Transform::setRotation(Quat world) {
     setLocalRotation(mParent ? mParent->rotation().inverse() * world : world);
 }
 
-static Define<Transform, Component> transform("Transform", {
-    {"parent", getter(&Transform::parent, +[](Transform& self, Transform* parent) { self.setParent(parent); })},
-    {"SetParent", args<Transform*, bool>(&Transform::setParent)},
+static ClassBinding<Transform, Component> transform("Transform", {
+    {"parent", property(&Transform::parent, +[](Transform& self, Transform* parent) { self.setParent(parent); })},
+    {"SetParent", overload<Transform*, bool>(&Transform::setParent)},
     {"SetParent", method([](Transform& self, Transform* parent) { self.setParent(parent); })},
     {"Find", &Transform::find},
-    {"childCount", getter(+[](Transform& self) { return static_cast<int>(self.children().size()); })},
+    {"childCount", property(+[](Transform& self) { return static_cast<int>(self.children().size()); })},
     {"GetChild", method([](Transform& self, int index) {
          if (index < 0 || static_cast<size_t>(index) >= self.children().size()) throw RangeError("there is no such child");
          return self.children()[static_cast<size_t>(index)];
      })},
     {"SetAsLastSibling", &Transform::setAsLastSibling},
-    {"localPosition", getter(&Transform::localPosition, &Transform::setLocalPosition)},
-    {"localRotation", getter(&Transform::localRotation, &Transform::setLocalRotation)},
-    {"localScale", getter(&Transform::localScale, &Transform::setLocalScale)},
-    {"position", getter(&Transform::position, &Transform::setPosition)},
-    {"rotation", getter(&Transform::rotation, &Transform::setRotation)},
-    {"eulerAngles", getter(+[](Transform& self) { return eulerAngles(self.rotation()); },
-                           +[](Transform& self, Vec3 degrees) { self.setRotation(Quat::euler(degrees)); })},
-    {"forward", getter(&Transform::forward)},
+    {"localPosition", property(&Transform::localPosition, &Transform::setLocalPosition)},
+    {"localRotation", property(&Transform::localRotation, &Transform::setLocalRotation)},
+    {"localScale", property(&Transform::localScale, &Transform::setLocalScale)},
+    {"position", property(&Transform::position, &Transform::setPosition)},
+    {"rotation", property(&Transform::rotation, &Transform::setRotation)},
+    {"eulerAngles", property(+[](Transform& self) { return eulerAngles(self.rotation()); },
+                           +[](Transform& self, Vec3 degrees) { self.setRotation(Quat::fromEuler(degrees)); })},
+    {"forward", property(&Transform::forward)},
 });

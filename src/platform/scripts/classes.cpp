@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "platform/class_registry.h"
-#include "platform/scripts/engine.h"
+#include "platform/scripts/lua_internal.h"
 #include "platform/scripts/script.h"
 
 namespace {
@@ -10,34 +10,34 @@ const char objectTag = 0;
 const char proxiesKey = 0;  // registry: handle id -> proxy, weak
 
 const Member& memberAt(lua_State* L, int i) { return *static_cast<const Member*>(lua_touserdata(L, i)); }
-void pushRow(lua_State* L, const Member& member) { lua_pushlightuserdata(L, const_cast<Member*>(&member)); }
+void pushMember(lua_State* L, const Member& member) { lua_pushlightuserdata(L, const_cast<Member*>(&member)); }
 
 bool isFunction(const Member& member) { return member.kind == Member::Method || member.kind == Member::StaticMethod; }
 bool isStaticField(const Member& member) {
     return member.kind == Member::StaticField || member.kind == Member::StaticGetter;
 }
 bool isOfObject(const Member& member) { return member.kind == Member::Method || isField(member); }
-bool isMaker(const Member& member) { return std::string_view(member.name) == "new"; }
+bool isConstructor(const Member& member) { return std::string_view(member.name) == "new"; }
 
 template <class Act>
-int shielded(lua_State* L, const Member& member, Act act) {
+int translateExceptions(lua_State* L, const Member& member, Act act) {
     const FirstArgument first = member.kind == Member::Method         ? OfMethod
                                 : member.kind == Member::StaticMethod ? OfFunction
                                                                       : NoArguments;
-    return shielded(L, member.owner->name.c_str(), member.name, first, act);
+    return translateExceptions(L, member.owner->name.c_str(), member.name, first, act);
 }
 
 // ------------------------------------------------------------------ calls, reads and writes
 
 int callMember(lua_State* L) {  // upvalue: its row
     const Member& member = memberAt(L, lua_upvalueindex(1));
-    return shielded(L, member, [&] { return member.call(L, member); });
+    return translateExceptions(L, member, [&] { return member.call(L, member); });
 }
 
 /// How far a row is from the number of arguments that a script gave. Rather longer than shorter: what is missing says
 /// so, what is too much would be dropped.
-int distanceFrom(const Member& member, int given) {
-    return member.taken >= given ? member.taken - given : 1000 + given - member.taken;
+int argumentCountDistance(const Member& member, int given) {
+    return member.argumentCount >= given ? member.argumentCount - given : 1000 + given - member.argumentCount;
 }
 
 int callOverloaded(lua_State* L) {  // upvalues: how many, then the rows
@@ -47,20 +47,20 @@ int callOverloaded(lua_State* L) {  // upvalues: how many, then the rows
     for (int row = 2; row <= count + 1; ++row) {
         const Member& other = memberAt(L, lua_upvalueindex(row));
         const bool fits = other.fits(L, other);
-        if (fits || distanceFrom(other, given) <= distanceFrom(*member, given)) member = &other;
+        if (fits || argumentCountDistance(other, given) <= argumentCountDistance(*member, given)) member = &other;
         if (fits) break;  // else the nearest one says what is wrong
     }
-    return shielded(L, *member, [&] { return member->call(L, *member); });
+    return translateExceptions(L, *member, [&] { return member->call(L, *member); });
 }
 
-Object& livingObject(const Proxy& proxy) {
+Object& checkObject(const Proxy& proxy) {
     if (Object* object = proxy.object.get()) return *object;
     throw NullReference("the " + proxy.type->name + " is gone");
 }
 
 /// Of a field that is read or written. Only the object's own metatable leads here, so its class is the right one.
-void* placeOf(lua_State* L, const Member& member) {
-    return reinterpret_cast<char*>(&livingObject(*static_cast<Proxy*>(lua_touserdata(L, 1)))) + member.offset;
+void* fieldPointer(lua_State* L, const Member& member) {
+    return reinterpret_cast<char*>(&checkObject(*static_cast<Proxy*>(lua_touserdata(L, 1)))) + member.offset;
 }
 
 int readMember(lua_State* L) {  // upvalue: the class's members
@@ -70,12 +70,12 @@ int readMember(lua_State* L) {  // upvalue: the class's members
         return 1;
     }
     const Member& member = memberAt(L, -1);
-    return shielded(L, member, [&] {
+    return translateExceptions(L, member, [&] {
         if (member.kind == Member::Getter) {
             lua_settop(L, 1);
             return member.call(L, member);
         }
-        member.type->push(L, placeOf(L, member), 1);
+        member.type->push(L, fieldPointer(L, member), 1);
         return 1;
     });
 }
@@ -87,15 +87,15 @@ const Member& setterOf(const Member& member) {
 
 int writeMember(lua_State* L) {  // upvalue: the class's members
     lua_pushvalue(L, 2);
-    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return refuseWrite(L, toProxy(L, 1)->type->name.c_str());
+    if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return raiseUnknownField(L, toProxy(L, 1)->type->name.c_str());
     const Member& member = memberAt(L, -1);
-    return shielded(L, member, [&] {
+    return translateExceptions(L, member, [&] {
         if (member.kind == Member::Getter) {
             lua_settop(L, 3);
             lua_remove(L, 2);
             return setterOf(member).call(L, *member.setter);
         }
-        member.type->read(L, 3, placeOf(L, member));
+        member.type->read(L, 3, fieldPointer(L, member));
         return 0;
     });
 }
@@ -108,9 +108,9 @@ int readStatic(lua_State* L) {  // upvalues: the class's static fields, its name
     }
     const Member& member = memberAt(L, -1);
     lua_settop(L, 0);
-    return shielded(L, member, [&] {
+    return translateExceptions(L, member, [&] {
         if (member.kind == Member::StaticGetter) return member.call(L, member);
-        member.type->push(L, member.place, 0);
+        member.type->push(L, member.pointer, 0);
         return 1;
     });
 }
@@ -118,16 +118,16 @@ int readStatic(lua_State* L) {  // upvalues: the class's static fields, its name
 int writeStatic(lua_State* L) {  // upvalues: the class's static fields, its name
     lua_pushvalue(L, 2);
     if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA)
-        return refuseWrite(L, lua_tostring(L, lua_upvalueindex(2)));
+        return raiseUnknownField(L, lua_tostring(L, lua_upvalueindex(2)));
     const Member& member = memberAt(L, -1);
-    return shielded(L, member, [&] {
+    return translateExceptions(L, member, [&] {
         if (member.kind == Member::StaticGetter) {
             lua_settop(L, 3);
             lua_replace(L, 1);
             lua_settop(L, 1);
             return setterOf(member).call(L, *member.setter);
         }
-        member.type->read(L, 3, member.place);
+        member.type->read(L, 3, member.pointer);
         return 0;
     });
 }
@@ -136,19 +136,19 @@ int writeStatic(lua_State* L) {  // upvalues: the class's static fields, its nam
 
 int makeObject(lua_State* L) {  // upvalue: the class, which has no "new" row; a table sets the new one's fields
     const auto& type = *static_cast<const Class*>(lua_touserdata(L, lua_upvalueindex(1)));
-    return shielded(L, type.name.c_str(), "new", OfMethod, [&] {
+    return translateExceptions(L, type.name.c_str(), "new", OfMethod, [&] {
         if (!type.make) throw InvalidOperation("scripts cannot make one");
         const std::shared_ptr<Object> made = type.make();
         if (lua_istable(L, 2))
             readFields(L, 2, type, *made);
         else if (!lua_isnoneornil(L, 2))
-            refuse(L, 2, "table of fields");
+            throwArgumentError(L, 2, "table of fields");
         pushObject(L, made.get(), type, made);
         return 1;
     });
 }
 
-int callMaker(lua_State* L) {  // upvalues as above, for the "new" rows
+int callConstructor(lua_State* L) {  // upvalues as above, for the "new" rows
     lua_remove(L, 1);          // the class's table
     return callOverloaded(L);
 }
@@ -172,7 +172,7 @@ void pushOverloads(lua_State* L, const Class& type, Wanted wanted, lua_CFunction
     const auto count = std::count_if(type.members.begin(), type.members.end(), wanted);
     lua_pushinteger(L, count);
     for (const Member& member : type.members)
-        if (wanted(member)) pushRow(L, member);
+        if (wanted(member)) pushMember(L, member);
     lua_pushcclosure(L, call, static_cast<int>(count) + 1);
 }
 
@@ -181,14 +181,14 @@ void pushOverloads(lua_State* L, const Class& type, Wanted wanted, lua_CFunction
 void setMembers(lua_State* L, const Class& type, bool (*wanted)(const Member&)) {
     if (type.base) setMembers(L, *type.base, wanted);
     for (const Member& member : type.members) {
-        if (!wanted(member) || isMaker(member)) continue;
+        if (!wanted(member) || isConstructor(member)) continue;
         const auto sameName = [&](const Member& other) {
             return wanted(other) && std::string_view(other.name) == member.name;
         };
         if (isFunction(member) && std::count_if(type.members.begin(), type.members.end(), sameName) > 1) {
             pushOverloads(L, type, sameName, callOverloaded);
         } else {
-            pushRow(L, member);
+            pushMember(L, member);
             if (isFunction(member)) lua_pushcclosure(L, callMember, 1);
         }
         lua_setfield(L, -2, member.name);
@@ -247,8 +247,8 @@ void openClass(lua_State* L, const Class& type) {
     lua_pushstring(L, type.name.c_str());
     lua_pushcclosure(L, writeStatic, 2);
     lua_setfield(L, -2, "__newindex");
-    if (std::ranges::any_of(type.members, isMaker)) {
-        pushOverloads(L, type, isMaker, callMaker);
+    if (std::ranges::any_of(type.members, isConstructor)) {
+        pushOverloads(L, type, isConstructor, callConstructor);
     } else {
         lua_pushlightuserdata(L, const_cast<Class*>(&type));
         lua_pushcclosure(L, makeObject, 1);
@@ -289,12 +289,12 @@ void pushObject(lua_State* L, Object* object, const Class& declared, std::shared
     const Ref<Object> ref(object);
     lua_rawgetp(L, LUA_REGISTRYINDEX, &proxiesKey);
     if (lua_rawgeti(L, -1, static_cast<lua_Integer>(ref.id())) == LUA_TUSERDATA) {
-        if (kept) static_cast<Proxy*>(lua_touserdata(L, -1))->kept = std::move(kept);
+        if (kept) static_cast<Proxy*>(lua_touserdata(L, -1))->shared = std::move(kept);
         lua_remove(L, -2);
         return;
     }
     lua_pop(L, 1);
-    const Class* type = classFor(*object);
+    const Class* type = dynamicClassOf(*object);
     if (!type) type = &declared;
     new (lua_newuserdatauv(L, sizeof(Proxy), 0)) Proxy{&objectTag, type, ref, std::move(kept)};
     pushMetatable(L, *type);
@@ -306,8 +306,8 @@ void pushObject(lua_State* L, Object* object, const Class& declared, std::shared
 
 Object& readObject(lua_State* L, int i, const Class& wanted) {
     const Proxy* proxy = toProxy(L, i);
-    if (!proxy || !proxy->type->is(wanted)) refuse(L, i, wanted.name.c_str());
-    return livingObject(*proxy);
+    if (!proxy || !proxy->type->is(wanted)) throwArgumentError(L, i, wanted.name.c_str());
+    return checkObject(*proxy);
 }
 
 bool fitsObject(lua_State* L, int i, const Class& wanted) {
@@ -315,4 +315,4 @@ bool fitsObject(lua_State* L, int i, const Class& wanted) {
     return proxy && proxy->type->is(wanted);
 }
 
-static Define<Object> object("Object", {});
+static ClassBinding<Object> object("Object", {});

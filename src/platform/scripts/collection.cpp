@@ -3,13 +3,13 @@
 
 #include <unordered_map>
 
-#include "platform/scripts/engine.h"
+#include "platform/scripts/lua_internal.h"
 
 namespace {
 const char collectionTag = 0;
 struct CollectionProxy {
     const void* tag;
-    const Collection* type;
+    const CollectionType* type;
     void* all;
     std::shared_ptr<void> keep;
     Ref<Object> owner;  // of a list that lies in an object which is not shared
@@ -19,60 +19,60 @@ struct CollectionProxy {
 };
 CollectionProxy* toCollectionProxy(lua_State* L, int i) { return toUserdata<CollectionProxy>(L, i, &collectionTag); }
 
-CollectionProxy& livingCollection(lua_State* L, int i) {
+CollectionProxy& checkCollection(lua_State* L, int i) {
     auto* proxy = toCollectionProxy(L, i);
-    if (!proxy) refuse(L, i, "list or map");
+    if (!proxy) throwArgumentError(L, i, "list or map");
     if (proxy->isGone()) throw NullReference("the object that held it is gone");
     return *proxy;
 }
 
-std::unordered_map<std::type_index, const Collection*>& collections() {
-    static auto& known = *new std::unordered_map<std::type_index, const Collection*>;
+std::unordered_map<std::type_index, const CollectionType*>& collections() {
+    static auto& known = *new std::unordered_map<std::type_index, const CollectionType*>;
     return known;
 }
 
-using Act = int (*)(lua_State* L, const Collection& type, void* all);
+using Act = int (*)(lua_State* L, const CollectionType& type, void* all);
 
 int onCollection(lua_State* L, const char* member, Act act) {
-    return shielded(L, "list", member, OfMethod, [&] {
-        const CollectionProxy& proxy = livingCollection(L, 1);
+    return translateExceptions(L, "list", member, OfMethod, [&] {
+        const CollectionProxy& proxy = checkCollection(L, 1);
         return act(L, *proxy.type, proxy.all);
     });
 }
 
-int add(lua_State* L, const Collection& type, void* all) {
+int add(lua_State* L, const CollectionType& type, void* all) {
     if (type.isMap)
         type.set(L, all, 2, 3);
     else
         type.add(L, all, 2);
     return 0;
 }
-int remove(lua_State* L, const Collection& type, void* all) {
+int remove(lua_State* L, const CollectionType& type, void* all) {
     lua_pushboolean(L, type.remove(L, all, 2));
     return 1;
 }
-int removeAt(lua_State* L, const Collection& type, void* all) {
+int removeAt(lua_State* L, const CollectionType& type, void* all) {
     if (type.isMap) throw InvalidOperation("a map has no positions");
     type.removeAt(all, checkIndex(L, 2, type.count(all)));
     return 0;
 }
-int contains(lua_State* L, const Collection& type, void* all) {
+int contains(lua_State* L, const CollectionType& type, void* all) {
     lua_pushboolean(L, type.contains(L, all, 2));
     return 1;
 }
-int clear(lua_State*, const Collection& type, void* all) {
+int clear(lua_State*, const CollectionType& type, void* all) {
     type.clear(all);
     return 0;
 }
-int count(lua_State* L, const Collection& type, void* all) {
+int count(lua_State* L, const CollectionType& type, void* all) {
     lua_pushinteger(L, static_cast<lua_Integer>(type.count(all)));
     return 1;
 }
-int find(lua_State* L, const Collection& type, void* all) {
+int find(lua_State* L, const CollectionType& type, void* all) {
     if (!type.find(L, all, 2)) lua_pushnil(L);
     return 1;
 }
-int set(lua_State* L, const Collection& type, void* all) {
+int set(lua_State* L, const CollectionType& type, void* all) {
     type.set(L, all, 2, 3);
     return 0;
 }
@@ -102,8 +102,8 @@ int nextItem(lua_State* L) {  // upvalues: the collection, the next position
     lua_replace(L, lua_upvalueindex(2));
     lua_settop(L, 0);
     lua_pushvalue(L, lua_upvalueindex(1));
-    return shielded(L, "list", "pairs", OfMethod, [&] {
-        const CollectionProxy& proxy = livingCollection(L, 1);
+    return translateExceptions(L, "list", "pairs", OfMethod, [&] {
+        const CollectionProxy& proxy = checkCollection(L, 1);
         if (position >= proxy.type->count(proxy.all)) return lua_pushnil(L), 1;
         if (!proxy.type->isMap) lua_pushinteger(L, static_cast<lua_Integer>(position));
         proxy.type->pushAt(L, proxy.all, position);
@@ -151,17 +151,17 @@ void openCollections(lua_State* L) {
     lua_rawsetp(L, LUA_REGISTRYINDEX, &collectionTag);
 }
 
-void knowCollection(const Collection& type) { collections()[type.type] = new Collection(type); }
+void registerCollection(const CollectionType& type) { collections()[type.type] = new CollectionType(type); }
 /// Those that events bring before a script has met one in another way.
-[[maybe_unused]] static const Collection* const usual[] = {&Conv<std::vector<int32_t>>::collection(),
+[[maybe_unused]] static const CollectionType* const preregistered[] = {&Conv<std::vector<int32_t>>::collection(),
                                                            &Conv<std::vector<float>>::collection(),
                                                            &Conv<std::vector<std::string>>::collection()};
 
-void pushCollection(lua_State* L, const Collection& type, void* all, std::shared_ptr<void> keep, int owner) {
+void pushCollection(lua_State* L, const CollectionType& type, void* all, std::shared_ptr<void> keep, int owner) {
     Ref<Object> holder;
     if (const Proxy* proxy = owner ? toProxy(L, owner) : nullptr) {
-        if (proxy->kept)
-            keep = proxy->kept;
+        if (proxy->shared)
+            keep = proxy->shared;
         else
             holder = proxy->object;
     }
@@ -169,10 +169,10 @@ void pushCollection(lua_State* L, const Collection& type, void* all, std::shared
     pushUserdata(L, CollectionProxy{&collectionTag, &type, all, std::move(keep), holder, owned});
 }
 
-void pushSharedThing(lua_State* L, const SharedThing& thing) {
+void pushSharedCollection(lua_State* L, const SharedCollection& thing) {
     const auto known = collections().find(thing.type);
     if (known == collections().end()) throw CastError("scripts know no such list");
-    pushCollection(L, *known->second, thing.thing.get(), thing.thing);
+    pushCollection(L, *known->second, thing.items.get(), thing.items);
 }
 
 void* toCollection(lua_State* L, int i, std::type_index type, std::shared_ptr<void>* keep) {
@@ -182,20 +182,20 @@ void* toCollection(lua_State* L, int i, std::type_index type, std::shared_ptr<vo
     return proxy->all;
 }
 
-const Collection* collectionTypeAt(lua_State* L, int i) {
+const CollectionType* collectionTypeAt(lua_State* L, int i) {
     const auto* proxy = toCollectionProxy(L, i);
     return proxy ? proxy->type : nullptr;
 }
 
 Value readCollection(lua_State* L, int i) {
-    const CollectionProxy& proxy = livingCollection(L, i);
+    const CollectionProxy& proxy = checkCollection(L, i);
     Value value;
     if (proxy.type->type == typeid(MessageList))
         value.data = *static_cast<const MessageList*>(proxy.all);
     else if (proxy.keep)
-        value.data = SharedThing{std::shared_ptr<void>(proxy.keep, proxy.all), proxy.type->type};
+        value.data = SharedCollection{std::shared_ptr<void>(proxy.keep, proxy.all), proxy.type->type};
     else if (proxy.type->copy)
-        value.data = SharedThing{proxy.type->copy(proxy.all), proxy.type->type};
+        value.data = SharedCollection{proxy.type->copy(proxy.all), proxy.type->type};
     else
         throw InvalidOperation("this list belongs to an object; hand over a list of your own");
     return value;
@@ -209,10 +209,10 @@ size_t checkIndex(lua_State* L, int i, size_t count) {
     return static_cast<size_t>(index);
 }
 
-bool eachItem(lua_State* L, int i, const std::function<void()>& take) {
+bool forEachItem(lua_State* L, int i, const std::function<void()>& take) {
     i = lua_absindex(L, i);
     if (toCollectionProxy(L, i)) {
-        const CollectionProxy& list = livingCollection(L, i);
+        const CollectionProxy& list = checkCollection(L, i);
         if (list.type->isMap) return false;
         for (size_t at = 0; at < list.type->count(list.all); ++at) {
             list.type->pushAt(L, list.all, at);
@@ -241,7 +241,7 @@ void pushAsTable(lua_State* L, int i) {
         }
         return;
     }
-    const CollectionProxy& from = livingCollection(L, i);
+    const CollectionProxy& from = checkCollection(L, i);
     lua_newtable(L);
     for (size_t at = 0; at < from.type->count(from.all); ++at) {
         if (!from.type->isMap) lua_pushinteger(L, static_cast<lua_Integer>(at) + 1);

@@ -6,7 +6,7 @@
 // Lists and maps in scripts: live, not copied. Included through class_table.h.
 
 /// What a script can do with a list or a map, whatever it holds.
-struct Collection {
+struct CollectionType {
     std::type_index type = typeid(void);
     bool isMap = false;
     size_t (*count)(const void* all) = nullptr;
@@ -21,12 +21,12 @@ struct Collection {
     std::shared_ptr<void> (*copy)(const void* all) = nullptr;  ///< for whoever keeps it longer than its owner lives
 };
 /// The collection at `all`, kept by `keep`, or a field of the object at stack index `owner`.
-void pushCollection(lua_State* L, const Collection& type, void* all, std::shared_ptr<void> keep, int owner = 0);
+void pushCollection(lua_State* L, const CollectionType& type, void* all, std::shared_ptr<void> keep, int owner = 0);
 /// Null when something else stands there; `keep` takes the ownership, if it is shared.
 void* toCollection(lua_State* L, int i, std::type_index type, std::shared_ptr<void>* keep = nullptr);
-void knowCollection(const Collection& type);  ///< so that a Value can hold one
+void registerCollection(const CollectionType& type);  ///< so that a Value can hold one
 /// Calls `take` with each item of the script's sequence or the list at `i` on top of the stack; false for other things.
-bool eachItem(lua_State* L, int i, const std::function<void()>& take);
+bool forEachItem(lua_State* L, int i, const std::function<void()>& take);
 /// Pushes a new script table with the items of the list at `i` from 1 on, or of the map or table by their keys.
 void pushAsTable(lua_State* L, int i);
 
@@ -38,7 +38,7 @@ template <class T>
 T itemAt(lua_State* L, int i) {
     T item = Conv<T>::get(L, i);
     if constexpr (std::is_pointer_v<T> || requires { item.use_count(); })
-        if (!item) refuse(L, i, "item");
+        if (!item) throwArgumentError(L, i, "item");
     return item;
 }
 
@@ -52,9 +52,9 @@ struct Conv<std::vector<T>> {
         }
         return at(all).end();
     }
-    static const Collection& collection() {
-        static const Collection known = [] {
-            const Collection made{
+    static const CollectionType& collection() {
+        static const CollectionType known = [] {
+            const CollectionType made{
                 .type = typeid(List),
                 .count = [](const void* all) { return static_cast<const List*>(all)->size(); },
                 .pushAt = [](lua_State* L, void* all, size_t i) { Conv<T>::push(L, at(all)[i]); },
@@ -79,7 +79,7 @@ struct Conv<std::vector<T>> {
                     return std::make_shared<List>(*static_cast<const List*>(all));
                 },
             };
-            knowCollection(made);
+            registerCollection(made);
             return made;
         }();
         return known;
@@ -90,7 +90,7 @@ struct Conv<std::vector<T>> {
     static List get(lua_State* L, int i) {
         if (const void* all = toCollection(L, i, typeid(List))) return *static_cast<const List*>(all);
         List made;
-        if (!eachItem(L, i, [&] { made.push_back(itemAt<T>(L, -1)); })) refuse(L, i, "list");
+        if (!forEachItem(L, i, [&] { made.push_back(itemAt<T>(L, -1)); })) throwArgumentError(L, i, "list");
         return made;
     }
     /// A script may keep the list longer than what is in it lives: then it finds nil there.
@@ -109,9 +109,9 @@ template <class K, class V>
 struct Conv<OrderedMap<K, V>> {
     using Map = OrderedMap<K, V>;
     static Map& at(void* all) { return *static_cast<Map*>(all); }
-    static const Collection& collection() {
-        static const Collection known = [] {
-            const Collection made{
+    static const CollectionType& collection() {
+        static const CollectionType known = [] {
+            const CollectionType made{
                 .type = typeid(Map),
                 .isMap = true,
                 .count = [](const void* all) { return static_cast<const Map*>(all)->size(); },
@@ -142,7 +142,7 @@ struct Conv<OrderedMap<K, V>> {
                     return std::make_shared<Map>(*static_cast<const Map*>(all));
                 },
             };
-            knowCollection(made);
+            registerCollection(made);
             return made;
         }();
         return known;
@@ -150,7 +150,7 @@ struct Conv<OrderedMap<K, V>> {
     static bool fits(lua_State* L, int i) { return lua_istable(L, i) || toCollection(L, i, typeid(Map)) != nullptr; }
     static Map get(lua_State* L, int i) {
         if (const void* all = toCollection(L, i, typeid(Map))) return *static_cast<const Map*>(all);
-        if (!lua_istable(L, i)) refuse(L, i, "map");
+        if (!lua_istable(L, i)) throwArgumentError(L, i, "map");
         Map made;
         i = lua_absindex(L, i);
         for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) made[Conv<K>::get(L, -2)] = Conv<V>::get(L, -1);

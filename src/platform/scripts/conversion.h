@@ -21,15 +21,15 @@ Class& classOf() {
 }
 
 /// What stands at an index of the stack, in words for the line that refuses it: "SceneObject", "list", "number".
-std::string kindAt(lua_State* L, int i);
+std::string typeNameAt(lua_State* L, int i);
 
 /// A script handed over something else than what is due. The index is the one on the script engine's stack.
 struct ScriptArgumentError : CastError {
     ScriptArgumentError(lua_State* L, int i, const char* expected)
-        : CastError(std::string(expected) + " expected, got " + kindAt(L, i)), index(i) {}
+        : CastError(std::string(expected) + " expected, got " + typeNameAt(L, i)), index(i) {}
     int index;
 };
-[[noreturn]] inline void refuse(lua_State* L, int index, const char* expected) {
+[[noreturn]] inline void throwArgumentError(lua_State* L, int index, const char* expected) {
     throw ScriptArgumentError(L, index, expected);
 }
 
@@ -43,7 +43,7 @@ template <>
 struct Conv<bool> {
     static bool fits(lua_State* L, int i) { return lua_isboolean(L, i); }
     static bool get(lua_State* L, int i) {
-        if (!lua_isboolean(L, i)) refuse(L, i, "boolean");
+        if (!lua_isboolean(L, i)) throwArgumentError(L, i, "boolean");
         return lua_toboolean(L, i);
     }
     static void push(lua_State* L, bool v) { lua_pushboolean(L, v); }
@@ -60,10 +60,10 @@ struct Conv<T> {
     static T get(lua_State* L, int i) {
         int isWhole = 0;
         const lua_Integer v = lua_type(L, i) == LUA_TNUMBER ? lua_tointegerx(L, i, &isWhole) : 0;
-        if (!isWhole) refuse(L, i, "integer");
+        if (!isWhole) throwArgumentError(L, i, "integer");
         if constexpr (sizeof(T) < sizeof(v))
             if (v < lua_Integer{std::numeric_limits<T>::min()} || v > lua_Integer{std::numeric_limits<T>::max()})
-                refuse(L, i, "smaller integer");
+                throwArgumentError(L, i, "smaller integer");
         return static_cast<T>(v);
     }
     static void push(lua_State* L, T v) { lua_pushinteger(L, static_cast<lua_Integer>(v)); }
@@ -73,7 +73,7 @@ template <std::floating_point T>
 struct Conv<T> {
     static bool fits(lua_State* L, int i) { return lua_type(L, i) == LUA_TNUMBER; }
     static T get(lua_State* L, int i) {
-        if (lua_type(L, i) != LUA_TNUMBER) refuse(L, i, "number");
+        if (lua_type(L, i) != LUA_TNUMBER) throwArgumentError(L, i, "number");
         return static_cast<T>(lua_tonumber(L, i));
     }
     static void push(lua_State* L, T v) { lua_pushnumber(L, v); }
@@ -92,7 +92,7 @@ template <>
 struct Conv<std::string> {
     static bool fits(lua_State* L, int i) { return lua_type(L, i) == LUA_TSTRING; }
     static std::string get(lua_State* L, int i) {
-        if (lua_type(L, i) != LUA_TSTRING) refuse(L, i, "string");
+        if (lua_type(L, i) != LUA_TSTRING) throwArgumentError(L, i, "string");
         size_t size = 0;
         const char* text = lua_tolstring(L, i, &size);
         return {text, size};
@@ -123,37 +123,37 @@ struct Conv<std::optional<T>> {
 
 // ------------------------------------------------------------------ vectors and colours: copied, never shared
 
-struct FloatsType {
+struct VectorType {
     const char* name;
     const char* members;  ///< one letter each
 };
-void pushFloats(lua_State* L, const FloatsType& type, const float* from);
-bool fitsFloats(lua_State* L, int i, const FloatsType& type);
+void pushVector(lua_State* L, const VectorType& type, const float* from);
+bool fitsVector(lua_State* L, int i, const VectorType& type);
 /// Takes such a value, a table with its letters, or a sequence; colours also as "#24343A".
-void readFloats(lua_State* L, int i, const FloatsType& type, float* into);
+void readVectorValue(lua_State* L, int i, const VectorType& type, float* into);
 
-template <class T, const FloatsType& type>
-struct FloatsConv {
-    static bool fits(lua_State* L, int i) { return fitsFloats(L, i, type); }
+template <class T, const VectorType& type>
+struct VectorConverter {
+    static bool fits(lua_State* L, int i) { return fitsVector(L, i, type); }
     static T get(lua_State* L, int i) {
         T v;
-        readFloats(L, i, type, reinterpret_cast<float*>(&v));
+        readVectorValue(L, i, type, reinterpret_cast<float*>(&v));
         return v;
     }
-    static void push(lua_State* L, const T& v) { pushFloats(L, type, reinterpret_cast<const float*>(&v)); }
+    static void push(lua_State* L, const T& v) { pushVector(L, type, reinterpret_cast<const float*>(&v)); }
 };
-inline constexpr FloatsType vector2Type{"Vector2", "xy"}, vector3Type{"Vector3", "xyz"}, quatType{"Quaternion", "xyzw"},
+inline constexpr VectorType vector2Type{"Vector2", "xy"}, vector3Type{"Vector3", "xyz"}, quatType{"Quaternion", "xyzw"},
     colorType{"Color", "rgba"}, rectType{"Rect", "xywh"};
 template <>
-struct Conv<Vec2> : FloatsConv<Vec2, vector2Type> {};
+struct Conv<Vec2> : VectorConverter<Vec2, vector2Type> {};
 template <>
-struct Conv<Vec3> : FloatsConv<Vec3, vector3Type> {};
+struct Conv<Vec3> : VectorConverter<Vec3, vector3Type> {};
 template <>
-struct Conv<Quat> : FloatsConv<Quat, quatType> {};
+struct Conv<Quat> : VectorConverter<Quat, quatType> {};
 template <>
-struct Conv<Color> : FloatsConv<Color, colorType> {};
+struct Conv<Color> : VectorConverter<Color, colorType> {};
 template <>
-struct Conv<Rect> : FloatsConv<Rect, rectType> {};
+struct Conv<Rect> : VectorConverter<Rect, rectType> {};
 
 /// A sequence of {time, value} pairs.
 template <>
@@ -170,7 +170,7 @@ struct Proxy {
     const void* tag;
     const Class* type;
     Ref<Object> object;
-    std::shared_ptr<Object> kept;
+    std::shared_ptr<Object> shared;
 };
 Proxy* toProxy(lua_State* L, int i);  ///< null when something else stands there
 void pushObject(lua_State* L, Object* object, const Class& declared, std::shared_ptr<Object> kept = nullptr);
@@ -212,10 +212,10 @@ struct Conv<Ref<T>> {
     static void push(lua_State* L, Ref<T> v) { Conv<T*>::push(L, v.get()); }
 };
 template <class T>
-struct Conv<Lease<T>> {
+struct Conv<PooledRef<T>> {
     static bool fits(lua_State* L, int i) { return Conv<T*>::fits(L, i); }
-    static Lease<T> get(lua_State* L, int i) { return Conv<T*>::get(L, i); }
-    static void push(lua_State* L, const Lease<T>& v) { Conv<T*>::push(L, v.get()); }
+    static PooledRef<T> get(lua_State* L, int i) { return Conv<T*>::get(L, i); }
+    static void push(lua_State* L, const PooledRef<T>& v) { Conv<T*>::push(L, v.get()); }
 };
 
 template <class T>
@@ -237,8 +237,8 @@ struct Conv<std::shared_ptr<T>> {
             return asset ? asset : throw CastError(std::string(lua_tostring(L, i)) + " is an asset of another kind");
         }
         readObject(L, i, classOf<T>());
-        auto kept = toProxy(L, i)->kept;
-        if (!kept) refuse(L, i, "record that can be shared");
+        auto kept = toProxy(L, i)->shared;
+        if (!kept) throwArgumentError(L, i, "record that can be shared");
         return std::static_pointer_cast<T>(kept);
     }
     static void push(lua_State* L, const std::shared_ptr<T>& v) {
@@ -247,10 +247,10 @@ struct Conv<std::shared_ptr<T>> {
 };
 
 template <class T>
-struct Conv<Kept<T>> : Conv<std::shared_ptr<T>> {
+struct Conv<RecordPtr<T>> : Conv<std::shared_ptr<T>> {
     static bool fits(lua_State* L, int i) { return !lua_isnoneornil(L, i) && Conv<std::shared_ptr<T>>::fits(L, i); }
-    static Kept<T> get(lua_State* L, int i) {
-        if (lua_isnoneornil(L, i)) refuse(L, i, "record");
+    static RecordPtr<T> get(lua_State* L, int i) {
+        if (lua_isnoneornil(L, i)) throwArgumentError(L, i, "record");
         return Conv<std::shared_ptr<T>>::get(L, i);
     }
 };
@@ -271,7 +271,7 @@ struct Conv<std::shared_ptr<T>> {
     static std::shared_ptr<T> get(lua_State* L, int i) {
         auto found = std::dynamic_pointer_cast<T>(readMessage(L, i));
         if constexpr (requires { T::descriptor(); })
-            if (!found && !lua_isnoneornil(L, i)) refuse(L, i, T::descriptor()->name().c_str());
+            if (!found && !lua_isnoneornil(L, i)) throwArgumentError(L, i, T::descriptor()->name().c_str());
         return found;
     }
     static void push(lua_State* L, const std::shared_ptr<T>& v) { pushMessage(L, v); }
@@ -325,7 +325,7 @@ struct Conv<std::function<R(A...)>> {
     static bool fits(lua_State* L, int i) { return lua_isnoneornil(L, i) || lua_isfunction(L, i); }
     static std::function<R(A...)> get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) return nullptr;
-        if (!lua_isfunction(L, i)) refuse(L, i, "function");
+        if (!lua_isfunction(L, i)) throwArgumentError(L, i, "function");
         return ScriptCallback<R, A...>{Conv<ScriptValue>::get(L, i)};
     }
     static void push(lua_State* L, const std::function<R(A...)>& v) {  // only scripts' own functions go back

@@ -1,5 +1,5 @@
 // Sets fields and properties by name: from a script's table, and from JSON, which is turned into such a table once.
-#include "platform/scripts/engine.h"
+#include "platform/scripts/lua_internal.h"
 
 SceneObject* (*resolveReference)(std::string_view path) = nullptr;
 
@@ -10,7 +10,7 @@ static void callProperty(lua_State* L, const Member& function, const Class& type
     lua_pushcfunction(L, [](lua_State* call) {
         const Member& called = *static_cast<const Member*>(lua_touserdata(call, 1));
         lua_remove(call, 1);
-        return shielded(call, called.owner->name.c_str(), called.name, NoArguments,
+        return translateExceptions(call, called.owner->name.c_str(), called.name, NoArguments,
                         [&] { return called.call(call, called); });
     });
     lua_pushlightuserdata(L, const_cast<Member*>(&function));
@@ -46,7 +46,7 @@ static const Member& fieldOf(const Class& type, const char* name) {
 }
 
 void readFields(lua_State* L, int i, const Class& type, Object& object) {
-    const Nesting level(L);
+    const DepthGuard level(L);
     i = lua_absindex(L, i);
     for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
         if (lua_type(L, -2) != LUA_TSTRING) throw FormatError(type.name + " wants fields by name");
@@ -56,7 +56,7 @@ void readFields(lua_State* L, int i, const Class& type, Object& object) {
 
 // ------------------------------------------------------------------ from JSON
 
-lua_State* fieldEngine() {
+lua_State* fieldState() {
     static lua_State* const L = [] {
         lua_State* made = luaL_newstate();
         initScriptState(made);
@@ -65,19 +65,19 @@ lua_State* fieldEngine() {
     return L;
 }
 
-void pushTree(lua_State* L, const Value& value) {
-    const Nesting level(L);
+void pushDeep(lua_State* L, const Value& value) {
+    const DepthGuard level(L);
     if (const auto* list = std::get_if<Value::List>(&value.data)) {
         lua_createtable(L, static_cast<int>((*list)->size()), 0);
         lua_Integer at = 0;
         for (const Value& item : **list) {
-            pushTree(L, item);
+            pushDeep(L, item);
             lua_rawseti(L, -2, ++at);
         }
     } else if (const auto* map = std::get_if<Value::Map>(&value.data)) {
         lua_newtable(L);
         for (const auto& [name, item] : **map) {
-            pushTree(L, item);
+            pushDeep(L, item);
             lua_setfield(L, -2, name.c_str());
         }
     } else {
@@ -90,14 +90,14 @@ ScriptValue prepareFields(const Class& type, const Value& fields) {
     const auto* map = std::get_if<Value::Map>(&fields.data);
     if (!map) throw FormatError("the fields of " + type.name + " are a map");
     for (const auto& [name, value] : **map) fieldOf(type, name.c_str());
-    lua_State* L = fieldEngine();
+    lua_State* L = fieldState();
     const int top = lua_gettop(L);
-    pushTree(L, fields);
+    pushDeep(L, fields);
     ScriptValue prepared = Conv<ScriptValue>::get(L, -1);
     lua_settop(L, top);
     return prepared;
 }
 
 void applyFields(const ScriptValue& fields, const Class& type, Object& object) {
-    if (fields) useValue(fields, [&](lua_State* L) { readFields(L, -1, type, object); });
+    if (fields) withValueOnStack(fields, [&](lua_State* L) { readFields(L, -1, type, object); });
 }

@@ -4,7 +4,7 @@
 #include <google/protobuf/unknown_field_set.h>
 
 #include "platform/message.h"
-#include "platform/scripts/engine.h"
+#include "platform/scripts/lua_internal.h"
 
 using google::protobuf::Descriptor;
 using google::protobuf::DescriptorPool;
@@ -23,7 +23,7 @@ struct MessageProxy {
 };
 MessageProxy* toMessage(lua_State* L, int i) { return toUserdata<MessageProxy>(L, i, &messageTag); }
 
-MessagePtr makeLike(const Descriptor& type) {
+MessagePtr newMessageOf(const Descriptor& type) {
     return newMessage(*MessageFactory::generated_factory()->GetPrototype(&type));
 }
 
@@ -44,7 +44,7 @@ const FieldDescriptor* findField(const Descriptor& type, std::string_view name) 
 
 /// Gives `take` one number or text of a field, `at` for a repeated one, else -1.
 template <class Take>
-auto takePlain(const Message& message, const FieldDescriptor* field, int at, Take take) {
+auto visitScalar(const Message& message, const FieldDescriptor* field, int at, Take take) {
     const Reflection& r = *message.GetReflection();
     const auto pick = [&](auto single, auto repeated) {
         return at < 0 ? (r.*single)(message, field) : (r.*repeated)(message, field, at);
@@ -61,8 +61,8 @@ auto takePlain(const Message& message, const FieldDescriptor* field, int at, Tak
     }
 }
 
-void pushPlain(lua_State* L, const Message& message, const FieldDescriptor* field, int at) {
-    takePlain(message, field, at, [L](const auto& value) { Conv<std::decay_t<decltype(value)>>::push(L, value); });
+void pushScalar(lua_State* L, const Message& message, const FieldDescriptor* field, int at) {
+    visitScalar(message, field, at, [L](const auto& value) { Conv<std::decay_t<decltype(value)>>::push(L, value); });
 }
 
 int32_t hashOf(const Message& message);
@@ -71,7 +71,7 @@ int32_t hashOf(const Message& message, const FieldDescriptor* field, int at) {
     const Reflection& r = *message.GetReflection();
     if (field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE)
         return hashOf(at < 0 ? r.GetMessage(message, field) : r.GetRepeatedMessage(message, field, at));
-    return takePlain(message, field, at, [](const auto& value) {
+    return visitScalar(message, field, at, [](const auto& value) {
         using T = std::decay_t<decltype(value)>;
         if constexpr (std::is_same_v<T, std::string>)
             return static_cast<int32_t>(std::hash<T>()(value));
@@ -98,7 +98,7 @@ int32_t hashOf(const Message& message) {
 }
 
 /// The name by which scripts know a member: "hpMax" is HpMax, "not_enough" NotEnough.
-std::string memberName(const std::string& schemaName) {
+std::string enumMemberName(const std::string& schemaName) {
     std::string name;
     unsigned char before = '_';
     for (const unsigned char letter : schemaName) {
@@ -116,7 +116,7 @@ int enumFrom(lua_State* L, int i, const google::protobuf::EnumDescriptor& type) 
     if (lua_type(L, i) != LUA_TSTRING) return Conv<int>::get(L, i);
     const std::string name = lua_tostring(L, i);
     for (int at = 0; at < type.value_count(); ++at)
-        if (const auto& member = *type.value(at); name == member.name() || name == memberName(member.name()))
+        if (const auto& member = *type.value(at); name == member.name() || name == enumMemberName(member.name()))
             return member.number();
     throw FormatError(type.name() + " has no member \"" + name + "\"");
 }
@@ -124,7 +124,7 @@ int enumFrom(lua_State* L, int i, const google::protobuf::EnumDescriptor& type) 
 void readFieldsOf(lua_State* L, int i, Message& message);
 
 /// Sets a field from the value at `i`, or adds it to a repeated one. Records are copied.
-void readInto(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
+void readFieldValue(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
     const Reflection& r = *message.GetReflection();
     const bool adds = field->is_repeated();
     const auto put = [&](auto single, auto repeated, auto value) {
@@ -143,9 +143,9 @@ void readInto(lua_State* L, int i, Message& message, const FieldDescriptor* fiel
             return put(&Reflection::SetString, &Reflection::AddString, Conv<std::string>::get(L, i));
         case FieldDescriptor::CPPTYPE_MESSAGE: {
             const MessageProxy* from = toMessage(L, i);
-            if (!from && !lua_istable(L, i)) refuse(L, i, field->message_type()->name().c_str());
+            if (!from && !lua_istable(L, i)) throwArgumentError(L, i, field->message_type()->name().c_str());
             if (from && from->message->GetDescriptor() != field->message_type())
-                refuse(L, i, field->message_type()->name().c_str());
+                throwArgumentError(L, i, field->message_type()->name().c_str());
             const MessagePtr copy = from ? from->message : nullptr;  // it may be the one that is written
             Message& into = adds ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field);
             if (copy)
@@ -166,7 +166,7 @@ const MessageList& listAt(const void* all) { return *static_cast<const MessageLi
 
 void pushItem(lua_State* L, const MessageList& list, int at) {
     const FieldDescriptor& field = fieldOf(list);
-    if (field.cpp_type() != FieldDescriptor::CPPTYPE_MESSAGE) return pushPlain(L, *list.owner, &field, at);
+    if (field.cpp_type() != FieldDescriptor::CPPTYPE_MESSAGE) return pushScalar(L, *list.owner, &field, at);
     pushMessage(L, MessagePtr(list.owner, reflectionOf(list).MutableRepeatedMessage(list.owner.get(), &field, at)));
 }
 
@@ -177,7 +177,7 @@ int search(lua_State* L, const MessageList& list, int wanted) {
     for (int at = 0; at < count; ++at) {
         if (field.is_map()) {
             const Message& entry = reflectionOf(list).GetRepeatedMessage(*list.owner, &field, at);
-            pushPlain(L, entry, field.message_type()->map_key(), -1);
+            pushScalar(L, entry, field.message_type()->map_key(), -1);
         } else {
             pushItem(L, list, at);
         }
@@ -212,11 +212,11 @@ void setEntry(lua_State* L, const MessageList& list, int key, int value) {
     const int at = search(L, list, key);
     Message& entry = at < 0 ? *r.AddMessage(list.owner.get(), &field)
                             : *r.MutableRepeatedMessage(list.owner.get(), &field, at);
-    readInto(L, key, entry, field.message_type()->map_key());
-    readInto(L, value, entry, field.message_type()->map_value());
+    readFieldValue(L, key, entry, field.message_type()->map_key());
+    readFieldValue(L, value, entry, field.message_type()->map_value());
 }
 
-Collection messageCollection(bool isMap) {
+CollectionType messageCollection(bool isMap) {
     return {
         .type = typeid(MessageList),
         .isMap = isMap,
@@ -228,8 +228,8 @@ Collection messageCollection(bool isMap) {
             const FieldDescriptor& field = fieldOf(list);
             if (!field.is_map()) return pushItem(L, list, static_cast<int>(i));
             const Message& entry = reflectionOf(list).GetRepeatedMessage(*list.owner, &field, static_cast<int>(i));
-            pushPlain(L, entry, field.message_type()->map_key(), -1);
-            pushPlain(L, entry, field.message_type()->map_value(), -1);
+            pushScalar(L, entry, field.message_type()->map_key(), -1);
+            pushScalar(L, entry, field.message_type()->map_value(), -1);
         },
         .find = [](lua_State* L, void* all, int key) {
             const MessageList& list = listAt(all);
@@ -238,13 +238,13 @@ Collection messageCollection(bool isMap) {
             if (!field.is_map()) return pushItem(L, list, int(checkIndex(L, key, size_t(count)))), true;
             const int at = search(L, list, key);
             if (at < 0) return false;
-            pushPlain(L, reflectionOf(list).GetRepeatedMessage(*list.owner, &field, at),
+            pushScalar(L, reflectionOf(list).GetRepeatedMessage(*list.owner, &field, at),
                       field.message_type()->map_value(), -1);
             return true;
         },
         .set = [](lua_State* L, void* all, int key, int value) { setEntry(L, listAt(all), key, value); },
         .add = [](lua_State* L, void* all, int item) {
-            readInto(L, item, *listAt(all).owner, &fieldOf(listAt(all)));
+            readFieldValue(L, item, *listAt(all).owner, &fieldOf(listAt(all)));
         },
         .removeAt = [](void* all, size_t i) { removeAt(listAt(all), i); },
         .remove = [](lua_State* L, void* all, int item) {
@@ -262,14 +262,14 @@ Collection messageCollection(bool isMap) {
 
 /// A whole list or map replaces the old one, or nothing when one of its items is wrong.
 void setItems(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
-    const MessagePtr fresh = makeLike(*message.GetDescriptor());
+    const MessagePtr fresh = newMessageOf(*message.GetDescriptor());
     if (field->is_map()) {
         pushAsTable(L, i);
         const int table = lua_gettop(L);
         for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) setEntry(L, {fresh, field->number()}, table + 1, table + 2);
         lua_settop(L, table - 1);
-    } else if (!eachItem(L, i, [&] { readInto(L, -1, *fresh, field); })) {
-        refuse(L, i, "list");
+    } else if (!forEachItem(L, i, [&] { readFieldValue(L, -1, *fresh, field); })) {
+        throwArgumentError(L, i, "list");
     }
     message.GetReflection()->SwapFields(&message, fresh.get(), {field});
 }
@@ -279,11 +279,11 @@ void setFieldOf(lua_State* L, int i, Message& message, const FieldDescriptor* fi
     if (field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE && lua_isnil(L, i))
         message.GetReflection()->ClearField(&message, field);
     else
-        readInto(L, i, message, field);
+        readFieldValue(L, i, message, field);
 }
 
 void readFieldsOf(lua_State* L, int i, Message& message) {
-    const Nesting level(L);
+    const DepthGuard level(L);
     i = lua_absindex(L, i);
     for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
         const char* name = lua_type(L, -2) == LUA_TSTRING ? lua_tostring(L, -2) : "";
@@ -295,7 +295,7 @@ void readFieldsOf(lua_State* L, int i, Message& message) {
 
 Message& messageAt(lua_State* L, int i) {
     const MessageProxy* proxy = toMessage(L, i);
-    if (!proxy) refuse(L, i, "message");
+    if (!proxy) throwArgumentError(L, i, "message");
     return *proxy->message;
 }
 
@@ -304,7 +304,7 @@ void parseInto(const std::string& body, Message& message) {
 }
 
 int messageToText(lua_State* L) {
-    return shielded(L, "message", "ToString", OfMethod, [&] {
+    return translateExceptions(L, "message", "ToString", OfMethod, [&] {
         Conv<std::string>::push(L, toText(messageAt(L, 1)));
         return 1;
     });
@@ -313,55 +313,55 @@ int messageToText(lua_State* L) {
 /// What every message can do, called with a colon.
 const std::pair<const char*, lua_CFunction> messageMethods[] = {
     {"Clone", [](lua_State* L) {
-         return shielded(L, "message", "Clone", OfMethod, [&] {
-             const MessagePtr copy = makeLike(*messageAt(L, 1).GetDescriptor());
+         return translateExceptions(L, "message", "Clone", OfMethod, [&] {
+             const MessagePtr copy = newMessageOf(*messageAt(L, 1).GetDescriptor());
              copy->CopyFrom(messageAt(L, 1));
              pushMessage(L, copy);
              return 1;
          });
      }},
     {"CalculateSize", [](lua_State* L) {
-         return shielded(L, "message", "CalculateSize", OfMethod, [&] {
+         return translateExceptions(L, "message", "CalculateSize", OfMethod, [&] {
              lua_pushinteger(L, static_cast<lua_Integer>(messageAt(L, 1).ByteSizeLong()));
              return 1;
          });
      }},
     {"Equals", [](lua_State* L) {
-         return shielded(L, "message", "Equals", OfMethod, [&] {
+         return translateExceptions(L, "message", "Equals", OfMethod, [&] {
              const Message& a = messageAt(L, 1);
              const MessageProxy* b = toMessage(L, 2);
              lua_pushboolean(L, b && b->message->GetDescriptor() == a.GetDescriptor() &&
-                                    bytesOf(*b->message) == bytesOf(a));
+                                    deterministicBytes(*b->message) == deterministicBytes(a));
              return 1;
          });
      }},
     {"GetHashCode", [](lua_State* L) {
-         return shielded(L, "message", "GetHashCode", OfMethod, [&] {
+         return translateExceptions(L, "message", "GetHashCode", OfMethod, [&] {
              lua_pushinteger(L, hashOf(messageAt(L, 1)));
              return 1;
          });
      }},
     {"ToString", messageToText},
     {"WriteTo", [](lua_State* L) {  // scripts have no streams: they collect texts in a table
-         return shielded(L, "message", "WriteTo", OfMethod, [&] {
+         return translateExceptions(L, "message", "WriteTo", OfMethod, [&] {
              const std::string bytes = messageAt(L, 1).SerializeAsString();
-             if (!lua_istable(L, 2)) refuse(L, 2, "table");
+             if (!lua_istable(L, 2)) throwArgumentError(L, 2, "table");
              Conv<std::string>::push(L, bytes);
              lua_rawseti(L, 2, static_cast<lua_Integer>(lua_rawlen(L, 2)) + 1);
              return 0;
          });
      }},
     {"MergeFrom", [](lua_State* L) {
-         return shielded(L, "message", "MergeFrom", OfMethod, [&] {
+         return translateExceptions(L, "message", "MergeFrom", OfMethod, [&] {
              Message& message = messageAt(L, 1);
              if (lua_isnoneornil(L, 2)) return 0;
-             const MessagePtr from = makeLike(*message.GetDescriptor());
+             const MessagePtr from = newMessageOf(*message.GetDescriptor());
              if (lua_type(L, 2) == LUA_TSTRING)  // a body
                  parseInto(Conv<std::string>::get(L, 2), *from);
              else if (messageAt(L, 2).GetDescriptor() == message.GetDescriptor())
                  from->CopyFrom(messageAt(L, 2));  // it may be the very same message
              else
-                 refuse(L, 2, "message of this kind");
+                 throwArgumentError(L, 2, "message of this kind");
              message.MergeFrom(*from);
              return 0;
          });
@@ -372,14 +372,14 @@ int readProperty(lua_State* L) {  // upvalue: the methods
     lua_pushvalue(L, 2);
     if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TNIL) return 1;
     const char* name = lua_type(L, 2) == LUA_TSTRING ? lua_tostring(L, 2) : "?";
-    return shielded(L, "message", name, OfMethod, [&] {
+    return translateExceptions(L, "message", name, OfMethod, [&] {
         const MessagePtr& message = toMessage(L, 1)->message;
         const FieldDescriptor* field = findField(*message->GetDescriptor(), name);
         if (!field) return lua_pushnil(L), 1;
         if (field->is_repeated())
             pushMessageList(L, {message, field->number()});
         else if (field->cpp_type() != FieldDescriptor::CPPTYPE_MESSAGE)
-            pushPlain(L, *message, field, -1);
+            pushScalar(L, *message, field, -1);
         else if (message->GetReflection()->HasField(*message, field))
             pushMessage(L, MessagePtr(message, message->GetReflection()->MutableMessage(message.get(), field)));
         else
@@ -390,7 +390,7 @@ int readProperty(lua_State* L) {  // upvalue: the methods
 
 int writeProperty(lua_State* L) {
     const char* name = lua_type(L, 2) == LUA_TSTRING ? lua_tostring(L, 2) : "?";
-    return shielded(L, "message", name, OfMethod, [&] {
+    return translateExceptions(L, "message", name, OfMethod, [&] {
         Message& message = messageAt(L, 1);
         const FieldDescriptor* field = findField(*message.GetDescriptor(), name);
         if (!field) throw FormatError(message.GetDescriptor()->name() + " has no such field");
@@ -409,8 +409,8 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
     pushType();
     lua_pushcclosure(L, [](lua_State* call) {
         const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
-        return shielded(call, wanted.name().c_str(), "ParseFrom", OfMethod, [&] {
-            const MessagePtr made = makeLike(wanted);
+        return translateExceptions(call, wanted.name().c_str(), "ParseFrom", OfMethod, [&] {
+            const MessagePtr made = newMessageOf(wanted);
             parseInto(Conv<std::string>::get(call, 2), *made);
             pushMessage(call, made);
             return 1;
@@ -432,13 +432,13 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
     pushType();
     lua_pushcclosure(L, [](lua_State* call) {  // empty, as a copy, or from a table of fields
         const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
-        return shielded(call, wanted.name().c_str(), "new", OfMethod, [&] {
-            const MessagePtr made = makeLike(wanted);
+        return translateExceptions(call, wanted.name().c_str(), "new", OfMethod, [&] {
+            const MessagePtr made = newMessageOf(wanted);
             if (const MessageProxy* from = toMessage(call, 2)) {
-                if (from->message->GetDescriptor() != &wanted) refuse(call, 2, wanted.name().c_str());
+                if (from->message->GetDescriptor() != &wanted) throwArgumentError(call, 2, wanted.name().c_str());
                 made->CopyFrom(*from->message);
             } else if (!lua_isnoneornil(call, 2)) {
-                if (!lua_istable(call, 2)) refuse(call, 2, "table of fields");
+                if (!lua_istable(call, 2)) throwArgumentError(call, 2, "table of fields");
                 readFieldsOf(call, 2, *made);
             }
             pushMessage(call, made);
@@ -465,7 +465,7 @@ void pushMessage(lua_State* L, const MessagePtr& message) {
 MessagePtr readMessage(lua_State* L, int i) {
     if (lua_isnoneornil(L, i)) return nullptr;
     const MessageProxy* proxy = toMessage(L, i);
-    if (!proxy) refuse(L, i, "message");
+    if (!proxy) throwArgumentError(L, i, "message");
     return proxy->message;
 }
 
@@ -476,7 +476,7 @@ const char* messageNameAt(lua_State* L, int i) {
 
 void pushMessageList(lua_State* L, const MessageList& list) {
     if (!list.owner) return lua_pushnil(L);
-    static const Collection lists = messageCollection(false), maps = messageCollection(true);
+    static const CollectionType lists = messageCollection(false), maps = messageCollection(true);
     const auto kept = std::make_shared<MessageList>(list);
     pushCollection(L, fieldOf(list).is_map() ? maps : lists, kept.get(), kept);
 }
@@ -487,7 +487,7 @@ MessageList emptyListOf(const Descriptor& record) {
         const Descriptor& owner = *record.file()->message_type(i);
         for (int at = 0; at < owner.field_count(); ++at)
             if (owner.field(at)->is_repeated() && owner.field(at)->message_type() == &record)
-                return {makeLike(owner), owner.field(at)->number()};
+                return {newMessageOf(owner), owner.field(at)->number()};
     }
     throw CastError("no message lists " + record.name());
 }
@@ -497,9 +497,9 @@ MessageList readMessageList(lua_State* L, int i) {
     MessageList made;  // of a script's own records
     const auto add = [&] {
         if (!made.owner) made = emptyListOf(*messageAt(L, -1).GetDescriptor());
-        readInto(L, -1, *made.owner, &fieldOf(made));
+        readFieldValue(L, -1, *made.owner, &fieldOf(made));
     };
-    if (!eachItem(L, i, add)) refuse(L, i, "list of a message");
+    if (!forEachItem(L, i, add)) throwArgumentError(L, i, "list of a message");
     return made;
 }
 

@@ -5,15 +5,15 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "platform/scripts/engine.h"
+#include "platform/scripts/lua_internal.h"
 
 /// Keeps one thing of the script engine from being freed.
-struct ScriptValue::Holder {
+struct ScriptValue::RegistryRef {
     std::weak_ptr<lua_State*> engine;  // gone when the engine is
     int reference;
     const void* identity;
 
-    ~Holder() {
+    ~RegistryRef() {
         if (const auto alive = engine.lock()) luaL_unref(*alive, LUA_REGISTRYINDEX, reference);
     }
     lua_State* push() const {
@@ -25,24 +25,24 @@ struct ScriptValue::Holder {
 };
 
 bool operator==(const ScriptValue& a, const ScriptValue& b) {
-    if (!a.holder() || !b.holder()) return a.holder() == b.holder();
-    return a.holder()->identity == b.holder()->identity;
+    if (!a.registryRef() || !b.registryRef()) return a.registryRef() == b.registryRef();
+    return a.registryRef()->identity == b.registryRef()->identity;
 }
 
 namespace {
 struct {
     std::string owner, member, child;
-} missing;  // what was looked for last
+} lastMissing;  // what was looked for last
 
 const char engineKey = 0;  // registry: the engine's shared pointer to its state
 
-struct EngineLife {
+struct EngineHandle {
     std::shared_ptr<lua_State*> state;
 };
 
 std::shared_ptr<lua_State*>& engineOf(lua_State* L) {
     lua_rawgetp(L, LUA_REGISTRYINDEX, &engineKey);
-    auto* life = static_cast<EngineLife*>(lua_touserdata(L, -1));
+    auto* life = static_cast<EngineHandle*>(lua_touserdata(L, -1));
     lua_pop(L, 1);
     return life->state;
 }
@@ -54,10 +54,10 @@ std::string popError(lua_State* L) {
     std::string message = text ? text : fmt::format("an error that is a {}", luaL_typename(L, -1));
     lua_pop(L, 1);
     for (const char* kind : {"method", "field"})
-        if (message.ends_with(fmt::format("attempt to call a nil value ({} '{}')", kind, missing.member)))
-            message += ": " + missing.owner + " has none of this name";
-    if (message.ends_with("attempt to index a nil value") && !missing.child.empty())
-        message += "; the last child that was not found is \"" + missing.child + "\"";
+        if (message.ends_with(fmt::format("attempt to call a nil value ({} '{}')", kind, lastMissing.member)))
+            message += ": " + lastMissing.owner + " has none of this name";
+    if (message.ends_with("attempt to index a nil value") && !lastMissing.child.empty())
+        message += "; the last child that was not found is \"" + lastMissing.child + "\"";
     std::erase(message, '\t');
     std::ranges::replace(message, '\n', ' ');
     return message;
@@ -119,7 +119,7 @@ int load(lua_State* L) {
 }
 
 int findModule(lua_State* L) {
-    const auto& loader = *static_cast<const Script::Loader*>(lua_touserdata(L, lua_upvalueindex(1)));
+    const auto& loader = *static_cast<const ScriptEngine::Loader*>(lua_touserdata(L, lua_upvalueindex(1)));
     std::string failure;
     try {
         const std::string name = luaL_checkstring(L, 1);
@@ -172,28 +172,28 @@ void openLibraries(lua_State* L) {
 }  // namespace
 
 void noteMissingMember(const std::string& owner, const char* name) {
-    missing.owner = owner;
-    missing.member = name;
+    lastMissing.owner = owner;
+    lastMissing.member = name;
 }
-void noteMissingChild(std::string_view name) { missing.child = name; }
+void noteMissingChild(std::string_view name) { lastMissing.child = name; }
 
 void initScriptState(lua_State* L) {
     lua_newtable(L);  // userdata that ends with the state
     lua_pushcfunction(L, [](lua_State* closing) {
-        static_cast<EngineLife*>(lua_touserdata(closing, 1))->~EngineLife();
+        static_cast<EngineHandle*>(lua_touserdata(closing, 1))->~EngineHandle();
         return 0;
     });
     lua_setfield(L, -2, "__gc");
-    new (lua_newuserdatauv(L, sizeof(EngineLife), 0)) EngineLife{std::make_shared<lua_State*>(L)};
+    new (lua_newuserdatauv(L, sizeof(EngineHandle), 0)) EngineHandle{std::make_shared<lua_State*>(L)};
     lua_insert(L, -2);
     lua_setmetatable(L, -2);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &engineKey);
     openObjects(L);
     openCollections(L);
-    openFloats(L);
+    openVectors(L);
 }
 
-Script::Script(Loader loader) : mState(luaL_newstate()), mLoader(std::move(loader)) {
+ScriptEngine::ScriptEngine(Loader loader) : mState(luaL_newstate()), mLoader(std::move(loader)) {
     if (!mState) throw std::bad_alloc();
     initScriptState(mState);
     openLibraries(mState);
@@ -207,7 +207,7 @@ Script::Script(Loader loader) : mState(luaL_newstate()), mLoader(std::move(loade
     lua_settop(mState, 0);
 }
 
-Script::~Script() {
+ScriptEngine::~ScriptEngine() {
     engineOf(mState).reset();  // values that outlive the engine find nothing
     lua_close(mState);
 }
@@ -218,7 +218,7 @@ void checkScript(const std::string& source, const std::string& file) {
         throw ScriptError(popError(state.get()));
 }
 
-Args Script::run(const std::string& source, const std::string& file, const Args& arguments) {
+Args ScriptEngine::run(const std::string& source, const std::string& file, const Args& arguments) {
     lua_State* L = mState;
     const StackGuard guard{L};
     if (luaL_loadbufferx(L, source.data(), source.size(), ("@" + file).c_str(), "t") != LUA_OK)
@@ -226,7 +226,7 @@ Args Script::run(const std::string& source, const std::string& file, const Args&
     return call(L, arguments);
 }
 
-Value Script::global(std::string_view path) {
+Value ScriptEngine::global(std::string_view path) {
     const StackGuard guard{mState};
     lua_pushcfunction(mState, [](lua_State* call) {  // tables of classes look their members up by a function
         std::string_view rest = lua_tostring(call, 1);
@@ -245,17 +245,17 @@ Value Script::global(std::string_view path) {
     return readValue(mState, -1);
 }
 
-ScriptValue Script::newTable() {
+ScriptValue ScriptEngine::newTable() {
     const StackGuard guard{mState};
     lua_newtable(mState);
     return Conv<ScriptValue>::get(mState, -1);
 }
 
-void Script::tick() { lua_gc(mState, LUA_GCSTEP, 0); }
+void ScriptEngine::collectGarbageStep() { lua_gc(mState, LUA_GCSTEP, 0); }
 
 ScriptValue Conv<ScriptValue>::get(lua_State* L, int i) {
     if (lua_isnoneornil(L, i)) return {};
-    auto holder = std::make_shared<ScriptValue::Holder>();
+    auto holder = std::make_shared<ScriptValue::RegistryRef>();
     holder->engine = engineOf(L);
     holder->identity = lua_topointer(L, i);
     lua_pushvalue(L, i);
@@ -266,29 +266,29 @@ ScriptValue Conv<ScriptValue>::get(lua_State* L, int i) {
 void Conv<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
     if (!v)
         lua_pushnil(L);
-    else if (lua_State* from = v.holder()->push(); from != L)
+    else if (lua_State* from = v.registryRef()->push(); from != L)
         lua_xmove(from, L, 1);
 }
 
-static int kindOfValue(const ScriptValue& value) {
+static int luaTypeOf(const ScriptValue& value) {
     if (!value) return LUA_TNIL;
-    lua_State* L = value.holder()->push();
+    lua_State* L = value.registryRef()->push();
     const int kind = lua_type(L, -1);
     lua_pop(L, 1);
     return kind;
 }
-bool isTable(const ScriptValue& value) { return kindOfValue(value) == LUA_TTABLE; }
-bool isFunction(const ScriptValue& value) { return kindOfValue(value) == LUA_TFUNCTION; }
+bool isTable(const ScriptValue& value) { return luaTypeOf(value) == LUA_TTABLE; }
+bool isFunction(const ScriptValue& value) { return luaTypeOf(value) == LUA_TFUNCTION; }
 
 void callScript(const ScriptValue& function, int count, const std::function<void(lua_State*)>& pushArguments,
                 const std::function<void(lua_State*)>& readResult) {
     if (!function) throw ScriptError("no function to call");
-    const auto engine = function.holder()->engine.lock();
+    const auto engine = function.registryRef()->engine.lock();
     if (!engine) throw ScriptError("the script engine was closed");
     lua_State* L = *engine;
     const StackGuard guard{L};
     reserveStack(L, static_cast<size_t>(count));
-    function.holder()->push();
+    function.registryRef()->push();
     pushArguments(L);
     if (lua_pcall(L, count, readResult ? 1 : 0, 0) != LUA_OK) throw ScriptError(popError(L));
     if (readResult) readResult(L);
@@ -296,14 +296,14 @@ void callScript(const ScriptValue& function, int count, const std::function<void
 
 Args callFunction(const ScriptValue& function, const Args& arguments) {
     if (!function) throw ScriptError("no function to call");
-    lua_State* L = function.holder()->push();
+    lua_State* L = function.registryRef()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
     return call(L, arguments);
 }
 
 void callMethod(const ScriptValue& table, const char* name) {
     if (!table) throw NullReference("no script object");
-    lua_State* L = table.holder()->push();
+    lua_State* L = table.registryRef()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
     lua_pushcfunction(L, [](lua_State* call) {  // the look-up too may run a script
         lua_pushvalue(call, 2);
@@ -336,7 +336,7 @@ static int resumeCoroutine(lua_State* L) {  // upvalue: the coroutine, with its 
 
 ScriptValue asCoroutine(const ScriptValue& function) {
     if (!isFunction(function)) throw ScriptError("no function to call");
-    lua_State* L = function.holder()->push();
+    lua_State* L = function.registryRef()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
     lua_State* routine = lua_newthread(L);
     lua_pushvalue(L, -2);
@@ -345,10 +345,10 @@ ScriptValue asCoroutine(const ScriptValue& function) {
     return Conv<ScriptValue>::get(L, -1);
 }
 
-void useValue(const Value& value, const std::function<void(lua_State*)>& act) {
-    lua_State* L = fieldEngine();
+void withValueOnStack(const Value& value, const std::function<void(lua_State*)>& act) {
+    lua_State* L = fieldState();
     if (const auto* script = std::get_if<ScriptValue>(&value.data)) {
-        const auto engine = script->holder()->engine.lock();
+        const auto engine = script->registryRef()->engine.lock();
         if (!engine) throw ScriptError("the script engine was closed");
         L = *engine;
     }
@@ -357,7 +357,7 @@ void useValue(const Value& value, const std::function<void(lua_State*)>& act) {
     lua_pushcfunction(L, [](lua_State* call) {
         std::string message;
         try {
-            pushTree(call, *static_cast<const Value*>(lua_touserdata(call, 2)));
+            pushDeep(call, *static_cast<const Value*>(lua_touserdata(call, 2)));
             (*static_cast<const std::function<void(lua_State*)>*>(lua_touserdata(call, 1)))(call);
             return 0;
         } catch (const std::exception& error) {
@@ -373,7 +373,7 @@ void useValue(const Value& value, const std::function<void(lua_State*)>& act) {
 
 Value getField(const ScriptValue& table, const Value& key) {
     if (!table) return {};
-    lua_State* L = table.holder()->push();
+    lua_State* L = table.registryRef()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
     if (!lua_istable(L, -1)) return {};
     pushValue(L, key);
@@ -383,7 +383,7 @@ Value getField(const ScriptValue& table, const Value& key) {
 
 void setField(const ScriptValue& table, const Value& key, const Value& value) {
     if (!table) throw NullReference("no script table");
-    lua_State* L = table.holder()->push();
+    lua_State* L = table.registryRef()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
     pushValue(L, key);
     pushValue(L, value);
@@ -393,6 +393,6 @@ void setField(const ScriptValue& table, const Value& key, const Value& value) {
 Args itemsOf(const Value& list) {
     if (const auto* known = std::get_if<Value::List>(&list.data)) return **known;
     Args items;
-    useValue(list, [&](lua_State* L) { items = readArgs(L, -1); });
+    withValueOnStack(list, [&](lua_State* L) { items = readArgs(L, -1); });
     return items;
 }

@@ -10,7 +10,7 @@ struct lua_State;
 
 /// The script engine: runs text chunks, finds modules through one loader and reaches every class with a table. Errors
 /// come out as ScriptError and name the module's file as its author knows it. Main thread only.
-class Script {
+class ScriptEngine {
    public:
     struct Module {
         std::string source;
@@ -19,10 +19,10 @@ class Script {
     /// Finds a module by the name that `require` was given; nothing means "not mine".
     using Loader = std::function<std::optional<Module>(const std::string& name)>;
 
-    explicit Script(Loader loader = {});
-    ~Script();
-    Script(const Script&) = delete;
-    Script& operator=(const Script&) = delete;
+    explicit ScriptEngine(Loader loader = {});
+    ~ScriptEngine();
+    ScriptEngine(const ScriptEngine&) = delete;
+    ScriptEngine& operator=(const ScriptEngine&) = delete;
 
     /// Runs a chunk, which finds `arguments` in `...`, and gives its results.
     Args run(const std::string& source, const std::string& file, const Args& arguments = {});
@@ -32,7 +32,7 @@ class Script {
     Value global(std::string_view path);
     ScriptValue newTable();
     /// Frees some of what the scripts dropped.
-    void tick();
+    void collectGarbageStep();
     lua_State* state() const { return mState; }
 
    private:
@@ -56,7 +56,7 @@ void setField(const ScriptValue& table, const Value& key, const Value& value);
 Args itemsOf(const Value& list);
 
 /// A script's own tables as lists and maps of the program, as deep as they go.
-Value withoutTables(const Value& value);
+Value toNativeValue(const Value& value);
 
 /// Remembers what a script looked for and did not find, for the error that may follow from it: a member of a class, or a
 /// child of a component.

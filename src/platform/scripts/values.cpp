@@ -3,7 +3,7 @@
 
 #include <utility>
 
-#include "platform/scripts/engine.h"
+#include "platform/scripts/lua_internal.h"
 #include "platform/scripts/script.h"
 
 void hideMetatable(lua_State* L) {
@@ -12,7 +12,7 @@ void hideMetatable(lua_State* L) {
 }
 
 /// Pushes the script's line, also when a function of Lua's own stands between it and ours, as `pcall` does.
-static void pushPlace(lua_State* L) {
+static void pushScriptLine(lua_State* L) {
     lua_Debug caller;
     int level = 1;
     while (lua_getstack(L, level, &caller) && lua_getinfo(L, "l", &caller) && caller.currentline < 0) ++level;
@@ -26,26 +26,26 @@ void pushError(lua_State* L, const char* owner, const char* member, FirstArgumen
         if (number > 0) message = fmt::format("argument {}: {}", number, message);
         if (first == OfMethod && number == 0) message += "; a method is called with a colon";
     }
-    pushPlace(L);
+    pushScriptLine(L);
     lua_pushfstring(L, "%s.%s: %s", owner, member, message.c_str());
     lua_concat(L, 2);
 }
 
-int refuseWrite(lua_State* L, const char* owner) {
+int raiseUnknownField(lua_State* L, const char* owner) {
     return luaL_error(L, "%s.%s: there is no such field to write", owner, luaL_tolstring(L, 2, nullptr));
 }
 
-std::string kindAt(lua_State* L, int i) {
+std::string typeNameAt(lua_State* L, int i) {
     if (const Proxy* proxy = toProxy(L, i)) return proxy->type->name;
-    if (const Collection* type = collectionTypeAt(L, i)) return type->isMap ? "map" : "list";
-    if (const FloatsType* type = floatsTypeAt(L, i)) return type->name;
+    if (const CollectionType* type = collectionTypeAt(L, i)) return type->isMap ? "map" : "list";
+    if (const VectorType* type = vectorTypeAt(L, i)) return type->name;
     const char* const message = messageNameAt(L, i);
     return message ? message : luaL_typename(L, i);
 }
 
 int64_t readEnum(lua_State* L, int i, const EnumType& type) {
     if (Conv<int64_t>::fits(L, i) && std::in_range<int32_t>(Conv<int64_t>::get(L, i))) return Conv<int64_t>::get(L, i);
-    if (lua_type(L, i) != LUA_TSTRING) refuse(L, i, type.name);
+    if (lua_type(L, i) != LUA_TSTRING) throwArgumentError(L, i, type.name);
     if (const auto value = type.valueOf(lua_tostring(L, i))) return *value;
     throw FormatError(fmt::format("{} has no member \"{}\"", type.name, lua_tostring(L, i)));
 }
@@ -58,8 +58,8 @@ void pushValue(lua_State* L, const Value& value) {
                 lua_pushnil(L);
             else if constexpr (std::is_same_v<T, EnumValue>)
                 lua_pushinteger(L, v.value);
-            else if constexpr (std::is_same_v<T, SharedThing>)
-                pushSharedThing(L, v);
+            else if constexpr (std::is_same_v<T, SharedCollection>)
+                pushSharedCollection(L, v);
             else if constexpr (std::is_same_v<T, std::shared_ptr<google::protobuf::Message>>)
                 pushMessage(L, v);
             else
@@ -81,41 +81,41 @@ Value readValue(lua_State* L, int i) {
         default: return {};
     }
     if (const Proxy* proxy = toProxy(L, i)) {
-        if (proxy->kept) return proxy->kept;
+        if (proxy->shared) return proxy->shared;
         return proxy->object;
     }
     if (collectionTypeAt(L, i)) return readCollection(L, i);
-    if (floatsTypeAt(L, i) == &vector3Type) return Conv<Vec3>::get(L, i);
+    if (vectorTypeAt(L, i) == &vector3Type) return Conv<Vec3>::get(L, i);
     if (messageNameAt(L, i)) return readMessage(L, i);
-    throw CastError("a " + kindAt(L, i) + " stays in the script engine");
+    throw CastError("a " + typeNameAt(L, i) + " stays in the script engine");
 }
 
-static Value readTree(lua_State* L, int i) {
+static Value readDeep(lua_State* L, int i) {
     if (!lua_istable(L, i)) return readValue(L, i);
-    const Nesting level(L);
+    const DepthGuard level(L);
     i = lua_absindex(L, i);
     const auto list = std::make_shared<Args>();
     const auto map = std::make_shared<ValueMap>();
     for (lua_Integer at = 1, size = static_cast<lua_Integer>(lua_rawlen(L, i)); at <= size; ++at) {
         lua_rawgeti(L, i, at);
-        list->push_back(readTree(L, -1));
+        list->push_back(readDeep(L, -1));
         lua_pop(L, 1);
     }
     for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1))
-        if (lua_type(L, -2) == LUA_TSTRING) (*map)[lua_tostring(L, -2)] = readTree(L, -1);
+        if (lua_type(L, -2) == LUA_TSTRING) (*map)[lua_tostring(L, -2)] = readDeep(L, -1);
     if (map->empty()) return list;
     return map;
 }
 
-Value withoutTables(const Value& value) {
+Value toNativeValue(const Value& value) {
     Value tree;
-    useValue(value, [&tree](lua_State* L) { tree = readTree(L, -1); });
+    withValueOnStack(value, [&tree](lua_State* L) { tree = readDeep(L, -1); });
     return tree;
 }
 
 Args readArgs(lua_State* L, int i) {
     Args items;
-    if (!lua_isnoneornil(L, i) && !eachItem(L, i, [&] { items.push_back(readValue(L, -1)); }))
-        refuse(L, i, "list of arguments");
+    if (!lua_isnoneornil(L, i) && !forEachItem(L, i, [&] { items.push_back(readValue(L, -1)); }))
+        throwArgumentError(L, i, "list of arguments");
     return items;
 }

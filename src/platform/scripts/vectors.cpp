@@ -4,55 +4,55 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/scripts/engine.h"
+#include "platform/scripts/lua_internal.h"
 
 namespace {
 const char floatsTag = 0;
-struct FloatsValue {
+struct VectorUserdata {
     const void* tag;
-    const FloatsType* type;
+    const VectorType* type;
     float v[4];
 };
-FloatsValue* toFloats(lua_State* L, int i) { return toUserdata<FloatsValue>(L, i, &floatsTag); }
+VectorUserdata* toVector(lua_State* L, int i) { return toUserdata<VectorUserdata>(L, i, &floatsTag); }
 
 /// Where the member lies that the script names: "x" of a vector.
-float* letterOf(lua_State* L) {
-    FloatsValue* value = toFloats(L, 1);
+float* floatMember(lua_State* L) {
+    VectorUserdata* value = toVector(L, 1);
     const char* name = lua_tostring(L, 2);
     const char* found = value && name && name[0] && !name[1] ? std::strchr(value->type->members, name[0]) : nullptr;
     return found ? &value->v[found - value->type->members] : nullptr;
 }
 
-int readLetter(lua_State* L) {
-    if (const float* letter = letterOf(L))
+int readFloatMember(lua_State* L) {
+    if (const float* letter = floatMember(L))
         lua_pushnumber(L, *letter);
     else
         lua_pushnil(L);
     return 1;
 }
-int writeLetter(lua_State* L) {
-    float* letter = letterOf(L);
-    if (!letter) return refuseWrite(L, toFloats(L, 1)->type->name);
+int writeFloatMember(lua_State* L) {
+    float* letter = floatMember(L);
+    if (!letter) return raiseUnknownField(L, toVector(L, 1)->type->name);
     *letter = static_cast<float>(luaL_checknumber(L, 3));
     return 0;
 }
 int areEqual(lua_State* L) {
-    const FloatsValue* a = toFloats(L, 1);
-    const FloatsValue* b = toFloats(L, 2);
+    const VectorUserdata* a = toVector(L, 1);
+    const VectorUserdata* b = toVector(L, 2);
     lua_pushboolean(L, a && b && a->type == b->type && std::equal(a->v, a->v + 4, b->v));
     return 1;
 }
 int describe(lua_State* L) {
-    const FloatsValue* value = toFloats(L, 1);
+    const VectorUserdata* value = toVector(L, 1);
     const auto text = fmt::format("({})", fmt::join(value->v, value->v + std::strlen(value->type->members), ", "));
     lua_pushlstring(L, text.data(), text.size());
     return 1;
 }
 int make(lua_State* L) {  // upvalue: the type; what is left out is 0, of a colour 1
-    const auto& type = *static_cast<const FloatsType*>(lua_touserdata(L, lua_upvalueindex(1)));
+    const auto& type = *static_cast<const VectorType*>(lua_touserdata(L, lua_upvalueindex(1)));
     float v[4]{};
     for (int i = 0; type.members[i]; ++i) v[i] = static_cast<float>(luaL_optnumber(L, i + 1, &type == &colorType));
-    pushFloats(L, type, v);
+    pushVector(L, type, v);
     return 1;
 }
 
@@ -68,44 +68,44 @@ void readColor(std::string_view text, float* into) {
 }
 }  // namespace
 
-void openFloats(lua_State* L) {
+void openVectors(lua_State* L) {
     lua_newtable(L);
-    const luaL_Reg metatable[] = {{"__index", readLetter}, {"__newindex", writeLetter}, {"__eq", areEqual},
+    const luaL_Reg metatable[] = {{"__index", readFloatMember}, {"__newindex", writeFloatMember}, {"__eq", areEqual},
                                   {"__tostring", describe}, {nullptr, nullptr}};
     luaL_setfuncs(L, metatable, 0);
     hideMetatable(L);
     lua_rawsetp(L, LUA_REGISTRYINDEX, &floatsTag);
-    for (const FloatsType* type : {&vector2Type, &vector3Type, &quatType, &colorType, &rectType}) {
-        lua_pushlightuserdata(L, const_cast<FloatsType*>(type));
+    for (const VectorType* type : {&vector2Type, &vector3Type, &quatType, &colorType, &rectType}) {
+        lua_pushlightuserdata(L, const_cast<VectorType*>(type));
         lua_pushcclosure(L, make, 1);
         lua_setglobal(L, type->name);
     }
 }
 
-const FloatsType* floatsTypeAt(lua_State* L, int i) {
-    const FloatsValue* value = toFloats(L, i);
+const VectorType* vectorTypeAt(lua_State* L, int i) {
+    const VectorUserdata* value = toVector(L, i);
     return value ? value->type : nullptr;
 }
 
-void pushFloats(lua_State* L, const FloatsType& type, const float* from) {
-    FloatsValue value{&floatsTag, &type, {}};
+void pushVector(lua_State* L, const VectorType& type, const float* from) {
+    VectorUserdata value{&floatsTag, &type, {}};
     std::copy_n(from, std::strlen(type.members), value.v);
     pushUserdata(L, value);
 }
 
-bool fitsFloats(lua_State* L, int i, const FloatsType& type) {
-    const FloatsType* found = floatsTypeAt(L, i);
+bool fitsVector(lua_State* L, int i, const VectorType& type) {
+    const VectorType* found = vectorTypeAt(L, i);
     return found ? found == &type : lua_istable(L, i);
 }
 
-void readFloats(lua_State* L, int i, const FloatsType& type, float* into) {
-    if (const FloatsValue* value = toFloats(L, i)) {
-        if (value->type != &type) refuse(L, i, type.name);
+void readVectorValue(lua_State* L, int i, const VectorType& type, float* into) {
+    if (const VectorUserdata* value = toVector(L, i)) {
+        if (value->type != &type) throwArgumentError(L, i, type.name);
         std::copy_n(value->v, std::strlen(type.members), into);
         return;
     }
     if (&type == &colorType && lua_type(L, i) == LUA_TSTRING) return readColor(lua_tostring(L, i), into);
-    if (!lua_istable(L, i)) refuse(L, i, type.name);
+    if (!lua_istable(L, i)) throwArgumentError(L, i, type.name);
     i = lua_absindex(L, i);
     for (int at = 0; type.members[at]; ++at) {
         lua_pushlstring(L, &type.members[at], 1);
@@ -119,7 +119,7 @@ void readFloats(lua_State* L, int i, const FloatsType& type, float* into) {
 }
 
 Curve Conv<Curve>::get(lua_State* L, int i) {
-    if (!lua_istable(L, i)) refuse(L, i, "curve");
+    if (!lua_istable(L, i)) throwArgumentError(L, i, "curve");
     Curve curve;
     for (const auto& key : Conv<std::vector<Vec2>>::get(L, i)) curve.keys.push_back({key.x, key.y});
     return curve;

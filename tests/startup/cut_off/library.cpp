@@ -8,7 +8,7 @@
 #include <cstdlib>
 #include <string>
 
-static void change(int folder, const char* name) {
+static void onWrite(int folder, const char* name) {
     static const char* const watched = std::getenv("CUT_BELOW");
     static int left = watched ? std::atoi(std::getenv("CUT_AFTER")) : 0;
     std::string path = name;
@@ -22,11 +22,11 @@ static void change(int folder, const char* name) {
 
 extern "C" {
 int rename(const char* from, const char* to) noexcept {
-    change(AT_FDCWD, to);
+    onWrite(AT_FDCWD, to);
     return static_cast<int>(syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
 }
 int unlinkat(int folder, const char* name, int flags) noexcept {
-    change(folder, name);
+    onWrite(folder, name);
     return static_cast<int>(syscall(SYS_unlinkat, folder, name, flags));
 }
 int unlink(const char* name) noexcept { return unlinkat(AT_FDCWD, name, 0); }

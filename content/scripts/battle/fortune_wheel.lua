@@ -1,0 +1,64 @@
+-- The wheel of fortune: it stops some times, and all that it stops at is the hero's.
+local List = require "lib.list"
+local PausingWindows = require "battle.pausing_windows"
+local SkillChoice = require "battle.skill_choice"
+local SkillInfo = require "battle.skill_info"
+local Text = require "lib.text"
+
+local FortuneWheel = {}
+local Size, Middle, ToIcon, IconSize = 412, 206, 158, 48
+local FullTurns, TurnTime = 3, 2.4  -- before it stops; seconds
+local colours = {{"#FCE8C4", "#F2C27E"}, {"#D6EAF7", "#A4CBE8"}, {"#E9DDF6", "#C8B0E6"}, {"#DDF0D2", "#B2D9A6"}}
+
+local function addSector(disc, place, count, id)
+    local sector = UI.Shape()
+    disc:AddChild(sector)
+    sector:SetSize(Size, Size)
+    local colour = colours[place % #colours + 1]
+    sector.top, sector.bottom, sector.radius = colour[1], colour[2], Middle
+    sector.from, sector.sweep = (place - 0.5) / count % 1, 1 / count
+    local icon = UI.Loader()
+    disc:AddChild(icon)
+    icon:SetSize(IconSize, IconSize)
+    local angle = place / count * 2 * math.pi
+    icon:SetPlace(Middle + math.sin(angle) * ToIcon - IconSize / 2, Middle - math.cos(angle) * ToIcon - IconSize / 2)
+    icon.pivot, icon.angle = {0.5, 0.5}, place / count * 360
+    icon.url = SkillInfo.icon(id)
+end
+
+function FortuneWheel.open()
+    PausingWindows.enqueue(function()
+        local game = GameMgr.GetInstance
+        local sectors, stops = game:RandomLunPanPositiveSkills()
+        sectors = List.map(sectors)
+        -- A stop is a place on the wheel, or an entry that found none there.
+        local remainingPrizes = List.map(stops, function(stop)
+            local row = SkillInfo.row(sectors[stop + 1] or stop)
+            return row and {row = row, place = sectors[stop + 1] and stop or 0} or nil
+        end)
+        if #remainingPrizes == 0 then return game:SetOutLearn() end
+
+        local view = PausingWindows.open("Wheel", {title = Text.get "wheel", body = Text.get "wheel_text", stop = {text = Text.get "spin"},
+                                                   prize = "×" .. #remainingPrizes})
+        local disc, button = view:GetChild("turns"), view:GetChild("stop")
+        for place, id in ipairs(sectors) do addSector(disc, place - 1, #sectors, id) end
+        local turned = 0
+        local function onStopped(prize)
+            local row = prize.row
+            SkillChoice.learn(row.id)
+            view:Fill{title = Text.byId(row.name), body = Text.byId(row.influenceInfo) .. " · " .. Text.byId(row.desc),
+                      prize = #remainingPrizes > 0 and "×" .. #remainingPrizes or "✓"}
+            button.enabled = true
+            if #remainingPrizes == 0 then button.text = Text.get "go_on" end
+        end
+        button.onClick:Set(function()
+            local prize = table.remove(remainingPrizes, 1)
+            if not prize then return PausingWindows.close() end
+            button.enabled = false
+            turned = turned + FullTurns * 360
+            disc:Animate("angle", turned - prize.place / #sectors * 360, TurnTime, function() onStopped(prize) end)
+        end)
+    end)
+end
+
+return FortuneWheel

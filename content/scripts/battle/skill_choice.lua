@@ -1,0 +1,119 @@
+-- One of three: at every level, from things that lie about, and after a boss.
+local List = require "lib.list"
+local PausingWindows = require "battle.pausing_windows"
+local SkillInfo = require "battle.skill_info"
+local Text = require "lib.text"
+local Widgets = require "lib.widgets"
+
+local SkillChoice = {}
+local LevelUpEffect = 1410  -- a model
+local view, redraw  -- of the one that is open
+
+local function game() return GameMgr.GetInstance end
+
+--- A row of cells in the middle of the screen.
+local function row(count, size, gap)
+    local width = count * (size + gap) - gap
+    return {gap = gap, width = width, x = (view.width - width) / 2}
+end
+
+--- Golden light rises around him once the battle goes on.
+local function celebrate(hero)
+    local light = PoolMgr.GetInstance:LoadPrefab(LevelUpEffect)
+    if not light then return end
+    light.transform:SetParent(hero:GetEffectPoint(1))
+    light.transform.localPosition = {0, 0, 0}
+end
+
+function SkillChoice.learn(id)
+    local hero = UnitMgr.GetInstance.Major
+    hero:AddSkill(id)
+    game():LearnSkill(id)
+    celebrate(hero)
+end
+
+local function close()
+    view, redraw = nil, nil
+    PausingWindows.close()
+end
+
+local function skip()
+    game():SetOutLearn()
+    close()
+end
+
+--- All places are taken: one of the arts makes room, or he keeps what he has and looks at the cards once more.
+local function chooseReplacement(art, choice)
+    redraw = nil
+    PausingWindows.ignoreTouchesBriefly()
+    view:Fill{title = Text.get "make_room", body = Text.get("make_room_text", Text.byId(art.name)), reroll = false,
+              keep = {visible = true, text = Text.get "keep_arts"}}
+    view:GetChild("keep").onClick:Set(function()
+        if List.findIndex(choice.entries, function(entry) return not SkillInfo.isActive(entry) end) then
+            PausingWindows.enqueue(function() SkillChoice.show(choice) end)
+            close()
+        else
+            skip()
+        end
+    end)
+    local cards, held, shares = view:GetChild("cards"), SkillInfo.equipped(), {}
+    for _, share in ipairs(SkillInfo.damageShares()) do shares[share.id] = share.percent end
+    local place = row(#held, 132, 16)
+    place.item, place.y = "ui://battle/Held", cards.y + 100
+    Widgets.fillList(cards, held, function(cell, old)
+        cell:Fill{cell = {icon = old.icon, quality = ("%d"):format(old.level), count = shares[old.id] or "0%"}, label = old.name, level = old.level}
+    end, place)
+    cards.onClickItem:Set(function(event)
+        UnitMgr.GetInstance.Major:SwitchSkill(art.id, held[event.data + 1].id)
+        game():LearnSkill(art.id)
+        close()
+    end)
+end
+
+local function choose(entry, choice)
+    if SkillInfo.isActive(entry) and #SkillInfo.equipped() >= game().mSkillSlotsCount then return chooseReplacement(entry, choice) end
+    SkillChoice.learn(entry.id)
+    close()
+end
+
+local function showCards(choice)
+    local cards, entries = view:GetChild("cards"), choice.entries
+    Widgets.fillList(cards, entries, function(card, entry)
+        card:Fill(SkillInfo.card(entry))
+        card:Play("in")
+    end, row(#entries, 280, 28))
+    cards.onClickItem:Set(function(event) choose(entries[event.data + 1], choice) end)
+    local left = game().mCurReRollTimes
+    Widgets.fillButton(view:GetChild("reroll"), {text = Text.get "reroll", detail = Text.get("rerolls_left", left),
+                                                 reason = left < 1 and Text.get "no_rerolls" or nil, request = {"ReRoll"}})
+end
+
+--- {title, body, entries, rollSkills}
+function SkillChoice.show(choice)
+    view = PausingWindows.open("Choice", {title = choice.title, body = choice.body, keep = false})
+    showCards(choice)
+    redraw = function()
+        local others = List.map(choice.rollSkills(), SkillInfo.row)
+        if #others == 0 then return end
+        choice.entries = others
+        showCards(choice)
+    end
+end
+
+--- `rollSkills()` gives three entries, 0 for none; `text(entries)` says what they are.
+function SkillChoice.open(title, text, rollSkills)
+    PausingWindows.enqueue(function()
+        local entries = List.map(rollSkills(), SkillInfo.row)
+        if #entries == 0 then return game():SetOutLearn() end
+        SkillChoice.show{title = Text.get(title), body = text(entries), entries = entries, rollSkills = rollSkills}
+    end)
+end
+
+--- The server has granted other cards.
+function SkillChoice.reroll()
+    if not redraw then return end
+    game().mCurReRollTimes = game().mCurReRollTimes - 1
+    redraw()
+end
+
+return SkillChoice

@@ -1,0 +1,165 @@
+-- What comes up over any screen: a short line, a question, something to write, what the player was given.
+local Items = require "lib.items"
+local List = require "lib.list"
+local Price = require "lib.price"
+local Screen = require "lib.screen"
+local Server = require "lib.server"
+local Text = require "lib.text"
+local Timer = require "lib.timer"
+local Widgets = require "lib.widgets"
+local Window = require "lib.window"
+
+local Dialogs = {}
+local ToastSeconds = 2  -- seconds
+local RewardColumns, MaxRewardRows = 5, 2  -- more of them scroll
+local Margin = 24
+local MaxToastWidth = 720  -- of what is told in passing
+local RewardSound = 20
+local toast
+
+--- Where it covers nothing of the screen below it.
+local function placeToast()
+    if not toast or IsNull(toast) then return end
+    local middle, top = Screen.currentToastPosition()
+    toast:SetPlace(math.max(Margin, middle - toast.width / 2), top)
+end
+Screen.onTopChanged = placeToast
+
+function Dialogs.toast(text, icon, seconds)
+    if toast and not IsNull(toast) then toast:Dispose() end
+    local shown = UI.Package.Create("common", "Toast")
+    toast = shown
+    UI.Root:AddChild(shown)
+    shown:Fill{label = text, icon = icon or ""}
+    local label = shown:GetChild("label")
+    if label.width > MaxToastWidth then
+        local above = shown.height - label.height
+        label.growsWidth = false
+        label.width = MaxToastWidth
+        label.wraps = true
+        shown.height = label.height + above
+    end
+    placeToast()
+    shown:Play("in")
+    Timer.after(seconds or ToastSeconds, function()
+        if IsNull(shown) then return end
+        shown:Play("out", function() shown:Dispose() end)
+    end)
+end
+
+--- A window with a main button and perhaps a plain one, each {text, onClick}. Enter and Escape press the main one.
+local function openDialog(question, main, plain)
+    local press = Window.clickAction "main"
+    local window, dialog = Window.open("common/Dialog", {
+        icon = question.icon, title = question.title, body = question.text or "",
+        main = main.text, plain = {visible = plain ~= nil, text = plain and plain.text},
+    }, {Enter = press, Escape = press})
+    for name, button in pairs{main = main, plain = plain} do
+        dialog:GetChild(name).onClick:Add(function()
+            Window.close(window)
+            if button.onClick then button.onClick() end
+        end)
+    end
+end
+
+--- {icon, title, text, yes, onYes}: something the player has to know. `onYes` runs once he does.
+function Dialogs.message(news) openDialog(news, {text = news.yes, onClick = news.onYes}) end
+
+--- {icon, title, text, yes, no, onYes, onNo}: `onYes` runs when the player agrees. What he presses without a thought is the other
+--- button, which leaves everything as it is.
+function Dialogs.confirm(question)
+    openDialog(question, {text = question.no or Text.get "not_now", onClick = question.onNo}, {text = question.yes, onClick = question.onYes})
+end
+
+--- {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, onYes, onNo}: `onYes(form, ...)` gets what was written.
+--- The form stays until `form.close()`; `form.refuse(reason)` lets the player try again.
+function Dialogs.form(question)
+    local values = {
+        icon = question.icon, title = question.title, body = question.text or "",
+        yes = question.yes, no = {visible = question.no ~= false, text = question.no or nil},
+    }
+    for i = 1, 2 do values["field" .. i] = question.fields[i] and {label = question.fields[i]} or false end
+    local window, view = Window.open("lobby/Form", values, {Escape = Window.clickAction "no"})
+    local fields, yes = {view:GetChild("field1"), view:GetChild("field2")}, view:GetChild("yes")
+    local form = {}
+    function form.isOpen() return not IsNull(view) end
+    function form.close() Window.close(window) end
+    function form.refuse(reason, field)
+        if IsNull(view) then return end
+        yes.waiting = false
+        view:Fill{problem = reason}
+        fields[field or 1]:GetChild("label"):Focus()
+    end
+    local function send()
+        if yes.waiting then return end  -- the key was pressed twice
+        for i in ipairs(question.fields) do
+            if fields[i].text == "" then return form.refuse(Text.get("is_empty"), i) end
+        end
+        yes.waiting = true
+        view:Fill{problem = ""}
+        question.onYes(form, fields[1].text, fields[2].text)
+    end
+    yes.onClick:Add(send)
+    for _, field in ipairs(fields) do
+        field:GetChild("label").onSubmit:Add(send)
+        field:GetChild("label").onChanged:Add(function() view:Fill{problem = ""} end)
+    end
+    view:GetChild("no").onClick:Add(function()
+        form.close()
+        if question.onNo then question.onNo() end
+    end)
+    fields[1]:GetChild("label"):Focus()
+    return form
+end
+
+--- The same for a name that others will read: {text, no, onYes, onNo}.
+function Dialogs.nameForm(question)
+    question.icon, question.title = "glyph://🍃", Text.get("nickname")
+    question.fields = {{prompt = Text.get("your_name"), maxLength = 16}}
+    local act = question.onYes
+    question.onYes = function(form, name)
+        if Dfa.DfaHelper.GetInstance:CheckBadWord(name) then return form.refuse(Text.get("name_forbidden")) end
+        act(form, name)
+    end
+    return Dialogs.form(question)
+end
+
+--- A window with a row of cells or two, each a picture above a name: {cell, name}.
+local function openItemWindow(title, answer, things)
+    local press = Window.clickAction "ok"
+    local window, view = Window.open("lobby/Rewards", {title = title, ok = answer}, {Enter = press, Escape = press})
+    local width = math.min(#things, RewardColumns) * 112 - 16
+    local rows = math.min((#things + RewardColumns - 1) // RewardColumns, MaxRewardRows)
+    Widgets.fillList(view:GetChild("items"), things, function(cell, thing)
+        cell:Fill{cell = Widgets.itemFields(thing.cell), title = thing.name}
+    end, {width = width, x = (view.width - width) / 2, height = rows * 164 - 4})
+    view:GetChild("ok").onClick:Add(function() Window.close(window) end)
+end
+
+local function quality(item) return item.quality or Items.quality(item.id) end
+
+--- Shows what the player was given, the best first: the records of a message, with those that came on top.
+function Dialogs.rewards(items, more)
+    local reward = Price.merge(List.concat(Price.fromRecords(items), Price.fromRecords(more)))
+    if #reward == 0 then return end
+    AudioManager.GetInstance:PlayUI(RewardSound)
+    if #reward == 1 then
+        return Dialogs.toast(Items.name(reward[1].id) .. " × " .. Text.number(reward[1].count), Items.icon(reward[1].id))
+    end
+    table.sort(reward, function(a, b) return quality(a) > quality(b) end)
+    openItemWindow(Text.get("received"), Text.get("take"), List.map(reward, function(item)
+        return {cell = item, name = Items.name(item.id)}
+    end))
+end
+
+--- Tells of what can be used from now on: {icon, name}.
+function Dialogs.unlocked(things)
+    AudioManager.GetInstance:PlayUI(RewardSound)
+    openItemWindow(Text.get("now_open"), Text.get("good"), List.map(things, function(thing)
+        return {cell = {icon = thing.icon, quality = 3}, name = thing.name}
+    end))
+end
+
+function Server.onError(text) Dialogs.toast(text, "glyph://⚠") end
+
+return Dialogs

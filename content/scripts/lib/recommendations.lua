@@ -1,0 +1,128 @@
+-- The road from the first day to beyond the last realm: the one thing that is most worth doing now. Never a closed place.
+local Gear = require "lib.gear"
+local HeroProgression = require "lib.hero_progression"
+local Items = require "lib.items"
+local List = require "lib.list"
+local Navigation = require "lib.navigation"
+local Text = require "lib.text"
+local Widgets = require "lib.widgets"
+local Heroes = require "screens.heroes"
+local Relics = require "screens.relics"
+
+local Recommendations = {}
+local Passed, Health, Attack = 2, 0, 1
+local Weapon = 6  -- a slot
+local Daily, Growing, Missions = 1, 2, 3  -- tabs of the tasks
+-- Health and attack with which most who enter a realm clear it soon; tools/player/play measures that.
+local requiredStats = {{300, 26}, {650, 45}, {1150, 80}, {1850, 135}, {2600, 195}, {3400, 250}}
+
+--- The realm that comes next, nil once all that cost something are passed.
+local function nextRealm()
+    return List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
+        return realm.mCfg and realm.mStatus ~= Passed and realm.mCfg.cost > 0 and realm or nil
+    end)[1]
+end
+
+--- How much health and attack the hero still lacks for it.
+local function missingStats(realm, hero)
+    local wanted = requiredStats[realm.mId] or {0, 0}
+    local function lacks(attribute, number)
+        local has = hero.mAttrDict[attribute]
+        return math.max(0, number - (has and has.AttrValue or 0))
+    end
+    return lacks(Health, wanted[1]), lacks(Attack, wanted[2])
+end
+
+--- A piece that nobody wears any more and that was worth some coins once.
+local function unusedEnhancedGear()
+    for slot = 1, 6 do
+        for _, piece in ipairs(List.map(GoodDataMgr.GetInstance:GetEquipDataByType(slot))) do
+            if piece.Level > 0 and not piece:CheckEquiped() then return piece end
+        end
+    end
+end
+
+--- What he wears, can be made stronger at once and brings what he lacks. The weakest first, of equals the weapon.
+local function gearToEnhance(hero, health, attack)
+    local weakest, least
+    for _, piece in ipairs(List.map(hero:GetEquips())) do
+        local isWeapon = piece.mItemCfg.equipSlot == Weapon
+        local level = piece.Level - (isWeapon and 0.5 or 0)
+        if (isWeapon and attack or health) > 0 and Widgets.isEnabled(Gear.enhanceAction(piece)) and (not weakest or level < least) then
+            weakest, least = piece, level
+        end
+    end
+    return weakest
+end
+
+-- From what only needs to be taken to what takes the most effort: {page, its arguments, text}, or nothing.
+local candidates = {
+    function()
+        local realm = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one)
+            return one.mCfg and one:CheckHaveReward() and one or nil
+        end)[1]
+        return realm and {"dungeons", 1, realm.mId, text = Text.get("next_realm_reward", Text.byId(realm.mCfg.name))}
+    end,
+    function()
+        local tasks = TaskMgr.GetInstance
+        local tab = tasks:GetDaliyRewards().Count > 0 and Daily or tasks:GetOneTimeRewards().Count > 0 and Growing
+        return tab and {"tasks", tab, text = Text.get("next_task")}
+    end,
+    function()
+        local back = List.map(MissionMgr.GetInstance:GetMissions(), function(mission) return mission:isFinish() or nil end)
+        return #back > 0 and {"tasks", Missions, text = Text.get("next_mission")}
+    end,
+    function(hero)
+        return PlayerDataMgr.GetInstance:CheckCanEquip(hero.mId) and {"heroes", Heroes.GearTab, text = Text.get("next_wear")}
+    end,
+    function(hero)
+        local piece = Gear.findUpgrade(hero)
+        return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.get("next_better", Items.name(piece.mResId))}
+    end,
+    function()
+        local piece = unusedEnhancedGear()
+        return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.get("next_reset", Items.name(piece.mResId))}
+    end,
+    function(hero, realm)
+        local health, attack = 0, 0
+        if realm then health, attack = missingStats(realm, hero) end
+        local piece = gearToEnhance(hero, health, attack)
+        return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.get("next_enhance", Items.name(piece.mResId))}
+    end,
+    function(hero)
+        return (HeroProgression.canLevelUp(hero) or HeroProgression.canLevelUpFromPool(hero)) and {"heroes", text = Text.get("next_rise", hero.mLv + 1)}
+    end,
+    function() return Heroes:hasPendingAction(Heroes.AcupointTab) and {"heroes", Heroes.AcupointTab, text = Text.get("next_meridian")} end,
+    function() return Heroes:hasPendingAction(Heroes.PillTab) and {"heroes", Heroes.PillTab, text = Text.get("next_pill")} end,
+    function()
+        local relic = Relics.next()
+        return relic and {"relics", 1, relic.mId, text = Text.get("next_relic")}
+    end,
+    function(hero, realm)
+        if not realm then return end
+        local name, health, attack = Text.byId(realm.mCfg.name), missingStats(realm, hero)
+        local stamina = realm.mCfg.cost - PlayerDataMgr.GetInstance.mPowerNum
+        local lack = stamina > 0 and "⚡ " .. stamina or health > 0 and "❤ " .. Text.number(health)
+            or attack > 0 and "⚔ " .. Text.number(attack)
+        return {"dungeons", text = lack and Text.get("next_lacks", name, lack) or Text.get("next_realm", name)}
+    end,
+    function()
+        local task = List.map(TaskMgr.GetInstance:GetoneTimeTasks(), function(one)
+            return one.mCfg and one.mState == ETaskState.Tasking and one or nil
+        end)[1]
+        return task and {"tasks", Growing, text = Text.get("next_goal", Text.byId(task.mCfg.title))}
+    end,
+    function() return {"dungeons", text = Text.get("next_end")} end,
+}
+
+--- {page, arguments..., text = what it is}; nothing for a player without a hero.
+function Recommendations.next()
+    local hero, realm = PlayerDataMgr.GetInstance.mCurHero, nextRealm()
+    if not hero then return end
+    for _, step in ipairs(candidates) do
+        local found = step(hero, realm)
+        if found and not Navigation.lockReason(found[1]) then return found end
+    end
+end
+
+return Recommendations

@@ -1,0 +1,26 @@
+-- Story talks: two people, one line at a time. A touch shows the next one.
+local Items = require "lib.items"
+local Text = require "lib.text"
+local Window = require "lib.window"
+
+local Dialogue = {}
+local Left = 1  -- where a speaker stands
+
+function Dialogue.show(id)
+    local lines, place = TalkConfig.GetInstance:GetConfigItem(id).talkGroup, 0
+    local next
+    local function press() next() end
+    local window, view = Window.open("halls/Talk", {}, {Enter = press, Space = press, Escape = Window.close})
+    function next()
+        if place >= lines.Count then return Window.close(window) end
+        local line = TalkDetailConfig.GetInstance:GetConfigItem(lines[place])
+        place = place + 1
+        view:Fill{left = Items.iconById(line.leftSpine), right = Items.iconById(line.rightSpine),
+                  speaks = line.NameLocal == Left and "left" or "right", speaker = Text.byId(line.Name),
+                  line = Text.byId(line.talkDes)}
+    end
+    view.onClick:Add(next)
+    next()
+end
+
+return Dialogue

@@ -1,0 +1,119 @@
+-- The secret realms: what they take, what their bosses leave behind, and who was fastest.
+local Items = require "lib.items"
+local List = require "lib.list"
+local Page = require "lib.page"
+local Price = require "lib.price"
+local Server = require "lib.server"
+local ServerTime = require "lib.server_time"
+local Text = require "lib.text"
+
+local Stamina, MaxWinners = 5, 3
+local Dungeons = Page:new{title = "dungeons", currencies = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}},
+                          refreshesEverySecond = true}
+local Closed, Passed = 0, 2      -- states of a realm
+local Claimable, Claimed = 2, 3  -- states of a reward
+local Rewards = 3                -- of a realm, for its first bosses
+local Stories = 35010            -- texts: what awaits a hero in each realm
+
+function Dungeons:onOpen(...)
+    self.winners = {}  -- by realm
+    Page.onOpen(self, ...)
+    local player = PlayerDataMgr.GetInstance
+    self.selectedKey = self.selectedKey or player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()].mId or nil
+end
+
+function Dungeons:rows()
+    return List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
+        local map = realm.mCfg
+        if not map then return end
+        local states = {[Closed] = "closed", [Passed] = "passed"}
+        return {
+            key = realm.mId, realm = realm, name = Text.byId(map.name),
+            text = Text.get(states[realm.mStatus] or "here") .. " · ⚡ " .. map.cost,
+            item = {icon = Items.iconById(map.iconSprite), quality = realm.mStatus, dot = realm:CheckHaveReward(),
+                    tag = realm.mStatus == Passed and "✓"},
+        }
+    end)
+end
+
+local function boss(realm, place, monster)
+    local map = realm.mCfg
+    local state = realm.mRewardStatuses[place - 1]
+    return {
+        item = {icon = Items.iconById(map["bossIconSprite" .. place]), quality = 3},
+        name = Text.byId(MonsterConfig.GetInstance:GetConfigItem(monster).name),
+        text = Price.toText(Price.fromCell(map["reward" .. place])),
+        action = {text = Text.get("claim"), request = {"DungeonGetReward", realm.mId, place},
+                  finishedText = state == Claimed and Text.get("done"), reason = state ~= Claimable and Text.get("not_earned")},
+    }
+end
+
+--- Each kind of monster has the same last two digits in every realm.
+local function monsterKinds(map)
+    local kinds = {}
+    for id in (map.normalmonsters .. map.elitistmonsters):gmatch "%d+" do kinds[tonumber(id) % 100] = tonumber(id) end
+    return kinds
+end
+
+--- Names of those who were in no realm before.
+local function newMonsterNames(map)
+    local kinds = monsterKinds(map)
+    for _, realm in ipairs(List.map(PlayerDataMgr.GetInstance.mDungeonLst)) do
+        if realm.mCfg and realm.mId < map.id then
+            for kind in pairs(monsterKinds(realm.mCfg)) do kinds[kind] = nil end
+        end
+    end
+    local names = List.map(kinds, function(id) return Text.byId(MonsterConfig.GetInstance:GetConfigItem(id).name) end)
+    table.sort(names)
+    return names
+end
+
+function Dungeons:detail(row)
+    local realm = row.realm
+    local rows = {}
+    for monster in realm.mCfg.bossmonsters:gmatch("%d+") do
+        if #rows < Rewards then rows[#rows + 1] = boss(realm, #rows + 1, tonumber(monster)) end
+    end
+    local new = newMonsterNames(realm.mCfg)
+    return {
+        item = row.item, name = row.name, kind = row.text, values = self:fastest(realm.mId),
+        text = Text.byId(Stories + realm.mId) .. (#new > 0 and " " .. Text.get("new_here", table.concat(new, Text.get "comma")) or ""),
+        rows = rows,
+        actions = {{text = Text.get("enter_realm"), price = {{id = Stamina, count = realm.mCfg.cost}},
+                    request = {"EnterDungeon", realm.mId}, reason = realm.mStatus == Closed and Text.get("one_before") or nil}},
+    }
+end
+
+--- When the next of the stamina comes back that he has used up, and when the last.
+local function staminaText()
+    local times = PlayerDataMgr.GetInstance.mPowerTime
+    local next = times.Count > 1 and ServerTime.secondsUntil(times[0]) or 0
+    return next > 0 and Text.get("stamina_back", Text.time(next), Text.time(ServerTime.secondsUntil(times[1])))
+end
+
+function Dungeons:footer()
+    local rewards = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
+        return realm:CheckHaveReward() or nil
+    end)
+    return {text = staminaText() or Text.get("dungeons_text"),
+            actions = {{text = Text.get("take_all"), request = {"CDungeonGetAllReward"},
+                        reason = #rewards == 0 and Text.get("nothing_to_take")}}}
+end
+
+--- The fastest players, who are asked for when their realm is first looked at.
+function Dungeons:fastest(id)
+    local winners = self.winners[id]
+    if not winners then
+        self.winners[id] = {}
+        Server.sendMessage("WinList", {id = id}, function(reply)
+            self.winners[id] = List.map(reply and reply.players, function(winner, place)
+                return {place + 1 .. " · " .. winner.nickName, Text.time(winner.time)}
+            end)
+            self:scheduleRefresh()
+        end)
+    end
+    if not winners or #winners == 0 then return {{Text.get("fastest"), Text.get("nobody_yet")}} end
+    return {table.unpack(winners, 1, MaxWinners)}
+end
+
+return Dungeons

@@ -1,0 +1,124 @@
+-- The trials before great steps of cultivation: two small games. Whoever wins takes the step.
+local Dialogs = require "lib.dialogs"
+local Items = require "lib.items"
+local List = require "lib.list"
+local Text = require "lib.text"
+local Timer = require "lib.timer"
+local Widgets = require "lib.widgets"
+local Window = require "lib.window"
+
+local LevelUpMinigames = {}
+
+local function finish(window, hasWon, passed)
+    Window.close(window)
+    if hasWon then return passed() end
+    Dialogs.toast(Text.get("trial_failed"), "glyph://🍂")
+end
+
+-- ---------------------------------------------------------------- lights
+
+local Lights, ShownFor = 9, 0.6  -- seconds for each
+
+--- Nine lights show an order, and the player repeats it.
+function LevelUpMinigames.lights(id, passed)
+    local order, next = {}, nil  -- nothing counts while it is shown
+    for light in LvupBigGameConfig.GetInstance:GetConfigItem(id).stateNode:gmatch("%d+") do
+        order[#order + 1] = tonumber(light)
+    end
+    local window, view = Window.open("lobby/Lights", {title = Text.get("great_step"), body = Text.get("lights_text")})
+    local lights = view:GetChild("lights")
+
+    local function flash(number)
+        local light = not IsNull(lights) and lights:GetCell(number - 1)
+        if not light then return end
+        light:Fill{quality = "4"}
+        Timer.after(ShownFor * 0.7, function() if not IsNull(light) then light:Fill{quality = "2"} end end)
+    end
+    local all = {}
+    for number = 1, Lights do all[number] = number end
+    Widgets.fillList(lights, all, function(cell, number)
+        cell:Fill{quality = "2", icon = "glyph://✨"}
+        cell.onClick:Set(function()
+            if not next then return end
+            flash(number)
+            if number ~= order[next] then return finish(window, false) end
+            next = next + 1
+            if next > #order then finish(window, true, passed) end
+        end)
+    end)
+    for place, number in ipairs(order) do Timer.after(place * ShownFor, function() flash(number) end) end
+    Timer.after((#order + 1) * ShownFor, function()
+        next = 1
+        if not IsNull(view) then view:Fill{body = Text.get("your_turn")} end
+    end)
+end
+
+-- ---------------------------------------------------------------- storm
+
+local Calm = 1  -- kind of ball
+local Step = 1 / 30  -- seconds between two steps of the balls
+
+--- As many calm and wild balls as the row says, in any order.
+local function ballsOf(row)
+    local kinds, balls = {{}, {}}, {}
+    for _, ball in pairs(LvupHugeBallConfig.GetInstance.mCfgDict) do
+        table.insert(kinds[ball.type == Calm and 1 or 2], ball)
+    end
+    for kind, count in ipairs{row.ballANumber, row.ballBNumber} do
+        for _ = 1, count do table.insert(balls, math.random(#balls + 1), kinds[kind][math.random(#kinds[kind])]) end
+    end
+    return balls
+end
+
+--- Balls of breath drift by. Calm ones are to be gathered, wild ones scatter what is there, and so does the lightning.
+function LevelUpMinigames.storm(realm, passed)
+    local row = LvupHugeGameConfig.GetInstance:GetConfigItem(realm)
+    local window, view = Window.open("lobby/Storm", {title = Text.get("great_step"), body = Text.get("storm_text")})
+    local sky, waiting, drifting, lanes = view:GetChild("sky"), ballsOf(row), {}, {}
+    for lane = 1, row.number do lanes[lane] = lane end
+    local gathered, passedTime, strikes, timer = 0, 0, 0, nil
+
+    local function gather(amount)
+        gathered = math.max(0, gathered + amount)
+        view:Fill{bar = math.min(1, gathered / row.max)}
+    end
+    local function send(ball)
+        local element = UI.Package.Create("lobby", "Ball")
+        element:Fill{icon = Items.iconById(ball.resID)}
+        local drift = {element = element, speed = math.random(ball.speed[0], ball.speed[1]),
+                       lane = table.remove(lanes, math.random(#lanes))}
+        element:SetPlace(-element.width, (drift.lane - 1) * (sky.height - element.height) / (row.number - 1))
+        sky:AddChild(element)
+        element.onTouchBegin:Add(function()
+            gather(ball.gas)
+            drift.isGone = true
+        end)
+        drifting[#drifting + 1] = drift
+    end
+    local function strike()
+        gather(-row.atk[math.min(strikes, row.atk.Count - 1)])  -- the last one repeats
+        strikes = strikes + 1
+        view:GetChild("bolt"):Fill{visible = true, alpha = 1}
+        view:GetChild("bolt"):Animate("alpha", 0, 0.5, function() end)
+    end
+    gather(0)
+
+    timer = Timer.every(Step, function()
+        if IsNull(view) then return Timer.stop(timer) end  -- the session ended
+        passedTime = passedTime + Step
+        drifting = List.map(drifting, function(drift)
+            drift.element.x = drift.element.x + drift.speed * Step
+            if not drift.isGone and drift.element.x < sky.width then return drift end
+            lanes[#lanes + 1] = drift.lane
+            drift.element:Dispose()
+        end)
+        while #drifting < row.number and #waiting > 0 do send(table.remove(waiting)) end
+        if strikes < row.lighting and passedTime >= (strikes + 1) * row.atkTime then strike() end
+        view:Fill{time = Text.time(row.time - passedTime)}
+        if gathered < row.max and passedTime < row.time and #drifting > 0 then return end
+        Timer.stop(timer)
+        finish(window, gathered >= row.max, passed)
+    end)
+end
+
+return LevelUpMinigames

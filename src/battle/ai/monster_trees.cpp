@@ -1,0 +1,134 @@
+// How ordinary monsters behave, by the number in their table.
+#include "battle/ai/tree_builder.h"
+#include "battle/ai/tree.h"
+
+namespace {
+struct CombatTree : TreeDefinition {
+    CombatTree(int32_t id, const NodeTexts& deeds) : TreeDefinition(id, combatRoot(deeds)) {}
+};
+const std::string SearchTarget = withChildren("BTSelector \"待机动作\"", {FindTarget});
+const std::string TurnWhileWaiting = "MonsterTurnTarget \"等待技能\"";
+
+// ------------------------------------------------------------------ with one skill
+
+/// Casts when it is near enough, else runs there.
+struct OneSkillTree : CombatTree {
+    OneSkillTree(int32_t id, float stop, const std::string& turn = TurnWhileWaiting, const std::string& idle = SearchTarget)
+        : CombatTree(id, {attackSequence("sequence2_1", "attackDis", 0, {turn, castAndWait(0, "使用技能1")}),
+                      withChildren("BTSequence \"sequence2_2\"", {approachTarget(stop)}), idle}) {}
+};
+OneSkillTree bandage(16, 15), wog(18, 7), wogSummon(45, 7), flowerElite(47, 7), flowerShoot(48, 10), wogShoot(53, 7);
+const std::string IdlePose = withChildren("BTSelector \"待机动作\"", {playIdle(0)});
+OneSkillTree pig(15, 2, TurnToTargetAsync, IdlePose), stone(27, 2, TurnToTargetAsync, IdlePose), eliteStone(46, 3, TurnToTargetAsync, IdlePose);
+
+/// Runs on into its target once it has cast.
+struct ChargerTree : TreeDefinition {
+    ChargerTree(int32_t id, float speed, const NodeTexts& entrance)
+        : TreeDefinition(id, combatRoot({attackSequence("sequence2_1", "attackDis", 0, {TurnWhileWaiting, castUntilCanMove(0, "使用技能1"), followTarget(speed, "moveDis")}),
+                              withChildren("BTSequence \"sequence2_2\"", {MarkTargetPos, isTargetFar("attackDis"), followTarget(1, "attackDis")})},
+                             entrance)) {}
+};
+ChargerTree coffin(17, 2, {}), coffinSummon(36, 1, {playEntrance(0.5f)});
+
+CombatTree ghostmask(25, {
+    attackSequence("sequence2_1", "12.0", 0, {TurnToTargetAsync, castAndWait(0, "使用技能1")}),
+    withChildren("BTSequence \"sequence2_2\"", {approachTarget(6)}),
+    faceTargetAndIdle(),
+});
+
+// ------------------------------------------------------------------ with several skills
+
+CombatTree huowu(19, {
+    withChildren("BTSequence \"sequence2_1\"", {"BTAction; CheckSkillOK(skillIndex = 1)", TurnWhileWaiting, castAndWait(1, "使用技能1闪现"),
+                                         "MonsterTurnTarget \"转向目标\"", pauseFor(2)}),
+    attackSequence("sequence2_1", "attackDis", 0, {TurnToTarget, castAndWait(0, "使用技能0死光")}),
+    withChildren("BTSequence \"sequence2_2\"", {approachTarget(6, {1})}),
+    SearchTarget,
+});
+
+CombatTree shuangdaomo(20, {
+    attackSequence("sequence2_1", "200.0", 0, {TurnToTarget, FaceScreen, castAndWait(0, "使用技能0刀魂召唤"), pauseFor(1)}),
+    attackSequence("sequence2_1", "200.0", 3, {TurnToTarget, castAndWait(3, "使用技能3刀光连闪"), pauseFor(2)}),
+    attackSequence("sequence2_1", "17.0", 2, {castAndWait(2, "使用技能2强化刀光一闪"), pauseFor(1)}),
+    attackSequence("sequence2_1", "17.0", 1, {castAndWait(1, "使用技能1强化刀光一闪"), pauseFor(1)}),
+    chaseTarget({0, 1}, 5, {0, 1}, {approachTarget(6, {0, 1})}),
+    SearchTarget,
+});
+CombatTree shuangdaomo5(56, {
+    attackSequence("sequence2_1", "200.0", 3, {TurnToTarget, castWithoutWaiting(0, "使用技能0刀魂召唤"), castAndWait(3, "使用技能3刀光连闪"), pauseFor(2)}),
+    attackSequence("sequence2_1", "20.0", 2, {castAndWait(2, "使用技能2强化刀光一闪"), pauseFor(1)}),
+    attackSequence("sequence2_1", "20.0", 1, {castAndWait(1, "使用技能1强化刀光一闪"), pauseFor(1)}),
+    chaseTarget({0, 1}, 5, {0, 1}, {approachTarget(6, {1, 2, 3})}),
+    SearchTarget,
+});
+
+CombatTree evilBull(21, {attackSequence("sequence2_1", "attackDis", 0, {TurnToTarget, castAndWait(0, "使用技能0冲刺")}), chaseTarget({0}, 8, {0}, {runToTarget(8)}), SearchTarget});
+CombatTree evilStatue(24, {attackSequence("sequence2_1", "attackDis", 0, {TurnToTarget, castAndWait(0, "使用技能0砸地")}), chaseTarget({0}, 1, {0}, {runToTarget(3)}), SearchTarget});
+
+const std::string WhirlAttack = attackSequence("sequence2_1", "attackDis", 0, {TurnToTarget, FaceScreen, castAndWait(0, "使用技能0武器乱舞"), pauseFor(1)});
+const std::string ThrowAttack = attackSequence("sequence2_1", "attackDis", 2, {TurnToTarget, FaceScreen, castAndWait(2, "使用技能2武器投掷"), pauseFor(1)});
+const std::string KingChase = chaseTarget({0, 1}, 1, {0, 1}, {unlessReady("大风车就绪时跳出", {0}), approachTarget(8)});
+CombatTree shiwang(22, {
+    WhirlAttack,
+    ThrowAttack,
+    attackSequence("sequence2_2", "attackDis", 1, {TurnToTarget, castAndWait(1, "使用技能1武器风暴"), pauseFor(1)}),
+    KingChase,
+    SearchTarget,
+});
+CombatTree shiwang4(38, {
+    attackSequence("sequence2_1", "attackDis", 1, {TurnToTarget, FaceScreen, castWithoutWaiting(3, "使用技能3武器回旋"), castAndWait(1, "使用技能1武器风暴"), pauseFor(1)}),
+    WhirlAttack,
+    ThrowAttack,
+    KingChase,
+    SearchTarget,
+});
+
+CombatTree styxFairy(26, {
+    attackSequence("sequence2_1", "attackDis", 0, {TurnToTarget, castAndWait(0, "使用技能0绷带地刺")}),
+    attackSequence("sequence2_2", "attackDis", 1, {TurnToTarget, castAndWait(1, "使用技能1绷带领域")}),
+    chaseTarget({0, 1}, 1, {0, 1}, {unlessReady("绷带地刺就绪时跳出", {0}), unlessReady("绷带领域就绪时跳出", {1}), approachTarget(9)}),
+    SearchTarget,
+});
+
+// ------------------------------------------------------------------ that do not fight
+
+CombatTree idle(28, {withChildren("BTSelector \"待机动作\"", {playIdle(0), playIdle(1)})});
+TreeDefinition pot(51, monsterRoot({}));
+
+const std::string CastAndDisappear = monsterRoot({withChildren(
+    "BTSequence \"释放技能\"", {castUntilCanMove(0, "使用技能1"), "UnitWaitSkill \"持续使用技能\": skillIndex = 0", "MonsterHide \"怪物消失\""})});
+TreeDefinition circle(50, CastAndDisappear), mirror(54, CastAndDisappear);
+
+/// Runs about ten times and is gone.
+TreeDefinition pixiu(52, monsterRoot({R"(BTSelector "逃跑时间计数"
+  BTSequence "消失"
+    BTAction "积点够了"; CheckFloatValue(value = points, target = 10.0, checktype = Bigger)
+    SetFloatValue "积点清除": target = points, value = 0.0
+    MonsterHide "怪物消失"
+  BTSequence "释放技能"
+    MonsterRunaway: maxTime = 2.0
+    AddFloatValue: target = points, value = 1.0)"}), {{"points", 0.0f, true}});
+
+/// Strolls, and flees in three leaps when somebody comes near.
+const std::string LeapAway = R"(RandomPos "RandomPos": center = initPos, targetPos = randomPos, area = (8.0, 8.0)
+MonsterMovePos "MonsterMovePos": targetPos = randomPos, speedMult = 1.5, speedparameter = 1.0; CheckCanMove, CheckReachPos(pos = randomPos, distance = 1.0, checkReach = false))";
+const std::string RememberPos = "RecordUnitPos \"记录逃跑点\": targetPos = initPos";
+const std::string Flee = withChildren("BTSequence \"sequence2_1\"", {R"(MonsterFindOneTarget "FindOneTarget": dis = 7.0
+BTAction "CheckOneTarget"; CheckOneTarget(maxDistance = 7)
+SetBoolValue "SetInBattle": target = inBattle, value = true)",
+                                                               LeapAway, RememberPos, LeapAway, RememberPos, LeapAway, R"(PlayAudio "播放逃跑音效": audio = 241
+UnitPlayEffect "播放逃跑特效": effectId = 30050
+BTWait "等待时间": waitTime = 1.3
+BTWait "等待": waitTime = 0.2)"});
+const std::string Wander = R"(BTSequence "sequence2_2"
+  BTAction "CheckInBattle"; CheckBoolValue(value = inBattle, target = false)
+  RandomPos "RandomPos": center = initPos, targetPos = randomPos, area = (3.0, 3.0)
+  MonsterMovePos "MonsterMovePos": targetPos = randomPos, speedMult = 0.5, speedparameter = 0.1; CheckMonsterNoInHurt, CheckReachPos(pos = randomPos, distance = 1.0, checkReach = false)
+  UnitAnimIntParameter "Idle": parameterName = IdleState, value = 0
+  BTWait "等待时间": waitTime = 1.3; CheckMonsterNoInHurt)";
+TreeDefinition crab(1, withChildren("BTSequence \"root\"", {withChildren("BTSelector \"root\"", {
+    "BTSequence \"born\"\n  CheckOwnUnit \"找到自己\"\n  RecordUnitPos \"记录出生点\": targetPos = initPos",
+    withChildren("BTSelector \"selector0_1\"", {"BTAction \"死了么，死了执行死亡，返回true\"; CheckUnitLive(checkDie = true)",
+                                         withChildren("BTSelector \"selector1_1\"", {Flee, Wander})}),
+})}), {{"initPos", Vec3()}, {"inBattle", false}, {"randomPos", Vec3()}});
+}  // namespace

@@ -1,0 +1,42 @@
+// What scripts remember of a buff. The battle itself has no use for it.
+#include "battle/units/area_query.h"
+#include "config/tables/buffs.h"
+#include "platform/class_binding.h"
+
+namespace {
+struct BuffData : Object {
+    int32_t mId = 0, mType = 0;
+    float mTime = 0;  ///< that is left
+    RecordPtr<BuffCfgItem> mCfg;
+
+    void initData(int32_t buffId, float time) {
+        const auto row = findRow<BuffConfig>(buffId);
+        if (!row) throw ArgumentError("there is no buff " + std::to_string(buffId));
+        take(row, time);
+    }
+    /// A weaker one changes nothing.
+    void updateData(const RecordPtr<BuffCfgItem>& cfg) {
+        if (!mCfg || cfg->propertyvalue >= mCfg->propertyvalue) take(cfg, cfg->time);
+    }
+    /// Whether it still lasts.
+    bool update(float deltaTime) { return mCfg->loop || (mTime -= deltaTime) > 0; }
+
+   private:
+    void take(const std::shared_ptr<BuffCfgItem>& row, float time) {
+        mCfg = row;
+        mId = row->id;
+        mType = row->type;
+        mTime = time;
+    }
+};
+
+ClassBinding<BuffData> buffData("BuffData", {
+    {"mId", &BuffData::mId},
+    {"mTime", &BuffData::mTime},
+    {"mType", &BuffData::mType},
+    {"mCfg", &BuffData::mCfg},
+    {"initData", &BuffData::initData},
+    {"updateData", &BuffData::updateData},
+    {"update", &BuffData::update},
+});
+}  // namespace

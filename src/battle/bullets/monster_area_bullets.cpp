@@ -1,0 +1,169 @@
+// What monsters do to a place: pools, breath, things that are thrown there, stones.
+#include "battle/bullets/area_bullets.h"
+#include "battle/bullets/types.h"
+#include "battle/bullets/monster_bullets.h"
+#include "battle/bullets/moving_bullets.h"
+#include "battle/core/type_binding.h"
+#include "battle/map/map_mgr.h"
+#include "battle/units/area_query.h"
+#include "battle/units/unit_mgr.h"
+#include "config/tables/bullets.h"
+
+namespace {
+/// A pool on the ground. It does nothing before the first `interval` is over.
+struct Bullet_MonsterLongTimeRound : LastingArea {
+    float mInterval = 0;
+    void onBegin(const BulletArgs& args) override {
+        LastingArea::onBegin(args);
+        mInterval = mCfg->interval;
+    }
+    UpdateResult onUpdate(float dt) override {
+        if ((mTime -= dt) <= 0) return UpdateResult::Over;
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) pulse();
+        return UpdateResult::On;
+    }
+    virtual void pulse() { hitCircle(mRadius, 10, {Damage, HitEffect, HitBuff}); }
+};
+/// Mist that heals the hero.
+struct Bullet_LvWu : Bullet_MonsterLongTimeRound {
+    void pulse() override {
+        LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        if (!hero || length(hero->Pos() - pos) > mRadius) return;
+        bool haveCrit = false;
+        hero->AddHp(GetAttackValue(haveCrit));
+        hero->PlayRecoverHpEffect(HealEffect::Little);
+    }
+};
+
+/// Fire, or cold, before a mouth. It may leave something where it ends.
+struct Bullet_GuiQiPenTu : DelayedArea {
+    static constexpr BulletRule fires[]{Aim::Ahead};
+    void showTelegraph() override { showAreaEffect(mDirect); }
+    void strike() override {
+        LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        if (hero && reaches(hero->Pos() - pos)) hit(*hero, {Damage, HitEffect});
+        fire(mCfg->triggerbullet, {.pos = pos + mDirect * mRadius, .dir = mDirect});
+    }
+    /// The angles are compared as they are: where they change from 180 to -180 degrees, a breath ends.
+    bool reaches(Vec3 way) const {
+        return length(way) < mRadius && std::abs(angleOf(way) - angleOf(mDirect)) <= static_cast<float>(mCfg->angle) / 2 * RadiansPerDegree;
+    }
+};
+
+// ------------------------------------------------------------------ thrown
+
+/// A flask that leaves its content where it lands.
+struct Bullet_DuYe : ThrownBullet {
+    static constexpr BulletRule fires[]{Aim::Ahead};
+    UpdateResult onUpdate(float dt) override {
+        mArc.fly(pos, mEffect.get(), dt);
+        if (mArc.mTime > 0) return UpdateResult::On;
+        fire(mCfg->triggerbullet, {.pos = mTargetPos});
+        return UpdateResult::Over;
+    }
+};
+/// A weapon that sticks there for a while, hurts all around it, and flies back.
+struct Bullet_WuQiTouZhi_Round : ThrownBullet {
+    Vec3 mStartPos;
+    float mStayTime = 0, mInterval = 0;
+    void onBegin(const BulletArgs& args) override {
+        ThrownBullet::onBegin(args);
+        mStartPos = pos;
+        mStayTime = mCfg->time2;
+        mTime = mArc.mTime;  // for the way back
+    }
+    UpdateResult onUpdate(float dt) override {
+        if (mArc.mTime > 0) {
+            mArc.fly(pos, mEffect.get(), dt);
+            if (mArc.mTime <= 0 && mEffect) mEffect->SetTrigger("end");
+        } else if (mStayTime >= 0) {
+            if (intervalElapsed(mInterval, dt, mCfg->interval)) hitCircle(mCfg->radius, 10, {Damage, HitEffect});
+            if ((mStayTime -= dt) <= 0) turnBack();
+        } else {
+            pos = pos + mDirect * mCfg->speed * dt;
+            if (mEffect) mEffect->transform().setLocalPosition(pos);
+            return continueIf((mTime -= dt) > 0);
+        }
+        return UpdateResult::On;
+    }
+    void turnBack() {
+        mStayTime = -1;
+        mDirect = directionTo(pos, mStartPos);
+        if (!mEffect) return;
+        mEffect->transform().setRotation(Quat::lookRotation(mDirect));
+        mEffect->SetTrigger("end");
+    }
+};
+
+// ------------------------------------------------------------------ stones
+
+/// Comes out of the ground after a warning, strikes, and stands there until it is told to burst or to go.
+struct Bullet_ShiSun : LastingArea {
+    static constexpr BulletRule fires[]{Aim::Ahead};
+    float mDelay = 0;
+    bool mHaveTrigger = true;
+    void SetBulletTrigger(bool haveTrigger) override { mHaveTrigger = haveTrigger; }
+    void SetBulletApplyed() override { mApply = true; }
+    void onBegin(const BulletArgs& args) override {
+        LastingArea::onBegin(args);
+        mDelay = std::max(mCfg->delay, 0.0f);
+    }
+    UpdateResult onUpdate(float dt) override {
+        if (delayJustElapsed(mDelay, dt)) strike();
+        if (mApply && mHaveTrigger) burst();
+        return finishIf(mApply);
+    }
+    void strike() {
+        if (hitCircle(mRadius, Hits) > 0) spawnEffect(mCfg->hiteffect, pos);
+    }
+    void burst() const { fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mCfg->radius); }
+};
+/// Bursts at once.
+struct Bullet_ShiSunDanMu : Bullet_ShiSun {
+    UpdateResult onUpdate(float dt) override {
+        if (delayJustElapsed(mDelay, dt)) {
+            strike();
+            burst();
+        }
+        return continueIf(mDelay > 0);
+    }
+};
+/// Stands for its time, but no longer than there are bosses.
+struct Bullet_ShiSun_Time : Bullet_ShiSun {
+    static constexpr BulletRules fires{};
+    UpdateResult onUpdate(float dt) override {
+        if (delayJustElapsed(mDelay, dt)) strike();
+        return continueIf((mTime -= dt) > 0 && UnitMgr::GetInstance().mSpawner.mInBoss);
+    }
+};
+
+/// A monster blows itself up.
+struct Bullet_ZiBao : BulletRound {
+    static constexpr BulletRule fires[]{Aim::Ahead};
+    UpdateResult onUpdate(float dt) override {
+        BulletRound::onUpdate(dt);
+        fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mCfg->radius);
+        return UpdateResult::Over;
+    }
+};
+
+TypeBinding<Bullet_MonsterLongTimeRound, AreaBullet> longTimeRound(EBulletType::MonsterLongTimeRound, "Bullet_MonsterLongTimeRound", {
+    FIELDS(Bullet_MonsterLongTimeRound, mInterval)});
+TypeBinding<Bullet_LvWu, Bullet_MonsterLongTimeRound> lvWu(EBulletType::Monster_LvWu, "Bullet_LvWu");
+TypeBinding<Bullet_GuiQiPenTu, DelayedArea> guiQi(EBulletType::Monster_GuiQiPenTu, "Bullet_GuiQiPenTu");
+TypeBinding<Bullet_DuYe, ThrownBullet> duYe(EBulletType::MonsterDuYe, "Bullet_DuYe");
+TypeBinding<Bullet_WuQiTouZhi_Round, ThrownBullet> wuQiRound(EBulletType::Monster_WuQiTouZhi_Round, "Bullet_WuQiTouZhi_Round", {
+    FIELDS(Bullet_WuQiTouZhi_Round, mStartPos, mStayTime, mInterval)});
+TypeBinding<Bullet_ShiSun, AreaBullet> shiSun(EBulletType::Monster_ShiSun, "Bullet_ShiSun", {FIELDS(Bullet_ShiSun, mDelay, mHaveTrigger)});
+TypeBinding<Bullet_ShiSunDanMu, Bullet_ShiSun> shiSunDanMu(EBulletType::Monster_ShiSunDanMu, "Bullet_ShiSunDanMu");
+TypeBinding<Bullet_ShiSun_Time, Bullet_ShiSun> shiSunTime(EBulletType::Monster_ShiSun_Time, "Bullet_ShiSun_Time");
+TypeBinding<Bullet_ZiBao, AreaBullet> ziBao(EBulletType::Monster_ZiBao, "Bullet_ZiBao");
+}  // namespace
+
+void endShiSuns(bool burst) {
+    for (IBulletBase* bullet : BulletMgr::GetInstance().bullets()) {
+        if (bullet->mCfg->type != int32_t(EBulletType::Monster_ShiSun)) continue;
+        bullet->SetBulletTrigger(burst);
+        bullet->SetBulletApplyed();
+    }
+}

@@ -1,0 +1,93 @@
+// Swords that stand or turn where they are, and strikes that only look like swords.
+#include "battle/bullets/sword_bullets.h"
+#include "battle/bullets/types.h"
+#include "battle/core/type_binding.h"
+#include "battle/units/area_query.h"
+#include "config/tables/bullets.h"
+
+// ------------------------------------------------------------------ the ring of swords
+
+void BulletHuShenJIanqi::SetBulletData(float radius, float angleMult, int32_t count, bool jianyong, float maxRadius) {
+    setRadiusRange(radius, maxRadius);
+    mJianYong = jianyong;
+    mAngleSpeed = mCfg->anglespeed * angleMult;
+    if (auto* const ring = show<BulletChildrenRender>()) arrange(*ring, ring->ShowChild(count), fullCircleStep(count));
+}
+UpdateResult BulletHuShenJIanqi::onUpdate(float dt) {
+    if (mJianYong) pulsateRadius(dt, mCfg->speed, mCfg->time);
+    return RingBullet::onUpdate(dt);
+}
+
+// ------------------------------------------------------------------ others
+
+void Bullet_QianHuanJianZhen::onBegin(const BulletArgs&) {
+    mRadius = mCfg->radius;
+    playAudio(0, pos);
+}
+UpdateResult Bullet_QianHuanJianZhen::onUpdate(float) {
+    hitCircle(mRadius, 100, {Damage, HitBuff, HitEffect});
+    return UpdateResult::Over;
+}
+
+namespace {
+/// Stands where it is. What moves is its model.
+struct Bullet_ZhouTianJianJue : IBulletBase {
+    void onBegin(const BulletArgs&) override {
+        show();
+        playAudio(0, pos);
+    }
+    UpdateResult onUpdate(float dt) override { return continueIf((mTime -= dt) > 0); }
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
+};
+struct BulletJuJian : Bullet_ZhouTianJianJue {
+    void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
+};
+
+/// A cut from its place to its target's, or as long as its row says.
+struct BulletJianHeng : IBulletBase {
+    Vec3 mEnd;
+    void onBegin(const BulletArgs& args) override {
+        mEnd = args.targetPos.value_or(pos + mDirect * mCfg->h);
+        playAudio(0, pos);
+    }
+    UpdateResult onUpdate(float) override {
+        forEachAlongLine(pos, mEnd, mCfg->w / 2, targetMask(mCampType), 50, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect, HitBuff}); });
+        return UpdateResult::Over;
+    }
+};
+
+/// One that is given both its ends.
+struct Bullet_ZhuMoJianZhen : BulletJianHeng {
+    static constexpr Aim requiredAim = Aim::AtPosition;
+    void SetTwoPoint(Vec3 from, Vec3 to) {
+        pos = from;
+        mEnd = to;
+    }
+};
+
+/// Falls, and strikes where it lands.
+struct Bullet_ZhongJian : IBulletBase {
+    void onBegin(const BulletArgs&) override {
+        spawnEffect(mCfg->effectId, pos);
+        playAudio(0, pos);
+    }
+    UpdateResult onUpdate(float dt) override {
+        if ((mTime -= dt) > 0) return UpdateResult::On;
+        hitCircle(mCfg->radius, 100, {Damage, HitEffect, HitBuff});
+        return UpdateResult::Over;
+    }
+};
+
+TypeBinding<BulletHuShenJIanqi, RingBullet> huShenJianQi(EBulletType::HuShenJianQi, "BulletHuShenJIanqi", {
+    FIELDS(BulletHuShenJIanqi, mJianYong, SetBulletData)});
+TypeBinding<Bullet_QianHuanJianZhen> qianHuanJianZhen(EBulletType::QianHuanJianZhen, "Bullet_QianHuanJianZhen", {
+    FIELDS(Bullet_QianHuanJianZhen, mRadius),
+    {"initPrivateData", method([](Bullet_QianHuanJianZhen& self, float radius) { self.mRadius = radius; })}});
+TypeBinding<Bullet_ZhouTianJianJue> zhouTianJianJue(EBulletType::ZhouTianJianJue, "Bullet_ZhouTianJianJue");
+TypeBinding<BulletJuJian> juJian(EBulletType::JuJian, "BulletJuJian");
+TypeBinding<BulletJianHeng> cut(EBulletType::JianHeng, "BulletJianHeng");
+TypeBinding<Bullet_ZhuMoJianZhen> zhuMo(EBulletType::ZhuMoJianZhen, "Bullet_ZhuMoJianZhen", {
+    FIELDS(Bullet_ZhuMoJianZhen, SetTwoPoint),
+    {"mPoint1", &Bullet_ZhuMoJianZhen::pos}, {"mPoint2", &Bullet_ZhuMoJianZhen::mEnd}});
+TypeBinding<Bullet_ZhongJian> zhongJian(EBulletType::ZhongJian, "Bullet_ZhongJian");
+}  // namespace

@@ -1,5 +1,0 @@
-#pragma once
-#include "platform/math.h"
-
-/// Where somebody gets who goes `length` along `way`: past what is solid, or nowhere.
-Vec3 walked(Vec3 from, Vec3 way, float length);

@@ -1,0 +1,102 @@
+#include "battle/hud/hp_bars.h"
+
+#include "battle/units/unit_mgr.h"
+#include "platform/class_binding.h"
+
+namespace {
+/// One that also tells a level: its child "lv" takes a colour by how dangerous that is for the hero.
+struct Hp : IHp {
+    void initLv(int32_t lv) {
+        struct Danger {
+            int32_t upTo;  // levels above the hero's
+            Color color;
+        };
+        static constexpr std::array<Danger, 4> known{{{-11, {0, 0.26f, 0, 1}}, {-4, {0.13f, 0.8f, 0.13f, 1}}, {2, {1, 1, 1, 1}}, {9, {1, 0.4f, 0, 1}}}};
+        auto* const text = mUI ? dynamic_cast<ui::Text*>(mUI->child("lv")) : nullptr;
+        if (!text) return;
+        const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
+        const int64_t above = int64_t{lv} - (hero ? hero->mData->mLv : lv);
+        const auto fits = std::ranges::find_if(known, [above](const Danger& one) { return above <= one.upTo; });
+        text->setText("Lv." + std::to_string(lv));
+        text->color = fits == known.end() ? Color{1, 0, 0, 1} : fits->color;
+        text->updateLayout();
+    }
+};
+struct MapHp : IHp {};
+enum Kind : int32_t { WithLevel = 1, Plain = 2 };
+}  // namespace
+
+void IHp::Show() {
+    if (mUI) mUI->setVisible(true);
+}
+void IHp::Hide() {
+    if (mUI) mUI->setVisible(false);
+}
+void IHp::UpdatePos() {
+    if (const auto at = worldToUi(worldPos); at && mUI) mUI->setPlace(at->x, at->y);
+}
+void IHp::MoveTo(Vec3 pos) {
+    worldPos = pos;
+    UpdatePos();
+}
+void IHp::UpdateHp(int32_t hp, int32_t maxHp) {
+    ui::Element* const shown = mUI ? mUI->child("hp") : nullptr;
+    const float part = maxHp > 0 ? std::clamp(static_cast<float>(hp) / static_cast<float>(maxHp), 0.0f, 1.0f) : 0;
+    if (auto* shape = dynamic_cast<ui::Shape*>(shown))
+        shape->fillAmount = part;
+    else if (shown)
+        ui::fill(*shown, part);
+}
+void IHp::Release() { MapUIPoolMgr::GetInstance().Despawn(shared_from_this()); }
+
+std::shared_ptr<IHp> MapUIPoolMgr::Spawn(Vec3 pos, int32_t type) {
+    auto& idle = mPoolDict[type];
+    std::shared_ptr<IHp> bar;
+    if (!idle.empty()) {
+        bar = std::move(idle.back());
+        idle.pop_back();
+    } else {
+        const auto address = mNameDict.find(type);
+        if (address == mNameDict.end()) throw InvalidOperation("mNameDict has no address for bars of kind " + std::to_string(type));
+        auto look = ui::Package::build(address->second);
+        if (!mRoot) mRoot = addScreenLayer("HpRoot");
+        if (type == WithLevel)
+            bar = std::make_shared<Hp>();
+        else
+            bar = std::make_shared<MapHp>();
+        bar->mType = type;
+        bar->mUI = dynamic_cast<ui::Group*>(look.get());
+        mRoot->add(std::move(look));
+    }
+    bar->Show();
+    bar->MoveTo(pos);
+    return bar;
+}
+void MapUIPoolMgr::Despawn(const std::shared_ptr<IHp>& bar) {
+    if (!bar || !bar->mUI) return;
+    bar->Hide();
+    auto& idle = mPoolDict[bar->mType];
+    if (std::ranges::find(idle, bar) == idle.end()) idle.push_back(bar);
+}
+void MapUIPoolMgr::Clear() {
+    mPoolDict.clear();
+    if (mRoot) mRoot->dispose();
+}
+
+static ClassBinding<IHp, MapUI> iHp("IHp", {
+    {"Type", &IHp::mType}, {"mType", &IHp::mType},
+    {"mUI", &IHp::mUI},
+    {"worldPos", &IHp::worldPos},
+    {"UpdatePos", overload<>(&IHp::UpdatePos)},
+    {"UpdatePos", &IHp::MoveTo},
+    {"UpdateHp", &IHp::UpdateHp},
+    {"Release", &IHp::Release},
+});
+static ClassBinding<Hp, IHp> hp("Hp", {{"initLv", &Hp::initLv}});
+static ClassBinding<MapHp, IHp> mapHp("MapHp", {});
+static ClassBinding<MapUIPoolMgr> mapUIPoolMgr("MapUIPoolMgr", {
+    {"GetInstance", property(&MapUIPoolMgr::GetInstance)},
+    {"mNameDict", &MapUIPoolMgr::mNameDict},
+    {"Spawn", &MapUIPoolMgr::Spawn},
+    {"Despawn", &MapUIPoolMgr::Despawn},
+});

@@ -1,0 +1,135 @@
+// What monsters do with their own body: strike, leap, breathe, blow themselves up.
+#include "battle/bullets/types.h"
+#include "battle/bullets/monster_bullets.h"
+#include "battle/core/type_binding.h"
+#include "battle/monster_skills/types.h"
+#include "battle/monster_skills/monster_cast.h"
+#include "battle/units/area_query.h"
+#include "battle/units/unit_mgr.h"
+#include "config/tables/effects.h"
+#include "config/tables/skills.h"
+
+namespace {
+/// Fires its bullet some times, one every `interval`.
+struct SkillNormal : MonsterCast {
+    int32_t mAffectTimes = 0;
+    void onBegin() override {
+        const auto effect = findRow<EffectConfig>(idAt(mCfg->effects, 0));
+        effect && effect->mountType ? showEffectOnCaster(0) : showEffectAtFeet(0);
+    }
+    UpdateResult onUpdate(float dt) override {
+        if (!delayElapsed(mDelay, dt) || (mTime += dt) < mCfg->interval) return UpdateResult::On;
+        mTime = 0;
+        playAudio();
+        fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .angle = mUnit->mEulerY});
+        return continueIf(++mAffectTimes < mCfg->times);
+    }
+};
+
+/// A leap toward the hero, as far as it goes; a wall ends it.
+struct SkillTiaoDao : MonsterCast {
+    void onBegin() override {
+        showEffectAtFeet(0);
+        const Vec3 to{heroPos().x, 0, heroPos().z};
+        const Vec3 way = normalise(to - mUnit->Pos());
+        const auto wall = rayCastGround(mUnit->Pos(), way, mCfg->attackDis + mUnit->mRadius, GameConsts::bossDashMoveMask);
+        mUnit->SetPos(mUnit->Pos() + way * (wall ? std::max(wall->distance - mUnit->mRadius, 0.0f) : mCfg->attackDis));
+        showEffectAtFeet(0);
+        playAudio();
+    }
+    UpdateResult onUpdate(float) override { return UpdateResult::Over; }
+};
+
+/// Runs on until the hero is near or its time is over, and explodes.
+struct SkillZiBao : MonsterCast {
+    void onBegin() override {
+        mCanLogic = true;
+        mUnit->SetTrigger(EAnimParametor::Warning);
+        mUnit->SetForwardMove();
+        playAudio();
+    }
+    UpdateResult onUpdate(float dt) override {
+        const Vec3 way = heroPos() - mUnit->Pos();
+        if ((mTime -= dt) > 0 && way.x * way.x + way.z * way.z > mCfg->triggerDis * mCfg->triggerDis) return UpdateResult::On;
+        showEffectAtFeet(0);
+        mUnit->SetTrigger(EAnimParametor::Attack);
+        fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
+        UnitMgr::GetInstance().RemoveMonsterBoom(*mUnit);
+        return UpdateResult::Over;
+    }
+};
+
+/// Its whole body hurts while it runs on.
+struct Skill_BodyAttack : MonsterCast {
+    static constexpr BulletRule fires[]{{EBulletType::Monster_BodyAttack, Aim::AtUnit}};
+    PooledRef<IBulletBase> mBullet;
+    OwningPooledRef<EffectItem> mEffect{*this};
+    void onBegin() override {
+        playAudio();
+        mBullet = fire<Bullet_BodyAttack>(0, {.pos = mUnit->Pos(), .target = mUnit});
+        playAudio(1, mTime);
+        mEffect = showEffectOnCaster(0);
+        mUnit->mInMove = true;
+    }
+    UpdateResult onUpdate(float dt) override { return continueIf((mTime -= dt) > 0); }
+    void onEnd() override {
+        if (mBullet) mBullet->SetBulletApplyed();
+    }
+};
+
+// ------------------------------------------------------------------ breath
+
+/// Breathes at where the hero was.
+struct Skill_GuiQiPenTu : SingleAttack {
+    Vec3 mDirect;
+    void onBegin() override {
+        mDirect = directionToHero();
+        mUnit->SetRotation(mDirect);
+        showTelegraphAtFeet();
+    }
+    void attack() override {
+        playAudio();
+        fire(0, {.pos = bulletPos(0), .dir = mDirect});
+    }
+};
+/// Again and again. After each breath and a pause it turns a quarter aside, either way, to where a sign lies by then.
+struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
+    Vec3 mNext;
+    float mRotationTime = 0;
+
+    void onBegin() override {
+        Skill_GuiQiPenTu::onBegin();
+        mNext = mDirect;
+    }
+    UpdateResult onUpdate(float dt) override {
+        if (mRotationTime > 0) {
+            mRotationTime -= dt;
+        } else if (mDelay >= 0) {
+            if (windUpJustEnded(dt)) attack();
+        } else {
+            mDirect = slerp(mDirect, mNext, mCfg->moveSpeed);
+            mUnit->Rotation(mDirect);
+            if ((mInterval -= dt) <= 0) attack();
+        }
+        return continueIf((mTime -= dt) > 0);
+    }
+    void attack() override {
+        Skill_GuiQiPenTu::attack();
+        mInterval = mCfg->interval;
+        mRotationTime = mCfg->moveTime;
+        mNext = Vec3{-mNext.z, 0, mNext.x} * (Utils::Range(100) >= 50 ? 1.0f : -1.0f);
+        const float wait = mCfg->moveTime + mCfg->interval;
+        if (mTime > wait) setDuration(showEffectFacing(0, mUnit->Pos(), mNext), wait);
+    }
+};
+
+TypeBinding<SkillNormal> normal(
+    {EMonsterSkillType::SkillNormal, EMonsterSkillType::SkillBoom, EMonsterSkillType::SkillYunShi}, "SkillNormal",
+    {FIELDS(SkillNormal, mAffectTimes)});
+TypeBinding<SkillTiaoDao> tiaoDao(EMonsterSkillType::SkillShanXian, "SkillTiaoDao");
+TypeBinding<SkillZiBao> ziBao(EMonsterSkillType::SkillZiBao, "SkillZiBao");
+TypeBinding<Skill_BodyAttack> bodyAttack(EMonsterSkillType::Skill_BodyAttack, "Skill_BodyAttack", {FIELDS(Skill_BodyAttack, mBullet, mEffect)});
+TypeBinding<Skill_GuiQiPenTu> guiQi(EMonsterSkillType::SkillGuiQiPenTu, "Skill_GuiQiPenTu", {FIELDS(Skill_GuiQiPenTu, mDirect)});
+TypeBinding<Skill_LianXuGuiQiPenTu> lianXuGuiQi(EMonsterSkillType::Skill_LianXuGuiQiPenTu, "Skill_LianXuGuiQiPenTu", {
+    {"mCurDirect", &Skill_GuiQiPenTu::mDirect}, {"mDirect", &Skill_LianXuGuiQiPenTu::mNext}, FIELDS(Skill_LianXuGuiQiPenTu, mRotationTime)});
+}  // namespace

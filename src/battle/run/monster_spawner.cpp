@@ -1,0 +1,279 @@
+#include "battle/run/monster_spawner.h"
+
+#include "battle/bullets/monster_bullets.h"
+#include "battle/game_mgr.h"
+#include "battle/map/map_mgr.h"
+#include "battle/core/table_rows.h"
+#include "battle/run/preload.h"
+#include "battle/units/area_query.h"
+#include "battle/units/unit_mgr.h"
+#include "config/cell_parser.h"
+#include "config/tables/maps.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
+#include "foundation/log.h"
+#include "foundation/tell.h"
+#include "platform/files/json.h"
+
+
+/// Lists of monsters, kept as a text. A broken one costs the map these monsters, not the player his run.
+static MonsterSpawner::Groups parseGroups(const column::Text& text) {
+    column::Objects lists;
+    try {
+        if (!text.value_or("").empty()) parseCell(*text, lists);
+    } catch (const FormatError& error) {
+        Log::e("the monsters ", *text, ": ", error.what());
+    }
+    MonsterSpawner::Groups groups;
+    for (const Value& list : lists ? *lists : Args()) {
+        auto& group = groups.emplace_back();
+        for (const Value& id : listOf(list)) group.push_back(toInt(numberOf(id)));
+    }
+    return groups;
+}
+static std::vector<int32_t> groupAt(const MonsterSpawner::Groups& groups, int32_t stage) {
+    return static_cast<size_t>(stage) < groups.size() ? groups[size_t(stage)] : std::vector<int32_t>();
+}
+/// The first stage whose number of kills is still to come; -1 after the last.
+static int32_t nextStage(const column::Ints& counts, int32_t kills) {
+    for (int32_t i = 0; i < sizeOf(counts); ++i)
+        if (idAt(counts, i) > kills) return i;
+    return -1;
+}
+
+// ------------------------------------------------------------------ stages
+
+void MonsterSpawner::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
+    if (!mapCfg) throw ArgumentError("there is no such map");
+    const bool isBorn = minitMap;
+    *this = MonsterSpawner(*mUnits);
+    minitMap = isBorn;
+    mMapCfg = mapCfg;
+    mNormalMonsterPool = parseGroups(mapCfg->normalmonsters);
+    mElitistMonsterPool = parseGroups(mapCfg->elitistmonsters);
+    mBossMonsterPool = parseGroups(mapCfg->bossmonsters);
+    for (int32_t i = 0; i < sizeOf(mapCfg->bosspercount); ++i) addTo(mTotalBossCount, idAt(mapCfg->bosspercount, i));
+    mBossKillTarget = mTotalBossCount;
+    Log::d("初始化  boss总数量  count=", mTotalBossCount);
+    loadSpawnLimits(nextStage(mapCfg->killcount, 0));
+    loadMonsterGroup(nextStage(mapCfg->normalcount, 0));
+    loadElites(nextStage(mapCfg->elitistcount, 0));
+    loadBosses(nextStage(mapCfg->bosscount, -1));
+    mUnits->mEventDataLst = MapEventData::readFrom(*mapCfg);
+}
+
+void MonsterSpawner::PreLoadMonsters() const {
+    GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
+    for (const Groups* pool : {&mNormalMonsterPool, &mElitistMonsterPool, &mBossMonsterPool})
+        for (const auto& group : *pool)
+            for (const int32_t id : group) {
+                const auto row = MonsterConfig::GetInstance().GetConfigItem(id);
+                if (!row) continue;
+                preload.AddPreLoadUnitModel(row->modelId);
+                for (int32_t i = 0; i < sizeOf(row->skills); ++i)
+                    preload.AddPreLoadMonsterSkill(MonsterSkillConfig::GetInstance().GetConfigItem(idAt(row->skills, i)));
+            }
+}
+
+// After the last stage everything stays as it is.
+void MonsterSpawner::loadSpawnLimits(int32_t stage) {
+    if (stage < 0) return;
+    mMaxKillCount = idAt(mMapCfg->killcount, stage);
+    mStayMaxCount = idAt(mMapCfg->existmonsters, stage);
+    mMaxDetectInterval = valueAt(mMapCfg->detectinterval, stage);
+    mMaxPerBornCount = clampCount(idAt(mMapCfg->perBornCount, stage));
+}
+void MonsterSpawner::loadMonsterGroup(int32_t stage) {
+    if (stage < 0) return;
+    mNormalCount = idAt(mMapCfg->normalcount, stage);
+    mNormalMonsters = groupAt(mNormalMonsterPool, stage);
+}
+void MonsterSpawner::loadElites(int32_t stage) {
+    if (stage < 0) return;
+    mElitistTriggerCount = idAt(mMapCfg->elitistcount, stage);
+    mElitistPerCount = clampCount(idAt(mMapCfg->elitistpercount, stage));
+    mElitistMonsters = groupAt(mElitistMonsterPool, stage);
+}
+void MonsterSpawner::loadBosses(int32_t stage) {
+    if (stage < 0) return;
+    mBossTriggerCount = idAt(mMapCfg->bosscount, stage);
+    mBossMonsters = groupAt(mBossMonsterPool, stage);
+    if (stage < sizeOf(mMapCfg->poisonouses)) mPoisonourId = idAt(mMapCfg->poisonouses, stage);
+}
+
+// ------------------------------------------------------------------ births
+
+void MonsterSpawner::onUpdate(float dt) {
+    if (mUpdateKill && (mKillUpdateTime += dt) >= 0.1f) {
+        mKillUpdateTime = 0;
+        mUpdateKill = false;
+        raiseEvent(GameEvent::UpdateKillNum);
+    }
+    if (minitMap && intervalElapsed(mDetectInterval, dt, mMaxDetectInterval)) checkNormalMonsters();
+}
+
+void MonsterSpawner::updateMonsterCount() { mStayMonsterCount = static_cast<int32_t>(mUnits->mMonsterLst.size()); }
+
+void MonsterSpawner::checkNormalMonsters() {
+    if (mStayMonsterCount >= mStayMaxCount && mUnits->mMonsterLst.empty()) updateMonsterCount();  // nobody is left whose end would do it
+    if (mInBoss || mStayMonsterCount >= mStayMaxCount || mNormalMonsters.empty()) return;
+    for (int32_t n = std::min(mMaxPerBornCount, addSaturated(mStayMaxCount, -mStayMonsterCount)); n > 0; --n) AddMonsters(*randomElement(mNormalMonsters));
+}
+
+void MonsterSpawner::AddMonsters(int32_t id, int32_t num) {
+    const auto row = findRowOrLog<MonsterConfig>(id);
+    for (num = std::min<int32_t>(num, MaxAlive); row && num > 0; --num) spawnNearHero(*row);
+}
+/// 10 to 24 m around the hero; one that is not born like the crowd is first looked for before him.
+void MonsterSpawner::spawnNearHero(const MonsterCfgItem& row) {
+    constexpr int Tries = 7;
+    const MapMgr& map = MapMgr::GetInstance();
+    for (int i = 0; i < Tries; ++i) {
+        const bool ahead = i == 0 && row.borntype != 1;
+        const float angle = ahead ? angleOf(mUnits->mMajor->MoveDirect()) + (Utils::Range(90) - 45) * RadiansPerDegree
+                                  : static_cast<float>(Utils::Random(0, 359)) * RadiansPerDegree;
+        Vec3 place = map.mCenterPos + directionFromAngle(angle) * static_cast<float>(Utils::Random(10, 24));
+        place.y = 0.1f;
+        if (!map.CheckCanBornMonster(place)) continue;
+        mUnits->AddMonster(row.id, place);
+        return;
+    }
+}
+
+void MonsterSpawner::bornPotMonsters() {
+    for (const Vec3 place : MapMgr::GetInstance().CalacPotPoints(idAt(mMapCfg->potcount, mBossKillCount)))
+        mUnits->AddMonster(mMapCfg->potid, place);
+}
+
+// ------------------------------------------------------------------ kills
+
+void MonsterSpawner::handleKill(LogicMonster& monster, int32_t skillId) {
+    if (mInBoss && !monster.IsBoss()) return;  // nobody else counts then
+    GameMgr::GetInstance().HandleMonsterDie(skillId, monster);
+    if (mInBoss) return handleBossDie(monster);
+    if (monster.mCfg->elite)
+        addTo(mEliteKillCount);
+    else if (monster.mCfg->pot)
+        addTo(mKillPotCount);
+    else
+        AddKill();
+    updateMonsterCount();
+}
+
+void MonsterSpawner::AddKill() {
+    mUpdateKill = true;
+    const int32_t kills = addTo(mKillCount);
+    if (!mMapCfg) return;
+    if (kills == mMaxKillCount) loadSpawnLimits(nextStage(mMapCfg->killcount, kills));
+    if (kills == mNormalCount) loadMonsterGroup(nextStage(mMapCfg->normalcount, kills));
+    if (kills == mElitistTriggerCount) {
+        for (int32_t i = 0; i < mElitistPerCount && !mElitistMonsters.empty(); ++i) AddMonsters(*randomElement(mElitistMonsters));
+        loadElites(nextStage(mMapCfg->elitistcount, kills));
+    }
+    if (kills == mBossTriggerCount) {
+        BornBossMonsters();
+        loadBosses(nextStage(mMapCfg->bosscount, kills));
+    }
+}
+
+// ------------------------------------------------------------------ bosses
+
+void MonsterSpawner::BornBossMonsters() {
+    if (mBossMonsters.empty()) return;
+    for (LogicMonster* monster : std::exchange(mUnits->mMonsterLst, {})) monster->ReleaseMonsterByBoss();
+    updateMonsterCount();
+    mUnits->mMajor->mSkillCdTime = 4;
+    mCurBossCount = 0;
+    raiseEvent(GameEvent::PlayBossUIEffect, {GameConsts::BossBornEffectId});
+    MapMgr::GetInstance().AddBossEffect();
+    mInBossState = mInBoss = true;
+    mBossState = EBossState::Born1;
+    mInBossTime = 2;
+    raiseEvent(GameEvent::BossState, {2});
+    MapMgr::GetInstance().PlayBossAudio();
+    mCurBossBornLst = mBossMonsters;
+    mPoisonourHandler.InitPoisonous(mPoisonourId);
+}
+/// In the middle of their place; those who come together stand side by side.
+bool MonsterSpawner::AddBoss(int32_t id) {
+    constexpr float Apart = 4;
+    const Vec3 aside{static_cast<float>((mCurBossCount + 1) / 2) * (mCurBossCount % 2 ? Apart : -Apart), 0, 0};
+    if (!mUnits->AddMonster(id, MapMgr::GetInstance().mBossCenterPos + aside)) return false;
+    mLookBossLst.push_back(id);
+    return true;
+}
+
+/// He watches a boss fall, and nothing happens to him meanwhile.
+static void setHeroFrozen(LogicHero& hero, bool isHeld) {
+    hero.SetInvincilbe(isHeld);
+    hero.SetCanLogic(!isHeld);
+}
+void MonsterSpawner::handleBossState(float dt) {
+    if ((mInBossTime -= dt) > 0) return;
+    int32_t missing = 0;
+    switch (mBossState) {
+        case EBossState::Born1:
+            mBossState = EBossState::Born2;
+            mInBossTime = 1;
+            for (const int32_t id : mCurBossBornLst) ++(AddBoss(id) ? mCurBossCount : missing);
+            mTotalBossCount -= missing;  // who cannot come is as good as beaten
+            mBossKillTarget -= missing;
+            if (missing > 0) checkBossesDefeated();
+            break;
+        case EBossState::Born2:
+            mInBossState = false;
+            raiseEvent(GameEvent::BossState, {3});
+            break;
+        case EBossState::Die:
+            mInBossState = false;
+            Loop::get().setTimeScale(1);
+            GameMgr::GetInstance().mChoices.mInBossDie = false;
+            if (!mInBoss) setHeroFrozen(*mUnits->mMajor, false);  // one that came by itself, whose end nobody counts
+            bornPotMonsters();
+            break;
+    }
+}
+
+void MonsterSpawner::HandleBossDieState() {
+    setHeroFrozen(*mUnits->mMajor, true);
+    mBossState = EBossState::Die;
+    mInBossState = true;
+    mInBossTime = 0.5f;
+    Loop::get().setTimeScale(0.2f);
+    GameMgr::GetInstance().mChoices.mInBossDie = true;
+    endShiSuns(false);
+}
+
+void MonsterSpawner::handleBossDie(LogicMonster& boss) {
+    GameMgr& game = GameMgr::GetInstance();
+    handleBossLoot(boss.Pos());
+    raiseEvent(GameEvent::PlayBossUIEffect, {GameConsts::BossDieEffectId});
+    mInBossState = game.mChoices.mInBossDie = false;
+    Loop::get().setTimeScale(1);
+    --mCurBossCount;
+    --mTotalBossCount;
+    addTo(mBossKillCount);
+    setHeroFrozen(*mUnits->mMajor, false);
+    mBossLst.push_back(boss.mCfg->id);
+    Log::d("boss死亡。。。。。totalBossCount=", mTotalBossCount, " curBossCount=", mCurBossCount);
+    checkBossesDefeated();
+    raiseEvent(GameEvent::HandleKillBoss);
+}
+void MonsterSpawner::handleBossLoot(Vec3 pos) {
+    if (const auto loot = GameMgr::GetInstance().GetBossLoot(mBossKillCount)) MapMgr::GetInstance().addProps(pos, loot->id, true);
+}
+/// The run is won, or the crowd comes back.
+void MonsterSpawner::checkBossesDefeated() {
+    if (mTotalBossCount < 1) {
+        GameMgr::GetInstance().WinGameOver();
+    } else if (mCurBossCount < 1) {
+        mInBoss = false;
+        mStayMonsterCount = 0;
+        MapMgr::GetInstance().RemoveBossEffect();
+        MapMgr::GetInstance().PlayNormalAudio();
+    }
+}
+
+static std::string progress(int32_t done, int32_t target) { return std::to_string(done) + "/" + std::to_string(target); }
+std::string MonsterSpawner::GetBossKillProgress() const { return progress(mBossKillCount, mBossKillTarget); }
+std::string MonsterSpawner::GetNormalKillProgress() const { return progress(mKillCount, mBossTriggerCount); }

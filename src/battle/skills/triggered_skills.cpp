@@ -1,0 +1,95 @@
+#include "battle/skills/triggered_skills.h"
+
+#include "battle/core/type_binding.h"
+#include "battle/skills/types.h"
+#include "battle/units/area_query.h"
+#include "battle/units/logic_hero.h"
+#include "battle/units/unit_mgr.h"
+#include "config/tables/skills.h"
+
+UpdateResult SkillWhirlWind::onUpdate(float) {
+    fire(0, {.pos = heroPos(), .dir = facing()});
+    return UpdateResult::Over;
+}
+
+void Skill_TianHuoYin::onBegin() {
+    mDelay = mCfg->delay;
+    showEffectOnCaster(0);
+}
+void Skill_TianHuoYin::SetTargetPos(Vec3 pos) {
+    mTargetPos = pos;
+    showEffectOnMap(1, pos);
+}
+UpdateResult Skill_TianHuoYin::onUpdate(float dt) {
+    if (!delayElapsed(mDelay, dt)) return UpdateResult::On;
+    fire(0, {.pos = mTargetPos});
+    return UpdateResult::Over;
+}
+
+void Skill_RoundQinPing::onBegin() {
+    Skill_TianHuoYin::onBegin();
+    SetTargetPos(heroPos());
+}
+UpdateResult Skill_RoundQinPing::onUpdate(float dt) {
+    const UpdateResult answer = Skill_TianHuoYin::onUpdate(dt);
+    if (answer == UpdateResult::Over) UnitMgr::GetInstance().mSpawner.WaitBornMonsters(mCfg->time);
+    return answer;
+}
+
+// ------------------------------------------------------------------ frost
+
+void Skill_QiongHuaXueJing::onBegin() {
+    mPos = heroPos();
+    mBuffId = mCfg->buff;
+    mEffect = showEffectOnMap(0, mPos);
+    if (mEffect) mEffect->SetTime(mTime);  // seen as long as it works
+}
+UpdateResult Skill_QiongHuaXueJing::onUpdate(float dt) {
+    mTime -= dt;
+    if (intervalElapsed(mInterval, dt, mCfg->interval)) applySkill();
+    return continueIf(mTime > 0);
+}
+void Skill_QiongHuaXueJing::applySkill() {
+    if (length(heroPos() - mPos) <= mCfg->radius) mUnit->AddBuff(mBuffId);
+}
+
+UpdateResult Skill_ShuangHuaJing::onUpdate(float dt) {
+    const UpdateResult answer = Skill_QiongHuaXueJing::onUpdate(dt);
+    if (answer == UpdateResult::Over)
+        for (const auto& slot : mUnit->mSkillDataLst)
+            if (slot->mAttackType == EAttackType::Ice) slot->ShortSkillCd(mShortValue);
+    return answer;
+}
+
+void Skill_ShiFuHanJing::applySkill() {
+    forEachInCircle(mPos, mCfg->radius, GameConsts::monsterMask, area::MaxHits, [&](LogicUnit& unit) {
+        unit.AddBuff(mBuffId);
+        unit.AddBuff(mOtherBuffId);
+    });
+}
+
+void Skill_DongSuiBingHan::onBegin() {
+    mPos = heroPos();
+    mDelay = mCfg->delay;
+}
+void Skill_DongSuiBingHan::SetExtraData(bool lockMonster) {
+    if (lockMonster) mPos = mUnit->GetNearestEnemyPos(0);
+    showEffectOnMap(0, mPos);
+}
+UpdateResult Skill_DongSuiBingHan::onUpdate(float dt) {
+    if ((mDelay -= dt) > 0) return UpdateResult::On;
+    fire(0, {.pos = mPos, .dir = Up});
+    return UpdateResult::Over;
+}
+
+static BattleClassBinding<SkillWhirlWind, HeroSkillBase> whirlWind("SkillWhirlWind", {});
+static BattleClassBinding<Skill_TianHuoYin, HeroSkillBase> tianHuoYin("Skill_TianHuoYin", {
+    FIELDS(Skill_TianHuoYin, mTargetPos, SetTargetPos)});
+/// The one that lies on the map, as a bell.
+static TypeBinding<Skill_RoundQinPing, Skill_TianHuoYin> bell(EHeroSkillType::RoundQinPing, "Skill_RoundQinPing");
+static BattleClassBinding<Skill_QiongHuaXueJing, HeroSkillBase> qiongHua("Skill_QiongHuaXueJing", {FIELDS(Skill_QiongHuaXueJing, mPos, mBuffId, mEffect)});
+static BattleClassBinding<Skill_ShuangHuaJing, Skill_QiongHuaXueJing> shuangHua("Skill_ShuangHuaJing", {FIELDS(Skill_ShuangHuaJing, mShortValue)});
+static BattleClassBinding<Skill_ShiFuHanJing, Skill_QiongHuaXueJing> shiFu("Skill_ShiFuHanJing", {
+    FIELDS(Skill_ShiFuHanJing, mOtherBuffId),
+    {"SetExtraData", method([](Skill_ShiFuHanJing& self, bool hasOther, int32_t id) { self.mOtherBuffId = hasOther ? id : 0; })}});
+static BattleClassBinding<Skill_DongSuiBingHan, HeroSkillBase> dongSui("Skill_DongSuiBingHan", {FIELDS(Skill_DongSuiBingHan, mPos, SetExtraData)});

@@ -1,0 +1,260 @@
+#pragma once
+#include <cstring>
+#include <tuple>
+#include <utility>
+
+#include "platform/scripts/collection.h"
+
+// The last thing in a class's .cpp file, read by scripts, templates and UI packages alike:
+//
+//     static Define<AudioBack, AudioBase> audioBack("AudioBack", {
+//         {"mPlayCurve",  &AudioBack::mPlayCurve},                 // a field, a method, a static one: the same form
+//         FIELDS(AudioBack, mTime, mVolume),                       // such rows for several fields
+//         {"GetInstance", getter(&AudioBack::GetInstance)},        // read-only property; two functions: also written
+//         {"Play",        args<int>(&AudioBack::Play)},            // overloads: one row each, the first that fits wins
+//         {"Play",        args<float>(&AudioBack::Play)},
+//         {"new",         &make<AudioBack, int>},                  // AudioBack(5) in a script
+//     });
+//
+// What a function changes in an argument (`int& hurt`) follows its result: local left = unit:HandleHited(100, 0, 1, 1)
+//
+// Only .cpp files with such a table include this header.
+
+/// One conversion for one type of field.
+struct FieldType {
+    void (*push)(lua_State* L, void* field, int owner);
+    void (*read)(lua_State* L, int i, void* field);
+};
+template <class T>
+constexpr FieldType fieldType{[](lua_State* L, void* field, [[maybe_unused]] int owner) {
+                                  if constexpr (requires(T& t) { Conv<T>::pushField(L, t, owner); })
+                                      Conv<T>::pushField(L, *static_cast<T*>(field), owner);
+                                  else
+                                      Conv<T>::push(L, *static_cast<const T*>(field));
+                              },
+                              [](lua_State* L, int i, void* field) { *static_cast<T*>(field) = Conv<T>::get(L, i); }};
+
+template <class R>
+int pushResult(lua_State* L, R&& result) {
+    using T = std::decay_t<R>;
+    if constexpr (std::derived_from<T, Object>) {
+        static_assert(std::is_lvalue_reference_v<R>, "a script would keep an object that is gone at once");
+        Conv<T*>::push(L, &result);
+    } else {
+        Conv<T>::push(L, std::forward<R>(result));
+    }
+    return 1;
+}
+/// Two results: `local reader, length = ...`.
+template <class A, class B>
+int pushResult(lua_State* L, std::pair<A, B> result) {
+    return pushResult(L, std::move(result.first)) + pushResult(L, std::move(result.second));
+}
+template <class A>
+struct ArgumentConv : Conv<std::decay_t<A>> {};
+template <class A>
+    requires(std::is_lvalue_reference_v<A> && std::derived_from<std::decay_t<A>, Object>)
+struct ArgumentConv<A> {
+    using T = std::remove_reference_t<A>;
+    static bool fits(lua_State* L, int i) { return fitsObject(L, i, classOf<std::remove_const_t<T>>()); }
+    static T& get(lua_State* L, int i) { return static_cast<T&>(readObject(L, i, classOf<std::remove_const_t<T>>())); }
+};
+
+template <class Get, class Set = std::nullptr_t>
+struct Property {
+    Get get;
+    Set set;
+};
+template <class Get, class Set = std::nullptr_t>
+constexpr Property<Get, Set> property(Get get, Set set = nullptr) {
+    return {get, set};
+}
+
+/// A free function that scripts call as a method: its first argument is the object.
+template <class F>
+struct Extension {
+    F function;
+};
+template <class F>
+constexpr auto method(F function) {
+    return Extension<decltype(+function)>{+function};
+}
+
+/// Picks one overload by its arguments.
+template <class... A>
+struct Overload {
+    template <class R, class C>
+    constexpr auto operator()(R (C::*f)(A...)) const { return f; }
+    template <class R, class C>
+    constexpr auto operator()(R (C::*f)(A...) const) const { return f; }
+    template <class R>
+    constexpr auto operator()(R (*f)(A...)) const { return f; }
+};
+template <class... A>
+inline constexpr Overload<A...> overload{};
+
+/// A constructor that scripts can call under the row name "new".
+template <class T, class... A>
+std::shared_ptr<T> make(A... arguments) {
+    return std::make_shared<T>(std::move(arguments)...);
+}
+
+template <class F>
+constexpr bool takesObject = false;
+template <class R, class T>
+constexpr bool takesObject<R (*)(T&)> = std::derived_from<T, Object>;
+
+struct Member;
+Member* storeSetter(Member setter);
+
+/// One row: a name and what stands behind it.
+struct Member {
+    enum Kind : uint8_t { Field, StaticField, Method, StaticMethod, Getter, StaticGetter };
+    using Call = int (*)(lua_State* L, const Member& member);
+    using Fits = bool (*)(lua_State* L, const Member& member);
+
+    const char* name;
+    Kind kind;
+    uint8_t argumentCount = 0;  ///< values from the stack: the arguments, and the object of a method
+    const Class* owner = nullptr;
+    const FieldType* type = nullptr;
+    ptrdiff_t offset = 0;    ///< of a field within its object
+    void* pointer = nullptr;   ///< of a static field
+    Call call = nullptr;
+    Fits fits = nullptr;
+    Member* setter = nullptr;  ///< of a property that can be written
+    alignas(void*) unsigned char function[16]{};
+
+    /// A field whose place and type are only known at run time.
+    Member(const char* n, const FieldType& fieldType, ptrdiff_t fieldOffset)
+        : name(n), kind(Field), type(&fieldType), offset(fieldOffset) {}
+    template <class C, class T>
+        requires(!std::is_function_v<T>)
+    Member(const char* n, T C::*field) : name(n), kind(Field), type(&fieldType<T>) {
+        C* c = reinterpret_cast<C*>(4096);
+        offset = reinterpret_cast<char*>(&(c->*field)) - reinterpret_cast<char*>(static_cast<Object*>(c));
+    }
+    template <class T>
+        requires(!std::is_function_v<T>)
+    Member(const char* n, T* field) : name(n), kind(StaticField), type(&fieldType<T>), pointer(field) {}
+    template <class C, class R, class... A>
+    Member(const char* n, R (C::*f)(A...)) : name(n), kind(Method) { setMethod<C, R, A...>(f); }
+    template <class C, class R, class... A>
+    Member(const char* n, R (C::*f)(A...) const) : name(n), kind(Method) {
+        setMethod<C, R, A...>(reinterpret_cast<R (C::*)(A...)>(f));
+    }
+    template <class R, class... A>
+    Member(const char* n, R (*f)(A...)) : name(n), kind(StaticMethod) {
+        std::memcpy(function, &f, sizeof f);
+        call = &callStatic<R, A...>;
+        fits = &fitsArguments<1, A...>;
+        argumentCount = sizeof...(A);
+    }
+    template <class F>
+    Member(const char* n, Extension<F> extension) : Member(n, extension.function) {
+        kind = Method;
+    }
+    /// A getter is a method without arguments, or a function of the object; without an object it is static.
+    template <class Get, class Set>
+    Member(const char* n, Property<Get, Set> property) : Member(n, property.get) {
+        kind = kind == Method || takesObject<Get> ? Getter : StaticGetter;
+        if constexpr (!std::is_null_pointer_v<Set>) setter = storeSetter(Member(n, property.set));
+    }
+
+   private:
+    template <class C, class R, class... A>
+    void setMethod(R (C::*f)(A...)) {
+        static_assert(sizeof f <= sizeof function);
+        std::memcpy(function, &f, sizeof f);
+        call = &callMethod<C, R, A...>;
+        fits = &fitsArguments<2, A...>;
+        argumentCount = 1 + sizeof...(A);
+    }
+    template <int First, class... A>
+    static bool fitsArguments(lua_State* L, const Member& member) {
+        return [&]<size_t... I>(std::index_sequence<I...>) {
+            return lua_gettop(L) == member.argumentCount && (ArgumentConv<A>::fits(L, int(I) + First) && ...);
+        }(std::index_sequence_for<A...>{});
+    }
+    template <class C, class R, class... A>
+    static int callMethod(lua_State* L, const Member& member) {
+        R (C::*f)(A...);
+        std::memcpy(&f, member.function, sizeof f);
+        C& self = static_cast<C&>(readObject(L, 1, *member.owner));
+        return callWith<2, A...>(L, [&](A... arguments) -> R { return (self.*f)(static_cast<A&&>(arguments)...); });
+    }
+    template <class R, class... A>
+    static int callStatic(lua_State* L, const Member& member) {
+        R (*f)(A...);
+        std::memcpy(&f, member.function, sizeof f);
+        return callWith<1, A...>(L, f);
+    }
+    /// What it changes in its arguments follows its result.
+    template <int First, class... A, class F>
+    static int callWith(lua_State* L, F f) {
+        return [&]<size_t... I>(std::index_sequence<I...>) {
+            std::tuple<decltype(ArgumentConv<A>::get(L, 0))...> values{ArgumentConv<A>::get(L, int(I) + First)...};
+            int results = 0;
+            if constexpr (std::is_void_v<std::invoke_result_t<F, A...>>)
+                f(static_cast<A&&>(std::get<I>(values))...);
+            else
+                results = pushResult(L, f(static_cast<A&&>(std::get<I>(values))...));
+            ((results += pushOutParameter<A>(L, std::get<I>(values))), ...);
+            return results;
+        }(std::index_sequence_for<A...>{});
+    }
+    template <class A, class T>
+    static int pushOutParameter([[maybe_unused]] lua_State* L, [[maybe_unused]] T& value) {
+        constexpr bool isObject = std::derived_from<std::decay_t<A>, Object>;
+        if constexpr (!isObject && std::is_lvalue_reference_v<A> && !std::is_const_v<std::remove_reference_t<A>>)
+            return pushResult(L, value);
+        return 0;
+    }
+};
+
+void registerBinding(Class& type);
+
+template <class T, class Base = Object>
+struct ClassBinding {
+    ClassBinding(const char* name, std::vector<Member> rows) {
+        Class& type = classOf<T>();
+        type.name = name;
+        type.type = typeid(T);
+        if constexpr (!std::is_same_v<T, Object>) type.base = &classOf<Base>();
+        type.members = std::move(rows);
+        if constexpr (std::derived_from<T, Component> && std::is_default_constructible_v<T>) {
+            type.addComponent = [](SceneObject& object, bool held) -> Component& {
+                if (!held) return object.add<T>();
+                auto* made = new T;
+                object.attachDeferred(made, updatesOf<T>());
+                return *made;
+            };
+        } else if constexpr (std::is_default_constructible_v<T>) {
+            type.make = [] () -> std::unique_ptr<Object> { return std::make_unique<T>(); };
+        }
+        registerBinding(type);
+    }
+};
+
+/// Rows for fields whose names for scripts are their own: FIELDS(Clock, mHour, mMinute) stands for {"mHour", &Clock::mHour},
+/// {"mMinute", &Clock::mMinute}. What follows it is how the preprocessor walks a list.
+#define FIELDS(Class, ...) FIELDS_WALK(FIELDS_WALK(FIELDS_WALK(FIELDS_ROW(Class, __VA_ARGS__))))
+#define FIELDS_ROW(Class, field, ...) {#field, &Class::field} __VA_OPT__(, FIELDS_NEXT FIELDS_HERE (Class, __VA_ARGS__))
+#define FIELDS_NEXT() FIELDS_ROW
+#define FIELDS_HERE ()
+#define FIELDS_WALK(...) FIELDS_STEP(FIELDS_STEP(FIELDS_STEP(__VA_ARGS__)))
+#define FIELDS_STEP(...) FIELDS_LAST(FIELDS_LAST(FIELDS_LAST(__VA_ARGS__)))
+#define FIELDS_LAST(...) __VA_ARGS__
+
+void registerBinding(EnumType& type);
+
+/// Gives an enumeration its name and members: DefineEnum<GameEvent> events("GameEvent", {{"ONMsg", 0}, ...}).
+template <class E>
+struct EnumBinding {
+    EnumBinding(const char* name, std::vector<std::pair<const char*, int64_t>> members) {
+        EnumType& type = enumTypeOf<E>();
+        type.name = name;
+        type.members = std::move(members);
+        registerBinding(type);
+    }
+};

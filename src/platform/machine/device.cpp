@@ -1,6 +1,0 @@
-#include "platform/machine/device.h"
-
-Device& device() {
-    static Device known;
-    return known;
-}

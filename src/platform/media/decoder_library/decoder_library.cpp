@@ -1,0 +1,275 @@
+// The module that decodes films and sounds.
+#include "platform/media/decoder.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libavutil/channel_layout.h>
+#include <libavutil/opt.h>
+#include <libswresample/swresample.h>
+#include <libswscale/swscale.h>
+}
+
+#include "platform/error.h"
+
+static constexpr int64_t MaxPixels = 2560 * 1440;
+static constexpr double MaxVideoSeconds = 3600;  // seconds
+
+static std::string reasonOf(int error) {
+    char text[AV_ERROR_MAX_STRING_SIZE];
+    av_strerror(error, text, sizeof text);
+    return text;
+}
+static void check(int result, const char* what) {
+    if (result < 0) throw FormatError(std::string(what) + ": " + reasonOf(result));
+}
+
+// ------------------------------------------------------------------ a file in memory
+
+namespace {
+struct FreeCodec {
+    void operator()(AVCodecContext* codec) const { avcodec_free_context(&codec); }
+};
+using Codec = std::unique_ptr<AVCodecContext, FreeCodec>;
+
+class Container {
+   public:
+    Container(std::string_view bytes, std::stop_token stop) : mBytes(bytes), mStop(std::move(stop)) {
+        av_log_set_level(AV_LOG_QUIET);  // what is wrong with a file stands in our own log
+        constexpr int BufferSize = 1 << 15;
+        mInput = avio_alloc_context(static_cast<uint8_t*>(av_malloc(BufferSize)), BufferSize, 0, this, &read, nullptr, &seek);
+        mFile = avformat_alloc_context();
+        mFile->pb = mInput;
+        // Lists that name other files are no films, and a film that names one gets none.
+        mFile->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); };
+        AVDictionary* options = nullptr;
+        av_dict_set(&options, "format_whitelist", "webm,mp4,flac", 0);
+        av_dict_set(&options, "codec_whitelist",
+                    "vp8,vp9,libdav1d,h264,hevc,mpeg4,opus,vorbis,aac,mp3float,flac,pcm_s16le,pcm_s16be", 0);
+        const int result = avformat_open_input(&mFile, "", nullptr, &options);
+        av_dict_free(&options);
+        if (result < 0) {
+            close();
+            check(result, "neither WebM nor MP4");
+        }
+        const bool isSound = mFile->nb_streams == 1 && mFile->streams[0]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+        if (isSound) avformat_find_stream_info(mFile, nullptr);  // some tell their rate only after their head
+    }
+    ~Container() { close(); }
+    Container(const Container&) = delete;
+    AVFormatContext* operator->() const { return mFile; }
+
+    /// The number of the best stream of a kind, or -1. Others are passed over from now on.
+    int selectStream(AVMediaType kind) {
+        const int chosen = av_find_best_stream(mFile, kind, -1, -1, nullptr, 0);
+        return chosen < 0 ? -1 : chosen;
+    }
+    Codec open(int stream) const {
+        const AVCodecParameters& what = *mFile->streams[stream]->codecpar;
+        if (int64_t{what.width} * what.height > MaxPixels) throw FormatError(fmt::format("{} x {} is too large", what.width, what.height));
+        const AVCodec* codec = avcodec_find_decoder(what.codec_id);
+        Codec made(codec ? avcodec_alloc_context3(codec) : nullptr);
+        if (!made) throw FormatError(fmt::format("nobody can decode {}", avcodec_get_name(what.codec_id)));
+        check(avcodec_parameters_to_context(made.get(), &what), "its description");
+        made->max_pixels = MaxPixels;  // the file may hold others than it says
+        made->max_samples = 1 << 20;
+        made->thread_count = 1;
+        made->pkt_timebase = mFile->streams[stream]->time_base;
+        AVDictionary* options = nullptr;
+        av_dict_set(&options, "codec_whitelist", mFile->codec_whitelist, 0);
+        const int result = avcodec_open2(made.get(), codec, &options);
+        av_dict_free(&options);
+        check(result, avcodec_get_name(what.codec_id));
+        return made;
+    }
+
+   private:
+    void close() {
+        avformat_close_input(&mFile);
+        if (mInput) av_freep(&mInput->buffer);
+        avio_context_free(&mInput);
+    }
+    static int read(void* self, uint8_t* into, int size) {
+        Container& from = *static_cast<Container*>(self);
+        if (from.mStop.stop_requested()) return AVERROR_EXIT;
+        const size_t count = std::min(static_cast<size_t>(size), from.mBytes.size() - from.mAt);
+        if (count == 0) return AVERROR_EOF;
+        std::memcpy(into, from.mBytes.data() + from.mAt, count);
+        from.mAt += count;
+        return static_cast<int>(count);
+    }
+    static int64_t seek(void* self, int64_t to, int from) {
+        Container& in = *static_cast<Container*>(self);
+        const auto size = static_cast<int64_t>(in.mBytes.size());
+        if (from == AVSEEK_SIZE) return size;
+        if (from == SEEK_CUR) to += static_cast<int64_t>(in.mAt);
+        if (from == SEEK_END) to += size;
+        if (to < 0 || to > size) return AVERROR(EINVAL);
+        in.mAt = static_cast<size_t>(to);
+        return to;
+    }
+    std::string_view mBytes;
+    size_t mAt = 0;
+    std::stop_token mStop;
+    AVIOContext* mInput = nullptr;
+    AVFormatContext* mFile = nullptr;
+};
+
+struct Packet {
+    AVPacket* data = av_packet_alloc();
+    ~Packet() { av_packet_free(&data); }
+};
+struct Frame {
+    AVFrame* data = av_frame_alloc();
+    ~Frame() { av_frame_free(&data); }
+};
+}  // namespace
+
+/// What stands in the file's head may be missing or wrong, so its packets are looked at.
+static MediaInfo measure(std::string_view bytes) {
+    Container file(bytes, {});
+    const int pictures = file.selectStream(AVMEDIA_TYPE_VIDEO), sound = file.selectStream(AVMEDIA_TYPE_AUDIO);
+    if (pictures < 0 && sound < 0) throw FormatError("there is neither picture nor sound in it");
+    for (const int stream : {pictures, sound})
+        if (stream >= 0) file.open(stream);
+    double begin = std::numeric_limits<double>::max(), end = 0;
+    for (Packet packet; av_read_frame(file.operator->(), packet.data) >= 0; av_packet_unref(packet.data)) {
+        const int64_t time = packet.data->pts != AV_NOPTS_VALUE ? packet.data->pts : packet.data->dts;
+        const int stream = packet.data->stream_index;
+        if ((stream != pictures && stream != sound) || time == AV_NOPTS_VALUE) continue;
+        const double unit = av_q2d(file->streams[stream]->time_base);
+        begin = std::min(begin, static_cast<double>(time) * unit);
+        end = std::max(end, static_cast<double>(time + packet.data->duration) * unit);
+    }
+    if (end <= begin) throw FormatError("it is empty");
+    MediaInfo info{begin, end - begin, {}};
+    if (info.length > MaxVideoSeconds) throw FormatError(fmt::format("{:.0f} seconds are too long", info.length));
+    const double promised = file->duration == AV_NOPTS_VALUE ? 0 : static_cast<double>(file->duration) / AV_TIME_BASE;
+    if (info.length < promised - 0.5) info.error = fmt::format("only {:.1f} of its {:.1f} seconds are there", info.length, promised);
+    return info;
+}
+
+// ------------------------------------------------------------------ one track
+
+namespace {
+/// One of its tracks, frame by frame.
+class StreamDecoder {
+   public:
+    StreamDecoder(AVMediaType kind, std::string_view bytes, std::stop_token stop) : mFile(bytes, std::move(stop)), mStream(mFile.selectStream(kind)) {
+        if (mStream >= 0) mCodec = mFile.open(mStream);
+        for (unsigned i = 0; i < mFile->nb_streams; ++i)
+            if (static_cast<int>(i) != mStream) mFile->streams[i]->discard = AVDISCARD_ALL;
+    }
+    /// Null after the last one.
+    const AVFrame* next() {
+        while (mCodec) {
+            const int result = avcodec_receive_frame(mCodec.get(), mFrame.data);
+            if (result >= 0) return mFrame.data;
+            if (result != AVERROR(EAGAIN) && result != AVERROR_EOF) isDamaged = true;
+            if (mIsRead) break;
+            feed();
+        }
+        return nullptr;
+    }
+    /// Of what came last, in seconds.
+    double time() const {
+        const int64_t time = mFrame.data->best_effort_timestamp;
+        return time == AV_NOPTS_VALUE ? 0 : static_cast<double>(time) * av_q2d(mFile->streams[mStream]->time_base);
+    }
+    bool isDamaged = false;
+
+   private:
+    void feed() {
+        av_packet_unref(mPacket.data);
+        mIsRead = av_read_frame(mFile.operator->(), mPacket.data) < 0;
+        if (!mIsRead && mPacket.data->stream_index != mStream) return;
+        if (avcodec_send_packet(mCodec.get(), mIsRead ? nullptr : mPacket.data) < 0) isDamaged = true;
+    }
+    Container mFile;
+    int mStream;
+    Codec mCodec;
+    Packet mPacket;
+    Frame mFrame;
+    bool mIsRead = false;
+};
+
+class VideoTrack : public Track<VideoFrame> {
+   public:
+    VideoTrack(std::string_view bytes, std::stop_token stop) : mFrames(AVMEDIA_TYPE_VIDEO, bytes, std::move(stop)) {}
+    ~VideoTrack() override { sws_freeContext(mConverter); }
+    bool isDamaged() const override { return mFrames.isDamaged; }
+    bool read(VideoFrame& next) override;
+
+   private:
+    StreamDecoder mFrames;
+    SwsContext* mConverter = nullptr;
+};
+
+class AudioTrack : public Track<AudioChunk> {
+   public:
+    AudioTrack(std::string_view bytes, std::stop_token stop) : mFrames(AVMEDIA_TYPE_AUDIO, bytes, std::move(stop)) {}
+    ~AudioTrack() override { swr_free(&mConverter); }
+    bool isDamaged() const override { return mFrames.isDamaged; }
+    bool read(AudioChunk& next) override;
+
+   private:
+    StreamDecoder mFrames;
+    SwrContext* mConverter = swr_alloc();
+};
+}  // namespace
+
+bool VideoTrack::read(VideoFrame& next) {
+    const AVFrame* const frame = mFrames.next();
+    if (!frame) return false;
+    next.time = mFrames.time();
+    next.width = frame->width;
+    next.height = frame->height;
+    mConverter = sws_getCachedContext(mConverter, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format), frame->width,
+                                      frame->height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
+    if (!mConverter) throw FormatError("its pictures are of an unknown kind");
+    const int* const colors = sws_getCoefficients(frame->colorspace);
+    sws_setColorspaceDetails(mConverter, colors, frame->color_range == AVCOL_RANGE_JPEG, colors, 1, 0, 1 << 16, 1 << 16);
+    // It writes whole steps, beyond the end of a line that is none.
+    const int line = (frame->width * 4 + 63) / 64 * 64;
+    std::vector<uint8_t> steps(static_cast<size_t>(line) * static_cast<size_t>(frame->height) + 64);
+    uint8_t* const into[] = {steps.data(), nullptr, nullptr, nullptr};
+    const int lines[] = {line, 0, 0, 0};
+    sws_scale(mConverter, frame->data, frame->linesize, 0, frame->height, into, lines);
+    next.pixels.resize(static_cast<size_t>(frame->width) * static_cast<size_t>(frame->height) * 4);
+    for (int y = 0; y < frame->height; ++y)
+        std::copy_n(&steps[static_cast<size_t>(y) * static_cast<size_t>(line)], frame->width * 4,
+                    &next.pixels[static_cast<size_t>(y) * static_cast<size_t>(frame->width) * 4]);
+    return true;
+}
+
+bool AudioTrack::read(AudioChunk& next) {
+    const AVFrame* const frame = mFrames.next();
+    if (!frame) return false;
+    if (frame->sample_rate < 8000 || frame->sample_rate > 192'000) throw FormatError("its sound has no usable rate");
+    next.time = mFrames.time();
+    Frame made;
+    made.data->sample_rate = SampleRate;
+    made.data->format = AV_SAMPLE_FMT_S16;
+    av_channel_layout_default(&made.data->ch_layout, 2);
+    int result = swr_convert_frame(mConverter, made.data, frame);
+    if (result == AVERROR_INPUT_CHANGED) {  // in the middle of the file
+        swr_close(mConverter);
+        result = swr_convert_frame(mConverter, made.data, frame);
+    }
+    check(result, "its sound");
+    const auto* const samples = reinterpret_cast<const int16_t*>(made.data->data[0]);
+    next.samples.assign(samples, samples + made.data->nb_samples * 2);
+    return true;
+}
+
+template <class Kind, class Piece>
+static std::unique_ptr<Track<Piece>> open(std::string_view bytes, std::stop_token stop) {
+    return std::make_unique<Kind>(bytes, std::move(stop));
+}
+extern "C" const Decoder decoderModule{measure, open<VideoTrack, VideoFrame>, open<AudioTrack, AudioChunk>};

@@ -1,0 +1,56 @@
+#include "platform/media/mixer.h"
+
+#include <algorithm>
+#include <cmath>
+
+void Mixer::setVoices(std::vector<Voice>& voices) {
+    std::ranges::sort(voices, {}, &Voice::id);
+    const std::lock_guard lock(mLock);
+    auto known = mVoices.begin();
+    for (Voice& voice : voices) {
+        while (known != mVoices.end() && known->id < voice.id) ++known;
+        if (known != mVoices.end() && known->id == voice.id) voice.position = known->position;
+    }
+    mVoices.swap(voices);
+}
+
+/// In steps of one length, which the processor takes at once.
+static void addScaled(float* sum, const int16_t* samples, size_t count, float left, float right) {
+    constexpr size_t Step = 16;
+    float volumes[Step];
+    for (size_t i = 0; i < Step; ++i) volumes[i] = i % 2 ? right : left;
+    size_t at = 0;
+    for (; at + Step <= count; at += Step)
+        for (size_t i = 0; i < Step; ++i) sum[at + i] += static_cast<float>(samples[at + i]) * volumes[i];
+    for (; at < count; ++at) sum[at] += static_cast<float>(samples[at]) * volumes[at % 2];
+}
+
+void Mixer::add(Voice& voice, size_t count) {
+    const bool isHeard = voice.left > 0 || voice.right > 0;
+    if (voice.stream) {
+        mStreamBuffer.assign(count, 0);
+        voice.stream->read(mStreamBuffer);
+        if (isHeard) addScaled(mSum.data(), mStreamBuffer.data(), count, voice.left, voice.right);
+        return;
+    }
+    const Samples& samples = *voice.samples;
+    for (size_t done = 0; done < count && !samples.empty();) {
+        if (voice.position >= samples.size()) {
+            if (!voice.loops) return;
+            voice.position = 0;
+        }
+        const size_t part = std::min(count - done, samples.size() - voice.position);
+        if (isHeard) addScaled(&mSum[done], &samples[voice.position], part, voice.left, voice.right);
+        done += part;
+        voice.position += part;
+    }
+}
+
+void Mixer::mix(std::span<int16_t> out) {
+    const std::lock_guard lock(mLock);
+    mSum.assign(out.size(), 0);
+    for (Voice& voice : mVoices)
+        if (!voice.paused) add(voice, out.size());
+    for (size_t i = 0; i < out.size(); ++i)
+        out[i] = static_cast<int16_t>(std::lrint(std::clamp<float>(mSum[i], INT16_MIN, INT16_MAX)));
+}

@@ -1,0 +1,142 @@
+#include "platform/scene/nav_mesh.h"
+
+#include <recastnavigation/DetourNavMesh.h>
+#include <recastnavigation/DetourNavMeshBuilder.h>
+#include <recastnavigation/DetourNavMeshQuery.h>
+#include <recastnavigation/Recast.h>
+
+#include <algorithm>
+
+namespace {
+// Who walks, in metres.
+constexpr float Radius = 0.5f, Height = 2, Climb = 0.4f, Slope = 45;
+constexpr float Cell = 0.25f, Layer = 0.1f;
+
+template <class T, void (*Free)(T*)>
+struct Freed {
+    void operator()(T* one) const { Free(one); }
+};
+template <class T, void (*Free)(T*)>
+using Owned = std::unique_ptr<T, Freed<T, Free>>;
+
+/// The sides of all blocks as triangles that face outwards.
+struct Triangles {
+    std::vector<float> vertices;
+    std::vector<int> indices;
+
+    explicit Triangles(std::span<const Block> blocks) {
+        for (const Block& block : blocks) {
+            const int foot = add(block.base), top = add(block.top), count = static_cast<int>(block.top.size());
+            for (int i = 1; i + 1 < count; ++i) indices.insert(indices.end(), {top, top + i, top + i + 1});
+            for (int i = 0; i < count; ++i) {
+                const int next = (i + 1) % count;
+                indices.insert(indices.end(), {foot + i, foot + next, top + next, foot + i, top + next, top + i});
+            }
+        }
+    }
+    int add(const std::vector<Vec3>& places) {
+        const auto first = static_cast<int>(vertices.size() / 3);
+        for (const Vec3 place : places) vertices.insert(vertices.end(), {place.x, place.y, place.z});
+        return first;
+    }
+    int count() const { return static_cast<int>(indices.size() / 3); }
+};
+
+/// What lies within a block is no ground, though there would be room for somebody.
+void markInteriorUnwalkable(rcContext& context, const Block& block, rcCompactHeightfield& field) {
+    std::vector<float> plan;
+    float low = block.base[0].y, high = block.top[0].y;
+    for (const Vec3 corner : block.base) {
+        plan.insert(plan.end(), {corner.x, 0, corner.z});
+        low = std::min(low, corner.y);
+    }
+    for (const Vec3 corner : block.top) high = std::min(high, corner.y);
+    if (high - low > Climb)
+        rcMarkConvexPolyArea(&context, plan.data(), static_cast<int>(block.base.size()), low - Layer, high - 2 * Layer, RC_NULL_AREA, field);
+}
+}  // namespace
+
+struct NavMesh::DetourMesh {
+    Owned<dtNavMesh, dtFreeNavMesh> mesh{dtAllocNavMesh()};
+    Owned<dtNavMeshQuery, dtFreeNavMeshQuery> query{dtAllocNavMeshQuery()};
+};
+NavMesh::NavMesh(std::unique_ptr<DetourMesh> mesh) : mMesh(std::move(mesh)) {}
+NavMesh::~NavMesh() = default;
+
+std::shared_ptr<const NavMesh> NavMesh::build(std::span<const Block> blocks, Vec3 low, Vec3 high) {
+    const std::shared_ptr<const NavMesh> emptyMesh(new NavMesh(nullptr));
+    const Triangles triangles(blocks);
+    if (triangles.count() == 0) return emptyMesh;
+    const float least[] = {low.x, low.y, low.z}, most[] = {high.x, high.y, high.z};
+    const int walkableHeight = static_cast<int>(std::ceil(Height / Layer)), walkableClimb = static_cast<int>(Climb / Layer);
+    const int walkableRadius = static_cast<int>(std::ceil(Radius / Cell));
+    rcContext context(false);
+
+    int columns = 0, rows = 0;
+    rcCalcGridSize(least, most, Cell, &columns, &rows);
+    const Owned<rcHeightfield, rcFreeHeightField> heightfield(rcAllocHeightfield());
+    std::vector<unsigned char> areas(static_cast<size_t>(triangles.count()));
+    const auto corners = static_cast<int>(triangles.vertices.size() / 3);
+    rcMarkWalkableTriangles(&context, Slope, triangles.vertices.data(), corners, triangles.indices.data(), triangles.count(), areas.data());
+    if (!rcCreateHeightfield(&context, *heightfield, columns, rows, least, most, Cell, Layer) ||
+        !rcRasterizeTriangles(&context, triangles.vertices.data(), corners, triangles.indices.data(), areas.data(), triangles.count(), *heightfield, walkableClimb))
+        return emptyMesh;
+    rcFilterLowHangingWalkableObstacles(&context, walkableClimb, *heightfield);
+    rcFilterLedgeSpans(&context, walkableHeight, walkableClimb, *heightfield);
+    rcFilterWalkableLowHeightSpans(&context, walkableHeight, *heightfield);
+
+    const Owned<rcCompactHeightfield, rcFreeCompactHeightfield> compactField(rcAllocCompactHeightfield());
+    if (!rcBuildCompactHeightfield(&context, walkableHeight, walkableClimb, *heightfield, *compactField)) return emptyMesh;
+    for (const Block& block : blocks) markInteriorUnwalkable(context, block, *compactField);
+    const Owned<rcContourSet, rcFreeContourSet> contours(rcAllocContourSet());
+    const Owned<rcPolyMesh, rcFreePolyMesh> polyMesh(rcAllocPolyMesh());
+    if (!rcErodeWalkableArea(&context, walkableRadius, *compactField) || !rcBuildDistanceField(&context, *compactField) ||
+        !rcBuildRegions(&context, *compactField, 0, 64, 400) || !rcBuildContours(&context, *compactField, 1.3f, 48, *contours) ||
+        !rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polyMesh) || polyMesh->npolys == 0)
+        return emptyMesh;
+    std::fill_n(polyMesh->flags, polyMesh->npolys, static_cast<unsigned short>(1));
+
+    dtNavMeshCreateParams params{};
+    params.verts = polyMesh->verts, params.vertCount = polyMesh->nverts;
+    params.polys = polyMesh->polys, params.polyCount = polyMesh->npolys, params.nvp = polyMesh->nvp;
+    params.polyAreas = polyMesh->areas, params.polyFlags = polyMesh->flags;
+    params.walkableHeight = Height, params.walkableRadius = Radius, params.walkableClimb = Climb;
+    std::copy_n(polyMesh->bmin, 3, params.bmin);
+    std::copy_n(polyMesh->bmax, 3, params.bmax);
+    params.cs = Cell, params.ch = Layer, params.buildBvTree = true;
+    unsigned char* data = nullptr;
+    int size = 0;
+    if (!dtCreateNavMeshData(&params, &data, &size)) return emptyMesh;
+    auto mesh = std::make_unique<DetourMesh>();
+    if (dtStatusFailed(mesh->mesh->init(data, size, DT_TILE_FREE_DATA))) {
+        dtFree(data);
+        return emptyMesh;
+    }
+    if (dtStatusFailed(mesh->query->init(mesh->mesh.get(), 2048))) return emptyMesh;
+    return std::shared_ptr<const NavMesh>(new NavMesh(std::move(mesh)));
+}
+
+std::vector<Vec3> NavMesh::findPath(Vec3 from, Vec3 to) const {
+    constexpr int MaxPolygons = 256;
+    if (!mMesh) return {};
+    const dtNavMeshQuery& query = *mMesh->query;
+    const dtQueryFilter everywhere;
+    const float near[] = {1, 1, 1};  // so that nobody is sent onto a wall
+    const auto nearestPolygon = [&](Vec3 at, float* onGround) {
+        const float wanted[] = {at.x, at.y, at.z};
+        dtPolyRef found = 0;
+        query.findNearestPoly(wanted, near, &everywhere, &found, onGround);
+        return found;
+    };
+    float start[3], goal[3];
+    const dtPolyRef first = nearestPolygon(from, start), last = nearestPolygon(to, goal);
+    dtPolyRef polygons[MaxPolygons];
+    int count = 0;
+    if (!first || !last || dtStatusFailed(query.findPath(first, last, start, goal, &everywhere, polygons, &count, MaxPolygons))) return {};
+    if (count > 0 && polygons[count - 1] != last) query.closestPointOnPoly(polygons[count - 1], goal, goal, nullptr);
+    std::vector<float> corners(MaxPolygons * 3);
+    query.findStraightPath(start, goal, polygons, count, corners.data(), nullptr, nullptr, &count, MaxPolygons);
+    std::vector<Vec3> way;
+    for (size_t i = 0; i < static_cast<size_t>(count); ++i) way.push_back({corners[i * 3], corners[i * 3 + 1], corners[i * 3 + 2]});
+    return way;
+}

@@ -1,0 +1,82 @@
+#include "platform/ui/fill.h"
+
+#include "platform/class.h"
+#include "platform/ui/controller.h"
+#include "platform/ui/element.h"
+#include "platform/scripts/lua_internal.h"
+
+namespace ui {
+namespace {
+/// The field that a single value is meant for.
+const char* mainField(lua_State* L, const Class& type) {
+    if (lua_isboolean(L, -1)) return "visible";
+    for (const char* name : {"url", "value", "numItems", "text"})
+        if (type.find(name)) return name;
+    throw FormatError(type.name + " takes a table of fields");
+}
+
+/// Sets a field to the value on top of the stack.
+void set(lua_State* L, Element& element, const Class& type, const Member& member, Undo* undo) {
+    if (undo) {
+        pushField(L, member, type, element);
+        undo->push_back([target = Ref<Element>(&element), &type, &member, before = Conv<ScriptValue>::get(L, -1)] {
+            if (!target) return;
+            withValueOnStack(before, [&](lua_State* engine) { writeField(engine, -1, member, type, *target); });
+        });
+        lua_pop(L, 1);
+    }
+    writeField(L, -1, member, type, element);
+}
+
+void fillFrom(lua_State* L, Element& element, Undo* undo);
+
+void setNamed(lua_State* L, Element& element, const Class& type, const std::string& name, Undo* undo) {
+    const auto* group = dynamic_cast<const Group*>(&element);
+    Element* child = group ? group->child(name) : nullptr;
+    if (child && lua_istable(L, -1)) return fillFrom(L, *child, undo);  // also where a field has the child's name
+    if (const Member* member = type.find(name); member && isField(*member)) return set(L, element, type, *member, undo);
+    if (group) {
+        if (Controller* controller = group->controller(name)) {
+            if (undo)
+                undo->push_back([target = Ref<Controller>(controller), before = controller->selected()] {
+                    if (target) target->select(before);
+                });
+            if (lua_type(L, -1) == LUA_TSTRING) return controller->selectPage(lua_tostring(L, -1));
+            return controller->select(lua_isboolean(L, -1) ? lua_toboolean(L, -1) : Conv<int>::get(L, -1));
+        }
+        if (child) return fillFrom(L, *child, undo);
+    }
+    throw FormatError(type.name + " has neither a field, a controller nor a child \"" + name + "\"");
+}
+
+/// Everything that can be set is set, in any order; the first thing that cannot is reported at the end.
+void fillFrom(lua_State* L, Element& element, Undo* undo) {
+    const Class& type = *dynamicClassOf(element);
+    if (!lua_istable(L, -1)) return setNamed(L, element, type, mainField(L, type), undo);
+    luaL_checkstack(L, 8, "nested too deeply");
+    std::string problem;
+    const int table = lua_absindex(L, -1);
+    const auto setAll = [&] {
+        for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) {
+            try {
+                if (lua_type(L, -2) != LUA_TSTRING) throw FormatError(type.name + " wants fields by name");
+                setNamed(L, element, type, lua_tostring(L, -2), undo);
+            } catch (const std::exception& error) {
+                if (problem.empty()) problem = error.what();
+                lua_settop(L, table + 2);
+            }
+        }
+    };
+    if (auto* group = dynamic_cast<Group*>(&element))
+        group->arrangeAfter(setAll);
+    else
+        setAll();
+    if (!problem.empty()) throw FormatError(problem);
+}
+}  // namespace
+
+void fill(Element& element, const Value& values, Undo* undo) {
+    if (values.isNull()) return;
+    withValueOnStack(values, [&](lua_State* L) { fillFrom(L, element, undo); });
+}
+}  // namespace ui

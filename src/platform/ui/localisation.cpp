@@ -1,0 +1,79 @@
+#include "platform/ui/localisation.h"
+
+#include <charconv>
+#include <utility>
+
+#include "platform/files/xml.h"
+#include "platform/ui/definition.h"
+#include "platform/ui/font.h"
+#include "platform/ui/root.h"
+
+namespace ui {
+namespace {
+using Texts = std::unordered_map<std::string, Translations>;  // by component
+std::string sFont;
+std::unordered_map<std::string, std::string> sFontFiles;
+Texts sTexts, sPreviousTexts;  // the latter for telling what is still as the package said
+}  // namespace
+
+static void useFont() {
+    if (const auto found = sFontFiles.find(sFont); found != sFontFiles.end()) Fonts::get().loadFont(found->second);
+}
+void setFont(std::string name) {
+    sFont = std::move(name);
+    useFont();
+}
+const std::string& font() { return sFont; }
+void registerFont(const std::string& name, const std::string& file) {
+    sFontFiles[name] = file;
+    useFont();
+}
+
+void loadTranslations(std::string_view xml, const std::string& file) {
+    Texts read;
+    for (XmlElement& element : readXml(xml, file)) {
+        const std::string& name = element.attributes["name"];
+        const size_t hyphen = name.find('-');
+        if (element.name != "string" || hyphen == name.npos) continue;
+        read[name.substr(0, hyphen)][name.substr(hyphen + 1)] = std::move(element.text);
+    }
+    sPreviousTexts = std::exchange(sTexts, std::move(read));
+}
+
+static const Translations& find(const Texts& texts, const std::string& component) {
+    static const Translations none;
+    const auto found = texts.find(component);
+    return found == texts.end() ? none : found->second;
+}
+const Translations& translationsOf(const std::string& component) { return find(sTexts, component); }
+
+int childIndex(std::string_view step) {
+    int number = -1;
+    const auto [end, error] = std::from_chars(step.data(), step.data() + step.size(), number);
+    return error == std::errc() && end == step.data() + step.size() ? number : -1;
+}
+
+/// What a script has written over since stays as it is.
+static void refresh(Element& element) {
+    element.refreshText();
+    if (auto* text = dynamic_cast<Text*>(&element)) text->updateLayout();  // in another font
+    auto* group = dynamic_cast<Group*>(&element);
+    if (!group) return;
+    for (int i = 0; i < group->childCount(); ++i) refresh(*group->childAt(i));
+    for (const auto& design : group->definitions()) {
+        const Translations& before = find(sPreviousTexts, design->key);
+        for (const auto& [path, text] : translationsOf(design->key)) {
+            const auto old = before.find(path);
+            group->applyTranslation(path, text, old == before.end() ? "" : old->second);
+        }
+    }
+}
+
+void applyTranslations() {
+    refresh(Root::get());
+    std::vector<Ref<Element>> spare;  // lists call scripts, which make others
+    for (const auto& element : Root::get().detached()) spare.emplace_back(element.get());
+    for (const Ref<Element>& element : spare)
+        if (element) refresh(*element);
+}
+}  // namespace ui

@@ -1,0 +1,48 @@
+#include "platform/ui/model.h"
+
+#include "platform/ui/root.h"
+#include "platform/ui/binding_helpers.h"
+#include "platform/system/device.h"
+#include "platform/scene/renderables.h"
+
+namespace ui {
+/// Each has a place of its own, where no other camera looks: high above, and a hundred metres apart.
+static Vec3 nextStagePosition() {
+    static int count = 0;
+    return {1000 + 100 * static_cast<float>(++count % 100), 2000, 0};
+}
+
+void Model::setTarget(SceneObject* target) {
+    if (!mCamera) {
+        constexpr float Away = 50;
+        sceneObject().transform().setPosition(nextStagePosition());
+        SceneObject& eye = SceneObject::create("eye", &sceneObject().transform());
+        eye.transform().setLocalPosition({0, 0, -Away});
+        mCamera = &eye.add<Camera>();
+        mCamera->setEnabled(false);  // it never shows the whole scene
+        mCamera->farPlane = 2 * Away;
+    }
+    mTarget = target;
+    if (!target) return;
+    target->transform().setParent(&sceneObject().transform(), false);
+    target->transform().setLocalPosition({});
+}
+
+void Model::paint(PaintList& list, const PaintContext& place) const {
+    if (!mTarget || place.alpha <= 0) return;
+    Quad quad = place.quad(bounds());
+    if (quad.clip.width <= 0 || quad.clip.height <= 0 || quad.rect.height <= 0) return;
+    const Vec2 foot{quad.rect.x + quad.rect.width / 2, quad.rect.y + quad.rect.height};
+    mCamera->center = {foot.x / static_cast<float>(device().screenWidth), foot.y / static_cast<float>(device().screenHeight)};
+    mCamera->orthographicSize = 360 * Root::get().unit() * metres / quad.rect.height;
+    quad.kind = Quad::Scene;
+    quad.camera = mCamera.get();
+    list.push_back(quad);
+}
+}  // namespace ui
+
+static ClassBinding<ui::Model, ui::Element> model("UI.Model", {
+    {"new", &ui::createElement<ui::Model>},
+    {"metres", &ui::Model::metres},
+    {"target", property(&ui::Model::target, &ui::Model::setTarget)},
+});

@@ -1,0 +1,231 @@
+#include "platform/ui/root.h"
+
+#include <algorithm>
+
+#include "platform/ui/button.h"
+#include "platform/ui/package.h"
+#include "platform/ui/binding_helpers.h"
+#include "platform/ui/text.h"
+#include "platform/log.h"
+#include "platform/loop.h"
+#include "platform/system/device.h"
+
+namespace ui {
+static std::unique_ptr<Root>& rootSlot() {
+    static std::unique_ptr<Root> root;
+    return root;
+}
+Root& Root::get() {
+    if (!rootSlot()) rootSlot() = std::make_unique<Root>();
+    return *rootSlot();
+}
+bool Root::exists() { return rootSlot() != nullptr; }
+void Root::destroy() {
+    rootSlot().reset();
+    Package::unloadAll();
+}
+
+Root::Root() {
+    resizeToScreen();
+    Loop::get().onPhase(Phase::Render, [] {
+        if (exists()) get().update();
+    });
+}
+
+/// An earlier root's place in the loop also ends here, hence once a frame.
+void Root::update() {
+    const Time& time = Loop::get().time();
+    if (mFrame == time.frame) return;
+    mFrame = time.frame;
+    mTweens.advance(time.unscaledNow);
+    std::erase_if(mTicking, [&](Ref<Element> element) { return !element || !element->tick(time.unscaledDt); });
+}
+
+// ------------------------------------------------------------------ size and picture
+
+float Root::unit() const {
+    return std::min(static_cast<float>(device().screenWidth) / 1280, static_cast<float>(device().screenHeight) / 720);
+}
+float Root::notch() const {
+    constexpr float LongScreen = 1.9f, Notch = 32;
+    return width() > LongScreen * height() ? Notch : 0;
+}
+void Root::resizeToScreen() {
+    setSize(static_cast<float>(device().screenWidth) / unit(), static_cast<float>(device().screenHeight) / unit());
+}
+
+void Root::paintAll(PaintList& list) const {
+    const Rect screen{0, 0, static_cast<float>(device().screenWidth), static_cast<float>(device().screenHeight)};
+    paint(list, {{}, {unit(), unit()}, 0, screen, 1, false});
+}
+
+void Root::reportMissing(const std::string& what) {
+    if (mMissing.insert(what).second) logWarning(what);
+}
+
+std::unique_ptr<Element> Root::takeDetached(Element* element) {
+    const auto found = std::ranges::find(mDetached, element, [](const auto& e) { return e.get(); });
+    if (found == mDetached.end()) return nullptr;
+    auto owned = std::move(*found);
+    mDetached.erase(found);
+    return owned;
+}
+
+// ------------------------------------------------------------------ touches
+
+Touch* Root::touch(int id) {
+    const auto found = mTouches.find(id);
+    return found == mTouches.end() ? nullptr : &found->second;
+}
+void Root::keepTicking(Element& element) {
+    if (std::ranges::find(mTicking, Ref<Element>(&element)) == mTicking.end()) mTicking.emplace_back(&element);
+}
+
+/// First to those who hold the touch, then to everything from `from` upwards until one of them stops it.
+void Root::sendTouch(const std::string& type, int id, Element* from) {
+    const Touch touch = mTouches[id];
+    Event event;
+    event.type = type;
+    event.touchId = id;
+    event.initiator = from;
+    event.x = touch.at.x;
+    event.y = touch.at.y;
+    event.delta = touch.step;
+    event.totalDelta = touch.at - touch.start;
+    std::vector<Ref<Element>> receivers;
+    if (type != "onClick") receivers = touch.capturers;
+    const size_t holders = receivers.size();
+    for (Element* at = from; at; at = at->parent())
+        if (std::ranges::find(receivers, Ref<Element>(at)) == receivers.end()) receivers.emplace_back(at);
+    for (size_t i = 0; i < receivers.size(); ++i) {
+        Element* receiver = receivers[i].get();
+        if (!receiver || (event.stopped && i >= holders)) continue;
+        event.sender = receiver;
+        event.isClick = mTouches[id].isClick;
+        receiver->handleEvent(event);
+        if (receivers[i]) receiver->dispatch(event);
+    }
+}
+
+/// Where nothing else is, there is the screen itself.
+Element* Root::elementAt(Vec2 at) {
+    Element* const found = hitTest(at);
+    return found ? found : this;
+}
+
+void Root::touchBegin(int id, float x, float y) {
+    const Vec2 at = Vec2{x, y} * (1 / unit());
+    Element* const found = elementAt(at);
+    mTouches[id] = {found, {}, {}, at, at, {}, true};
+    if (found != focus()) setFocus(nullptr);
+    sendTouch("onTouchBegin", id, found);
+}
+
+void Root::touchMove(int id, float x, float y) {
+    Touch* moved = touch(id);
+    const Vec2 at = Vec2{x, y} * (1 / unit());
+    if (!moved || moved->at == at) return;
+    moved->step = at - moved->at;
+    moved->at = at;
+    sendTouch("onTouchMove", id, elementAt(at));
+}
+
+void Root::touchEnd(int id, float x, float y) {
+    touchMove(id, x, y);
+    Touch* ended = touch(id);
+    if (!ended) return;
+    ended->step = {};
+    const Ref<Element> last = elementAt(ended->at);
+    sendTouch("onTouchEnd", id, last.get());
+    // A click is heard by what held the finger both at its begin and at its end.
+    const auto holds = [](const Element* above, const Element* below) {
+        while (below && below != above) below = below->parent();
+        return below != nullptr;
+    };
+    Element* clicked = mTouches[id].startElement.get();
+    while (clicked && !holds(clicked, last.get())) clicked = clicked->parent();
+    bool refused = !mTouches[id].isClick;
+    for (const Element* at = clicked; at; at = at->parent()) refused = refused || at->ignoresClicks();
+    if (clicked && !refused) {
+        Element* button = clicked;
+        while (button && !dynamic_cast<Button*>(button)) button = button->parent();
+        if (button) dispatch("onPress", button);
+        sendTouch("onClick", id, clicked);
+    }
+    mTouches.erase(id);
+}
+
+bool Root::click(Element& element) {
+    constexpr int ClickingFinger = -2;
+    const Vec2 middle = element.toRoot({element.width() / 2, element.height() / 2});
+    const Element* found = hitTest(middle);
+    while (found && found != &element) found = found->parent();
+    if (!found) return false;
+    touchBegin(ClickingFinger, middle.x * unit(), middle.y * unit());
+    touchEnd(ClickingFinger, middle.x * unit(), middle.y * unit());
+    return true;
+}
+
+void Root::wheel(float x, float y, float steps) {
+    Event event;
+    event.type = "onWheel";
+    event.x = x / unit();
+    event.y = y / unit();
+    event.data = static_cast<double>(steps);
+    std::vector<Ref<Element>> receivers;
+    for (Element* at = hitTest({event.x, event.y}); at; at = at->parent()) receivers.emplace_back(at);
+    event.initiator = receivers.empty() ? nullptr : receivers.front();
+    for (const Ref<Element>& receiver : receivers) {
+        if (event.stopped || !receiver) continue;
+        receiver->handleEvent(event);
+        if (receiver) receiver->dispatch(event);
+    }
+}
+
+// ------------------------------------------------------------------ keys
+
+Input* Root::focus() const { return static_cast<Input*>(mFocus.get()); }
+void Root::setFocus(Input* field) { mFocus = field; }
+void Root::typeText(const std::string& text) {
+    if (Input* field = focus()) field->type(text);
+}
+static void collectFields(const Group& group, std::vector<Input*>& fields) {
+    for (int i = 0; i < group.childCount(); ++i) {
+        Element* const child = group.childAt(i);
+        if (!child->isShown()) continue;
+        if (auto* field = dynamic_cast<Input*>(child)) fields.push_back(field);
+        if (const auto* inner = dynamic_cast<const Group*>(child)) collectFields(*inner, fields);
+    }
+}
+/// The one after it on the same form, and after the last one the first.
+static Input* nextField(Input& field) {
+    std::vector<Input*> fields;
+    for (const Group* form = field.parent(); form && fields.size() < 2; form = form->parent()) {
+        fields.clear();
+        collectFields(*form, fields);
+    }
+    const auto place = std::ranges::find(fields, &field);
+    return place == fields.end() || std::next(place) == fields.end() ? fields.front() : *std::next(place);
+}
+/// Who writes does not steer: but for the one that leads out, only without a field in between do others hear of a key.
+void Root::pressKey(Key key) {
+    static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape", "All", "Tab"};
+    if (Input* field = focus(); field && key != Key::Escape) return key == Key::Tab ? setFocus(nextField(*field)) : field->press(key);
+    dispatch("onKey", std::string(Names[static_cast<size_t>(key)]));
+}
+}  // namespace ui
+
+using namespace ui;
+
+/// What scripts find in the table UI beside the classes.
+struct Interface : Object {};
+
+static ClassBinding<Root, Group> root("UI.Screen", {
+    {"notch", property(&Root::notch)},
+    {"title", &Root::title},
+    {"steered", &Root::steered},
+    UI_EVENT(onPress),
+    UI_EVENT(onKey),
+    UI_EVENT(onError),
+});
+static ClassBinding<Interface> interface("UI", {{"Root", property(&Root::get)}});

@@ -1,0 +1,69 @@
+#include "platform/ui/list.h"
+#include "platform/ui/root.h"
+#include "platform/ui/binding_helpers.h"
+
+namespace ui {
+
+void Tree::collect(const TreeNode& node, int level) {
+    constexpr int Deepest = 100;
+    if (level > Deepest) throw InvalidOperation("a node of the tree stands in itself");
+    for (const auto& child : node.children) {
+        if (!child) continue;  // scripts fill the list
+        mVisibleNodes.push_back({child, level});
+        if (child->expanded) collect(*child, level + 1);
+    }
+}
+
+void Tree::refreshNodes() {
+    auto before = std::exchange(mVisibleNodes, {});
+    try {
+        collect(*root, 0);
+    } catch (const InvalidOperation&) {
+        mVisibleNodes = std::move(before);
+        throw;
+    }
+    setNumItems(static_cast<int>(mVisibleNodes.size()));
+}
+
+const std::string& Tree::itemAt(int index) const {
+    const std::string& own = mVisibleNodes[static_cast<size_t>(index)].node->item;
+    return own.empty() ? item : own;
+}
+
+Rect Tree::cellRect(int index) const {
+    Rect place = List::cellRect(index);
+    const float moved = indent * static_cast<float>(mVisibleNodes[static_cast<size_t>(index)].level);
+    return {place.x + moved, place.y, place.width - moved, place.height};
+}
+
+void Tree::render(int index, Element& cell) {
+    if (nodeRenderer) nodeRenderer(mVisibleNodes[static_cast<size_t>(index)].node, &cell);
+}
+
+void Tree::clicked(int index) {
+    TreeNode& node = *mVisibleNodes[static_cast<size_t>(index)].node;
+    if (!node.hasChild) return;
+    node.expanded = !node.expanded;
+    refreshNodes();
+}
+}  // namespace ui
+
+using namespace ui;
+
+static ClassBinding<TreeNode> node("UI.TreeNode", {
+    {"new", &::make<TreeNode, bool, std::string>},
+    {"hasChild", property(+[](TreeNode& n) { return n.hasChild; })},
+    {"data", &TreeNode::data},
+    {"expanded", &TreeNode::expanded},
+    {"children", &TreeNode::children},
+    {"AddChild", method([](TreeNode& n, std::shared_ptr<TreeNode> child) { n.children.push_back(std::move(child)); })},
+});
+static ClassBinding<Tree, List> tree("UI.Tree", {
+    {"new", &ui::createElement<Tree>},
+    {"nodeRenderer", watched<&Tree::nodeRenderer, &List::refresh>()},
+    {"root", property(+[](Tree& t) { return t.root; })},
+    {"indent", &Tree::indent},
+    {"numItems", property(&Tree::numItems)},  // the nodes say how many
+    {"items", property(&Tree::items)},
+    {"RefreshNodes", &Tree::refreshNodes},
+});

@@ -1,0 +1,28 @@
+#include "flow/scene_mgr.h"
+#include "lobby/lobby_message_mgr.h"
+#include "net/router.h"
+#include "scenes/battle_scene.h"
+#include "scenes/lobby_scene.h"
+#include "scenes/load_scene.h"
+#include "scenes/login_scene.h"
+#include "scenes/reply_handlers.h"
+
+/// What the state machine cannot know by itself.
+static const bool known = [] {
+    SceneMgr::callbacks() = {
+        .makeScenes = [] {
+            return std::map<ESCENESTATE, std::shared_ptr<SceneBase>>{
+                {ESCENESTATE::LOAD, std::make_shared<LoadScene>()},
+                {ESCENESTATE::LOGIN, std::make_shared<LoginScene>()},
+                {ESCENESTATE::LOBBY, std::make_shared<LobbyScene>()},
+                {ESCENESTATE::BATTLE, std::make_shared<BattleScene>()},
+            };
+        },
+        .regNetNotifys = [](SceneMgr& scenes) {
+            for (const ReplyHandler& reply : globalReplyHandlers()) Router::GetInstance().OnMsg(reply.id, reply.handler, &scenes);
+        },
+        .onEvent = [](ESceneEvent id, const Args& body) { LobbyMessageMgr::GetInstance().onEvent(id, body); },
+        .onRefresh = [] { LobbyMessageMgr::GetInstance().onRefresh(); },
+    };
+    return true;
+}();

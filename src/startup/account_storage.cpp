@@ -1,0 +1,39 @@
+#include "startup/account_storage.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "foundation/log.h"
+#include "platform/files/cipher.h"
+
+namespace fs = std::filesystem;
+
+static fs::path userDataFolder() {
+    const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+    if (data && *data) return data;
+    if (home && *home) return fs::path(home) / ".local/share";
+    throw IoError("the user has no folder of his own");
+}
+
+void moveAccountsToUserData(const std::string& folder) {
+    tryRun("the players' progress stays in " + folder, [&] {
+        if (fs::is_symlink(folder)) {
+            fs::create_directories(fs::read_symlink(folder));
+            return;
+        }
+        const fs::path source = fs::absolute(folder);
+        const fs::path target = userDataFolder() / "game.client" / (source.filename().string() + "-" + md5Hex(source.string()).substr(0, 8));
+        if (fs::exists(folder)) {
+            if (fs::exists(target)) throw IoError("there is progress in " + target.string() + ", too");
+            const fs::path copy = target.string() + ".new";
+            fs::remove_all(copy);  // from a try that was cut off
+            fs::create_directories(copy);
+            fs::copy(folder, copy, fs::copy_options::recursive);
+            fs::rename(copy, target);
+            fs::remove_all(folder);
+        }
+        fs::create_directories(target);
+        fs::create_directories(source.parent_path());
+        fs::create_symlink(target, folder);
+    });
+}

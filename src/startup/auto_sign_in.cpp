@@ -1,0 +1,33 @@
+#include "startup/auto_sign_in.h"
+
+#include "flow/scene_mgr.h"
+#include "foundation/notify_mgr.h"
+#include "net/router.h"
+
+static constexpr const char* Account = "wanderer";
+
+AutoSignIn::AutoSignIn() {
+    for (const GameEvent event : {GameEvent::NickNameOpen, GameEvent::NickNameFail})
+        NotifyMgr::GetInstance().OnMsg(event, [this](const Args&) { sendNickname(); }, this);
+}
+AutoSignIn::~AutoSignIn() {
+    NotifyMgr* const events = NotifyMgr::TryGetInstance();
+    if (!events) return;
+    for (const GameEvent event : {GameEvent::NickNameOpen, GameEvent::NickNameFail}) events->UnMsg(event, this);
+}
+
+void AutoSignIn::update() {
+    constexpr int DelayFrames = 30;  // frames
+    if (++mFrames != DelayFrames || Router::GetInstance().HasSocket()) return;
+    mNicknameAttempts = 1;
+    SceneMgr::GetInstance().SendMsg(ESceneEvent::EnsureLogin1, {Account});
+}
+
+/// Names are taken, too.
+void AutoSignIn::sendNickname() {
+    constexpr int MaxNicknameAttempts = 9;
+    if (mNicknameAttempts == 0 || mNicknameAttempts > MaxNicknameAttempts) return;  // a script signed in, and knows what to say
+    const std::string name = mNicknameAttempts == 1 ? "Wanderer" : "Wanderer " + std::to_string(mNicknameAttempts);
+    ++mNicknameAttempts;
+    SceneMgr::GetInstance().SendMsg(ESceneEvent::CreateName, {name});
+}

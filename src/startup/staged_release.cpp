@@ -1,0 +1,91 @@
+#include "startup/staged_release.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "foundation/res_config.h"
+#include "platform/files/cipher.h"
+#include "platform/system/device.h"
+
+static constexpr const char *Header = AppHeader::ResHdrFileName, *List = AssetMd5Mgr::FileName;
+
+std::string installedPath(std::string_view file) { return ResConfig::externalResDir() + std::string(file); }
+
+static constexpr size_t DigestLength = 32;
+std::string checksumLine(const std::string& file, std::string_view bytes) { return md5Hex(bytes) + " " + file; }
+
+bool isIntact(const std::string& folder) {
+    const auto list = readFile(installedPath(checksumListPath(folder)));
+    if (!list) return !listFiles(installedPath(folder)).empty();  // filled before such lists were kept
+    return std::ranges::all_of(*list | std::views::split('\n'), [&](const auto& range) {
+        const std::string_view line(range.begin(), range.end());
+        if (line.empty()) return true;
+        const std::string file(line.substr(std::min(line.size(), DigestLength + 1)));
+        try {
+            const auto bytes = readFile(installedPath(folder + "/" + file));
+            return bytes && checksumLine(file, *bytes) == line;
+        } catch (const IoError&) {  // the disk fails there, or somebody took the right to read it
+            return false;
+        }
+    });
+}
+
+/// Behind one byte-order mark, as these files always had it.
+void writeReleaseManifest(const std::string& path, const std::string& text) { writeFile(path, "\xEF\xBB\xBF" + text); }
+
+std::string StagedRelease::path(std::string_view file) { return device().dataFolder + "Update/" + std::string(file); }
+
+void StagedRelease::begin(bool keepBundles) {
+    if (!keepBundles || readReleaseManifest<AssetMd5Mgr>(path(List)).mAssetDict.empty()) return removeFiles(path(""));
+    for (const std::string folder : {"Configs", "Lua"}) {
+        removeFiles(path(folder));
+        removeFiles(path(checksumListPath(folder)));
+    }
+}
+
+/// A file counts as one of the list's once it stands there under its own name: it is written beside and renamed. So the
+/// list comes after the last file that it does not mean, and before the first that it does.
+std::vector<AssetMd5Cfg> StagedRelease::prepareDownloads(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed) {
+    for (const AssetMd5Cfg& bundle : readReleaseManifest<AssetMd5Mgr>(path(List)).GetDifferentList(list))
+        removeFiles(path(bundle.mAssetName));
+    writeReleaseManifest(path(List), list.mData);
+    std::erase_if(changed, [](const AssetMd5Cfg& bundle) { return fileSize(path(bundle.mAssetName)) > 0; });
+    return changed;
+}
+
+/// The header comes last, when everything else has reached the disk: with it the release is complete.
+void StagedRelease::markComplete(const AppHeader& header) {
+    syncFolder(path(""));
+    writeReleaseManifest(path(Header), header.mData);
+    syncFolder(path(""));
+}
+bool StagedRelease::isComplete() { return isNewerVersion(readReleaseManifest<AppHeader>(path(Header)).appVersion, "0"); }
+
+bool StagedRelease::install() {
+    if (!isComplete()) return true;
+    if (tryRun("the new release cannot take its place", moveFiles)) return true;
+    removeFiles(path(""));
+    removeFiles(installedPath(Header));  // nobody knows what is left of the old one
+    return false;
+}
+
+/// Whatever was done before a cut is found done and left out. Removing comes first, so that a full disk has room again.
+void StagedRelease::moveFiles() {
+    const auto move = [](const std::string& file) {
+        if (fileExists(path(file))) moveFile(path(file), installedPath(file));
+    };
+    if (fileExists(path(List))) {
+        Log::d("检查需要删除的资源");
+        const auto now = readReleaseManifest<AssetMd5Mgr>(path(List)), before = readReleaseManifest<AssetMd5Mgr>(installedPath(List));
+        for (const auto& [name, bundle] : before.mAssetDict)
+            if (!now.mAssetDict.contains(name)) removeFiles(installedPath(name));
+        for (const auto& [name, bundle] : now.mAssetDict) move(name);
+    }
+    for (const std::string folder : {"Configs", "Lua"}) {  // files that the archive did not name stay
+        for (const std::string& file : listFiles(path(folder))) move(folder + "/" + file);
+        move(checksumListPath(folder));
+    }
+    move(List);
+    move(Header);
+    removeFiles(path(""));
+}

@@ -1,0 +1,117 @@
+// What stands in a scene besides the battle: grass that makes room, things that scripts move, light on the ground.
+#include "battle/battle_test.h"
+#include "battle/map/scene_grass.h"
+#include "platform/scene/baked_light.h"
+#include "platform/scene/animator.h"
+#include "platform/scene/template.h"
+#include "platform/scripts/script.h"
+
+static SceneObject& made(const std::string& json) { return Template::parse(json, "test.json")->instantiate(); }
+
+/// Two builds hide a patch; it comes back when both are gone, also where it lies across squares.
+TEST_F(GameTest, GrassMakesRoomForWhatIsBuilt) {
+    const auto patch = [](float x) -> SceneObject& {
+        return made(R"({"transform": {"position": [)" + std::to_string(x) + R"(, 0, 3]}, "components": [{"class": "SceneStatic.SceneGrass"}]})");
+    };
+    const SceneObject &inOne = patch(4), &acrossTwo = patch(7.5f);
+    const auto seen = [&] { return std::pair{inOne.active(), acrossTwo.active()}; };
+    SceneItemMgr& all = SceneItemMgr::GetInstance();
+    const Bounds touches({2.25f, 0, 3}, {2, 1, 1}), wide({6, 0, 3}, {8, 1, 1}), beside({1.9f, 0, 3}, {2, 1, 1});
+    all.AddBuild(beside);
+    EXPECT_EQ(seen(), std::pair(true, true));
+    all.AddBuild(touches);
+    EXPECT_EQ(seen(), std::pair(false, true));
+    all.AddBuild(wide);
+    all.RemoveBuild(touches);
+    EXPECT_EQ(seen(), std::pair(false, false));
+    all.RemoveBuild(wide);
+    EXPECT_EQ(seen(), std::pair(true, true));
+    all.Clear();
+    all.AddBuild(wide);
+    EXPECT_EQ(seen(), std::pair(true, true));
+}
+
+/// The camera looks north from above. A bush hides nobody.
+TEST_F(BattleTest, TreesFadeWhileTheHeroIsBehindThem) {
+    Camera& camera = SceneObject::create("camera").add<Camera>();
+    camera.transform().setLocalPosition({0, 25, -23.5f});
+    camera.transform().setLocalRotation(Quat::lookRotation({0, -25, 23.5f}));
+    LogicHero& hero = arena.hero();
+    const auto plant = [](const char* height) {
+        return made(std::string(R"({"components": [{"class": "ClearView"}], "children": [{"name": "crown", "components": [{"class": "BoxFigure",
+            "fields": {"boxes": [{"center": [0, 1, 0], "size": [2, )") + height + R"(, 2]}]}}]}]})").transform().find("crown")->object().get<BoxFigure>();
+    };
+    const BoxFigure &tree = *plant("2"), &bush = *plant("0.5");
+    const std::tuple<Vec3, float> cases[] = {{{0, 0, 1.5f}, 1}, {{0, 0, -2}, 0}, {{0, 0, 1.5f}, 1}, {{3, 0, 1.5f}, 0}, {{0, 0, 9}, 0}};
+    for (const auto& [place, fade] : cases) {
+        hero.SetPos(place);
+        frames(20);
+        EXPECT_EQ(tree.fade, fade) << place.x << " " << place.z;
+        EXPECT_EQ(bush.fade, 0);
+    }
+}
+
+/// Each kind does what it can and takes no notice of the rest.
+TEST_F(BattleTest, ScriptsMoveThingsOfAScene) {
+    SceneObject& fence = made(R"({"components": [{"class": "FenceItem", "fields": {"mLeft": "l", "mDown": "d", "mRight": "r", "mUp": "u"}}],
+        "children": [{"name": "l"}, {"name": "d"}, {"name": "r"}, {"name": "u"}]})");
+    SceneObject& lamp = made(R"({"components": [{"class": "Animator"}, {"class": "MapAnimatorItem", "fields": {"mAnimator": ""}}]})");
+    Animator& animator = *lamp.get<Animator>();
+    animator.motions = AnimationStateMachine::parse(R"({"flags": ["open"], "triggers": ["on"], "states": [{"name": "dark"}, {"name": "bright"}],
+        "ways": ["dark > bright: on", "bright > dark: open"]})", "lamp.json");
+    animator.onAwake();
+    animator.onEnable();
+    ScriptEngine script;
+    const auto run = [&script](SceneObject& on, const std::string& code) { script.run("local it = ... " + code, "test.lua", {on.components().back()}); };
+
+    const auto sides = [&fence] {
+        std::string seen;
+        for (const Transform* side : fence.transform().children())
+            if (side->object().active()) seen += side->object().name;
+        return seen;
+    };
+    for (const auto& [mask, shown] : {std::pair{5, "lr"}, {0, ""}, {15, "ldru"}, {8, "u"}}) {
+        run(fence, "it:UpdateRenderType(" + std::to_string(mask) + ") it:SetAnimTrigger(1)");
+        EXPECT_EQ(sides(), shown);
+    }
+
+    run(lamp, "it:SetOn(true)");
+    frames(2);
+    EXPECT_EQ(animator.state(), "bright");
+    run(lamp, "it:SetAnimBool(24, true)");  // "open", by its place in the list of all
+    frames(2);
+    EXPECT_EQ(animator.state(), "dark");
+    run(lamp, "it:SetOn(false)");
+    frames(10);
+    EXPECT_TRUE(animator.enabled());  // it plays for a moment
+    frames(10);
+    EXPECT_FALSE(animator.enabled());
+    run(lamp, "it:SetOn(false) it:SetOn(true)");
+    frames(20);
+    EXPECT_TRUE(animator.enabled());
+}
+
+/// Each digit is the light of a place; between them it goes over smoothly, and it ends with its scene.
+TEST_F(GameTest, LightLiesOnTheGroundAsLongAsItsScene) {
+    SceneObject& scene = made(R"({"components": [{"class": "LightMap", "fields": {
+        "lightMapDatas": [{"lightmapColor": ["08", "8f"]}, {"lightmapColor": ["00", "00"]}, {"lightmapColor": ["0x", "00"]}],
+        "terrainData": {"lightmapScaleOffset": [4, 2, 10, 20]}}}]})");
+    const auto light = [](float x, float z) { return bakedLight().brightnessAt({x, 3, z}); };
+    EXPECT_FLOAT_EQ(light(10, 20), 0.5f);
+    EXPECT_FLOAT_EQ(light(12, 20), 0.75f);
+    EXPECT_FLOAT_EQ(light(14, 21), (1 + 1.4375f) / 2);
+    EXPECT_FLOAT_EQ(light(9, 20), 0.5f);    // beside the map it is as at its edge
+    EXPECT_FLOAT_EQ(light(100, 20), 1);
+    ScriptEngine script;
+    const auto choose = [&](int map) {
+        script.run("local light, map = ... light.terrainData.lightmapIndex = map light:ApplyLightMap()", "test.lua", {scene.components().back(), map});
+    };
+    choose(1);
+    EXPECT_FLOAT_EQ(light(14, 22), 0.5f);
+    EXPECT_THROW(choose(2), std::exception);
+    choose(7);  // there is none
+    EXPECT_FLOAT_EQ(light(10, 20), 1);
+    choose(0);
+    scene.setActive(false);
+    EXPECT_FLOAT_EQ(light(10, 20), 1);
+}

@@ -1,0 +1,13 @@
+// What the lower rooms ask of the upper ones, which the tests with threads are built without. None of them gets here.
+#include "foundation/utils.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/localisation.h"
+
+Component& persistentCoroutineHost() { throw InvalidOperation("there are no upper rooms"); }
+std::shared_ptr<Object> createUIBlur(float) { return nullptr; }
+std::shared_ptr<SpriteAtlas> SpriteAtlas::request(const std::string&) { return nullptr; }
+
+namespace ui {
+std::string textOf(int32_t) { return {}; }
+std::optional<std::string> tableIcon(int32_t) { return {}; }
+}  // namespace ui

@@ -1,0 +1,136 @@
+// Films as files from anywhere: what they show, what is heard, and what becomes of those that are no films.
+#include <cmath>
+#include <fstream>
+#include <thread>
+
+#include "video_renderer/video_writer.h"
+#include "game_test.h"
+#include "platform/media/media.h"
+#include "platform/media/video_playback.h"
+#include "platform/files/storage.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class FilmTest : public GameTest {
+   protected:
+    /// Two seconds, red and then blue, with a tone.
+    std::string film(const std::string& name, int width = 64, int height = 48, int pictures = 50) {
+        Samples tone(2 * 2 * SampleRate);
+        for (size_t i = 0; i < tone.size(); ++i) tone[i] = static_cast<int16_t>(8000 * std::sin(static_cast<double>(i / 2) * 0.05));
+        VideoWriter writer(path(name), width, height, 25, tone);
+        std::vector<uint8_t> picture(static_cast<size_t>(width * height * 4));
+        for (int i = 0; i < pictures; ++i) {
+            for (size_t at = 0; at < picture.size(); ++at) picture[at] = at % 4 == (i < 25 ? 0 : 2) ? 255 : 0;
+            writer.addFrame(picture);
+        }
+        writer.finish();
+        return *readFile(path(name));
+    }
+    VideoPlayer& play(const std::string& bytes) {
+        SceneObject& object = SceneObject::create();
+        VideoPlayer& player = object.add<VideoPlayer>();
+        player.clip = std::dynamic_pointer_cast<VideoClip>(makeAsset("video", bytes, "a"));
+        player.audio = &object.add<AudioSource>();
+        player.onEnd = [this] { ++ends; };
+        player.Play();
+        return player;
+    }
+    /// So much of the film. Its thread is waited for: on a busy machine it would fall behind.
+    void seconds(double count) {
+        for (int i = 0; i < static_cast<int>(count * 50 + 0.5); ++i) {
+            frames(1);
+            while (othersWork()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    }
+    static bool othersWork() {
+        for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+            std::ifstream file(thread.path() / "stat");
+            std::string id, name, state;
+            file >> id >> name >> state;
+            if (id != std::to_string(getpid()) && state == "R") return true;
+        }
+        return false;
+    }
+    static const char* colorOf(const VideoPlayer& player) {
+        const auto screen = player.texture();
+        if (!screen || screen->pixels.empty()) return "none";
+        return screen->pixels[0] > 200 ? "red" : screen->pixels[2] > 200 ? "blue" : "other";
+    }
+    static int heard(SoundStream& stream) {
+        Samples out(2000, 0);
+        stream.read(out);
+        return *std::ranges::max_element(out);
+    }
+    static int threads() {
+        const std::filesystem::directory_iterator all("/proc/self/task");
+        return static_cast<int>(std::distance(begin(all), end(all)));
+    }
+    int ends = 0;
+};
+
+TEST_F(FilmTest, IsSeenAndHeardOnceAndLeavesNothingBehind) {
+    for (const char* name : {"film.webm", "film.mp4"}) {
+        const std::string bytes = film(name);
+        const int before = threads();
+        ends = 0;
+        VideoPlayer& player = play(bytes);
+        EXPECT_EQ(threads(), before + 1);
+        seconds(0.5);
+        EXPECT_STREQ(colorOf(player), "red");
+        EXPECT_NEAR(heard(*player.audio->videoSound), 8000, 800);
+        seconds(1);
+        EXPECT_STREQ(colorOf(player), "blue");
+        EXPECT_NEAR(heard(*player.audio->videoSound), 8000, 800) << "where the picture is";
+        EXPECT_EQ(ends, 0);
+        seconds(0.6);
+        EXPECT_EQ(ends, 1);
+        EXPECT_FALSE(player.isPlaying() || player.texture() || player.audio->videoSound);
+        EXPECT_EQ(threads(), before);
+
+        player.Play();
+        frames(3);
+        loop().setTimeScale(0);
+        for (int i = 0; i < 10; ++i) heard(*player.audio->videoSound);
+        EXPECT_EQ(heard(*player.audio->videoSound), 0) << "the game stands still, and so does the film";
+        loop().setTimeScale(1);
+        player.object().setActive(false);  // as when its page closes
+        EXPECT_FALSE(player.audio->videoSound);
+        EXPECT_EQ(threads(), before);
+        player.object().setActive(true);
+        player.Play();
+        player.object().destroy();
+        frames(1);
+        EXPECT_EQ(threads(), before);
+    }
+    EXPECT_THAT(problems, ElementsAre());
+}
+
+/// One line says what is wrong, and who waits for the end hears of it.
+TEST_F(FilmTest, OneThatIsNoneEndsAllTheSame) {
+    const std::string webm = film("a.webm"), mp4 = film("a.mp4");
+    std::string spoiled = mp4, endless = mp4;
+    for (size_t i = mp4.find("mdat") + 2000; i < mp4.find("mdat") + 4000; ++i) spoiled[i] = static_cast<char>(i * 37);
+    endless.replace(endless.find("mdhd") + 16, 4, std::string("\0\0\0\1", 4));  // each step of its clock takes a second
+    writeFile(path("secret"), webm);
+    const std::tuple<std::string, const char*, double> cases[] = {
+        {"", "neither WebM nor MP4", 0},
+        {"{\"length\": ", "parse error", 0},
+        {webm.substr(0, 200), "neither WebM nor MP4", 0},
+        {webm.substr(0, webm.size() / 2), "of its 2.0 seconds are there", 1.3},
+        {spoiled, "some of it is damaged", 2.1},
+        {endless, "seconds are too long", 0},
+        {film("large.webm", 2600, 1440, 1), "2600 x 1440 is too large", 0},
+        {"ffconcat version 1.0\nfile " + path("secret") + "\n", "neither WebM nor MP4", 0},
+        {"#EXTM3U\n#EXTINF:1,\nfile://" + path("secret") + "\n#EXT-X-ENDLIST\n", "neither WebM nor MP4", 0},
+    };
+    for (const auto& [bytes, line, longest] : cases) {
+        problems.clear();
+        ends = 0;
+        play(bytes);
+        seconds(longest);
+        frames(2);
+        EXPECT_EQ(ends, 1) << line;
+        EXPECT_THAT(problems, ElementsAre(HasSubstr(line)));
+    }
+}

@@ -1,0 +1,263 @@
+#include <SDL_image.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "game_test.h"
+#include "pack/template_composer.h"
+#include "platform/files/assets.h"
+#include "platform/media/video_playback.h"
+#include "platform/system/device.h"
+#include "platform/scene/effect.h"
+#include "platform/scene/template.h"
+#include "platform/scene/renderables.h"
+#include "platform/scripts/script.h"
+#include "ui/blur_filter.h"
+#include "renderer/reference_image.h"
+#include "renderer/window.h"
+
+static std::string contentOf(const std::string& file) {
+    std::stringstream bytes;
+    bytes << std::ifstream(file, std::ios::binary).rdbuf();
+    return bytes.str();
+}
+
+class ViewTest : public GameTest {
+   protected:
+    ViewTest() {
+        std::filesystem::create_directory_symlink(std::filesystem::absolute("content"), folder / "Resources");
+        device().packagedFolder = path("");
+    }
+    ~ViewTest() override { resize(1280, 720); }
+    void resize(int width, int height) {
+        device().screenWidth = width;
+        device().screenHeight = height;
+        ui::Root::get().resizeToScreen();
+    }
+    void addCamera() {
+        auto& camera = SceneObject::create("camera").add<Camera>();
+        camera.fieldOfView = 20;
+        camera.transform().setLocalPosition({0, 1, -24});
+    }
+    std::shared_ptr<Template> load(const std::string& file) {
+        const auto read = [](const std::string& name) { return contentOf("content/" + name); };
+        return Template::parse(composeTemplate(file, read), file);
+    }
+    SceneObject& addModel(const std::string& name, Vec3 at, float yaw = 180) {
+        SceneObject& made = load("templates/" + name + ".json")->instantiate();
+        made.transform().setLocalPosition(at);
+        made.transform().setLocalRotation(Quat::fromEuler({0, yaw, 0}));
+        return made;
+    }
+    struct Pixel {
+        int red, green, blue;
+    };
+    /// What is seen, by place.
+    std::function<Pixel(int x, int y)> screenshot(const std::string& name = "a.png", int after = 1) {
+        frames(after);
+        window->saveScreenshot(path(name));
+        std::shared_ptr<SDL_Surface> picture(IMG_Load(path(name).c_str()), SDL_FreeSurface);
+        return [picture](int x, int y) {
+            const auto* pixel = static_cast<uint8_t*>(picture->pixels) + y * picture->pitch + x * 3;
+            return Pixel{pixel[0], pixel[1], pixel[2]};
+        };
+    }
+    ScriptEngine script;
+    std::unique_ptr<Window> window = Window::open(1280, 720, true);
+};
+
+TEST_F(ViewTest, DrawsBackdropThenSceneThenInterface) {
+    const auto isBlue = [](Pixel pixel) { return pixel.blue > pixel.red + 80; };
+    const auto isRed = [](Pixel pixel) { return pixel.red > 250 && pixel.green < 5; };
+    addCamera();
+    addModel("backdrop", {});
+    SceneObject& hero = addModel("hero", {});
+    const auto bare = screenshot();
+    EXPECT_TRUE(isBlue(bare(655, 364))) << "the robe before the sky";
+    EXPECT_FALSE(isBlue(bare(755, 364)));
+
+    auto& panel = ui::createElement<ui::Shape>();
+    panel.setSize(645, 720);
+    panel.top = {1, 0, 0, 1};
+    ui::Root::get().add(&panel);
+    const auto half = screenshot();
+    EXPECT_TRUE(isRed(half(640, 364))) << "the panel before the hero";
+    EXPECT_TRUE(isBlue(half(655, 364)));
+
+    hero.destroy();
+    frames(1);
+    EXPECT_FALSE(isBlue(screenshot()(655, 364)));
+}
+
+TEST_F(ViewTest, ABlurSmearsItsElementAndNothingBehindIt) {
+    const auto add = [](float x, float width, Color color) {
+        auto& shape = ui::createElement<ui::Shape>();
+        shape.setSize(width, 720);
+        shape.setPlace(x, 0);
+        shape.top = color;
+        return &shape;
+    };
+    ui::Root& root = ui::Root::get();
+    root.add(add(0, 400, {1, 0, 0, 1}));
+    auto& group = ui::createElement<ui::Group>();
+    group.setSize(1280, 720);
+    group.add(add(600, 200, {1, 1, 1, 1}));
+    root.add(&group);
+    const auto filter = std::make_shared<UI_BlurFilter>();
+    filter->blurSize = 2;
+    filter->setTarget(&group);
+    const auto picture = screenshot();
+    EXPECT_EQ(picture(398, 300).red, 255) << "what lies behind keeps its edge";
+    EXPECT_EQ(picture(402, 300).red, 0);
+    EXPECT_EQ(picture(700, 300).green, 255);
+    EXPECT_GT(picture(594, 300).green, 10) << "what is blurred lost its own";
+    EXPECT_LT(picture(606, 300).green, 245);
+}
+
+TEST_F(ViewTest, EveryBlockLooksAsStored) {
+    addModel("backdrop", {});
+    for (const std::string language : {"cn", "en"}) {
+        script.run("LANGUAGE = '" + language + "'", "test");
+        script.run(contentOf("tests/platform/common_components.lua"), "common_components.lua");
+        frames(20);
+        EXPECT_TRUE(looksAsStored(*window, "tests/renderer/reference_images/blocks-" + language + ".png"));
+        ui::Root::get().removeAll();
+    }
+    EXPECT_EQ(problems, std::vector<std::string>());
+}
+
+TEST_F(ViewTest, TheIslandLooksAsStored) {
+    load("scenes/lobby.json")->instantiate();
+    load("templates/hero_sword.json")->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
+    EXPECT_TRUE(looksAsStored(*window, "tests/renderer/reference_images/island.png"));
+}
+
+/// Sides that a figure's other boxes hide are left out. A figure that sways ever so little keeps them all.
+TEST_F(ViewTest, WhatIsLeftOutOfFiguresIsNotMissed) {
+    auto& camera = SceneObject::create("camera").add<Camera>();
+    camera.fieldOfView = 30;
+    camera.transform().setLocalPosition({0, 22, -19});
+    camera.transform().setLocalRotation(Quat::fromEuler({48, 0, 0}));
+    int made = 0;
+    for (const auto& file : std::filesystem::directory_iterator("content/templates/monsters")) {
+        const std::string name = "monsters/" + file.path().stem().string();
+        if (name.find("boss") != std::string::npos) continue;
+        addModel(name, {static_cast<float>(made % 9) * 2 - 8, 0, static_cast<float>(made / 9) * 2 - 4}, static_cast<float>(made * 50));
+        ++made;
+    }
+    ASSERT_GT(made, 25);
+    for (const float raise : {0.0f, 0.8f}) {
+        for (BoxFigure* figure : BoxFigure::all()) figure->raise = raise;
+        for (int i = 0; i < made / 4; ++i) screenshot("a.png", 0);  // until all is known
+        const auto sparing = screenshot("a.png", 0);
+        for (BoxFigure* figure : BoxFigure::all()) figure->wave += 1e-6f;
+        const auto whole = screenshot("b.png", 0);
+        for (BoxFigure* figure : BoxFigure::all()) figure->wave -= 1e-6f;
+        int seen = 0, different = 0;
+        for (int y = 0; y < 720; ++y)
+            for (int x = 0; x < 1280; ++x) {
+                const Pixel a = sparing(x, y), b = whole(x, y), ground = whole(0, 0);
+                seen += b.red != ground.red;
+                different += std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue) > 20;
+            }
+        EXPECT_GT(seen, 50000);
+        EXPECT_LT(different, seen / 500);
+    }
+}
+
+TEST_F(ViewTest, WhoIsBehindAFadedFigureIsSeen) {
+    addCamera();
+    const auto wall = [](Vec3 at, Color color) {
+        auto& figure = SceneObject::create("wall").add<BoxFigure>();
+        figure.boxes = {std::make_shared<Box>()};
+        figure.boxes[0]->size = {2, 2, 1};
+        figure.boxes[0]->color = color;
+        figure.transform().setLocalPosition(at);
+        return &figure;
+    };
+    wall({0, 1, 4}, {0, 0, 1});
+    BoxFigure* const near = wall({0, 1, 0}, {1, 0, 0});
+    const Pixel solid = screenshot()(640, 360);
+    EXPECT_GT(solid.red, 100);
+    EXPECT_EQ(solid.blue, 0);
+    near->fade = 1;
+    const Pixel faded = screenshot()(640, 360);
+    EXPECT_GT(faded.red, 10);
+    EXPECT_LT(faded.red, solid.red / 2);
+    EXPECT_GT(faded.blue, 80);
+}
+
+/// The third picture of the same interface is taken from the second.
+TEST_F(ViewTest, CubesThatFlyAreSeen) {
+    addCamera();
+    auto& sparks = SceneObject::create("petals").add<Sparks>();
+    sparks.form = Sparks::Form::Cube;
+    sparks.count = 1;
+    sparks.center = {0, 1, 0};
+    sparks.radius = 1;
+    sparks.reach = 0;
+    sparks.colors = {{1, 0, 0, 1}};
+    const Pixel middle = screenshot()(640, 360);
+    EXPECT_GT(middle.red, middle.green + 80);
+}
+
+TEST_F(ViewTest, AStillInterfaceLooksAsWhenItWasPainted) {
+    addModel("backdrop", {});
+    auto& panel = ui::createElement<ui::Shape>();
+    panel.setSize(300, 100);
+    panel.setPlace(50, 50);
+    panel.top = {1, 1, 1, 0.5f};
+    ui::Root::get().add(&panel);
+    auto& text = ui::createElement<ui::Text>();
+    text.setText("Little Sword 🗡");
+    text.setSize(400, 40);
+    ui::Root::get().add(&text);
+    const auto first = screenshot("a.png");
+    screenshot("b.png");
+    const auto third = screenshot("c.png");
+    int different = 0;
+    for (int y = 0; y < 720; ++y)
+        for (int x = 0; x < 1280; ++x) {
+            const Pixel a = first(x, y), b = third(x, y);
+            different += std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue) > 6;
+        }
+    EXPECT_EQ(different, 0);
+    panel.top = {1, 0, 0, 1};
+    EXPECT_LT(screenshot("d.png")(200, 120).green, 10);
+}
+
+TEST_F(ViewTest, SamePictureToTheByte) {
+    addModel("backdrop", {});
+    addModel("hut", {});
+    for (Effect* effect : Effect::all()) effect->isPaused = true;
+    auto& text = ui::createElement<ui::Text>();
+    text.setText("云上小剑 Little Sword 🗡");
+    text.setSize(400, 40);
+    ui::Root::get().add(&text);
+    screenshot("a.png");
+    window.reset();
+    window = Window::open(1280, 720, true);
+    screenshot("b.png");
+    EXPECT_TRUE(contentOf(path("a.png")) == contentOf(path("b.png")));
+}
+
+TEST_F(ViewTest, AFilmShowsItsLatestPicture) {
+    const auto screen = std::make_shared<VideoTexture>();
+    auto& loader = ui::createElement<ui::Loader>();
+    loader.setSize(1280, 720);
+    loader.setTexture(screen);
+    ui::Root::get().add(&loader);
+    const auto show = [&](int width, std::vector<uint8_t> color) {
+        screen->width = width;
+        screen->height = 9;
+        screen->pixels.clear();
+        for (int i = 0; i < width * 9; ++i) screen->pixels.insert(screen->pixels.end(), color.begin(), color.end());
+        ++screen->frameCount;
+        const Pixel middle = screenshot()(640, 360);
+        return std::vector{middle.red, middle.green, middle.blue};
+    };
+    screenshot();  // it has not begun yet
+    EXPECT_THAT(show(16, {255, 0, 0, 255}), testing::ElementsAre(255, 0, 0));
+    EXPECT_THAT(show(16, {0, 255, 0, 255}), testing::ElementsAre(0, 255, 0));
+    EXPECT_THAT(show(12, {0, 0, 255, 0}), testing::ElementsAre(0, 0, 255)) << "of another size; films let nothing through";
+}

@@ -1,0 +1,628 @@
+-- What players do, step by step. Whatever these ways yield is the name of a moment: there the layout is checked.
+local List = require "lib.list"
+local Text = require "lib.text"
+local UiDriver = require "lib.ui_driver"
+
+local checkScreen = coroutine.yield
+local click, find, findButton, fieldOf, waitFor = UiDriver.click, UiDriver.find, UiDriver.findButton, UiDriver.fieldOf, UiDriver.waitFor
+
+--- Presses the button with these words, and waits for the news that follow its reply.
+local function press(word, ...)
+    UiDriver.clickButton(word, ...)
+    for _ = 1, 20 do coroutine.yield() end
+end
+
+local function selectTab(tab)
+    waitFor("tab " .. tab, function() return find("lists"):GetChild("tabs"):GetCell(tab - 1):Click() end)
+end
+
+--- Takes what a window shows. A single gift is told in passing.
+local function closeRewards()
+    for _ = 1, 60 do
+        if find("items") and find("ok") then break end
+        coroutine.yield()
+    end
+    if not find("ok") then return end
+    click "ok"
+    waitFor("the window has gone", function() return not find("ok") end)
+end
+
+--- Opens a page from the lobby, looks at each of its tabs and does what there is to do.
+local function checkPage(place, act)
+    click(place)
+    waitFor(place, function() return find("header") end)
+    local tabs = find("lists"):GetChild("tabs")
+    checkScreen(place)
+    for tab = 2, tabs.visible and tabs.numItems or 0 do
+        selectTab(tab)
+        checkScreen(place .. "-" .. tab)
+    end
+    if act then
+        if tabs.visible then selectTab(1) end
+        act()
+    end
+    click "header.back"
+end
+
+local function giveItems(gifts)
+    for _, gift in ipairs(gifts) do SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {gift}) end
+end
+
+local Scenarios = {}
+
+--- From the sign-in to the lobby, as somebody new.
+function Scenarios.signInFirstTime()
+    waitFor("sign-in", function() return find("enter") end)
+    checkScreen "sign-in"
+    click "settings"
+    checkScreen "first-settings"
+    click "header.back"
+    click "enter"
+    waitFor("form", function() return find("field1") end)
+    if find("field2") then
+        checkScreen "register"
+        find("field1").text = "王小明"
+        find("field2").text = "110101199003070011"
+        click "yes"
+        waitFor("nickname", function() return find("field1") and not find("field2") end)
+    end
+    if not find("field1"):GetChild("label").focused then error("nobody can write his name without a touch") end
+    find("field1").text = "admin"
+    click "yes"
+    waitFor("the refusal", function() return find("problem").text == Text.get("name_forbidden") end)
+    find("field1").text = Text.byId(30001)
+    checkScreen "nickname"
+    click "yes"
+    waitFor("loading", function() return not find("enter") end)
+    checkScreen "loading"
+    waitFor("lobby", function() return find("places") end)
+    if Lua.LuaUtil.KeptAccount() ~= "wanderer" then error("the game has forgotten who plays") end
+end
+
+--- The same with all that opens on the way to the fourth realm, and with enough to try it.
+function Scenarios.signInWithItems()
+    Scenarios.signInFirstTime()
+    click "relics"
+    waitFor("what opens it", function() return find("label") and find("label").text:find(Text.byId(35003), 1, true) end)
+    checkScreen "lobby-new"
+    giveItems{"realm 4"}
+    waitFor("the news of it", function() return find("items") end)
+    checkScreen "lobby-opened"
+    closeRewards()
+    for _ = 1, 150 do coroutine.yield() end  -- that line has gone
+    giveItems{"1 1750", "2 9999", "2 9999", "2 9999", "4 9020", "4 1000", "103 1", "203 1", "303 1", "403 3", "603 1", "5108 2", "5109 1", "5113 300"}
+    waitFor("gifts", function() return GoodDataMgr.GetInstance:GetGoodNum(5113) > 200 end)
+    checkScreen "lobby"
+end
+
+local function tryToEnter(account, answer)
+    waitFor("sign-in", function() return find("enter") end)
+    find("account").text = account
+    click "enter"
+    waitFor(answer, function() return find("label") and find("label").text == Text.get(answer) end)
+end
+
+--- Two pages whose author erred: one cannot be made, the other one's button fails.
+function Scenarios.scriptErrors()
+    local Page = require "lib.page"
+    Page:new{title = "bag", events = {"RefreshPakage"}}:show()
+    waitFor("the lobby", function() return find "places" end)
+    Page:new{title = "bag", rows = function() return {{name = "Cheese", action = {text = "Sniff", onClick = function() NotThere() end}}} end}:show()
+    waitFor("the button", function() return findButton("Sniff"):Click() end)
+    waitFor("the way back", function() return find "places" end)
+    waitFor("the reason", function() return find "label" and find("label").text == Text.get "broken_page" end)
+end
+
+function Scenarios.invalidAccounts()
+    tryToEnter("", "no_account")
+    tryToEnter("@", "unknown_account")
+    checkScreen "unknown-account"
+end
+
+function Scenarios.serverUnreachable() tryToEnter("wanderer", "no_server") end
+
+function Scenarios.bag()
+    checkPage "bag"
+    click "bag"
+    selectTab(3)
+    press("go_to", Text.get "heroes")
+    waitFor("the heroes", function() return find("header.title").text == Text.get("heroes") end)
+    click "header.back"
+    waitFor("the bag", function() return find("header.title").text == Text.get("bag") end)
+    giveItems{"7102 3"}
+    waitFor("the jade", function() return GoodDataMgr.GetInstance:GetGoodByQuality(7102, 3) end)
+    selectTab(4)
+    waitFor("its cell", function() return find("lists"):GetChild("list"):GetCell(3):Click() end)
+    press "fuse"
+    waitFor("better jade", function() return GoodDataMgr.GetInstance:GetGoodByQuality(7102, 4) end)
+    checkScreen "bag-fused"
+    click "header.back"
+end
+
+function Scenarios.heroes()
+    click "heroes"
+    press "claim"
+    press "level_up"
+    checkScreen "heroes-growth"
+    selectTab(3)
+    for _ = 1, 5 do press "wear" end
+    if PlayerDataMgr.GetInstance.mCurHero:GetEquips().Count ~= 5 then error("he does not wear what he was told") end
+    checkScreen "heroes-gear"
+    selectTab(2)
+    checkScreen "heroes-attributes"
+    selectTab(4)
+    press "open"
+    checkScreen "heroes-meridians"
+    selectTab(5)
+    press "put_in"
+    press "swallow"
+    checkScreen "heroes-pills"
+    press "hurry"
+    selectTab(6)
+    press "invite"
+    press "choose"
+    checkScreen "heroes-companions"
+    press "choose"
+    click "header.back"
+end
+
+function Scenarios.gear()
+    click "gear"
+    selectTab(4)
+    checkScreen "gear"
+    press "enhance"
+    press "enhance"
+    press "upgrade"
+    press "upgrade"  -- yes, copies and all
+    checkScreen "gear-better"
+    press "reset"
+    checkScreen "gear-reset"
+    press "reset"
+    closeRewards()
+    click "header.back"
+end
+
+function Scenarios.settings()
+    click "settings"
+    checkScreen "settings"
+    find("lists"):GetChild("list"):ScrollToItem(5)
+    press "watch"
+    waitFor("the film", function() return find("video") and find("video").texture end)
+    checkScreen "settings-film"
+    waitFor("its end by a tap", function() return find("video").parent:Click() end)
+    waitFor("the page below it", function() return not find("video") end)
+    selectTab(2)
+    checkScreen "settings-account"
+    press "change"
+    find("field1").text = "Old Tortoise"
+    checkScreen "settings-name"
+    click "yes"
+    waitFor("the new name", function() return PlayerDataMgr.GetInstance.mName == "Old Tortoise" end)
+    waitFor("the second row", function() return find("lists"):GetChild("list"):GetCell(1):GetChild("buy"):Click() end)
+    waitFor("the animals", function() return find("items") end)
+    checkScreen "settings-animal"
+    find("items"):GetCell(3):Click()
+    waitFor("the tiger", function() return PlayerDataMgr.GetInstance.mHeadId == 4 end)
+    press "write"
+    find("field1").text = "More peaches!"
+    checkScreen "settings-letter"
+    click "yes"
+    waitFor("the letter has gone", function() return not find("field1") end)
+    press "delete"
+    checkScreen "settings-delete"
+    checkScreen "Escape"
+    waitFor("the end of the question", function() return not find("main") end)
+    selectTab(1)
+    local before = LanguageUtils.LanguageType
+    press "choose"
+    checkScreen "settings-language"
+    LanguageUtils.ChangeLanguage(before)
+    checkScreen "Escape"
+    waitFor("the lobby", function() return find("places") end)
+end
+
+function Scenarios.connectionLost()
+    waitFor("the question", function() return find("main") end)
+end
+
+function Scenarios.reconnect()
+    checkScreen "connection-lost"
+    local back = false
+    NotifyMgr.GetInstance:OnLuaMsg(GameEvent.RefreshScene, function() back = true end, Scenarios)
+    press "connect"
+    waitFor("the line", function() return back end)
+    click "settings"
+    selectTab(2)
+    press "change"
+    find("field1").text = "Returner"
+    click "yes"
+    waitFor("the new name", function() return PlayerDataMgr.GetInstance.mName == "Returner" end)
+end
+
+function Scenarios.deleteTheAccount()
+    click "settings"
+    selectTab(2)
+    press "delete"
+    press "delete"  -- yes, really
+end
+
+function Scenarios.signInAgain()
+    waitFor("the reason", function() return find("main") end)
+    checkScreen "session-over"
+    click "main"
+    waitFor("the sign-in", function() return find("enter") end)
+    checkScreen "sign-in-again"
+    click "enter"
+    waitFor("lobby", function() return find("places") end)
+    checkScreen "lobby-again"
+    NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {14})
+    checkScreen "account-kept"
+    click "main"
+    NotifyMgr.GetInstance:SendMsg(GameEvent.PlayTimeLimit)
+    checkScreen "played-enough"
+    click "main"
+    waitFor("the sign-in", function() return find("enter") end)
+end
+
+function Scenarios.requestTimeout()
+    click "gear"
+    selectTab(4)
+    local button = find("detail.buttons"):GetCell(0)
+    button:Click()
+    waitFor("the sign of waiting", function() return button:GetController("state").selectedPage == "waiting" end)
+    checkScreen "button-waits"
+    waitFor("the end of patience", function() return not button.waiting end)
+    checkScreen "no-answer"
+    if find("label").text ~= Text.get("no_reply") then error("nothing was said") end
+end
+
+local function levelOf() return PlayerDataMgr.GetInstance.mCurHero.mLv end
+
+function Scenarios.lightsMinigame()
+    waitFor("level", function() return levelOf() == 12 end)
+    click "heroes"
+    press "level_up"
+    local lights = waitFor("lights", function() return find("lights") end)
+    checkScreen "trial-lights"
+    waitFor("my turn", function() return find("body").text == Text.get("your_turn") end)
+    for light in LvupBigGameConfig.GetInstance:GetConfigItem(1).stateNode:gmatch("%d+") do
+        lights:GetCell(light - 1):Click()
+    end
+    waitFor("the next level", function() return levelOf() == 13 end)
+    click "header.back"
+end
+
+function Scenarios.stormMinigame()
+    waitFor("level", function() return levelOf() == 36 end)
+    click "heroes"
+    press "level_up"
+    local sky = waitFor("sky", function() return find("sky") end)
+    for _ = 1, 40 do coroutine.yield() end
+    checkScreen "trial-storm"
+    waitFor("the next realm", function()
+        for i = 1, not IsNull(sky) and sky.numChildren - 1 or 0 do
+            local ball = sky:GetChildAt(i)
+            if ball.icon ~= "glyph://🔴" then ball:Click() end
+        end
+        return levelOf() == 37
+    end)
+    checkScreen "heroes-new-realm"
+end
+
+function Scenarios.features()
+    checkPage("mail", function()
+        press "take"
+        closeRewards()
+        press "take_all"
+        closeRewards()
+        checkScreen "mail-taken"
+    end)
+    checkPage("daily_sign_in", function()
+        press "claim"
+        closeRewards()
+        checkScreen "sign-taken"
+    end)
+    checkPage("alchemy", function()
+        press("at_a_time", 1)
+        press "extras_off"
+        checkScreen "alchemy-five"
+        press "brew"
+        closeRewards()
+    end)
+    checkPage("farm", function()
+        press "plant"
+        checkScreen "farm-grows"
+        press "replant_on"
+        press "water"
+        closeRewards()
+        checkScreen "farm-again"
+        selectTab(2)
+        press "raise"
+    end)
+    checkPage("relics", function()
+        press "wake"
+        checkScreen "relics-awake"
+    end)
+    checkPage("wishes", function()
+        press("draw", 1)
+        closeRewards()
+        checkScreen "wishes-news"
+        selectTab(2)
+        press "choose"
+        press("draw", 1)
+        closeRewards()
+        selectTab(3)
+        press("draw", 1)
+        closeRewards()
+        checkScreen "wishes-ladder"
+        selectTab(4)
+        press("draw", 1)
+        closeRewards()
+    end)
+    checkPage("shop", function()
+        for _, tab in ipairs{1, 4, 5} do
+            selectTab(tab)
+            press "buy"
+            closeRewards()
+        end
+        selectTab(6)
+        press "claim"
+        closeRewards()
+        checkScreen "shop-taken"
+    end)
+    checkPage("tasks", function()
+        press "claim"
+        closeRewards()
+        selectTab(2)
+        press "claim"
+        closeRewards()
+        selectTab(3)
+        press "send"
+        checkScreen "tasks-away"
+        selectTab(4)
+        press "give"
+        closeRewards()
+        checkScreen "tasks-thanks"
+        press "listen"
+        checkScreen "talk"
+        waitFor("the end of the talk", function() return not find("speaker") or find("speaker").parent:Click() and false end)
+    end)
+    checkPage("seven_days", function()
+        press "claim"
+        closeRewards()
+        checkScreen "seven-taken"
+    end)
+    checkPage "dungeons"
+end
+
+--- Two days after `features`: what has grown, come back and opened since.
+function Scenarios.featuresAfterTwoDays()
+    waitFor("the new day", function() return SignMgr.GetInstance.mIsGet == 0 end)
+    waitFor("ripe herbs", function() return FarmPlantMgr.GetInstance.mFramDic[1]:IsHarvest() end)
+    checkPage("farm", function()
+        press "harvest_all"
+        closeRewards()
+    end)
+    checkPage("tasks", function()
+        selectTab(3)
+        checkScreen "tasks-back"
+        press "welcome"
+        closeRewards()
+    end)
+    checkPage("daily_sign_in", function()
+        press "claim"
+        closeRewards()
+        checkScreen "sign-missed"
+        press "make_up"
+        closeRewards()
+        checkScreen "sign-made-up"
+    end)
+    checkPage("dungeons", function()
+        waitFor("the first realm", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
+        checkScreen "realms-passed"
+        press "claim"
+        closeRewards()
+        press "take_all"
+        closeRewards()
+        checkScreen "realms-taken"
+    end)
+    checkPage("alchemy", function()
+        selectTab(5)
+        press "raise"
+        checkScreen "alchemy-raised"
+    end)
+    checkPage "shop"
+    checkPage "seven_days"
+end
+
+--- For whoever works on the pages of Scenarios.features.
+function Scenarios.signInAndFeatures()
+    Scenarios.signInWithItems()
+    Scenarios.features()
+end
+
+--- From the first day to the last realm by somebody who only does what the lobby says. He wins each realm at once.
+function Scenarios.followRecommendations()
+    local Guide, Server = require "lib.guide", require "lib.server"
+    local Last, Steps = 6, 400
+    local words = {gear = {"wear", "enhance"}, heroes = {"wear", "open", "swallow", "level_up", "claim"}, relics = {"wake"}, tasks = {"claim", "welcome"}}
+    local function send(name, fields)
+        local answer
+        Server.sendMessage(name, fields, function(reply) answer = reply end)
+        waitFor("the reply to " .. name, function() return answer end)
+    end
+    local function win()
+        local realm = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one) return one.mStatus == 1 and one or nil end)[1]
+        local bosses = {}
+        for id in realm.mCfg.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
+        send("DungeonStart", {id = realm.mId})
+        send("DungeonEnd", {id = realm.mId, time = 300, killBosses = bosses})
+        Guide.finishFirstBattle()
+    end
+    local function pressAny(names)
+        local list = find("lists"):GetChild("list")
+        for place = 0, list.numItems - 1 do
+            list:ScrollToItem(place)
+            coroutine.yield()
+            for _, name in ipairs(names) do
+                if findButton(Text.get(name), UiDriver.visibleScreens()[1]) then return press(name) end
+            end
+        end
+    end
+    for _ = 1, Steps do
+        if PlayerDataMgr.GetInstance:CheckDungeonUnlock(Last) then return end
+        local before = waitFor("the next thing to do", Guide.nextGoal)
+        click "guide"
+        local page = before[1]
+        waitFor(page, function() return find("header") end)
+        if before.id then waitFor("the guide's end", function() return Guide.nextGoal().id ~= before.id or page == "dungeons" end) end
+        local piece = page == "gear" and GoodDataMgr.GetInstance:GetGood(before[3])
+        if piece and before.text == Text.get("next_reset", Text.byId(piece.mItemCfg.title)) then
+            press "reset"
+            press "reset"  -- yes, really
+            closeRewards()
+        elseif words[page] then
+            pressAny(words[page])
+        end
+        if page == "dungeons" and not findButton(Text.get "take_all", UiDriver.visibleScreens()[1]) then win() end
+        if page == "dungeons" and findButton(Text.get "take_all", UiDriver.visibleScreens()[1]) then press "take_all" end
+        if page == "dungeons" or page == "tasks" then closeRewards() end
+        click "header.back"
+        if page == "dungeons" then closeRewards() end  -- what a realm has opened
+    end
+    error("he never saw the last realm; the lobby says: " .. Guide.nextGoal().text)
+end
+
+--- Everything that a battle shows, at its fullest.
+function Scenarios.battle()
+    local game, hero
+    press "enter_realm"
+    waitFor("the first realm", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
+    press "enter_realm"
+    waitFor("the first hint", function() return find("hole") end)
+    checkScreen "battle-hint"
+    game, hero = GameMgr.GetInstance, UnitMgr.GetInstance.Major
+    local function walks()
+        local from = hero.Pos.x
+        for _ = 1, 20 do coroutine.yield() end
+        return hero.Pos.x > from + 0.1
+    end
+    checkScreen "hold stick"
+    if not walks() then error "the hint keeps him from pushing the stick that it speaks of" end
+    hero:HandleHited(30, 90, 1, 1)
+    waitFor("the hint on qi", function() return find("hole") end)
+    for _ = 1, 20 do coroutine.yield() end
+    if not find("hole") then error "who walks cannot read the second hint" end
+    checkScreen "let go"
+    click "pause"
+    checkScreen "hold dash"
+    if walks() then error "he walks to the button that makes him leap" end
+    checkScreen "let go"
+    local function learn(...) for _, id in ipairs{...} do hero:AddSkill(id) game:LearnSkill(id) end end
+    hero.Invincilbe = true
+    for _, buff in ipairs{2, 3, 1} do hero:AddBuff(buff) end
+    learn(204, 205, 209, 304, 310, 2041, 2042, 2043, 2044, 2091, 501, 501, 511)
+    UnitMgr.GetInstance:AddMapEvent(16)
+    UnitMgr.GetInstance:TriggerBornBoss()
+    waitFor("the boss", function()
+        if find("hole") then click "pause" end
+        return find("bosses") and find("goal")
+    end)
+    checkScreen "battle"
+    game:HandleLvUp(2)
+    waitFor("a choice", function() return find("cards") end)
+    if find("cards"):GetCell(0):Click() then error "he chooses what he has not seen yet" end
+    checkScreen "battle-choice"
+    press "reroll"
+    waitFor("a new art", function() return find("cards"):GetCell(0):Click() end)
+    if find("keep") then press "keep_arts" end
+    for other = 1, 2 do  -- he looks at the cards once more if one of them needs no room
+        if find("cards") then waitFor("the other card", function() return find("cards"):GetCell(other):Click() end) end
+        for _ = 1, 20 do coroutine.yield() end
+        if find("keep") then press "keep_arts" end
+    end
+    NotifyMgr.GetInstance:SendMsg(GameEvent.HandleRandomPositiveSkill, {100})  -- arts alone, and he holds as many as he can
+    waitFor("an art too many", function() return find("cards") and find("cards"):GetCell(0):Click() end)
+    checkScreen "battle-room"
+    press "keep_arts"
+    game:HandleRandomLunPanSkill(50, 3, 1)
+    press "spin"
+    waitFor("the prize", function() return find("stop") and find("stop").text == Text.get "go_on" end)
+    checkScreen "battle-wheel"
+    press "go_on"
+    waitFor("the field", function() return find("pause") end)
+    local charges = hero.mDashSkill.mTimes
+    checkScreen "Space"
+    if hero.mDashSkill.mTimes == charges then error("the space bar does not make him leap") end
+    checkScreen "Escape"
+    waitFor("the pause", function() return find("boosts") end)
+    checkScreen "battle-pause"
+    press "go_on"
+    NotifyMgr.GetInstance:SendMsg(GameEvent.OpenReviveUI, {})
+    waitFor("the offer", function() return find("giveUp") end)
+    checkScreen "battle-revival"
+    press "give_up"
+    waitFor("the result", function() return find("facts") end)
+    checkScreen "battle-result"
+    press "back"
+    waitFor("the lobby", function() return find("places") end)
+end
+
+function Scenarios.readmeExample()
+    local strings = require "lib.strings"
+    for name, text in pairs{larder = "Larder", sniff = "Sniff", smells_of = "It smells of %s"} do strings[name] = {en = text} end
+    require("screens.larder"):show()
+    checkScreen "example"
+    press "sniff"
+    click "header.back"
+end
+
+function Scenarios.allScreens()
+    Scenarios.signInWithItems()
+    Scenarios.bag()
+    Scenarios.heroes()
+    Scenarios.gear()
+    Scenarios.settings()
+    Scenarios.features()
+end
+
+--- The buttons below an element that can be pressed, in two lists: those that may ask the server for something, and others. None
+--- leads into a battle, where there are no pages.
+local function collect(element, deeds, others)
+    if not element.visible then return end
+    if fieldOf(element, "enabled") and element.name ~= "back" and fieldOf(element, "text") ~= Text.get "enter_realm" then
+        table.insert(type(fieldOf(element, "data")) == "string" and deeds or others, element)
+    end
+    for i = 0, (fieldOf(element, "numChildren") or 0) - 1 do collect(element:GetChildAt(i), deeds, others) end
+end
+
+local function any(list) return list[math.random(#list)] end
+
+local places = {"tasks", "daily_sign_in", "seven_days", "mail", "alchemy", "farm", "relics", "wishes",
+                "heroes", "gear", "bag", "meridians", "shop", "dungeons"}
+local wanderings = 0
+
+--- Presses what comes to hand for a while. The server grants what the game offers: a refusal is a fault.
+function Scenarios.clickRandomly()
+    wanderings = wanderings + 1
+    math.randomseed(wanderings)
+    local Server = require "lib.server"
+    local tell, pressed, refusal = Server.onError, {}, nil
+    function Server.onError(text)
+        if text == Text.get("no_reply") then return end  -- time runs faster here than the network
+        refusal = text .. " After: " .. table.concat(pressed, " > ", math.max(1, #pressed - 5))
+    end
+    for _ = 1, 500 do
+        local page, deeds, others = find("header.title"), {}, {}
+        collect(UiDriver.visibleScreens()[1], deeds, others)
+        local button = not page and find("places") and find(any(places)) or page and math.random() < 0.06 and find("header.back")
+            or #deeds > 0 and (#others == 0 or math.random() < 0.7) and any(deeds) or any(others)
+        local words = button and fieldOf(button, "text") or ""
+        if button and button:Click() then pressed[#pressed + 1] = words ~= "" and words or button.name end
+        for _ = 1, 8 do coroutine.yield() end
+        if refusal then error(refusal) end
+    end
+    Server.onError = tell
+end
+
+return Scenarios

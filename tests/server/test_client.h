@@ -1,0 +1,76 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <asio.hpp>
+
+#include <map>
+#include <string>
+
+#include "net/packet.h"
+#include "net/message_id.h"
+#include "server/account.pb.h"
+#include "server/game_server.h"
+
+/// A client's side of a line to the game server, which waits for what it wants to read.
+class TestClient {
+   public:
+    explicit TestClient(const GameServer& server) { mSocket.connect({asio::ip::address_v4::loopback(), server.port()}); }
+    static std::string frame(messageID id, std::string_view body = {}) {
+        return makePacket(static_cast<uint16_t>(id), body);
+    }
+    void sendBytes(std::string_view bytes) { asio::write(mSocket, asio::buffer(bytes)); }
+
+    /// The next frame of this id; what comes before it is kept in `others`.
+    std::string waitFor(messageID id) {
+        for (;;) {
+            std::array<char, PacketHeader::Size> bytes;
+            asio::read(mSocket, asio::buffer(bytes));
+            const PacketHeader header({bytes.data(), bytes.size()});
+            std::string body(header.length, '\0');
+            asio::read(mSocket, asio::buffer(body));
+            const auto got = static_cast<messageID>(header.id);
+            if (got == id) return body;
+            otherPackets[got] = body;
+        }
+    }
+    /// The push that came last, or the next one.
+    template <class Push>
+    Push lastPush(messageID id) {
+        Push message;
+        const auto kept = otherPackets.extract(id);
+        EXPECT_TRUE(message.ParseFromString(kept ? kept.mapped() : waitFor(id)));
+        return message;
+    }
+    template <class Reply>
+    Reply request(messageID id, const google::protobuf::Message& request = msg::cPlayer()) {
+        sendBytes(frame(id, request.SerializeAsString()));
+        Reply reply;
+        EXPECT_TRUE(reply.ParseFromString(waitFor(static_cast<messageID>(static_cast<int>(id) + 1))));
+        return reply;
+    }
+    msg::sLogin signIn(const std::string& code) {
+        msg::cLogin request;
+        request.set_code(code);
+        return this->request<msg::sLogin>(messageID::Clogin, request);
+    }
+    /// Signs in as a client that was just started: it knows nothing yet and asks for the lists by itself.
+    void signInAsNewClient(const std::string& code) {
+        signIn(code);
+        sendBytes(frame(messageID::Cplayer) + frame(messageID::CguideList));
+        waitFor(messageID::Splayer);
+        waitFor(messageID::SguideList);
+    }
+    /// Reads up to the end of the line.
+    bool waitForClose() {
+        std::error_code error;
+        std::array<char, 4096> bytes;
+        while (!error) mSocket.read_some(asio::buffer(bytes), error);
+        return true;
+    }
+
+    std::map<messageID, std::string> otherPackets;
+
+   private:
+    asio::io_context mContext;
+    asio::ip::tcp::socket mSocket{mContext};
+};
