@@ -1,5 +1,5 @@
-// A crowded battle: 1,000 monsters walk after a hero who does not stand still, each with its tree and a buff that hurts it,
-// while 300 lasting areas strike into them and 200 swords fly through them. One frame lasts 1/60 s.
+// Measures a crowded battle: 1,000 monsters, each with a behaviour tree and a damaging buff, chase a hero who keeps
+// moving, while 300 lasting areas and 200 flying swords hit them. A frame lasts 1/60 s.
 #include <atomic>
 #include <map>
 
@@ -9,8 +9,8 @@
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "benchmark.h"
-#include "pack/template_composer.h"
-#include "pack/table_validator.h"
+#include "content_builder/template_composer.h"
+#include "content_builder/table_validator.h"
 #include "platform/files/storage.h"
 #include "platform/scene/nav_mesh.h"
 
@@ -27,57 +27,57 @@ namespace {
 constexpr float Frame = 1 / 60.0f;
 struct BattleSize {
     int monsters = 0, areas = 0, swords = 0;
-    float interval = 0.25f;  // between two strikes of an area; 0: in every frame
+    float interval = 0.25f;  // seconds between two hits of an area; 0: hits every frame
     auto operator<=>(const BattleSize&) const = default;
 };
-/// What a frame takes, and how often something is struck in it.
+/// The averages of one frame: CPU seconds, hits, allocations.
 struct FrameCost {
     double seconds, hits, allocations = 0;
 };
 
 struct Battle {
     Loop loop;
-    BattleFixture arena{std::filesystem::temp_directory_path() / "battle_bench"};
+    BattleFixture fixture{std::filesystem::temp_directory_path() / "battle_bench"};
     LogicHero* hero = nullptr;
     const BattleSize size;
 
     explicit Battle(BattleSize wanted = {}) : size(wanted) {
         gameRandom().seed(1);
-        arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "2"}, {"delay", "0.3"}, {"time", "1"}, {"interval", "0.1"},
+        fixture.row<MonsterSkillConfig>({{"id", "1"}, {"type", "1"}, {"cd", "2"}, {"delay", "0.3"}, {"time", "1"}, {"interval", "0.1"},
                                        {"times", "1"}, {"bullet", "[3]"}, {"attackDis", "1.5"}});
-        arena.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "3000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
+        fixture.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "3000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
                                   {"ai", "15"}, {"skills", "[1]"}, {"moveDis", "1"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"damagemult", "0.1"}, {"radius", "1.5"}, {"time", "3"},
+        fixture.row<BulletConfig>({{"id", "1"}, {"type", "30"}, {"damagemult", "0.1"}, {"radius", "1.5"}, {"time", "3"},
                                  {"interval", std::to_string(size.interval)}, {"effectId", "1"}, {"hiteffect", "1"}});
-        arena.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"damagemult", "0.1"}, {"pierce", "1000"}, {"time", "3"}, {"speed", "8"}, {"hiteffect", "1"},
+        fixture.row<BulletConfig>({{"id", "2"}, {"type", "3"}, {"damagemult", "0.1"}, {"pierce", "1000"}, {"time", "3"}, {"speed", "8"}, {"hiteffect", "1"},
                                  {"modelId", "11"}});
-        arena.row<BulletConfig>({{"id", "3"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
-        arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
-        PoolMgr::GetInstance().PreLoadPrefab(10, 2000);  // as many as are seen at its fullest moment
-        arena.row<BuffConfig>({{"id", "1"}, {"type", "8"}, {"loop", "1"}, {"interval", "0.5"}, {"propertyvalue", "2"}});
-        hero = &arena.hero(1 << 30);
-        // Flying swords, a ring of swords, a formation and shards of ice.
-        arena.row<BulletConfig>({{"id", "11"}, {"type", "1"}, {"damagemult", "1"}, {"delay", "0.4"}, {"radius", "3"}, {"time", "5"},
+        fixture.row<BulletConfig>({{"id", "3"}, {"type", "12"}, {"damagemult", "1"}, {"radius", "1"}});
+        fixture.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+        PoolMgr::GetInstance().PreLoadPrefab(10, 2000);  // the most that are visible at a time
+        fixture.row<BuffConfig>({{"id", "1"}, {"type", "8"}, {"loop", "1"}, {"interval", "0.5"}, {"propertyvalue", "2"}});
+        hero = &fixture.hero(1 << 30);
+        // The skills of the hero: flying swords, a ring of swords, a formation and ice shards.
+        fixture.row<BulletConfig>({{"id", "11"}, {"type", "1"}, {"damagemult", "1"}, {"delay", "0.4"}, {"radius", "3"}, {"time", "5"},
                                  {"speed", "12"}, {"modelId", "11"}});
-        arena.row<BulletConfig>({{"id", "12"}, {"type", "4"}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
-        arena.row<BulletConfig>({{"id", "13"}, {"type", "5"}, {"damagemult", "0.2"}, {"radius", "4"}});
-        arena.row<BulletConfig>({{"id", "14"}, {"type", "55"}, {"damagemult", "1"}, {"time", "1"}, {"speed", "15"}, {"modelId", "11"}});
+        fixture.row<BulletConfig>({{"id", "12"}, {"type", "4"}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
+        fixture.row<BulletConfig>({{"id", "13"}, {"type", "5"}, {"damagemult", "0.2"}, {"radius", "4"}});
+        fixture.row<BulletConfig>({{"id", "14"}, {"type", "55"}, {"damagemult", "1"}, {"time", "1"}, {"speed", "15"}, {"modelId", "11"}});
         skill("1", "4", "11", "8", "0.1");
         skill("2", "2", "12", "3", "0.1");
         skill("3", "3", "13", "1", "0.25");
         skill("4", "31", "14", "6", "0.2");
     }
     void skill(const char* id, const char* type, const std::string& bullet, const char* times, const char* interval) {
-        arena.row<PositiveSkillConfig>({{"id", id}, {"type", type}, {"cd", "3"}, {"interval", interval}, {"time", "2.5"}, {"radius", "8"},
+        fixture.row<PositiveSkillConfig>({{"id", id}, {"type", type}, {"cd", "3"}, {"interval", interval}, {"time", "2.5"}, {"radius", "8"},
                                         {"targetradius", "6"}, {"times", times}, {"angle", "20"}, {"bullets", "[" + bullet + "]"}});
-        arena.row<SkillConfig>({{"id", id}});
+        fixture.row<SkillConfig>({{"id", id}});
         hero->AddSkill(std::stoi(id));
     }
     Vec3 randomPositionNearHero(float least, float most) const { return hero->Pos() + randomDirection() * (least + Utils::Range(most - least)); }
 
     void frame() {
         while (static_cast<int>(UnitMgr::GetInstance().mMonsterLst.size()) < size.monsters)
-            arena.monster(1, randomPositionNearHero(8, 30)).AddBuff(1);
+            fixture.monster(1, randomPositionNearHero(8, 30)).AddBuff(1);
         const AttackStats shot{EUnitType::Hero, EAttackType::Sword, 100, 20, 2};
         for (int i = count(1); i < size.areas; ++i) fire(shot, 1, {.pos = randomPositionNearHero(0, 12)});
         for (int i = count(2); i < size.swords; ++i) fire(shot, 2, {.pos = randomPositionNearHero(0, 5), .dir = randomDirection()});
@@ -96,7 +96,7 @@ struct CountHits : PassiveAction {
     void onHit(EAttackType, LogicMonster&, int32_t, int32_t) override { ++hits; }
 };
 
-/// The mean of so many frames, when all is under way.
+/// Returns the averages of 600 frames, after 3,000 frames of warm-up.
 template <class Act>
 FrameCost averageFrame(const int64_t& hits, Act frame) {
     constexpr int Before = 3000, Frames = 600;
@@ -114,7 +114,8 @@ FrameCost battle(const BattleSize& size) {
     return averageFrame(counter->hits, [&] { battle.frame(); });
 }
 
-/// The same walks and strikes as a plain loop over a grid, with nothing around them: what any battle of this size costs.
+/// The same movement and hits as a plain loop over a grid, without the game's architecture: the least that a battle of
+/// this size costs.
 class BaselineBattle {
    public:
     explicit BaselineBattle(const BattleSize& size) : mInterval(size.interval) {
@@ -142,7 +143,7 @@ class BaselineBattle {
             if ((sword.left -= dt) <= 0) sword = {mHero + randomDirection() * Utils::Range(5), randomDirection(), 3};
             const Vec3 before = sword.pos;
             sword.pos = sword.pos + sword.direction * (8 * dt);
-            near(sword.pos, 0.3f + Body, [&](Monster& one) {  // those that it begins to touch
+            near(sword.pos, 0.3f + Body, [&](Monster& one) {  // only at the first contact
                 if (length(one.pos - before) > 0.3f + Body) strike(one);
             });
         }
@@ -150,7 +151,7 @@ class BaselineBattle {
     int64_t hits = 0;
 
    private:
-    static constexpr int Cells = 64;  // of a metre and a half, around the hero
+    static constexpr int Cells = 64;  // cells of 1.5 m in each direction, centred on the hero
     static constexpr float CellSize = 1.5f, Body = 0.4f, Crowded = 20;
     struct Monster {
         Vec3 pos, spot;
@@ -199,7 +200,7 @@ FrameCost measureBaseline(const BattleSize& size) {
     return averageFrame(battle.hits, [&] { battle.frame(); });
 }
 
-/// Each is measured once, whatever is asked of it.
+/// Measures each battle once; several lines of the benchmark use the result.
 const FrameCost& cachedCost(FrameCost (*measure)(const BattleSize&), const BattleSize& size) {
     static std::map<std::pair<FrameCost (*)(const BattleSize&), BattleSize>, FrameCost> known;
     const auto [found, isNew] = known.try_emplace({measure, size});
@@ -207,17 +208,17 @@ const FrameCost& cachedCost(FrameCost (*measure)(const BattleSize&), const Battl
     return found->second;
 }
 
-/// What a long battle left lying about, while the hero walks among it.
+/// Returns the time of a frame in which the hero walks among `count` pickups.
 double pickupsFrame(int count) {
     Battle battle;
-    battle.arena.model(40, R"({"name": "drop", "components": [{"class": "PropAnimItem"}], "children": [{"name": "thing", "components": [{"class": "BoxFigure"}]}]})");
-    battle.arena.row<MapPropConfig>({{"id", "1"}, {"poolType", "2"}, {"modelId", "40"}, {"radius", "30"}});
+    battle.fixture.model(40, R"({"name": "drop", "components": [{"class": "PropAnimItem"}], "children": [{"name": "thing", "components": [{"class": "BoxFigure"}]}]})");
+    battle.fixture.row<MapPropConfig>({{"id", "1"}, {"poolType", "2"}, {"modelId", "40"}, {"radius", "30"}});
     for (int i = 0; i < count; ++i) MapMgr::GetInstance().addProps(battle.hero->Pos(), 1, false);
     for (int i = 0; i < 100; ++i) battle.frame();
     return secondsPerCall([&] { battle.frame(); });
 }
 
-/// The ways over a realm: its ground in tiles, and what stands on it.
+/// Builds the nav mesh of a dungeon: 400 ground tiles and 100 obstacles.
 double buildNavMesh() {
     std::vector<Block> blocks;
     const auto add = [&](Vec3 at, float width, float height) {
@@ -233,15 +234,16 @@ double buildNavMesh() {
     return secondsPerCall([&] { doNotOptimize(NavMesh::build(blocks, {0, -12, 0}, {250, 12, 250}).get()); });
 }
 
-/// The trees alone, when everybody thinks as the boss with the longest one does. Each is ticked every 0.3 s of the battle.
+/// Measures only the behaviour trees, with the longest boss tree for all 1,000 monsters. Each tree is ticked every
+/// 0.3 s of game time, so a frame ticks one in 18.
 double bossTreesUpdate() {
     Battle battle;
-    battle.arena.row<MonsterConfig>({{"id", "2"}, {"modelId", "2"}, {"hp", "1000000000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
+    battle.fixture.row<MonsterConfig>({{"id", "2"}, {"modelId", "2"}, {"hp", "1000000000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "1"},
                                      {"skills", "[1,1,1,1,1]"}});
     std::vector<BTTree*> trees;
     for (int i = 0; i < 1000; ++i) {
         trees.push_back(BTPoolMgr::GetInstance().Spawn(29));
-        trees.back()->BindObject(battle.arena.monster(2, battle.randomPositionNearHero(3, 30)));
+        trees.back()->BindObject(battle.fixture.monster(2, battle.randomPositionNearHero(3, 30)));
         trees.back()->set("attackDis", 1.5f);
         trees.back()->set("moveDis", 1.0f);
     }
@@ -258,7 +260,7 @@ double bossTreesUpdate() {
     });
 }
 
-/// The game's own tables and models in place of the bench's, as long as it lasts.
+/// Replaces the benchmark's tables and models by those of the sample game until it is destroyed.
 struct SampleGame {
     SampleGame() {
         loadTables("content/tables");
@@ -283,23 +285,24 @@ struct SampleGame {
     }
 };
 
-/// Every skill of a hero's school with all that strengthens it, in the middle of monsters of the last realm, whom nothing fells.
+/// Returns the time of a frame in which a hero with all active and passive skills of a school fights 300 monsters of
+/// the last dungeon, which cannot be killed.
 double allSkillsFrame(int32_t school) {
     Battle battle;
     battle.hero->Release();
     const SampleGame game;
-    battle.hero = &battle.arena.hero(1 << 30, school - 1);
+    battle.hero = &battle.fixture.hero(1 << 30, school - 1);
     for (const auto row : SkillConfig::GetInstance().rows())
         if (const int32_t skill = row->id > 999 ? row->id / 10 : row->id; skill > school * 100 && skill <= school * 100 + 12)
             for (int32_t i = 0; i < std::max(row->passive ? row->times : 1, 1); ++i) battle.hero->AddSkill(row->id);
     for (size_t i = 0; i < 300; ++i) {
-        UnitData& data = *battle.arena.monster(std::array{605, 606, 607, 609}[i % 4], battle.randomPositionNearHero(4, 15)).mData;
+        UnitData& data = *battle.fixture.monster(std::array{605, 606, 607, 609}[i % 4], battle.randomPositionNearHero(4, 15)).mData;
         data.mHp = data.mMaxHp = 1ll << 40;
     }
     return averageFrame(0, [&] { battle.loop.runFrame(Frame); }).seconds;
 }
 
-/// What the other thread does every 0.1 s.
+/// Measures one update of the crowd simulation, which the game runs every 0.1 s on its own thread.
 double crowdUpdate(int monsters) {
     Battle battle({monsters});
     for (int i = 0; i < 900; ++i) battle.frame();
@@ -321,19 +324,19 @@ Benchmark frameOf(const char* what, const BattleSize& size, Limit most = {}) {
 const BattleSize Crowded{1000, 300, 200};
 const BenchmarkGroup rows({
     frameOf("battle, 1,000 monsters, 300 areas, 200 swords", Crowded, ms(0.7)),
-    {"  what is struck in such a frame", [] { return cachedCost(battle, Crowded).hits; }, "bare loop", [] { return cachedCost(measureBaseline, Crowded).hits; }, {}, ""},
-    {"  allocations in such a frame", [] { return cachedCost(battle, Crowded).allocations; }, "", {}, {1}, ""},
-    frameOf("battle, the same, and areas strike in every frame", {1000, 300, 200, 0}),
+    {"  hits per frame", [] { return cachedCost(battle, Crowded).hits; }, "bare loop", [] { return cachedCost(measureBaseline, Crowded).hits; }, {}, ""},
+    {"  allocations per frame", [] { return cachedCost(battle, Crowded).allocations; }, "", {}, {1}, ""},
+    frameOf("battle, 1,000 monsters, 300 areas that hit every frame, 200 swords", {1000, 300, 200, 0}),
     frameOf("battle, 1,000 monsters, 300 areas", {1000, 300}),
     frameOf("battle, 1,000 monsters, 200 swords", {1000, 0, 200}),
     frameOf("battle, 1,000 monsters", {1000}),
     frameOf("battle, 100 monsters, 30 areas, 20 swords", {100, 30, 20}),
-    {"battle, 2,000 things to pick up", [] { return pickupsFrame(2000); }, "none", [] { return pickupsFrame(0); }},
-    {"battle, 300 monsters, a sword hero with all arts", [] { return allSkillsFrame(2); }, "", {}, ms(3)},
-    {"battle, 300 monsters, a thunder hero with all arts", [] { return allSkillsFrame(3); }, "", {}, ms(3)},
-    {"battle, 300 monsters, an ice hero with all arts", [] { return allSkillsFrame(4); }, "", {}, ms(3)},
-    {"battle, 1,000 monsters think like a boss", bossTreesUpdate, "", {}, ms(0.1)},
-    {"battle, 1,000 monsters keep apart, on a thread of their own", [] { return crowdUpdate(1000); }, "100 of them", [] { return crowdUpdate(100); }},
-    {"battle, the ways over a realm", buildNavMesh, "", {}, ms(500)},
+    {"battle, 2,000 pickups", [] { return pickupsFrame(2000); }, "no pickups", [] { return pickupsFrame(0); }},
+    {"battle, 300 monsters, sword hero with all skills", [] { return allSkillsFrame(2); }, "", {}, ms(3)},
+    {"battle, 300 monsters, thunder hero with all skills", [] { return allSkillsFrame(3); }, "", {}, ms(3)},
+    {"battle, 300 monsters, ice hero with all skills", [] { return allSkillsFrame(4); }, "", {}, ms(3)},
+    {"battle, 1,000 boss behaviour trees", bossTreesUpdate, "", {}, ms(0.1)},
+    {"battle, crowd avoidance for 1,000 monsters (own thread)", [] { return crowdUpdate(1000); }, "100 monsters", [] { return crowdUpdate(100); }},
+    {"battle, building a nav mesh", buildNavMesh, "", {}, ms(500)},
 });
 }  // namespace

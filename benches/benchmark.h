@@ -5,25 +5,26 @@
 #include <string>
 #include <vector>
 
-/// What a figure may be at most: so much itself, or so many times its baseline.
+/// The highest allowed result: an absolute value, or a multiple of the baseline if `isRatio` is set.
 struct Limit {
-    double value = 0;  // 0: none
+    double value = 0;  // 0: no limit
     bool isRatio = false;
 };
 inline Limit ms(double limit) { return {limit / 1000}; }
 inline Limit times(double limit) { return {limit, true}; }
 
-/// One line of `./bench`: a figure beside its baseline, which is the same work done by hand, or what is there without it.
+/// One line of `./bench`: a measurement next to its baseline, which is the same work written by hand or the situation
+/// without the measured work.
 struct Benchmark {
     std::string name;
-    std::function<double()> run;  ///< gives seconds, or what `unit` says
+    std::function<double()> run;  ///< returns seconds, or the value in `unit`
     std::string baseline;
     std::function<double()> runBaseline;
     Limit limit;
     const char* unit = "s";
 };
 
-/// The table of a file makes itself known.
+/// Registers the benchmarks of a file. Define one static object for each file.
 struct BenchmarkGroup {
     BenchmarkGroup(const std::vector<Benchmark>& rows) { all().insert(all().end(), rows.begin(), rows.end()); }
     static std::vector<Benchmark>& all() {
@@ -32,7 +33,8 @@ struct BenchmarkGroup {
     }
 };
 
-/// Seconds since it was made: what this thread has worked, so that other programs do not count, or another clock's.
+/// Measures the seconds since its construction. The default clock counts only the CPU time of the current thread, so
+/// that other programs do not matter.
 class Stopwatch {
    public:
     explicit Stopwatch(clockid_t clock = CLOCK_THREAD_CPUTIME_ID) : mClock(clock), mBegin(now()) {}
@@ -48,7 +50,8 @@ class Stopwatch {
     const double mBegin;
 };
 
-/// The least of what `once` gives in half a second and five tries at least: other programs only add to it.
+/// Calls `once` at least five times and for at least half a second, and returns the smallest result: other processes
+/// can only increase it.
 template <class Once>
 double smallestOf(Once once) {
     constexpr int Tries = 5;
@@ -59,7 +62,7 @@ double smallestOf(Once once) {
     return least;
 }
 
-/// What one call takes, out of as many in a row as can be measured.
+/// Returns the time of one call, averaged over as many calls as the clock needs for a precise result.
 template <class Act>
 double secondsPerCall(Act act, clockid_t clock = CLOCK_THREAD_CPUTIME_ID) {
     constexpr double Measurable = 0.05;
@@ -73,7 +76,7 @@ double secondsPerCall(Act act, clockid_t clock = CLOCK_THREAD_CPUTIME_ID) {
     return smallestOf([&] { return averageOf(calls); });
 }
 
-/// The compiler must not leave out what gives this.
+/// Prevents the compiler from removing the computation of `result`.
 template <class Result>
 void doNotOptimize(const Result& result) {
     asm volatile("" : : "r,m"(result) : "memory");

@@ -1,4 +1,4 @@
-// The lobby of a rich account: 2,000 items, 30 heroes, 500 mails. The tables are those of the sample game.
+// Measures the lobby with a large account: 2,000 items, 30 heroes, 500 mails. Uses the tables of the sample game.
 #include "config/tables.h"
 #include "benchmark.h"
 #include "lobby/alchemy_mgr.h"
@@ -80,7 +80,7 @@ class Account {
         ConfigRes::CreateConfigRes();
         for (const auto& [name, table] : ConfigRes::configRes())
             if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
-        const std::tuple<ConfigBase*, const char*, const char*> longer[] = {  // more tasks than the sample game has
+        const std::tuple<ConfigBase*, const char*, const char*> longer[] = {  // adds tasks: the sample game has too few
             {&TaskConfig::GetInstance(), "id\ttype\ttitle\tdesc\tsort", "\t1\t1\t1\t1\n"},
             {&NewPlayerTaskConfig::GetInstance(), "id\ttype\tdesc\treward", "\t1\t1\t[]\n"},
         };
@@ -201,7 +201,7 @@ class Account {
     std::vector<Reply> mReplies;
 };
 
-/// All nineteen replies from their bytes to the last list.
+/// Parses and applies the nineteen replies that fill the lobby's lists.
 double loadAllLists() {
     const Account& account = Account::get();
     return smallestOf([&] {
@@ -213,7 +213,7 @@ double loadAllLists() {
     });
 }
 
-/// What a screen asks when it opens.
+/// Measures a query that a screen makes when it opens.
 template <auto Query>
 double measureQuery() {
     Account::get().loadAllLists();
@@ -225,15 +225,15 @@ double measureQuery() {
 #define QUERY(call) measureQuery<[] { return call; }>
 
 const BenchmarkGroup rows({
-    {"lobby, all lists of a rich account", loadAllLists, "only parsed", [] { return secondsPerCall([] { Account::get().parse(); }); }},
-    {"lobby, asked for the bag", QUERY(GoodDataMgr::GetInstance().GetGoodsData()), "", {}, ms(0.5)},
-    {"lobby, asked for the equipment", QUERY(GoodDataMgr::GetInstance().GetDataByType(1)), "", {}, ms(0.5)},
-    {"lobby, asked for the equipment of a slot", QUERY(GoodDataMgr::GetInstance().GetReverseEquipByType(1)), "", {}, ms(0.5)},
-    {"lobby, asked whether there is something to wear", QUERY(GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1)), "", {}, ms(0.5)},
-    {"lobby, asked for the pills", QUERY(GoodDataMgr::GetInstance().GetCultDrugs(9)), "", {}, ms(0.5)},
-    {"lobby, asked for the mails", QUERY(MailMgr::GetInstance().GetMails()), "", {}, ms(0.5)},
-    {"lobby, asked for the daily tasks", QUERY(TaskMgr::GetInstance().GetDailyTasks()), "", {}, ms(0.5)},
-    {"lobby, asked for the one-time tasks", QUERY(TaskMgr::GetInstance().GetoneTimeTasks()), "", {}, ms(0.5)},
-    {"lobby, asked whether a pill helps", QUERY(DrugRoleMgr::GetInstance().CheckPropertyDrugs()), "", {}, ms(0.5)},
+    {"lobby, loading a large account", loadAllLists, "parsing only", [] { return secondsPerCall([] { Account::get().parse(); }); }},
+    {"lobby, query: bag", QUERY(GoodDataMgr::GetInstance().GetGoodsData()), "", {}, ms(0.5)},
+    {"lobby, query: equipment", QUERY(GoodDataMgr::GetInstance().GetDataByType(1)), "", {}, ms(0.5)},
+    {"lobby, query: equipment of a slot", QUERY(GoodDataMgr::GetInstance().GetReverseEquipByType(1)), "", {}, ms(0.5)},
+    {"lobby, query: is there anything to equip", QUERY(GoodDataMgr::GetInstance().CheckExistEquipByIndex(7, 1)), "", {}, ms(0.5)},
+    {"lobby, query: pills", QUERY(GoodDataMgr::GetInstance().GetCultDrugs(9)), "", {}, ms(0.5)},
+    {"lobby, query: mails", QUERY(MailMgr::GetInstance().GetMails()), "", {}, ms(0.5)},
+    {"lobby, query: daily tasks", QUERY(TaskMgr::GetInstance().GetDailyTasks()), "", {}, ms(0.5)},
+    {"lobby, query: one-time tasks", QUERY(TaskMgr::GetInstance().GetoneTimeTasks()), "", {}, ms(0.5)},
+    {"lobby, query: is there a useful pill", QUERY(DrugRoleMgr::GetInstance().CheckPropertyDrugs()), "", {}, ms(0.5)},
 });
 }  // namespace

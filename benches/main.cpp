@@ -16,38 +16,38 @@ static std::string formatValue(double value, const std::string& unit) {
 }
 static std::string formatRatio(double ratio) { return fmt::format("{:.{}f} times", ratio, ratio < 10 ? 1 : 0); }
 
-/// Measures it and prints its line; gives that when it is over its limit.
-static std::string runAndPrint(const Benchmark& figure, std::FILE* out) {
-    const double value = figure.run(), base = figure.runBaseline ? figure.runBaseline() : 0;
-    const Limit& most = figure.limit;
-    std::string line = fmt::format("{:<62}{:>9}    {:<30}{:>10}", figure.name, formatValue(value, figure.unit),
-                                   base > 0 ? figure.baseline + " " + formatValue(base, figure.unit) : "",
+/// Runs a benchmark and prints its line. Returns the line if the result exceeds its limit, otherwise an empty string.
+static std::string runAndPrint(const Benchmark& benchmark, std::FILE* out) {
+    const double value = benchmark.run(), base = benchmark.runBaseline ? benchmark.runBaseline() : 0;
+    const Limit& limit = benchmark.limit;
+    std::string line = fmt::format("{:<67}{:>9}    {:<30}{:>10}", benchmark.name, formatValue(value, benchmark.unit),
+                                   base > 0 ? benchmark.baseline + " " + formatValue(base, benchmark.unit) : "",
                                    base > 0 ? formatRatio(value / base) : "");
-    if (most.value > 0) line += "    at most " + (most.isRatio ? formatRatio(most.value) : formatValue(most.value, figure.unit));
+    if (limit.value > 0) line += "    limit " + (limit.isRatio ? formatRatio(limit.value) : formatValue(limit.value, benchmark.unit));
     line.erase(line.find_last_not_of(' ') + 1);
     fmt::print(out, "{}\n", line);
     std::fflush(out);
-    return most.value > 0 && (most.isRatio ? value / base : value) > most.value ? line : "";
+    return limit.value > 0 && (limit.isRatio ? value / base : value) > limit.value ? line : "";
 }
 
 int main(int count, char** arguments) {
     std::filesystem::current_path(PROJECT_DIR);
     const std::string filter = count > 1 ? arguments[1] : "", log = "build/bench.log";
-    // Nothing stands between the figures: what the game and its scripts say goes into the log.
+    // Sends the output of the game and its scripts to the log, so that only results appear on the terminal.
     std::FILE* const out = fdopen(dup(STDOUT_FILENO), "w");
     if (!out || !std::freopen(log.c_str(), "w", stderr)) return 1;
     dup2(STDERR_FILENO, STDOUT_FILENO);
     int errors = 0;
     const LogListener listener([&](LogLevel level, std::string_view) { errors += level == LogLevel::Error; });
     std::vector<std::string> exceeded;
-    for (const Benchmark& figure : BenchmarkGroup::all()) {
-        if (!strcasestr(figure.name.c_str(), filter.c_str())) continue;
-        const bool isMeasured = tryRun(figure.name, [&] {
-            if (const std::string line = runAndPrint(figure, out); !line.empty()) exceeded.push_back(line);
+    for (const Benchmark& benchmark : BenchmarkGroup::all()) {
+        if (!strcasestr(benchmark.name.c_str(), filter.c_str())) continue;
+        const bool isMeasured = tryRun(benchmark.name, [&] {
+            if (const std::string line = runAndPrint(benchmark, out); !line.empty()) exceeded.push_back(line);
         });
-        if (!isMeasured) fmt::print(out, "{}: failed\n", figure.name);
+        if (!isMeasured) fmt::print(out, "{}: failed\n", benchmark.name);
     }
-    if (!exceeded.empty()) fmt::print(out, "\nover their limit:\n{}\n", fmt::join(exceeded, "\n"));
+    if (!exceeded.empty()) fmt::print(out, "\nabove their limit:\n{}\n", fmt::join(exceeded, "\n"));
     if (errors > 0) fmt::print(out, "\n{} errors, see {}\n", errors, log);
     std::fclose(out);
 }

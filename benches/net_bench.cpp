@@ -1,4 +1,4 @@
-// The line to the game server on loopback.
+// Measures the connection to the game server over loopback.
 #include <asio.hpp>
 #include <future>
 #include <thread>
@@ -16,14 +16,14 @@ using asio::ip::tcp;
 namespace {
 constexpr size_t MessageCount = 1'000'000, BodySize = 100;
 
-/// Sends so many messages to each caller, as fast as they are taken.
+/// Sends `count` messages to each client, as fast as the client reads them.
 class MessageFloodServer {
    public:
     explicit MessageFloodServer(size_t count = MessageCount) : mCount(count), mThread([this] { run(); }) {}
     ~MessageFloodServer() {
         mEnds = true;
         asio::io_context context;
-        tcp::socket(context).connect(address());  // wakes it up
+        tcp::socket(context).connect(address());  // wakes the thread that waits in accept()
         mThread.join();
     }
     tcp::endpoint address() const { return {asio::ip::address_v4::loopback(), mListener.local_endpoint().port()}; }
@@ -38,7 +38,7 @@ class MessageFloodServer {
             std::error_code error;
             for (size_t sent = 0; sent < mCount && !error; sent += 1000) asio::write(caller, asio::buffer(block), error);
             char end;
-            while (!error) caller.read_some(asio::buffer(&end, 1), error);  // until he leaves
+            while (!error) caller.read_some(asio::buffer(&end, 1), error);  // until the client disconnects
         }
     }
     asio::io_context mContext;
@@ -48,7 +48,7 @@ class MessageFloodServer {
     std::thread mThread;
 };
 
-/// Counts the bytes that arrive, in reads of 8,192, and does nothing else.
+/// Baseline: counts the arriving bytes in reads of 8,192 and does nothing else.
 double readBytes() {
     MessageFloodServer flood;
     return secondsPerCall([&] {
@@ -68,14 +68,15 @@ double readBytes() {
     }, CLOCK_MONOTONIC);
 }
 
-/// The same bytes as messages in the queue from which the game takes them. Nobody does here, so it is emptied at times,
-/// before there is so much that freed memory goes back to the system and has to be fetched anew.
+/// Receives the same bytes as messages in the queue from which the game takes them. Nothing takes them here, so the
+/// queue is emptied regularly: a larger one would also measure how the system allocates memory.
 double readMessages() {
     MessageFloodServer flood;
     return secondsPerCall([&] {
         std::optional<ReceiveQueue> inbox;
         size_t left = MessageCount * (BodySize + 6), blocks = 0;
-        const auto done = std::make_shared<std::promise<void>>();  // the network may still be in it when this goes on
+        // shared, because the network thread may still use the promise after wait() returns
+        const auto done = std::make_shared<std::promise<void>>();
         const auto take = [&inbox, &left, &blocks, done](PacketBlock messages) {
             left -= messages.bytes.size();
             if (blocks++ % 10 == 0) inbox.emplace();
@@ -109,7 +110,7 @@ double parseBag() {
     });
 }
 
-/// The same as it comes from the network, up to where a handler of the reply tables begins.
+/// Routes the same message from the network to the handler in the reply tables.
 double dispatchBag() {
     Loop loop;
     const std::string body = bagOf(500);
@@ -120,20 +121,20 @@ double dispatchBag() {
     return seconds;
 }
 
-/// While 10,000 messages wait.
+/// Returns the time of the slowest frame while 10,000 messages are queued.
 double longestFrame() {
     Loop loop;
     MessageFloodServer flood(20'000);
     int heard = 0;
     Router::GetInstance().CreateSocket(SocketType::TCP, {0, "127.0.0.1", std::to_string(flood.address().port())});
     Router::GetInstance().OnMsg(messageID::SbagUpdate, [&](const std::string&) { ++heard; }, nullptr);
-    while (heard == 0) {  // no faster than a game: a session measures the server's silence in frames
+    while (heard == 0) {  // slow frames, because a session counts its timeout for a silent server in frames
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         NetManager::GetInstance().update();
     }
     std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until the queue is full
     double longest = 0;
-    for (int i = 0; i < 1000; ++i) {  // in many more the server would count as silent
+    for (int i = 0; i < 1000; ++i) {  // many more frames would reach the session's timeout
         const Stopwatch watch;
         NetManager::GetInstance().update();
         longest = std::max(longest, watch.seconds());
@@ -144,8 +145,8 @@ double longestFrame() {
 }
 
 const BenchmarkGroup rows({
-    {"network, 1,000,000 messages into the queue", readMessages, "their bytes read", readBytes},
-    {"network, a bag of 500 items up to its handler", dispatchBag, "only parsed", parseBag},
-    {"network, its longest frame while messages wait", longestFrame, "", {}, ms(2)},
+    {"network, receiving 1,000,000 messages", readMessages, "reading the bytes", readBytes},
+    {"network, dispatching a bag of 500 items", dispatchBag, "parsing only", parseBag},
+    {"network, longest frame with a full queue", longestFrame, "", {}, ms(2)},
 });
 }  // namespace

@@ -8,7 +8,7 @@
 namespace {
 constexpr int Count = 10'000;
 
-// ------------------------------------------------------------------ a frame
+// ------------------------------------------------------------------ frame loop
 
 struct Counter : Component {
     int count = 0;
@@ -19,7 +19,7 @@ struct PlainCounter {
     virtual ~PlainCounter() = default;
     virtual void update() { ++count; }
 };
-struct OtherCounter : PlainCounter {  // so that the compiler cannot know which update is called
+struct OtherCounter : PlainCounter {  // a second class, so that the compiler cannot devirtualise the calls
     void update() override { --count; }
 };
 
@@ -41,7 +41,7 @@ double virtualCalls() {
 struct WaitingHost : Component {
     Coroutine sleep() { co_yield Seconds(1e9f); }
 };
-double sleepingRoutines() {
+double waitingCoroutines() {
     Loop loop;
     auto& host = SceneObject::create().add<WaitingHost>();
     for (int i = 0; i < Count; ++i) startCoroutine(host, host.sleep());
@@ -84,18 +84,19 @@ struct TestObject : Object {
 };
 ClassBinding<TestObject> purse("BenchPurse", {{"coins", &TestObject::coins}, {"Add", &TestObject::Add}});
 
-/// A thousand steps a turn, so that entering the engine does not count.
-double timeOfStep(ScriptEngine& script, const char* step) {
+/// Returns the time of one step. Runs 1,000 steps in each call, so that entering the script engine does not count.
+double secondsPerStep(ScriptEngine& script, const char* step) {
     const Value loop = script.run(std::string("local p = ... return function() for i = 1, 1000 do ") + step + " end end",
                                   "bench", {std::make_shared<TestObject>()})[0];
     return secondsPerCall([&] { callFunction(loop.as<ScriptValue>(), {}); }) / 1000;
 }
 double script(const char* step) {
     ScriptEngine script;
-    return timeOfStep(script, step);
+    return secondsPerStep(script, step);
 }
 
-/// The same object by hand: the same checks of its kind and life, members found by comparing names.
+/// Baseline: a binding of TestObject with the Lua API alone. It checks type and lifetime as ClassBinding does, and
+/// finds members by comparing names.
 struct HandWrittenBinding {
     static TestObject& self(lua_State* L) {
         const auto* proxy = static_cast<const Proxy*>(lua_touserdata(L, 1));
@@ -133,20 +134,20 @@ struct HandWrittenBinding {
         return 0;
     }
 };
-double byHand(const char* step) {
+double handWritten(const char* step) {
     ScriptEngine script;
     lua_State* L = script.state();
-    pushObject(L, std::make_shared<TestObject>().get(), classOf<TestObject>());  // so that its metatable is there
-    lua_getmetatable(L, -1);  // a real one, though scripts cannot see it
+    pushObject(L, std::make_shared<TestObject>().get(), classOf<TestObject>());  // creates the metatable
+    lua_getmetatable(L, -1);  // the real metatable, which scripts cannot see
     lua_pushcfunction(L, HandWrittenBinding::read);
     lua_setfield(L, -2, "__index");
     lua_pushcfunction(L, HandWrittenBinding::write);
     lua_setfield(L, -2, "__newindex");
     lua_settop(L, 0);
-    return timeOfStep(script, step);
+    return secondsPerStep(script, step);
 }
 
-/// 300 classes with ten rows each, beside those of the game.
+/// 300 classes with ten members each, in addition to those of the game.
 template <int N>
 struct NumberedClass : Object {
     int32_t a = 0, b = 0, c = 0, d = 0, e = 0;
@@ -168,12 +169,12 @@ double createScriptEngine() {
 }
 
 const BenchmarkGroup rows({
-    {"loop, 10,000 components that update", updates, "virtual calls", virtualCalls},
-    {"loop, 10,000 routines that sleep", sleepingRoutines, "", {}, ms(0.3)},
-    {"event, ten listeners", event, "bare functions", functions},
-    {"script, a method called", [] { return script("p:Add(1)"); }, "by hand", [] { return byHand("p:Add(1)"); }},
-    {"script, a field read", [] { return script("local c = p.coins"); }, "by hand", [] { return byHand("local c = p.coins"); }},
-    {"script, a field written", [] { return script("p.coins = i"); }, "by hand", [] { return byHand("p.coins = i"); }},
-    {"script, an engine with 3,000 members opened", createScriptEngine, "", {}, ms(10)},
+    {"loop, updating 10,000 components", updates, "virtual calls", virtualCalls},
+    {"loop, 10,000 waiting coroutines", waitingCoroutines, "", {}, ms(0.3)},
+    {"event with ten listeners", event, "plain functions", functions},
+    {"script, method call", [] { return script("p:Add(1)"); }, "hand-written", [] { return handWritten("p:Add(1)"); }},
+    {"script, field read", [] { return script("local c = p.coins"); }, "hand-written", [] { return handWritten("local c = p.coins"); }},
+    {"script, field write", [] { return script("p.coins = i"); }, "hand-written", [] { return handWritten("p.coins = i"); }},
+    {"script, creating an engine with 3,000 members", createScriptEngine, "", {}, ms(10)},
 });
 }  // namespace

@@ -1,4 +1,5 @@
-// A crowded battle as a player sees it, in the whole sample game: 300 monsters on the screen, 30 effects, 60 numbers.
+// Measures the rendering of a crowded battle in the whole sample game: 300 monsters on the screen, 30 effects, 60
+// damage numbers.
 #include <epoxy/gl.h>
 
 #include "battle/effects/effect_mgr.h"
@@ -24,11 +25,11 @@ class RenderedBattle : FullGameTest {
         FullGameTest::startGame();
         if (!waitForScripts()) return;
         runScenario("tests/battle_flow.lua", "enter");
-        GuideDataMgr::GetInstance().DeleteGuide(1);  // it would stop the battle for its hints
+        GuideDataMgr::GetInstance().DeleteGuide(1);  // the tutorial would pause the battle
         SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterDungeon, {int64_t{1}});
         if (!waitUntil([] { return GameMgr::TryGetInstance() && GameMgr::GetInstance().mTime > 3; })) return;
         isReady = window != nullptr;
-        GameMgr::GetInstance().mChoices.mInLearn = true;  // nobody is there to choose
+        GameMgr::GetInstance().mChoices.mInLearn = true;  // no skill choices: they would pause the battle
         for (const auto art : PositiveSkillConfig::GetInstance().rows())
             for (int32_t i = 0; i < sizeOf(art->bullets); ++i)
                 if (const auto bullet = findRow<BulletConfig>(idAt(art->bullets, i)); bullet && bullet->effectId > 0)
@@ -38,7 +39,7 @@ class RenderedBattle : FullGameTest {
     void frame() {
         UnitMgr& units = UnitMgr::GetInstance();
         units.mMajor->SetInvincilbe(true);
-        constexpr std::array Crowd{101, 102, 161};  // nobody who shoots: that would be far more than 30 effects
+        constexpr std::array Crowd{101, 102, 161};  // only melee monsters: bullets would add far more than 30 effects
         while (static_cast<int>(units.mMonsterLst.size()) < mMonsters)
             units.AddMonster(Crowd[static_cast<size_t>(Utils::Random(0, 2))], near(4, 9));
         for (int live = shownEffects(); live < mEffects; ++live) spawnEffect(mKinds[mNext++ % mKinds.size()], near(1, 7));
@@ -64,16 +65,16 @@ class RenderedBattle : FullGameTest {
     size_t mNext = 0;
 };
 
-/// What a frame costs the processor.
+/// CPU seconds of one frame.
 struct Cost {
     double allThreads, mainThread;
 };
 Cost costOf(int monsters, int effects, int numbers) {
     constexpr int Frames = 300;
-    RenderedBattle play(monsters, effects, numbers);
-    if (!play.isReady) throw InvalidOperation("the battle does not begin");
+    RenderedBattle battle(monsters, effects, numbers);
+    if (!battle.isReady) throw InvalidOperation("the battle does not start");
     const Stopwatch all(CLOCK_PROCESS_CPUTIME_ID), own;
-    for (int i = 0; i < Frames; ++i) play.frame();
+    for (int i = 0; i < Frames; ++i) battle.frame();
     return {all.seconds() / Frames, own.seconds() / Frames};
 }
 const Cost& crowdedBattle() {
@@ -86,7 +87,7 @@ const Cost& emptyBattle() {
 }
 
 const BenchmarkGroup rows({
-    {"picture of a crowded battle, all threads", [] { return crowdedBattle().allThreads; }, "empty battle", [] { return emptyBattle().allThreads; }, ms(40)},
-    {"picture of a crowded battle, the main thread", [] { return crowdedBattle().mainThread; }, "empty battle", [] { return emptyBattle().mainThread; }, ms(7)},
+    {"rendering, crowded battle, all threads", [] { return crowdedBattle().allThreads; }, "empty battle", [] { return emptyBattle().allThreads; }, ms(40)},
+    {"rendering, crowded battle, main thread", [] { return crowdedBattle().mainThread; }, "empty battle", [] { return emptyBattle().mainThread; }, ms(7)},
 });
 }  // namespace

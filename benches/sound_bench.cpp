@@ -1,4 +1,5 @@
-// What the sound card's thread does for a second of sound: 200 sounds of the world, beside 32 by the usual library.
+// Measures the work of the audio thread for one second of sound: 200 positional sounds, and 32 plain sounds mixed by
+// SDL as the baseline.
 #include <SDL.h>
 
 #include "benchmark.h"
@@ -8,12 +9,12 @@ namespace {
 constexpr size_t Block = 2 * 1024, Blocks = SampleRate / 1024;
 
 Samples wave() {
-    Samples made(2 * SampleRate);
-    for (size_t i = 0; i < made.size(); ++i) made[i] = static_cast<int16_t>(i * 31 % 4000);
-    return made;
+    Samples samples(2 * SampleRate);
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<int16_t>(i * 31 % 4000);
+    return samples;
 }
 
-double sounds() {
+double mixPositionalSounds() {
     const auto samples = std::make_shared<const Samples>(wave());
     std::vector<Mixer::Voice> voices;
     for (uint64_t i = 1; i <= 200; ++i) voices.push_back({i, samples, nullptr, true, false, 0.3f, 0.5f});
@@ -24,7 +25,7 @@ double sounds() {
         for (size_t i = 0; i < Blocks; ++i) mixer.mix(out);
     });
 }
-double byTheLibrary() {
+double mixBySdl() {
     const Samples samples = wave();
     Samples out(Block);
     return secondsPerCall([&] {
@@ -34,5 +35,5 @@ double byTheLibrary() {
     });
 }
 
-const BenchmarkGroup rows({{"sound, 200 with a place for a second", sounds, "32 without, by a library", byTheLibrary, times(1)}});
+const BenchmarkGroup rows({{"audio, mixing 200 positional sounds for 1 s", mixPositionalSounds, "32 plain sounds by SDL", mixBySdl, times(1)}});
 }  // namespace

@@ -1,4 +1,5 @@
-// How long a player waits. Where a program is measured it is the one that was built beside this one.
+// Measures how long a player waits for the start and for an update. Starts the client from the benchmark's own build
+// folder.
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -11,7 +12,7 @@
 #include "platform/files/zip.h"
 #include "platform/system/device.h"
 #include "platform/system/process.h"
-#include "resources/resource_server.h"
+#include "resource_server/resource_server.h"
 #include "startup/hot_update_mgr.h"
 #include "startup/staged_release.h"
 
@@ -22,19 +23,19 @@ struct Cleaner {
     ~Cleaner() { fs::remove_all(sFolder); }
 } sCleaner;
 
-// ------------------------------------------------------------------ a start
+// ------------------------------------------------------------------ startup
 
 Process startProgram() {
     return Process({"/bin/sh", "-c", "exec \"$@\" 2>/dev/null", "sh", pathBesideProgram("client"), "--headless",
                     "--content", "content", "--build", sFolder, "--data", sFolder + "/data"});
 }
 
-/// Up to the scripts' first line.
+/// Reads the output of the client up to the first line of the scripts.
 void waitForScripts(Process& program) {
     std::string line;
     do line = program.readLine();
-    while (!line.empty() && line != "the scripts have taken over");
-    if (line.empty()) throw InvalidOperation("the scripts never ran");
+    while (!line.empty() && line != "scripts started");
+    if (line.empty()) throw InvalidOperation("the client ended before its scripts started");
 }
 
 double peakMegabytes(int process) {
@@ -44,7 +45,7 @@ double peakMegabytes(int process) {
     return 0;
 }
 
-/// The first try fills the folder of downloads, so it is not the best one.
+/// Returns the time until the scripts run. The first run also fills the downloads folder, so it is never the fastest.
 double start() {
     return smallestOf([] {
         const Stopwatch watch(CLOCK_MONOTONIC);
@@ -58,13 +59,13 @@ double peakMemory() {
     waitForScripts(program);
     return peakMegabytes(program.id());
 }
-double tableLoadingTime() { return 68 / 60.0; }  // one for each
+double tableLoadingTime() { return 68 / 60.0; }  // one frame for each of the 68 tables
 
-// ------------------------------------------------------------------ an update
+// ------------------------------------------------------------------ resource update
 
 constexpr int Bundles = 200;
 
-/// A release of 200 bundles of 100 KB, and a package without any.
+/// Serves a release with 200 bundles of 100 KB. The package of the client has none of them.
 ResourceServer& serveRelease() {
     static ResourceServer& server = []() -> ResourceServer& {
         std::mt19937 random;
@@ -95,13 +96,13 @@ double update() {
         fs::remove_all(sFolder + "/data");
         fs::copy(sFolder + "/downloads", sFolder + "/data", fs::copy_options::recursive);
         auto loop = std::make_unique<Loop>();
-        bool over = false;
-        NotifyMgr::GetInstance().OnMsg(GameEvent::HotUpdateOver, [&](const Args&) { over = true; }, Value("bench"));
+        bool isFinished = false;
+        NotifyMgr::GetInstance().OnMsg(GameEvent::HotUpdateOver, [&](const Args&) { isFinished = true; }, Value("bench"));
         const Stopwatch watch(CLOCK_MONOTONIC);
         HotUpdateMgr::GetInstance().BeginHotUpdate();
-        while (!over) loop->runFrame(1.0f / 60);
+        while (!isFinished) loop->runFrame(1.0f / 60);
         const double took = watch.seconds();
-        if (!fileExists(sFolder + "/data/AssetBundle/199.ab")) throw InvalidOperation("nothing was fetched");
+        if (!fileExists(sFolder + "/data/AssetBundle/199.ab")) throw InvalidOperation("no bundle was downloaded");
         loop.reset();
         destroyInstances();
         return took;
@@ -121,8 +122,8 @@ double fetchByCurl() {
 }
 
 const BenchmarkGroup rows({
-    {"start, up to the scripts", start, "a frame for each table", tableLoadingTime, ms(1630)},
-    {"start, memory up to the scripts", peakMemory, "", {}, {60}, "MB"},
-    {"update of 200 bundles", update, "curl", fetchByCurl, times(2)},
+    {"startup until the scripts run", start, "1 frame per table", tableLoadingTime, ms(1630)},
+    {"startup, peak memory", peakMemory, "", {}, {60}, "MB"},
+    {"startup, downloading 200 bundles", update, "curl", fetchByCurl, times(2)},
 });
 }  // namespace

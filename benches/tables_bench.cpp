@@ -8,7 +8,7 @@
 #include "platform/files/cipher.h"
 #include "platform/files/storage.h"
 
-// A table of 5,000 rows and 20 columns, four of them lists: about 1 MB.
+// A table with 5,000 rows and 20 columns, four of them lists: about 1 MB.
 static const std::string& bigTable() {
     static const std::string text = [] {
         std::string all;
@@ -36,7 +36,7 @@ static double load() {
     });
 }
 
-/// What any way to read the file has to do: decrypt it and look at every character.
+/// Baseline: decrypts the file and looks at every character, which every parser has to do.
 static double decrypt() {
     const std::string key(16, 'k'), start(16, '\0'), file = aesEncrypt(bigTable(), key, start);
     return secondsPerCall([&] {
@@ -47,7 +47,7 @@ static double decrypt() {
     });
 }
 
-constexpr int RowCount = 5000, Step = 1237;  // a step without a common factor visits all rows
+constexpr int RowCount = 5000, Step = 1237;  // no common factor with RowCount, so the loop visits all rows
 
 static double lookUp() {
     auto& table = MonsterSkillConfig::GetInstance();
@@ -78,9 +78,9 @@ using Tables = std::vector<std::pair<ConfigBase*, std::string>>;
 static double megabytesHeld(const Tables& tables) {
     const size_t before = mallinfo2().uordblks + mallinfo2().hblkhd;
     for (const auto& [table, file] : tables) table->load(file);
-    const size_t held = mallinfo2().uordblks + mallinfo2().hblkhd - before;
+    const size_t heldBytes = mallinfo2().uordblks + mallinfo2().hblkhd - before;
     for (const auto& [table, file] : tables) table->Clear();
-    return static_cast<double>(held) / 1e6;
+    return static_cast<double>(heldBytes) / 1e6;
 }
 
 static double megabytesOfText(const Tables& tables) {
@@ -89,7 +89,7 @@ static double megabytesOfText(const Tables& tables) {
     return static_cast<double>(bytes) / 1e6;
 }
 static Tables large() { return {{&MonsterSkillConfig::GetInstance(), bigTable()}}; }
-static Tables sample() {  // their cells are mostly one digit long
+static Tables sample() {  // most of their cells have one digit
     ConfigRes::CreateConfigRes();
     Tables tables;
     for (const auto& [name, table] : ConfigRes::configRes())
@@ -98,8 +98,8 @@ static Tables sample() {  // their cells are mostly one digit long
 }
 
 static const BenchmarkGroup rows({
-    {"table of 5,000 rows, loaded", load, "decrypted", decrypt},
-    {"table of 5,000 rows, one looked up", lookUp, "in a map", lookUpInMap},
-    {"table of 5,000 rows, its memory", [] { return megabytesHeld(large()); }, "its text", [] { return megabytesOfText(large()); }, {}, "MB"},
-    {"tables of the sample game, their memory", [] { return megabytesHeld(sample()); }, "their text", [] { return megabytesOfText(sample()); }, {}, "MB"},
+    {"table of 5,000 rows, loading", load, "decryption", decrypt},
+    {"table of 5,000 rows, looking up a row", lookUp, "std::unordered_map", lookUpInMap},
+    {"table of 5,000 rows, memory", [] { return megabytesHeld(large()); }, "file size", [] { return megabytesOfText(large()); }, {}, "MB"},
+    {"tables of the sample game, memory", [] { return megabytesHeld(sample()); }, "file sizes", [] { return megabytesOfText(sample()); }, {}, "MB"},
 });

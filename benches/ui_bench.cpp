@@ -1,11 +1,11 @@
-// The interface on the sample game's blocks.
+// Measures the UI with the layouts of the sample game.
 #include <epoxy/gl.h>
 #include <unistd.h>
 
 #include <filesystem>
 
 #include "benchmark.h"
-#include "pack/template_composer.h"
+#include "content_builder/template_composer.h"
 #include "platform/files/assets.h"
 #include "platform/files/storage.h"
 #include "platform/ui/ui.h"
@@ -16,7 +16,7 @@
 #include "renderer/window.h"
 
 namespace {
-/// The content in source form, as if it had been packed.
+/// A loop and a script engine that load the content directly from its source folder.
 class Game {
    public:
     Game() {
@@ -42,7 +42,7 @@ class Game {
 
 // ------------------------------------------------------------------ lists and layout
 
-/// One step of scrolling, a row further each time, with all that the rows say.
+/// Scrolls a list by one row, including the script that fills the new row.
 double scroll(int items) {
     Game game;
     auto& list = ui::createElement<ui::List>();
@@ -88,7 +88,7 @@ double moveRects() {
 
 // ------------------------------------------------------------------ frames
 
-/// The lobby as a player sees it, with something new everywhere.
+/// The lobby with a badge on every entry.
 constexpr const char* fullLobby = R"(
     local screen = UI.Package.Create('lobby', 'Lobby')
     UI.Root:AddChild(screen)
@@ -106,11 +106,11 @@ constexpr const char* fullLobby = R"(
     end
 )";
 
-/// At 1280x720, from the first quad to the last pixel.
+/// Draws a frame at 1280x720 and waits until the GPU has finished.
 double draw(bool lobby) {
     Game game;
     const auto window = Window::open(1280, 720, true);
-    if (!window) throw InvalidOperation("no picture can be drawn here");
+    if (!window) throw InvalidOperation("cannot create an OpenGL context");
     if (lobby) {
         Game::load("scenes/lobby.json")->instantiate();
         Game::load("templates/hero_sword.json")
@@ -125,8 +125,8 @@ double draw(bool lobby) {
 }
 
 const BenchmarkGroup rows({
-    {"interface, a list of 2,000 scrolled by a row", [] { return scroll(2000); }, "a list of 20", [] { return scroll(20); }},
-    {"interface, 1,000 elements laid out anew", layOut, "plain rectangles", moveRects, ms(1)},
-    {"picture of the lobby", [] { return draw(true); }, "empty window", [] { return draw(false); }, ms(10)},
+    {"ui, scrolling a list of 2,000 by a row", [] { return scroll(2000); }, "list of 20", [] { return scroll(20); }},
+    {"ui, layout of 1,000 elements", layOut, "plain rectangles", moveRects, ms(1)},
+    {"rendering, lobby", [] { return draw(true); }, "empty window", [] { return draw(false); }, ms(10)},
 });
 }  // namespace

@@ -12,7 +12,7 @@
 #include "foundation/notify_mgr.h"
 #include "foundation/singleton.h"
 #include "options.h"
-#include "platform/media/media.h"
+#include "platform/media/audio_output.h"
 #include "platform/files/storage.h"
 #include "platform/ui/ui.h"
 #include "platform/log.h"
@@ -28,48 +28,50 @@
 #include "renderer/window.h"
 
 namespace {
-/// Gives the folder of what the packer made, now or before. Where it fails it has said why, and the program ends.
+/// Builds the content if it has changed and returns the folder with the result. Exits if that fails; the content
+/// builder has printed the errors.
 std::string buildContent(const Options& options) {
-    const std::string packed = options.build + "/packed/" + options.contentName;
-    if (ContentBuildStamp(options.content, packed, options.settings).isUpToDate()) return packed;
-    Process packer({pathBesideProgram("pack"), options.content, packed, options.settings});
-    for (std::string line; !(line = packer.readLine()).empty();) logInfo(line);
-    if (packer.wait() != 0) std::exit(1);
-    return packed;
+    const std::string output = options.build + "/packed/" + options.contentName;
+    if (ContentBuildStamp(options.content, output, options.settings).isUpToDate()) return output;
+    Process contentBuilder({pathBesideProgram("content_builder"), options.content, output, options.settings});
+    for (std::string line; !(line = contentBuilder.readLine()).empty();) logInfo(line);
+    if (contentBuilder.wait() != 0) std::exit(1);
+    return output;
 }
 
-/// What the player is asked to read before he agrees. A build that has such pages elsewhere names them in its settings.
-void setPolicyUrls(const std::string& resources, const std::string& packed) {
+/// Sets the URLs of the terms and the privacy policy to the content's own pages, unless the build settings name others.
+void setPolicyUrls(const std::string& resources, const std::string& builtContent) {
     auto& settings = BuildSettings::get();
     for (const std::string name : {"terms", "privacy"}) {
         const std::string page = "pages/" + name + ".html";
-        if (settings.text(name + "Url").empty() && fileExists(packed + "/resources/" + page))
+        if (settings.text(name + "Url").empty() && fileExists(builtContent + "/resources/" + page))
             settings.set(name + "Url", resources + page);
     }
 }
 
-/// Where no other servers were named, stand-ins run on free ports of this machine as long as what this returns.
-std::vector<Process> startLocalServers(const Options& options, const std::string& packed) {
+/// Starts a local server for each one that the options do not name, on a free port, and puts the addresses of all
+/// servers into the build settings. The local servers run until the returned processes are destroyed.
+std::vector<Process> startLocalServers(const Options& options, const std::string& builtContent) {
     std::vector<Process> servers;
     std::vector<std::string*> addresses;
-    const auto startServer = [&](std::string& place, const std::vector<std::string>& command) {
+    const auto startServer = [&](std::string& address, const std::vector<std::string>& command) {
         servers.emplace_back(command);
-        addresses.push_back(&place);
+        addresses.push_back(&address);
     };
     std::string resources = options.resourceServer, game = options.gameServer;
-    if (resources.empty()) startServer(resources, {pathBesideProgram("resources"), packed + "/resources"});
+    if (resources.empty()) startServer(resources, {pathBesideProgram("resource_server"), builtContent + "/resources"});
     if (game.empty()) {
         moveAccountsToUserData(options.accountFolder);
         startServer(game, {pathBesideProgram("server"), "--tables", options.content + "/tables", "--accounts", options.accountFolder});
     }
-    for (size_t i = 0; i < servers.size(); ++i) {  // all of them are starting by now
-        const std::string answer = servers[i].readLine(), expected = "listening on ";
-        if (!answer.starts_with(expected)) std::exit(1);  // it has said why
-        *addresses[i] = "127.0.0.1:" + answer.substr(expected.size());
+    for (size_t i = 0; i < servers.size(); ++i) {  // a loop of its own, so that the servers start in parallel
+        const std::string line = servers[i].readLine(), expected = "listening on ";
+        if (!line.starts_with(expected)) std::exit(1);  // the server has printed the error
+        *addresses[i] = "127.0.0.1:" + line.substr(expected.size());
     }
     if (options.resourceServer.empty()) {
         resources = "http://" + resources + "/";
-        setPolicyUrls(resources, packed);
+        setPolicyUrls(resources, builtContent);
     }
     const size_t colon = game.rfind(':');
     auto& settings = BuildSettings::get();
@@ -80,20 +82,20 @@ std::vector<Process> startLocalServers(const Options& options, const std::string
     return servers;
 }
 
-/// The number by which the game server knows this device: drawn once, and nobody else's business.
+/// Returns the random id by which the game server recognises this device. It is created once and stored with the secrets.
 std::string deviceId() {
     std::string id = protectedSettings().text("deviceId");
     if (!id.empty()) return id;
     std::random_device source;
     id = fmt::format("{:08x}{:08x}{:08x}{:08x}", source(), source(), source(), source());
     protectedSettings().set("deviceId", id);
-    if (!protectedSettings().save()) throw std::runtime_error("the folder of the game's data cannot be used");
+    if (!protectedSettings().save()) throw std::runtime_error("cannot write to the game's data folder");
     return id;
 }
 
-/// Each of these settings stands for those after it.
+/// Returns the code of the system's language: 41 for traditional Chinese, 40 for simplified Chinese, 10 for all others.
 int systemLanguage() {
-    for (const char* setting : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+    for (const char* setting : {"LC_ALL", "LC_MESSAGES", "LANG"}) {  // each overrides the next
         const std::string_view language = std::getenv(setting) ? std::getenv(setting) : "";
         if (language.empty()) continue;
         for (const char* traditional : {"zh_TW", "zh_HK", "zh_MO"})
@@ -103,8 +105,8 @@ int systemLanguage() {
     return 10;
 }
 
-void prepareDevice(const Options& options, const std::string& packed) {
-    device().packagedFolder = packed + "/package/";
+void prepareDevice(const Options& options, const std::string& builtContent) {
+    device().packagedFolder = builtContent + "/package/";
     device().dataFolder = options.data + "/";
     device().language = systemLanguage();
     settings().open(options.data + "/settings.json");
@@ -117,35 +119,35 @@ void prepareDevice(const Options& options, const std::string& packed) {
 
 volatile std::sig_atomic_t sQuitRequested = 0;
 
-/// Null for a game that nobody sees.
+/// Returns null if the game runs without a window. For a screenshot the window is invisible.
 std::unique_ptr<Window> openWindow(const Options& options) {
     if (options.headless && options.screenshot.empty()) return nullptr;
     auto window = Window::open(options.size.first, options.size.second, !options.screenshot.empty());
-    if (!window && !options.screenshot.empty()) throw std::runtime_error("there is nothing to draw a picture with");
+    if (!window && !options.screenshot.empty()) throw std::runtime_error("cannot take a screenshot: no OpenGL context");
     return window;
 }
 
-/// For whoever sees no window: how far the game has come. The scripts' own lines stand between these.
+/// Prints the progress of a game without a window. Scripts print their own lines in between.
 void printStatus(const char* step) {
     std::puts(step);
     std::fflush(stdout);
 }
 void printStatusOnEvents() {
     constexpr std::pair<GameEvent, const char*> Steps[] = {
-        {GameEvent::HotUpdateLocalOver, "looking for updates"},
+        {GameEvent::HotUpdateLocalOver, "checking for updates"},
         {GameEvent::HotUpdateOver, "up to date"},
         {GameEvent::RequestPlayerMsg, "signed in"},
-        {GameEvent::LoginPassFail, "the server refuses the sign-in"},
-        {GameEvent::NetClosed, "the game server is away"},
-        {GameEvent::OpenLobbyUI, "in the lobby"},
-        {GameEvent::OpenBattleUI, "in a realm"},
-        {GameEvent::OpenBattleResultUI, "the run is over"},
+        {GameEvent::LoginPassFail, "sign-in refused by the server"},
+        {GameEvent::NetClosed, "cannot reach the game server"},
+        {GameEvent::OpenLobbyUI, "lobby opened"},
+        {GameEvent::OpenBattleUI, "battle started"},
+        {GameEvent::OpenBattleResultUI, "battle finished"},
     };
     for (const auto& [event, step] : Steps)
         NotifyMgr::GetInstance().OnMsg(event, [step](const Args&) { printStatus(step); }, Value("steps"));
 }
 
-/// Only with somebody in front of the screen.
+/// Enables what a game without a window must not do: play sounds and open web pages in the system's browser.
 void enableSoundAndBrowser() {
     openAudioOutput();
     device().openUrl = [](const std::string& address, const std::function<void(bool)>& done) {
@@ -153,17 +155,17 @@ void enableSoundAndBrowser() {
     };
 }
 
-/// Plays as many frames as the time since the last picture takes: a window that draws slowly shows fewer pictures of the same
-/// game. None is longer than the game can bear, and of a long stall only the first moment is made up for.
+/// Advances the game by the time since the last rendered frame, in frames of at most `MaxFrameTime`, so that a slow
+/// display does not slow the game down. After a stall it makes up for `MaxCatchUp` at most.
 void advanceGame(Loop& loop, float seconds) {
-    constexpr float MaxFrameTime = 0.05f, MaxCatchUp = 0.25f;
+    constexpr float MaxFrameTime = 0.05f, MaxCatchUp = 0.25f;  // seconds
     seconds = std::min(seconds, MaxCatchUp);
     const float count = std::ceil(seconds / MaxFrameTime);
     for (float i = 0; i < count && !loop.isQuitting(); ++i) loop.runFrame(seconds / count);
 }
 
 void runGame(const Options& options) {
-    struct AfterLoop {  // the scripts' last module, which the loop's end runs, still finds all of them
+    struct AfterLoop {  // destroyed after the loop, whose end runs the last script: that still uses all instances and the UI
         ~AfterLoop() {
             destroyInstances();
             ui::Root::destroy();
@@ -180,12 +182,12 @@ void runGame(const Options& options) {
     if (!isInteractive) autoSignIn.emplace();
     if (options.headless) printStatusOnEvents();
     if (!isInteractive && !options.headless && options.seconds <= 0)
-        std::puts("there is no display: the game goes on to the lobby by itself, Ctrl+C ends it");
+        std::puts("no display found: running without a window and signing in automatically. Ctrl+C quits");
 
     constexpr float FrameTime = 1.0f / 60;
     const auto wait = std::chrono::nanoseconds(static_cast<int64_t>(1e9 * FrameTime / options.speed));
     auto next = std::chrono::steady_clock::now(), last = next;
-    float seconds = FrameTime;  // of the game; runs that nobody sees are all alike
+    float seconds = FrameTime;  // game time to advance; constant without a window, so that such runs can be repeated
     while (!loop.isQuitting() && !sQuitRequested && (options.seconds <= 0 || loop.time().unscaledNow < options.seconds)) {
         advanceGame(loop, seconds);
         if (start.isFinished() && autoSignIn) autoSignIn->update();
@@ -208,10 +210,10 @@ int main(int count, char** arguments) {
         BuildSettings::get().load(options.settings, true);
         const FolderLock data(options.data);
         openLogFile(options.data + "/log.txt");
-        const std::string packed = buildContent(options);
-        if (options.headless) printStatus("packed");
-        const auto servers = startLocalServers(options, packed);
-        prepareDevice(options, packed);
+        const std::string builtContent = buildContent(options);
+        if (options.headless) printStatus("content is ready");
+        const auto servers = startLocalServers(options, builtContent);
+        prepareDevice(options, builtContent);
         runGame(options);
         return 0;
     } catch (const std::exception& error) {

@@ -11,14 +11,14 @@
 static std::string checkPositive(const std::string& text) {
     double number = 0;
     const bool isValid = CLI::detail::lexical_cast(text, number) && number > 0;
-    return isValid ? "" : text + " is no number above 0";
+    return isValid ? "" : text + " is not a number above 0";
 }
 
 static std::string checkHostAndPort(const std::string& text) {
     const size_t colon = text.rfind(':');
     int port = 0;
     const bool isValid = colon != text.npos && colon > 0 && CLI::detail::lexical_cast(text.substr(colon + 1), port);
-    return isValid && port > 0 && port < 65536 ? "" : text + " is no HOST:PORT";
+    return isValid && port > 0 && port < 65536 ? "" : text + " is not HOST:PORT";
 }
 
 static bool readSize(const std::string& text, std::pair<int, int>& size) {
@@ -27,9 +27,10 @@ static bool readSize(const std::string& text, std::pair<int, int>& size) {
            CLI::detail::lexical_cast(text.substr(cross + 1), size.second) && size.second > 0;
 }
 
-static std::string checkUrl(const std::string& text) { return isWebUrl(text) ? "" : text + " is no URL"; }
+static std::string checkUrl(const std::string& text) { return isWebUrl(text) ? "" : text + " is not a URL"; }
 
-/// One of each for every game: what a player has in one means nothing in another.
+/// Sets the folders that the command line does not name. Each content folder has its own data and accounts, because ids
+/// in them refer to its tables.
 static void chooseFolders(Options& options) {
     options.build = std::filesystem::absolute(options.build).string();
     if (options.settings.empty()) options.settings = options.build + "/settings.json";
@@ -37,7 +38,7 @@ static void chooseFolders(Options& options) {
     if (isProjectContent) options.content = pathBesideProgram("../../content");
     const auto folder = std::filesystem::absolute(options.content + "/").lexically_normal().parent_path();
     options.contentName = folder.filename();
-    if (!isProjectContent) options.contentName += "-" + md5Hex(folder.string()).substr(0, 8);  // others may be called the same
+    if (!isProjectContent) options.contentName += "-" + md5Hex(folder.string()).substr(0, 8);  // its name alone may not be unique
     const std::string suffix = isProjectContent ? "" : "-" + options.contentName;
     if (options.data.empty()) options.data = options.build + "/data" + suffix;
     options.accountFolder = options.build + "/accounts" + suffix;
@@ -49,26 +50,26 @@ Options readOptions(int count, char** arguments) {
     app.failure_message([](const CLI::App*, const CLI::Error& error) {
         const std::string reason = error.what();
         if (error.get_name() != "ArgumentMismatch") return reason + "\n";
-        return reason.substr(0, reason.find(':')) + " lacks its value, ./run --help shows it\n";
+        return reason.substr(0, reason.find(':')) + " needs a value, see ./run --help\n";
     });
     const auto add = [&app](const char* name, auto& value, const char* kind, const char* meaning) {
         return app.add_option(name, value, meaning)->type_name(kind);
     };
-    app.add_flag("--headless", options.headless, "no window, a line for each step; questions are answered with yes");
-    add("--content", options.content, "DIR", "another game, as a folder in source form");
-    add("--data", options.data, "DIR", "where settings and downloads are kept");
-    add("--resources", options.resourceServer, "URL", "another resource server")->check(checkUrl);
-    add("--game", options.gameServer, "HOST:PORT", "another game server")->check(checkHostAndPort);
-    add("--seconds", options.seconds, "N", "ends after so much play")->check(checkPositive);
-    add("--speed", options.speed, "X", "time runs so many times as fast")->check(checkPositive);
-    add("--seed", options.seed, "N", "of all random draws");
-    add("--shot", options.screenshot, "FILE", "writes a PNG picture and ends, after --seconds or 8; there is no window");
+    app.add_flag("--headless", options.headless, "run without a window, print each step and answer questions with yes");
+    add("--content", options.content, "DIR", "content folder to play");
+    add("--data", options.data, "DIR", "folder for settings and downloads");
+    add("--resources", options.resourceServer, "URL", "resource server to use instead of a local one")->check(checkUrl);
+    add("--game", options.gameServer, "HOST:PORT", "game server to use instead of a local one")->check(checkHostAndPort);
+    add("--seconds", options.seconds, "N", "quit after N seconds of game time")->check(checkPositive);
+    add("--speed", options.speed, "X", "time factor")->check(checkPositive);
+    add("--seed", options.seed, "N", "random seed");
+    add("--shot", options.screenshot, "FILE", "save a screenshot as PNG after --seconds (default 8) and quit, without a window");
     std::string size;
-    add("--size", size, "WxH", "of the window or picture")->check([&options](const std::string& text) {
-        return readSize(text, options.size) ? "" : text + " is no WxH";
+    add("--size", size, "WxH", "size of the window or screenshot")->check([&options](const std::string& text) {
+        return readSize(text, options.size) ? "" : text + " is not WIDTHxHEIGHT";
     });
-    add("--settings", options.settings, "FILE", "other build settings than build/settings.json");
-    add("--build", options.build, "DIR", "where all lies that can be made again")->take_last();  // `./run` names one first
+    add("--settings", options.settings, "FILE", "file with the build settings (default build/settings.json)");
+    add("--build", options.build, "DIR", "folder for build output and downloads")->take_last();  // `./run` passes one itself
     try {
         app.parse(count, arguments);
     } catch (const CLI::ParseError& error) {

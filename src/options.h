@@ -2,20 +2,20 @@
 #include <string>
 #include <utility>
 
-/// What the player asked for on the command line, and the folders that follow from it.
+/// The options of the command line, and the folders that follow from them.
 struct Options {
-    std::string build = "build";  // the folder of everything that can be made again
-    std::string settings;
-    std::string content;          // empty: this project's own
-    std::string contentName;             // of the content
-    std::string data, accountFolder;   // one of each for every game
-    std::string resourceServer, gameServer;  // empty: the stand-ins
-    std::string screenshot;
-    std::pair<int, int> size = {1280, 720};
+    std::string build = "build";             // folder for build output and downloads
+    std::string settings;                    // file with the build settings
+    std::string content;                     // folder with tables, scripts and scenes
+    std::string contentName;                 // unique for each content folder
+    std::string data, accountFolder;         // different for each content folder
+    std::string resourceServer, gameServer;  // empty: a local server
+    std::string screenshot;                  // PNG file to write; empty: none
+    std::pair<int, int> size = {1280, 720};  // of the window or screenshot
     bool headless = false;
-    double seconds = 0, speed = 1;  // 0 seconds: until the player ends it
+    double seconds = 0, speed = 1;           // 0 seconds: until the player quits
     unsigned seed = 1;
 };
 
-/// Ends the program by itself when there is nothing to play: after --help, or with a line about a wrong option.
+/// Parses the command line. Exits the program after `--help`, or with a message about an invalid option.
 Options readOptions(int count, char** arguments);

@@ -1,4 +1,4 @@
-// What nearly every file includes and seldom changes, compiled once.
+// The precompiled header: headers that most files include and that seldom change.
 #include <fmt/format.h>
 
 #include <algorithm>

@@ -1,5 +1,5 @@
--- A run through the first realm by somebody who thinks little: round and round he goes, and takes the first card. So that he
--- lives to see its end nothing hurts him.
+-- Scenarios of battles in the first dungeon. The player walks in circles and takes the first skill of each choice. In
+-- scenarios that must be won a buff makes the hero invulnerable.
 local List = require "lib.list"
 local Text = require "lib.text"
 local UiDriver = require "lib.ui_driver"
@@ -7,7 +7,7 @@ local UiDriver = require "lib.ui_driver"
 local Scenarios = {}
 local find, clickButton, fieldOf, waitFor = UiDriver.find, UiDriver.clickButton, UiDriver.fieldOf, UiDriver.waitFor
 local receivedEvents = UiDriver.receivedEvents
-for event in pairs(receivedEvents) do receivedEvents[event] = nil end  -- what came on the way before
+for event in pairs(receivedEvents) do receivedEvents[event] = nil end  -- events of earlier scenarios
 
 local function waitForText(text)
     UiDriver.waitFor(text, function()
@@ -15,7 +15,7 @@ local function waitForText(text)
     end)
 end
 
---- Waits until this music plays alone.
+--- Waits until only this music track plays.
 local function waitForMusic(name)
     local music, audio = "sounds/" .. name .. ".flac", AudioManager.GetInstance
     local function playing(back) return back.mSource.isPlaying and back.mSource.clip.name or nil end
@@ -25,7 +25,7 @@ local function waitForMusic(name)
         if (first or second) == music and not (first and second) then return end
         coroutine.yield()
     end
-    error(("%s and %s play instead of %s"):format(first, second, music))
+    error(("playing %s and %s instead of %s"):format(first, second, music))
 end
 
 function Scenarios.enter()
@@ -33,23 +33,23 @@ function Scenarios.enter()
     UiDriver.signIn "Tom"
 end
 
-local function enterRealm()
-    clickButton "enter_realm"  -- in the lobby, which leads to the realms
-    local realm = Text.byId(MapConfig.GetInstance:GetConfigItem(1).name)
-    local function beginsWithIt(list)
+local function enterDungeon()
+    clickButton "enter_realm"  -- a button of the lobby, which opens the dungeons
+    local name = Text.byId(MapConfig.GetInstance:GetConfigItem(1).name)
+    local function isDungeonList(list)
         local row = (fieldOf(list, "numItems") or 0) > 0 and list:GetCell(0)
         local title = row and row:GetChild("title")
-        return title and title.text == realm
+        return title and title.text == name
     end
-    waitFor("the realms", function()
-        local realms = UiDriver.findElement(beginsWithIt)
-        return realms and realms:GetCell(0):Click()
+    waitFor("the dungeons", function()
+        local dungeons = UiDriver.findElement(isDungeonList)
+        return dungeons and dungeons:GetCell(0):Click()
     end)
     clickButton "enter_realm"
     waitFor "OpenBattleUI"
 end
 
---- Clicks a hint away, lets a wheel turn, and takes the first card. Says whether there was one.
+--- Closes a hint, stops the wheel of fortune, or takes the first skill. Returns whether a skill was taken.
 local function takeFirstSkill()
     if find "hole" then find "pause":Click() end
     local wheel = find "stop"
@@ -59,8 +59,8 @@ local function takeFirstSkill()
 end
 
 function Scenarios.win()
-    local Golden = 6  -- a buff
-    enterRealm()
+    local Invulnerable = 6  -- id of a buff that makes invulnerable
+    enterDungeon()
     local hero, frame, choices, jars = UnitMgr.GetInstance.Major, 0, 0, 0
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent.HandleKillBoss, function()
         for _, monster in ipairs(List.map(UnitMgr.GetInstance.mMonsterLst)) do jars = jars + (monster.mCfg.pot and 1 or 0) end
@@ -68,8 +68,8 @@ function Scenarios.win()
     while not receivedEvents.OpenBattleResultUI do
         frame = frame + 1
         if frame % 100 == 1 then
-            hero:ExitBuff(Golden)  -- a boss's fall ends it, too
-            hero:AddBuff(Golden)
+            hero:ExitBuff(Invulnerable)  -- renewed, because the death of a boss ends it
+            hero:AddBuff(Invulnerable)
         end
         UI.Root.steered = {math.cos(frame / 25), math.sin(frame / 25)}
         if takeFirstSkill() then choices = choices + 1 end
@@ -78,21 +78,21 @@ function Scenarios.win()
     UI.Root.steered = {0, 0}
     waitFor "OpenBattleResultUI"
     assert(UiDriver.findElement(function(element) return fieldOf(element, "text") == Text.get("realm_cleared") end),
-        ("he lost after %.0f s, %s bosses, %.0f %% life"):format(GameMgr.GetInstance.mTime, UnitMgr.GetInstance:GetBossKillProgress(), UnitMgr.GetInstance.HeroHpRadio * 100))
-    assert(jars > 0, "bosses leave no jars")
+        ("defeated after %.0f s, %s bosses, %.0f %% health"):format(GameMgr.GetInstance.mTime, UnitMgr.GetInstance:GetBossKillProgress(), UnitMgr.GetInstance.HeroHpRadio * 100))
+    assert(jars > 0, "bosses drop no jars")
     coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
     clickButton "take"
     waitFor "OpenLobbyUI"
-    clickButton "good"  -- the first realm has opened other places
+    clickButton "good"  -- the first dungeon unlocks other pages
 end
 
---- Whoever leaves early has lost, and is back all the same.
+--- Leaves the battle through the pause menu. This counts as a defeat.
 function Scenarios.leave()
-    enterRealm()
+    enterDungeon()
     find "pause":Click()
     waitForMusic "realm"
     clickButton "leave_realm"
-    clickButton "leave_realm"  -- he is asked once
+    clickButton "leave_realm"  -- the confirmation
     waitFor "OpenBattleResultUI"
     waitForText(Text.get "this_far")
     coroutine.yield "Enter"
@@ -100,81 +100,82 @@ function Scenarios.leave()
     waitForMusic "lobby"
 end
 
---- He is revived once, and loses all the same. With `trouble` the line breaks before he asks for either.
-function Scenarios.loseAfterRevival(trouble)
-    enterRealm()
+--- Dies, is revived and dies again. The text `event` is yielded before the revival and before the end of the run, so
+--- that the test can disconnect the client.
+function Scenarios.loseAfterRevival(event)
+    enterDungeon()
     local hero = UnitMgr.GetInstance.Major
-    local Breath, Mask = 90, 35109  -- a monster's cast, and its name
-    local function strike()
-        for _ = 1, 2 do hero:HandleHited(100000, Breath, 1, 1) end  -- the qi takes one
+    local Breath, Mask = 90, 35109  -- ids of a monster's skill and of the monster's name
+    local function kill()
+        for _ = 1, 2 do hero:HandleHited(100000, Breath, 1, 1) end  -- two hits, because the qi absorbs the first one
     end
-    strike()
+    kill()
     waitFor "OpenReviveUI"
     waitForText(Text.get("felled_by", Text.byId(Mask)))
-    if trouble then coroutine.yield(trouble) end
+    if event then coroutine.yield(event) end
     clickButton "rise_again"
     while hero.Die or hero.Invincilbe do
         takeFirstSkill()
         coroutine.yield()
     end
-    strike()
-    if trouble then coroutine.yield(trouble) end
+    kill()
+    if event then coroutine.yield(event) end
     waitFor "OpenBattleResultUI"
     waitForText(Text.get("felled_by", Text.byId(Mask)))
     clickButton "back"
     waitFor "OpenLobbyUI"
 end
-function Scenarios.loseOffline() Scenarios.loseAfterRevival "the line breaks" end
+function Scenarios.loseOffline() Scenarios.loseAfterRevival "disconnect" end
 
---- He gives up and does not wait for the server, which hears of it all the same.
+--- Loses while the server is down and returns to the lobby without waiting for it.
 function Scenarios.leaveWithoutServer()
-    SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- his strength is used up by now
-    enterRealm()
-    coroutine.yield "the server goes"
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- stamina, which the earlier battles used up
+    enterDungeon()
+    coroutine.yield "stop server"
     GameMgr.GetInstance:FailGameOver()
     clickButton "back"
     waitFor "OpenLobbyUI"
-    coroutine.yield "the server is back"
+    coroutine.yield "start server"
 end
 
---- The server takes his report and says nothing.
+--- Loses while the server accepts requests but does not reply.
 function Scenarios.leaveWithBlockedServer()
-    enterRealm()
-    coroutine.yield "the server falls silent"
+    enterDungeon()
+    coroutine.yield "block server"
     GameMgr.GetInstance:FailGameOver()
     clickButton "back"
     waitFor "OpenLobbyUI"
-    coroutine.yield "the server speaks again"
+    coroutine.yield "unblock server"
 end
 
---- Presses whatever answers, while he rises, falls and gives up, until he is back in the lobby.
+--- Clicks every enabled button in turn while the hero levels up, dies and gives up, until the lobby is open again.
 function Scenarios.clickUntilLobby()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})
-    GuideDataMgr.GetInstance:DeleteGuide(1)  -- he knows how to walk
+    GuideDataMgr.GetInstance:DeleteGuide(1)  -- ends the tutorial
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {1})
     local function isIn(state) return SceneMgr.GetInstance.mCurState == ESCENESTATE[state] end
-    waitFor("the realm", function() return isIn "BATTLE" end)
-    for moment = 1, 200 do
+    waitFor("the battle", function() return isIn "BATTLE" end)
+    for round = 1, 200 do
         for _ = 1, 20 do coroutine.yield() end
         if isIn "LOBBY" and find "places" then return end
         local buttons = {}
         UiDriver.findElement(function(element)
-            local isTooEasy = element.name == "rise" or element.name == "leave" and moment < 120
-            if fieldOf(element, "enabled") and not isTooEasy then buttons[#buttons + 1] = element end
+            local isSkipped = element.name == "rise" or element.name == "leave" and round < 120
+            if fieldOf(element, "enabled") and not isSkipped then buttons[#buttons + 1] = element end
         end)
-        if #buttons > 0 then buttons[moment % #buttons + 1]:Click() end
+        if #buttons > 0 then buttons[round % #buttons + 1]:Click() end
         local hero = isIn "BATTLE" and UnitMgr.GetInstance.Major
         hero = hero and not GameMgr.GetInstance.mPauseGame and hero
-        if hero and not hero.Die and moment % 10 == 0 then hero.mHeroData:CollectExp(30) end
-        if hero and not hero.Die and moment > 60 then hero:HandleHited(100000, 90, 1, 1) end
+        if hero and not hero.Die and round % 10 == 0 then hero.mHeroData:CollectExp(30) end
+        if hero and not hero.Die and round > 60 then hero:HandleHited(100000, 90, 1, 1) end
     end
-    error "he never gets out"
+    error "timeout: the lobby does not open"
 end
 
---- Somebody else signs in with his account.
+--- Another client signs in with the same account during a battle.
 function Scenarios.signedInElsewhere()
-    SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- his strength is used up by now
-    enterRealm()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})  -- stamina, which the earlier battles used up
+    enterDungeon()
     Router.GetInstance:RecvMsg(SocketType.TCP, messageID.Slogout, ProtobufExtention.Deserialize(sLogout{reason = 2}))
     UiDriver.click "main"
     waitFor "OpenLoginUI"

@@ -12,10 +12,10 @@ struct Clock : Object {
 };
 #include "pages/architecture.inc"
 
-/// The first example of each page that authors read, as it stands there.
-class PagesTest : public FullGameTest {
+/// Runs the first code example of each page exactly as the page shows it.
+class DocumentationTest : public FullGameTest {
    protected:
-    PagesTest() { LaunchView::sAutoAccept = true; }
+    DocumentationTest() { LaunchView::sAutoAccept = true; }
     static std::string exampleOf(const std::string& page, const std::string& begin, const std::string& end) {
         const std::string text = readFile(page).value();
         const size_t from = text.find(begin) + begin.size();
@@ -26,7 +26,7 @@ class PagesTest : public FullGameTest {
     }
 };
 
-TEST_F(PagesTest, TheirFirstExamplesWork) {
+TEST_F(DocumentationTest, ExamplesWork) {
     startGame();
     ASSERT_TRUE(waitForScripts());
     EXPECT_EQ(run("return Clock.GetInstance:Ring(3)"), "21");

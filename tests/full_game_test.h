@@ -3,30 +3,31 @@
 
 #include "foundation/build_settings.h"
 #include "net/network_test.h"
-#include "pack/content_builder.h"
+#include "content_builder/content_builder.h"
 #include "platform/files/storage.h"
 #include "platform/system/device.h"
 #include "platform/system/web_request.h"
-#include "resources/resource_server.h"
+#include "resource_server/resource_server.h"
 #include "server/set_server_time.h"
 #include "startup/launch_view.h"
 #include "startup/game_startup.h"
 #include "ui/lua_machine.h"
 
-/// The whole sample game as a player starts it, with servers of its own: packed, updated, up to its running scripts.
+/// Base of tests that run the whole sample game as a player starts it: builds the content, starts a resource server and
+/// a game server of its own, updates, and runs the scripts.
 class FullGameTest : public NetworkTest {
    protected:
     FullGameTest() {
         BuildSettings::get().load(path("settings.json"), true);
-        EXPECT_EQ(buildContent("content", path("packed")).errors, std::vector<std::string>());
-        resources = std::make_unique<ResourceServer>(path("packed/resources"));
+        EXPECT_EQ(buildContent("content", path("built")).errors, std::vector<std::string>());
+        resources = std::make_unique<ResourceServer>(path("built/resources"));
         startServer();
         auto& build = BuildSettings::get();
         build.set("resourceUrl", resources->address());
         build.set("gameUrl", "tcp://127.0.0.1:" + std::to_string(server->port()));
         build.set("gameHost", "127.0.0.1");
         build.set("gamePort", std::to_string(server->port()));
-        device().packagedFolder = path("packed/package/");
+        device().packagedFolder = path("built/package/");
         device().dataFolder = path("data/");
         settings().open(path("data/settings.json"));
         protectedSettings().open(path("data/secrets.json"), true);
@@ -44,33 +45,34 @@ class FullGameTest : public NetworkTest {
         WebRequest::waitForActivity();
         if (server && !isServerBlocked) server->processPending();
     }
-    /// Port 0 takes a free one.
+    /// Starts the game server. Port 0 takes a free port.
     void startServer(uint16_t port = 0) {
         server = std::make_unique<GameServer>("content/tables", path("accounts"),
                                               GameServer::Options{.port = port, .testCommands = true, .requestBurst = 1e9});
         setToNoon(*server);
     }
-    /// Up to the question whether the player agrees.
+    /// Starts the client. It waits for the player's consent unless `LaunchView::sAutoAccept` is set.
     void startGame() { mStart.emplace(); }
     testing::AssertionResult waitForScripts() {
         return waitUntil([this] { return mStart->isFinished(); });
     }
-    /// Goes a way that a script describes which lies beside the tests, to its end.
-    void runScenario(const std::string& file, const std::string& way) {
-        const Args ways = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), file);
-        const Value found = getField(std::get<ScriptValue>(ways.at(0).data), way);
-        const ScriptValue steps = asCoroutine(std::get<ScriptValue>(found.data));
+    /// Runs a scenario to its end: a function in the table that a Lua file beside the tests returns. Each frame resumes
+    /// it as a coroutine.
+    void runScenario(const std::string& file, const std::string& name) {
+        const Args module = Lua::LuaMachine::GetInstance().engine().run(*readFile(file), file);
+        const Value scenario = getField(std::get<ScriptValue>(module.at(0).data), name);
+        const ScriptValue coroutine = asCoroutine(std::get<ScriptValue>(scenario.data));
         ASSERT_TRUE(waitUntil([&] {
-            const Args said = callFunction(steps, {});
-            if (!said.empty() && std::holds_alternative<std::string>(said[0].data)) onScenarioYield(said[0].as<std::string>());
-            return said.empty();
-        })) << way;
+            const Args yielded = callFunction(coroutine, {});
+            if (!yielded.empty() && std::holds_alternative<std::string>(yielded[0].data)) onScenarioYield(yielded[0].as<std::string>());
+            return yielded.empty();
+        })) << name;
     }
-    virtual void onScenarioYield(const std::string& /*text*/) {}  ///< that such a way yields
+    virtual void onScenarioYield(const std::string& /*text*/) {}  ///< receives each text that a scenario yields
 
     std::unique_ptr<ResourceServer> resources;
     std::unique_ptr<GameServer> server;
-    bool isServerBlocked = false;  ///< on purpose: nobody waits for him
+    bool isServerBlocked = false;  ///< true: the server runs but does not reply
 
    private:
     std::optional<GameStartup> mStart;

@@ -10,7 +10,8 @@
 #include "platform/log.h"
 #include "platform/loop.h"
 
-/// A loop of its own, a folder of its own, and the log: what most tests stand on. Nothing is left for the next one.
+/// Base of most tests: provides a loop, a temporary folder, and the warnings and errors of the log. Destroys everything
+/// after the test, also all singletons.
 class GameTest : public testing::Test {
    protected:
     GameTest()
@@ -24,7 +25,7 @@ class GameTest : public testing::Test {
         shutDown();
         std::filesystem::remove_all(folder);
     }
-    /// As if the program had ended and began anew.
+    /// Destroys the loop and all singletons as at the program's end, and starts a new loop.
     void restart() {
         shutDown();
         mLoop = std::make_unique<Loop>();
@@ -40,7 +41,7 @@ class GameTest : public testing::Test {
 
    private:
     void shutDown() {
-        mLoop.reset();  // its last hooks still use the others
+        mLoop.reset();  // first, because its last lifecycle calls still use the singletons
         destroyInstances();
         ui::Root::destroy();
     }

@@ -1,13 +1,13 @@
--- What a player does in the lobby: each feature once, asked for as the screens ask for it and checked by what they read.
--- What these ways yield happens in the world outside: the test sees to it.
-local Patience = 5000  -- frames
+-- Scenarios of the lobby. They use each feature once, with the same requests as the screens, and check the data that
+-- the screens read. The test handles the texts that they yield, such as "disconnect".
+local MaxFrames = 5000  -- frames
 
 local function wait(what, condition)
-    for _ = 1, Patience do
+    for _ = 1, MaxFrames do
         if condition() then return end
         coroutine.yield()
     end
-    error("it never comes: " .. what, 2)
+    error("timeout: " .. what, 2)
 end
 
 local receivedEvents = {}  -- events since the last request
@@ -17,7 +17,7 @@ local function send(event, ...)
     SceneMgr.GetInstance:SendMsg(ESceneEvent[event], {...})
 end
 
--- The managers are asked for anew each time: a logout drops them.
+-- Functions instead of variables, because signing out destroys the managers.
 local function player() return PlayerDataMgr.GetInstance end
 local function hero(id) return player():GetHero(id) end
 local function bag() return GoodDataMgr.GetInstance end
@@ -39,71 +39,71 @@ for event in ("OpenLobbyUI OpenLoginUI NickNameOpen ResetEquipReward MakeAlchemy
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() receivedEvents[event] = true end, receivedEvents)
 end
 
---- Each deed: its name, the request, and what is to be seen then and was not before. `first` stands for what happens
---- before the request.
+--- Each step has a name, a request, and a condition that must become true by the request. The test handles the texts in
+--- `first` before the request.
 local steps = {
-    {"a hero learns from his pool", {"ExpFromExpPool", 1}, function() return hero(1).mExp > 0 end},
-    {"a hero rises by a level", {"RoleLvUp", 1}, function() return hero(1).mLv > 1 end},
-    {"a hero takes a sword", function() return "Equip", 1, good(601).mId end,
+    {"take experience from the pool", {"ExpFromExpPool", 1}, function() return hero(1).mExp > 0 end},
+    {"level up a hero", {"RoleLvUp", 1}, function() return hero(1).mLv > 1 end},
+    {"equip a sword", function() return "Equip", 1, good(601).mId end,
      function() return hero(1):CheckInEquipBySlot(6) end},
-    {"a second hero comes", {"RoleUnlock", 2, 2}, function() return hero(2) end},
-    {"he goes ahead", {"RoleSelect", 2}, function() return player().mCurHero.mId == 2 end},
-    {"stamina is bought", {"PowerBuy", 2}, function() return player().mPowerNum > 100 end, first = {"the line breaks"}},
-    {"an acupoint opens", {"RoleChangeAcupoint", 1, 1, 3}, function() return hero(1).mAcupointProperties.Count > 0 end},
+    {"unlock a second hero", {"RoleUnlock", 2, 2}, function() return hero(2) end},
+    {"select the second hero", {"RoleSelect", 2}, function() return player().mCurHero.mId == 2 end},
+    {"buy stamina", {"PowerBuy", 2}, function() return player().mPowerNum > 100 end, first = {"disconnect"}},
+    {"open an acupoint", {"RoleChangeAcupoint", 1, 1, 3}, function() return hero(1).mAcupointProperties.Count > 0 end},
 
-    {"a hat gets stronger", function() return "EquipEnhance", good(101).mId, 1 end, function() return good(101).Level > 0 end},
-    {"its strength is given back", function() return "EquipReset", good(101).mId end, function() return receivedEvents.ResetEquipReward end},
-    {"three hats become a better one", function()
+    {"enhance a hat", function() return "EquipEnhance", good(101).mId, 1 end, function() return good(101).Level > 0 end},
+    {"reset the hat", function() return "EquipReset", good(101).mId end, function() return receivedEvents.ResetEquipReward end},
+    {"improve the quality of the hat", function()
         return "EquipAdvance", good(101).mId, ids(bag():GetEquipAdvances(good(101), 0), "mId")
     end, function() return good(101).mQuality > 0 end},
-    {"jade gives it a star", function() return "EquipStar", good(101).mId, good(7102).mId end, function() return good(101).Star > 0 end},
+    {"add a star to the hat", function() return "EquipStar", good(101).mId, good(7102).mId end, function() return good(101).Star > 0 end},
 
-    {"a pill goes into a hole", {"DrugPutIn", 5401, 1}, function() return pills().UseDrugHoleCount > 0 end},
-    {"a pill is swallowed", {"DrugUse", 5501, 1}, function() return pills().mDrugCount[5501] end},
-    {"incense burns", {"DrugHoleAddBuff", 1, 5201, 1}, function() return pills():GetTotalBuff() > 5 end},
-    {"pills are made", {"AlchemyMake", 1, 2, 0}, function() return receivedEvents.MakeAlchemyReward or receivedEvents.MakeAlchemyBigReward end},
+    {"put a pill into a slot", {"DrugPutIn", 5401, 1}, function() return pills().UseDrugHoleCount > 0 end},
+    {"use a pill", {"DrugUse", 5501, 1}, function() return pills().mDrugCount[5501] end},
+    {"use incense", {"DrugHoleAddBuff", 1, 5201, 1}, function() return pills():GetTotalBuff() > 5 end},
+    {"brew pills", {"AlchemyMake", 1, 2, 0}, function() return receivedEvents.MakeAlchemyReward or receivedEvents.MakeAlchemyBigReward end},
 
-    {"a dungeon was won elsewhere", {"Heart"}, function() return player():CheckDungeonUnlock(1) end, first = {"the line breaks", "the first dungeon is won"}},
-    {"its reward", {"DungeonGetReward", 1, 1}, function() return player().mDungeonLst[0].mRewardStatuses[0] > 2 end},
-    {"the furnace that it opened", {"AlchemyFurnaceLvUp", 1}, function() return AlchemyMgr.GetInstance:GetFurnace(0).mLv > 1 end},
+    {"receive a cleared dungeon", {"Heart"}, function() return player():CheckDungeonUnlock(1) end, first = {"disconnect", "clear the first dungeon"}},
+    {"claim the reward of the dungeon", {"DungeonGetReward", 1, 1}, function() return player().mDungeonLst[0].mRewardStatuses[0] > 2 end},
+    {"upgrade the furnace", {"AlchemyFurnaceLvUp", 1}, function() return AlchemyMgr.GetInstance:GetFurnace(0).mLv > 1 end},
 
-    {"a seed is sown", {"FarmPlant", 1, 6001}, function() return plot():IsHavePlant() end},
-    {"a task is rewarded", {"TaskGetReward", 301}, function()
+    {"plant a seed", {"FarmPlant", 1, 6001}, function() return plot():IsHavePlant() end},
+    {"claim a task", {"TaskGetReward", 301}, function()
         return TaskMgr.GetInstance.mOneTimeTaskDict[301].mState == ETaskState.Finished
     end},
-    {"a hero leaves for a mission", {"MissionStart", 1, {1}}, function() return mission():IsIng() end},
-    {"the crop comes in", {"FarmGain", {1}}, function() return receivedEvents.ShowReward and not plot():IsHavePlant() end, first = {"half an hour passes"}},
-    {"the hero comes back", {"MissionFinish", 1}, function() return receivedEvents.MissionFinish and mission():IsWait() end},
+    {"start a mission", {"MissionStart", 1, {1}}, function() return mission():IsIng() end},
+    {"harvest", {"FarmGain", {1}}, function() return receivedEvents.ShowReward and not plot():IsHavePlant() end, first = {"advance 30 minutes"}},
+    {"finish the mission", {"MissionFinish", 1}, function() return receivedEvents.MissionFinish and mission():IsWait() end},
 
-    {"a relic awakes", {"RelicLvUp", 11}, function() return RelicMgr.GetInstance:CheckUnlock(11) end},
-    {"a wish", {"NormalRaffleRandom", 1}, function() return receivedEvents.NormalRaffleRandom end},
-    {"a wish in steps", {"StepRaffleRandom"}, function() return RaffleMgr.GetInstance.mStepStage > 1 end},
-    {"a certain wish", {"UpRaffleSelect", 103}, function() return RaffleMgr.GetInstance.mUpItems.Count > 0 end},
-    {"a wish for a suit", {"CSuitRaffleRandom", 1, 1}, function() return receivedEvents.SuitRaffleRandom end},
-    {"everybody's luck", {"CRaffleShowJoin"}, function() return receivedEvents.RaffleShowUpdate end},
+    {"unlock a relic", {"RelicLvUp", 11}, function() return RelicMgr.GetInstance:CheckUnlock(11) end},
+    {"draw from the normal raffle", {"NormalRaffleRandom", 1}, function() return receivedEvents.NormalRaffleRandom end},
+    {"draw from the step raffle", {"StepRaffleRandom"}, function() return RaffleMgr.GetInstance.mStepStage > 1 end},
+    {"choose a raffle prize", {"UpRaffleSelect", 103}, function() return RaffleMgr.GetInstance.mUpItems.Count > 0 end},
+    {"draw from the suit raffle", {"CSuitRaffleRandom", 1, 1}, function() return receivedEvents.SuitRaffleRandom end},
+    {"subscribe to the prizes of other players", {"CRaffleShowJoin"}, function() return receivedEvents.RaffleShowUpdate end},
 
-    {"a bundle is bought", {"GiftBuy", 1}, function() return ShopMgr.GetInstance.mGifts[1].Num == 0 end},
-    {"a stall sells", function()
+    {"buy a gift pack", {"GiftBuy", 1}, function() return ShopMgr.GetInstance.mGifts[1].Num == 0 end},
+    {"buy from a store", function()
         return "NpcStoreBuy", 1, Game.StoreDataMgr.GetInstance:GetStoreData(1).mItems[0].Id
     end, function() return receivedEvents.StoreBuy end},
-    {"it shows other goods", {"NpcStoreRefresh", 1}, function() return Game.StoreDataMgr.GetInstance:GetStoreData(1).mTotalTimes > 0 end},
-    {"stones become coins", {"ExchangeMana", 2}, function() return receivedEvents.ShowRewardView end},
+    {"refresh the store", {"NpcStoreRefresh", 1}, function() return Game.StoreDataMgr.GetInstance:GetStoreData(1).mTotalTimes > 0 end},
+    {"exchange stones for coins", {"ExchangeMana", 2}, function() return receivedEvents.ShowRewardView end},
 
-    {"another name", {"CreateName", "Tom the Second"}, function() return player().mName == "Tom the Second" end, first = {"the line breaks"}},
-    {"the mails are emptied", function() return "MailGet", ids(MailMgr.GetInstance:GetNotReadMail(), "mId") end,
+    {"change the name", {"CreateName", "Tom the Second"}, function() return player().mName == "Tom the Second" end, first = {"disconnect"}},
+    {"claim all mails", function() return "MailGet", ids(MailMgr.GetInstance:GetNotReadMail(), "mId") end,
      function() return MailMgr.GetInstance:GetNotReadMail().Count == 0 end},
-    {"somebody is helped", {"NpcFinishTask", 1, 1}, function() return NpcDataMgr.GetInstance:GetNpcDatas()[0].mTaskID == 0 end},
-    {"a day is signed", {"SignGet"}, function() return SignMgr.GetInstance.mGetDay > 0 end},
-    {"a task of the first days", {"SevenGetReward", 11, 0}, function() return seven().mDailyTaskDict[11].mState == ETaskState.Finished end},
-    {"their first prize", {"SevenGetReward", 0, 1}, function() return seven().mMainStates[0] == 2 end},
-    {"a guide's step", {"GuideStep", 2, 4}, function() return true end, isUnseen = true},
-    {"a guide ends", {"GuideFinish", 2}, function()
+    {"finish the task of a character", {"NpcFinishTask", 1, 1}, function() return NpcDataMgr.GetInstance:GetNpcDatas()[0].mTaskID == 0 end},
+    {"claim the daily sign-in", {"SignGet"}, function() return SignMgr.GetInstance.mGetDay > 0 end},
+    {"claim a task of the seven days", {"SevenGetReward", 11, 0}, function() return seven().mDailyTaskDict[11].mState == ETaskState.Finished end},
+    {"claim the first prize of the seven days", {"SevenGetReward", 0, 1}, function() return seven().mMainStates[0] == 2 end},
+    {"save a tutorial step", {"GuideStep", 2, 4}, function() return true end, hasNoVisibleResult = true},
+    {"finish a tutorial", {"GuideFinish", 2}, function()
         if receivedEvents.GuideFinish then GuideDataMgr.GetInstance:HandleComplateGuide(2) end
         return not GuideDataMgr.GetInstance:CheckInCur(2)
     end},
-    {"portraits", {"PlayerHeadList"}, function() return receivedEvents.PlayerHeadList end},
+    {"request the portraits", {"PlayerHeadList"}, function() return receivedEvents.PlayerHeadList end},
 
-    {"a missed day", {"SignReGet"}, function() return SignMgr.GetInstance.mIsReGet > 0 end, first = {"two days pass", "the line breaks"}},
+    {"claim a missed sign-in", {"SignReGet"}, function() return SignMgr.GetInstance.mIsReGet > 0 end, first = {"advance 2 days", "disconnect"}},
 }
 
 local Scenarios = {}
@@ -125,24 +125,23 @@ end
 function Scenarios.useEveryFeature()
     send("TestAddProps", "1 2000")
     send("TestAddProps", "2 9000")
-    wait("pocket money", function() return player().mManaStone > 2000 and player().mManaAir > 9000 end)
-    for _, deed in ipairs(steps) do
-        local name, request, shows = table.unpack(deed)
+    wait("coins and stones", function() return player().mManaStone > 2000 and player().mManaAir > 9000 end)
+    for _, step in ipairs(steps) do
+        local name, request, isDone = table.unpack(step)
         for event in pairs(receivedEvents) do receivedEvents[event] = nil end
-        assert(deed.isUnseen or not shows(), "too early: " .. name)
-        for _, what in ipairs(deed.first or {}) do coroutine.yield(what) end
+        assert(step.hasNoVisibleResult or not isDone(), "done before its request: " .. name)
+        for _, what in ipairs(step.first or {}) do coroutine.yield(what) end
         if type(request) == "function" then send(request()) else send(table.unpack(request)) end
-        wait(name, shows)
+        wait(name, isDone)
     end
 end
 
---- Whoever is new here finds nothing of it all.
+--- Checks that a new account has none of the progress of the first one.
 function Scenarios.checkNewAccount()
-    for _, deed in ipairs(steps) do assert(deed.isUnseen or not deed[3](), "somebody else's: " .. deed[1]) end
+    for _, step in ipairs(steps) do assert(step.hasNoVisibleResult or not step[3](), "already done on a new account: " .. step[1]) end
 end
 
--- Everything that the lobby shows, as lines: a name, the records, and what of each is shown. What grows by itself from
--- minute to minute is left out.
+-- All lists of the lobby: a name, the records, and their fields to print. Values that change with time are left out.
 local lobbyLists = {
     {"player", function() return {player()} end, "mUid mName mFortLv mFortExp mManaStone mManaAir mLuck mRelic mCurRoleId"},
     {"hero", function() return player():GetHeros() end, "mId mLv mExp mSkillId"},

@@ -12,12 +12,13 @@
 #define SANITIZED
 #endif
 #if defined(__SANITIZE_ADDRESS__)
-// What a graphics driver keeps until the end can only be told from a leak while the driver is loaded.
+// Keeps graphics drivers loaded until the leak check: without the driver, memory that it holds on purpose would count
+// as leaked.
 extern "C" int dlclose(void*) { return 0; }
 #endif
 
 namespace {
-/// Keeps what a test and the programs that it starts write, and shows it when the test fails or dies.
+/// Captures the output of a test and of the programs that it starts, and prints it only if the test fails or crashes.
 class OutputCapture : public testing::EmptyTestEventListener {
    public:
     OutputCapture() {
@@ -63,10 +64,10 @@ class OutputCapture : public testing::EmptyTestEventListener {
 }  // namespace
 
 int main(int count, char** arguments) {
-    // Windows and sound as everywhere, without a screen or a sound card.
+    // Dummy drivers: tests need neither a screen nor a sound card.
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     setenv("SDL_AUDIODRIVER", "dummy", 1);
-    setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);  // stored pictures were drawn without a graphics card
+    setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);  // reference images were rendered in software
     testing::InitGoogleTest(&count, arguments);
     testing::UnitTest::GetInstance()->listeners().Append(new OutputCapture);
     std::filesystem::current_path(PROJECT_DIR);

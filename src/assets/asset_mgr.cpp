@@ -20,18 +20,18 @@ std::string AssetBundleExt::scene() const {
     return mBundle && !mBundle->scenes().empty() ? mBundle->scenes()[0] : std::string();
 }
 
-/// {"bundle key": [everything it needs, in the order of loading]}
+/// Reads the manifest, {"bundle key": [keys of all its dependencies, in the order of loading]}. False if there is none.
 bool AssetMgr::loadManifest() {
     if (mManifest) return true;
     const std::string path = AssetBundleConfig::AssetBundle_PATH() + AssetBundleConfig::ASSET_FILENAME;
     if (!fileExists(path)) return false;
     return tryRun(path, [&] {
         const auto asset = std::dynamic_pointer_cast<TextAsset>(Bundle(path).load("AssetBundleManifest"));
-        if (!asset) throw CastError("there is no text AssetBundleManifest");
+        if (!asset) throw CastError("the bundle has no text AssetBundleManifest");
         OrderedMap<std::string, std::vector<std::string>> all;
         const auto listed = parseJson(asset->bytes, path).as<Value::Map>();
-        for (const auto& [key, needs] : *listed)
-            for (auto& list = all[key]; const Value& need : listOf(needs)) list.push_back(need.as<std::string>());
+        for (const auto& [key, depends] : *listed)
+            for (auto& list = all[key]; const Value& dependency : listOf(depends)) list.push_back(dependency.as<std::string>());
         mManifest = std::move(all);
     });
 }
@@ -42,11 +42,11 @@ AssetMgr::BundlePtr AssetMgr::LoadAssetBundle(const std::string& key) {
     const auto listed = mManifest->find(key);
     const auto depends = listed == mManifest->end() ? std::vector<std::string>() : listed->second;
     mLoading.push_back(key);
-    for (const std::string& need : depends) LoadAssetBundle(need);
+    for (const std::string& dependency : depends) LoadAssetBundle(dependency);
     mLoading.pop_back();
     const BundlePtr bundle = open(key, depends);
-    for (const std::string& need : depends)
-        if (const auto used = mAssetBundleDict.find(need); bundle && used != mAssetBundleDict.end()) used->second->Hold();
+    for (const std::string& dependency : depends)
+        if (const auto used = mAssetBundleDict.find(dependency); bundle && used != mAssetBundleDict.end()) used->second->Hold();
     return bundle;
 }
 
@@ -60,7 +60,7 @@ AssetMgr::BundlePtr AssetMgr::LoadVideoBundle(const std::string& key) {
 
 AssetMgr::BundlePtr AssetMgr::open(const std::string& key, std::vector<std::string> depends) {
     try {
-        if (!isSafePath(key)) throw ArgumentError("it leaves the folder of downloads");
+        if (!isSafePath(key)) throw ArgumentError("the path is outside of the download folder");
         auto file = std::make_unique<Bundle>(AssetBundleConfig::AssetBundle_PATH() + key);
         return mAssetBundleDict[key] = std::make_shared<AssetBundleExt>(key, std::move(file), std::move(depends));
     } catch (const std::exception& error) {
@@ -75,7 +75,7 @@ void AssetMgr::RemoveBundle(const std::string& key) {
     const BundlePtr bundle = found->second;
     mAssetBundleDict.erase(found);
     bundle->ReleaseBundle();
-    for (const std::string& need : bundle->depends()) removeDependBundles(need);
+    for (const std::string& dependency : bundle->depends()) removeDependBundles(dependency);
 }
 
 void AssetMgr::removeDependBundles(const std::string& key) {

@@ -6,7 +6,7 @@
 #include "foundation/singleton.h"
 #include "platform/files/assets.h"
 
-/// One loaded bundle. Its count is the number of loaded bundles that need it and of those who hold it.
+/// A loaded asset bundle. Its reference count is the number of loaded bundles that depend on it, plus calls of `Hold`.
 class AssetBundleExt : public Object {
    public:
     AssetBundleExt(std::string key, std::unique_ptr<Bundle> bundle, std::vector<std::string> depends)
@@ -15,11 +15,12 @@ class AssetBundleExt : public Object {
     int ReferCount() const { return mReferCount; }
     void Hold() { ++mReferCount; }
     void unHold() { --mReferCount; }
-    /// Null when the bundle has no such asset. A broken one, or a bundle that was released, logs why.
+    /// Returns null if the bundle has no such asset. Also logs an error if the asset is broken or the bundle was
+    /// released.
     std::shared_ptr<Asset> LoadAsset(const std::string& name);
-    /// The path of the one scene that a scene's bundle holds; empty for other bundles.
+    /// Returns the path of the scene in a scene bundle; empty for other bundles.
     std::string scene() const;
-    /// What was taken from it lives on for as long as somebody holds it.
+    /// Closes the bundle. Assets loaded from it stay valid.
     void ReleaseBundle() { mBundle.reset(); }
 
     const std::string abPath;
@@ -31,19 +32,20 @@ class AssetBundleExt : public Object {
     int mReferCount = 0;
 };
 
-/// Keeps every loaded bundle by its key, the file's path within the folder of downloads, and loads with each what it
-/// needs.
+/// Keeps the loaded bundles by key, which is the file's path in the download folder. Loads the dependencies of a bundle
+/// before the bundle itself.
 class AssetMgr : public SingletonBase<AssetMgr> {
    public:
     using BundlePtr = std::shared_ptr<AssetBundleExt>;
 
-    /// Null without the list of bundles, or with a log line when the bundle cannot be opened.
+    /// Returns null if there is no manifest yet, or if the bundle cannot be opened, with an error in the log.
     BundlePtr LoadAssetBundle(const std::string& key);
-    /// The same for a bundle that needs no other and stands in no list.
+    /// Loads a bundle without dependencies, which need not be in the manifest. Null, with an error, if it cannot be
+    /// opened.
     BundlePtr LoadVideoBundle(const std::string& key);
-    /// Releases the bundle whoever needs it, and then what it alone needed.
+    /// Releases the bundle even if others depend on it, and those of its dependencies that nothing else uses.
     void RemoveBundle(const std::string& key);
-    /// Releases the bundle alone: what it needed stays.
+    /// Releases the bundle, but not its dependencies.
     void UnLoadBundle(const BundlePtr& bundle);
 
    private:
@@ -53,5 +55,5 @@ class AssetMgr : public SingletonBase<AssetMgr> {
 
     std::optional<OrderedMap<std::string, std::vector<std::string>>> mManifest;
     OrderedMap<std::string, BundlePtr> mAssetBundleDict;
-    std::vector<std::string> mLoading;  // those whose needs are being loaded, so that a circle ends
+    std::vector<std::string> mLoading;  // bundles whose dependencies are being loaded; ends circular dependencies
 };

@@ -5,7 +5,7 @@
 #include "config/tables/resources.h"
 #include "platform/class_binding.h"
 
-// ------------------------------------------------------------------ one source
+// ------------------------------------------------------------------ sounds on one source
 
 void AudioBase::setLoop(bool loop) {
     mLoop = loop;
@@ -103,7 +103,7 @@ void AudioBack::Play(int32_t audioId) {
     AudioBase::Play(audioId);
 }
 
-/// The source sounds on until it has faded out.
+/// Starts the fade-out; `update` stops the source at its end.
 void AudioBack::Stop() {
     if (!CheckInPlay()) return;
     mState = FadingOut;
@@ -130,7 +130,7 @@ void AudioBack::update() {
     if (mSource) mSource->volume = curve.evaluate(mTime) * mVolume;
 }
 
-// ------------------------------------------------------------------ the world
+// ------------------------------------------------------------------ 3D sounds
 
 float Audio3D::PlayOneShort(int32_t audioId, Vec3 pos) { return mTime = AudioBase::PlayOneShort(audioId, pos); }
 

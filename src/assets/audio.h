@@ -1,14 +1,14 @@
 #pragma once
 #include "foundation/singleton.h"
-#include "platform/media/media.h"
+#include "platform/media/audio_source.h"
 
-/// Plays sounds by their number in the audio table on one source. An unknown number or a missing clip changes nothing.
+/// Plays sounds on one audio source, by their id in `AudioConfig`. An unknown id or a missing clip changes nothing.
 class AudioBase : public ScriptBehaviour {
    public:
     Ref<AudioSource> mSource;
     bool mLoop = false;
     float mVolume = 1;
-    int32_t mPlayAudioId = -1;  ///< whose clip the source holds
+    int32_t mPlayAudioId = -1;  ///< the sound whose clip is in the source; -1 after `Stop`
 
     virtual void Play();
     virtual void Stop();
@@ -18,22 +18,22 @@ class AudioBase : public ScriptBehaviour {
     virtual void Play(int32_t audioId, std::shared_ptr<AudioClip> clip);
     virtual void Play(int32_t audioId);
     virtual void PlayOneShort(int32_t audioId, float volume);
-    virtual float PlayOneShort(int32_t audioId, Vec3 pos);  ///< gives its length in seconds
+    virtual float PlayOneShort(int32_t audioId, Vec3 pos);  ///< returns the length in seconds
     virtual void PlayShortByTime(int32_t audioId, Vec3 pos, float time);
 
    protected:
     void onStart() override { setLoop(mLoop); }
     void setLoop(bool loop);
-    /// The source holds the clip of this number afterwards; false when there is no such clip.
+    /// Puts the clip of a sound into the source. False if there is no source or no such clip.
     bool selectClip(int32_t audioId);
 };
 
-/// Music, which fades in and out.
+/// Plays music on one source and fades it in and out.
 class AudioBack : public AudioBase {
    public:
-    Curve mPlayCurve, mStopCurve;  ///< part of the volume over seconds
+    Curve mPlayCurve, mStopCurve;  ///< factor of `mVolume` by seconds, for fading in and out
 
-    bool CheckInPlay() const { return mState < FadingOut; }
+    bool CheckInPlay() const { return mState < FadingOut; }  ///< false while fading out
     void StopImmediate();
 
     void Play() override;
@@ -47,25 +47,25 @@ class AudioBack : public AudioBase {
 
    private:
     enum State { FadingIn, Playing, FadingOut, Stopped };
-    static constexpr float FadeOutTime = 2;
+    static constexpr float FadeOutTime = 2;  // seconds
     void fadeIn();
     State mState = Stopped;
     float mTime = 0;
 };
 
-/// A sound of the world, used again and again.
+/// Plays one 3D sound at a time. `AudioManager` keeps a pool of these.
 class Audio3D : public AudioBase {
    public:
     using AudioBase::PlayOneShort;
     float PlayOneShort(int32_t audioId, Vec3 pos) override;
     void PlayShortByTime(int32_t audioId, Vec3 pos, float time) override;
-    bool onUpdate(float dt);  ///< true when it is over
+    bool onUpdate(float dt);  ///< returns true when the sound has ended
 
    private:
-    float mTime = 0;
+    float mTime = 0;  // seconds left
 };
 
-/// Lets a scene object's own sound follow the switches of the player.
+/// Stops and resumes the sound of a scene object when the player mutes and unmutes.
 class AudioController : public ScriptBehaviour {
    public:
     Ref<AudioSource> mSource;

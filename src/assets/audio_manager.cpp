@@ -6,9 +6,9 @@
 #include "platform/class_binding.h"
 #include "platform/files/storage.h"
 
-static constexpr float MuteThreshold = 0.05f;  // a volume up to here is off
-static constexpr int32_t MaxInstancesPerSound = 3;  // of the world, with one number
-static constexpr int InitialPoolSize = 10;
+static constexpr float MuteThreshold = 0.05f;  // volumes up to this one are muted
+static constexpr int32_t MaxInstancesPerSound = 3;  // 3D sounds with the same id
+static constexpr int InitialPoolSize = 10;  // 3D sounds
 
 void AudioManager::onAwake() {
     SingletonScriptBehaviour::onAwake();
@@ -33,7 +33,7 @@ void AudioManager::PlayBGM(int32_t audioId) {
     startCoroutine(*this, playBgm(currentMusicSource(), audioId, ++mMusicRequest));
 }
 
-/// The new piece begins a moment after the old one started to fade.
+/// Starts the music 0.1 s after the previous one began to fade out, unless another request came in between.
 Coroutine AudioManager::playBgm(Ref<AudioBack> target, int32_t audioId, int32_t request) {
     if (!AudioConfig::GetInstance().GetConfigItem(audioId)) {
         Log::e("PlayBgm   audioCfg is NULL audioId=", audioId);
@@ -81,7 +81,7 @@ void AudioManager::ChangeBgmVolume(float value) {
     }
 }
 
-// ------------------------------------------------------------------ the screen
+// ------------------------------------------------------------------ UI sounds
 
 void AudioManager::PlayUI(int32_t audioId) {
     if (mCanPlayOneShot && mUISource) mUISource->PlayOneShort(audioId, mOneShotVolume);
@@ -113,17 +113,17 @@ void AudioManager::ChangeOneShotVolume(float volume) {
     NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateAudioShot, {mCanPlayOneShot});
 }
 
-// ------------------------------------------------------------------ the world
+// ------------------------------------------------------------------ 3D sounds
 
 Audio3D& AudioManager::createAudio3D() {
-    SceneObject& made = SceneObject::create(std::to_string(mNextName++));
-    Utils::AddChild(&transform(), &made.transform(), false);
-    AudioSource& source = made.add<AudioSource>();
+    SceneObject& object = SceneObject::create(std::to_string(mNextName++));
+    Utils::AddChild(&transform(), &object.transform(), false);
+    AudioSource& source = object.add<AudioSource>();
     source.volume = 0.5f;
     source.placed = true;
-    Audio3D& audio = made.add<Audio3D>();
+    Audio3D& audio = object.add<Audio3D>();
     audio.mSource = &source;
-    made.setActive(false);
+    object.setActive(false);
     return audio;
 }
 
@@ -204,7 +204,7 @@ static ClassBinding<AudioManager, Component> audioManager("AudioManager", {
     {"Play3D", &AudioManager::Play3D},
     {"ChangeBgmVolume", &AudioManager::ChangeBgmVolume},
     {"ChangeOneShotVolume", &AudioManager::ChangeOneShotVolume},
-    {"ChangeCanPlayBack", method([](AudioManager&) {})},  // the volumes alone decide; scripts still call these
+    {"ChangeCanPlayBack", method([](AudioManager&) {})},  // no effect, kept for scripts: the volumes decide
     {"ChangeCanPlayOneShot", method([](AudioManager&) {})},
     {"Clear", &AudioManager::Clear},
     {"AddController", &AudioManager::AddController},

@@ -6,26 +6,26 @@
 #include "foundation/singleton.h"
 #include "platform/coroutine.h"
 
-/// Plays every sound by its number in the audio table: the music on two sources that fade into each other, the sounds of
-/// the screen, and those of the world, of which three with one number sound at once. A volume of at most 0.05 is off.
-/// The first scene brings it along with its sources; one that is made on demand plays the world's sounds alone.
+/// Plays all sounds by their id in `AudioConfig`: music with a cross-fade between two sources, UI sounds, and up to
+/// three 3D sounds of the same id at once. A volume up to 0.05 is muted. The first scene contains the instance with its
+/// sources; an instance that is created on demand has none and plays 3D sounds only.
 class AudioManager : public SingletonScriptBehaviour<AudioManager> {
    public:
     void PlayBGM(int32_t audioId);
     void StopBGM();
     void ReplaySceneBGM();
-    AudioSource* GetCurrentSource() const;
+    AudioSource* GetCurrentSource() const;  ///< of the music; may be null
     void PlayUI(int32_t audioId);
     void PlayUIBGM(int32_t audioId);
     void StopUIBGM();
     void PlayOneShot(int32_t audioId, AudioBase* audio);
 
     void init3dSource();
-    /// For `time` seconds; a time of at most 0.001 plays the sound once.
+    /// Loops the sound for `time` seconds, or plays it once if `time` is at most 0.001.
     void Play3DOneShot(int32_t audioId, Vec3 pos, float time) { Play3D(audioId, pos, time); }
-    Audio3D* Play3D(int32_t audioId, Vec3 pos, float time);  ///< null when nothing was started
-    void Pause(bool pause);                                  ///< the world's sounds
-    void Clear();                                            ///< ends them
+    Audio3D* Play3D(int32_t audioId, Vec3 pos, float time);  ///< null if muted, or if three of this id are active
+    void Pause(bool pause);                                  ///< pauses or resumes the 3D sounds
+    void Clear();                                            ///< destroys the 3D sounds and their pool
 
     void ChangeBgmVolume(float value);
     void ChangeOneShotVolume(float volume);
@@ -47,19 +47,19 @@ class AudioManager : public SingletonScriptBehaviour<AudioManager> {
    private:
     struct ActiveSound {
         Ref<Audio3D> audio;
-        int32_t id;  ///< under which it counts, whatever it plays
+        int32_t id;  ///< the id in `mAudioLimitDict`; `audio` may play another sound by now
     };
     AudioBack* currentMusicSource() const { return (mInBack ? mBackSource : mBackSource1).get(); }
     Coroutine playBgm(Ref<AudioBack> target, int32_t audioId, int32_t request);
     Audio3D& createAudio3D();
 
-    bool mInBack = false;
+    bool mInBack = false;  // which music source is current
     int32_t mBackAudioId = -1;
-    int32_t mMusicRequest = 0;  // of the music: what is newer ends the wait of what is older
+    int32_t mMusicRequest = 0;  // number of the latest music request; delayed earlier ones are dropped
     std::shared_ptr<AudioClip> mBgmClip;
     int32_t mNextName = 0;
     std::vector<ActiveSound> mAudioLst;
     std::deque<Ref<Audio3D>> mAudioPoolLst;
-    std::unordered_map<int32_t, int32_t> mAudioLimitDict;
+    std::unordered_map<int32_t, int32_t> mAudioLimitDict;  // active 3D sounds by id
     std::vector<AudioController*> mControllerLst;
 };

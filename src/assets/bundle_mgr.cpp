@@ -7,7 +7,7 @@
 #include "platform/class_binding.h"
 #include "platform/scene/template.h"
 
-/// "res/Atlas" is the bundle "res/atlas.ab".
+/// Returns the key in `AssetMgr`: "res/Atlas" becomes "res/atlas.ab".
 static std::string bundleKey(std::string bundleName) {
     std::ranges::transform(bundleName, bundleName.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
     return bundleName + AssetBundleConfig::SUFFIX;
@@ -33,10 +33,11 @@ std::shared_ptr<VideoClip> BundleMgr::LoadVideoClip(const std::string& bundleNam
     return clip;
 }
 
+/// Returns false and keeps the current scene if the bundle has none.
 static bool replaceScene(AssetBundleExt& bundle) {
     const auto scene = std::dynamic_pointer_cast<Template>(bundle.LoadAsset(bundle.scene()));
     if (!scene) {
-        Log::e(bundle.abPath, " holds no scene");
+        Log::e(bundle.abPath, " has no scene");
         return false;
     }
     Loop::get().destroyScene();

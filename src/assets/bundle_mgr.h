@@ -4,12 +4,12 @@
 #include <string>
 
 #include "assets/asset_mgr.h"
-#include "platform/media/media.h"
+#include "platform/media/video_player.h"
 #include "platform/files/texture.h"
 #include "platform/coroutine.h"
 
-/// Gives the assets of bundles by the bundle's name, which is its path without ending, in any case. Bundles are loaded
-/// when something of them is first wanted; what cannot be had is null, and the log says why.
+/// Loads assets from bundles. A bundle's name is its path without extension, in upper or lower case. Bundles are loaded
+/// on first use. The functions return null if the bundle or the asset is missing.
 class BundleMgr : public SingletonBase<BundleMgr> {
    public:
     bool PreLoadBundle(const std::string& bundleName) { return LoadBundle(bundleName) != nullptr; }
@@ -26,9 +26,9 @@ class BundleMgr : public SingletonBase<BundleMgr> {
     std::shared_ptr<Texture> LoadSprite(const std::string& bundleName, const std::string& spriteName);
     std::shared_ptr<VideoClip> LoadVideoClip(const std::string& bundleName, const std::string& videoName);
 
-    /// The bundle's scene takes the place of the one that is there. Without such a bundle that one stays.
+    /// Replaces the current scene by the bundle's scene. The current one stays if the bundle cannot be loaded.
     void LoadScene(const std::string& bundleName, const std::string& sceneName);
-    /// The same within the next frame; `callBack` runs at the end of that frame.
+    /// Replaces the scene in the next frame and calls `callBack` at the end of that frame; never calls it on failure.
     void LoadSceneAsync(const std::string& bundleName, const std::string& sceneName, std::function<void()> callBack);
     void RemoveBundle(const std::string& bundleName);
 

@@ -2,7 +2,7 @@
 
 void PoolDataMgr::Despawn(PoolEnum key, IPoolData& item) {
     if (item.mOwner != this) return;
-    if (item.mKey != key) throw ArgumentError("this thing comes from another pool");
+    if (item.mKey != key) throw ArgumentError("the item belongs to another pool");
     item.mOwner = nullptr;
     HandleTable::expirePooledRefs(item);
     mPoolDict[key].push(&item);

@@ -26,45 +26,46 @@ enum class PoolEnum : int32_t {
 
 class PoolDataMgr;
 
-/// Plain data that is used again and again: skills, props, monsters' values.
+/// Base of pooled data, such as skills, pickups and monster values, which is reused instead of allocated each time.
 class IPoolData : public Object {
    public:
-    virtual void onCreate(PoolEnum) {}  ///< once, when it is first made
-    virtual void Release() = 0;         ///< gives itself back through `PoolDataMgr::Despawn`
+    virtual void onCreate(PoolEnum) {}  ///< runs once after construction, not when the item is reused
+    virtual void Release() = 0;         ///< returns the item to its pool by `PoolDataMgr::Despawn`
 
    private:
     friend class PoolDataMgr;
     PoolEnum mKey{};
-    PoolDataMgr* mOwner = nullptr;  // as long as somebody uses it
+    PoolDataMgr* mOwner = nullptr;  // null while the item is in its pool
 };
 
-/// Owns pooled data and hands it out, the oldest first. Keep what you got by `PooledRef`; all of it ends with the instance.
+/// Owns all pooled data. Callers keep an item in a `PooledRef`, which becomes null when the item returns to its pool.
+/// Destroying the instance destroys all items.
 class PoolDataMgr : public SingletonBase<PoolDataMgr> {
    public:
-    /// A used one comes back as it was given away: the caller sets it up.
+    /// Returns a new item, or the one that has been unused for longest. A reused item still has its old values.
     template <std::derived_from<IPoolData> T>
     T& Spawn(PoolEnum key) {
         auto& idle = mPoolDict[key];
         if (idle.empty()) return createItem<T>(key);
         T* item = dynamic_cast<T*>(idle.front());
-        if (!item) throw CastError("this pool holds things of another kind");
+        if (!item) throw CastError("this pool has items of another type");
         idle.pop();
         item->mOwner = this;
         return *item;
     }
-    /// Takes back what came from this pool. What is back already, or comes from an instance that was dropped, changes nothing.
+    /// Returns an item to its pool. Does nothing if it is there already or belongs to another instance of the manager.
     void Despawn(PoolEnum key, IPoolData& item);
-    bool Contains(PoolEnum key) const;
+    bool Contains(PoolEnum key) const;  ///< whether the pool has an unused item
 
    private:
     template <class T>
     T& createItem(PoolEnum key) {
-        auto made = std::make_unique<T>();
-        T& item = *made;
-        mItems.push_back(std::move(made));
+        auto owned = std::make_unique<T>();
+        T& item = *owned;
+        mItems.push_back(std::move(owned));
         item.mKey = key;
         item.mOwner = this;
-        item.onCreate(key);  // which may take others
+        item.onCreate(key);  // last, because it may spawn other items
         return item;
     }
     std::vector<std::unique_ptr<IPoolData>> mItems;

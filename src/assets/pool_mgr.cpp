@@ -7,7 +7,7 @@
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
 
-// ------------------------------------------------------------------ one model's objects
+// ------------------------------------------------------------------ pool of one model
 
 static void expirePooledRefsInTree(SceneObject& object) {
     HandleTable::expirePooledRefs(object);
@@ -43,16 +43,17 @@ void PrefabNode::ReleaseByPreLoad() {
         PoolMgr::GetInstance().Despawn(mModelId, &object());
 }
 
-void PrefabNode::setPaused(bool still) const {
-    if (Animator* animator = object().getInChildren<Animator>()) animator->isPaused = still;
-    if (Effect* effect = object().getInChildren<Effect>()) effect->isPaused = still;
+void PrefabNode::setPaused(bool paused) const {
+    if (Animator* animator = object().getInChildren<Animator>()) animator->isPaused = paused;
+    if (Effect* effect = object().getInChildren<Effect>()) effect->isPaused = paused;
     for (const Ref<Effect>& particles : mParticles)
-        if (particles) particles->isPaused = still;
+        if (particles) particles->isPaused = paused;
 }
 
-// ------------------------------------------------------------------ all models
+// ------------------------------------------------------------------ pools of all models
 
-/// Kept under its number in every case, so that what is wrong with a model is said once.
+/// Returns the pool of a model and creates it on first use. A model that cannot be loaded has a pool without a
+/// template, so that its error is logged only once.
 PoolMgr::PrefabPool& PoolMgr::poolOf(int32_t id) {
     if (const auto known = mPoolDict.find(id); known != mPoolDict.end()) return *known->second;
     const auto pool = mPoolDict[id] = std::make_shared<PrefabPool>();
@@ -78,7 +79,7 @@ SceneObject* PoolMgr::LoadPrefab(int32_t id) { return spawnObject(id, nullptr); 
 SceneObject* PoolMgr::LoadPrefab(int32_t id, Vec3 pos) { return spawnObject(id, &pos); }
 
 SceneObject* PoolMgr::spawnObject(int32_t id, const Vec3* pos) {
-    if (id == 0) return nullptr;  // rows say so where nothing is to be seen
+    if (id == 0) return nullptr;  // table rows without a model
     PrefabPool& pool = poolOf(id);
     SceneObject* const used = pool.mPool.get();
     if (!used) return createObject(id, pool, pos);
@@ -92,21 +93,21 @@ SceneObject* PoolMgr::createObject(int32_t id, const PrefabPool& pool, const Vec
         logErrorThrottled("asset is Null cfg=" + (pool.mCfg ? pool.mCfg->ToString() : ""));
         return nullptr;
     }
-    const std::shared_ptr<Template> asset = pool.mAsset;  // what wakes in there may clear all pools
-    SceneObject& made = asset->instantiate(nullptr, pos);
-    if (PrefabNode* node = made.get<PrefabNode>()) node->Init(id);
-    return &made;
+    const std::shared_ptr<Template> asset = pool.mAsset;  // components of the new object may clear all pools
+    SceneObject& object = asset->instantiate(nullptr, pos);
+    if (PrefabNode* node = object.get<PrefabNode>()) node->Init(id);
+    return &object;
 }
 
 void PoolMgr::PreLoadPrefab(int32_t id, int32_t count) {
     poolOf(id);
-    const std::shared_ptr<PrefabPool> pool = mPoolDict[id];  // for the same reason
+    const std::shared_ptr<PrefabPool> pool = mPoolDict[id];  // new objects may clear all pools
     for (int32_t i = 0; i < count && pool->mAsset; ++i) {
-        SceneObject* const made = createObject(id, *pool, nullptr);
-        if (PrefabNode* node = made->get<PrefabNode>())
+        SceneObject* const object = createObject(id, *pool, nullptr);
+        if (PrefabNode* node = object->get<PrefabNode>())
             node->Release();
         else
-            Despawn(id, made);
+            Despawn(id, object);
     }
 }
 
@@ -142,7 +143,6 @@ void PoolMgr::ReleaseBundle(int32_t id, bool destroyBundle) {
     if (destroyBundle && pool->mCfg) BundleMgr::GetInstance().RemoveBundle(pool->mCfg->bundle.value_or(""));
 }
 
-/// Bundles stay, whatever the caller wants: others may use them.
 void PoolMgr::Clear(bool) {
     for (const auto& [id, pool] : mPoolDict) pool->mPool.clear();
     mPoolDict.clear();
@@ -155,7 +155,7 @@ static ClassBinding<PoolMgr> poolMgr("PoolMgr", {
     {"LoadPrefab", overload<int32_t, Vec3>(&PoolMgr::LoadPrefab)},
     {"PreLoadPrefab", overload<int32_t>(&PoolMgr::PreLoadPrefab)},
     {"PreLoadPrefab", overload<int32_t, int32_t>(&PoolMgr::PreLoadPrefab)},
-    {"LoadPrefabAsync", method([](PoolMgr&, const std::string&, const std::string&, const Value&) {})},  // never did a thing
+    {"LoadPrefabAsync", method([](PoolMgr&, const std::string&, const std::string&, const Value&) {})},  // no effect, kept for scripts
     {"LoadAudioClip", &PoolMgr::LoadAudioClip},
     {"Despawn", &PoolMgr::Despawn},
     {"PoolCount", &PoolMgr::PoolCount},

@@ -9,12 +9,12 @@
 
 struct ModelCfgItem;
 
-/// Objects of one model that wait for their next use, the oldest first.
+/// The unused scene objects of one model, in the order in which they were returned.
 class ObjectPool {
    public:
-    /// Parks an object. One that is parked already, or gone, changes nothing.
+    /// Deactivates an object and adds it. Does nothing if it is in a pool already or destroyed.
     void put(SceneObject* object);
-    SceneObject* get();  ///< null when nothing is left; what ended meanwhile is skipped
+    SceneObject* get();  ///< null if the pool is empty; skips objects that were destroyed in it
     int Count() const { return static_cast<int>(mQueue.size()); }
     void clear();
 
@@ -22,26 +22,26 @@ class ObjectPool {
     Fifo<Ref<SceneObject>> mQueue;
 };
 
-/// Scene objects by the number of their model, made from templates and used again. Keep what you got by `PooledRef`: it is
-/// empty once the object went back.
+/// Creates scene objects from templates by model id (`ModelConfig`) and reuses them. Callers keep an object in a
+/// `PooledRef`, which becomes null when the object returns to its pool.
 class PoolMgr : public SingletonBase<PoolMgr> {
    public:
-    /// Loads the model, so that its first use is quick; then calls back at once.
+    /// Loads the template of a model in advance, then calls `callback` before it returns.
     void AddPrefabDict(int32_t id, const std::function<void()>& callback = {});
-    /// An active object of this model, null when there is no such model. A used one stays where unused things wait until
-    /// it is moved.
+    /// Returns an active object of the model, or null if there is no such model. A reused object is still a child of the
+    /// pool's parent: the caller moves it.
     SceneObject* LoadPrefab(int32_t id);
     SceneObject* LoadPrefab(int32_t id, Vec3 pos);
     SceneObject* PreLoadPrefab(int32_t id) { return LoadPrefab(id); }
     void PreLoadPrefab(int32_t id, int32_t count);
     std::shared_ptr<AudioClip> LoadAudioClip(int32_t id);
-    /// Takes an object back. Without such a model it ends.
+    /// Returns an object to its pool, or destroys it if the model has none.
     void Despawn(int32_t id, SceneObject* object);
-    int32_t PoolCount(int32_t id) const;
+    int32_t PoolCount(int32_t id) const;  ///< unused objects
 
-    void Release(int32_t id);  ///< ends what waits
-    void ReleaseBundle(int32_t id, bool destroyBundle);
-    void Clear(bool destoryBundle);
+    void Release(int32_t id);                            ///< destroys the unused objects
+    void ReleaseBundle(int32_t id, bool destroyBundle);  ///< removes the pool, and the model's bundle if asked to
+    void Clear(bool destoryBundle);                      ///< removes all pools, but no bundles: others may use them
 
    private:
     struct PrefabPool {

@@ -5,22 +5,22 @@
 
 class Effect;
 
-/// Base of everything in the scene that comes from a pool: it remembers of which model it is and gives itself back.
+/// Base component of pooled scene objects. Knows the object's model and returns the object to its pool.
 class PrefabNode : public Component {
    public:
     int32_t mModelId = 0;
-    std::vector<Ref<Effect>> mParticles;  ///< what else stands still with it, beside its own motions and the clock of its look
+    std::vector<Ref<Effect>> mParticles;  ///< further effects that `Pause` stops, besides the object's own animator and effect
 
     virtual void Init(int32_t modelId) { mModelId = modelId; }
-    /// Gives the object back to its pool; one without a model ends.
+    /// Returns the object to its pool, or destroys it if it has no model.
     virtual void Release() { ReleaseByPreLoad(); }
     virtual void Dispose() { object().destroy(); }
     virtual void ReleaseByAnimator() {}
     virtual void Pause() { setPaused(true); }
     virtual void RePlay() { setPaused(false); }
-    /// The plain way back, for one that nobody has used yet.
+    /// Returns the object without the clean-up that subclasses add to `Release`.
     void ReleaseByPreLoad();
 
    private:
-    void setPaused(bool still) const;
+    void setPaused(bool paused) const;
 };

@@ -25,14 +25,14 @@ void CameraMgr::Shake(int32_t level) {
     if (mShake) mShake->ShakeLevel(level);
 }
 
-// ------------------------------------------------------------------ the follow
+// ------------------------------------------------------------------ following the hero
 
 void CameraController::updateTransform() {
-    constexpr float Higher = 4;
+    constexpr float RaiseDistance = 4;
     const float down = 1 - mRaise;
-    transform().setLocalPosition(mPrePos + mCameraOffset + normalise(mCameraOffset) * (Higher * (1 - down * down)));
+    transform().setLocalPosition(mPrePos + mCameraOffset + normalise(mCameraOffset) * (RaiseDistance * (1 - down * down)));
     if (mAudioListener) mAudioListener->setPosition(mNewPos);
-    if (MapUIMgr* shown = MapUIMgr::TryGetInstance()) shown->UpdatePos();
+    if (MapUIMgr* mapUI = MapUIMgr::TryGetInstance()) mapUI->UpdatePos();
 }
 void CameraController::snapTo(Vec3 pos) {
     mPrePos = mNewPos = pos;
@@ -59,17 +59,17 @@ void CameraController::BeginMove(Vec3 pos) {
 }
 
 void CameraController::lateUpdate() {
-    constexpr float Rise = 0.3f;  // seconds
+    constexpr float RaiseTime = 0.3f;  // seconds
     const float dt = loop().time().dt;
-    const float height = std::clamp(mRaise + (mIsRaised ? dt : -dt) / Rise, 0.0f, 1.0f);
-    if (mTime <= 0 && height == mRaise) return;
-    mRaise = height;
+    const float raise = std::clamp(mRaise + (mIsRaised ? dt : -dt) / RaiseTime, 0.0f, 1.0f);
+    if (mTime <= 0 && raise == mRaise) return;
+    mRaise = raise;
     if (mTime > 0) mPrePos = mPrePos + (mNewPos - mPrePos) * mCurve.evaluate(dt * 5);
     mTime -= dt;
     updateTransform();
 }
 
-// ------------------------------------------------------------------ the shake
+// ------------------------------------------------------------------ shake
 
 void CameraShake::onAwake() {
     if (!mCamera) mCamera = object().get<Camera>();
@@ -83,7 +83,7 @@ void CameraShake::RequestShake(float amount, float time) {
     request.mShakeAmount = amount;
     request.mShakeTime = time;
 }
-/// Two waves that never meet again are wild enough, and the same in every run.
+/// Moves the image by two waves of different frequency: it looks random, but is the same in every run.
 void CameraShake::update() {
     if (mRequestLst.empty() || !mCamera) return;
     const Time& time = loop().time();
@@ -92,9 +92,9 @@ void CameraShake::update() {
         if ((request.mShakeTime -= time.dt) <= 0) request.mShakeAmount -= time.dt * mShakeDecreaseSpeed;
         return request.mShakeAmount <= 0;
     });
-    constexpr float Widest = 0.004f;  // of the picture, for a strength of 1
-    const float reach = mRequestLst.empty() ? 0 : amount * Widest;
-    mCamera->center = mCenter + Vec2{static_cast<float>(std::sin(time.now * 71)), static_cast<float>(std::cos(time.now * 53))} * reach;
+    constexpr float MaxOffset = 0.004f;  // fraction of the image for a strength of 1
+    const float offset = mRequestLst.empty() ? 0 : amount * MaxOffset;
+    mCamera->center = mCenter + Vec2{static_cast<float>(std::sin(time.now * 71)), static_cast<float>(std::cos(time.now * 53))} * offset;
 }
 
 static ClassBinding<CameraMgr, Component> cameraMgr("CameraMgr", {

@@ -18,7 +18,7 @@
 #include "config/tables/units.h"
 #include "flow/loading_helper.h"
 #include "flow/scene_mgr.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "lobby/guide_data_mgr.h"
 #include "lobby/player_data_mgr.h"
 #include "net/message.pb.h"
@@ -39,7 +39,7 @@ void GameMgr::update() {
     mChoices.startNextChoice();
 }
 
-// ------------------------------------------------------------------ its start
+// ------------------------------------------------------------------ start of the battle
 
 void GameMgr::initData() {
     mPauseGame = mPauseLogic = mGameOver = mReviveAd = false;
@@ -51,19 +51,19 @@ void GameMgr::initData() {
     mPickDataDict.clear();
     for (const auto prop : MapPropConfig::GetInstance().rows()) mPickDataDict[prop->id] = 0;
     mChoices.clearSkills();
-    BulletMgr::GetInstance();  // its steps begin a frame after it is made
+    BulletMgr::GetInstance();  // created now, because a new component is updated from the next frame on
     AudioManager::GetInstance().init3dSource();
 }
 
 void GameMgr::InitBattleData(const std::shared_ptr<msg::sDungeonStart>& data) {
     const msg::sDungeonStart& start = data ? *data : msg::sDungeonStart::default_instance();
-    if (!data) Log::e("the run begins without the server's word: no loot, no choices");
+    if (!data) Log::e("no dungeon data from the server: the battle has no loot and no skill choices");
     mBossLootLst.assign(start.bossloot().begin(), start.bossloot().end());
     mInitHeroSkills.assign(start.heroskills().begin(), start.heroskills().end());
     mChoices.initSkills({start.skills().begin(), start.skills().end()}, PlayerDataMgr::GetInstance().mCurHero->mCfg);
 }
 
-/// Everything that the hero and the map's monsters will show.
+/// Preloads the models that the hero and the map's monsters need.
 void GameMgr::InitSceneData() {
     GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
     const HeroData& hero = *PlayerDataMgr::GetInstance().mCurHero;
@@ -86,8 +86,8 @@ void GameMgr::HandleGameInit() {
     LoadingHelper::GetInstance().CloseLoading([] { GameMgr::GetInstance().BeginCommonGame(); });
 }
 
-void GameMgr::abortBattle(const std::string& why) {
-    Log::e("this map cannot be played: ", why);
+void GameMgr::abortBattle(const std::string& reason) {
+    Log::e("cannot start the battle: ", reason);
     Loop::get().post([] { SceneMgr::GetInstance().SendMsg(ESceneEvent::ExitBattle); });
 }
 LogicHero* GameMgr::spawnHero() {
@@ -108,23 +108,23 @@ void GameMgr::BeginGame() {
     const SceneObject* const map = SceneObject::findByTag("Map");
     const SceneMapPoints* const points = map ? map->get<SceneMapPoints>() : nullptr;
     if (!hero || !points || points->mPointsLst.empty()) return;
-    const Vec3 place = points->mPointsLst[0];
-    const Vec3 way = normalise(place - entry);
-    MapMgr::GetInstance().addProps(place, FirstPickup, false);
-    hero->SetMoveDirect(way);
-    hero->Rotation(way);
+    const Vec3 firstPoint = points->mPointsLst[0];
+    const Vec3 direction = normalise(firstPoint - entry);
+    MapMgr::GetInstance().addProps(firstPoint, FirstPickup, false);
+    hero->SetMoveDirect(direction);
+    hero->Rotation(direction);
 }
 
 void GameMgr::BeginCommonGame() {
     constexpr int32_t GreetingMonster = 100300, GreetingMonsterCount = 5;
     if (mMap) MapMgr::GetInstance().PlayNormalAudio();
-    forEachDirection(72 * RadiansPerDegree, 72, GreetingMonsterCount, [](Vec3 way) {
-        UnitMgr::GetInstance().AddMonster(GreetingMonster, MapMgr::GetInstance().mCenterPos + way * 3.5f);
+    forEachDirection(72 * RadiansPerDegree, 72, GreetingMonsterCount, [](Vec3 direction) {
+        UnitMgr::GetInstance().AddMonster(GreetingMonster, MapMgr::GetInstance().mCenterPos + direction * 3.5f);
     });
     startCoroutine(*this, handlemajorBorn());
 }
 
-/// The hero is born with the battle standing still; only then does its clock begin.
+/// Spawns the hero while the battle is paused, then starts the battle time.
 Coroutine GameMgr::handlemajorBorn() {
     raiseEvent(GameEvent::PreOpenBattleUI);
     co_yield Seconds(0.2f);
@@ -161,16 +161,16 @@ bool GameMgr::CheckLogOut() {
 
 void GameMgr::setAnimationsPaused(bool pause) {
     BulletMgr::GetInstance().mPause = pause;
-    const auto visit = [pause](const auto& self, const Transform& at) -> void {
-        if (!at.object().active()) return;
-        for (Component* component : at.object().components())
+    const auto visit = [pause](const auto& self, const Transform& transform) -> void {
+        if (!transform.object().active()) return;
+        for (Component* component : transform.object().components())
             if (auto* node = dynamic_cast<PrefabNode*>(component))
                 pause ? node->Pause() : node->RePlay();
-            else if (auto* clock = dynamic_cast<Effect*>(component))
-                clock->isPaused = pause;  // or what is seen of a bullet is gone when it flies on
+            else if (auto* effect = dynamic_cast<Effect*>(component))
+                effect->isPaused = pause;  // otherwise a bullet's visual would expire before the bullet flies on
             else if (auto* animator = dynamic_cast<Animator*>(component))
-                animator->isPaused = pause;  // its speed is the battle's: who is paralysed stays so
-        for (const Transform* child : at.children()) self(self, *child);
+                animator->isPaused = pause;  // the speed of an animator must not be used for this: paralysis sets it to 0
+        for (const Transform* child : transform.children()) self(self, *child);
     };
     const Transform* const model = MapMgr::GetInstance().mModel.get();
     if (model && model->parent()) visit(visit, *model->parent());
@@ -196,7 +196,7 @@ void GameMgr::PauseLogic(bool pause) {
     AudioManager::GetInstance().Pause(pause);
 }
 
-// ------------------------------------------------------------------ its end
+// ------------------------------------------------------------------ end of the battle
 
 void GameMgr::endDungeon() {
     mGameOver = true;
@@ -208,7 +208,7 @@ void GameMgr::GameOver() {
     loop().setTimeScale(1);
 }
 
-// A run ends once. What was on its way by then, a hero's or a boss's last motion, changes nothing any more.
+// A battle ends only once. Deaths that are reported after that, such as that of a dying boss, are ignored.
 
 void GameMgr::HandleMajorDie() {
     if (mGameOver) return;
@@ -237,7 +237,8 @@ void GameMgr::EndGame() {
 
 void GameMgr::ClearDatas() {
     stopCoroutines(*this);
-    loop().setTimeScale(1);  // who leaves while a boss falls takes no slow motion along
+    loop().setTimeScale(1);  // leaving during a boss's death must not keep the slow motion
+    // Bullets first: they still refer to units, models and effects.
     if (BulletMgr* bullets = BulletMgr::TryGetInstance()) bullets->Release();
     UnitMgr::DoDestroyInstance();
     UnitPoolMgr::GetInstance().Clear();
@@ -253,7 +254,7 @@ void GameMgr::ClearDatas() {
     AudioManager::GetInstance().Clear();
 }
 
-/// Scripts know the choices' members as the battle's own.
+/// Binds a member of `mChoices` for scripts as a member of `GameMgr`.
 template <auto Own>
 static Member choicesMember(const char* name) {
     return forwardMember<&GameMgr::mChoices, Own>(name);

@@ -14,50 +14,55 @@ namespace msg {
 class sDungeonStart;
 }
 
-/// Drives one battle, from the moment at which its scene is entered until that is left: its start, its clock, its units
-/// and its map, its end. Bullets step themselves late in the frame, effects on their own.
+/// Drives one battle from entering its scene to leaving it: start, battle time, pauses and end. Updates `UnitMgr` and `MapMgr` in
+/// each frame; bullets and effects update themselves.
 class GameMgr : public SingletonScriptBehaviour<GameMgr> {
    public:
     SkillChoices mChoices{*this};
-    bool mPauseGame = false;   ///< nothing goes on
-    bool mPauseLogic = false;  ///< the battle stands still, though its time is counted and choices open
+    bool mPauseGame = false;   ///< nothing in the battle updates
+    bool mPauseLogic = false;  ///< units and map stand still, but `mTime` runs and skill choices still open
     bool mGameOver = false;
-    bool mReviveAd = false;
-    float mTime = 0;
+    bool mReviveAd = false;  ///< the player chose to watch a video for a revival
+    float mTime = 0;         ///< seconds since the start, without the time in `mPauseGame`
     RecordPtr<MapCfgItem> mMap;
-    Ref<Transform> mCameraEffect;  ///< the scripts' own
-    int32_t mRelicNum = 0, mExtraKillCount = 0, mReviveTimes = 0, mMaxReviveTimes = 0;
-    int32_t mReRollTimes = 2, mCurReRollTimes = 2, mSkillSlotsCount = 5;
-    std::vector<int32_t> mBossLootLst, mInitHeroSkills;
-    OrderedMap<int32_t, int32_t> mPickDataDict, mMapEventLst;  ///< how often each prop was picked, each event won
+    Ref<Transform> mCameraEffect;  ///< used by scripts only
+    int32_t mRelicNum = 0, mReviveTimes = 0, mMaxReviveTimes = 0;
+    int32_t mExtraKillCount = 0;                    ///< kills that belong to no active skill
+    int32_t mReRollTimes = 2, mCurReRollTimes = 2;  ///< how often the player may have new skills offered; how often that is left
+    int32_t mSkillSlotsCount = 5;                   ///< maximum number of active skills
+    std::vector<int32_t> mBossLootLst;              ///< item ids, in the order in which the bosses die
+    std::vector<int32_t> mInitHeroSkills;           ///< skill ids with which the run starts
+    /// Number of pickups by id of `MapPropConfig`; number of completed events by id.
+    OrderedMap<int32_t, int32_t> mPickDataDict, mMapEventLst;
     OrderedMap<int32_t, std::shared_ptr<SkillBattleData>> mSkillBattleDataDict;
 
-    // Its start, in this order: the scene is entered, the map stands, its data are read, the models are ready.
+    // Start, in this order: scene entered, server data received, map loaded, models preloaded, battle begins.
     void initData();
     void InitBattleData(const std::shared_ptr<msg::sDungeonStart>& data);
     void InitSceneData();
     void HandleGameInit();
     void BeginCommonGame();
-    void BeginGame();  ///< the first battle of all: the scripts say when, and what comes
-    static void abortBattle(const std::string& why);  ///< a battle that cannot begin leads back to the lobby
+    void BeginGame();                                 ///< starts the tutorial battle; called by scripts, which decide what spawns
+    static void abortBattle(const std::string& why);  ///< logs the reason and returns to the lobby
 
     void SetPauseGame(bool pause);
-    void ChangePauseGame(bool pause);  ///< the program left the screen, or is back; what the player stopped stays so
+    /// The program went to the background or came back; does nothing while `mPauseGame` is set.
+    void ChangePauseGame(bool pause);
     void PauseLogic(bool pause);
     void HandleLogout() { mPauseLogic = true; }
     void PauseRender() { setAnimationsPaused(true); }
     void RePlayRender() { setAnimationsPaused(false); }
 
-    // Its end.
+    // End of the battle.
     void SetReviveTimes(int32_t times) { mReviveTimes = mMaxReviveTimes = times; }
     void HandleMajorDie();
     void GameOver();
     void FailGameOver();
     void WinGameOver();
     void EndGame();
-    void ClearDatas();  ///< the end of the battle: bullets first, which still hold renders and effects
+    void ClearDatas();  ///< releases everything that belongs to the battle
 
-    // What is counted.
+    // Statistics and loot.
     void AddPick(int32_t id) { addTo(mPickDataDict[id]); }
     void AddOverMapEvent(int32_t id) { addTo(mMapEventLst[id]); }
     void AddRelicNum(int32_t count);
@@ -69,18 +74,19 @@ class GameMgr : public SingletonScriptBehaviour<GameMgr> {
     void HandleSkillDamage(int32_t skillId, int32_t damage);
     void HandleMonsterDie(int32_t skillId, const LogicMonster& monster);
     int64_t GetTotalDamage() const;
-    std::vector<std::shared_ptr<SkillBattleData>> GetSkillBattleDataLst() const;  ///< those in use and the strongest first
-    PassiveCounts GetQiangHuaDataLst() const;  ///< what he learnt beside skills and their strengthenings
-    void RemovePositiveSkill(int32_t id);      ///< the hero gives it up
+    /// Skills that dealt damage: those still in use first, then by damage.
+    std::vector<std::shared_ptr<SkillBattleData>> GetSkillBattleDataLst() const;
+    PassiveCounts GetQiangHuaDataLst() const;  ///< learned passive skills that do not belong to one active skill
+    void RemovePositiveSkill(int32_t id);      ///< the hero gives up an active skill
 
     void update() override;
     void onAppPause(bool paused) override { ChangePauseGame(paused); }
-    void onAppQuit() override { ClearDatas(); }  ///< its managers hold what the loop is about to free
+    void onAppQuit() override { ClearDatas(); }  ///< before the loop frees the objects that the managers refer to
 
    private:
     static void setAnimationsPaused(bool pause);
     bool CheckLogOut();
-    static LogicHero* spawnHero();  ///< null, and the way back
+    static LogicHero* spawnHero();  ///< null if there is no hero; the battle is aborted then
     Coroutine handlemajorBorn();
     void endDungeon();
 };

@@ -20,13 +20,13 @@ std::string_view trimmed(std::string_view text) {
     return text;
 }
 
-/// Reads a number that is written plainly, as nearly all are, from the front of a text and gives what follows it. Null
-/// when the long way has to look at it.
+/// The fast path for numbers in simple notation, which nearly all cells have. Parses one at `at` and returns the
+/// position behind it, or null if the full parser is needed.
 template <class T>
 const char* parseSimpleNumber(const char* at, const char* end, T& into) {
     const char* digit = at != end && *at == '-' ? at + 1 : at;
     if (digit == end || !isDigit(*digit)) return nullptr;
-    if constexpr (std::is_same_v<T, int32_t>) {  // most cells by far: so many digits always fit
+    if constexpr (std::is_same_v<T, int32_t>) {  // the most frequent type; 9 digits cannot overflow
         const char* const last = digit + std::min<ptrdiff_t>(end - digit, 9);
         int32_t value = 0;
         const char* next = digit;
@@ -46,23 +46,23 @@ T parseInteger(std::string_view text) {
     if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
     T value{};
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error == std::errc::invalid_argument || end != text.data() + text.size()) throw FormatError("is no whole number");
+    if (error == std::errc::invalid_argument || end != text.data() + text.size()) throw FormatError("is not an integer");
     if (error != std::errc()) throw FormatError("is out of range");
     return value;
 }
 
 float parseFloat(std::string_view text) {
     text = trimmed(text);
-    std::string plain;  // without the marks between groups of digits
+    std::string simple;  // without thousands separators
     size_t at = 0;
     const auto acceptAny = [&](std::string_view letters) {
-        if (at < text.size() && letters.find(text[at]) != letters.npos) plain += text[at++];
+        if (at < text.size() && letters.find(text[at]) != letters.npos) simple += text[at++];
     };
     const auto acceptDigits = [&](bool grouped) {
         size_t count = 0;
         for (; at < text.size(); ++at)
             if (isDigit(text[at]))
-                plain += text[at], ++count;
+                simple += text[at], ++count;
             else if (!grouped || count == 0 || text[at] != ',')
                 break;
         return count;
@@ -78,9 +78,9 @@ float parseFloat(std::string_view text) {
         acceptAny("+-");
         digits = acceptDigits(false);
     }
-    if (digits == 0 || at != text.size()) throw FormatError("is no number");
+    if (digits == 0 || at != text.size()) throw FormatError("is not a number");
     static const locale_t cLocale = newlocale(LC_ALL_MASK, "C", nullptr);
-    const float value = strtof_l(plain.c_str(), nullptr, cLocale);
+    const float value = strtof_l(simple.c_str(), nullptr, cLocale);
     if (std::isinf(value)) throw FormatError("is out of range");
     return value;
 }
@@ -101,11 +101,11 @@ void parseNumber(std::string_view cell, T& into) {
 void setRounded(double value, int32_t& into) {
     value = roundEven(value);
     if (!(std::abs(value) <= std::numeric_limits<int32_t>::max()) && value != std::numeric_limits<int32_t>::min())
-        throw FormatError("holds a number out of range");
+        throw FormatError("contains a number out of range");
     into = static_cast<int32_t>(value);
 }
 void setRounded(double value, float& into) {
-    if (!(std::abs(value) <= std::numeric_limits<float>::max())) throw FormatError("holds a number out of range");
+    if (!(std::abs(value) <= std::numeric_limits<float>::max())) throw FormatError("contains a number out of range");
     into = static_cast<float>(value);
 }
 
@@ -115,16 +115,16 @@ void setElement(const Value& element, T& into) {
     if (const auto* flag = std::get_if<bool>(&element.data)) {
         into = *flag;
     } else if (const auto* text = std::get_if<std::string>(&element.data)) {
-        if (text->empty()) throw FormatError("holds an empty text");
+        if (text->empty()) throw FormatError("contains an empty string");
         parseNumber(*text, into);
     } else if (std::get_if<int64_t>(&element.data) || std::get_if<double>(&element.data)) {
         setRounded(numberOf(element), into);
     } else {
-        throw FormatError("holds more than numbers");
+        throw FormatError("contains other values than numbers");
     }
 }
 
-/// "[1,2,3]" without a detour over a tree of values. False when it is written in another way.
+/// The fast path for lists like "[1,2,3]", without a tree of JSON values. Returns false if the full parser is needed.
 template <class T>
 bool parseSimpleList(std::string_view cell, std::vector<T>& into) {
     const char *at = cell.data(), *end = at + cell.size();
@@ -138,13 +138,13 @@ bool parseSimpleList(std::string_view cell, std::vector<T>& into) {
 }
 
 Value::List parseJsonList(std::string_view cell) {
-    const Value all = parseJson(cell, "is no list");
+    const Value all = parseJson(cell, "is not a list");
     const auto* list = std::get_if<Value::List>(&all.data);
-    if (!list) throw FormatError("is no list");
+    if (!list) throw FormatError("is not a list");
     return *list;
 }
 
-/// Tables have thousands of lists: they are made in blocks, and a block lasts as long as any of its lists.
+/// Allocates lists in blocks, because tables have thousands of them. A block is freed with the last of its lists.
 template <class T>
 std::shared_ptr<std::vector<T>> allocateList() {
     constexpr size_t ListsPerBlock = 64;
@@ -177,7 +177,7 @@ void parseCell(std::string_view cell, column::Text& into) { into = std::string(c
 void parseCell(std::string_view cell, column::Ints& into) { parseList(cell, into); }
 void parseCell(std::string_view cell, column::Floats& into) { parseList(cell, into); }
 void parseCell(std::string_view cell, column::Objects& into) {
-    parseJsonList(cell);  // a bad one is refused now, whoever reads it later
+    parseJsonList(cell);  // reports an invalid list now instead of at its first use
     into = JsonList(std::string(cell));
 }
 

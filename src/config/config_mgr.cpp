@@ -5,13 +5,13 @@
 #include "config/tables.h"
 
 void ConfigMgr::initConfigs(Component& host, std::function<void()> loaded) {
-    makeBattleLists();
+    initBattleConstants();
     ConfigRes::CreateConfigRes();
     startCoroutine(host, initDfa());
     startCoroutine(host, loadConfigs(std::move(loaded)));
 }
 
-// A routine of its own: a broken word list is logged and does not stop the tables.
+// A separate coroutine: an error in the list of forbidden words is logged and does not stop the tables.
 Coroutine ConfigMgr::initDfa() {
     Dfa::DfaHelper::GetInstance().initData();
     co_return;
@@ -19,8 +19,8 @@ Coroutine ConfigMgr::initDfa() {
 
 Coroutine ConfigMgr::loadConfigs(std::function<void()> loaded) {
     for (const auto& [name, table] : ConfigRes::configRes()) {
-        mFailed = true;  // in case the next line throws
-        table->Clear();  // scripts may load them once more
+        mFailed = true;  // stays set if an exception ends the coroutine
+        table->Clear();  // the data may be loaded more than once
         if (const auto text = readConfigFile(name + ".txt")) table->load(*text);
         mFailed = false;
         co_yield NextFrame();

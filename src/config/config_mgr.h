@@ -4,13 +4,13 @@
 #include "foundation/singleton.h"
 #include "platform/coroutine.h"
 
-/// Loads the game's data at the start: the word list and the first table at once, then one table a frame.
+/// Loads the game's tables and the profanity filter at the start: one table in each frame.
 class ConfigMgr : public SingletonBase<ConfigMgr> {
    public:
-    /// `loaded` is called one frame after the last table. A table that cannot be read ends the load: the log says why,
-    /// and `loaded` is never called. A missing file is an empty table.
+    /// Starts the coroutines that load the data on `host`. Calls `loaded` one frame after the last table. An invalid
+    /// table ends the loading: the error is logged and `loaded` is never called. A missing file gives an empty table.
     void initConfigs(Component& host, std::function<void()> loaded);
-    bool failed() const { return mFailed; }
+    bool failed() const { return mFailed; }  ///< an invalid table has ended the loading
 
    private:
     Coroutine initDfa();
@@ -18,5 +18,5 @@ class ConfigMgr : public SingletonBase<ConfigMgr> {
     bool mFailed = false;
 };
 
-/// Lists that the battle keeps beside the tables. The room `battle` provides it.
-void makeBattleLists();
+/// Initialises constant lists of the battle that are not in tables. Implemented in `battle`.
+void initBattleConstants();

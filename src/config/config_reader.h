@@ -2,6 +2,6 @@
 #include <optional>
 #include <string>
 
-/// The text of an encrypted data file ("ItemConfig.txt"), found through the search paths; nothing, with an error line,
-/// when it is not there.
+/// Returns the decrypted text of a data file such as "ItemConfig.txt", found by `FilePathMgr`. If the file is missing,
+/// logs an error and returns nothing. Throws a CryptoError if it is damaged.
 std::optional<std::string> readConfigFile(const std::string& fileName);

@@ -18,10 +18,10 @@ std::string ConfigItem::ToString() const {
     return text + "}";
 }
 
-// ------------------------------------------------------------------ the rows
+// ------------------------------------------------------------------ RowMap
 
 void RowMap::put(int32_t id, std::shared_ptr<ConfigItem> row) {
-    if (!row || row->columns().data() != mFirstColumn) throw CastError("this is no row of this table");
+    if (!row || row->columns().data() != mFirstColumn) throw CastError("the row belongs to another table");
     (*this)[id] = std::move(row);
 }
 
@@ -32,12 +32,12 @@ void RowMap::replace(const Rows& rows) {
     swap(checked);
 }
 
-// ------------------------------------------------------------------ reading
+// ------------------------------------------------------------------ loading
 
 struct ConfigBase::Cell {
     std::string_view name, text;
-    const Column* column;  ///< null without such a column: that matters once a row has a cell for it
-    size_t duplicate = 0;      ///< place of the next column of the same name, whose cell wins
+    const Column* column;  ///< null for an unknown column, which is an error once a row has a cell for it
+    size_t duplicate = 0;  ///< index of the next column of this name, whose cell replaces this one; 0 for none
 };
 
 const Column* ConfigBase::columnOf(std::string_view name) const {
@@ -45,12 +45,12 @@ const Column* ConfigBase::columnOf(std::string_view name) const {
     return found == mColumns.end() ? nullptr : &*found;
 }
 
-/// A cell may be a whole page; a log line is not. What other editors leave in a file is invisible, and so it is named.
+/// Shortens a cell for the log and makes visible what some editors add: byte order marks and carriage returns.
 static std::string printable(std::string_view cell) {
     constexpr size_t MaxLength = 60;
     constexpr std::string_view ByteOrderMark = "\uFEFF";
     size_t end = std::min(cell.size(), MaxLength);
-    while (end > 0 && end < cell.size() && (cell[end] & 0xC0) == 0x80) --end;  // not within a letter
+    while (end > 0 && end < cell.size() && (cell[end] & 0xC0) == 0x80) --end;  // not inside a UTF-8 character
     std::string text;
     if (cell.starts_with(ByteOrderMark)) text = "\\uFEFF";
     for (const char c : cell.substr(0, end).substr(text.empty() ? 0 : ByteOrderMark.size())) {
@@ -67,7 +67,7 @@ void ConfigBase::addRows(size_t maxRows, Add add) {
     struct RowBlockGuard {
         ConfigBase& table;
         ~RowBlockGuard() { table.releaseRows(); }
-    } const room{*this};
+    } const guard{*this};
     allocateRows(maxRows);
     mCfgDict.reserve(mCfgDict.size() + maxRows);
     add();
@@ -78,7 +78,7 @@ void ConfigBase::addRow(std::span<const Cell> cells) {
     for (const Cell& cell : cells) {
         if (cell.duplicate && cell.duplicate < cells.size()) continue;
         try {
-            if (!cell.column) throw FormatError("is in a column that this table does not have");
+            if (!cell.column) throw FormatError("is in an unknown column");
             cell.column->type->read(cell.text, cell.column->addressIn(*row));
         } catch (const FormatError& error) {
             const auto id = std::ranges::find(cells, "id", &Cell::name);
@@ -89,18 +89,18 @@ void ConfigBase::addRow(std::span<const Cell> cells) {
     }
     const int32_t id = *mColumns.front().get<column::Int>(*row);
     if (!mCfgDict.try_emplace(id, std::move(row)).second)
-        throw FormatError(fmt::format("{}, row {}, column id: there is such a row already", fileName(), id));
+        throw FormatError(fmt::format("{}, row {}, column id: a row with this id exists already", fileName(), id));
 }
 
 void ConfigBase::InitData(const ConfigRows& rows) {
     addRows(rows.size(), [&] {
         std::vector<Cell> cells;
         for (const auto& row : rows) {
-            if (!row) throw FormatError(fileName() + ": a row is missing");
+            if (!row) throw FormatError(fileName() + ": a row is null");
             cells.clear();
             for (const auto& [name, text] : *row) {
                 const auto* cell = std::get_if<std::string>(&text.data);
-                if (!cell) throw FormatError(fmt::format("{}, column {}: a cell is a text", fileName(), name));
+                if (!cell) throw FormatError(fmt::format("{}, column {}: a cell must be a string", fileName(), name));
                 cells.push_back({name, *cell, columnOf(name)});
             }
             addRow(cells);
@@ -108,18 +108,18 @@ void ConfigBase::InitData(const ConfigRows& rows) {
     });
 }
 
-/// Calls `take` with the place and the text of each piece between tabs, empty ones too.
-template <class Take>
-static void forEachCell(std::string_view line, Take take) {
+/// Calls `callback` with the index and the text of each cell of a line, including empty ones.
+template <class Callback>
+static void forEachCell(std::string_view line, Callback callback) {
     for (size_t at = 0, i = 0; at <= line.size(); ++i) {
         const size_t end = std::min(line.find('\t', at), line.size());
-        take(i, line.substr(at, end - at));
+        callback(i, line.substr(at, end - at));
         at = end + 1;
     }
 }
 
 void ConfigBase::load(std::string_view text) {
-    std::vector<Cell> cells;  // the columns of the file, with the texts of the row that is being read
+    std::vector<Cell> cells;  // the columns of the file, with the cells of the current row
     const auto parseLine = [&](std::string_view line, int number) {
         if (line.empty() || number == 1 || number == 2) return;
         if (number == 0) return forEachCell(line, [&](size_t i, std::string_view name) {
@@ -134,7 +134,7 @@ void ConfigBase::load(std::string_view text) {
         addRow(std::span(cells).first(count));
     };
     const auto lineCount = static_cast<size_t>(std::ranges::count(text, '\n'));
-    addRows(std::max(lineCount, size_t{2}) - 2, [&] {  // the first three lines are no rows
+    addRows(std::max(lineCount, size_t{2}) - 2, [&] {  // at most: the first three lines are not rows
         for (int number = 0; !text.empty(); ++number) {
             const std::string_view line = text.substr(0, text.find('\n'));
             text.remove_prefix(std::min(line.size() + 1, text.size()));
@@ -143,11 +143,11 @@ void ConfigBase::load(std::string_view text) {
     });
 }
 
-// ------------------------------------------------------------------ scripts
+// ------------------------------------------------------------------ script bindings
 
-using RowConv = Conv<std::shared_ptr<ConfigItem>>;
+using RowConverter = Converter<std::shared_ptr<ConfigItem>>;
 
-/// The map itself, as scripts see it: `all` is a RowMap.
+/// The access of scripts to a table's rows; `all` points to the RowMap.
 static const CollectionType rowCollection{
     .type = typeid(RowMap),
     .isMap = true,
@@ -155,22 +155,22 @@ static const CollectionType rowCollection{
     .pushAt = [](lua_State* L, void* all, size_t i) {
         const auto& [id, row] = *static_cast<RowMap*>(all)->nth(i);
         lua_pushinteger(L, id);
-        RowConv::push(L, row);
+        RowConverter::push(L, row);
     },
     .find = [](lua_State* L, void* all, int key) {
         const RowMap& rows = *static_cast<RowMap*>(all);
-        const auto found = Conv<int32_t>::fits(L, key) ? rows.find(Conv<int32_t>::get(L, key)) : rows.end();
-        if (found != rows.end()) RowConv::push(L, found->second);
+        const auto found = Converter<int32_t>::fits(L, key) ? rows.find(Converter<int32_t>::get(L, key)) : rows.end();
+        if (found != rows.end()) RowConverter::push(L, found->second);
         return found != rows.end();
     },
     .set = [](lua_State* L, void* all, int key, int value) {
-        static_cast<RowMap*>(all)->put(Conv<int32_t>::get(L, key), RowConv::get(L, value));
+        static_cast<RowMap*>(all)->put(Converter<int32_t>::get(L, key), RowConverter::get(L, value));
     },
     .remove = [](lua_State* L, void* all, int key) {
-        return Conv<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->erase(Conv<int32_t>::get(L, key)) > 0;
+        return Converter<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->erase(Converter<int32_t>::get(L, key)) > 0;
     },
     .contains = [](lua_State* L, void* all, int key) {
-        return Conv<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->contains(Conv<int32_t>::get(L, key));
+        return Converter<int32_t>::fits(L, key) && static_cast<RowMap*>(all)->contains(Converter<int32_t>::get(L, key));
     },
     .clear = [](void* all) { static_cast<RowMap*>(all)->clear(); },
 };
@@ -181,11 +181,11 @@ static const FieldType rowsField{
         if (const void* all = toCollection(L, i, typeid(RowMap)))
             rows = *static_cast<const RowMap*>(all);
         else
-            for (const auto& [id, row] : Conv<OrderedMap<int32_t, std::shared_ptr<ConfigItem>>>::get(L, i)) rows[id] = row;
+            for (const auto& [id, row] : Converter<OrderedMap<int32_t, std::shared_ptr<ConfigItem>>>::get(L, i)) rows[id] = row;
         static_cast<RowMap*>(field)->replace(rows);
     }};
 
-#pragma GCC diagnostic ignored "-Winvalid-offsetof"  // the table has a base class, and g++ lays it out plainly
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"  // g++ supports offsetof for classes with a base class
 static ClassBinding<ConfigItem> item("ConfigItem", {{"ToString", &ConfigItem::ToString}});
 static ClassBinding<ConfigBase> base("ConfigBase", {
     {"fileName", property(&ConfigBase::fileName, +[](ConfigBase&, const std::string&) {})},

@@ -12,15 +12,14 @@
 #include "foundation/singleton.h"
 #include "platform/value.h"
 
-// What every table of the game's data is made of. The tables themselves stand in tables.h.
+// The base classes of all tables and their rows. The tables themselves are defined in tables/.
 
-/// A list of JSON values. Values take many times the room of their text, and most lists are never looked at: a row keeps
-/// the text until somebody does.
+/// A list of JSON values, parsed on first access: most lists are never used, and values need more memory than text.
 class JsonList {
    public:
     JsonList() = default;
     JsonList(Value::List list) : mData(std::move(list)) {}
-    explicit JsonList(std::string text) : mData(std::move(text)) {}  ///< of a list, and nothing else
+    explicit JsonList(std::string text) : mData(std::move(text)) {}  ///< must be a valid JSON list
 
     const Value::List& list() const;
     explicit operator bool() const { return mData != decltype(mData)(); }
@@ -32,7 +31,7 @@ class JsonList {
 };
 
 namespace column {
-// A text or list is absent when its row had no cell for it, which is not the same as empty.
+// A text or list is absent if its row has no cell for it. An empty cell gives an empty text.
 using Int = int32_t;
 using Long = int64_t;
 using Float = float;
@@ -45,42 +44,43 @@ using Objects = JsonList;
 
 class ConfigItem;
 struct FieldType;
-/// How one kind of cell is read, printed and handed to scripts.
+/// The type of a column: how its cells are parsed, printed and passed to scripts.
 struct ColumnType {
-    const std::type_info* type;                            ///< of the row's member
-    void (*read)(std::string_view cell, void* field);      ///< throws a FormatError that says what the cell is not
+    const std::type_info* type;                            ///< type of the row's member
+    void (*read)(std::string_view cell, void* field);      ///< throws a FormatError, see cell_parser.h
     void (*print)(const void* field, std::string& into);
     const FieldType* field;
 };
+/// A column: its name in the file, and the member of the row that has its value.
 struct Column {
     const char* name;
     const ColumnType* type;
-    size_t offset;  ///< of the member within its row
+    size_t offset;  ///< of the member in its row
 
     void* addressIn(ConfigItem& row) const { return reinterpret_cast<char*>(&row) + offset; }
     const void* addressIn(const ConfigItem& row) const { return reinterpret_cast<const char*>(&row) + offset; }
-    /// The row's value, null when this column holds no T.
+    /// Returns the row's value, or null if the column has another type than T.
     template <class T>
     const T* get(const ConfigItem& row) const {
         return *type->type == typeid(T) ? static_cast<const T*>(addressIn(row)) : nullptr;
     }
 };
 
-/// A row of a table. Whoever keeps one has a `RecordPtr<Row>`.
+/// The base class of the rows of all tables. Store a row as `RecordPtr<Row>`.
 class ConfigItem : public Object {
    public:
     virtual std::span<const Column> columns() const = 0;  ///< the id first
     std::string ToString() const;                         ///< "{ id:1 exp:100}"
 };
 
-/// Rows as maps from column name to cell text, the form in which scripts hand them over.
+/// Rows as maps from column name to cell text, as scripts pass them.
 using ConfigRows = std::vector<std::shared_ptr<ValueMap>>;
 
-/// The rows of one table by id, in the file's order. In one piece, which halves the time of a look-up.
+/// The rows of a table by id, in the order of the file. Uses a vector, which halves the time of a look-up.
 using Rows = tsl::ordered_map<int32_t, std::shared_ptr<ConfigItem>, std::hash<int32_t>, std::equal_to<int32_t>,
                               std::allocator<std::pair<int32_t, std::shared_ptr<ConfigItem>>>,
                               std::vector<std::pair<int32_t, std::shared_ptr<ConfigItem>>>>;
-/// Scripts may change it, but it takes no rows of other tables from them.
+/// The rows of a table as scripts see them. Scripts may change them, but rows of other tables are rejected.
 class RowMap : public Rows {
    public:
     void put(int32_t id, std::shared_ptr<ConfigItem> row);
@@ -88,19 +88,19 @@ class RowMap : public Rows {
 
    private:
     friend class ConfigBase;
-    const Column* mFirstColumn = nullptr;  ///< tells the kinds of rows apart
+    const Column* mFirstColumn = nullptr;  ///< identifies the type of the rows
 };
 
-/// What a look-up gives: empty without such a row. It is good as long as the table stays as it is; whoever keeps a row
-/// stores it as `RecordPtr<Row>`.
+/// The result of a look-up, empty if the table has no such row. Valid until the table changes: to keep a row, store it
+/// as `RecordPtr<Row>`.
 template <class Row>
 class RowRef {
    public:
-    explicit RowRef(const std::shared_ptr<ConfigItem>* place) : mRow(place) {}
+    explicit RowRef(const std::shared_ptr<ConfigItem>* row) : mRow(row) {}
     explicit operator bool() const { return mRow != nullptr; }
     const Row* get() const { return mRow ? static_cast<const Row*>(mRow->get()) : nullptr; }
     const Row* operator->() const {
-        if (!mRow) throw NullReference("there is no such row");
+        if (!mRow) throw NullReference("the table has no such row");
         return get();
     }
     const Row& operator*() const { return *operator->(); }
@@ -110,18 +110,18 @@ class RowRef {
     const std::shared_ptr<ConfigItem>* mRow;
 };
 
-/// One table, whatever its rows are.
+/// The base class of all tables.
 class ConfigBase : public Object {
    public:
     RowMap mCfgDict;
 
     virtual std::string fileName() const = 0;
     void Clear() { mCfgDict.clear(); }
-    /// Adds rows. What cannot be read throws a FormatError that names table, row, column and cell; the rows before it
-    /// stay.
+    /// Adds rows. An invalid cell throws a FormatError that names table, row, column and cell; the rows before it stay.
     void InitData(const ConfigRows& rows);
-    /// The same straight from a file's text: a line of names, two lines that are skipped, a line for each row. Empty
-    /// lines do not count, nothing is trimmed, cells beyond the last name are left out.
+    /// Adds the rows of a file; throws like `InitData`. Line 1 has the column names, lines 2 and 3 are skipped, each
+    /// further line is a row with tabs between the cells. Cells are not trimmed; empty lines and cells beyond the last
+    /// column are ignored.
     void load(std::string_view text);
 
    protected:
@@ -129,7 +129,7 @@ class ConfigBase : public Object {
         mColumns = columns;
         mCfgDict.mFirstColumn = columns.data();
     }
-    /// Rows that come together stand in one piece of memory, which lasts as long as any of them.
+    /// Rows that are added together share a block of memory, which is freed with the last of them.
     virtual void allocateRows(size_t rows) = 0;
     virtual std::shared_ptr<ConfigItem> nextRow() = 0;
     virtual void releaseRows() = 0;
@@ -148,12 +148,13 @@ class ConfigBase : public Object {
     std::span<const Column> mColumns;
 };
 
+/// The table T with rows of type `Row`. Define tables with CONFIG_TABLE.
 template <class T, class Row>
 class ConfigTable : public SingletonBase<T, ConfigBase> {
    public:
     ConfigTable() { this->setColumns(Row::allColumns()); }
     RowRef<Row> GetConfigItem(int32_t id) const { return RowRef<Row>(this->find(id)); }
-    /// All of them in the file's order, as look-params give them: for (const auto row : RelicConfig::GetInstance().rows())
+    /// All rows in the order of the file, as `RowRef`: for (const auto row : RelicConfig::GetInstance().rows())
     auto rows() const {
         return std::views::transform(this->mCfgDict, [](const auto& entry) { return RowRef<Row>(&entry.second); });
     }
@@ -167,12 +168,12 @@ class ConfigTable : public SingletonBase<T, ConfigBase> {
     void releaseRows() override { mRowBlock.reset(); }
 
    private:
-    std::shared_ptr<Row[]> mRowBlock;  // while rows are added
+    std::shared_ptr<Row[]> mRowBlock;  // null except while rows are added
     size_t mUsedRows = 0;
 };
 
-/// A table and its rows, from one list of columns in the order of a row's text form. Members, reading, text form and the
-/// access of scripts all come from that list.
+/// Defines a table and its row type from the list `Table##_COLUMNS`. Members, parsing, text form (in the order of the
+/// list) and script bindings are generated from that list.
 #define CONFIG_TABLE(Table, Row)                                                  \
     struct Row : ConfigItem {                                                     \
         Table##_COLUMNS(CONFIG_FIELD)                                             \

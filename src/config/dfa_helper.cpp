@@ -4,10 +4,10 @@
 #include "platform/class_binding.h"
 
 namespace Dfa {
-constexpr std::string_view Separator = "，";  // nothing else parts the words, no line end either
+constexpr std::string_view Separator = "，";  // the only separator: line breaks are part of a word
 
 void DfaHelper::initData() {
-    const std::string list = readConfigFile("Sensitive.txt").value_or("");  // one that is broken throws, and the old words stay
+    const std::string list = readConfigFile("Sensitive.txt").value_or("");  // a damaged file throws: the old words stay
     mForbiddenWords.clear();
     std::set<std::string_view> all;
     for (size_t at = 0; at <= list.size();) {
@@ -15,13 +15,13 @@ void DfaHelper::initData() {
         if (end > at) all.insert(std::string_view(list).substr(at, end - at));
         at = end + Separator.size();
     }
-    // Sorted, a word comes right before those that begin with it; the short one finds them all.
+    // Sorted, a word precedes those that begin with it. These are left out, because the short word matches them, too.
     for (const std::string_view word : all)
         if (mForbiddenWords.empty() || !word.starts_with(*mForbiddenWords.rbegin())) mForbiddenWords.emplace_hint(mForbiddenWords.end(), word);
 }
 
 bool DfaHelper::CheckBadWord(const std::string& text) const {
-    // Whatever lies between a word and a text that begins with it begins with it too, so one word can fit each place.
+    // No word is a prefix of another. So only the last word that sorts before the remaining text can be at its start.
     for (std::string_view rest = text; !rest.empty(); rest.remove_prefix(1)) {
         const auto after = mForbiddenWords.upper_bound(rest);
         if (after != mForbiddenWords.begin() && rest.starts_with(*std::prev(after))) return true;

@@ -5,15 +5,15 @@
 #include "foundation/singleton.h"
 
 namespace Dfa {
-/// Tells whether a text that a player wrote has a forbidden word in it. Letters count as they are: no other case, no
-/// other width.
+/// The profanity filter for texts that players enter. The comparison is exact: upper and lower case or full-width
+/// letters are different characters.
 class DfaHelper : public SingletonBase<DfaHelper> {
    public:
-    /// Reads the list anew. Without its file nothing is forbidden.
+    /// Loads the list of forbidden words. If the file is missing, nothing is forbidden.
     void initData();
     bool CheckBadWord(const std::string& text) const;
 
    private:
-    std::set<std::string, std::less<>> mForbiddenWords;  ///< none of them begins with another one
+    std::set<std::string, std::less<>> mForbiddenWords;  ///< no word is a prefix of another
 };
 }  // namespace Dfa

@@ -10,7 +10,7 @@
 
 namespace {
 struct Language {
-    column::Text LanguageCfgItem::*text;  ///< null in a language that nobody translated
+    column::Text LanguageCfgItem::*text;  ///< column of the texts; null for an unsupported language
     const char *file, *font;
 };
 Language languageOf(int32_t type) {
@@ -58,7 +58,7 @@ void LanguageUtils::ChangeLanguage(int32_t type) {
 
 int32_t LanguageUtils::GetLanguageType() {
     if (settings().has("Language")) return static_cast<int32_t>(settings().number("Language"));
-    switch (device().language) {
+    switch (device().language) {  // see Device::language
         case 6: case 40: return 2;
         case 41: return 1;
         default: return 0;

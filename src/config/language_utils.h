@@ -4,20 +4,20 @@
 
 #include "platform/value.h"
 
-/// The language that the player reads, and the texts in it.
+/// The player's language, and texts and font in this language.
 struct LanguageUtils : Object {
     static int32_t LanguageType;  ///< 0 English, 1 traditional Chinese, 2 simplified Chinese
 
-    /// The text of a text id; the number itself where there is no such text. Absent when its row has no cell for the
-    /// language.
+    /// Returns the text with this id, or the id as a string if there is no such text. Returns nothing if the row has no
+    /// cell for the current language.
     static std::optional<std::string> GetStr(int32_t id);
-    /// Font and texts of the screens in the current language. With `change`, what is on the screen follows, and the
-    /// event `LanguageChanged` goes out. Without the file only the font changes.
+    /// Loads font and UI texts of the current language. With `change`, also updates the open screens and raises
+    /// `LanguageChanged`. If the file of texts is missing, only the font changes.
     static void LoadLanguageConfig(bool change);
-    static std::string FontName();  ///< of the current language
+    static std::string FontName();  ///< font of the current language
     static std::optional<std::string> loadXmlConfig(const std::string& fileName);
-    /// Also remembered for the next start.
+    /// Switches to another language and stores it for the next start.
     static void ChangeLanguage(int32_t type);
-    /// What the player chose in an earlier run, else the device's language.
+    /// Returns the stored language, or that of the device if the player has not chosen one.
     static int32_t GetLanguageType();
 };

@@ -9,17 +9,17 @@
 #include "platform/scripts/script.h"
 
 template <>
-struct Conv<JsonList> {
+struct Converter<JsonList> {
     static JsonList get(lua_State* L, int i) {
-        Value::List list = Conv<Value::List>::get(L, i);
+        Value::List list = Converter<Value::List>::get(L, i);
         if (lua_istable(L, i))
-            for (Value& item : *list) item = toNativeValue(item);  // they count from 0, as those of a file do
+            for (Value& item : *list) item = toNativeValue(item);  // nested lists start at 0, too
         return list;
     }
-    static void push(lua_State* L, const JsonList& v) { Conv<Value::List>::push(L, v.list()); }
+    static void push(lua_State* L, const JsonList& v) { Converter<Value::List>::push(L, v.list()); }
 };
 
-// In the order of loading.
+// All tables and their rows, in loading order.
 #define CONFIG_TABLES(T) \
     T(ItemConfig, ItemCfgItem) T(EffectConfig, EffectCfgItem) T(PayConfig, PayCfgItem) \
     T(BuffConfig, BuffCfgItem) T(NpcTaskConfig, NpcTaskCfgItem) T(TaskConfig, TaskCfgItem) \
@@ -65,7 +65,7 @@ constexpr ColumnType columnType{
     [](const void* field, std::string& into) { print(*static_cast<const T*>(field), into); }, &fieldType<T>};
 }  // namespace
 
-#pragma GCC diagnostic ignored "-Winvalid-offsetof"  // rows have a base class, and g++ lays them out plainly
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"  // g++ supports offsetof for classes with a base class
 #define COLUMN(Type, name) {#name, &columnType<column::Type>, offsetof(Self, name)},
 #define TABLE(Table, Row)                                          \
     std::span<const Column> Row::allColumns() {                    \
@@ -88,8 +88,7 @@ void ConfigRes::CreateConfigRes() {
 #undef TABLE
 }
 
-// What scripts know of a table and of its rows. Plain functions do it for all of them: as templates of their own, 136
-// classes take the compiler a minute.
+// Registers the script bindings of tables and rows. Templates for 136 classes would take the compiler a minute.
 static void defineClass(Class& type, const char* name, const std::type_info& id, const Class& base,
                         std::unique_ptr<Object> (*make)()) {
     type.name = name;
@@ -109,7 +108,7 @@ static void defineTable(Class& type, const char* name, const std::type_info& id,
     type.members.emplace_back("GetInstance", property(instance));
     defineClass(type, name, id, classOf<ConfigBase>(), make);
 }
-[[maybe_unused]] static const bool defined = [] {
+[[maybe_unused]] static const bool registered = [] {
 #define TABLE(Table, Row)                                                                          \
     defineRow(classOf<Row>(), #Row, typeid(Row), Row::allColumns(),                                \
               []() -> std::unique_ptr<Object> { return std::unique_ptr<Object>(new Row); });       \

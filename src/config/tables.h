@@ -13,10 +13,11 @@
 #include "config/tables/town.h"
 #include "config/tables/units.h"
 
-// All tables, for those who load, check or define them. Everybody else includes the few whose rows he reads.
+// Includes every table, for code that loads, checks or registers all of them. Other code includes only the headers in
+// tables/ whose rows it reads.
 
-/// All tables by name, in the order of loading.
+/// The list of all tables by name, in loading order.
 struct ConfigRes {
     static OrderedMap<std::string, ConfigBase*>& configRes();
-    static void CreateConfigRes();  ///< fills it; a second call changes nothing
+    static void CreateConfigRes();  ///< fills the list; a second call changes nothing
 };

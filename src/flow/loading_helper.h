@@ -3,16 +3,16 @@
 
 #include "foundation/singleton.h"
 
-/// Keeps the loading screen up for a least time, so that it does not flash: who has finished loading hands over what
-/// follows, which also closes the screen.
+/// Keeps the loading screen open for a minimum time, so that it does not flicker.
 class LoadingHelper : public SingletonBase<LoadingHelper> {
    public:
-    void BeginLoading(int32_t delay);  ///< milliseconds
-    /// Runs `next` now or at the end of the least time; a later call in that time replaces it.
+    void BeginLoading(int32_t delay);  ///< opens the loading screen for at least `delay` milliseconds
+    /// Calls `next` as soon as the minimum time has passed; `next` has to close the screen (`GameEvent::CloseLoadingUI`).
+    /// Another call before that replaces `next`.
     void CloseLoading(std::function<void()> next);
 
    private:
     std::function<void()> mCallBack;
     bool mWait = false;
-    int32_t mWaitId = 0;  // an older wait never ends a newer one
+    int32_t mWaitId = 0;  // of the latest `BeginLoading`; the timers of earlier ones are ignored
 };

@@ -3,12 +3,12 @@
 #include "platform/class_binding.h"
 
 SceneMgr::Callbacks& SceneMgr::callbacks() {
-    static Callbacks known;
-    return known;
+    static Callbacks instance;
+    return instance;
 }
 
 void SceneMgr::InitData() {
-    if (mCurState == ESCENESTATE::LOAD) return;  // it is beginning; later on scripts may begin once more
+    if (mCurState == ESCENESTATE::LOAD) return;  // the start is under way; scripts may restart from any other scene
     if (callbacks().makeScenes) mSceneLst = callbacks().makeScenes();
     if (callbacks().regNetNotifys) callbacks().regNetNotifys(*this);
     SwitchScene(ESCENESTATE::LOAD);
@@ -19,8 +19,7 @@ SceneBase* SceneMgr::GetScene(ESCENESTATE state) const {
     return found == mSceneLst.end() ? nullptr : found->second.get();
 }
 
-/// A state without a scene is refused before anything changes, as are arguments that it cannot use: the player keeps a scene that
-/// works.
+/// Checks the state and the arguments before the current scene is left, so that the player never ends up without a scene.
 void SceneMgr::SwitchScene(ESCENESTATE state, const Args& body) {
     if (state == mCurState) return;
     const auto next = mSceneLst.find(state);
@@ -29,7 +28,7 @@ void SceneMgr::SwitchScene(ESCENESTATE state, const Args& body) {
     if (mCurScene) mCurScene->onDisable();
     mCurState = state;
     mCurScene = next->second;
-    const auto entered = mCurScene;  // it may leave itself while it is entered
+    const auto entered = mCurScene;  // keeps the scene alive if `onEnable` switches to another one
     entered->onEnable(body);
 }
 

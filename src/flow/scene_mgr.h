@@ -5,12 +5,15 @@
 #include "flow/scene_base.h"
 #include "foundation/singleton.h"
 
-/// Which scene is current, and the one way to ask something of it. The room `scenes` brings the scenes.
+/// The state machine of the scenes. `SendMsg` is the only way to request something of a scene: it changes the scene or
+/// passes the event to the current one. The module `scenes` provides the scenes.
 class SceneMgr : public SingletonBase<SceneMgr> {
    public:
-    void InitData();  ///< makes the scenes and enters the load scene
-    SceneBase* GetScene(ESCENESTATE state) const;
+    void InitData();  ///< creates the scenes and enters the load scene
+    SceneBase* GetScene(ESCENESTATE state) const;  ///< null if the state has no scene
+    /// Leaves the current scene and enters another. Throws and changes nothing if the new scene cannot use `body`.
     void SwitchScene(ESCENESTATE state, const Args& body = {});
+    /// Sends unanswered requests again. Runs after each sign-in, also the automatic one of a reconnection.
     void RefreshScene();
     void SendMsg(ESceneEvent id, const Args& body = {});
 
@@ -19,11 +22,11 @@ class SceneMgr : public SingletonBase<SceneMgr> {
     bool mInLoginOut = false;    ///< the server ended the session
     bool mDeleteCancel = false;  ///< the server cancelled the deletion of the account
 
-    /// What the rooms below provide: the scenes, and the last receiver of every event.
+    /// Set by the module `scenes`, which this one must not include.
     struct Callbacks {
         std::function<std::map<ESCENESTATE, std::shared_ptr<SceneBase>>()> makeScenes;
         std::function<void(SceneMgr&)> regNetNotifys;
-        std::function<void(ESceneEvent, const Args&)> onEvent;
+        std::function<void(ESceneEvent, const Args&)> onEvent;  ///< called after the current scene, in every state
         std::function<void()> onRefresh;
     };
     static Callbacks& callbacks();

@@ -9,11 +9,11 @@ static std::string key() {
     bytes.resize(16, '\0');
     return bytes;
 }
-// Equal files must give equal bytes, which is how updates find what changed: so every file starts alike.
-static const std::string start(16, '\0');
+// Constant, so that equal files give equal bytes: updates compare the hashes of the encrypted files.
+static const std::string initVector(16, '\0');
 
-std::string AESUtils::AESDecrypt(std::string_view bytes) { return aesDecrypt(bytes, key(), start); }
-std::string AESUtils::AESEncrypt(std::string_view bytes) { return aesEncrypt(bytes, key(), start); }
+std::string AESUtils::AESDecrypt(std::string_view bytes) { return aesDecrypt(bytes, key(), initVector); }
+std::string AESUtils::AESEncrypt(std::string_view bytes) { return aesEncrypt(bytes, key(), initVector); }
 std::string AESUtils::AESDecryptText(std::string_view base64) { return AESDecrypt(fromBase64(base64)); }
 std::string AESUtils::AESEncryptText(std::string_view text) { return toBase64(AESEncrypt(text)); }
 }  // namespace Util

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-/// The cipher of all data files: tables, texts, word list, scripts. Its key is a setting of the build.
+/// AES encryption of the data files: tables, texts, forbidden words and scripts. The key is a build setting.
 namespace Util {
 struct AESUtils {
     static std::string AESDecrypt(std::string_view bytes);

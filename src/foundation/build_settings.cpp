@@ -9,15 +9,15 @@
 namespace {
 std::map<std::string, Value, std::less<>> defaults() {
     return {
-        {"aesKey", ""},                // 16 letters, encrypts tables, texts and scripts
-        {"scrambleShift", int64_t{1}}, // of the scripts' file names
+        {"aesKey", ""},                  // 16 characters, see aes_utils.h
+        {"scrambleShift", int64_t{1}},   // for the file names of scripts, see script_paths.h
         {"scrambleLimit", int64_t{49}},
-        {"resourceUrl", ""},           // folder of the resource server, ends in a slash
-        {"allowPlainHttp", int64_t{0}},// also for hosts other than this machine
-        {"gameUrl", ""},               // the game server, for the sign-in with an account: tcp://host:port
-        {"gameHost", ""},              // and for all others
+        {"resourceUrl", ""},             // URL of a folder on the resource server, ends with a slash
+        {"allowPlainHttp", int64_t{0}},  // 1 allows http:// for other hosts than this machine, too
+        {"gameUrl", ""},                 // game server for the sign-in with an account: tcp://host:port
+        {"gameHost", ""},                // game server for all other sign-ins
         {"gamePort", ""},
-        {"packageId", "game.client"},  // by which the game server knows this build
+        {"packageId", "game.client"},    // identifies this build at the game server
         {"termsUrl", ""},
         {"privacyUrl", ""},
         {"advertisingKey", ""},
@@ -33,7 +33,7 @@ std::map<std::string, Value, std::less<>>& values() {
 }
 const Value& find(std::string_view name) {
     const auto found = values().find(name);
-    if (found == values().end()) throw ArgumentError("there is no build setting " + std::string(name));
+    if (found == values().end()) throw ArgumentError("unknown build setting " + std::string(name));
     return found->second;
 }
 std::string randomKey() {
@@ -45,28 +45,28 @@ std::string randomKey() {
 }  // namespace
 
 BuildSettings& BuildSettings::get() {
-    static BuildSettings only;
-    return only;
+    static BuildSettings instance;
+    return instance;
 }
 
 void BuildSettings::load(const std::string& path, bool create) {
     values() = defaults();
     auto text = readFile(path);
-    if (create && text.value_or("").empty()) {  // there is none, or the power went off
-        ValueMap fresh;
-        for (const auto& [name, value] : values()) fresh[name] = value;
-        fresh["aesKey"] = randomKey();
-        text = toJson(std::make_shared<ValueMap>(fresh), 1) + "\n";
+    if (create && text.value_or("").empty()) {  // missing, or empty after a power failure
+        ValueMap initial;
+        for (const auto& [name, value] : values()) initial[name] = value;
+        initial["aesKey"] = randomKey();
+        text = toJson(std::make_shared<ValueMap>(initial), 1) + "\n";
         writeFile(path, *text);
     }
-    if (!text) throw IoError(path + " is missing: the first ./run makes it");
+    if (!text) throw IoError(path + " is missing: ./run creates it");
     const Value all = parseJson(*text, path);
     const auto* members = std::get_if<Value::Map>(&all.data);
-    if (!members) throw FormatError(path + ": settings are a map");
+    if (!members) throw FormatError(path + ": expected a JSON object");
     for (const auto& [name, value] : **members) {
-        if (!values().count(name)) throw FormatError(path + ": there is no setting " + name);
+        if (!values().count(name)) throw FormatError(path + ": unknown setting " + name);
         if (values()[name].data.index() != value.data.index())
-            throw FormatError(path + ": " + name + " is a " + typeNameOf(values()[name]));
+            throw FormatError(path + ": " + name + " must be a " + typeNameOf(values()[name]));
         values()[name] = value;
     }
 }

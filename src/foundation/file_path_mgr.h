@@ -6,14 +6,14 @@
 #include "foundation/res_config.h"
 #include "foundation/singleton.h"
 
-/// Finds data files by their short names: each search path below each root, then the roots themselves, the last
-/// registered first. Nothing is remembered, so a file that an update writes is found at once.
+/// Finds data files by relative names. Tries each search path below each root, then the roots themselves, always the
+/// last registered first. Results are not cached, so that files of an update are found at once.
 class FilePathMgr : public SingletonBase<FilePathMgr> {
    public:
     void PushRootPath(const std::string& path);
     void PushSearchPathes(const std::string& path);
-    /// The full path of an existing file, nothing without one. Absolute names come back as they are; relative ones with
-    /// ".." are refused.
+    /// Returns the full path of an existing file, or nothing. Returns an absolute path unchanged; a relative one that
+    /// contains ".." is never found.
     std::optional<std::string> GetFullPathName(const std::string& fileName);
 
     std::vector<std::string> mRootAllPath, mRootUniquePaths, mSearchAllPaths, mSearchUniquePaths;

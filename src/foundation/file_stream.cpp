@@ -19,27 +19,27 @@ void FileStream::fail(const char* what) const {
 FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access, FileShare share) : mPath(path) {
     constexpr int modes[] = {0, O_CREAT, O_CREAT | O_TRUNC, O_CREAT | O_APPEND};
     constexpr int accesses[] = {O_RDONLY, O_WRONLY, O_RDWR};
-    constexpr const char* streams[] = {"r", "w", "r+"};
-    // Scripts may write any number for them.
-    if (size_t(mode) >= std::size(modes) || size_t(access) >= std::size(accesses)) throw ArgumentError("there is no such mode or access");
+    constexpr const char* streamModes[] = {"r", "w", "r+"};
+    // Scripts can pass any number for an enum.
+    if (size_t(mode) >= std::size(modes) || size_t(access) >= std::size(accesses)) throw ArgumentError("invalid file mode or access");
     std::error_code ignored;
     if (mode != FileMode::Open) std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
     const int file = ::open(path.c_str(), modes[int(mode)] | accesses[int(access)] | O_CLOEXEC | O_NONBLOCK, 0644);
     if (file < 0) fail("opened");
-    mFile.reset(::fdopen(file, mode == FileMode::Append ? "a" : streams[int(access)]));
-    struct stat about {};
-    if (!mFile || ::fstat(file, &about) != 0) fail("opened");
-    if (!S_ISREG(about.st_mode)) throw IoError(mPath + " is no file");
+    mFile.reset(::fdopen(file, mode == FileMode::Append ? "a" : streamModes[int(access)]));
+    struct stat fileInfo {};
+    if (!mFile || ::fstat(file, &fileInfo) != 0) fail("opened");
+    if (!S_ISREG(fileInfo.st_mode)) throw IoError(mPath + " is not a regular file");
     if (::flock(file, (share == FileShare::None ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0) fail("opened");
 }
 
 FILE* FileStream::requireOpen() { return mFile ? mFile.get() : throw InvalidOperation(mPath + " is closed"); }
 
 int64_t FileStream::Length() {
-    struct stat about {};
+    struct stat fileInfo {};
     Flush();
-    if (::fstat(::fileno(requireOpen()), &about) != 0) fail("read");
-    return about.st_size;
+    if (::fstat(::fileno(requireOpen()), &fileInfo) != 0) fail("read");
+    return fileInfo.st_size;
 }
 
 std::string FileStream::Read(int64_t count) {
@@ -54,10 +54,10 @@ std::string FileStream::ReadToEnd() { return Read(INT64_MAX); }
 
 std::optional<std::string> FileStream::ReadLine() {
     std::string line;
-    int letter = 0;
-    while ((letter = std::fgetc(requireOpen())) != EOF && letter != '\n') line += static_cast<char>(letter);
+    int character = 0;
+    while ((character = std::fgetc(requireOpen())) != EOF && character != '\n') line += static_cast<char>(character);
     if (std::ferror(requireOpen())) fail("read");
-    if (letter == EOF && line.empty()) return std::nullopt;
+    if (character == EOF && line.empty()) return std::nullopt;
     if (line.ends_with('\r')) line.pop_back();
     return line;
 }

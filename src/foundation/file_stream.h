@@ -7,26 +7,26 @@
 
 #include "platform/ref.h"
 
-enum class FileMode { Open, OpenOrCreate, Create, Append };  ///< `Create` empties a file that is there
+enum class FileMode { Open, OpenOrCreate, Create, Append };  ///< `Create` truncates an existing file
 enum class FileAccess { Read, Write, ReadWrite };
-enum class FileShare { None, Read, ReadWrite };  ///< what others may do meanwhile: with `None` nobody else has it open
+enum class FileShare { None, Read, ReadWrite };  ///< `None` locks the file exclusively, the others share the lock
 
-/// An open file for scripts, read or written as bytes or as lines of text. It closes when nobody holds it any more; what
-/// the disk refuses throws an IoError.
+/// An open file for scripts, read or written as bytes or as lines of text. Closes when the last reference is released.
+/// Failures throw an IoError.
 class FileStream : public Object {
    public:
-    /// Throws an IoError. Missing folders are made together with a new file.
+    /// Throws an IoError if the file cannot be opened or locked. Creates missing folders, except in mode `Open`.
     FileStream(const std::string& path, FileMode mode, FileAccess access, FileShare share);
 
     int64_t Length();
-    std::string Read(int64_t count);        ///< fewer bytes at the end
+    std::string Read(int64_t count);        ///< returns fewer bytes at the end of the file
     std::string ReadToEnd();
-    std::optional<std::string> ReadLine();  ///< without its end; nothing after the last one
+    std::optional<std::string> ReadLine();  ///< without the line break; nothing at the end of the file
     void Write(const std::string& bytes);
     void WriteLine(const std::string& line) { Write(line + "\n"); }
     void Flush();
     void Close();
-    /// Goes on behind the byte-order mark, where the file begins with one.
+    /// Skips the UTF-8 byte order mark, if the file has one. Must be called before anything else is read.
     void skipByteOrderMark();
 
    private:

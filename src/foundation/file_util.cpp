@@ -13,18 +13,18 @@ void checkName(const std::string& file) {
     if (file.empty()) throw ArgumentError("file name is empty");
 }
 
-/// Throws when a path leads out of the folders that scripts may reach, through links as well.
+/// Returns the path. Throws if it is outside of the folders that scripts may access, after following symbolic links.
 const std::string& checkAccess(const std::string& path, bool forWriting) {
     namespace fs = std::filesystem;
-    const auto isInside = [place = fs::weakly_canonical(path)](const std::string& folder) {
-        const fs::path inside = place.lexically_relative(fs::weakly_canonical(folder));
+    const auto isInside = [target = fs::weakly_canonical(path)](const std::string& folder) {
+        const fs::path inside = target.lexically_relative(fs::weakly_canonical(folder));
         return !inside.empty() && *inside.begin() != ".." && *inside.begin() != ".";
     };
     if (isInside(ResConfig::externalResDir()) || (!forWriting && isInside(ResConfig::internalResDir()))) return path;
     throw IoError(path + " is outside of the folders that scripts may " + (forWriting ? "write" : "read"));
 }
 
-/// Where a file without a place of its own goes.
+/// Returns the path for a new file: relative names go to the folder of updates. Empty for a relative path with "..".
 std::string newFilePath(const std::string& file) {
     if (file.starts_with('/')) return file;
     return isSafePath(file) ? ResConfig::externalResDir() + file : "";
@@ -82,9 +82,9 @@ std::string FileUtil::loadMapConfig(const std::string& fileName) {
     return {};
 }
 
-// ------------------------------------------------------------------ for scripts
+// ------------------------------------------------------------------ script bindings
 
-/// All texts are UTF-8; scripts say so all the same.
+/// Scripts pass an encoding to some functions, which ignore it: all text files are UTF-8.
 enum class FileEncoding { UTF8 };
 static EnumBinding<FileEncoding> encodings("FileEncoding", {{"UTF8", 0}});
 
@@ -98,9 +98,9 @@ static Stream openWriter(const std::string& file) {
 static Stream openWithMode(const std::string& file, FileMode mode, FileAccess access, FileShare share, FileEncoding) {
     return FileUtil::OpenFileStream(file, mode, access, share);
 }
-/// The second result is the file's length, or what it was before when there is no such file.
-static std::pair<Stream, int64_t> withLength(Stream stream, int64_t before) {
-    const int64_t length = stream ? stream->Length() : before;
+/// Returns the stream and the length of its file, or `previous` as the length if the stream is null.
+static std::pair<Stream, int64_t> withLength(Stream stream, int64_t previous) {
+    const int64_t length = stream ? stream->Length() : previous;
     return {std::move(stream), length};
 }
 

@@ -5,21 +5,21 @@
 
 #include "foundation/file_stream.h"
 
-/// Opens files for scripts. Scripts are downloaded, so they reach the folders of resources alone: those that came with
-/// the program for reading, those that updates write for both. A short name is looked for as everywhere; a new file of
-/// such a name begins in the folder that updates write.
+/// Opens files for scripts. Scripts are downloaded code, so they can only read the two resource folders (see
+/// `ResConfig`) and only write to the one of updates. `FilePathMgr` finds relative names; a new file with a relative
+/// name is created in the folder of updates.
 struct FileUtil : Object {
-    /// Null with a log line when the file cannot be opened.
+    /// Returns null and logs the reason if the file cannot be opened.
     static std::shared_ptr<FileStream> OpenFileStream(const std::string& file, FileMode mode, FileAccess access,
                                                       FileShare share);
-    /// The same, behind the mark that some editors put before a text.
+    /// Like `OpenFileStream`, but skips a UTF-8 byte order mark.
     static std::shared_ptr<FileStream> OpenTextReader(const std::string& file, FileMode mode = FileMode::Open,
                                                       FileAccess access = FileAccess::Read,
                                                       FileShare share = FileShare::Read);
-    /// Makes an empty file where there is none. Throws an IoError when that fails.
+    /// Creates an empty file unless it exists. Throws an IoError on failure.
     static void EnsureFileExists(const std::string& file);
-    /// The text of an encrypted file whose name ends in ".proto"; nothing without one.
+    /// Returns the decrypted text of the file `fileName`.proto, or nothing if it is missing.
     static std::optional<std::string> loadProtoConfig(const std::string& fileName);
-    /// The text of a plain file; empty without one.
+    /// Returns the text of an unencrypted file, or an empty string if it is missing.
     static std::string loadMapConfig(const std::string& fileName);
 };

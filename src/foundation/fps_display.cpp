@@ -24,16 +24,16 @@ void FPSDisplay::onDisable() {
 }
 
 namespace {
-/// A line of white text. Sizes are pixels here, whatever the screen's units are.
-ui::Text& addText(ui::Group& box, Rect place, float fontSize) {
+/// Adds a line of white text. `bounds` and `fontSize` are in pixels, unlike the units of the UI.
+ui::Text& addText(ui::Group& panel, Rect bounds, float fontSize) {
     const float unit = ui::Root::get().unit();
     auto& text = ui::createElement<ui::Text>();
-    text.setPlace(place.x / unit, place.y / unit);
-    text.setSize(place.width / unit, place.height / unit);
+    text.setPlace(bounds.x / unit, bounds.y / unit);
+    text.setSize(bounds.width / unit, bounds.height / unit);
     text.color = {1, 1, 1, 1};
     text.size = fontSize / unit;
     text.updateLayout();
-    box.add(&text);
+    panel.add(&text);
     return text;
 }
 }  // namespace
@@ -42,19 +42,19 @@ void FPSDisplay::draw() {
     const int height = device().screenHeight, fontSize = height * 2 / 65, step = fontSize + 5;
     const auto line = static_cast<float>(height * 2 / 100);
     if (!mPanel) {
-        auto& box = ui::createElement<ui::Group>();
-        mPanel = &box;
-        ui::Root::get().add(&box);
+        auto& panel = ui::createElement<ui::Group>();
+        mPanel = &panel;
+        ui::Root::get().add(&panel);
         const auto width = static_cast<float>(device().screenWidth);
         mLines.clear();
         for (int i = 0; i < 5 && inShow; ++i)
-            mLines.emplace_back(&addText(box, {0, static_cast<float>(i * step), width, line}, static_cast<float>(fontSize)));
+            mLines.emplace_back(&addText(panel, {0, static_cast<float>(i * step), width, line}, static_cast<float>(fontSize)));
         const float top = inShow ? static_cast<float>(5 * step) : 0;
-        auto& button = addText(box, {0, top, 80, 20}, 16);
+        auto& button = addText(panel, {0, top, 80, 20}, 16);
         button.setText(inShow ? "关闭" : "显示");
         button.on("onClick").add(this, [this](ui::Event&) {
             inShow = !inShow;
-            mPanel->dispose();  // the next frame draws the other form
+            mPanel->dispose();  // the next frame creates it again, open or closed
         });
     }
     if (!inShow || mLines.empty()) return;

@@ -4,12 +4,12 @@
 #include "platform/ui/ui.h"
 #include "platform/scene/object.h"
 
-/// Frame rate and memory in the corner of the screen, for a scene that carries it. A button opens and closes it.
+/// A debugging component that shows frame rate and memory use in a corner of the screen. A button opens the panel.
 class FPSDisplay : public Component {
    public:
-    float deltaTime = 0;  ///< smoothed, seconds
-    int totalFram = 60;   ///< frames in the last second or so
-    int frame = 0;
+    float deltaTime = 0;  ///< smoothed frame time, in seconds
+    int totalFram = 60;   ///< frames per second, updated about once a second
+    int frame = 0;        ///< frames since the last update of `totalFram`
     float time = 0;
     bool inShow = false;
 

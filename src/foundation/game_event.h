@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdint>
 
-/// What travels on the event bus. Scripts see every member under its name; the numbers 26 to 28 are free.
-/// Who sends an event settles its arguments.
+/// The events of the event bus (`NotifyMgr`) with their numbers. Scripts use the same names; 26 to 28 are unused. The
+/// code that raises an event defines its arguments.
 #define GAME_EVENTS(X) \
     X(ONMsg, 0) X(NetConnect, 1) X(NetReConnect, 2) X(NetClosed, 3) X(NetError, 4) X(ShowMsg, 5) \
     X(ShowNetMsg, 6) X(ShowReward, 7) X(ShowTest, 8) X(GetTaskCompleted, 9) X(HotUpdateExtractLocal, 10) \

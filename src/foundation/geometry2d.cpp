@@ -13,12 +13,12 @@ float length(Vec2 v) { return std::sqrt(lengthSquared(v)); }
 Vec2 pointOnCircle(Vec2 center, float radius, float angle) {
     return center + Vec2{std::cos(angle), std::sin(angle)} * radius;
 }
-/// A point that close to zero stands for "they do not meet".
+/// `InterfaceLine` returns zero for segments without an intersection, so a point this close to zero is none.
 bool isIntersection(Vec2 intersection) { return !(lengthSquared(intersection) < 9.99999944e-11f); }
 bool segmentsIntersect(const Line& a, const Line& b) { return isIntersection(GeometryUtils::InterfaceLine(a.mP1, a.mP2, b.mP1, b.mP2)); }
 std::string textOf(Vec2 v) { return fmt::format("({}, {})", v.x, v.y); }
 
-/// The endless line through two points: a * x + b * y + c is 0 on it.
+/// The infinite line through two points: a * x + b * y + c = 0.
 struct LineEquation {
     float a, b, c;
     LineEquation(Vec2 l1, Vec2 l2) : a(l2.y - l1.y), b(l1.x - l2.x), c(l1.y * l2.x - l1.x * l2.y) {}

@@ -6,39 +6,40 @@
 
 #include "foundation/morton.h"
 
-/// An upright box around something.
+/// An axis-aligned bounding box.
 struct Bounds {
     Vec3 center, size;
     Vec3 min() const { return center - size * 0.5f; }
     Vec3 max() const { return center + size * 0.5f; }
-    bool Intersects(const Bounds& other) const {  // touching counts
+    bool Intersects(const Bounds& other) const {  // also if the boxes only touch
         const Vec3 low = min(), high = max(), otherLow = other.min(), otherHigh = other.max();
         return low.x <= otherHigh.x && high.x >= otherLow.x && low.y <= otherHigh.y && high.y >= otherLow.y &&
                low.z <= otherHigh.z && high.z >= otherLow.z;
     }
 };
 
-/// What a search looks for.
+/// The area and filter of a search in a `LinearSceneTree`.
 class IDetector {
    public:
     virtual ~IDetector() = default;
     virtual bool IsDetected(const Bounds& box) const = 0;
-    /// Which quarters around a point it reaches: 1 towards -x and -z, 2 -x and +z, 4 +x and -z, 8 +x and +z.
+    /// Returns a bit mask of the quadrants around a point that the search area reaches: 1 for -x -z, 2 for -x +z, 4 for
+    /// +x -z, 8 for +x +z.
     virtual int GetDetectedCode(float x, float y, float z, bool ignoreHeight) const = 0;
 };
 
-/// Finds objects by their place on the ground. Only the finest cells that hold something exist; a search walks down to
-/// them by quarters. An object lies in every cell that its box touches, and is reported once for each of them. It keeps a
-/// record of them itself: `T` has `Bounds bounds() const` and a member `LinearSceneTree<T>::LeafEntries places`, and outlives
-/// its stay in the tree.
+/// A quadtree over the ground plane that finds objects by their bounding boxes. Stores only the leaves that contain
+/// objects. An object is in every leaf that its box touches, and a search reports it once for each of them. `T` needs
+/// `Bounds bounds() const` and a member `LinearSceneTree<T>::LeafEntries leafEntries`. The tree does not own the
+/// objects: remove an object before it is destroyed.
 template <class T>
 class LinearSceneTree {
    public:
-    using Leaf = std::list<T*>;  ///< the newest first
+    using Leaf = std::list<T*>;  ///< newest first
     using LeafEntries = std::unordered_map<uint32_t, typename Leaf::iterator>;
     using TriggerHandle = std::function<void(T&)>;
 
-    /// 2 to the power of `maxDepth` cells on each side, 0 to 16.
+    /// Divides the area into 2^maxDepth cells on each side. `maxDepth` is 0 to 16.
     LinearSceneTree(Vec3 center, Vec3 size, int maxDepth) : mBounds{center, size}, mMaxDepth(maxDepth) {
         const auto cells = static_cast<float>(1 << maxDepth);
         mDeltaWidth = size.x / cells;
@@ -47,33 +48,33 @@ class LinearSceneTree {
     const Bounds& bounds() const { return mBounds; }
     int MaxDepth() const { return mMaxDepth; }
 
-    /// What lies outside of the area is left out. One that moved is added again.
+    /// Adds an object, unless it is outside of the area. Call it again after the object has moved.
     void Add(T& item) {
         Remove(item);
         const Bounds box = item.bounds();
         if (mBounds.Intersects(box)) InsertToNode(item, box.min(), box.max(), rootArea());
     }
     void Remove(T& item) {
-        for (const auto& [code, place] : item.places) {
+        for (const auto& [code, entry] : item.leafEntries) {
             const auto leaf = mNodes.find(code);
             if (leaf == mNodes.end()) continue;
-            leaf->second.erase(place);
+            leaf->second.erase(entry);
             if (leaf->second.empty()) mNodes.erase(leaf);
         }
-        item.places.clear();
+        item.leafEntries.clear();
     }
     bool Contains(const T& item) const {
         for (const auto& [code, leaf] : mNodes)
-            for (const T* held : leaf)
-                if (held == &item) return true;
+            for (const T* other : leaf)
+                if (other == &item) return true;
         return false;
     }
     void Clear() {
         for (auto& [code, leaf] : mNodes)
-            for (T* item : leaf) item->places.clear();
+            for (T* item : leaf) item->leafEntries.clear();
         mNodes.clear();
     }
-    /// Calls `handle` with every object that the detector accepts in the cells that it reaches.
+    /// Calls `handle` for every object that the detector accepts in the leaves that its area reaches.
     void Trigger(const IDetector& detector, const TriggerHandle& handle) const {
         if (handle) TriggerToNode(detector, handle, rootArea());
     }
@@ -81,7 +82,7 @@ class LinearSceneTree {
    private:
     struct Area {
         int depth;
-        float x, z, width, height;  ///< its centre and size
+        float x, z, width, height;  ///< centre and size
         Area quadrant(bool right, bool far) const {
             return {depth + 1, x + (right ? width : -width) / 4, z + (far ? height : -height) / 4, width / 2, height / 2};
         }
@@ -98,7 +99,7 @@ class LinearSceneTree {
             const uint32_t code = Morton2FromWorldPos(area.x, area.z);
             Leaf& leaf = mNodes[code];
             leaf.push_front(&item);
-            item.places[code] = leaf.begin();
+            item.leafEntries[code] = leaf.begin();
             return;
         }
         for (const bool right : {false, true})

@@ -6,8 +6,8 @@
 
 #include "platform/value.h"
 
-/// Who registered a listener: an object of the program or a script's table. Compared by identity; one that is gone is
-/// never called again.
+/// The owner of a listener: a C++ object or a script's table. Compared by identity. The listeners of a destroyed object
+/// are not called any more.
 class Receiver {
    public:
     Receiver(std::nullptr_t = nullptr) {}
@@ -30,8 +30,8 @@ class Receiver {
     bool mIsObject = false;
 };
 
-/// The listeners of one event or message, called last registered first. They may add and remove each other meanwhile:
-/// an added one waits for the next call, a removed one is not called any more, nobody is called twice.
+/// The listeners of one event or message, called in reverse order of registration. A listener may add and remove
+/// listeners during a call: an added one is first called in the next call, a removed one is not called any more.
 template <class... A>
 class Listeners {
    public:
@@ -41,7 +41,7 @@ class Listeners {
     void add(Receiver receiver, Callback callback) {
         mListeners.push_back(std::make_unique<Listener>(Listener{std::move(receiver), std::move(callback), true}));
     }
-    /// At most one, the last or the first of this receiver.
+    /// `removeLast` and `removeFirst` remove one listener of the receiver at most.
     void removeLast(const Receiver& receiver) {
         for (size_t i = mListeners.size(); i-- > 0;)
             if (mListeners[i]->isActive && mListeners[i]->receiver == receiver) return deactivate(*mListeners[i]);
@@ -55,16 +55,16 @@ class Listeners {
         removeInactive();
     }
     void call(A... arguments) {
-        struct Depth {
-            Listeners& of;
-            explicit Depth(Listeners& all) : of(all) { ++of.mDepth; }
+        struct Depth {  // removed listeners are deleted when the outermost call ends
+            Listeners& owner;
+            explicit Depth(Listeners& listeners) : owner(listeners) { ++owner.mDepth; }
             ~Depth() {
-                --of.mDepth;
-                of.removeInactive();
+                --owner.mDepth;
+                owner.removeInactive();
             }
         } depth(*this);
         for (size_t i = mListeners.size(); i-- > 0;) {
-            Listener& listener = *mListeners[i];  // stays where it is, though others may be added meanwhile
+            Listener& listener = *mListeners[i];  // stays valid when the callback adds listeners
             if (!listener.isActive) continue;
             if (listener.receiver.isDestroyed())
                 deactivate(listener);

@@ -5,7 +5,7 @@
 #include "platform/log.h"
 #include "platform/value.h"
 
-/// The game's log lines: the items' texts one after the other, without separators; null adds nothing.
+/// Writes log lines: `e` errors, `w` warnings, `d` information. Joins the items without separators; null adds nothing.
 struct Log {
     template <class... A>
     static void e(const A&... items) {

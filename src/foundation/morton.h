@@ -3,16 +3,15 @@
 
 #include "platform/scene/object.h"
 
-/// Cells in two or three dimensions as one number: the bits of their coordinates take turns. Coordinates are 0 to 65535
-/// in two dimensions, 0 to 1023 in three.
+/// Morton codes: the interleaved bits of a cell's coordinates, which are 0 to 65535 in 2D and 0 to 1023 in 3D.
 struct TreeTest : Component {
-    static constexpr uint32_t Part1By1(uint32_t n) {  // 16 bits to every second place
+    static constexpr uint32_t Part1By1(uint32_t n) {  // moves 16 bits to every second position
         n = (n | n << 8) & 0x00FF00FF;
         n = (n | n << 4) & 0x0F0F0F0F;
         n = (n | n << 2) & 0x33333333;
         return (n | n << 1) & 0x55555555;
     }
-    static constexpr uint32_t UnPartBy1(uint32_t n) {
+    static constexpr uint32_t UnPartBy1(uint32_t n) {  // reverses Part1By1
         n = (n | n >> 1) & 0x33333333;
         n = (n | n >> 2) & 0x0F0F0F0F;
         n = (n | n >> 4) & 0x00FF00FF;
@@ -23,14 +22,14 @@ struct TreeTest : Component {
         return {float(UnPartBy1(code & 0x55555555)), float(UnPartBy1(code >> 1 & 0x55555555))};
     }
 
-    static constexpr uint32_t Part1By2(uint32_t n) {  // 10 bits to every third place
+    static constexpr uint32_t Part1By2(uint32_t n) {  // moves 10 bits to every third position
         n = (n ^ n << 16) & 0xFF0000FF;
         n = (n | n << 8) & 0x0300F00F;
         n = (n | n << 4) & 0x030C30C3;
         return (n | n << 2) & 0x09249249;
     }
     static constexpr uint32_t Part3D1(uint32_t n) { return Part1By2(n); }
-    static constexpr uint32_t UPart3D1(uint32_t n) {
+    static constexpr uint32_t UPart3D1(uint32_t n) {  // reverses Part1By2
         n = (n | n >> 2) & 0x030C30C3;
         n = (n | n >> 4) & 0x0300F00F;
         n = (n | n >> 8) & 0x030000FF;

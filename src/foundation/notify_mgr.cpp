@@ -7,7 +7,7 @@ void NotifyMgr::OnMsg(GameEvent event, Callback listener, Receiver receiver, boo
 }
 
 void NotifyMgr::OnLuaMsg(GameEvent event, Callback listener, Receiver receiver) {
-    if (!listener) throw ArgumentNullError("there is no function to call");
+    if (!listener) throw ArgumentNullError("the listener is null");
     mEventDict[event].add(std::move(receiver), std::move(listener));
 }
 
@@ -31,7 +31,7 @@ static EnumBinding<GameEvent> gameEvents("GameEvent", {
 #undef X
 });
 template <>
-struct Conv<Receiver> {
+struct Converter<Receiver> {
     static bool fits(lua_State*, int) { return true; }
     static Receiver get(lua_State* L, int i) { return readValue(L, i); }
 };

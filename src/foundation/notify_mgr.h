@@ -5,18 +5,18 @@
 #include "foundation/listeners.h"
 #include "foundation/singleton.h"
 
-/// The event bus: whoever wants to know of something registers here, whoever does it says so. Listeners run at once,
-/// the last registered first; what one of them throws reaches the sender. Main thread only.
+/// The event bus. Calls the listeners of an event at once, the last registered first; an exception from a listener
+/// reaches the code that raised the event. Main thread only.
 class NotifyMgr : public SingletonBase<NotifyMgr> {
    public:
     using Callback = std::function<void(const Args&)>;
 
     void InitData() {}
-    /// One listener for each event and receiver: a second registration changes nothing.
+    /// Registers a listener. Does nothing if the receiver already has one for this event.
     void OnMsg(GameEvent event, Callback listener, Receiver receiver, bool isLua = false);
-    /// For scripts: one table may register several functions.
+    /// Registers a listener, also if the receiver already has others for this event. For scripts.
     void OnLuaMsg(GameEvent event, Callback listener, Receiver receiver);
-    void UnMsg(GameEvent event, const Receiver& receiver);
+    void UnMsg(GameEvent event, const Receiver& receiver);  ///< removes the receiver's last listener
     void UnLuaMsg(GameEvent event, const Receiver& receiver) { UnMsg(event, receiver); }
     void SendMsg(GameEvent event, const Args& args = {});
 
@@ -26,3 +26,5 @@ class NotifyMgr : public SingletonBase<NotifyMgr> {
    private:
     std::unordered_map<GameEvent, Listeners<const Args&>> mEventDict;
 };
+
+inline void raiseEvent(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }

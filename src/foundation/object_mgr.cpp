@@ -12,13 +12,13 @@ void ObjectMgr::onAwake() {
     object().keepAcrossScenes();
 }
 
-static std::shared_ptr<TimerEvent> checked(std::shared_ptr<TimerEvent> timer) {
-    return timer ? timer : throw ArgumentNullError("there is no timer");
+static std::shared_ptr<TimerEvent> requireTimer(std::shared_ptr<TimerEvent> timer) {
+    return timer ? timer : throw ArgumentNullError("the timer is null");
 }
-void ObjectMgr::AddEvent(std::shared_ptr<TimerEvent> timer) { mAddLst.push_back(checked(std::move(timer))); }
-void ObjectMgr::RemoveEvent(std::shared_ptr<TimerEvent> timer) { mRemoveLst.push_back(checked(std::move(timer))); }
+void ObjectMgr::AddEvent(std::shared_ptr<TimerEvent> timer) { mAddLst.push_back(requireTimer(std::move(timer))); }
+void ObjectMgr::RemoveEvent(std::shared_ptr<TimerEvent> timer) { mRemoveLst.push_back(requireTimer(std::move(timer))); }
 
-/// Removals come before additions: a timer that is removed and added again must survive.
+/// Handles removals before additions, so that a timer that was removed and added again in one frame continues.
 void ObjectMgr::update() {
     for (const auto& timer : std::exchange(mRemoveLst, {})) std::erase(mEventDict, timer);
     for (auto& timer : std::exchange(mAddLst, {}))
@@ -28,7 +28,7 @@ void ObjectMgr::update() {
         timer->mCurTime += dt;
         if (timer->mCurTime < timer->mInterval) continue;
         timer->mCurTime = 0;
-        if (timer->mCallBack) tryRun("timer", timer->mCallBack);  // the others get their turn all the same
+        if (timer->mCallBack) tryRun("timer", timer->mCallBack);  // logs an exception; the other timers continue
     }
 }
 

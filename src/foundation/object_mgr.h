@@ -6,24 +6,25 @@
 #include "foundation/singleton.h"
 #include "platform/scene/renderables.h"
 
-/// A callback that repeats every `mInterval` seconds of scaled time, at most once a frame; what runs over is dropped.
+/// A repeating timer. Calls `mCallBack` every `mInterval` seconds of scaled time, at most once a frame. Time beyond the
+/// interval is not carried over.
 struct TimerEvent : Object {
     float mCurTime = 0;
     float mInterval = 0;
     std::function<void()> mCallBack;
 };
 
-/// Runs the timers, hosts routines that must survive a scene, and holds two things of the first scene that everybody
-/// shares. The first scene brings it along; it is never made on demand.
+/// Updates the timers, and holds the parent of pooled objects and the blur material. A component of the first scene
+/// that survives scene changes. `GetInstance` never creates it and returns null without that scene.
 class ObjectMgr : public ScriptBehaviour {
    public:
     static ObjectMgr* GetInstance() { return sInstance.get(); }
-    /// Both count from the next frame on.
+    /// `AddEvent` and `RemoveEvent` take effect in the next update.
     void AddEvent(std::shared_ptr<TimerEvent> timer);
     void RemoveEvent(std::shared_ptr<TimerEvent> timer);
 
-    Ref<Transform> mResTrans;                 ///< pooled things wait below it
-    std::shared_ptr<Material> mBlurMaterial;  ///< of the blur behind windows
+    Ref<Transform> mResTrans;                 ///< parent of the unused objects of all pools
+    std::shared_ptr<Material> mBlurMaterial;  ///< blurs the scene behind dialogs
 
    protected:
     void onAwake() override;

@@ -4,13 +4,13 @@
 
 #include "platform/value.h"
 
-/// Where the resources of the running program lie, and which of them are asked for by a key.
+/// The resource folders of the running program, and the bundles and atlases that are loaded by a key.
 struct ResConfig {
     static constexpr const char* resoucesDirName = "AssetBundle/";
-    static std::string internalResDir();  ///< came with the program
+    static std::string internalResDir();  ///< installed with the program, read-only
     static std::string externalResDir();  ///< written by updates
 
-    /// Bundles that are loaded before the first screen of the scripts.
+    /// Names of the bundles to load before scripts open their first screen.
     static std::vector<std::string>& sPreLoadBundles();
 
     struct ResAtlas {
@@ -20,14 +20,14 @@ struct ResConfig {
     static void CreateAtlasRes();
 };
 
-/// How the files of bundles are named.
+/// The folder of the bundles and the names of its files.
 struct AssetBundleConfig {
     static constexpr const char* SUFFIX = ".ab";
-    static constexpr const char* ASSET_FILENAME = "AssetBundle";  ///< lists every bundle and what it needs
+    static constexpr const char* ASSET_FILENAME = "AssetBundle";  ///< the manifest: all bundles and their dependencies
     static constexpr const char* AssetMd5Config = "Md5Config.txt";
     static std::string AssetBundle_PATH() { return ResConfig::externalResDir(); }
 };
 
 struct AppConfig {
-    static inline std::string Channel = "google";  ///< who distributes the game; the version header replaces it
+    static inline std::string Channel = "google";  ///< distribution channel; replaced by that of the installed release
 };

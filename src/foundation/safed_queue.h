@@ -7,8 +7,8 @@
 
 #include "platform/error.h"
 
-/// Carries things from worker threads to the main thread, in the order in which each thread put them in. The lock spins:
-/// it is held for one step of the queue only.
+/// A thread-safe queue from worker threads to the main thread. Keeps the order of each producer. Uses a spin lock,
+/// because the lock is held for a single queue operation only.
 template <class T>
 class SafedQueue {
    public:
@@ -16,7 +16,7 @@ class SafedQueue {
         std::lock_guard hold(mLock);
         mQueue.push_back(std::move(item));
     }
-    /// An empty queue throws; the one thread that takes things out asks for `Count` first.
+    /// Throws if the queue is empty. Check `Count` first, which is safe as long as only one thread dequeues.
     T Dequeue() {
         std::lock_guard hold(mLock);
         if (mQueue.empty()) throw InvalidOperation("the queue is empty");
@@ -28,23 +28,23 @@ class SafedQueue {
         std::lock_guard hold(mLock);
         return static_cast<int>(mQueue.size());
     }
-    /// True once `fits` says so of one of them. They cannot leave meanwhile, so it is to be quick.
+    /// Returns whether any item matches. `predicate` runs under the lock, so it must be fast.
     template <class Predicate>
     bool Any(Predicate predicate) const {
         std::lock_guard hold(mLock);
         return std::any_of(mQueue.begin(), mQueue.end(), predicate);
     }
     void Clear() {
-        std::deque<T> gone;  // freed after the lock is open again
+        std::deque<T> removed;  // destroyed after the lock is released
         std::lock_guard hold(mLock);
-        gone.swap(mQueue);
+        removed.swap(mQueue);
     }
 
    private:
     struct SpinLock {
         std::atomic_flag taken;
         void lock() {
-            while (taken.test_and_set(std::memory_order_acquire)) std::this_thread::yield();  // to whoever holds it
+            while (taken.test_and_set(std::memory_order_acquire)) std::this_thread::yield();
         }
         void unlock() { taken.clear(std::memory_order_release); }
     };

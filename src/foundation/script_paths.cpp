@@ -13,7 +13,7 @@ std::string scrambledName(std::string_view name) {
     return scrambled;
 }
 
-/// "logic.main": the folder "logic/" and the name "main".
+/// Splits "logic.main" into the folder "logic/" and the name "main".
 static std::pair<std::string, std::string_view> splitModule(std::string_view module) {
     const size_t name = module.rfind('.') + 1;  // 0 without a dot
     std::string folder(module.substr(0, name));

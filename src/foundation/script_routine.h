@@ -4,12 +4,12 @@
 
 #include "platform/coroutine.h"
 
-/// A routine that a script holds before it is started. Each start runs it from its beginning.
+/// A coroutine that a script holds before it is started. Each start creates a new one with `make`.
 struct ScriptRoutine : Object {
     std::function<Coroutine()> make;
     static std::shared_ptr<ScriptRoutine> create(std::function<Coroutine()> make) {
-        auto made = std::make_shared<ScriptRoutine>();
-        made->make = std::move(make);
-        return made;
+        auto routine = std::make_shared<ScriptRoutine>();
+        routine->make = std::move(make);
+        return routine;
     }
 };

@@ -10,8 +10,8 @@ std::recursive_mutex& instanceLock() {
 }
 
 static std::vector<void (*)()>& instances() {
-    static std::vector<void (*)()> made;
-    return made;
+    static std::vector<void (*)()> destroyFunctions;
+    return destroyFunctions;
 }
 void registerInstance(void (*destroy)()) { instances().push_back(destroy); }
 void unregisterInstance(void (*destroy)()) { std::erase(instances(), destroy); }

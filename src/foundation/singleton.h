@@ -8,50 +8,52 @@
 #include "platform/class.h"
 #include "platform/loop.h"
 
-/// One lock for all types: while an instance is made, its `onCreate` may ask for others from the same thread.
+/// The lock for creating and destroying all singletons. Recursive, because an instance may create others in `onCreate`.
 std::recursive_mutex& instanceLock();
-/// Remembers how to drop an instance, so that a test or the program's end can drop all, the youngest first.
+/// Registers the function that destroys an instance, for `destroyInstances`.
 void registerInstance(void (*destroy)());
 void unregisterInstance(void (*destroy)());
+/// Destroys all singletons, the newest first. For the end of the program and of each test.
 void destroyInstances();
 
-/// One instance of T, made on first use from any thread and dropped by `DoDestroyInstance` on the main thread. A new one
-/// is made by the next `GetInstance`; use `TryGetInstance` wherever something is being torn down.
+/// The base class of singletons. `GetInstance` creates the instance on first use, from any thread; `DoDestroyInstance`
+/// destroys it, on the main thread only. Clean-up code uses `TryGetInstance`, which never creates one.
 template <class T, class Base = Object>
 class SingletonBase : public Base {
    public:
     static T& GetInstance() {
         if (T* ready = sReady.load(std::memory_order_acquire)) return *ready;
         std::lock_guard hold(instanceLock());
-        if (sInstance) return *sInstance;  // another thread was faster, or its own onCreate asks for it
+        if (sInstance) return *sInstance;  // created by another thread meanwhile, or called from its own onCreate
         sInstance = new T;
         registerInstance(&DoDestroyInstance);
-        struct Publish {  // also when onCreate throws: the instance stays, without what was missing
+        struct Publish {  // also if onCreate throws: the instance stays, partly initialised
             ~Publish() { sReady.store(sInstance, std::memory_order_release); }
         } publish;
         static_cast<SingletonBase*>(sInstance)->onCreate();
         return *sInstance;
     }
+    /// Returns null if there is no instance.
     static T* TryGetInstance() {
         if (T* ready = sReady.load(std::memory_order_acquire)) return ready;
         std::lock_guard hold(instanceLock());
         return sInstance;
     }
-    /// The memory goes at the end of the frame, when none of its methods can be running any more.
+    /// Frees the memory at the end of the frame, because one of the instance's methods may be running.
     static void DoDestroyInstance() {
         std::lock_guard hold(instanceLock());
         if (!sInstance) return;
         static_cast<SingletonBase*>(sInstance)->OnDestory();
-        std::unique_ptr<Object> gone(sInstance);
+        std::unique_ptr<Object> instance(sInstance);
         sReady = nullptr;
         sInstance = nullptr;
         unregisterInstance(&DoDestroyInstance);
-        if (Loop::exists()) Loop::get().deleteLater(std::move(gone));
+        if (Loop::exists()) Loop::get().deleteLater(std::move(instance));
     }
 
    protected:
     virtual void onCreate() {}
-    /// Takes the instance off events and timers.
+    /// Unregisters the instance from events and timers.
     virtual void OnDestory() {}
 
    private:
@@ -62,27 +64,27 @@ class SingletonBase : public Base {
 template <class T>
 class Singleton : public SingletonBase<T> {};
 
-/// What the game calls a component of its own.
+/// The base class of the game's own components.
 using ScriptBehaviour = Component;
 
-/// The scene object that carries the component singletons through all scenes. Null, with an error line, when it cannot
-/// be made.
+/// The scene object "Global", which has the component singletons and survives scene changes. If it cannot be created,
+/// the error is logged and `GlobalObj` returns null.
 struct Global : Object {
     static SceneObject* GlobalObj();
 };
 
-/// A component of which there is one. It is added to "Global" on first use; one that a scene brings along takes the
-/// free place. Main thread only.
+/// The base class of component singletons. `GetInstance` adds the component to "Global" on first use, unless a scene
+/// already has one. Main thread only.
 template <class T>
 class SingletonScriptBehaviour : public ScriptBehaviour {
    public:
     static T& GetInstance() {
         if (!sInstance) {
             SceneObject* const global = Global::GlobalObj();
-            if (!global) throw NullReference("there is no object for single components");
-            T& made = global->add<T>();
-            sInstance = &made;
-            Log::d("sInstance is Null T=", className(made));
+            if (!global) throw NullReference("cannot create the object for component singletons");
+            T& component = global->add<T>();
+            sInstance = &component;
+            Log::d("sInstance is Null T=", className(component));
         }
         return *sInstance;
     }

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <optional>
 
-/// The next pick is two or three places further on. Walks from the end, so that a long ring takes no longer than its
-/// length: `from` has the best sum of a row that begins with a value, and nothing where none may begin.
+/// Returns the highest sum that includes `nums[first]`. After a pick, the next one is two or three positions further.
+/// `from[key]` is the highest sum that begins with `nums[key]`; it is filled from the end, which takes linear time.
 static int64_t bestSum(const std::vector<int32_t>& nums, size_t first) {
     const size_t count = nums.size();
     std::vector<std::optional<int64_t>> from(count + 3);
     for (size_t key = count; key-- > first;) {
         int64_t value = nums[key];
-        if (first == 0 && key == count - 1) {  // the neighbour of the first value can only take its place
+        if (first == 0 && key == count - 1) {  // a neighbour of the first value: can only replace it
             if (nums[0] >= nums[key]) continue;
             value -= nums[0];
         }

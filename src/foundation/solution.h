@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <vector>
 
-/// The best sum of values picked from a ring in which no two picked ones are neighbours.
+/// Returns the highest sum of values from a ring, in which no two neighbours may be picked. Not used by other modules.
 struct Solution {
     static int32_t Rob(const std::vector<int32_t>& nums);
 };

@@ -8,7 +8,7 @@ int32_t StringUtils::ToVersionCode(std::string_view verField) {
     const char* const end = verField.data() + verField.size();
     const auto [stop, error] = std::from_chars(verField.data(), end, code);
     if (error != std::errc() || stop != end || code < 0)
-        throw FormatError("\"" + std::string(verField) + "\" is no field of a version");
+        throw FormatError("\"" + std::string(verField) + "\" is not a field of a version");
     return code;
 }
 
@@ -28,19 +28,19 @@ void StringUtils::ToVersionCodeArray(std::string_view version, std::vector<int32
 }
 
 std::string StringUtils::Format(std::string_view fmt, const Args& args) {
-    std::string made;
+    std::string result;
     size_t index = 0, at = 0;
     for (;; ++index) {
         const std::string placeholder = "{" + std::to_string(index) + "}";
         const size_t found = fmt.find(placeholder, at);
         if (found == std::string_view::npos) break;
         if (index >= args.size()) throw RangeError("there is no argument for " + placeholder);
-        made += fmt.substr(at, found - at);
-        made += toText(args[index]);
+        result += fmt.substr(at, found - at);
+        result += toText(args[index]);
         at = found + placeholder.size();
     }
-    if (index == 0 || index != args.size()) throw FormatError("places and arguments differ in \"" + std::string(fmt) + "\"");
-    return made.append(fmt.substr(at));
+    if (index == 0 || index != args.size()) throw FormatError("placeholders and arguments do not match in \"" + std::string(fmt) + "\"");
+    return result.append(fmt.substr(at));
 }
 
 std::string_view StringUtils::RemoveUTF8BOM(std::string_view text) {

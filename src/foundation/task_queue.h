@@ -1,8 +1,8 @@
 #pragma once
 #include <vector>
 
-/// The steps that a machine of steps still has to take, the current one first. The owner sets `doing` when it begins a
-/// step and calls `DoneCurrentTask` when that step is over.
+/// The remaining tasks of a state machine, the current one first. The owner sets `doing` when it starts a task and
+/// calls `DoneCurrentTask` when the task has finished.
 template <class T>
 class TaskQueue {
    public:
@@ -11,7 +11,7 @@ class TaskQueue {
     bool doing = false;
 
     void AppendTasks(const std::vector<T>& tasks) { mQueue.insert(mQueue.end(), tasks.begin(), tasks.end()); }
-    /// The first of them becomes the current task.
+    /// Inserts tasks before the current one, so the first of them becomes the current task.
     void InsertTasksAtFront(const std::vector<T>& tasks) { mQueue.insert(mQueue.begin(), tasks.begin(), tasks.end()); }
     T currentTask() const { return mQueue.empty() ? TASK_NONE : mQueue.front(); }
     void DoneCurrentTask() {

@@ -47,7 +47,7 @@ int64_t Utils::GetIndexByPos(int32_t x, int32_t z) {
 bool Utils::AngleEqual(float x, float y) { return std::abs(x - y) < 2.0f; }
 
 std::string Utils::GetTimeString(float time) {
-    const int64_t seconds = time > 0 ? static_cast<int64_t>(std::min(time, 1e15f)) : 0;  // also for what is no number
+    const int64_t seconds = time > 0 ? static_cast<int64_t>(std::min(time, 1e15f)) : 0;  // 0 for NaN, too
     return fmt::format("{:02}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 
@@ -60,12 +60,12 @@ std::string Utils::ToString(const std::vector<Vec3>& poses) {
 int32_t Utils::Random(int32_t minValue, int32_t maxValue) { return std::min(gameRandom().between(minValue, maxValue), maxValue); }
 float Utils::Range(float maxValue) { return gameRandom().upTo(maxValue); }
 
-// ------------------------------------------------------------------ for scripts
+// ------------------------------------------------------------------ script bindings
 
 namespace {
 ClassBinding<ScriptRoutine> scriptRoutine("ScriptRoutine", {});
 
-/// Goes on with a coroutine of the scripts, which yields the seconds it wants to wait, or nothing for one frame.
+/// Runs a coroutine of a script, which yields the seconds to wait, or 0 to wait for the next frame.
 Coroutine runCoroutine(ScriptValue resume) {
     for (;;) {
         const Args wait = callFunction(resume, {});

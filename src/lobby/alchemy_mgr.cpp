@@ -19,13 +19,13 @@ void AlchemyFurnace::InitData(int32_t id) {
 }
 
 void AlchemyFurnace::Updata(int32_t lv) {
-    mLv = std::min(lv, TopLevel);
+    mLv = std::min(lv, MaxLevel);
     mFurnaceLvCfg = GetFurnaceLvCfg(mLv);
 }
 
 void AlchemyFurnace::UpLv() {
     Log::d("UpLv=", int64_t{mLv} + 1);
-    Updata(std::min(mLv, TopLevel - 1) + 1);
+    Updata(std::min(mLv, MaxLevel - 1) + 1);
 }
 
 std::shared_ptr<FurnaceLvCfgItem> AlchemyFurnace::GetFurnaceLvCfg(int32_t lv) const {
@@ -80,7 +80,7 @@ std::vector<int32_t> AlchemyMgr::GetUnlockFurnacesWeight() const {
     return weights;
 }
 
-/// The level row of an unlocked furnace; null otherwise.
+/// Returns the level row of a furnace, or null if the furnace is locked.
 std::shared_ptr<FurnaceLvCfgItem> AlchemyMgr::unlockedLevelRow(int32_t key) const {
     const auto furnace = GetFurnace(key);
     return furnace && furnace->CheckUnlock() ? furnace->mFurnaceLvCfg : nullptr;
@@ -88,12 +88,12 @@ std::shared_ptr<FurnaceLvCfgItem> AlchemyMgr::unlockedLevelRow(int32_t key) cons
 
 int32_t AlchemyMgr::GetDoublePercent() const {
     const auto basis = FurnaceLvConfig::GetInstance().GetConfigItem(1);
-    const auto fourth = unlockedLevelRow(3);
+    const auto fourth = unlockedLevelRow(3);  // furnace 4 doubles products
     return (basis ? basis->doublePercet : 0) + (fourth ? fourth->doublePercet : 0);
 }
 
 float AlchemyMgr::GetManaCostPercet() const {
-    const auto second = unlockedLevelRow(1);
+    const auto second = unlockedLevelRow(1);  // furnace 2 reduces the price
     return second ? static_cast<float>(second->manaCostDown) : 0;
 }
 

@@ -11,23 +11,24 @@ namespace msg {
 class sAlchemyInfo;
 }
 
-/// A recipe.
+/// A recipe of alchemy.
 struct AlchemyData : Object {
     int32_t mId = 0;
-    int32_t mType = 0;  // kept for the scripts
+    int32_t mType = 0;  // used by scripts only
     NullableRecordPtr<AlchemyCfgItem> mCfg;
-    NullableRecordPtr<ItemCfgItem> mItemCfg;  ///< what it makes
-    int32_t mNum = 0;            // kept for the scripts
+    NullableRecordPtr<ItemCfgItem> mItemCfg;  ///< the product
+    int32_t mNum = 0;                         // used by scripts only
 
     void InitData(int32_t id);
     void Update() {}
 };
 
+/// A furnace and its level.
 struct AlchemyFurnace : Object {
-    static constexpr int32_t TopLevel = 5;
+    static constexpr int32_t MaxLevel = 5;
 
     int32_t mId = 0;
-    int32_t mType = 0;  // kept for the scripts
+    int32_t mType = 0;  // used by scripts only
     NullableRecordPtr<FurnaceCfgItem> mCfg;
     NullableRecordPtr<FurnaceLvCfgItem> mFurnaceLvCfg;  ///< of the current level
     int32_t mLv = 1;
@@ -39,22 +40,23 @@ struct AlchemyFurnace : Object {
     bool CheckUnlock() const;
 };
 
-/// Recipes and furnaces come from the tables, the furnaces' levels from the server.
+/// Recipes and furnaces. Both are defined in tables; the server sends the levels of the furnaces.
 class AlchemyMgr : public SingletonBase<AlchemyMgr> {
    public:
     using Alchemys = std::vector<NonNullPtr<AlchemyData>>;
 
     void InitData(const NonNullPtr<msg::sAlchemyInfo>& info);
     void UpdateFurnace(int32_t id, int32_t lv);
-    /// By the furnace's id minus 1.
+    /// Returns a furnace or null. `key` is the id of the furnace minus 1.
     std::shared_ptr<AlchemyFurnace> GetFurnace(int32_t key) const;
-    Alchemys GetAlchemys() const;  ///< those that the player may use
+    Alchemys GetAlchemys() const;  ///< recipes whose dungeon is unlocked
     Alchemys GetAlchemysByType(int32_t type) const;
+    /// Sorts `list` itself by id and returns it.
     NonNullPtr<Alchemys> SortAlchmey(const NonNullPtr<Alchemys>& list, bool isReverse) const;
     std::vector<int32_t> GetUnlockFurnacesWeight() const;
     int32_t GetDoublePercent() const;
     float GetManaCostPercet() const;
-    int32_t GetCostDown() const;  ///< of all furnaces, the locked ones too
+    int32_t GetCostDown() const;  ///< sum of all furnaces, including locked ones
     int32_t FurnaceMaxNum() const { return static_cast<int32_t>(mAlchemyFurnaces.size()); }
 
    protected:

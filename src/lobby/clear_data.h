@@ -1,6 +1,6 @@
 #pragma once
 
-/// Drops what a logout ends; whoever asks next finds these managers empty.
+/// Destroys the managers whose data ends with the session. The next access creates them empty.
 void clearSessionData();
-/// Drops what outlives a logout, such as shops and raffles: it is of no use to another player.
+/// Destroys the managers whose data survives a logout, such as shops and raffles. For the sign-in of another player.
 void clearAccountData();

@@ -8,8 +8,8 @@
 #include "lobby/player_data_mgr.h"
 #include "lobby/record_merger.h"
 
-static constexpr RecordMerger<DrugBuff, msg::pDrugBuff> buffs{&DrugBuff::InitData, &DrugBuff::Update};
-static constexpr RecordMerger<DrugRole, msg::pDrugRole> drugRoles{&DrugRole::InitData, &DrugRole::Update};
+static constexpr RecordMerger<DrugBuff, msg::pDrugBuff> buffMerger{&DrugBuff::InitData, &DrugBuff::Update};
+static constexpr RecordMerger<DrugRole, msg::pDrugRole> roleMerger{&DrugRole::InitData, &DrugRole::Update};
 
 void DrugBuff::InitData(const NonNullPtr<msg::pDrugBuff>& data) {
     Update(data);
@@ -30,17 +30,17 @@ int64_t DrugBuff::GetRemainTime() const {
 int32_t DrugBuff::Buff() const { return mDrugCfgItem ? mDrugCfgItem->effect : 0; }
 
 int32_t DrugBuff::GetBuffNum() const {
-    const int64_t rest = GetRemainTime();
-    if (!mDrugCfgItem || mDrugCfgItem->time <= 0) return rest > 0;  // no period: one that lasts to the end
-    return toInt(std::ceil(static_cast<float>(rest) / static_cast<float>(mDrugCfgItem->time)));
+    const int64_t remaining = GetRemainTime();
+    if (!mDrugCfgItem || mDrugCfgItem->time <= 0) return remaining > 0;  // no period: a single one
+    return toInt(std::ceil(static_cast<float>(remaining) / static_cast<float>(mDrugCfgItem->time)));
 }
 
 int64_t DrugBuff::GetOneBuffTime() const {
-    const int64_t rest = GetRemainTime(), count = GetBuffNum();
-    return count < 2 ? rest : rest - (count - 1) * mDrugCfgItem->time;
+    const int64_t remaining = GetRemainTime(), count = GetBuffNum();
+    return count < 2 ? remaining : remaining - (count - 1) * mDrugCfgItem->time;
 }
 
-void DrugRole::takeState(const msg::pDrugRole& data) {
+void DrugRole::applyState(const msg::pDrugRole& data) {
     mId = data.id();
     mExpPool = data.exppool();
     mBaseExpPool = data.baseexppool();
@@ -48,7 +48,7 @@ void DrugRole::takeState(const msg::pDrugRole& data) {
     mHoleEffectLv = data.holeeffectlv();
     mDrugTime = data.drugtime();
     mDrugHoles = copyNumbers(data.drugholes());
-    // A message's map comes in no order; scripts walk this one.
+    // Sorted, because scripts iterate over the counts and the map of a message has no defined order.
     const std::map<int32_t, int32_t> counts(data.drugcount().begin(), data.drugcount().end());
     mDrugCount.clear();
     for (const auto& [drug, count] : counts) mDrugCount[drug] = count;
@@ -60,11 +60,11 @@ void DrugRole::InitData(const NonNullPtr<msg::pDrugRole>& data) {
 }
 
 void DrugRole::Update(const NonNullPtr<msg::pDrugRole>& data) {
-    takeState(*data);
+    applyState(*data);
     for (const auto& buff : *mDrugBuffs) buff->SetState();
     for (const auto& buff : recordsOf<msg::pDrugBuff>({data, msg::pDrugRole::kDrugBuffsFieldNumber})) {
         const auto matches = [&](const DrugBuff& held) { return held.mId == buff->id(); };
-        buffs.merge(*mDrugBuffs, findIndex(*mDrugBuffs, matches), buff, MergeMode::AddOrUpdate);
+        buffMerger.merge(*mDrugBuffs, findIndex(*mDrugBuffs, matches), buff, MergeMode::AddOrUpdate);
     }
     std::erase_if(*mDrugBuffs, [](const NonNullPtr<DrugBuff>& buff) { return buff->mRemoved; });
 }
@@ -87,8 +87,8 @@ std::shared_ptr<DrugHoleEffectCfgItem> DrugRole::GetEffectLvCfg(int32_t lv) cons
 int64_t DrugRole::DrugTime() const { return LobbyMessageMgr::GetInstance().secondsUntil(mDrugTime); }
 
 std::shared_ptr<DrugBuff> DrugRole::GetBuff(int32_t id) const {
-    const size_t place = findIndex(*mDrugBuffs, [&](const DrugBuff& buff) { return buff.mId == id; });
-    return place < mDrugBuffs->size() ? (*mDrugBuffs)[place].get() : nullptr;
+    const size_t index = findIndex(*mDrugBuffs, [&](const DrugBuff& buff) { return buff.mId == id; });
+    return index < mDrugBuffs->size() ? (*mDrugBuffs)[index].get() : nullptr;
 }
 
 int32_t DrugRole::effectSum() const {
@@ -121,7 +121,7 @@ bool DrugRole::CheckPropertyDrugs() const {
 }
 
 void DrugRoleMgr::UpdateData(const MessageList& roles) {
-    drugRoles.merge(mDrugRoleDic, roles, MergeMode::AddOrUpdate);
+    roleMerger.merge(mDrugRoleDic, roles, MergeMode::AddOrUpdate);
     NotifyMgr::GetInstance().SendMsg(GameEvent::UpdateHoleUpdate);
 }
 

@@ -13,38 +13,38 @@ class pDrugBuff;
 class pDrugRole;
 }  // namespace msg
 
-/// The effect of pills that were taken: several of one kind last one after the other.
+/// The buff of the pills that a hero has taken. Several pills of one type extend its time.
 class DrugBuff : public Object {
    public:
     int32_t mId = 0;
     std::shared_ptr<msg::pDrugBuff> mDrugData;
     NullableRecordPtr<DrugBuffCfgItem> mDrugCfgItem;
-    bool mRemoved = false;  ///< while a push is applied: not named by it so far
+    bool mRemoved = false;  ///< during an update: the message has not contained this buff yet
 
     void InitData(const NonNullPtr<msg::pDrugBuff>& data);
     void Update(const NonNullPtr<msg::pDrugBuff>& data);
     void SetState() { mRemoved = true; }
-    int64_t GetRemainTime() const;  ///< seconds, never below 0
+    int64_t GetRemainTime() const;  ///< in seconds, at least 0
     int32_t Buff() const;
-    int32_t GetBuffNum() const;      ///< how many periods still run, the current one included
-    int64_t GetOneBuffTime() const;  ///< what is left of the current one
+    int32_t GetBuffNum() const;      ///< remaining periods, including the current one
+    int64_t GetOneBuffTime() const;  ///< remaining seconds of the current period
 
    private:
-    int64_t mTime = 0;  // when it ends, by the server's clock
+    int64_t mTime = 0;  // end, in seconds of the server's clock
 };
 
-/// A hero's cultivation: the pool of experience, the holes with their pills, the buffs.
+/// The cultivation of a hero: the pool of experience, the slots ("holes") for pills, and the buffs of pills.
 class DrugRole : public Object {
    public:
     using Buffs = std::vector<NonNullPtr<DrugBuff>>;
 
-    int32_t mId = 0;  ///< the hero's
+    int32_t mId = 0;  ///< id of the hero
     int32_t mExpPool = 0, mBaseExpPool = 0;
-    int32_t mNum = 0;                         // kept for the scripts
-    NullableRecordPtr<AlchemyCfgItem> mCfg;                // kept for the scripts
-    NullableRecordPtr<ItemCfgItem> mItemCfg;               // kept for the scripts
-    OrderedMap<int32_t, int32_t> mDrugCount;  ///< how often each pill was taken, by its id
-    NonNullPtr<std::vector<int32_t>> mDrugHoles;  ///< the pills in the holes
+    int32_t mNum = 0;                             // used by scripts only
+    NullableRecordPtr<AlchemyCfgItem> mCfg;       // used by scripts only
+    NullableRecordPtr<ItemCfgItem> mItemCfg;      // used by scripts only
+    OrderedMap<int32_t, int32_t> mDrugCount;      ///< how often the hero has taken each pill, by pill id
+    NonNullPtr<std::vector<int32_t>> mDrugHoles;  ///< ids of the pills in the slots
 
     void InitData(const NonNullPtr<msg::pDrugRole>& data);
     void Update(const NonNullPtr<msg::pDrugRole>& data);
@@ -52,30 +52,31 @@ class DrugRole : public Object {
     int32_t HoleEffectLv();
     int32_t HoleMaxCountLv() const;
     int32_t HoleMaxEffecttLv() const;
-    int64_t DrugTime() const;  ///< seconds, below 0 once it is over
+    int64_t DrugTime() const;  ///< remaining seconds, negative after the end
     int32_t UseDrugHoleCount() const { return static_cast<int32_t>(mDrugHoles->size()); }
     std::shared_ptr<DrugBuff> GetBuff(int32_t id) const;
-    float GetBuff() const;
+    float GetBuff() const;           ///< sum of all buffs, 1 is 100 %
     NonNullPtr<Buffs> GetBuffs() const { return mDrugBuffs; }
-    int32_t GetTotalBuff() const;
+    int32_t GetTotalBuff() const;    ///< in percent, with the bonuses of the slots and of the month cards
     int32_t CurCultDrug() const { return mDrugHoles->empty() ? 0 : mDrugHoles->front(); }
     std::shared_ptr<DrugHoleCountCfgItem> GetCountLvCfg(int32_t lv) const;
     std::shared_ptr<DrugHoleEffectCfgItem> GetEffectLvCfg(int32_t lv) const;
-    bool CheckPropertyDrugs() const;  ///< the bag holds a pill that the hero may still take
+    bool CheckPropertyDrugs() const;  ///< the bag contains a pill that the hero can still take
     bool CheckAutoPutDrug() const { return UseDrugHoleCount() < mHoleCountLv; }
 
    private:
-    void takeState(const msg::pDrugRole& data);
+    void applyState(const msg::pDrugRole& data);
     int32_t effectSum() const;
     int32_t mHoleCountLv = 1, mHoleEffectLv = 1;
     int64_t mDrugTime = 0;
     NonNullPtr<Buffs> mDrugBuffs;
 };
 
+/// The cultivation of all heroes.
 class DrugRoleMgr : public SingletonBase<DrugRoleMgr> {
    public:
-    OrderedMap<int32_t, NonNullPtr<DrugRole>> mDrugRoleDic;  ///< by hero
-    bool AutoPutDrugNotice = false;                      // kept for the scripts
+    OrderedMap<int32_t, NonNullPtr<DrugRole>> mDrugRoleDic;  ///< by hero id
+    bool AutoPutDrugNotice = false;                          // used by scripts only
 
     void UpdateData(const MessageList& roles);
     std::shared_ptr<DrugRole> GetDrugRoleById(int32_t id) const;
@@ -83,7 +84,7 @@ class DrugRoleMgr : public SingletonBase<DrugRoleMgr> {
     bool CheckAntoDrugs() const;
 };
 
-/// A pair for the scripts.
+/// A type with a value, for scripts.
 struct CultValue : Object {
     int32_t type = 0, value = 0;
     void Init(int32_t newType, int32_t newValue) {

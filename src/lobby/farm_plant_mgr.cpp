@@ -5,9 +5,9 @@
 #include "lobby/lobby_message_mgr.h"
 #include "lobby/record_merger.h"
 
-static constexpr RecordMerger<FarmPlantData, msg::pFarm> plots{
+static constexpr RecordMerger<FarmPlantData, msg::pFarm> plotMerger{
     &FarmPlantData::InitData, &FarmPlantData::UpdateData, [](const msg::pFarm& farm) { return farm.index(); }};
-static constexpr RecordMerger<msg::pFarmSkill> skills{
+static constexpr RecordMerger<msg::pFarmSkill> skillMerger{
     nullptr, nullptr, [](const msg::pFarmSkill& skill) { return skill.type(); }};
 
 void FarmPlantData::InitData(const NonNullPtr<msg::pFarm>& farm) {
@@ -16,7 +16,7 @@ void FarmPlantData::InitData(const NonNullPtr<msg::pFarm>& farm) {
     mId = farm->id();
     mTime = farm->time();
     mAutoPlant = farm->autoplant();
-    if (mId < 1) return;  // harvested: the screens still show what it was
+    if (mId < 1) return;  // harvested: keeps the rows, because the screens still show them
     mCfg = SeedConfig::GetInstance().GetConfigItem(mId);
     mItemCfg = ItemConfig::GetInstance().GetConfigItem(mId);
 }
@@ -30,16 +30,16 @@ bool FarmPlantData::IsCanUpdate() const {
 
 void FarmPlantMgr::InitData(const NonNullPtr<msg::sFarmInfo>& info) {
     for (int32_t plot = 1; plot <= mFarmSize; ++plot) mFramDic.try_emplace(plot);
-    plots.merge(mFramDic, {info, msg::sFarmInfo::kFarmsFieldNumber}, MergeMode::UpdateExisting);
-    skills.merge(mFarmSkillDic, {info, msg::sFarmInfo::kFarmSkillsFieldNumber}, MergeMode::AddNew);
+    plotMerger.merge(mFramDic, {info, msg::sFarmInfo::kFarmsFieldNumber}, MergeMode::UpdateExisting);
+    skillMerger.merge(mFarmSkillDic, {info, msg::sFarmInfo::kFarmSkillsFieldNumber}, MergeMode::AddNew);
 }
 
 void FarmPlantMgr::Update(const NonNullPtr<msg::sFarmUpdate>& update) {
-    plots.merge(mFramDic, {update, msg::sFarmUpdate::kFarmsFieldNumber}, MergeMode::AddOrUpdate);
+    plotMerger.merge(mFramDic, {update, msg::sFarmUpdate::kFarmsFieldNumber}, MergeMode::AddOrUpdate);
 }
 
 void FarmPlantMgr::UpdateFarmSkill(const NonNullPtr<msg::sFarmSkillUpdate>& update) {
-    skills.merge(mFarmSkillDic, {update, msg::sFarmSkillUpdate::kFarmSkillsFieldNumber}, MergeMode::AddOrUpdate);
+    skillMerger.merge(mFarmSkillDic, {update, msg::sFarmSkillUpdate::kFarmSkillsFieldNumber}, MergeMode::AddOrUpdate);
 }
 
 static ClassBinding<FarmPlantData> farmPlantData("FarmPlantData", {

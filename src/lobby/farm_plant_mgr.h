@@ -13,15 +13,15 @@ class sFarmSkillUpdate;
 class sFarmUpdate;
 }  // namespace msg
 
-/// One plot: what grows there and when it is ripe, by the server's clock.
+/// A plot of the farm with its plant.
 struct FarmPlantData : Object {
     int32_t mIndex = 0, mUnlock = 0;
-    int32_t mId = 0;  ///< the seed, 0 for none
-    int64_t mTime = 0;
+    int32_t mId = 0;    ///< id of the seed, 0 for an empty plot
+    int64_t mTime = 0;  ///< when the plant is ripe, in seconds of the server's clock
     int32_t mAutoPlant = 0, mAutoGain = 0;
     NullableRecordPtr<SeedCfgItem> mCfg;
     NullableRecordPtr<ItemCfgItem> mItemCfg;
-    NullableRecordPtr<ItemCfgItem> mProduceCfg;  // kept for the scripts
+    NullableRecordPtr<ItemCfgItem> mProduceCfg;  // used by scripts only
 
     void InitData(const NonNullPtr<msg::pFarm>& farm);
     void UpdateData(const NonNullPtr<msg::pFarm>& farm) { InitData(farm); }
@@ -30,10 +30,11 @@ struct FarmPlantData : Object {
     bool IsHavePlant() const { return mId > 0; }
 };
 
+/// The farm: its plots and skills.
 class FarmPlantMgr : public SingletonBase<FarmPlantMgr> {
    public:
     int32_t mFarmSize = 24;
-    OrderedMap<int32_t, NonNullPtr<FarmPlantData>> mFramDic;        ///< by plot number, from 1 on
+    OrderedMap<int32_t, NonNullPtr<FarmPlantData>> mFramDic;         ///< by the number of the plot, from 1 on
     OrderedMap<int32_t, NonNullPtr<msg::pFarmSkill>> mFarmSkillDic;  ///< by type
 
     void InitData(const NonNullPtr<msg::sFarmInfo>& info);

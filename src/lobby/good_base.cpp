@@ -76,9 +76,9 @@ void GoodEquip::initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, con
 
 void GoodEquip::UpdateData(const NonNullPtr<msg::pItem>& goods) {
     applyEquipment(goods);
-    const int32_t before = mQuality;
+    const int32_t previousQuality = mQuality;
     GoodBase::UpdateData(goods);
-    if (mNum > 0) GoodDataMgr::GetInstance().updateSorting(*this, before);
+    if (mNum > 0) GoodDataMgr::GetInstance().updateSorting(*this, previousQuality);
 }
 
 void GoodEquip::SetEquiped(int32_t heroId, bool equiped) {
@@ -110,14 +110,14 @@ void GoodMedicine::initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, 
 }
 
 std::shared_ptr<GoodSpecial> GoodSpecial::CreatSpecialGood(const NonNullPtr<ItemCfgItem>& cfg, int32_t quality) {
-    const auto made = std::make_shared<GoodSpecial>();
-    made->mId = 1;
-    made->mNum = 1;
-    made->mResId = cfg->id;
-    made->mItemCfg = cfg;
-    made->mType = static_cast<ItemType>(cfg->type);
-    made->mQuality = quality;
-    return made;
+    const auto item = std::make_shared<GoodSpecial>();
+    item->mId = 1;
+    item->mNum = 1;
+    item->mResId = cfg->id;
+    item->mItemCfg = cfg;
+    item->mType = static_cast<ItemType>(cfg->type);
+    item->mQuality = quality;
+    return item;
 }
 
 std::shared_ptr<GoodBase> GoodSpecial::Clone() const {

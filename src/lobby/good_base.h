@@ -14,7 +14,7 @@ class pAttr;
 class sBagList;
 }  // namespace msg
 
-/// The kinds of items, the column `type` of their table. 52 to 56 are pills.
+/// The types of items in the column `type` of `ItemConfig`. 52 to 56 are pills.
 #define ITEM_TYPES(X) \
     X(Head, 1) X(Cloth, 2) X(Shoes, 3) X(Necklace, 4) X(Pendant, 5) X(Weapon, 6) X(Flag, 7) X(Disk, 8) X(Food, 40) \
     X(Drug, 41) X(GiftBag, 42) X(Recipe, 43) X(ExpBook, 44) X(Arrow, 45) X(Money, 50) X(Material, 51) \
@@ -26,16 +26,17 @@ enum class ItemType : int32_t {
 #undef X
 };
 
-/// One item as the server reports it, in the bag or worn by a hero. Bag, heroes and scripts share it.
+/// An item or a stack of items as the server reports it, in the bag or equipped by a hero. Bag, heroes and scripts
+/// share the object.
 class GoodBase : public Object {
    public:
     int32_t mNum = 0;
-    int32_t mId = 0;     ///< the server's number of this very item
-    int32_t mResId = 0;  ///< what it is: the id of its row
+    int32_t mId = 0;     ///< id of this item, given by the server
+    int32_t mResId = 0;  ///< id of its row in `ItemConfig`
     NullableRecordPtr<ItemCfgItem> mItemCfg;
     ItemType mType{};
-    NullableRecordPtr<ConfigItem> mCfg;  ///< a pill's or a seed's own row
-    int32_t mQuality = 0;   ///< the server's word; the row has a quality of its own
+    NullableRecordPtr<ConfigItem> mCfg;  ///< row in `DrugConfig` or `SeedConfig`, null for other items
+    int32_t mQuality = 0;                ///< as the server reports it; may differ from the row's quality
 
     virtual std::string ToString() const;
     virtual int32_t Level() const { return 0; }
@@ -43,27 +44,28 @@ class GoodBase : public Object {
     virtual bool IsSet() const { return false; }
     virtual void initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg,
                           int32_t num, const NonNullPtr<msg::pItem>& goods);
-    /// A count below 1 takes it out of the bag.
+    /// Applies a new count and quality. A count below 1 removes the item from the bag.
     virtual void UpdateData(const NonNullPtr<msg::pItem>& goods);
     virtual bool CheckSpecial() const { return false; }
     virtual bool CheckEquiped() const { return false; }
     virtual void SetEquiped(int32_t /*heroId*/, bool /*equiped*/) {}
     virtual std::shared_ptr<GoodBase> Clone() const;
 
-    /// The slot of heroes that it fits, 6 for weapons; below 1 it is no equipment.
+    /// Returns the equipment slot of the item, 6 for weapons. Below 1 the item is not equipment.
     int32_t equipSlot() const;
 
    protected:
     void copyTo(GoodBase& copy) const;
 };
 
+/// A piece of equipment.
 class GoodEquip : public GoodBase {
    public:
-    int32_t mIndex = 0;    ///< kept for the scripts
+    int32_t mIndex = 0;    ///< used by scripts only
     int32_t mSkillId = 0;  ///< weapons only
     int32_t mLevel = 0;
     int32_t mStar = 0;
-    int32_t mHeroId = 0;  ///< who wears it, 0 for nobody
+    int32_t mHeroId = 0;  ///< id of the hero who has it equipped, 0 for none
     std::shared_ptr<msg::pAttr> mMainAttr;
     NonNullPtr<std::vector<int32_t>> mProperties;
     NullableRecordPtr<EquipmentAttCfgItem> mEquipAttrCfg;
@@ -77,9 +79,9 @@ class GoodEquip : public GoodBase {
     void UpdateData(const NonNullPtr<msg::pItem>& goods) override;
     bool CheckEquiped() const override { return mEquiped; }
     void SetEquiped(int32_t heroId, bool equiped) override;
-    /// The copy shares the list of properties.
+    /// Returns a copy that shares `mProperties`.
     std::shared_ptr<GoodBase> Clone() const override;
-    /// Made for this hero, or for any.
+    /// Returns whether the item is made for this hero or for all heroes.
     bool isUsableBy(int32_t heroId) const;
 
    private:
@@ -90,19 +92,20 @@ class GoodEquip : public GoodBase {
 class GoodWeapon : public GoodEquip {
    public:
     uint32_t mAttack = 10;
-    int32_t mProfessionId = 0;  ///< the hero it is made for, below 1 for any
+    int32_t mProfessionId = 0;  ///< id of the hero who can use it, below 1 for all heroes
 
     void initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
                   const NonNullPtr<msg::pItem>& goods) override;
 };
 
+/// A pill.
 class GoodMedicine : public GoodBase {
    public:
     void initData(int32_t id, const NonNullPtr<ItemCfgItem>& itemCfg, const std::shared_ptr<ConfigItem>& cfg, int32_t num,
                   const NonNullPtr<msg::pItem>& goods) override;
 };
 
-/// An item to look at: it never lies in the bag.
+/// An item for display only, which is never in the bag.
 class GoodSpecial : public GoodBase {
    public:
     static std::shared_ptr<GoodSpecial> CreatSpecialGood(const NonNullPtr<ItemCfgItem>& cfg, int32_t quality);
@@ -110,7 +113,7 @@ class GoodSpecial : public GoodBase {
     std::shared_ptr<GoodBase> Clone() const override;
 };
 
-/// A place in the bag's grid, kept by the scripts.
+/// A slot in the grid of the bag, used by scripts only.
 struct PackageData : Object {
     int32_t mIndex = 0;
     bool mShortCut = false;

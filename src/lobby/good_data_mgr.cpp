@@ -19,7 +19,7 @@ static bool hasHigherQuality(const NonNullPtr<GoodBase>& a, const NonNullPtr<Goo
 
 static bool isEquip(const GoodBase& good) { return dynamic_cast<const GoodEquip*>(&good) != nullptr; }
 
-// ------------------------------------------------------------------ what the server reports
+// ------------------------------------------------------------------ updates from the server
 
 std::shared_ptr<GoodBase> GoodDataMgr::NewGood(int32_t resId) const {
     const auto row = ItemConfig::GetInstance().GetConfigItem(resId);
@@ -49,14 +49,14 @@ std::shared_ptr<ConfigItem> GoodDataMgr::GetCfg(int32_t resId) {
 
 std::shared_ptr<GoodBase> GoodDataMgr::GetOrNewGood(int32_t id, int32_t resId) {
     if (auto held = GetGood(id)) return held;
-    auto made = NewGood(resId);
-    if (!made) return nullptr;
-    made->mId = id;
-    mDataDict.insert({id, made});
-    return made;
+    auto good = NewGood(resId);
+    if (!good) return nullptr;
+    good->mId = id;
+    mDataDict.insert({id, good});
+    return good;
 }
 
-/// Null, and an error line, when the record's kind is unknown.
+/// Updates `held`, or creates the item if `held` is null. Returns null and logs an error for an unknown item.
 std::shared_ptr<GoodBase> GoodDataMgr::createOrUpdateItem(std::shared_ptr<GoodBase> held, const NonNullPtr<msg::pItem>& record) {
     if (!held) held = NewGood(record->id());
     if (!held) return nullptr;
@@ -67,7 +67,7 @@ std::shared_ptr<GoodBase> GoodDataMgr::createOrUpdateItem(std::shared_ptr<GoodBa
 
 void GoodDataMgr::store(const NonNullPtr<msg::pItem>& record) {
     const auto held = GetGood(record->uid());
-    if (held) removeFromLists(*held);  // its quality, and with it its place, may change
+    if (held) removeFromLists(*held);  // its quality may change, and so its position
     const auto filled = createOrUpdateItem(held, record);
     if (!filled) return;
     const NonNullPtr<GoodBase> good = filled;
@@ -97,8 +97,8 @@ void GoodDataMgr::UpdateBeEquips(const std::vector<NonNullPtr<msg::pItem>>& equi
     for (const auto& record : equips) {
         if (const auto held = find(mBeEquipDataDict, record->uid()))
             held->UpdateData(record);
-        else if (const auto made = createOrUpdateItem(nullptr, record))
-            mBeEquipDataDict.insert({record->uid(), made});
+        else if (const auto equip = createOrUpdateItem(nullptr, record))
+            mBeEquipDataDict.insert({record->uid(), equip});
     }
     NotifyMgr::GetInstance().SendMsg(GameEvent::RefreshPackage);
 }
@@ -125,13 +125,13 @@ void GoodDataMgr::DestroyGood(int32_t uid) {
 }
 
 GoodList& GoodDataMgr::sortedListOf(const GoodBase& good, int32_t quality) {
-    if (!good.mItemCfg) throw ArgumentError("the item has no row");
+    if (!good.mItemCfg) throw ArgumentError("the item has no row in ItemConfig");
     return good.equipSlot() > 0 ? mSortEquipDict[quality] : mSortNoEquipDict[{quality, good.mItemCfg->attributeType}];
 }
 
-void GoodDataMgr::updateSorting(const GoodBase& good, int32_t qualityBefore) {
+void GoodDataMgr::updateSorting(const GoodBase& good, int32_t previousQuality) {
     const auto held = GetGood(good.mId);
-    if (held.get() == &good && good.equipSlot() > 0) UpdateQualityDict(qualityBefore, good.mQuality, held);
+    if (held.get() == &good && good.equipSlot() > 0) UpdateQualityDict(previousQuality, good.mQuality, held);
 }
 
 void GoodDataMgr::UpdateEquipSort(const GoodBase& good) {
@@ -146,7 +146,7 @@ void GoodDataMgr::UpdateQualityDict(int32_t preQuality, int32_t curQuality, cons
     insertSorted(group, good, good->equipSlot() > 0 ? sortEquips : sortGoodsByResId);
 }
 
-// ------------------------------------------------------------------ single items and numbers
+// ------------------------------------------------------------------ single items and counts
 
 std::shared_ptr<GoodBase> GoodDataMgr::GetGood(int32_t id) const { return find(mDataDict, id); }
 
@@ -164,7 +164,7 @@ int32_t GoodDataMgr::GetGoodsNumByResId(int32_t id) const {
 
 int32_t GoodDataMgr::GetGoodNum(int32_t id) const {
     const PlayerDataMgr& player = PlayerDataMgr::GetInstance();
-    switch (id) {
+    switch (id) {  // currencies are part of the profile, not of the bag
         case 1: return player.mManaStone;
         case 2: return player.mManaAir;
         case 3: return player.mWater;
@@ -177,7 +177,7 @@ int32_t GoodDataMgr::GetGoodNum(int32_t id) const {
 std::shared_ptr<GoodBase> GoodDataMgr::GetGoodByResId(int32_t resId) const {
     for (const auto& [uid, good] : mDataDict)
         if (good->mResId == resId) return good;
-    return std::make_shared<GoodBase>();  // the screens read its count of 0
+    return std::make_shared<GoodBase>();  // the screens read its mNum, which is 0
 }
 
 NonNullPtr<GoodList> GoodDataMgr::GetGoodsByResId(int32_t resId) const {
@@ -211,14 +211,14 @@ static bool isUsableInSlot(const GoodBase& good, int32_t slot, int32_t heroId) {
 }
 
 bool GoodDataMgr::CheckExistEquipByIndex(int32_t type, int32_t heroId) const {
-    // The lobby asks this for each free slot of each hero, so only equipment is looked at.
+    // Searches equipment only, because the lobby calls this for each free slot of each hero.
     return std::any_of(mSortEquipDict.begin(), mSortEquipDict.end(), [&](const auto& group) {
         return std::any_of(group.second.begin(), group.second.end(),
                            [&](const NonNullPtr<GoodBase>& good) { return isUsableInSlot(*good, type, heroId); });
     });
 }
 
-// ------------------------------------------------------------------ ordered lists
+// ------------------------------------------------------------------ sorted lists
 
 GoodList GoodDataMgr::equippedItems() const {
     GoodList all = filterRecords(mBeEquipDataDict, [](const GoodBase&) { return true; });

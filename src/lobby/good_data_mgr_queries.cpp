@@ -1,4 +1,4 @@
-// What the bag offers as materials of an advance, as pills and as seeds.
+// The queries of GoodDataMgr for the materials of an advance, for pills and for seeds.
 #include "config/tables/alchemy.h"
 #include "lobby/good_data_mgr.h"
 #include "lobby/record_merger.h"
@@ -8,7 +8,7 @@ static constexpr int32_t MaxStars = 5;
 
 static void append(GoodList& into, const GoodList& from) { into.insert(into.end(), from.begin(), from.end()); }
 
-/// One entry for each unit that is taken of a stack.
+/// Adds one entry for each unit that is taken from a stack.
 static void appendUnits(GoodList& into, const std::shared_ptr<GoodBase>& stack, int64_t units) {
     for (; units > 0; --units) into.push_back(stack);
 }

@@ -12,7 +12,7 @@ void AttrData::initData(const NonNullPtr<msg::pAttr>& data) {
     AttrValue = data->value();
 }
 
-/// What a first and a later record set alike. Attributes that it does not name stay.
+/// Applies the values that the first message and all updates have in common. Attributes that `data` lacks stay.
 void HeroData::applyState(const NonNullPtr<msg::pRole>& data) {
     mLv = data->lv();
     mExp = data->exp();
@@ -53,9 +53,9 @@ void HeroData::unequipItems(const NonNullPtr<msg::pRole>& data) {
     for (const auto& item : recordsOf<msg::pItem>({data, msg::pRole::kEquipsFieldNumber})) {
         if (item->num() > 0) continue;
         const auto own = mEquipDict.find(item->uid());
-        const auto worn = bag.GetBeEquip(item->uid());
-        if (!worn || !worn->CheckEquiped() || worn->mHeroId == mId) {
-            if (worn) worn->UpdateData(item);
+        const auto equipped = bag.GetBeEquip(item->uid());
+        if (!equipped || !equipped->CheckEquiped() || equipped->mHeroId == mId) {
+            if (equipped) equipped->UpdateData(item);
             bag.DestroyBeEquip(item->uid());
             if (own != mEquipDict.end()) own->second->mId = 0;
         }
@@ -122,11 +122,11 @@ float HeroData::GetBaseVale(int32_t index) const {
     return static_cast<float>(static_cast<int32_t>(sum));
 }
 
-/// The first worn item that passes; null without one.
-template <class Test>
-static std::shared_ptr<GoodEquip> findEquipped(const HeroData& hero, Test test) {
+/// Returns the first equipped item for which `predicate` is true, or null.
+template <class Predicate>
+static std::shared_ptr<GoodEquip> findEquipped(const HeroData& hero, Predicate predicate) {
     for (const auto& [uid, equip] : hero.mEquipDict)
-        if (test(*equip)) return equip;
+        if (predicate(*equip)) return equip;
     return nullptr;
 }
 bool HeroData::CheckInEquip(int32_t id) const {

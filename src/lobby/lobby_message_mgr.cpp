@@ -50,7 +50,7 @@ void LobbyMessageMgr::requestLists() {
         Router::GetInstance().SendMsg(list);
 }
 
-/// The current scene signs in by itself, and says what comes of it.
+/// Returns whether the current scene sends the sign-in itself and handles the reply.
 static bool isSigningIn() {
     const ESCENESTATE state = SceneMgr::GetInstance().mCurState;
     return state == ESCENESTATE::LOAD || state == ESCENESTATE::LOGIN;
@@ -60,11 +60,11 @@ void LobbyMessageMgr::OnSocketConnect() {
     Log::d("OnSocketConnect");
     if (SceneMgr::GetInstance().mInLoginOut || isSigningIn()) return;
     const std::string stored = protectedSettings().text("playerName") + "@" + protectedSettings().text("playerKey");
-    Log::d("the connection is back: signing in again");
+    Log::d("reconnected: signing in again");
     SendLogin(mLoginCode.empty() ? stored : mLoginCode);
 }
 
-/// The answer to a sign-in that followed a reconnection. A refused one leaves everything as it was.
+/// Handles the reply to a sign-in after a reconnection. If the server refused it, the data stays unchanged.
 void LobbyMessageMgr::S2CLogin(const std::string& body) {
     if (isSigningIn()) return;
     const auto reply = parseMessage<msg::sLogin>(body);
@@ -76,7 +76,7 @@ void LobbyMessageMgr::S2CLogin(const std::string& body) {
         requestLists();
     else
         Router::GetInstance().SendMsg(messageID::Cplayer);
-    if (player.mLimitTime < 0) return;  // he signed in without a limit, and a broken line puts none on him
+    if (player.mLimitTime < 0) return;  // the player signed in without a limit, and a reconnection sets none
     const bool couldPlay = player.mLimitTime > 0;
     player.mLimitTime = static_cast<float>(reply->playtime());
     if (couldPlay && reply->playtime() == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);

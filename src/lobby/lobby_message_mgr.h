@@ -4,26 +4,28 @@
 #include "flow/scene_event.h"
 #include "foundation/singleton.h"
 
-/// The server's clock, the sign-in that follows every reconnection, and the guide's requests, which work in every scene.
+/// Keeps the server's time, signs in again after each reconnection, and sends the requests of the guide in every scene.
 class LobbyMessageMgr : public SingletonBase<LobbyMessageMgr> {
    public:
-    /// Asks the server for the account of this code. The code is a credential: no log line may hold it.
+    /// Sends the sign-in request with the code of an account. The code is a credential: never log it.
     static void SendLogin(const std::string& code);
 
-    /// From now on a new connection signs in again by itself. A second call changes nothing.
+    /// Registers the listeners that sign in again after a reconnection. A second call changes nothing.
     void regNotifies();
-    /// For all that the lobby shows. A line that breaks before it has come asks once more.
+    /// Requests all data that the lobby shows. If the connection is lost before everything has arrived, requests it
+    /// again after the reconnection.
     void requestLists();
     void onEvent(ESceneEvent id, const Args& body);
     void onRefresh() {}
 
-    int64_t mTime = 0;  ///< seconds, as the server last said; it does not run by itself
-    /// Seconds that are left until a time of the server, below 0 once it is past. Whatever the server sends, it is a number.
+    int64_t mTime = 0;  ///< the server's time in seconds, as last reported; does not advance in between
+    /// Returns the seconds until a time of the server, negative if it has passed. Unsigned arithmetic, because the
+    /// server may send any value and a signed overflow is undefined.
     int64_t secondsUntil(int64_t time) const {
         return static_cast<int64_t>(static_cast<uint64_t>(time) - static_cast<uint64_t>(mTime));
     }
     bool mIsExitBattle = false;
-    std::string mLoginCode;  ///< of the session that runs; empty for the stored one
+    std::string mLoginCode;  ///< of the current session; if empty, the stored account is used
 
    protected:
     void OnDestory() override;

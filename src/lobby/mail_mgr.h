@@ -10,18 +10,19 @@ class pItem;
 class pMail;
 }  // namespace msg
 
+/// A mail with its texts.
 struct MailData : Object {
     int32_t mId = 0;
     std::string mTitle, mContent, mSender;
-    std::shared_ptr<msg::pMail> mMail;  ///< time, items, and whether they were claimed
+    std::shared_ptr<msg::pMail> mMail;  ///< has the time, the items and whether they were claimed
 
     void InitData(const NonNullPtr<msg::pMail>& mail);
     void Update(const NonNullPtr<msg::pMail>& mail);
-    std::shared_ptr<msg::pItem> GetTopQuality() const;  ///< the first of the best items; null without items
+    std::shared_ptr<msg::pItem> GetTopQuality() const;  ///< first item of the highest quality, or null
     bool CheckTime() const;
 };
 
-/// The player's mailbox. A mail is shown for seven days.
+/// The player's mailbox. Mails are shown for seven days.
 class MailMgr : public SingletonBase<MailMgr> {
    public:
     using Mails = std::vector<NonNullPtr<MailData>>;

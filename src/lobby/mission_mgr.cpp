@@ -15,10 +15,10 @@ void MissionData::Init(const NonNullPtr<msg::pMission>& mission) {
 bool MissionData::IsIng() const { return mTime > LobbyMessageMgr::GetInstance().mTime; }
 bool MissionData::isFinish() const { return mTime > 0 && !IsIng(); }
 
-/// Missions go by their place in the server's list.
+/// Merges missions by their position in the server's list.
 static void mergeByIndex(std::vector<NonNullPtr<MissionData>>& held, const MessageList& missions) {
-    size_t place = 0;
-    for (const auto& mission : recordsOf<msg::pMission>(missions)) recordMerger.merge(held, place++, mission, MergeMode::AddOrUpdate);
+    size_t index = 0;
+    for (const auto& mission : recordsOf<msg::pMission>(missions)) recordMerger.merge(held, index++, mission, MergeMode::AddOrUpdate);
 }
 
 void MissionMgr::Init(const NonNullPtr<msg::sMissionInfo>& missionInfo) {

@@ -8,10 +8,11 @@ class sMissionInfo;
 class sMissionUpdate;
 }  // namespace msg
 
+/// A mission and the heroes who are sent on it.
 struct MissionData : Object {
     int32_t mUid = 0;
-    NonNullPtr<std::vector<int32_t>> mRoleIds;  ///< the heroes on their way
-    int64_t mTime = 0;                      ///< when they are back, by the server's clock
+    NonNullPtr<std::vector<int32_t>> mRoleIds;  ///< ids of the heroes
+    int64_t mTime = 0;                          ///< when the heroes return, in seconds of the server's clock
 
     void Init(const NonNullPtr<msg::pMission>& mission);
     void Update(const NonNullPtr<msg::pMission>& mission) { Init(mission); }
@@ -20,7 +21,7 @@ struct MissionData : Object {
     bool isFinish() const;
 };
 
-/// Missions on which heroes are sent out for a time.
+/// The missions on which the player can send heroes.
 class MissionMgr : public SingletonBase<MissionMgr> {
    public:
     int32_t mUnlock = 0;

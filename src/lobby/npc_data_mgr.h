@@ -10,6 +10,7 @@ class sNpcList;
 class sNpcUpdate;
 }  // namespace msg
 
+/// An NPC of the town.
 struct NpcData : Object {
     int32_t mId = 0, mTaskID = 0, mLocation = 0;
     NullableRecordPtr<NpcCfgItem> mCfg;
@@ -18,7 +19,7 @@ struct NpcData : Object {
     void Update(const NonNullPtr<msg::pNpc>& npc);
 };
 
-/// The people of the town, with the task each has for the player.
+/// The NPCs of the town, each with its task for the player.
 class NpcDataMgr : public SingletonBase<NpcDataMgr> {
    public:
     void InitData(const NonNullPtr<msg::sNpcList>& list);

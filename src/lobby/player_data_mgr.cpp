@@ -6,8 +6,8 @@
 #include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
 
-static constexpr RecordMerger<DungeonData, msg::pDungeon> dungeons{&DungeonData::initData, &DungeonData::updateData};
-static constexpr RecordMerger<HeroData, msg::pRole> heroes{&HeroData::initData, &HeroData::UpdateData};
+static constexpr RecordMerger<DungeonData, msg::pDungeon> dungeonMerger{&DungeonData::initData, &DungeonData::updateData};
+static constexpr RecordMerger<HeroData, msg::pRole> heroMerger{&HeroData::initData, &HeroData::UpdateData};
 
 void DungeonData::initData(const NonNullPtr<msg::pDungeon>& data) {
     mCfg = MapConfig::GetInstance().GetConfigItem(data->id());
@@ -24,7 +24,7 @@ std::string DungeonData::ToString() const {
     return fmt::format("DungeonData   id={} status={} reward=[{}]", mId, mStatus, fmt::join(mRewardStatuses, ","));
 }
 
-// ------------------------------------------------------------------ what the server reports
+// ------------------------------------------------------------------ updates from the server
 
 template <class Profile>
 void PlayerDataMgr::applyProfile(const Profile& data) {
@@ -53,7 +53,7 @@ void PlayerDataMgr::applyProfile(const Profile& data) {
 void PlayerDataMgr::initData(const NonNullPtr<msg::sPlayer>& data) {
     applyProfile(*data);
     mFisrtLv = data->lv();
-    if (mHeroDict.empty()) mName = toValidUtf8(data->nickname());  // after a reconnect the name here is the newer one
+    if (mHeroDict.empty()) mName = toValidUtf8(data->nickname());  // after a reconnection the stored name is newer
 }
 
 void PlayerDataMgr::updateData(const NonNullPtr<msg::sPlayerUpdate>& data) {
@@ -67,16 +67,16 @@ void PlayerDataMgr::selectCurHero() {
 }
 
 void PlayerDataMgr::initHeroData(const NonNullPtr<msg::sRoleList>& roleList) {
-    heroes.merge(mHeroDict, {roleList, msg::sRoleList::kRolesFieldNumber}, MergeMode::AddNew);
+    heroMerger.merge(mHeroDict, {roleList, msg::sRoleList::kRolesFieldNumber}, MergeMode::AddNew);
     selectCurHero();
 }
 
 void PlayerDataMgr::UpdateRole(const NonNullPtr<msg::sRoleUpdate>& data) {
     const MessageList roles{data, msg::sRoleUpdate::kRolesFieldNumber};
-    // First everything comes off: an item may go from one hero to another in one push, in any order.
+    // Unequips everything first, because one push can move an item between two heroes, in any order.
     for (const auto& role : recordsOf<msg::pRole>(roles))
         if (const auto hero = GetHero(role->id())) hero->unequipItems(role);
-    heroes.merge(mHeroDict, roles, MergeMode::AddOrUpdate);
+    heroMerger.merge(mHeroDict, roles, MergeMode::AddOrUpdate);
 }
 
 void PlayerDataMgr::UpdatePowerShopInfo(const NonNullPtr<msg::sPowerShopInfo>& data) {
@@ -85,19 +85,19 @@ void PlayerDataMgr::UpdatePowerShopInfo(const NonNullPtr<msg::sPowerShopInfo>& d
 }
 
 void PlayerDataMgr::InitDungeonData(const NonNullPtr<msg::sDungeonList>& data) {
-    size_t place = 0;
+    size_t index = 0;
     for (const auto& dungeon : recordsOf<msg::pDungeon>({data, msg::sDungeonList::kDungeonsFieldNumber}))
-        dungeons.merge(mDungeonLst, place++, dungeon, MergeMode::AddOrUpdate);
+        dungeonMerger.merge(mDungeonLst, index++, dungeon, MergeMode::AddOrUpdate);
 }
 
 void PlayerDataMgr::UpdateDungeonData(const NonNullPtr<msg::sDungeonUpdate>& data) {
     for (const auto& dungeon : recordsOf<msg::pDungeon>({data, msg::sDungeonUpdate::kDungeonsFieldNumber})) {
         const auto matches = [&](const DungeonData& held) { return held.mId == dungeon->id(); };
-        dungeons.merge(mDungeonLst, findIndex(mDungeonLst, matches), dungeon, MergeMode::AddOrUpdate);
+        dungeonMerger.merge(mDungeonLst, findIndex(mDungeonLst, matches), dungeon, MergeMode::AddOrUpdate);
     }
 }
 
-// ------------------------------------------------------------------ what the screens ask
+// ------------------------------------------------------------------ queries
 
 std::vector<NonNullPtr<HeroData>> PlayerDataMgr::GetHeros() const {
     auto all = filterRecords(mHeroDict, [](const HeroData&) { return true; });
@@ -108,8 +108,8 @@ std::vector<NonNullPtr<HeroData>> PlayerDataMgr::GetHeros() const {
 std::shared_ptr<HeroData> PlayerDataMgr::GetHero(int32_t id) const { return find(mHeroDict, id); }
 
 int32_t PlayerDataMgr::GetDungeonMapIndex() const {
-    const size_t place = findIndex(mDungeonLst, [](const DungeonData& dungeon) { return dungeon.mStatus == 1; });
-    return place < mDungeonLst.size() ? static_cast<int32_t>(place) : 0;
+    const size_t index = findIndex(mDungeonLst, [](const DungeonData& dungeon) { return dungeon.mStatus == 1; });
+    return index < mDungeonLst.size() ? static_cast<int32_t>(index) : 0;
 }
 
 bool PlayerDataMgr::hasReward(int64_t first, int64_t end) const {
@@ -150,7 +150,7 @@ bool PlayerDataMgr::CheckCanEquip() const {
 void PlayerDataScript::update() {
     PlayerDataMgr* player = PlayerDataMgr::TryGetInstance();
     if (!player || player->mLimitTime <= 0) return;
-    player->mLimitTime = std::max(player->mLimitTime - loop().time().dt, 0.0f);  // below it he would have no limit
+    player->mLimitTime = std::max(player->mLimitTime - loop().time().dt, 0.0f);  // a negative value would mean no limit
     if (player->mLimitTime == 0) NotifyMgr::GetInstance().SendMsg(GameEvent::PlayTimeLimit);
 }
 

@@ -14,9 +14,10 @@ class sRoleList;
 class sRoleUpdate;
 }  // namespace msg
 
+/// A dungeon, and what the player has reached in it.
 struct DungeonData : Object {
     int32_t mId = 0;
-    int32_t mStatus = 0;                   ///< 1 marks the current one, 2 those that are unlocked
+    int32_t mStatus = 0;                   ///< 1: current, 2: unlocked
     std::vector<int32_t> mRewardStatuses;  ///< 2: ready to claim
     NullableRecordPtr<MapCfgItem> mCfg;
 
@@ -29,27 +30,27 @@ struct DungeonData : Object {
 /// The player's profile, heroes and dungeons.
 class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
    public:
-    float mLimitTime = -1;  ///< seconds that may still be played today; no limit below 0
+    float mLimitTime = -1;  ///< remaining play time of today in seconds; negative: unlimited
     std::string mName;
     int64_t mUid = 0;
     int32_t mMapId = 0;
-    int32_t mMapPosIndex = 0;                // kept for the scripts
-    int32_t mLv = 1, mMaxLv = 1, mExp = 0;  // kept for the scripts; a battle begins at mLv
-    int32_t mManaStone = 0, mManaAir = 0, mWater = 0, mLuck = 0, mRelic = 0;
+    int32_t mMapPosIndex = 0;               // used by scripts only
+    int32_t mLv = 1, mMaxLv = 1, mExp = 0;  // used by scripts; a battle starts at `mLv`
+    int32_t mManaStone = 0, mManaAir = 0, mWater = 0, mLuck = 0, mRelic = 0;  ///< currencies
     int32_t mCurRoleId = 0;
     int32_t mFortLv = 1;     ///< the player's level
-    int32_t mFisrtLv = 1;    ///< the same at the last sign-in
-    int32_t mOldFortLv = 0;  // kept for the scripts
+    int32_t mFisrtLv = 1;    ///< `mFortLv` at the last sign-in
+    int32_t mOldFortLv = 0;  // used by scripts only
     int32_t mFortExp = 0;
     int32_t mHeadId = 0, mFrameId = 0;
     int32_t mChangNameCount = 0;
-    int32_t mPowerNum = 0;
+    int32_t mPowerNum = 0;  ///< stamina, the price of a battle
     int32_t mSmallMonthCard = 0, mBigMonthCard = 0, mSignCard = 0, mNoAds = 0;
-    NonNullPtr<std::vector<int64_t>> mPowerTime, mWarterTime;
+    NonNullPtr<std::vector<int64_t>> mPowerTime, mWarterTime;  ///< server times for the recovery of stamina and water
     RecordPtr<HeroData> mCurHero;
     OrderedMap<int32_t, NonNullPtr<HeroData>> mHeroDict;
-    bool mTianGuanChiFu = false;   ///< a free reroll
-    bool mFuXingGaoZhao = false;   // kept for the scripts
+    bool mTianGuanChiFu = false;   ///< a free reroll is available
+    bool mFuXingGaoZhao = false;   // used by scripts only
     int32_t mPowerShopAdTimes = 0, mPowerShopBuyTimes = 0;
     std::vector<NonNullPtr<DungeonData>> mDungeonLst;
 
@@ -68,10 +69,10 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
     bool CheckRightGungeonRed(int32_t index) const;
     bool CheckDungeonUnlock(int32_t mapId) const;
     int32_t GetCardUnlockCount() const;
-    /// The bag holds something for a slot in which this hero wears nothing.
+    /// Returns whether the bag contains an item for an empty equipment slot of this hero.
     bool CheckCanEquip(int32_t roleID) const;
-    bool CheckCanEquip() const;
-    // No message names a guide or a function as unlocked.
+    bool CheckCanEquip() const;  ///< for any hero
+    // Always false, because no message of the server unlocks a guide or a function.
     bool CheckHaveGuide(int32_t /*id*/) const { return false; }
     bool CheckUnLockFunc(int32_t /*funcId*/) const { return false; }
 
@@ -82,7 +83,7 @@ class PlayerDataMgr : public SingletonBase<PlayerDataMgr> {
     bool hasReward(int64_t first, int64_t end) const;
 };
 
-/// Counts the play time that is left, and says when it is over.
+/// Counts down the remaining play time and raises `GameEvent::PlayTimeLimit` at its end.
 class PlayerDataScript : public ScriptBehaviour {
    public:
     void update() override;

@@ -12,8 +12,8 @@ void RaffleLuckInfo::InitData(const NonNullPtr<msg::pRaffleShow>& data) {
 NonNullPtr<RaffleLuckInfo> RaffleLuckPoolMgr::Spawn(const NonNullPtr<msg::pRaffleShow>& data) {
     NonNullPtr<RaffleLuckInfo> entry;
     if (!mPoolList.empty()) {
-        const bool isShown = mPoolList.front().get().use_count() > 1;  // a script holds it
-        if (!isShown) entry = mPoolList.front();
+        const bool isInUse = mPoolList.front().get().use_count() > 1;  // by a script
+        if (!isInUse) entry = mPoolList.front();
         mPoolList.pop_front();
     }
     entry->InitData(data);
@@ -46,7 +46,7 @@ void RaffleMgr::InitRaffleShow(const NonNullPtr<msg::sRaffleShowJoin>& join) {
 }
 
 void RaffleMgr::UpdateRaffleShow(const NonNullPtr<msg::sRaffleShowUpdate>& update) {
-    constexpr size_t MaxEntries = 20;  // a longer push is shown as a whole all the same
+    constexpr size_t MaxEntries = 20;  // a push of at least this many entries replaces the list, whatever its length
     const bool replaces = static_cast<size_t>(update->shows_size()) >= MaxEntries;
     if (replaces) {
         for (const auto& entry : mRaffleShowLst) RaffleLuckPoolMgr::GetInstance().Despawn(entry);
@@ -77,8 +77,8 @@ void RaffleMgr::UpdateSuitData(const NonNullPtr<msg::sSuitRaffleUpdate>& update)
 }
 
 std::shared_ptr<msg::pSuitRaffle> RaffleMgr::GetSuitRaffle(int32_t suitId) const {
-    const size_t place = findIndex(mSuitRaffleLst, [&](const msg::pSuitRaffle& suit) { return suit.suitid() == suitId; });
-    return place < mSuitRaffleLst.size() ? mSuitRaffleLst[place].get() : nullptr;
+    const size_t index = findIndex(mSuitRaffleLst, [&](const msg::pSuitRaffle& suit) { return suit.suitid() == suitId; });
+    return index < mSuitRaffleLst.size() ? mSuitRaffleLst[index].get() : nullptr;
 }
 
 static ClassBinding<RaffleLuckInfo> raffleLuckInfo("RaffleLuckInfo", {

@@ -18,7 +18,7 @@ class sSuitRaffle;
 class sSuitRaffleUpdate;
 }  // namespace msg
 
-/// Who won what, for the list that all players see.
+/// An entry in the public list of raffle winners.
 struct RaffleLuckInfo : Object {
     int64_t mTime = 0;
     std::string mName;
@@ -26,7 +26,7 @@ struct RaffleLuckInfo : Object {
     void InitData(const NonNullPtr<msg::pRaffleShow>& data);
 };
 
-/// Entries that left the list wait here for the next winners, the longest first.
+/// The pool of entries that were removed from the list of winners. Reuses the oldest first.
 class RaffleLuckPoolMgr : public SingletonBase<RaffleLuckPoolMgr> {
    public:
     NonNullPtr<RaffleLuckInfo> Spawn(const NonNullPtr<msg::pRaffleShow>& data);
@@ -36,15 +36,17 @@ class RaffleLuckPoolMgr : public SingletonBase<RaffleLuckPoolMgr> {
     std::deque<NonNullPtr<RaffleLuckInfo>> mPoolList;
 };
 
+/// The raffles: their counters and times, and the public list of winners.
 class RaffleMgr : public SingletonBase<RaffleMgr> {
    public:
-    // these stand until the server's first word
-    int64_t mStepTime = 1;
-    int32_t mStepStage = 2, mNormalCount = 3, mUpCount = 4;
-    int64_t mUpTime = 5;
-    ListOf<msg::pItem> mUpItems;
+    // initial values, replaced by the first message of the server
+    int64_t mStepTime = 1;                   ///< when the step raffle starts again, in seconds of the server's clock
+    int32_t mStepStage = 2;                  ///< next draw of the step raffle, a row of `StepConfig`
+    int32_t mNormalCount = 3, mUpCount = 4;  ///< draws until a special prize is certain
+    int64_t mUpTime = 5;                     ///< when the up raffle starts again
+    ListOf<msg::pItem> mUpItems;             ///< special prize of the up raffle, chosen by the player
     std::vector<NonNullPtr<msg::pSuitRaffle>> mSuitRaffleLst;
-    std::vector<NonNullPtr<RaffleLuckInfo>> mRaffleShowLst;  ///< the latest winners first
+    std::vector<NonNullPtr<RaffleLuckInfo>> mRaffleShowLst;  ///< newest first
 
     void InitData(const NonNullPtr<msg::sRaffleInfo>& info);
     void Update(const NonNullPtr<msg::sRaffleUpdate>& update);

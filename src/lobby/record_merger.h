@@ -5,11 +5,11 @@
 #include "platform/ui/font.h"
 #include "platform/message.h"
 
-// How the server's messages become what the lobby holds. Only .cpp files include this.
+// Merges the records of server messages into the lobby's data. Include this in .cpp files only: message.pb.h is large.
 
 template <class T>
-struct Conv<NonNullPtr<T>> {
-    using Plain = Conv<std::shared_ptr<T>>;
+struct Converter<NonNullPtr<T>> {
+    using Plain = Converter<std::shared_ptr<T>>;
     static bool fits(lua_State* L, int i) { return !lua_isnoneornil(L, i) && Plain::fits(L, i); }
     static NonNullPtr<T> get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) throwArgumentError(L, i, "record or list");
@@ -18,15 +18,15 @@ struct Conv<NonNullPtr<T>> {
     static void push(lua_State* L, const NonNullPtr<T>& v) { Plain::push(L, v.get()); }
 };
 
-/// Unlike a `Kept` one, scripts may take it away.
+/// Scripts may set a `NullableRecordPtr` to nil, but not a `RecordPtr`.
 template <class T>
-struct Conv<NullableRecordPtr<T>> : Conv<std::shared_ptr<T>> {};
+struct Converter<NullableRecordPtr<T>> : Converter<std::shared_ptr<T>> {};
 
 template <class Record>
-struct Conv<ListOf<Record>> : Conv<MessageList> {
+struct Converter<ListOf<Record>> : Converter<MessageList> {
     static ListOf<Record> get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) return {};
-        MessageList list = Conv<MessageList>::get(L, i);
+        MessageList list = Converter<MessageList>::get(L, i);
         if (!list.owner) list = emptyListOf(*Record::descriptor());
         if (list.owner->GetDescriptor()->FindFieldByNumber(list.field)->message_type() != Record::descriptor())
             throwArgumentError(L, i, ("list of " + Record::descriptor()->name()).c_str());
@@ -34,13 +34,13 @@ struct Conv<ListOf<Record>> : Conv<MessageList> {
     }
 };
 
-/// The records in a list of a message. Each keeps the whole message, so that it can be held as it is.
+/// Returns the records in a list of a message. Each pointer keeps the whole message alive.
 template <class Message>
 std::vector<NonNullPtr<Message>> recordsOf(const MessageList& list) {
     std::vector<NonNullPtr<Message>> records;
     if (!list.owner) return records;
     const auto* field = list.owner->GetDescriptor()->FindFieldByNumber(list.field);
-    if (field->message_type() != Message::descriptor()) throw CastError("a list of " + Message::descriptor()->name() + " is due");
+    if (field->message_type() != Message::descriptor()) throw CastError("expected a list of " + Message::descriptor()->name());
     const auto& reflection = *list.owner->GetReflection();
     const int count = reflection.FieldSize(*list.owner, field);
     records.reserve(static_cast<size_t>(count));
@@ -56,25 +56,25 @@ NonNullPtr<std::vector<N>> copyNumbers(const google::protobuf::RepeatedField<N>&
     return std::make_shared<std::vector<N>>(field.begin(), field.end());
 }
 
-/// A text that somebody typed: what is no UTF-8 becomes U+FFFD.
+/// Replaces invalid UTF-8 by U+FFFD. For texts that players enter.
 inline std::string toValidUtf8(std::string_view bytes) {
     std::string text;
     text.reserve(bytes.size());
     while (!bytes.empty()) {
-        const char* letter = bytes.data();
+        const char* start = bytes.data();
         if (takeCharacter(bytes) == 0xFFFD)
             text += "\xEF\xBF\xBD";
         else
-            text.append(letter, bytes.data());
+            text.append(start, bytes.data());
     }
     return text;
 }
 
-/// Which records of a message count: those that are not held yet, those that are, or both.
+/// Which records of a message are merged: only new ones, only existing ones, or both.
 enum class MergeMode { AddNew, UpdateExisting, AddOrUpdate };
 
-/// How the records of one kind are held: `init` fills a new T, `update` brings a held one up to date. Without the two the
-/// messages' own records are held. What is not named in a message stays.
+/// Merges the records of one type into a map or list of T. `init` fills a new T, `update` changes an existing one. If T
+/// is the message type itself, records are stored as they are and both are null. Entries missing in a message stay.
 template <class T, class Message = T>
 struct RecordMerger {
     using Fill = void (T::*)(const NonNullPtr<Message>&);
@@ -85,20 +85,20 @@ struct RecordMerger {
         if constexpr (std::is_same_v<T, Message>) {
             return record;
         } else {
-            NonNullPtr<T> made;
-            ((*made).*init)(record);
-            return made;
+            NonNullPtr<T> object;
+            ((*object).*init)(record);
+            return object;
         }
     }
     void refresh(NonNullPtr<T>& held, const NonNullPtr<Message>& record) const {
         if constexpr (std::is_same_v<T, Message>) {
             held = record;
         } else {
-            const NonNullPtr<T> kept = held;  // listeners may drop it meanwhile
-            ((*kept).*update)(record);
+            const NonNullPtr<T> object = held;  // keeps it alive if a listener removes it
+            ((*object).*update)(record);
         }
     }
-    /// True when the record was held before.
+    /// Returns whether the record existed before.
     bool merge(OrderedMap<int32_t, NonNullPtr<T>>& held, const NonNullPtr<Message>& record, MergeMode mode) const {
         const int32_t id = key(*record);
         auto found = held.find(id);
@@ -110,39 +110,40 @@ struct RecordMerger {
     void merge(OrderedMap<int32_t, NonNullPtr<T>>& held, const MessageList& records, MergeMode mode) const {
         for (const auto& record : recordsOf<Message>(records)) merge(held, record, mode);
     }
-    /// The same for a list, in which the record's counterpart stands at `place` or, if that is its end, is missing.
-    void merge(std::vector<NonNullPtr<T>>& held, size_t place, const NonNullPtr<Message>& record, MergeMode mode) const {
-        if (place < held.size()) {
-            if (mode != MergeMode::AddNew) refresh(held[place], record);
+    /// Merges a record into a list. `index` is that of the existing entry, or the size of the list if there is none.
+    void merge(std::vector<NonNullPtr<T>>& held, size_t index, const NonNullPtr<Message>& record, MergeMode mode) const {
+        if (index < held.size()) {
+            if (mode != MergeMode::AddNew) refresh(held[index], record);
         } else if (mode != MergeMode::UpdateExisting) {
             held.push_back(make(record));
         }
     }
 };
 
-/// The place of the first record that `wanted` names; the end without one.
-template <class T, class Wanted>
-size_t findIndex(const std::vector<NonNullPtr<T>>& held, Wanted wanted) {
-    const auto found = std::find_if(held.begin(), held.end(), [&](const NonNullPtr<T>& record) { return wanted(*record); });
+/// Returns the index of the first record for which `predicate` is true, or the size of the list.
+template <class T, class Predicate>
+size_t findIndex(const std::vector<NonNullPtr<T>>& held, Predicate predicate) {
+    const auto found = std::find_if(held.begin(), held.end(), [&](const NonNullPtr<T>& record) { return predicate(*record); });
     return static_cast<size_t>(found - held.begin());
 }
 
-/// The records that `keep` wants, in the order in which they are held.
-template <class T, class Keep>
-std::vector<NonNullPtr<T>> filterRecords(const OrderedMap<int32_t, NonNullPtr<T>>& held, Keep keep) {
+/// Returns the records for which `predicate` is true, in their present order.
+template <class T, class Predicate>
+std::vector<NonNullPtr<T>> filterRecords(const OrderedMap<int32_t, NonNullPtr<T>>& held, Predicate predicate) {
     std::vector<NonNullPtr<T>> found;
     for (const auto& [id, record] : held)
-        if (keep(*record)) found.push_back(record);
+        if (predicate(*record)) found.push_back(record);
     return found;
 }
-template <class T, class Keep>
-std::vector<NonNullPtr<T>> filterRecords(const std::vector<NonNullPtr<T>>& held, Keep keep) {
+template <class T, class Predicate>
+std::vector<NonNullPtr<T>> filterRecords(const std::vector<NonNullPtr<T>>& held, Predicate predicate) {
     std::vector<NonNullPtr<T>> found;
     for (const auto& record : held)
-        if (keep(*record)) found.push_back(record);
+        if (predicate(*record)) found.push_back(record);
     return found;
 }
 
+/// Returns the record with this id, or null.
 template <class T>
 std::shared_ptr<T> find(const OrderedMap<int32_t, NonNullPtr<T>>& held, int32_t id) {
     const auto found = held.find(id);

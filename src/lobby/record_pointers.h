@@ -4,16 +4,15 @@
 
 #include "platform/value.h"
 
-/// A record or a list that several hold and that is always there: whoever brings null, a script for instance, gets an
-/// error on the spot. A new one is empty.
+/// A shared pointer that is never null: the default constructor creates an empty `T`, and null throws.
 template <class T>
 class NonNullPtr {
    public:
     NonNullPtr() : mPtr(std::make_shared<T>()) {}
     template <class D>
         requires std::convertible_to<std::shared_ptr<D>, std::shared_ptr<T>>
-    NonNullPtr(std::shared_ptr<D> thing) : mPtr(std::move(thing)) {
-        if (!mPtr) throw ArgumentNullError("a record or list is missing");
+    NonNullPtr(std::shared_ptr<D> pointer) : mPtr(std::move(pointer)) {
+        if (!mPtr) throw ArgumentNullError("the record or list is null");
     }
     template <class D>
         requires std::convertible_to<std::shared_ptr<D>, std::shared_ptr<T>>
@@ -33,14 +32,15 @@ class NonNullPtr {
     std::shared_ptr<T> mPtr;
 };
 
-/// A record that may be missing, such as the row of something that the tables do not have. Using it then throws.
+/// A pointer to a record that may be missing, such as the table row of an unknown item. Throws when a null one is used.
+/// Scripts may set it to nil.
 template <class T>
 class NullableRecordPtr : public RecordPtr<T> {
    public:
     using RecordPtr<T>::RecordPtr;
 };
 
-/// The records of one kind in a message.
+/// A list of records in a message; `number` is the number of its field.
 template <class Record>
 struct ListOf : MessageList {
     ListOf() = default;

@@ -17,11 +17,11 @@ void RelicData::Update(const NonNullPtr<msg::pRelic>& relic) {
 }
 
 std::shared_ptr<RelicLvCfgItem> RelicData::GetRelicLvCfg() const {
-    constexpr int32_t TopLevel = 10;
+    constexpr int32_t MaxLevel = 10;
     if (!mCfg) return nullptr;
     for (const auto& [id, row] : RelicLvConfig::GetInstance().mCfgDict) {
         const auto& level = static_cast<const RelicLvCfgItem&>(*row);
-        if (level.relicId == mId && (mCfg->stepNumber <= 4 || level.level == std::min(mLv, TopLevel - 1) + 1))
+        if (level.relicId == mId && (mCfg->stepNumber <= 4 || level.level == std::min(mLv, MaxLevel - 1) + 1))
             return std::static_pointer_cast<RelicLvCfgItem>(row);
     }
     return nullptr;

@@ -10,18 +10,19 @@ namespace msg {
 class pRelic;
 }
 
+/// A relic and its level.
 struct RelicData : Object {
     int32_t mId = 0;
-    int32_t mType = 0;  // kept for the scripts
+    int32_t mType = 0;  // used by scripts only
     NullableRecordPtr<RelicCfgItem> mCfg;
     NullableRecordPtr<RelicLvCfgItem> mLvCfg;                ///< see GetRelicLvCfg
-    NullableRecordPtr<AttrColourCfgItem> mAttrColourConfig;  ///< stays, whatever the level
-    int32_t mHugeLevel = 0;                     // kept for the scripts
-    int32_t mLv = 0;                            ///< 0 while it is locked
+    NullableRecordPtr<AttrColourCfgItem> mAttrColourConfig;  ///< the same for all levels
+    int32_t mHugeLevel = 0;                                  // used by scripts only
+    int32_t mLv = 0;                                         ///< 0 for a locked relic
 
     void InitData(int32_t id);
     void Update(const NonNullPtr<msg::pRelic>& relic);
-    /// Relics of the first four steps have one row; later ones hold the row of the level they reach next.
+    /// Returns the only level row of a relic of the first four steps; for later ones, the row of the next level.
     std::shared_ptr<RelicLvCfgItem> GetRelicLvCfg() const;
     int32_t GetPos() const;
     bool CheckShow() const;
@@ -30,12 +31,12 @@ struct RelicData : Object {
     bool CheckSpecial() const { return false; }
 };
 
-/// Relics come from the tables, their levels from the server. Enough unlocked ones open the next step.
+/// The relics: defined in tables, with their levels from the server. The number of unlocked ones sets the current step.
 class RelicMgr : public SingletonBase<RelicMgr> {
    public:
     using Relics = std::vector<NonNullPtr<RelicData>>;
 
-    NonNullPtr<std::vector<int32_t>> mRelicProperties;  ///< they count for every hero in a battle
+    NonNullPtr<std::vector<int32_t>> mRelicProperties;  ///< active for every hero in a battle
     int32_t mCurStep = 0;
     int32_t mCurUnlockCount = 0;
 
@@ -43,7 +44,7 @@ class RelicMgr : public SingletonBase<RelicMgr> {
     int32_t GetUnlockCount() const;
     int32_t CountCurStep() const;
     int32_t GetCurStep() const { return mCurStep; }
-    // The screens ask by place; these lists stay empty.
+    // Always empty: the screens use `GetRelic`.
     Relics GetAttacks() const { return {}; }
     Relics GetDefends() const { return {}; }
     Relics GetMystics() const { return {}; }

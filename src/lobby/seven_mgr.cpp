@@ -21,7 +21,7 @@ void SevenData::UpdateData(const NonNullPtr<msg::pTask>& task) {
 }
 
 template <class Message>
-void SevenMgr::takeState(const Message& message) {
+void SevenMgr::applyState(const Message& message) {
     mDay = message.day();
     mEndTime = message.endtime();
     mMainStates = copyNumbers(message.mainstate());
@@ -29,13 +29,13 @@ void SevenMgr::takeState(const Message& message) {
 }
 
 void SevenMgr::InitData(const NonNullPtr<msg::sSevenInfo>& info) {
-    takeState(*info);
+    applyState(*info);
     mMainReward = {info, msg::sSevenInfo::kMainRewardFieldNumber};
     mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {info, msg::sSevenInfo::kTasksFieldNumber}, MergeMode::AddNew);
 }
 
 void SevenMgr::UpdateData(const NonNullPtr<msg::sSevenUpdate>& update) {
-    takeState(*update);
+    applyState(*update);
     mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {update, msg::sSevenUpdate::kTasksFieldNumber}, MergeMode::AddOrUpdate);
 }
 

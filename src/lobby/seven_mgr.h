@@ -9,9 +9,10 @@ class sSevenInfo;
 class sSevenUpdate;
 }  // namespace msg
 
+/// A task of the first seven days.
 struct SevenData : TaskBase<NewPlayerTaskCfgItem> {
     void InitData(const NonNullPtr<msg::pTask>& task);
-    void UpdateData(const NonNullPtr<msg::pTask>& task);  ///< the rewards stay
+    void UpdateData(const NonNullPtr<msg::pTask>& task);  ///< does not change the rewards
 };
 
 /// The tasks and rewards of a new player's first seven days.
@@ -19,12 +20,12 @@ class SevenMgr : public SingletonBase<SevenMgr> {
    public:
     using Tasks = std::vector<NonNullPtr<SevenData>>;
 
-    OrderedMap<int32_t, NonNullPtr<SevenData>> mDailyTaskDict;  ///< without the special one
+    OrderedMap<int32_t, NonNullPtr<SevenData>> mDailyTaskDict;  ///< without the special task
     std::shared_ptr<SevenData> mSpecialTaskData;
     int32_t mDay = 0;
     int64_t mEndTime = 0;
     int32_t mMainCurrent = 0;
-    NonNullPtr<std::vector<int32_t>> mMainStates;  ///< of the main rewards; 1: ready to claim
+    NonNullPtr<std::vector<int32_t>> mMainStates;  ///< states of the main rewards; 1: ready to claim
     ListOf<msg::pItem> mMainReward;
 
     void InitData(const NonNullPtr<msg::sSevenInfo>& info);
@@ -39,5 +40,5 @@ class SevenMgr : public SingletonBase<SevenMgr> {
 
    private:
     template <class Message>
-    void takeState(const Message& message);
+    void applyState(const Message& message);
 };

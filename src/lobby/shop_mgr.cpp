@@ -5,17 +5,17 @@
 #include "lobby/record_merger.h"
 #include "platform/stable_sort.h"
 
-static constexpr RecordMerger<msg::pGift> gifts;
-static constexpr RecordMerger<msg::pPay> pays;
+static constexpr RecordMerger<msg::pGift> giftMerger;
+static constexpr RecordMerger<msg::pPay> payMerger;
 
 void ShopMgr::InitData(const NonNullPtr<msg::sShopInfo>& info) {
-    gifts.merge(mGifts, {info, msg::sShopInfo::kGiftsFieldNumber}, MergeMode::AddNew);
-    pays.merge(mPays, {info, msg::sShopInfo::kPaysFieldNumber}, MergeMode::AddNew);
+    giftMerger.merge(mGifts, {info, msg::sShopInfo::kGiftsFieldNumber}, MergeMode::AddNew);
+    payMerger.merge(mPays, {info, msg::sShopInfo::kPaysFieldNumber}, MergeMode::AddNew);
 }
 
 void ShopMgr::Update(const NonNullPtr<msg::sShopUpdate>& update) {
-    gifts.merge(mGifts, {update, msg::sShopUpdate::kGiftsFieldNumber}, MergeMode::AddOrUpdate);
-    pays.merge(mPays, {update, msg::sShopUpdate::kPaysFieldNumber}, MergeMode::UpdateExisting);
+    giftMerger.merge(mGifts, {update, msg::sShopUpdate::kGiftsFieldNumber}, MergeMode::AddOrUpdate);
+    payMerger.merge(mPays, {update, msg::sShopUpdate::kPaysFieldNumber}, MergeMode::UpdateExisting);
 }
 
 void ShopMgr::InitRaffleData(const NonNullPtr<msg::sRaffleInfo>& info) {

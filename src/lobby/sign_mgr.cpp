@@ -3,15 +3,15 @@
 #include "lobby/record_merger.h"
 
 template <class Message>
-void SignMgr::take(const Message& data) {
+void SignMgr::applyMessage(const Message& data) {
     mGetDay = data.getday();
     mDay = data.day();
     mIsGet = data.isget();
     mIsReGet = data.isreget();
     mEndTime = data.endtime();
 }
-void SignMgr::InitData(const NonNullPtr<msg::sSignInfo>& data) { take(*data); }
-void SignMgr::UpdateData(const NonNullPtr<msg::sSignUpdate>& data) { take(*data); }
+void SignMgr::InitData(const NonNullPtr<msg::sSignInfo>& data) { applyMessage(*data); }
+void SignMgr::UpdateData(const NonNullPtr<msg::sSignUpdate>& data) { applyMessage(*data); }
 
 static ClassBinding<SignMgr> signMgr("SignMgr", {
     {"GetInstance", property(&SignMgr::GetInstance)},

@@ -13,12 +13,12 @@ class sStoreUpdate;
 
 namespace Game {
 
-/// One store of the town: its goods, and how often they may still be exchanged.
+/// A store of the town: its goods and how often they can be refreshed.
 struct StoreData : Object {
     int32_t mId = 0;
     int32_t mAutoRefreshTime = 0;
-    int32_t mResidueTimes = 0, mTodayTotalTimes = 0;  ///< refreshes left today, allowed today
-    int32_t mTotalTimes = 0, mNextTimes = 0;          ///< refreshes ever made, missing for the next stage
+    int32_t mResidueTimes = 0, mTodayTotalTimes = 0;  ///< refreshes of today: remaining, allowed
+    int32_t mTotalTimes = 0, mNextTimes = 0;          ///< all refreshes: made, remaining until the next stage
     ListOf<msg::pStoreItem> mItems;
     ListOf<msg::pItem> refreshCost;
 
@@ -26,6 +26,7 @@ struct StoreData : Object {
     void updateData(const NonNullPtr<msg::pStore>& store) { initData(store); }
 };
 
+/// The stores of the town, by id.
 class StoreDataMgr : public SingletonBase<StoreDataMgr> {
    public:
     OrderedMap<int32_t, NonNullPtr<StoreData>> mStoreDict;

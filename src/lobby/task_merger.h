@@ -2,23 +2,23 @@
 #include "lobby/record_merger.h"
 #include "lobby/task_base.h"
 
-// What daily and seven-day tasks share. Only .cpp files include this.
+// Helpers for daily and seven-day tasks. Include this in .cpp files only.
 
-/// The special task is made anew by each list and updated by a push; for the others the usual rules hold.
+/// Merges daily tasks. Each list (`AddNew`) creates the special task again; a push (`AddOrUpdate`) updates it.
 template <class Task>
 void mergeDailyTasks(OrderedMap<int32_t, NonNullPtr<Task>>& held, std::shared_ptr<Task>& special,
-                    const RecordMerger<Task, msg::pTask>& merger, const MessageList& tasks, MergeMode which) {
+                    const RecordMerger<Task, msg::pTask>& merger, const MessageList& tasks, MergeMode mode) {
     for (const auto& task : recordsOf<msg::pTask>(tasks)) {
         if (task->id() != SpecialTaskId)
-            merger.merge(held, task, which);
-        else if (special && which == MergeMode::AddOrUpdate)
+            merger.merge(held, task, mode);
+        else if (special && mode == MergeMode::AddOrUpdate)
             ((*special).*merger.update)(task);
         else
             special = merger.make(task);
     }
 }
 
-/// The rows that the class tables of both kinds begin with.
+/// Returns the script bindings of the members that both types of tasks have, followed by `own`.
 template <class Task>
 std::vector<Member> taskMembers(std::vector<Member> own = {}) {
     std::vector<Member> all = {

@@ -35,12 +35,12 @@ void TaskMgr::UpdateData(const NonNullPtr<msg::sTaskUpdate>& update) {
     recordMerger.merge(mOneTimeTaskDict, {update, msg::sTaskUpdate::kOneTimeTasksFieldNumber}, MergeMode::AddOrUpdate);
 }
 
-/// A task without a row comes last in its rank.
+/// Orders tasks by state and table. Those without a row come last among the tasks of their state.
 static bool taskCompare(const NonNullPtr<TaskData>& a, const NonNullPtr<TaskData>& b) {
-    const auto place = [](const TaskData& task) {
+    const auto sortKey = [](const TaskData& task) {
         return std::tuple(task.mSortRank, task.mCfg == nullptr, task.mCfg ? task.mCfg->sort : 0);
     };
-    return place(*a) < place(*b);
+    return sortKey(*a) < sortKey(*b);
 }
 static TaskMgr::Tasks sorted(TaskMgr::Tasks tasks) {
     stableSort(tasks, taskCompare);

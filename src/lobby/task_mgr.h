@@ -8,6 +8,7 @@ class sTaskInfo;
 class sTaskUpdate;
 }  // namespace msg
 
+/// A daily or one-time task.
 struct TaskData : TaskBase<TaskCfgItem> {
     int32_t mSortRank = 0;
 
@@ -21,10 +22,10 @@ class TaskMgr : public SingletonBase<TaskMgr> {
    public:
     using Tasks = std::vector<NonNullPtr<TaskData>>;
 
-    OrderedMap<int32_t, NonNullPtr<TaskData>> mDailyTaskDict;  ///< without the special one
+    OrderedMap<int32_t, NonNullPtr<TaskData>> mDailyTaskDict;  ///< without the special task
     OrderedMap<int32_t, NonNullPtr<TaskData>> mOneTimeTaskDict;
-    Tasks mTaskLst;                                                  // kept for the scripts
-    OrderedMap<int32_t, NonNullPtr<TaskData>> mPartnerTaskCompleteDict;  // kept for the scripts
+    Tasks mTaskLst;                                                      // used by scripts only
+    OrderedMap<int32_t, NonNullPtr<TaskData>> mPartnerTaskCompleteDict;  // used by scripts only
     std::shared_ptr<TaskData> mSpecialTaskData;
 
     void InitData(const NonNullPtr<msg::sTaskInfo>& info);
@@ -33,7 +34,7 @@ class TaskMgr : public SingletonBase<TaskMgr> {
     Tasks GetDailyTasks() const;
     Tasks GetoneTimeTasks() const;
     Tasks GetTaskByType(int32_t index) const;  ///< one-time tasks
-    // ready to claim
+    // tasks whose rewards are ready to claim
     Tasks GetDaliyRewards() const;
     Tasks GetOneTimeRewards() const;
     Tasks GetUnlockTaskByType(int32_t type) const;

@@ -1,6 +1,6 @@
-# Lists the enums of message.proto for the compiler, by the names that the game's code and scripts use. In an id, a capital
-# after a capital is small: CBagList is CbagList. All else is written together: not_found_role is NotFoundRole.
-function written(name,    letters, count, i, before, text) {
+# Generates message_names.h: the enums of message.proto as lists of names and numbers, with the names that code and
+# scripts use: CBagList becomes CbagList (a capital after a capital is small), not_found_role becomes NotFoundRole.
+function cppName(name,    letters, count, i, before, text) {
     count = split(name, letters, "")
     for (i = 1; i <= count; ++i) {
         if (letters[i] == "_") continue
@@ -13,5 +13,5 @@ function written(name,    letters, count, i, before, text) {
     return text
 }
 /^enum / { printf "#define %s_NAMES(X)", $2; listed = 1 }
-/^  [A-Za-z0-9_]+ = / { printf " X(%s, %d)", written($1), $3 }
+/^  [A-Za-z0-9_]+ = / { printf " X(%s, %d)", cppName($1), $3 }
 /^}/ && listed { print ""; listed = 0 }

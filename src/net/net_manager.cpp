@@ -12,12 +12,12 @@ std::shared_ptr<SocketTcp> NetManager::CreateSocket(SocketType type, const Args&
         mMainSocket->HandleReConnect();
         return mMainSocket;
     }
-    const auto made = std::make_shared<SocketTcp>(type);
-    made->InitSocket(server);
-    mSockets.push_back(made);
-    mMainSocket = made;
+    const auto session = std::make_shared<SocketTcp>(type);
+    session->InitSocket(server);
+    mSockets.push_back(session);
+    mMainSocket = session;
     Log::d("createsocket type=", type, " count=", mSockets.size());
-    return made;
+    return session;
 }
 
 void NetManager::CloseSocket(SocketType type) {
@@ -58,10 +58,10 @@ bool NetManager::IsOpen(SocketType type) const {
     return socket && socket->IsOpen();
 }
 
-/// The clocks of the sessions count frames, each worth a fixed step.
+/// Sessions measure time in frames of a fixed length.
 void NetManager::update() {
     for (size_t i = mSockets.size(); i-- > 0;) {
-        if (i >= mSockets.size()) continue;  // a message may close sessions
+        if (i >= mSockets.size()) continue;  // a message handler may have closed sessions
         const auto socket = mSockets[i];
         socket->Update(Time::FixedStep);
     }
@@ -79,7 +79,7 @@ void NetManager::onDestroy() {
 
 static ClassBinding<NetManager, Component> netManager("NetManager", {
     {"GetInstance", property(&NetManager::GetInstance)},
-    {"CreateSocket", &NetManager::CreateSocket},  // gives the session
+    {"CreateSocket", &NetManager::CreateSocket},
     {"CloseSocket", &NetManager::CloseSocket},
     {"SendMsg", method([](NetManager& self, SocketType type, uint16_t id, std::optional<std::string> body) {
          self.SendMsg(type, id, body.value_or(""));
@@ -88,7 +88,7 @@ static ClassBinding<NetManager, Component> netManager("NetManager", {
          self.SendMsg(id, body.value_or(""));
      })},
     {"OnMsg", method([](NetManager& self, SocketType type, SocketTcp::MsgCallback receiver) {
-         // Any message's id stands for the main session.
+         // Scripts pass a socket type, or any message id for the main session.
          type > SocketType::UDP ? self.OnMsg(std::move(receiver)) : self.OnMsg(type, std::move(receiver));
      })},
     {"UnMsg", method([](NetManager& self, std::optional<SocketType> type) { type ? self.UnMsg(*type) : self.UnMsg(); })},

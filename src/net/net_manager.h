@@ -6,22 +6,24 @@
 #include "foundation/singleton.h"
 #include "net/socket_tcp.h"
 
-/// Holds the sessions and steps them once a frame. The game has one, which the `Router` opens and closes: use that.
+/// Owns the sessions with game servers and updates them once a frame. The game has a single session, which `Router`
+/// opens and closes: use `Router` instead of this class.
 class NetManager : public SingletonScriptBehaviour<NetManager> {
    public:
-    /// Opens a session, see `SocketTcp::InitSocket`. When the main one is of this type already, it connects anew to the
-    /// server it knows.
+    /// Opens a session, see `SocketTcp::InitSocket`. If the main session has this type already, reconnects it to its
+    /// present server instead.
     std::shared_ptr<SocketTcp> CreateSocket(SocketType type, const Args& server);
     void CloseSocket(SocketType type);
-    void SendMsg(uint16_t id, std::string_view body = {});  ///< through the main session, the one opened last
+    void SendMsg(uint16_t id, std::string_view body = {});  ///< uses the main session: the one opened last
     void SendMsg(SocketType type, uint16_t id, std::string_view body = {});
     void OnMsg(SocketType type, SocketTcp::MsgCallback receiver);
-    void OnMsg(SocketTcp::MsgCallback receiver);  ///< hears the main session
+    void OnMsg(SocketTcp::MsgCallback receiver);  ///< receives from the main session
     void UnMsg(SocketType type) { OnMsg(type, nullptr); }
     void UnMsg() { OnMsg(nullptr); }
-    /// Connected or on its way, not after `GameEvent::NetClosed`: then it waits for a new `CreateSocket`.
+    /// Returns whether there is a session that is connected or tries to connect. After `GameEvent::NetClosed` it only
+    /// waits for another `CreateSocket`.
     bool HasSocket(SocketType type) const;
-    bool IsOpen(SocketType type) const;     ///< connected
+    bool IsOpen(SocketType type) const;  ///< connected
 
     void update() override;
 

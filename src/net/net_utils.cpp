@@ -23,7 +23,7 @@ std::string chooseAddress(const std::vector<InterfaceAddress>& addresses) {
 std::string NetUtils::GetIP() {
     ifaddrs* all = nullptr;
     if (getifaddrs(&all) != 0) return {};
-    const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> kept(all, freeifaddrs);
+    const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> owner(all, freeifaddrs);
     std::vector<InterfaceAddress> addresses;
     for (const ifaddrs* at = all; at; at = at->ifa_next) {
         if (!at->ifa_addr || at->ifa_addr->sa_family != AF_INET) continue;

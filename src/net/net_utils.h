@@ -5,7 +5,7 @@
 #include "platform/ref.h"
 
 struct NetUtils : Object {
-    /// The device's own IPv4 address, for the sign-in; empty without one.
+    /// Returns the IPv4 address of this device, which the sign-in sends, or an empty string.
     static std::string GetIP();
 };
 
@@ -14,5 +14,5 @@ struct InterfaceAddress {
     bool isUp;
     std::string ipv4;
 };
-/// The last address of a Wi-Fi that is up, or of any Ethernet, in the system's order.
+/// Returns the last address of a Wi-Fi interface that is up or of any Ethernet interface, or an empty string.
 std::string chooseAddress(const std::vector<InterfaceAddress>& addresses);

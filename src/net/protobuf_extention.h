@@ -10,15 +10,15 @@ class Message;
 }
 
 struct ProtobufExtention : Object {
-    /// The message's bytes: it serialises, whatever the name says that scripts know it by.
+    /// Serialises a message. The name says the opposite, but scripts use it.
     static std::string Deserialize(const google::protobuf::Message& message);
 };
 
-/// Reads a body. What is no such message throws a FormatError that names the kind and keeps the content to itself.
+/// Parses the body of a packet. Throws a FormatError if it is invalid, without the content, which may contain secrets.
 void parseMessage(const std::string& body, google::protobuf::Message& into);
 template <class M>
 std::shared_ptr<M> parseMessage(const std::string& body) {
-    const auto made = std::static_pointer_cast<M>(newMessage(M::default_instance()));
-    parseMessage(body, *made);
-    return made;
+    const auto message = std::static_pointer_cast<M>(newMessage(M::default_instance()));
+    parseMessage(body, *message);
+    return message;
 }

@@ -11,9 +11,9 @@ std::optional<Packet> ReceiveQueue::pop() {
 }
 
 bool ReceiveQueue::contains(uint16_t id) const {
-    const auto isIn = [id](std::string_view messages) {
-        while (!messages.empty())
-            if (takePacket(messages)->id == id) return true;
+    const auto isIn = [id](std::string_view packets) {
+        while (!packets.empty())
+            if (takePacket(packets)->id == id) return true;
         return false;
     };
     return isIn(mUnread) || mBlocks.Any([&](const PacketBlock& block) { return isIn(block.bytes); });

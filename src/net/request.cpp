@@ -19,7 +19,7 @@ std::shared_ptr<Message> newMessage(messageID id) {
     name[0] = static_cast<char>(std::tolower(name[0]));
     name[1] = static_cast<char>(std::toupper(name[1]));
     const Descriptor* type = DescriptorPool::generated_pool()->FindMessageTypeByName("msg." + name);
-    if (!type) throw ArgumentError("there is no message " + name);
+    if (!type) throw ArgumentError("unknown message " + name);
     return newMessage(*MessageFactory::generated_factory()->GetPrototype(type));
 }
 
@@ -37,7 +37,7 @@ static const Value& requireArgument(const Args& args, size_t i) {
 std::string textArgument(const Args& args, size_t i) { return toText(requireArgument(args, i)); }
 
 static int32_t toInt32(const Value& value) {
-    if (const auto* number = std::get_if<int32_t>(&value.data)) return *number;  // from a list of the client's own
+    if (const auto* number = std::get_if<int32_t>(&value.data)) return *number;  // from a list that C++ code created
     return static_cast<int32_t>(value.as<int64_t>());
 }
 
@@ -68,6 +68,6 @@ std::shared_ptr<Message> makeRequest(messageID id, const std::vector<const char*
 
 std::shared_ptr<Message> sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
     auto request = makeRequest(id, fields, args);
-    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*request));  // which makes bytes of it: scripts know it by this name
+    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*request));  // which serialises it
     return request;
 }

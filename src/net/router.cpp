@@ -25,11 +25,11 @@ void Router::SendMsg(messageID id, std::string_view body) {
     NetManager::GetInstance().SendMsg(static_cast<uint16_t>(id), body);
 }
 
-/// A message that one listener cannot read is no reason to keep it from the others. Its content stays out of the log.
-template <class Act>
-static void callListener(uint16_t id, const std::string& body, Act act) {
+/// Calls a listener. Logs an exception, so that the other listeners are still called, but never the body.
+template <class Callable>
+static void callListener(uint16_t id, const std::string& body, Callable callable) {
     try {
-        act();
+        callable();
     } catch (const std::exception& error) {
         Log::e("message ", id, " of ", body.size(), " bytes: ", error.what());
         reportScriptError(error);
@@ -76,7 +76,7 @@ static ClassBinding<Router> router("Router", {
          self.SendMsg(static_cast<messageID>(id), body.value_or(""));
      })},
     {"OnMsg", method([](Router& self, uint16_t id, Router::Callback listener, Value receiver) {
-         if (!listener) throw ArgumentError("a listener is a function");
+         if (!listener) throw ArgumentError("the listener is null");
          self.OnMsg(static_cast<messageID>(id), std::move(listener), receiver);
      })},
     {"UnMsg", method([](Router& self, uint16_t id, Value receiver) {

@@ -10,29 +10,29 @@
 #include "net/message_id.h"
 #include "net/socket_tcp.h"
 
-/// The one way to the game server: messages go out by id, and what comes back reaches whoever registered for its id,
-/// the last registered first, then the scripts. Bodies are serialised messages. Main thread only.
+/// Sends messages to the game server and passes received ones to the listeners of their id, the last registered first,
+/// then to the scripts. All messages go through this class. Bodies are serialised messages. Main thread only.
 class Router : public Singleton<Router> {
    public:
     using Callback = std::function<void(const std::string& body)>;
     using LuaCallback = std::function<void(uint16_t id, const std::string& body)>;
 
-    /// Connects to [1, url] or [0, host, port]; `GameEvent::NetConnect` tells of every connection. When there is a
-    /// session already, it connects anew to the server it knows.
+    /// Connects to [1, url] or [0, host, port]. Raises `GameEvent::NetConnect` after every connection. If there is a
+    /// session already, reconnects it to its present server.
     void CreateSocket(SocketType type, const Args& server);
     void CloseSocket();
-    bool HasSocket() const;  ///< see `NetManager`
-    bool IsOpen() const;     ///< what is sent now leaves
-    void RegisNetMsg(SocketType type);  ///< hears the sessions of this type from now on
-    /// Sends when the session is connected, else drops the message.
+    bool HasSocket() const;             ///< see `NetManager::HasSocket`
+    bool IsOpen() const;                ///< connected: a message sent now is not dropped
+    void RegisNetMsg(SocketType type);  ///< receives the messages of the session of this type
+    /// Sends a message, or drops it if the session is not connected.
     void SendMsg(messageID id, std::string_view body = {});
 
-    /// One listener for each id and receiver: a second registration changes nothing. Listeners outlive the session. What
-    /// one of them throws is logged, and the others still hear of the message.
+    /// Registers a listener. Does nothing if the receiver already has one for this id. Listeners stay registered after
+    /// the session ends. An exception from a listener is logged, and the others are still called.
     void OnMsg(messageID id, Callback listener, Receiver receiver);
     void UnMsg(messageID id, const Receiver& receiver);
 
-    /// The scripts' one function, and the ids that reach it.
+    /// The single callback of the scripts, and the ids that it receives.
     void InitLuaCallBack(LuaCallback callback) { mLuaCallBack = std::move(callback); }
     void UnLuaCallBack() { mLuaCallBack = nullptr; }
     void OnLuaMsg(uint16_t id) { mLuaHander.insert(id); }

@@ -7,19 +7,19 @@
 
 using Tcp::TcpState;
 
-static constexpr float HeartbeatInterval = 2, ReConnectInterval = 1;
+static constexpr float HeartbeatInterval = 2, ReConnectInterval = 1;  // seconds
 static constexpr int MaxUnansweredHeartbeats = 3, MaxReConnects = 3;
 
 static Tcp::Endpoint parseServer(const Args& args) {
     const auto text = [&](size_t i) { return i < args.size() ? toText(args[i]) : std::string(); };
     if (args.empty() || !(std::holds_alternative<int32_t>(args[0].data) || std::holds_alternative<int64_t>(args[0].data)))
-        throw FormatError("a server is {1, url} or {0, host, port}");
+        throw FormatError("expected a server as {1, url} or {0, host, port}");
     if (text(0) != "0") return Tcp::Endpoint::parse(text(1));
     const Tcp::Endpoint server{Tcp::stripBrackets(text(1)), text(2)};
     const bool isNumber = !server.port.empty() && server.port.size() <= 5 &&
                           server.port.find_first_not_of("0123456789") == std::string::npos;
     if (server.host.empty() || !isNumber || std::stoi(server.port) > 65535)
-        throw FormatError("a server is a host and a port, not " + server.host + " and " + server.port);
+        throw FormatError("invalid host \"" + server.host + "\" or port \"" + server.port + "\"");
     return server;
 }
 
@@ -67,20 +67,20 @@ void SocketTcp::onNetChange(int attempt, TcpState state) {
 }
 
 void SocketTcp::onMsgRev(PacketBlock messages) {
-    std::string_view left = messages.bytes;
-    while (netHeartNum > 0 && !left.empty())  // a beat waits for its answer
-        if (takePacket(left)->id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
+    std::string_view unread = messages.bytes;
+    while (netHeartNum > 0 && !unread.empty())  // looks for the reply to a heartbeat
+        if (takePacket(unread)->id == static_cast<uint16_t>(messageID::Sheart)) netHeartNum = 0;
     mReceiveLst.push(std::move(messages));
 }
 
-/// False when another attempt has begun since.
+/// Changes the state on behalf of connection `attempt`. Returns false if a newer connection has replaced it.
 bool SocketTcp::ExchangeState(TcpState state, bool addEvent, int attempt) {
     {
         std::lock_guard hold(mLock);
         if (attempt != mAttempt) return false;
         mState = state;
         if (addEvent) mEventStates.push_back(state);
-        if (state == TcpState::CONNECTED) netHeartNum = 0;  // a new line starts without a debt
+        if (state == TcpState::CONNECTED) netHeartNum = 0;  // no heartbeat of this connection is unanswered
     }
     Log::d("设置state....state=", state, " addEvent=", addEvent);
     return true;
@@ -100,7 +100,7 @@ void SocketTcp::SendMsg(uint16_t id, std::string_view body) {
     if (state() == TcpState::CONNECTED) mSocket->SendMsg(id, body);
 }
 
-/// The connection reports its end by itself, which brings the next attempt.
+/// The closed connection reports its end through `onNetChange`, which leads to the reconnection.
 void SocketTcp::Close() {
     ExchangeState(TcpState::CLOSED, false, mAttempt);
     if (mSocket) mSocket->Close();
@@ -121,7 +121,8 @@ void SocketTcp::Update(float dt) {
 void SocketTcp::deliverMessage() {
     const auto message = mReceiveLst.pop();
     if (!message) return;
-    if (const auto receiver = OnRevMsg) receiver(mType, message->id, std::string(message->body));  // it may be replaced
+    const auto receiver = OnRevMsg;  // a copy, because the call may replace OnRevMsg
+    if (receiver) receiver(mType, message->id, std::string(message->body));
 }
 
 void SocketTcp::handleEvent() {
@@ -130,7 +131,7 @@ void SocketTcp::handleEvent() {
         std::lock_guard hold(mLock);
         if (mEventStates.empty()) return;
         event = mEventStates.front();
-        // The server may have ended the session before it hung up: then there is no way back.
+        // A logout message from the server must be handled first: after it there is no reconnection.
         if (event == TcpState::CLOSED && mReceiveLst.contains(static_cast<uint16_t>(messageID::Slogout))) return;
         mEventStates.pop_front();
     }
@@ -138,8 +139,8 @@ void SocketTcp::handleEvent() {
     if (event == TcpState::CONNECTED) NotifyMgr::GetInstance().SendMsg(GameEvent::NetConnect);
 }
 
-/// The first loss is answered at once, the next ones a second later, and there are three answers in a session's life:
-/// only its owner can ask for more.
+/// Reconnects after a lost connection: the first time at once, later after `ReConnectInterval`. After `MaxReConnects`
+/// attempts in one session it raises `NetClosed` and waits for `HandleReConnect`.
 void SocketTcp::updateReconnect(float dt) {
     if (!mInClosed || mDestroyed) return;
     mReConnectTime += dt;
@@ -153,7 +154,7 @@ void SocketTcp::updateReconnect(float dt) {
     }
     if (mReConnectTimes > 0) Log::w("开始重连   reConnectTimes=", mReConnectTimes);
     NotifyMgr::GetInstance().SendMsg(GameEvent::NetReConnect);
-    if (mDestroyed) return;  // by a listener
+    if (mDestroyed) return;  // by a listener of the event
     ++mReConnectTimes;
     Connect();
 }
@@ -163,9 +164,9 @@ void SocketTcp::updateHeartbeat(float dt) {
     time += dt;
     if (time < HeartbeatInterval) return;
     time = 0;
-    if (mReceiveLst.isFull()) return;  // the answers wait behind what is not read yet
+    if (mReceiveLst.isFull()) return;  // replies are not read until the queue has space
     if (netHeartNum >= MaxUnansweredHeartbeats) {
-        Log::w("the game server does not answer any more");
+        Log::w("no reply to heartbeats: closing the connection");
         return Close();
     }
     ++netHeartNum;

@@ -10,27 +10,27 @@
 #include "net/tcp_client.h"
 #include "platform/value.h"
 
-/// What a session was asked for. All of them speak TCP; the game has one, of the kind TCP.
+/// The type of a session. All types use TCP; the game has one session of type TCP.
 enum class SocketType : int32_t { Http, WebSocket, TCP, UDP };
 
-/// A link to the game server that outlives its connections: it beats to keep the line alive, and connects again after a
-/// loss. Each frame hands over one message at most, so that a burst of replies spreads over as many frames. Main thread
-/// only; hold it in a shared pointer.
+/// A session with the game server, which survives its connections: reconnects after a loss and sends heartbeats.
+/// Delivers one message in each frame, so that the work for a burst of replies spreads over several frames. Main thread
+/// only; must be owned by a shared pointer.
 class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> {
    public:
     using MsgCallback = std::function<void(SocketType type, uint16_t id, const std::string& body)>;
 
     explicit SocketTcp(SocketType type) : mType(type) {}
 
-    /// Connects to [1, url] or [0, host, port]. Throws before anything happens when the server cannot be read from that.
+    /// Connects to [1, url] or [0, host, port]. Throws a FormatError if `server` is invalid.
     void InitSocket(const Args& server);
-    /// Connects anew to the same server, and allows for three more losses.
+    /// Reconnects to the same server and allows three more automatic reconnections.
     void HandleReConnect();
-    bool IsOpen() const;  ///< connected, and everybody was told
-    void SendMsg(uint16_t id, std::string_view body);  ///< dropped unless connected
-    void Close();                                      ///< this connection; the session connects again
-    void DestroySocket();                              ///< for good
-    bool HasGivenUp() const { return mHasGivenUp; }    ///< after `GameEvent::NetClosed`
+    bool IsOpen() const;                               ///< connected, and `GameEvent::NetConnect` was raised
+    void SendMsg(uint16_t id, std::string_view body);  ///< drops the message unless connected
+    void Close();                                      ///< closes the connection; the session reconnects
+    void DestroySocket();                              ///< closes the connection without a reconnection
+    bool HasGivenUp() const { return mHasGivenUp; }    ///< all reconnections failed, `GameEvent::NetClosed` was raised
     void Update(float dt);
 
     const SocketType mType;
@@ -43,7 +43,8 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
     void updateReconnect(float dt);
     void updateHeartbeat(float dt);
 
-    bool ExchangeState(Tcp::TcpState state, bool addEvent, int attempt);  // also on the network thread, as the next two
+    // The next three functions also run on the network thread.
+    bool ExchangeState(Tcp::TcpState state, bool addEvent, int attempt);
     void onNetChange(int attempt, Tcp::TcpState state);
     void onMsgRev(PacketBlock messages);
     Tcp::TcpState state() const;
@@ -51,17 +52,17 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
     Tcp::Endpoint mServer;
     std::shared_ptr<Tcp::TcpClient> mSocket;
     ReceiveQueue mReceiveLst;
-    std::atomic<int> netHeartNum = 0;  // beats without an answer
+    std::atomic<int> netHeartNum = 0;  // unanswered heartbeats
 
-    mutable std::mutex mLock;  // of the next three: a state and its event never contradict each other
+    mutable std::mutex mLock;  // protects the next three members, so that state and events stay consistent
     Tcp::TcpState mState = Tcp::TcpState::CLOSED;
     std::deque<Tcp::TcpState> mEventStates;
-    int mAttempt = 0;  // what an earlier one reports counts no more
+    int mAttempt = 0;  // number of the current connection; reports of earlier ones are ignored
 
-    float time = 0;  // since the last beat
-    float mReConnectTime = 0;
+    float time = 0;            // seconds since the last heartbeat
+    float mReConnectTime = 0;  // seconds since the connection was lost
     int mReConnectTimes = 0;
-    bool mInClosed = false;  // a loss that still wants an answer
+    bool mInClosed = false;  // the connection was lost and `updateReconnect` has not reacted yet
     bool mHasGivenUp = false;
     bool mDestroyed = false;
 };

@@ -12,13 +12,13 @@
 namespace Tcp {
 namespace {
 
-/// The thread on which all connections do their work. It ends with the program; the context itself is never freed, since
-/// that would wait for the look-up of a name, which may take half a minute.
+/// The thread of all connections; ends with the program. The context is never freed, because its destructor would wait
+/// for pending DNS look-ups, which can take half a minute.
 class NetworkThread {
    public:
     static asio::io_context& context() {
-        static NetworkThread only;
-        return only.mContext;
+        static NetworkThread instance;
+        return instance.mContext;
     }
     ~NetworkThread() {
         mContext.stop();
@@ -35,31 +35,32 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
    public:
     explicit Connection(Callbacks callbacks) : mCallbacks(std::move(callbacks)) {}
 
-    static inline int sPendingConnects = 0;  ///< that are under way; for the network's thread
+    static inline int sPendingConnects = 0;  ///< attempts in progress; network thread only
 
     void start(const Endpoint& server) {
         post([server](Connection& self) { self.resolve(server); });
     }
     void SendMsg(uint16_t id, std::string_view body) override {
-        post([frame = makePacket(id, body)](Connection& self) mutable { self.send(std::move(frame)); });
+        post([packet = makePacket(id, body)](Connection& self) mutable { self.send(std::move(packet)); });
     }
     void Close() override {
         post([](Connection& self) { self.disconnect(); });
     }
 
    private:
-    // The system alone may take more than two minutes to give an attempt up.
+    // The timeout of the system can be more than two minutes.
     static constexpr std::chrono::seconds ConnectTimeout{10};
 
-    template <class Act>
-    void post(Act act) {
-        asio::post(mSocket.get_executor(), [self = shared_from_this(), act = std::move(act)]() mutable { act(*self); });
+    /// Runs `callable` on the network thread.
+    template <class Callable>
+    void post(Callable callable) {
+        asio::post(mSocket.get_executor(), [self = shared_from_this(), callable = std::move(callable)]() mutable { callable(*self); });
     }
-    /// A step that follows when the system has finished something; nothing follows once the connection has ended.
-    template <class Act>
-    auto completionHandler(Act act) {
-        return [self = shared_from_this(), act = std::move(act)](std::error_code error, auto... result) {
-            if (self->mState != TcpState::CLOSED) act(*self, error, result...);
+    /// Returns a handler for an asynchronous operation, which does nothing after the connection was closed.
+    template <class Callable>
+    auto completionHandler(Callable callable) {
+        return [self = shared_from_this(), callable = std::move(callable)](std::error_code error, auto... result) {
+            if (self->mState != TcpState::CLOSED) callable(*self, error, result...);
         };
     }
 
@@ -69,7 +70,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         Log::d("NetWork tcp开始连接。。。");
         mTimer.expires_after(ConnectTimeout);
         mTimer.async_wait(completionHandler([](Connection& self, std::error_code error) {
-            if (!error && self.mState == TcpState::CONNECTING) self.fail("网络连接失败 e=", "no answer");
+            if (!error && self.mState == TcpState::CONNECTING) self.fail("网络连接失败 e=", "timeout");
         }));
         mResolver.async_resolve(
             server.host, server.port,
@@ -93,7 +94,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
     void open() {
         mTimer.cancel();
-        std::error_code ignored;  // an open socket takes both
+        std::error_code ignored;  // both always work on an open socket
         mSocket.set_option(asio::ip::tcp::no_delay(true), ignored);
         mSocket.non_blocking(true, ignored);
         mState = TcpState::CONNECTED;
@@ -105,7 +106,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     }
     auto readBuffer() { return asio::buffer(mReader.readBuffer(), PacketReader::ReadSize); }
     void read() {
-        if (!mCallbacks.CanReceive()) {  // whoever sends waits then, too
+        if (!mCallbacks.CanReceive()) {  // TCP then slows the sender down
             mTimer.expires_after(std::chrono::milliseconds(20));
             return mTimer.async_wait(completionHandler([](Connection& self, std::error_code) { self.read(); }));
         }
@@ -113,7 +114,8 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
                                     self.onRead(error, count);
                                 }));
     }
-    /// After a full read there is more, and to take it at once is cheaper than to wait for it. Others get their turn, too.
+    /// Handles received bytes. A full buffer means that there is more data, which is read at once instead of waiting
+    /// for it, up to `MaxReadsInARow` times, so that other connections are not blocked.
     void onRead(std::error_code error, size_t count) {
         constexpr int MaxReadsInARow = 16;
         try {
@@ -128,20 +130,20 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         }
         if (error == asio::error::would_block) return read();
         if (error != asio::error::eof) return fail(ReadFailed, error.message());
-        Log::w("NetWork", "socket收到字节小于1");  // nobody asked for it
+        Log::w("NetWork", "socket收到字节小于1");  // closed by the server
         Log::d("OnDisConnect");
         disconnect();
     }
 
-    /// One write for each frame, in the order of the calls.
-    void send(std::string frame) {
+    /// Sends packets one at a time, in the order of the calls.
+    void send(std::string packet) {
         if (mState != TcpState::CONNECTED) return Log::e("NetWork TcpProtocol Write Socket is DisConnected!!");
-        mSendQueue.push_back(std::move(frame));
+        mSendQueue.push_back(std::move(packet));
         if (mSendQueue.size() == 1) write();
     }
     void write() {
         asio::async_write(mSocket, asio::buffer(mSendQueue.front()), completionHandler([](Connection& self, std::error_code error, size_t) {
-                              // the read that is under way notices a broken line
+                              // the pending read notices a lost connection and closes it
                               if (error) return Log::e("NetWork TcpProtocol OnWrite--->>>", error.message());
                               self.mSendQueue.pop_front();
                               if (!self.mSendQueue.empty()) self.write();
@@ -162,7 +164,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         std::error_code error;
         mSocket.close(error);
         if (error) Log::e("Net Close e=", error.message());
-        std::exchange(mCallbacks, {}).OnClosed();  // and lets go of whoever listens
+        std::exchange(mCallbacks, {}).OnClosed();  // also releases what the callbacks hold
     }
 
     static constexpr const char* ReadFailed = "NetWork 网络报错，socket收取数据异常:";
@@ -179,7 +181,7 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
 std::string urlPart(CURLU* url, CURLUPart part) {
     char* text = nullptr;
     if (curl_url_get(url, part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return {};
-    const std::unique_ptr<char, void (*)(void*)> kept(text, curl_free);
+    const std::unique_ptr<char, void (*)(void*)> owner(text, curl_free);
     return text;
 }
 
@@ -195,22 +197,22 @@ Endpoint Endpoint::parse(const std::string& address) {
     if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_NON_SUPPORT_SCHEME) == CURLUE_OK)
         found = {urlPart(url.get(), CURLUPART_HOST), urlPart(url.get(), CURLUPART_PORT)};
     found.host = stripBrackets(found.host);
-    if (found.host.empty() || found.port.empty()) throw FormatError("a server's address is tcp://host:port, not " + address);
+    if (found.host.empty() || found.port.empty()) throw FormatError("expected tcp://host:port, not " + address);
     return found;
 }
 
 std::shared_ptr<TcpClient> TcpClient::Connect(const Endpoint& server, Callbacks callbacks) {
-    const auto made = std::make_shared<Connection>(std::move(callbacks));
-    made->start(server);
-    return made;
+    const auto connection = std::make_shared<Connection>(std::move(callbacks));
+    connection->start(server);
+    return connection;
 }
 
 void waitUntilNetworkIdle() {
-    const auto work = [] {
+    const auto isIdle = [] {
         NetworkThread::context().poll();
         return Connection::sPendingConnects == 0;
     };
-    while (!asio::post(NetworkThread::context(), asio::use_future(work)).get()) std::this_thread::yield();
+    while (!asio::post(NetworkThread::context(), asio::use_future(isIdle)).get()) std::this_thread::yield();
 }
 
 }  // namespace Tcp

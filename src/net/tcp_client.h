@@ -9,28 +9,29 @@
 
 namespace Tcp {
 
+/// The state of a connection. `DISCONNECTED`, `TIMEOUT` and `ERROR` exist for scripts only.
 enum class TcpState : int32_t { CLOSED, CONNECTING, DISCONNECTED, TIMEOUT, ERROR, CONNECTED };
 
-/// Where a server listens. `parse` takes it from an address like tcp://host:port, and throws a FormatError without a
-/// host or a port.
+/// The address of a server. `parse` reads a URL like tcp://host:port and throws a FormatError if a part is missing.
 struct Endpoint {
     std::string host, port;
     static Endpoint parse(const std::string& url);
 };
 
-/// The address in "[::1]", as it stands before a port.
+/// Removes the brackets of an IPv6 address: "[::1]" becomes "::1". Returns other hosts unchanged.
 std::string stripBrackets(const std::string& host);
 
-/// One attempt to reach a server and the connection that comes of it. A reconnection is another object, so that a dying
-/// connection never touches its successor. The callbacks run on the network's own thread.
+/// A single TCP connection, from the attempt to connect to its end. Each reconnection uses a new object, so that events
+/// of the old connection cannot affect the new one. Callbacks run on the network thread; the functions are thread-safe.
 class TcpClient {
    public:
     struct Callbacks {
         std::function<void()> OnOpen;
-        std::function<void()> OnClosed;  ///< once and last, whoever ended it and however far it came
+        std::function<void()> OnClosed;  ///< called exactly once, as the last callback, also if connecting failed
         std::function<void(PacketBlock messages)> OnBinary;
-        std::function<bool()> CanReceive = [] { return true; };  ///< while it says no nothing more is read
+        std::function<bool()> CanReceive = [] { return true; };  ///< reading pauses while this returns false
     };
+    /// Starts to connect and returns at once.
     static std::shared_ptr<TcpClient> Connect(const Endpoint& server, Callbacks callbacks);
 
     virtual ~TcpClient() = default;
@@ -38,8 +39,8 @@ class TcpClient {
     virtual void Close() = 0;
 };
 
-/// Waits until the network's thread has nothing left to do and no attempt to connect is under way, for tests that let time
-/// run faster than it works.
+/// Blocks until the network thread has no work and no attempt to connect is in progress. For tests in which game time
+/// runs faster than real time.
 void waitUntilNetworkIdle();
 
 }  // namespace Tcp

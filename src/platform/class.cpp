@@ -11,25 +11,24 @@
 #include "platform/class_registry.h"
 
 namespace {
-// Filled while the program's statics are made, in any order.
+// Filled during static initialisation, in any order.
 struct Registry {
     std::vector<const Class*> classes;
     std::vector<const EnumType*> enums;
     std::unordered_map<std::type_index, const Class*> byType;
 };
 Registry& registry() {
-    static Registry known;
-    return known;
+    static Registry instance;
+    return instance;
 }
 }  // namespace
 
 const std::vector<const Class*>& allClasses() { return registry().classes; }
 const std::vector<const EnumType*>& allEnums() { return registry().enums; }
 
-/// Rows are copied around while the tables are made, their setters stay in one place.
 Member* storeSetter(Member setter) {
-    static auto& all = *new std::deque<Member>;
-    return &all.emplace_back(setter);
+    static auto& setters = *new std::deque<Member>;  // a deque never moves its items
+    return &setters.emplace_back(setter);
 }
 
 void registerBinding(Class& type) {

@@ -11,32 +11,35 @@ class Component;
 class SceneObject;
 struct Member;
 
-/// What scripts and templates know of a C++ class. The rows stand in the class's own .cpp, see class_table.h.
+/// The description of a C++ class for scripts, templates and UI packages. A `ClassBinding` at the end of the class's .cpp
+/// file fills it, see class_binding.h.
 struct Class {
-    std::string name;  ///< as scripts write it: "Lua.LuaUtil"
+    std::string name;  ///< the name in scripts: "Lua.LuaUtil"
     std::type_index type = typeid(void);
     const Class* base = nullptr;
     std::vector<Member> members;
-    std::unique_ptr<Object> (*make)() = nullptr;                   ///< null where templates cannot make one
-    Component& (*addComponent)(SceneObject& object, bool held) = nullptr;  ///< components only
+    std::unique_ptr<Object> (*make)() = nullptr;  ///< null for components and classes without a default constructor
+    /// Null for all but components. With `deferAwake`, the first hooks wait for `SceneObject::runAwake`.
+    Component& (*addComponent)(SceneObject& object, bool deferAwake) = nullptr;
 
     bool is(const Class& other) const {
         for (const Class* at = this; at; at = at->base)
             if (at == &other) return true;
         return false;
     }
-    const Member* find(std::string_view member) const;  ///< in the bases too; null without one
+    const Member* find(std::string_view member) const;  ///< searches the bases too; null if there is no such member
 };
 
-/// The class of this name; null without one.
+/// Returns the class with this script name, or null.
 const Class* findClass(std::string_view name);
-/// The class of an object's own type, null where it has no table.
+/// Returns the class of the object's dynamic type, or null if that type has no binding.
 const Class* dynamicClassOf(const Object& object);
-/// The object's first component of this class or one that derives from it; null without one.
+/// Returns the object's first component of this class or a derived one, or null.
 Component* findComponent(const SceneObject& object, const Class& type);
-/// For log lines: the name scripts use, else the C++ one.
+/// Returns the script name of the object's class, or its C++ name if it has no binding. For log lines.
 std::string className(const Object& object);
 
-/// Turns fields from JSON into a form that is quick to set; refuses names that the class does not have.
+/// Converts fields from JSON to a form that is quick to set. Throws a FormatError if the class lacks one of them.
 ScriptValue prepareFields(const Class& type, const Value& fields);
+/// Sets the prepared fields on `object`, in no particular order. Throws a FormatError at the first invalid value.
 void applyFields(const ScriptValue& fields, const Class& type, Object& object);

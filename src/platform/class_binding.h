@@ -5,56 +5,58 @@
 
 #include "platform/scripts/collection.h"
 
-// The last thing in a class's .cpp file, read by scripts, templates and UI packages alike:
+// Binds C++ classes to scripts, templates and UI packages. A binding is the last thing in the class's .cpp file:
 //
-//     static Define<AudioBack, AudioBase> audioBack("AudioBack", {
-//         {"mPlayCurve",  &AudioBack::mPlayCurve},                 // a field, a method, a static one: the same form
-//         FIELDS(AudioBack, mTime, mVolume),                       // such rows for several fields
-//         {"GetInstance", getter(&AudioBack::GetInstance)},        // read-only property; two functions: also written
-//         {"Play",        args<int>(&AudioBack::Play)},            // overloads: one row each, the first that fits wins
-//         {"Play",        args<float>(&AudioBack::Play)},
-//         {"new",         &make<AudioBack, int>},                  // AudioBack(5) in a script
+//     static ClassBinding<AudioBack, AudioBase> audioBack("AudioBack", {
+//         {"mPlayCurve",  &AudioBack::mPlayCurve},                 // fields, methods and static members look alike
+//         FIELDS(AudioBack, mTime, mVolume),                       // several fields under their own names
+//         {"GetInstance", property(&AudioBack::GetInstance)},      // read-only; a second function makes it writable
+//         {"Play",        overload<int>(&AudioBack::Play)},        // one row per overload, the first that fits is called
+//         {"Play",        overload<float>(&AudioBack::Play)},
+//         {"new",         &make<AudioBack, int>},                  // a constructor: AudioBack(5) in a script
 //     });
 //
-// What a function changes in an argument (`int& hurt`) follows its result: local left = unit:HandleHited(100, 0, 1, 1)
+// A function returns its out parameters after its result. `void HandleHited(int& hurt, ...)` in a script:
+//     local left = unit:HandleHited(100, 0, 1, 1)
 //
-// Only .cpp files with such a table include this header.
+// Only .cpp files with a binding include this header.
 
-/// One conversion for one type of field.
+/// Pushes a field to the Lua stack and sets it from there. `owner` is the stack index of the field's object, or 0.
 struct FieldType {
     void (*push)(lua_State* L, void* field, int owner);
     void (*read)(lua_State* L, int i, void* field);
 };
 template <class T>
 constexpr FieldType fieldType{[](lua_State* L, void* field, [[maybe_unused]] int owner) {
-                                  if constexpr (requires(T& t) { Conv<T>::pushField(L, t, owner); })
-                                      Conv<T>::pushField(L, *static_cast<T*>(field), owner);
+                                  if constexpr (requires(T& t) { Converter<T>::pushField(L, t, owner); })
+                                      Converter<T>::pushField(L, *static_cast<T*>(field), owner);
                                   else
-                                      Conv<T>::push(L, *static_cast<const T*>(field));
+                                      Converter<T>::push(L, *static_cast<const T*>(field));
                               },
-                              [](lua_State* L, int i, void* field) { *static_cast<T*>(field) = Conv<T>::get(L, i); }};
+                              [](lua_State* L, int i, void* field) { *static_cast<T*>(field) = Converter<T>::get(L, i); }};
 
 template <class R>
 int pushResult(lua_State* L, R&& result) {
     using T = std::decay_t<R>;
     if constexpr (std::derived_from<T, Object>) {
         static_assert(std::is_lvalue_reference_v<R>, "a script would keep an object that is gone at once");
-        Conv<T*>::push(L, &result);
+        Converter<T*>::push(L, &result);
     } else {
-        Conv<T>::push(L, std::forward<R>(result));
+        Converter<T>::push(L, std::forward<R>(result));
     }
     return 1;
 }
-/// Two results: `local reader, length = ...`.
+/// Pushes two results: `local reader, length = ...`.
 template <class A, class B>
 int pushResult(lua_State* L, std::pair<A, B> result) {
     return pushResult(L, std::move(result.first)) + pushResult(L, std::move(result.second));
 }
+/// Converts a script's argument to a parameter of type A. Objects are passed by reference, everything else is copied.
 template <class A>
-struct ArgumentConv : Conv<std::decay_t<A>> {};
+struct ArgumentConverter : Converter<std::decay_t<A>> {};
 template <class A>
     requires(std::is_lvalue_reference_v<A> && std::derived_from<std::decay_t<A>, Object>)
-struct ArgumentConv<A> {
+struct ArgumentConverter<A> {
     using T = std::remove_reference_t<A>;
     static bool fits(lua_State* L, int i) { return fitsObject(L, i, classOf<std::remove_const_t<T>>()); }
     static T& get(lua_State* L, int i) { return static_cast<T&>(readObject(L, i, classOf<std::remove_const_t<T>>())); }
@@ -70,7 +72,7 @@ constexpr Property<Get, Set> property(Get get, Set set = nullptr) {
     return {get, set};
 }
 
-/// A free function that scripts call as a method: its first argument is the object.
+/// A free function that scripts call as a method. Its first parameter is the object.
 template <class F>
 struct Extension {
     F function;
@@ -80,7 +82,7 @@ constexpr auto method(F function) {
     return Extension<decltype(+function)>{+function};
 }
 
-/// Picks one overload by its arguments.
+/// Selects one of several overloads by its parameter types.
 template <class... A>
 struct Overload {
     template <class R, class C>
@@ -93,7 +95,7 @@ struct Overload {
 template <class... A>
 inline constexpr Overload<A...> overload{};
 
-/// A constructor that scripts can call under the row name "new".
+/// Creates an object for scripts; bound under the name "new".
 template <class T, class... A>
 std::shared_ptr<T> make(A... arguments) {
     return std::make_shared<T>(std::move(arguments)...);
@@ -105,9 +107,10 @@ template <class R, class T>
 constexpr bool takesObject<R (*)(T&)> = std::derived_from<T, Object>;
 
 struct Member;
+/// Copies a property's setter to an address that never changes.
 Member* storeSetter(Member setter);
 
-/// One row: a name and what stands behind it.
+/// One member of a class binding: its name in scripts, and the C++ field or function.
 struct Member {
     enum Kind : uint8_t { Field, StaticField, Method, StaticMethod, Getter, StaticGetter };
     using Call = int (*)(lua_State* L, const Member& member);
@@ -115,22 +118,23 @@ struct Member {
 
     const char* name;
     Kind kind;
-    uint8_t argumentCount = 0;  ///< values from the stack: the arguments, and the object of a method
+    uint8_t argumentCount = 0;  ///< values on the stack, including the object of a method
     const Class* owner = nullptr;
     const FieldType* type = nullptr;
-    ptrdiff_t offset = 0;    ///< of a field within its object
-    void* pointer = nullptr;   ///< of a static field
+    ptrdiff_t offset = 0;      ///< of a field, in bytes from its `Object`
+    void* pointer = nullptr;   ///< to a static field
     Call call = nullptr;
     Fits fits = nullptr;
-    Member* setter = nullptr;  ///< of a property that can be written
-    alignas(void*) unsigned char function[16]{};
+    Member* setter = nullptr;  ///< null for a read-only property
+    alignas(void*) unsigned char function[16]{};  ///< the pointer to the function or member function
 
-    /// A field whose place and type are only known at run time.
+    /// Binds a field whose offset and type are known only at run time.
     Member(const char* n, const FieldType& fieldType, ptrdiff_t fieldOffset)
         : name(n), kind(Field), type(&fieldType), offset(fieldOffset) {}
     template <class C, class T>
         requires(!std::is_function_v<T>)
     Member(const char* n, T C::*field) : name(n), kind(Field), type(&fieldType<T>) {
+        // Only computes addresses. Null would not work: it stays null when it is cast to a base.
         C* c = reinterpret_cast<C*>(4096);
         offset = reinterpret_cast<char*>(&(c->*field)) - reinterpret_cast<char*>(static_cast<Object*>(c));
     }
@@ -154,7 +158,7 @@ struct Member {
     Member(const char* n, Extension<F> extension) : Member(n, extension.function) {
         kind = Method;
     }
-    /// A getter is a method without arguments, or a function of the object; without an object it is static.
+    /// Binds a property. Its getter is a method without parameters or a function of the object, or else it is static.
     template <class Get, class Set>
     Member(const char* n, Property<Get, Set> property) : Member(n, property.get) {
         kind = kind == Method || takesObject<Get> ? Getter : StaticGetter;
@@ -173,7 +177,7 @@ struct Member {
     template <int First, class... A>
     static bool fitsArguments(lua_State* L, const Member& member) {
         return [&]<size_t... I>(std::index_sequence<I...>) {
-            return lua_gettop(L) == member.argumentCount && (ArgumentConv<A>::fits(L, int(I) + First) && ...);
+            return lua_gettop(L) == member.argumentCount && (ArgumentConverter<A>::fits(L, int(I) + First) && ...);
         }(std::index_sequence_for<A...>{});
     }
     template <class C, class R, class... A>
@@ -189,11 +193,11 @@ struct Member {
         std::memcpy(&f, member.function, sizeof f);
         return callWith<1, A...>(L, f);
     }
-    /// What it changes in its arguments follows its result.
+    /// Calls `f` with the arguments from `First` on. Pushes its result, then its out parameters.
     template <int First, class... A, class F>
     static int callWith(lua_State* L, F f) {
         return [&]<size_t... I>(std::index_sequence<I...>) {
-            std::tuple<decltype(ArgumentConv<A>::get(L, 0))...> values{ArgumentConv<A>::get(L, int(I) + First)...};
+            std::tuple<decltype(ArgumentConverter<A>::get(L, 0))...> values{ArgumentConverter<A>::get(L, int(I) + First)...};
             int results = 0;
             if constexpr (std::is_void_v<std::invoke_result_t<F, A...>>)
                 f(static_cast<A&&>(std::get<I>(values))...);
@@ -212,8 +216,10 @@ struct Member {
     }
 };
 
+/// Adds a class to those that scripts and templates can use.
 void registerBinding(Class& type);
 
+/// Binds class T under `name`, in which dots mean nested tables. Create one static object per class; Base needs one, too.
 template <class T, class Base = Object>
 struct ClassBinding {
     ClassBinding(const char* name, std::vector<Member> rows) {
@@ -223,11 +229,11 @@ struct ClassBinding {
         if constexpr (!std::is_same_v<T, Object>) type.base = &classOf<Base>();
         type.members = std::move(rows);
         if constexpr (std::derived_from<T, Component> && std::is_default_constructible_v<T>) {
-            type.addComponent = [](SceneObject& object, bool held) -> Component& {
-                if (!held) return object.add<T>();
-                auto* made = new T;
-                object.attachDeferred(made, updatesOf<T>());
-                return *made;
+            type.addComponent = [](SceneObject& object, bool deferAwake) -> Component& {
+                if (!deferAwake) return object.add<T>();
+                auto* component = new T;
+                object.attachDeferred(component, updatesOf<T>());
+                return *component;
             };
         } else if constexpr (std::is_default_constructible_v<T>) {
             type.make = [] () -> std::unique_ptr<Object> { return std::make_unique<T>(); };
@@ -236,8 +242,8 @@ struct ClassBinding {
     }
 };
 
-/// Rows for fields whose names for scripts are their own: FIELDS(Clock, mHour, mMinute) stands for {"mHour", &Clock::mHour},
-/// {"mMinute", &Clock::mMinute}. What follows it is how the preprocessor walks a list.
+/// Binds fields under their own names: FIELDS(Clock, mHour, mMinute) is {"mHour", &Clock::mHour}, {"mMinute", ...}.
+/// The macros below expand the list one field at a time.
 #define FIELDS(Class, ...) FIELDS_WALK(FIELDS_WALK(FIELDS_WALK(FIELDS_ROW(Class, __VA_ARGS__))))
 #define FIELDS_ROW(Class, field, ...) {#field, &Class::field} __VA_OPT__(, FIELDS_NEXT FIELDS_HERE (Class, __VA_ARGS__))
 #define FIELDS_NEXT() FIELDS_ROW
@@ -248,7 +254,7 @@ struct ClassBinding {
 
 void registerBinding(EnumType& type);
 
-/// Gives an enumeration its name and members: DefineEnum<GameEvent> events("GameEvent", {{"ONMsg", 0}, ...}).
+/// Binds an enumeration: static EnumBinding<GameEvent> events("GameEvent", {{"ONMsg", 0}, ...}).
 template <class E>
 struct EnumBinding {
     EnumBinding(const char* name, std::vector<std::pair<const char*, int64_t>> members) {

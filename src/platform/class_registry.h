@@ -4,6 +4,6 @@
 struct Class;
 struct EnumType;
 
-/// Every class and enumeration with a table, for the script engine that opens them.
+/// All classes and enumerations with a binding, in the order of registration. The script engine creates their tables.
 const std::vector<const Class*>& allClasses();
 const std::vector<const EnumType*>& allEnums();

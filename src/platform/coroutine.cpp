@@ -17,12 +17,12 @@ Coroutine::~Coroutine() {
 
 CoroutinePromise::~CoroutinePromise() = default;
 
-Ref<Object> startCoroutine(Component& host, Coroutine routine) {
+Ref<Object> startCoroutine(Component& host, Coroutine coroutine) {
     if (host.isDestroyed() || !host.object().activeInHierarchy()) {
-        logError(fmt::format("{} on {}: an inactive object starts no routine", className(host), host.object().name));
+        logError(fmt::format("{} on {}: cannot start a coroutine on an inactive object", className(host), host.object().name));
         return nullptr;
     }
-    CoroutinePromise* promise = std::exchange(routine.mPromise, nullptr);
+    CoroutinePromise* promise = std::exchange(coroutine.mPromise, nullptr);
     const Ref<Object> handle(promise);
     promise->begin(host);
     return handle ? handle : nullptr;
@@ -30,43 +30,43 @@ Ref<Object> startCoroutine(Component& host, Coroutine routine) {
 
 void CoroutinePromise::begin(Component& host) {
     mHost = &host;
-    mNext = host.mRoutines;
+    mNext = host.mCoroutines;
     if (mNext) mNext->mPrevious = this;
-    host.mRoutines = this;
-    auto& sleepers = Loop::get().mWaitingCoroutines;
-    mWaitIndex = sleepers.size();
-    sleepers.push_back({.firstFrame = ~0u, .routine = this});
+    host.mCoroutines = this;
+    auto& waiting = Loop::get().mWaitingCoroutines;
+    mWaitIndex = waiting.size();
+    waiting.push_back({.firstFrame = ~0u, .promise = this});
     resume();
 }
 
-void stopCoroutine(Ref<Object> routine) {
-    if (auto* promise = static_cast<CoroutinePromise*>(routine.get())) promise->stop();
+void stopCoroutine(Ref<Object> coroutine) {
+    if (auto* promise = static_cast<CoroutinePromise*>(coroutine.get())) promise->stop();
 }
 
 void stopCoroutines(Component& host) { CoroutinePromise::stopAll(host); }
 
 void CoroutinePromise::stopAll(Component& host) {
-    for (CoroutinePromise* routine = host.mRoutines; routine;) {
-        if (routine->mRunning || routine->mStopped) {
-            routine->mStopped = true;
-            routine = routine->mNext;
+    for (CoroutinePromise* coroutine = host.mCoroutines; coroutine;) {
+        if (coroutine->mRunning || coroutine->mStopped) {
+            coroutine->mStopped = true;
+            coroutine = coroutine->mNext;
             continue;
         }
-        routine->free();
-        routine = host.mRoutines;  // what its end destroyed may have stopped others
+        coroutine->free();
+        coroutine = host.mCoroutines;  // destructors of its locals can have stopped others
     }
 }
 
 void CoroutinePromise::resume() {
     if (mHasSelf && !mSelf) return stop();
     mRunning = true;
-    struct AfterStep {  // also when an error that is no std::exception passes through
-        CoroutinePromise& routine;
-        ~AfterStep() {
-            routine.mRunning = false;
-            if (routine.mStopped || Handle::from_promise(routine).done()) routine.free();
+    struct Finish {  // runs for exceptions that are no std::exception, too
+        CoroutinePromise& coroutine;
+        ~Finish() {
+            coroutine.mRunning = false;
+            if (coroutine.mStopped || Handle::from_promise(coroutine).done()) coroutine.free();
         }
-    } afterStep{*this};
+    } finish{*this};
     Handle::from_promise(*this).resume();
 }
 
@@ -77,24 +77,24 @@ void CoroutinePromise::stop() {
         free();
 }
 
-/// Unlinks first: the destructors of the routine's locals may do anything.
+/// Unlinks the coroutine first, because the destructors of its locals can start and stop others.
 void CoroutinePromise::free() {
     if (mPrevious)
         mPrevious->mNext = mNext;
     else
-        mHost->mRoutines = mNext;
+        mHost->mCoroutines = mNext;
     if (mNext) mNext->mPrevious = mPrevious;
-    Loop::get().mWaitingCoroutines[mWaitIndex].routine = nullptr;
+    Loop::get().mWaitingCoroutines[mWaitIndex].promise = nullptr;
     HandleTable::release(*this);
     Handle::from_promise(*this).destroy();
 }
 
-/// Script errors of another kind pass: the script engine needs them to unwind.
+/// Logs the exception that ended the coroutine. The script engine unwinds with exceptions of its own, which must pass.
 void CoroutinePromise::unhandled_exception() {
     try {
         throw;
     } catch (const std::exception& error) {
-        logError(fmt::format("routine of {} on {}: {}", className(*mHost), mHost->object().name, error.what()));
+        logError(fmt::format("coroutine of {} on {}: {}", className(*mHost), mHost->object().name, error.what()));
         reportScriptError(error);
     }
 }
@@ -122,35 +122,35 @@ std::suspend_always CoroutinePromise::yield_value(Until wait) {
     return {};
 }
 
-bool Loop::isDue(const WaitingCoroutine& sleeper) {
-    if (sleeper.kind == CoroutinePromise::Time) return sleeper.due <= mTime.now + Time::Tolerance;
-    if (sleeper.kind != CoroutinePromise::Condition) return true;
-    // A condition is a step of its routine: it may stop it, or destroy its host.
-    CoroutinePromise& routine = *sleeper.routine;
-    if (routine.mHasSelf && !routine.mSelf) return true;
-    bool holds = false;
-    routine.mRunning = true;
-    const bool fine = tryRun("condition of a routine", [&] { holds = routine.mTest(); });
-    routine.mRunning = false;
-    if (!fine || routine.mStopped) {
-        routine.free();
+bool Loop::isDue(const WaitingCoroutine& waiting) {
+    if (waiting.kind == CoroutinePromise::Time) return waiting.due <= mTime.now + Time::Tolerance;
+    if (waiting.kind != CoroutinePromise::Condition) return true;
+    // The condition counts as a part of the coroutine: it can stop it or destroy its host.
+    CoroutinePromise& coroutine = *waiting.promise;
+    if (coroutine.mHasSelf && !coroutine.mSelf) return true;
+    bool isMet = false;
+    coroutine.mRunning = true;
+    const bool succeeded = tryRun("condition of a coroutine", [&] { isMet = coroutine.mTest(); });
+    coroutine.mRunning = false;
+    if (!succeeded || coroutine.mStopped) {
+        coroutine.free();
         return false;
     }
-    return holds;
+    return isMet;
 }
 
-void Loop::runRoutines(bool endOfFrame) {
+void Loop::runCoroutines(bool endOfFrame) {
     for (size_t i = 0, count = mWaitingCoroutines.size(); i < count; ++i) {
-        const WaitingCoroutine sleeper = mWaitingCoroutines[i];
-        if (!sleeper.routine || sleeper.firstFrame > mTime.frame) continue;
-        if ((sleeper.kind == CoroutinePromise::FrameEnd) == endOfFrame && isDue(sleeper)) sleeper.routine->resume();
+        const WaitingCoroutine waiting = mWaitingCoroutines[i];
+        if (!waiting.promise || waiting.firstFrame > mTime.frame) continue;
+        if ((waiting.kind == CoroutinePromise::FrameEnd) == endOfFrame && isDue(waiting)) waiting.promise->resume();
     }
     if (!endOfFrame) return;
-    size_t kept = 0;
-    for (WaitingCoroutine& sleeper : mWaitingCoroutines) {
-        if (!sleeper.routine) continue;
-        sleeper.routine->mWaitIndex = kept;
-        mWaitingCoroutines[kept++] = sleeper;
+    size_t remaining = 0;
+    for (WaitingCoroutine& waiting : mWaitingCoroutines) {
+        if (!waiting.promise) continue;
+        waiting.promise->mWaitIndex = remaining;
+        mWaitingCoroutines[remaining++] = waiting;
     }
-    mWaitingCoroutines.resize(kept);
+    mWaitingCoroutines.resize(remaining);
 }

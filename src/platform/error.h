@@ -2,7 +2,7 @@
 #include <stdexcept>
 #include <string>
 
-/// Errors that callers tell apart by kind. Everything else is a plain std::runtime_error.
+/// The kinds of errors that callers handle differently. All other errors are plain std::runtime_error.
 #define ERROR_KIND(Name, Base)                                \
     struct Name : Base {                                      \
         explicit Name(const std::string& what) : Base(what) {} \

@@ -2,7 +2,7 @@
 #include <utility>
 #include <vector>
 
-/// First in, first out. It keeps its room, so that one that is filled and emptied all the time takes no memory.
+/// A first-in, first-out queue in a ring buffer. The buffer never shrinks, so a queue in constant use allocates nothing.
 template <class T>
 class Fifo {
    public:

@@ -15,7 +15,7 @@
 
 namespace {
 struct State {
-    std::recursive_mutex lock;  // a listener may log itself
+    std::recursive_mutex lock;  // listeners can log, too
     std::vector<const LogListener::Function*> listeners;
     struct Throttle {
         std::chrono::steady_clock::time_point lastWritten;
@@ -25,7 +25,7 @@ struct State {
 };
 
 State& state() {
-    static auto& s = *new State;  // lines may still come while the program's statics are taken down
+    static auto& s = *new State;  // never destroyed: static destructors can still log
     return s;
 }
 
@@ -33,60 +33,60 @@ constexpr const char* Pattern = "%T.%e %^%L%$ %v";
 
 spdlog::logger& output() {
     static spdlog::logger& logger = []() -> spdlog::logger& {
-        auto* made = new spdlog::logger("log", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
-        made->set_pattern(Pattern);
-        return *made;
+        auto* newLogger = new spdlog::logger("log", std::make_shared<spdlog::sinks::stderr_color_sink_mt>());
+        newLogger->set_pattern(Pattern);
+        return *newLogger;
     }();
     return logger;
 }
 }  // namespace
 
-/// The log of the last start is kept: "log.txt" is called "log-before.txt" then.
+/// Renames the log of the previous run: "log.txt" becomes "log-before.txt".
 static void keepPreviousLog(const std::filesystem::path& file) {
-    std::error_code isFirst;  // or it cannot be kept
-    std::filesystem::rename(file, file.parent_path() / (file.stem().string() + "-before" + file.extension().string()), isFirst);
+    std::error_code ignored;  // there is none at the first start
+    std::filesystem::rename(file, file.parent_path() / (file.stem().string() + "-before" + file.extension().string()), ignored);
 }
 
 void openLogFile(const std::string& path) {
-    const bool isOpen = tryRun("the log is not kept", [&] {
+    const bool isOpen = tryRun("cannot write the log file", [&] {
         keepPreviousLog(path);
         const auto file = std::make_shared<spdlog::sinks::basic_file_sink_mt>(path, true);
         file->set_pattern(Pattern);
         std::lock_guard hold(state().lock);
         output().sinks().push_back(file);
-        output().flush_on(spdlog::level::info);  // what one looks for after a crash are the last lines
+        output().flush_on(spdlog::level::info);  // the last lines before a crash matter most
     });
     if (isOpen) output().sinks().front()->set_level(spdlog::level::warn);
 }
 
 void writeLog(LogLevel level, std::string_view line) {
     std::lock_guard hold(state().lock);
-    const auto shown = level == LogLevel::Error ? spdlog::level::err
-                       : level == LogLevel::Warning ? spdlog::level::warn
-                                                    : spdlog::level::info;
-    output().log(shown, "{}", line);
+    const auto severity = level == LogLevel::Error ? spdlog::level::err
+                          : level == LogLevel::Warning ? spdlog::level::warn
+                                                       : spdlog::level::info;
+    output().log(severity, "{}", line);
     for (size_t i = 0; i < state().listeners.size(); ++i) (*state().listeners[i])(level, line);
 }
 
-void logErrorThrottled(std::string_view line, std::string_view what) {
+void logErrorThrottled(std::string_view line, std::string_view key) {
     std::lock_guard hold(state().lock);
     auto& repeats = state().repeats;
     if (repeats.size() > 1000) repeats.clear();
     const auto now = std::chrono::steady_clock::now();
-    const auto [found, isNew] = repeats.try_emplace(std::string(what.empty() ? line : what));
+    const auto [found, isNew] = repeats.try_emplace(std::string(key.empty() ? line : key));
     auto& repeat = found->second;
     if (!isNew && now - repeat.lastWritten < std::chrono::seconds(1)) {
         ++repeat.suppressed;
         return;
     }
-    const int left = std::exchange(repeat.suppressed, 0);
+    const int suppressed = std::exchange(repeat.suppressed, 0);
     repeat.lastWritten = now;
-    logError(left ? fmt::format("{} ({} more like it)", line, left) : std::string(line));
+    logError(suppressed ? fmt::format("{} ({} more suppressed)", line, suppressed) : std::string(line));
 }
 
-bool tryRun(std::string_view where, const std::function<void()>& act) {
+bool tryRun(std::string_view where, const std::function<void()>& action) {
     try {
-        act();
+        action();
         return true;
     } catch (const std::exception& error) {
         logErrorThrottled(fmt::format("{}: {}", where, error.what()));

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-/// The log of the platform layer. Any thread may write; lines never mix.
+/// The program's log. All functions can be called from any thread.
 enum class LogLevel { Info, Warning, Error };
 
 void writeLog(LogLevel level, std::string_view line);
@@ -11,18 +11,19 @@ inline void logInfo(std::string_view line) { writeLog(LogLevel::Info, line); }
 inline void logWarning(std::string_view line) { writeLog(LogLevel::Warning, line); }
 inline void logError(std::string_view line) { writeLog(LogLevel::Error, line); }
 
-/// From now on everything goes into this file, made anew, and the terminal gets warnings and errors alone.
+/// Writes all further lines to a new file; the terminal then shows warnings and errors only. The previous log is kept:
+/// "log.txt" becomes "log-before.txt". Logs an error if the file cannot be written.
 void openLogFile(const std::string& path);
 
-/// Runs `act`; what it throws becomes one error line that begins with `where`. Errors that repeat every frame are
-/// written once a second at most. True when nothing was thrown.
-bool tryRun(std::string_view where, const std::function<void()>& act);
+/// Calls `action` and returns true. If it throws, logs the error after `where` and returns false. An error that repeats
+/// is logged at most once a second.
+bool tryRun(std::string_view where, const std::function<void()>& action);
 
-/// Writes an error that may come back every frame: at most one line a second for the same `what`, with the number left
-/// out. By default the whole line is what makes it the same.
-void logErrorThrottled(std::string_view line, std::string_view what = {});
+/// Logs an error that can repeat every frame: at most one line a second for each `key`, with the number of suppressed
+/// ones. Without a key, the line itself is the key.
+void logErrorThrottled(std::string_view line, std::string_view key = {});
 
-/// Also hands every line to `listener` as long as this lives; tests read the log with it.
+/// Passes every log line to `listener` as well, until it is destroyed. Tests read the log with it.
 class LogListener {
    public:
     using Function = std::function<void(LogLevel, std::string_view)>;

@@ -14,26 +14,26 @@ Loop* sLoop = nullptr;
 }
 
 Loop::Loop() {
-    if (sLoop) throw InvalidOperation("there is one loop at a time");
+    if (sLoop) throw InvalidOperation("there can be only one Loop");
     sLoop = this;
 }
 
 Loop& Loop::get() {
-    if (!sLoop) throw InvalidOperation("there is no loop yet");
+    if (!sLoop) throw InvalidOperation("there is no Loop");
     return *sLoop;
 }
 bool Loop::exists() { return sLoop != nullptr; }
 
 Loop::~Loop() {
-    const auto all = mObjects;
-    for (SceneObject* object : all)
+    const auto objects = mObjects;  // a copy, because hooks can create objects
+    for (SceneObject* object : objects)
         for (size_t i = 0; i < object->mComponents.size(); ++i)
-            object->mComponents[i]->callHook("appQuit", &Component::onAppQuit);
-    for (size_t i = 0; i < mObjects.size(); ++i)  // destroy hooks may still make objects
+            object->mComponents[i]->callHook("onAppQuit", &Component::onAppQuit);
+    for (size_t i = 0; i < mObjects.size(); ++i)  // onDestroy hooks can still create objects
         if (!mObjects[i]->parent()) destroyTree(*mObjects[i]);
     releaseHandles();
     deleteDestroyed();
-    mPhases = {};  // what they hold may ask for the loop when it goes
+    mPhases = {};  // their destructors can still use the loop
     mDelays.clear();
     mMoves.clear();
     sLoop = nullptr;
@@ -56,19 +56,19 @@ void Loop::runFrame(float dt) {
     runUpdates(Update, "update", [](Component& component) { component.update(); });
     runDelays();
     runMoves();
-    runRoutines(false);
+    runCoroutines(false);
     runUpdates(Animate, "animate", [](Component& component) { component.animate(); });
     runUpdates(LateUpdate, "lateUpdate", [](Component& component) { component.lateUpdate(); });
     runPhase(Phase::Render);
     mIsRendered = true;
-    runRoutines(true);
+    runCoroutines(true);
     destroyRequested();
     deleteDestroyed();
 }
 
-void Loop::post(std::function<void()> act) {
+void Loop::post(std::function<void()> action) {
     std::lock_guard hold(mPostLock);
-    mPosted.push_back(std::move(act));
+    mPosted.push_back(std::move(action));
 }
 
 void Loop::runPosted() {
@@ -77,12 +77,12 @@ void Loop::runPosted() {
         std::lock_guard hold(mPostLock);
         posted.swap(mPosted);
     }
-    for (const auto& act : posted) tryRun("posted", act);
+    for (const auto& action : posted) tryRun("posted", action);
 }
 
 void Loop::runPhase(Phase phase) {
-    const auto& acts = mPhases[size_t(phase)];
-    for (size_t i = 0; i < acts.size(); ++i) tryRun("frame", acts[i]);
+    const auto& actions = mPhases[size_t(phase)];
+    for (size_t i = 0; i < actions.size(); ++i) tryRun("frame", actions[i]);
 }
 
 void Loop::startComponents() {
@@ -92,7 +92,7 @@ void Loop::startComponents() {
     std::ranges::sort(mStarting, {}, &Component::mId);
     mStarting.erase(std::unique(mStarting.begin(), mStarting.end()), mStarting.end());
     for (Component* component : mStarting) {
-        if (component->mStarted || !component->mIsRunning) continue;  // it comes back when it is switched on
+        if (component->mStarted || !component->mIsRunning) continue;  // enabling it adds it again
         if (component->mFirstFrame > mTime.frame) {
             mToStart.push_back(component);
             continue;
@@ -110,65 +110,65 @@ void Loop::runFixedUpdates() {
 }
 
 template <class Call>
-void Loop::runUpdates(UpdateKind step, const char* hook, Call call) {
+void Loop::runUpdates(UpdateKind kind, const char* hook, Call call) {
     const uint32_t frame = mTime.frame;
-    for (size_t i = 0, count = mUpdateLists[step].size(); i < count; ++i) {
-        Component* component = mUpdateLists[step][i];
+    for (size_t i = 0, count = mUpdateLists[kind].size(); i < count; ++i) {
+        Component* component = mUpdateLists[kind][i];
         if (component->mFirstFrame > frame) continue;
         try {
             call(*component);
         } catch (const std::exception& error) {
-            const auto place = fmt::format("{}.{} on {}", className(*component), hook, component->object().name);
-            logErrorThrottled(place + ": " + error.what(), place);
+            const auto source = fmt::format("{}.{} on {}", className(*component), hook, component->object().name);
+            logErrorThrottled(source + ": " + error.what(), source);
             reportScriptError(error);
         }
     }
 }
 
-void Loop::delay(float seconds, PooledRef<Object> owner, std::function<void()> act) {
-    mDelays.push_back({mTime.now + seconds, mTime.frame + 1, owner, bool(owner), std::move(act)});
+void Loop::delay(float seconds, PooledRef<Object> owner, std::function<void()> action) {
+    mDelays.push_back({mTime.now + seconds, mTime.frame + 1, owner, bool(owner), std::move(action)});
 }
 
 void Loop::runDelays() {
     for (size_t i = 0, count = mDelays.size(); i < count; ++i) {
         if (mDelays[i].firstFrame > mTime.frame || mDelays[i].due > mTime.now + Time::Tolerance) continue;
-        const auto act = std::exchange(mDelays[i].act, {});
-        if (!mDelays[i].hasOwner || mDelays[i].owner) tryRun("delay", act);
+        const auto action = std::exchange(mDelays[i].action, {});
+        if (!mDelays[i].hasOwner || mDelays[i].owner) tryRun("delay", action);
     }
-    std::erase_if(mDelays, [](const Delay& delay) { return !delay.act; });
+    std::erase_if(mDelays, [](const Delay& delay) { return !delay.action; });
 }
 
-void Loop::moveTo(Transform& what, Vec3 target, float seconds, std::function<void()> done) {
-    stopMoving(what);
-    mMoves.push_back({&what, what.position(), target, mTime.now, seconds, std::move(done)});
+void Loop::moveTo(Transform& transform, Vec3 target, float seconds, std::function<void()> done) {
+    stopMoving(transform);
+    mMoves.push_back({&transform, transform.position(), target, mTime.now, seconds, std::move(done)});
 }
 
-void Loop::stopMoving(Transform& what) {
+void Loop::stopMoving(Transform& transform) {
     for (Move& move : mMoves)
-        if (move.what.get() == &what) move.what = nullptr;
+        if (move.transform.get() == &transform) move.transform = nullptr;
 }
 
 void Loop::runMoves() {
     for (size_t i = 0, count = mMoves.size(); i < count; ++i) {
-        Transform* what = mMoves[i].what.get();
-        if (!what) continue;
+        Transform* transform = mMoves[i].transform.get();
+        if (!transform) continue;
         const double passed = mTime.now - mMoves[i].startTime;
-        const bool over = passed + Time::Tolerance >= mMoves[i].seconds;
-        const float part = over ? 1 : static_cast<float>(passed / mMoves[i].seconds);
-        what->setPosition(over ? mMoves[i].to : mMoves[i].from + (mMoves[i].to - mMoves[i].from) * part);
-        if (!over) continue;
-        mMoves[i].what = nullptr;
+        const bool isDone = passed + Time::Tolerance >= mMoves[i].seconds;
+        const float t = isDone ? 1 : static_cast<float>(passed / mMoves[i].seconds);
+        transform->setPosition(isDone ? mMoves[i].to : mMoves[i].from + (mMoves[i].to - mMoves[i].from) * t);
+        if (!isDone) continue;
+        mMoves[i].transform = nullptr;
         if (const auto done = std::exchange(mMoves[i].done, {})) tryRun("move", done);
     }
-    std::erase_if(mMoves, [](const Move& move) { return !move.what; });
+    std::erase_if(mMoves, [](const Move& move) { return !move.transform; });
 }
 
 void Loop::notifyAppPause(bool paused) {
-    const auto all = mObjects;
-    for (SceneObject* object : all)
+    const auto objects = mObjects;  // a copy, because hooks can create objects
+    for (SceneObject* object : objects)
         for (size_t i = 0; i < object->mComponents.size(); ++i)
             if (Component* component = object->mComponents[i]; component->mIsRunning)
-                tryRun("appPause", [&] { component->onAppPause(paused); });
+                tryRun("onAppPause", [&] { component->onAppPause(paused); });
 }
 
 void Loop::deleteLater(std::unique_ptr<Object> object) { mToDelete.push_back(std::move(object)); }
@@ -182,9 +182,9 @@ void Loop::destroyScene() {
     }
 }
 
-// ------------------------------------------------------------------ the end of things
+// ------------------------------------------------------------------ destruction
 
-/// What the hooks in here ask to be destroyed waits for the next frame.
+/// Destroys the requested objects and components. Requests from their hooks wait for the next frame.
 void Loop::destroyRequested() {
     if (mObjectsToDestroy.empty() && mComponentsToDestroy.empty()) return;
     const auto objects = std::exchange(mObjectsToDestroy, {});
@@ -203,7 +203,7 @@ void Loop::destroyRequested() {
     releaseHandles();
 }
 
-/// Everything in the tree is marked before the first hook runs: a hook may reach its parent or ask for it to end.
+/// Marks the whole tree as destroyed before the first hook runs, because hooks can use or destroy the objects above.
 void Loop::destroyTree(SceneObject& root) {
     if (root.mIsDestroyed) return;
     std::vector<SceneObject*> objects;
@@ -236,12 +236,12 @@ void Loop::releaseHandles() {
 
 void Loop::deleteDestroyed() {
     if (!mDestroyedComponents.empty() || !mDestroyedObjects.empty()) {
-        const auto gone = [](const auto* thing) { return thing->mIsDestroyed; };
-        for (auto& list : mUpdateLists) std::erase_if(list, gone);
-        std::erase_if(mToStart, gone);
-        std::erase_if(mComponentsToDestroy, gone);
-        std::erase_if(mObjectsToDestroy, gone);
-        std::erase_if(mObjects, gone);
+        const auto isDestroyed = [](const auto* item) { return item->mIsDestroyed; };
+        for (auto& list : mUpdateLists) std::erase_if(list, isDestroyed);
+        std::erase_if(mToStart, isDestroyed);
+        std::erase_if(mComponentsToDestroy, isDestroyed);
+        std::erase_if(mObjectsToDestroy, isDestroyed);
+        std::erase_if(mObjects, isDestroyed);
         for (Component* component : mDestroyedComponents) {
             if (component->mObject->mIsDestroyed) continue;
             std::erase(component->mObject->mComponents, component);
@@ -250,5 +250,5 @@ void Loop::deleteDestroyed() {
         for (Component* component : std::exchange(mDestroyedComponents, {})) delete component;
         for (SceneObject* object : std::exchange(mDestroyedObjects, {})) delete object;
     }
-    for (; !mToDelete.empty(); mDeleting.clear()) mToDelete.swap(mDeleting);  // a destructor may bury another object
+    for (; !mToDelete.empty(); mDeleting.clear()) mToDelete.swap(mDeleting);  // a destructor can add more
 }

@@ -7,55 +7,64 @@
 
 #include "platform/scene/object.h"
 
+/// The game's clock. Times are in seconds.
 struct Time {
-    float dt = 0;             ///< of this frame, scaled
-    float unscaledDt = 0;     ///< of this frame, as it came from outside
-    double now = 0;           ///< sum of dt
+    float dt = 0;             ///< length of this frame, scaled
+    float unscaledDt = 0;     ///< length of this frame as passed to `Loop::runFrame`
+    double now = 0;           ///< sum of all `dt`
     double unscaledNow = 0;
     float scale = 1;
-    uint32_t frame = 0;
-    static constexpr float FixedStep = 0.02f;
-    /// A time counts as reached this much early: sums of frames miss round numbers by a hair.
+    uint32_t frame = 0;       ///< number of this frame, from 1
+    static constexpr float FixedStep = 0.02f;  ///< between two fixed updates
+    /// A due time counts as reached this much early, because summed frame times miss round numbers by rounding errors.
     static constexpr double Tolerance = 0.0001;
 };
 
-/// Where services of the platform take their turn within a frame.
+/// The points of a frame at which the platform's services run: Input at its beginning, Contacts after the fixed updates,
+/// Render after the late updates.
 enum class Phase { Input, Contacts, Render, Count };
 
-/// One frame at a time: everything the game does happens in here. Nothing in it knows the time of day, so tests step
-/// it by hand and the same steps give the same run.
+/// The frame loop: owns all scene objects and runs everything in the game, frame by frame. The caller provides the
+/// time, so that equal frame times repeat a run exactly. There is at most one loop. Only `post` can be called
+/// from other threads.
 class Loop {
    public:
     Loop();
-    ~Loop();  ///< tells all components that the program ends, then ends them
+    ~Loop();  ///< calls `onAppQuit` on all components, then destroys everything
     static Loop& get();
     static bool exists();
 
-    /// One frame of `dt` seconds.
+    /// Runs one frame of `dt` seconds. The order: posted calls, input, starts, fixed updates, contacts, updates,
+    /// delays, moves, coroutines, animations, late updates, rendering, coroutines that wait for the end of the frame,
+    /// destruction.
     void runFrame(float dt);
     const Time& time() const { return mTime; }
     void setTimeScale(float scale) { mTime.scale = scale; }
 
-    /// Runs `act` on the main thread at the beginning of the next frame. Any thread may call it.
-    void post(std::function<void()> act);
-    /// Runs `act` in this phase of every frame, after what was added before.
-    void onPhase(Phase phase, std::function<void()> act) { mPhases[size_t(phase)].push_back(std::move(act)); }
+    /// Calls `action` on the main thread at the beginning of the next frame. Any thread can call this.
+    void post(std::function<void()> action);
+    /// Calls `action` in this phase of every frame, after the actions that were added earlier.
+    void onPhase(Phase phase, std::function<void()> action) { mPhases[size_t(phase)].push_back(std::move(action)); }
 
-    /// Runs `act` once after `seconds` of scaled time, unless `owner` is gone by then, or back in its pool.
-    void delay(float seconds, PooledRef<Object> owner, std::function<void()> act);
-    /// Moves an object to a place in the world, unless it goes back to its pool; a later move of the same object replaces it.
-    void moveTo(Transform& what, Vec3 target, float seconds, std::function<void()> done = {});
-    void stopMoving(Transform& what);
+    /// Calls `action` once after `seconds` of scaled time, in the next frame at the earliest. Skips the call if `owner`
+    /// has been destroyed or returned to its pool. A null `owner` means that there is none.
+    void delay(float seconds, PooledRef<Object> owner, std::function<void()> action);
+    /// Moves an object in a straight line to a world position, in `seconds` of scaled time, then calls `done`. The move
+    /// ends without `done` when the object is destroyed, returns to its pool or is moved again.
+    void moveTo(Transform& transform, Vec3 target, float seconds, std::function<void()> done = {});
+    /// Stops a move without calling `done`.
+    void stopMoving(Transform& transform);
 
+    /// Asks the program to end after this frame.
     void quit() { mQuit = true; }
     bool isQuitting() const { return mQuit; }
-    void notifyAppPause(bool paused);  ///< the player went to another program, or came back
+    void notifyAppPause(bool paused);  ///< calls `onAppPause`: the player switched to another program or returned
 
-    /// Frees an object at the end of the frame, when nobody's methods are on the stack any more.
+    /// Deletes an object at the end of the frame, when none of its methods can be on the call stack.
     void deleteLater(std::unique_ptr<Object> object);
 
-    /// Switches off every root object that is not kept across scenes, so that nobody finds it any more, and ends it with
-    /// this frame.
+    /// Deactivates all root objects that are not persistent, so that searches skip them, and destroys them at the end
+    /// of the frame.
     void destroyScene();
     const std::vector<SceneObject*>& objects() const { return mObjects; }  ///< in order of creation
 
@@ -65,11 +74,11 @@ class Loop {
     friend struct CoroutinePromise;
     friend class Coroutine;
 
-    struct WaitingCoroutine {  // a routine's place, kept from its start to its end
-        double due = 0;
-        uint32_t firstFrame = 0;
-        uint8_t kind = 0;
-        CoroutinePromise* routine = nullptr;  // null when it ended
+    struct WaitingCoroutine {  // one for each coroutine, from its start to its end
+        double due = 0;                       // scaled time
+        uint32_t firstFrame = 0;              // continues in this frame at the earliest
+        uint8_t kind = 0;                     // a CoroutinePromise::WaitKind
+        CoroutinePromise* promise = nullptr;  // null when the coroutine has ended
     };
 
     void runPosted();
@@ -77,11 +86,11 @@ class Loop {
     void startComponents();
     void runFixedUpdates();
     template <class Call>
-    void runUpdates(UpdateKind step, const char* hook, Call call);
+    void runUpdates(UpdateKind kind, const char* hook, Call call);
     void runDelays();
     void runMoves();
-    void runRoutines(bool endOfFrame);
-    bool isDue(const WaitingCoroutine& sleeper);
+    void runCoroutines(bool endOfFrame);
+    bool isDue(const WaitingCoroutine& waiting);
     void destroyRequested();
     void destroyTree(SceneObject& root);
     void destroyComponents(const std::vector<Component*>& components);
@@ -93,10 +102,10 @@ class Loop {
         uint32_t firstFrame;
         PooledRef<Object> owner;
         bool hasOwner;
-        std::function<void()> act;
+        std::function<void()> action;
     };
     struct Move {
-        PooledRef<Transform> what;
+        PooledRef<Transform> transform;
         Vec3 from, to;
         double startTime, seconds;
         std::function<void()> done;
@@ -105,7 +114,8 @@ class Loop {
     Time mTime;
     double mFixedTime = 0;
     std::array<std::vector<std::function<void()>>, size_t(Phase::Count)> mPhases;
-    std::array<std::vector<Component*>, UpdateKindCount> mUpdateLists;  // by creation; shortened in freeMemory() only
+    // By update kind, in order of creation. Only deleteDestroyed() shortens them, so indices stay valid during updates.
+    std::array<std::vector<Component*>, UpdateKindCount> mUpdateLists;
     std::vector<Component*> mToStart, mStarting;
     std::vector<WaitingCoroutine> mWaitingCoroutines;
     std::vector<Delay> mDelays;
@@ -115,9 +125,9 @@ class Loop {
     std::vector<Component*> mComponentsToDestroy, mDestroyedComponents;
     std::vector<std::unique_ptr<Object>> mToDelete, mDeleting;
     uint32_t mNextId = 1;
-    uint32_t mLastStartFrame = 0;  // the last frame whose start step is over
-    int mHookDepth = 0;  // of hooks that switch others on and off
-    bool mQuit = false, mIsRendered = false;
+    uint32_t mLastStartFrame = 0;  // the last frame whose start hooks have run
+    int mHookDepth = 0;  // nested calls of hooks, limited by Component::callHook()
+    bool mQuit = false, mIsRendered = false;  // mIsRendered: this frame's render phase is over
     std::mutex mPostLock;
     std::vector<std::function<void()>> mPosted;
 };

@@ -9,13 +9,13 @@ float angleBetween(Vec3 a, Vec3 b) {
     return size < 1e-15f ? 0 : std::acos(std::clamp(dot(a, b) / size, -1.0f, 1.0f)) * (180 / std::numbers::pi_v<float>);
 }
 
-Vec3 slerp(Vec3 from, Vec3 to, float part) {
-    const float angle = angleBetween(from, to) * (std::numbers::pi_v<float> / 180), whole = std::sin(angle);
-    if (whole < 1e-4f) {  // along one line: straight on, or about where the way is open
-        if (angle < 1) return from + (to - from) * part;
-        return Quat::fromAxisAngle({0, 1, 0}, angle * part) * from;
+Vec3 slerp(Vec3 from, Vec3 to, float t) {
+    const float angle = angleBetween(from, to) * (std::numbers::pi_v<float> / 180), sine = std::sin(angle);
+    if (sine < 1e-4f) {  // parallel: interpolates linearly; opposite: rotates about the y axis
+        if (angle < 1) return from + (to - from) * t;
+        return Quat::fromAxisAngle({0, 1, 0}, angle * t) * from;
     }
-    const float left = std::sin((1 - part) * angle) / whole, right = std::sin(part * angle) / whole;
+    const float left = std::sin((1 - t) * angle) / sine, right = std::sin(t * angle) / sine;
     return from * left + to * right;
 }
 
@@ -50,8 +50,8 @@ float Curve::evaluate(float time) const {
     const auto right = std::upper_bound(keys.begin(), keys.end(), time,
                                         [](float t, const Key& key) { return t < key.time; });
     const auto left = right - 1;
-    const float part = (time - left->time) / (right->time - left->time);
-    return left->value + (right->value - left->value) * part * part * (3 - 2 * part);
+    const float t = (time - left->time) / (right->time - left->time);
+    return left->value + (right->value - left->value) * t * t * (3 - 2 * t);
 }
 
 int32_t toInt(double value) {

@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-// Space is left-handed: y up, forward +z, yaw = atan2(x, z). Everything is computed in single precision.
+// Coordinates are left-handed: y points up, z forward, and yaw is atan2(x, z). All calculations use single precision.
 
 struct Vec2 {
     float x = 0, y = 0;
@@ -27,19 +27,19 @@ struct Vec3 {
 inline float dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 inline Vec3 cross(Vec3 a, Vec3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
 inline float length(Vec3 v) { return std::sqrt(dot(v, v)); }
-/// A vector of length 1; one of at most 0.00001 gives zero.
+/// Returns the vector with length 1, or zero if its length is 0.00001 or less.
 inline Vec3 normalise(Vec3 v) {
     const float size = length(v);
     return size > 1e-5f ? v * (1 / size) : Vec3{};
 }
-/// Degrees, 0 where one of them has no length.
+/// Returns the angle in degrees, or 0 if one of the vectors has no length.
 float angleBetween(Vec3 a, Vec3 b);
-/// Part of the way from one direction to another, over the sphere.
-Vec3 slerp(Vec3 from, Vec3 to, float part);
+/// Interpolates between two directions along the sphere, with `t` from 0 to 1.
+Vec3 slerp(Vec3 from, Vec3 to, float t);
 
 struct Quat {
     float x = 0, y = 0, z = 0, w = 1;
-    /// `b` first, then `a`.
+    /// Rotates by `b` first, then by `a`.
     friend Quat operator*(Quat a, Quat b) {
         return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
                 a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
@@ -51,14 +51,16 @@ struct Quat {
     }
     friend bool operator==(Quat, Quat) = default;
     Quat inverse() const { return {-x, -y, -z, w}; }
-    /// Degrees, applied about z, then x, then y.
+    /// Takes degrees. Rotates about z first, then about x, then about y.
     static Quat fromEuler(Vec3 degrees);
     static Quat fromAxisAngle(Vec3 axis, float radians);
-    /// Turns what faces +z along `direction`, upright; one without length leaves it as it is.
+    /// Returns the upright rotation that turns +z to `direction`, or no rotation if `direction` has no length.
     static Quat lookRotation(Vec3 direction);
 };
+/// Returns the angles in degrees, as `Quat::fromEuler` takes them.
 Vec3 eulerAngles(Quat q);
 
+/// Red, green, blue and opacity from 0 to 1.
 struct Color {
     float r = 1, g = 1, b = 1, a = 1;
     friend bool operator==(Color, Color) = default;
@@ -70,7 +72,7 @@ struct Rect {
     friend bool operator==(Rect, Rect) = default;
 };
 
-/// A value over time through keyed points, smooth between them and constant outside.
+/// A value over time: interpolated smoothly between its keys, constant outside of them. The keys are sorted by time.
 struct Curve {
     struct Key {
         float time = 0, value = 0;
@@ -80,19 +82,20 @@ struct Curve {
     float lastTime() const { return keys.empty() ? 0 : keys.back().time; }
 };
 
-/// Toward zero; what does not fit becomes the nearest limit, NaN becomes 0.
+/// Rounds toward zero. Clamps numbers outside of the range of int32_t, and returns 0 for NaN.
 int32_t toInt(double value);
-/// To the nearest whole number, a half to the even neighbour.
+/// Rounds to the nearest whole number, halves to the even one.
 double roundEven(double value);
 
-/// The one source of every random draw of the game, so that a seed repeats a run.
+/// A random number generator. Equal seeds give equal numbers with any standard library.
 class Random {
    public:
     void seed(uint32_t value) { mEngine.seed(value); }
-    int32_t between(int32_t low, int32_t high);  ///< both included
+    int32_t between(int32_t low, int32_t high);  ///< `low` to `high`, both included
     float upTo(float high);                      ///< 0 to `high`, both included
 
    private:
     std::mt19937 mEngine{1};
 };
+/// The generator of all random decisions in the game, so that a seed repeats a run.
 Random& gameRandom();

@@ -6,9 +6,9 @@ static std::pmr::memory_resource& memory() {
 #ifdef __SANITIZE_ADDRESS__
     return *std::pmr::new_delete_resource();
 #else
-    static auto& pool = *new std::pmr::unsynchronized_pool_resource;  // its users may outlive this file's statics
+    static auto& pool = *new std::pmr::unsynchronized_pool_resource;  // never destroyed: static objects can still use it
     return pool;
 #endif
 }
 void* MemoryPool::allocateBytes(size_t size) { return memory().allocate(size); }
-void MemoryPool::freeBytes(void* place, size_t size) { memory().deallocate(place, size); }
+void MemoryPool::freeBytes(void* block, size_t size) { memory().deallocate(block, size); }

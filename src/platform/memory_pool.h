@@ -2,13 +2,14 @@
 #include <cstddef>
 #include <vector>
 
-/// Memory for what comes and goes all the time: what one thing leaves the next of its size gets, so that a frame asks the system
-/// for none. Main thread only. Where a tool watches who uses what is gone, it is the system's own.
+/// A memory pool for short-lived objects. A freed block serves the next allocation of its size, so that a frame allocates
+/// nothing from the system. Main thread only. Builds with the address sanitizer use the system's allocator, which lets the
+/// sanitizer find uses after free.
 struct MemoryPool {
     static void* allocateBytes(size_t size);
-    static void freeBytes(void* place, size_t size);
+    static void freeBytes(void* block, size_t size);
 
-    /// For lists whose owners live for a moment.
+    /// A standard allocator on the pool, for containers in short-lived objects.
     template <class T>
     struct Allocator {
         using value_type = T;
@@ -16,7 +17,7 @@ struct MemoryPool {
         template <class Other>
         Allocator(const Allocator<Other>&) {}
         T* allocate(size_t count) { return static_cast<T*>(allocateBytes(count * sizeof(T))); }
-        void deallocate(T* place, size_t count) { freeBytes(place, count * sizeof(T)); }
+        void deallocate(T* block, size_t count) { freeBytes(block, count * sizeof(T)); }
         friend bool operator==(const Allocator&, const Allocator&) { return true; }
     };
 };

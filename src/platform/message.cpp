@@ -12,29 +12,29 @@
 using google::protobuf::Message;
 
 static std::vector<std::string>& secretFields() {
-    static std::vector<std::string> known;
-    return known;
+    static std::vector<std::string> fields;
+    return fields;
 }
 void registerSecretFields(std::initializer_list<const char*> fields) {
     secretFields().insert(secretFields().end(), fields.begin(), fields.end());
 }
 
-std::shared_ptr<Message> newMessage(const Message& kind) {
+std::shared_ptr<Message> newMessage(const Message& prototype) {
     const auto memory = std::make_shared<google::protobuf::Arena>();
-    return {memory, kind.New(memory.get())};
+    return {memory, prototype.New(memory.get())};
 }
 
 std::string toText(const Message& message) {
-    const std::unique_ptr<Message> shown(message.New());
-    shown->CopyFrom(message);
+    const std::unique_ptr<Message> copy(message.New());
+    copy->CopyFrom(message);
     for (const std::string& secret : secretFields()) {
         const size_t dot = secret.find('.');
         if (secret.compare(0, dot, message.GetDescriptor()->name()) != 0) continue;
         const auto* field = message.GetDescriptor()->FindFieldByName(secret.substr(dot + 1));
-        if (field) shown->GetReflection()->ClearField(shown.get(), field);
+        if (field) copy->GetReflection()->ClearField(copy.get(), field);
     }
     std::string text;
-    const auto status = google::protobuf::util::MessageToJsonString(*shown, &text);
+    const auto status = google::protobuf::util::MessageToJsonString(*copy, &text);
     return status.ok() ? text : message.GetDescriptor()->name();
 }
 

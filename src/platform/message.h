@@ -9,16 +9,17 @@ class Message;
 }
 struct MessageList;
 
-/// A new message of this kind. Whatever lies in it lasts as long as anybody holds it or one of its records, also what was
-/// taken out of its lists.
-std::shared_ptr<google::protobuf::Message> newMessage(const google::protobuf::Message& kind);
+/// Creates an empty message of the prototype's type. The pointer, and every pointer to a record inside the message,
+/// keeps the whole message alive, so a record stays valid after it was removed from its list.
+std::shared_ptr<google::protobuf::Message> newMessage(const google::protobuf::Message& prototype);
 
-/// An empty list for records of this kind.
+/// Returns an empty list for records of this type.
 MessageList emptyListOf(const google::protobuf::Descriptor& record);
 
-/// A message as JSON, for log lines. Fields that are at their defaults or secret are left out.
+/// Returns a message as JSON for log lines, without its secret fields and those at their defaults.
 std::string toText(const google::protobuf::Message& message);
-/// Its encoding, the same for equal messages, which plain serialisation does not promise.
+/// Serialises a message. Equal messages give equal bytes, which plain serialisation does not guarantee.
 std::string deterministicBytes(const google::protobuf::Message& message);
-/// Keeps fields out of every text form, each as "message.field". Called while the statics are made.
+/// Hides fields from `toText`, each written as "message.field". Hides them only when this message is logged itself, not
+/// as a record in another one. Call during static initialisation.
 void registerSecretFields(std::initializer_list<const char*> fields);

@@ -7,10 +7,10 @@ constinit HandleTable::Entry HandleTable::sEntries[Capacity] = {};
 
 namespace {
 std::vector<uint32_t>& freeIndices() {
-    static auto& places = *new std::vector<uint32_t>;  // objects may outlive this file's statics
-    return places;
+    static auto& indices = *new std::vector<uint32_t>;  // never destroyed: static objects can still release theirs
+    return indices;
 }
-uint32_t sUsed = 1;  // place 0 is the null handle's
+uint32_t sUsed = 1;  // entry 0 belongs to null references
 }  // namespace
 
 uint32_t HandleTable::indexOf(Object& object) {
@@ -29,10 +29,10 @@ uint32_t HandleTable::indexOf(Object& object) {
 
 void HandleTable::release(Object& object) {
     if (!object.mIndex) return;
-    Entry& place = sEntries[object.mIndex];
-    place.object = nullptr;
-    ++place.generation;
-    ++place.poolGeneration;
+    Entry& entry = sEntries[object.mIndex];
+    entry.object = nullptr;
+    ++entry.generation;
+    ++entry.poolGeneration;
     freeIndices().push_back(object.mIndex);
     object.mIndex = 0;
 }

@@ -7,40 +7,41 @@
 
 #include "platform/error.h"
 
-/// Root of everything that scripts, templates or handles can reach.
+/// The base of everything that scripts, templates or a `Ref` can refer to.
 class Object {
    public:
     Object() = default;
-    Object(const Object&) {}  // a copy is another object: it takes no handle over
+    Object(const Object&) {}  // a copy is a new object: no existing `Ref` refers to it
     Object& operator=(const Object&) { return *this; }
     virtual ~Object();
 
    private:
     friend struct HandleTable;
-    uint32_t mIndex = 0;  // in the table of handles, 0 before the first one
+    uint32_t mIndex = 0;  // in the HandleTable, 0 before the first Ref
 };
 
-/// The table behind `Ref` and `PooledRef`: a place names an object until its handles are emptied. Main thread only.
+/// The table behind `Ref` and `PooledRef`. An entry belongs to one object until `release`, then to another one. The
+/// generations tell old references from new ones. Main thread only.
 struct HandleTable {
     struct Entry {
         Object* object;
         uint32_t generation, poolGeneration;
     };
     static uint32_t indexOf(Object& object);
-    static const Entry& at(uint32_t place) { return sEntries[place]; }
-    /// All handles of this object become null; it can get no new ones that find the old.
+    static const Entry& at(uint32_t index) { return sEntries[index]; }
+    /// Makes all references to this object null.
     static void release(Object& object);
-    /// All leases end, references stay: the object went back to its pool.
+    /// Makes all `PooledRef`s to this object null, but not its `Ref`s: the object returned to its pool.
     static void expirePooledRefs(Object& object);
 
    private:
-    // Fixed, so that looking a handle up is one load. Untouched places cost no memory.
+    // A fixed array, so that a lookup is one load. The system provides memory only for the part in use.
     static constexpr uint32_t Capacity = 1u << 22;
     static Entry sEntries[Capacity];
 };
 
-/// Names an object without keeping it. Null from the end of the frame in which the object was destroyed; using a null
-/// one throws. Never keep a raw pointer over a frame or over a `co_yield`, keep this.
+/// A weak reference to an object. It becomes null at the end of the frame in which the object is destroyed;
+/// dereferencing null throws a NullReference. Keep a `Ref`, never a raw pointer, beyond a frame or a `co_yield`.
 template <class T>
 class Ref {
    public:
@@ -49,26 +50,26 @@ class Ref {
     Ref(T* object) {
         if (!object) return;
         Object& base = const_cast<Object&>(static_cast<const Object&>(*object));
-        mPlace = HandleTable::indexOf(base);
-        mGeneration = HandleTable::at(mPlace).generation;
+        mIndex = HandleTable::indexOf(base);
+        mGeneration = HandleTable::at(mIndex).generation;
     }
     template <std::derived_from<T> D>
         requires(!std::same_as<D, T>)
-    Ref(const Ref<D>& other) : mPlace(other.mPlace), mGeneration(other.mGeneration) {}
+    Ref(const Ref<D>& other) : mIndex(other.mIndex), mGeneration(other.mGeneration) {}
 
     T* get() const {
-        const HandleTable::Entry& place = HandleTable::at(mPlace);
-        return place.generation == mGeneration ? static_cast<T*>(place.object) : nullptr;
+        const HandleTable::Entry& entry = HandleTable::at(mIndex);
+        return entry.generation == mGeneration ? static_cast<T*>(entry.object) : nullptr;
     }
     T* operator->() const {
         T* object = get();
-        if (!object) throw NullReference("the object is gone");
+        if (!object) throw NullReference("the object was destroyed");
         return object;
     }
     T& operator*() const { return *operator->(); }
     explicit operator bool() const { return get() != nullptr; }
-    /// One number for one object of the whole run, 0 for none: good as a key.
-    uint64_t id() const { return uint64_t{mGeneration} << 32 | mPlace; }
+    /// Returns a number that no other object has during the run, 0 for null. Useful as a key.
+    uint64_t id() const { return uint64_t{mGeneration} << 32 | mIndex; }
     friend bool operator==(const Ref& a, const Ref& b) { return a.get() == b.get(); }
 
    private:
@@ -76,19 +77,19 @@ class Ref {
     friend class Ref;
     template <class>
     friend class PooledRef;
-    uint32_t mPlace = 0, mGeneration = 0;
+    uint32_t mIndex = 0, mGeneration = 0;
 };
 
-/// A `Ref` for pooled things: null also once the thing went back to its pool, though somebody else uses it by then.
+/// A `Ref` to a pooled object that also becomes null when the object returns to its pool, even if it is in use again.
 template <class T>
 class PooledRef {
    public:
     PooledRef() = default;
-    PooledRef(T* object) : mRef(object), mPoolGeneration(HandleTable::at(mRef.mPlace).poolGeneration) {}
-    T* get() const { return HandleTable::at(mRef.mPlace).poolGeneration == mPoolGeneration ? mRef.get() : nullptr; }
+    PooledRef(T* object) : mRef(object), mPoolGeneration(HandleTable::at(mRef.mIndex).poolGeneration) {}
+    T* get() const { return HandleTable::at(mRef.mIndex).poolGeneration == mPoolGeneration ? mRef.get() : nullptr; }
     T* operator->() const {
         T* object = get();
-        if (!object) throw NullReference("the object went back to its pool");
+        if (!object) throw NullReference("the object returned to its pool");
         return object;
     }
     T& operator*() const { return *operator->(); }
@@ -99,13 +100,14 @@ class PooledRef {
     uint32_t mPoolGeneration = 0;
 };
 
-/// A plain pointer, for what lives as long as its owner does or is set to nothing. Using it then throws, too.
+/// A plain pointer that throws a NullReference when null is dereferenced. For objects that outlive the
+/// pointer, or whose owner resets it.
 template <class T>
 class CheckedPtr {
    public:
     CheckedPtr(T* object = nullptr) : mObject(object) {}
     T* operator->() const {
-        if (!mObject) throw NullReference("there is nothing");
+        if (!mObject) throw NullReference("null pointer");
         return mObject;
     }
     operator T*() const { return mObject; }
@@ -114,8 +116,8 @@ class CheckedPtr {
     T* mObject;
 };
 
-/// A record that its holder goes by, such as the row of a table. Using it where none is throws; scripts may put another one in its
-/// place, but none they cannot.
+/// A shared pointer to a record, such as a table's row. Dereferencing null throws a NullReference. Scripts can assign
+/// another record, but not nil.
 template <class T>
 class RecordPtr : public std::shared_ptr<T> {
    public:
@@ -123,7 +125,7 @@ class RecordPtr : public std::shared_ptr<T> {
     template <std::convertible_to<std::shared_ptr<T>> Record>
     RecordPtr(Record&& record) : std::shared_ptr<T>(static_cast<std::shared_ptr<T>>(std::forward<Record>(record))) {}
     T* operator->() const {
-        if (!*this) throw NullReference("the record is missing");
+        if (!*this) throw NullReference("null record");
         return this->get();
     }
     T& operator*() const { return *operator->(); }

@@ -3,10 +3,11 @@
 #include <utility>
 #include <vector>
 
-// The game's lists come in orders that contradict themselves: some steps count only when both items have a value. The
-// standard sorts must not be given such an order; these end well with any.
+// Sorting for comparisons that are no strict weak ordering: some criteria of the game's lists apply only when both
+// items have a value. `std::sort` is undefined for these. The functions below end with any comparison, and keep every
+// item.
 
-/// Sorts by `before`; what ties keeps its order.
+/// Sorts by `before`. Equal items keep their order.
 template <class T, class Before>
 void stableSort(std::vector<T>& items, Before before) {
     const size_t count = items.size();
@@ -25,7 +26,7 @@ void stableSort(std::vector<T>& items, Before before) {
     }
 }
 
-/// Puts an item where it belongs in a sorted list, behind those it ties with.
+/// Inserts an item into a sorted list, after all items equal to it.
 template <class T, class Before>
 void insertSorted(std::vector<T>& items, T item, Before before) {
     size_t first = 0, last = items.size();

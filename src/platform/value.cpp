@@ -11,8 +11,8 @@ const char* EnumType::nameOf(int64_t value) const {
 }
 
 std::optional<int64_t> EnumType::valueOf(std::string_view member) const {
-    for (const auto& [known, number] : members)
-        if (known == member) return number;
+    for (const auto& [memberName, number] : members)
+        if (memberName == member) return number;
     return std::nullopt;
 }
 

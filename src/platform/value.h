@@ -19,15 +19,15 @@ namespace google::protobuf {
 class Message;
 }
 
-/// A map that is walked in the order of first insertion: players can see the order of tables, pools and lists.
+/// A map that iterates in order of insertion. Players can see the order of tables, pools and lists.
 template <class K, class V>
 using OrderedMap = tsl::ordered_map<K, V>;
 
-/// The members of one enumeration by name, for scripts, templates and log lines.
+/// The names and values of an enumeration's members, for scripts, templates and log lines. An `EnumBinding` fills it.
 struct EnumType {
     const char* name = "";
     std::vector<std::pair<const char*, int64_t>> members;
-    const char* nameOf(int64_t value) const;  ///< null for a number without a member
+    const char* nameOf(int64_t value) const;  ///< null if no member has this value
     std::optional<int64_t> valueOf(std::string_view member) const;
 };
 template <class E>
@@ -35,34 +35,36 @@ EnumType& enumTypeOf() {
     static EnumType type;
     return type;
 }
-/// The member's name as text, or the number where there is none.
+/// Returns the member's name, or the number if there is no such member.
 std::string enumText(const EnumType& type, int64_t value);
 template <class E>
 std::string enumText(E value) {
     return enumText(enumTypeOf<E>(), static_cast<int64_t>(value));
 }
 
+/// A value of any bound enumeration.
 struct EnumValue {
     const EnumType* type = nullptr;
     int64_t value = 0;
     friend bool operator==(const EnumValue&, const EnumValue&) = default;
 };
 
-/// The records in one repeated field of a message; holding it keeps the message.
+/// A repeated field of a protocol message. Keeps the message alive.
 struct MessageList {
     std::shared_ptr<google::protobuf::Message> owner;
-    int field = 0;
+    int field = 0;  ///< the field's number in the schema
     friend bool operator==(const MessageList&, const MessageList&) = default;
 };
 
-/// A shared thing of any other C++ type that scripts know: lists and maps.
+/// A list or map of any C++ type that is known to scripts, see scripts/collection.h.
 struct SharedCollection {
     std::shared_ptr<void> items;
     std::type_index type = typeid(void);
     friend bool operator==(const SharedCollection&, const SharedCollection&) = default;
 };
 
-/// A value that lives in the script engine: a table, a function. Two of them are equal when they are the same thing.
+/// A reference to a table or function of the script engine. Two references are equal if they refer to the same object.
+/// Using one throws a ScriptError after the engine was closed.
 class ScriptValue {
    public:
     struct RegistryRef;
@@ -80,8 +82,9 @@ class Value;
 using Args = std::vector<Value>;
 using ValueMap = OrderedMap<std::string, Value>;
 
-/// One argument of an event, a script call or a cell of JSON. The kinds stay strict: an int32 is no int64, a float no
-/// double. Read it with `as<T>()` or `arg<T>(args, i)`, which give exactly that kind or throw.
+/// A value of any type: an argument of an event or a script call, or a value from JSON. Types are not converted: an
+/// int32 is no int64, and a float no double. `as<T>()` and `arg<T>(args, i)` return a value of exactly this type or
+/// throw a CastError.
 class Value {
    public:
     using List = std::shared_ptr<Args>;
@@ -118,14 +121,14 @@ class Value {
         if (object) data = Ref<Object>(object);
     }
     template <class T>
-    Value(std::shared_ptr<T> thing) {
-        if (!thing) return;
+    Value(std::shared_ptr<T> shared) {
+        if (!shared) return;
         if constexpr (std::is_convertible_v<T*, Object*>)
-            data = std::shared_ptr<Object>(std::move(thing));
+            data = std::shared_ptr<Object>(std::move(shared));
         else if constexpr (std::is_convertible_v<T*, google::protobuf::Message*>)
-            data = std::shared_ptr<google::protobuf::Message>(std::move(thing));
+            data = std::shared_ptr<google::protobuf::Message>(std::move(shared));
         else
-            data = SharedCollection{std::const_pointer_cast<std::remove_const_t<T>>(thing), typeid(T)};
+            data = SharedCollection{std::const_pointer_cast<std::remove_const_t<T>>(shared), typeid(T)};
     }
 
     bool isNull() const { return data.index() == 0; }
@@ -134,13 +137,14 @@ class Value {
     friend bool operator==(const Value& a, const Value& b) { return a.data == b.data; }
 };
 
-/// Joins into log lines: numbers and texts as they are, null as nothing.
+/// Formats a value for log lines: a text stays as it is, null is empty.
 std::string toText(const Value& value);
-std::string toText(double value);  ///< the shortest form that reads back the same
+std::string toText(double value);  ///< the shortest text that parses to the same number
 std::string toText(Vec3 value);
-/// What a value is, for the line that refuses it: "int32", "text".
+/// Returns the type of a value for error messages: "int32", "text".
 const char* typeNameOf(const Value& value);
 
+/// The type to which a shared pointer points.
 template <class T>
 struct SharedTarget {};
 template <class T>
@@ -148,6 +152,7 @@ struct SharedTarget<std::shared_ptr<T>> {
     using type = T;
 };
 
+/// Throws a CastError: "WANTED expected, got TYPE".
 [[noreturn]] void throwTypeMismatch(const Value& value, const char* wanted);
 
 template <class T>
@@ -160,7 +165,7 @@ T Value::as() const {
         if (isNull()) return nullptr;
         Object* object = nullptr;
         if (const auto* ref = std::get_if<Ref<Object>>(&data)) object = ref->get();
-        if (const auto* kept = std::get_if<std::shared_ptr<Object>>(&data)) object = kept->get();
+        if (const auto* shared = std::get_if<std::shared_ptr<Object>>(&data)) object = shared->get();
         T found = dynamic_cast<T>(object);
         if (!found) throwTypeMismatch(*this, "object");
         return found;
@@ -169,13 +174,13 @@ T Value::as() const {
         using Target = typename SharedTarget<T>::type;
         if (isNull()) return nullptr;
         if constexpr (std::is_convertible_v<Target*, Object*>) {
-            if (const auto* kept = std::get_if<std::shared_ptr<Object>>(&data))
-                if (auto found = std::dynamic_pointer_cast<Target>(*kept)) return found;
+            if (const auto* shared = std::get_if<std::shared_ptr<Object>>(&data))
+                if (auto found = std::dynamic_pointer_cast<Target>(*shared)) return found;
         } else if constexpr (std::is_convertible_v<Target*, google::protobuf::Message*>) {
-            if (const auto* kept = std::get_if<std::shared_ptr<google::protobuf::Message>>(&data))
-                if (auto found = std::dynamic_pointer_cast<Target>(*kept)) return found;
-        } else if (const auto* kept = std::get_if<SharedCollection>(&data); kept && kept->type == typeid(Target)) {
-            return std::static_pointer_cast<Target>(kept->items);
+            if (const auto* shared = std::get_if<std::shared_ptr<google::protobuf::Message>>(&data))
+                if (auto found = std::dynamic_pointer_cast<Target>(*shared)) return found;
+        } else if (const auto* shared = std::get_if<SharedCollection>(&data); shared && shared->type == typeid(Target)) {
+            return std::static_pointer_cast<Target>(shared->items);
         }
         throwTypeMismatch(*this, "record");
     } else {
@@ -185,7 +190,7 @@ T Value::as() const {
     }
 }
 
-/// Argument `i`, which must be there and be exactly a T.
+/// Returns argument `i`. Throws a RangeError if it is missing, and a CastError if it is no T.
 template <class T>
 T arg(const Args& args, size_t i) {
     if (i >= args.size()) throw RangeError("argument " + std::to_string(i + 1) + " is missing");

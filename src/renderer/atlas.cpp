@@ -6,17 +6,17 @@
 #include "platform/ui/font.h"
 
 namespace {
-// The size of a letter changes while a panel grows or a window is resized: steps keep the number of pictures small.
+// Font sizes are rounded to steps. Otherwise each frame of an animation that scales a text would add new glyphs.
 constexpr float SizeStep = 0.5f;
 
-// What is larger gets stretched, or its picture would take all memory.
-constexpr float MaxLetterSize = 512;
+// Larger glyphs and images are stored in this size and stretched, to limit the memory.
+constexpr float MaxGlyphSize = 512;
 constexpr int MaxImageSize = 4096;
 
-constexpr uint64_t TextureKey = uint64_t{1} << 63;  // letters have it clear
+constexpr uint64_t TextureKey = uint64_t{1} << 63;  // this bit tells the keys of images from those of characters
 }  // namespace
 
-/// Each new pixel is the mean of what it covers, so small icons stay clean.
+/// Scales the image. Each new pixel is the average of the area that it covers, so that small icons look clean.
 void Atlas::Pixels::resize(int newWidth, int newHeight) {
     if (newWidth == width && newHeight == height) return;
     std::vector<uint8_t> resized;
@@ -56,7 +56,7 @@ void Atlas::allocate() {
     std::vector<uint8_t> pixels(static_cast<size_t>(mSize) * static_cast<size_t>(mSize) * 4);
     std::fill_n(pixels.begin(), 4, 255);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, mSize, mSize, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);  // pictures are drawn in their own size
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);  // regions are drawn in their own size
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     mX = 2;  // after the white pixel
     mY = mRowHeight = 0;
@@ -65,7 +65,7 @@ void Atlas::allocate() {
 
 bool Atlas::clearOrGrow() {
     constexpr int MaxTextureSize = 8192;
-    if (++mRestarts > 1) {
+    if (++mClearCount > 1) {
         if (mSize == MaxTextureSize) return false;
         mSize *= 2;
     }
@@ -73,27 +73,27 @@ bool Atlas::clearOrGrow() {
     return true;
 }
 
-const Atlas::Region* Atlas::find(char32_t letter, float size, bool bold, float halo) {
-    size = std::clamp(size, SizeStep, MaxLetterSize);
+const Atlas::Region* Atlas::find(char32_t character, float size, bool bold, float halo) {
+    size = std::clamp(size, SizeStep, MaxGlyphSize);
     const auto steps = static_cast<uint64_t>(std::lround(size / SizeStep));
     const uint64_t key = static_cast<uint64_t>(Fonts::get().version()) << 48 | steps << 33 | uint64_t{bold} << 32 |
-                         static_cast<uint64_t>(std::lround(halo / SizeStep)) << 24 | letter;
-    const auto known = mRegions.find(key);
-    if (known != mRegions.end()) return &known->second;
+                         static_cast<uint64_t>(std::lround(halo / SizeStep)) << 24 | character;
+    const auto cached = mRegions.find(key);
+    if (cached != mRegions.end()) return &cached->second;
 
-    Fonts::GlyphBitmap drawn = Fonts::get().renderGlyph(letter, static_cast<float>(steps) * SizeStep, bold, halo);
-    Pixels pixels{drawn.width, drawn.height, {}};
-    if (drawn.colored) {
-        pixels.bytes = std::move(drawn.pixels);
+    Fonts::GlyphBitmap glyph = Fonts::get().renderGlyph(character, static_cast<float>(steps) * SizeStep, bold, halo);
+    Pixels pixels{glyph.width, glyph.height, {}};
+    if (glyph.colored) {
+        pixels.bytes = std::move(glyph.pixels);
         for (size_t i = 0; i < pixels.bytes.size(); i += 4)
-            std::swap(pixels.bytes[i], pixels.bytes[i + 2]);  // it has blue first
-        const float scale = size / static_cast<float>(drawn.width);
+            std::swap(pixels.bytes[i], pixels.bytes[i + 2]);  // from BGRA to RGBA
+        const float scale = size / static_cast<float>(glyph.width);
         pixels.resize(static_cast<int>(std::lround(size)),
-                      static_cast<int>(std::lround(static_cast<float>(drawn.height) * scale)));
+                      static_cast<int>(std::lround(static_cast<float>(glyph.height) * scale)));
     } else {
-        for (const uint8_t coverage : drawn.pixels) pixels.bytes.insert(pixels.bytes.end(), 4, coverage);
+        for (const uint8_t coverage : glyph.pixels) pixels.bytes.insert(pixels.bytes.end(), 4, coverage);
     }
-    return store(key, pixels, static_cast<float>(drawn.left), static_cast<float>(drawn.top), drawn.colored);
+    return store(key, pixels, static_cast<float>(glyph.left), static_cast<float>(glyph.top), glyph.colored);
 }
 
 const Atlas::Region* Atlas::find(const Texture& texture, int width, int height) {
@@ -101,8 +101,8 @@ const Atlas::Region* Atlas::find(const Texture& texture, int width, int height) 
     height = std::clamp(height, 1, MaxImageSize);
     const uint64_t key =
         TextureKey | uint64_t{texture.id} << 28 | static_cast<uint64_t>(width) << 14 | static_cast<uint64_t>(height);
-    const auto known = mRegions.find(key);
-    if (known != mRegions.end()) return &known->second;
+    const auto cached = mRegions.find(key);
+    if (cached != mRegions.end()) return &cached->second;
 
     Pixels pixels{texture.width, texture.height, texture.pixels};
     for (size_t i = 0; i < pixels.bytes.size(); ++i)
@@ -111,9 +111,9 @@ const Atlas::Region* Atlas::find(const Texture& texture, int width, int height) 
     return store(key, pixels, 0, 0, true);
 }
 
-/// Null when there is no room left.
+/// Copies an image to the texture, into the current row or a new one. Returns null if the atlas is full.
 const Atlas::Region* Atlas::store(uint64_t key, const Pixels& pixels, float left, float top, bool colored) {
-    constexpr int Gap = 1;  // or a neighbour shows at an edge
+    constexpr int Gap = 1;  // pixels between regions, so that filtering does not mix neighbours
     if (mX + pixels.width + Gap > mSize) {
         mX = 0;
         mY += mRowHeight;
@@ -126,8 +126,8 @@ const Atlas::Region* Atlas::store(uint64_t key, const Pixels& pixels, float left
                         pixels.bytes.data());
     const float scale = 1 / static_cast<float>(mSize);
     const auto width = static_cast<float>(pixels.width), height = static_cast<float>(pixels.height);
-    const Rect part{static_cast<float>(mX) * scale, static_cast<float>(mY) * scale, width * scale, height * scale};
+    const Rect uv{static_cast<float>(mX) * scale, static_cast<float>(mY) * scale, width * scale, height * scale};
     mX += pixels.width + Gap;
     mRowHeight = std::max(mRowHeight, pixels.height + Gap);
-    return &mRegions.emplace(key, Region{part, width, height, left, top, colored}).first->second;
+    return &mRegions.emplace(key, Region{uv, width, height, left, top, colored}).first->second;
 }

@@ -7,28 +7,30 @@
 
 #include "platform/files/texture.h"
 
-/// One texture for all letters, icons and pictures, each drawn into it in the size in which it is first seen.
+/// A texture atlas for characters, icons and images. Each is added
+/// when it is first drawn, once for every size that is used.
 class Atlas {
    public:
     struct Region {
-        Rect uv;                    ///< of the texture, in parts of its size
+        Rect uv;                      ///< texture coordinates, 0 to 1
         float width = 0, height = 0;  ///< in pixels
-        float left = 0, top = 0;      ///< from the pen to the picture's top left, upwards positive
-        bool colored = false;
+        float left = 0, top = 0;      ///< offset from the pen position to the top left corner; `top` counts upwards
+        bool colored = false;         ///< false: a white character, to be tinted
     };
     Atlas();
-    /// Null when there is no room left.
-    const Region* find(char32_t letter, float size, bool bold, float halo = 0);
+    // Both return null if the atlas is full. The pointer is valid until `clearOrGrow`. Sizes are in pixels.
+    const Region* find(char32_t character, float size, bool bold, float halo = 0);
     const Region* find(const Texture& texture, int width, int height);
-    /// A white pixel, for what has no picture.
+    /// Texture coordinates of a white pixel, for shapes without an image.
     Rect white() const { return {0.5f / static_cast<float>(mSize), 0.5f / static_cast<float>(mSize), 0, 0}; }
-    /// Forgets everything; a texture that was full although it had just been emptied grows. False when it cannot.
+    /// Removes everything to make space. If that is needed again in the same frame, the texture also grows; returns
+    /// false if it has its maximum size.
     bool clearOrGrow();
-    void frameDrawn() { mRestarts = 0; }
+    void frameDrawn() { mClearCount = 0; }  ///< call once per frame, after everything was found
     void bind() const { glBindTexture(GL_TEXTURE_2D, mTexture); }
 
    private:
-    /// Pixels with four bytes each, multiplied by their alpha.
+    /// An image with premultiplied alpha, four bytes per pixel.
     struct Pixels {
         int width = 0, height = 0;
         std::vector<uint8_t> bytes;
@@ -38,7 +40,7 @@ class Atlas {
     const Region* store(uint64_t key, const Pixels& pixels, float left, float top, bool colored);
     GLuint mTexture = 0;
     int mSize = 2048;
-    int mX = 0, mY = 0, mRowHeight = 0;  // where the next picture goes
-    int mRestarts = 0;                   // since all letters of a frame had room
+    int mX = 0, mY = 0, mRowHeight = 0;  // free position in the current row, and that row's height
+    int mClearCount = 0;                 // in this frame
     std::unordered_map<uint64_t, Region> mRegions;
 };

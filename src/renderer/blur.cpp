@@ -4,7 +4,7 @@
 
 #include "platform/system/device.h"
 
-// Fills the viewport with the mean of four points around each place.
+// Fills the viewport. Each pixel is the average of four samples of the source.
 static constexpr const char* VertexShader = R"(#version 330 core
 layout(location=0) in vec2 unused;
 out vec2 uv;
@@ -15,7 +15,7 @@ void main() {
 static constexpr const char* FragmentShader = R"(#version 330 core
 in vec2 uv;
 uniform sampler2D source;
-uniform vec4 first, second;   // two points each, in pixels of the source
+uniform vec4 first, second;   // two offsets each, in pixels of the source
 out vec4 result;
 void main() {
     vec2 pixel = 1.0 / vec2(textureSize(source, 0));
@@ -23,14 +23,14 @@ void main() {
               texture(source, uv + second.xy * pixel) + texture(source, uv + second.zw * pixel)) * 0.25;
 })";
 
-Blur::Blur() : mCopy(VertexShader, FragmentShader, sizeof(Corner), {{2, GL_FLOAT, 0}}) {}
+Blur::Blur() : mCopy(VertexShader, FragmentShader, sizeof(Instance), {{2, GL_FLOAT, 0}}) {}
 
 void Blur::copy(const RenderTarget& from, std::initializer_list<float> taps) const {
     glBindTexture(GL_TEXTURE_2D, from.texture);
     const float* at = taps.begin();
     mCopy.set("first", {at[0], at[1], at[2], at[3]});
     mCopy.set("second", {at[4], at[5], at[6], at[7]});
-    mCopy.draw(GL_TRIANGLE_STRIP, 4, mCorner);
+    mCopy.draw(GL_TRIANGLE_STRIP, 4, mOneInstance);
 }
 
 bool Blur::begin(const Rect& area) {
@@ -43,13 +43,13 @@ bool Blur::begin(const Rect& area) {
     if (width <= 0 || height <= 0) return false;
     constexpr int Downscale = 8;
     mSource.resize(width, height);
-    for (RenderTarget* layer : {&mSmall, &mBlurred})
-        layer->resize(std::max(width / Downscale, 1), std::max(height / Downscale, 1));
+    for (RenderTarget* target : {&mSmall, &mBlurred})
+        target->resize(std::max(width / Downscale, 1), std::max(height / Downscale, 1));
 
     mSource.bind();
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);
-    glViewport(-mLeft, -mBottom, screenWidth, screenHeight);  // every place is where it is on the screen
+    glViewport(-mLeft, -mBottom, screenWidth, screenHeight);  // keeps screen coordinates valid
     return true;
 }
 

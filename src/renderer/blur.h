@@ -3,24 +3,24 @@
 #include "renderer/render_batch.h"
 #include "renderer/render_target.h"
 
-/// Smears a part of the interface, and nothing behind it: that part is drawn into a picture of its own, which gets an
-/// eighth of its size, is smeared twice and stretched again.
+/// Blurs a part of the user interface, but not the scene behind it. That part is drawn into a texture, scaled down to
+/// an eighth, blurred twice and stretched over its place on the screen.
 class Blur {
    public:
     Blur();
-    /// Everything from here to `end` goes into the picture. False when nothing of `area` can be seen: then nothing
-    /// changes, and there is no end. In pixels from the top left.
+    /// Redirects all drawing into the texture until `end`. `area` is in pixels from the screen's top left corner. If it
+    /// is outside of the screen, returns false and changes nothing; do not call `end` then.
     bool begin(const Rect& area);
-    void end(float size);  ///< a larger `size` smears further
+    void end(float size);  ///< draws the blurred texture; `size` is the blur radius in pixels of the reduced texture
 
    private:
-    struct Corner {
-        float x, y;
+    struct Instance {
+        float x, y;  // a RenderBatch needs an attribute; the shader does not use it
     };
     void copy(const RenderTarget& from, std::initializer_list<float> taps) const;
 
     RenderBatch mCopy;
-    const std::vector<Corner> mCorner{{0, 0}};
+    const std::vector<Instance> mOneInstance{{0, 0}};
     RenderTarget mSource, mSmall, mBlurred;
-    int mLeft = 0, mBottom = 0;  // of the picture on the screen, from the bottom left
+    int mLeft = 0, mBottom = 0;  // corner of the area, in pixels from the screen's bottom left
 };

@@ -5,7 +5,7 @@
 
 #include "platform/math.h"
 
-/// A colour as the graphics card gets it.
+/// A colour in a vertex buffer: red, green, blue, alpha.
 using ColorBytes = std::array<uint8_t, 4>;
 
 inline ColorBytes toBytes(Color color) {

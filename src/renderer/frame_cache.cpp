@@ -6,10 +6,10 @@
 #include "platform/system/device.h"
 
 static constexpr const char* VertexShader = R"(#version 330 core
-layout(location=0) in vec4 place;
+layout(location=0) in vec4 tile;
 out vec2 uv;
 void main() {
-    uv = place.xy + vec2(gl_VertexID & 1, gl_VertexID >> 1) * place.zw;
+    uv = tile.xy + vec2(gl_VertexID & 1, gl_VertexID >> 1) * tile.zw;
     gl_Position = vec4(uv * 2.0 - 1.0, 0.0, 1.0);
 })";
 static constexpr const char* FragmentShader = R"(#version 330 core
@@ -20,51 +20,51 @@ void main() { result = texture(source, uv); })";
 
 FrameCache::FrameCache() : mCopy(VertexShader, FragmentShader, sizeof(Tile), {{4, GL_FLOAT, 0}}) {}
 
-bool FrameCache::drawCached(const PaintList& list, const std::function<void()>& paint) {
+bool FrameCache::drawCached(const PaintList& list, const std::function<void()>& draw) {
     const int width = device().screenWidth, height = device().screenHeight;
-    if (list != mList || mLayer.width != width || mLayer.height != height) {
+    if (list != mList || mTarget.width != width || mTarget.height != height) {
         mList = list;
-        mIsPainted = false;
-        mLayer.resize(width, height);
+        mIsCached = false;
+        mTarget.resize(width, height);
         return false;
     }
-    if (!mIsPainted) {
+    if (!mIsCached) {
         const auto changesByItself = [](const Quad& quad) { return quad.kind != Quad::Fill && quad.kind != Quad::Ring && quad.kind != Quad::Glyph; };
         if (std::ranges::any_of(list, changesByItself)) return false;
-        mLayer.bind();
+        mTarget.bind();
         glClearColor(0, 0, 0, 0);
         glClear(GL_COLOR_BUFFER_BIT);
-        paint();
+        draw();
         RenderTarget::bindScreen();
         findUsedTiles();
-        mIsPainted = true;
+        mIsCached = true;
     }
     mCopy.use();
-    glBindTexture(GL_TEXTURE_2D, mLayer.texture);
+    glBindTexture(GL_TEXTURE_2D, mTarget.texture);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
     mCopy.draw(GL_TRIANGLE_STRIP, 4, mTiles);
     return true;
 }
 
-/// In squares, so that a screen of many small things is a few dozen places.
+/// Finds the squares of the screen that the quads touch, and joins neighbours in a row to one tile.
 void FrameCache::findUsedTiles() {
     constexpr int Side = 32;  // pixels
-    const int across = (mLayer.width + Side - 1) / Side, down = (mLayer.height + Side - 1) / Side;
+    const int across = (mTarget.width + Side - 1) / Side, down = (mTarget.height + Side - 1) / Side;
     std::vector<bool> isUsed(static_cast<size_t>(across * down));
     for (const Quad& quad : mList) {
-        // A letter's picture is a little larger than its line, what is turned may reach as far as its corners.
-        const float room = 2 + quad.edgeFade + quad.border + (quad.kind == Quad::Glyph ? quad.radius : 0) +
-                           (quad.angle != 0 ? std::hypot(quad.rect.width, quad.rect.height) / 2 : 0);
-        const auto square = [](float place, int most) { return std::clamp(toInt(std::floor(place / Side)), 0, most - 1); };
+        // Pixels beyond the quad's rectangle: soft edges, glyphs larger than their line, corners of rotated quads.
+        const float margin = 2 + quad.edgeFade + quad.border + (quad.kind == Quad::Glyph ? quad.radius : 0) +
+                             (quad.angle != 0 ? std::hypot(quad.rect.width, quad.rect.height) / 2 : 0);
+        const auto square = [](float pixel, int count) { return std::clamp(toInt(std::floor(pixel / Side)), 0, count - 1); };
         const Rect &rect = quad.rect, &clip = quad.clip;
-        const float left = std::max(rect.x - room, clip.x), right = std::min(rect.x + rect.width + room, clip.x + clip.width);
-        const float top = std::max(rect.y - room, clip.y), bottom = std::min(rect.y + rect.height + room, clip.y + clip.height);
+        const float left = std::max(rect.x - margin, clip.x), right = std::min(rect.x + rect.width + margin, clip.x + clip.width);
+        const float top = std::max(rect.y - margin, clip.y), bottom = std::min(rect.y + rect.height + margin, clip.y + clip.height);
         if (left >= right || top >= bottom) continue;
         for (int y = square(top, down); y <= square(bottom, down); ++y)
             for (int x = square(left, across); x <= square(right, across); ++x) isUsed[static_cast<size_t>(y * across + x)] = true;
     }
     mTiles.clear();
-    const float width = Side / static_cast<float>(mLayer.width), height = Side / static_cast<float>(mLayer.height);
+    const float width = Side / static_cast<float>(mTarget.width), height = Side / static_cast<float>(mTarget.height);
     for (int y = 0; y < down; ++y)
         for (int x = 0, from = 0; x <= across; ++x) {
             if (x < across && isUsed[static_cast<size_t>(y * across + x)]) continue;

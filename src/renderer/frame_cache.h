@@ -5,23 +5,25 @@
 #include "renderer/render_batch.h"
 #include "renderer/render_target.h"
 
-/// The interface while it stands still, as most screens do: to paint it anew costs more than the whole scene behind it. So it is painted
-/// into a picture, of which the following frames take the parts where something is.
+/// Caches the user interface as a texture while it does not change, because drawing it costs more than the scene behind
+/// it. Later frames copy only the tiles that contain something.
 class FrameCache {
    public:
     FrameCache();
-    /// False when the list is another one than in the last frame, or shows what may change by itself: then it has to be painted as usual.
-    bool drawCached(const PaintList& list, const std::function<void()>& paint);
+    /// Draws the cached interface. Returns false if the list differs from the last
+    /// frame's, or contains images, blurs or scenes, which can change although the
+    /// list does not; the caller then draws as usual. Calls `draw` to fill the cache.
+    bool drawCached(const PaintList& list, const std::function<void()>& draw);
 
    private:
     void findUsedTiles();
 
     struct Tile {
-        float x, y, width, height;  ///< in parts of the screen, from the bottom left
+        float x, y, width, height;  ///< 0 to 1, from the screen's bottom left
     };
     RenderBatch mCopy;
-    RenderTarget mLayer;
+    RenderTarget mTarget;
     PaintList mList;
     std::vector<Tile> mTiles;
-    bool mIsPainted = false;
+    bool mIsCached = false;
 };

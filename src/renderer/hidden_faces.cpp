@@ -5,31 +5,32 @@
 #include <numbers>
 
 namespace {
-/// A box as it stands in its figure at one moment of the walk.
+/// A box in the model's space, at one moment of the walk animation.
 struct PlacedBox : Box::Pose {
     const Box* box;
     PlacedBox(const Box& of, float swing, float raise) : Pose(of.poseAt(swing, raise)), box(&of) {}
-    /// How wide it is at a height, in parts of its foot. -1 is the lower end, 1 the upper.
+    /// Returns the width relative to the base. `height` is -1 at the base and 1 at the top.
     float width(float height) const { return 1 + (box->top - 1) * (height + 1) / 2; }
-    Vec3 at(Vec3 parts) const {
+    /// Converts a point of the box, with coordinates from -1 to 1, to the model's space.
+    Vec3 at(Vec3 point) const {
         const Vec3 half = box->size * 0.5f;
-        const float wide = width(parts.y);
-        return center + rotation * Vec3{parts.x * half.x * wide, parts.y * half.y, parts.z * half.z * wide};
+        const float widthFactor = width(point.y);
+        return center + rotation * Vec3{point.x * half.x * widthFactor, point.y * half.y, point.z * half.z * widthFactor};
     }
-    /// Whether somebody who looks from a point along `way` sees it.
-    bool isHitByRay(Vec3 from, Vec3 way) const;
+    bool isHitByRay(Vec3 from, Vec3 direction) const;
 };
 
-bool PlacedBox::isHitByRay(Vec3 from, Vec3 way) const {
-    const Quat back = rotation.inverse();
-    const Vec3 start = back * (from - center), step = back * way;
+bool PlacedBox::isHitByRay(Vec3 from, Vec3 direction) const {
+    const Quat inverse = rotation.inverse();
+    const Vec3 start = inverse * (from - center), step = inverse * direction;
     const Vec3 half{box->size.x / 2, std::max(box->size.y / 2, 0.001f), box->size.z / 2};
     float enter = 0.01f, leave = 1000;
-    // Inside is what lies on the inner side of all six planes; `out` is how far the start is beyond one of them.
-    const auto cut = [&](float out, float growth) {
-        if (growth > 0) leave = std::min(leave, -out / growth);
-        if (growth < 0) enter = std::max(enter, -out / growth);
-        if (growth == 0 && out > 0) leave = 0;
+    // Clips the ray by each of the six planes. `distance` is that of the
+    // start outside of the plane, `change` how it changes along the ray.
+    const auto cut = [&](float distance, float change) {
+        if (change > 0) leave = std::min(leave, -distance / change);
+        if (change < 0) enter = std::max(enter, -distance / change);
+        if (change == 0 && distance > 0) leave = 0;
     };
     const float height = start.y / half.y, slope = (box->top - 1) / 2 / half.y;
     for (const float side : {-1.0f, 1.0f}) {
@@ -40,51 +41,51 @@ bool PlacedBox::isHitByRay(Vec3 from, Vec3 way) const {
     return enter < leave;
 }
 
-/// A side is hidden when something stands before each of sixteen points that are spread over it.
-bool isHidden(const PlacedBox& one, HiddenFaces::Face side, const std::vector<PlacedBox>& all, Vec3 toEye) {
+/// True if other boxes cover each of sixteen points on the face.
+bool isHidden(const PlacedBox& box, HiddenFaces::Face face, const std::vector<PlacedBox>& boxes, Vec3 toEye) {
     for (const float a : {-0.95f, -0.32f, 0.32f, 0.95f})
         for (const float b : {-0.95f, -0.32f, 0.32f, 0.95f}) {
-            const float end = side & (HiddenFaces::Right | HiddenFaces::Top | HiddenFaces::Front) ? 1.0f : -1.0f;
-            const Vec3 from = one.at(side <= HiddenFaces::Left     ? Vec3{end, a, b}
-                                     : side <= HiddenFaces::Bottom ? Vec3{a, end, b}
+            const float end = face & (HiddenFaces::Right | HiddenFaces::Top | HiddenFaces::Front) ? 1.0f : -1.0f;
+            const Vec3 from = box.at(face <= HiddenFaces::Left     ? Vec3{end, a, b}
+                                     : face <= HiddenFaces::Bottom ? Vec3{a, end, b}
                                                                    : Vec3{a, b, end});
-            const auto covers = [&](const PlacedBox& other) { return other.box != one.box && other.isHitByRay(from, toEye); };
-            if (std::ranges::none_of(all, covers)) return false;
+            const auto covers = [&](const PlacedBox& other) { return other.box != box.box && other.isHitByRay(from, toEye); };
+            if (std::ranges::none_of(boxes, covers)) return false;
         }
     return true;
 }
 
-/// What stays hidden while the limbs swing.
+/// Returns the faces that are hidden in all phases of the walk animation.
 std::vector<uint8_t> findHidden(const BoxFigure& figure, float raise, Vec3 toEye) {
     std::vector<uint8_t> hidden(figure.boxes.size());
     if (std::ranges::count(figure.boxes, nullptr)) return hidden;
     std::ranges::fill(hidden, 63);
     for (const float swing : {-1.0f, 0.0f, 1.0f}) {
-        std::vector<PlacedBox> all;
-        for (const auto& box : figure.boxes) all.emplace_back(*box, swing, raise);
-        for (size_t i = 0; i < all.size(); ++i)
-            for (int side = 1; side < 64; side *= 2)
-                if ((hidden[i] & side) && !isHidden(all[i], static_cast<HiddenFaces::Face>(side), all, toEye))
-                    hidden[i] = static_cast<uint8_t>(hidden[i] & ~side);
+        std::vector<PlacedBox> boxes;
+        for (const auto& box : figure.boxes) boxes.emplace_back(*box, swing, raise);
+        for (size_t i = 0; i < boxes.size(); ++i)
+            for (int face = 1; face < 64; face *= 2)
+                if ((hidden[i] & face) && !isHidden(boxes[i], static_cast<HiddenFaces::Face>(face), boxes, toEye))
+                    hidden[i] = static_cast<uint8_t>(hidden[i] & ~face);
     }
     return hidden;
 }
 }  // namespace
 
 const std::vector<uint8_t>* HiddenFaces::of(const BoxFigure& figure, Vec3 eye) {
-    constexpr float Step = std::numbers::pi_v<float> / 16;
-    // Who sways has no fixed form, and what is near is seen from several directions at once.
+    constexpr float Step = std::numbers::pi_v<float> / 16;  // angles are rounded to this
+    // A waving model changes its shape, and a near one is seen from several directions at once.
     if (figure.wave != 0 || figure.boundingRadius() > length(eye) * Step / 2) return nullptr;
     const auto steps = [](float angle) { return toInt(std::round(angle / Step)); };
     const int yaw = steps(std::atan2(eye.x, eye.z)), pitch = steps(std::atan2(eye.y, std::hypot(eye.x, eye.z)));
     const int raise = steps(figure.raise / 2);
     uint64_t key = figure.shapeHash();
     for (const int part : {yaw, pitch, raise}) key = key * 64 + static_cast<uint64_t>(part + 32);
-    if (const auto known = mKnown.find(key); known != mKnown.end()) return &known->second;
+    if (const auto cached = mCache.find(key); cached != mCache.end()) return &cached->second;
     if (mBudget == 0) return nullptr;
     --mBudget;
     const auto angle = [](int count) { return static_cast<float>(count) * Step; };
     const Vec3 flat{std::sin(angle(yaw)), 0, std::cos(angle(yaw))};
     const Vec3 toEye = flat * std::cos(angle(pitch)) + Vec3{0, std::sin(angle(pitch)), 0};
-    return &(mKnown[key] = findHidden(figure, angle(raise) * 2, toEye));
+    return &(mCache[key] = findHidden(figure, angle(raise) * 2, toEye));
 }

@@ -8,47 +8,48 @@
 #include "renderer/render_batch.h"
 #include "renderer/video_texture_cache.h"
 
-/// Draws rectangles, letters, icons and pictures in their order, those of one sort in a row in one call.
+/// Draws a `PaintList` in its order. Neighbouring quads of one `BatchKind` are drawn in one call.
 class QuadPass {
    public:
     using DrawScene = std::function<void(const Quad&)>;
     explicit QuadPass(DrawScene drawScene);
-    void draw(const PaintList& list, bool upsideDown = false);
+    void draw(const PaintList& list, bool upsideDown = false);  ///< `upsideDown`: see `RenderTarget::copyToScreen`
 
    private:
-    /// What has to be found out for each pixel: without a graphics card that is what costs.
-    enum BatchKind { Shape, Letter, General };
-    /// A quad as the shader reads it.
+    /// Each kind has its own shader, which computes only what the kind needs: with software rendering the work per
+    /// pixel determines the frame rate. `Shape` has no texture, `Glyph` only a texture and a colour.
+    enum BatchKind { Shape, Glyph, General };
+    /// A quad in the vertex buffer.
     struct Instance {
         Rect rect, clip;  ///< in pixels
-        Rect uv;        ///< of the atlas
-        float radius, border, soft, angle;
+        Rect uv;          ///< in the atlas
+        float radius, border, edgeFade, angle;
         float from, sweep;
         float grey, noise;
         ColorBytes top, bottom, edge;
-        BatchKind sort;
+        BatchKind kind;
     };
-    /// Something else to be done when so many instances are drawn.
+    /// A quad that interrupts the batches: a blur, a scene or a video.
     struct BatchBreak {
-        size_t at;
+        size_t at;  ///< number of instances to draw before
         const Quad* quad;
     };
-    static RenderBatch quads(const std::string& picture);
-    static RenderBatch letters();
+    static RenderBatch quads(const std::string& sampler);
+    static RenderBatch glyphs();
     bool collect(const PaintList& list);
     bool fill(Instance& instance, const Quad& quad);
     void fillShape(Instance& instance, const Quad& quad) const;
-    bool fillLetter(Instance& instance, const Quad& quad);
-    bool fillPicture(Instance& instance, const Quad& quad);
+    bool fillGlyph(Instance& instance, const Quad& quad);
+    bool fillImage(Instance& instance, const Quad& quad);
     void drawUpTo(size_t end);
-    void drawBatch(BatchKind sort, size_t end);
+    void drawBatch(BatchKind kind, size_t end);
 
-    RenderBatch mQuads[3];  // by their sort
+    RenderBatch mQuads[3];  // by BatchKind
     Atlas mAtlas;
     VideoTextureCache mVideos;
-    std::vector<Instance> mInstances;  // kept, so that a frame takes no memory
+    std::vector<Instance> mInstances;  // a member, so that its memory is reused in every frame
     std::vector<BatchBreak> mBatchBreaks;
-    size_t mDrawn = 0;
+    size_t mDrawn = 0;  // number of instances drawn in this call of `draw`
     bool mUpsideDown = false;
     Blur mBlur;
     DrawScene mDrawScene;

@@ -7,12 +7,12 @@ static void compile(GLuint program, GLenum kind, const std::string& text) {
     const GLuint shader = glCreateShader(kind);
     glShaderSource(shader, 1, &source, nullptr);
     glCompileShader(shader);
-    GLint sound = 0;
-    glGetShaderiv(shader, GL_COMPILE_STATUS, &sound);
-    if (!sound) {
+    GLint isCompiled = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
+    if (!isCompiled) {
         char reason[1000];
         glGetShaderInfoLog(shader, sizeof reason, nullptr, reason);
-        throw InvalidOperation(std::string("the graphics driver refuses a shader: ") + reason);
+        throw InvalidOperation(std::string("the graphics driver rejects a shader: ") + reason);
     }
     glAttachShader(program, shader);
     glDeleteShader(shader);
@@ -39,28 +39,28 @@ RenderBatch::RenderBatch(const std::string& vertexShader, const std::string& fra
 }
 
 void RenderBatch::set(const char* uniform, std::initializer_list<float> values) const {
-    const GLint place = glGetUniformLocation(mProgram, uniform);
+    const GLint location = glGetUniformLocation(mProgram, uniform);
     using Set = void (*)(GLint, GLsizei, const GLfloat*);
     const Set setters[] = {glUniform1fv, glUniform2fv, glUniform3fv, glUniform4fv};
-    setters[values.size() - 1](place, 1, values.begin());
+    setters[values.size() - 1](location, 1, values.begin());
 }
 
-void RenderBatch::fill(const void* all, size_t size) const {
+void RenderBatch::fill(const void* data, size_t size) const {
     glBindVertexArray(mAttributes);
     glBindBuffer(GL_ARRAY_BUFFER, mBuffer);
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), all, GL_STREAM_DRAW);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), data, GL_STREAM_DRAW);
 }
 
-void RenderBatch::uploadFaces(const void* all, size_t count, size_t size) {
-    fill(all, count * size);
+void RenderBatch::uploadFaces(const void* data, size_t count, size_t size) {
+    fill(data, count * size);
     if (!mIndexBuffer) glGenBuffers(1, &mIndexBuffer);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mIndexBuffer);
     if (count > mIndexedFaces) {
         mIndexedFaces = count * 2;
-        std::vector<GLuint> order;
+        std::vector<GLuint> indices;
         for (GLuint face = 0; face < mIndexedFaces; ++face)
-            for (const GLuint corner : {0u, 1u, 2u, 2u, 1u, 3u}) order.push_back(face * 4 + corner);
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(order.size() * sizeof(GLuint)), order.data(), GL_STATIC_DRAW);
+            for (const GLuint vertex : {0u, 1u, 2u, 2u, 1u, 3u}) indices.push_back(face * 4 + vertex);
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof(GLuint)), indices.data(), GL_STATIC_DRAW);
     }
 }
 
@@ -71,8 +71,8 @@ void RenderBatch::drawFaces(size_t first, size_t last) const {
                    reinterpret_cast<const void*>(first * 6 * sizeof(GLuint)));
 }
 
-void RenderBatch::draw(GLenum shape, int vertices, const void* all, size_t count, size_t size) const {
+void RenderBatch::draw(GLenum shape, int vertices, const void* data, size_t count, size_t size) const {
     if (count == 0) return;
-    fill(all, count * size);
+    fill(data, count * size);
     glDrawArraysInstanced(shape, 0, vertices, static_cast<GLsizei>(count));
 }

@@ -5,45 +5,47 @@
 #include <string>
 #include <vector>
 
-/// What one instance or one corner hands to the vertex shader, in the order of the shader's locations.
+/// An input of the vertex shader. Its index in the list of attributes is its location in the shader.
 struct Attribute {
     int count;
-    GLenum type;  ///< GL_FLOAT, or GL_UNSIGNED_BYTE for parts of 255
-    size_t offset;
+    GLenum type;  ///< GL_FLOAT, or GL_UNSIGNED_BYTE, which the shader reads as 0 to 1
+    size_t offset;  ///< in the instance or vertex, in bytes
 };
 
-/// A shader and the buffer from which it draws many small shapes in one call. The window's context frees all of it when it goes.
+/// A shader program with a vertex buffer, to draw many small shapes in
+/// one call. Its OpenGL objects are freed with the window's context.
 class RenderBatch {
    public:
-    enum Kind { PerInstance, PerVertex };  ///< what the list holds: one of each shape, or four corners of each face
+    enum Kind { PerInstance, PerVertex };  ///< the buffer has one element per shape, or per vertex
+    /// `size` is that of one element in bytes. Throws if the driver rejects a shader.
     RenderBatch(const std::string& vertexShader, const std::string& fragmentShader, size_t size,
               std::initializer_list<Attribute>, Kind kind = PerInstance);
-    /// Makes the shader current, so that its uniforms can be set.
+    /// Selects the shader. Call it before `set` and before drawing.
     void use() const { glUseProgram(mProgram); }
     void set(const char* uniform, std::initializer_list<float> values) const;
 
     template <class T>
-    void draw(GLenum shape, int vertices, const std::vector<T>& all) const {
-        draw(shape, vertices, all, 0, all.size());
+    void draw(GLenum shape, int vertices, const std::vector<T>& instances) const {
+        draw(shape, vertices, instances, 0, instances.size());
     }
-    /// Those from `first` to before `last`.
+    /// Draws the instances from `first` up to, but not including, `last`.
     template <class T>
-    void draw(GLenum shape, int vertices, const std::vector<T>& all, size_t first, size_t last) const {
-        draw(shape, vertices, all.data() + first, last - first, sizeof(T));
+    void draw(GLenum shape, int vertices, const std::vector<T>& instances, size_t first, size_t last) const {
+        draw(shape, vertices, instances.data() + first, last - first, sizeof(T));
     }
 
-    /// Four corners after each other are a face. Takes them all, for `drawFaces`.
+    /// Uploads faces of four vertices each, for `drawFaces`.
     template <class T>
-    void uploadFaces(const std::vector<T>& corners) {
-        uploadFaces(corners.data(), corners.size() / 4, sizeof(T) * 4);
+    void uploadFaces(const std::vector<T>& vertices) {
+        uploadFaces(vertices.data(), vertices.size() / 4, sizeof(T) * 4);
     }
-    /// Those from `first` to before `last`, of the faces that were taken.
+    /// Draws the uploaded faces from `first` up to, but not including, `last`.
     void drawFaces(size_t first, size_t last) const;
 
    private:
-    void fill(const void* all, size_t size) const;
-    void uploadFaces(const void* all, size_t count, size_t size);
-    void draw(GLenum shape, int vertices, const void* all, size_t count, size_t size) const;
+    void fill(const void* data, size_t size) const;
+    void uploadFaces(const void* data, size_t count, size_t size);
+    void draw(GLenum shape, int vertices, const void* data, size_t count, size_t size) const;
     GLuint mProgram, mAttributes = 0, mBuffer = 0, mIndexBuffer = 0;
-    size_t mIndexedFaces = 0;  // how many faces have the order of their corners written down
+    size_t mIndexedFaces = 0;  // number of faces for which the index buffer is filled
 };

@@ -11,7 +11,7 @@ void RenderTarget::resize(int newWidth, int newHeight) {
         glGenFramebuffers(1, &framebuffer);
     }
     glBindTexture(GL_TEXTURE_2D, texture);
-    // The form in which screens have it: then nothing needs to be converted in between.
+    // The screen's own pixel format, so that copying needs no conversion.
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);

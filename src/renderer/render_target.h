@@ -1,15 +1,16 @@
 #pragma once
 #include <epoxy/gl.h>
 
-/// A picture that is drawn into as if it were the screen. The window's context frees it when it goes.
+/// A framebuffer with a texture. Freed with the window's context.
 struct RenderTarget {
-    void resize(int newWidth, int newHeight);
-    /// Everything that is drawn from now on goes into it.
+    void resize(int newWidth, int newHeight);  ///< in pixels; the content is undefined afterwards
+    /// Redirects all drawing into the texture.
     void bind() const;
+    /// Redirects all drawing to the screen.
     static void bindScreen();
 
-    /// Puts it on the screen, which must be as large. It was drawn upside down for that: the first row that a screen
-    /// has in memory is its top, so a processor that draws just copies the bytes.
+    /// Copies the texture to the screen, which must have the same size. The content must have been drawn upside down:
+    /// the screen's memory begins with the top row, so that a software renderer can copy the bytes unchanged.
     void copyToScreen() const;
 
     GLuint texture = 0, framebuffer = 0;

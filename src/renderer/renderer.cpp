@@ -11,19 +11,20 @@ static Rect screenRect() {
     return {0, 0, root.width() * root.unit(), root.height() * root.unit()};
 }
 
-/// The panels of those backdrops that have a clock and may drift, or of those that have none, the furthest first.
+/// Adds the panels of all animated or all static backdrops to mList,
+/// from back to front. Animated are those within an `Effect`.
 void Renderer::collectBackdrops(bool animated) {
     mBackdrops.clear();
-    for (const Backdrop* one : Backdrop::all())
-        if ((one->object().getInParents<Effect>() != nullptr) == animated)
-            mBackdrops.insert(std::ranges::upper_bound(mBackdrops, one->depth, {}, &Backdrop::depth), one);
+    for (const Backdrop* backdrop : Backdrop::all())
+        if ((backdrop->object().getInParents<Effect>() != nullptr) == animated)
+            mBackdrops.insert(std::ranges::upper_bound(mBackdrops, backdrop->depth, {}, &Backdrop::depth), backdrop);
     const ui::Root& root = ui::Root::get();
     const float unit = root.unit(), stretch = root.width() / 1280;
     for (const Backdrop* backdrop : mBackdrops) {
-        const Vec3 place = backdrop->transform().position();
+        const Vec3 offset = backdrop->transform().position();
         for (const auto& panel : backdrop->panels) {
             if (!panel) continue;
-            const float x = panel->rect.x * stretch + place.x, y = panel->rect.y + place.y;
+            const float x = panel->rect.x * stretch + offset.x, y = panel->rect.y + offset.y;
             const float width = panel->rect.width > 0 ? panel->rect.width : root.width() - x;
             const float height = panel->rect.height > 0 ? panel->rect.height : root.height() - y;
             Quad& quad = mList.emplace_back();
@@ -38,11 +39,11 @@ void Renderer::collectBackdrops(bool animated) {
 
 void Renderer::drawBackdrops(Color background) {
     mList.clear();
-    Quad& behind = mList.emplace_back();
-    behind.rect = behind.clip = screenRect();
-    behind.top = behind.bottom = {background.r, background.g, background.b, 1};
+    Quad& fill = mList.emplace_back();
+    fill.rect = fill.clip = screenRect();
+    fill.top = fill.bottom = {background.r, background.g, background.b, 1};
     collectBackdrops(false);
-    if (mBackdrops.empty()) {  // as in a battle, where the ground fills the screen anyway
+    if (mBackdrops.empty()) {  // as in a battle
         glClearColor(background.r, background.g, background.b, 1);
         glClear(GL_COLOR_BUFFER_BIT);
     } else {
@@ -59,25 +60,26 @@ void Renderer::drawBackdrops(Color background) {
     if (!mList.empty()) mQuadPass.draw(mList);
 }
 
-/// A scene within the interface. It has its own depth: what was drawn there before lies behind.
-void Renderer::drawScene(const Quad& within) {
-    const auto bottom = static_cast<float>(device().screenHeight) - within.clip.y - within.clip.height;
+/// Draws a `Quad::Scene`: the scene as its camera sees it, within the
+/// quad's clip rectangle and above everything drawn before.
+void Renderer::drawScene(const Quad& quad) {
+    const auto bottom = static_cast<float>(device().screenHeight) - quad.clip.y - quad.clip.height;
     glEnable(GL_SCISSOR_TEST);
-    glScissor(toInt(within.clip.x), toInt(bottom), toInt(within.clip.width), toInt(within.clip.height));
+    glScissor(toInt(quad.clip.x), toInt(bottom), toInt(quad.clip.width), toInt(quad.clip.height));
     glClear(GL_DEPTH_BUFFER_BIT);
-    mScene.draw(*within.camera);
+    mScene.draw(*quad.camera);
     glDisable(GL_SCISSOR_TEST);
 }
 
 void Renderer::draw() {
     const Camera* camera = Camera::main();
     glEnable(GL_BLEND);
-    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // colours come multiplied by their alpha
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // for premultiplied alpha
     drawBackdrops(camera ? camera->background : Color{0, 0, 0, 1});
     glClear(GL_DEPTH_BUFFER_BIT);
     if (camera) mScene.draw(*camera);
     mList.clear();
     ui::Root::get().paintAll(mList);
-    const auto paint = [this] { mQuadPass.draw(mList); };
-    if (!mFrameCache.drawCached(mList, paint)) paint();
+    const auto drawInterface = [this] { mQuadPass.draw(mList); };
+    if (!mFrameCache.drawCached(mList, drawInterface)) drawInterface();
 }

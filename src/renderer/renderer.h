@@ -5,8 +5,8 @@
 
 class Backdrop;
 
-/// Draws what the platform holds, and changes nothing in it: backdrops, the scene as its camera sees it, and the user
-/// interface on top. Needs a current OpenGL 3.3 context.
+/// Draws a frame: backdrops, the scene as the main camera sees it, and the user interface on top. Reads the state of
+/// `platform` and never changes it. Needs a current OpenGL 3.3 context.
 class Renderer {
    public:
     void draw();
@@ -14,12 +14,12 @@ class Renderer {
    private:
     void collectBackdrops(bool animated);
     void drawBackdrops(Color background);
-    void drawScene(const Quad& within);
+    void drawScene(const Quad& quad);
     ScenePass mScene;
     QuadPass mQuadPass{[this](const Quad& quad) { drawScene(quad); }};
-    PaintList mList;  // kept, so that a frame takes no memory
+    PaintList mList;  // a member, so that its memory is reused in every frame
     std::vector<const Backdrop*> mBackdrops;
-    RenderTarget mBackdropCache;        // the backdrops that stand still: they fill the screen many times over
-    PaintList mCachedBackdrops;  // what was drawn there
+    RenderTarget mBackdropCache;  // the static backdrops, which cover the screen in many layers
+    PaintList mCachedBackdrops;   // the content of mBackdropCache
     FrameCache mFrameCache;
 };

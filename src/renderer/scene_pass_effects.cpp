@@ -1,4 +1,5 @@
-// The parts of effects as shapes and boxes.
+// The part of ScenePass that converts discs, marks, sparks and ribbons to shapes and boxes. Positions are in world
+// space and lengths in metres. `progress` runs from 0 to 1 during the life of an effect or spark.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -8,10 +9,11 @@
 
 static constexpr float Degree = std::numbers::pi_v<float> / 180;
 
-/// A number from 0 to 1 that belongs to a spark for ever: no state, and the same picture in every run.
-static float stableRandom(uint32_t seed, int index, int which) {
+/// Returns a number from 0 to 1 that depends on the arguments only, so that sparks need no state and every run looks
+/// the same. `property` tells the random numbers of one spark apart.
+static float stableRandom(uint32_t seed, int index, int property) {
     uint32_t bits =
-        seed * 747796405u + static_cast<uint32_t>(index) * 2891336453u + static_cast<uint32_t>(which) * 277803737u;
+        seed * 747796405u + static_cast<uint32_t>(index) * 2891336453u + static_cast<uint32_t>(property) * 277803737u;
     bits = ((bits >> ((bits >> 28) + 4)) ^ bits) * 277803737u;
     return static_cast<float>((bits >> 22 ^ bits) & 0xFFFFFF) / 0x1000000;
 }
@@ -19,15 +21,15 @@ static float stableRandom(uint32_t seed, int index, int which) {
 Color ScenePass::tintedColor(Color color, const Effect* effect, float crowdFade) const {
     if (!effect) return color;
     const Color& tint = effect->tint;
-    const float calm = effect->isHostile ? 1 : 1 - (1 - mPlayerEffectOpacity) * crowdFade;
-    return {color.r * tint.r, color.g * tint.g, color.b * tint.b, color.a * tint.a * calm};
+    const float opacity = effect->isHostile ? 1 : 1 - (1 - mPlayerEffectOpacity) * crowdFade;
+    return {color.r * tint.r, color.g * tint.g, color.b * tint.b, color.a * tint.a * opacity};
 }
 
-/// An edge comes and goes with the colour that it surrounds.
-static Color fadedWith(Color edge, const std::vector<Color>& colors, float way) {
-    float highest = 0;
-    for (const Color& color : colors) highest = std::max(highest, color.a);
-    if (highest > 0) edge.a *= colorAt(colors, way).a / highest;
+/// Fades a border's colour in and out together with the colour of its area.
+static Color fadedWith(Color edge, const std::vector<Color>& colors, float progress) {
+    float maxAlpha = 0;
+    for (const Color& color : colors) maxAlpha = std::max(maxAlpha, color.a);
+    if (maxAlpha > 0) edge.a *= colorAt(colors, progress).a / maxAlpha;
     return edge;
 }
 
@@ -40,19 +42,19 @@ void ScenePass::add(Shape shape, Vec3 middle, Vec3 across, Vec3 along) {
 
 void ScenePass::addFlat(const Transform& on, Vec3 center, Vec2 radius, bool facesCamera, Shape shape, float depthOffset) {
     const Vec3 scale = on.scale();
-    // What faces the camera comes a little towards it, or the ground would cut its lower part off.
+    // Moves shapes that face the camera towards it. Otherwise the ground would hide their lower part.
     const Vec3 middle = on.toWorld(center) - mForward * (facesCamera ? radius.y * scale.y : depthOffset);
-    const Quat turn = on.rotation();
-    const Vec3 across = (facesCamera ? mRight : turn * Vec3{1, 0, 0}) * (radius.x * scale.x);
-    const Vec3 along = facesCamera ? mUp * (radius.y * scale.y) : turn * Vec3{0, 0, radius.y * scale.z};
+    const Quat rotation = on.rotation();
+    const Vec3 across = (facesCamera ? mRight : rotation * Vec3{1, 0, 0}) * (radius.x * scale.x);
+    const Vec3 along = facesCamera ? mUp * (radius.y * scale.y) : rotation * Vec3{0, 0, radius.y * scale.z};
     shape.half = {std::abs(radius.x * scale.x), radius.y * (facesCamera ? scale.y : scale.z)};
-    constexpr float Thin = 0.6f;
+    constexpr float Thin = 0.6f;  // relative radius of the hole from which on a ring is drawn in pieces
     if (shape.isRectangular == 0 && shape.hole > Thin && shape.side.z > 0) return addRing(middle, across, along, shape, depthOffset > 0 && shape.half.x < 1);
     add(shape, middle, across, along);
 }
 
-/// A thin ring of many pieces: one large square would be empty for the most part, and still cost its pixels. Of one that shines through
-/// the crowd only the near half is drawn if somebody in its middle stands before the other.
+/// Adds a thin ring as many small pieces, because most pixels of one large square would be empty but cost time. With
+/// `isNearHalf` only the half towards the camera is added: a unit in the centre would hide the other half.
 void ScenePass::addRing(Vec3 middle, Vec3 across, Vec3 along, Shape shape, bool isNearHalf) {
     const int pieces = 14 + static_cast<int>(shape.half.x * 7);
     const float hole = shape.hole;
@@ -80,69 +82,71 @@ void ScenePass::collect(const Disc& disc) {
 }
 
 void ScenePass::collect(const Mark& mark, bool isOverlay) {
-    const float way = mark.progress();
-    if (way < 0 || way > 1) return;
+    const float progress = mark.progress();
+    if (progress < 0 || progress > 1) return;
     const Effect* const effect = mark.effect();
-    const float size = sizeAt(mark.size, way);
+    const float size = sizeAt(mark.size, progress);
     if (size <= 0) return;
     Shape shape;
-    const float crowdFade = mark.through > 0 ? 0.0f : 1.0f;  // what has to be seen in a crowd is not made paler by it
-    shape.near = shape.far = toBytes(tintedColor(colorAt(mark.colors, way), effect, crowdFade));
-    shape.edge = toBytes(tintedColor(fadedWith(mark.edge, mark.colors, way), effect, crowdFade));
+    const float crowdFade = mark.through > 0 ? 0.0f : 1.0f;  // marks that must be visible in a crowd do not fade
+    shape.near = shape.far = toBytes(tintedColor(colorAt(mark.colors, progress), effect, crowdFade));
+    shape.edge = toBytes(tintedColor(fadedWith(mark.edge, mark.colors, progress), effect, crowdFade));
     if (mark.hole > 0) shape.hole = mark.hole;
     shape.soft = mark.soft;
     shape.border = mark.border;
-    if (!mark.fill.keys.empty()) shape.fill = mark.fill.evaluate(way);
+    if (!mark.fill.keys.empty()) shape.fill = mark.fill.evaluate(progress);
     shape.isRectangular = mark.form == Mark::Form::Lane ? 1 : 0;
     shape.light = mark.light;
     const float half = mark.arc / 2 * Degree;
     if (mark.arc < 360) shape.side = {std::sin(half), std::cos(half), 0};
     if (isOverlay) {
-        constexpr float Plate = 1 / 7.0f, Edge = 0.5f;  // of a warning
-        const auto part = [](uint8_t alpha, float through) { return static_cast<uint8_t>(static_cast<float>(alpha) * through); };
-        shape.near[3] = shape.far[3] = part(shape.near[3], std::max(mark.through, mark.fill.keys.empty() ? 0 : Plate));
-        shape.edge[3] = part(shape.edge[3], std::max(mark.through, Edge));
+        constexpr float AreaOpacity = 1 / 7.0f, EdgeOpacity = 0.5f;  // of telegraphs
+        const auto scaled = [](uint8_t alpha, float opacity) { return static_cast<uint8_t>(static_cast<float>(alpha) * opacity); };
+        shape.near[3] = shape.far[3] = scaled(shape.near[3], std::max(mark.through, mark.fill.keys.empty() ? 0 : AreaOpacity));
+        shape.edge[3] = scaled(shape.edge[3], std::max(mark.through, EdgeOpacity));
     }
     addFlat(mark.transform(), mark.center, mark.radius * size, mark.facesCamera, shape, isOverlay ? 4.0f : 0.0f);
 }
 
-/// Where a spark is after a part of its own life, from the middle of the others, and how large.
-static std::pair<Vec3, float> sparkAt(const Sparks& sparks, uint32_t seed, int index, float way) {
-    const auto draw = [&](int which) { return stableRandom(seed, index, which); };
-    constexpr float Golden = 0.618034f;  // spreads any number of them evenly, and neighbours in time far apart
-    const float turn = Golden * (static_cast<float>(index) + 0.6f * draw(0));
-    const float angle = (turn - std::floor(turn) - 0.5f) * sparks.arc * Degree;
-    const float slowed = 1 - (1 - way) * (1 - way), far = 0.45f + 0.55f * draw(1);
-    const float out = sparks.area * std::sqrt(draw(2)) + sparks.reach * far * slowed;
-    const float height = sparks.rise * way * (0.6f + 0.4f * draw(3)) + sparks.hop * far * 4 * way * (1 - way);
-    return {{std::sin(angle) * out, height, std::cos(angle) * out},
-            sparks.radius * (0.6f + 0.4f * draw(4)) * sizeAt(sparks.size, way)};
+/// Returns a spark's position relative to the effect's centre, and its radius. `progress` is the spark's own.
+static std::pair<Vec3, float> sparkAt(const Sparks& sparks, uint32_t seed, int index, float progress) {
+    const auto random = [&](int property) { return stableRandom(seed, index, property); };
+    constexpr float GoldenRatio = 0.618034f;  // distributes any number of directions evenly, successive ones far apart
+    const float turns = GoldenRatio * (static_cast<float>(index) + 0.6f * random(0));
+    const float angle = (turns - std::floor(turns) - 0.5f) * sparks.arc * Degree;
+    const float eased = 1 - (1 - progress) * (1 - progress), range = 0.45f + 0.55f * random(1);
+    const float distance = sparks.area * std::sqrt(random(2)) + sparks.reach * range * eased;
+    const float height =
+        sparks.rise * progress * (0.6f + 0.4f * random(3)) + sparks.hop * range * 4 * progress * (1 - progress);
+    return {{std::sin(angle) * distance, height, std::cos(angle) * distance},
+            sparks.radius * (0.6f + 0.4f * random(4)) * sizeAt(sparks.size, progress)};
 }
 
-/// How far a spark is in its own life; below 0 or above 1 while it is not there. Those that live shorter than all of
-/// them together are born one after the other.
-static float sparkProgress(const Sparks& sparks, int index, float way, bool loops) {
+/// Converts the effect's progress to that of one spark, which is below 0 before its start and above 1 after its end.
+/// Sparks with a `life` below 1 start one after another.
+static float sparkProgress(const Sparks& sparks, int index, float progress, bool loops) {
     const float order = static_cast<float>(index) / static_cast<float>(sparks.count);
-    const float since = loops ? way - order : way - order * (1 - sparks.life);
+    const float since = loops ? progress - order : progress - order * (1 - sparks.life);
     return (since < 0 && loops ? since + 1 : since) / sparks.life;
 }
 
 void ScenePass::collect(const Sparks& sparks) {
-    const float all = sparks.progress();
-    if (all < 0 || all > 1) return;
+    const float effectProgress = sparks.progress();
+    if (effectProgress < 0 || effectProgress > 1) return;
     const Effect* const effect = sparks.effect();
     const uint32_t seed = effect ? effect->seed : 0;
     const Transform& on = sparks.transform();
     for (int i = 0; i < sparks.count; ++i) {
-        const float way = sparkProgress(sparks, i, all, effect && effect->loops);
-        if (way < 0 || way > 1) continue;
-        const auto [place, size] = sparkAt(sparks, seed, i, way);
-        const Color color = tintedColor(colorAt(sparks.colors, way), effect);
+        const float progress = sparkProgress(sparks, i, effectProgress, effect && effect->loops);
+        if (progress < 0 || progress > 1) continue;
+        const auto [offset, size] = sparkAt(sparks, seed, i, progress);
+        const Color color = tintedColor(colorAt(sparks.colors, progress), effect);
         const float radius = size * std::abs(on.scale().x);
         if (radius <= 0 || color.a <= 0) continue;
-        constexpr float Moment = 0.03f, Glow = 0.35f;  // small things in shade would look dirty
-        const Vec3 at = on.toWorld(sparks.center + place);
-        const Vec3 heading = normalise(on.rotation() * (sparkAt(sparks, seed, i, way + Moment).first - place));
+        constexpr float Step = 0.03f;  // progress, to compute the direction of flight
+        constexpr float Glow = 0.35f;  // small boxes in shade would look dirty
+        const Vec3 at = on.toWorld(sparks.center + offset);
+        const Vec3 heading = normalise(on.rotation() * (sparkAt(sparks, seed, i, progress + Step).first - offset));
         switch (sparks.form) {
             case Sparks::Form::Dot:
                 addDot(at, radius, color, sparks.light);
@@ -152,7 +156,7 @@ void ScenePass::collect(const Sparks& sparks) {
                 break;
             case Sparks::Form::Cube: {
                 const Vec3 axis{stableRandom(seed, i, 5), 1, stableRandom(seed, i, 6)};
-                addBox(at, Quat::fromAxisAngle(axis, way * 7 + static_cast<float>(i)), {radius, radius, radius}, 1, Glow, color);
+                addBox(at, Quat::fromAxisAngle(axis, progress * 7 + static_cast<float>(i)), {radius, radius, radius}, 1, Glow, color);
                 break;
             }
             case Sparks::Form::Shard: {
@@ -173,7 +177,7 @@ void ScenePass::addDot(Vec3 at, float radius, Color color, float light) {
     add(shape, at, mRight * radius, mUp * radius);
 }
 
-/// Thin and pale behind, so that one sees where it flies.
+/// Adds a spark's streak, which gets thinner and more transparent towards its end.
 void ScenePass::addStreak(Vec3 at, Vec3 heading, float radius, Color color, float light) {
     Shape shape;
     shape.near = toBytes({color.r, color.g, color.b, color.a * 0.3f});
@@ -187,41 +191,42 @@ void ScenePass::addStreak(Vec3 at, Vec3 heading, float radius, Color color, floa
     mShapeList.push_back(shape);
 }
 
-/// A soft bow through the given points: six pieces between each two of them.
-static void appendSpline(const std::vector<Vec3>& through, std::vector<Vec3>& into) {
+/// Appends a Catmull-Rom spline through the given points, with six segments between two of them.
+static void appendSpline(const std::vector<Vec3>& points, std::vector<Vec3>& line) {
     constexpr int Pieces = 6;
-    const size_t last = through.size() - 1;
+    const size_t last = points.size() - 1;
     for (size_t i = 0; i < last; ++i) {
-        const Vec3 a = through[i > 0 ? i - 1 : 0], b = through[i], c = through[i + 1],
-                   d = through[std::min(i + 2, last)];
+        const Vec3 a = points[i > 0 ? i - 1 : 0], b = points[i], c = points[i + 1], d = points[std::min(i + 2, last)];
         for (int piece = 0; piece < Pieces; ++piece) {
             const float t = static_cast<float>(piece) / Pieces;
-            into.push_back(
+            line.push_back(
                 (b * 2 + (c - a) * t + (a * 2 - b * 5 + c * 4 - d) * (t * t) + (b * 3 - a - c * 3 + d) * (t * t * t)) *
                 0.5f);
         }
     }
-    into.push_back(through[last]);
+    line.push_back(points[last]);
 }
 
-static void appendArc(Vec3 form, std::vector<Vec3>& into) {
-    constexpr float Piece = 7;  // degrees
-    const int pieces = std::max(2, static_cast<int>(std::abs(form.y) / Piece));
+/// Appends an arc around the origin. `arc` holds its radius, its angle in degrees, and how far it rises to its end.
+static void appendArc(Vec3 arc, std::vector<Vec3>& line) {
+    constexpr float PieceAngle = 7;  // degrees
+    const int pieces = std::max(2, static_cast<int>(std::abs(arc.y) / PieceAngle));
     for (int i = 0; i <= pieces; ++i) {
-        const float part = static_cast<float>(i) / static_cast<float>(pieces), angle = (0.5f - part) * form.y * Degree;
-        into.push_back({std::sin(angle) * form.x, part * form.z, std::cos(angle) * form.x});
+        const float t = static_cast<float>(i) / static_cast<float>(pieces), angle = (0.5f - t) * arc.y * Degree;
+        line.push_back({std::sin(angle) * arc.x, t * arc.z, std::cos(angle) * arc.x});
     }
 }
 
+/// Adds a ribbon along a trail, a lightning bolt, an arc, a spline or a straight line.
 void ScenePass::collect(const Ribbon& ribbon) {
-    const float way = ribbon.progress();
-    if (way < 0 || way > 1) return;
+    const float progress = ribbon.progress();
+    if (progress < 0 || progress > 1) return;
     mPoints.clear();
     if (ribbon.trail > 0) {
-        for (const Ribbon::TrailPoint& moment : ribbon.trailPoints()) mPoints.push_back(moment.place);
+        for (const Ribbon::TrailPoint& point : ribbon.trailPoints()) mPoints.push_back(point.place);
     } else if (ribbon.jag > 0 && ribbon.points.size() > 1) {
         constexpr int Pieces = 7;
-        const double frame = Loop::get().time().now * 18;  // it changes its way so often a second
+        const double frame = Loop::get().time().now * 18;  // the bolt changes 18 times per second
         const Effect* const effect = ribbon.effect();
         const uint32_t seed = (effect ? effect->seed : 0) * 977 + static_cast<uint32_t>(frame);
         const Vec3 from = ribbon.transform().toWorld(ribbon.center + ribbon.points.front());
@@ -229,9 +234,9 @@ void ScenePass::collect(const Ribbon& ribbon) {
         const Vec3 side = normalise(cross(to - from, mForward));
         for (int i = 0; i <= Pieces; ++i) {
             const bool isEnd = i == 0 || i == Pieces;
-            const float part = (static_cast<float>(i) + (isEnd ? 0 : stableRandom(seed, i, 1) - 0.5f)) / Pieces;
-            const float off = isEnd ? 0 : (stableRandom(seed, i, 0) * 0.85f + 0.15f) * (i % 2 ? 1.0f : -1.0f);
-            mPoints.push_back(from + (to - from) * part + side * (off * ribbon.jag));
+            const float t = (static_cast<float>(i) + (isEnd ? 0 : stableRandom(seed, i, 1) - 0.5f)) / Pieces;
+            const float deviation = isEnd ? 0 : (stableRandom(seed, i, 0) * 0.85f + 0.15f) * (i % 2 ? 1.0f : -1.0f);
+            mPoints.push_back(from + (to - from) * t + side * (deviation * ribbon.jag));
         }
     } else {
         if (ribbon.bow.x > 0)
@@ -242,44 +247,45 @@ void ScenePass::collect(const Ribbon& ribbon) {
             mPoints = ribbon.points;
         for (Vec3& point : mPoints) point = ribbon.transform().toWorld(ribbon.center + point);
     }
-    if (mPoints.size() > 1) addStroke(ribbon, mPoints, way);
+    if (mPoints.size() > 1) addStroke(ribbon, mPoints, progress);
 }
 
-void ScenePass::addStroke(const Ribbon& ribbon, const std::vector<Vec3>& points, float way) {
+/// Adds the visible part of a line, from `tail` to `head`, as quads that face the camera.
+void ScenePass::addStroke(const Ribbon& ribbon, const std::vector<Vec3>& points, float progress) {
     const Effect* const effect = ribbon.effect();
-    const float head = ribbon.head.keys.empty() ? 1 : ribbon.head.evaluate(way);
-    const float tail = ribbon.tail.keys.empty() ? 0 : ribbon.tail.evaluate(way);
+    const float head = ribbon.head.keys.empty() ? 1 : ribbon.head.evaluate(progress);
+    const float tail = ribbon.tail.keys.empty() ? 0 : ribbon.tail.evaluate(progress);
     if (head <= tail) return;
     const float last = static_cast<float>(points.size() - 1);
-    const float width = ribbon.width * std::abs(ribbon.transform().scale().x) * sizeAt(ribbon.size, way) / 2;
-    const auto placeAt = [&](float part) {
-        const float at = std::clamp(part, 0.0f, 1.0f) * last;
+    const float width = ribbon.width * std::abs(ribbon.transform().scale().x) * sizeAt(ribbon.size, progress) / 2;
+    const auto pointAt = [&](float t) {
+        const float at = std::clamp(t, 0.0f, 1.0f) * last;
         const size_t i = std::min(static_cast<size_t>(at), points.size() - 2);
         return points[i] + (points[i + 1] - points[i]) * (at - static_cast<float>(i));
     };
     Shape shape;
-    constexpr float Calmed = 0.4f;  // strokes are thin
-    shape.edge = toBytes(tintedColor(fadedWith(ribbon.edge, ribbon.colors, way), effect, Calmed));
-    shape.near = shape.far = toBytes(tintedColor(colorAt(ribbon.colors, way), effect, Calmed));
-    shape.half = {width, 1e5f};  // its ends have no edge
+    constexpr float CrowdFade = 0.4f;  // strokes are thin, so they fade less than marks
+    shape.edge = toBytes(tintedColor(fadedWith(ribbon.edge, ribbon.colors, progress), effect, CrowdFade));
+    shape.near = shape.far = toBytes(tintedColor(colorAt(ribbon.colors, progress), effect, CrowdFade));
+    shape.half = {width, 1e5f};  // a large length, so that the ends have no soft edge
     shape.border = ribbon.border;
     shape.isRectangular = 1;
     shape.light = ribbon.light;
-    // Pieces share their corners, so that nothing is covered twice.
+    // Neighbouring quads share their corners, because overlapping ones would be visible in transparent strokes.
     const int pieces = std::max(1, static_cast<int>(std::ceil((head - tail) * last)));
     Vec3 left, right;
     for (int i = 0; i <= pieces; ++i) {
-        const float part = tail + (head - tail) * static_cast<float>(i) / static_cast<float>(pieces);
-        const float along = (part - tail) / (head - tail), near = 0.02f;
-        const Vec3 place = placeAt(part) - mForward * (width + 0.05f);
-        const Vec3 across = normalise(cross(placeAt(part + near) - placeAt(part - near), mForward)) *
+        const float t = tail + (head - tail) * static_cast<float>(i) / static_cast<float>(pieces);
+        const float along = (t - tail) / (head - tail), near = 0.02f;
+        const Vec3 center = pointAt(t) - mForward * (width + 0.05f);
+        const Vec3 across = normalise(cross(pointAt(t + near) - pointAt(t - near), mForward)) *
                             (width * (ribbon.shape.keys.empty() ? 1 : ribbon.shape.evaluate(along)));
         if (i > 0) {
-            const Vec3 corners[4] = {left, right, place - across, place + across};
+            const Vec3 corners[4] = {left, right, center - across, center + across};
             std::copy_n(corners, 4, shape.corners);
             mShapeList.push_back(shape);
         }
-        left = place - across;
-        right = place + across;
+        left = center - across;
+        right = center + across;
     }
 }

@@ -5,18 +5,19 @@
 
 #include "platform/media/video_playback.h"
 
-/// Films change with nearly every frame, so each has a texture of its own, for as long as it is shown.
+/// Holds an OpenGL texture for each running video. Videos are not in
+/// the atlas, because they change in nearly every frame.
 class VideoTextureCache {
    public:
-    /// The picture that it shows now becomes the current texture.
-    void bind(const VideoTexture& film);
-    void releaseUnused();  ///< once a frame
+    /// Binds the texture with the video's current frame, and uploads that frame if it is new.
+    void bind(const VideoTexture& video);
+    void releaseUnused();  ///< deletes the textures of videos that no longer exist; call once per frame
 
    private:
     struct Entry {
         GLuint texture = 0;
         int width = 0, height = 0;
-        uint32_t shown = 0;
+        uint32_t frameCount = 0;
     };
-    std::unordered_map<uint32_t, Entry> mEntries;  // by the picture's id
+    std::unordered_map<uint32_t, Entry> mEntries;  // by `Texture::id`
 };

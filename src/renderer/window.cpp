@@ -14,7 +14,7 @@
 #include "platform/system/device.h"
 #include "renderer/renderer.h"
 
-static constexpr int MouseTouchId = 0;  // the mouse is one more finger, the others count from 1
+static constexpr int MouseTouchId = 0;  // fingers have ids from 1
 
 static std::optional<ui::Key> keyOf(SDL_Keycode code) {
     switch (code) {
@@ -37,7 +37,7 @@ std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     const auto isSet = [](const char* name) { return std::getenv(name) != nullptr; };
     if (!hidden && !isSet("DISPLAY") && !isSet("WAYLAND_DISPLAY") && !isSet("SDL_VIDEODRIVER")) return nullptr;
     const bool started = SDL_Init(SDL_INIT_VIDEO) == 0;
-    // Where there is no screen, SDL says nothing and draws into thin air.
+    // Without a display SDL reports no error, but selects a driver that shows nothing.
     const std::string_view driver = started ? SDL_GetCurrentVideoDriver() : "none";
     if (!hidden && (driver == "none" || driver == "offscreen" || driver == "dummy")) {
         logInfo("there is no display, the game runs without a window");
@@ -47,55 +47,56 @@ std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
-    // Without a graphics card the driver draws with all cores, which then wait for each other's memory. Two are enough for
-    // 60 pictures a second and leave the others to the player.
+    // A software renderer uses all cores by default, which then wait for each other's memory. Two threads suffice for
+    // 60 frames per second and leave the other cores free.
     SDL_setenv("LP_NUM_THREADS", "2", 0);
     SDL_Window* window = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                                           SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     void* context = window ? SDL_GL_CreateContext(window) : nullptr;
     if (!context) {
-        logError(std::string("no picture: ") + SDL_GetError());
+        logError(std::string("cannot create an OpenGL window: ") + SDL_GetError());
         return nullptr;
     }
     return std::unique_ptr<Window>(new Window(window, context));
 }
 
 Window::Window(SDL_Window* window, void* context)
-    : mWindow(window), mContext(context), mView(std::make_unique<Renderer>()) {
-    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // fingers come as fingers alone
+    : mWindow(window), mContext(context), mRenderer(std::make_unique<Renderer>()) {
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // no additional mouse events for touches
     SDL_StopTextInput();
     resized();
 }
 
 Window::~Window() {
-    mView.reset();
+    mRenderer.reset();
     SDL_GL_DeleteContext(mContext);
     SDL_DestroyWindow(mWindow);
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);  // the sound ends on its own
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);  // the audio output closes its own subsystem
 }
 
 void Window::resized() {
     int points = 0, width = 0, height = 0;
     SDL_GetWindowSize(mWindow, &points, nullptr);
     SDL_GL_GetDrawableSize(mWindow, &width, &height);
-    if (points <= 0 || width <= 0 || height <= 0) return;  // put away
+    if (points <= 0 || width <= 0 || height <= 0) return;  // minimised
     device().screenWidth = width;
     device().screenHeight = height;
     mPixelsPerPoint = static_cast<float>(device().screenWidth) / static_cast<float>(points);
     ui::Root::get().resizeToScreen();
 }
 
-/// Arrows or the letters where a hand lies; they write while a field has the focus.
+/// Returns the direction of the held arrow or WASD keys, with length
+/// 1 or 0. Text fields use these keys while one has the focus.
 static Vec2 keyboardDirection() {
     if (ui::Root::get().focus()) return {};
     const uint8_t* const held = SDL_GetKeyboardState(nullptr);
-    const auto way = [held](int less, int lessToo, int more, int moreToo) {
-        return static_cast<float>((held[more] || held[moreToo]) - (held[less] || held[lessToo]));
+    const auto axis = [held](int negative, int negative2, int positive, int positive2) {
+        return static_cast<float>((held[positive] || held[positive2]) - (held[negative] || held[negative2]));
     };
-    const Vec2 keys{way(SDL_SCANCODE_LEFT, SDL_SCANCODE_A, SDL_SCANCODE_RIGHT, SDL_SCANCODE_D),
-                    way(SDL_SCANCODE_DOWN, SDL_SCANCODE_S, SDL_SCANCODE_UP, SDL_SCANCODE_W)};
-    const float length = std::hypot(keys.x, keys.y);
-    return length > 0 ? keys * (1 / length) : keys;
+    const Vec2 direction{axis(SDL_SCANCODE_LEFT, SDL_SCANCODE_A, SDL_SCANCODE_RIGHT, SDL_SCANCODE_D),
+                         axis(SDL_SCANCODE_DOWN, SDL_SCANCODE_S, SDL_SCANCODE_UP, SDL_SCANCODE_W)};
+    const float length = std::hypot(direction.x, direction.y);
+    return length > 0 ? direction * (1 / length) : direction;
 }
 
 void Window::readInput() {
@@ -104,7 +105,8 @@ void Window::readInput() {
     ui::Root::get().steered = keyboardDirection();
 }
 
-/// Shows a touch device's keyboard, and the list from which Chinese characters are chosen, beside the field.
+/// Starts or stops text input when the focus changes. The field's position tells the system where to display an input
+/// method's window, such as the one for Chinese characters.
 void Window::updateTextInput() {
     ui::Input* const field = ui::Root::get().focus();
     if (field == mField.get()) return;
@@ -112,8 +114,8 @@ void Window::updateTextInput() {
     if (!field) return SDL_StopTextInput();
     const float points = ui::Root::get().unit() / mPixelsPerPoint;
     const Vec2 at = field->toRoot({}) * points;
-    const SDL_Rect place{toInt(at.x), toInt(at.y), toInt(field->width() * points), toInt(field->height() * points)};
-    SDL_SetTextInputRect(&place);
+    const SDL_Rect area{toInt(at.x), toInt(at.y), toInt(field->width() * points), toInt(field->height() * points)};
+    SDL_SetTextInputRect(&area);
     SDL_StartTextInput();
 }
 
@@ -125,15 +127,15 @@ static void paste() {
 
 void Window::handle(const SDL_Event& event) {
     ui::Root& root = ui::Root::get();
-    const auto pointAt = [&](int x, int y) {
+    const auto setPointer = [&](int x, int y) {
         device().pointerX = static_cast<float>(x) * mPixelsPerPoint;
         device().pointerY = static_cast<float>(y) * mPixelsPerPoint;
     };
-    const auto touch = [&](void (ui::Root::*what)(int, float, float)) {
+    const auto touch = [&](void (ui::Root::*handler)(int, float, float)) {
         const int finger = 1 + static_cast<int>(event.tfinger.fingerId & 0xFFFFFF);
         device().pointerX = event.tfinger.x * static_cast<float>(device().screenWidth);
         device().pointerY = event.tfinger.y * static_cast<float>(device().screenHeight);
-        (root.*what)(finger, device().pointerX, device().pointerY);
+        (root.*handler)(finger, device().pointerX, device().pointerY);
     };
     switch (event.type) {
         case SDL_QUIT: Loop::get().quit(); break;
@@ -143,17 +145,17 @@ void Window::handle(const SDL_Event& event) {
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::get().notifyAppPause(false);
             break;
         case SDL_MOUSEMOTION:
-            pointAt(event.motion.x, event.motion.y);
+            setPointer(event.motion.x, event.motion.y);
             root.touchMove(MouseTouchId, device().pointerX, device().pointerY);
             break;
         case SDL_MOUSEBUTTONDOWN:
             if (event.button.button != SDL_BUTTON_LEFT) break;
-            pointAt(event.button.x, event.button.y);
+            setPointer(event.button.x, event.button.y);
             root.touchBegin(MouseTouchId, device().pointerX, device().pointerY);
             break;
         case SDL_MOUSEBUTTONUP:
             if (event.button.button != SDL_BUTTON_LEFT) break;
-            pointAt(event.button.x, event.button.y);
+            setPointer(event.button.x, event.button.y);
             root.touchEnd(MouseTouchId, device().pointerX, device().pointerY);
             break;
         case SDL_FINGERDOWN: touch(&ui::Root::touchBegin); break;
@@ -170,22 +172,22 @@ void Window::handle(const SDL_Event& event) {
 }
 
 void Window::draw() {
-    if (SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;  // some screens never take that picture
+    if (SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;  // swapping buffers could block
     if (const std::string& title = ui::Root::get().title; title != mTitle)
         SDL_SetWindowTitle(mWindow, (mTitle = title).c_str());
-    mView->draw();
+    mRenderer->draw();
     SDL_GL_SwapWindow(mWindow);
 }
 
 void Window::saveScreenshot(const std::string& file) {
-    mView->draw();  // what was shown is gone once it was swapped
+    mRenderer->draw();  // the back buffer is undefined after the last swap
     const int width = device().screenWidth, height = device().screenHeight;
-    SDL_Surface* picture = SDL_CreateRGBSurfaceWithFormat(0, width, height, 24, SDL_PIXELFORMAT_RGB24);
+    SDL_Surface* image = SDL_CreateRGBSurfaceWithFormat(0, width, height, 24, SDL_PIXELFORMAT_RGB24);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
-    for (int y = 0; y < height; ++y)  // the last row comes first
+    for (int y = 0; y < height; ++y)  // OpenGL's first row is the bottom one
         glReadPixels(0, height - 1 - y, width, 1, GL_RGB, GL_UNSIGNED_BYTE,
-                     static_cast<char*>(picture->pixels) + static_cast<ptrdiff_t>(y) * picture->pitch);
-    const bool saved = IMG_SavePNG(picture, file.c_str()) == 0;
-    SDL_FreeSurface(picture);
-    if (!saved) throw IoError("cannot write the picture " + file + ": " + SDL_GetError());
+                     static_cast<char*>(image->pixels) + static_cast<ptrdiff_t>(y) * image->pitch);
+    const bool isSaved = IMG_SavePNG(image, file.c_str()) == 0;
+    SDL_FreeSurface(image);
+    if (!isSaved) throw IoError("cannot write the screenshot " + file + ": " + SDL_GetError());
 }

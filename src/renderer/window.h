@@ -8,16 +8,17 @@ struct SDL_Window;
 union SDL_Event;
 class Renderer;
 
-/// The window in which the game is seen and played. Mouse and keyboard reach the game through the UI tree.
+/// The game's window. Passes mouse, touch and keyboard input to `ui::Root`, and draws frames with a `Renderer`.
 class Window {
    public:
-    /// Null, with one line that says why, where there is no screen; `hidden` draws without one, for pictures.
+    /// Opens a window; the size is in points. Returns null and logs the reason if there is no display. `hidden` draws
+    /// without a display, for screenshots.
     static std::unique_ptr<Window> open(int width, int height, bool hidden);
     ~Window();
-    /// Hands on what the player did since the last frame. Call it inside a frame, in its input phase.
+    /// Passes the input since the last frame to the user interface. Call it in the input phase of a frame.
     void readInput();
     void draw();
-    /// Writes what is drawn now as a PNG file. Throws an IoError when that fails.
+    /// Draws a frame and writes it to a PNG file. Throws an IoError if that fails.
     void saveScreenshot(const std::string& file);
 
    private:
@@ -28,8 +29,8 @@ class Window {
 
     SDL_Window* mWindow;
     void* mContext;
-    float mPixelsPerPoint = 1;  // the mouse counts in points, which some screens divide
-    std::unique_ptr<Renderer> mView;
+    float mPixelsPerPoint = 1;  // above 1 on high-density screens; SDL reports the mouse in points
+    std::unique_ptr<Renderer> mRenderer;
     std::string mTitle;
-    Ref<ui::Input> mField;  // the one that gets what is written
+    Ref<ui::Input> mField;  // the text field for which text input is active
 };

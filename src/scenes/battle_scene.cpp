@@ -7,7 +7,7 @@
 #include "config/language_utils.h"
 #include "flow/loading_helper.h"
 #include "flow/scene_mgr.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "lobby/lobby_message_mgr.h"
 #include "net/message.pb.h"
 #include "net/protobuf_extention.h"
@@ -16,14 +16,13 @@
 #include "platform/class_binding.h"
 #include "scenes/lobby_world.h"
 
-
 void BattleScene::regNotifies() {
     regNetNotify(messageID::SdungeonEnd, [this](const std::string& body) { S2CEndDungeon(body); });
     regNetNotify(messageID::SdungeonRebirth, [this](const std::string& body) { S2CRevive(body); });
     regNetNotify(messageID::SdungeonRefresh, [this](const std::string& body) { S2CReRoll(body); });
 }
 
-/// The program has its numbers as int32, scripts have theirs as int64.
+/// Returns a numeric argument, which is an int32 from C++ code and an int64 from a script.
 static int32_t intArgument(const Args& body, size_t i) {
     if (i < body.size() && std::holds_alternative<int32_t>(body[i].data)) return body[i].as<int32_t>();
     return static_cast<int32_t>(arg<int64_t>(body, i));
@@ -46,16 +45,17 @@ void BattleScene::onEnable(const Args& body) {
     LoadingHelper::GetInstance().BeginLoading(1700);
     GameMgr::GetInstance().initData();
     MapMgr::GetInstance().initScene(mMapId, [this] {
-        if (!GameMgr::TryGetInstance()) return;  // the player did not wait for it
+        if (!GameMgr::TryGetInstance()) return;  // the player left the battle while the map was loading
         GameMgr::GetInstance().InitBattleData(mDungeonData);
         if (!SceneMgr::GetInstance().mInLoginOut) return MapMgr::GetInstance().InitData();
         GameMgr::GetInstance().HandleLogout();
         Router::GetInstance().CloseSocket();
-        raiseEvent(GameEvent::OpenErrorView, {1});
+        raiseEvent(GameEvent::OpenErrorView, {1});  // 1: the session has ended
     });
 }
 
-/// Ends the battle, once. A script that still looks at it makes its managers anew; nobody would take a second loading screen away.
+/// Destroys the battle. Runs again if a script has recreated `GameMgr` since, but opens the loading screen only once:
+/// nothing would close a second one.
 void BattleScene::tearDown() {
     GameMgr* const game = GameMgr::TryGetInstance();
     if (!game) return;
@@ -65,7 +65,8 @@ void BattleScene::tearDown() {
     CameraMgr::GetInstance().HideMainCamera();
 }
 
-/// Whoever does not wait for the server keeps what he found: his report goes on until it is answered, or he signs out.
+/// Keeps an unanswered battle report pending after the battle. It is sent again after each reconnection until the server
+/// answers or the player leaves the lobby.
 void BattleScene::onDisable() {
     tearDown();
     SceneBase::onDisable();
@@ -90,9 +91,9 @@ void BattleScene::onRefresh() {
     if (mSendReRoll) C2SReRoll();
 }
 
-// ------------------------------------------------------------------ the report
+// ------------------------------------------------------------------ battle report
 
-/// Whoever gives up before the hero is born has done nothing yet.
+/// Adds the hero's values to the battle report. Adds nothing if the player quits before the hero has spawned.
 static void addRole(msg::pDungeonRole& role) {
     const LogicHero* const unit = UnitMgr::GetInstance().mMajor.get();
     if (!unit) return;
@@ -169,7 +170,7 @@ void BattleScene::S2CEndDungeon(const std::string& body) {
     if (GameMgr::TryGetInstance()) raiseEvent(GameEvent::OpenBattleResultUI, Args{Value(parseMessage<msg::sDungeonEnd>(body))});
 }
 
-// ------------------------------------------------------------------ what the player asks for meanwhile
+// ------------------------------------------------------------------ revival and reroll of the skill choice
 
 void BattleScene::C2SRevive(int32_t type) {
     constexpr int32_t ReviveForVideo = 1;
@@ -182,7 +183,7 @@ void BattleScene::S2CRevive(const std::string& body) {
     mSendRevive = false;
     const bool isRefused = parseMessage<msg::sDungeonRebirth>(body)->result() != 0;
     GameMgr* const game = GameMgr::TryGetInstance();
-    if (!game || game->mGameOver) return;  // he gave up meanwhile
+    if (!game || game->mGameOver) return;  // the battle ended while the request was running
     if (isRefused)
         game->GameOver();
     else
@@ -199,7 +200,7 @@ void BattleScene::C2SReRoll() {
     sendRequest(messageID::CdungeonRefresh, {}, {});
 }
 void BattleScene::S2CReRoll(const std::string& body) {
-    constexpr int32_t RefusedTextId = 211;  // a text
+    constexpr int32_t RefusedTextId = 211;
     mSendReRoll = false;
     if (parseMessage<msg::sDungeonRefresh>(body)->result() == 0)
         raiseEvent(GameEvent::HandleReRoll);
@@ -207,7 +208,7 @@ void BattleScene::S2CReRoll(const std::string& body) {
         raiseEvent(GameEvent::ShowMsg, {LanguageUtils::GetStr(RefusedTextId).value_or("")});
 }
 
-// ------------------------------------------------------------------ back
+// ------------------------------------------------------------------ return to the lobby
 
 void BattleScene::ExitBattle() {
     tearDown();
@@ -215,7 +216,7 @@ void BattleScene::ExitBattle() {
     loadLobbyWorld([] {
         LobbyMessageMgr::GetInstance().mIsExitBattle = true;
         raiseEvent(GameEvent::CloseLoadingUI);
-        raiseEvent(GameEvent::OpenLobbyUI, {2});
+        raiseEvent(GameEvent::OpenLobbyUI, {2});  // 2: from a battle
         SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
     });
 }

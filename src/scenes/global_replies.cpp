@@ -2,7 +2,7 @@
 #include "config/language_utils.h"
 #include "config/tables/items.h"
 #include "flow/scene_mgr.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "lobby/alchemy_mgr.h"
 #include "lobby/drug_role_mgr.h"
 #include "lobby/farm_plant_mgr.h"
@@ -24,18 +24,18 @@
 #include "net/router.h"
 #include "scenes/reply_steps.h"
 
-// In the order of their ids.
+// Handlers in the order of their message ids.
 
 static const ReplyStep reportResult = raise(GameEvent::NetMsgResult, {"result"});
 
-/// The server ends the session. The flag keeps the client from signing in again by itself, so it is set before anything
-/// can go wrong.
+/// Handles the end of the session by the server. Sets the flag that prevents an automatic sign-in before anything that
+/// may throw.
 static void logout(const std::string& body) {
     SceneMgr::GetInstance().mInLoginOut = true;
     if (GameMgr* battle = GameMgr::TryGetInstance()) battle->HandleLogout();
     const auto reason = parseMessage<msg::sLogout>(body)->reason();
     Router::GetInstance().CloseSocket();
-    raiseEvent(GameEvent::OpenErrorView, {reason == 2 ? 2 : 1});
+    raiseEvent(GameEvent::OpenErrorView, {reason == 2 ? 2 : 1});  // 2: signed in on another device
 }
 
 static void updateBag(const std::shared_ptr<msg::sBagUpdate>& update) {
@@ -48,7 +48,7 @@ static void updateBag(const std::shared_ptr<msg::sBagUpdate>& update) {
     raiseEvent(GameEvent::UpdateAdvanced);
 }
 
-/// Whether a mail is still to be seen depends on the clock, so the lobby asks for the time first.
+/// Requests the server's time, which decides whether a mail is still shown.
 static void requestServerTime(const MessagePtr&) { SceneMgr::GetInstance().SendMsg(ESceneEvent::Heart); }
 
 const std::vector<ReplyHandler>& globalReplyHandlers() {

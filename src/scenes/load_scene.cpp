@@ -50,6 +50,7 @@ static Coroutine preLoadBundles() {
     }
 }
 
+/// Loads tables, texts and scripts from the updated files.
 void LoadScene::onHotUpdateOver() {
     Log::d("热更新步骤完成");
     Log::d("Init File Root");
@@ -67,7 +68,7 @@ void LoadScene::onHotUpdateOver() {
     });
 }
 
-/// What the service of announcements says: [state, text], or [3] when it says nothing that can be understood.
+/// Returns the reply of the announcement service as {state, text}, or {3} if there is none or it is invalid.
 static Args parseAnnouncement(const WebRequest& request) {
     if (request.result() != WebRequest::Result::Success) return {3};
     try {
@@ -107,7 +108,7 @@ void LoadScene::onEvent(ESceneEvent id, const Args& body) {
 void LoadScene::EnterLobby() {
     loadLobbyWorld([] {
         raiseEvent(GameEvent::CloseLoadingUI);
-        raiseEvent(GameEvent::OpenLobbyUI, {1});
+        raiseEvent(GameEvent::OpenLobbyUI, {1});  // 1: from the load scene
         SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
     });
 }

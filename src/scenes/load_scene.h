@@ -2,7 +2,8 @@
 #include "scenes/sign_in_scene.h"
 #include "startup/launch_view.h"
 
-/// The first scene of a run: consent, update, tables, texts, scripts, and then the first sign-in.
+/// The first scene after the start: consent, resource update, loading of tables, texts and scripts, and the first
+/// sign-in.
 class LoadScene : public SignInScene {
    public:
     void onEnable(const Args& body) override;

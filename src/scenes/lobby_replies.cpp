@@ -6,13 +6,13 @@
 #include "lobby/sign_mgr.h"
 #include "scenes/reply_steps.h"
 
-// In the order of their ids.
+// Handlers in the order of their message ids.
 
 static ReplyStep playSound(int32_t audio) {
     return [audio](const MessagePtr&) { AudioManager::GetInstance().PlayUI(audio); };
 }
 
-/// Tells the scripts of both outcomes: whether it worked, and the items.
+/// Raises an event for success and failure alike, with two arguments: whether the request succeeded, and the items.
 template <class M>
 static ReplyStep raiseResult(GameEvent event) {
     return [event](const MessagePtr& message) {

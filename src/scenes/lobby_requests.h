@@ -4,12 +4,12 @@
 #include "flow/scene_event.h"
 #include "net/message_id.h"
 
-/// A scene event that becomes a request: the fields take the event's arguments in their order.
+/// The request that a scene event sends to the server. The event's arguments fill `fields` of the message in this order.
 struct LobbyRequest {
     ESceneEvent event;
     messageID id;
     std::vector<const char*> fields;
-    const char* logPrefix = nullptr;  ///< begins a line that shows the request, if it has fields
+    const char* logPrefix = nullptr;  ///< logs the request after this text; null: does not log it
 };
-/// Null for an event that asks the server nothing.
+/// Returns null if the event sends no request.
 const LobbyRequest* lobbyRequestFor(ESceneEvent event);

@@ -21,15 +21,15 @@ void LobbyScene::onEnable(const Args& body) {
     MenuScene::onEnable(body);
     if (!std::exchange(mInitMsg, true)) LobbyMessageMgr::GetInstance().regNotifies();
     SceneMgr& scenes = SceneMgr::GetInstance();
-    if (scenes.mInLoginOut) {  // while another scene was current
+    if (scenes.mInLoginOut) {  // the server ended the session during another scene
         Router::GetInstance().CloseSocket();
-        return raiseEvent(GameEvent::OpenErrorView, {1});
+        return raiseEvent(GameEvent::OpenErrorView, {1});  // 1: the session has ended
     }
-    if (std::exchange(scenes.mDeleteCancel, false)) raiseEvent(GameEvent::OpenErrorView, {14});
+    if (std::exchange(scenes.mDeleteCancel, false)) raiseEvent(GameEvent::OpenErrorView, {14});  // 14: the account is kept
     AudioManager::GetInstance().PlayBGM(LobbyMusicId);
 }
 
-/// A reply's id is its request's plus one.
+/// Returns the request of a reply, whose id is always one higher.
 static messageID requestOf(messageID reply) { return static_cast<messageID>(static_cast<int>(reply) - 1); }
 
 void LobbyScene::regNotifies() {
@@ -73,7 +73,8 @@ void LobbyScene::ExitLobby() {
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLogin);
 }
 
-/// The next one has days of his own to claim.
+/// Resets the state of the player who signed out. An unanswered request for missed sign-in rewards must not be sent
+/// again for the next player.
 void LobbyScene::resetForNextPlayer() {
     mInitMsg = false;
     setPending(messageID::CsignReGet, {});

@@ -5,8 +5,8 @@
 
 #include "scenes/menu_scene.h"
 
-/// The lobby: turns what the scripts ask for into requests, and the replies into what they show. Three requests whose
-/// loss a player would notice are sent again after a reconnection, until their reply comes.
+/// The lobby scene. Sends the requests of the scripts to the server and passes the replies to managers and scripts. Three
+/// requests whose loss the player would notice are sent again after each reconnection until the reply arrives.
 class LobbyScene : public MenuScene {
    public:
     void onEnable(const Args& body) override;
@@ -16,7 +16,7 @@ class LobbyScene : public MenuScene {
     void resetForNextPlayer();
     void InitScene() {}
 
-    bool mInitMsg = false;  ///< the sign-in after reconnections is taken care of
+    bool mInitMsg = false;  ///< whether `LobbyMessageMgr` signs in after reconnections
 
    protected:
     void regNotifies() override;
@@ -24,7 +24,7 @@ class LobbyScene : public MenuScene {
    private:
     struct Pending {
         messageID id;
-        std::optional<std::string> body{};
+        std::optional<std::string> body{};  // empty unless the request is waiting for its reply
     };
     std::array<Pending, 3> mPending{{{messageID::CpowerBuy}, {messageID::CsignReGet}, {messageID::CcreateName}}};
     void setPending(messageID id, std::optional<std::string> body);

@@ -10,7 +10,7 @@ static constexpr int32_t LobbyWorldModelId = 10000;
 bool loadLobbyWorld(std::function<void()> next) {
     const auto row = ModelConfig::GetInstance().GetConfigItem(LobbyWorldModelId);
     if (!row) {
-        Log::e("the model table has no row ", LobbyWorldModelId, " for the lobby");
+        Log::e("ModelConfig has no row ", LobbyWorldModelId, " for the lobby");
         return false;
     }
     BundleMgr::GetInstance().LoadSceneAsync(row->bundle.value_or(""), row->asset.value_or(""), [next = std::move(next)] {

@@ -1,6 +1,6 @@
 #pragma once
 #include <functional>
 
-/// Loads the scene that login and lobby show behind their screens; `next` runs when it stands and the loading screen has
-/// been up for its least time. False without a row for it in the model table: then nothing happens.
+/// Loads the 3D scene behind the login and lobby screens. Calls `next` when it is loaded and the loading screen has
+/// been open for its minimum time. Returns false and loads nothing if `ModelConfig` has no row for the scene.
 bool loadLobbyWorld(std::function<void()> next);

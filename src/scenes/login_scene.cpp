@@ -12,7 +12,7 @@ void LoginScene::onEnable(const Args& body) {
     SignInScene::onEnable(body);
     SceneMgr& scenes = SceneMgr::GetInstance();
     scenes.mInLoginOut = false;
-    if (Router::GetInstance().HasSocket()) Router::GetInstance().CloseSocket();  // a script left without a logout
+    if (Router::GetInstance().HasSocket()) Router::GetInstance().CloseSocket();  // a script left the lobby without `ExitLobby`
     LobbyMessageMgr::DoDestroyInstance();
     Log::d("LoginScene 发送ClearGuide");
     raiseEvent(GameEvent::ClearGuide);
@@ -27,10 +27,10 @@ void LoginScene::onEnable(const Args& body) {
     if (loads) raiseEvent(GameEvent::OpenLoadingUI);
 }
 
-/// The lobby's world stands already.
+/// Opens the lobby without loading: `onEnable` has loaded its world.
 void LoginScene::EnterLobby() {
     raiseEvent(GameEvent::CloseLoadingUI);
-    raiseEvent(GameEvent::OpenLobbyUI, {3});
+    raiseEvent(GameEvent::OpenLobbyUI, {3});  // 3: from the login scene
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
 }
 

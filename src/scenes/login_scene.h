@@ -1,7 +1,7 @@
 #pragma once
 #include "scenes/sign_in_scene.h"
 
-/// Where a player signs in who left the lobby, perhaps with another account.
+/// The scene after leaving the lobby, for signing in again or with another account.
 class LoginScene : public SignInScene {
    public:
     void onEnable(const Args& body) override;

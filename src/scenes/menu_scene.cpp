@@ -20,9 +20,9 @@ void MenuScene::C2SCDungeonStart(const Args& body) {
 void MenuScene::S2CDungeonStart(const std::string& body) {
     const auto reply = parseMessage<msg::sDungeonStart>(body);
     Log::d("SDungeonStart   data=", reply);
-    if (reply->result() != msg::ok || !mMapId) return;  // refused, or nobody asked
+    if (reply->result() != msg::ok || !mMapId) return;  // refused, or not requested by this scene
     const auto& hero = PlayerDataMgr::GetInstance().mCurHero;
-    if (!hero || !hero->mCfg) return Log::e("nobody can enter the realm: the player has no hero");
+    if (!hero || !hero->mCfg) return Log::e("cannot enter the dungeon: the player has no hero");
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterBattle, {*std::exchange(mMapId, {}), reply});
 }
 

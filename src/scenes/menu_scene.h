@@ -1,15 +1,15 @@
 #pragma once
 #include "flow/scene_base.h"
 
-/// What all scenes outside of a battle share: from each of them a dungeon can be started.
+/// Base of all scenes other than the battle. Each of them can start a dungeon.
 class MenuScene : public SceneBase {
    protected:
     void regNotifies() override;
     void C2SCDungeonStart(const Args& body);
-    std::string C2SCreateName(const Args& body);  ///< returns what was sent
+    std::string C2SCreateName(const Args& body);  ///< returns the body of the sent message
     static void raiseEvent(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 
    private:
     void S2CDungeonStart(const std::string& body);
-    std::optional<int32_t> mMapId;  // asked for last; the reply does not name it
+    std::optional<int32_t> mMapId;  // of the latest request, because the reply does not contain it
 };

@@ -7,8 +7,8 @@
 #include "scenes/login_scene.h"
 #include "scenes/reply_handlers.h"
 
-/// What the state machine cannot know by itself.
-static const bool known = [] {
+/// Provides `SceneMgr`, which must not include this module, with the scenes and the handlers for server messages.
+static const bool isRegistered = [] {
     SceneMgr::callbacks() = {
         .makeScenes = [] {
             return std::map<ESCENESTATE, std::shared_ptr<SceneBase>>{

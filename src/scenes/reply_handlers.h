@@ -5,13 +5,13 @@
 
 #include "net/message_id.h"
 
-/// What the client does when a message of the server arrives.
+/// The handler for one kind of server message.
 struct ReplyHandler {
     messageID id;
     std::function<void(const std::string& body)> handler;
 };
 
-/// Those that count in every scene.
+/// Returns the handlers that are active in every scene.
 const std::vector<ReplyHandler>& globalReplyHandlers();
-/// Those that the lobby waits for.
+/// Returns the handlers that are active while the lobby is the current scene.
 const std::vector<ReplyHandler>& lobbyReplyHandlers();

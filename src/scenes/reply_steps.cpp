@@ -10,7 +10,7 @@ static const FieldDescriptor& fieldOf(const MessagePtr& message, const char* nam
     return *field;
 }
 
-/// A field as the scripts know it: lists stay the message's own.
+/// Returns a field as an event argument. A list is not copied and keeps the message alive.
 static Value valueOf(const MessagePtr& message, const char* name) {
     const FieldDescriptor& field = fieldOf(message, name);
     const auto& reflection = *message->GetReflection();

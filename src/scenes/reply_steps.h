@@ -7,43 +7,45 @@
 #include "net/request.h"
 #include "scenes/reply_handlers.h"
 
-// The words in which the tables of replies are written. Only they include this.
+// Functions that create the steps of a `ReplyHandler`. Only the tables in `global_replies.cpp` and `lobby_replies.cpp`
+// use them.
 
 using MessagePtr = std::shared_ptr<google::protobuf::Message>;
-/// One thing that is done with a message.
+/// One step in the handling of a message.
 using ReplyStep = std::function<void(const MessagePtr&)>;
 
-/// A row: the message is read, and its steps follow one after the other. Without steps it is only read, so that the log
-/// tells of a broken one.
+/// Creates a handler that parses the message and runs the steps in their order. Without steps it only parses, which
+/// logs an error for an invalid message.
 ReplyHandler handle(messageID id, std::vector<ReplyStep> steps = {});
 
-/// The step for a success, and the one for everything else.
+/// Runs `then` if the field `result` of the message is `ok`, otherwise `otherwise`.
 ReplyStep ifOk(ReplyStep then, ReplyStep otherwise = {});
 
-/// Tells the scripts, with these fields of the message as arguments.
+/// Raises an event with these fields of the message as arguments.
 ReplyStep raise(GameEvent event, std::vector<const char*> fields = {});
-/// The same with the whole message.
+/// Raises an event with the whole message as its argument.
 ReplyStep raiseWithMessage(GameEvent event);
 
-/// A log line with the message after `text`.
+/// Logs the message after `text`.
 ReplyStep logMessage(const char* text);
 
-/// Hands the message to a manager of the lobby.
+/// Passes the message to a manager of the lobby.
 template <class Mgr, class M>
-ReplyStep passTo(void (Mgr::*take)(const NonNullPtr<M>&)) {
-    return [take](const MessagePtr& message) { (Mgr::GetInstance().*take)(std::static_pointer_cast<M>(message)); };
+ReplyStep passTo(void (Mgr::*method)(const NonNullPtr<M>&)) {
+    return [method](const MessagePtr& message) { (Mgr::GetInstance().*method)(std::static_pointer_cast<M>(message)); };
 }
-/// The same with one of its lists.
+/// Passes one list of the message, given by its field number, to a manager of the lobby.
 template <class Mgr>
-ReplyStep passTo(void (Mgr::*take)(const MessageList&), int field) {
-    return [take, field](const MessagePtr& message) { (Mgr::GetInstance().*take)({message, field}); };
+ReplyStep passTo(void (Mgr::*method)(const MessageList&), int field) {
+    return [method, field](const MessagePtr& message) { (Mgr::GetInstance().*method)({message, field}); };
 }
-/// What no other step says.
+/// Passes the message to a function, for what the other steps cannot do.
 template <class M>
-ReplyStep handleWith(void (*act)(const std::shared_ptr<M>&)) {
-    return [act](const MessagePtr& message) { act(std::static_pointer_cast<M>(message)); };
+ReplyStep handleWith(void (*function)(const std::shared_ptr<M>&)) {
+    return [function](const MessagePtr& message) { function(std::static_pointer_cast<M>(message)); };
 }
 
+/// Passes relics and their properties to `RelicMgr`; for `handleWith`.
 template <class M>
 void updateRelics(const std::shared_ptr<M>& message) {
     RelicMgr::GetInstance().Update({message, M::kRelicsFieldNumber}, copyNumbers(message->properties()));

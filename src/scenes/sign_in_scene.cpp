@@ -34,7 +34,7 @@ void SignInScene::regNotifies() {
 }
 
 void SignInScene::onEvent(ESceneEvent id, const Args& body) {
-    const Args url{1, mServerUrl}, host{0, mServerIp, mServerPort};
+    const Args url{1, mServerUrl}, host{0, mServerIp, mServerPort};  // addresses for `Router::CreateSocket`
     switch (id) {
         case ESceneEvent::EnterUrl: mServerUrl = textArgument(body, 0); break;
         case ESceneEvent::EnterIp: {
@@ -67,22 +67,22 @@ void SignInScene::onEvent(ESceneEvent id, const Args& body) {
 }
 
 bool SignInScene::signIn(const std::string& code, const Args& server) {
-    bool isFirst = !std::exchange(mInCreateSocket, true);  // a script may have opened the connection
+    bool isFirst = !std::exchange(mInCreateSocket, true);  // also if a script has opened the connection
     if (!Router::GetInstance().HasSocket()) {
         isFirst = true;
-        Router::GetInstance().CloseSocket();  // one that has given up knows the old address only
+        Router::GetInstance().CloseSocket();  // a socket that gave up reconnecting keeps its old address
         Router::GetInstance().CreateSocket(SocketType::TCP, server);
         SceneMgr::GetInstance().mInLoginOut = false;
     }
     mLoginCode = code;
-    if (Router::GetInstance().IsOpen()) {  // else once it is
+    if (Router::GetInstance().IsOpen()) {  // otherwise `HandleNetConnected` sends it
         LobbyMessageMgr::SendLogin(code);
         Log::d("mConnected=", true);
     }
     return isFirst;
 }
 
-/// An outside service vouched for this user.
+/// Signs in with a user id that an external service has confirmed.
 void SignInScene::signInWithExternalAccount(const std::string& userId) {
     saveExternalAccount(userId);
     signIn(userId + "@" + userId, {0, mServerIp, mServerPort});
@@ -102,8 +102,8 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
     LobbyMessageMgr::GetInstance().mTime = reply->time();
     LobbyMessageMgr::GetInstance().mLoginCode = mLoginCode;
     PlayerDataMgr::GetInstance().mUid = reply->playerid();
-    const bool isNew = reply->isnew() == 0;
-    if (mHaveRegedit && reply->regeditstate() == 0) {
+    const bool isNew = reply->isnew() == 0;  // 0: the player has no nickname yet
+    if (mHaveRegedit && reply->regeditstate() == 0) {  // 0: not registered yet
         mIsNewPlayer = isNew;
         raiseEvent(GameEvent::OpenRegedit);
     } else if (mHaveRegedit && reply->playtime() == 0) {
@@ -116,12 +116,12 @@ void SignInScene::S2CLoginMsg(const std::string& body) {
     LobbyMessageMgr::GetInstance().regNotifies();
 }
 
-/// Many lists only add to what the lobby holds. So it must hold nothing from an earlier visit when they come, and nothing
-/// at all of another player.
+/// Clears the previous session's data before the server sends the lists, because many of them only add entries. Clears
+/// the account's data too when a different player signs in.
 void SignInScene::clearPreviousData(int64_t player) {
     static int64_t lastPlayer = 0;
     const int64_t before = std::exchange(lastPlayer, player);
-    if (PlayerDataMgr::GetInstance().mUid != 0) clearSessionData();  // he did not leave by the lobby's door
+    if (PlayerDataMgr::GetInstance().mUid != 0) clearSessionData();  // the last session ended without `ExitLobby`, which does this
     if (before != 0 && before != player) clearAccountData();
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 #include "scenes/menu_scene.h"
 
-/// What the load scene and the login scene share: the way from an account's code to the lobby. A script names the
-/// account by a scene event; the connection is opened by the first one and carries the sign-in as soon as it stands,
-/// again after every reconnection.
+/// Base of the load scene and the login scene: signs in to the game server and enters the lobby. A script starts the
+/// sign-in by a scene event with the account. The first such event opens the connection; the sign-in is sent when the
+/// connection is open, and again after each reconnection.
 class SignInScene : public MenuScene {
    public:
     SignInScene();
@@ -15,13 +15,13 @@ class SignInScene : public MenuScene {
    protected:
     void regNotifies() override;
     virtual void EnterLobby() = 0;
-    /// A user whom an outside service vouched for.
+    /// Stores a user id that an external service has confirmed.
     virtual void saveExternalAccount(const std::string& /*userId*/) {}
-    /// A milestone for analytics and attribution, which name it differently.
+    /// Reports a milestone to the analytics and the attribution service, by the name that each of them uses.
     virtual void reportMilestone(const char* /*analytics*/, const char* /*attribution*/) {}
 
    private:
-    /// True for the first sign-in over a connection.
+    /// Returns true for the first sign-in over a connection.
     bool signIn(const std::string& code, const Args& server);
     void signInWithExternalAccount(const std::string& userId);
     void clearPreviousData(int64_t player);
@@ -32,8 +32,8 @@ class SignInScene : public MenuScene {
     void S2CNickName(const std::string& body);
 
     std::string mServerUrl, mServerIp, mServerPort;
-    std::string mLoginCode;        // a credential
-    bool mInCreateSocket = false;  // somebody signs in already
-    bool mHaveRegedit = false;     // legal name and play time are asked for
-    bool mIsNewPlayer = false;     // a nickname is due after the registration
+    std::string mLoginCode;        // a credential: must not be logged
+    bool mInCreateSocket = false;  // whether a sign-in was started in this scene
+    bool mHaveRegedit = false;     // whether `EnsureLogin` was used, which requires the legal name and limits the play time
+    bool mIsNewPlayer = false;     // whether the player chooses a nickname after the registration
 };

@@ -5,7 +5,7 @@
 #include "platform/class_binding.h"
 #include "services/external_service.h"
 
-/// What the service tells, and the line it gives.
+/// The log lines for the events of the service.
 static constexpr struct {
     const char *event, *line, *info = nullptr;
 } sLogLines[] = {
@@ -68,7 +68,7 @@ void AdsMgr::handle(const std::string& event, const std::string& detail, const s
     }
 }
 
-/// Whoever hears of it may ask for the next video, so the callback is forgotten first.
+/// Reports the result. Clears the callback first, because a listener may request the next video.
 void AdsMgr::finish(Result result) {
     const auto callback = std::exchange(mCallBack, {});
     if (result == Watched)
@@ -80,7 +80,7 @@ void AdsMgr::finish(Result result) {
 
 static ClassBinding<AdsMgr, Component> adsMgr("AdsMgr", {
     {"GetInstance", property(&AdsMgr::GetInstance)},
-    {"appKey", property(+[](AdsMgr& self) -> std::string { return self.appKey.empty() ? "" : "***"; },  // whether there is one
+    {"appKey", property(+[](AdsMgr& self) -> std::string { return self.appKey.empty() ? "" : "***"; },  // hides the key from scripts
                       +[](AdsMgr& self, const std::string& key) { self.appKey = key; })},
     {"InitData", &AdsMgr::InitData},
     {"ShowRewardVideo", &AdsMgr::ShowRewardVideo},

@@ -3,14 +3,14 @@
 
 #include "foundation/singleton.h"
 
-/// Videos that are rewarded when they are watched to the end.
+/// Shows video advertisements that reward the player for watching them to the end.
 class AdsMgr : public SingletonScriptBehaviour<AdsMgr> {
    public:
     enum Result { Watched = 1, NoVideo = 2, NotShown = 3, ClosedEarly = 4 };
 
-    std::string appKey;  ///< a scene may bring its own
-    void InitData() {}   ///< asking for the instance starts the service
-    /// Calls back with a `Result`. A newer request takes the place of one that waits.
+    std::string appKey;  ///< from the build settings, unless a scene sets it
+    void InitData() {}   ///< does nothing: creating the instance starts the service
+    /// Shows a video and calls `callback` with a `Result`. A second call replaces the callback of an unfinished one.
     void ShowRewardVideo(std::function<void(int32_t result)> callback);
 
    protected:

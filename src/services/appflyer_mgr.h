@@ -1,14 +1,14 @@
 #pragma once
 #include "foundation/singleton.h"
 
-/// Tells the attribution service what the game and its scripts report through `SendAppflyerPointEvent`.
+/// Sends the event `SendAppflyerPointEvent` of the game and its scripts to the attribution service.
 class AppflyerMgr : public SingletonScriptBehaviour<AppflyerMgr> {
    public:
-    bool mGetConversionData = false;  ///< a scene may want to hear where the player came from
+    bool mGetConversionData = false;  ///< set by a scene to get the callbacks below
     void initData();
 
    protected:
-    // What the service then tells; the game makes nothing of it but a line of the log.
+    // Callbacks of the service about the advertisement or link that led to the installation. The game only logs them.
     virtual void onConversionDataSuccess(const std::string& data);
     virtual void onConversionDataFail(const std::string& error);
     virtual void onAppOpenAttribution(const std::string& data);

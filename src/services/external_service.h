@@ -6,54 +6,57 @@
 
 #include "platform/value.h"
 
-// Services outside of the game: advertising, attribution, sign-ins, analytics. Each has a key in the build settings; an
-// empty one leaves it off, and the game goes on without it.
+// Interfaces to external services: advertising, attribution, sign-in and analytics. Each has a key in the build
+// settings; a service without a key is disabled.
 
+/// The result of a request.
 struct ServiceResult {
     enum Kind { Done, Cancelled, Failed };
     Kind kind = Done;
     std::string error;
-    std::map<std::string, std::string> values;  ///< of an account: "id", "name", "token", "permissions"
+    std::map<std::string, std::string> values;  ///< of a sign-in: "id", "name", "token", "permissions"
     std::string value(const std::string& name) const;
 };
 
-/// A service is asked by words and texts: all that a real one has to translate into its own calls.
+/// The interface to an external service. A request is a command with string arguments, which an implementation translates
+/// into calls of its SDK.
 class Service {
    public:
     using Callback = std::function<void(const ServiceResult&)>;
     virtual ~Service() = default;
-    /// Asks for something. The reply runs on the main thread.
-    void request(const std::string& what, const std::vector<std::string>& with = {}, Callback reply = {});
+    /// Sends a request. `reply` runs on the main thread, in a later frame.
+    void request(const std::string& command, const std::vector<std::string>& arguments = {}, Callback reply = {});
     virtual bool hasState(const std::string& state) const = 0;  ///< "ready", "started"
-    /// Told of what happens unasked, on the main thread: an error or a place, and what it was about.
+    /// The listener for events that are not replies. The implementation must call it on the main thread. `detail` is an
+    /// error or a placement, for example.
     std::function<void(const std::string& event, const std::string& detail, const std::string& info)> onEvent;
 
    protected:
-    /// `reply` may be called from any thread.
-    virtual void send(const std::string& what, const std::vector<std::string>& with, Callback reply) = 0;
+    /// Sends a request to the SDK. The implementation may call `reply` on any thread.
+    virtual void send(const std::string& command, const std::vector<std::string>& arguments, Callback reply) = 0;
 };
 
-/// "advertising", "attribution", "google", "facebook" or "firebase". On this machine none of them exists: a stand-in
-/// takes the place of each.
+/// Returns the service "advertising", "attribution", "google", "facebook" or "firebase". This project has only fake ones.
 Service& service(const std::string& name);
 
-/// Remembers what it was asked and answers as it was told; what it was not told it cancels.
+/// A fake service for development and tests. Records the requests and returns the prepared results; a request without one
+/// is cancelled.
 class FakeService : public Service {
    public:
-    std::vector<std::string> requests;               ///< "login public_profile email"
-    std::map<std::string, ServiceResult> results; ///< by the word that asks
+    std::vector<std::string> requests;             ///< command and arguments: "login public_profile email"
+    std::map<std::string, ServiceResult> results;  ///< by command
     std::map<std::string, bool> states;
     bool hasState(const std::string& state) const override;
 
    protected:
-    void send(const std::string& what, const std::vector<std::string>& with, Callback reply) override;
+    void send(const std::string& command, const std::vector<std::string>& arguments, Callback reply) override;
 };
 FakeService& fakeService(const std::string& name);
-void resetServices();
+void resetServices();  ///< destroys all fake services
 
-/// Listens to reports of the game and its scripts, [name] or [name, key, value, ...], and passes them on as "report",
-/// each with a log line that begins with `line`.
-std::function<void(const Args&)> relayReports(const std::string& serviceName, const std::string& line);
+/// Returns a listener for events that report what players do: {name} or {name, key, value}. It sends each event to the
+/// service as the command "report" and logs its name after `logPrefix`.
+std::function<void(const Args&)> relayReports(const std::string& serviceName, const std::string& logPrefix);
 
-/// The first letter of a name or id of a person, for log lines.
+/// Shortens a person's name or id to its first letter, for the log.
 std::string masked(const std::string& secret);

@@ -8,10 +8,10 @@ namespace Firebase {
 void FirebaseMgr::initData() {
     if (BuildSettings::get().text("analyticsKey").empty()) return;
     Log::d("FireBase Init");
-    service("firebase").request("start", {}, [self = Ref(this)](const ServiceResult& answer) {
+    service("firebase").request("start", {}, [self = Ref(this)](const ServiceResult& result) {
         if (!self) return;
-        if (answer.kind != ServiceResult::Done)
-            return Log::e("FireBase Could not resolve all Firebase dependencies: ", answer.error);
+        if (result.kind != ServiceResult::Done)
+            return Log::e("FireBase Could not resolve all Firebase dependencies: ", result.error);
         NotifyMgr::GetInstance().OnMsg(GameEvent::SendBuringPointEvent, relayReports("firebase", "Firebase SendEvent="),
                                        self.get());
         self->mReady = true;
@@ -21,16 +21,16 @@ void FirebaseMgr::initData() {
 
 void FirebaseMgr::CredentialSigin(const std::string& provider, const std::string& token) {
     if (!mReady) return;
-    const bool isGoogle = provider == "google";  // the two are told apart in the log alone
+    const bool isGoogle = provider == "google";  // only for the log lines
     Log::d("Firebase sign-in with an account of ", provider);
-    service("firebase").request("signIn", {provider, token}, [isGoogle](const ServiceResult& answer) {
-        const std::string player = masked(answer.value("name")) + " (" + masked(answer.value("id")) + ")";
-        if (answer.kind == ServiceResult::Cancelled)
+    service("firebase").request("signIn", {provider, token}, [isGoogle](const ServiceResult& result) {
+        const std::string player = masked(result.value("name")) + " (" + masked(result.value("id")) + ")";
+        if (result.kind == ServiceResult::Cancelled)
             Log::d(isGoogle ? "Firebase authTask.IsCanceled" : "SignInAndRetrieveDataWithCredentialAsync was canceled.");
-        else if (answer.kind == ServiceResult::Failed)
+        else if (result.kind == ServiceResult::Failed)
             Log::e(isGoogle ? "Firebase authTask.IsFaulted  exception="
                             : "SignInAndRetrieveDataWithCredentialAsync encountered an error: ",
-                   answer.error);
+                   result.error);
         else
             Log::d(isGoogle ? "Firebase User Login Successful : " : "User signed in successfully: ", player);
     });

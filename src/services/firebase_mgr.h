@@ -2,12 +2,12 @@
 #include "foundation/singleton.h"
 
 namespace Firebase {
-/// Relays what the game and its scripts report through `SendBuringPointEvent`, and signs the accounts of outside
-/// sign-ins in to the service as well. Nobody waits for that.
+/// Sends the event `SendBuringPointEvent` of the game and its scripts to the analytics service. Also signs in there
+/// with the player's external account; the game does not wait for that.
 class FirebaseMgr : public SingletonBase<FirebaseMgr> {
    public:
     void initData();
-    /// With the token that "google" or "facebook" gave.
+    /// Signs in with a token from `provider`, which is "google" or "facebook".
     void CredentialSigin(const std::string& provider, const std::string& token);
 
    protected:

@@ -1,8 +1,8 @@
 #pragma once
 #include "foundation/singleton.h"
 
-// Sign-ins with an account from elsewhere. What comes of one is a scene event with the account's id, from which the
-// scene builds the sign-in at the game server. A refused or cancelled one is a log line.
+// Sign-in with an external account. On success the current scene gets an event with the account's id and signs in to
+// the game server. A refused or cancelled sign-in is only logged.
 
 namespace Google {
 class GoogleLoginMgr : public SingletonBase<GoogleLoginMgr> {

@@ -6,15 +6,15 @@
 #include "platform/system/web_request.h"
 
 static void requireWebUrl(const std::string& address) {
-    if (!isWebUrl(address)) throw ArgumentError("\"" + address + "\" is no address of a page");
+    if (!isWebUrl(address)) throw ArgumentError("\"" + address + "\" is not the address of a web page");
 }
 
 void WebView::open(const std::string& address) {
     url = address;
     Log::d("web page ", url);
     if (device().isMobile || !device().openUrl) return;
-    device().openUrl(url, [self = Ref(this)](bool isShown) {  // a desktop shows it in its browser
-        if (self) isShown ? self->closed() : self->failed(0, "there is no browser");
+    device().openUrl(url, [self = Ref(this)](bool isShown) {  // in the browser of the desktop
+        if (self) isShown ? self->closed() : self->failed(0, "no browser found");
     });
 }
 

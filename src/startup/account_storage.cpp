@@ -12,21 +12,21 @@ static fs::path userDataFolder() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
     if (data && *data) return data;
     if (home && *home) return fs::path(home) / ".local/share";
-    throw IoError("the user has no folder of his own");
+    throw IoError("neither XDG_DATA_HOME nor HOME is set");
 }
 
 void moveAccountsToUserData(const std::string& folder) {
-    tryRun("the players' progress stays in " + folder, [&] {
-        if (fs::is_symlink(folder)) {
+    tryRun("cannot move the accounts out of " + folder, [&] {
+        if (fs::is_symlink(folder)) {  // moved by an earlier run
             fs::create_directories(fs::read_symlink(folder));
             return;
         }
         const fs::path source = fs::absolute(folder);
         const fs::path target = userDataFolder() / "game.client" / (source.filename().string() + "-" + md5Hex(source.string()).substr(0, 8));
         if (fs::exists(folder)) {
-            if (fs::exists(target)) throw IoError("there is progress in " + target.string() + ", too");
+            if (fs::exists(target)) throw IoError("accounts exist in both places, see " + target.string());
             const fs::path copy = target.string() + ".new";
-            fs::remove_all(copy);  // from a try that was cut off
+            fs::remove_all(copy);  // of an interrupted attempt
             fs::create_directories(copy);
             fs::copy(folder, copy, fs::copy_options::recursive);
             fs::rename(copy, target);

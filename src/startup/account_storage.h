@@ -1,7 +1,6 @@
 #pragma once
 #include <string>
 
-/// People remove a build that is odd, and the players' progress must outlive that: the folder becomes a link to one among
-/// the user's own data, the same for each build in this place. What it holds already is taken along. Where that cannot be,
-/// all stays as it is, with a log line.
+/// Moves the accounts of the local game server to the user's data folder and leaves a symbolic link, so that they survive
+/// the removal of the build folder. If that fails, the folder stays as it is and the log says why.
 void moveAccountsToUserData(const std::string& folder);

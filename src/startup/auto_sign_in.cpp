@@ -17,16 +17,16 @@ AutoSignIn::~AutoSignIn() {
 }
 
 void AutoSignIn::update() {
-    constexpr int DelayFrames = 30;  // frames
+    constexpr int DelayFrames = 30;
     if (++mFrames != DelayFrames || Router::GetInstance().HasSocket()) return;
     mNicknameAttempts = 1;
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnsureLogin1, {Account});
 }
 
-/// Names are taken, too.
+/// Sends a nickname. Each time the server refuses one, the next has a higher number.
 void AutoSignIn::sendNickname() {
     constexpr int MaxNicknameAttempts = 9;
-    if (mNicknameAttempts == 0 || mNicknameAttempts > MaxNicknameAttempts) return;  // a script signed in, and knows what to say
+    if (mNicknameAttempts == 0 || mNicknameAttempts > MaxNicknameAttempts) return;  // the script that signed in has to send it
     const std::string name = mNicknameAttempts == 1 ? "Wanderer" : "Wanderer " + std::to_string(mNicknameAttempts);
     ++mNicknameAttempts;
     SceneMgr::GetInstance().SendMsg(ESceneEvent::CreateName, {name});

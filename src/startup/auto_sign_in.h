@@ -1,15 +1,15 @@
 #pragma once
 #include "platform/ref.h"
 
-/// Where nobody sits before the screen, somebody has to sign in. Gives the scripts a moment to do so themselves, and then goes
-/// on to the lobby under a name of its own.
+/// Signs in automatically when the client runs without a window, and chooses a nickname for a new player. Waits 30 frames
+/// first, in which a script may sign in instead.
 class AutoSignIn : public Object {
    public:
     AutoSignIn();
     ~AutoSignIn() override;
-    void update();  ///< once a frame, from the moment on at which the scripts run
+    void update();  ///< to be called in each frame once the scripts run
 
    private:
     void sendNickname();
-    int mFrames = 0, mNicknameAttempts = 0;
+    int mFrames = 0, mNicknameAttempts = 0;  // attempts stay 0 if a script signs in
 };

@@ -1,12 +1,13 @@
 #pragma once
 #include <string>
 
-/// Tells whether a folder of content lies packed as it is now, with nothing wrong in it: it is a list of all files that the packer
-/// read or made, with their sizes and times.
+/// Tells whether the built content is up to date, by a stamp file with the size and time of each source file and each
+/// built file. The stamp is written after a build without errors.
 class ContentBuildStamp {
    public:
-    /// Looks at the content at once: what is edited while it is packed counts for the next time.
-    ContentBuildStamp(const std::string& content, std::string packed, const std::string& settings);
+    /// Reads the state of the source files now, so that a file that is edited during the build is built again the next
+    /// time.
+    ContentBuildStamp(const std::string& content, std::string output, const std::string& settings);
     bool isUpToDate() const;
     void write() const;
 

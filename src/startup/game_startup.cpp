@@ -13,7 +13,7 @@ GameStartup::GameStartup()
     const auto scene = std::dynamic_pointer_cast<Template>(loadResource("scenes/first.json"));
     if (!scene) throw FormatError("the content has no scenes/first.json");
     scene->instantiate();
-    if (!LaunchApp::sInstance) throw FormatError("scenes/first.json has no LaunchApp, so nothing would happen");
+    if (!LaunchApp::sInstance) throw FormatError("scenes/first.json has no LaunchApp, which starts the game");
 }
 
 bool GameStartup::isFinished() {
@@ -29,5 +29,5 @@ bool GameStartup::isFinished() {
 
 void GameStartup::requireFinished() {
     if (isFinished()) return;
-    throw InvalidOperation("the game had not started when it ended" + (mLastError.empty() ? "" : ": " + mLastError));
+    throw InvalidOperation("the game ended before its start had finished" + (mLastError.empty() ? "" : ": " + mLastError));
 }

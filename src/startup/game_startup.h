@@ -3,14 +3,15 @@
 
 #include "platform/log.h"
 
-/// The way from the first scene to the running scripts, for whoever steps the loop.
+/// Opens the first scene and reports when the start has finished or failed. The caller runs the frame loop.
 class GameStartup {
    public:
-    /// Opens the first scene. Throws when the content has none that would do anything.
+    /// Throws if the content has no first scene, or one without `LaunchApp`.
     GameStartup();
-    /// Once the scripts' first module has run. Throws, with the reason, when it never will.
+    /// Returns true once the module `logic.main` has run. Throws, with the last error of the log, if the start has
+    /// failed.
     bool isFinished();
-    /// Throws, with what stood in the way, when the program ends before that.
+    /// Throws, with the last error of the log, if the start has not finished. Called when the program ends.
     void requireFinished();
 
    private:

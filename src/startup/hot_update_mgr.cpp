@@ -5,7 +5,7 @@
 #include <random>
 
 #include "foundation/build_settings.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "platform/class_binding.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
@@ -22,16 +22,16 @@ static EnumBinding<Task> updateTasks("HotUpdateMgr.UpdateTask", {
 
 struct HotUpdateMgr::Step {
     enum Source { None, Package, Server } from = None;
-    const char* file = nullptr;  // none: the next one of `bundles`
+    const char* file = nullptr;  // null: the next bundle of `bundleQueue`
     void (HotUpdateMgr::*handler)(const Step&, std::string bytes) = nullptr;
-    std::string AppHeader::*versionField = nullptr;  // which stands for the file in the header
-    std::deque<AssetMd5Cfg> HotUpdateMgr::*bundleQueue = nullptr;  // the task comes back until they are done
+    std::string AppHeader::*versionField = nullptr;  // the file's version in the header
+    std::deque<AssetMd5Cfg> HotUpdateMgr::*bundleQueue = nullptr;  // the task repeats until this queue is empty
 };
 
 const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
     using Mgr = HotUpdateMgr;
     using Header = AppHeader;
-    static const Step steps[] = {
+    static const Step steps[] = {  // in the order of `UpdateTask`
         {},
         {Step::Package, "Header.bin", &Mgr::compareWithPackage},
         {Step::None, nullptr, &Mgr::clearFolder},
@@ -41,11 +41,11 @@ const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
         {Step::Package, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mLocalBundleLst},
         {Step::None, nullptr, &Mgr::endLocalPhase},
         {Step::Server, "Header.bin", &Mgr::compareWithServer},
-        {},  // the header's comparison is all that the program's own version needs
+        {},  // CheckAppVer: `compareWithServer` does this
         {Step::Server, "Lua.bin", &Mgr::unpack, &Header::luaCodeVersion},
         {Step::Server, "Configs.bin", &Mgr::unpack, &Header::configVersion},
         {Step::Server, "Md5Config.txt", &Mgr::compareBundles, &Header::assetBundleVersion},
-        {},  // old bundles go when the new release takes their place
+        {},  // DeleteBundle: `StagedRelease::install` does this
         {Step::Server, nullptr, &Mgr::saveBundle, &Header::assetBundleVersion, &Mgr::mUpdateBundleLst},
         {Step::None, nullptr, &Mgr::endUpdate},
     };
@@ -53,11 +53,11 @@ const HotUpdateMgr::Step& HotUpdateMgr::stepOf(UpdateTask task) {
 }
 
 namespace {
-constexpr int MaxFailures = 3;  // so many failures in a row, and the game starts with the release it has
+constexpr int MaxFailures = 3;  // in a row; then the game starts with the installed release
 
 std::string installedHeaderPath() { return installedPath(AppHeader::ResHdrFileName); }
 
-/// Everything in an archive, with its checksums tested, before the first file is written.
+/// Returns names and contents of all files in an archive. Throws if one is damaged, so that nothing of it is written.
 std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, const std::string& name) {
     std::vector<std::pair<std::string, std::string>> files;
     try {
@@ -68,18 +68,18 @@ std::vector<std::pair<std::string, std::string>> readArchive(std::string bytes, 
             files.emplace_back(file, archive.read(file).value_or(""));
         }
     } catch (const IoError& error) {
-        throw FormatError(error.what());  // the fault of whoever sent it, not of this device's disk
+        throw FormatError(error.what());  // the archive is damaged; an `IoError` means that the disk is full or broken
     }
     return files;
 }
 
-/// What a listener throws is his affair; the update goes on.
+/// Raises an event. An exception from a listener is logged, and the update continues.
 void raiseUpdateEvent(GameEvent event, const Args& args = {}) {
     tryRun("hot update", [&] { raiseEvent(event, args); });
 }
 }  // namespace
 
-// ------------------------------------------------------------------ the machine
+// ------------------------------------------------------------------ task queue
 
 void HotUpdateMgr::BeginHotUpdate() {
     Resume();
@@ -117,7 +117,7 @@ void HotUpdateMgr::update() {
         if (!mRequest->done()) return;
         finishRequest();
     }
-    if (!mPause) beginTask();  // in the same frame, so that a bundle costs only one
+    if (!mPause) beginTask();  // in the same frame, so that each bundle takes only one frame
 }
 
 void HotUpdateMgr::beginTask() {
@@ -132,30 +132,30 @@ void HotUpdateMgr::beginTask() {
         Log::d("UpdateManager Begin RequestLocalData srcPath=", mRequestUrl);
         mRequest = WebRequest::fromFile(mRequestUrl);
     } else {
-        // The number keeps caches on the way from answering with an older file, so it is new in every run.
+        // A random number in each URL keeps caches from answering with an older file.
         mRequestUrl = serverBaseUrl() + percentEncodePath(file) + "?" + std::to_string(std::random_device()() >> 1);
         Log::d("UpdateManager Begin RequestRemoteWithPath srcPath=", mRequestUrl);
         mRequest = WebRequest::get(mRequestUrl);
     }
 }
 
-/// The first header comes from where the build or the package says, everything else from where the server's header says,
-/// if it does.
+/// Returns the URL of the release's folder. The header is requested from the URL in the build settings, or else in the
+/// installed header; all other files from the URL in the server's header, if that has one.
 std::string HotUpdateMgr::serverBaseUrl() const {
     const std::string setting = BuildSettings::get().text("resourceUrl");
-    std::string folder = setting.empty() ? mLocalHeader.resourceBaseUrl : setting;
+    std::string url = setting.empty() ? mLocalHeader.resourceBaseUrl : setting;
     if (mTaskQueue.currentTask() != Task::CheckRemoteHeadRes && !mRemoteHeader.resourceBaseUrl.empty())
-        folder = mRemoteHeader.resourceBaseUrl;
-    if (!folder.ends_with('/')) folder += '/';
-    return folder;
+        url = mRemoteHeader.resourceBaseUrl;
+    if (!url.ends_with('/')) url += '/';
+    return url;
 }
 
-static void logFailure(const char* kind, Task task, const std::string& reason, const std::string& from) {
-    Log::e(fmt::format("UpdateManager:RequestLocalData {}, curTask={}, error={}, srcPath={}, destPath={}", kind,
-                       enumText(task), reason, from, ResConfig::externalResDir()));
+static void logFailure(const char* name, Task task, const std::string& reason, const std::string& source) {
+    Log::e(fmt::format("UpdateManager:RequestLocalData {}, curTask={}, error={}, srcPath={}, destPath={}", name,
+                       enumText(task), reason, source, ResConfig::externalResDir()));
 }
 
-/// For support: packaged files have their own two numbers.
+/// Returns the name of a failure in the log, which is a number for packaged files.
 static const char* failureName(WebRequest::Result failure, bool fromServer) {
     switch (failure) {
         case WebRequest::Result::ProtocolError: return fromServer ? "ProtocolError" : "2";
@@ -172,12 +172,13 @@ void HotUpdateMgr::finishRequest() {
         return runTask(std::move(request->bytes));
     }
     logFailure(failureName(request->result(), fromServer), mTaskQueue.currentTask(), request->error(), mRequestUrl);
-    if (request->timedOut()) mFailures = MaxFailures;  // that was long enough to wait for
+    if (request->timedOut()) mFailures = MaxFailures;  // no further attempts if the game can start without the update
     if (fromServer) return retryLater(GameEvent::HotUpdateConnectError);
-    runTask({});  // a packaged file that is missing counts as empty
+    runTask({});  // a missing packaged file is treated as empty
 }
 
-/// The task leaves the queue first, because what it does may queue others or begin all over. It comes back when it fails.
+/// Runs the current task with the bytes of its file. Removes it from the queue first, because its handler may queue other
+/// tasks or restart the update; a task that fails is queued again.
 void HotUpdateMgr::runTask(std::string bytes) {
     const Task task = mTaskQueue.currentTask();
     const Step& step = stepOf(task);
@@ -200,23 +201,24 @@ void HotUpdateMgr::runTask(std::string bytes) {
     if (step.bundleQueue && !(this->*step.bundleQueue).empty()) mTaskQueue.InsertTasksAtFront({task});
 }
 
-/// What the package lacks is then fetched from the server.
+/// Continues without a packaged file that is missing or damaged. The update from the server replaces it.
 void HotUpdateMgr::skipStep(const Step& step) {
     if (step.versionField) (mLocalHeader.*step.versionField).clear();
-    mLocalHeader.mData.clear();  // it says too much now
+    mLocalHeader.mData.clear();  // differs from the server's text now, so that `endUpdate` installs the server's release
     if (!step.bundleQueue) return;
     mLocalMgr.mAssetDict.erase((this->*step.bundleQueue).front().mAssetName);
     (this->*step.bundleQueue).pop_front();
 }
 
-/// Later, or at the next start: an update that does not come through keeps nobody out who has a whole release.
+/// Retries the task after a delay that doubles up to 30 s. After `MaxFailures` failures in a row the game starts with the
+/// installed release, if that is complete, and leaves the update for the next start.
 void HotUpdateMgr::retryLater(GameEvent event) {
     ++mFailures;
     raiseUpdateEvent(event);
     const bool canStartWithInstalled = mTaskQueue.currentTask() >= Task::CheckRemoteHeadRes && mLocalHeader.hasAllContent() &&
-                         !StagedRelease::isComplete();
+                                       !StagedRelease::isComplete();
     if (canStartWithInstalled && mFailures >= MaxFailures) {
-        Log::w("the update is put off until the next start");
+        Log::w("update postponed until the next start");
         mTaskQueue.Clear();
         return raiseUpdateEvent(GameEvent::HotUpdateOver);
     }
@@ -224,9 +226,10 @@ void HotUpdateMgr::retryLater(GameEvent event) {
     mSecondsUntilResume = std::min(30.0, std::ldexp(1, mFailures));  // seconds: 2, 4, 8, 16, 30, 30
 }
 
-// ------------------------------------------------------------------ from the package
+// ------------------------------------------------------------------ tasks without the server
 
-/// Players tidy up, and disks fail. Bundles are large: of these only the end is read, which says what is in them.
+/// Returns whether files of the installed release are missing or damaged. Of a bundle only the archive's directory is
+/// read, because bundles are large.
 static bool isDamaged(const AppHeader& header) {
     const auto list = readReleaseManifest<AssetMd5Mgr>(installedPath(AssetMd5Mgr::FileName));
     return std::ranges::any_of(list.mAssetDict, [](const auto& bundle) { return !isArchive(installedPath(bundle.first)); }) ||
@@ -239,13 +242,13 @@ static void logVersion(const char* where, const AppHeader& header) {
 
 void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
     raiseUpdateEvent(GameEvent::HotUpdateExtractLocal, {int32_t{0}});
-    StagedRelease::install();  // where the last run was cut off in it
+    StagedRelease::install();  // finishes an installation that was interrupted
     mLocalHeader = mStreamHeader = {};
     if (fileExists(installedHeaderPath())) {
         mLocalHeader = readReleaseManifest<AppHeader>(installedHeaderPath());
         logVersion("LocalHeader", mLocalHeader);
         if (isDamaged(mLocalHeader)) {
-            Log::w("a part of the downloads is missing or damaged: they are made anew");
+            Log::w("downloaded files are missing or damaged: restoring them");
             mLocalHeader = {};
         }
     }
@@ -253,7 +256,8 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
         mStreamHeader.LoadFromBytes(header);
         logVersion("StreamHeader", mStreamHeader);
     }
-    // Nothing old fits a newer program. Otherwise a whole release is not given up for a part of the next one.
+    // A newer program always replaces the installed release, because older files may not fit it. Otherwise a package that
+    // lacks content must not replace a complete release.
     const bool mayReplaceInstalled = mStreamHeader.hasAllContent() || !mLocalHeader.hasAllContent();
     if (isNewerVersion(mStreamHeader.appVersion, mLocalHeader.appVersion) ||
         (mayReplaceInstalled && isNewerVersion(mStreamHeader.resVsersion, mLocalHeader.resVsersion))) {
@@ -264,10 +268,11 @@ void HotUpdateMgr::compareWithPackage(const Step&, std::string header) {
     } else {
         Log::d("UpdateTask.CheckLocalHeadRes Over 本地资源检查完毕");
     }
-    if (!mLocalHeader.channel.empty()) AppConfig::Channel = mLocalHeader.channel;  // a new player's first sign-in names it
+    if (!mLocalHeader.channel.empty()) AppConfig::Channel = mLocalHeader.channel;  // sent with each sign-in
 }
 
-/// The header goes first: without it nobody takes what is left for a whole folder.
+/// Deletes the installed release. The header goes first: without it, the rest is not taken for a complete release if the
+/// program is interrupted here.
 void HotUpdateMgr::clearFolder(const Step&, std::string) {
     removeFiles(installedHeaderPath());
     removeFiles(ResConfig::externalResDir());
@@ -283,7 +288,7 @@ void HotUpdateMgr::readPackagedBundleList(const Step&, std::string list) {
 void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
     if (!fileExists(installedHeaderPath())) {
         writeReleaseManifest(installedPath(AssetMd5Mgr::FileName), mLocalMgr.text());
-        syncFolder(ResConfig::externalResDir());  // the header says that all of it is there
+        syncFolder(ResConfig::externalResDir());  // before the header, which marks the release as complete
         mLocalHeader.WriteToFile(installedHeaderPath());
     }
     AddRemoteTasks();
@@ -291,23 +296,23 @@ void HotUpdateMgr::endLocalPhase(const Step&, std::string) {
     raiseUpdateEvent(GameEvent::HotUpdateLocalOver);
 }
 
-// ------------------------------------------------------------------ from the server
+// ------------------------------------------------------------------ tasks that need the server
 
 void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
     AppHeader remote;
     remote.LoadFromBytes(header);
-    if (!isNewerVersion(remote.appVersion, "0")) throw FormatError("the server's header names no version");
+    if (!isNewerVersion(remote.appVersion, "0")) throw FormatError("the server's header has no version");
     Log::d("热更检查：本地app版本:", mLocalHeader.mAppVersion, " 资源版本:", mLocalHeader.mResVersion,
            "远程app版本:", remote.mAppVersion, " 资源版本:", remote.mResVersion);
 
     if (isNewerVersion(remote.appVersion, mLocalHeader.appVersion)) {
         const std::string address = remote.appUrl.empty() ? mLocalHeader.appUrl : remote.appUrl;
-        Log::e("the server asks for version ", remote.appVersion, " of the program, this is ", mLocalHeader.appVersion);
+        Log::e("the server requires version ", remote.appVersion, " of the program, this is ", mLocalHeader.appVersion);
         mTaskQueue.Clear();
         mLocalHeader = mRemoteHeader = {};
         return raiseUpdateEvent(GameEvent::DownLoadApp, {address});
     }
-    // A package that lacks a part is no release of its own: it takes the server's, older or not.
+    // A newer installed release stays. One that lacks content is replaced even by an older release.
     if (mLocalHeader.hasAllContent() && (isNewerVersion(mLocalHeader.appVersion, remote.appVersion) ||
                                    isNewerVersion(mLocalHeader.resVsersion, remote.resVsersion))) {
         mRemoteHeader = mLocalHeader;
@@ -321,20 +326,21 @@ void HotUpdateMgr::compareWithServer(const Step&, std::string header) {
         {&AppHeader::luaCodeVersion, Task::LoadRemoteLua},
         {&AppHeader::configVersion, Task::LoadRemoteConfig},
     };
-    for (const auto& [label, task] : kinds)
-        if (mLocalHeader.*label != remote.*label) mTaskQueue.InsertTasksAtFront({task});
+    for (const auto& [version, task] : kinds)
+        if (mLocalHeader.*version != remote.*version) mTaskQueue.InsertTasksAtFront({task});
 }
 
-/// Where a step's files go: the package fills an empty folder, the server's come beside what is in use.
+/// Returns where a file of a step is written: packaged files into the empty download folder, others into the staging
+/// folder.
 std::string HotUpdateMgr::targetPath(const Step& step, std::string_view file) {
     return step.from == Step::Package ? installedPath(file) : StagedRelease::path(file);
 }
 
-/// "Lua.bin" becomes the folder "Lua", and a list of what belongs there.
+/// Unpacks an archive, "Lua.bin" into the folder "Lua", and writes the checksum list of its files beside that.
 void HotUpdateMgr::unpack(const Step& step, std::string archive) {
     const auto files = readArchive(std::move(archive), step.file);
     const std::string folder = targetPath(step, std::string_view(step.file).substr(0, std::string_view(step.file).find('.')));
-    removeFiles(folder);  // from a try that failed
+    removeFiles(folder);  // of a failed attempt
     std::string list;
     for (const auto& [name, bytes] : files) {
         writeFile(folder + "/" + name, bytes);
@@ -366,21 +372,21 @@ void HotUpdateMgr::compareBundles(const Step&, std::string list) {
 }
 
 void HotUpdateMgr::saveBundle(const Step& step, std::string bytes) {
-    auto& waiting = this->*step.bundleQueue;
-    const AssetMd5Cfg bundle = waiting.front();
-    readArchive(bytes, bundle.mAssetName);
+    auto& queue = this->*step.bundleQueue;
+    const AssetMd5Cfg bundle = queue.front();
+    readArchive(bytes, bundle.mAssetName);  // throws if the bundle is damaged
     writeFile(targetPath(step, bundle.mAssetName), bytes);
-    waiting.pop_front();
+    queue.pop_front();
     if (step.from == Step::Package) return;
     curSizeProgress += bundle.length;
     raiseUpdateEvent(GameEvent::HotUpdateRemote, {curSizeProgress, totalSize});
 }
 
-/// The same text means that nothing was fetched.
+/// Installs the server's release, unless its header equals the installed one, which means that nothing has changed.
 void HotUpdateMgr::endUpdate(const Step&, std::string) {
     if (mRemoteHeader.mData != mLocalHeader.mData) {
         StagedRelease::markComplete(mRemoteHeader);
-        if (!StagedRelease::install()) {
+        if (!StagedRelease::install()) {  // the installed release is incomplete now: fill the folder again
             BeginHotUpdate();
             mPause = true;
             mSecondsUntilResume = 2;

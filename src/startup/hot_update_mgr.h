@@ -8,13 +8,15 @@
 #include "platform/system/web_request.h"
 #include "startup/release_manifest.h"
 
-/// Brings the downloaded resource folder up to date before anything reads it: first from the package that the program
-/// came with, then from the resource server. `HotUpdateOver` on the event bus says that it is done.
+/// Updates the download folder before anything reads it: first from the package that comes with the program, then from
+/// the resource server. Works through a queue of tasks and raises `HotUpdateOver` at the end.
 ///
-/// The program may be cut off at any moment, and the server may be away or send nonsense. So the next release is fetched
-/// beside the one in use, see `StagedRelease`, and where no update comes through the game starts with the one it has.
+/// The program may be interrupted at any moment, and the server may be away or send damaged files. So an update is
+/// downloaded into a staging folder and installed as a whole, see `StagedRelease`. If that fails, the game starts with
+/// the installed release.
 class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
    public:
+    /// The tasks up to `ComplateLocalResources` work without the server.
     enum class UpdateTask : int32_t {
         None,
         CheckLocalHeadRes,
@@ -34,19 +36,19 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
         HotUpdateComplate,
     };
 
-    void BeginHotUpdate();  ///< also over again, whatever runs
-    void AddRemoteTasks();
-    void Pause();   ///< gives up the running request
-    void Resume();  ///< asks for it again
+    void BeginHotUpdate();  ///< starts the update, or restarts a running one
+    void AddRemoteTasks();  ///< queues the tasks that need the server
+    void Pause();           ///< cancels the running request
+    void Resume();          ///< repeats the cancelled request
     void update() override;
 
-    bool isRetrying() const { return mFailures > 0; }  ///< what failed is tried again by itself
-    const std::string& version() const { return mLocalHeader.resVsersion; }  ///< of the release in use
-    double totalSize = 0, curSizeProgress = 0;  ///< kilobytes of bundles in this run
+    bool isRetrying() const { return mFailures > 0; }  ///< the last task failed and is retried automatically
+    const std::string& version() const { return mLocalHeader.resVsersion; }  ///< of the installed release
+    double totalSize = 0, curSizeProgress = 0;  ///< kilobytes of bundles to download, and downloaded so far
     bool mPause = false;
 
    private:
-    /// One row for each task: a file from somewhere, and what is done with it.
+    /// The definition of a task: which file it needs from where, and the function that handles the file.
     struct Step;
     static const Step& stepOf(UpdateTask task);
 
@@ -70,10 +72,10 @@ class HotUpdateMgr : public SingletonScriptBehaviour<HotUpdateMgr> {
 
     TaskQueue<UpdateTask> mTaskQueue;
     std::shared_ptr<WebRequest> mRequest;
-    std::string mRequestUrl;  // of the request
-    AppHeader mStreamHeader, mLocalHeader, mRemoteHeader;
-    AssetMd5Mgr mLocalMgr, mRemoteMgr;
-    std::deque<AssetMd5Cfg> mLocalBundleLst, mUpdateBundleLst;  // still to be copied, still to be fetched
+    std::string mRequestUrl;
+    AppHeader mStreamHeader, mLocalHeader, mRemoteHeader;       // of the package, the installed release, the server's release
+    AssetMd5Mgr mLocalMgr, mRemoteMgr;                          // of the installed release, the server's release
+    std::deque<AssetMd5Cfg> mLocalBundleLst, mUpdateBundleLst;  // bundles still to copy from the package, to download
     int mFailures = 0;                                          // in a row
-    double mSecondsUntilResume = 0;                                       // seconds; 0: only the player ends this pause
+    double mSecondsUntilResume = 0;                             // 0: the pause lasts until `Resume` is called
 };

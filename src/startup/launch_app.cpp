@@ -13,7 +13,7 @@
 Ref<LaunchApp> LaunchApp::sInstance;
 
 void LaunchApp::onStart() {
-    mFailed = true;  // in case one of these throws
+    mFailed = true;  // unless all of the following succeeds
     GameConsts::initConsts();
     LogicConsts::InitAnimators();
     LanguageUtils::LanguageType = LanguageUtils::GetLanguageType();

@@ -2,24 +2,24 @@
 #include "platform/ui/ui_panel.h"
 #include "platform/scene/object.h"
 
-/// The first component of the first scene: brings the program from nothing to the running load scene, and holds the
-/// launch screen until the scripts have one of their own.
+/// The first component of the first scene. Initialises the program, enters the load scene, and keeps the launch screen
+/// until the scripts have opened a screen.
 class LaunchApp : public Component {
    public:
     static Ref<LaunchApp> sInstance;
 
-    static void Destroy();         ///< takes the launch panel away: tables, texts and scripts are ready
-    static void ShowMainCamera();  ///< takes the rest away: the scripts' first scene can be seen
+    static void Destroy();         ///< removes the launch panel, when tables, texts and scripts are loaded
+    static void ShowMainCamera();  ///< removes the rest of the launch screen, when the first scene of the scripts is visible
     void DestroyLauchUI();
     void DestoryLauch();
 
-    Ref<UIPanel> mUIPannel;        ///< where the launch view draws
-    Ref<SceneObject> mLauchObj;    ///< the launch screen's own things, its camera among them
+    Ref<UIPanel> mUIPannel;        ///< the panel of `LaunchView`
+    Ref<SceneObject> mLauchObj;    ///< parent of the launch screen's objects, such as its camera
 
     void onAwake() override { sInstance = this; }
     void onStart() override;
     void onDestroy() override { sInstance = nullptr; }
-    bool failed() const { return mFailed; }  ///< nothing will come of this start
+    bool failed() const { return mFailed; }  ///< whether an error has ended the start
 
    private:
     bool mFailed = false;

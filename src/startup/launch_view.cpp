@@ -18,8 +18,7 @@
 
 bool LaunchView::sAutoAccept = false;
 
-/// By status, in English, traditional and simplified Chinese, the order of the language types. The translations of the
-/// other screens are not there yet.
+/// By `Status` and language: English, traditional and simplified Chinese. The game's translations are not loaded yet.
 static constexpr const char* StatusTexts[][3] = {
     {"Checking local configuration file...", "正在解析本地配置檔..", "正在解析本地配置文件..."},
     {"Updating resources", "正在更新資源:", "正在更新资源:"},
@@ -30,15 +29,17 @@ static constexpr const char* StatusTexts[][3] = {
 
 static constexpr const char* PageErrorTexts[] = {"This page cannot be opened here.", "這個頁面在這裡打不開。", "这个页面在这里打不开。"};
 
+/// Returns the column in the tables above.
 static int32_t language() {
     const int32_t type = LanguageUtils::GetLanguageType();
     return type == 1 || type == 2 ? type : 0;
 }
 
-/// In the system's browser, or in its store. What comes from a server must not start anything else.
+/// Returns whether an address may be opened outside of the game. As it may come from a server, only web pages and links
+/// to the app store are allowed.
 static bool canOpen(const std::string& address) {
     const bool isPage = isWebUrl(address) || address.starts_with("market://");
-    if (!isPage) Log::w("there is no page to open at \"", address, "\"");
+    if (!isPage) Log::w("this address is neither a web page nor a store link: \"", address, "\"");
     return isPage && device().openUrl;
 }
 
@@ -61,7 +62,7 @@ void LaunchView::showNote(const std::string& text) {
 
 void LaunchView::initData(UIPanel* panel) {
     if (panel) mPanel = panel->ui();
-    const auto listen = [this](GameEvent event, auto act) { NotifyMgr::GetInstance().OnMsg(event, act, this); };
+    const auto listen = [this](GameEvent event, auto handler) { NotifyMgr::GetInstance().OnMsg(event, handler, this); };
     listen(GameEvent::HotUpdateLocalOver, [this](const Args&) { onLocalOver(); });
     listen(GameEvent::HotUpdateRemoteTotal, [this](const Args& args) { setTotal(args); });
     listen(GameEvent::HotUpdateRemote, [this](const Args& args) { setProgress(args); });
@@ -69,7 +70,7 @@ void LaunchView::initData(UIPanel* panel) {
     listen(GameEvent::HotUpdateOver, [this](const Args&) { handleUpdateOver(); });
     listen(GameEvent::DownLoadApp, [this](const Args& args) { handleDownLoadApp(args); });
     listen(GameEvent::HotUpdateConnectError, [this](const Args&) { showStatus(NoConnection); });
-    listen(GameEvent::HotUpdateFail, [this](const Args&) { showStatus(NoRoom); });
+    listen(GameEvent::HotUpdateFail, [this](const Args&) { showStatus(StorageFailed); });
 
     onClick("confirmPBtn", &LaunchView::OnClickPrivacy);
     onClick("cancelPBtn", &LaunchView::OnClickCancel);
@@ -84,7 +85,7 @@ void LaunchView::initData(UIPanel* panel) {
     mFillAmount = 0.2f;
 }
 
-/// Null once the panel is gone.
+/// Returns null if the panel has been removed. Throws if the panel has no such element.
 ui::Element* LaunchView::requireElement(const char* name) const {
     if (!mPanel) return nullptr;
     ui::Element* const found = mPanel->child(name);
@@ -92,8 +93,9 @@ ui::Element* LaunchView::requireElement(const char* name) const {
     return found;
 }
 
-void LaunchView::onClick(const char* button, void (LaunchView::*act)()) {
-    if (ui::Element* const found = requireElement(button)) found->on("onClick").add(this, [this, act](ui::Event&) { (this->*act)(); });
+void LaunchView::onClick(const char* button, void (LaunchView::*handler)()) {
+    if (ui::Element* const found = requireElement(button))
+        found->on("onClick").add(this, [this, handler](ui::Event&) { (this->*handler)(); });
 }
 
 void LaunchView::selectPage(const char* controller, int page) {
@@ -121,11 +123,11 @@ void LaunchView::setStatusText(const std::string& text) {
 }
 
 bool LaunchView::autoAccepts(const char* question) {
-    if (sAutoAccept) Log::d(question, " Yes, as nobody is there.");
+    if (sAutoAccept) Log::d(question, " (accepted automatically)");
     return sAutoAccept;
 }
 
-/// In some launch packages the page is shown by its controller alone, in others it is hidden at first.
+/// Also sets the page's visibility, because some launch packages hide the page at first.
 void LaunchView::showPrivacyPage(bool shows) {
     selectPage("state", shows ? Privacy : Progress);
     if (ui::Element* const page = mPanel ? mPanel->child("privacy") : nullptr) page->setVisible(shows);
@@ -138,7 +140,7 @@ void LaunchView::OpenPrivacyPage() {
 
 void LaunchView::Release() { object().destroy(); }
 
-/// A quarter of the bar a second, and never back.
+/// Moves the progress bar to its target by a quarter of its length per second. The bar never moves back.
 void LaunchView::update() {
     if (!mStatusBeforeError.empty() && !HotUpdateMgr::GetInstance().isRetrying()) setStatusText(std::exchange(mStatusBeforeError, {}));
     auto* const bar = dynamic_cast<ui::Shape*>(requireElement("progressBar"));
@@ -158,7 +160,7 @@ std::string LaunchView::getStr(double kilobytes) {
     return fmt::format("{:.15g}B", bytes);
 }
 
-// ------------------------------------------------------------------ what the update says
+// ------------------------------------------------------------------ events of the update
 
 void LaunchView::onLocalOver() {
     mFillAmount = 0.3f;
@@ -196,7 +198,7 @@ void LaunchView::handleDownLoadApp(const Args& args) {
     if (autoAccepts("There is a newer version of the program. Shall it be fetched?")) OnClickQuit();
 }
 
-// ------------------------------------------------------------------ what the player answers
+// ------------------------------------------------------------------ buttons
 
 void LaunchView::OnClickPrivacy() {
     settings().set("privacy", int64_t{1});
@@ -212,7 +214,7 @@ void LaunchView::OnClickConsume() {
 
 void LaunchView::OnClickCancel() { loop().quit(); }
 
-/// Outside in any case: a page within the game would end with it.
+/// Opens the download page and quits. Never uses the web view, which would close with the game.
 void LaunchView::OnClickQuit() {
     const auto quit = [] { Loop::get().quit(); };
     canOpen(mAppUrl) ? openInBrowser(mAppUrl, quit) : quit();

@@ -5,24 +5,24 @@
 #include "platform/ui/ui_panel.h"
 #include "platform/value.h"
 
-/// The start-up screen: the question for consent, the progress of the update, the question before mobile data are used,
-/// and the offer of a newer application. The load scene makes it and lets it go; the panel it draws on goes earlier.
+/// The launch screen: asks for consent to the terms and for the use of mobile data, shows the progress of the update, and
+/// offers a newer program. `LoadScene` creates and destroys it; the panel that it fills is removed earlier.
 class LaunchView : public Component {
    public:
-    /// Nobody is there to press a button: every question is answered with yes.
+    /// Answers each question with yes, for runs without a window.
     static bool sAutoAccept;
 
-    void initData(UIPanel* panel);  ///< without a panel nothing is shown
+    void initData(UIPanel* panel);  ///< shows nothing if `panel` is null
     void OpenPrivacyPage();
     void Release();
     void update() override;
 
-    /// A size as text: 1536 kilobytes are "1.5MB". What is more than two decimals is cut off.
+    /// Formats a size with up to two decimals, rounded down: 1536 becomes "1.5MB".
     static std::string getStr(double kilobytes);
 
    private:
     void showPrivacyPage(bool shows);
-    enum Status { Checking, Updating, Loading, NoConnection, NoRoom };
+    enum Status { Checking, Updating, Loading, NoConnection, StorageFailed };
     enum Page { Progress, Privacy, NewApplication };
 
     void onLocalOver();
@@ -40,7 +40,7 @@ class LaunchView : public Component {
     void OnClickYisi();
 
     ui::Element* requireElement(const char* name) const;
-    void onClick(const char* button, void (LaunchView::*act)());
+    void onClick(const char* button, void (LaunchView::*handler)());
     void selectPage(const char* controller, int page);
     static bool autoAccepts(const char* question);
     void openPage(const std::string& address);
@@ -51,7 +51,7 @@ class LaunchView : public Component {
 
     Ref<ui::Group> mPanel;
     double totalNum = 0;  ///< kilobytes
-    float mFillAmount = 0, mCurFillAmount = 0;  // where the bar goes, where it is
+    float mFillAmount = 0, mCurFillAmount = 0;  // target and current value of the progress bar, 0 to 1
     std::string mAppUrl;
-    std::string mStatusBeforeError;  // which a line about trouble took the place of
+    std::string mStatusBeforeError;  // empty unless the status text shows an error
 };

@@ -16,7 +16,7 @@ std::string checksumLine(const std::string& file, std::string_view bytes) { retu
 
 bool isIntact(const std::string& folder) {
     const auto list = readFile(installedPath(checksumListPath(folder)));
-    if (!list) return !listFiles(installedPath(folder)).empty();  // filled before such lists were kept
+    if (!list) return !listFiles(installedPath(folder)).empty();  // installed by a version without checksum lists
     return std::ranges::all_of(*list | std::views::split('\n'), [&](const auto& range) {
         const std::string_view line(range.begin(), range.end());
         if (line.empty()) return true;
@@ -24,13 +24,12 @@ bool isIntact(const std::string& folder) {
         try {
             const auto bytes = readFile(installedPath(folder + "/" + file));
             return bytes && checksumLine(file, *bytes) == line;
-        } catch (const IoError&) {  // the disk fails there, or somebody took the right to read it
+        } catch (const IoError&) {  // disk error or missing permission
             return false;
         }
     });
 }
 
-/// Behind one byte-order mark, as these files always had it.
 void writeReleaseManifest(const std::string& path, const std::string& text) { writeFile(path, "\xEF\xBB\xBF" + text); }
 
 std::string StagedRelease::path(std::string_view file) { return device().dataFolder + "Update/" + std::string(file); }
@@ -43,8 +42,8 @@ void StagedRelease::begin(bool keepBundles) {
     }
 }
 
-/// A file counts as one of the list's once it stands there under its own name: it is written beside and renamed. So the
-/// list comes after the last file that it does not mean, and before the first that it does.
+/// A staged bundle counts as downloaded once a file of its name exists. So bundles that differ from the new list are
+/// deleted before the list is saved, and the list is saved before the first download.
 std::vector<AssetMd5Cfg> StagedRelease::prepareDownloads(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed) {
     for (const AssetMd5Cfg& bundle : readReleaseManifest<AssetMd5Mgr>(path(List)).GetDifferentList(list))
         removeFiles(path(bundle.mAssetName));
@@ -53,7 +52,7 @@ std::vector<AssetMd5Cfg> StagedRelease::prepareDownloads(const AssetMd5Mgr& list
     return changed;
 }
 
-/// The header comes last, when everything else has reached the disk: with it the release is complete.
+/// Writes the header last, when all other files are on the disk: a release with a header is complete.
 void StagedRelease::markComplete(const AppHeader& header) {
     syncFolder(path(""));
     writeReleaseManifest(path(Header), header.mData);
@@ -63,13 +62,14 @@ bool StagedRelease::isComplete() { return isNewerVersion(readReleaseManifest<App
 
 bool StagedRelease::install() {
     if (!isComplete()) return true;
-    if (tryRun("the new release cannot take its place", moveFiles)) return true;
+    if (tryRun("cannot install the new release", moveFiles)) return true;
     removeFiles(path(""));
-    removeFiles(installedPath(Header));  // nobody knows what is left of the old one
+    removeFiles(installedPath(Header));  // some of its files may be missing or replaced
     return false;
 }
 
-/// Whatever was done before a cut is found done and left out. Removing comes first, so that a full disk has room again.
+/// Moves the staged files into the download folder. After an interruption it can run again: files that were moved
+/// already are skipped. Old bundles are deleted first to free disk space.
 void StagedRelease::moveFiles() {
     const auto move = [](const std::string& file) {
         if (fileExists(path(file))) moveFile(path(file), installedPath(file));
@@ -81,7 +81,7 @@ void StagedRelease::moveFiles() {
             if (!now.mAssetDict.contains(name)) removeFiles(installedPath(name));
         for (const auto& [name, bundle] : now.mAssetDict) move(name);
     }
-    for (const std::string folder : {"Configs", "Lua"}) {  // files that the archive did not name stay
+    for (const std::string folder : {"Configs", "Lua"}) {  // installed files that the new archive lacks stay
         for (const std::string& file : listFiles(path(folder))) move(folder + "/" + file);
         move(checksumListPath(folder));
     }

@@ -7,34 +7,35 @@
 #include "platform/files/storage.h"
 #include "startup/release_manifest.h"
 
-/// The release that an update fetches. It lies beside the one in use until all of it is there, and then takes its place by
-/// moving its files. A cut in the middle of that is made good by the next start, which needs no server for it. So the game
-/// always finds one whole release.
+/// The staging folder of an update, `Update/` in the data folder. When the release in it is complete, its files are
+/// moved into the download folder. If that is interrupted, the next start finishes it without the server. So the game
+/// always has one complete release.
 struct StagedRelease {
-    static std::string path(std::string_view file);
-    /// Forgets what an update that was cut off had fetched, but for bundles that this one may want.
+    static std::string path(std::string_view file);  ///< of a file in the staging folder
+    /// Clears the staging folder. `keepBundles` keeps the bundles of an interrupted update, which may still be needed.
     static void begin(bool keepBundles);
-    /// Gives those of the changed bundles that are still to be fetched. Those that are there in another form go.
+    /// Returns those of the `changed` bundles that are still to be downloaded. Deletes staged bundles that differ from
+    /// `list`.
     static std::vector<AssetMd5Cfg> prepareDownloads(const AssetMd5Mgr& list, std::vector<AssetMd5Cfg> changed);
     static void markComplete(const AppHeader& header);
     static bool isComplete();
-    /// Does nothing before the release is complete. False when it cannot take its place: then it is gone, and the folder
-    /// is to be filled anew.
+    /// Replaces the installed release if the staged one is complete. Returns false if that fails: then the staged
+    /// release is deleted, the installed one is incomplete, and the download folder has to be filled again.
     static bool install();
 
    private:
     static void moveFiles();
 };
 
-/// A file of the release in use.
+/// Returns the path of a file of the installed release.
 std::string installedPath(std::string_view file);
-/// Names the files that an archive brought into a folder, each with its digest; it lies beside that.
+/// Returns the path of the list with a checksum for each file that was unpacked into `folder`.
 inline std::string checksumListPath(const std::string& folder) { return folder + ".txt"; }
 std::string checksumLine(const std::string& file, std::string_view bytes);
-/// False when one of these is gone from the release in use, be it the whole folder, or is not what came.
+/// Returns false if a file in the folder's checksum list is missing or changed in the installed release.
 bool isIntact(const std::string& folder);
 
-/// Reads one of a release's two texts. A damaged one counts as absent, so that what it describes is fetched anew.
+/// Loads a manifest. A damaged one is treated as missing, so that its content is downloaded again.
 template <class File>
 File readReleaseManifest(const std::string& path) {
     File file;
@@ -42,9 +43,9 @@ File readReleaseManifest(const std::string& path) {
         if (fileExists(path)) file.LoadFromFile(path);
         return file;
     } catch (const std::exception& error) {
-        Log::w(path, " counts as absent: ", error.what());
+        Log::w("ignoring ", path, ": ", error.what());
         return {};
     }
 }
-/// Writes one as it came from the server.
+/// Writes the text of a manifest after a byte-order mark.
 void writeReleaseManifest(const std::string& path, const std::string& text);

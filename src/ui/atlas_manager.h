@@ -2,12 +2,12 @@
 #include "foundation/singleton.h"
 #include "platform/ui/canvas.h"
 
-/// Sprite atlases by name, loaded once from their bundles.
+/// Loads sprite atlases from their bundles on first use and keeps them by name.
 class AtlasManager : public SingletonScriptBehaviour<AtlasManager> {
    public:
     std::shared_ptr<canvas::Sprite> GetSprite(const std::string& atlasName, const std::string& spriteName);
     OrderedMap<std::string, std::shared_ptr<SpriteAtlas>> mAtlasDict;
-    /// Null without such an atlas; `logs` says so.
+    /// Returns null if there is no such atlas. `logsErrors`: logs an error if its bundle cannot be loaded.
     std::shared_ptr<SpriteAtlas> load(const std::string& atlasName, bool logsErrors);
 
    protected:

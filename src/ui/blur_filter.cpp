@@ -5,7 +5,7 @@
 
 void UI_BlurFilter::setTarget(ui::Element* target) {
     if (target == mTarget.get()) return;
-    const auto self = shared_from_this();  // the earlier target may be the last that holds it
+    const auto self = shared_from_this();  // the previous target may hold the last reference
     RemoveSelf();
     mTarget = target;
     if (target) target->addFilter(self);
@@ -17,6 +17,7 @@ void UI_BlurFilter::RemoveSelf() {
     mTarget = nullptr;
 }
 
+/// Encloses the element's quads in two that tell the renderer where the blurred part begins and ends.
 void UI_BlurFilter::paint(PaintList& list, size_t first, const Quad& area) const {
     constexpr float MinBlurSize = 0.01f;
     if (blurSize < MinBlurSize) return;
@@ -29,9 +30,9 @@ void UI_BlurFilter::paint(PaintList& list, size_t first, const Quad& area) const
 }
 
 std::shared_ptr<Object> createUIBlur(float blurSize) {
-    const auto made = std::make_shared<UI_BlurFilter>();
-    made->blurSize = blurSize;
-    return made;
+    const auto filter = std::make_shared<UI_BlurFilter>();
+    filter->blurSize = blurSize;
+    return filter;
 }
 
 static ClassBinding<UI_BlurFilter> blurFilter("UI_BlurFilter", {

@@ -1,12 +1,12 @@
 #pragma once
 #include "platform/ui/ui.h"
 
-/// Blurs an element, but nothing behind it.
+/// Blurs a UI element, but not what is behind it.
 class UI_BlurFilter : public ui::Filter, public std::enable_shared_from_this<UI_BlurFilter> {
    public:
-    float blurSize = 1;  ///< below 0.01 the picture stays sharp
+    float blurSize = 1;  ///< below 0.01 the element is drawn without blur
     ui::Element* target() const { return mTarget.get(); }
-    void setTarget(ui::Element* target);  ///< leaves the earlier one
+    void setTarget(ui::Element* target);  ///< removes the filter from its previous target
     void Update() {}
     void RemoveSelf();
     void Dispose() { RemoveSelf(); }

@@ -3,17 +3,17 @@
 #include "foundation/utils.h"
 #include "platform/class_binding.h"
 
-// ------------------------------------------------------------------ what a click is
+// ------------------------------------------------------------------ click detection
 
 void ButtonBase::OnPointerDown(PointerEvent* event) {
-    if (!event) throw ArgumentNullError("a press needs its event");
+    if (!event) throw ArgumentNullError("the event must not be null");
     if (!ClickImmediate && mClickTaskQueue.currentTask()) return;
     downPos = event->position;
     bOnPress = true;
 }
 
 void ButtonBase::OnPointerUp(PointerEvent* event) {
-    if (!event) throw ArgumentNullError("a release needs its event");
+    if (!event) throw ArgumentNullError("the event must not be null");
     if (!std::exchange(bOnPress, false)) return;
     const Vec2 offset = event->position - downPos;
     if (offset.x * offset.x + offset.y * offset.y >= MaxClickDisSqr) return;
@@ -50,7 +50,7 @@ bool ButtonBase::HandleClickTask() {
     return true;
 }
 
-// ------------------------------------------------------------------ motion
+// ------------------------------------------------------------------ animation
 
 void AnimatedButton::OnPointerDown(PointerEvent* event) {
     ButtonBase::OnPointerDown(event);
@@ -74,7 +74,7 @@ void AnimatedButton::play(Task task, const Curve& curve) {
 void AnimatedButton::BeginDownAnimation() { play(Down, DownCure); }
 void AnimatedButton::BeginUpAnimation() { play(Up, UpCure); }
 
-/// The motion also goes on while the game is paused.
+/// Uses unscaled time, so that buttons are animated while the game is paused.
 void AnimatedButton::HandleTask() {
     ButtonBase::HandleTask();
     const auto task = static_cast<Task>(mTaskQueue.currentTask());
@@ -110,7 +110,7 @@ void ButtonScale::applyStart(Task task) {
 }
 void ButtonScale::applyFactor(Task, float factor) { ControlRoot->transform().setLocalScale({factor, factor, factor}); }
 
-// ------------------------------------------------------------------ the fading picture
+// ------------------------------------------------------------------ fading image
 
 void ButtonScaleAlpha::showImage(bool shown) {
     if (mTargetImage) Utils::SetActiveSafe(&mTargetImage->object(), shown);
@@ -137,7 +137,7 @@ bool ButtonScaleAlpha::HandleClickTask() {
     return clicked;
 }
 
-// ------------------------------------------------------------------ for the scripts
+// ------------------------------------------------------------------ forwarding clicks to scripts
 
 void ClickForwarder::Click() {
     if (onClick) onClick();

@@ -3,16 +3,16 @@
 #include "foundation/task_queue.h"
 #include "platform/ui/canvas.h"
 
-/// Decides what a click is: a press and a release close together. The click is raised at once or after a moment.
+/// Detects clicks: a press and a release close together. Raises `OnClickEvent` at once or after `ResponseTime`.
 class ButtonBase : public ScriptBehaviour, public PointerHandler {
    public:
-    Curve DownCure, UpCure;  ///< seconds to a factor, for the buttons that move
-    bool HaveDowCure = true, HaveUpCure = true;  ///< for the scripts
-    Ref<SceneObject> ControlRoot;                ///< what moves
+    Curve DownCure, UpCure;  ///< animation after press and release: a factor by seconds, see `AnimatedButton`
+    bool HaveDowCure = true, HaveUpCure = true;  ///< unused by the C++ code, accessed by scripts
+    Ref<SceneObject> ControlRoot;                ///< the object that is animated
     Signal<> OnClickEvent;
     bool ClickImmediate = true;
-    float ResponseTime = 0.2f;                   ///< seconds until a delayed click
-    static inline float MaxClickDisSqr = 1200;   ///< squared pixels between press and release
+    float ResponseTime = 0.2f;                   ///< delay in seconds if `ClickImmediate` is false
+    static inline float MaxClickDisSqr = 1200;   ///< limit of the distance between press and release, in squared pixels
 
     void OnPointerDown(PointerEvent* event) override;
     void OnPointerUp(PointerEvent* event) override;
@@ -21,9 +21,9 @@ class ButtonBase : public ScriptBehaviour, public PointerHandler {
 
    protected:
     void onEnable() override;
-    virtual void HandleTask();
-    virtual bool HandleClickTask();
-    virtual bool BeginClickTask();
+    virtual void HandleTask();       ///< runs in each frame
+    virtual bool HandleClickTask();  ///< waits for `ResponseTime`; true when it has raised the click
+    virtual bool BeginClickTask();   ///< starts a delayed click; false if one is pending
 
     bool bOnPress = false;
     float mClickCurTime = 0;
@@ -34,7 +34,7 @@ class ButtonBase : public ScriptBehaviour, public PointerHandler {
     Vec2 downPos;
 };
 
-/// Moves its control root along a curve while it is pressed, and back along another one.
+/// Animates `ControlRoot` along `DownCure` after a press and along `UpCure` after the release.
 class AnimatedButton : public ButtonBase {
    public:
     void OnPointerDown(PointerEvent* event) override;
@@ -47,16 +47,17 @@ class AnimatedButton : public ButtonBase {
     void onEnable() override;
     void onDisable() override;
     void HandleTask() override;
-    virtual void applyStart(Task task) = 0;              ///< where the motion starts
-    virtual void applyFactor(Task task, float factor) = 0; ///< what the curve says now
-    virtual void resetTarget() = 0;
+    virtual void applyStart(Task task) = 0;                 ///< sets the first state of the animation
+    virtual void applyFactor(Task task, float factor) = 0;  ///< applies the current value of the curve
+    virtual void resetTarget() = 0;                         ///< puts `ControlRoot` into its normal state
 
    private:
     void play(Task task, const Curve& curve);
     TaskQueue<int> mTaskQueue;
-    float ShowTime = 0, mCurShowTime = 0;
+    float ShowTime = 0, mCurShowTime = 0;  // seconds: length of the animation, time since its start
 };
 
+/// Moves `ControlRoot` between its original position and `DownTargetPos`.
 class ButtonMove : public AnimatedButton {
    public:
     Vec3 DownTargetPos{0, -10, 0};
@@ -71,6 +72,7 @@ class ButtonMove : public AnimatedButton {
     Vec3 OriginPos;
 };
 
+/// Scales `ControlRoot`.
 class ButtonScale : public AnimatedButton {
    protected:
     void applyStart(Task task) override;
@@ -78,7 +80,7 @@ class ButtonScale : public AnimatedButton {
     void resetTarget() override { applyFactor(Up, 1); }
 };
 
-/// Also fades a picture while a delayed click is on its way.
+/// Also shows `mTargetImage` while a delayed click is pending, with the opacity of `ClickAlphaCurve`.
 class ButtonScaleAlpha : public ButtonScale {
    public:
     Curve ClickAlphaCurve;
@@ -95,7 +97,7 @@ class ButtonScaleAlpha : public ButtonScale {
     Color mSourceColor, mCurColor;
 };
 
-/// Hands the clicks of the button beside it to one function of the scripts.
+/// Calls one script function for each click of the button on the same object.
 class ClickForwarder : public ScriptBehaviour {
    public:
     std::function<void()> onClick;
@@ -105,13 +107,15 @@ class ClickForwarder : public ScriptBehaviour {
    protected:
     void onStart() override;
     void onDestroy() override { onClick = nullptr; }
-    virtual Signal<>* source() const = 0;
+    virtual Signal<>* source() const = 0;  ///< the button's click signal; null without a button
 };
+/// Forwards the clicks of a `ButtonBase`.
 class ButtonExt : public ClickForwarder {
    protected:
-    Signal<>* source() const override;  ///< of a ButtonBase
+    Signal<>* source() const override;
 };
+/// Forwards the clicks of a `canvas::Button`.
 class ButtonExt2 : public ClickForwarder {
    protected:
-    Signal<>* source() const override;  ///< of the canvas's own button
+    Signal<>* source() const override;
 };

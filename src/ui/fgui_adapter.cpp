@@ -22,7 +22,7 @@ void FguiAdapter::DestroyInst() {
     sInst = nullptr;
 }
 
-// ------------------------------------------------------------------ fitting
+// ------------------------------------------------------------------ fitting elements
 
 static void restore(const RegisterInfo& info) {
     info.go->setPlace(info.sx, info.sy);
@@ -34,7 +34,7 @@ void FguiAdapter::adapt(const RegisterInfo& info) const {
     ui::Element& go = *info.go;
     const ui::Root& root = ui::Root::get();
     const AdaptedType type = info.useGlobalAdaptedType ? globalAdaptedType : info.adaptedType;
-    if (type < AdaptedType::None || type > AdaptedType::Center) return;  // scripts may set any number
+    if (type < AdaptedType::None || type > AdaptedType::Center) return;  // scripts can set invalid numbers
     restore(info);
     switch (type) {
         case AdaptedType::None: break;
@@ -66,19 +66,19 @@ void FguiAdapter::lateUpdate() {
     mLastWidth = device().screenWidth;
     mLastHeight = device().screenHeight;
     if (std::exchange(mUsingGlobalType, globalAdaptedType) != globalAdaptedType || isResized) ForceAdaptAll();
-    for (const int64_t gone : std::exchange(mRemoveList, {})) mRegisterMap.erase(gone);
+    for (const int64_t key : std::exchange(mRemoveList, {})) mRegisterMap.erase(key);
     Count = static_cast<int32_t>(mRegisterMap.size());
 }
 
-// ------------------------------------------------------------------ the registry
+// ------------------------------------------------------------------ registration
 
 void FguiAdapter::notifyChanged() {
     if (OnRegisterChanged) OnRegisterChanged();
 }
 
-/// A second registration changes how the element is fitted, not what is known of it.
+/// Changes how the element is fitted if it is registered already, but keeps its stored original state.
 void FguiAdapter::Register(ui::Element* go, AdaptedType adaptedType, bool usingGlobalAdaptedType, const std::string& name) {
-    if (!go) throw ArgumentNullError("there is nothing to register");
+    if (!go) throw ArgumentNullError("the element must not be null");
     std::shared_ptr<RegisterInfo>& info = mRegisterMap[keyOf(go)];
     const bool isNew = !info;
     if (isNew) {
@@ -113,7 +113,7 @@ void FguiAdapter::Unregister(ui::Element* go, bool recover) {
     notifyChanged();
 }
 
-// ------------------------------------------------------------------ there is one
+// ------------------------------------------------------------------ the single instance
 
 void FguiAdapter::onAwake() {
     FguiAdapter* const earlier = sInst.get();
@@ -124,12 +124,13 @@ void FguiAdapter::onAwake() {
         takeStateFrom(*earlier);
         return;
     }
-    if (object().name != ObjectName) logWarning("the adapter stands on \"" + object().name + "\"");
+    if (object().name != ObjectName) logWarning("FguiAdapter should be on an object of its own, not on \"" + object().name + "\"");
     mLastWidth = device().screenWidth;
     mLastHeight = device().screenHeight;
 }
 
-/// All but the earlier one's place: its scene object goes with it.
+/// Takes over the settings and elements of the earlier instance and destroys it, with its scene object if that is
+/// another one.
 void FguiAdapter::takeStateFrom(FguiAdapter& earlier) {
     OnRegisterChanged = std::exchange(earlier.OnRegisterChanged, nullptr);
     RegisterList = std::exchange(earlier.RegisterList, {});
@@ -153,7 +154,7 @@ void FguiAdapter::onDestroy() {
     if (sInst.get() == this) sInst = nullptr;
 }
 
-// ------------------------------------------------------------------ textures from outside
+// ------------------------------------------------------------------ external textures
 
 void TextureLoader::OnLoadSuccess(std::shared_ptr<Texture> texture) {
     if (!url().empty()) externalLoaded(std::move(texture));

@@ -5,36 +5,39 @@
 
 #include "platform/ui/ui.h"
 
+/// How an element is fitted to the screen: not at all, by its size, by its scale, or by centring.
 enum class AdaptedType { None, RelationFullScreen, ScaleFullScreen, Center };
 
-/// An element that fits itself to the screen, and how it was before.
+/// A registered UI element with its original position, size and scale.
 struct RegisterInfo : Object {
     std::string name;
     int32_t instId = 0;
-    int64_t hc = 0;  ///< names the element for good
+    int64_t hc = 0;  ///< unique id of the element
     AdaptedType adaptedType = AdaptedType::Center;
     bool useGlobalAdaptedType = true;
-    float sx = 0, sy = 0, sw = 0, sh = 0, ssw = 1, ssh = 1;  ///< place, size and scale when it was registered
+    float sx = 0, sy = 0, sw = 0, sh = 0, ssw = 1, ssh = 1;  ///< original position, size and scale
     Ref<ui::Element> go;
     std::string ToString() const;
 };
 
-/// Keeps registered elements fitted when the screen or the common way of fitting changes. There is one, made on first use.
+/// Fits registered UI elements to the screen, and again when the screen size or `globalAdaptedType` changes. There is one
+/// instance, created on first use.
 class FguiAdapter : public Component {
    public:
     static FguiAdapter* Inst();
     static void DestroyInst();
 
+    /// Fits an element from now on: by `globalAdaptedType`, or by `adaptedType` if `usingGlobalAdaptedType` is false.
     void Register(ui::Element* go, AdaptedType adaptedType = AdaptedType::Center, bool usingGlobalAdaptedType = true,
                   const std::string& name = {});
-    void Unregister(ui::Element* go, bool recover = false);
+    void Unregister(ui::Element* go, bool recover = false);  ///< `recover`: restores the original position, size and scale
     void ForceAdaptAll();
     void AdaptSingle(ui::Element* go);
 
     AdaptedType globalAdaptedType = AdaptedType::Center;
     std::function<void()> OnRegisterChanged;
-    std::vector<std::shared_ptr<RegisterInfo>> RegisterList;  ///< in order, also those whose element is gone
-    int32_t Count = 0;                                        ///< of those that are fitted
+    std::vector<std::shared_ptr<RegisterInfo>> RegisterList;  ///< in order; keeps destroyed elements
+    int32_t Count = 0;                                        ///< number of elements that are fitted
 
     void onAwake() override;
     void lateUpdate() override;
@@ -51,12 +54,12 @@ class FguiAdapter : public Component {
     int mLastWidth = 0, mLastHeight = 0;
 };
 
-/// The screen that the templates were drawn for.
+/// The screen size in pixels for which the UI templates are designed.
 struct DesignScreen : Component {
     static constexpr int32_t IdealWide = 1334, IdealHigh = 750;
 };
 
-/// Shows textures that come from outside the packages: whoever fetches them hands them over.
+/// Shows a texture that is not in a UI package. The code that loads the texture passes it to `OnLoadSuccess`.
 class TextureLoader : public ui::Loader {
    public:
     ~TextureLoader() override { releaseTexture(); }

@@ -3,26 +3,26 @@
 #include "platform/ui/binding_helpers.h"
 
 std::shared_ptr<LongPressBuildGesture> LongPressBuildGesture::create(ui::Element* host) {
-    const auto made = std::make_shared<LongPressBuildGesture>();
-    made->mHost = host;
+    const auto gesture = std::make_shared<LongPressBuildGesture>();
+    gesture->mHost = host;
     constexpr float HoldTime = 1;
-    made->mTimerEvent->mInterval = HoldTime;
-    made->mTimerEvent->mCallBack = [gesture = std::weak_ptr(made)] {
-        if (const auto alive = gesture.lock()) alive->onHold();
+    gesture->mTimerEvent->mInterval = HoldTime;
+    gesture->mTimerEvent->mCallBack = [weak = std::weak_ptr(gesture)] {
+        if (const auto self = weak.lock()) self->onHold();
     };
-    made->Enable(true);
-    return made;
+    gesture->Enable(true);
+    return gesture;
 }
 
 void LongPressBuildGesture::Enable(bool value) {
     if (!mHost) return;
-    const auto self = shared_from_this();  // the host may be the last that holds it
-    using Act = void (LongPressBuildGesture::*)(ui::Event&);
-    for (const auto& [type, handler] : {std::pair<const char*, Act>{"onTouchBegin", &LongPressBuildGesture::begin},
+    const auto self = shared_from_this();  // the host's listeners may hold the last reference
+    using Handler = void (LongPressBuildGesture::*)(ui::Event&);
+    for (const auto& [type, handler] : {std::pair<const char*, Handler>{"onTouchBegin", &LongPressBuildGesture::begin},
                                      {"onTouchMove", &LongPressBuildGesture::move},
                                      {"onTouchEnd", &LongPressBuildGesture::end}}) {
         mHost->on(type).remove(this);
-        if (value) mHost->on(type).add(this, [self, act = handler](ui::Event& touch) { ((*self).*act)(touch); });
+        if (value) mHost->on(type).add(this, [self, handle = handler](ui::Event& touch) { ((*self).*handle)(touch); });
     }
     if (!value) stopTimer();
 }
@@ -61,7 +61,8 @@ void LongPressBuildGesture::move(ui::Event& touch) {
     dispatch("onLongPressMove", &touch);
 }
 
-/// A tap within one frame leaves the timer running, because timers are removed before others are added.
+/// Runs after the hold time. The touch may have ended: after a press and release in the same frame the timer still runs,
+/// because `ObjectMgr` removes timers before it adds new ones.
 void LongPressBuildGesture::onHold() {
     stopTimer();
     if (mTouchId == -1) return;
@@ -79,7 +80,7 @@ void LongPressBuildGesture::end(ui::Event& touch) {
 
 using namespace ui;
 #define GESTURE_EVENT(name, type) \
-    { #name, property(+[](LongPressBuildGesture& of) -> Listener& { return of.on(type); }) }
+    { #name, property(+[](LongPressBuildGesture& of) -> HandlerList& { return of.on(type); }) }
 
 static ClassBinding<LongPressBuildGesture, Dispatcher> gesture("LongPressBuildGesture", {
     {"new", &LongPressBuildGesture::create},

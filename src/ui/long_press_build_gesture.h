@@ -2,8 +2,9 @@
 #include "foundation/object_mgr.h"
 #include "platform/ui/ui.h"
 
-/// Tells what a finger does on an element: begin, a hold of one second, drag steps after it, a click when it let go
-/// before, and the end. It lives while it is enabled or somebody holds it.
+/// Detects long presses and drags on a UI element. Dispatches `onLongPressBegin`, `onLongPressAction` after a hold of one
+/// second, `onLongPressMove` while dragging, `onLongPressClick` after a touch without hold or drag, and `onLongPressEnd`.
+/// The host's touch listeners own the gesture while it is enabled.
 class LongPressBuildGesture : public ui::Dispatcher, public std::enable_shared_from_this<LongPressBuildGesture> {
    public:
     static std::shared_ptr<LongPressBuildGesture> create(ui::Element* host);
@@ -12,15 +13,15 @@ class LongPressBuildGesture : public ui::Dispatcher, public std::enable_shared_f
     ui::Element* host() const { return mHost.get(); }
     bool InClick() const { return mInClick; }
     void setInClick(bool click) { mInClick = click; }
-    bool mCanEvent = true;  ///< touches count at all
-    bool mCanDrag = true;   ///< begin and steps are told
-    bool mUsePress = true;  ///< the hold counts, and steps only after it
-    float trigger = TRIGGER, interval = INTERVAL;  ///< for the scripts
-    int32_t holdRangeRadius = 50;                  ///< the same
+    bool mCanEvent = true;  ///< false: ignores all touches
+    bool mCanDrag = true;   ///< false: no `onLongPressBegin` and `onLongPressMove`
+    bool mUsePress = true;  ///< dragging starts after the hold; false: at once, and there is no hold
+    float trigger = TRIGGER, interval = INTERVAL;  ///< unused by the C++ code, accessed by scripts
+    int32_t holdRangeRadius = 50;                  ///< unused by the C++ code, accessed by scripts
 
     void Enable(bool value);
     void Dispose();
-    void Cancel();  ///< forgets the touch without an end
+    void Cancel();  ///< ignores the rest of the touch, without `onLongPressEnd`
 
    private:
     void begin(ui::Event& touch);
@@ -30,6 +31,6 @@ class LongPressBuildGesture : public ui::Dispatcher, public std::enable_shared_f
     void stopTimer();
     Ref<ui::Element> mHost;
     int mTouchId = -1;
-    bool mInClick = true, mAfterPress = false;
+    bool mInClick = true, mAfterPress = false;  // neither hold nor drag so far; hold detected
     std::shared_ptr<TimerEvent> mTimerEvent = std::make_shared<TimerEvent>();
 };

@@ -12,10 +12,10 @@ namespace Lua {
 void bindComponents(const ComponentDataList& list, const ScriptValue& table) {
     for (const auto& data : list) {
         if (!data) continue;
-        const char* const kind = enumTypeOf<ComponentType>().nameOf(static_cast<int64_t>(data->type));
-        if (!kind || data->type == ComponentType::RawImage || data->type == ComponentType::ImageExt) continue;
+        const char* const typeName = enumTypeOf<ComponentType>().nameOf(static_cast<int64_t>(data->type));
+        if (!typeName || data->type == ComponentType::RawImage || data->type == ComponentType::ImageExt) continue;
         ::SceneObject* const object = data->component.get();
-        const Class* const type = findClass(kind);
+        const Class* const type = findClass(typeName);
         if (data->type == ComponentType::SceneObject)
             setField(table, data->name, object);
         else
@@ -23,12 +23,12 @@ void bindComponents(const ComponentDataList& list, const ScriptValue& table) {
     }
 }
 
-/// "logic/pet.xxx" and "logic.pet" are the module of the class "pet".
+/// Returns the class name of a module: "pet" for "logic.pet" and "logic/pet.xxx".
 static std::string classNameOf(std::string_view module) {
-    const std::string& ending = LuaUtil::luaExt;
-    const auto same = [](char a, char b) { return std::tolower(static_cast<uint8_t>(a)) == std::tolower(static_cast<uint8_t>(b)); };
-    if (module.size() >= ending.size() && std::ranges::equal(module.substr(module.size() - ending.size()), ending, same))
-        module.remove_suffix(ending.size());
+    const std::string& extension = LuaUtil::luaExt;
+    const auto equals = [](char a, char b) { return std::tolower(static_cast<uint8_t>(a)) == std::tolower(static_cast<uint8_t>(b)); };
+    if (module.size() >= extension.size() && std::ranges::equal(module.substr(module.size() - extension.size()), extension, equals))
+        module.remove_suffix(extension.size());
     return std::string(module.substr(module.find_last_of("/\\.") + 1));
 }
 
@@ -42,8 +42,8 @@ void LuaBehaviour::onAwake() {
     engine.run("require(...)", "chunk", {luaScript});
     const Value constructor = engine.global(name + ".new");
     if (constructor.isNull()) return;
-    const Args made = callFunction(constructor.as<ScriptValue>(), {&object(), this});
-    if (!made.empty() && !made[0].isNull()) mLuaObject = made[0].as<ScriptValue>();
+    const Args results = callFunction(constructor.as<ScriptValue>(), {&object(), this});
+    if (!results.empty() && !results[0].isNull()) mLuaObject = results[0].as<ScriptValue>();
     if (mLuaTable && mLuaTable == mLuaObject) Log::d("Equals------");
 }
 
@@ -71,9 +71,9 @@ void LuaCallbackMgr::ButtonBase_onClick_AddListener(ButtonBase* sender, const Sc
 }
 void LuaCallbackMgr::ButtonExt_onClick_AddListener(ButtonExt* sender, const ScriptValue& func, const ScriptValue& t) {
     if (!sender) return;
-    const auto more = clickCallback(sender, func, t);
-    const auto first = sender->onClick;
-    sender->onClick = first ? [=] { first(), more(); } : more;
+    const auto added = clickCallback(sender, func, t);
+    const auto previous = sender->onClick;
+    sender->onClick = previous ? [=] { previous(), added(); } : added;
 }
 
 void LuaBehaviour::callScriptMethod(const char* function) {
@@ -98,7 +98,7 @@ void LuaBehaviour::fixedUpdate() {
     if (mUseLuaUpdate) callScriptMethod("__onFixedUpdate_");
 }
 
-// Not every script cares about its end: what is missing there is no error.
+// Errors are ignored here, because scripts need not define these two functions.
 void LuaBehaviour::onDisable() {
     try {
         callScriptMethod("__onDisable_");

@@ -18,12 +18,13 @@ namespace Lua {
     X(DragHander, 31) X(PointerDownHander, 32) X(ToggleGroup, 33) X(ToggleExt, 34) X(DragSlider, 35) X(Fsm, 100) \
     X(HeroFsm, 101) X(WeaponController, 102) X(CharacterMove, 103)
 
-/// What of a scene object a script finds under a name. Each kind but the first is the component of that name.
+/// The type of an entry in a component list: the scene object itself, or the component of this name.
 enum class ComponentType : int32_t {
 #define X(name, value) name = value,
     COMPONENT_TYPES(X)
 #undef X
 };
+/// An entry of a component list: the name of the field that is set in the script's table, and its value.
 struct ComponentData : Object {
     std::string name;
     ComponentType type = ComponentType::SceneObject;
@@ -31,23 +32,25 @@ struct ComponentData : Object {
 };
 using ComponentDataList = std::vector<std::shared_ptr<ComponentData>>;
 
-/// Puts what the list names into the table. What an object lacks is nil; a later entry replaces an earlier one.
+/// Sets a field of `table` for each entry of the list: nil if the object has no such component. A later entry replaces an
+/// earlier one of the same name.
 void bindComponents(const ComponentDataList& list, const ScriptValue& table);
 
-/// A component whose behaviour is a script's. The module `logic.pet` makes its object by the global function
-/// `pet.new(sceneObject, component)`; the object's functions `__onStart_`, `__onEnable_`, `__onUpdate_`,
-/// `__onLateUpdate_`, `__onFixedUpdate_`, `__onDisable_` and `__onDestroy_` get the object alone.
+/// A component whose behaviour is a script. For the module `logic.pet` it creates a script object by the global function
+/// `pet.new(sceneObject, component)` and calls that object's functions `__onStart_`, `__onEnable_`, `__onUpdate_`,
+/// `__onLateUpdate_`, `__onFixedUpdate_`, `__onDisable_` and `__onDestroy_` with the object as the only argument.
 class LuaBehaviour : public ScriptBehaviour {
    public:
-    std::string luaScript;                             ///< the module's name
-    static inline std::optional<std::string> sLuaScript;  ///< the next component without a module takes this one
-    bool mUseLuaUpdate = true;                         ///< whether the object has the three functions of each frame
+    std::string luaScript;                             ///< name of the module
+    static inline std::optional<std::string> sLuaScript;  ///< module of the next component that is created without one
+    bool mUseLuaUpdate = true;                         ///< whether to call the script's three update functions
     ComponentDataList mComponentDataList;
 
     ScriptValue GetLuaObj() const { return mLuaTable; }
-    /// The script's constructor hands its table over and finds the components in it afterwards.
+    /// Sets the fields of `mComponentDataList` in the table. The script's constructor calls this.
     void SetLuaTable(const ScriptValue& table);
-    /// The function gets the table, and the button in a list. An `ext` button knows one function, the other adds them.
+    /// Calls `func(table, {sender})` for each click. A `ButtonExt` has only one such function, a `canvas::Button`
+    /// several.
     void AddButtonExtClick(ButtonExt* sender, const ScriptValue& func, const ScriptValue& table);
     void AddButtonClick(canvas::Button* sender, const ScriptValue& func, const ScriptValue& table);
 
@@ -64,10 +67,10 @@ class LuaBehaviour : public ScriptBehaviour {
 
    private:
     void callScriptMethod(const char* function);
-    ScriptValue mLuaTable, mLuaObject;
+    ScriptValue mLuaTable, mLuaObject;  // passed to `SetLuaTable`; returned by the script's constructor
 };
 
-/// Calls a function, as above, for each click of a button, after whoever hears of it already.
+/// Adds a listener to a button, which calls `func(t, {sender})` for each click after the listeners that it already has.
 struct LuaCallbackMgr : Object {
     static void Button_onClick_AddListener(canvas::Button* sender, const ScriptValue& func, const ScriptValue& t);
     static void ButtonBase_onClick_AddListener(ButtonBase* sender, const ScriptValue& func, const ScriptValue& t);
@@ -75,15 +78,15 @@ struct LuaCallbackMgr : Object {
 };
 }  // namespace Lua
 
-/// The same binding for a table that a script brings along.
+/// Sets the fields of its component list in a table that a script passes.
 class LuaComponent : public ScriptBehaviour {
    public:
     Lua::ComponentDataList mComponentDataList;
     void BindComponents(const ScriptValue& table) {
-        if (!table) throw ArgumentNullError("there is no table for the components");
+        if (!table) throw ArgumentNullError("the table must not be null");
         Lua::bindComponents(mComponentDataList, table);
     }
 };
 
-/// Hosts routines where a template names it.
+/// An empty component with which templates give scripts an object to run coroutines on.
 class LuaCoroutine : public ScriptBehaviour {};

@@ -17,15 +17,15 @@ LuaMachine& LuaMachine::GetInstance() {
     return *sInstance;
 }
 
-/// Scripts hear of their own errors in the next frame, when nothing of what failed runs any more.
+/// Dispatches `onError` on the UI root in the next frame, when the script that failed is no longer running.
 static void raiseErrorEvent(const std::string& error) {
     static bool isRaising = false;
-    if (isRaising) return;  // whoever hears of errors made one himself
-    Loop::get().post([error, where = ui::currentScriptElement] {
+    if (isRaising) return;  // a listener of `onError` failed itself
+    Loop::get().post([error, element = ui::currentScriptElement] {
         if (!ui::Root::exists()) return;
         ui::Event event;
         event.type = "onError";
-        event.initiator = where;
+        event.initiator = element;
         event.data = error;
         isRaising = true;
         ui::Root::get().dispatch(event);
@@ -34,7 +34,7 @@ static void raiseErrorEvent(const std::string& error) {
 }
 
 void LuaMachine::onAwake() {
-    sInstance = this;  // the first module may ask for it
+    sInstance = this;  // `logic.main` may call `GetInstance`
     ScriptEngine::onError = raiseErrorEvent;
     object().keepAcrossScenes();
     mluaEnv = std::make_unique<ScriptEngine>(&LuaMachine::LuaScriptLoader);
@@ -49,7 +49,7 @@ void LuaMachine::onDestroy() {
 }
 
 ScriptEngine& LuaMachine::engine() {
-    if (!mluaEnv) throw InvalidOperation("the script engine has ended");
+    if (!mluaEnv) throw InvalidOperation("the script engine has been destroyed");
     return *mluaEnv;
 }
 
@@ -61,9 +61,9 @@ void LuaMachine::update() {
 }
 
 std::optional<ScriptEngine::Module> LuaMachine::LuaScriptLoader(const std::string& name) {
-    if (name.empty()) throw ArgumentError("a module needs a name");
+    if (name.empty()) throw ArgumentError("the name of a module must not be empty");
     const std::string file = scriptPath(name, LuaUtil::luaExt);
-    if (!isSafePath(file)) throw ArgumentError("the module \"" + name + "\" is outside of the scripts' folders");
+    if (!isSafePath(file)) throw ArgumentError("the module \"" + name + "\" is outside of the script folders");
     const auto path = FilePathMgr::GetInstance().GetFullPathName(file);
     const auto bytes = path ? readFile(*path) : std::nullopt;
     if (!bytes) {

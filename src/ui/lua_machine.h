@@ -6,18 +6,18 @@
 #include "platform/scripts/script.h"
 
 namespace Lua {
-/// Owns the script engine. It is made on first use, runs the scripts' first module `logic.main` at once, and lives
-/// through all scenes; `core.dispose` runs before the engine ends.
+/// Owns the script engine. Created on first use, the component runs the module `logic.main` at once and survives scene
+/// changes. Before it destroys the engine it runs the module `core.dispose`.
 class LuaMachine : public ScriptBehaviour {
    public:
     static LuaMachine& GetInstance();
 
-    /// Throws once the engine has ended.
+    /// Throws if the engine has been destroyed.
     ScriptEngine& engine();
-    /// False when `logic.main` failed; the log says why.
+    /// Returns false if `logic.main` failed; its error is in the log.
     bool hasRunMain() const { return mHasRunMain; }
 
-    /// Finds a module's file by the name that a script requires, and deciphers it. Nothing without such a file.
+    /// Loads and decrypts the file of a module that a script requires. Empty, with an error in the log, if there is none.
     static std::optional<ScriptEngine::Module> LuaScriptLoader(const std::string& name);
 
     void update() override;
@@ -28,8 +28,8 @@ class LuaMachine : public ScriptBehaviour {
 
    private:
     std::unique_ptr<ScriptEngine> mluaEnv;
-    static constexpr float mLuaTickInternal = 0.5f;  // seconds of real time
-    float mRemainTime = 0;
+    static constexpr float mLuaTickInternal = 0.5f;  // seconds of real time between steps of the garbage collection
+    float mRemainTime = 0;                           // seconds until the next step
     bool mHasRunMain = false;
 };
 }  // namespace Lua

@@ -5,15 +5,16 @@
 #include "platform/class_binding.h"
 #include "platform/ui/ui.h"
 
-/// Lets scripts add the packages that lie in bundles.
+/// Loads UI packages from asset bundles for scripts.
 struct LuaUIHelper : Object {
     using Column = column::Text UIBundleCfgItem::*;
 
-    /// The package of the first row whose column says this; nothing without a row or its bundle.
-    static ui::Package* add(Column column, const std::string& wanted) {
+    /// Returns the package of the first row of `UIBundleConfig` with this value in `column`; null without a row or its
+    /// bundle.
+    static ui::Package* add(Column column, const std::string& value) {
         for (const auto& [id, item] : UIBundleConfig::GetInstance().mCfgDict) {
             const auto& row = static_cast<const UIBundleCfgItem&>(*item);
-            if (row.*column != wanted) continue;
+            if (row.*column != value) continue;
             if (!BundleMgr::GetInstance().LoadBundle(row.bundle.value_or(""))) return nullptr;
             return ui::Package::find(row.pkg.value_or(""));
         }

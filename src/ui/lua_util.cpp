@@ -26,8 +26,8 @@ ScriptValue LuaUtil::callFuncForTable(const ScriptValue& func, const ScriptValue
         return {};
     }
     const Args results = callFunction(func, {t, asList(std::move(args))});
-    const auto* made = results.empty() ? nullptr : std::get_if<ScriptValue>(&results[0].data);
-    return made && isTable(*made) ? *made : ScriptValue();
+    const auto* table = results.empty() ? nullptr : std::get_if<ScriptValue>(&results[0].data);
+    return table && isTable(*table) ? *table : ScriptValue();
 }
 
 ScriptValue LuaUtil::CreateLuaTable() { return LuaMachine::GetInstance().engine().newTable(); }
@@ -47,24 +47,24 @@ Vec3 LuaUtil::GetMousePos() {
 }
 }  // namespace Lua
 
-/// A list or map of the program that a script wants as a table of its own.
+/// An argument type: a C++ list or map that a script passes, copied into a new Lua table.
 struct CopiedTable {
     ScriptValue table;
 };
 template <>
-struct Conv<CopiedTable> {
+struct Converter<CopiedTable> {
     static bool fits(lua_State* L, int i) { return lua_isuserdata(L, i); }
     static CopiedTable get(lua_State* L, int i) {
         pushAsTable(L, i);
-        CopiedTable made{Conv<ScriptValue>::get(L, -1)};
+        CopiedTable copy{Converter<ScriptValue>::get(L, -1)};
         lua_pop(L, 1);
-        return made;
+        return copy;
     }
 };
 
 static ClassBinding<Lua::LuaUtil> luaUtil("Lua.LuaUtil", {
     {"luaExt", &Lua::LuaUtil::luaExt},
-    {"collectMem", +[] {}},  // memory needs no help; scripts still ask
+    {"collectMem", +[] {}},  // no effect, kept for scripts: `LuaMachine` collects garbage
     {"callFuncForTable", &Lua::LuaUtil::callFuncForTable},
     {"CreateLuaTable", &Lua::LuaUtil::CreateLuaTable},
     {"CreateLuaTable", +[](CopiedTable copy) { return copy.table; }},

@@ -6,18 +6,19 @@
 #include "platform/value.h"
 
 namespace Lua {
-/// What scripts find handy, and how code calls their functions.
+/// Helpers for scripts, and for C++ code that calls script functions.
 struct LuaUtil : Object {
-    static inline std::string luaExt = ".xxx";  ///< how the scripts' files end
+    static inline std::string luaExt = ".xxx";  ///< extension of the script files
 
-    /// With a table: calls func(t, args), the arguments as one list. Without one each is an argument of its own.
+    /// Calls func(t, {args}), or func(args...) if `t` is null.
     static void callFuncForVoid(const ScriptValue& func, const ScriptValue& t, std::optional<Args> args = {});
-    /// Calls func(t, args), where each may be missing, and gives its first result if that is a table.
+    /// Calls func(t, {args}) and returns the first result if it is a table. Calls func() and returns null without both.
     static ScriptValue callFuncForTable(const ScriptValue& func, const ScriptValue& t, std::optional<Args> args);
     static ScriptValue CreateLuaTable();
-    /// Whom the player signed in as last, also after a restart. As who knows the name is that player, it lies with the secrets.
+    /// The account name of the last sign-in, kept across restarts. Stored with the secrets, because the name alone is
+    /// enough to sign in.
     static std::string KeptAccount();
     static void KeepAccount(const std::string& account);
-    static Vec3 GetMousePos();  ///< where the pointer is in the world, as the main camera sees it
+    static Vec3 GetMousePos();  ///< in the world, from the view of the main camera
 };
 }  // namespace Lua

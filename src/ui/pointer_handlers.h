@@ -2,13 +2,13 @@
 #include "foundation/singleton.h"
 #include "platform/ui/canvas.h"
 
-// Small components that hand what the player does to functions of the scripts.
+// Components that pass pointer and UI events to script functions.
 
 class DragBase : public ScriptBehaviour, public PointerHandler {};
 
 class DragHander : public DragBase {
    public:
-    std::function<void(PointerEvent*, int32_t)> mAction;  ///< with 0 at the begin, 1 for each step, 2 at the end
+    std::function<void(PointerEvent*, int32_t)> mAction;  ///< second argument: 0 begin, 1 move, 2 end of the drag
     void OnBeginDrag(PointerEvent* event) override { callAction(event, 0); }
     void OnDrag(PointerEvent* event) override { callAction(event, 1); }
     void OnEndDrag(PointerEvent* event) override { callAction(event, 2); }
@@ -20,7 +20,7 @@ class DragHander : public DragBase {
     void callAction(PointerEvent* event, int32_t step);
 };
 
-/// Follows the slider on its object.
+/// Calls a script function when the slider on the same object changes.
 class DragSlider : public ScriptBehaviour {
    public:
     std::function<void()> mAction;
@@ -49,19 +49,20 @@ class PointerUpHander : public ScriptBehaviour, public PointerHandler {
     void onDestroy() override { mAction = nullptr; }
 };
 
+/// A toggle that calls a script function when it changes.
 class ToggleExt : public canvas::Toggle {
    public:
     std::function<void(bool)> OnValueChange;
     void onStart() override;
 };
 
-/// Shows another text in the middle of a pulse.
+/// Scales its object along a curve and changes a text during that animation.
 class TextChangeScale : public ScriptBehaviour {
    public:
     Ref<Transform> mTarget;
     Ref<canvas::Text> mText;
-    Curve mCurve;             ///< seconds to a scale
-    float mChangeTime = 0.3f; ///< seconds into the pulse
+    Curve mCurve;             ///< scale by seconds
+    float mChangeTime = 0.3f; ///< seconds from the start of the curve until the text changes
     void ChangeScale(const std::string& content);
     void update() override;
 
@@ -74,12 +75,12 @@ class TextChangeScale : public ScriptBehaviour {
     std::string mContent;
 };
 
-/// An icon that can be dragged: says which one it is and where it belongs.
+/// An icon that can be dragged. Passes its `index`, and its original position `mCenterPos`, to script functions.
 class BuildHander : public ScriptBehaviour, public PointerHandler {
    public:
     Ref<canvas::Image> mIcon;
     std::function<void(RectTransform*, int32_t)> mPointDownAction;
-    std::function<void(PointerEvent*, Vec2)> mDragAction;  ///< a press counts as the first step
+    std::function<void(PointerEvent*, Vec2)> mDragAction;  ///< also called for the press
     std::function<void(PointerEvent*, Vec2)> mPointUpAction;
     Vec2 mCenterPos;
     int32_t index = 0;

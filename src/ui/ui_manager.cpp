@@ -12,7 +12,7 @@ Component& persistentCoroutineHost() { return UIManager::GetInstance(); }
 static bool hasType(const Ref<ViewBase>& view, EUITYPE type) { return view && view->uiCfg && view->uiCfg->type == type; }
 
 RectTransform* UIManager::GetParent(EUILAYER uiLayer) {
-    // All at once, because later ones lie above.
+    // Creates all layers at once, because a later sibling is drawn above an earlier one.
     const std::pair<Ref<RectTransform>&, EUILAYER> layers[] = {
         {mMainUI, EUILAYER::MAIN}, {mToolUI, EUILAYER::TOOL}, {mNoticeUI, EUILAYER::NOTICE}};
     for (const auto& [root, layer] : layers)
@@ -58,13 +58,13 @@ ViewBase* UIManager::OpenUI(EUITYPE type, const Args& datas) {
 }
 
 void UIManager::OpenLoadUI(const std::shared_ptr<Asset>& view) {
-    const auto* from = dynamic_cast<const Template*>(view.get());
-    if (!from) return;
-    SceneObject& object = from->instantiate();
-    auto* made = object.get<ViewBase>();
-    if (!made) return object.destroy();
-    push(*made, UIConfigs::GetUIConfig(EUITYPE::LOAD));
-    made->Open({});
+    const auto* prefab = dynamic_cast<const Template*>(view.get());
+    if (!prefab) return;
+    SceneObject& object = prefab->instantiate();
+    auto* loadView = object.get<ViewBase>();
+    if (!loadView) return object.destroy();
+    push(*loadView, UIConfigs::GetUIConfig(EUITYPE::LOAD));
+    loadView->Open({});
 }
 
 void UIManager::showTop() {
@@ -72,13 +72,13 @@ void UIManager::showTop() {
     if (mCurUI) mCurUI->OnUIEnable();
 }
 
-/// The topmost view of a kind.
+/// Returns the topmost view of a type, or null.
 Ref<ViewBase> UIManager::topmost(EUITYPE type) const {
     const auto found = std::find_if(mUILst.rbegin(), mUILst.rend(), [type](const auto& view) { return hasType(view, type); });
     return found == mUILst.rend() ? nullptr : *found;
 }
 
-// A load view may lie above the current one, which therefore is never taken from the top.
+// The current view is `mCurUI`, not the top of the stack: a load view may be above it.
 
 void UIManager::CloseUI(EUITYPE type) {
     const bool isCurrent = hasType(mCurUI, type);

@@ -4,30 +4,31 @@
 #include "platform/scene/renderables.h"
 #include "ui/view_base.h"
 
-/// Keeps the stack of views, the current one on top, and hosts routines that belong to no scene. Made on first use, it
-/// lives with the program.
+/// Manages the stack of views, with the current one on top. Its coroutines survive scene changes. The instance is
+/// created on first use and exists until the program ends.
 class UIManager : public SingletonScriptBehaviour<UIManager> {
    public:
     ViewBase* curUI() const { return mCurUI.get(); }
     void setCurUI(ViewBase* view) { mCurUI = view; }
-    /// Brings the view of this kind to the top and opens it; the current one is not opened again. Null when there is none.
+    /// Opens the view of this type on top of the stack and makes it current, unless it is current already. Returns null if
+    /// there is no such view.
     ViewBase* OpenUI(EUITYPE type, const Args& datas = {});
-    /// Makes an instance of a template the load view. The current view stays.
+    /// Creates the load view from a template. The current view stays current.
     void OpenLoadUI(const std::shared_ptr<Asset>& view);
-    ViewBase* GetUI(EUITYPE type) const;  ///< the first from the bottom
+    ViewBase* GetUI(EUITYPE type) const;  ///< the lowest of this type, or null
     template <class T>
     T* GetUI(EUITYPE type) const {
         return dynamic_cast<T*>(GetUI(type));
     }
     void CloseUI(EUITYPE type);
-    void HideUI(EUITYPE type);  ///< it keeps its place, or goes to the bottom when it was the current one
+    void HideUI(EUITYPE type);  ///< the current view moves to the bottom of the stack, others stay where they are
     void CloseAll();
-    /// Where the views of a layer stand; made when the scene brings none.
+    /// Returns the parent of the views in a layer. Created here unless the scene has set it.
     RectTransform* GetParent(EUILAYER uiLayer);
 
     Ref<RectTransform> mBackUI, mMainUI, mToolUI, mNoticeUI;
-    Ref<Camera> mUICamera;        // kept for the scripts, as is the next one
-    Ref<canvas::Canvas> mCanvas;
+    Ref<Camera> mUICamera;        // unused by the C++ code, accessed by scripts
+    Ref<canvas::Canvas> mCanvas;  // unused by the C++ code, accessed by scripts
 
    private:
     void push(ViewBase& view, const std::shared_ptr<SViewCfg>& config);

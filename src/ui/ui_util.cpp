@@ -1,8 +1,8 @@
 #include "platform/class_binding.h"
 
-/// Finds what a flat object belongs to.
+/// Searches for components above an object, for scripts.
 struct UIUtil : Object {
-    /// The component of this class on the object itself, else on the nearest one above it; null without one.
+    /// Returns the component of this class on the object or on its nearest ancestor that has one, or null.
     static Component* FindCommponentInParent(Transform* trans, const std::string& name) {
         const Class* const type = findClass(name);
         if (!type || !type->addComponent) throw ArgumentError("there is no component \"" + name + "\"");

@@ -14,7 +14,7 @@ VideoComponent* VideoComponent::CreateVideo(ui::Group* obj, int32_t id) {
         Log::e("视频资源为空 id=", id);
         return nullptr;
     }
-    if (!obj) throw ArgumentNullError("a video needs a component that shows it");
+    if (!obj) throw ArgumentNullError("the UI component must not be null");
     SceneObject& holder = obj->sceneObject();
     VideoComponent* video = holder.get<VideoComponent>();
     if (!video) video = &holder.add<VideoComponent>();
@@ -36,11 +36,11 @@ void VideoComponent::onAwake() {
     if (const AudioManager* sounds = AudioManager::TryGetInstance()) mAudioSource = sounds->GetCurrentSource();
 }
 
-// ------------------------------------------------------------------ where a video comes from
+// ------------------------------------------------------------------ video sources
 
 void VideoComponent::StartVideo(int32_t id) {
     const auto row = ModelConfig::GetInstance().GetConfigItem(id);
-    if (!row) Log::e("there is no model ", id, " for a video");
+    if (!row) Log::e("ModelConfig has no row ", id, " for a video");
     startClip(row ? BundleMgr::GetInstance().LoadVideoClip(row->bundle.value_or(""), row->asset.value_or("")) : nullptr);
 }
 
@@ -59,17 +59,17 @@ void VideoComponent::startClip(std::shared_ptr<VideoClip> clip) {
 
 void VideoComponent::startPackaged(const std::string& file) {
     if (!isSafePath(file)) {
-        Log::e("the video ", file, " lies outside of the program's folder");
+        Log::e("the video ", file, " is outside of the program folder");
         return start(nullptr);
     }
     fetch(WebRequest::fromFile(device().packagedFolder + file), file);
 }
 
-/// The number keeps caches on the way from giving an old one.
+/// Adds a random number to the URL, so that caches do not return an old version.
 void VideoComponent::StartVideo(const std::string& url) {
-    const char* mark = url.find('?') == url.npos ? "?" : "&";
-    constexpr int MaxSeconds = 300;  // seconds; a server may send a little for ever
-    fetch(WebRequest::get(url + mark + std::to_string(gameRandom().between(1, 99999)), MaxSeconds), url);
+    const char* separator = url.find('?') == url.npos ? "?" : "&";
+    constexpr int MaxSeconds = 300;  // for the whole download, against servers that never finish
+    fetch(WebRequest::get(url + separator + std::to_string(gameRandom().between(1, 99999)), MaxSeconds), url);
 }
 
 void VideoComponent::fetch(std::shared_ptr<WebRequest> request, const std::string& name) {
@@ -80,7 +80,7 @@ void VideoComponent::fetch(std::shared_ptr<WebRequest> request, const std::strin
 
 Coroutine VideoComponent::playWhenLoaded(std::shared_ptr<WebRequest> request, std::string name) {
     co_yield Until(request);
-    if (request != mPendingRequest) co_return;  // another video was started meanwhile, or none is wanted any more
+    if (request != mPendingRequest) co_return;  // stopped, or another video was started while this one was loading
     if (request->result() != WebRequest::Result::Success) {
         Log::e("video ", name, ": ", request->error());
         start(nullptr);
@@ -90,7 +90,7 @@ Coroutine VideoComponent::playWhenLoaded(std::shared_ptr<WebRequest> request, st
     NotifyMgr::GetInstance().SendMsg(GameEvent::VideoLoadFinish);
 }
 
-// ------------------------------------------------------------------ playing
+// ------------------------------------------------------------------ playback
 
 void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
     mPendingRequest = nullptr;
@@ -99,8 +99,8 @@ void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
     mVideoPlayer->clip = std::move(clip);
     mVideoPlayer->audio = mAudioSource;
     if (const AudioManager* sounds = AudioManager::TryGetInstance()) mVideoPlayer->volume = sounds->mCanPlayBack ? sounds->mBgmVolume : 0;
-    mVideoPlayer->onEnd = [before = mVideoPlayer->onEnd, player = mVideoPlayer] {  // each start tells of the end
-        if (before) before();
+    mVideoPlayer->onEnd = [previous = mVideoPlayer->onEnd, player = mVideoPlayer] {  // each `start` adds a `VideoOver`
+        if (previous) previous();
         if (player) player->Stop();
         NotifyMgr::GetInstance().SendMsg(GameEvent::VideoOver);
     };

@@ -1,18 +1,19 @@
 #pragma once
-#include "platform/media/media.h"
+#include "platform/media/video_player.h"
 #include "platform/ui/ui.h"
 #include "platform/system/web_request.h"
 #include "platform/coroutine.h"
 
-/// Plays a video in a component of the interface: its child "video" shows the pictures, the sound goes where the music
-/// is. `VideoLoadFinish` tells that a video from outside begins, `VideoOver` that it has ended, or that there is none.
+/// Plays a video in a UI component: its child "video" shows the frames, the current music source plays the sound.
+/// Raises `VideoLoadFinish` when a video from the web or from a file starts, and `VideoOver` when a video ends or
+/// cannot be played.
 class VideoComponent : public Component {
    public:
-    /// Plays a row of the video table. Null, with a log line, without such a row.
+    /// Plays a video of `VideoConfig` in `obj`. Returns null, with an error in the log, if there is no such row.
     static VideoComponent* CreateVideo(ui::Group* obj, int32_t id);
-    void StartVideo(int32_t id);                  ///< the clip of a model
-    void StartVideo(const std::string& url);      ///< from the web
-    void StartVideoByResource(const std::string& res);
+    void StartVideo(int32_t id);                        ///< from a bundle, by the id in `ModelConfig`
+    void StartVideo(const std::string& url);            ///< from the web
+    void StartVideoByResource(const std::string& res);  ///< from the resources that come with the program
     void StopVideo();
 
     Ref<ui::Group> mParent;
@@ -30,5 +31,5 @@ class VideoComponent : public Component {
     void start(std::shared_ptr<VideoClip> clip);
     void fetch(std::shared_ptr<WebRequest> request, const std::string& name);
     Coroutine playWhenLoaded(std::shared_ptr<WebRequest> request, std::string name);
-    std::shared_ptr<WebRequest> mPendingRequest;  // the video that is to be played next
+    std::shared_ptr<WebRequest> mPendingRequest;  // null unless a video is being loaded
 };

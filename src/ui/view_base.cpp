@@ -8,13 +8,13 @@
 #include "platform/class_binding.h"
 
 static std::shared_ptr<SViewCfg> makeConfig(EUITYPE type, std::string bundle, std::string assetPath, bool pool, EUILAYER layer) {
-    auto made = std::make_shared<SViewCfg>();
-    made->type = type;
-    made->bundle = std::move(bundle);
-    made->assetPath = std::move(assetPath);
-    made->pool = pool;
-    made->layer = layer;
-    return made;
+    auto config = std::make_shared<SViewCfg>();
+    config->type = type;
+    config->bundle = std::move(bundle);
+    config->assetPath = std::move(assetPath);
+    config->pool = pool;
+    config->layer = layer;
+    return config;
 }
 
 std::vector<std::shared_ptr<SViewCfg>>& UIConfigs::Configs() {

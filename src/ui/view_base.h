@@ -11,27 +11,27 @@
 enum class EUITYPE { LOAD, LOBBY, BuildSelect, BATTLE };
 enum class EUILAYER { MAIN, TOOL, NOTICE };
 
-/// How a kind of view is made and where it stands.
+/// How views of one type are created, and in which layer.
 struct SViewCfg : Object {
     EUITYPE type = EUITYPE::LOAD;
     std::string bundle, assetPath;
-    int32_t modelId = 0;  ///< whose template the pool gives
-    bool pool = false;    ///< a closed one waits for its next use
+    int32_t modelId = 0;  ///< id of the template in `ModelConfig`
+    bool pool = false;    ///< returns a closed view to its pool instead of destroying it
     EUILAYER layer = EUILAYER::MAIN;
 };
 struct UIConfigs : Object {
     static std::vector<std::shared_ptr<SViewCfg>>& Configs();
-    static std::shared_ptr<SViewCfg> GetUIConfig(EUITYPE type);  ///< null without one
+    static std::shared_ptr<SViewCfg> GetUIConfig(EUITYPE type);  ///< the first of this type, or null
 };
 
-/// One screen of the view stack. Events that it registered end with it.
+/// A screen in the stack of `UIManager`. Destroying the view removes the listeners that it added by `regNotify`.
 class ViewBase : public Component {
    public:
     std::shared_ptr<SViewCfg> uiCfg;
 
     virtual void Open(const Args& datas);
     virtual void Close();
-    virtual void OnUIEnable();  ///< it is the current one again: to the top
+    virtual void OnUIEnable();  ///< runs when the view becomes current again; draws it on top
     virtual void OnUIDisable() {}
     virtual void bindComponents() { regNotifies(); }
     virtual void regNotifies() {}

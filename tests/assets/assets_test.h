@@ -4,13 +4,13 @@
 #include "platform/files/zip.h"
 #include "platform/system/device.h"
 
-/// A folder of downloads with bundles in it.
+/// Base of tests that load bundles from a downloads folder.
 class AssetsTest : public GameTest {
    protected:
     AssetsTest() { device().dataFolder = path(""); }
     ~AssetsTest() override { device() = {}; }
 
-    /// One asset for each name, of the given kind.
+    /// Creates a bundle with an asset for each name. All have the same kind and the same content.
     void bundle(const std::string& key, const std::string& kind, const std::vector<std::string>& names,
                 const std::string& bytes, const std::string& scenes = "[]") {
         std::string assets;
@@ -19,6 +19,6 @@ class AssetsTest : public GameTest {
         writeFile(path("AssetBundle/" + key),
                   makeZip({{"index.json", "{\"assets\": {" + assets + "}, \"scenes\": " + scenes + "}"}, {"a", bytes}}));
     }
-    /// Which bundle needs which.
+    /// Writes the manifest, which lists the dependencies of each bundle.
     void manifest(const std::string& json) { bundle("AssetBundle", "text", {"AssetBundleManifest"}, json); }
 };

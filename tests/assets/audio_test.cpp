@@ -5,10 +5,11 @@
 #include "assets_test.h"
 #include "config/tables.h"
 #include "foundation/notify_mgr.h"
+#include "platform/media/audio_output.h"
 
 using testing::ElementsAre;
 
-/// Two pieces of music of ten seconds and a sound of one, on simulated time.
+/// Two music tracks of ten seconds and a sound of one second, played on simulated time.
 class AudioTest : public AssetsTest {
    protected:
     AudioTest() {
@@ -21,7 +22,7 @@ class AudioTest : public AssetsTest {
     }
     ~AudioTest() override { settings().open(""); }
 
-    /// The head of a FLAC file that lasts so many seconds.
+    /// Returns the header of a FLAC file of this length.
     static std::string clip(uint64_t seconds) {
         std::string bytes = "fLaC" + std::string(14, '\0');
         const uint64_t bits = uint64_t{1000} << 44 | seconds * 1000;
@@ -29,7 +30,7 @@ class AudioTest : public AssetsTest {
         return bytes;
     }
 
-    /// As the first scene brings it along.
+    /// Creates the AudioManager with the two music sources that the first scene contains.
     AudioManager& make() {
         const auto music = [](const char* name) {
             SceneObject& object = SceneObject::create(name);
@@ -40,24 +41,24 @@ class AudioTest : public AssetsTest {
             back.mStopCurve.keys = {{0, 1}, {2, 0}};
             return &back;
         };
-        AudioManager& made = AudioManager::GetInstance();
-        made.mBackSource = music("first");
-        made.mBackSource1 = music("second");
+        AudioManager& audio = AudioManager::GetInstance();
+        audio.mBackSource = music("first");
+        audio.mBackSource1 = music("second");
         frames(1);
-        return made;
+        return audio;
     }
-    /// Which clip each of the two sources plays, and how loud.
+    /// Returns the clip and the volume of each music source; empty if it does not play.
     std::vector<std::string> playing(AudioManager& audio) {
-        std::vector<std::string> all;
+        std::vector<std::string> sources;
         for (const AudioBack* back : {audio.mBackSource.get(), audio.mBackSource1.get()})
-            all.push_back(back->mSource->isPlaying() ? fmt::format("{} {:.1f}", back->mSource->clip->name, back->mSource->volume)
-                                                     : "");
-        return all;
+            sources.push_back(back->mSource->isPlaying() ? fmt::format("{} {:.1f}", back->mSource->clip->name, back->mSource->volume)
+                                                         : "");
+        return sources;
     }
     void seconds(double count) { frames(static_cast<int>(count * 50 + 0.5)); }
 };
 
-TEST_F(AudioTest, MusicFadesOver) {
+TEST_F(AudioTest, MusicCrossfades) {
     AudioManager& audio = make();
     audio.PlayBGM(1);
     seconds(0.08);
@@ -76,8 +77,8 @@ TEST_F(AudioTest, MusicFadesOver) {
     EXPECT_THAT(playing(audio), ElementsAre("", ""));
 }
 
-/// What was asked for within the moment before a piece begins.
-TEST_F(AudioTest, OnlyTheLastWishIsPlayed) {
+/// Requests within the short delay before a track starts replace each other.
+TEST_F(AudioTest, OnlyTheLastRequestedMusicPlays) {
     AudioManager& audio = make();
     audio.PlayBGM(1);
     audio.PlayBGM(2);
@@ -101,34 +102,34 @@ TEST_F(AudioTest, OnlyTheLastWishIsPlayed) {
     EXPECT_THAT(playing(audio), testing::Contains("two 0.5"));
 }
 
-TEST_F(AudioTest, ThreeLikeSoundsAtOnce) {
+TEST_F(AudioTest, AtMostThreeEqualSoundsPlay) {
     AudioManager& audio = make();
     Audio3D* const first = audio.Play3D(3, {1, 2, 3}, 0);
     ASSERT_TRUE(first);
     EXPECT_EQ(first->transform().position().x, 1);
     EXPECT_TRUE(audio.Play3D(3, {}, 0) && audio.Play3D(3, {}, 2.5f));
     EXPECT_FALSE(audio.Play3D(3, {}, 0));
-    EXPECT_TRUE(audio.Play3D(4, {}, 0)) << "a sound that cannot be had counts for a frame";
+    EXPECT_TRUE(audio.Play3D(4, {}, 0)) << "a missing sound counts as playing for a frame";
     seconds(1.1);
     EXPECT_FALSE(first->mSource->isPlaying() || first->object().activeInHierarchy());
     EXPECT_TRUE(audio.Play3D(3, {}, 0) && audio.Play3D(3, {}, 0));
-    EXPECT_FALSE(audio.Play3D(3, {}, 0)) << "the long one still sounds";
+    EXPECT_FALSE(audio.Play3D(3, {}, 0)) << "the sound with 2.5 s is still playing";
 
-    std::vector<bool> told;
-    NotifyMgr::GetInstance().OnMsg(GameEvent::UpdateAudioShot, [&](const Args& args) { told.push_back(arg<bool>(args, 0)); },
+    std::vector<bool> changes;
+    NotifyMgr::GetInstance().OnMsg(GameEvent::UpdateAudioShot, [&](const Args& args) { changes.push_back(arg<bool>(args, 0)); },
                                    Value("test"));
     audio.ChangeOneShotVolume(0.01f);
     seconds(3);
     EXPECT_FALSE(audio.Play3D(3, {}, 0));
     audio.ChangeOneShotVolume(0.5f);
-    EXPECT_THAT(told, ElementsAre(false, true));
+    EXPECT_THAT(changes, ElementsAre(false, true));
     audio.Clear();
     frames(1);
     EXPECT_EQ(audio.Play3D(3, {}, 0)->object().name, "0");
 }
 
-/// Near or far, left or right of who listens, as loud as each ear gets it.
-TEST_F(AudioTest, SoundsOfTheWorldHaveAPlace) {
+/// The volume of each ear follows the distance and direction to the listener.
+TEST_F(AudioTest, WorldSoundsArePositional) {
     AudioManager& audio = make();
     SceneObject& ears = SceneObject::create();
     const auto at = [&](Vec3 place) {
@@ -149,24 +150,25 @@ TEST_F(AudioTest, SoundsOfTheWorldHaveAPlace) {
     EXPECT_EQ(audio.mBackSource->mSource->stereoVolume().left, 1) << "music is everywhere";
 }
 
-/// A sound card that writes down what would be heard.
-class SpeakersTest : public AudioTest {
+/// Writes the audio output to a file, to which the tests listen.
+class AudioOutputTest : public AudioTest {
    protected:
-    SpeakersTest() {
+    AudioOutputTest() {
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", path("heard").c_str(), 1);
         setenv("SDL_DISKAUDIODELAY", "1", 1);
         openAudioOutput();
     }
-    ~SpeakersTest() override { setenv("SDL_AUDIODRIVER", "dummy", 1); }
+    ~AudioOutputTest() override { setenv("SDL_AUDIODRIVER", "dummy", 1); }
     static std::shared_ptr<AudioClip> sample(const std::string& name) {
         const std::string file = "/usr/share/sonic-pi/samples/" + name + ".flac";
         return std::dynamic_pointer_cast<AudioClip>(makeAsset("sound", readFile(file).value(), name));
     }
-    /// The loudest moment of each ear, over a tenth of a second after the next frame.
+    /// Returns the peak of the left and right channel over a tenth of a second, starting after the next frame.
     std::pair<int, int> heard() {
         frames(1, 0.001f);
-        constexpr size_t Late = 16384, Long = 4 * 4410;  // bytes; what was on its way before does not count
+        // Bytes; the first are skipped, because they were already buffered.
+        constexpr size_t Late = 16384, Long = 4 * 4410;
         const size_t from = std::filesystem::file_size(path("heard")) / 4 * 4 + Late;
         while (std::filesystem::file_size(path("heard")) < from + Long) std::this_thread::yield();
         const std::string bytes = *readFile(path("heard"));
@@ -180,7 +182,7 @@ class SpeakersTest : public AudioTest {
     }
 };
 
-TEST_F(SpeakersTest, FollowTheSources) {
+TEST_F(AudioOutputTest, PlaysTheAudioSources) {
     AudioSource& source = SceneObject::create().add<AudioSource>();
     SceneObject::create().add<AudioListener>();
     source.clip = sample("ambi_drone");
@@ -202,8 +204,8 @@ TEST_F(SpeakersTest, FollowTheSources) {
     EXPECT_EQ(heard(), std::pair(0, 0));
 }
 
-/// On a slow machine the game's time falls behind the sound card's.
-TEST_F(SpeakersTest, AnOldSoundNeverEndsANewOne) {
+/// On a slow machine the game's time falls behind the audio device's, so the old sound may still count as playing.
+TEST_F(AudioOutputTest, AnOldSoundNeverEndsANewOne) {
     AudioSource& source = SceneObject::create().add<AudioSource>();
     source.PlayOneShot(sample("elec_tick"));
     while (heard().first > 0) {}

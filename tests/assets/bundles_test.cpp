@@ -22,8 +22,8 @@ class BundlesTest : public AssetsTest {
     BundleMgr& bundles = BundleMgr::GetInstance();
 };
 
-TEST_F(BundlesTest, LiveAsLongAsAnotherNeedsThem) {
-    EXPECT_FALSE(bundles.PreLoadBundle("p")) << "nothing is loaded without the list of bundles";
+TEST_F(BundlesTest, StayLoadedWhileDependentsDo) {
+    EXPECT_FALSE(bundles.PreLoadBundle("p")) << "bundles need the manifest";
     writeManifest();
     const auto p = bundles.LoadBundle("P"), q = bundles.LoadBundle("q"), r = bundles.LoadBundle("Res/R");
     EXPECT_EQ(bundles.LoadBundle("p"), p);
@@ -39,11 +39,11 @@ TEST_F(BundlesTest, LiveAsLongAsAnotherNeedsThem) {
     EXPECT_EQ(r->LoadAsset("note"), nullptr);
     EXPECT_THAT(problems, ElementsAre("Asset Not in Bundle  assetName=note"));
 
-    EXPECT_TRUE(bundles.PreLoadBundle("loop1")) << "two that need each other";
+    EXPECT_TRUE(bundles.PreLoadBundle("loop1")) << "bundles that depend on each other";
 }
 
-/// The first picture that a template names opens the atlas.
-TEST_F(BundlesTest, BringPicturesForFlatObjects) {
+/// The atlas is loaded when a template first uses one of its sprites.
+TEST_F(BundlesTest, SpritesLoadTheirAtlas) {
     const std::string file = "Assets/Res/Atlas/mainAtlas.spriteatlas";
     bundle("res/atlas.ab", assetKind(file), {file}, R"({"sun": "glyph://🌅"})");
     manifest(R"({"res/atlas.ab": []})");
@@ -54,10 +54,10 @@ TEST_F(BundlesTest, BringPicturesForFlatObjects) {
     ASSERT_TRUE(picture("mainAtlas/sun"));
     EXPECT_EQ(picture("mainAtlas/sun")->url, "glyph://🌅");
     EXPECT_FALSE(picture("mainAtlas/moon"));
-    EXPECT_THAT(problems, ElementsAre("there is no picture \"mainAtlas/moon\""));
+    EXPECT_THAT(problems, ElementsAre("there is no image \"mainAtlas/moon\""));
 }
 
-TEST_F(BundlesTest, ThatCannotBeHadAreNamed) {
+TEST_F(BundlesTest, LoadErrorsAreLogged) {
     writeManifest();
     writeFile(path("AssetBundle/broken.ab"), "no archive");
     writeFile(path("outside.ab"), "");
@@ -72,14 +72,14 @@ TEST_F(BundlesTest, ThatCannotBeHadAreNamed) {
     EXPECT_TRUE(problems.empty());
 }
 
-TEST_F(BundlesTest, AVideoNeedsNoList) {
+TEST_F(BundlesTest, VideosLoadWithoutAManifest) {
     bundle("film.ab", "video", {"videos/a.json"}, R"({"length": 2, "pictures": ["ui://a/b"]})");
     const auto video = bundles.LoadVideoClip("film", "videos/a.json");
     ASSERT_TRUE(video);
     EXPECT_EQ(video->length, 2);
 }
 
-TEST_F(BundlesTest, ASceneTakesTheOthersPlace) {
+TEST_F(BundlesTest, NewSceneReplacesTheOldOne) {
     manifest(R"({"scene.ab": []})");
     bundle("scene.ab", "template", {"scenes/a.json"}, R"({"name": "a", "objects": [{"name": "new"}]})", R"(["scenes/a.json"])");
     SceneObject::create("old");
@@ -98,10 +98,10 @@ TEST_F(BundlesTest, ASceneTakesTheOthersPlace) {
     EXPECT_TRUE(SceneObject::find("kept"));
     EXPECT_FALSE(SceneObject::find("old"));
     removeFiles(path("AssetBundle/scene.ab"));
-    EXPECT_FALSE(bundles.PreLoadBundle("scene")) << "it was let go once its scene had been made";
+    EXPECT_FALSE(bundles.PreLoadBundle("scene")) << "a scene's bundle is released after loading the scene";
 }
 
-TEST_F(BundlesTest, PicturesArePngOrJpegAndNoLargerThanMemoryBears) {
+TEST_F(BundlesTest, TexturesArePngOrJpegWithinTheSizeLimit) {
     const std::shared_ptr<SDL_Surface> drawn(SDL_CreateRGBSurfaceWithFormat(0, 3, 2, 24, SDL_PIXELFORMAT_RGB24), SDL_FreeSurface);
     IMG_SavePNG(drawn.get(), path("png").c_str());
     IMG_SaveJPG(drawn.get(), path("jpeg").c_str(), 90);
@@ -118,7 +118,7 @@ TEST_F(BundlesTest, PicturesArePngOrJpegAndNoLargerThanMemoryBears) {
     EXPECT_EQ(sizeOf(png), "3x2");
     EXPECT_EQ(sizeOf(jpeg), "3x2");
     EXPECT_EQ(sizeOf(*readFile(path("bmp"))), "a is no PNG or JPEG file");
-    EXPECT_EQ(sizeOf(std::string(png).replace(16, 1, "\x7F")), "a is too large for a picture");
+    EXPECT_EQ(sizeOf(std::string(png).replace(16, 1, "\x7F")), "a is too large for an image");
     const size_t size = jpeg.find("\xFF\xC0") + 5;
-    EXPECT_EQ(sizeOf(std::string(jpeg).replace(size, 4, "\xF0\xF0\xF0\xF0")), "a is too large for a picture");
+    EXPECT_EQ(sizeOf(std::string(jpeg).replace(size, 4, "\xF0\xF0\xF0\xF0")), "a is too large for an image");
 }

@@ -16,7 +16,7 @@ class PoolsTest : public AssetsTest {
     PoolMgr& pool = PoolMgr::GetInstance();
 };
 
-TEST_F(PoolsTest, GiveTheOldestBack) {
+TEST_F(PoolsTest, ReuseTheOldestObjectFirst) {
     pool.PreLoadPrefab(1, 2);
     EXPECT_EQ(pool.PoolCount(1), 2);
     SceneObject *first = pool.LoadPrefab(1), *second = pool.LoadPrefab(1, {1, 2, 3}), *third = pool.LoadPrefab(1, {4, 5, 6});
@@ -27,22 +27,22 @@ TEST_F(PoolsTest, GiveTheOldestBack) {
     const PooledRef<SceneObject> user(first);
     first->get<PrefabNode>()->Release();
     first->get<PrefabNode>()->Release();
-    EXPECT_EQ(pool.PoolCount(1), 1) << "given back twice, there once";
+    EXPECT_EQ(pool.PoolCount(1), 1) << "releasing an object twice adds it once";
     EXPECT_FALSE(user || first->activeInHierarchy());
     third->get<PrefabNode>()->Release();
     first->destroy();
     frames(1);
-    EXPECT_EQ(pool.LoadPrefab(1), third) << "the first one has ended meanwhile";
+    EXPECT_EQ(pool.LoadPrefab(1), third) << "the first one was destroyed in the pool";
     EXPECT_TRUE(third->activeInHierarchy());
 
     pool.Clear(true);
     third->get<PrefabNode>()->Release();
     const Ref<SceneObject> gone(third);
     frames(1);
-    EXPECT_FALSE(gone) << "without a pool it ends";
+    EXPECT_FALSE(gone) << "an object without a pool is destroyed";
 }
 
-TEST_F(PoolsTest, SayOnceWhatIsWrongWithAModel) {
+TEST_F(PoolsTest, LogAModelErrorOnce) {
     EXPECT_EQ(pool.LoadPrefab(7), nullptr);
     EXPECT_EQ(pool.LoadPrefab(7), nullptr);
     EXPECT_THAT(problems, ElementsAre("模型配置表内id没有  id=7", "asset is Null cfg="));
@@ -62,7 +62,7 @@ struct Other : IPoolData {
     void Release() override { PoolDataMgr::GetInstance().Despawn(PoolEnum::SkillData, *this); }
 };
 
-TEST_F(PoolsTest, KeepPlainDataToo) {
+TEST_F(PoolsTest, PoolPlainData) {
     PoolDataMgr& data = PoolDataMgr::GetInstance();
     Skill& skill = data.Spawn<Skill>(PoolEnum::SkillData);
     const PooledRef<Skill> user(&skill);
@@ -75,10 +75,10 @@ TEST_F(PoolsTest, KeepPlainDataToo) {
     EXPECT_FALSE(data.Contains(PoolEnum::SkillData));
 }
 
-TEST_F(PoolsTest, TakeBackWhatIsTheirsAlone) {
+TEST_F(PoolsTest, RejectItemsOfOtherPools) {
     Other& other = PoolDataMgr::GetInstance().Spawn<Other>(PoolEnum::MonsterData);
-    EXPECT_THROW(other.Release(), ArgumentError) << "it would lie in the way of all skills";
+    EXPECT_THROW(other.Release(), ArgumentError) << "an object of another type would block this pool";
     PoolDataMgr::DoDestroyInstance();
     other.skill->Release();
-    EXPECT_FALSE(PoolDataMgr::GetInstance().Contains(PoolEnum::SkillData)) << "its memory goes with this frame";
+    EXPECT_FALSE(PoolDataMgr::GetInstance().Contains(PoolEnum::SkillData)) << "released after its pool was destroyed";
 }

@@ -17,10 +17,11 @@
 #include "lobby/hero_data.h"
 #include "platform/system/device.h"
 
-/// A kind as tables write it: {"type", kind(EBulletType::Round)}.
+/// Returns the number of an enum value as tables contain it: {"type", typeId(EBulletType::Round)}.
 std::string typeId(auto number) { return std::to_string(static_cast<int32_t>(number)); }
 
-/// A battle on an empty plain, with the tables and models that a test gives it. Needs a loop, and a folder for the models.
+/// A battle on an empty plain of 100 x 100 m, with the tables and models that a test adds. Needs a Loop, and a folder
+/// for the model files.
 class BattleFixture {
    public:
     explicit BattleFixture(const std::string& folder) {
@@ -62,7 +63,7 @@ class BattleFixture {
     }
 
     using Cells = std::vector<std::pair<const char*, std::string>>;
-    /// A row of a table; columns that are left out are empty.
+    /// Adds a row to a table. Columns that are left out are empty.
     template <class Table>
     void row(const Cells& cells) {
         auto map = std::make_shared<ValueMap>();
@@ -78,7 +79,7 @@ class BattleFixture {
 
     void motions(const std::string& name, const std::string& json) const { write("motions/" + name + ".json", json); }
 
-    /// A unit's model, one metre and a half high, on a layer.
+    /// Adds the model of a unit, 1.6 m high, on a collision layer.
     void unit(int32_t id, const std::string& type, const std::string& render, const std::string& layer) {
         model(id, R"({"name": "unit", "layer": ")" + layer + R"(", "components": [
             {"class": ")" + type + R"(", "fields": {"mRender": ""}},

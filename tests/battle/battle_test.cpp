@@ -6,12 +6,12 @@
 #include "battle/units/area_query.h"
 #include "foundation/notify_mgr.h"
 
-TEST_F(BattleTest, KillsCountWhenTheDeathWasPlayed) {
-    arena.hero();
-    LogicMonster& monster = arena.monster(1, {3, 0, 0});
+TEST_F(BattleTest, KillsCountAfterTheDeathAnimation) {
+    battle.hero();
+    LogicMonster& monster = battle.monster(1, {3, 0, 0});
     frames(2);
-    int32_t hurt = 2000;
-    monster.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    int32_t damage = 2000;
+    monster.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     const PooledRef<LogicMonster> lease(&monster);
     frames(10);
     EXPECT_TRUE(lease);
@@ -19,27 +19,27 @@ TEST_F(BattleTest, KillsCountWhenTheDeathWasPlayed) {
     frames(20);
     EXPECT_FALSE(lease);
     EXPECT_EQ(UnitMgr::GetInstance().mSpawner.mKillCount, 1);
-    EXPECT_EQ(&arena.monster(1, {3, 0, 0}), &monster);
+    EXPECT_EQ(&battle.monster(1, {3, 0, 0}), &monster);
     EXPECT_FALSE(monster.Die());
 }
 
-/// What was seen on a monster must not be seen on the next one that gets its model.
-TEST_F(BattleTest, EffectsLeaveTheDead) {
-    arena.hero();
-    arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
-    LogicMonster& monster = arena.monster(1, {3, 0, 0});
+/// A monster gets its model from a pool. Effects on the previous owner of the model must not reappear on it.
+TEST_F(BattleTest, PooledModelsKeepNoOldEffects) {
+    battle.hero();
+    battle.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+    LogicMonster& monster = battle.monster(1, {3, 0, 0});
     EffectItem* const effect = spawnEffectOn(monster, 1);
     UnitMgr::GetInstance().RemoveEventMonster(monster);
     EXPECT_EQ(spawnEffectOn(monster, 1), nullptr);
-    EXPECT_EQ(&arena.monster(1, {3, 0, 0}), &monster);
+    EXPECT_EQ(&battle.monster(1, {3, 0, 0}), &monster);
     EXPECT_FALSE(effect->object().activeInHierarchy());
     EXPECT_EQ(spawnEffectOn(monster, 1), effect);
 }
 
-TEST_F(BattleTest, LastingCircleStrikesOnItsInterval) {
-    arena.hero();
-    LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"damagemult", "1"}, {"radius", "2"}, {"time", "1.75"}, {"interval", "0.5"}});
+TEST_F(BattleTest, LastingAreaHitsOnItsInterval) {
+    battle.hero();
+    LogicMonster& monster = battle.monster(1, {3, 0, 0});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"damagemult", "1"}, {"radius", "2"}, {"time", "1.75"}, {"interval", "0.5"}});
     frames(1);
     fire(shot(), 1, {.pos = {3, 0, 0}});
     std::vector<int64_t> lost;
@@ -52,10 +52,10 @@ TEST_F(BattleTest, LastingCircleStrikesOnItsInterval) {
 }
 
 TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
-    arena.hero();
+    battle.hero();
     std::vector<LogicMonster*> line;
-    for (int i = 2; i <= 8; i += 2) line.push_back(&arena.monster(1, {static_cast<float>(i), 0, 0}));
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLineBoom)}, {"damagemult", "1"}, {"time", "2"}, {"speed", "10"}, {"modelId", "11"}});
+    for (int i = 2; i <= 8; i += 2) line.push_back(&battle.monster(1, {static_cast<float>(i), 0, 0}));
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLineBoom)}, {"damagemult", "1"}, {"time", "2"}, {"speed", "10"}, {"modelId", "11"}});
     frames(1);
     fire<Bullet_MoveLineBoom>(shot(), 1, {.dir = {1, 0, 0}})->AddPierceAttackMult(3, 0.5f);
     frames(60);
@@ -65,25 +65,25 @@ TEST_F(BattleTest, ProjectileGrowsWithWhatItPierces) {
 }
 
 TEST_F(BattleTest, FlyingSwordsRiseAndDive) {
-    LogicHero& hero = arena.hero();
-    LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "100"}, {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
-    arena.row<SkillConfig>({{"id", "1"}});
+    LogicHero& hero = battle.hero();
+    LogicMonster& monster = battle.monster(1, {3, 0, 0});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"}});
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "100"}, {"interval", "0.2"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1]"}});
+    battle.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     frames(200);
-    EXPECT_EQ(monster.mData->HP(), 800);  // it survives the first dive, so the sword comes again
+    EXPECT_EQ(monster.mData->HP(), 800);  // the monster survives the first dive, so the sword attacks again
 }
 
 TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
-    LogicHero& hero = arena.hero();
-    const std::array around{&arena.monster(1, {0, 0, -3}), &arena.monster(1, {-3, 0, 0}), &arena.monster(1, {0, 0, 3})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::HuShenJianQi)}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_HanYingBingXian)}, {"damagemult", "1"}, {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::SkillHuShenJianQi)}, {"cd", "100"}, {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "100"}, {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
-    arena.row<SkillConfig>({{"id", "1"}});
-    arena.row<SkillConfig>({{"id", "2"}});
+    LogicHero& hero = battle.hero();
+    const std::array around{&battle.monster(1, {0, 0, -3}), &battle.monster(1, {-3, 0, 0}), &battle.monster(1, {0, 0, 3})};
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::HuShenJianQi)}, {"damagemult", "0.5"}, {"anglespeed", "180"}, {"modelId", "12"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_HanYingBingXian)}, {"damagemult", "1"}, {"time", "9"}, {"speed", "1"}, {"modelId", "11"}});
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::SkillHuShenJianQi)}, {"cd", "100"}, {"time", "2"}, {"radius", "3"}, {"times", "3"}, {"bullets", "[1]"}});
+    battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "100"}, {"delay", "0.1"}, {"interval", "0.5"}, {"times", "4"}, {"bullets", "[2]"}});
+    battle.row<SkillConfig>({{"id", "1"}});
+    battle.row<SkillConfig>({{"id", "2"}});
     hero.AddSkill(1);
     frames(40, 0.1f);
     for (const LogicMonster* monster : around) EXPECT_EQ(damageTaken(*monster), 3 * 50);  // three swords in a full turn
@@ -91,12 +91,12 @@ TEST_F(BattleTest, SwordsCircleAndShardsLeaveInPairs) {
     EXPECT_EQ(countPerFrame(20, bullets), "00000000222222444444");
 }
 
-TEST_F(BattleTest, AreasStrikeWhomTheyCover) {
-    arena.hero();
-    const std::array monsters{&arena.monster(1, {2, 0, 0}), &arena.monster(1, {4, 0, 0}), &arena.monster(1, {0, 0, 4})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Sector)}, {"damagemult", "1"}, {"radius", "5"}, {"angle", "60"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Bullet_Annular)}, {"damagemult", "1"}, {"radius", "5"}, {"radius2", "3"}});
+TEST_F(BattleTest, AreaBulletsHitUnitsInside) {
+    battle.hero();
+    const std::array monsters{&battle.monster(1, {2, 0, 0}), &battle.monster(1, {4, 0, 0}), &battle.monster(1, {0, 0, 4})};
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "2"}, {"h", "10"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Sector)}, {"damagemult", "1"}, {"radius", "5"}, {"angle", "60"}});
+    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Bullet_Annular)}, {"damagemult", "1"}, {"radius", "5"}, {"radius2", "3"}});
     frames(1);
     const auto strike = [&](int32_t bulletId) {
         std::array<int64_t, 3> hits{};
@@ -111,13 +111,13 @@ TEST_F(BattleTest, AreasStrikeWhomTheyCover) {
     EXPECT_EQ(strike(3), (std::array<int64_t, 3>{0, 100, 100}));
 }
 
-TEST_F(BattleTest, BuffsGrowWithRefreshesAndTakeBackWhatTheyGave) {
-    LogicHero& hero = arena.hero();
-    LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffMonsterHpHit)}, {"time", "2"}, {"interval", "0.5"}, {"times", "2"}, {"propertyvalue", "0.1"},
-                           {"propertyvalue2", "-0.4"}, {"replace", "1"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "0.5"}});
-    arena.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "0.5"}});
+TEST_F(BattleTest, BuffsStackAndRevertTheirChanges) {
+    LogicHero& hero = battle.hero();
+    LogicMonster& monster = battle.monster(1, {3, 0, 0});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffMonsterHpHit)}, {"time", "2"}, {"interval", "0.5"}, {"times", "2"}, {"propertyvalue", "0.1"},
+                            {"propertyvalue2", "-0.4"}, {"replace", "1"}});
+    battle.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "0.5"}});
+    battle.row<BuffConfig>({{"id", "3"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "0.5"}});
     frames(1);
     monster.AddBuff(1);
     frames(6, 0.1f);
@@ -141,67 +141,67 @@ TEST_F(BattleTest, BuffsGrowWithRefreshesAndTakeBackWhatTheyGave) {
     EXPECT_FLOAT_EQ(monster.mData->mMultAttack, 1.5f);
 }
 
-/// The last of them kills its unit, which clears the buff that just strikes.
-TEST_F(BattleTest, MarksGatherUntilTheyStrike) {
-    arena.hero();
-    LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAccumulateDamage)}, {"time", "0.55"}, {"times", "3"}, {"propertyvalue", "600"}});
+/// The last mark kills the monster, which clears its buffs while one of them is being updated.
+TEST_F(BattleTest, MarksStackUntilTheyDetonate) {
+    battle.hero();
+    LogicMonster& monster = battle.monster(1, {3, 0, 0});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAccumulateDamage)}, {"time", "0.55"}, {"times", "3"}, {"propertyvalue", "600"}});
     frames(1);
-    std::vector<int64_t> all;
+    std::vector<int64_t> damages;
     for (const int wait : {1, 1, 1, 1, 6, 1, 1}) {
         monster.AddBuff(1);
-        all.push_back(damageTaken(monster));
+        damages.push_back(damageTaken(monster));
         frames(wait, 0.1f);
     }
-    EXPECT_EQ(all, (std::vector<int64_t>{0, 0, 600, 600, 600, 600, 600}));
+    EXPECT_EQ(damages, (std::vector<int64_t>{0, 0, 600, 600, 600, 600, 600}));
     monster.AddBuff(1);
     EXPECT_TRUE(monster.Die());
     EXPECT_TRUE(monster.mBuffLst.empty());
 }
 
-TEST_F(BattleTest, PassiveSkillsAnswerToTheHero) {
-    LogicHero& hero = arena.hero();
+TEST_F(BattleTest, PassiveSkillsReactToTheHero) {
+    LogicHero& hero = battle.hero();
     UnitHeroData& data = *hero.mHeroData;
     data.SetHP(750);
     learnPassive("1", "18", "[0.1,0.05]", true);
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0.1f);
-    learnPassive("2", "18", "[0.1,0.1]", true);  // a higher level takes its place
+    learnPassive("2", "18", "[0.1,0.1]", true);  // replaces the lower level
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0.2f);
     data.SetHP(950);
     EXPECT_FLOAT_EQ(data.mExtraAttack, 0);
     learnPassive("3", "206", "[0.1,0]");
-    for (int32_t hurt : {90, 150, 150}) hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    for (int32_t damage : {90, 150, 150}) hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     EXPECT_EQ(data.HP(), 950 - 90 - 150);
 }
 
-TEST_F(BattleTest, ShieldsTakeBackWhatTheyGave) {
-    LogicHero& hero = arena.hero();
+TEST_F(BattleTest, ShieldBonusesEndWithTheShield) {
+    LogicHero& hero = battle.hero();
     UnitHeroData& data = *hero.mHeroData;
     data.mMaxExtraHP = 1000;
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffExtraHP)}, {"time", "1"}, {"propertyvalue", "0.3"}});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffExtraHP)}, {"time", "1"}, {"propertyvalue", "0.3"}});
     learnPassive("1", "31", "[0.5]", true);
     learnPassive("2", "35", "[0.2,10]", true);
     hero.AddBuff(1);
     EXPECT_EQ(data.Attack(), 150);
     EXPECT_FLOAT_EQ(data.mMultCrit, 10);
-    learnPassive("3", "31", "[0.8]", true);  // counts from the next shield on
-    int32_t hurt = 100;
-    hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    learnPassive("3", "31", "[0.8]", true);  // applies only to the next shield
+    int32_t damage = 100;
+    hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1);
     EXPECT_EQ(data.HP(), 1000);
-    EXPECT_FLOAT_EQ(data.mMultCrit, 0);  // not full enough any more
+    EXPECT_FLOAT_EQ(data.mMultCrit, 0);  // the shield is no longer full enough
     frames(60);
     EXPECT_EQ(data.Attack(), 100);
     EXPECT_EQ(data.ExtraHP(), 0);
 }
 
-TEST_F(BattleTest, BladesDashAfterTheHero) {
-    arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillDaoGuangLianShan)}, {"cd", "10"}, {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"},
-                                   {"moveSpeed", "10"}, {"bullet", "[1]"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bind_Unit)}, {"damagemult", "1"}, {"modelId", "11"}});
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "7"}});
-    LogicMonster& boss = arena.monster(3, {0, 0, -20});
+TEST_F(BattleTest, BladesDashAtTheHero) {
+    battle.hero();
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillDaoGuangLianShan)}, {"cd", "10"}, {"delay", "0.2"}, {"time", "0.7"}, {"interval", "0.3"}, {"times", "2"},
+                                    {"moveSpeed", "10"}, {"bullet", "[1]"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bind_Unit)}, {"damagemult", "1"}, {"modelId", "11"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "7"}});
+    LogicMonster& boss = battle.monster(3, {0, 0, -20});
     frames(1, 0.1f);
     boss.CreateSkill(0);
     EXPECT_EQ(countPerFrame(22, bullets), "0011111000000111110000");  // wind-up, blade and dash, pause
@@ -209,11 +209,11 @@ TEST_F(BattleTest, BladesDashAfterTheHero) {
     EXPECT_TRUE(boss.mSkillLst.empty());
 }
 
-TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
-    arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_YaoHuaZhanFang)}, {"delay", "0.5"}, {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}});
-    LogicMonster& boss = arena.monster(3, {0, 0, 10});
+TEST_F(BattleTest, SummonerWaitsForItsSummons) {
+    battle.hero();
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_YaoHuaZhanFang)}, {"delay", "0.5"}, {"interval", "2"}, {"times", "3"}, {"radius", "4"}, {"monsterId", "1"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}});
+    LogicMonster& boss = battle.monster(3, {0, 0, 10});
     const auto& all = UnitMgr::GetInstance().mMonsterLst;
     frames(1);
     boss.CreateSkill(0);
@@ -222,37 +222,37 @@ TEST_F(BattleTest, SummonsKeepTheirCallerBusy) {
     EXPECT_NEAR(length(all[1]->Pos() - boss.Pos()), 4, 0.1f);
     EXPECT_FALSE(boss.CanLogic());
     while (all.size() > 1) {
-        int32_t hurt = 2000;
-        all.back()->HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+        int32_t damage = 2000;
+        all.back()->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
         frames(10, 0.1f);
     }
     EXPECT_TRUE(boss.CanLogic());
 }
 
-TEST_F(BattleTest, TreesChaseStrikeAndRunAway) {
-    LogicHero& hero = arena.hero();
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "0.1"}, {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"},
-                                   {"attackDis", "2"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
-                              {"skills", "[1]"}, {"moveDis", "1"}});
-    LogicMonster& pig = arena.monster(3, {8, 0, 0});
+TEST_F(BattleTest, BehaviourTreesChaseAttackAndFlee) {
+    LogicHero& hero = battle.hero();
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "0.1"}, {"delay", "0.5"}, {"time", "1"}, {"times", "1"}, {"bullet", "[1]"},
+                                    {"attackDis", "2"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
+                               {"skills", "[1]"}, {"moveDis", "1"}});
+    LogicMonster& pig = battle.monster(3, {8, 0, 0});
     frames(100, 0.1f);
     EXPECT_LT(length(pig.Pos() - hero.Pos()), 2.1f);
-    EXPECT_GT(damageTaken(hero), 4 * 9);  // again and again, though its cooldown is over before its cast
+    EXPECT_GT(damageTaken(hero), 4 * 9);  // attacks repeatedly, although the cooldown ends before the cast does
 
-    arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"speed", "2000"}, {"ai", "52"}});
-    const PooledRef<LogicMonster> goblin(&arena.monster(4, {8, 0, 0}));
+    battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"speed", "2000"}, {"ai", "52"}});
+    const PooledRef<LogicMonster> goblin(&battle.monster(4, {8, 0, 0}));
     int ticks = 0;
     for (; !goblin->Die(); ++ticks) frames(1, BTTree::TickInterval);
-    EXPECT_EQ(ticks, 72);  // it finds itself, then ten runs of seven
+    EXPECT_EQ(ticks, 72);  // 2 ticks to find a target, then ten flights of seven ticks
 }
 
-/// Whoever a monster is after may die and go back to his pool meanwhile.
-TEST_F(BattleTest, TreesOutliveTheirTarget) {
-    const LogicHero& hero = arena.hero();
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"ai", "15"}, {"moveDis", "1"}});
-    LogicMonster &pig = arena.monster(3, {8, 0, 0}), &bait = arena.monster(1, {40, 0, 0});
+/// The target may die and return to its pool while a behaviour tree still uses it.
+TEST_F(BattleTest, BehaviourTreesSurviveLosingTheirTarget) {
+    const LogicHero& hero = battle.hero();
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"ai", "15"}, {"moveDis", "1"}});
+    LogicMonster &pig = battle.monster(3, {8, 0, 0}), &bait = battle.monster(1, {40, 0, 0});
     pig.SetBTVariableValue("target", &bait);
     frames(20, 0.1f);
     EXPECT_GT(pig.Pos().x, 9);
@@ -277,23 +277,23 @@ BTSelector
     EXPECT_LT(length(pig.Pos() - hero.Pos()), 2.1f);
 }
 
-TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
-    LogicHero& hero = arena.hero(100000);
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "2"}, {"skills", "[1]"}});
-    const LogicMonster &seer = arena.monster(3, {5, 0, 0}), &called = arena.monster(3, {10, 0, 0}), &far = arena.monster(3, {0, 0, 17});
+TEST_F(BattleTest, GoblinsAlertEachOtherAndReturnHome) {
+    LogicHero& hero = battle.hero(100000);
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "2"}, {"skills", "[1]"}});
+    const LogicMonster &seer = battle.monster(3, {5, 0, 0}), &called = battle.monster(3, {10, 0, 0}), &far = battle.monster(3, {0, 0, 17});
     frames(60, 0.1f);
     EXPECT_LT(length(seer.Pos() - hero.Pos()), 3);
     EXPECT_LT(length(called.Pos() - hero.Pos()), 3);
     EXPECT_GT(length(far.Pos() - hero.Pos()), 12);
     EXPECT_LT(hero.mData->HP(), 100000);
 
-    int32_t hurt = 100;
-    UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Sword, DamageNumber::Hit);
+    int32_t damage = 100;
+    UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(damage, 0, EAttackType::Sword, DamageNumber::Hit);
     hero.SetPos({45, 0, 0});
     frames(60, 0.1f);
-    EXPECT_GT(seer.Pos().x, 15);  // after him, as far as it dares
+    EXPECT_GT(seer.Pos().x, 15);  // follows the hero as far as its territory allows
     frames(200, 0.1f);
     EXPECT_LT(length(seer.Pos() - Vec3{5, 0, 0}), 5);
     EXPECT_EQ(damageTaken(seer), 0);
@@ -301,26 +301,26 @@ TEST_F(BattleTest, GoblinsCallEachOtherAndGoHome) {
 }
 
 TEST_F(BattleTest, BossesAppearAndCastInPairs) {
-    arena.hero();
-    for (const char* id : {"1", "2", "3", "4", "5"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"ai", "32"}, {"skills", "[1,2,3,4,5]"}});
-    const LogicMonster& boss = arena.monster(3, {20, 0, 0});
+    battle.hero();
+    for (const char* id : {"1", "2", "3", "4", "5"}) battle.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"ai", "32"}, {"skills", "[1,2,3,4,5]"}});
+    const LogicMonster& boss = battle.monster(3, {20, 0, 0});
     std::string casts;
     for (int i = 0; i < 9; ++i) {
         frames(1, BTTree::TickInterval);
         casts += std::to_string(boss.mSkillLst.size());
     }
-    EXPECT_EQ(casts, "000000002");  // it stands for two seconds, looks for somebody, and strikes
+    EXPECT_EQ(casts, "000000002");  // waits for two seconds, finds a target, then casts two skills
     EXPECT_LT(boss.Direct().x, -0.9f);
     frames(8, 0.01f);
-    EXPECT_LT(boss.Direct().z, -0.9f);  // for all to see
+    EXPECT_LT(boss.Direct().z, -0.9f);  // turns to the camera for this attack
 }
 
-/// He walks beside the hero, catches up with him, and leaves the team when he dies.
-TEST_F(BattleTest, APartnerStaysWithTheHero) {
-    arena.unit(4, "LogicPet", "UnitRender", "Partner");
-    arena.row<PetConfig>({{"id", "1"}, {"modelId", "4"}, {"ai", "101"}});
-    LogicHero& hero = arena.hero();
+/// The pet walks beside the hero, catches up, and is removed from the team when it dies.
+TEST_F(BattleTest, PetFollowsTheHero) {
+    battle.unit(4, "LogicPet", "UnitRender", "Partner");
+    battle.row<PetConfig>({{"id", "1"}, {"modelId", "4"}, {"ai", "101"}});
+    LogicHero& hero = battle.hero();
     UnitMgr& units = UnitMgr::GetInstance();
     EXPECT_EQ(units.AddPet(2), nullptr);
     hero.SetPos({0, 0, -9});
@@ -328,7 +328,7 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
     const auto distance = [&] { return length(pet.Pos() - hero.Pos()); };
     for (int i = 0; i < 12; ++i) {
         frames(1, 0.1f);
-        EXPECT_LT(distance(), 1.3f);  // from the first moment on
+        EXPECT_LT(distance(), 1.3f);  // from its first frame
     }
     hero.OpMove(1, 0);
     frames(200);
@@ -342,24 +342,24 @@ TEST_F(BattleTest, APartnerStaysWithTheHero) {
     hero.SetPos(place + Vec3{5, 0, 0});
     frames(20);
     EXPECT_NE(pet.Pos(), place);
-    hero.SetPos({-20, 0, 0});  // while it was on its way
+    hero.SetPos({-20, 0, 0});  // a long distance, while the pet is still walking
     for (int i = 0; i < 20 && distance() > 12; ++i) frames(1);
     for (int i = 0; i < 15; ++i) {
         frames(1);
         EXPECT_LT(distance(), 1.3f);
     }
 
-    int32_t hurt = 1'000'000;
-    pet.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    int32_t damage = 1'000'000;
+    pet.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1);
     EXPECT_THAT(units.mTeamLst, testing::ElementsAre(&hero));
     frames(6, 0.1f);
     EXPECT_FALSE(pet.object().active());
 }
 
-TEST_F(BattleTest, AllTreesCanBeBuilt) {
+TEST_F(BattleTest, EveryBehaviourTreeCanBeBuilt) {
     for (const auto& [id, needs] : treeRequirements()) {
-        if (id >= 1000) continue;  // of other tests
+        if (id >= 1000) continue;  // defined by other tests
         BTTree* const tree = BTPoolMgr::GetInstance().Spawn(id);
         ASSERT_TRUE(tree) << id;
         tree->Release();
@@ -370,12 +370,12 @@ TEST_F(BattleTest, AllTreesCanBeBuilt) {
     EXPECT_THROW(BTPoolMgr::GetInstance().Spawn(1001), FormatError);
 }
 
-/// Each begins with `moveDis` 0, counts the ticks in it or does not, and knows the answer.
-TEST_F(BattleTest, TreesMayUseEveryNode) {
+/// Each case starts with `moveDis` 0. The node `counts` adds 1 in each tick in which it runs.
+TEST_F(BattleTest, EveryBehaviourTreeNodeWorks) {
     const std::string counts = "AddFloatValue: target = moveDis, value = 1.0";
     const struct {
         std::string nodes;
-        float after;  // two ticks
+        float after;  // value of `moveDis` after two ticks
     } cases[] = {
         {"BTConditionAction; ConditionBool(value = hited, compare = false)\n" + counts, 2},
         {"BTAction; ConditionFail\n" + counts, 0},
@@ -384,9 +384,9 @@ TEST_F(BattleTest, TreesMayUseEveryNode) {
         {"BTAction; ConditionIntValue(value = randomState, compare = 0, type = Equal)\n" + counts, 2},
         {"BTAction; ConditionIntValue(value = randomState, compare = 1, type = Bigger)\n" + counts, 0},
         {"BTLog: value = all is well\n" + counts, 2},
-        {"BTSequenceExtra\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},  // the inner one stops, the outer goes on
-        {"BTParallel\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},       // all inside, and then it has failed
-        {"BTParallel\n  " + counts + "\n  BTWait: waitTime = 1\n  " + counts, 1},        // the wait holds up what follows
+        {"BTSequenceExtra\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},  // the inner sequence fails, the outer one continues
+        {"BTParallel\n  BTAction; ConditionFail\n  " + counts + "\n" + counts, 2},  // runs all children, then fails
+        {"BTParallel\n  " + counts + "\n  BTWait: waitTime = 1\n  " + counts, 1},  // the waiting child delays the next one
     };
     int32_t id = 1100;
     for (const auto& [nodes, after] : cases) {
@@ -399,8 +399,8 @@ TEST_F(BattleTest, TreesMayUseEveryNode) {
     }
 }
 
-/// A selector at the root has nobody who ends it: it goes on with the child that succeeded.
-TEST_F(BattleTest, TreesMayBeginWithASelector) {
+/// A selector at the root has no parent that resets it: it continues with the child that succeeded.
+TEST_F(BattleTest, BehaviourTreeRootCanBeASelector) {
     static const TreeDefinition counts(1004, R"(
 BTSelector
   BTAction; CheckBoolValue(value = hited, target = true)
@@ -416,8 +416,9 @@ BTSelector
     EXPECT_EQ(std::get<float>(tree.find("moveDis")->value), 0);
 }
 
-/// Its tree, a buff and what scripts hear of may each take a monster away while it is being stepped.
-TEST_F(BattleTest, MonstersMayLeaveInTheirOwnStep) {
+/// A monster may be removed during its own update by its behaviour tree, by a buff, or by a script that receives an
+/// event.
+TEST_F(BattleTest, MonstersCanBeRemovedDuringTheirUpdate) {
     static std::function<void(LogicMonster&)> leave;
     static const ActionBinding leaves("TestLeave", "unit", [](LogicMonster& unit) { leave(unit); });
     static const TreeDefinition tree(1005, R"(
@@ -427,9 +428,9 @@ BTSelector
     BTSequence
       TestLeave
     MonsterSetPartnerLock: areaLen = 5.0)");
-    arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "1"}});
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1005"}, {"boss", "1"}, {"propid", "[1]"}, {"propratio", "[100]"}});
+    battle.hero();
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffHpHit)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "1"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "1005"}, {"boss", "1"}, {"propid", "[1]"}, {"propratio", "[100]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     problems.clear();
     for (const bool byBuff : {false, true})
@@ -439,9 +440,10 @@ BTSelector
             leave = [&](LogicMonster& unit) {
                 ++left;
                 (units.*go)(unit);
-                if (!byBuff && go == &UnitMgr::RemoveEventMonster) arena.monster(1, {9, 0, 0});  // who may get the same figure
+                // The new monster may get the same model from the pool.
+                if (!byBuff && go == &UnitMgr::RemoveEventMonster) battle.monster(1, {9, 0, 0});
             };
-            LogicMonster& monster = arena.monster(3, {5, 0, 0});
+            LogicMonster& monster = battle.monster(3, {5, 0, 0});
             if (byBuff) {
                 NotifyMgr::GetInstance().OnMsg(GameEvent::BossHp, [&](const Args&) { leave(monster); }, &units);
                 monster.AddBuff(1);
@@ -449,42 +451,43 @@ BTSelector
             frames(10, 0.1f);
             NotifyMgr::GetInstance().UnMsg(GameEvent::BossHp, &units);
             EXPECT_EQ(left, 1);
-            EXPECT_FALSE(units.mSpawner.mInBossState);  // it went, it did not fall
+            EXPECT_FALSE(units.mSpawner.mInBossState);  // the boss was removed, not killed
         }
     EXPECT_THAT(problems, testing::IsEmpty());
 }
 
-/// Whoever runs away stops while it is numb or its feet are held, and runs on afterwards: in the crowd and straight on.
-TEST_F(BattleTest, WhoIsHeldStands) {
+/// Fleeing monsters stop while they are stunned or rooted, and continue afterwards: agents of the crowd as well as
+/// bosses.
+TEST_F(BattleTest, StunnedOrRootedMonstersStop) {
     static const TreeDefinition runs(1006, R"(
 BTSelector
   CheckOwnUnit
   MonsterRunaway: maxTime = 99.0)");
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "1"}});
-    arena.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffTwine)}, {"time", "1"}});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "1"}});
+    battle.row<BuffConfig>({{"id", "2"}, {"type", typeId(EBuffType::BuffTwine)}, {"time", "1"}});
     for (const char* model : {"2", "3"})
         for (const int32_t buff : {1, 2}) {
             SCOPED_TRACE(std::string(model) + " " + std::to_string(buff));
-            arena.row<MonsterConfig>({{"id", model + std::to_string(buff)}, {"modelId", model}, {"hp", "1000"}, {"radius", "0.4"},
-                                      {"speed", "2000"}, {"dizzy", "1"}, {"ai", "1006"}});
-            LogicMonster& monster = arena.monster(std::stoi(model + std::to_string(buff)), {5, 0, 5});
-            const auto way = [&](int steps) {
+            battle.row<MonsterConfig>({{"id", model + std::to_string(buff)}, {"modelId", model}, {"hp", "1000"}, {"radius", "0.4"},
+                                       {"speed", "2000"}, {"dizzy", "1"}, {"ai", "1006"}});
+            LogicMonster& monster = battle.monster(std::stoi(model + std::to_string(buff)), {5, 0, 5});
+            const auto distanceIn = [&](int steps) {
                 const Vec3 from = monster.Pos();
                 frames(steps, 0.1f);
                 return length(monster.Pos() - from);
             };
-            EXPECT_GT(way(10), 0.5f);
+            EXPECT_GT(distanceIn(10), 0.5f);
             monster.AddBuff(buff);
-            way(4);  // who is held takes a moment to notice
-            EXPECT_LT(way(5), 0.01f);
-            way(4);
-            EXPECT_GT(way(5), 0.5f);
+            distanceIn(4);  // the monster needs up to 0.4 s to stop
+            EXPECT_LT(distanceIn(5), 0.01f);
+            distanceIn(4);
+            EXPECT_GT(distanceIn(5), 0.5f);
             UnitMgr::GetInstance().RemoveEventMonster(monster);
         }
 }
 
-/// A wall hides the hero from a monster, other monsters do not matter to it.
-TEST_F(BattleTest, MonstersSeeWhatNothingHides) {
+/// A wall hides the hero from a monster; other monsters do not.
+TEST_F(BattleTest, WallsBlockLineOfSight) {
     static const TreeDefinition watches(1002, R"(
 BTSelector
   BTSequence
@@ -492,8 +495,8 @@ BTSelector
     BTAction "sees him"; CheckRayTarget, CheckHaveRender, CheckHaveMapTarget(have = false), CheckGameTime(inNight = false)
     SetIntValue: target = randomState, value = 1
   SetIntValue: target = randomState, value = 2)");
-    arena.hero();
-    LogicMonster& monster = arena.monster(1, {10, 0, 0});
+    battle.hero();
+    LogicMonster& monster = battle.monster(1, {10, 0, 0});
     BTTree& tree = *BTPoolMgr::GetInstance().Spawn(1002);
     tree.set("own", PooledRef<LogicUnit>(&monster));
     const auto sees = [&] {
@@ -510,30 +513,30 @@ BTSelector
     tree.Release();
 }
 
-/// Pooled things keep the fields of their last life: whoever forgets to set one shows here.
+/// Plays two battles with the same seed. They differ if a pooled object keeps a field from its previous use.
 TEST_F(GameTest, SecondBattleIsLikeTheFirst) {
     const auto play = [this] {
         restart();
         gameRandom().seed(1);
-        BattleFixture arena(folder.string());
-        arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "2"}, {"time", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
-        arena.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "300"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
-                                  {"skills", "[1]"}, {"moveDis", "1"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
-        arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"},
-                                 {"modelId", "11"}});
-        arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "1"}, {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
-        arena.row<SkillConfig>({{"id", "1"}});
-        LogicHero& hero = arena.hero(100000);
+        BattleFixture battle(folder.string());
+        battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "2"}, {"time", "1"}, {"bullet", "[1]"}, {"attackDis", "2"}});
+        battle.row<MonsterConfig>({{"id", "1"}, {"modelId", "2"}, {"hp", "300"}, {"radius", "0.4"}, {"speed", "2000"}, {"atk", "9"}, {"ai", "15"},
+                                   {"skills", "[1]"}, {"moveDis", "1"}});
+        battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "1"}});
+        battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::BulletFeiJian)}, {"damagemult", "1"}, {"delay", "0.2"}, {"radius", "3"}, {"time", "5"}, {"speed", "12"},
+                                  {"modelId", "11"}});
+        battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "1"}, {"interval", "0.1"}, {"radius", "8"}, {"times", "5"}, {"bullets", "[2]"}});
+        battle.row<SkillConfig>({{"id", "1"}});
+        LogicHero& hero = battle.hero(100000);
         hero.AddSkill(1);
-        std::vector<float> seen;
+        std::vector<float> state;
         for (int i = 0; i < 400; ++i) {
-            if (i % 4 == 0) arena.monster(1, randomDirection() * 10);
+            if (i % 4 == 0) battle.monster(1, randomDirection() * 10);
             frames(1);
-            for (const LogicMonster* monster : UnitMgr::GetInstance().mMonsterLst) seen.push_back(monster->Pos().x);
-            seen.push_back(static_cast<float>(hero.mData->HP()));
+            for (const LogicMonster* monster : UnitMgr::GetInstance().mMonsterLst) state.push_back(monster->Pos().x);
+            state.push_back(static_cast<float>(hero.mData->HP()));
         }
-        return seen;
+        return state;
     };
     const std::vector<float> first = play();
     EXPECT_LT(first.back(), 100000);

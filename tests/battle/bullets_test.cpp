@@ -7,61 +7,63 @@ namespace {
 struct Case {
     std::vector<std::pair<const char*, std::string>> row;
     BulletArgs args;
-    std::string bullets;          // after each frame
-    std::array<int64_t, 4> lost;  // by the monsters 2 m and 5 m to the right and 3 m ahead, and by the hero
+    std::string bullets;  // number of bullets after each frame of 0.1 s
+    std::array<int64_t, 4> lost;  // damage to the monsters at x = 2 m, x = 5 m and z = 3 m, and to the hero
     float scale = 0;
     void (*tell)(IBulletBase& bullet) = nullptr;
 };
 const Vec3 right{1, 0, 0};
 const std::vector<Case> cases{
-    // Once.
+    // Single hits.
     {{{"type", typeId(EBulletType::Round)}, {"radius", "1"}}, {}, "00", {100, 0, 100, 0}, 3},
-    {{{"type", typeId(EBulletType::Round)}, {"radius", "1"}}, {.pos = {5, 4, 0}}, "00", {0, 100, 0, 0}},  // from above
+    {{{"type", typeId(EBulletType::Round)}, {"radius", "1"}}, {.pos = {5, 4, 0}}, "00", {0, 100, 0, 0}},  // starts above the monster
     {{{"type", typeId(EBulletType::Bullet_Annular)}, {"radius", "4"}, {"radius2", "2.5"}}, {}, "00", {0, 0, 100, 0}},
     {{{"type", typeId(EBulletType::BulletDelayRound)}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 0}},
     {{{"type", typeId(EBulletType::BulletSceneRound)}, {"radius", "3"}, {"delay", "0.15"}}, {}, "110", {100, 0, 100, 100}},
     {{{"type", typeId(EBulletType::LockTargetArea)}, {"radius", "2.9"}}, {}, "00", {100, 0, 0, 0}},
     {{{"type", typeId(EBulletType::LineRay)}, {"h", "8"}}, {.dir = right}, "00", {100, 100, 0, 0}},
     {{{"type", typeId(EBulletType::BoxRay)}, {"w", "1"}, {"h", "4"}}, {.dir = right}, "00", {100, 0, 0, 0}},
-    {{{"type", typeId(EBulletType::LineRay)}, {"h", "8"}}, {.pos = {0, 5, 0}, .dir = right}, "00", {}},  // over their heads
+    {{{"type", typeId(EBulletType::LineRay)}, {"h", "8"}}, {.pos = {0, 5, 0}, .dir = right}, "00", {}},  // passes over the monsters
     {{{"type", typeId(EBulletType::BulletBloodBomb)}, {"radius", "3"}, {"damagemult", "0.5"}}, {}, "00", {50, 0, 50, 0}},
     {{{"type", typeId(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "3"}, {"delay", "0.35"}}, {}, "00", {100, 0, 100, 0}},
-    {{{"type", typeId(EBulletType::QianJunJianJue)}, {"radius", "3"}}, {}, "00", {}},  // nobody said how often
-    // For a while.
+    {{{"type", typeId(EBulletType::QianJunJianJue)}, {"radius", "3"}}, {}, "00", {}},  // without `times` there are no hits
+    // Bullets that last.
     {{{"type", typeId(EBulletType::LongTimeRound)}, {"radius", "1"}, {"time", "0.35"}, {"interval", "0.15"}}, {}, "1110", {200, 0, 200, 0}, 3},
     {{{"type", typeId(EBulletType::Bullet_TriggerBoom)}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {9, 0, 0}}, "1110", {}},
     {{{"type", typeId(EBulletType::Bullet_TriggerBoom)}, {"radius", "1"}, {"time", "0.35"}}, {.pos = {5, 0, 0}}, "00", {0, 100, 0, 0}},
-    {{{"type", typeId(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "3"}, {"interval", "0.15"}}, {}, "1111", {200, 0, 200, 0}},  // it stands
-    // As long as whoever fired them says, if they ask him.
+    {{{"type", typeId(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "3"}, {"interval", "0.15"}}, {}, "1111", {200, 0, 200, 0}},  // does not move
+    // SetBulletApplyed ends only those types that wait for it.
     {{{"type", typeId(EBulletType::MoveLine)}, {"time", "0.25"}}, {}, "110", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
     {{{"type", typeId(EBulletType::Monster_SealRing)}}, {}, "00", {}, 0, [](IBulletBase& bullet) { bullet.SetBulletApplyed(); }},
-    // On their way.
+    // Moving bullets.
     {{{"type", typeId(EBulletType::BulletInfiniteArrow)}, {"speed", "24"}, {"time", "0.25"}, {"modelId", "11"}}, {.dir = right}, "110", {100, 100, 0, 0}},
     {{{"type", typeId(EBulletType::MoveLineToTargetPos)}, {"speed", "24"}, {"time", "9"}, {"modelId", "11"}}, {.targetPos = {{6, 0, 0}}}, "110", {100, 100, 0, 0}},
     {{{"type", typeId(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}}, {.dir = right}, "1110", {100, 50, 0, 0}},
     {{{"type", typeId(EBulletType::MoveParacure)}, {"speed", "20"}, {"time", "0.2"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "11110", {0, 100, 0, 0}},
     {{{"type", typeId(EBulletType::MoveParacure)}, {"time", "0.15"}, {"radius", "1"}}, {.targetPos = {{5, 0, 0}}}, "10", {0, 100, 0, 0}},
-    // What this one sets off begins where it was seen last.
+    // The following bullet starts at the last position of this one's model.
     {{{"type", typeId(EBulletType::DaQianJianXia)}, {"speed", "26.4"}, {"radius", "1"}, {"triggerbullet", "99"}}, {.targetPos = {{6.6f, 0, 0}}}, "1110", {0, 50, 0, 0}},
-    // It touches him before it is where he is; what follows begins there.
+    // The bullet's collider touches the monster before its centre arrives; the following bullet starts at the point of
+    // contact.
     {{{"type", typeId(EBulletType::BulletDanMu)}, {"speed", "14"}, {"time", "9"}, {"modelId", "11"}}, {.pos = {0, 0.5f, 0}, .dir = right}, "10", {150, 0, 0, 0}, 0,
      [](IBulletBase& bullet) { bullet.SetNingJianProb(100, 98); }},
 };
 }  // namespace
 
-TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
-    LogicHero& hero = arena.hero();
-    const std::array<LogicUnit*, 4> units{&arena.monster(2, {2, 0, 0}), &arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 3}), &hero};
-    arena.row<BulletConfig>({{"id", "99"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "1"}});
-    arena.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "0.05"}});
+TEST_F(BattleTest, EveryBulletHitsItsArea) {
+    LogicHero& hero = battle.hero();
+    const std::array<LogicUnit*, 4> units{&battle.monster(2, {2, 0, 0}), &battle.monster(2, {5, 0, 0}), &battle.monster(2, {0, 0, 3}), &hero};
+    battle.row<BulletConfig>({{"id", "99"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "1"}});
+    battle.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.5"}, {"radius", "0.05"}});
     frames(1);
-    for (size_t i = 0; i < 2 * cases.size(); ++i) {  // each twice: a life leaves nothing to the next one
+    // Each twice: the second bullet comes from the pool and must behave like the first.
+    for (size_t i = 0; i < 2 * cases.size(); ++i) {
         const Case& shown = cases[i / 2];
         const std::string id = std::to_string(100 + i);
         SCOPED_TRACE("type " + shown.row[0].second + ", " + id);
         auto row = shown.row;
         row.insert(row.begin(), {{"id", id}, {"damagemult", "1"}});
-        arena.row<BulletConfig>(row);
+        battle.row<BulletConfig>(row);
         IBulletBase* const bullet = fire(shot(), std::stoi(id), shown.args);
         ASSERT_TRUE(bullet);
         if (shown.scale > 0) bullet->SetScale(shown.scale);
@@ -75,14 +77,14 @@ TEST_F(BattleTest, EachKindOfBulletStrikesItsArea) {
     }
 }
 
-/// A hit is seen on monsters alone, and what was seen of a hailstone is not shown a second time.
-TEST_F(BattleTest, SomeStrikesShowNothing) {
-    arena.model(20, R"({"name": "flash", "components": [{"class": "EffectItem", "fields": {"totalTime": 9}}]})");
-    arena.row<EffectConfig>({{"id", "5"}, {"modelId", "20"}, {"mountType", "1"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "3"}, {"angle", "360"}, {"hiteffect", "5"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_YuChengBingXian_Delay)}, {"damagemult", "0.1"}, {"radius", "3"}, {"effectId", "5"}});
-    LogicHero& hero = arena.hero();
-    LogicMonster& monster = arena.monster(2, {2, 0, 0});
+/// Hits show their effect on monsters but not on the hero, and this hail bullet shows its effect only once.
+TEST_F(BattleTest, SomeHitsShowNoEffect) {
+    battle.model(20, R"({"name": "flash", "components": [{"class": "EffectItem", "fields": {"totalTime": 9}}]})");
+    battle.row<EffectConfig>({{"id", "5"}, {"modelId", "20"}, {"mountType", "1"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "3"}, {"angle", "360"}, {"hiteffect", "5"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_YuChengBingXian_Delay)}, {"damagemult", "0.1"}, {"radius", "3"}, {"effectId", "5"}});
+    LogicHero& hero = battle.hero();
+    LogicMonster& monster = battle.monster(2, {2, 0, 0});
     frames(1);
     for (const EUnitType camp : {EUnitType::Hero, EUnitType::Monster})
         for (const int32_t id : {1, 2}) fire({.camp = camp, .attack = 100}, id, {});
@@ -97,48 +99,48 @@ TEST_F(BattleTest, SomeStrikesShowNothing) {
 }
 
 TEST_F(BattleTest, BulletsWithEmptyRowsDoNoHarm) {
-    arena.hero();
-    arena.monster(1, {2, 0, 0});
+    battle.hero();
+    battle.monster(1, {2, 0, 0});
     frames(1);
-    problems.clear();  // nobody hears anything here
+    problems.clear();  // drops the warnings of the set-up
     for (int32_t kind = 0; kind < 600; ++kind) {
         if (!TypeRegistry<IBulletBase>::find(kind)) continue;
         SCOPED_TRACE(kind);
         const std::string id = std::to_string(1000 + kind);
-        arena.row<BulletConfig>({{"id", id}, {"type", std::to_string(kind)}});
+        battle.row<BulletConfig>({{"id", id}, {"type", std::to_string(kind)}});
         fire(shot(), 1000 + kind, {});
         frames(3, 0.1f);
-        EXPECT_LE(bullets(), 2);  // one may still be there when what it set off begins
+        EXPECT_LE(bullets(), 2);  // the bullet may still exist when the one that it triggers starts
         BulletMgr::GetInstance().Release();
         EXPECT_TRUE(problems.empty()) << problems.front();
         problems.clear();
     }
 }
 
-/// Two rows that set off each other would fill the map.
-TEST_F(BattleTest, CirclesOfBulletsEnd) {
-    arena.hero();
-    arena.monster(2, {0.5f, 0, 0});
+/// Two rows that trigger each other would otherwise create bullets without end.
+TEST_F(BattleTest, CyclicTriggerBulletsStop) {
+    battle.hero();
+    battle.monster(2, {0.5f, 0, 0});
     frames(1);
     for (int32_t kind = 0; kind < 600; ++kind) {
         if (!TypeRegistry<IBulletBase>::find(kind)) continue;
         SCOPED_TRACE(kind);
         for (const int32_t id : {1000 + kind, 2000 + kind})
-            arena.row<BulletConfig>({{"id", std::to_string(id)}, {"type", std::to_string(kind)}, {"triggerbullet", std::to_string(3000 + 2 * kind - id)},
-                                     {"modelId", "11"}, {"time", "0.1"}, {"time2", "3"}, {"radius", "1"}, {"speed", "1"}});
+            battle.row<BulletConfig>({{"id", std::to_string(id)}, {"type", std::to_string(kind)}, {"triggerbullet", std::to_string(3000 + 2 * kind - id)},
+                                      {"modelId", "11"}, {"time", "0.1"}, {"time2", "3"}, {"radius", "1"}, {"speed", "1"}});
         fire(shot(), 1000 + kind, {});
         frames(15, 0.1f);
-        EXPECT_LE(bullets(), 1);  // some wait for their monster
+        EXPECT_LE(bullets(), 1);  // some types wait for their target
         BulletMgr::GetInstance().Release();
     }
-    EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("would set off itself for ever")));
+    EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("triggers itself in an endless loop")));
 }
 
-TEST_F(BattleTest, TheBellFellsTheCrowdAndHurtsElites) {
-    arena.hero();
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"elite", "1"}});
-    const std::array monsters{&arena.monster(1, {2, 0, 0}), &arena.monster(3, {0, 0, 2}), &arena.monster(2, {0, 0, -2})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletRoundQinPing)}, {"damagemult", "0.3"}, {"radius", "3"}});
+TEST_F(BattleTest, BellKillsMonstersAndDamagesElites) {
+    battle.hero();
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"elite", "1"}});
+    const std::array monsters{&battle.monster(1, {2, 0, 0}), &battle.monster(3, {0, 0, 2}), &battle.monster(2, {0, 0, -2})};
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletRoundQinPing)}, {"damagemult", "0.3"}, {"radius", "3"}});
     frames(1);
     fire(shot(), 1, {});
     frames(2);
@@ -147,13 +149,13 @@ TEST_F(BattleTest, TheBellFellsTheCrowdAndHurtsElites) {
     EXPECT_EQ(damageTaken(*monsters[2]), 0);
 }
 
-/// One blade turns to the right within a second; a monster stands there.
-TEST_F(BattleTest, BladesStandStillInAPause) {
-    arena.model(20, R"({"name": "blade", "components": [{"class": "BulletRender"}, {"class": "Effect", "fields": {"time": 1}}], "children": [
+/// A blade turns to the right within a second, where a monster stands.
+TEST_F(BattleTest, BladesStopWhilePaused) {
+    battle.model(20, R"({"name": "blade", "components": [{"class": "BulletRender"}, {"class": "Effect", "fields": {"time": 1}}], "children": [
         {"name": "hand", "components": [{"class": "Motion", "fields": {"turn": [0, 90, 0]}}, {"class": "BulletCollision", "fields": {"mRender": ""}},
             {"class": "BoxCollider", "fields": {"size": {"x": 1, "y": 2, "z": 4}, "center": {"x": 0, "y": 1, "z": 2}, "touches": ["Boss"]}}]}]})");
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::JuJian)}, {"damagemult", "1"}, {"time", "2"}, {"modelId", "20"}});
-    const LogicMonster& monster = arena.monster(2, {3, 0, 0});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::JuJian)}, {"damagemult", "1"}, {"time", "2"}, {"modelId", "20"}});
+    const LogicMonster& monster = battle.monster(2, {3, 0, 0});
     fire(shot(), 1, {});
     frames(3, 0.1f);
     GameMgr::GetInstance().SetPauseGame(true);
@@ -164,15 +166,16 @@ TEST_F(BattleTest, BladesStandStillInAPause) {
     EXPECT_EQ(damageTaken(monster), 100);
 }
 
-/// Models may have motions of their own for what comes after the flight.
-TEST_F(BattleTest, ModelsHearWhenASwordTurns) {
-    arena.motions("sword", R"({"triggers": ["state"], "states": [{"name": "flies"}, {"name": "turns"}],
+/// Models may have animations of their own for the phases after the flight.
+TEST_F(BattleTest, SwordModelsChangeAnimationWhenTurning) {
+    battle.motions("sword", R"({"triggers": ["state"], "states": [{"name": "flies"}, {"name": "turns"}],
         "ways": ["flies > turns: state", "turns > flies: state"]})");
-    arena.model(20, R"({"name": "sword", "components": [{"class": "BulletMoveRender"}], "children": [
+    battle.model(20, R"({"name": "sword", "components": [{"class": "BulletMoveRender"}], "children": [
         {"name": "blade", "components": [{"class": "Animator", "fields": {"motions": "motions/sword.json"}}]}]})");
-    for (const auto& [type, seen] : {std::pair("10", "fftttt-"), std::pair("11", "fftttffff-")}) {  // it hovers; it comes back
-        arena.row<BulletConfig>({{"id", type}, {"type", type}, {"time", "0.15"}, {"speed", "10"}, {"speed2", "10"},
-                                 {"modelId", "20"}});
+    // Type 10 hovers; type 11 returns.
+    for (const auto& [type, seen] : {std::pair("10", "fftttt-"), std::pair("11", "fftttffff-")}) {
+        battle.row<BulletConfig>({{"id", type}, {"type", type}, {"time", "0.15"}, {"speed", "10"}, {"speed2", "10"},
+                                  {"modelId", "20"}});
         fire(shot(), std::stoi(type), {});
         std::string states;
         for (const char* step = seen; *step; ++step) {
@@ -184,13 +187,13 @@ TEST_F(BattleTest, ModelsHearWhenASwordTurns) {
     }
 }
 
-/// Whoever used a thing of the scene before may have changed it.
-TEST_F(BattleTest, WhatIsUsedAgainBeginsAnew) {
-    arena.motions("sword", R"({"states": [{"name": "flies"}]})");
+/// The previous user of a pooled object may have changed its fields.
+TEST_F(BattleTest, PooledObjectsAreReset) {
+    battle.motions("sword", R"({"states": [{"name": "flies"}]})");
     const std::string animated = R"(, {"class": "Animator", "fields": {"motions": "motions/sword.json"}}, {"class": "Effect", "fields": {"loops": true}}]})";
-    arena.model(20, R"({"name": "sword", "components": [{"class": "BulletNode", "fields": {"mAnimator": ""}}, {"class": "SphereCollider"})" + animated);
-    arena.model(21, R"({"name": "storm", "components": [{"class": "EffectAnimatorItem", "fields": {"mAnimator": ""}})" + animated);
-    arena.row<EffectConfig>({{"id", "5"}, {"modelId", "21"}});
+    battle.model(20, R"({"name": "sword", "components": [{"class": "BulletNode", "fields": {"mAnimator": ""}}, {"class": "SphereCollider"})" + animated);
+    battle.model(21, R"({"name": "storm", "components": [{"class": "EffectAnimatorItem", "fields": {"mAnimator": ""}})" + animated);
+    battle.row<EffectConfig>({{"id", "5"}, {"modelId", "21"}});
     std::set<const SceneObject*> used;
     for (int time = 0; time < 2; ++time) {
         BulletNode& sword = *BulletNode::spawn(20);

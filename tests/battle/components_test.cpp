@@ -1,4 +1,4 @@
-// What templates and scenes may name, and what scripts find: every component with all that can be said of it.
+// The components that templates and scenes can use, with all their fields, and their use by scripts.
 #include <thread>
 
 #include "assets/pool_mgr.h"
@@ -10,8 +10,7 @@
 #include "platform/scripts/script.h"
 #include "platform/scene/renderables.h"
 
-/// Other things stand beside it: `"p"` a place, `"box"` a figure, `"clock"` the clock of an effect, `"line"` a ribbon, `"moves"`
-/// something with motions, `"render"` the model of a bullet.
+/// Child objects to which the fields of a tested component refer by name.
 static constexpr const char* SiblingObjects = R"(
     {"name": "p"}, {"name": "box", "components": [{"class": "BoxFigure"}, {"class": "BoxCollider"}]},
     {"name": "clock", "components": [{"class": "Effect"}]}, {"name": "line", "components": [{"class": "Ribbon"}]},
@@ -87,7 +86,7 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
         SceneObject& made = Template::parse(R"({"active": false, "components": [{"class": ")" + std::string(name) + R"(", "fields": {)" + fields +
                                                 R"(}}], "children": [)" + SiblingObjects + "]}", "test.json")->instantiate();
         EXPECT_THAT(problems, testing::IsEmpty());
-        // What is one value is read back as it was written.
+        // Reads back numbers and booleans.
         const Value written = parseJson("{" + fields + "}", "test.json");
         for (const auto& [field, value] : **std::get_if<Value::Map>(&written.data)) {
             if (!std::holds_alternative<double>(value.data) && !std::holds_alternative<int64_t>(value.data) && !std::holds_alternative<bool>(value.data)) continue;
@@ -99,7 +98,7 @@ TEST_F(BattleTest, TemplatesNameEveryComponentWithAllItsFields) {
     }
 }
 
-TEST_F(BattleTest, MotionsNameEveryBehaviourWithAllItsFields) {
+TEST_F(BattleTest, AnimationsAcceptEveryStateBehaviour) {
     problems.clear();
     const std::string common = R"("mCanMove": false, "mResetLst": ["hit"], "mExitReset": true)", done = R"(, "mActionTime": 0.5, "mHaveAction": false)";
     const std::string strikes = common + done + R"(, "mPreReset": false, "mPreNameLst": ["hit"], "mPreResetTime": 0.1, "mAfterResetTime": 0.2,
@@ -124,7 +123,7 @@ TEST_F(BattleTest, MotionsNameEveryBehaviourWithAllItsFields) {
     EXPECT_THAT(problems, testing::IsEmpty());
 }
 
-// ------------------------------------------------------------------ what scripts find
+// ------------------------------------------------------------------ use by scripts
 
 class BattleComponentsTest : public BattleTest {
    protected:
@@ -132,14 +131,15 @@ class BattleComponentsTest : public BattleTest {
     ScriptEngine script;
 };
 
-/// A bar looks as the script says, shows how full it is, and stays over its place when the camera moves.
-TEST_F(BattleComponentsTest, BarsStandOverHeads) {
+/// A health bar uses the component that the script registers, shows the ratio of hit points, and follows its position
+/// when the camera moves.
+TEST_F(BattleComponentsTest, HealthBarsFollowTheirUnit) {
     ui::Package::add(ui::Package::parse(R"({"name": "bars", "components": {"Bar": {"size": [0, 0], "children": [
         {"name": "hp", "type": "shape", "w": 40, "h": 5}, {"name": "lv", "type": "text", "w": 40, "h": 20}]}}})", "bars.json"));
     SceneObject& eye = SceneObject::create("eye");
     eye.add<Camera>();
     eye.transform().setPosition({0, 0, -10});
-    arena.hero();
+    battle.hero();
     run(R"(bars = MapUIPoolMgr.GetInstance bars.mNameDict[1] = "ui://bars/Bar" bars.mNameDict[2] = "ui://bars/Bar"
         bar = bars:Spawn({x = 0, y = 1, z = 0}, 1) bar:UpdateHp(25, 100) bar:initLv(4) MapUIMgr.GetInstance:AddMapUI(bar))");
     const std::string state = "return bar.mUI:GetChild('hp').fillAmount, bar.mUI:GetChild('lv').text, bar.mUI.x > 0, bar.mUI.visible";
@@ -157,16 +157,16 @@ TEST_F(BattleComponentsTest, BarsStandOverHeads) {
     EXPECT_EQ(run("return bar.mUI == nil, bars.mNameDict[2]"), "True;ui://bars/Bar;");
 }
 
-/// Who made them for himself leaves them to the end of the program, which comes with that of the test.
-TEST_F(BattleComponentsTest, HurtNumbersMayOutliveTheBattle) {
+/// Damage numbers that a script creates outside of a battle are freed only with the UI at the end of the program.
+TEST_F(BattleComponentsTest, DamageNumbersCanOutliveTheBattle) {
     ui::Package::add(ui::Package::parse(R"({"name": "lobby", "components": {}})", "lobby.json"));
     EXPECT_EQ(run("HurtPoolMgr.GetInstance:initData() return UI.Root:GetChildAt(0).name"), "HurtRoot;");
 }
 
-TEST_F(BattleComponentsTest, ModelsStandReadyBeforeTheyAreSeen) {
-    arena.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"effects", "[5]"}});
-    arena.row<MonsterConfig>({{"id", "7"}, {"modelId", "11"}, {"maxNum", "3"}, {"skills", "[1]"}});
+TEST_F(BattleComponentsTest, PreloadingFillsThePools) {
+    battle.row<EffectConfig>({{"id", "5"}, {"modelId", "10"}});
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"effects", "[5]"}});
+    battle.row<MonsterConfig>({{"id", "7"}, {"modelId", "11"}, {"maxNum", "3"}, {"skills", "[1]"}});
     run(R"(heard = "" NotifyMgr.GetInstance:OnLuaMsg(GameEvent.MapPreProgress, function(args) heard = heard .. ("%.2f "):format(args[0]) end, {})
         local all = MapPreLoad() all:AddPreMonsterLoad(7, 9) all:AddPreLoad(0, 12, 4)
         counts = all.mPreLoadLst[11].count .. all.mPreLoadLst[10].count .. all.mPreLoadLst[12].count
@@ -178,8 +178,8 @@ TEST_F(BattleComponentsTest, ModelsStandReadyBeforeTheyAreSeen) {
     EXPECT_EQ(PoolMgr::GetInstance().PoolCount(10), 1);
 }
 
-TEST_F(BattleComponentsTest, LooksOfThingsAreUsedAgain) {
-    arena.model(20, R"({"name": "jar", "components": [{"class": "PropItem"}]})");
+TEST_F(BattleComponentsTest, PickupModelsAreReused) {
+    battle.model(20, R"({"name": "jar", "components": [{"class": "PropItem"}]})");
     EXPECT_EQ(run(R"(local looks, seen = MapRenderMgr.GetInstance, {}
         local thing = {AddRender = function(_, look) seen[#seen + 1] = look end}
         looks:AddRender(1, 20, nil, 90, thing) looks:AddReleaseRender(1, seen[1])
@@ -188,30 +188,31 @@ TEST_F(BattleComponentsTest, LooksOfThingsAreUsedAgain) {
         return slept, seen[2] == seen[1], seen[2].gameObject.activeSelf)"), "False;True;True;");
 }
 
-/// The hero gets a buff from it, unless a monster comes first.
-TEST_F(BattleComponentsTest, GreenCirclesArePutDown) {
-    arena.model(20, R"({"name": "circle", "components": [{"class": "PropItem"}]})");
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
-    arena.row<MapPropConfig>({{"id", "9"}, {"modelId", "20"}, {"pickedRange", "1"}, {"buffId", "1"}});
-    LogicHero& hero = arena.hero();
-    const std::string put = "local circle = Game.Map.MapLvQuanProp() circle:initData(9, 900001, {x = 5, y = 0, z = 0}, false)";
-    const auto lying = [] { return MapMgr::GetInstance().items().size(); };
-    run(put);
-    LogicMonster& monster = arena.monster(2, {5, 0, 0});
-    EXPECT_EQ(countPerFrame(2, lying), "00");
+/// The first unit that enters the circle uses it up. Only heroes get the buff.
+TEST_F(BattleComponentsTest, ScriptsCanPlaceBuffCircles) {
+    battle.model(20, R"({"name": "circle", "components": [{"class": "PropItem"}]})");
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
+    battle.row<MapPropConfig>({{"id", "9"}, {"modelId", "20"}, {"pickedRange", "1"}, {"buffId", "1"}});
+    LogicHero& hero = battle.hero();
+    const std::string placeCircle =
+        "local circle = Game.Map.MapLvQuanProp() circle:initData(9, 900001, {x = 5, y = 0, z = 0}, false)";
+    const auto circles = [] { return MapMgr::GetInstance().items().size(); };
+    run(placeCircle);
+    LogicMonster& monster = battle.monster(2, {5, 0, 0});
+    EXPECT_EQ(countPerFrame(2, circles), "00");
     UnitMgr::GetInstance().RemoveEventMonster(monster);
-    run(put);
-    EXPECT_EQ(countPerFrame(2, lying), "11");
+    run(placeCircle);
+    EXPECT_EQ(countPerFrame(2, circles), "11");
     hero.SetPos({5, 0, 0});
     frames(8, 0.1f);
-    EXPECT_EQ(lying(), 0);
+    EXPECT_EQ(circles(), 0);
     EXPECT_EQ(hero.mData->Attack(), 150);
 }
 
-TEST_F(BattleComponentsTest, CurvesAndWaysAreForScripts) {
+TEST_F(BattleComponentsTest, ScriptsCanUseCurvesAndTheNavMesh) {
     EXPECT_EQ(run(R"(local curve = Besier3C{mP2 = {x = 1, y = 0, z = 1}, mP1 = {x = 0, y = 0, z = 1}, mP3 = {x = 1, y = 0, z = 0}}
         local middle = curve:calacBezierPoint(0.5) return middle.x, middle.z)"), "0.5;0.75;");
-    // What a script asks for counts although nothing came or went, and nobody waits for it.
+    // Changes by scripts update the nav mesh although no obstacle changed. The update runs in the background.
     run(R"(ways = NavMeshMgr.GetInstance ways.size = 20 ways:AddBox(1, {x = 50, y = -0.5, z = 50}, 0, {x = 100, y = 1, z = 100})
         ways:UpdateNavMesh(false) path = NavMeshPath()
         function leads() return ways:CalacNavMesh({x = 2, y = 0, z = 2}, {x = 60, y = 0, z = 60}, path) end)");

@@ -2,10 +2,11 @@
 
 #include <gtest/gtest.h>
 
-static float apart(const Agent& a, const Agent& b) { return std::hypot(a.position.x - b.position.x, a.position.y - b.position.y); }
+static float distance(const Agent& a, const Agent& b) { return std::hypot(a.position.x - b.position.x, a.position.y - b.position.y); }
 
-/// A hundred who all want to the middle come as near as they can, pass through nobody, and go the same ways every time.
-TEST(CrowdTest, CloseInWithoutRunningIntoEachOther) {
+/// 100 agents that walk to the same point get close to it without overlapping, and take exactly the same paths every
+/// time.
+TEST(CrowdTest, AgentsGatherWithoutOverlapping) {
     const auto play = [] {
         Crowd crowd;
         std::vector<std::shared_ptr<Agent>> agents;
@@ -22,14 +23,14 @@ TEST(CrowdTest, CloseInWithoutRunningIntoEachOther) {
         for (const auto& agent : agents) places.push_back(agent->position);
         for (size_t i = 0; i < agents.size(); ++i) {
             EXPECT_LT(std::hypot(places[i].x, places[i].y), 12);
-            for (size_t k = 0; k < i; ++k) EXPECT_GT(apart(*agents[i], *agents[k]), 0.7f);
+            for (size_t k = 0; k < i; ++k) EXPECT_GT(distance(*agents[i], *agents[k]), 0.7f);
         }
         return places;
     };
     EXPECT_EQ(play(), play());
 }
 
-TEST(CrowdTest, StepsCountOneStepLaterAndNotForWhoWasMoved) {
+TEST(CrowdTest, ResultsApplyOneUpdateLater) {
     Crowd crowd;
     const auto walks = crowd.addAgent(1, {0, 0}, 0.5f, 3), isMoved = crowd.addAgent(2, {20, 0}, 0.5f, 3);
     for (const auto& agent : {walks, isMoved}) agent->preferredVelocity = {2, 0};
@@ -40,15 +41,15 @@ TEST(CrowdTest, StepsCountOneStepLaterAndNotForWhoWasMoved) {
     EXPECT_NEAR(walks->position.x, 0.2f, 0.001f);
     EXPECT_EQ(isMoved->position, (Vec2{40, 0}));
     isMoved->preferredVelocity = {2, 0};
-    crowd.onUpdate(0);  // a battle that stands still
+    crowd.onUpdate(0);  // a frame while the battle is paused
     crowd.onUpdate(Crowd::TimeStep);
     EXPECT_NEAR(walks->position.x, 0.4f, 0.001f);
-    EXPECT_EQ(isMoved->position, (Vec2{40, 0}));  // it wanted nowhere when this step began
+    EXPECT_EQ(isMoved->position, (Vec2{40, 0}));  // it had no preferred velocity when this update began
     crowd.onUpdate(Crowd::TimeStep);
     EXPECT_NEAR(isMoved->position.x, 40.2f, 0.001f);
 }
 
-TEST(CrowdTest, FindsWhoIsNearAndForgetsWhoLeft) {
+TEST(CrowdTest, FindsNearbyAgentsAndDropsRemovedOnes) {
     Crowd crowd;
     crowd.addObstacle({{-1, -1}, {1, -1}, {1, 1}, {-1, 1}});
     std::vector<std::shared_ptr<Agent>> agents;

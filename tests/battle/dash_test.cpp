@@ -2,39 +2,39 @@
 #include "battle/skills/types.h"
 #include "platform/scripts/script.h"
 
-/// One hero for each school; he dashes for half a second, toward where he was going.
+/// A hero of each school, who dashes 5 m in half a second in the direction of the last movement.
 class DashTest : public BattleTest {
    protected:
     DashTest() {
         for (const char* school : {"2", "3", "4"})
-            arena.row<HeroConfig>({{"id", school}, {"modelId", "1"}, {"schtype", school}, {"dashSkill", "9"}});
-        arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}, {"cd", "3"}, {"time", "0.45"}, {"radius", "10"}, {"bullets", "[1]"}});
-        arena.row<SkillConfig>({{"id", "9"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "1"}, {"time", "5"}, {"speed", "1"}});
-        arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
-        arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "1"}});
+            battle.row<HeroConfig>({{"id", school}, {"modelId", "1"}, {"schtype", school}, {"dashSkill", "9"}});
+        battle.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}, {"cd", "3"}, {"time", "0.45"}, {"radius", "10"}, {"bullets", "[1]"}});
+        battle.row<SkillConfig>({{"id", "9"}});
+        battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "1"}, {"time", "5"}, {"speed", "1"}});
+        battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "3"}});
+        battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "1"}, {"propertyvalue", "1"}});
     }
     LogicHero& begin(int32_t school) {
-        LogicHero& hero = arena.hero(1000, school);
+        LogicHero& hero = battle.hero(1000, school);
         hero.OpMove(1, 0);
         hero.OpStop();
         return hero;
     }
 };
 
-TEST_F(DashTest, ChargesComeBackOneByOne) {
+TEST_F(DashTest, ChargesRecoverOneByOne) {
     LogicHero& hero = begin(2);
     upgrade(9, {{ESkillAttrType::DashTimes, 1}, {ESkillAttrType::SkillCd, 2}, {ESkillAttrType::Wound, 0.5f},
                 {ESkillAttrType::DashAttackUp, 1}});
-    frames(35, 0.1f);  // the new charge comes like all others, after the time that was running
+    frames(35, 0.1f);  // an additional charge starts empty and recovers after the normal cooldown
     hero.UseDashSkill();
-    hero.UseDashSkill();  // one at a time
+    hero.UseDashSkill();  // ignored: a dash is already running
     EXPECT_EQ(hero.mData->Attack(), 200);
     frames(2, 0.1f);
     EXPECT_NEAR(hero.Pos().x, 2, 0.01f);
-    hero.OpMove(0, 1);  // he cannot turn back
-    int32_t hurt = 7;
-    hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    hero.OpMove(0, 1);  // the direction is fixed during a dash
+    int32_t damage = 7;
+    hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     EXPECT_EQ(damageTaken(hero), 4);
     frames(4, 0.1f);
     EXPECT_NEAR(hero.Pos().x, 5, 0.01f);
@@ -45,14 +45,14 @@ TEST_F(DashTest, ChargesComeBackOneByOne) {
         dashes += hero.mInDash ? 'x' : '-';
         frames(8, 0.1f);
     }
-    EXPECT_EQ(dashes, "x-x--x");  // the second charge, then one every two seconds
+    EXPECT_EQ(dashes, "x-x--x");  // both charges, then one every two seconds
 }
 
-TEST_F(DashTest, SwordsAreReadySoonerAndIceLeavesFrost) {
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "10"}});
-    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShuangHuaJing)}, {"time", "1"}, {"interval", "0.5"}, {"radius", "2"}});
-    for (const char* id : {"1", "2"}) arena.row<SkillConfig>({{"id", id}});
+TEST_F(DashTest, SwordDashCutsCooldownsAndIceDashLeavesFrost) {
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+    battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::HanYingBingXian)}, {"cd", "10"}});
+    battle.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShuangHuaJing)}, {"time", "1"}, {"interval", "0.5"}, {"radius", "2"}});
+    for (const char* id : {"1", "2"}) battle.row<SkillConfig>({{"id", id}});
     const auto dashed = [&](int32_t school, int steps) {
         LogicHero& hero = begin(school);
         for (int32_t id : {1, 2}) hero.AddSkill(id);
@@ -66,24 +66,24 @@ TEST_F(DashTest, SwordsAreReadySoonerAndIceLeavesFrost) {
     };
     EXPECT_EQ(dashed(2, 6), (std::array{5.0f, 9.0f}));
     EXPECT_EQ(dashed(4, 16), (std::array{8.0f, 4.0f}));
-    EXPECT_EQ(UnitMgr::GetInstance().mMajor->mData->Attack(), 200);  // he stood in the frost
+    EXPECT_EQ(UnitMgr::GetInstance().mMajor->mData->Attack(), 200);  // the buff for standing in the frost
 }
 
-TEST_F(DashTest, ThunderStrikesOnTheWay) {
+TEST_F(DashTest, ThunderDashHitsAlongItsPath) {
     LogicHero& hero = begin(3);
-    LogicMonster& monster = arena.monster(2, {2, 0, 0});
+    LogicMonster& monster = battle.monster(2, {2, 0, 0});
     upgrade(9, {{ESkillAttrType::HuaLeiJi, 0.5f}, {ESkillAttrType::DashLuoLei, 2}, {ESkillAttrType::DashLuoLeiInterval, 0.2f}});
     frames(1, 0.1f);
     hero.UseDashSkill();
-    EXPECT_EQ(bullets(), 1);  // the ball that leaves at its start
+    EXPECT_EQ(bullets(), 1);  // the ball that starts with the dash
     frames(6, 0.1f);
-    EXPECT_EQ(damageTaken(monster), 4 * 150);  // three on the way, one at its end
+    EXPECT_EQ(damageTaken(monster), 4 * 150);  // three lightning strikes along the path, one at the end
 }
 
-/// A script makes him dash, and cuts it short.
-TEST_F(DashTest, WhatSwordsBringComesHoweverTheDashEnds) {
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
-    arena.row<SkillConfig>({{"id", "1"}});
+/// A script starts a dash and ends it early.
+TEST_F(DashTest, InterruptedSwordDashKeepsItsBonus) {
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+    battle.row<SkillConfig>({{"id", "1"}});
     LogicHero& hero = begin(2);
     hero.AddSkill(1);
     upgrade(9, {{ESkillAttrType::SwordSkillCd, -4}, {ESkillAttrType::SwordAttackUpBuff, 1}});
@@ -91,5 +91,5 @@ TEST_F(DashTest, WhatSwordsBringComesHoweverTheDashEnds) {
     ScriptEngine().run("local dash = UnitMgr.GetInstance.Major.mDashSkill dash:CreateSkill():Release()", "dash.lua");
     EXPECT_EQ(hero.mSkillDataLst[0]->mCdTime, 6);
     EXPECT_EQ(hero.mData->Attack(), 200);
-    EXPECT_FALSE(hero.mInDash || hero.mDashSkill->CheckCanUse());  // it took its charge
+    EXPECT_FALSE(hero.mInDash || hero.mDashSkill->CheckCanUse());  // the dash used its charge
 }

@@ -4,36 +4,36 @@
 #include "platform/scene/template.h"
 #include "platform/scene/renderables.h"
 
-static SceneObject& made(const std::string& json) { return Template::parse(json, "test.json")->instantiate(); }
+static SceneObject& instantiate(const std::string& json) { return Template::parse(json, "test.json")->instantiate(); }
 
-/// Of two shakes the stronger is seen, until its time is over and it has faded.
-TEST_F(GameTest, ACameraShakesAsLongAsSomethingShakesIt) {
-    SceneObject& eye = made(R"({"components": [{"class": "Camera"}, {"class": "CameraShake", "fields": {
+/// The stronger one of two camera shakes is visible until it has ended and faded.
+TEST_F(GameTest, StrongestCameraShakeWins) {
+    SceneObject& eye = instantiate(R"({"components": [{"class": "Camera"}, {"class": "CameraShake", "fields": {
         "mShakeLevelLst": [{"ShakeAmount": 1, "ShakeTime": 1}, {"ShakeAmount": 4, "ShakeTime": 0.2}]}}]})");
     CameraShake& shake = *eye.get<CameraShake>();
-    const auto widest = [&](int count) {
-        float most = 0;
+    const auto maximumOffset = [&](int count) {
+        float offset = 0;
         for (int i = 0; i < count; ++i) {
             frames(1);
-            most = std::max(most, std::abs(eye.get<Camera>()->center.x - 0.5f));
+            offset = std::max(offset, std::abs(eye.get<Camera>()->center.x - 0.5f));
         }
-        return most;
+        return offset;
     };
     for (const int32_t none : {-1, 2}) shake.ShakeLevel(none);
-    EXPECT_EQ(widest(10), 0);
+    EXPECT_EQ(maximumOffset(10), 0);
     shake.ShakeLevel(0);
     shake.ShakeLevel(1);
-    const float strong = widest(10);
-    widest(20);  // it fades by 10 a second
-    const float weak = widest(15);
+    const float strong = maximumOffset(10);
+    maximumOffset(20);  // the strength fades by 10 per second
+    const float weak = maximumOffset(15);
     EXPECT_GT(strong, 2 * weak);
     EXPECT_GT(weak, 0);
-    widest(15);
-    EXPECT_EQ(widest(10), 0);
+    maximumOffset(15);
+    EXPECT_EQ(maximumOffset(10), 0);
 }
 
-TEST_F(GameTest, ATrailBeginsWhereItsThingIsUsedAgain) {
-    SceneObject& sword = made(R"({"components": [{"class": "Ribbon", "fields": {"trail": 1}},
+TEST_F(GameTest, TrailRestartsWhenItsObjectIsReused) {
+    SceneObject& sword = instantiate(R"({"components": [{"class": "Ribbon", "fields": {"trail": 1}},
         {"class": "TrailController", "fields": {"mRender": ""}}]})");
     Component& trail = *sword.components()[1];
     frames(2);
@@ -47,9 +47,9 @@ TEST_F(GameTest, ATrailBeginsWhereItsThingIsUsedAgain) {
     EXPECT_TRUE(trail.isRunning());
 }
 
-TEST_F(GameTest, ABillboardKeepsItsLeanToTheCamera) {
-    SceneObject& eye = made(R"({"components": [{"class": "Camera"}]})");
-    SceneObject& sign = made(R"({"transform": {"rotation": [0, 0, 30]}, "components": [{"class": "Billboard"}]})");
+TEST_F(GameTest, BillboardKeepsItsTiltToTheCamera) {
+    SceneObject& eye = instantiate(R"({"components": [{"class": "Camera"}]})");
+    SceneObject& sign = instantiate(R"({"transform": {"rotation": [0, 0, 30]}, "components": [{"class": "Billboard"}]})");
     const Quat lean = sign.transform().localRotation();
     for (const float angle : {0.0f, 1.0f, 2.0f}) {
         eye.transform().setRotation(Quat::fromAxisAngle({0, 1, 0}, angle));
@@ -58,41 +58,41 @@ TEST_F(GameTest, ABillboardKeepsItsLeanToTheCamera) {
     }
 }
 
-/// An effect of the interface is seen by nobody else, and leaves its place to the next one.
-TEST_F(BattleTest, EffectsPlayWithinTheInterface) {
-    arena.model(20, R"({"name": "omen", "components": [{"class": "EffectUIItem", "fields": {"totalTime": 0.3}}]})");
-    for (const auto& [id, model] : {std::pair{"1", "20"}, {"2", "10"}}) arena.row<EffectConfig>({{"id", id}, {"modelId", model}});
+/// An effect in the UI is rendered by its own camera only, and its slot can be used again.
+TEST_F(BattleTest, EffectsPlayInTheUi) {
+    battle.model(20, R"({"name": "omen", "components": [{"class": "EffectUIItem", "fields": {"totalTime": 0.3}}]})");
+    for (const auto& [id, model] : {std::pair{"1", "20"}, {"2", "10"}}) battle.row<EffectConfig>({{"id", id}, {"modelId", model}});
     ui::Root& root = ui::Root::get();
     auto& place = ui::createElement<ui::Group>();
     auto& model = ui::createElement<ui::Model>();
     root.add(&place);
     place.setPlace(100, 200);
     place.setSize(400, 300);
-    const auto seen = [&root] {
+    const auto paintedCamera = [&root] {
         PaintList list;
         root.paintAll(list);
         return list.empty() ? nullptr : list.back().camera;
     };
     for (int i = 0; i < 2; ++i) {
         const EffectUIItem* const effect = EffectMgr::GetInstance().AddUIEffect(place, model, 1);
-        const Camera* const camera = seen();
+        const Camera* const camera = paintedCamera();
         ASSERT_TRUE(camera);
         const Vec3 at = camera->worldToScreen(effect->transform().position());
         EXPECT_NEAR(at.x, 300, 0.1f);
         EXPECT_NEAR(at.y, 500, 0.1f);
         EXPECT_EQ(Camera::main(), nullptr);
         frames(20);
-        EXPECT_FALSE(seen());
+        EXPECT_FALSE(paintedCamera());
     }
     EXPECT_EQ(EffectMgr::GetInstance().AddUIEffect(place, model, 2), nullptr);
-    EXPECT_THAT(problems.back(), testing::HasSubstr("effect 2 is none for the interface"));
+    EXPECT_THAT(problems.back(), testing::HasSubstr("effect 2 has no `EffectUIItem`"));
 }
 
-/// A template says how long an effect lasts; where it does not, what is shown does.
+/// An effect lasts for `totalTime` of its template, otherwise as long as its visible parts.
 TEST_F(BattleTest, EffectsLastAsLongAsTheirTemplateSays) {
     const auto alive = [&](const std::string& fields) {
-        const Ref<SceneObject> effect = &made(R"({"components": [{"class": "EffectItem", "fields": {)" + fields +
-                                              R"(}}], "children": [{"name": "look", "components": [{"class": "Effect", "fields": {"time": 0.3}}]}]})");
+        const Ref<SceneObject> effect = &instantiate(R"({"components": [{"class": "EffectItem", "fields": {)" + fields +
+                                                     R"(}}], "children": [{"name": "look", "components": [{"class": "Effect", "fields": {"time": 0.3}}]}]})");
         return countPerFrame(6, [&] { return effect ? 1 : 0; });
     };
     EXPECT_EQ(alive(""), "111000");

@@ -9,45 +9,45 @@
 #include "platform/scene/renderables.h"
 #include "platform/scripts/script.h"
 
-/// Writes down what the motions report.
+/// A unit that records the events of its animation states.
 struct Listener : LogicUnit {
-    std::string heard;
+    std::string events;
     void HandleFsmAction(EFsmAction action, int32_t first, int32_t second) override {
         constexpr const char* Names[]{"", "SetCanMove", "Attack", "AffectSkill", "BeginAffectSkill", "BeginAttack", "Dash",
             "EnterSpecialState", "ExitSpecialState", "SetFastMultSpeed", "BeginSpecialAttack", "SpecialAttack", "BowStartAttack",
             "BowSpecialAttack", "Die", "Hit", "ToolAttackStart", "ToolAttack", "Boom"};
-        heard += std::string(Names[int(action)]) + std::to_string(first) + (second ? "," + std::to_string(second) : "") + " ";
+        events += std::string(Names[int(action)]) + std::to_string(first) + (second ? "," + std::to_string(second) : "") + " ";
     }
 };
 
-/// A figure that rests until a test plays something else; whoever it belongs to writes down what it hears.
+/// Creates animated models that stay in the state "rest" until a test plays another one, and records their events.
 class FsmTest : public BattleTest {
    protected:
     Animator& figure(const std::string& motions, const std::string& components = "") {
-        SceneObject& made = Template::parse(R"({"name": "figure", "components": [{"class": "BoxFigure"},
+        SceneObject& object = Template::parse(R"({"name": "figure", "components": [{"class": "BoxFigure"},
             {"class": "HeroFsm", "fields": {"mAnim": "", "mIgnoreParameters": ["b"]}},
             {"class": "Animator", "fields": {"speed": 0, "motions": "motions/)" + motions + R"(.json"}})" + components + "]}",
             motions)->instantiate();
-        made.get<Fsm>()->mUnit = &made.add<Listener>();
+        object.get<Fsm>()->mUnit = &object.add<Listener>();
         frames(2);
-        return *made.get<Animator>();
+        return *object.get<Animator>();
     }
     void states(const std::string& motions, const std::string& states) {
-        arena.motions(motions, R"({"numbers": ["time", "n"], "flags": ["a", "b", "c", "attack", "runfast"],
+        battle.motions(motions, R"({"numbers": ["time", "n"], "flags": ["a", "b", "c", "attack", "runfast"],
             "states": [{"name": "rest"}, )" + states + "]}");
     }
-    static std::string& heard(const Animator& animator) { return animator.object().get<Listener>()->heard; }
+    static std::string& events(const Animator& animator) { return animator.object().get<Listener>()->events; }
 };
 
-/// What a behaviour says, and before it which parameters it takes back ("-a"): as its state begins, at 0.15, 0.35, 0.55, 0.75,
-/// 0.95 and 1.15 of its motion, and as it ends.
+/// The recorded events of a state behaviour, separated by "|": on entering the state, at 0.15, 0.35, 0.55, 0.75, 0.95
+/// and 1.15 of its animation, and on leaving it. Before the events stand the parameters that were reset, such as "-a".
 struct BehaviourCase {
     const char* name;
-    std::string fields, whole;
-    std::string left;  ///< the same when the state ends after 0.15
+    std::string fields, complete;
+    std::string interrupted;  ///< events when the state is left after 0.15
 };
 
-TEST_F(FsmTest, MotionsReportWhatTheUnitWaitsFor) {
+TEST_F(FsmTest, StateBehavioursNotifyTheUnit) {
     const auto strike = [](const std::string& index) {
         return '"' + index + R"(": 3, "mPreNameLst": ["a"], "mAfterNameLst": ["b"], "mExitReset": true, "mResetLst": ["c"])";
     };
@@ -83,56 +83,59 @@ TEST_F(FsmTest, MotionsReportWhatTheUnitWaitsFor) {
         {"ResetParameterBehaviour", R"("mResetLst": ["n"])", "|||||||-n ", "||-n "},
     };
     for (size_t i = 0; i < std::size(cases); ++i) {
-        const auto& [name, fields, whole, left] = cases[i];
+        const auto& [name, fields, complete, interrupted] = cases[i];
         SCOPED_TRACE(name);
         const std::string motions = "fsm" + std::to_string(i);
         states(motions, R"({"name": "it", "repeats": true, "behaviours": [{"class": ")" + std::string(name) +
                             R"(", "fields": {)" + fields + "}}]}");
         Animator& animator = figure(motions);
-        const auto after = [&](auto step) {
+        const auto changesAfter = [&](auto step) {
             constexpr const char* Parameters[]{"a", "b", "c", "n", "attack", "runfast", "time"};
-            for (const char* one : Parameters) animator.set(parameterId(one), 1);
+            for (const char* parameter : Parameters) animator.set(parameterId(parameter), 1);
             step();
-            std::string seen;
-            for (const char* one : Parameters)
-                if (animator.get(parameterId(one)) == 0) seen += std::string("-") + one + " ";
-            return seen + std::exchange(heard(animator), "");
+            std::string changes;
+            for (const char* parameter : Parameters)
+                if (animator.get(parameterId(parameter)) == 0) changes += std::string("-") + parameter + " ";
+            return changes + std::exchange(events(animator), "");
         };
-        const auto pass = [&](int steps) {
-            std::string seen = after([&] { animator.play("it"); }) + "|";
-            for (int step = 0; step < steps; ++step) seen += after([&] { animator.advance(step ? 0.2f : 0.15f); }) + "|";
-            return seen + after([&] { animator.play("rest"); });
+        const auto playState = [&](int steps) {
+            std::string changes = changesAfter([&] { animator.play("it"); }) + "|";
+            for (int step = 0; step < steps; ++step)
+                changes += changesAfter([&] { animator.advance(step ? 0.2f : 0.15f); }) + "|";
+            return changes + changesAfter([&] { animator.play("rest"); });
         };
-        EXPECT_EQ(pass(6), whole);
-        EXPECT_EQ(pass(1), left);  // entered again, it begins anew
+        EXPECT_EQ(playState(6), complete);
+        EXPECT_EQ(playState(1), interrupted);  // entering the state again starts from the beginning
         animator.object().get<Fsm>()->mUnit = nullptr;
-        EXPECT_EQ(pass(6).find_first_of("ABDEHST"), std::string::npos);  // nobody listens any more
+        EXPECT_EQ(playState(6).find_first_of("ABDEHST"), std::string::npos);  // without a unit there are no events
     }
 }
 
-/// Of two blows with one number the weapon sets the first; both strike, and the author hears of it.
-TEST_F(FsmTest, WeaponsSayWhenBlowsStrike) {
-    const auto blow = [](const char* name, const char* index) {
+/// If two states have the same `mAttackIndex`, the weapon sets the hit time of the first only. Both still hit, and a
+/// warning is logged.
+TEST_F(FsmTest, WeaponsSetTheHitTimes) {
+    const auto attackState = [](const char* name, const char* index) {
         return R"({"name": ")" + std::string(name) + R"(", "behaviours": [
             {"class": "AttackMachineBehaviour", "fields": {"mAttackIndex": )" + index + "}}]}";
     };
-    states("combo", blow("first", "1") + ", " + blow("twin", "1") + ", " + blow("second", "2"));
+    states("combo", attackState("first", "1") + ", " + attackState("twin", "1") + ", " + attackState("second", "2"));
     Animator& animator = figure("combo", R"(, {"class": "LuaComponent", "fields": {"mComponentDataList": [
         {"name": "fsm", "type": "HeroFsm", "component": ""}]}})");
-    EXPECT_THAT(problems.back(), testing::HasSubstr("figure has two blows of a combo with mAttackIndex 1"));
+    EXPECT_THAT(problems.back(), testing::HasSubstr("figure has two combo attacks with mAttackIndex 1"));
     ScriptEngine().run("local own = {} (...):BindComponents(own) own.fsm:SetWeaponActionTimes({0.1, 0.5, 0.9}, 1)", "test.lua",
                  {animator.object().components().at(4)});
     for (const auto& [state, at] : {std::pair("first", 1), std::pair("twin", 3), std::pair("second", 5)}) {
         animator.play(state);
         int steps = 0;
-        while (heard(animator).find(" Attack") == std::string::npos && ++steps < 9) animator.advance(0.101f);
-        heard(animator).clear();
+        while (events(animator).find(" Attack") == std::string::npos && ++steps < 9) animator.advance(0.101f);
+        events(animator).clear();
         EXPECT_EQ(steps, at) << state;
     }
 }
 
-/// A figure that holds another weapon moves in another way; its twin, who has the same motions, doesn't.
-TEST_F(FsmTest, WeaponsChangeHowAFigureMoves) {
+/// The overrides of a weapon change the animations of one model. Another model with the same animation file is not
+/// affected.
+TEST_F(FsmTest, WeaponsOverrideAnimations) {
     states("armed", R"({"name": "strike", "pose": {"raise": [1]}}, {"name": "cut", "seconds": 2, "pose": {"raise": [2]}},
         {"name": "stab", "pose": {"raise": [3]}}, {"name": "kick", "pose": {"raise": [4]}})");
     const std::string weapons = R"(, {"class": "WeaponController", "fields": {"mAnim": "", "mWeaponHand": "", "mWeapons": [
@@ -142,19 +145,19 @@ TEST_F(FsmTest, WeaponsChangeHowAFigureMoves) {
     const Animator* const figures[]{&figure("armed", weapons), &figure("armed", weapons)};
     ScriptEngine script;
     const auto strikes = [&](const std::string& change) {
-        std::string seen;
+        std::string heights;
         script.run("(...):" + change, "test.lua", {figures[0]->object().components().at(4)});
-        for (const Animator* one : figures) {
-            const_cast<Animator*>(one)->play("strike");
-            const_cast<Animator*>(one)->advance(0.1f);
-            seen += std::to_string(int(one->object().get<BoxFigure>()->raise));
+        for (const Animator* animator : figures) {
+            const_cast<Animator*>(animator)->play("strike");
+            const_cast<Animator*>(animator)->advance(0.1f);
+            heights += std::to_string(int(animator->object().get<BoxFigure>()->raise));
         }
-        return seen;
+        return heights;
     };
     EXPECT_EQ(strikes("ChangeAction(0, -1)"), "21");
-    EXPECT_EQ(strikes("ChangeAction(0, 1)"), "21");  // it holds that already
-    EXPECT_EQ(strikes("ChangeAction(1, 2)"), "41");  // what is added wins
-    EXPECT_EQ(strikes("ChangeAction(7, 9)"), "41");  // the last
+    EXPECT_EQ(strikes("ChangeAction(0, 1)"), "21");  // no change: the weapon is already held
+    EXPECT_EQ(strikes("ChangeAction(1, 2)"), "41");  // the added weapon wins
+    EXPECT_EQ(strikes("ChangeAction(7, 9)"), "41");  // indices beyond the end select the last weapon
     EXPECT_EQ(strikes("ChangeAction(1, -1)"), "31");
 
     SceneObject& sword = SceneObject::create("sword");
@@ -166,27 +169,28 @@ TEST_F(FsmTest, WeaponsChangeHowAFigureMoves) {
     EXPECT_THAT(problems.back(), testing::HasSubstr("weaponObj is null!!!!"));
 }
 
-/// A motion that lunges takes a monster along. The hero's dash has steps of its own.
-TEST_F(BattleTest, LungesMoveMonstersAlone) {
-    arena.row<BuffConfig>({{"id", "10001"}, {"type", typeId(EBuffType::Dash)}, {"time", "0.3"}, {"speed", "5"}});
-    arena.hero();
-    LogicMonster& monster = arena.monster(1, {5, 0, 0});
+/// Dash animations move monsters. The hero's dash skill moves the hero itself.
+TEST_F(BattleTest, DashAnimationsMoveOnlyMonsters) {
+    battle.row<BuffConfig>({{"id", "10001"}, {"type", typeId(EBuffType::Dash)}, {"time", "0.3"}, {"speed", "5"}});
+    battle.hero();
+    LogicMonster& monster = battle.monster(1, {5, 0, 0});
     for (LogicUnit* unit : {static_cast<LogicUnit*>(&monster), static_cast<LogicUnit*>(UnitMgr::GetInstance().mMajor.get())}) {
         unit->HandleFsmAction(EFsmAction::Dash, 1, 0);
         EXPECT_EQ(unit->GetBuff(10001) != nullptr, unit == &monster);
     }
 }
 
-/// Poisoned ground hurts him after his own step, so his motions hear of his end in two frames.
+/// Damages the hero as poisoned ground does: after the hero's own update, so that the death reaches the animations in
+/// two steps, a frame apart.
 struct Poison : Component {
     void update() override {
         UnitMgr::GetInstance().mMajor->HandleRadioHurt(2, EAttackType::Common, DamageNumber::Hit);
         remove();
     }
 };
-TEST_F(BattleTest, WhoRisesStaysOnHisFeet) {
-    arena.motions("monster", readFile("content/motions/hero.json").value());
-    LogicHero& hero = arena.hero();
+TEST_F(BattleTest, RevivedHeroStaysAlive) {
+    battle.motions("monster", readFile("content/motions/hero.json").value());
+    LogicHero& hero = battle.hero();
     frames(2);
     SceneObject::create("poison").add<Poison>();
     std::string states;
@@ -198,15 +202,15 @@ TEST_F(BattleTest, WhoRisesStaysOnHisFeet) {
     EXPECT_EQ(states, "fallen idle idle ");
 }
 
-/// What has an end of its own goes back once most of it was seen.
-TEST_F(BattleTest, EndsArePlayedBeforeModelsGoBack) {
+/// Objects with an end animation are pooled only after most of it was shown.
+TEST_F(BattleTest, EndAnimationsFinishBeforePooling) {
     int32_t id = 20;
     for (const auto& [behaviour, node] : {
              std::pair("BulletEndStateBehaviour", R"("BulletNode", "fields": {"mReleaseByAnim": true)"),
              std::pair("EffectEndStateBehaviour", R"("EffectAnimatorItem", "fields": {"mHaveEndAnim": true)")}) {
-        arena.motions(behaviour, R"({"triggers": ["end"], "ways": ["burns > goes out: end"], "states": [{"name": "burns"},
+        battle.motions(behaviour, R"({"triggers": ["end"], "ways": ["burns > goes out: end"], "states": [{"name": "burns"},
             {"name": "goes out", "behaviours": [{"class": ")" + std::string(behaviour) + R"(", "fields": {"time": 0.5}}]}]})");
-        arena.model(++id, R"({"name": "lamp", "components": [{"class": )" + std::string(node) + R"(, "mAnimator": "flame"}}],
+        battle.model(++id, R"({"name": "lamp", "components": [{"class": )" + std::string(node) + R"(, "mAnimator": "flame"}}],
             "children": [{"name": "flame", "components": [
                 {"class": "Animator", "fields": {"motions": "motions/)" + behaviour + R"(.json"}}]}]})");
         SceneObject& lamp = *PoolMgr::GetInstance().LoadPrefab(id);

@@ -3,16 +3,16 @@
 
 namespace {
 using enum ESkillAttrType;
-using StateBinding = BattleFixture::Cells;
-const StateBinding frost{{"type", typeId(EBulletType::Bullet_RoundBuff)}, {"radius", "1"}};
-const StateBinding landing{{"type", typeId(EBulletType::Bullet_XueLongYueYuan)}, {"radius", "1"}};
-const StateBinding ball{{"type", typeId(EBulletType::BulletRoundMove)}, {"radius", "3"}, {"speed", "40"}, {"modelId", "11"}, {"interval", "0.15"},
+using Bullet = BattleFixture::Cells;
+const Bullet frost{{"type", typeId(EBulletType::Bullet_RoundBuff)}, {"radius", "1"}};
+const Bullet landing{{"type", typeId(EBulletType::Bullet_XueLongYueYuan)}, {"radius", "1"}};
+const Bullet ball{{"type", typeId(EBulletType::BulletRoundMove)}, {"radius", "3"}, {"speed", "40"}, {"modelId", "11"}, {"interval", "0.15"},
                {"triggerbullet", "99"}};
-const StateBinding hole{{"type", typeId(EBulletType::Bullet_XuanLongChi)}, {"radius", "1"}, {"time", "0.25"}, {"interval", "0.15"}, {"triggerbullet", "99"}};
-const StateBinding stone{{"type", typeId(EBulletType::Bullet_YuChengBingXian)}, {"radius", "1"}, {"delay", "0.05"}, {"triggerbullet", "99"}};
-const StateBinding breath{{"type", typeId(EBulletType::MoveLineBoom)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
-const StateBinding wave{{"type", typeId(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
-const StateBinding whirl{{"type", typeId(EBulletType::Bullet_BingXuanFeng)}, {"speed", "20"}, {"time", "0.25"}, {"angle", "60"}, {"radius", "2"}, {"modelId", "11"}};
+const Bullet hole{{"type", typeId(EBulletType::Bullet_XuanLongChi)}, {"radius", "1"}, {"time", "0.25"}, {"interval", "0.15"}, {"triggerbullet", "99"}};
+const Bullet stone{{"type", typeId(EBulletType::Bullet_YuChengBingXian)}, {"radius", "1"}, {"delay", "0.05"}, {"triggerbullet", "99"}};
+const Bullet breath{{"type", typeId(EBulletType::MoveLineBoom)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const Bullet wave{{"type", typeId(EBulletType::BulletAnimCollider)}, {"speed", "20"}, {"time", "0.25"}, {"modelId", "11"}};
+const Bullet whirl{{"type", typeId(EBulletType::Bullet_BingXuanFeng)}, {"speed", "20"}, {"time", "0.25"}, {"angle", "60"}, {"radius", "2"}, {"modelId", "11"}};
 
 const std::vector<CastCase> cases{
     {"holes anywhere", {{"type", "33"}, {"radius", "3"}, {"times", "2"}}, {hole}, {}, "22000000 200 200 0"},
@@ -45,23 +45,24 @@ const std::vector<CastCase> cases{
 };
 }  // namespace
 
-/// Rows without times, radii and speeds, and with all that strengthens anything.
+/// Tries every hero skill without times, radii and speeds in its row, first alone and then with every upgrade.
 TEST_F(SkillCastTest, SkillsWithEmptyRowsDoNoHarm) {
-    arena.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}});
+    battle.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}});
     problems.clear();
     for (int32_t kind = 0; kind < 600; ++kind) {
         if (!TypeRegistry<PositiveSkillData>::find(kind) || kind == int32_t(EHeroSkillType::Dash)) continue;
         SCOPED_TRACE(kind);
         const int32_t skill = 100000 + kind;
         const std::string id = std::to_string(skill);
-        arena.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(kind)}, {"bullets", "[98,98]"}});
-        arena.row<SkillConfig>({{"id", id}});
+        battle.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(kind)}, {"bullets", "[98,98]"}});
+        battle.row<SkillConfig>({{"id", id}});
         hero.AddSkill(skill);
         for (int round = 0; round < 2; ++round) {
             hero.mSkillLst.add(hero.GetSkill(skill)->CreateSkill());
             frames(20, 0.1f);
             EXPECT_LE(bullets(), 10);
-            EXPECT_THAT(problems, testing::Each(testing::HasSubstr("there is no")));  // some values name rows
+            // Some upgrades have the id of a row as their value.
+            EXPECT_THAT(problems, testing::Each(testing::HasSubstr("there is no")));
             problems.clear();
             for (int32_t code = 1; code < 70; ++code) upgrade(skill, {{static_cast<ESkillAttrType>(code), 1}});
         }
@@ -70,7 +71,7 @@ TEST_F(SkillCastTest, SkillsWithEmptyRowsDoNoHarm) {
     }
 }
 
-TEST_F(SkillCastTest, EachIceCastDoesTheSameTwice) {
-    arena.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::Bullet_YuChengBingXian_Delay)}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
+TEST_F(SkillCastTest, IceSkillsAreRepeatable) {
+    battle.row<BulletConfig>({{"id", "98"}, {"type", typeId(EBulletType::Bullet_YuChengBingXian_Delay)}, {"radius", "2"}, {"delay", "0.15"}, {"damagemult", "1"}});
     runCases(cases);
 }

@@ -2,13 +2,13 @@
 #include "battle/bullets/ice_bullets.h"
 #include "battle/skills/types.h"
 
-TEST_F(BattleTest, ClawsTakeTurnsAndBringQiOnce) {
-    LogicHero& hero = arena.hero();
-    const std::array monsters{&arena.monster(1, {3, 0, 0}), &arena.monster(1, {-3, 0, 0}), &arena.monster(1, {0, 0, 3})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "1"}, {"radius", "4"}, {"angle", "90"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "4"}, {"angle", "90"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "100"}, {"interval", "0.25"}, {"times", "3"}, {"bullets", "[1,2]"}});
-    arena.row<SkillConfig>({{"id", "1"}});
+TEST_F(BattleTest, ClawsAlternateAndGrantQiOnce) {
+    LogicHero& hero = battle.hero();
+    const std::array monsters{&battle.monster(1, {3, 0, 0}), &battle.monster(1, {-3, 0, 0}), &battle.monster(1, {0, 0, 3})};
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "1"}, {"radius", "4"}, {"angle", "90"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_XuanLongZhua)}, {"damagemult", "0.1"}, {"radius", "4"}, {"angle", "90"}});
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "100"}, {"interval", "0.25"}, {"times", "3"}, {"bullets", "[1,2]"}});
+    battle.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::BackAttack, 1}, {ESkillAttrType::RecoverQi, 2.7f}});
     hero.SetDirect({1, 0, 0});
@@ -17,39 +17,40 @@ TEST_F(BattleTest, ClawsTakeTurnsAndBringQiOnce) {
     hero.mSkillCdTime = 0;
     frames(20, 0.1f);
     for (const LogicMonster* monster : monsters) EXPECT_EQ(damageTaken(*monster), monster == monsters[2] ? 0 : 210);
-    EXPECT_EQ(hero.mHeroData->mQiHp, 25);  // the first of six critical hits
+    EXPECT_EQ(hero.mHeroData->mQiHp, 25);  // only the first of six critical hits restores qi
 }
 
 TEST_F(BattleTest, TeethBiteAndComeBack) {
-    LogicHero& hero = arena.hero();
-    const std::array monsters{&arena.monster(1, {3, 0, 0}), &arena.monster(1, {6, 0, 0}), &arena.monster(1, {9, 0, 0})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveXuanLongYa_Move)}, {"damagemult", "1"}, {"radius", "1"}, {"time", "0.55"}, {"time2", "0.25"}, {"modelId", "11"},
-                             {"triggerbullet", "2"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "0.5"}, {"speed", "10"}, {"time", "5"}});  // a tooth whatever its row says
-    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.1"}, {"radius", "0.5"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongYa)}, {"cd", "100"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1,1,3]"}});
-    arena.row<SkillConfig>({{"id", "1"}});
+    LogicHero& hero = battle.hero();
+    const std::array monsters{&battle.monster(1, {3, 0, 0}), &battle.monster(1, {6, 0, 0}), &battle.monster(1, {9, 0, 0})};
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::MoveXuanLongYa_Move)}, {"damagemult", "1"}, {"radius", "1"}, {"time", "0.55"}, {"time2", "0.25"}, {"modelId", "11"},
+                              {"triggerbullet", "2"}});
+    // Started as a tooth, although the row has another type.
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"damagemult", "0.5"}, {"speed", "10"}, {"time", "5"}});
+    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "0.1"}, {"radius", "0.5"}});
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongYa)}, {"cd", "100"}, {"radius", "8"}, {"times", "1"}, {"bullets", "[1,1,3]"}});
+    battle.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     upgrade(1, {{ESkillAttrType::DanMu, 2}});
     hero.SetDirect({1, 0, 0});
     hero.mSkillCdTime = 0;
     frames(2, 0.1f);
-    EXPECT_EQ(countPerFrame(17, bullets), "11311111111110000");  // its two splinters strike a frame later
+    EXPECT_EQ(countPerFrame(17, bullets), "11311111111110000");  // the two splinters hit one frame later
     EXPECT_EQ(damageTaken(*monsters[0]), 50);
     EXPECT_EQ(damageTaken(*monsters[1]), 50);
     EXPECT_EQ(damageTaken(*monsters[2]), 100 + 10);
 }
 
-TEST_F(BattleTest, NeedlesStickAndBurstWhereTheirUnitDied) {
-    arena.hero();
-    LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    const LogicMonster& other = arena.monster(2, {4, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletNingHuaBingXian)}, {"damagemult", "6"}, {"delay", "0.15"}, {"interval", "0.45"}, {"time", "3"}, {"triggerbullet", "2"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "2"}});
+TEST_F(BattleTest, NeedlesExplodeWhereTheirTargetDied) {
+    battle.hero();
+    LogicMonster& monster = battle.monster(1, {3, 0, 0});
+    const LogicMonster& other = battle.monster(2, {4, 0, 0});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::BulletNingHuaBingXian)}, {"damagemult", "6"}, {"delay", "0.15"}, {"interval", "0.45"}, {"time", "3"}, {"triggerbullet", "2"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "1"}, {"radius", "2"}});
     frames(1);
     fire<Bullet_NingHuaBingXian>(shot(), 1, {.target = &monster})->mIceRatio = 100;
     frames(32, 0.1f);
-    EXPECT_FALSE(monster.mData);  // the second hurt killed it
+    EXPECT_FALSE(monster.mData);  // killed by the second hit
     EXPECT_EQ(damageTaken(other), 2 * 100);
     EXPECT_EQ(bullets(), 0);
 }

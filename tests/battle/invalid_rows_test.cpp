@@ -1,4 +1,4 @@
-// What tables ask for and is not there.
+// Rows with missing references and absurd numbers.
 #include "battle/ai/tree.h"
 #include "battle/battle_test.h"
 #include "battle/skills/types.h"
@@ -8,72 +8,73 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-TEST_F(BattleTest, GoesOnWithoutWhatIsMissing) {
-    LogicHero& hero = arena.hero();
-    arena.row<BulletConfig>({{"id", "1"}, {"type", "9999"}});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", "9998"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "1"}, {"damagemult", "1"}, {"radius", "1"}, {"effectId", "5"}, {"hiteffect", "5"}});
-    arena.row<MonsterConfig>({{"id", "7"}, {"modelId", "703"}, {"hp", "1"}});
-    arena.row<MonsterConfig>({{"id", "8"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "704"}, {"skills", "[705]"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::BulletInfiniteArrow)}, {"modelId", "10"}, {"time", "9"}});
-    arena.row<MonsterConfig>({{"id", "10"}, {"modelId", "10"}, {"hp", "1"}});
-    arena.row<MonsterConfig>({{"id", "11"}, {"modelId", "1"}, {"hp", "1"}});
+TEST_F(BattleTest, MissingRowsAreLoggedAndSkipped) {
+    LogicHero& hero = battle.hero();
+    battle.row<BulletConfig>({{"id", "1"}, {"type", "9999"}});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", "9998"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "1"}, {"damagemult", "1"}, {"radius", "1"}, {"effectId", "5"}, {"hiteffect", "5"}});
+    battle.row<MonsterConfig>({{"id", "7"}, {"modelId", "703"}, {"hp", "1"}});
+    battle.row<MonsterConfig>({{"id", "8"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "704"}, {"skills", "[705]"}});
+    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::BulletInfiniteArrow)}, {"modelId", "10"}, {"time", "9"}});
+    battle.row<MonsterConfig>({{"id", "10"}, {"modelId", "10"}, {"hp", "1"}});
+    battle.row<MonsterConfig>({{"id", "11"}, {"modelId", "1"}, {"hp", "1"}});
     static const TreeDefinition broken(706, "BTSequence \"root\"\n  BTNap \"here\"");
-    arena.row<MonsterConfig>({{"id", "9"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "706"}});
+    battle.row<MonsterConfig>({{"id", "9"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "706"}});
 
     const std::pair<std::function<bool()>, const char*> cases[] = {
         {[&] { return !fire(shot(), 700, {}); }, "there is no BulletConfig 700"},
-        {[&] { return !fire(shot(), 1, {}); }, "there is no class for bullets of kind 9999"},
-        {[&] { return fire(shot(), 3, {}) != nullptr; }, "there is no bullet in model 10"},
+        {[&] { return !fire(shot(), 1, {}); }, "there is no class for bullets of type 9999"},
+        {[&] { return fire(shot(), 3, {}) != nullptr; }, "there is no `BulletNode` in model 10"},
         {[&] { return !hero.AddBuff(701); }, "there is no BuffConfig 701"},
-        {[&] { return !hero.AddBuff(1); }, "there is no class for buffs of kind 9998"},
+        {[&] { return !hero.AddBuff(1); }, "there is no class for buffs of type 9998"},
         {[&] { return !spawnEffect(702, {}); }, "there is no EffectConfig 702"},
         {[&] { return !UnitMgr::GetInstance().AddMonster(7, {}); }, "id=703"},
         {[&] { return !UnitMgr::GetInstance().AddMonster(10, {}); }, "there is no unit in model 10"},
-        {[&] { return !UnitMgr::GetInstance().AddMonster(11, {}); }, "there is no unit of the wanted kind in model 1"},
+        {[&] { return !UnitMgr::GetInstance().AddMonster(11, {}); }, "there is no unit of the expected type in model 1"},
         {[&] { return UnitMgr::GetInstance().AddMonster(8, {1, 0, 0}) != nullptr; }, "there is no tree 704"},
         {[&] { return UnitMgr::GetInstance().AddMonster(9, {1, 0, 0}) != nullptr; }, "tree 706: BTSequence \"root\": BTNap \"here\": there is no node \"BTNap\""},
     };
-    for (const auto& [ask, line] : cases) {
+    for (const auto& [request, line] : cases) {
         problems.clear();
-        EXPECT_TRUE(ask()) << line;
+        EXPECT_TRUE(request()) << line;
         ASSERT_FALSE(problems.empty()) << line;
         EXPECT_THAT(problems.front(), HasSubstr(line));
-        const size_t said = problems.size();
-        ask();
-        EXPECT_EQ(problems.size(), said) << "a line for every frame would hide all others: " << line;
+        const size_t count = problems.size();
+        request();
+        EXPECT_EQ(problems.size(), count) << "must not be logged in every frame: " << line;
     }
 
-    const LogicMonster& monster = arena.monster(1, {0, 0, 1});
-    fire(shot(), 2, {});  // its effects have no rows, its strikes strike
+    const LogicMonster& monster = battle.monster(1, {0, 0, 1});
+    fire(shot(), 2, {});  // its effect rows are missing, but it still hits
     frames(2);
     EXPECT_GT(damageTaken(monster), 0);
 }
 
-/// 0 is how a row asks for nothing.
-TEST_F(BattleTest, SaysNothingWhereNothingIsAskedFor) {
-    arena.hero();
+/// The id 0 in a cell means none.
+TEST_F(BattleTest, RowIdZeroIsIgnored) {
+    battle.hero();
     problems.clear();
     spawnEffect(0, {});
-    arena.row<EffectConfig>({{"id", "1"}});
+    battle.row<EffectConfig>({{"id", "1"}});
     spawnEffect(1, {});
     UnitMgr::GetInstance().mMajor->AddBuff(0);
     EXPECT_THAT(problems, ElementsAre());
 }
 
-/// An author's slip of a few digits costs him what he wanted, not the game.
-TEST_F(BattleTest, BearsWhatRowsAskFor) {
-    LogicHero& hero = arena.hero();
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "9"}, {"radius", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::ShenXiaoLeiFa)}, {"cd", "100"}, {"times", "2000000000"}, {"bullets", "[1]"}});
-    arena.row<SkillConfig>({{"id", "1"}});
+/// A wrong number in a table affects one skill but does not freeze the game.
+TEST_F(BattleTest, HugeNumbersInRowsAreClamped) {
+    LogicHero& hero = battle.hero();
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "9"}, {"radius", "1"}});
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::ShenXiaoLeiFa)}, {"cd", "100"}, {"times", "2000000000"}, {"bullets", "[1]"}});
+    battle.row<SkillConfig>({{"id", "1"}});
     hero.AddSkill(1);
     frames(20, 0.1f);
     EXPECT_EQ(bullets(), 200u);
-    EXPECT_THAT(problems, testing::Contains(HasSubstr("skill 1 asks for 2000000000 at once")));
+    EXPECT_THAT(problems, testing::Contains(HasSubstr("skill 1: `times` is 2000000000, the maximum is 200")));
 
     BulletMgr::GetInstance().Release();
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_ZiBao)}, {"time2", "3000000"}, {"triggerbullet", "1"}});  // the ring of one that bursts
+    // The ring of bullets of an exploding monster.
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_ZiBao)}, {"time2", "3000000"}, {"triggerbullet", "1"}});
     fire(shot(), 2, {});
     frames(1);
     EXPECT_EQ(bullets(), 200u);
@@ -84,20 +85,20 @@ TEST_F(BattleTest, BearsWhatRowsAskFor) {
     EXPECT_EQ(UnitMgr::GetInstance().AddMonster(1, {1e30f, 0, 0}), nullptr);
 }
 
-/// A script's slip neither.
-TEST_F(BattleTest, BearsWhatScriptsAskFor) {
-    LogicHero& hero = arena.hero();
+/// The same limits hold for numbers from scripts.
+TEST_F(BattleTest, HugeNumbersFromScriptsAreClamped) {
+    LogicHero& hero = battle.hero();
     hero.mSkillCdTime = 1000;
-    arena.monster(2, {2, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "9"}, {"radius", "1"}});
+    battle.monster(2, {2, 0, 0});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::LongTimeRound)}, {"time", "9"}, {"radius", "1"}});
     ScriptEngine script;
     for (const auto& [number, kind] : TypeRegistry<PositiveSkillData>::all()) {
         if (number == static_cast<int32_t>(EHeroSkillType::Dash)) continue;
         SCOPED_TRACE(kind.name);
         const int32_t id = number + 1000;
-        arena.row<PositiveSkillConfig>({{"id", std::to_string(id)}, {"type", std::to_string(number)}, {"time", "1"}, {"interval", "0.05"}, {"radius", "3"},
-                                        {"targetradius", "5"}, {"angle", "90"}, {"angle2", "90"}, {"bullets", "[1,1,1,1,1,1]"}});
-        arena.row<SkillConfig>({{"id", std::to_string(id)}});
+        battle.row<PositiveSkillConfig>({{"id", std::to_string(id)}, {"type", std::to_string(number)}, {"time", "1"}, {"interval", "0.05"}, {"radius", "3"},
+                                         {"targetradius", "5"}, {"angle", "90"}, {"angle2", "90"}, {"bullets", "[1,1,1,1,1,1]"}});
+        battle.row<SkillConfig>({{"id", std::to_string(id)}});
         hero.AddSkill(id);
         for (const UpgradableField& field : kind.rules.fields)
             if (field.isCount())

@@ -3,11 +3,11 @@
 #include "battle/map/task_prop.h"
 #include "platform/scripts/script.h"
 
-/// Each prop does one thing, under a number of its own.
+/// Tests of pickups and map events. Each type of pickup has a row, 1 to 8.
 class MapTest : public BattleTest {
    protected:
     MapTest() {
-        arena.model(20, R"({"name": "heart", "components": [{"class": "PropAnimItem"}]})");
+        battle.model(20, R"({"name": "heart", "components": [{"class": "PropAnimItem"}]})");
         prop("1", PoolEnum::MapRecoverHpProp, {{"expNum", "200"}});
         prop("2", PoolEnum::MapBuffProp, {{"buffId", "1"}, {"time", "0.95"}});
         prop("3", PoolEnum::MapItemProp, {});
@@ -16,20 +16,20 @@ class MapTest : public BattleTest {
         prop("6", PoolEnum::MapGoldProp, {{"expNum", "7"}});
         prop("7", PoolEnum::MapCollectExpProp, {});
         prop("8", PoolEnum::MapTaskProp, {{"effectId", "8"}});
-        arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
-        arena.unit(4, "LogicDiaoLuoMonster", "MonsterRender", "Monster");
-        arena.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
-        arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}, {"propid", "[3,3]"}});
-        arena.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[1,2]"}});
-        arena.model(21, R"({"name": "circle", "components": [{"class": "EffectChildItem", "fields": {"loop": true, "mChildLst": ["a", "b"]}}],
+        battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "0.5"}});
+        battle.unit(4, "LogicDiaoLuoMonster", "MonsterRender", "Monster");
+        battle.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
+        battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}, {"propid", "[3,3]"}});
+        battle.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[1,2]"}});
+        battle.model(21, R"({"name": "circle", "components": [{"class": "EffectChildItem", "fields": {"loop": true, "mChildLst": ["a", "b"]}}],
             "children": [{"name": "a"}, {"name": "b"}]})");
-        arena.row<EffectConfig>({{"id", "8"}, {"modelId", "21"}});
+        battle.row<EffectConfig>({{"id", "8"}, {"modelId", "21"}});
     }
     MapEvent& event(std::initializer_list<std::pair<const char*, std::string>> cells) {
-        arena.row<MapEventConfig>(cells);
+        battle.row<MapEventConfig>(cells);
         return *units.AddMapEvent(std::stoi(cells.begin()->second));
     }
-    /// How many monsters there are after each of some steps of 0.1 s.
+    /// Returns the number of monsters after each frame of 0.1 s.
     std::string crowd(int steps) {
         return countPerFrame(steps, [&] { return units.mMonsterLst.size(); });
     }
@@ -39,32 +39,32 @@ class MapTest : public BattleTest {
         MapPropConfig::GetInstance().InitData({map});
     }
     ~MapTest() override { MapPropConfig::GetInstance().Clear(); }
-    size_t lying() const { return MapMgr::GetInstance().items().size(); }
+    size_t pickups() const { return MapMgr::GetInstance().items().size(); }
     GameMgr& game = GameMgr::GetInstance();
     UnitMgr& units = UnitMgr::GetInstance();
 };
 
-TEST_F(MapTest, PropsComeWhenTheHeroIsNearOrByThemselves) {
-    LogicHero& hero = arena.hero();
+TEST_F(MapTest, PickupsAreCollectedInRangeOrAutomatically) {
+    LogicHero& hero = battle.hero();
     hero.mData->SetHP(500);
     MapMgr& map = MapMgr::GetInstance();
     for (const int32_t id : {1, 2, 4}) map.addProps({1, 0, 0}, id, false);
     for (const int32_t id : {1, 2, 3, 4}) map.addProps({30, 0, 0}, id, false);
-    EXPECT_EQ(countPerFrame(14, [&] { return lying(); }), "77744444433222");
+    EXPECT_EQ(countPerFrame(14, [&] { return pickups(); }), "77744444433222");
     EXPECT_EQ(hero.mData->HP(), 700);
     EXPECT_EQ(hero.mData->Attack(), 150);
     EXPECT_EQ(game.mPickDataDict, (OrderedMap<int32_t, int32_t>{{1, 1}, {4, 1}, {3, 1}}));
     hero.SetPos({30, 0, 0});
     frames(6, 0.1f);
-    EXPECT_EQ(lying(), 0);
+    EXPECT_EQ(pickups(), 0);
     EXPECT_EQ(hero.mData->HP(), 900);
 }
 
-TEST_F(MapTest, GoalsAgainstTheClockAreRewarded) {
-    const LogicHero& hero = arena.hero();
+TEST_F(MapTest, TimedGoalsAreRewarded) {
+    const LogicHero& hero = battle.hero();
     units.mMajor->mData->SetHP(500);
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
-                                {"progressdesc", "{0} s, {1} of {2}"}});
+    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "10"}, {"targets", "[2.9]"}, {"rewards", R"([{"id":1}])"},
+                                 {"progressdesc", "{0} s, {1} of {2}"}});
     const MapEvent& event = *units.AddMapEvent(1);
     ++units.mSpawner.mKillCount;
     frames(12, 0.1f);
@@ -76,17 +76,17 @@ TEST_F(MapTest, GoalsAgainstTheClockAreRewarded) {
     EXPECT_EQ(hero.mData->HP(), 700);
 }
 
-TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
-    arena.hero();
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::DiaoLuoMonster)}, {"time", "1.05"}, {"monsterid", "4"}, {"radius", "5"}});
-    const auto hit = [](int32_t hurt) { UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit); };
+TEST_F(MapTest, LootMonstersDropItemsAndTotemsSwitchSkills) {
+    battle.hero();
+    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::DiaoLuoMonster)}, {"time", "1.05"}, {"monsterid", "4"}, {"radius", "5"}});
+    const auto hit = [](int32_t damage) { UnitMgr::GetInstance().mMonsterLst[0]->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit); };
     units.AddMapEvent(1);
     hit(100);
     hit(100);
-    EXPECT_EQ(lying(), 4);
+    EXPECT_EQ(pickups(), 4);
     frames(12, 0.1f);
     EXPECT_TRUE(units.mEventLst.empty());
-    EXPECT_EQ(game.mMapEventLst.size(), 0);  // its time was over
+    EXPECT_EQ(game.mMapEventLst.size(), 0);  // failed: the time ran out
     units.RemoveEventMonster(*units.mMonsterLst[0]);
     units.AddMapEvent(1);
     hit(1000);
@@ -94,8 +94,8 @@ TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
     EXPECT_EQ(game.mMapEventLst[1], 1);
     EXPECT_TRUE(units.mMonsterLst.empty());
 
-    for (const char* id : {"1", "2"}) arena.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillHeroBuff)}});
-    arena.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "1"}, {"monsterid", "5"}, {"radius", "5"}});
+    for (const char* id : {"1", "2"}) battle.row<MonsterSkillConfig>({{"id", id}, {"type", typeId(EMonsterSkillType::SkillHeroBuff)}});
+    battle.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "1"}, {"monsterid", "5"}, {"radius", "5"}});
     units.AddMapEvent(2);
     const LogicMonster& totem = *units.mMonsterLst[0];
     EXPECT_EQ(totem.mSkillLst[0].mSkillIndex, 0);
@@ -106,28 +106,28 @@ TEST_F(MapTest, LootMonstersSpillAndTotemsChange) {
     EXPECT_TRUE(units.mMonsterLst.empty());
 }
 
-/// Whoever follows the magnet comes from afar; the rest waits for the hero.
-TEST_F(MapTest, MagnetsTakeWhatFollowsThem) {
-    const LogicHero& hero = arena.hero();
+/// The magnet attracts experience and gold from any distance. Other pickups stay until the hero is near.
+TEST_F(MapTest, MagnetsAttractPickups) {
+    const LogicHero& hero = battle.hero();
     hero.mHeroData->mNextExp = 100;
     MapMgr& map = MapMgr::GetInstance();
     for (const int32_t id : {5, 6, 1}) map.addProps({30, 0, 0}, id, false);
     map.addProps({1, 0, 0}, 7, false);
-    EXPECT_EQ(countPerFrame(8, [&] { return lying(); }), "44433222");
+    EXPECT_EQ(countPerFrame(8, [&] { return pickups(); }), "44433222");
     EXPECT_EQ(hero.mHeroData->mExp, 3);
     EXPECT_NE(map.GetMapItem(map.items()[0].mUid), nullptr);
     map.CollectMapItems();
     EXPECT_EQ(map.GetMapItem(map.items()[0].mUid), nullptr);
     frames(4, 0.1f);
-    EXPECT_EQ(lying(), 1);
+    EXPECT_EQ(pickups(), 1);
     EXPECT_EQ(game.mRelicNum, 0);
     units.mMajor->SetPos({30, 0, 0});
     frames(8, 0.1f);
     EXPECT_EQ(game.mRelicNum, 7);
 }
 
-/// Things are found by the squares that they touch, as far away as the box is wide.
-TEST_F(MapTest, AMapKnowsWhatLiesWhere) {
+/// The grid finds pickups by the cells that the box touches.
+TEST_F(MapTest, PickupsAreFoundByArea) {
     MapMgr& map = MapMgr::GetInstance();
     const MapData& here = *map.addProps({4.95f, 0, 1}, 6, false);
     map.addProps({-0.5f, 0, 2.9f}, 6, false);
@@ -136,7 +136,8 @@ TEST_F(MapTest, AMapKnowsWhatLiesWhere) {
         map.Trigger({pos, {size, 0, size}}, [&count](MapData&) { ++count; });
         return count;
     };
-    EXPECT_EQ(found({5, 0, 1}, 0.1f), 2);  // it lies on a border
+    // Finds the second pickup, too, because the point lies on the border of two cells.
+    EXPECT_EQ(found({5, 0, 1}, 0.1f), 2);
     EXPECT_EQ(found({8, 0, 1}, 3), 0);
     EXPECT_EQ(found({8, 0, 1}, 3.06f), 1);
     EXPECT_EQ(found({8, 0, 1}, 12), 2);
@@ -146,13 +147,13 @@ TEST_F(MapTest, AMapKnowsWhatLiesWhere) {
     EXPECT_EQ(found({5, 0, 1}, 0.1f), 0);
 }
 
-/// An obstacle is cut out of all areas; places are looked for in rings around the hero.
-TEST_F(MapTest, PlacesAreFoundNearTheHero) {
+/// Obstacles are removed from all areas. Event positions are searched in rings around the hero.
+TEST_F(MapTest, SpawnPositionsAreFoundNearTheHero) {
     const auto area = [](Vec3 pos, Vec2 size) {
-        const auto made = std::make_shared<ReformData>();
-        made->pos = pos;
-        made->size = size;
-        return made;
+        const auto result = std::make_shared<ReformData>();
+        result->pos = pos;
+        result->size = size;
+        return result;
     };
     SceneMap scene;
     scene.entryPos = {10.6f, 0, 20.2f};
@@ -170,22 +171,23 @@ TEST_F(MapTest, PlacesAreFoundNearTheHero) {
     EXPECT_EQ(map.CalacEventPoint(2), (Vec3{30.5f, 0, 20}));
 }
 
-TEST_F(MapTest, AMapSaysWhereTheHeroEnters) {
+TEST_F(MapTest, SceneMapSetsTheEntryPosition) {
     SceneObject& scene = SceneObject::create("map");
     scene.tag = "Map";
     scene.add<SceneMap>();
     MapMgr::GetInstance().InitData();
-    EXPECT_EQ(problems.back(), "this map cannot be played: its scene does not say where the hero enters");
+    EXPECT_EQ(problems.back(), "cannot start the battle: the scene has no `SceneMap` with an `entryPos`");
 }
 
-/// One a frame, the last one first; a task starts another event when it is picked up.
-TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
-    arena.hero();
-    for (const char* id : {"1", "2", "3"}) arena.row<MapEventConfig>({{"id", id}, {"type", "0"}, {"time", "9"}});
-    arena.row<MapConfig>({{"id", "1"}, {"events", "[1,2,9,3]"}, {"eventtime", "[0.25,-1,0.1]"}, {"eventkill", "[-1,5]"}});
+/// At most one event starts in each frame, and the last one in the list first. A task event starts its `subevent` when
+/// its pickup is collected.
+TEST_F(MapTest, EventsStartByTimeOrKills) {
+    battle.hero();
+    for (const char* id : {"1", "2", "3"}) battle.row<MapEventConfig>({{"id", id}, {"type", "0"}, {"time", "9"}});
+    battle.row<MapConfig>({{"id", "1"}, {"events", "[1,2,9,3]"}, {"eventtime", "[0.25,-1,0.1]"}, {"eventkill", "[-1,5]"}});
     units.mEventDataLst = MapEventData::readFrom(*MapConfig::GetInstance().GetConfigItem(1));
     const auto running = [&] { return units.mEventLst.size(); };
-    EXPECT_EQ(countPerFrame(5, running), "00011");  // while event 9, which has no row, was due the others waited
+    EXPECT_EQ(countPerFrame(5, running), "00011");  // event 9 has no row; it only delays the others by a frame
     units.mSpawner.mKillCount = 5;
     EXPECT_EQ(countPerFrame(1, running), "2");
     EXPECT_EQ(problems.back(), "there is no map event 9");
@@ -195,11 +197,12 @@ TEST_F(MapTest, EventsBeginAtTheirTimeOrKills) {
     EXPECT_EQ(running(), 3);
     EXPECT_EQ(game.mPickDataDict[8], 1);
 }
-/// Its sign may have gone out before he comes; one that never had any begins nothing.
-TEST_F(MapTest, TasksOutliveTheirSigns) {
-    LogicHero& hero = arena.hero();
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", "0"}, {"time", "9"}});
-    arena.row<EffectConfig>({{"id", "9"}, {"modelId", "10"}});
+/// The pickup starts its event even after the effect that marks it has ended. A pickup whose effect does not exist
+/// starts none.
+TEST_F(MapTest, TaskPickupsOutliveTheirMarker) {
+    LogicHero& hero = battle.hero();
+    battle.row<MapEventConfig>({{"id", "1"}, {"type", "0"}, {"time", "9"}});
+    battle.row<EffectConfig>({{"id", "9"}, {"modelId", "10"}});
     for (const auto& [id, sign, begun] : {std::tuple("9", "9", 1), std::tuple("10", "77", 1)}) {
         prop(id, PoolEnum::MapTaskProp, {{"effectId", sign}});
         dynamic_cast<MapTaskProp&>(*MapMgr::GetInstance().addProps({30, 0, 0}, std::stoi(id), false)).InitTaskData(30, 1);
@@ -211,8 +214,8 @@ TEST_F(MapTest, TasksOutliveTheirSigns) {
     }
 }
 
-TEST_F(MapTest, CirclesWantTheHeroInside) {
-    LogicHero& hero = arena.hero();
+TEST_F(MapTest, CircleEventsNeedTheHeroInside) {
+    LogicHero& hero = battle.hero();
     MapEvent& charms = event({{"id", "1"}, {"type", typeId(EMapEventType::FuTie)}, {"time", "20"}, {"targets", "[4]"}, {"propertyvalues", "[2]"}, {"effect", "8"},
                               {"rewards", R"([{"id":6}])"}, {"progressdesc", "{2} of {{0}}: {1}"}});
     const Vec3 middle = charms.mEventPos;
@@ -230,26 +233,26 @@ TEST_F(MapTest, CirclesWantTheHeroInside) {
     frames(1, 0.1f);
     EXPECT_EQ(game.mMapEventLst[1], 1);
 
-    // A green circle is lost to the first monster, even when the hero waits in it.
-    arena.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}});
+    // The event is lost if a monster enters its circle, even if the hero is inside.
+    battle.row<MapEventConfig>({{"id", "2"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[2]"}});
     for (const bool isTaken : {false, true}) {
         units.AddMapEvent(2);
-        if (isTaken) arena.monster(2, hero.Pos());
+        if (isTaken) battle.monster(2, hero.Pos());
         EXPECT_EQ(countPerFrame(3, [&] { return units.mEventLst.size(); }), "110");
     }
     EXPECT_EQ(game.mMapEventLst[2], 1);
 }
 
-TEST_F(MapTest, MonstersComeInLinesAndRings) {
-    arena.hero();
+TEST_F(MapTest, MonstersSpawnInLinesAndRings) {
+    battle.hero();
     SceneMap wide;
-    const auto all = std::make_shared<ReformData>();
-    all->pos = {50, 0, 50};
-    all->size = {100, 100};
-    wide.mReformDatas = {all};
+    const auto area = std::make_shared<ReformData>();
+    area->pos = {50, 0, 50};
+    area->size = {100, 100};
+    wide.mReformDatas = {area};
     wide.entryPos = {50, 0, 50};
     MapMgr::GetInstance().applySceneMap(wide);
-    arena.row<MapConfig>({{"id", "1"}, {"w", "200"}, {"h", "60"}});
+    battle.row<MapConfig>({{"id", "1"}, {"w", "200"}, {"h", "60"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
 
     event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.35"}, {"monsterid", "2"}, {"radius", "10"}, {"propertyvalues", "[4,0.2,1.5]"}});
@@ -258,13 +261,13 @@ TEST_F(MapTest, MonstersComeInLinesAndRings) {
     EXPECT_EQ(crowd(1), "14");
     EXPECT_EQ(units.mMonsterLst[10]->Pos(), (Vec3{50, 0.1f, 58}));
     event({{"id", "3"}, {"type", typeId(EMapEventType::JingQueMiaoZhun)}, {"time", "0.25"}, {"monsterid", "2"}, {"radius", "5"}, {"count", "3"}, {"anglespeed", "90"}});
-    EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // it keeps away from the edge
+    EXPECT_EQ(units.mMonsterLst[14]->Pos(), (Vec3{55, 0.1f, 40}));  // moved away from the edge of the map
     EXPECT_EQ(crowd(3), "171714");
 }
 
-/// A script shows how far an event is and what lies around, opens new ground, and decides an event.
+/// Scripts read the progress of events and the objects around a position, make new areas walkable, and end events.
 TEST_F(MapTest, ScriptsReadAndChangeAMap) {
-    arena.hero();
+    battle.hero();
     event({{"id", "1"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9.5"}, {"targets", "[3.5]"}, {"rewards", R"([{"id":6}])"}});
     event({{"id", "2"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "9"}, {"monsterid", "2"}});
     SceneObject::create("grass").add<SceneGrass>();
@@ -293,15 +296,15 @@ TEST_F(MapTest, ScriptsReadAndChangeAMap) {
                   "return can, map:CheckCanBornMonster(far)"), "False;True;");
     run("SceneStatic.SceneItemMgr.GetInstance.mNodeDict[0]:Trigger({center = {x = 0, y = 0, z = 0}, size = {x = 1, y = 1, z = 1}}, "
         "function(grass) grass:Hide() end)");
-    EXPECT_FALSE(SceneObject::find("grass"));  // only what is switched on is found
+    EXPECT_FALSE(SceneObject::find("grass"));  // find() returns only active objects
     for (const char* code : {"Game.Map.MapData():Release()", "Game.Map.MapGoldProp()", "Game.MapTimeKillEvent()", "map.mPotPointLst = nil",
                              "events[0].mCfg = nil", "events[0]:addEventReward1(6)", "map.mReformDict[1] = nil"})
         EXPECT_THROW(run(code), ScriptError) << code;
 }
 
-/// What is left of a wait is a whole number, and a reward lies where its event began.
-TEST_F(MapTest, EventsKeepTheirPlaceAndTheirNumbers) {
-    LogicHero& hero = arena.hero();
+/// The remaining delay is shown in whole seconds, and an event keeps the position at which it started.
+TEST_F(MapTest, EventsKeepTheirPositionAndRoundTheirTime) {
+    LogicHero& hero = battle.hero();
     MapEvent& circle = event({{"id", "1"}, {"type", typeId(EMapEventType::LvQuan)}, {"time", "9"}, {"delay", "0.15"}, {"propertyvalues", "[0.1]"}, {"radius", "0"}, {"progressdesc", "{0} {1}"}});
     MapEvent& stands = event({{"id", "2"}, {"type", typeId(EMapEventType::StandTimeEvent)}, {"time", "9"}, {"targets", "[5]"}});
     const Vec3 began = stands.mEventPos;
@@ -312,17 +315,17 @@ TEST_F(MapTest, EventsKeepTheirPlaceAndTheirNumbers) {
     EXPECT_NE(hero.Pos(), began);
 }
 
-TEST_F(MapTest, EventsOfMonstersAtTheirLimits) {
-    arena.hero();
+TEST_F(MapTest, MonsterEventsHandleEdgeCases) {
+    battle.hero();
     event({{"id", "1"}, {"type", typeId(EMapEventType::LineMonsterEvent)}, {"time", "0.15"}, {"monsterid", "2"}, {"radius", "5"}, {"propertyvalues", "[0,9,1]"}});
-    EXPECT_EQ(crowd(1), "1");  // the middle one
+    EXPECT_EQ(crowd(1), "1");  // only the one in the middle
     event({{"id", "2"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "2"}});
     event({{"id", "3"}, {"type", typeId(EMapEventType::TimeMonster)}, {"time", "0"}, {"monsterid", "77"}});
     frames(1, 0.1f);
     EXPECT_EQ(game.mMapEventLst[2], 1);
-    EXPECT_EQ(game.mMapEventLst[3], 0);  // nobody came
+    EXPECT_EQ(game.mMapEventLst[3], 0);  // monster 77 has no row, so none was killed
     const size_t before = units.mMonsterLst.size();
     event({{"id", "4"}, {"type", typeId(EMapEventType::TuTeng)}, {"time", "0.15"}, {"monsterid", "2"}});
     frames(3, 0.1f);
-    EXPECT_EQ(units.mMonsterLst.size(), before + 1);  // it is no totem, and stays
+    EXPECT_EQ(units.mMonsterLst.size(), before + 1);  // not a totem: remains after the event
 }

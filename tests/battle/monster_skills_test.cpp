@@ -2,19 +2,19 @@
 #include "battle/bullets/monster_bullets.h"
 #include "battle/units/area_query.h"
 
-/// Monster 3 is a boss that can do one thing, monster 4 one that dies with who called it.
+/// Monster 3 is a boss with one skill, monster 4 a summon that dies with its summoner, monster 5 a totem.
 class MonsterSkillsTest : public BattleTest {
    protected:
     MonsterSkillsTest() {
-        arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "10"}});
-        arena.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
-        arena.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
-        arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
-        arena.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[2]"}, {"atk", "10"}});
-        arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "1"}, {"h", "20"}});
+        battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1]"}, {"atk", "10"}});
+        battle.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
+        battle.unit(5, "LogicTuTengMonster", "MonsterRender", "Monster");
+        battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
+        battle.row<MonsterConfig>({{"id", "5"}, {"modelId", "5"}, {"hp", "1000"}, {"skills", "[2]"}, {"atk", "10"}});
+        battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Rect)}, {"damagemult", "1"}, {"w", "1"}, {"h", "20"}});
     }
-    void skill(const BattleFixture::Cells& cells) { arena.row<MonsterSkillConfig>(cells); }
-    /// What the hero loses in each frame, in hits of 10.
+    void skill(const BattleFixture::Cells& cells) { battle.row<MonsterSkillConfig>(cells); }
+    /// Returns the number of hits on the hero in each frame of 0.1 s; a hit deals 10 damage.
     std::string hits(int steps) {
         const LogicHero& hero = *UnitMgr::GetInstance().mMajor;
         int64_t before = damageTaken(hero);
@@ -22,38 +22,38 @@ class MonsterSkillsTest : public BattleTest {
     }
 };
 
-TEST_F(MonsterSkillsTest, BeamsSweepOnAndTotemsCanBeTurned) {
-    const LogicHero& hero = arena.hero();
+TEST_F(MonsterSkillsTest, BeamsRotateAndDefeatedTotemsChangeSides) {
+    const LogicHero& hero = battle.hero();
     skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillSuoHunMuGuang)}, {"delay", "0.25"}, {"time", "2.95"}, {"interval", "0.5"}, {"angle", "90"}, {"bullet", "[1]"}});
-    LogicMonster& boss = arena.monster(3, {8, 0, 0});
+    LogicMonster& boss = battle.monster(3, {8, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
     frames(30, 0.1f);
-    EXPECT_EQ(damageTaken(hero), 10);  // the first shot, then it turns away from him
+    EXPECT_EQ(damageTaken(hero), 10);  // only the first shot hits: the beam rotates away from the hero
     EXPECT_TRUE(boss.mSkillLst.empty());
 
     skill({{"id", "2"}, {"type", typeId(EMonsterSkillType::SkillRotateFire)}, {"time", "3"}, {"interval", "0.55"}, {"bullet", "[1]"}});
-    const LogicMonster& other = arena.monster(2, {-3, 0, 0});
-    auto& totem = dynamic_cast<LogicTuTengMonster&>(arena.monster(5, {4, 0, 0}));
+    const LogicMonster& other = battle.monster(2, {-3, 0, 0});
+    auto& totem = dynamic_cast<LogicTuTengMonster&>(battle.monster(5, {4, 0, 0}));
     frames(1, 0.1f);
     totem.CreateSkill(0);
     frames(8, 0.1f);
     EXPECT_EQ(damageTaken(hero), 30);
     EXPECT_EQ(damageTaken(other), 0);
-    int32_t hurt = 2000;
-    totem.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    int32_t damage = 2000;
+    totem.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     EXPECT_FALSE(totem.Die());
     frames(15, 0.1f);
     EXPECT_EQ(damageTaken(hero), 30);
-    EXPECT_EQ(damageTaken(other), 20);  // it stays, and fires for the hero
+    EXPECT_EQ(damageTaken(other), 20);  // the defeated totem stays and attacks monsters
 }
 
-TEST_F(MonsterSkillsTest, CrossedBeamsRoamOnWhenTheirCastIsOver) {
-    arena.hero();
+TEST_F(MonsterSkillsTest, CrossedBeamsOutliveTheirCast) {
+    battle.hero();
     skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_CrossLight)}, {"delay", "0.15"}, {"time", "1"}, {"moveSpeed", "1"}, {"bullet", "[2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_CrossLight)}, {"damagemult", "1"}, {"time", "1.95"}, {"w", "0.5"}, {"h", "30"}, {"anglespeed", "360"},
-                             {"interval", "0.1"}});
-    LogicMonster& boss = arena.monster(3, {4, 0, 0});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Bullet_CrossLight)}, {"damagemult", "1"}, {"time", "1.95"}, {"w", "0.5"}, {"h", "30"}, {"anglespeed", "360"},
+                              {"interval", "0.1"}});
+    LogicMonster& boss = battle.monster(3, {4, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
     EXPECT_EQ(countPerFrame(25, bullets), "0222222222222222222200000");
@@ -63,13 +63,13 @@ TEST_F(MonsterSkillsTest, CrossedBeamsRoamOnWhenTheirCastIsOver) {
     boss.CreateSkill(0);
     frames(5, 0.1f);
     EXPECT_EQ(bullets(), 2);
-    int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    int32_t damage = 2000;
+    boss.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(1, 0.1f);
-    EXPECT_EQ(bullets(), 0);  // they end with their monster
+    EXPECT_EQ(bullets(), 0);  // removed with their monster
 }
 
-TEST_F(MonsterSkillsTest, WildWeaponsTurnBackBeforeWalls) {
+TEST_F(MonsterSkillsTest, FlyingWeaponsTurnAtWalls) {
     for (const Vec3 side : {Vec3{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}}) {
         SceneObject& wall = SceneObject::create("wall");
         wall.layer = "Rock";
@@ -89,23 +89,24 @@ TEST_F(MonsterSkillsTest, WildWeaponsTurnBackBeforeWalls) {
     EXPECT_GT(reached, 8);
     EXPECT_LT(reached, 11.5f);
 
-    arena.hero();
+    battle.hero();
     skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_WuQiLuanWu)}, {"count", "2"}, {"radius", "2"}, {"interval", "0.55"}, {"times", "3"}, {"bullet", "[2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_WuQiLuanWu)}, {"damagemult", "1"}, {"time", "0.75"}, {"speed", "6"}, {"triggerbullet", "3"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.15"}});
-    LogicMonster& boss = arena.monster(3, {4, 0, 0});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_WuQiLuanWu)}, {"damagemult", "1"}, {"time", "0.75"}, {"speed", "6"}, {"triggerbullet", "3"}});
+    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.15"}});
+    LogicMonster& boss = battle.monster(3, {4, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
-    EXPECT_EQ(countPerFrame(9, bullets), "882222860");  // each throws three at once, and again before it ends
+    // Each weapon fires three bullets at once, and again before it ends.
+    EXPECT_EQ(countPerFrame(9, bullets), "882222860");
 }
 
-TEST_F(MonsterSkillsTest, RingsLieWhereTheHeroWas) {
-    LogicHero& hero = arena.hero();
+TEST_F(MonsterSkillsTest, RingsAppearAtTheHerosOldPosition) {
+    LogicHero& hero = battle.hero();
     skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillSealRing)}, {"delay", "0.25"}, {"time", "0.95"}, {"bullet", "[2]"}});
-    arena.model(13, R"({"name": "seal", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
+    battle.model(13, R"({"name": "seal", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
         "fields": {"radius": 1, "touches": ["Hero"]}}]})");
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_SealRing)}, {"damagemult", "1"}, {"modelId", "13"}});
-    LogicMonster& boss = arena.monster(3, {8, 0, 0});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_SealRing)}, {"damagemult", "1"}, {"modelId", "13"}});
+    LogicMonster& boss = battle.monster(3, {8, 0, 0});
     frames(1, 0.1f);
     boss.CreateSkill(0);
     hero.SetPos({0, 0, 5});
@@ -114,39 +115,39 @@ TEST_F(MonsterSkillsTest, RingsLieWhereTheHeroWas) {
     boss.mSkillDataLst[0].mCdTime = 0;
     boss.CreateSkill(0);
     frames(6, 0.1f);
-    EXPECT_EQ(damageTaken(hero), 10);  // once, as long as he stays
+    EXPECT_EQ(damageTaken(hero), 10);  // one hit, although the hero stays in the ring
 }
 
-TEST_F(MonsterSkillsTest, WhoWasCalledDiesWithItsCaller) {
-    arena.hero();
+TEST_F(MonsterSkillsTest, SummonsDieWithTheirSummoner) {
+    battle.hero();
     skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_SummonMonster)}, {"time", "1"}, {"interval", "0.75"}, {"times", "3"}, {"radius", "5"}, {"monsterId", "4"}});
-    LogicMonster& boss = arena.monster(3, {8, 0, 0});
+    LogicMonster& boss = battle.monster(3, {8, 0, 0});
     MapMgr::GetInstance().mBossCenterPos = {20, 0, 0};
     const auto& all = UnitMgr::GetInstance().mMonsterLst;
     frames(1, 0.1f);
     boss.CreateSkill(0);
     EXPECT_EQ(countPerFrame(11, [&] { return all.size(); }), "44444444777");
     EXPECT_NEAR(length(all.back()->Pos() - Vec3{20, 0, 0}), 5, 1);
-    int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    int32_t damage = 2000;
+    boss.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(2, 0.1f);
     EXPECT_TRUE(std::ranges::all_of(all, &LogicMonster::Die));
 }
 
-/// Its motion says when; here it is that of the game's own moths.
-TEST_F(MonsterSkillsTest, NothingIsLeftOfWhoBlowsItselfUp) {
+/// The animation determines the time of the explosion, here that of the sample game's moths.
+TEST_F(MonsterSkillsTest, SelfDestructingMonstersAreRemoved) {
     std::filesystem::copy_file("content/motions/fly.json", device().packagedFolder + "Resources/motions/monster.json",
                                std::filesystem::copy_options::overwrite_existing);
-    arena.hero();
+    battle.hero();
     skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillZiBao)}, {"time", "0.25"}, {"bullet", "[1]"}});
-    LogicMonster& moth = arena.monster(3, {6, 0, 0});
+    LogicMonster& moth = battle.monster(3, {6, 0, 0});
     frames(1, 0.1f);
     moth.CreateSkill(0);
     EXPECT_EQ(countPerFrame(10, [&] { return moth.object().activeInHierarchy(); }), "1111111000");
 }
 
-/// How many shots leave in each frame; each is over with the next one.
-TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
+/// Compares the number of bullets in each frame. Each bullet lasts for one frame.
+TEST_F(MonsterSkillsTest, EverySkillFiresOnSchedule) {
     struct Case {
         const char* type;
         BattleFixture::Cells row;
@@ -156,7 +157,7 @@ TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
     const BattleFixture::Cells volleys{{"delay", "0.15"}, {"interval", "0.25"}, {"time", "0.75"}, {"times", "3"}, {"radius", "1"}, {"angle", "30"}};
     const BattleFixture::Cells warned{{"delay", "0.15"}, {"interval", "0.35"}, {"time", "0.75"}, {"times", "3"}, {"radius", "1"}};
     const Case cases[] = {
-        // on the ground
+        // attacks on the ground
         {"3", {{"time", "0.25"}, {"times", "4"}}, "00500"},
         {"30", {{"delay", "0.15"}, {"interval", "0.25"}, {"time", "1.05"}, {"times", "2"}}, "030000300000"},
         {"13", blow, "00100"},
@@ -168,9 +169,9 @@ TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
         {"33", {{"delay", "0.15"}, {"time", "0.35"}, {"times", "4"}}, "01040"},
         {"12", blow, "00300"},
         {"52", {{"interval", "0.35"}, {"time", "0.75"}, {"times", "3"}, {"radius", "5"}, {"triggerDis", "20"}}, "300030000"},
-        {"52", {{"interval", "0.35"}, {"time", "0.75"}, {"times", "30"}, {"radius", "5"}, {"triggerDis", "20"}}, ":000:0000"},  // ten lanes: five each way
+        {"52", {{"interval", "0.35"}, {"time", "0.75"}, {"times", "30"}, {"radius", "5"}, {"triggerDis", "20"}}, ":000:0000"},  // ten lanes: five in each direction
         {"52", {{"interval", "0.35"}, {"time", "0.75"}, {"times", "3"}, {"radius", "0"}, {"triggerDis", "20"}}, "000000000"},
-        // thrown
+        // thrown bullets
         {"4", blow, "00100"},
         {"34", volleys, "010010010"},
         {"39", volleys, "001001000"},
@@ -190,7 +191,7 @@ TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
         {"28", volleys, "003333300"},
         {"32", volleys, "003333300"},
         {"20", volleys, "101001001"},
-        // with its body
+        // attacks with the monster's body
         {"7", {{"delay", "0.15"}, {"time", "0.35"}, {"angle", "30"}}, "03000"},
         {"15", volleys, "001001010"},
         {"14", blow, "00100"},
@@ -203,34 +204,34 @@ TEST_F(MonsterSkillsTest, EachCastHasItsRhythm) {
         {"4", {{"delay", "-1"}}, "1000"},
         {"10", {{"delay", "-1"}, {"time", "0.25"}}, "1000"},
         {"51", {{"delay", "-1"}, {"interval", "0.35"}, {"time", "0.35"}, {"times", "3"}}, "3000"},
-        // for others
+        // effects on other units
         {"24", blow, "10000"},
         {"35", blow, "00100"},
     };
-    arena.hero();
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.15"}});
-    for (int id = 10; const Case& one : cases) {
+    battle.hero();
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.15"}});
+    for (int id = 10; const Case& test : cases) {
         const std::string name = std::to_string(++id);
-        BattleFixture::Cells row = one.row;
-        row.insert(row.end(), {{"id", name}, {"type", one.type}, {"bullet", "[2,2,2,2]"}});
+        BattleFixture::Cells row = test.row;
+        row.insert(row.end(), {{"id", name}, {"type", test.type}, {"bullet", "[2,2,2,2]"}});
         skill(row);
-        arena.row<MonsterConfig>({{"id", name}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[" + name + "]"}});
-        LogicMonster& boss = arena.monster(id, {6, 0, 0});
+        battle.row<MonsterConfig>({{"id", name}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[" + name + "]"}});
+        LogicMonster& boss = battle.monster(id, {6, 0, 0});
         frames(1, 0.1f);
         boss.CreateSkill(0);
         std::string shots;
-        for (size_t i = 0; one.shots[i]; ++i) {
+        for (size_t i = 0; test.shots[i]; ++i) {
             frames(1, 0.1f);
             shots += static_cast<char>('0' + bullets());
         }
-        EXPECT_EQ(shots, one.shots) << "cast " << one.type;
+        EXPECT_EQ(shots, test.shots) << "cast " << test.type;
         UnitMgr::GetInstance().RemoveEventMonster(boss);
         BulletMgr::GetInstance().Release();
     }
 }
 
-/// Their rows say what is seen for how long: here a sign on the ground before each blow, and nothing else.
-TEST_F(MonsterSkillsTest, WhatHurtsIsAnnounced) {
+/// The `effects` column names the telegraphs. Counts those that are visible in each frame.
+TEST_F(MonsterSkillsTest, EveryAttackHasATelegraph) {
     const BattleFixture::Cells times{{"delay", "0.25"}, {"interval", "0.35"}, {"time", "0.9"}, {"times", "3"}};
     const std::tuple<const char*, const char*, const char*> cases[] = {
         {"31", "[1,1,1]", "11011111111000"},
@@ -241,27 +242,28 @@ TEST_F(MonsterSkillsTest, WhatHurtsIsAnnounced) {
         {"37", "[1]", "11111100000000"},
         {"29", "[1]", "33000000000000"},
     };
-    arena.hero();
-    arena.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
+    battle.hero();
+    battle.row<EffectConfig>({{"id", "1"}, {"modelId", "10"}});
     for (int id = 10; const auto& [type, effects, signs] : cases) {
         const std::string name = std::to_string(++id);
         BattleFixture::Cells row = times;
         row.insert(row.end(), {{"id", name}, {"type", type}, {"effects", effects}, {"bullet", "[1]"}});
         skill(row);
-        arena.row<MonsterConfig>({{"id", name}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[" + name + "]"}});
-        LogicMonster& boss = arena.monster(id, {6, 0, 0});
+        battle.row<MonsterConfig>({{"id", name}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[" + name + "]"}});
+        LogicMonster& boss = battle.monster(id, {6, 0, 0});
         frames(1, 0.1f);
         boss.CreateSkill(0);
-        const auto seen = [] {
-            return std::ranges::count_if(MapMgr::GetInstance().mEffect->children(), [](const Transform* one) { return one->object().active(); });
+        const auto visibleEffects = [] {
+            return std::ranges::count_if(MapMgr::GetInstance().mEffect->children(),
+                                         [](const Transform* effect) { return effect->object().active(); });
         };
-        EXPECT_EQ(countPerFrame(14, seen), signs) << "cast " << type << " with " << effects;
+        EXPECT_EQ(countPerFrame(14, visibleEffects), signs) << "cast " << type << " with " << effects;
         UnitMgr::GetInstance().RemoveEventMonster(boss);
     }
 }
 
-/// What the hero loses in each frame: he stands at the middle, and the bullet comes from its place along x.
-TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
+/// The hits on the hero in each frame. The hero stands at the origin; the bullet starts at `from` on the x axis.
+TEST_F(MonsterSkillsTest, EveryBulletHitsTheHero) {
     struct Case {
         const char* type;
         float from;
@@ -273,72 +275,72 @@ TEST_F(MonsterSkillsTest, EachBulletHurtsInItsWay) {
         {"502", -5, {{"speed", "20"}, {"triggerbullet", "3"}}, "00010"},
         {"504", -3, {{"radius", "4"}, {"angle", "20"}, {"delay", "0.15"}}, "0010"},
         {"504", -3, {{"radius", "3"}, {"angle", "20"}, {"delay", "0.15"}}, "0000"},
-        {"504", 3, {{"radius", "4"}, {"angle", "20"}, {"triggerbullet", "4"}}, "0100"},  // nobody behind it, but what it leaves
+        {"504", 3, {{"radius", "4"}, {"angle", "20"}, {"triggerbullet", "4"}}, "0100"},  // the hero is behind its sector, but in range of the bullet that follows
         {"505", -1, {{"speed", "10"}, {"time", "0.4"}, {"time2", "0.2"}, {"modelId", "13"}}, "0100010"},
-        {"505", -1, {{"speed", "10"}, {"time", "0.55"}, {"modelId", "13"}}, "0100010"},  // it turns back at once
+        {"505", -1, {{"speed", "10"}, {"time", "0.55"}, {"modelId", "13"}}, "0100010"},  // returns without a pause
         {"506", -5, {{"speed", "20"}, {"time2", "0.5"}, {"interval", "0.25"}, {"radius", "1"}}, "000100100"},
         {"510", 0, {{"w", "9"}, {"h", "9"}, {"time", "0.55"}, {"interval", "0.25"}}, "100100"},
         {"512", 1, {{"delay", "0.15"}, {"radius", "2"}}, "01000"},
         {"512", 1, {{"radius", "2"}}, "10000"},
         {"513", 1, {{"radius", "2"}, {"time2", "2"}, {"triggerbullet", "4"}}, "12000"},
-        {"515", 1, {{"delay", "0.15"}, {"radius", "2"}, {"time", "1"}}, "00000"},  // there is no boss
+        {"515", 1, {{"delay", "0.15"}, {"radius", "2"}, {"time", "1"}}, "00000"},  // does nothing without a boss
         {"516", 1, {{"delay", "0.15"}, {"radius", "2"}, {"time2", "3"}, {"triggerbullet", "4"}}, "01300"},
         {"516", 1, {{"radius", "2"}, {"time2", "3"}, {"triggerbullet", "4"}}, "13000"},
         {"518", -2, {{"time", "0.9"}, {"speed", "10"}, {"modelId", "13"}}, "0001000"},
         {"518", -2, {{"delay", "0.15"}, {"time", "0.9"}, {"speed", "10"}, {"modelId", "13"}, {"interval", "0.25"}, {"triggerbullet", "4"}}, "000012002"},
         {"48", -5, {{"speed", "20"}, {"triggerbullet", "3"}}, "00010"},
         {"48", -5, {{"triggerbullet", "3"}}, "01000"},
-        {"50", -4, {{"speed", "10"}, {"time", "2"}, {"delay", "0.15"}, {"radius", "1"}, {"modelId", "13"}}, "0000010"},  // it turns for one step
+        {"50", -4, {{"speed", "10"}, {"time", "2"}, {"delay", "0.15"}, {"radius", "1"}, {"modelId", "13"}}, "0000010"},  // turns for one frame
     };
-    arena.hero();
-    arena.model(13, R"({"name": "ball", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
+    battle.hero();
+    battle.model(13, R"({"name": "ball", "components": [{"class": "BulletMoveRender"}, {"class": "SphereCollider",
         "fields": {"radius": 0.5, "touches": ["Hero"]}}]})");
-    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "1"}});
-    arena.row<BulletConfig>({{"id", "4"}, {"type", typeId(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "90"}});
-    for (int id = 10; const Case& one : cases) {
-        BattleFixture::Cells row = one.row;
-        row.insert(row.end(), {{"id", std::to_string(++id)}, {"type", one.type}, {"damagemult", "1"}});
-        arena.row<BulletConfig>(row);
+    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "1"}});
+    battle.row<BulletConfig>({{"id", "4"}, {"type", typeId(EBulletType::MonsterBulletRound)}, {"damagemult", "1"}, {"radius", "90"}});
+    for (int id = 10; const Case& test : cases) {
+        BattleFixture::Cells row = test.row;
+        row.insert(row.end(), {{"id", std::to_string(++id)}, {"type", test.type}, {"damagemult", "1"}});
+        battle.row<BulletConfig>(row);
         frames(1, 0.1f);
-        fire({EUnitType::Monster, EAttackType::Common, 10}, id, {.pos = {one.from, 0, 0}, .dir = {1, 0, 0}, .targetPos = Vec3()});
-        EXPECT_EQ(hits(static_cast<int>(strlen(one.hits))), one.hits) << "bullet " << one.type;
+        fire({EUnitType::Monster, EAttackType::Common, 10}, id, {.pos = {test.from, 0, 0}, .dir = {1, 0, 0}, .targetPos = Vec3()});
+        EXPECT_EQ(hits(static_cast<int>(strlen(test.hits))), test.hits) << "bullet " << test.type;
         BulletMgr::GetInstance().Release();
     }
 }
 
-TEST_F(MonsterSkillsTest, StonesWaitForABossOrGoWithIt) {
-    arena.hero();
+TEST_F(MonsterSkillsTest, StalagmitesEndWithTheirBoss) {
+    battle.hero();
     skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::Skill_ShiSunLuoDi)}, {"time", "0.05"}, {"bullet", "[2]"}});
     skill({{"id", "2"}, {"type", typeId(EMonsterSkillType::Skill_XieXiangZhaDi_Strength)}, {"delay", "0.05"}, {"times", "1"}, {"bullet", "[9]"}});
-    arena.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1,2]"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_ShiSun)}, {"radius", "1"}, {"time2", "5.9"}, {"triggerbullet", "3"}});
-    arena.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.25"}});
-    LogicMonster& boss = arena.monster(6, {6, 0, 0});
-    const auto stone = [&] {
+    battle.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"boss", "1"}, {"skills", "[1,2]"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::Monster_ShiSun)}, {"radius", "1"}, {"time2", "5.9"}, {"triggerbullet", "3"}});
+    battle.row<BulletConfig>({{"id", "3"}, {"type", typeId(EBulletType::MoveLine)}, {"time", "0.25"}});
+    LogicMonster& boss = battle.monster(6, {6, 0, 0});
+    const auto dropStone = [&] {
         boss.SetSkillCd(0);
         boss.CreateSkill(0);
         frames(2, 0.1f);
     };
-    stone();
+    dropStone();
     EXPECT_EQ(countPerFrame(3, bullets), "111");
     boss.CreateSkill(1);
     EXPECT_EQ(countPerFrame(4, bullets), "5550");
-    stone();
+    dropStone();
     EXPECT_EQ(bullets(), 1);
-    int32_t hurt = 2000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    int32_t damage = 2000;
+    boss.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(2, 0.1f);
     EXPECT_EQ(bullets(), 0);
 }
 
-TEST_F(MonsterSkillsTest, AurasReachWhoIsNear) {
-    LogicHero& hero = arena.hero();
+TEST_F(MonsterSkillsTest, AurasAffectNearbyUnits) {
+    LogicHero& hero = battle.hero();
     skill({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillMonsterBuff)}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
     skill({{"id", "2"}, {"type", typeId(EMonsterSkillType::SkillHeroBuff)}, {"interval", "0.5"}, {"radius", "3"}, {"buffId", "[1,2]"}});
-    for (const char* id : {"1", "2"}) arena.row<BuffConfig>({{"id", id}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "1"}});
-    arena.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1,2]"}});
-    LogicMonster& drum = arena.monster(6, {5, 0, 0});
-    const LogicMonster &near = arena.monster(2, {7, 0, 0}), &far = arena.monster(2, {12, 0, 0});
+    for (const char* id : {"1", "2"}) battle.row<BuffConfig>({{"id", id}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}, {"propertyvalue", "1"}});
+    battle.row<MonsterConfig>({{"id", "6"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1,2]"}});
+    LogicMonster& drum = battle.monster(6, {5, 0, 0});
+    const LogicMonster &near = battle.monster(2, {7, 0, 0}), &far = battle.monster(2, {12, 0, 0});
     frames(1, 0.1f);
     drum.CreateSkill(0);
     drum.CreateSkill(1);

@@ -4,24 +4,24 @@
 #include "battle/passives/types.h"
 #include "battle/skills/types.h"
 
-TEST_F(BattleTest, CountersKeepWhatIsAboveTheirGoal) {
-    LogicHero& hero = arena.hero();
+TEST_F(BattleTest, CountersCarryOverTheRemainder) {
+    LogicHero& hero = battle.hero();
     learnPassive("1", "5005", "[5,0.25,0.5]");
     const auto kill = [&](int count) {
-        while (count-- > 0) UnitMgr::GetInstance().RemoveMonster(arena.monster(1, {3, 0, 0}), 0, EAttackType::Common);
+        while (count-- > 0) UnitMgr::GetInstance().RemoveMonster(battle.monster(1, {3, 0, 0}), 0, EAttackType::Common);
         return hero.mData->GetAttackTypeMult(EAttackType::Sword);
     };
     EXPECT_EQ(kill(12), 1.5f);
-    EXPECT_EQ(kill(10), 1.5f);  // it grows no further
+    EXPECT_EQ(kill(10), 1.5f);  // the maximum is reached
 
-    // Hits on elites count while it cools down, and the next one after that brings the cast.
-    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::TianHuoYin)}, {"delay", "0.15"}, {"bullets", "[9]"}});
-    arena.row<BulletConfig>({{"id", "9"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "2"}, {"radius", "1"}, {"skill", "9"}});
+    // Hits on elites and bosses are counted during the cooldown. The next hit after it casts the skill.
+    battle.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::TianHuoYin)}, {"delay", "0.15"}, {"bullets", "[9]"}});
+    battle.row<BulletConfig>({{"id", "9"}, {"type", typeId(EBulletType::Round)}, {"damagemult", "2"}, {"radius", "1"}, {"skill", "9"}});
     learnPassive("2", "101", "[3,1.05,9,0]");
-    LogicMonster& boss = arena.monster(2, {5, 0, 0});
+    LogicMonster& boss = battle.monster(2, {5, 0, 0});
     const auto hit = [&] {
-        int32_t hurt = 1;
-        boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+        int32_t damage = 1;
+        boss.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     };
     for (int i = 0; i < 4; ++i) hit();
     frames(11, 0.1f);
@@ -31,26 +31,26 @@ TEST_F(BattleTest, CountersKeepWhatIsAboveTheirGoal) {
     EXPECT_EQ(damageTaken(boss), 5 + 200);
 }
 
-TEST_F(BattleTest, SkillsCallOthers) {
-    LogicHero& hero = arena.hero();
-    LogicMonster& monster = arena.monster(1, {1, 0, 0});
-    for (const char* id : {"1", "2"}) arena.row<SkillConfig>({{"id", id}});
-    arena.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::XuanLongYa)}, {"cd", "100"}});
-    arena.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShiFuHanJing)}, {"time", "0.5"}, {"interval", "1"}, {"radius", "3"}, {"buff", "1"}});
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}});
+TEST_F(BattleTest, PassiveSkillsTriggerOtherSkills) {
+    LogicHero& hero = battle.hero();
+    LogicMonster& monster = battle.monster(1, {1, 0, 0});
+    for (const char* id : {"1", "2"}) battle.row<SkillConfig>({{"id", id}});
+    battle.row<PositiveSkillConfig>({{"id", "1"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "1"}});
+    battle.row<PositiveSkillConfig>({{"id", "2"}, {"type", typeId(EHeroSkillType::XuanLongYa)}, {"cd", "100"}});
+    battle.row<PositiveSkillConfig>({{"id", "3"}, {"type", typeId(EHeroSkillType::ShiFuHanJing)}, {"time", "0.5"}, {"interval", "1"}, {"radius", "3"}, {"buff", "1"}});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}});
     for (const int32_t id : {1, 2}) hero.AddSkill(id);
     learnPassive("10", "6005", "[100,100]");
     learnPassive("11", "6002", "[0,4,3]");
     frames(11, 0.1f);
-    EXPECT_GT(hero.GetSkill(2)->mCdTime, 99.8f);  // both were used just now
+    EXPECT_GT(hero.GetSkill(2)->mCdTime, 99.8f);  // both skills were just used
     frames(4, 0.1f);
     EXPECT_LT(hero.GetSkill(2)->mCdTime, 99.7f);
     frames(3, 0.1f);
-    EXPECT_GT(hero.GetSkill(2)->mCdTime, 99.7f);  // the claw woke the tooth
+    EXPECT_GT(hero.GetSkill(2)->mCdTime, 99.7f);  // the claw triggered the tooth again
     EXPECT_TRUE(monster.mBuffLst.empty());
     frames(5, 0.1f);
-    EXPECT_EQ(monster.mBuffLst.size(), 1);  // the fourth cast of ice brought the frost
+    EXPECT_EQ(monster.mBuffLst.size(), 1);  // the fourth ice skill triggered the frost
 }
 
 namespace {
@@ -94,7 +94,8 @@ void kills(Hero&) {
 template <int Count>
 void hitsElite(Hero&) {
     LogicMonster& elite = *UnitMgr::GetInstance().AddMonster(3, {3, 0, 0});
-    for (int32_t i = 0, hurt = 1; i < Count; ++i) elite.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    for (int32_t i = 0, damage = 1; i < Count; ++i)
+        elite.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
 }
 template <int Seconds>
 void waits(Hero& hero) {
@@ -116,28 +117,29 @@ void killsWhileThunderWaits(Hero& hero) {
 }
 template <int Hurt>
 void isHit(Hero& hero) {
-    int32_t hurt = Hurt;
-    hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    int32_t damage = Hurt;
+    hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
 }
 void dashes(Hero& hero) { hero.mData->SetMultSpeed(2); }
 void growPickupRange(Hero& hero) { hero.mHeroData->HandleApplyAttrSkill(ESkillAttrType::PickUpRange, 0.5f); }
 
-/// What a hero has before he learns something, with it, after something happened, and with a better row in its place.
+/// A value of the hero before the passive skill is learned, with the skill, after an event, and after its replacement
+/// by a higher level.
 struct PassiveCase {
     EPassiveSkillType type;
     const char* values;
-    float (*of)(Hero&);
-    void (*happens)(Hero&);
-    const char* better;
-    const char* seen;
+    float (*probe)(Hero&);
+    void (*event)(Hero&);
+    const char* higherLevel;
+    const char* expected;
 };
 }  // namespace
 
-/// Attack 100, 1000 hit points, 500 of them left, all 100 of qi, speed 4.
+/// The hero starts each case with attack 100, 500 of 1000 hit points, 100 of 100 qi and speed 4.
 TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
     using enum EAttackType;
     const PassiveCase all[] = {
-        // As long as a value lasts.
+        // Bonuses that follow a value.
         {PassiveLossHpAddAttack, "[0.1,0.02]", attack, health<750>, "[0.1,0.05]", "100 110 104 110"},
         {PassiveLossHpAddIceAttack, "[0.1,0.25]", school<Ice>, health<1000>, "[0.1,0.5]", "1 2.25 1 1"},
         {PassiveEquipHpChangeAttack, "[0.1,0.02]", attack, health<400>, "", "100 100 112"},
@@ -150,11 +152,11 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveSpeedChangeLeiXiuAttack, "[500,0.25]", school<Thunder>, dashes, "[500,0.5]", "1 3 5 9"},
         {PassiveCollectChangeAttack, "[0.25,0.1]", attack, growPickupRange, "[0.25,0.2]", "100 100 120 140"},
         {PassiveQiRatioSpeedUp, "[0.5]", speed, qiTo<49>, "[1]", "4 4 6 8"},
-        // When the qi is used up.
+        // Triggered when the qi is used up.
         {PassiveQiHideRepaireQi, "[0.5,20]", qi, qiTo<0>, "", "100 100 50"},
         {PassiveQiHideNoHpHurt, "[20]", hp, isHit<150>, "", "500 500 500"},
         {PassiveQiHideAreaAttack, "[100,20]", shots, [](Hero& hero) { qiTo<0>(hero); qiTo<0>(hero); }, "", "0 0 1"},
-        // For kills.
+        // Triggered by kills.
         {PassiveKillPotAddAttack, "[3,0.1]", attack, kills<4, 7>, "[3,0.5]", "100 100 120 120"},
         {PassiveKillPotRecoverHp, "[3,0.1]", hp, kills<4, 3>, "", "500 500 600"},
         {PassiveYuHuMing, "[101,3]", thunderCd, killsWhileThunderWaits<5>, "", "0 0 2"},
@@ -168,14 +170,14 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveEquipKillBuff, "[5,100]", buffs, kills<1, 5>, "", "0 0 1"},
         {PassiveEquipKillEliteBuff, "[1,100]", buffs, kills<1, 5>, "", "0 0 0"},
         {PassiveJishuZhuiSha, "[5,100]", buffs, kills<1, 4>, "", "0 0 0"},
-        // For what he learns: a passive skill that heals, an active one.
+        // Triggered by learning skills: 50 is a passive skill that heals, 51 an active one.
         {PassiveLvUpAttackAction, "[2,0.1]", attack, gains<50>, "", "100 110 110"},
         {PassiveRestoreHpAddWoundMult, "[-0.25]", damageTakenFactor, gains<50>, "", "0 0 0.25"},
         {PassiveSkillAddAttack, "[0.1]", attack, gains<51>, "[0.25]", "100 100 110 125"},
         {PassiveSkillChangeAttackUpBuff, "[100]", buffs, gains<51>, "", "0 0 1"},
         {PassiveEquipAddSkillAddAttack, "[0.1]", attack, gains<51>, "", "100 100 110"},
         {PassiveEquipAddSkillRevoerHp, "[1,100,0.1]", attack, gains<50>, "", "100 100 110"},
-        // For what he does, and what happens around him.
+        // Triggered by actions of the hero and by events.
         {PassiveQiongHuaHanJing, "[9,1,53]", casts, usesIce, "", "0 0 1"},
         {PassiveDongSuiBingHan, "[9,2,53]", casts, [](Hero& hero) { for (int i = 0; i < 5; ++i) usesIce(hero); }, "", "0 0 1"},
         {PassiveLanDun, "[100,3]", buffs, waits<2>, "", "0 0 0"},
@@ -184,13 +186,13 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveEquipBaoShang, "[2,100]", buffs, hitsElite<2>, "", "0 0 1"},
         {PassiveEquipHurtEliteBossBuff, "[3,9,100]", buffs, hitsElite<2>, "", "0 0 0"},
         {PassiveEquipHurtEliteBossBuff, "[3,9,100]", buffs, hitsElite<3>, "", "0 0 1"},
-        // Trades: the cap sinks, and what is above it is gone.
+        // Bonuses with a penalty. Hit points above a lowered maximum are lost.
         {PassiveUpAttackHpLow, "[0.25,-0.625]", attack, health<1000>, "[0.5,-0.75]", "100 125 125 150"},
         {PassiveUpAttackHpLow, "[0.25,-0.625]", hp, health<1000>, "[0.5,-0.75]", "500 375 375 250"},
         {PassiveCritHarmHpLow, "[0.5,-0.1]", critHarm, health<1000>, "[1,-0.2]", "1 1.5 1.5 2"},
         {PassiveLowCdHpLow, "[0.25,-0.125]", maxHealth, health<1000>, "[0.5,-2]", "1000 875 875 1"},
         {PassiveQiRepaireCanotHurt, "[-0.5]", qiSpeed, isHit<1>, "[-0.25]", "1 0.5 0.5 0.75"},
-        // At once.
+        // Applied once when learned, or used by other parts of the battle.
         {PassiveHitHpAddBuff, "[0.2,100]", hp, nullptr, "[0.1,100]", "500 300 200"},
         {PassiveHitHpAddBuff, "[0.9,0]", hp, nullptr, "", "500 1"},
         {PassiveRecoverHpHot, "[100]", buffs, nullptr, "", "0 1"},
@@ -200,43 +202,43 @@ TEST_F(BattleTest, PassiveSkillsDoWhatTheirRowsSay) {
         {PassiveNingJianWeiXin, "[30,7]", number<&Hero::mNingJianBulletId>, nullptr, "", "0 7"},
         {PassiveWuQuZhenYan, "[5,8]", number<&Hero::mWuQuExtraBuffId>, nullptr, "", "0 8"},
         {PassiveWenQuZhenYan, "[6,9]", number<&Hero::mWenQuZhenYanBuffId>, nullptr, "", "0 6"},
-        // For what he takes.
+        // Triggered by damage to the hero.
         {PassiveHurtHuDunAction, "[100,9]", buffs, isHit<1>, "", "0 0 1"},
         {PassiveTenPercentNoHurt, "[0.25,100]", hp, isHit<400>, "", "500 500 500"},
     };
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
-    arena.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"pot", "1"}});
-    arena.row<BuffConfig>({{"id", "100"}, {"type", typeId(EBuffType::Buff_Forbid_RecoverQi)}, {"time", "9"}});
-    arena.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
-    arena.row<PassiveSkillConfig>({{"id", "50"}, {"type", typeId(EPassiveSkillType::PassiveRestoreHp)}, {"attrvalue", "[0]"}});
-    for (const char* id : {"51", "52", "53"}) arena.row<SkillConfig>({{"id", id}});
-    arena.row<PositiveSkillConfig>({{"id", "51"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "9"}});
-    arena.row<PositiveSkillConfig>({{"id", "52"}, {"type", typeId(EHeroSkillType::ZhuXieLeiFa)}, {"cd", "9"}});
-    arena.row<PositiveSkillConfig>({{"id", "53"}, {"type", typeId(EHeroSkillType::DongSuiBingHan)}, {"cd", "9"}});
-    arena.row<BulletConfig>({{"id", "100"}, {"type", typeId(EBulletType::Round)}});
-    for (int id = 100; const PassiveCase& one : all) {
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
+    battle.row<MonsterConfig>({{"id", "4"}, {"modelId", "2"}, {"hp", "1000"}, {"pot", "1"}});
+    battle.row<BuffConfig>({{"id", "100"}, {"type", typeId(EBuffType::Buff_Forbid_RecoverQi)}, {"time", "9"}});
+    battle.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
+    battle.row<PassiveSkillConfig>({{"id", "50"}, {"type", typeId(EPassiveSkillType::PassiveRestoreHp)}, {"attrvalue", "[0]"}});
+    for (const char* id : {"51", "52", "53"}) battle.row<SkillConfig>({{"id", id}});
+    battle.row<PositiveSkillConfig>({{"id", "51"}, {"type", typeId(EHeroSkillType::XuanLongZhua)}, {"cd", "9"}});
+    battle.row<PositiveSkillConfig>({{"id", "52"}, {"type", typeId(EHeroSkillType::ZhuXieLeiFa)}, {"cd", "9"}});
+    battle.row<PositiveSkillConfig>({{"id", "53"}, {"type", typeId(EHeroSkillType::DongSuiBingHan)}, {"cd", "9"}});
+    battle.row<BulletConfig>({{"id", "100"}, {"type", typeId(EBulletType::Round)}});
+    for (int id = 100; const PassiveCase& test : all) {
         BulletMgr::GetInstance().Release();
-        Hero& hero = arena.hero();
+        Hero& hero = battle.hero();
         hero.mData->mHp = 500;
         hero.mHeroData->mBaseQiHp = hero.mHeroData->mMaxQiHp = hero.mHeroData->mQiHp = 100;
-        std::ostringstream seen;
-        seen << one.of(hero);
-        learnPassive(std::to_string(++id), std::to_string(int(one.type)), one.values);
-        seen << ' ' << one.of(hero);
-        if (one.happens) {
-            one.happens(hero);
-            seen << ' ' << one.of(hero);
+        std::ostringstream actual;
+        actual << test.probe(hero);
+        learnPassive(std::to_string(++id), std::to_string(int(test.type)), test.values);
+        actual << ' ' << test.probe(hero);
+        if (test.event) {
+            test.event(hero);
+            actual << ' ' << test.probe(hero);
         }
-        if (*one.better) {
-            learnPassive(std::to_string(++id), std::to_string(int(one.type)), one.better, true);
-            seen << ' ' << one.of(hero);
+        if (*test.higherLevel) {
+            learnPassive(std::to_string(++id), std::to_string(int(test.type)), test.higherLevel, true);
+            actual << ' ' << test.probe(hero);
         }
-        EXPECT_EQ(seen.str(), one.seen) << "passive skill " << int(one.type);
+        EXPECT_EQ(actual.str(), test.expected) << "passive skill " << int(test.type);
     }
 }
 
-/// Hits of 100 on one with 1000 hit points, and what it lost.
-TEST_F(BattleTest, PassiveSkillsAnswerToHits) {
+/// Each case hits a monster with 1000 hit points several times, for 100 damage each.
+TEST_F(BattleTest, PassiveSkillsReactToHits) {
     struct Case {
         EPassiveSkillType type;
         const char* values;
@@ -253,20 +255,20 @@ TEST_F(BattleTest, PassiveSkillsAnswerToHits) {
         {PassiveDianXiaLeiJing, "[0,100]", 1, 1, 100, 0},     {PassiveTianShengPoDan, "[100,101,100]", 1, 1, 100, 1},
         {PassiveEquipEliteBossHitMult, "[0.5]", 3, 1, 150, 0},
     };
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
-    arena.row<BuffConfig>({{"id", "100"}, {"type", typeId(EBuffType::BuffSpeedMult)}, {"time", "9"}});
-    arena.row<BuffConfig>({{"id", "101"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
-    for (int id = 100; const Case& one : all) {
-        arena.hero();
-        learnPassive(std::to_string(++id), std::to_string(int(one.type)), one.values);
-        LogicMonster& monster = arena.monster(one.monster, {5, 0, 0});
-        for (int i = 0; i < one.hits; ++i) {
-            int32_t hurt = 100;
-            monster.HandleHited(hurt, 7, EAttackType::Ice, DamageNumber::Hit);
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"elite", "1"}});
+    battle.row<BuffConfig>({{"id", "100"}, {"type", typeId(EBuffType::BuffSpeedMult)}, {"time", "9"}});
+    battle.row<BuffConfig>({{"id", "101"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
+    for (int id = 100; const Case& test : all) {
+        battle.hero();
+        learnPassive(std::to_string(++id), std::to_string(int(test.type)), test.values);
+        LogicMonster& monster = battle.monster(test.monster, {5, 0, 0});
+        for (int i = 0; i < test.hits; ++i) {
+            int32_t damage = 100;
+            monster.HandleHited(damage, 7, EAttackType::Ice, DamageNumber::Hit);
         }
-        EXPECT_EQ(damageTaken(monster), one.lost) << "passive skill " << int(one.type);
-        EXPECT_EQ(monster.Die(), one.lost == 1000 || (one.type == PassiveRatioKillElite && one.monster == 3));
-        EXPECT_EQ(monster.mBuffLst.size(), one.buffs) << "passive skill " << int(one.type);
-        for (const BuffBase* buff : monster.mBuffLst) EXPECT_EQ(buff->mSkillId, one.type == PassiveChiGuShuangHan ? 7 : 0);
+        EXPECT_EQ(damageTaken(monster), test.lost) << "passive skill " << int(test.type);
+        EXPECT_EQ(monster.Die(), test.lost == 1000 || (test.type == PassiveRatioKillElite && test.monster == 3));
+        EXPECT_EQ(monster.mBuffLst.size(), test.buffs) << "passive skill " << int(test.type);
+        for (const BuffBase* buff : monster.mBuffLst) EXPECT_EQ(buff->mSkillId, test.type == PassiveChiGuShuangHan ? 7 : 0);
     }
 }

@@ -4,7 +4,7 @@
 #include "platform/scene/collision.h"
 #include "platform/scene/effect.h"
 
-/// A run and what it tells the scene that it belongs to.
+/// Tests of a whole run. Counts how often the run reports its end to the scene.
 class RunTest : public BattleTest {
    protected:
     struct Heard : SceneBase {
@@ -12,7 +12,7 @@ class RunTest : public BattleTest {
         void onEvent(ESceneEvent id, const Args&) override { ends += id == ESceneEvent::EndDungeon; }
     };
     RunTest() { SceneMgr::GetInstance().mCurScene = scene; }
-    /// How often an event comes from now on.
+    /// Returns a counter of an event, starting at 0.
     std::shared_ptr<int> count(GameEvent event) {
         const auto times = std::make_shared<int>(0);
         NotifyMgr::GetInstance().OnMsg(event, [times](const Args&) { ++*times; }, &mListener, false);
@@ -26,7 +26,7 @@ class RunTest : public BattleTest {
 };
 
 TEST_F(RunTest, EndsOnce) {
-    arena.hero();
+    battle.hero();
     game.SetReviveTimes(2);
     const auto revivals = count(GameEvent::OpenReviveUI);
     game.HandleMajorDie();
@@ -34,87 +34,88 @@ TEST_F(RunTest, EndsOnce) {
     game.FailGameOver();
     game.WinGameOver();
     game.FailGameOver();
-    game.HandleMajorDie();  // his last motion was still on its way
+    game.HandleMajorDie();  // as if the hero's death animation had ended late
     EXPECT_EQ(scene->ends, 1);
     EXPECT_EQ(*revivals, 1);
     EXPECT_EQ(game.mReviveTimes, 1);
 }
 
-/// What a skill was strengthened by stands in its statistics, whichever of the two came first.
-TEST_F(RunTest, SkillsKnowWhatStrengthenedThem) {
-    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"passive", "[20,21]"}, {"cd", "1"}});
-    arena.row<SkillConfig>({{"id", "10"}});
+/// The statistics of a skill list its upgrades, whether they were learned before or after the skill.
+TEST_F(RunTest, SkillStatisticsListUpgrades) {
+    battle.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"passive", "[20,21]"}, {"cd", "1"}});
+    battle.row<SkillConfig>({{"id", "10"}});
     for (const char* id : {"20", "21", "22"}) {
-        arena.row<PassiveSkillConfig>({{"id", id}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"posiveskills", "[10]"}});
-        arena.row<SkillConfig>({{"id", id}, {"passive", "1"}});
+        battle.row<PassiveSkillConfig>({{"id", id}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"posiveskills", "[10]"}});
+        battle.row<SkillConfig>({{"id", id}, {"passive", "1"}});
     }
-    LogicHero& hero = arena.hero();
+    LogicHero& hero = battle.hero();
     for (const int32_t id : {20, 10, 21, 21, 22}) hero.AddSkill(id);
-    std::string seen;
-    for (const auto& passive : game.mSkillBattleDataDict.at(10)->mPassiveLst) seen += std::to_string(passive->id) + "x" + std::to_string(passive->num) + " ";
-    EXPECT_EQ(seen, "20x1 21x2 ");
+    std::string upgrades;
+    for (const auto& passive : game.mSkillBattleDataDict.at(10)->mPassiveLst)
+        upgrades += std::to_string(passive->id) + "x" + std::to_string(passive->num) + " ";
+    EXPECT_EQ(upgrades, "20x1 21x2 ");
 }
 
-/// What goes on, by who asked for a pause: the time of the run, the battle's clock, what is seen of bullets.
-TEST_F(RunTest, PausesStopWhatTheySay) {
-    arena.hero();
+/// Each kind of pause stops different clocks: the time of the run, the battle's clock, and the animations of bullets.
+TEST_F(RunTest, EachPauseStopsItsOwnClocks) {
+    battle.hero();
     Effect& flames = SceneObject::create("flames", MapMgr::GetInstance().mModel.get()).add<Effect>();
-    const auto passes = [&](auto pause) {
+    const auto runningClocks = [&](auto pause) {
         pause();
         const float time = game.mTime, clock = GameConsts::sTime, age = flames.age;
         frames(5, 0.1f);
         return std::string(game.mTime > time ? "time " : "") + (GameConsts::sTime > clock ? "clock " : "") + (flames.age > age ? "flames" : "");
     };
-    EXPECT_EQ(passes([&] { game.PauseLogic(true); }), "time flames");
-    EXPECT_EQ(passes([&] { game.SetPauseGame(true); }), "");
-    EXPECT_EQ(passes([&] { game.ChangePauseGame(false); }), "");  // what the player stopped stays so
-    EXPECT_EQ(passes([&] { game.SetPauseGame(false); }), "time clock flames");
-    EXPECT_EQ(passes([&] { game.ChangePauseGame(true); }), "time ");
-    EXPECT_EQ(passes([&] { game.ChangePauseGame(false); }), "time clock flames");
+    EXPECT_EQ(runningClocks([&] { game.PauseLogic(true); }), "time flames");
+    EXPECT_EQ(runningClocks([&] { game.SetPauseGame(true); }), "");
+    EXPECT_EQ(runningClocks([&] { game.ChangePauseGame(false); }), "");  // the player's pause continues
+    EXPECT_EQ(runningClocks([&] { game.SetPauseGame(false); }), "time clock flames");
+    EXPECT_EQ(runningClocks([&] { game.ChangePauseGame(true); }), "time ");
+    EXPECT_EQ(runningClocks([&] { game.ChangePauseGame(false); }), "time clock flames");
 }
 
-/// The game stands still and goes on: so do all motions, each at its own speed.
-TEST_F(RunTest, WhoIsParalysedStaysSoAfterAPause) {
-    arena.hero();
-    LogicMonster &walks = arena.monster(1, {5, 0, 0}), &isParalysed = arena.monster(1, {-5, 0, 0});
+/// A pause stops all animations. Afterwards each continues at its own speed.
+TEST_F(RunTest, ParalysisSurvivesAPause) {
+    battle.hero();
+    LogicMonster &walks = battle.monster(1, {5, 0, 0}), &isParalysed = battle.monster(1, {-5, 0, 0});
     for (LogicMonster* monster : {&walks, &isParalysed}) monster->SetFloat(EAnimParametor::Speed, 1);
     frames(3, 0.1f);
     isParalysed.SetMaBi(true);
-    const auto whoMoves = [&] {
-        std::string seen;
+    const auto movement = [&] {
+        std::string signs;
         for (const LogicMonster* monster : {&walks, &isParalysed}) {
             const BoxFigure& figure = *monster->object().get<BoxFigure>();
             const float before = figure.phase;
             frames(1, 0.1f);
-            seen += figure.phase == before ? '-' : '+';
+            signs += figure.phase == before ? '-' : '+';
         }
-        return seen;
+        return signs;
     };
-    EXPECT_EQ(whoMoves(), "+-");
+    EXPECT_EQ(movement(), "+-");
     game.SetPauseGame(true);
-    EXPECT_EQ(whoMoves(), "--");
+    EXPECT_EQ(movement(), "--");
     game.SetPauseGame(false);
-    EXPECT_EQ(whoMoves(), "+-");
+    EXPECT_EQ(movement(), "+-");
 }
 
-/// A boss comes, the ground around him is poisoned from outside, and his fall wins the run.
-TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
-    arena.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", "1"}, {"hurtRadio", "0.1"}});
-    arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"}, {"poisonouses", "[1]"}});
+/// The boss appears, the poison closes in around the boss area, and killing the boss wins the run.
+TEST_F(RunTest, BossStartsThePoisonAndEndsTheRun) {
+    battle.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[5,3]"}, {"radiuses", "[5,2]"}, {"interval", "1"}, {"hurtRadio", "0.1"}});
+    battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[2]"}, {"bossmonsters", "[[2,99]]"}, {"poisonouses", "[1]"}});
     UnitMgr& units = UnitMgr::GetInstance();
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     units.mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
-    LogicHero& hero = arena.hero();
-    arena.monster(1, {5, 0, 5});
+    LogicHero& hero = battle.hero();
+    battle.monster(1, {5, 0, 5});
     for (int i = 0; i < 3; ++i) units.mSpawner.AddKill();
     EXPECT_TRUE(units.mSpawner.mInBoss);
     EXPECT_TRUE(units.mMonsterLst.empty());
     hero.SetPos({4, 0, 0});
     frames(5, 0.1f);
     EXPECT_EQ(countPerFrame(8, [&] { frames(9, 0.1f); return damageTaken(hero) / 100; }), "00000123");
-    ASSERT_EQ(units.mMonsterLst.size(), 1);  // there is no monster 99, which counts as beaten
-    int32_t hurt = 5000;
-    units.GetBoss()->HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    ASSERT_EQ(units.mMonsterLst.size(), 1);  // monster 99 has no row and counts as killed
+    int32_t damage = 5000;
+    units.GetBoss()->HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     frames(100, 0.1f);
     EXPECT_EQ(scene->ends, 1);
     EXPECT_EQ(units.mSpawner.mBossLst, std::vector{2});
@@ -122,13 +123,13 @@ TEST_F(RunTest, BossesBringPoisonAndTheEnd) {
     EXPECT_EQ(loop().time().scale, 1);
 }
 
-/// The crowd makes way for a boss, and the player leaves at once: nobody stays behind in a scene without a battle.
-TEST_F(RunTest, NobodyOutlivesTheBattle) {
-    arena.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
+/// The player leaves at the moment when the crowd is removed for a boss. No model may stay in the scene.
+TEST_F(RunTest, UnitsAreRemovedWithTheBattle) {
+    battle.row<MapConfig>({{"id", "1"}, {"bosscount", "[3]"}, {"bosspercount", "[1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     UnitMgr::GetInstance().mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
-    arena.hero();
-    arena.monster(1, {5, 0, 5});
+    battle.hero();
+    battle.monster(1, {5, 0, 5});
     UnitMgr::GetInstance().mSpawner.BornBossMonsters();
     const Ref<Transform> model = MapMgr::GetInstance().mModel;
     GameMgr::GetInstance().ClearDatas();
@@ -136,13 +137,13 @@ TEST_F(RunTest, NobodyOutlivesTheBattle) {
     EXPECT_TRUE(model->children().empty());
 }
 
-/// The bars and the hero look for a boss, not for what an event brought before him or for one that is falling.
-TEST_F(RunTest, TheBossIsOneWhoFights) {
+/// GetBoss prefers living bosses to dying ones, and both to ordinary monsters.
+TEST_F(RunTest, CurrentBossIsAliveAndFromThePhase) {
     UnitMgr& units = UnitMgr::GetInstance();
     EXPECT_EQ(units.GetBoss(), nullptr);
-    LogicMonster& crowd = arena.monster(1, {5, 0, 0});
+    LogicMonster& crowd = battle.monster(1, {5, 0, 0});
     EXPECT_EQ(units.GetBoss(), &crowd);
-    LogicMonster &first = arena.monster(2, {0, 0, 5}), &second = arena.monster(2, {0, 0, -5});
+    LogicMonster &first = battle.monster(2, {0, 0, 5}), &second = battle.monster(2, {0, 0, -5});
     EXPECT_EQ(units.GetBoss(), &first);
     first.SetDie(true);
     EXPECT_EQ(units.GetBoss(), &second);
@@ -150,21 +151,21 @@ TEST_F(RunTest, TheBossIsOneWhoFights) {
     EXPECT_EQ(units.GetBoss(), &first);
 }
 
-/// One that no phase brought stops him only as long as he watches it fall; what it called falls with it.
-TEST_F(RunTest, BossesMayComeByThemselves) {
-    arena.row<MapConfig>({{"id", "1"}});
+/// A boss that no phase spawned stops the hero only while its death is shown. Its summons die with it.
+TEST_F(RunTest, BossesCanSpawnOutsideTheirPhase) {
+    battle.row<MapConfig>({{"id", "1"}});
     UnitMgr::GetInstance().mSpawner.initMapData(MapConfig::GetInstance().GetConfigItem(1));
-    arena.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
-    LogicHero& hero = arena.hero();
-    LogicMonster& boss = arena.monster(2, {5, 0, 5});
-    LogicMonster& called = arena.monster(3, {5, 0, 8});
+    battle.unit(4, "LogicSummonRvoMonster", "MonsterRender", "Monster");
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "4"}, {"hp", "1000"}, {"radius", "0.4"}});
+    LogicHero& hero = battle.hero();
+    LogicMonster& boss = battle.monster(2, {5, 0, 5});
+    LogicMonster& called = battle.monster(3, {5, 0, 8});
     called.SetDependMonster(&boss);
     frames(3, 0.1f);
     EXPECT_FALSE(called.Die());
-    int32_t hurt = 5000;
-    boss.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
-    boss.HandleDie();  // before the other one is stepped
+    int32_t damage = 5000;
+    boss.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
+    boss.HandleDie();  // before the summoned monster is updated
     frames(1, 0.1f);
     EXPECT_FALSE(hero.CanLogic());
     frames(60, 0.1f);
@@ -174,41 +175,41 @@ TEST_F(RunTest, BossesMayComeByThemselves) {
 }
 
 TEST_F(RunTest, HeroesSlideAlongWalls) {
-    const float slant = std::sqrt(0.5f);
+    const float diagonal = std::sqrt(0.5f);
     const struct {
-        Vec3 fromWall, way, moved;
+        Vec3 fromWall, direction, moved;
     } cases[] = {
         {{-1, 0, 0}, {-1, 0, 0}, {-1, 0, 0}},
-        {{-1, 0, 0}, {slant, 0, slant}, {0, 0, 1}},
-        {{-1, 0, 0}, {slant, 0, -slant}, {0, 0, -1}},
+        {{-1, 0, 0}, {diagonal, 0, diagonal}, {0, 0, 1}},
+        {{-1, 0, 0}, {diagonal, 0, -diagonal}, {0, 0, -1}},
         {{-1, 0, 0}, {1, 0, 0}, {0, 0, 1}},
-        {{-slant, 0, slant}, {1, 0, 0}, {slant, 0, slant}},
+        {{-diagonal, 0, diagonal}, {1, 0, 0}, {diagonal, 0, diagonal}},
     };
-    LogicHero& hero = arena.hero();
+    LogicHero& hero = battle.hero();
     SceneObject& wall = SceneObject::create("wall");
     wall.layer = "Rock";
     wall.add<BoxCollider>().size = {40, 4, 1};
-    for (const auto& [fromWall, way, moved] : cases) {
+    for (const auto& [fromWall, direction, moved] : cases) {
         wall.transform().setPosition(fromWall * -1);
         wall.transform().setRotation(Quat::lookRotation(fromWall));
         hero.SetPos({});
-        hero.SetMoveDirect(way);
+        hero.SetMoveDirect(direction);
         hero.Move(0.5f);
-        EXPECT_LT(length(hero.Pos() - moved * 0.5f), 0.01f) << way.x << " " << way.z << ": " << hero.Pos().x << " " << hero.Pos().z;
+        EXPECT_LT(length(hero.Pos() - moved * 0.5f), 0.01f) << direction.x << " " << direction.z << ": " << hero.Pos().x << " " << hero.Pos().z;
     }
 }
 
-TEST_F(RunTest, AHeroMayRiseAgain) {
-    LogicHero& hero = arena.hero();
+TEST_F(RunTest, HeroCanBeRevived) {
+    LogicHero& hero = battle.hero();
     const auto strike = [&] {
-        int32_t hurt = 5000;
-        hero.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+        int32_t damage = 5000;
+        hero.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
     };
     game.SetReviveTimes(1);
     hero.mResistDeathTimes = 1;
     hero.mResistRecoverHp = 0.5f;
     strike();
-    EXPECT_EQ(hero.mData->HP(), 500);  // this one was resisted
+    EXPECT_EQ(hero.mData->HP(), 500);  // the first death is resisted
     const auto revivals = count(GameEvent::OpenReviveUI);
     strike();
     frames(25, 0.1f);
@@ -223,13 +224,13 @@ TEST_F(RunTest, AHeroMayRiseAgain) {
     EXPECT_EQ(*revivals, 1);
 }
 
-/// Slots keep their numbers, and a skill that he gave up keeps its statistics.
-TEST_F(RunTest, SkillsMayBeSwitched) {
+/// Skills in the other slots stay there, and a replaced skill keeps its statistics.
+TEST_F(RunTest, SkillsCanBeReplaced) {
     for (const char* id : {"10", "11", "12"}) {
-        arena.row<PositiveSkillConfig>({{"id", id}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
-        arena.row<SkillConfig>({{"id", id}});
+        battle.row<PositiveSkillConfig>({{"id", id}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+        battle.row<SkillConfig>({{"id", id}});
     }
-    LogicHero& hero = arena.hero();
+    LogicHero& hero = battle.hero();
     hero.AddSkill(10);
     hero.AddSkill(11);
     EXPECT_FALSE(hero.SwitchSkill(12, 99));
@@ -245,12 +246,13 @@ TEST_F(RunTest, SkillsMayBeSwitched) {
     EXPECT_EQ(hero.GetSkillByIndex(0)->mCdTime + hero.GetSkillByIndex(1)->mCdTime, 8);
 }
 
-/// Each number that he begins with is a skill of its own, also the one that he has already. The dash is apart from them.
-TEST_F(RunTest, HeroesBeginWithWhatIsNamed) {
-    arena.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"dashSkill", "9"}});
-    arena.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}});
-    arena.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
-    arena.row<SkillConfig>({{"id", "10"}});
+/// Each listed id becomes a skill of its own, even if the hero already has it. The dash skill is not in the list of
+/// skills.
+TEST_F(RunTest, HeroStartsWithTheListedSkills) {
+    battle.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"dashSkill", "9"}});
+    battle.row<PositiveSkillConfig>({{"id", "9"}, {"type", typeId(EHeroSkillType::Dash)}});
+    battle.row<PositiveSkillConfig>({{"id", "10"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "10"}});
+    battle.row<SkillConfig>({{"id", "10"}});
     HeroData owned;
     owned.mId = 2;
     owned.mSkillId = 10;
@@ -270,15 +272,16 @@ TEST_F(RunTest, HeroesBeginWithWhatIsNamed) {
     EXPECT_EQ(hero.mData->mMaxExtraHP, 700);
 }
 
-/// The crowd is kept up to its number, as the last birth or kill left it: who goes otherwise leaves a gap. After a boss it
-/// begins to grow whoever is still there.
-TEST_F(RunTest, TheCrowdGrowsToItsNumber) {
-    arena.row<MapConfig>({{"id", "1"}, {"killcount", "[99]"}, {"existmonsters", "[3]"}, {"detectinterval", "[0.05]"}, {"perBornCount", "[2]"},
-                          {"normalcount", "[99]"}, {"normalmonsters", "[[1]]"}, {"bosscount", "[50]"}, {"bosspercount", "[1,1]"}, {"bossmonsters", "[[2]]"}});
+/// The spawner refills the crowd up to `existmonsters`. It counts spawns and kills: monsters that are removed in
+/// another way are not replaced until the next kill. After a boss it starts again, regardless of the monsters that are
+/// left.
+TEST_F(RunTest, MonsterCountIsRefilled) {
+    battle.row<MapConfig>({{"id", "1"}, {"killcount", "[99]"}, {"existmonsters", "[3]"}, {"detectinterval", "[0.05]"}, {"perBornCount", "[2]"},
+                           {"normalcount", "[99]"}, {"normalmonsters", "[[1]]"}, {"bosscount", "[50]"}, {"bosspercount", "[1,1]"}, {"bossmonsters", "[[2]]"}});
     MapMgr::GetInstance().mMapCfg = MapConfig::GetInstance().GetConfigItem(1);
     UnitMgr& units = UnitMgr::GetInstance();
     units.mSpawner.initMapData(MapMgr::GetInstance().mMapCfg);
-    arena.hero();
+    battle.hero();
     units.mSpawner.SetInitMapFlag();
     const auto crowd = [&] { return units.mMonsterLst.size(); };
     EXPECT_EQ(countPerFrame(3, crowd), "233");
@@ -289,18 +292,18 @@ TEST_F(RunTest, TheCrowdGrowsToItsNumber) {
 
     units.mSpawner.BornBossMonsters();
     frames(40, 0.1f);
-    for (int i = 0; i < 4; ++i) arena.monster(1, {5, 0, 5});
+    for (int i = 0; i < 4; ++i) battle.monster(1, {5, 0, 5});
     EXPECT_EQ(countPerFrame(2, crowd), "55");
     units.RemoveMonster(*units.GetBoss(), 0, EAttackType::Common);
     EXPECT_EQ(countPerFrame(3, crowd), "666");
 }
 
-/// It bites after the monsters' step: who sees a boss fall is safe from that moment on.
-TEST_F(RunTest, PoisonSparesWhoWatches) {
-    arena.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[9]"}, {"radiuses", "[1]"}, {"interval", "0.1"}, {"hurtRadio", "0.1"}});
+/// The poison is updated after the monsters, so it does no damage in the frame in which the boss dies.
+TEST_F(RunTest, PoisonStopsWhenTheBossDies) {
+    battle.row<MapPoisonousConfig>({{"id", "1"}, {"times", "[9]"}, {"radiuses", "[1]"}, {"interval", "0.1"}, {"hurtRadio", "0.1"}});
     MonsterSpawner& waves = UnitMgr::GetInstance().mSpawner;
-    LogicHero& hero = arena.hero();
-    LogicMonster& boss = arena.monster(2, {9, 0, 0});
+    LogicHero& hero = battle.hero();
+    LogicMonster& boss = battle.monster(2, {9, 0, 0});
     hero.SetPos({4, 0, 0});
     waves.mInBoss = true;
     waves.mPoisonourHandler.InitPoisonous(1);

@@ -1,19 +1,19 @@
-// What scripts let wait in a battle, and what they may keep of it.
+// Callbacks that scripts register in a battle, and references that scripts keep.
 #include "battle/battle_test.h"
 #include "battle/passives/types.h"
 #include "platform/scripts/script.h"
 
-/// Each list takes a table of functions; what a function gives back takes the place of what it may change.
-TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
+/// Each list takes a table with a function `HandleAction`. Its result replaces the value that it may change.
+TEST_F(BattleTest, ScriptsCanRegisterBattleCallbacks) {
     ScriptEngine script;
     const auto run = [&](const std::string& code) {
         return joinValues(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
     };
     run("killed = {mType = 17, HandleAction = function(self, school, place, monster) heard = heard .. 'kill ' .. school .. ' ' .. monster.mCfg.id .. ';' end} "
-        "units:AddMonsterKillAction(killed)");  // before there is a hero
-    LogicHero& hero = arena.hero();
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
-    arena.row<SkillConfig>({{"id", "7"}});
+        "units:AddMonsterKillAction(killed)");  // before a hero exists
+    LogicHero& hero = battle.hero();
+    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
+    battle.row<SkillConfig>({{"id", "7"}});
     run(R"(
         local function says(name, answer)
             return {mType = 1, HandleAction = function(self, ...)
@@ -33,7 +33,7 @@ TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
     EXPECT_EQ(heard("monster = units:AddMonster(1, {x = 5, y = 0, z = 0}) monster:HandleHited(100, 9, 2, 1)"), "hit 2 1 100 9;;");
     EXPECT_EQ(heard("units:AddMonster(2, {x = 9, y = 0, z = 0}):HandleHited(100, 9, 2, 1)"), "elite 2 2 100 9;hit 2 2 100 9;;");
     EXPECT_EQ(heard("units:RemoveMonster(monster, 0, 3)"), "kill 3 1;;");
-    EXPECT_EQ(heard("hero:HandleHited(100, 0, 1, 1)"), "hurt 100;hp 970;;");  // he took what the function said
+    EXPECT_EQ(heard("hero:HandleHited(100, 0, 1, 1)"), "hurt 100;hp 970;;");  // the damage that the callback returned
     EXPECT_EQ(heard("hero:AddSkill(7)"), "learnt 7;;");
     EXPECT_EQ(heard("hero:HandleUseSkillAction(2, 4)"), "used 2 4;;");
     EXPECT_EQ(heard("heard = hero:handleHurtAction(50)"), "30;");
@@ -42,7 +42,7 @@ TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
     EXPECT_THROW(run("hero:AddHurtAction(print)"), ScriptError);
     EXPECT_THROW(run("hero:AddHurtAction{HandleActoin = print}"), ScriptError);
 
-    // What is remembered once: a higher level tells it of its row.
+    // Some passive skills exist only once: a higher level passes its row to the existing callback.
     learnPassive("8", "31", "[0.5]");
     EXPECT_EQ(run("return hero:CheckHaveOnceAction(31), hero:GetOnceChangeAction(31).mCfg.id, hero:CheckHaveOnceAction(32)"), "True;8;False;");
     run("hero:AddOnceChangeAction(31, {initData = function(self, row) level = row.id end})");
@@ -51,11 +51,11 @@ TEST_F(BattleTest, ScriptsWaitAsPassiveSkillsDo) {
     EXPECT_FLOAT_EQ(hero.mActions.find(EPassiveSkillType::PassiveHuDunAttackUp)->value(0), 0.7f);
 }
 
-/// What is over says so, whatever a script did to keep it.
-TEST_F(BattleTest, NothingThatScriptsKeepOutlivesTheBattle) {
-    arena.hero();
+/// Using an object after its end raises an error, even if a script tried to keep it.
+TEST_F(BattleTest, ReferencesInScriptsExpireWithTheBattle) {
+    battle.hero();
     learnPassive("7", "10", "[5]");
-    arena.monster(1, {5, 0, 0});
+    battle.monster(1, {5, 0, 0});
     ScriptEngine script;
     script.run(R"(
         local units = UnitMgr.GetInstance
@@ -68,13 +68,13 @@ TEST_F(BattleTest, NothingThatScriptsKeepOutlivesTheBattle) {
             script.run(std::string("return ") + use, "test.lua");
             ADD_FAILURE() << use;
         } catch (const ScriptError& error) {
-            EXPECT_THAT(error.what(), testing::HasSubstr("is gone")) << use;
+            EXPECT_THAT(error.what(), testing::HasSubstr("was destroyed")) << use;
         }
 }
 
-/// Values of one's own: a monster may have them, and they are nobody else's meanwhile.
-TEST_F(BattleTest, ScriptsBringValuesOfTheirOwn) {
-    arena.hero();
+/// Scripts can create the data of a monster and pass it to a new or an existing one. Two monsters cannot share it.
+TEST_F(BattleTest, ScriptsCanCreateMonsterData) {
+    battle.hero();
     ScriptEngine script;
     const auto run = [&](const std::string& code) { return joinValues(script.run("local units = UnitMgr.GetInstance " + code, "test.lua")); };
     EXPECT_EQ(run("data = UnitMonsterData() data:initData{{x = 4, y = 0, z = 0}, 1, 77777} data.mMaxHp, data.mHp = 50, 50 "
@@ -90,9 +90,9 @@ TEST_F(BattleTest, ScriptsBringValuesOfTheirOwn) {
     EXPECT_THROW(run("return UnitMgr()"), ScriptError);
 }
 
-/// Numbers at the ends of their types: nothing wraps, and nothing is counted to its end.
+/// Numbers at the limits of their types neither overflow nor start loops that freeze the game.
 TEST_F(BattleTest, LargeNumbersStayInBounds) {
-    LogicHero& hero = arena.hero();
+    LogicHero& hero = battle.hero();
     ScriptEngine script;
     for (const char* code : {"units:AddMonsters(1, 2147483647)", "units:AddGuideMonsters(1, 9, 2147483647)", "game:HandleLvUp(2147483647)",
                              "game:HandleRandomLunPanSkill(50, 2147483647, 2147483647) game:RandomLunPanPositiveSkills()",

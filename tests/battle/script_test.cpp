@@ -8,14 +8,14 @@
 #include "platform/class_registry.h"
 #include "platform/scene/collision.h"
 
-/// All that a script may do to a battle, by the names that stand in the classes' tables.
-TEST_F(BattleTest, ScriptsMayDriveIt) {
-    arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
-    arena.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1]"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
-    arena.row<SkillConfig>({{"id", "7"}});
+/// Uses the main classes of the battle as scripts do.
+TEST_F(BattleTest, ScriptsCanControlTheBattle) {
+    battle.hero();
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
+    battle.row<MonsterSkillConfig>({{"id", "1"}, {"type", typeId(EMonsterSkillType::SkillNormal)}, {"cd", "9"}, {"time", "1"}, {"interval", "9"}});
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[1]"}});
+    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "3"}});
+    battle.row<SkillConfig>({{"id", "7"}});
     ScriptEngine script;
     const auto run = [&](const std::string& code) {
         return joinValues(script.run("local units = UnitMgr.GetInstance local hero = units.Major " + code, "test.lua"));
@@ -32,24 +32,26 @@ TEST_F(BattleTest, ScriptsMayDriveIt) {
     EXPECT_EQ(run("return monster:GetSkill(1).mCfg.id, monster:GetSkillByIndex(0).CdTime > GameConsts.sTime, monster:GetSkill(2)"),
               "1;True;;");
     EXPECT_EQ(run("monster:UseRotation{x = 1, y = 0, z = 0} monster:AsyncMoveDirect{x = 0, y = 0, z = 1} "
-                  "return monster.Direct.z, monster.transform.forward.x > 0.9"), "1;True;");  // it turns with its next step
+                  // The model turns in its next update.
+                  "return monster.Direct.z, monster.transform.forward.x > 0.9"), "1;True;");
     EXPECT_EQ(run("monster:AddBuff(1) local has = monster:checkHaveBuff('BuffAttackMult') monster:ExitBuff(EBuffType.BuffAttackMult) "
                   "local still = monster:checkHaveBuff(1) monster:ExitBuff('BuffAttackMult') return has, still, monster:checkHaveBuff(1)"),
-              "True;True;False;");  // a number is a row
+              "True;True;False;");  // a number is the id of a row, a text the name of a type
     EXPECT_EQ(run("local near = units:GetNearMonsters({x = 9, y = 0, z = 0}, 1) units:GetNearMonsters({x = 9, y = 0, z = 0}, 2, near) "
                   "return near.Count, near[0].mUid == monster.mUid"), "1;True;");
     EXPECT_EQ(run("local buff = BuffData() buff:initData(1, 3) return buff.mType, buff:update(2), buff:update(2)"), "6;True;False;");
     EXPECT_EQ(run("local slot = monster:GetSkill(1) monster:Release() "
                   "return units.mMonsterLst.Count, pcall(function() return slot.mCfg end)").substr(0, 8), "0;False;");
-    EXPECT_EQ(run("return monster.Die, pcall(function() monster:AddHp(1) end)").substr(0, 11), "True;False;");  // no crash
+    // An error instead of a crash.
+    EXPECT_EQ(run("return monster.Die, pcall(function() monster:AddHp(1) end)").substr(0, 11), "True;False;");
 }
 
-/// What the battle uses in every frame can be changed, and not be taken away.
-TEST_F(BattleTest, ScriptsTakeNothingAway) {
-    LogicHero& hero = arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
+/// Scripts may replace objects that the battle uses in every frame but cannot remove them.
+TEST_F(BattleTest, ScriptsCannotRemoveRequiredObjects) {
+    LogicHero& hero = battle.hero();
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "5"}, {"propertyvalue", "0.5"}});
     hero.AddBuff(1);
-    arena.monster(1, {5, 0, 0});
+    battle.monster(1, {5, 0, 0});
     ScriptEngine script;
     for (const char* code : {"hero.BuffLst[0].mCfg = nil", "hero.mCfg = nil", "monster.mCfg = nil", "monster.mMonsterData.mCfg = nil",
                              "units.mMonsterLst[0] = nil", "hero.Render.mAnimator.motions = {}", "PlayerDataMgr.GetInstance.mCurHero = nil",
@@ -69,17 +71,17 @@ TEST_F(BattleTest, ScriptsTakeNothingAway) {
     EXPECT_EQ(UnitMgr::GetInstance().mMonsterLst.size() + UnitMgr::GetInstance().mTeamLst.size(), 0);
 }
 
-/// A script sets to nil whatever it can reach. The battle goes on, or says what is missing.
-TEST_F(BattleTest, NothingThatIsTakenAwayStopsIt) {
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "99"}, {"propertyvalue", "0.5"}});
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "99"}, {"targets", "[9]"}});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "9"}, {"damagemult", "0.1"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::ZiWeiJianJue)}, {"cd", "0.1"}, {"bullets", "[1]"}});
-    arena.row<SkillConfig>({{"id", "7"}});
-    LogicHero& hero = arena.hero();
+/// Sets every field to nil that scripts can reach. The battle goes on or logs what is missing.
+TEST_F(BattleTest, ScriptsCannotStopItWithNil) {
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "99"}, {"propertyvalue", "0.5"}});
+    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "99"}, {"targets", "[9]"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "9"}, {"damagemult", "0.1"}});
+    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::ZiWeiJianJue)}, {"cd", "0.1"}, {"bullets", "[1]"}});
+    battle.row<SkillConfig>({{"id", "7"}});
+    LogicHero& hero = battle.hero();
     hero.AddSkill(7);
     UnitMgr::GetInstance().AddMapEvent(1);
-    for (LogicUnit* unit : {static_cast<LogicUnit*>(&hero), static_cast<LogicUnit*>(&arena.monster(1, {5, 0, 0}))}) unit->AddBuff(1);
+    for (LogicUnit* unit : {static_cast<LogicUnit*>(&hero), static_cast<LogicUnit*>(&battle.monster(1, {5, 0, 0}))}) unit->AddBuff(1);
     ScriptEngine script;
     std::string fields = "fields = {";
     for (const Class* type : allClasses()) {
@@ -111,8 +113,8 @@ TEST_F(BattleTest, NothingThatIsTakenAwayStopsIt) {
     }
 }
 
-/// Who asks for models tells when they are ready, also while the battle waits for its own.
-TEST_F(BattleTest, ScriptsMakeModelsAhead) {
+/// Scripts can preload models while the battle preloads its own. Both are called back.
+TEST_F(BattleTest, ScriptsCanPreloadModels) {
     ScriptEngine script;
     GamePreLoadMgr::GetInstance().AddPreLoadUnitModel(1);
     bool begins = false;
@@ -123,8 +125,8 @@ TEST_F(BattleTest, ScriptsMakeModelsAhead) {
     EXPECT_EQ(toText(script.run("return ready", "test.lua")[0]), "True");
 }
 
-/// It stays up while it follows the hero, and a new battle begins below.
-TEST_F(BattleTest, ScriptsLiftTheCamera) {
+/// The raised camera keeps its height while it follows the hero. A new battle starts at the normal height.
+TEST_F(BattleTest, ScriptsCanRaiseTheCamera) {
     auto& camera = SceneObject::create("camera").add<CameraController>();
     camera.SetCameraPos({});
     ScriptEngine script;
@@ -138,15 +140,15 @@ TEST_F(BattleTest, ScriptsLiftTheCamera) {
     EXPECT_NEAR(height("camera:DownCameraHeight()"), 0, 0.01f);
 }
 
-/// A script fires what a skill could fire, and changes what the hero's skills do.
-TEST_F(BattleTest, ScriptsStrikeAndCast) {
-    LogicHero& hero = arena.hero();
-    const LogicMonster& monster = arena.monster(1, {3, 0, 0});
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.5"}});
-    arena.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}, {"speed", "1"}, {"time", "9"}, {"damagemult", "1"}});
-    arena.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "9"}, {"times", "1"}, {"interval", "0.1"}, {"bullets", "[2]"}});
-    arena.row<PassiveSkillConfig>({{"id", "8"}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"attrtype", "[3]"}, {"attrvalue", "[2]"}});
-    arena.row<SkillConfig>({{"id", "7"}});
+/// Scripts can fire any bullet row and change the hero's skills.
+TEST_F(BattleTest, ScriptsCanFireBulletsAndCastSkills) {
+    LogicHero& hero = battle.hero();
+    const LogicMonster& monster = battle.monster(1, {3, 0, 0});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.5"}});
+    battle.row<BulletConfig>({{"id", "2"}, {"type", typeId(EBulletType::MoveLine)}, {"modelId", "11"}, {"speed", "1"}, {"time", "9"}, {"damagemult", "1"}});
+    battle.row<PositiveSkillConfig>({{"id", "7"}, {"type", typeId(EHeroSkillType::FeiJianShu)}, {"cd", "9"}, {"times", "1"}, {"interval", "0.1"}, {"bullets", "[2]"}});
+    battle.row<PassiveSkillConfig>({{"id", "8"}, {"type", typeId(EPassiveSkillType::PassiveCommon)}, {"attrtype", "[3]"}, {"attrvalue", "[2]"}});
+    battle.row<SkillConfig>({{"id", "7"}});
     hero.AddSkill(7);
     ScriptEngine script;
     const auto run = [&](const std::string& code) {
@@ -170,7 +172,7 @@ TEST_F(BattleTest, ScriptsStrikeAndCast) {
         EXPECT_THROW(run(std::string(code) + " return 0"), ScriptError) << code;
 }
 
-/// Reads all fields of a class, and writes back those that can be written.
+/// Returns code that reads all fields of a class and writes back those that are writable.
 static std::string usesFields(const std::string& name) {
     std::string code = "local thing = ... ";
     EXPECT_TRUE(findClass(name)) << name;
@@ -183,11 +185,11 @@ static std::string usesFields(const std::string& name) {
     return code;
 }
 
-/// What a cast or a slot counts, a script reads and sets by its name.
-TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
-    LogicHero& hero = arena.hero();
+/// Reads and writes every field of all casts and skill slots.
+TEST_F(BattleTest, ScriptsCanAccessEverySkillField) {
+    LogicHero& hero = battle.hero();
     hero.mSkillCdTime = 1000;
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}});
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}});
     ScriptEngine script;
     const auto look = [&](const Object& object, const std::string& place) {
         const Class* const type = dynamicClassOf(object);
@@ -201,8 +203,8 @@ TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
     };
     for (const auto& [number, kind] : TypeRegistry<PositiveSkillData>::all()) {
         const std::string id = std::to_string(number + 1000);
-        arena.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullets", "[1,1,1,1]"}});
-        arena.row<SkillConfig>({{"id", id}});
+        battle.row<PositiveSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullets", "[1,1,1,1]"}});
+        battle.row<SkillConfig>({{"id", id}});
         hero.AddSkill(number + 1000);
         const bool isDash = number == static_cast<int32_t>(EHeroSkillType::Dash);
         PositiveSkillData& slot = isDash ? *hero.mDashSkill : *hero.GetSkill(number + 1000);
@@ -212,9 +214,9 @@ TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
     }
     for (const auto& [number, kind] : TypeRegistry<MonsterSkillBase>::all()) {
         const std::string id = std::to_string(number + 1000);
-        arena.row<MonsterSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullet", "[1,1,1,1]"}});
-        arena.row<MonsterConfig>({{"id", id}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[" + id + "]"}});
-        LogicMonster& monster = arena.monster(number + 1000, {6, 0, 0});
+        battle.row<MonsterSkillConfig>({{"id", id}, {"type", std::to_string(number)}, {"times", "1"}, {"time", "1"}, {"bullet", "[1,1,1,1]"}});
+        battle.row<MonsterConfig>({{"id", id}, {"modelId", "3"}, {"hp", "1000"}, {"skills", "[" + id + "]"}});
+        LogicMonster& monster = battle.monster(number + 1000, {6, 0, 0});
         look(monster.mSkillDataLst[0], "mMonsterLst[0]:GetSkillByIndex(0)");
         script.run("UnitMgr.GetInstance.mMonsterLst[0]:GetSkillByIndex(0):CreateSkill():playOverAction()", "cast.lua");
         lookAtCast(monster.mSkillLst[0], "mMonsterLst[0]");
@@ -222,17 +224,17 @@ TEST_F(BattleTest, ScriptsSeeIntoAllCasts) {
     }
 }
 
-/// Whatever kind it is, and however little it is told.
-TEST_F(BattleTest, ScriptsFireAllKinds) {
-    arena.hero();
-    arena.monster(1, {1, 0, 0});
-    arena.row<BulletConfig>({{"id", "9999"}, {"type", typeId(EBulletType::Round)}});
+/// Fires every type of bullet with every combination of arguments.
+TEST_F(BattleTest, ScriptsCanFireEveryBullet) {
+    battle.hero();
+    battle.monster(1, {1, 0, 0});
+    battle.row<BulletConfig>({{"id", "9999"}, {"type", typeId(EBulletType::Round)}});
     ScriptEngine script;
     for (const auto& [type, kind] : TypeRegistry<IBulletBase>::all()) {
         SCOPED_TRACE(kind.name);
-        arena.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"}, {"effectId", "0"},
-                                 {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"}, {"damagemult", "0.1"},
-                                 {"triggerbullet", "9999"}});
+        battle.row<BulletConfig>({{"id", std::to_string(type + 1)}, {"type", std::to_string(type)}, {"modelId", "11"}, {"effectId", "0"},
+                                  {"time", "0.3"}, {"interval", "0.1"}, {"speed", "5"}, {"radius", "1"}, {"damagemult", "0.1"},
+                                  {"triggerbullet", "9999"}});
         script.run(R"(local bullets, row = BulletMgr.GetInstance, BulletConfig.GetInstance:GetConfigItem(...)
             local here, there, hero = {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}, UnitMgr.GetInstance.Major
             for camp = 1, 2 do
@@ -240,12 +242,12 @@ TEST_F(BattleTest, ScriptsFireAllKinds) {
                     bullet:SetScale(2) bullet:SetAnimSpeed(2) bullet:SetLeiLanAddedTime(0.1) bullet:SetBulletTrigger(true)
                     bullet:ShowRender(hero) bullet:BindTarget(hero) bullet:ApplyBullet(hero, here)
                 end
-                for _, told in ipairs{{here}, {hero}, {here, there}, {here, there, true}, {here, there, hero}, {here, there, there},
-                                      {here, there, there, hero}, {here, there, 1.5}, {here, there, 1.5, 2}, {here, there, 1, 2, 3}, {here, there, 1, 2, 3, 4}} do
-                    try(bullets:AddBullet(camp, 1, row, 10, 0, 1, table.unpack(told)))
-                    if type(told[3]) == "number" then try(bullets:AddBullet(camp, 1, row.id, 10, 0, 1, table.unpack(told))) end
+                for _, arguments in ipairs{{here}, {hero}, {here, there}, {here, there, true}, {here, there, hero}, {here, there, there},
+                                           {here, there, there, hero}, {here, there, 1.5}, {here, there, 1.5, 2}, {here, there, 1, 2, 3}, {here, there, 1, 2, 3, 4}} do
+                    try(bullets:AddBullet(camp, 1, row, 10, 0, 1, table.unpack(arguments)))
+                    if type(arguments[3]) == "number" then try(bullets:AddBullet(camp, 1, row.id, 10, 0, 1, table.unpack(arguments))) end
                     local bullet = bullets:createBullet(row.type)
-                    bullet:initData(camp, 1, row, 10, 0, 1, table.unpack(told))
+                    bullet:initData(camp, 1, row, 10, 0, 1, table.unpack(arguments))
                     try(bullet)
                 end
             end)", "fire.lua", {type + 1});
@@ -255,20 +257,20 @@ TEST_F(BattleTest, ScriptsFireAllKinds) {
             frames(1, 0.1f);
             isFollowed |= BulletMgr::GetInstance().bullets().find([](const IBulletBase& one) { return one.mCfg->id == 9999; }) != nullptr;
         }
-        EXPECT_TRUE(!isFollowed || !kind.rules.fires.empty());
+        EXPECT_TRUE(!isFollowed || !kind.rules.bulletRules.empty());
         BulletMgr::GetInstance().Release();
     }
 }
-TEST_F(BattleTest, ScriptsGiveAllBuffs) {
-    LogicHero& hero = arena.hero();
+TEST_F(BattleTest, ScriptsCanAddEveryBuff) {
+    LogicHero& hero = battle.hero();
     ScriptEngine script;
     for (const auto& [type, kind] : TypeRegistry<BuffBase>::all()) {
         SCOPED_TRACE(kind.name);
-        arena.row<BuffConfig>({{"id", std::to_string(type)}, {"type", std::to_string(type)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "0.1"}});
+        battle.row<BuffConfig>({{"id", std::to_string(type)}, {"type", std::to_string(type)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "0.1"}});
         const PooledRef<BuffBase> buff = hero.AddBuff(type);
         script.run(usesFields(kind.name), "fields.lua", {buff.get()});
         frames(2, 0.1f);
-        // Even with the row of another kind it takes back what it gave.
+        // Reverts its changes even if its row was replaced by one of another type.
         if (buff) script.run("local buff = ... buff.mCfg = BuffCfgItem{type = 4} buff:Release()", "ends.lua", {buff.get()});
     }
     EXPECT_TRUE(hero.mBuffLst.empty());
@@ -276,12 +278,12 @@ TEST_F(BattleTest, ScriptsGiveAllBuffs) {
     EXPECT_TRUE(hero.CanLogic() && hero.CanMove() && hero.mCanRecoverQi);
 }
 
-/// What a bullet is told after it was fired.
-TEST_F(BattleTest, ScriptsTellBulletsMore) {
-    arena.hero();
-    arena.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
+/// Calls the methods that skills use to configure a bullet after firing it.
+TEST_F(BattleTest, ScriptsCanConfigureFiredBullets) {
+    battle.hero();
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::Buff_MaBi)}, {"time", "9"}});
     struct {
-        const char *type, *told, *seen, *value;
+        const char *type, *arguments, *seen, *value;
     } const cases[] = {
         {"28", "SetPoints{{x = 5, y = 0, z = 0}}", "mDirect.x", "1"},
         {"16", "initTarget{x = 5, y = 0, z = 0}", "mTargetPos.x", "5"},
@@ -306,26 +308,26 @@ TEST_F(BattleTest, ScriptsTellBulletsMore) {
         {"509", "BindTarget(hero)", "mUnit == hero", "True"},
         {"3", "playAudio(0, hero.Pos)", "mType", "3"},
     };
-    arena.model(20, R"({"name": "ring", "components": [{"class": "BulletChildrenRender", "fields": {"mAnimator": ""}}, {"class": "Animator",
+    battle.model(20, R"({"name": "ring", "components": [{"class": "BulletChildrenRender", "fields": {"mAnimator": ""}}, {"class": "Animator",
         "fields": {"motions": "motions/monster.json"}}]})");
     ScriptEngine script;
-    for (int32_t id = 0; const auto& [type, told, seen, value] : cases) {
-        arena.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"modelId", "20"}, {"damagemult", "0.5"}, {"triggerbullet", "1"}, {"time", "1"},
-                                 {"speed", "1"}});
+    for (int32_t id = 0; const auto& [type, arguments, seen, value] : cases) {
+        battle.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"modelId", "20"}, {"damagemult", "0.5"}, {"triggerbullet", "1"}, {"time", "1"},
+                                  {"speed", "1"}});
         const std::string code = "local row, bullets, hero = BulletConfig.GetInstance:GetConfigItem(...), BulletMgr.GetInstance, UnitMgr.GetInstance.Major "
             "local function fire() return bullets:AddBullet(1, 3, row, 100, 0, 1, {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}) end "
-            "local other, it = fire(), fire() it:" + std::string(told) + " return it." + seen;
-        EXPECT_EQ(toText(script.run(code, "test.lua", {id})[0]), value) << type << ' ' << told;
+            "local other, it = fire(), fire() it:" + std::string(arguments) + " return it." + seen;
+        EXPECT_EQ(toText(script.run(code, "test.lua", {id})[0]), value) << type << ' ' << arguments;
         BulletMgr::GetInstance().Release();
     }
     EXPECT_EQ(toText(script.run("local buff = UnitMgr.GetInstance.Major:AddBuff(1) buff:SetOverBuff(7) return buff.mOverBuffId", "test.lua")[0]), "7");
 }
 
-/// A shot is what the row says that it was given, whether a table has that one or not; fired at somebody it strikes him.
-TEST_F(BattleTest, ScriptsFireRowsOfTheirOwn) {
-    arena.hero();
-    const std::array monsters{&arena.monster(2, {5, 0, 0}), &arena.monster(2, {0, 0, 0.5f})};
-    arena.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.1"}});
+/// Scripts can fire rows that they created or copied. A bullet with a target hits the target.
+TEST_F(BattleTest, ScriptsCanFireTheirOwnBulletRows) {
+    battle.hero();
+    const std::array monsters{&battle.monster(2, {5, 0, 0}), &battle.monster(2, {0, 0, 0.5f})};
+    battle.row<BulletConfig>({{"id", "1"}, {"type", typeId(EBulletType::Round)}, {"radius", "1"}, {"damagemult", "0.1"}});
     frames(1);
     struct {
         const char* row;
@@ -333,26 +335,26 @@ TEST_F(BattleTest, ScriptsFireRowsOfTheirOwn) {
         std::array<int64_t, 2> lost;
     } const cases[] = {
         {"BulletConfig.GetInstance:GetConfigItem(1)", "{x = 5, y = 0, z = 0}", {10, 0}},
-        {"BulletCfgItem{id = 1, type = 12, radius = 9, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 50}},  // a copy
-        {"BulletCfgItem{type = 12, radius = 1, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 0}},           // a new one
+        {"BulletCfgItem{id = 1, type = 12, radius = 9, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 50}},  // copy of an existing row
+        {"BulletCfgItem{type = 12, radius = 1, damagemult = 0.5}", "{x = 5, y = 0, z = 0}", {50, 0}},  // new row
         {"BulletCfgItem{type = 21, radius = 1, damagemult = 1}", "monster", {100, 0}},
         {"nil", "monster", {0, 0}},
     };
     ScriptEngine script;
-    for (const auto& [row, at, hurt] : cases) {
+    for (const auto& [row, at, damage] : cases) {
         script.run("local monster = ... BulletMgr.GetInstance:AddBullet(1, 2, " + std::string(row) + ", 100, 0, 1, " + at + ")", "test.lua", {monsters[0]});
         frames(1);
         for (size_t i = 0; i < monsters.size(); ++i) {
-            EXPECT_EQ(damageTaken(*monsters[i]), hurt[i]) << row << ' ' << i;
+            EXPECT_EQ(damageTaken(*monsters[i]), damage[i]) << row << ' ' << i;
             monsters[i]->mData->SetHP(1000);
         }
     }
 }
 
-TEST_F(BattleTest, ScriptsReachTrees) {
-    arena.hero();
-    arena.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "15"}});
-    arena.monster(3, {1, 0, 0});
+TEST_F(BattleTest, ScriptsCanUseBehaviourTreeVariables) {
+    battle.hero();
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"radius", "0.4"}, {"ai", "15"}});
+    battle.monster(3, {1, 0, 0});
     ScriptEngine script;
     const auto answer = script.run(R"(local monster = UnitMgr.GetInstance.mMonsterLst[0]
         local tree = monster.mBTree
@@ -363,23 +365,23 @@ TEST_F(BattleTest, ScriptsReachTrees) {
     EXPECT_EQ(toText(answer[0]), "7.0truenil");
 }
 
-TEST_F(BattleTest, ScriptsHearOfEvents) {
-    arena.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "9"}, {"targets", "[0]"}});
+TEST_F(BattleTest, ScriptsReceiveMapEvents) {
+    battle.row<MapEventConfig>({{"id", "1"}, {"type", typeId(EMapEventType::TimeKillEvent)}, {"time", "9"}, {"targets", "[0]"}});
     ScriptEngine script;
     script.run(R"(heard = ""
         UnitMgr.GetInstance:AddMapEventAction{
             HandleEventBegin = function() heard = heard .. "begun " end,
             HandleEventSuccess = function(self, event) heard = heard .. "won " .. event.mCfg.id end,
         })", "test.lua");
-    arena.hero();
+    battle.hero();
     UnitMgr::GetInstance().mEventDataLst.push_back({1, 0, -1});
     frames(3);
     EXPECT_EQ(toText(script.run("return heard", "test.lua")[0]), "begun won 1");
 }
 
-/// A figure that a script leads heeds walls as long as its collider is on.
-TEST_F(BattleTest, ScriptsLeadFigures) {
-    arena.model(20, R"({"name": "figure", "components": [{"class": "CapsuleCollider"}, {"class": "CharacterMove", "fields": {"mController": ""}}]})");
+/// Models with CharacterMove stop at walls while their collider is enabled.
+TEST_F(BattleTest, ScriptMovedModelsCollideWithWalls) {
+    battle.model(20, R"({"name": "figure", "components": [{"class": "CapsuleCollider"}, {"class": "CharacterMove", "fields": {"mController": ""}}]})");
     SceneObject& wall = SceneObject::create("wall");
     wall.layer = "Rock";
     wall.transform().setPosition({3, 0, 0});

@@ -3,10 +3,11 @@
 #include "platform/files/storage.h"
 #include "platform/scripts/script.h"
 
-class ChoicesTest : public BattleTest {
+class SkillChoicesTest : public BattleTest {
    protected:
-    /// 1 to 3 are skills of the hero's school, 4 of another, 5 a passive one, 6 and 7 one strengthening in two qualities.
-    ChoicesTest() {
+    /// Skills 1 to 3 belong to the hero's school, 4 to another one. 5 is passive. 6 and 7 are one upgrade in two
+    /// rarities.
+    SkillChoicesTest() {
         const auto skill = [this](const char* id, std::initializer_list<std::pair<const char*, std::string>> more) {
             auto map = std::make_shared<ValueMap>(ValueMap{{"id", id}, {"times", "2"}, {"skillpool", "1"}, {"initial", "1"}, {"sect", "2"}});
             for (const auto& [column, cell] : more) (*map)[column] = cell;
@@ -19,17 +20,18 @@ class ChoicesTest : public BattleTest {
         skill("5", {{"passive", "1"}});
         skill("6", {{"skillpool", "0"}, {"name", "1"}, {"detailCtr", "6"}});
         skill("7", {{"skillpool", "0"}, {"name", "1"}});
-        arena.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"schtype", "2"}, {"skillradio", "[100]"}, {"positiveskillradio", "[100]"},
-                               {"schpositiveskillradio", "[100]"}});
+        battle.row<HeroConfig>({{"id", "2"}, {"modelId", "1"}, {"schtype", "2"}, {"skillradio", "[100]"}, {"positiveskillradio", "[100]"},
+                                {"schpositiveskillradio", "[100]"}});
         game.mChoices.initSkills({1, 2, 3, 4, 5, 6, 7}, HeroConfig::GetInstance().GetConfigItem(2));
     }
-    ~ChoicesTest() override { SkillConfig::GetInstance().Clear(); }
+    ~SkillChoicesTest() override { SkillConfig::GetInstance().Clear(); }
     GameMgr& game = GameMgr::GetInstance();
 };
 
-/// A panel's script draws and learns; the pools change, and the next choice opens.
-TEST_F(ChoicesTest, PanelsOpenOneAfterTheOther) {
-    arena.hero(1000, 2);
+/// A script draws and learns a skill as the choice window does. This changes the pool of skills, and the next choice
+/// opens.
+TEST_F(SkillChoicesTest, ChoicesOpenOneAtATime) {
+    battle.hero(1000, 2);
     ScriptEngine script;
     const auto run = [&](const std::string& code) { return script.run(code, "panel.lua"); };
     std::string opened;
@@ -39,14 +41,15 @@ TEST_F(ChoicesTest, PanelsOpenOneAfterTheOther) {
     game.mChoices.HandleLvUp(3);
     game.mChoices.HandleRandomPassiveSkill();
     frames(10, 0.1f);
-    EXPECT_EQ(opened, "l");  // until somebody answers
+    EXPECT_EQ(opened, "l");  // waits until the first choice is made
     EXPECT_EQ(game.mChoices.SkillCount(), 3);
     EXPECT_EQ(run(R"(
         local offersSkills, ids = GameMgr.GetInstance:Random3Skills()
         return string.format("%s %d %d %d", offersSkills, ids.Length, ids[0] + ids[1], ids[2]))")[0],
-              Value("true 3 3 4"));  // the own school before others
+              Value("true 3 3 4"));  // skills of the hero's school come first
     run("GameMgr.GetInstance:LearnSkill(1)");
-    EXPECT_EQ(game.mChoices.SkillCount(), 2);  // 1 and its rival are gone, 3 has come; 9 is not allowed here
+    // Skill 1 and its exclusion 4 are gone, 3 is unlocked; 9 is not allowed in this run.
+    EXPECT_EQ(game.mChoices.SkillCount(), 2);
     frames(10, 0.1f);
     EXPECT_EQ(opened, "ll");
     UnitMgr::GetInstance().mMajor->SetDie(true);
@@ -58,10 +61,11 @@ TEST_F(ChoicesTest, PanelsOpenOneAfterTheOther) {
     EXPECT_EQ(opened, "llp");
 }
 
-TEST_F(ChoicesTest, DrawsOfferNothingTwice) {
-    arena.hero(1000, 2);
+TEST_F(SkillChoicesTest, DrawsHaveNoDuplicates) {
+    battle.hero(1000, 2);
     game.mChoices.mFirstStrengthPurPleSkill = true;
-    EXPECT_EQ(game.mChoices.Random3StrengthSkills().second, (SkillChoices::Offer{6, 0, 0}));  // the other quality has the same name
+    // The other rarity has the same name.
+    EXPECT_EQ(game.mChoices.Random3StrengthSkills().second, (SkillChoices::Offer{6, 0, 0}));
     EXPECT_FALSE(game.mChoices.mFirstStrengthPurPleSkill);
     const auto school = std::make_shared<std::vector<int32_t>>(std::vector<int32_t>{1, 2, 3, 4});
     auto offered = game.mChoices.Random3SchStengthSkills(school);
@@ -73,11 +77,11 @@ TEST_F(ChoicesTest, DrawsOfferNothingTwice) {
     EXPECT_EQ(sectors.size(), 14);
     EXPECT_EQ(std::ranges::count(sectors, 5), 1);
     EXPECT_EQ(sectors[size_t(stops[0])], 5);
-    EXPECT_NE(sectors[size_t(stops[1])], 5);  // there is but one passive skill
+    EXPECT_NE(sectors[size_t(stops[1])], 5);  // there is only one passive skill
 }
 
-/// What a choice offers, the hero can hold.
-TEST_F(GameTest, EverySkillOfTheTablesHasItsClass) {
+/// Choices may offer every skill row, so each needs a class.
+TEST_F(GameTest, EverySkillRowHasAClass) {
     for (ConfigBase* table : std::initializer_list<ConfigBase*>{&SkillConfig::GetInstance(), &PositiveSkillConfig::GetInstance(), &PassiveSkillConfig::GetInstance()})
         table->load(readFile("content/tables/" + table->fileName() + ".txt").value());
     for (const auto skill : SkillConfig::GetInstance().rows()) {

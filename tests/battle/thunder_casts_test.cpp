@@ -3,27 +3,28 @@
 
 namespace {
 using enum ESkillAttrType;
-using StateBinding = BattleFixture::Cells;
-const StateBinding target{{"type", typeId(EBulletType::LockTarget)}};
-const StateBinding weakTarget{{"type", typeId(EBulletType::LockTarget)}, {"damagemult", "0.5"}};
-const StateBinding beam{{"type", typeId(EBulletType::BoxRay)}, {"w", "1"}, {"h", "2"}};
-const StateBinding cloud{{"type", typeId(EBulletType::YunJiLeiLan)}, {"radius", "1"}, {"speed", "15"}, {"time", "0.25"}, {"interval", "0.15"}};
-const StateBinding drums{{"type", typeId(EBulletType::LeiTingShanYao)}, {"radius", "2"}, {"delay", "0.05"}, {"interval", "0.15"}};
-const StateBinding quickDrums{{"type", typeId(EBulletType::LeiTingShanYao)}, {"radius", "4"}, {"interval", "0.05"}};
-const StateBinding rain{{"type", typeId(EBulletType::Rect)}, {"w", "6"}, {"h", "2"}};
-const StateBinding corner{{"type", typeId(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "1.5"}, {"interval", "0.05"}, {"damagemult", "0.1"}};
-const StateBinding keg{{"type", typeId(EBulletType::ZhuXingLeiFa)}, {"speed", "20"}, {"radius", "1"}, {"time", "0.32"}, {"interval", "0.15"}, {"delay", "0.05"},
+using Bullet = BattleFixture::Cells;
+const Bullet target{{"type", typeId(EBulletType::LockTarget)}};
+const Bullet weakTarget{{"type", typeId(EBulletType::LockTarget)}, {"damagemult", "0.5"}};
+const Bullet beam{{"type", typeId(EBulletType::BoxRay)}, {"w", "1"}, {"h", "2"}};
+const Bullet cloud{{"type", typeId(EBulletType::YunJiLeiLan)}, {"radius", "1"}, {"speed", "15"}, {"time", "0.25"}, {"interval", "0.15"}};
+const Bullet drums{{"type", typeId(EBulletType::LeiTingShanYao)}, {"radius", "2"}, {"delay", "0.05"}, {"interval", "0.15"}};
+const Bullet quickDrums{{"type", typeId(EBulletType::LeiTingShanYao)}, {"radius", "4"}, {"interval", "0.05"}};
+const Bullet rain{{"type", typeId(EBulletType::Rect)}, {"w", "6"}, {"h", "2"}};
+const Bullet corner{{"type", typeId(EBulletType::Bullet_LeiYu_Boom)}, {"radius", "1.5"}, {"interval", "0.05"}, {"damagemult", "0.1"}};
+const Bullet keg{{"type", typeId(EBulletType::ZhuXingLeiFa)}, {"speed", "20"}, {"radius", "1"}, {"time", "0.32"}, {"interval", "0.15"}, {"delay", "0.05"},
               {"triggerbullet", "99"}};
-const StateBinding pillar{{"type", typeId(EBulletType::TianShanLeiLan)}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}};
-const StateBinding slowPillar{{"type", typeId(EBulletType::TianShanLeiLan)}, {"speed", "10"}, {"time", "0.25"}, {"modelId", "11"}};
-const StateBinding whip{{"type", typeId(EBulletType::MoveLine)}, {"speed", "20"}, {"time", "0.35"}, {"modelId", "11"}};
-const StateBinding stray{{"type", typeId(EBulletType::FeiHooLeiLan)}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
-const StateBinding quarterTurns{{"type", typeId(EBulletType::FeiHuoLeiLan_Rotate)}, {"radius", "3"}, {"speed", "94.25"}, {"time", "0.25"}, {"modelId", "11"}};
-const StateBinding wide{{"type", typeId(EBulletType::Round)}, {"radius", "4"}};
-const StateBinding homing{{"type", typeId(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "4"}, {"speed", "10"}, {"h", "1"}, {"interval", "0.05"}};
-const StateBinding ring{{"type", typeId(EBulletType::DangMoLeiHuan)}, {"time", "0.35"}, {"interval", "0.15"}, {"modelId", "13"}};
+const Bullet pillar{{"type", typeId(EBulletType::TianShanLeiLan)}, {"speed", "30"}, {"time", "0.15"}, {"modelId", "11"}};
+const Bullet slowPillar{{"type", typeId(EBulletType::TianShanLeiLan)}, {"speed", "10"}, {"time", "0.25"}, {"modelId", "11"}};
+const Bullet whip{{"type", typeId(EBulletType::MoveLine)}, {"speed", "20"}, {"time", "0.35"}, {"modelId", "11"}};
+const Bullet stray{{"type", typeId(EBulletType::FeiHooLeiLan)}, {"time", "0.25"}, {"modelId", "11"}, {"triggerbullet", "99"}};
+const Bullet quarterTurns{{"type", typeId(EBulletType::FeiHuoLeiLan_Rotate)}, {"radius", "3"}, {"speed", "94.25"}, {"time", "0.25"}, {"modelId", "11"}};
+const Bullet wide{{"type", typeId(EBulletType::Round)}, {"radius", "4"}};
+const Bullet homing{{"type", typeId(EBulletType::ShenXiaoLeiFa_MoveMajor)}, {"radius", "4"}, {"speed", "10"}, {"h", "1"}, {"interval", "0.05"}};
+const Bullet ring{{"type", typeId(EBulletType::DangMoLeiHuan)}, {"time", "0.35"}, {"interval", "0.15"}, {"modelId", "13"}};
 
-/// Where chance picks a place, the row leaves it none; where it picks somebody, it asks often enough for everybody.
+/// Where a skill picks a random position, the row leaves only one; where it picks a random target, there are enough
+/// hits for all.
 const std::vector<CastCase> cases{
     {"bolts", {{"type", "15"}, {"times", "30"}, {"time", "0.15"}, {"interval", "0.05"}, {"targetradius", "4"}}, {target},
      {}, "000 200 200 200"},
@@ -73,10 +74,10 @@ const std::vector<CastCase> cases{
 };
 }  // namespace
 
-TEST_F(SkillCastTest, EachThunderCastDoesTheSameTwice) {
+TEST_F(SkillCastTest, ThunderSkillsAreRepeatable) {
     HeroConst::InitFeiHuoLeiLanPoints();
     hero.SetMoveDirect({0, 0, 1});
-    arena.model(13, R"({"name": "ring",
+    battle.model(13, R"({"name": "ring",
         "components": [{"class": "BulletRender"}, {"class": "CollisionCollect", "fields": {"mRender": ""}}],
         "children": [{"name": "reach", "components": [{"class": "SphereCollider", "fields": {"radius": 3, "touches": ["Boss"]}},
                                                       {"class": "BulletCollision", "fields": {"mCollect": ""}}]}]})");

@@ -24,9 +24,9 @@ class TablesTest : public GameTest {
     }
     ~TablesTest() override { LanguageUtils::LanguageType = 0; }
 
-    void give(const std::string& file, const std::string& text) { writeFile(path(file), Util::AESUtils::AESEncrypt(text)); }
+    void writeTable(const std::string& file, const std::string& text) { writeFile(path(file), Util::AESUtils::AESEncrypt(text)); }
 
-    /// Begins the load and runs as many frames; true when it has called back.
+    /// Starts loading all tables and runs this many frames. Returns whether loading has finished.
     bool load(int frameCount) {
         auto loaded = std::make_shared<int>(0);
         auto& host = SceneObject::create("host").add<Component>();
@@ -37,7 +37,7 @@ class TablesTest : public GameTest {
     }
 };
 
-/// What a cell becomes, or why not.
+/// Returns the parsed value of a cell, or the error.
 template <class T>
 static std::string read(const std::string& cell) {
     try {
@@ -54,8 +54,8 @@ static std::string read(const std::string& cell) {
     }
 }
 
-TEST_F(TablesTest, CellsAreReadByTheirKind) {
-    const std::string notWhole = "is no whole number", no = "is no number", range = "is out of range";
+TEST_F(TablesTest, CellsAreParsedByColumnType) {
+    const std::string notWhole = "is not an integer", no = "is not a number", range = "is out of range";
     const std::pair<std::string, std::string> wholes[] = {
         {"", "0"},     {" 12\t", "12"},   {"+7", "7"},         {"-3", "-3"},           {"007", "7"},      {" ", notWhole},
         {"1.0", notWhole}, {"1,000", notWhole}, {"0x10", notWhole}, {"12a", notWhole}, {"+-5", notWhole}, {"- 5", notWhole},
@@ -73,9 +73,9 @@ TEST_F(TablesTest, CellsAreReadByTheirKind) {
 
     const std::pair<std::string, std::string> lists[] = {
         {"[]", ""}, {"[1,-2,3]", "1 -2 3"}, {"[ 1 , 2 ]", "1 2"}, {"[1.5, 2.5, -1.5]", "2 2 -2"}, {"[\"3\", true, null]", "3 1 0"},
-        {"", "is no list"}, {"5", "is no list"}, {"{}", "is no list"}, {"[1,2", "is no list"}, {"[1,]", "is no list"}, {"[01x]", "is no list"},
-        {"[[1]]", "holds more than numbers"}, {"[\"\"]", "holds an empty text"}, {"[3e9]", "holds a number out of range"},
-        {"[9999999999]", "holds a number out of range"}, {std::string(5000, '['), "is no list"}};
+        {"", "is not a list"}, {"5", "is not a list"}, {"{}", "is not a list"}, {"[1,2", "is not a list"}, {"[1,]", "is not a list"}, {"[01x]", "is not a list"},
+        {"[[1]]", "contains other values than numbers"}, {"[\"\"]", "contains an empty string"}, {"[3e9]", "contains a number out of range"},
+        {"[9999999999]", "contains a number out of range"}, {std::string(5000, '['), "is not a list"}};
     for (const auto& [cell, expected] : lists)
         EXPECT_EQ(read<column::Ints>(cell).substr(0, expected.empty() ? 1 : expected.size()), expected) << cell.substr(0, 20);
     EXPECT_EQ(read<column::Floats>("[0.5,1,\"2e1\"]"), "0.5 1 20");
@@ -86,10 +86,10 @@ TEST_F(TablesTest, RowsComeFromTheLinesOfAFile) {
     auto& table = AcupointConfig::GetInstance();
     table.load("id\tname\ttype\tname\n-\n-\n7\tbad\tarm\t12\n\n3\t5\n9\t1\t\t2\textra\n");
     EXPECT_EQ(table.GetConfigItem(7)->type, "arm");
-    EXPECT_EQ(table.GetConfigItem(7)->name, 12) << "of two columns with one name the later one counts";
-    EXPECT_EQ(table.GetConfigItem(3)->name, 5) << "unless the row ends before it";
-    EXPECT_FALSE(table.GetConfigItem(3)->type.has_value()) << "a missing text is absent";
-    EXPECT_EQ(table.GetConfigItem(9)->type, "") << "an empty one is not";
+    EXPECT_EQ(table.GetConfigItem(7)->name, 12) << "the later one of two columns with the same name applies";
+    EXPECT_EQ(table.GetConfigItem(3)->name, 5) << "the earlier one applies if the row ends before the later one";
+    EXPECT_FALSE(table.GetConfigItem(3)->type.has_value()) << "a missing text cell has no value";
+    EXPECT_EQ(table.GetConfigItem(9)->type, "") << "an empty text cell is an empty text";
     EXPECT_FALSE(table.GetConfigItem(8));
     std::vector<int> order;
     for (const auto row : table.rows()) order.push_back(row->id);
@@ -97,18 +97,18 @@ TEST_F(TablesTest, RowsComeFromTheLinesOfAFile) {
     EXPECT_EQ(table.GetConfigItem(7)->ToString(),
               "{ id:7 name:12 type:arm acupointType:0 unlockLevel:0 attrId:0 acupointIcon:0 bgDes:0}");
     table.Clear();
-    EXPECT_NO_THROW(table.load("id\tnone\n-\n-\n4\n")) << "an unknown column matters once a row has a cell for it";
+    EXPECT_NO_THROW(table.load("id\tnone\n-\n-\n4\n")) << "an unknown column is an error only if a row has a cell for it";
 }
 
-TEST_F(TablesTest, ABadRowIsNamedAndTheRowsBeforeItStay) {
+TEST_F(TablesTest, InvalidRowIsReportedAndEarlierRowsStay) {
     const std::string head = "id\texp\n-\n-\n1\t5\n", wide(100, '9');
     const std::pair<std::string, std::string> cases[] = {
-        {head + "2\t5x\n3\t1\n", "ExpConfig, row 2, column exp: \"5x\" is no whole number"},
+        {head + "2\t5x\n3\t1\n", "ExpConfig, row 2, column exp: \"5x\" is not an integer"},
         {head + "2\t" + wide, "ExpConfig, row 2, column exp: \"" + std::string(60, '9') + "...\" is out of range"},
-        {head + "1\t6\n3\t1\n", "ExpConfig, row 1, column id: there is such a row already"},
-        {"\uFEFFid\texp\n-\n-\n1\t5\n", "ExpConfig, row without id, column \\uFEFFid: \"1\" is in a column that this table does not have"},
-        {"ID\texp\n-\n-\n1\t5\n", "ExpConfig, row without id, column ID: \"1\" is in a column that this table does not have"},
-        {"id\texp\r\n-\n-\n1\t5\r\n", "ExpConfig, row 1, column exp\\r: \"5\\r\" is in a column that this table does not have"},
+        {head + "1\t6\n3\t1\n", "ExpConfig, row 1, column id: a row with this id exists already"},
+        {"\uFEFFid\texp\n-\n-\n1\t5\n", "ExpConfig, row without id, column \\uFEFFid: \"1\" is in an unknown column"},
+        {"ID\texp\n-\n-\n1\t5\n", "ExpConfig, row without id, column ID: \"1\" is in an unknown column"},
+        {"id\texp\r\n-\n-\n1\t5\r\n", "ExpConfig, row 1, column exp\\r: \"5\\r\" is in an unknown column"},
     };
     auto& table = ExpConfig::GetInstance();
     for (const auto& [text, expected] : cases) {
@@ -133,11 +133,11 @@ TEST_F(TablesTest, ScriptsReachTablesAndRows) {
          "{ id:4 title:0 type:0 numMax:9 iconSprite:0 desc:0 typeName:0 quality:0 equipSlot:0 attributeType:0}"},
         {"local t = ItemConfig() t.fileName = 'x' return t.fileName .. t.mCfgDict.Count", "ItemConfig0"},
         {"local t = ExpConfig() t:InitData({{id = '1', exp = 'x'}})",
-         "test.lua:1: ConfigBase.InitData: ExpConfig, row 1, column exp: \"x\" is no whole number"},
+         "test.lua:1: ConfigBase.InitData: ExpConfig, row 1, column exp: \"x\" is not an integer"},
         {"local t = ItemConfig() t.mCfgDict:Add(3, ItemCfgItem()) return t.mCfgDict[3].title", "0"},
-        {"ItemConfig.GetInstance.mCfgDict:Add(3, HeroCfgItem())", "this is no row of this table"},
-        {"ItemConfig.GetInstance.mCfgDict[5] = nil", "this is no row of this table"},
-        {"ItemConfig.GetInstance.mCfgDict = {[3] = HeroCfgItem()}", "this is no row of this table"},
+        {"ItemConfig.GetInstance.mCfgDict:Add(3, HeroCfgItem())", "the row belongs to another table"},
+        {"ItemConfig.GetInstance.mCfgDict[5] = nil", "the row belongs to another table"},
+        {"ItemConfig.GetInstance.mCfgDict = {[3] = HeroCfgItem()}", "the row belongs to another table"},
         {"return SetsConfig.GetInstance:GetConfigItem(1) == nil, SetsCfgItem().equips == nil", "True"},
         {"local r = ItemConfig.GetInstance:GetConfigItem(5) return r == ItemConfig.GetInstance.mCfgDict[5]", "True"},
     };
@@ -153,40 +153,40 @@ TEST_F(TablesTest, ScriptsReachTablesAndRows) {
     EXPECT_EQ(ItemConfig::GetInstance().mCfgDict.size(), 1u);
 }
 
-// ------------------------------------------------------------------ the load at the start
+// ------------------------------------------------------------------ loading at startup
 
 TEST_F(TablesTest, LoadsOneTableAFrame) {
     ConfigRes::CreateConfigRes();
-    const int all = static_cast<int>(ConfigRes::configRes().size());
+    const int tableCount = static_cast<int>(ConfigRes::configRes().size());
     for (const auto& [name, table] : ConfigRes::configRes()) {
         EXPECT_EQ(name, table->fileName());
-        if (name != "HeroConfig") give(name + ".txt", "id\n-\n-\n1\n");
+        if (name != "HeroConfig") writeTable(name + ".txt", "id\n-\n-\n1\n");
     }
-    give("Sensitive.txt", "bad，worse");
+    writeTable("Sensitive.txt", "bad，worse");
     EXPECT_FALSE(load(0));
     EXPECT_TRUE(Dfa::DfaHelper::GetInstance().CheckBadWord("not bad"));
-    EXPECT_EQ(ItemConfig::GetInstance().mCfgDict.size(), 1u) << "the first table is there at once";
-    EXPECT_EQ(EffectConfig::GetInstance().mCfgDict.size(), 0u) << "the second one a frame later";
-    frames(all - 1);
+    EXPECT_EQ(ItemConfig::GetInstance().mCfgDict.size(), 1u) << "the first table is loaded at once";
+    EXPECT_EQ(EffectConfig::GetInstance().mCfgDict.size(), 0u) << "the second one is loaded a frame later";
+    frames(tableCount - 1);
     EXPECT_EQ(TalkDetailConfig::GetInstance().mCfgDict.size(), 1u);
     EXPECT_THAT(problems, testing::Contains("读取配置失败......fileName=HeroConfig.txt"));
     destroyInstances();
     FilePathMgr::GetInstance().PushRootPath(folder);
-    EXPECT_FALSE(load(all - 1));
+    EXPECT_FALSE(load(tableCount - 1));
     destroyInstances();
     FilePathMgr::GetInstance().PushRootPath(folder);
-    EXPECT_TRUE(load(all)) << "the callback comes a frame after the last table";
+    EXPECT_TRUE(load(tableCount)) << "the callback runs a frame after the last table was loaded";
 }
 
 TEST_F(TablesTest, ABrokenTableEndsTheLoad) {
-    give("Sensitive.txt", "");
-    give("ItemConfig.txt", "id\n-\n-\n1\n");
-    give("EffectConfig.txt", "id\n-\n-\n1\nx\n3\n");
-    give("PayConfig.txt", "id\n-\n-\n1\n");
+    writeTable("Sensitive.txt", "");
+    writeTable("ItemConfig.txt", "id\n-\n-\n1\n");
+    writeTable("EffectConfig.txt", "id\n-\n-\n1\nx\n3\n");
+    writeTable("PayConfig.txt", "id\n-\n-\n1\n");
     EXPECT_FALSE(load(100));
     EXPECT_EQ(EffectConfig::GetInstance().mCfgDict.size(), 1u);
     EXPECT_EQ(PayConfig::GetInstance().mCfgDict.size(), 0u);
-    EXPECT_THAT(problems, testing::ElementsAre(testing::HasSubstr("EffectConfig, row x, column id: \"x\" is no whole number")));
+    EXPECT_THAT(problems, testing::ElementsAre(testing::HasSubstr("EffectConfig, row x, column id: \"x\" is not an integer")));
 }
 
 TEST_F(TablesTest, ABrokenWordListDoesNotStopTheTables) {
@@ -194,10 +194,10 @@ TEST_F(TablesTest, ABrokenWordListDoesNotStopTheTables) {
     EXPECT_TRUE(load(100));
 }
 
-TEST_F(TablesTest, FindsForbiddenWordsAsTheyStand) {
+TEST_F(TablesTest, FindsForbiddenWords) {
     auto& filter = Dfa::DfaHelper::GetInstance();
-    EXPECT_FALSE(filter.CheckBadWord("ab")) << "before the list is there";
-    give("Sensitive.txt", "abc，，ab，b-c，山川，aaz，last\n");
+    EXPECT_FALSE(filter.CheckBadWord("ab")) << "the list is not loaded yet";
+    writeTable("Sensitive.txt", "abc，，ab，b-c，山川，aaz，last\n");
     filter.initData();
     const std::pair<const char*, bool> cases[] = {{"xabx", true}, {"AB", false}, {"xb-c", true}, {"b，c", false}, {"", false}, {"看山川", true},
                                                   {"山 川", false}, {"aaaz", true}, {"last", false}, {"last\n", true}, {"a", false}};
@@ -222,8 +222,8 @@ TEST_F(TablesTest, TextsFollowTheLanguage) {
     device() = {};
 }
 
-TEST_F(TablesTest, ChangingTheLanguageTellsEverybodyInOrder) {
-    give("ui_tw.xml", "<r><string name=\"c1-n1-x\">雲</string><other name=\"c1-n2\">no</other><string name=\"c1\">no</string></r>");
+TEST_F(TablesTest, LanguageChangeRaisesEventsInOrder) {
+    writeTable("ui_tw.xml", "<r><string name=\"c1-n1-x\">雲</string><other name=\"c1-n2\">no</other><string name=\"c1\">no</string></r>");
     std::vector<std::string> steps;
     const auto listen = [&](GameEvent event) {
         NotifyMgr::GetInstance().OnMsg(event, [&, event](const Args&) {
@@ -239,9 +239,9 @@ TEST_F(TablesTest, ChangingTheLanguageTellsEverybodyInOrder) {
     EXPECT_EQ(ui::translationsOf("c1"), (ui::Translations{{"n1-x", "雲"}}));
     EXPECT_EQ(settings().number("Language"), 1);
 
-    LanguageUtils::ChangeLanguage(2);  // whose file is missing: the font changes, the texts stay
+    LanguageUtils::ChangeLanguage(2);  // its text file is missing: the font changes, the texts stay
     EXPECT_EQ(steps.size(), 3u);
     EXPECT_EQ(ui::font(), "jxzk");
     EXPECT_EQ(ui::translationsOf("c1").size(), 1u);
-    EXPECT_EQ(LanguageUtils::GetLanguageType(), 2) << "what the player chose counts at the next start";
+    EXPECT_EQ(LanguageUtils::GetLanguageType(), 2) << "the chosen language is kept for the next start";
 }

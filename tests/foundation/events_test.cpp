@@ -1,4 +1,4 @@
-// The event bus, the timers and the queue of tasks.
+// Tests of the event bus, timers and the task queue.
 #include "foundation/notify_mgr.h"
 #include "foundation/object_mgr.h"
 #include "foundation/task_queue.h"
@@ -7,41 +7,41 @@
 class EventsTest : public GameTest {
    protected:
     using Callback = NotifyMgr::Callback;
-    Callback says(const std::string& word) {
-        return [this, word](const Args&) { said += word; };
+    Callback record(const std::string& name) {
+        return [this, name](const Args&) { calls += name; };
     }
     static NotifyMgr& bus() { return NotifyMgr::GetInstance(); }
     std::string send() {
-        said.clear();
+        calls.clear();
         bus().SendMsg(GameEvent::ShowMsg);
-        return said;
+        return calls;
     }
-    std::string said;
+    std::string calls;
     Object a, b, c;
 };
 
 TEST_F(EventsTest, CallTheLastListenerFirstAndEachReceiverOnce) {
     EXPECT_EQ(send(), "");
-    bus().OnMsg(GameEvent::ShowMsg, says("a"), &a);
-    bus().OnMsg(GameEvent::ShowMsg, says("b"), &b);
-    bus().OnMsg(GameEvent::ShowMsg, says("again"), &a);
+    bus().OnMsg(GameEvent::ShowMsg, record("a"), &a);
+    bus().OnMsg(GameEvent::ShowMsg, record("b"), &b);
+    bus().OnMsg(GameEvent::ShowMsg, record("again"), &a);
     EXPECT_EQ(send(), "ba");
-    bus().OnLuaMsg(GameEvent::ShowMsg, says("c"), &c);
-    bus().OnLuaMsg(GameEvent::ShowMsg, says("d"), &c);
+    bus().OnLuaMsg(GameEvent::ShowMsg, record("c"), &c);
+    bus().OnLuaMsg(GameEvent::ShowMsg, record("d"), &c);
     EXPECT_EQ(send(), "dcba");
     bus().UnMsg(GameEvent::ShowMsg, &c);
     EXPECT_EQ(send(), "cba");
     EXPECT_THROW(bus().OnMsg(GameEvent::ShowMsg, nullptr, nullptr), ArgumentNullError);
 }
 
-TEST_F(EventsTest, MayChangeWhileTheyRun) {
-    bus().OnMsg(GameEvent::ShowMsg, says("a"), &a);
-    bus().OnMsg(GameEvent::ShowMsg, says("b"), &b);
+TEST_F(EventsTest, ListenersCanChangeDuringDispatch) {
+    bus().OnMsg(GameEvent::ShowMsg, record("a"), &a);
+    bus().OnMsg(GameEvent::ShowMsg, record("b"), &b);
     bus().OnMsg(GameEvent::ShowMsg, [&](const Args&) {
-        said += "c";
+        calls += "c";
         bus().UnMsg(GameEvent::ShowMsg, &c);
-        bus().UnMsg(GameEvent::ShowMsg, &b);  // its turn would have come
-        bus().OnMsg(GameEvent::ShowMsg, says("new"), &b);
+        bus().UnMsg(GameEvent::ShowMsg, &b);  // b is removed before its turn
+        bus().OnMsg(GameEvent::ShowMsg, record("new"), &b);
     }, &c);
     EXPECT_EQ(send(), "ca");
     EXPECT_EQ(send(), "newa");
@@ -49,30 +49,30 @@ TEST_F(EventsTest, MayChangeWhileTheyRun) {
     EXPECT_THROW(bus().SendMsg(GameEvent::ShowMsg), FormatError);
 }
 
-TEST_F(EventsTest, ForgetReceiversThatAreGone) {
+TEST_F(EventsTest, DropDestroyedReceivers) {
     auto gone = std::make_unique<Object>();
-    bus().OnMsg(GameEvent::ShowMsg, says("gone"), gone.get());
-    bus().OnMsg(GameEvent::ShowMsg, says("a"), &a);
+    bus().OnMsg(GameEvent::ShowMsg, record("gone"), gone.get());
+    bus().OnMsg(GameEvent::ShowMsg, record("a"), &a);
     gone.reset();
     EXPECT_EQ(send(), "a");
 }
 
-TEST_F(EventsTest, TimersRepeatOnceAFrameAtMost) {
-    EXPECT_EQ(ObjectMgr::GetInstance(), nullptr);  // the first scene brings it
+TEST_F(EventsTest, TimersFireAtMostOncePerFrame) {
+    EXPECT_EQ(ObjectMgr::GetInstance(), nullptr);  // created only by the first scene
     ObjectMgr& timers = SceneObject::create().add<ObjectMgr>();
     int frame = 0;
     std::vector<int> half, always;
     const auto timer = [](float interval, std::function<void()> act) {
-        const auto made = std::make_shared<TimerEvent>();
-        made->mInterval = interval;
-        made->mCallBack = std::move(act);
-        return made;
+        const auto event = std::make_shared<TimerEvent>();
+        event->mInterval = interval;
+        event->mCallBack = std::move(act);
+        return event;
     };
     const auto slow = timer(0.5f, [&] { half.push_back(frame); }), fast = timer(0, [&] { always.push_back(frame); });
     timers.AddEvent(slow);
     timers.AddEvent(slow);
     timers.AddEvent(fast);
-    timers.AddEvent(std::make_shared<TimerEvent>());  // one that has nothing to call
+    timers.AddEvent(std::make_shared<TimerEvent>());  // without a callback
     EXPECT_THROW(timers.AddEvent(nullptr), ArgumentNullError);
     const auto run = [&](int until) {
         while (frame < until) {
@@ -82,7 +82,7 @@ TEST_F(EventsTest, TimersRepeatOnceAFrameAtMost) {
     };
     run(4);
     timers.AddEvent(fast);
-    timers.RemoveEvent(fast);  // removals come first, so it goes on
+    timers.RemoveEvent(fast);  // removals are applied first, so the timer continues
     run(9);
     timers.RemoveEvent(fast);
     run(12);
@@ -90,7 +90,7 @@ TEST_F(EventsTest, TimersRepeatOnceAFrameAtMost) {
     EXPECT_THAT(always, testing::ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 9));
 }
 
-TEST(TaskQueue, BeginsWithWhatWasPutInFront) {
+TEST(TaskQueue, RunsFrontTasksFirst) {
     TaskQueue<int> tasks;
     tasks.doing = true;
     tasks.DoneCurrentTask();

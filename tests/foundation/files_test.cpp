@@ -1,4 +1,4 @@
-// Where data files lie, their cipher, and what scripts may open.
+// Tests of the search for data files, their encryption, and the files that scripts can open.
 #include "foundation/aes_utils.h"
 #include "foundation/build_settings.h"
 #include "foundation/file_path_mgr.h"
@@ -24,16 +24,16 @@ class FilesTest : public GameTest {
     static FilePathMgr& paths() { return FilePathMgr::GetInstance(); }
 };
 
-TEST_F(FilesTest, AreFoundInTheOrderOfTheirFolders) {
+TEST_F(FilesTest, SearchFoldersAreTriedInOrder) {
     const std::string packed = path("packed/AssetBundle/"), written = path("data/AssetBundle/");
     const std::string places[] = {packed + "a.txt",        written + "a.txt",         packed + "Lua/a.txt",
                                   written + "Lua/a.txt", packed + "Configs/a.txt", written + "Configs/a.txt"};
     EXPECT_EQ(paths().GetFullPathName("a.txt"), std::nullopt);
-    for (const std::string& place : places) {  // each one wins over all before it
+    for (const std::string& place : places) {  // each file takes precedence over those before it
         writeFile(place, "");
         EXPECT_EQ(paths().GetFullPathName("a.txt"), place);
     }
-    paths().PushRootPath(ResConfig::internalResDir());  // again: from now on it is tried first
+    paths().PushRootPath(ResConfig::internalResDir());  // adding a folder again makes it the first one
     EXPECT_EQ(paths().GetFullPathName("a.txt"), packed + "Configs/a.txt");
     EXPECT_EQ(paths().mRootAllPath.size(), 3u);
     EXPECT_EQ(paths().mRootUniquePaths.size(), 2u);
@@ -49,7 +49,7 @@ TEST_F(FilesTest, AreFoundInTheOrderOfTheirFolders) {
         "FilePathManager:GetFullPathName, can not find full path for ../Configs/a.txt"));
 }
 
-TEST_F(FilesTest, AreEncryptedWithTheKeyOfTheBuild) {
+TEST_F(FilesTest, AreEncryptedWithTheBuildKey) {
     using Util::AESUtils;
     const auto hex = [](std::string_view bytes) {
         std::string text;
@@ -74,7 +74,7 @@ TEST_F(FilesTest, AreEncryptedWithTheKeyOfTheBuild) {
     EXPECT_EQ(AESUtils::AESEncrypt("text"), aesEncrypt("text", std::string("short").append(11, '\0'), std::string(16, '\0')));
 }
 
-TEST_F(FilesTest, OpenForScriptsWithinTheFoldersOfResources) {
+TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
     writeFile(path("packed/AssetBundle/Configs/map.txt"), "\xEF\xBB\xBFone\r\ntwo");
     writeFile(path("data/AssetBundle/secret.proto"), Util::AESUtils::AESEncrypt("plain"));
     writeFile(path("data/secrets.json"), "{}");
@@ -110,7 +110,7 @@ TEST_F(FilesTest, OpenForScriptsWithinTheFoldersOfResources) {
                               "Open withOpenReadRead" + path("data/secrets.json") + " failed!"}));
 }
 
-TEST_F(FilesTest, SettingsOutlastTheProgramAndSecretsAreTheirOwners) {
+TEST_F(FilesTest, SettingsPersistAndSecretsArePrivate) {
     const std::string file = path("secrets.json");
     writeFile(file + ".new", "left by a cut");
     Settings first;
@@ -130,6 +130,6 @@ TEST_F(FilesTest, SettingsOutlastTheProgramAndSecretsAreTheirOwners) {
     writeFile(file, "{\"name\": \"Ann");
     second.open(file, true);
     EXPECT_FALSE(second.has("name"));
-    EXPECT_THAT(problems, testing::ElementsAre(testing::AllOf(testing::StartsWith("stored settings are left out: " + file),
+    EXPECT_THAT(problems, testing::ElementsAre(testing::AllOf(testing::StartsWith("stored settings are ignored: " + file),
                                                               testing::Not(testing::HasSubstr("Ann")))));
 }

@@ -1,4 +1,4 @@
-// Plane shapes and the tree that finds objects by their place.
+// Tests of 2D shapes and of the tree that finds objects by position.
 #include <numbers>
 
 #include "foundation/geometry2d.h"
@@ -13,22 +13,22 @@ using Box = Geometry2D::Rect;
 static constexpr float Pi = std::numbers::pi_v<float>;
 
 static Line line(float x1, float y1, float x2, float y2) {
-    Line made;
-    made.UpdatePoint({x1, y1}, {x2, y2});
-    return made;
+    Line result;
+    result.UpdatePoint({x1, y1}, {x2, y2});
+    return result;
 }
 template <class Shape, class... A>
 static Shape shape(A... values) {
-    Shape made;
-    made.initData(values...);
-    return made;
+    Shape result;
+    result.initData(values...);
+    return result;
 }
 
 TEST(Geometry2D, SegmentsMeetAtTheirEndsButNotAlongEachOther) {
     const std::tuple<Line, Line, bool> cases[] = {
         {line(1, 0, 1, 4), line(0, 2, 2, 2), true},  {line(1, 1, 2, 2), line(2, 2, 3, 1), true},
         {line(1, 1, 3, 3), line(2, 2, 4, 4), false}, {line(1, 0, 1, 4), line(2, 2, 3, 2), false},
-        {line(-1, 0, 1, 0), line(0, -1, 0, 1), false}};  // zero stands for "nowhere"
+        {line(-1, 0, 1, 0), line(0, -1, 0, 1), false}};  // an intersection at the origin counts as none
     for (const auto& [a, b, meets] : cases) EXPECT_EQ(a.interfaceLine(b), meets) << a.mP1.x << " " << b.mP1.x;
     EXPECT_EQ(GeometryUtils::DisPoint2LineFootPoint({5, 3}, {0, 0}, {2, 0}), (Vec2{5, 0}));
     EXPECT_EQ(GeometryUtils::DisPoint2LineFootPoint2({5, 3}, {0, 0}, {2, 0}), (Vec2{2, 0}));
@@ -50,7 +50,7 @@ TEST(Geometry2D, CirclesOverlapBeforeTheyTouch) {
     EXPECT_EQ(circle.ToString(), "Circle:center:(0, 0) radius:1");
 }
 
-TEST(Geometry2D, ARectangleKeepsHalfItsSizes) {
+TEST(Geometry2D, RectangleStoresHalfExtents) {
     auto box = shape<Box>(0, 0, 4, 2, 0);
     const auto near = [](Vec2 a, Vec2 b) { return std::abs(a.x - b.x) < 1e-5f && std::abs(a.y - b.y) < 1e-5f; };
     EXPECT_EQ(box.width, 2);
@@ -66,25 +66,26 @@ TEST(Geometry2D, ARectangleKeepsHalfItsSizes) {
     EXPECT_FALSE(box.Contains({1.9f, 0.5f}));
     box.UpdatePoint(10, 0);
     EXPECT_TRUE(box.interfaceRect(shape<Box>(11, 0, 1, 1, 0.3f)));
-    EXPECT_TRUE(box.interfaceRect(shape<Box>(10, 0, 20, 0.5f, 0)));  // a cross: no corner lies in the other
+    // A cross: neither rectangle contains a corner of the other.
+    EXPECT_TRUE(box.interfaceRect(shape<Box>(10, 0, 20, 0.5f, 0)));
     EXPECT_FALSE(box.interfaceRect(shape<Box>(13, 0, 1, 1, 0)));
 }
 
-TEST(Geometry2D, ASectorSeesWhatLiesBeforeIt) {
+TEST(Geometry2D, SectorContainsPointsInFront) {
     const auto sector = shape<Sector>(1, 1, 10, 0, Pi / 2);
     EXPECT_TRUE(sector.interfacePoint(5, 2));
-    EXPECT_FALSE(sector.interfacePoint(11, 1));  // on the arc
+    EXPECT_FALSE(sector.interfacePoint(11, 1));  // points on the arc are outside
     EXPECT_FALSE(sector.interfacePoint(-5, 1));
     EXPECT_TRUE(sector.interfaceLine(line(5, -20, 5, 20)));
     EXPECT_FALSE(sector.interfaceLine(line(-5, -20, -5, 20)));
-    EXPECT_TRUE(sector.interfaceRect(shape<Box>(-4, 1, 2, 2, 0)));  // behind it, but close
+    EXPECT_TRUE(sector.interfaceRect(shape<Box>(-4, 1, 2, 2, 0)));  // behind the sector, but close to its origin
     EXPECT_FALSE(sector.interfaceRect(shape<Box>(13, 1, 2, 2, 0)));
     EXPECT_TRUE(sector.interfaceCircle(shape<Circle>(12, 1, 1.5f)));
     EXPECT_FALSE(sector.interfaceCircle(shape<Circle>(1, 8, 1)));
-    EXPECT_TRUE(sector.interfaceCircle(shape<Circle>(1, 3, 1.9f)));  // reaches over the edge
+    EXPECT_TRUE(sector.interfaceCircle(shape<Circle>(1, 3, 1.9f)));  // overlaps the side of the sector
 }
 
-TEST(Morton, CodesTakeTurnsWithTheirBits) {
+TEST(Morton, InterleavesBits) {
     EXPECT_EQ(TreeTest::Morton2(3, 5), 39u);
     EXPECT_EQ(TreeTest::Part1By1(0xFFFF), 0x55555555u);
     EXPECT_EQ(TreeTest::Morton3(5, 3, 1), 87u);
@@ -98,10 +99,10 @@ TEST(Morton, CodesTakeTurnsWithTheirBits) {
 namespace {
 struct Tree {
     Bounds box;
-    LinearSceneTree<Tree>::LeafEntries places;
+    LinearSceneTree<Tree>::LeafEntries leafEntries;
     Bounds bounds() const { return box; }
 };
-/// Everything that touches a box.
+/// A detector for all objects that touch a box.
 struct Window : IDetector {
     Bounds box;
     explicit Window(Bounds area) : box(area) {}
@@ -128,7 +129,7 @@ TEST(LinearSceneTree, FindsWhatTheDetectorReaches) {
         EXPECT_THAT(found({-35, 0, 35}), testing::ElementsAre(&pine));
         EXPECT_THAT(found({30, 0, 30}), testing::IsEmpty());
         EXPECT_FALSE(forest.Contains(far));
-        oak.box.center = {0, 0, 5};  // between two cells now, so both report it
+        oak.box.center = {0, 0, 5};  // overlaps two cells, so each of them reports it
         forest.Add(oak);
         EXPECT_EQ(found({0, 0, 5}).size(), depth ? 2u : 1u);
         forest.Remove(oak);

@@ -1,4 +1,4 @@
-// What more than one thread may touch. `./test` runs these, and those of the network, under the thread sanitizer too.
+// Tests of code that several threads use. `./test` runs them with the thread sanitizer, too.
 #include <atomic>
 #include <set>
 #include <thread>
@@ -19,12 +19,12 @@ struct Parts : SingletonBase<Parts> {
     void onCreate() override { screws = 4; }
 };
 struct Machine : SingletonBase<Machine> {
-    static inline std::atomic<int> made = 0;
+    static inline std::atomic<int> created = 0;
     int wheels = 0;
     void onCreate() override {
-        ++made;
-        EXPECT_EQ(&GetInstance(), this);  // itself, not a second one
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));  // long enough for the others to come
+        ++created;
+        EXPECT_EQ(&GetInstance(), this);  // onCreate can use GetInstance
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));  // gives the other threads time to call GetInstance
         wheels = Parts::GetInstance().screws;
     }
 };
@@ -32,44 +32,44 @@ struct Machine : SingletonBase<Machine> {
 
 class ThreadsTest : public GameTest {};
 
-TEST_F(ThreadsTest, GetOneInstanceThatIsComplete) {
-    Machine::made = 0;
+TEST_F(ThreadsTest, SingletonIsCreatedOnce) {
+    Machine::created = 0;
     inThreads(8, [](int) { EXPECT_EQ(Machine::GetInstance().wheels, 4); });
-    EXPECT_EQ(Machine::made, 1);
+    EXPECT_EQ(Machine::created, 1);
 }
 
-TEST_F(ThreadsTest, HandOverEachItemOnceAndInTheirOrder) {
-    constexpr int Producers = 4, Each = 2000;
+TEST_F(ThreadsTest, QueueDeliversEachItemOnceInOrder) {
+    constexpr int Producers = 4, ItemsEach = 2000;
     SafedQueue<std::pair<int, int>> queue;
     std::vector<int> next(Producers, 0);
     {
         std::vector<std::jthread> threads;
-        for (int from = 0; from < Producers; ++from)
-            threads.emplace_back([&queue, from] {
-                for (int i = 0; i < Each; ++i) queue.Enqueue({from, i});
+        for (int producer = 0; producer < Producers; ++producer)
+            threads.emplace_back([&queue, producer] {
+                for (int i = 0; i < ItemsEach; ++i) queue.Enqueue({producer, i});
             });
-        for (int taken = 0; taken < Producers * Each;) {
+        for (int received = 0; received < Producers * ItemsEach;) {
             if (queue.Count() == 0) continue;
-            const auto [from, number] = queue.Dequeue();
-            ASSERT_EQ(number, next[static_cast<size_t>(from)]++);
-            ++taken;
+            const auto [producer, number] = queue.Dequeue();
+            ASSERT_EQ(number, next[static_cast<size_t>(producer)]++);
+            ++received;
         }
     }
     EXPECT_THROW(queue.Dequeue(), InvalidOperation);
-    queue.Enqueue({0, 0});  // the lock is free again
+    queue.Enqueue({0, 0});  // the exception has released the lock
     EXPECT_EQ(queue.Count(), 1);
 }
 
 TEST_F(ThreadsTest, PostToTheMainThreadAndWriteWholeLogLines) {
-    std::vector<std::thread::id> ran;
+    std::vector<std::thread::id> taskThreads;
     inThreads(4, [&](int i) {
-        loop().post([&ran] { ran.push_back(std::this_thread::get_id()); });
+        loop().post([&taskThreads] { taskThreads.push_back(std::this_thread::get_id()); });
         for (int line = 0; line < 10; ++line) Log::w("thread ", i, nullptr, " line ", line);
     });
-    EXPECT_THAT(ran, testing::IsEmpty());
+    EXPECT_THAT(taskThreads, testing::IsEmpty());
     frames(1);
-    EXPECT_THAT(ran, testing::ElementsAre(std::this_thread::get_id(), std::this_thread::get_id(),
-                                          std::this_thread::get_id(), std::this_thread::get_id()));
+    EXPECT_THAT(taskThreads, testing::ElementsAre(std::this_thread::get_id(), std::this_thread::get_id(),
+                                                  std::this_thread::get_id(), std::this_thread::get_id()));
     const std::set<std::string> lines(problems.begin(), problems.end());
     EXPECT_EQ(lines.size(), 40u);
     EXPECT_TRUE(lines.contains("thread 3 line 9"));

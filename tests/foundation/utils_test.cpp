@@ -9,7 +9,7 @@
 
 class UtilsTest : public GameTest {};
 
-TEST_F(UtilsTest, PackPlacesAndShowTimes) {
+TEST_F(UtilsTest, PackPositionsAndFormatTimes) {
     EXPECT_EQ(Utils::GetIndexByPos(2, 5), 131077);
     EXPECT_EQ(Utils::GetIndexByPos(-1, 0), -65536);
     EXPECT_EQ(Utils::GetPos(0x0001'0002'0003), (Vec3{1, 2, 3}));
@@ -20,7 +20,7 @@ TEST_F(UtilsTest, PackPlacesAndShowTimes) {
     for (const auto& [time, text] : times) EXPECT_EQ(Utils::GetTimeString(time), text);
 }
 
-TEST_F(UtilsTest, DrawWithBothEnds) {
+TEST_F(UtilsTest, RandomRangesIncludeBothEnds) {
     constexpr int32_t Max = std::numeric_limits<int32_t>::max(), Min = std::numeric_limits<int32_t>::min();
     std::map<int32_t, int> drawn;
     for (int i = 0; i < 1000; ++i) ++drawn[Utils::Random(-1, 1)];
@@ -37,7 +37,7 @@ TEST_F(UtilsTest, DrawWithBothEnds) {
     }
 }
 
-TEST_F(UtilsTest, PutUnusedThingsAway) {
+TEST_F(UtilsTest, AttachAndDetachObjects) {
     SceneObject& object = SceneObject::create("o");
     SceneObject& parent = SceneObject::create("p");
     object.transform().setLocalPosition({1, 2, 3});
@@ -48,7 +48,7 @@ TEST_F(UtilsTest, PutUnusedThingsAway) {
     EXPECT_EQ(object.parent(), &parent);
     Utils::AddChild(&parent.transform(), &object.transform(), false);
     EXPECT_EQ(object.transform().localPosition(), Vec3());
-    Utils::RemoveSelf(&object);  // there is no place for it yet
+    Utils::RemoveSelf(&object);  // the parent for unused objects does not exist yet
     EXPECT_FALSE(object.active());
     Utils::RemoveSelf(nullptr);
 }
@@ -73,7 +73,7 @@ TEST(StringUtils, ReadsVersions) {
     EXPECT_THAT(three, testing::ElementsAre(1, 9, 10));
 }
 
-TEST(StringUtils, FormatsEachPlaceOnceAndInOrder) {
+TEST(StringUtils, FormatsEachPlaceholderOnceInOrder) {
     EXPECT_EQ(StringUtils::Format("{0} of {1}", {1, "2"}), "1 of 2");
     EXPECT_EQ(StringUtils::Format("{0}{0}", {"{1}"}), "{1}{0}");
     EXPECT_THROW(StringUtils::Format("{0}", {}), RangeError);
@@ -81,7 +81,7 @@ TEST(StringUtils, FormatsEachPlaceOnceAndInOrder) {
     for (const char* wrong : {"plain", "{1}{0}"}) EXPECT_THROW(StringUtils::Format(wrong, {1, 2}), FormatError) << wrong;
 }
 
-TEST(ListUtil, SearchesBackwardsInAPart) {
+TEST(ListUtil, SearchesBackwardsInARange) {
     std::vector<int> list{1, 2, 1, 3};
     EXPECT_EQ(ListUtil::LastIndexOf(list, 1), 2);
     EXPECT_EQ(ListUtil::LastIndexOf(list, 1, 0, 2), 0);
@@ -93,7 +93,7 @@ TEST(ListUtil, SearchesBackwardsInAPart) {
     EXPECT_EQ(ListUtil::RemoveNum(list, 9), 0);
 }
 
-TEST(ByteUtil, KnowsBothOrders) {
+TEST(ByteUtil, ReadsBothByteOrders) {
     std::string bytes("\x01\x02\x03\x04\x05\x06\x07\x88", 8);
     EXPECT_EQ(ByteUtil::ByteToUInt16(bytes), 0x0102);
     EXPECT_EQ(ByteUtil::ByteToInt16(bytes), 0x0201);

@@ -11,7 +11,7 @@
 using google::protobuf::FieldDescriptor;
 using google::protobuf::Message;
 
-/// Puts one number into every field, and two records into every list.
+/// Sets every field of a message to the same number, and adds two records to every list.
 static void fillMessage(Message& message, int64_t number) {
     const auto& r = *message.GetReflection();
     const auto small = static_cast<int32_t>(std::clamp<int64_t>(number, INT32_MIN, INT32_MAX));
@@ -28,7 +28,8 @@ static void fillMessage(Message& message, int64_t number) {
     }
 }
 
-/// Reads each member of a thing and calls each method with up to three such numbers, then goes on with what came of it.
+/// Reads every member of an object and calls every method with up to three equal numbers. Continues with the objects
+/// that it gets.
 class ApiFuzzer {
    public:
     ApiFuzzer(ScriptEngine& script, int64_t number) : mScript(script), mNumber(number) {}
@@ -43,7 +44,7 @@ class ApiFuzzer {
             for (const Member& member : type->members)
                 for (const Value& found : mScript.run(Tries, "tries.lua", {thing, member.name, mNumber})) callAllMembers(found);
     }
-    /// Takes away all that a thing goes by, then calls its methods.
+    /// Sets all fields of an object to nil, then calls its methods.
     void clearFields(const Value& thing, const Class& type) {
         for (const char* code : {"local thing, name = ... pcall(function() thing[name] = nil end)",
                                  "local thing, name = ... pcall(function() thing[name](thing, 1) thing[name](thing) end)"})
@@ -75,31 +76,32 @@ class ApiFuzzer {
     const int64_t mNumber;
 };
 
-/// Servers and scripts may say what they like: what comes of it is a result or an error.
-TEST_F(LobbyTest, NoNumberBreaksAnything) {
+/// Extreme values from the server or from scripts may cause errors, but no crash.
+TEST_F(LobbyTest, ExtremeNumbersCauseNoCrash) {
     ConfigRes::CreateConfigRes();
     for (const auto& [name, table] : ConfigRes::configRes())
         if (const auto text = readFile("content/tables/" + name + ".txt")) table->load(*text);
     for (const int64_t number : {INT64_MIN, int64_t{-1}, int64_t{0}, int64_t{1}, INT64_MAX}) {
         SCOPED_TRACE(number);
         for (const ReplyHandler& reply : globalReplyHandlers()) {
-            if (reply.id == messageID::Slogout || reply.id == messageID::Sdelete) continue;  // they end the program or its line
+            // These close the program or the connection.
+            if (reply.id == messageID::Slogout || reply.id == messageID::Sdelete) continue;
             const auto message = newMessage(reply.id);
             fillMessage(*message, number);
             reply.handler(message->SerializeAsString());
         }
-        ApiFuzzer meddler(script, number);
+        ApiFuzzer fuzzer(script, number);
         for (const char* manager : {"PlayerDataMgr", "GoodDataMgr", "DrugRoleMgr", "SevenMgr", "TaskMgr", "MailMgr", "MissionMgr",
                                     "NpcDataMgr", "GuideDataMgr", "SignMgr", "FarmPlantMgr", "RaffleMgr", "RaffleLuckPoolMgr",
                                     "AlchemyMgr", "RelicMgr", "ShopMgr", "Game.StoreDataMgr"})
-            meddler.callAllMembers(script.run("return " + std::string(manager) + ".GetInstance", "test.lua").at(0));
-        EXPECT_GT(meddler.known.size(), 17u);
-        for (const Class* type : meddler.known)
-            if (type->make) meddler.clearFields(std::shared_ptr<Object>(type->make()), *type);
+            fuzzer.callAllMembers(script.run("return " + std::string(manager) + ".GetInstance", "test.lua").at(0));
+        EXPECT_GT(fuzzer.known.size(), 17u);
+        for (const Class* type : fuzzer.known)
+            if (type->make) fuzzer.clearFields(std::shared_ptr<Object>(type->make()), *type);
     }
 }
 
-TEST_F(LobbyTest, ScriptsMayEmptyAField) {
+TEST_F(LobbyTest, ScriptsCanSetFieldsToNil) {
     const LobbyCase cases[] = {
         {"local good = GoodBase() good.mCfg, good.mItemCfg = nil, nil return good.mCfg", ""},
         {"local a, b = GoodEquip(), GoodEquip() b.mCfg = a.mCfg b.mEquipAttrCfg = a.mEquipAttrCfg return b.mCfg == a.mCfg", "True"},

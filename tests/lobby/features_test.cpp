@@ -1,6 +1,6 @@
 #include "lobby_test.h"
 
-TEST_F(LobbyTest, PillsWorkUntilTheirTimeIsOver) {
+TEST_F(LobbyTest, PillsExpire) {
     rows<DrugBuffConfig>("id effect time", {"1 15 600", "2 20 0"});
     rows<DrugHoleEffectConfig>("id expBuff", {"1 5"});
     rows<DrugHoleCountConfig>("id number", {"1 1", "2 2"});
@@ -12,14 +12,14 @@ TEST_F(LobbyTest, PillsWorkUntilTheirTimeIsOver) {
     const LobbyCase cases[] = {
         {"role = push{DrugTime = 970, DrugBuffs = {{Id = 1, Time = 2500}, {Id = 2, Time = 1100}}} buff = role:GetBuff(1) "
          "return buff.Time, buff:GetBuffNum(), buff:GetOneBuffTime(), role.DrugTime", "1500 3 300 -30"},
-        {"return role:GetBuff(2):GetBuffNum(), role:GetBuff(2):GetOneBuffTime()", "1 100"},  // a row without a period
+        {"return role:GetBuff(2):GetBuffNum(), role:GetBuff(2):GetOneBuffTime()", "1 100"},  // without `time` in its row
         {"return ('%.3f'):format(role:GetBuff()), role:CheckAutoPutDrug(), role.HoleCountLv, role:CheckAutoPutDrug()", "0.035 False 1 True"},
         {"return role:GetTotalBuff(), role.HoleEffectLv, role:GetTotalBuff()", "3 1 8"},
         {"player:initData(sPlayer{SignCard = 1, BigMonthCard = 1}) return role:GetTotalBuff()", "18"},
         {"push{DrugBuffs = {{Id = 1, Time = 1600}}, DrugHoles = {7}} "
          "return role:GetBuffs().Count, role:GetBuff(1) == buff, buff:GetBuffNum(), buff:GetOneBuffTime(), role:CurCultDrug(), role.UseDrugHoleCount",
          "1 True 1 600 7 1"},
-        {"return drugs:CheckPropertyDrugs()", "False"},  // nobody knows the hero yet
+        {"return drugs:CheckPropertyDrugs()", "False"},  // the hero's data has not arrived yet
         {"player:initHeroData(sRoleList{Roles = {{Id = 1, Lv = 36}}}) GoodDataMgr.GetInstance:initData(sBagList{Items = {{Uid = 1, Id = 201, Num = 1}}}) "
          "return drugs:CheckPropertyDrugs()", "False"},
         {"player:GetHero(1).mLv = 37 return drugs:CheckPropertyDrugs()", "True"},
@@ -60,7 +60,7 @@ TEST_F(LobbyTest, MailsAreShownForSevenDays) {
                   "return mails.mMails[5]:GetTopQuality().Id, mails.mMails[6]:GetTopQuality(), mails.mMails[6]:CheckTime()"), "1  False");
 }
 
-TEST_F(LobbyTest, TimesAreThoseOfTheServer) {
+TEST_F(LobbyTest, TimesUseTheServerClock) {
     rows<SeedConfig>("id plantState", {"301 1", "302 2"});
     setClock(100);
     run("farm = FarmPlantMgr.GetInstance farm:InitData(sFarmInfo()) "
@@ -104,7 +104,7 @@ TEST_F(LobbyTest, TheLatestWinnersComeFirst) {
         {"push(0, 0) return ends()", "20 101 120"},
         {"push(201, 19) return ends()", "20 201 101"},
         {"push(301, 20) return ends()", "20 301 320"},
-        {"last = raffle.mRaffleShowLst[19] push(401, 1) push(402, 1) return last.mTime", "320"},  // a screen still shows it
+        {"last = raffle.mRaffleShowLst[19] push(401, 1) push(402, 1) return last.mTime", "320"},  // replaced objects stay valid for the screen that shows them
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
     events();

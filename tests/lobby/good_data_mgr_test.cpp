@@ -3,7 +3,7 @@
 class BagTest : public LobbyTest {
    protected:
     BagTest() {
-        // heads 101 and 102, a weapon 106, pills 201 to 203, a seed 301, an ore 401, the two special materials
+        // Helmets 101 and 102, a weapon 106, pills 201 to 203, a seed 301, an ore 401, and two special materials.
         rows<ItemConfig>("id type quality equipSlot attributeType",
                          {"101 1 0 1 0", "102 1 0 1 0", "106 6 0 6 0", "201 54 2 0 3", "202 54 1 0 3", "203 55 3 0 3",
                           "301 60 1 0 4", "401 51 2 0 2", "7102 51 1 0 2", "7104 51 4 0 2", "1 50 0 0 0"});
@@ -25,13 +25,14 @@ class BagTest : public LobbyTest {
     }
 };
 
-TEST_F(BagTest, ListsComeInTheScreensOrder) {
+TEST_F(BagTest, ListsAreSortedForTheScreens) {
     EXPECT_EQ(run("return bag:GetDataByType(0) == nil, bag:GetReverseGoodsData() == nil, bag:GetDataByType(1).Count, "
                   "bag:GetDataByType(5).Count"), "True True 0 0");
     run("list('1 101 1 1 5', '2 102 1 1 5', '3 101 1 3 1', '4 401 9 4', '5 201 1 0', '6 301 2 0', '7 106 1 1 9', '8 401 0 0')"
         "wear(1, '20 101 1 0') wear(2, '21 106 1 4')");
     const LobbyCase cases[] = {
-        // worn first, then by quality; in one quality equipment, then the attribute types 2, 3 and 4
+        // Order: equipped items, then by quality; within a quality equipment first, then the attribute types 2, 3 and
+        // 4.
         {"return ids(bag:GetGoodsData())", "21 20 3 4 5 7 2 1 6"},
         {"return ids(bag:GetReverseGoodsData())", "21 20 7 2 1 6 4 5 3"},
         {"return ids(bag:GetDataByType(1))", "21 20 3 7 2 1"},
@@ -50,8 +51,9 @@ TEST_F(BagTest, ListsComeInTheScreensOrder) {
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-/// Stars count only between items that both have some, so 1, 2 and 3 each come before the next in a ring.
-TEST_F(BagTest, AnOrderThatContradictsItselfStillSorts) {
+/// The order compares stars only if both items have some. So items with 1, 2 and 3 can each precede the next in a
+/// circle.
+TEST_F(BagTest, InconsistentOrderStillSorts) {
     EXPECT_EQ(run("local t = {} for i = 1, 300 do t[i] = i .. ' ' .. 101 + i % 2 .. ' 1 2 1 ' .. i * 7 % 3 end list(table.unpack(t)) "
                   "bag:UpdateEquipSort(bag:GetGood(1)) local seen, n = {}, 0 "
                   "for _, g in pairs(bag:GetDataByType(1)) do if not seen[g.mId] then seen[g.mId], n = true, n + 1 end end return n"),
@@ -63,8 +65,8 @@ TEST_F(BagTest, PushesChangeTheBag) {
     events();
     const LobbyCase cases[] = {
         {"push('2 401 0') return bag:GetGood(2) == nil, bag:GetGoodsByResId(401).Count, ids(bag:GetDataByType(2))", "True 0 "},
-        {"push('2 401 7') return bag:GetGoodNum(401), ids(bag:GetDataByType(2))", "7 2"},  // the same number comes back
-        {"push('9 999 1', '1 101 1 4 8') return bag:GetGood(9) == nil, bag:GetGood(1).mLevel", "True 8"},  // 999 is unknown
+        {"push('2 401 7') return bag:GetGoodNum(401), ids(bag:GetDataByType(2))", "7 2"},  // the same uid again
+        {"push('9 999 1', '1 101 1 4 8') return bag:GetGood(9) == nil, bag:GetGood(1).mLevel", "True 8"},  // 999 has no row
         {"list('3 201 6', '5 102 1 4', '1 101 1 0') return ids(bag:GetDataByType(1)), bag:GetGoodNum(201)", "5 1 6"},
         {"push('7 401 0') return bag:GetGood(7).mNum, ids(bag:GetDataByType(2))", "0 2"},
         {"bag:DestroyGood(5) return ids(bag:GetDataByType(1))", "1"},
@@ -78,22 +80,22 @@ TEST_F(BagTest, PushesChangeTheBag) {
     EXPECT_EQ(problems, std::vector<std::string>{"NewGood Cfg is Null,resId=999"});
 }
 
-/// The bag's item and the hero's record of it have one number. Taking it off brings both: a new item for the bag, and a
-/// count of 0 for the hero, in any order.
-TEST_F(BagTest, WhatAHeroTakesOffStaysInTheBag) {
+/// An item in the bag and the hero's record of it have the same uid. Unequipping sends both in any order: the item for
+/// the bag, and the hero's record with count 0.
+TEST_F(BagTest, UnequippedItemsReturnToTheBag) {
     EXPECT_EQ(run("wear(1, '5 101 1') push('5 101 1') wear(1, '5 101 0') "
                   "return bag:GetGood(5).mNum, bag:GetBeEquip(5) == nil, PlayerDataMgr.GetInstance:GetHero(1):GetEquips().Count"),
               "1 True 0");
 }
 
-TEST_F(BagTest, AnAdvanceIsOfferedItsMaterials) {
+TEST_F(BagTest, UpgradesListTheirMaterials) {
     const LobbyCase cases[] = {
         {"list('1 401 1 1') return ids(bag:GetEquipAdvances(bag:GetGood(1), 0))", ""},
         {"list('1 401 2 1') return ids(bag:GetEquipAdvances(bag:GetGood(1), 0))", "1"},
         {"list('1 401 5 1') return ids(bag:GetEquipAdvances(bag:GetGood(1), 0))", "1 1"},
         {"list('2 101 1 2', '3 101 1 2 1 1', '4 101 1 2 1 2', '5 101 1 3', '6 7102 9 2') "
          "return ids(bag:GetEquipAdvances(bag:GetGood(2), 3))", "3 6"},
-        {"return ids(bag:GetEquipAdvances(bag:GetGood(5), 0))", ""},  // the special material has another quality
+        {"return ids(bag:GetEquipAdvances(bag:GetGood(5), 0))", ""},  // the special material has a different quality
         {"list('7 102 1 4', '8 7104 3 1') return ids(bag:GetEquipAdvances(bag:GetGood(7), 0))", "8"},
         {"list('9 102 1 4') return ids(bag:GetEquipAdvances(bag:GetGood(7), 0))", "9"},
         {"return ids(bag:GetSpecials(true)), ids(bag:GetSpecials(false)), bag:GetScroll().Count", "8 6 6 8 0"},
@@ -104,7 +106,7 @@ TEST_F(BagTest, AnAdvanceIsOfferedItsMaterials) {
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-TEST_F(BagTest, PillsAndSeedsAreFoundByTheirRows) {
+TEST_F(BagTest, PillsAndSeedsAreFoundByTableValues) {
     run("list('1 201 1', '2 202 1', '3 203 1', '4 301 2', '5 203 1 3')");
     const LobbyCase cases[] = {
         {"return ids(bag:GetMedicinesByType(54))", "1 2"},
@@ -117,7 +119,7 @@ TEST_F(BagTest, PillsAndSeedsAreFoundByTheirRows) {
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-TEST_F(BagTest, ItemsAnswerAsTheirKind) {
+TEST_F(BagTest, ItemMembersFollowTheItemType) {
     run("list('1 102 1 2 3 4', '2 106 1', '3 203 1', '4 301 2')");
     const LobbyCase cases[] = {
         {"local g = bag:GetGood(1) return g.Level, g.Star, g.IsSet, g:ToString()", "3 4 True GoodEquip Id=1 resId=102 quality=2"},

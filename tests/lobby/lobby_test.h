@@ -5,8 +5,8 @@
 #include "lobby/lobby_message_mgr.h"
 #include "platform/scripts/script.h"
 
-/// Small tables, and a script that speaks to the managers as the screens do. Messages are written as tables:
-/// `sBagList{Items = {{Uid = 1, Id = 101, Num = 1}}}`.
+/// Base of lobby tests: small tables, and a script engine that uses the managers as the screens do. Messages are
+/// written as Lua tables: `sBagList{Items = {{Uid = 1, Id = 101, Num = 1}}}`.
 class LobbyTest : public GameTest {
    protected:
     LobbyTest() {
@@ -17,7 +17,7 @@ class LobbyTest : public GameTest {
             }, &mListener);
     }
 
-    /// Cells without blanks, one blank between them.
+    /// Loads a table. Cells are separated by one blank, so they cannot contain any.
     template <class Table>
     void rows(const std::string& columns, std::initializer_list<const char*> lines) {
         std::string text = columns + "\n-\n-\n";
@@ -26,7 +26,7 @@ class LobbyTest : public GameTest {
         Table::GetInstance().load(text);
     }
 
-    /// The chunk's results with blanks between them, or its error.
+    /// Returns the results of a chunk, separated by blanks, or the text of its error.
     std::string run(const std::string& code) {
         try {
             std::string line;
@@ -37,7 +37,7 @@ class LobbyTest : public GameTest {
         }
     }
 
-    /// What went over the event bus since the last call.
+    /// Returns the names and arguments of the events raised since the last call.
     std::string events() { return std::exchange(mEvents, {}); }
 
     void setClock(int64_t seconds) { LobbyMessageMgr::GetInstance().mTime = seconds; }

@@ -32,7 +32,7 @@ TEST_F(PlayerTest, TheProfileFollowsTheServer) {
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-TEST_F(PlayerTest, HeroesKeepWhatAnUpdateDoesNotName) {
+TEST_F(PlayerTest, PartialHeroUpdatesKeepOtherFields) {
     const LobbyCase cases[] = {
         {"role{Id = 1, Exp = 5, Attrs = {{Attr = 0, Value = 100}, {Attr = 17, Value = 2}}} hero = player:GetHero(1) "
          "return hero.mExp, hero.mOldExp, hero.mAcupoint, hero.mOldAttr.Count", "5 5 2 2"},
@@ -48,13 +48,13 @@ TEST_F(PlayerTest, HeroesKeepWhatAnUpdateDoesNotName) {
          "RelicMgr.GetInstance:Update(sRelicInfo().Relics, {9}) local t = {} for _, id in pairs(hero:GetPropertys()) do t[#t + 1] = id end "
          "return table.concat(t, ' '), hero:GetUnlockProperties().Count, hero:GetBaseVale(1), hero:CheckSets(6)",
          "6 7 6 5 5 9 4 4 True"},
-        {"role{Id = 9} return player:GetHero(9).mSkillId, player:GetHeros()[1].mId", "0 9"},  // a hero without a row
+        {"role{Id = 9} return player:GetHero(9).mSkillId, player:GetHeros()[1].mId", "0 9"},  // no row in HeroConfig
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-/// An item is taken from one hero and given to another, by one push or two, whichever of the two comes first.
-TEST_F(PlayerTest, AnItemGoesFromHeroToHero) {
+/// The server moves an item between heroes in one push or in two, in any order.
+TEST_F(PlayerTest, ItemsMoveBetweenHeroes) {
     run("role({Id = 1}, {Id = 2})");
     for (const char* order : {"role(off, on)", "role(on, off)", "role(off) role(on)", "role(on) role(off)"})
         EXPECT_EQ(run(std::string("role({Id = 1, Equips = {{Uid = 5, Id = 101, Num = 1}}}, {Id = 2, Equips = {{Uid = 5, Id = 101}}}) "
@@ -75,7 +75,7 @@ TEST_F(PlayerTest, DungeonsShowTheirRewards) {
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-TEST_F(PlayerTest, TheEndOfThePlayTimeIsSaidOnce) {
+TEST_F(PlayerTest, PlayTimeLimitIsReportedOnce) {
     SceneObject::create().add<PlayerDataScript>();
     PlayerDataMgr::GetInstance().mLimitTime = 0.5f;
     frames(20);

@@ -2,20 +2,20 @@
 
 struct RecordCase {
     const char* what;
-    const char* key;    ///< the record's field that names it
-    const char* value;  ///< one that changes
-    const char* list;   ///< takes `records` as the reply to a request
-    const char* push;   ///< the same as a push
-    const char* held;   ///< gives the map or list that scripts read
+    const char* key;  ///< field with the record's id
+    const char* value;  ///< field whose value changes
+    const char* list;  ///< applies `records` as the reply to a request
+    const char* push;  ///< applies `records` as a push
+    const char* container;  ///< expression for the map or list that scripts read
     const char* heldKey;
     const char* heldValue;
     const char* afterLists;
     const char* afterPush;
 };
 
-/// Two replies, 1 and 2 with value 10, then 1 and 3 with value 20, and a push of 2 and 4 with value 30: which of them
-/// count differs from feature to feature, and scripts rely on it.
-TEST_F(LobbyTest, EachFeatureTakesListsAndPushesByItsOwnRule) {
+/// Applies two replies, records 1 and 2 with value 10, then 1 and 3 with value 20, and a push of 2 and 4 with value 30.
+/// Which values win differs between features, and scripts rely on it.
+TEST_F(LobbyTest, EachFeatureMergesListsAndPushesByItsOwnRule) {
     rows<ItemConfig>("id type", {"51 51"});
     rows<RelicConfig>("id stepNumber", {"1 1", "2 1", "3 1"});
     rows<FurnaceConfig>("id dungeon", {"1 1", "2 1", "3 1"});
@@ -90,7 +90,7 @@ TEST_F(LobbyTest, EachFeatureTakesListsAndPushesByItsOwnRule) {
             return run("local records = {} for _, id in ipairs{" + ids + "} do records[#records + 1] = {" + c.key +
                        " = id, " + c.value + " = " + std::to_string(value) + "} end " + how);
         };
-        const std::string read = std::string("local text = '' for _, r in pairs(") + c.held +
+        const std::string read = std::string("local text = '' for _, r in pairs(") + c.container +
                                  ") do local v = r for name in ('" + c.heldValue +
                                  "'):gmatch('[^.]+') do v = v[tonumber(name) or name] end "
                                  "text = text .. ' ' .. r." + c.heldKey + " .. '=' .. v end return text:sub(2)";
@@ -100,13 +100,13 @@ TEST_F(LobbyTest, EachFeatureTakesListsAndPushesByItsOwnRule) {
         EXPECT_EQ(take(c.push, "2, 4", 30), "");
         EXPECT_EQ(run(read), c.afterPush);
     }
-    // Furnaces take their level from the list alone, by the furnace's id.
+    // Only the list sets the levels of furnaces. They are found by id.
     EXPECT_EQ(run("local a = AlchemyMgr.GetInstance a:InitData(sAlchemyInfo{Furnaces = {{Id = 2, Lv = 7}, {Id = 9, Lv = 2}}}) "
                   "return a:GetFurnace(0).mLv, a:GetFurnace(1).mLv, a.FurnaceMaxNum"), "1 5 3");
 }
 
-/// Task 1000 stands apart from the daily ones: a list makes it anew, a push changes it.
-TEST_F(LobbyTest, TheSpecialTaskIsHeldApart) {
+/// Task 1000 is not part of the daily tasks. A list replaces its object, a push updates it.
+TEST_F(LobbyTest, SpecialTaskIsKeptSeparately) {
     for (const char* names : {"TaskMgr DailyTasks sTaskInfo sTaskUpdate", "SevenMgr Tasks sSevenInfo sSevenUpdate"})
         EXPECT_EQ(run(std::string("local mgr, field, info, update = ('") + names + "'):match('(%w+) (%w+) (%w+) (%w+)') " + R"(
             local m = _G[mgr].GetInstance
@@ -123,20 +123,20 @@ TEST_F(LobbyTest, WrongArgumentsGiveTheScriptAnErrorAndChangeNothing) {
     const LobbyCase cases[] = {
         {"TaskMgr.GetInstance:InitData(nil)", "test.lua:1: TaskMgr.InitData: argument 1: record or list expected, got nil"},
         {"TaskMgr.GetInstance:InitData(sBagList())", "test.lua:1: TaskMgr.InitData: argument 1: sTaskInfo expected, got sBagList"},
-        {"MailMgr.GetInstance:Update(sBagList().Items)", "test.lua:1: MailMgr.Update: a list of pMail is due"},
+        {"MailMgr.GetInstance:Update(sBagList().Items)", "test.lua:1: MailMgr.Update: expected a list of pMail"},
         {"GoodDataMgr.GetInstance:UpdateEquipSort(nil)", "test.lua:1: GoodDataMgr.UpdateEquipSort: argument 1: GoodBase expected, got nil"},
         {"GoodDataMgr.GetInstance:UpdateQualityDict(1, 2, GoodBase())",
-         "test.lua:1: GoodDataMgr.UpdateQualityDict: the item has no row"},
+         "test.lua:1: GoodDataMgr.UpdateQualityDict: the item has no row in ItemConfig"},
         {"PlayerDataMgr.GetInstance.mHeroDict[1] = nil return PlayerDataMgr.GetInstance.mHeroDict.Count",
          "test.lua:1: list.[]: argument 2: record or list expected, got nil"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
 
-TEST_F(LobbyTest, ScriptsBringListsOfTheirOwn) {
+TEST_F(LobbyTest, ScriptsCanReplaceLists) {
     const LobbyCase cases[] = {
         {"mails = MailMgr.GetInstance mails:Update({pMail{Id = 1}, pMail{Id = 2}}) mails:Update({}) return mails.mMails.Count", "2"},
-        {"mails:Update({pItem()})", "test.lua:1: MailMgr.Update: a list of pMail is due"},
+        {"mails:Update({pItem()})", "test.lua:1: MailMgr.Update: expected a list of pMail"},
         {"task = TaskData() task.mRewardLst = {pItem{Id = 5}} return task.mRewardLst[0].Id, task.mRewardLst == task.mRewardLst", "5 True"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;

@@ -16,19 +16,19 @@ TEST(Message, KeepsSecretsOutOfItsText) {
     EXPECT_EQ(toText(person), "{}");
 }
 
-TEST(Message, RefusesABodyWithoutQuotingIt) {
+TEST(Message, RejectsABodyWithoutLoggingIt) {
     EXPECT_EQ(parseMessage<msg::sLogin>("")->result(), 0);
     try {
         parseMessage<msg::sLogin>("\xFFsecret");
         FAIL();
     } catch (const FormatError& error) {
-        EXPECT_STREQ(error.what(), "no sLogin");
+        EXPECT_STREQ(error.what(), "invalid sLogin");
     }
 }
 
 class MessageScriptTest : public GameTest {};
 
-TEST_F(MessageScriptTest, LooksLikeAnyOtherObject) {
+TEST_F(MessageScriptTest, BehavesLikeAScriptObject) {
     const std::pair<const char*, const char*> cases[] = {
         {"local i = pItem{uid = 5, id = 1001, num = 3, properties = {7, 300}} local b = ProtobufExtention.Deserialize(i) "
          "return #b, pItem.Parser:ParseFrom(b):Equals(i), i.Properties[1], i.Properties.Count",
@@ -49,10 +49,10 @@ TEST_F(MessageScriptTest, LooksLikeAnyOtherObject) {
         {"local r = sBagList{items = {{num = 5}}} local item = r.Items[0] r.Items:Clear() r = nil collectgarbage() "
          "item.num = item.num + 1 return item.num", "6;"},
         {"local r = sRoleLvUp() r.Result = 'NotEnogouhCost' r.Result = 'Fail' return r.Result == eResult.Fail", "True;"},
-        {"sBagList().Items = {}", "test.lua:1: message.Items: this list stays, only what is in it changes"},
+        {"sBagList().Items = {}", "test.lua:1: message.Items: a list field cannot be assigned, change its items"},
         {"cLogin().Code = nil", "test.lua:1: message.Code: argument 2: string expected, got nil"},
         {"pItem.Parser:ParseFrom('\\255')", "test.lua:1: pItem.ParseFrom: these bytes are no such message"},
-        {"ProtobufExtention.Deserialize(nil)", "test.lua:1: ProtobufExtention.Deserialize: there is no message"},
+        {"ProtobufExtention.Deserialize(nil)", "test.lua:1: ProtobufExtention.Deserialize: the message is null"},
         {"return eResult.NotEnogouhCost, messageID.CroleList, SocketType.TCP", "4;2001;2;"},
     };
     ScriptEngine script;
@@ -67,7 +67,7 @@ TEST_F(MessageScriptTest, LooksLikeAnyOtherObject) {
     }
 }
 
-TEST(NetUtils, TakesTheLastAddressThatCounts) {
+TEST(NetUtils, ReturnsTheLastUsableAddress) {
     using A = InterfaceAddress;
     EXPECT_EQ(chooseAddress({}), "");
     EXPECT_EQ(chooseAddress({{A::Other, true, "127.0.0.1"}, {A::WiFi, false, "10.0.0.1"}}), "");

@@ -2,8 +2,8 @@
 #include "game_test.h"
 #include "net/tcp_client.h"
 
-/// For tests with a real line. Their frames follow each other faster than any network works, and sessions and scripts count
-/// frames until they lose patience: so each frame ends when all that was said in it has been heard and answered.
+/// For tests with a real connection. Test frames run faster than the network, and sessions and scripts count their
+/// timeouts in frames. So each frame waits until everything sent in it was received and answered.
 template <class Test>
 class NetworkFixture : public Test {
    protected:
@@ -13,7 +13,7 @@ class NetworkFixture : public Test {
             if (condition()) return testing::AssertionSuccess();
             networkFrame();
         }
-        return testing::AssertionFailure() << "it never comes";
+        return testing::AssertionFailure() << "timeout: the condition never became true";
     }
     virtual void networkFrame() {
         this->frames(1);
@@ -25,7 +25,7 @@ class NetworkFixture : public Test {
     void networkFrames(int count) {
         while (count-- > 0) networkFrame();
     }
-    virtual void serveRequests() {}  ///< for servers of the test's own
-    int frameCount = 0;  ///< frames
+    virtual void serveRequests() {}  ///< override it to run the test's own servers
+    int frameCount = 0;  ///< network frames since the start of the test
 };
 using NetworkTest = NetworkFixture<GameTest>;

@@ -9,8 +9,8 @@
 
 #include "net/packet.h"
 
-/// A server for one connection at a time that does exactly what a test tells it. Every wait ends after a minute,
-/// which is long enough for the busiest machine.
+/// A server for one connection at a time that does exactly what a test tells it to. Every wait has a timeout of a
+/// minute, which is enough on a busy machine.
 class ScriptedServer {
    public:
     ScriptedServer() {
@@ -32,44 +32,44 @@ class ScriptedServer {
     ScriptedServer& operator=(const ScriptedServer&) = delete;
 
     std::string url() const { return "tcp://127.0.0.1:" + std::to_string(port); }
-    bool hasPendingConnection(int milliseconds = Longest) const { return waitFor(mListener, milliseconds); }
+    bool hasPendingConnection(int milliseconds = Timeout) const { return waitFor(mListener, milliseconds); }
     void accept() {
-        if (!hasPendingConnection()) throw std::runtime_error("nobody connects");
+        if (!hasPendingConnection()) throw std::runtime_error("no client connects");
         disconnect();
-        mLine = ::accept(mListener, nullptr, nullptr);
+        mConnection = ::accept(mListener, nullptr, nullptr);
     }
     void disconnect() {
-        if (mLine >= 0) ::close(mLine);
-        mLine = -1;
+        if (mConnection >= 0) ::close(mConnection);
+        mConnection = -1;
     }
-    /// Closes as a machine does that was switched off and on again.
+    /// Closes the connection with a TCP reset, as after a restart of the server's machine.
     void reset() {
-        const linger atOnce{1, 0};
-        ::setsockopt(mLine, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+        const linger noDelay{1, 0};
+        ::setsockopt(mConnection, SOL_SOCKET, SO_LINGER, &noDelay, sizeof noDelay);
         disconnect();
     }
-    void send(const std::string& bytes) const { ::send(mLine, bytes.data(), bytes.size(), MSG_NOSIGNAL); }
-    bool hasData(int milliseconds) const { return waitFor(mLine, milliseconds); }
-    /// So many bytes, or fewer when the line ends.
+    void send(const std::string& bytes) const { ::send(mConnection, bytes.data(), bytes.size(), MSG_NOSIGNAL); }
+    bool hasData(int milliseconds) const { return waitFor(mConnection, milliseconds); }
+    /// Returns `count` bytes, or fewer if the connection ends first.
     std::string read(size_t count) const {
         std::string bytes(count, '\0');
-        size_t got = 0;
-        while (got < count && waitFor(mLine, Longest)) {
-            const ssize_t more = ::recv(mLine, bytes.data() + got, count - got, 0);
-            if (more <= 0) break;
-            got += static_cast<size_t>(more);
+        size_t size = 0;
+        while (size < count && waitFor(mConnection, Timeout)) {
+            const ssize_t received = ::recv(mConnection, bytes.data() + size, count - size, 0);
+            if (received <= 0) break;
+            size += static_cast<size_t>(received);
         }
-        bytes.resize(got);
+        bytes.resize(size);
         return bytes;
     }
 
     uint16_t port = 0;
 
    private:
-    static constexpr int Longest = 60'000;
+    static constexpr int Timeout = 60'000;
     static bool waitFor(int socket, int milliseconds) {
-        pollfd what{socket, POLLIN, 0};
-        return ::poll(&what, 1, milliseconds) > 0;
+        pollfd request{socket, POLLIN, 0};
+        return ::poll(&request, 1, milliseconds) > 0;
     }
-    int mListener = -1, mLine = -1;
+    int mListener = -1, mConnection = -1;
 };

@@ -17,7 +17,7 @@ static ClassBinding<RecordingBehaviour, StateBehaviour> teller("Teller", {{"mNam
 
 class AnimatorTest : public GameTest {};
 
-TEST_F(AnimatorTest, WaysLeadFromStateToState) {
+TEST_F(AnimatorTest, TransitionsChangeTheState) {
     SceneObject& object = SceneObject::createDeferred("figure", nullptr, true);
     auto& figure = *new BoxFigure;
     auto& animator = *new Animator;
@@ -30,7 +30,7 @@ TEST_F(AnimatorTest, WaysLeadFromStateToState) {
         "ways": ["idle > walk: speed > 1", "* > hit: hit", "hit > idle: after 1"]})", "test");
     object.runAwake();
     sRecordedCalls.clear();
-    frames(1, 0.1f);  // created in the last frame, it begins now
+    frames(1, 0.1f);  // the animator starts in the frame after its creation
     animator.set(parameterId("speed"), 2);
     frames(11, 0.1f);
     EXPECT_EQ(animator.state(), "walk");
@@ -39,10 +39,10 @@ TEST_F(AnimatorTest, WaysLeadFromStateToState) {
     animator.set(parameterId("speed"), 0);
     frames(7, 0.1f);
     EXPECT_EQ(animator.state(), "idle");
-    EXPECT_EQ(animator.get(parameterId("hit")), 0);  // used up
+    EXPECT_EQ(animator.get(parameterId("hit")), 0);  // a trigger resets when a transition has used it
     EXPECT_EQ(sRecordedCalls, "idle+ 0.1 0.2 idle- hit+ 0.2 0.4 0.6 0.8 1.0 hit- idle+ 0.1 ");
 
-    sRecordedCalls.clear();  // what a state brought out must not be there in the next life
+    sRecordedCalls.clear();  // disabling the object leaves the state, and enabling it starts again
     object.setActive(false);
     object.setActive(true);
     frames(1, 0.1f);

@@ -25,11 +25,12 @@ class CollisionTest : public GameTest {
     }
     template <class T>
     T& makeSomewhere() {
-        T& made = make<T>(anywhere(10));
-        made.transform().setLocalRotation(anyTurn());
-        return made;
+        T& collider = make<T>(anywhere(10));
+        collider.transform().setLocalRotation(anyTurn());
+        return collider;
     }
-    /// How far a point is from a shape, below 0 inside round ones.
+    /// Returns the distance of a point to the surface of a collider; negative inside spheres and capsules, 0 inside
+    /// boxes.
     static float distance(const Collider& collider, Vec3 point) {
         Vec3 half;
         float radius = 0;
@@ -43,7 +44,7 @@ class CollisionTest : public GameTest {
         return length(out) - radius;
     }
     std::vector<Collider*> fill(int count) {
-        std::vector<Collider*> all;
+        std::vector<Collider*> colliders;
         for (int i = 0; i < count; ++i) {
             auto& ball = makeSomewhere<SphereCollider>();
             ball.radius = between(0.1f, 2);
@@ -53,40 +54,41 @@ class CollisionTest : public GameTest {
             box.size = {between(0.1f, 3), between(0.1f, 3), between(0.1f, 3)};
             for (Collider* collider : {static_cast<Collider*>(&ball), static_cast<Collider*>(&capsule), static_cast<Collider*>(&box)}) {
                 collider->onTransformChanged();
-                all.push_back(collider);
+                colliders.push_back(collider);
             }
         }
-        return all;
+        return colliders;
     }
 };
 
-TEST_F(CollisionTest, SearchesFindWhatStandsThere) {
-    const std::vector<Collider*> all = fill(40);
+TEST_F(CollisionTest, QueriesMatchASampledReference) {
+    const std::vector<Collider*> colliders = fill(40);
     std::array<Hit, 200> hits;
-    const auto check = [&](const Collider* collider, std::span<const Hit> found, float nearest, float loose) {
+    const auto check = [&](const Collider* collider, std::span<const Hit> found, float nearest, float tolerance) {
         const auto hit = std::ranges::find(found, collider, &Hit::collider);
         EXPECT_TRUE(nearest > 0 || hit != found.end());
-        EXPECT_TRUE(nearest <= loose || hit == found.end());
+        EXPECT_TRUE(nearest <= tolerance || hit == found.end());
         return hit == found.end() ? -1 : hit->distance;
     };
     for (int search = 0; search < 60; ++search) {
-        const Vec3 from = anywhere(10), way = anywhere(5), half{between(0, 2), between(0, 2), between(0, 2)};
+        const Vec3 from = anywhere(10), movement = anywhere(5), half{between(0, 2), between(0, 2), between(0, 2)};
         const Quat turn = anyTurn();
         const float radius = between(0.05f, 1);
-        const auto balls = std::span(hits).first(size_t(sphereCast(from, radius, way, length(way), 1 << 3, hits)));
+        const auto balls =
+            std::span(hits).first(size_t(sphereCast(from, radius, movement, length(movement), 1 << 3, hits)));
         EXPECT_TRUE(std::ranges::is_sorted(balls, {}, &Hit::distance));
-        for (const Collider* collider : all) {
+        for (const Collider* collider : colliders) {
             float nearest = 1000, first = -1;
-            for (float part = 0; part <= 1; part += 0.002f) {
-                const float apart = distance(*collider, from + way * part) - radius;
-                if (apart <= 0 && first < 0) first = length(way) * part;
-                nearest = std::min(nearest, apart);
+            for (float fraction = 0; fraction <= 1; fraction += 0.002f) {
+                const float gap = distance(*collider, from + movement * fraction) - radius;
+                if (gap <= 0 && first < 0) first = length(movement) * fraction;
+                nearest = std::min(nearest, gap);
             }
             const float at = check(collider, balls, nearest, 0.02f);
             EXPECT_TRUE(first < 0 || std::abs(at - first) < 0.05f);
         }
         const auto boxes = std::span(hits).first(size_t(overlapBox(from, half, turn, 1 << 3, hits)));
-        for (const Collider* collider : all) {
+        for (const Collider* collider : colliders) {
             float nearest = 1000;
             for (float x = -1; x <= 1; x += 0.25f)
                 for (float y = -1; y <= 1; y += 0.25f)
@@ -97,7 +99,7 @@ TEST_F(CollisionTest, SearchesFindWhatStandsThere) {
     }
 }
 
-TEST_F(CollisionTest, RaysPassWhatStandsAroundTheirStart) {
+TEST_F(CollisionTest, RaysIgnoreCollidersAroundTheirOrigin) {
     make<SphereCollider>({}), make<SphereCollider>({4, 0, 0}, "wall");
     Collider& far = make<SphereCollider>({6, 0, 0});
     Collider& twin = make<SphereCollider>({6, 0, 0});
@@ -109,7 +111,7 @@ TEST_F(CollisionTest, RaysPassWhatStandsAroundTheirStart) {
     EXPECT_EQ(rayCast({}, {2, 0, 0}, 5.4f, 1 << 3, hits), 0);
 }
 
-TEST_F(CollisionTest, ContactsBeginOnceAndInOrder) {
+TEST_F(CollisionTest, ContactsAreReportedOnceInOrder) {
     struct Toucher : Component {
         std::vector<Collider*> met;
         void onContactBegin(Collider& other) override { met.push_back(&other); }
@@ -122,18 +124,20 @@ TEST_F(CollisionTest, ContactsBeginOnceAndInOrder) {
     auto& toucher = ball.add<Toucher>();
     ball.add<SphereCollider>().touches = {"unit"};
     ball.setActive(true);
-    ball.transform().setLocalPosition({-9, 0, 0});  // what lies on this way is not touched
+    // The first frame starts at the new position, so nothing on the way to it is touched.
+    ball.transform().setLocalPosition({-9, 0, 0});
     frames(1);
     ball.transform().setLocalPosition({20, 0, 0});
-    frames(1);  // through all of them within one frame
+    frames(1);  // passes all colliders within one frame
     EXPECT_EQ(toucher.met, (std::vector{&near, &far}));
     ball.transform().setLocalPosition({8, 0, 0});
     frames(3);
     EXPECT_EQ(toucher.met, (std::vector{&near, &far, &far}));
 }
 
-/// A sword that strikes anew, or comes out of its pool again: what its former life was about to touch is forgotten.
-TEST_F(CollisionTest, ContactsEndWithTheCollider) {
+/// Disabling a collider during a contact, as for a new attack or when an object is pooled, drops the contacts that were
+/// still to be reported.
+TEST_F(CollisionTest, DisabledCollidersForgetTheirContacts) {
     struct Toucher : Component {
         int met = 0;
         void onContactBegin(Collider&) override {

@@ -1,16 +1,16 @@
--- Every building block once, as a screen's author would use them. Gives the screen back.
+-- Shows each component of the package `common` as a screen would use it. Returns the screen.
 local screen = UI.Component()
 UI.Root:AddChild(screen)
 screen:MakeFullScreen()
 
 local function put(name, x, y, values, width, height)
-    local made = UI.Package.Create("common", name)
-    screen:AddChild(made)
-    made.name = name .. screen.numChildren
-    if width then made:SetSize(width, height or made.height) end
-    if values then made:Fill(values) end
-    made:SetPlace(x, y)
-    return made
+    local element = UI.Package.Create("common", name)
+    screen:AddChild(element)
+    element.name = name .. screen.numChildren
+    if width then element:SetSize(width, height or element.height) end
+    if values then element:Fill(values) end
+    element:SetPlace(x, y)
+    return element
 end
 
 local icons = {"🪨", "🌿", "🪷", "📿", "🗡", "🐉"}

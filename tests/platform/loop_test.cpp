@@ -6,7 +6,7 @@
 #include "platform/scene/template.h"
 
 namespace {
-std::vector<std::string> sRecordedCalls;  // what the probes below did, in order
+std::vector<std::string> sRecordedCalls;  // calls of the recorders below, in order
 
 struct LifecycleRecorder : Component {
     std::string tag = "p";
@@ -37,7 +37,7 @@ class LoopTest : public GameTest {
     void SetUp() override { sRecordedCalls.clear(); }
 };
 
-TEST_F(LoopTest, RunsAComponentFromItsAddToItsEnd) {
+TEST_F(LoopTest, RunsTheComponentLifecycle) {
     SceneObject& object = SceneObject::create("o");
     object.add<LifecycleRecorder>();
     EXPECT_EQ(steps(), (Steps{"p.awake", "p.enable"}));
@@ -55,7 +55,7 @@ TEST_F(LoopTest, RunsAComponentFromItsAddToItsEnd) {
     EXPECT_FALSE(handle);
 }
 
-TEST_F(LoopTest, RoutinesWaitAndDieWithTheirHost) {
+TEST_F(LoopTest, CoroutinesEndWithTheirHost) {
     LifecycleRecorder& host = SceneObject::create("o").add<LifecycleRecorder>();
     startCoroutine(host, host.wait(0.04f));
     startCoroutine(host, host.wait(10));
@@ -72,7 +72,7 @@ TEST_F(LoopTest, RoutinesWaitAndDieWithTheirHost) {
 }
 
 namespace {
-/// Says each step of a frame.
+/// Records the order of the calls within a frame.
 struct FrameRecorder : Component {
     void onStart() override { sRecordedCalls.push_back("start"); }
     void fixedUpdate() override { sRecordedCalls.push_back("fixed"); }
@@ -95,32 +95,32 @@ std::function<void()> says(const char* what) {
 TEST_F(LoopTest, AFrameHasOneOrder) {
     for (const auto& [phase, name] : {std::pair(Phase::Render, "paint"), {Phase::Contacts, "contacts"}, {Phase::Input, "input"}})
         loop().onPhase(phase, says(name));
-    FrameRecorder& diary = SceneObject::create("o").add<FrameRecorder>();
-    startCoroutine(diary, diary.write());
-    loop().moveTo(diary.transform(), {1, 0, 0}, 0, says("move"));
+    FrameRecorder& recorder = SceneObject::create("o").add<FrameRecorder>();
+    startCoroutine(recorder, recorder.write());
+    loop().moveTo(recorder.transform(), {1, 0, 0}, 0, says("move"));
     loop().delay(0, nullptr, says("delay"));
     loop().post(says("posted"));
-    diary.object().destroy();
+    recorder.object().destroy();
     frames(1);
     EXPECT_EQ(steps(), (Steps{"posted", "input", "start", "fixed", "contacts", "update", "delay", "move", "routine",
                               "animators", "late", "paint", "end of frame", "destroy"}));
 }
 
-TEST_F(LoopTest, TimesCountAsReachedAHairEarly) {
-    FrameRecorder& diary = SceneObject::create("o").add<FrameRecorder>();
+TEST_F(LoopTest, TimersTolerateRoundingErrors) {
+    FrameRecorder& recorder = SceneObject::create("o").add<FrameRecorder>();
     loop().delay(0.3f, nullptr, says("delay"));
-    loop().moveTo(diary.transform(), {10, 0, 0}, 0.3f, says("move"));
-    frames(3, 0.1f);  // sums to a little less
+    loop().moveTo(recorder.transform(), {10, 0, 0}, 0.3f, says("move"));
+    frames(3, 0.1f);  // the sum is slightly less than 0.3
     const Steps done = steps();
     EXPECT_EQ(std::count(done.begin(), done.end(), "fixed"), 15);
     EXPECT_EQ(std::count(done.begin(), done.end(), "delay") + std::count(done.begin(), done.end(), "move"), 2);
     loop().setTimeScale(0.5f);
-    loop().moveTo(diary.transform(), {0, 0, 0}, 0.2f);
+    loop().moveTo(recorder.transform(), {0, 0, 0}, 0.2f);
     frames(2, 0.1f);
-    EXPECT_NEAR(diary.transform().localPosition().x, 5, 1e-4);
+    EXPECT_NEAR(recorder.transform().localPosition().x, 5, 1e-4);
 }
 
-TEST_F(LoopTest, MovesAreInTheWorldAndEndWithTheUseOfAPooledThing) {
+TEST_F(LoopTest, MovesUseWorldSpaceAndStopWhenPooled) {
     SceneObject& cart = SceneObject::create("cart");
     cart.transform().setLocalPosition({5, 0, 0});
     SceneObject& crate = SceneObject::create("crate", &cart.transform());
@@ -130,22 +130,23 @@ TEST_F(LoopTest, MovesAreInTheWorldAndEndWithTheUseOfAPooledThing) {
     EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4);
     for (Object* part : {static_cast<Object*>(&crate), static_cast<Object*>(&crate.transform())}) HandleTable::expirePooledRefs(*part);
     frames(2, 0.1f);
-    EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4) << "somebody else uses it by now";
+    EXPECT_NEAR(crate.transform().position().x, 2.5f, 1e-4) << "the pooled object may be in use again";
     EXPECT_EQ(steps(), Steps());
 }
 
-TEST_F(LoopTest, NothingRunsBeforeItsStart) {
+TEST_F(LoopTest, NoHookRunsBeforeOnStart) {
     LifecycleRecorder& sleeper = SceneObject::create("o").add<LifecycleRecorder>();
     steps();
     loop().post([&] { sleeper.setEnabled(false); });
-    loop().onPhase(Phase::Contacts, [&] { sleeper.setEnabled(true); });  // its start was due in this frame
+    // Enabled again in the frame in which onStart was due.
+    loop().onPhase(Phase::Contacts, [&] { sleeper.setEnabled(true); });
     frames(1);
     EXPECT_EQ(steps(), (Steps{"p.disable", "p.enable"}));
     frames(1);
     EXPECT_EQ(steps(), (Steps{"p.start", "p.update"}));
 }
 
-TEST_F(LoopTest, AnEndTakesTheWholeTreeAndEmptiesTheHandlesLast) {
+TEST_F(LoopTest, DestroyEndsTheTreeThenItsHandles) {
     SceneObject& house = SceneObject::create("house");
     SceneObject& door = SceneObject::create("door", &house.transform());
     LifecycleRecorder& bell = door.add<LifecycleRecorder>();
@@ -169,12 +170,12 @@ TEST_F(LoopTest, AnEndTakesTheWholeTreeAndEmptiesTheHandlesLast) {
     SceneObject& next = SceneObject::create("next");
     const Ref<SceneObject> now(&next);
     const PooledRef<SceneObject> borrowed(&next);
-    HandleTable::expirePooledRefs(next);  // back to its pool
+    HandleTable::expirePooledRefs(next);  // as when the object returns to its pool
     EXPECT_TRUE(now);
     EXPECT_FALSE(borrowed.get());
     next.destroyNow();
     EXPECT_FALSE(now);
-    EXPECT_EQ(next.name, "next");  // the memory waits
+    EXPECT_EQ(next.name, "next");  // the memory is kept until the end of the frame
     EXPECT_THROW(SceneObject::create("late", &next.transform()), InvalidOperation);
     EXPECT_THROW(next.add<LifecycleRecorder>(), InvalidOperation);
 }
@@ -192,7 +193,7 @@ TEST_F(LoopTest, AnErrorEndsOneCallAndIsLoggedOnceASecond) {
     EXPECT_EQ(std::ranges::count(steps(), "p.update"), 30);
 }
 
-TEST_F(LoopTest, ObjectsKeepTheirPlaceUnderAnotherParent) {
+TEST_F(LoopTest, ReparentingKeepsTheWorldPosition) {
     SceneObject& parent = SceneObject::create("parent");
     SceneObject& child = SceneObject::create("child");
     parent.transform().setLocalPosition({1, 0, 0});
@@ -201,7 +202,7 @@ TEST_F(LoopTest, ObjectsKeepTheirPlaceUnderAnotherParent) {
     child.transform().setLocalPosition({1, 0, 4});
     child.transform().setParent(&parent.transform());
     const Vec3 local = child.transform().localPosition(), world = child.transform().position();
-    EXPECT_NEAR(local.x, -2, 1e-5);  // yaw turns +z to +x
+    EXPECT_NEAR(local.x, -2, 1e-5);  // a yaw of 90 degrees turns +z to +x
     EXPECT_NEAR(world.z, 4, 1e-5);
     EXPECT_NEAR(child.transform().localScale().x, 0.5f, 1e-6);
     EXPECT_EQ(parent.transform().find("child"), &child.transform());
@@ -216,11 +217,11 @@ TEST_F(LoopTest, ObjectsKeepTheirPlaceUnderAnotherParent) {
 }
 
 TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {
-    const auto made = Template::parse(R"({"name": "house", "transform": {"position": [1, 2, 3]},  // the root
+    const auto house = Template::parse(R"({"name": "house", "transform": {"position": [1, 2, 3]},  // the root
         "components": [{"class": "Probe", "fields": {"tag": "a", "other": "door"}}],
         "children": [{"name": "door", "components": [{"class": "Probe", "fields": {"tag": "b", "other": ""}}]}]})",
                                       "house.json");
-    EXPECT_EQ(made->instantiate().transform().position(), (Vec3{1, 2, 3}));
+    EXPECT_EQ(house->instantiate().transform().position(), (Vec3{1, 2, 3}));
     EXPECT_EQ(steps(), (Steps{"a.awake with other", "b.awake with other", "a.enable", "b.enable"}));
 
     const std::string deep = R"({"children": )" + std::string(200, '[');
@@ -230,7 +231,7 @@ TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {
          "bad.json: /x: Probe has no field tags"},
         {R"({"name": )", "bad.json: parse error at line 1, column "},
         {R"({"name": "x", "children": [{"name": "y", "components": 5}]})", "bad.json: /x/y: list expected, got int64"},
-        {R"({"name": "x", "childs": []})", "bad.json: /x: nothing is called \"childs\" here"},
+        {R"({"name": "x", "childs": []})", "bad.json: /x: unknown key \"childs\""},
         {R"({"name": "x", "children": [5]})", "bad.json: /x/: map expected, got int64"},
         {"[]", "bad.json: a template is a map"},
         {deep, "bad.json: nested too deeply"},
@@ -243,13 +244,13 @@ TEST_F(LoopTest, ATemplateGetsAllFieldsBeforeTheFirstHook) {
         }
 }
 
-TEST_F(LoopTest, AFieldThatCannotBeSetIsALineAndTheRestGoesOn) {
-    const auto made = Template::parse(R"({"name": "house", "components": [
+TEST_F(LoopTest, InvalidTemplateFieldIsLoggedAndSkipped) {
+    const auto house = Template::parse(R"({"name": "house", "components": [
         {"class": "Probe", "fields": {"other": "window"}}, {"class": "Probe", "fields": {"tag": 5}},
         {"class": "Probe", "fields": {"tag": "c"}}]})", "house.json");
-    made->instantiate();
+    house->instantiate();
     EXPECT_EQ(steps(), (Steps{"p.awake", "p.awake", "c.awake", "p.enable", "p.enable", "c.enable"}));
-    EXPECT_THAT(problems, testing::ElementsAre("house.json: /house: Probe.other: nothing stands at \"window\"",
+    EXPECT_THAT(problems, testing::ElementsAre("house.json: /house: Probe.other: there is no object at \"window\"",
                                                "house.json: /house: Probe.tag: string expected, got number"));
     for (const char* name : {"../house.json", "/etc/passwd", "a\\b"}) EXPECT_THROW(findAsset(name), ArgumentError) << name;
 }

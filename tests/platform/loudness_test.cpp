@@ -5,7 +5,7 @@
 #include <cmath>
 #include <vector>
 
-/// A second and a quarter of a tone, which ends in the middle of a wave.
+/// Returns 1.25 s of a tone that ends in the middle of a wave, as a stereo signal.
 static std::vector<int16_t> tone(double loud) {
     std::vector<int16_t> samples(2 * 55125);
     for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<int16_t>(loud * std::sin(static_cast<double>(i / 2) * 0.0301));
@@ -13,12 +13,12 @@ static std::vector<int16_t> tone(double loud) {
 }
 
 static double peak(std::span<const int16_t> samples) {
-    double most = 0;
-    for (const double sample : samples) most = std::max(most, std::abs(sample));
-    return most;
+    double highest = 0;
+    for (const double sample : samples) highest = std::max(highest, std::abs(sample));
+    return highest;
 }
 
-TEST(LoudnessTest, MusicIsAlikeAndHasNoSeam) {
+TEST(LoudnessTest, MusicIsNormalisedAndLoopsSeamlessly) {
     for (const double loud : {900.0, 30000.0}) {
         auto music = tone(loud);
         const size_t left = normaliseMusicLoop(music);
@@ -27,7 +27,7 @@ TEST(LoudnessTest, MusicIsAlikeAndHasNoSeam) {
     }
 }
 
-TEST(LoudnessTest, OnlyLoudSoundsGetSofter) {
+TEST(LoudnessTest, OnlyLoudSoundsAreAttenuated) {
     for (const auto& [loud, expected] : {std::pair{900.0, 900.0}, {30000.0, 11585.0}}) {
         auto sound = tone(loud);
         limitLoudness(sound);

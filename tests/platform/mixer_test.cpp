@@ -6,7 +6,7 @@ using testing::ElementsAre;
 
 static std::shared_ptr<const Samples> samples(Samples all) { return std::make_shared<const Samples>(std::move(all)); }
 
-TEST(MixerTest, AddsUpEachEarByItself) {
+TEST(MixerTest, MixesChannelsSeparately) {
     Mixer mixer;
     std::vector<Mixer::Voice> voices{{2, samples({100, 100, 200, 200, 300, 300}), nullptr, false, false, 1, 0.5f},
                                      {1, samples({10, 20}), nullptr, true, false, 1, 1},
@@ -16,14 +16,15 @@ TEST(MixerTest, AddsUpEachEarByItself) {
     mixer.mix(out);
     EXPECT_THAT(out, ElementsAre(110, 70, 210, 120));
 
-    // Another order, another loudness; the one that waited drowns the rest, but nothing turns over.
+    // Changes the order and volumes and resumes the third voice. Its sum with the others is clipped instead of
+    // overflowing.
     voices = {{3, samples({30000, 30000}), nullptr, true, false, 1, 1}, {2, samples({100, 100, 200, 200, 300, 300}), nullptr, false, false, 100, 0}};
     mixer.setVoices(voices);
     mixer.mix(out);
-    EXPECT_THAT(out, ElementsAre(32767, 30000, 30000, 30000)) << "the second goes on where it was, and ends";
+    EXPECT_THAT(out, ElementsAre(32767, 30000, 30000, 30000)) << "the second voice continues where it was, and ends";
 }
 
-/// Longer than the steps in which it counts, and not a multiple of them.
+/// The loop is longer than the mixer's block and not a multiple of it.
 TEST(MixerTest, LoopsHaveNoGap) {
     Mixer mixer;
     Samples wave(46), out(500);

@@ -8,7 +8,7 @@
 
 struct ProcessTest : GameTest {};
 
-TEST_F(ProcessTest, EndsWithItsOwner) {
+TEST_F(ProcessTest, IsKilledWithItsOwner) {
     int id = 0;
     {
         Process program({"/bin/sh", "-c", "echo \"$1\"; exec sleep 1000", "sh", "$(no) command; 'at all"});
@@ -20,7 +20,7 @@ TEST_F(ProcessTest, EndsWithItsOwner) {
     EXPECT_THROW(Process({"/no/program"}), IoError);
 }
 
-TEST_F(ProcessTest, GoesOnByItselfAndTellsWhetherItCould) {
+TEST_F(ProcessTest, DetachedProcessReportsSuccess) {
     std::map<std::string, bool> fine;
     for (const std::string command : {"exit 0", "exit 3", "sleep 3"})
         startDetached({"/bin/sh", "-c", command}, [&fine, command](bool isFine) { fine[command] = isFine; });

@@ -55,11 +55,11 @@ class ScriptTest : public GameTest {
     }
 };
 
-TEST_F(ScriptTest, TakesListsThatItNeverSawBefore) {
+TEST_F(ScriptTest, AcceptsUnregisteredListTypes) {
     EXPECT_EQ(run("local list = ... list:Add(4) return list.Count", {std::make_shared<std::vector<int32_t>>(2)}), "3;");
 }
 
-TEST_F(ScriptTest, ReachesObjectsByTheirTable) {
+TEST_F(ScriptTest, UsesObjectsThroughTheirBinding) {
     const std::pair<const char*, const char*> cases[] = {
         {"local p = Zoo.Pet() p.age = 3 return p.age, p.name", "3;;"},
         {"local p = Zoo.Pet{name = 'Tom', toys = {5, 6}} return p:Say('hi'), p:Say(7), p.toys.Count, p.toys[1]",
@@ -102,7 +102,7 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         {"Zoo.Pet{friendly = {age = {}}}", "Zoo.Pet.new: Zoo.Pet.friendly: Zoo.Pet.age: integer expected, got table"},
         {"Zoo.Pet(5)", "Zoo.Pet.new: argument 1: table of fields expected, got number"},
         {"SceneObject({})", "SceneObject.new: argument 1: string expected, got table"},
-        {"Component()", "Component.new: scripts cannot make one"},
+        {"Component()", "Component.new: scripts cannot create objects of this class"},
         {"SceneObject('a'):SetActive()", "SceneObject.SetActive: argument 1: boolean expected, got no value"},
         {"SceneObject('a').SetActive(true)", "SceneObject.SetActive: SceneObject expected, got boolean; a method is called with a colon"},
         {"SceneObject('a'):AddComponent('Tail')", "SceneObject.AddComponent: there is no component \"Tail\""},
@@ -113,7 +113,7 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
         {"Zoo.Pet():Say({})", "Zoo.Pet.Say: argument 1: number expected, got table"},
         {"Zoo.Pet.Bark()", "attempt to call a nil value (field 'Bark'): Zoo.Pet has none of this name"},
         {"Zoo.Pet():Bark()", "attempt to call a nil value (method 'Bark'): Zoo.Pet has none of this name"},
-        {"Zoo.Pet.Feed('ham', 'much')", "Zoo.Pet.Feed: argument 2: integer expected, got string"},  // not fed with one thing
+        {"Zoo.Pet.Feed('ham', 'much')", "Zoo.Pet.Feed: argument 2: integer expected, got string"},  // reports the overload with two parameters
         {"Zoo.Pet().toys.Add(5)", "list.Add: list or map expected, got number; a method is called with a colon"},
         {"Vector3(1).w = 1", "Vector3.w: there is no such field to write"},
         {"require 'none'", "module 'none' not found: no field package.preload['none'] no script of this name"},
@@ -130,13 +130,13 @@ TEST_F(ScriptTest, ErrorsNameLineClassAndMember) {
     EXPECT_EQ(run("local x = = 1"), "test.lua:1: unexpected symbol near '='");
 }
 
-TEST_F(ScriptTest, WhatLeavesAnObjectOutlivesIt) {
+TEST_F(ScriptTest, ReturnedValuesOutliveTheirObject) {
     const Value list = script.run("return Zoo.Pet{toys = {4, 5}}.toys", "test.lua")[0];
     script.run("collectgarbage()", "test.lua");
     EXPECT_THAT(itemsOf(list), testing::ElementsAre(Value(int64_t{4}), Value(int64_t{5})));
     EXPECT_EQ(run("return (...).Count", {list}), "2;");
 
-    Pet lonely;  // lives without being shared: others get a copy of its list
+    Pet lonely;  // not owned by a shared_ptr, so scripts get a copy of its lists
     lonely.toys = {7};
     const Value copy = script.run("local pet = ... return pet.toys", "test.lua", {&lonely})[0];
     lonely.toys.clear();
@@ -144,7 +144,7 @@ TEST_F(ScriptTest, WhatLeavesAnObjectOutlivesIt) {
     EXPECT_EQ(run("return select('#', ...)", Args(500, Value(1))), "500;");
 }
 
-TEST_F(ScriptTest, AFinaliserThatReachesWhatIsFreedGetsAnError) {
+TEST_F(ScriptTest, FinalisersCannotUseFreedObjects) {
     std::make_optional<ScriptEngine>()->run(R"(
         setmetatable({}, {__gc = function()
             local works, problem = pcall(function() return toys.Count end)
@@ -155,7 +155,7 @@ TEST_F(ScriptTest, AFinaliserThatReachesWhatIsFreedGetsAnError) {
     EXPECT_EQ(std::exchange(Pet::born, 0), 2);
 }
 
-TEST_F(ScriptTest, AGoneObjectIsNullAndUsingItIsAnError) {
+TEST_F(ScriptTest, DestroyedObjectIsNullAndRaisesAnError) {
     auto object = Ref<SceneObject>(&SceneObject::create("door"));
     const Value kept = script.run("local o = ... return function() return IsNull(o), o.name end", "test.lua", {object})[0];
     EXPECT_EQ(callFunction(kept.as<ScriptValue>(), {})[1], Value("door"));
@@ -165,6 +165,6 @@ TEST_F(ScriptTest, AGoneObjectIsNullAndUsingItIsAnError) {
         callFunction(kept.as<ScriptValue>(), {});
         FAIL();
     } catch (const ScriptError& error) {
-        EXPECT_STREQ(error.what(), "test.lua:1: SceneObject.name: the SceneObject is gone");
+        EXPECT_STREQ(error.what(), "test.lua:1: SceneObject.name: the SceneObject was destroyed");
     }
 }

@@ -10,7 +10,7 @@
 #include "platform/system/device.h"
 #include "platform/scripts/script.h"
 
-/// The blocks of the sample game and a script engine.
+/// Base of UI tests: the layouts of the sample game and a script engine.
 class UiTest : public GameTest {
    protected:
     UiTest() {
@@ -35,9 +35,9 @@ class UiTest : public GameTest {
     ScriptEngine script;
 };
 
-// ------------------------------------------------------------------ places
+// ------------------------------------------------------------------ layout
 
-TEST_F(UiTest, ChildrenKeepTheirDistanceToTheEdgesTheyName) {
+TEST_F(UiTest, RelationsKeepTheDistanceToEdges) {
     add(R"("Box": {"size": [400, 100], "children": [
         {"name": "near", "type": "shape", "x": 10, "y": 10, "w": 50, "h": 20},
         {"name": "far", "type": "shape", "x": 10, "y": 10, "w": 50, "h": 20, "relations": "right bottom"},
@@ -55,7 +55,7 @@ TEST_F(UiTest, ChildrenKeepTheirDistanceToTheEdgesTheyName) {
             << name;
 }
 
-TEST_F(UiTest, RowsGiveRoomToWhatStretchesAndSmallerLettersWhereThereIsTooLittle) {
+TEST_F(UiTest, RowLayoutStretchesChildrenAndShrinksText) {
     add(R"("Row": {"size": [400, 40], "fields": {"layout": "row", "gap": 10, "padding": 20}, "children": [
         {"name": "a", "type": "shape", "w": 50, "h": 20}, {"name": "b", "type": "shape", "w": 50, "h": 20, "fields": {"stretches": true}},
         {"name": "text", "type": "text", "fields": {"text": "abc"}}]})");
@@ -63,10 +63,10 @@ TEST_F(UiTest, RowsGiveRoomToWhatStretchesAndSmallerLettersWhereThereIsTooLittle
     EXPECT_EQ(run("return a.x, a.y, b.x, math.abs(text.x + text.width - 380) < 0.01"), "20;10;80;True;");
     EXPECT_EQ(run("a.visible = false return b.x"), "20;");
     EXPECT_EQ(run("b.visible = false text.text = ('long '):rep(40) return text.width <= 360.01"), "True;");
-    EXPECT_EQ(run("row.fits = true text.text = '' a.visible = true return row.width"), "100;") << "a, a gap and an empty text";
+    EXPECT_EQ(run("row.fits = true text.text = '' a.visible = true return row.width"), "100;") << "padding, a and a gap";
 }
 
-TEST_F(UiTest, TextsBreakWhereALineMayEnd) {
+TEST_F(UiTest, TextWrapsAtAllowedPositions) {
     run("text = UI.Text() text.wraps = true text.growsHeight = true text:SetSize(100, 27)");
     const std::pair<const char*, const char*> cases[] = {
         {"一二三四五", "1"}, {"一二三四五六", "2"}, {"一二三四五，", "2"}, {"word word word word", "2"}, {"a\\nb\\nc", "3"}, {"", "1"}};
@@ -76,7 +76,7 @@ TEST_F(UiTest, TextsBreakWhereALineMayEnd) {
             << words;
 }
 
-// ------------------------------------------------------------------ fingers and keys
+// ------------------------------------------------------------------ touches and keys
 
 TEST_F(UiTest, AClickIsAPressAndAReleaseOnTheSameThing) {
     run(R"(log = ''
@@ -98,12 +98,12 @@ TEST_F(UiTest, AClickIsAPressAndAReleaseOnTheSameThing) {
     run("button.reason = '' button.waiting = true");
     EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;");
     frames(51, 0.1f);
-    EXPECT_EQ(touch({250, 125}, {250, 125}), "end press click ;") << "nobody waits for ever";
+    EXPECT_EQ(touch({250, 125}, {250, 125}), "end press click ;") << "the pending state ends after a timeout";
     run("window = UI.Window() window.contentPane = UI.Component() window:Show()");
-    EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;") << "behind a window";
+    EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;") << "a window takes all touches";
 }
 
-TEST_F(UiTest, AListOfThousandsHasAsManyCellsAsAreSeen) {
+TEST_F(UiTest, ListsCreateOnlyVisibleCells) {
     run(R"(list = UI.List() list.item = 'ui://common/ListRow' list.gap = 8 list:SetSize(784, 400) UI.Root:AddChild(list)
         list.itemRenderer = function(index, cell) cell:Fill{title = index, buy = {reason = index % 2 == 0 and 'even' or ''}} end
         list.numItems = 2000
@@ -116,11 +116,11 @@ TEST_F(UiTest, AListOfThousandsHasAsManyCellsAsAreSeen) {
         frames(1);
     }
     root.touchEnd(0, 100, 10);
-    EXPECT_EQ(run("return clicked"), ";") << "a finger that scrolls does not click";
-    const auto thrown = ui::Root::get().childCount();
+    EXPECT_EQ(run("return clicked"), ";") << "scrolling does not click a row";
+    const auto childrenAfterFling = ui::Root::get().childCount();
     frames(100);
-    EXPECT_EQ(thrown, 1);
-    EXPECT_EQ(run("return list.scrolled.y > 290 and list.scrolled.y < 5000"), "True;") << "it goes on for a while";
+    EXPECT_EQ(childrenAfterFling, 1);
+    EXPECT_EQ(run("return list.scrolled.y > 290 and list.scrolled.y < 5000"), "True;") << "the list continues to scroll";
     run("for i = 0, 1999, 3 do list:ScrollToItem(i) end list:ScrollToItem(1999)");
     EXPECT_EQ(run("return list.numCells <= 6, list:GetCell(1999):GetChild('title').text"), "True;1999;");
     root.touchBegin(0, 300, 390);
@@ -128,15 +128,15 @@ TEST_F(UiTest, AListOfThousandsHasAsManyCellsAsAreSeen) {
     EXPECT_EQ(run("return clicked, list.selectedIndex"), "1999;1999;");
 }
 
-TEST_F(UiTest, CellsShareTheLinesOfAList) {
+TEST_F(UiTest, SharedLayoutDividesTheRow) {
     add(R"("Cell": {"size": [10, 10]})");
     run("list = UI.List() list:SetSize(210, 110) list:Fill{item = 'ui://test/Cell', layout = 'shared', across = 2, gap = 10, numItems = 3}");
     EXPECT_EQ(run("last = list:GetCell(2) return list:GetCell(1).x, list:GetCell(1).width, last.y, last.width, last.height"),
               "110;100;60;210;50;");
 }
 
-/// Whatever scripts do to a list, also while it is being shown, it goes on with what is left.
-TEST_F(UiTest, ScriptsMayTakeThingsFromEachOther) {
+/// Scripts may change a list in any way, even while it creates its cells. It continues with the remaining cells.
+TEST_F(UiTest, ListsSurviveChangesByScripts) {
     const std::pair<const char*, const char*> cases[] = {
         {"list:GetCell(1):Dispose() return list.numCells", "6;"},
         {"list:RemoveChild(list:GetCell(1)) return list.numCells", "6;"},
@@ -147,10 +147,10 @@ TEST_F(UiTest, ScriptsMayTakeThingsFromEachOther) {
         {"list.itemRenderer = function() UI.Component() end list:RemoveFromParent() LanguageUtils.ChangeLanguage(1) LanguageUtils.ChangeLanguage(0)", ""},
         {"list:ScrollToItem(-5) list:ScrollToItem(1 << 30) return list:GetCell(8) ~= nil", "True;"},
         {"list.layout = 'shared' list.numItems = 1 << 30 return list.numCells", "2000;"},
-        {"UI.Component():AddChild(UI.Root)", "test.lua:1: UI.Component.AddChild: this element stands in nothing else"},
+        {"UI.Component():AddChild(UI.Root)", "test.lua:1: UI.Component.AddChild: this element cannot be moved into another one"},
         {"tree = UI.Tree() tree.numItems = 5", "test.lua:1: UI.Tree.numItems: can only be read"},
         {"tree = UI.Tree() tree.root:AddChild(tree.root) tree.root.expanded = true tree:RefreshNodes()",
-         "test.lua:1: UI.Tree.RefreshNodes: a node of the tree stands in itself"},
+         "test.lua:1: UI.Tree.RefreshNodes: a tree node contains itself"},
     };
     add(R"("Cell": {"size": [48, 48]})");
     for (const auto& [code, expected] : cases) {
@@ -162,7 +162,7 @@ TEST_F(UiTest, ScriptsMayTakeThingsFromEachOther) {
     }
 }
 
-TEST_F(UiTest, AFieldTakesWhatIsWrittenLetterByLetter) {
+TEST_F(UiTest, InputFieldEditsByCharacter) {
     run("field = UI.Input() field:SetSize(200, 40) field.maxLength = 4 UI.Root:AddChild(field)");
     ui::Root& root = ui::Root::get();
     root.typeText("nobody listens");
@@ -175,7 +175,7 @@ TEST_F(UiTest, AFieldTakesWhatIsWrittenLetterByLetter) {
     EXPECT_EQ(run("return field.text"), "x上剑;");
 }
 
-TEST_F(UiTest, KeysAreShortcutsUnlessSomebodyWrites) {
+TEST_F(UiTest, ShortcutsAreOffWhileTyping) {
     run("heard = '' UI.Root.onKey:Add(function(event) heard = heard .. event.data .. ' ' end)");
     ui::Root& root = ui::Root::get();
     root.pressKey(ui::Key::Space);
@@ -192,9 +192,9 @@ TEST_F(UiTest, ASecretShowsADotForEachLetter) {
     EXPECT_EQ(list.front().glyph, U'●');
 }
 
-// ------------------------------------------------------------------ packages
+// ------------------------------------------------------------------ packages and texts
 
-TEST_F(UiTest, LeavingAPagePutsBackWhatWasThere) {
+TEST_F(UiTest, LeavingAControllerPageRestoresFields) {
     add(R"("Mood": {"size": [100, 40], "children": [{"name": "label", "type": "text", "fields": {"text": "calm"}}],
         "controllers": {"mood": {"calm": {}, "angry": {"label": {"text": "angry", "size": 30}, "alpha": 0.5}}}})");
     run("made = UI.Package.Create('test', 'Mood') label = made:GetChild('label') state = made:GetController('mood')");
@@ -203,7 +203,7 @@ TEST_F(UiTest, LeavingAPagePutsBackWhatWasThere) {
     EXPECT_THAT(run("state.selectedPage = 'sad'"), testing::HasSubstr("controller mood has no page \"sad\""));
 }
 
-TEST_F(UiTest, TranslationsReplaceWhatNobodyHasWrittenOver) {
+TEST_F(UiTest, TranslationsKeepTextsSetByScripts) {
     add(R"("Two": {"size": [100, 40], "children": [{"name": "a", "type": "text", "fields": {"text": "hello"}},
         {"name": "b", "type": "text", "fields": {"text": "bye"}}]})");
     const auto translate = [](const std::string& a, const std::string& b) {
@@ -219,7 +219,7 @@ TEST_F(UiTest, TranslationsReplaceWhatNobodyHasWrittenOver) {
     EXPECT_THROW(ui::loadTranslations("<all", "ui.xml"), FormatError);
 }
 
-TEST_F(UiTest, TranslationsReachWhatBuildsUponAnother) {
+TEST_F(UiTest, TranslationsReachDerivedComponents) {
     const std::string components = R"("Base": {"size": [100, 40], "children": [{"type": "shape"}]},
         "Built": {"size": [100, 40], "type": "ui://test/Base", "children": [
             {"name": "row", "children": [{"name": "word", "type": "text", "fields": {"text": "hello"}}]}]})";
@@ -231,7 +231,7 @@ TEST_F(UiTest, TranslationsReachWhatBuildsUponAnother) {
     EXPECT_EQ(run("return UI.Package.Create('test', 'Built'):GetChild('word').text"), "你好;");
 }
 
-TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
+TEST_F(UiTest, MissingImagesShowAPlaceholderAndLogOnce) {
     add(R"("Holes": {"size": [100, 100], "children": [{"type": "ui://nowhere/Thing", "fields": {"text": "x"}},
         {"name": "row", "type": "list", "fields": {"item": "ui://nowhere/Cell", "items": ["a", "b"]}},
         {"type": "loader", "fields": {"url": "ui://test/picture"}}, {"type": "loader", "fields": {"url": "file:///etc/passwd"}}]},
@@ -239,27 +239,27 @@ TEST_F(UiTest, WhatIsMissingShowsAsASquareAndIsSaidOnce) {
     for (int i = 0; i < 2; ++i) run("UI.Root:AddChild(UI.Package.Create('test', 'Holes')) UI.Package.Create('gone', 'Main')");
     EXPECT_THAT(problems, testing::ElementsAre("test.json: Holes/0: there is no component ui://nowhere/Thing",
                                                "list row: there is no component ui://nowhere/Cell",
-                                               "there is no picture ui://test/picture",
-                                               "nothing can be shown for file:///etc/passwd",
+                                               "there is no image ui://test/picture",
+                                               "cannot load file:///etc/passwd",
                                                "a script: there is no component ui://gone/Main"));
     PaintList list;
     ui::Root::get().paintAll(list);
     EXPECT_EQ(list.size(), 10u);
-    EXPECT_THAT(run("UI.Package.Create('test', 'Endless')"), testing::HasSubstr("stands in itself"));
+    EXPECT_THAT(run("UI.Package.Create('test', 'Endless')"), testing::HasSubstr("contains itself"));
 }
 
 TEST_F(UiTest, LettersWithoutAFontShowAsBoxes) {
     Fonts none("/no/letters.ttf", "/no/icons.ttf");
     EXPECT_EQ(problems.size(), 2u);
     for (const char* file : {"none.ttf", "none.ttf", "../../x.ttf"}) Fonts::get().loadFont(file);
-    EXPECT_THAT(problems, testing::SizeIs(4)) << "each is said once, and the letters stay";
+    EXPECT_THAT(problems, testing::SizeIs(4)) << "each error is logged once, and the old font stays";
     EXPECT_GT(Fonts::get().renderGlyph(U'云', 20).width, 10);
     EXPECT_GT(none.width("云", 20), 10);
     EXPECT_GT(none.renderGlyph(U'云', 20).width, 10);
-    EXPECT_EQ(Fonts::get().width("⚔\uFE0F", 20), Fonts::get().width("⚔", 20)) << "a mark that says how to draw it";
+    EXPECT_EQ(Fonts::get().width("⚔\uFE0F", 20), Fonts::get().width("⚔", 20)) << "variation selectors have no width";
 }
 
-TEST_F(UiTest, EveryBlockCanBeMade) {
+TEST_F(UiTest, EveryCommonComponentCanBeCreated) {
     for (const std::string& name : ui::Package::find("common")->components()) ui::Package::create("common", name);
     EXPECT_EQ(problems, std::vector<std::string>());
 }

@@ -1,20 +1,20 @@
-// Films as files from anywhere: what they show, what is heard, and what becomes of those that are no films.
+// Tests of video files: picture, sound, and errors of invalid files.
 #include <cmath>
 #include <fstream>
 #include <thread>
 
 #include "video_renderer/video_writer.h"
 #include "game_test.h"
-#include "platform/media/media.h"
+#include "platform/media/video_player.h"
 #include "platform/media/video_playback.h"
 #include "platform/files/storage.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-class FilmTest : public GameTest {
+class VideoTest : public GameTest {
    protected:
-    /// Two seconds, red and then blue, with a tone.
+    /// Creates a video of two seconds, first red and then blue, with a tone.
     std::string film(const std::string& name, int width = 64, int height = 48, int pictures = 50) {
         Samples tone(2 * 2 * SampleRate);
         for (size_t i = 0; i < tone.size(); ++i) tone[i] = static_cast<int16_t>(8000 * std::sin(static_cast<double>(i / 2) * 0.05));
@@ -36,14 +36,15 @@ class FilmTest : public GameTest {
         player.Play();
         return player;
     }
-    /// So much of the film. Its thread is waited for: on a busy machine it would fall behind.
+    /// Plays this much of the video. Waits for the decoder thread in each frame, which could otherwise fall behind on a
+    /// busy machine.
     void seconds(double count) {
         for (int i = 0; i < static_cast<int>(count * 50 + 0.5); ++i) {
             frames(1);
-            while (othersWork()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            while (otherThreadsRun()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
     }
-    static bool othersWork() {
+    static bool otherThreadsRun() {
         for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
             std::ifstream file(thread.path() / "stat");
             std::string id, name, state;
@@ -69,7 +70,7 @@ class FilmTest : public GameTest {
     int ends = 0;
 };
 
-TEST_F(FilmTest, IsSeenAndHeardOnceAndLeavesNothingBehind) {
+TEST_F(VideoTest, PlaysOnceAndFreesItsResources) {
     for (const char* name : {"film.webm", "film.mp4"}) {
         const std::string bytes = film(name);
         const int before = threads();
@@ -81,7 +82,7 @@ TEST_F(FilmTest, IsSeenAndHeardOnceAndLeavesNothingBehind) {
         EXPECT_NEAR(heard(*player.audio->videoSound), 8000, 800);
         seconds(1);
         EXPECT_STREQ(colorOf(player), "blue");
-        EXPECT_NEAR(heard(*player.audio->videoSound), 8000, 800) << "where the picture is";
+        EXPECT_NEAR(heard(*player.audio->videoSound), 8000, 800) << "the sound is in sync with the picture";
         EXPECT_EQ(ends, 0);
         seconds(0.6);
         EXPECT_EQ(ends, 1);
@@ -92,9 +93,9 @@ TEST_F(FilmTest, IsSeenAndHeardOnceAndLeavesNothingBehind) {
         frames(3);
         loop().setTimeScale(0);
         for (int i = 0; i < 10; ++i) heard(*player.audio->videoSound);
-        EXPECT_EQ(heard(*player.audio->videoSound), 0) << "the game stands still, and so does the film";
+        EXPECT_EQ(heard(*player.audio->videoSound), 0) << "a paused game pauses the video";
         loop().setTimeScale(1);
-        player.object().setActive(false);  // as when its page closes
+        player.object().setActive(false);  // as when the page with the video closes
         EXPECT_FALSE(player.audio->videoSound);
         EXPECT_EQ(threads(), before);
         player.object().setActive(true);
@@ -106,19 +107,19 @@ TEST_F(FilmTest, IsSeenAndHeardOnceAndLeavesNothingBehind) {
     EXPECT_THAT(problems, ElementsAre());
 }
 
-/// One line says what is wrong, and who waits for the end hears of it.
-TEST_F(FilmTest, OneThatIsNoneEndsAllTheSame) {
+/// An invalid file logs one error and still raises the end of the video.
+TEST_F(VideoTest, InvalidFileEndsPlayback) {
     const std::string webm = film("a.webm"), mp4 = film("a.mp4");
-    std::string spoiled = mp4, endless = mp4;
-    for (size_t i = mp4.find("mdat") + 2000; i < mp4.find("mdat") + 4000; ++i) spoiled[i] = static_cast<char>(i * 37);
-    endless.replace(endless.find("mdhd") + 16, 4, std::string("\0\0\0\1", 4));  // each step of its clock takes a second
+    std::string damaged = mp4, endless = mp4;
+    for (size_t i = mp4.find("mdat") + 2000; i < mp4.find("mdat") + 4000; ++i) damaged[i] = static_cast<char>(i * 37);
+    endless.replace(endless.find("mdhd") + 16, 4, std::string("\0\0\0\1", 4));  // sets a time unit of one second
     writeFile(path("secret"), webm);
     const std::tuple<std::string, const char*, double> cases[] = {
         {"", "neither WebM nor MP4", 0},
         {"{\"length\": ", "parse error", 0},
         {webm.substr(0, 200), "neither WebM nor MP4", 0},
         {webm.substr(0, webm.size() / 2), "of its 2.0 seconds are there", 1.3},
-        {spoiled, "some of it is damaged", 2.1},
+        {damaged, "parts of the file are damaged", 2.1},
         {endless, "seconds are too long", 0},
         {film("large.webm", 2600, 1440, 1), "2600 x 1440 is too large", 0},
         {"ffconcat version 1.0\nfile " + path("secret") + "\n", "neither WebM nor MP4", 0},

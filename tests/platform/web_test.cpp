@@ -7,14 +7,15 @@
 #include "game_test.h"
 #include "platform/files/storage.h"
 
-/// Against a real server on this machine.
+/// Tests of web requests against an HTTP server on this machine.
 class WebTest : public GameTest {
    protected:
     using Result = WebRequest::Result;
     WebTest() {
         server.Get("/good", [](const auto&, auto& answer) { answer.set_content("text", "text/plain"); });
         server.Get("/moved", [](const auto&, auto& answer) { answer.set_redirect("/good"); });
-        server.Get("/away", [this](const auto&, auto& answer) {  // this machine by a name that says nothing of it
+        // An address of this machine that is not recognised as one.
+        server.Get("/away", [this](const auto&, auto& answer) {
             answer.set_redirect("http://[::ffff:127.0.0.1]:" + std::to_string(port) + "/good");
         });
         server.Get("/cut", [](const auto&, auto& answer) {
@@ -26,7 +27,7 @@ class WebTest : public GameTest {
         server.Post("/echo", [](const auto& request, auto& answer) {
             answer.set_content(request.get_header_value("Content-Type") + " " + request.body, "text/plain");
         });
-        server.set_keep_alive_max_count(1);  // a line that rests would hold up the server's end
+        server.set_keep_alive_max_count(1);  // an idle keep-alive connection would delay the end of the server
         port = server.bind_to_any_port("127.0.0.1");
         thread = std::thread([this] { server.listen_after_bind(); });
         while (!server.is_running()) std::this_thread::yield();
@@ -46,7 +47,7 @@ class WebTest : public GameTest {
     int port = 0;
 };
 
-TEST_F(WebTest, TellsHowItEnded) {
+TEST_F(WebTest, ReportsTheResult) {
     writeFile(path("packaged"), "text");
     const std::tuple<std::shared_ptr<WebRequest>, Result, const char*> cases[] = {
         {WebRequest::get(here("/good")), Result::Success, "text"},
@@ -65,16 +66,16 @@ TEST_F(WebTest, TellsHowItEnded) {
     }
 }
 
-/// Whoever controls the line would supply the game's scripts.
-TEST_F(WebTest, TrustsNoWeakLine) {
+/// Plain HTTP is allowed only to this machine: others could replace the scripts that the game downloads.
+TEST_F(WebTest, RefusesInsecureConnections) {
     const std::pair<std::string, const char*> cases[] = {
-        {"ftp://127.0.0.1/a", "only http and https are answered"},
-        {"file:///etc/passwd", "only http and https are answered"},
-        {"http://example.com/a", "plain http is for this machine only"},
-        {"http://127.0.0.1@example.com/a", "plain http is for this machine only"},
-        {"http://localhost.example.com/a", "plain http is for this machine only"},
-        {"no address", "this is no web address"},
-        {here("/away"), "plain http is for this machine only"},
+        {"ftp://127.0.0.1/a", "only http and https URLs are supported"},
+        {"file:///etc/passwd", "only http and https URLs are supported"},
+        {"http://example.com/a", "plain http is allowed for this machine only"},
+        {"http://127.0.0.1@example.com/a", "plain http is allowed for this machine only"},
+        {"http://localhost.example.com/a", "plain http is allowed for this machine only"},
+        {"no address", "invalid URL"},
+        {here("/away"), "plain http is allowed for this machine only"},
     };
     for (const auto& [address, reason] : cases) {
         const auto request = WebRequest::get(address);

@@ -8,11 +8,11 @@
 
 #include "renderer/window.h"
 
-/// The part of the pixels that clearly differ; all of them when the sizes do.
-static double difference(const std::string& one, const std::string& other) {
+/// Returns the ratio of pixels that clearly differ; 1 if the images differ in size or format.
+static double difference(const std::string& firstFile, const std::string& secondFile) {
     constexpr int Clear = 40;  // of 255
-    const std::shared_ptr<SDL_Surface> a(IMG_Load(one.c_str()), SDL_FreeSurface),
-        b(IMG_Load(other.c_str()), SDL_FreeSurface);
+    const std::shared_ptr<SDL_Surface> a(IMG_Load(firstFile.c_str()), SDL_FreeSurface),
+        b(IMG_Load(secondFile.c_str()), SDL_FreeSurface);
     if (!a || !b || a->w != b->w || a->h != b->h || a->format->format != b->format->format) return 1;
     const int depth = a->format->BytesPerPixel;
     int differing = 0;
@@ -26,17 +26,18 @@ static double difference(const std::string& one, const std::string& other) {
     return static_cast<double>(differing) / (a->w * a->h);
 }
 
-testing::AssertionResult looksAsStored(Window& window, const std::string& stored) {
-    if (std::getenv("STORE_PICTURES")) return window.saveScreenshot(stored), testing::AssertionSuccess();
+testing::AssertionResult matchesReference(Window& window, const std::string& stored) {
+    if (std::getenv("UPDATE_REFERENCES")) return window.saveScreenshot(stored), testing::AssertionSuccess();
     constexpr double Tolerated = 0.003;
     const std::string name = std::to_string(getpid()) + "-" + std::filesystem::path(stored).filename().string();
-    const std::string now = std::filesystem::temp_directory_path() / name;  // other runs may compare the same one
+    // unique, because other test runs may compare the same image
+    const std::string now = std::filesystem::temp_directory_path() / name;
     window.saveScreenshot(now);
     const double part = difference(now, stored);
     if (part > Tolerated)
         return testing::AssertionFailure()
-               << now << " differs from " << stored << " in " << part * 100 << " % of its pixels. If that is right, renew it: "
-               << "STORE_PICTURES=1 ./test " << testing::UnitTest::GetInstance()->current_test_info()->name();
+               << now << " differs from " << stored << " in " << part * 100 << " % of its pixels. If the new image is right, update the reference: "
+               << "UPDATE_REFERENCES=1 ./test " << testing::UnitTest::GetInstance()->current_test_info()->name();
     std::filesystem::remove(now);
     return testing::AssertionSuccess();
 }

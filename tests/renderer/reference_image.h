@@ -5,6 +5,6 @@
 
 class Window;
 
-/// Whether a window shows what a stored picture does, within a tolerance: graphics drivers differ a little. With
-/// STORE_PICTURES=1 in the environment what is seen becomes the stored picture.
-testing::AssertionResult looksAsStored(Window& window, const std::string& stored);
+/// Compares a screenshot of the window with a reference image, with a tolerance for differences between graphics
+/// drivers. If UPDATE_REFERENCES=1 is set in the environment, the screenshot becomes the new reference.
+testing::AssertionResult matchesReference(Window& window, const std::string& stored);

@@ -4,7 +4,7 @@
 #include <sstream>
 
 #include "game_test.h"
-#include "pack/template_composer.h"
+#include "content_builder/template_composer.h"
 #include "platform/files/assets.h"
 #include "platform/media/video_playback.h"
 #include "platform/system/device.h"
@@ -22,13 +22,13 @@ static std::string contentOf(const std::string& file) {
     return bytes.str();
 }
 
-class ViewTest : public GameTest {
+class RendererTest : public GameTest {
    protected:
-    ViewTest() {
+    RendererTest() {
         std::filesystem::create_directory_symlink(std::filesystem::absolute("content"), folder / "Resources");
         device().packagedFolder = path("");
     }
-    ~ViewTest() override { resize(1280, 720); }
+    ~RendererTest() override { resize(1280, 720); }
     void resize(int width, int height) {
         device().screenWidth = width;
         device().screenHeight = height;
@@ -44,15 +44,15 @@ class ViewTest : public GameTest {
         return Template::parse(composeTemplate(file, read), file);
     }
     SceneObject& addModel(const std::string& name, Vec3 at, float yaw = 180) {
-        SceneObject& made = load("templates/" + name + ".json")->instantiate();
-        made.transform().setLocalPosition(at);
-        made.transform().setLocalRotation(Quat::fromEuler({0, yaw, 0}));
-        return made;
+        SceneObject& model = load("templates/" + name + ".json")->instantiate();
+        model.transform().setLocalPosition(at);
+        model.transform().setLocalRotation(Quat::fromEuler({0, yaw, 0}));
+        return model;
     }
     struct Pixel {
         int red, green, blue;
     };
-    /// What is seen, by place.
+    /// Draws some frames, saves a screenshot, and returns a function that reads its pixels.
     std::function<Pixel(int x, int y)> screenshot(const std::string& name = "a.png", int after = 1) {
         frames(after);
         window->saveScreenshot(path(name));
@@ -66,30 +66,30 @@ class ViewTest : public GameTest {
     std::unique_ptr<Window> window = Window::open(1280, 720, true);
 };
 
-TEST_F(ViewTest, DrawsBackdropThenSceneThenInterface) {
+TEST_F(RendererTest, DrawsBackdropThenSceneThenInterface) {
     const auto isBlue = [](Pixel pixel) { return pixel.blue > pixel.red + 80; };
     const auto isRed = [](Pixel pixel) { return pixel.red > 250 && pixel.green < 5; };
     addCamera();
     addModel("backdrop", {});
     SceneObject& hero = addModel("hero", {});
-    const auto bare = screenshot();
-    EXPECT_TRUE(isBlue(bare(655, 364))) << "the robe before the sky";
-    EXPECT_FALSE(isBlue(bare(755, 364)));
+    const auto withoutUi = screenshot();
+    EXPECT_TRUE(isBlue(withoutUi(655, 364))) << "the model covers the backdrop";
+    EXPECT_FALSE(isBlue(withoutUi(755, 364)));
 
     auto& panel = ui::createElement<ui::Shape>();
     panel.setSize(645, 720);
     panel.top = {1, 0, 0, 1};
     ui::Root::get().add(&panel);
-    const auto half = screenshot();
-    EXPECT_TRUE(isRed(half(640, 364))) << "the panel before the hero";
-    EXPECT_TRUE(isBlue(half(655, 364)));
+    const auto withUi = screenshot();
+    EXPECT_TRUE(isRed(withUi(640, 364))) << "the UI covers the model";
+    EXPECT_TRUE(isBlue(withUi(655, 364)));
 
     hero.destroy();
     frames(1);
     EXPECT_FALSE(isBlue(screenshot()(655, 364)));
 }
 
-TEST_F(ViewTest, ABlurSmearsItsElementAndNothingBehindIt) {
+TEST_F(RendererTest, BlurAffectsOnlyItsElement) {
     const auto add = [](float x, float width, Color color) {
         auto& shape = ui::createElement<ui::Shape>();
         shape.setSize(width, 720);
@@ -107,65 +107,66 @@ TEST_F(ViewTest, ABlurSmearsItsElementAndNothingBehindIt) {
     filter->blurSize = 2;
     filter->setTarget(&group);
     const auto picture = screenshot();
-    EXPECT_EQ(picture(398, 300).red, 255) << "what lies behind keeps its edge";
+    EXPECT_EQ(picture(398, 300).red, 255) << "elements behind the blurred one keep sharp edges";
     EXPECT_EQ(picture(402, 300).red, 0);
     EXPECT_EQ(picture(700, 300).green, 255);
-    EXPECT_GT(picture(594, 300).green, 10) << "what is blurred lost its own";
+    EXPECT_GT(picture(594, 300).green, 10) << "the blurred element has soft edges";
     EXPECT_LT(picture(606, 300).green, 245);
 }
 
-TEST_F(ViewTest, EveryBlockLooksAsStored) {
+TEST_F(RendererTest, CommonComponentsMatchTheReference) {
     addModel("backdrop", {});
     for (const std::string language : {"cn", "en"}) {
         script.run("LANGUAGE = '" + language + "'", "test");
         script.run(contentOf("tests/platform/common_components.lua"), "common_components.lua");
         frames(20);
-        EXPECT_TRUE(looksAsStored(*window, "tests/renderer/reference_images/blocks-" + language + ".png"));
+        EXPECT_TRUE(matchesReference(*window, "tests/renderer/reference_images/blocks-" + language + ".png"));
         ui::Root::get().removeAll();
     }
     EXPECT_EQ(problems, std::vector<std::string>());
 }
 
-TEST_F(ViewTest, TheIslandLooksAsStored) {
+TEST_F(RendererTest, LobbySceneMatchesTheReference) {
     load("scenes/lobby.json")->instantiate();
     load("templates/hero_sword.json")->instantiate(SceneObject::find("stages")->transform().find("island/hero"));
-    EXPECT_TRUE(looksAsStored(*window, "tests/renderer/reference_images/island.png"));
+    EXPECT_TRUE(matchesReference(*window, "tests/renderer/reference_images/island.png"));
 }
 
-/// Sides that a figure's other boxes hide are left out. A figure that sways ever so little keeps them all.
-TEST_F(ViewTest, WhatIsLeftOutOfFiguresIsNotMissed) {
+/// The renderer leaves out faces that other boxes of the same model hide, but keeps all of them while the model is
+/// animated. Both must look the same.
+TEST_F(RendererTest, HiddenFaceRemovalChangesNothing) {
     auto& camera = SceneObject::create("camera").add<Camera>();
     camera.fieldOfView = 30;
     camera.transform().setLocalPosition({0, 22, -19});
     camera.transform().setLocalRotation(Quat::fromEuler({48, 0, 0}));
-    int made = 0;
+    int count = 0;
     for (const auto& file : std::filesystem::directory_iterator("content/templates/monsters")) {
         const std::string name = "monsters/" + file.path().stem().string();
         if (name.find("boss") != std::string::npos) continue;
-        addModel(name, {static_cast<float>(made % 9) * 2 - 8, 0, static_cast<float>(made / 9) * 2 - 4}, static_cast<float>(made * 50));
-        ++made;
+        addModel(name, {static_cast<float>(count % 9) * 2 - 8, 0, static_cast<float>(count / 9) * 2 - 4}, static_cast<float>(count * 50));
+        ++count;
     }
-    ASSERT_GT(made, 25);
+    ASSERT_GT(count, 25);
     for (const float raise : {0.0f, 0.8f}) {
         for (BoxFigure* figure : BoxFigure::all()) figure->raise = raise;
-        for (int i = 0; i < made / 4; ++i) screenshot("a.png", 0);  // until all is known
-        const auto sparing = screenshot("a.png", 0);
+        for (int i = 0; i < count / 4; ++i) screenshot("a.png", 0);  // until the hidden faces of all models are known
+        const auto withoutHidden = screenshot("a.png", 0);
         for (BoxFigure* figure : BoxFigure::all()) figure->wave += 1e-6f;
-        const auto whole = screenshot("b.png", 0);
+        const auto withAllFaces = screenshot("b.png", 0);
         for (BoxFigure* figure : BoxFigure::all()) figure->wave -= 1e-6f;
-        int seen = 0, different = 0;
+        int visible = 0, different = 0;
         for (int y = 0; y < 720; ++y)
             for (int x = 0; x < 1280; ++x) {
-                const Pixel a = sparing(x, y), b = whole(x, y), ground = whole(0, 0);
-                seen += b.red != ground.red;
+                const Pixel a = withoutHidden(x, y), b = withAllFaces(x, y), ground = withAllFaces(0, 0);
+                visible += b.red != ground.red;
                 different += std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue) > 20;
             }
-        EXPECT_GT(seen, 50000);
-        EXPECT_LT(different, seen / 500);
+        EXPECT_GT(visible, 50000);
+        EXPECT_LT(different, visible / 500);
     }
 }
 
-TEST_F(ViewTest, WhoIsBehindAFadedFigureIsSeen) {
+TEST_F(RendererTest, ObjectsBehindFadedModelsAreVisible) {
     addCamera();
     const auto wall = [](Vec3 at, Color color) {
         auto& figure = SceneObject::create("wall").add<BoxFigure>();
@@ -187,8 +188,7 @@ TEST_F(ViewTest, WhoIsBehindAFadedFigureIsSeen) {
     EXPECT_GT(faded.blue, 80);
 }
 
-/// The third picture of the same interface is taken from the second.
-TEST_F(ViewTest, CubesThatFlyAreSeen) {
+TEST_F(RendererTest, CubeParticlesAreDrawn) {
     addCamera();
     auto& sparks = SceneObject::create("petals").add<Sparks>();
     sparks.form = Sparks::Form::Cube;
@@ -201,7 +201,8 @@ TEST_F(ViewTest, CubesThatFlyAreSeen) {
     EXPECT_GT(middle.red, middle.green + 80);
 }
 
-TEST_F(ViewTest, AStillInterfaceLooksAsWhenItWasPainted) {
+/// The third frame of an unchanged UI is drawn from the cached second frame.
+TEST_F(RendererTest, CachedUiMatchesTheFirstFrame) {
     addModel("backdrop", {});
     auto& panel = ui::createElement<ui::Shape>();
     panel.setSize(300, 100);
@@ -226,7 +227,7 @@ TEST_F(ViewTest, AStillInterfaceLooksAsWhenItWasPainted) {
     EXPECT_LT(screenshot("d.png")(200, 120).green, 10);
 }
 
-TEST_F(ViewTest, SamePictureToTheByte) {
+TEST_F(RendererTest, RenderingIsDeterministic) {
     addModel("backdrop", {});
     addModel("hut", {});
     for (Effect* effect : Effect::all()) effect->isPaused = true;
@@ -241,7 +242,7 @@ TEST_F(ViewTest, SamePictureToTheByte) {
     EXPECT_TRUE(contentOf(path("a.png")) == contentOf(path("b.png")));
 }
 
-TEST_F(ViewTest, AFilmShowsItsLatestPicture) {
+TEST_F(RendererTest, VideoShowsItsLatestFrame) {
     const auto screen = std::make_shared<VideoTexture>();
     auto& loader = ui::createElement<ui::Loader>();
     loader.setSize(1280, 720);
@@ -256,8 +257,8 @@ TEST_F(ViewTest, AFilmShowsItsLatestPicture) {
         const Pixel middle = screenshot()(640, 360);
         return std::vector{middle.red, middle.green, middle.blue};
     };
-    screenshot();  // it has not begun yet
+    screenshot();  // a video that has not started
     EXPECT_THAT(show(16, {255, 0, 0, 255}), testing::ElementsAre(255, 0, 0));
     EXPECT_THAT(show(16, {0, 255, 0, 255}), testing::ElementsAre(0, 255, 0));
-    EXPECT_THAT(show(12, {0, 0, 255, 0}), testing::ElementsAre(0, 0, 255)) << "of another size; films let nothing through";
+    EXPECT_THAT(show(12, {0, 0, 255, 0}), testing::ElementsAre(0, 0, 255)) << "a frame of another size; alpha is ignored";
 }

@@ -12,7 +12,7 @@
 #include "scenes/lobby_requests.h"
 #include "scenes/lobby_scene.h"
 
-/// The lobby scene, and a server that says exactly what a test wants.
+/// The lobby scene with a scripted server: checks which messages requests send, and which events replies raise.
 class LobbyMessagesTest : public NetworkFixture<LobbyTest> {
    protected:
     LobbyMessagesTest() {
@@ -28,42 +28,42 @@ class LobbyMessagesTest : public NetworkFixture<LobbyTest> {
     }
     static SceneMgr& scenes() { return SceneMgr::GetInstance(); }
 
-    /// Up to the sign-in that every connection begins with.
+    /// Accepts a connection and reads the sign-in that starts each one.
     void accept() {
-        ASSERT_TRUE(waitUntil([&] { return peer.hasPendingConnection(0); }));
-        peer.accept();
-        ASSERT_TRUE(waitUntil([&] { return peer.hasData(0); }));
+        ASSERT_TRUE(waitUntil([&] { return server.hasPendingConnection(0); }));
+        server.accept();
+        ASSERT_TRUE(waitUntil([&] { return server.hasData(0); }));
         EXPECT_TRUE(nextMessage().starts_with("1001 0A 03 74 6F 6D"));
     }
     void connect() {
         LobbyMessageMgr::GetInstance().mLoginCode = "tom";
-        Router::GetInstance().CreateSocket(SocketType::TCP, {1, peer.url()});
+        Router::GetInstance().CreateSocket(SocketType::TCP, {1, server.url()});
         accept();
     }
     testing::AssertionResult waitForEvent(const char* event) {
         return waitUntil([&] { return events().find(event) != std::string::npos; });
     }
-    /// The next message that is no heartbeat, as its number and its bytes.
+    /// Returns the id and the bytes of the next message that is not a heartbeat.
     std::string nextMessage() {
         for (;;) {
-            const std::string header = peer.read(6);
+            const std::string header = server.read(6);
             if (header.size() < 6) return "nothing";
             const auto at = [&](size_t i) { return static_cast<uint8_t>(header[i]); };
             std::string line = std::to_string(at(0) << 8 | at(1));
-            for (const char byte : peer.read(size_t{at(4)} << 8 | at(5)))
+            for (const char byte : server.read(size_t{at(4)} << 8 | at(5)))
                 line += fmt::format(" {:02X}", static_cast<uint8_t>(byte));
             if (line != "1005") return line;
         }
     }
 
-    ScriptedServer peer;
+    ScriptedServer server;
 };
 
 TEST_F(LobbyMessagesTest, RequestsCarryTheirArgumentsOrAreNotSent) {
     connect();
     const LobbyCase cases[] = {
         {"ask('DrugPutIn', {5, 2})", "7007 08 05 10 02"},
-        {"ask('DrugUse', {5, 2})", "7020 08 02 10 05"},  // the pill comes first, whatever the message says
+        {"ask('DrugUse', {5, 2})", "7020 08 02 10 05"},  // the arguments are hero and pill, the fields of the message pill and hero
         {"ask('DrugSpeedUp', {3, 2, 0})", "7011 08 03 10 02"},
         {"ask('TaskGetReward', {(1 << 32) + 7})", "11003 08 07"},
         {"ask('MissionStart', {5, {11, 12, 13}})", "10003 08 05 12 03 0B 0C 0D"},
@@ -90,7 +90,7 @@ TEST_F(LobbyMessagesTest, RequestsCarryTheirArgumentsOrAreNotSent) {
     EXPECT_EQ(PlayerDataMgr::GetInstance().mName, "Tom");
 }
 
-TEST_F(LobbyMessagesTest, EveryRequestFindsItsFields) {
+TEST_F(LobbyMessagesTest, EveryRequestFillsItsFields) {
     for (const auto& [name, number] : enumTypeOf<ESceneEvent>().members) {
         const LobbyRequest* row = lobbyRequestFor(static_cast<ESceneEvent>(number));
         if (!row) continue;
@@ -107,7 +107,7 @@ TEST_F(LobbyMessagesTest, EveryRequestFindsItsFields) {
     }
 }
 
-TEST_F(LobbyMessagesTest, RepliesTellTheScreens) {
+TEST_F(LobbyMessagesTest, RepliesRaiseScreenEvents) {
     rows<ItemConfig>("id type equipSlot", {"1 1 0", "101 10 1", "102 10 2"});
     const LobbyCase cases[] = {
         {"say('RoleLvUp')", "LvUpSuccess"},
@@ -136,7 +136,7 @@ TEST_F(LobbyMessagesTest, RepliesTellTheScreens) {
         {"say('SignReGet', {result = 1})", "SignReGet:records"},
         {"say('CreateName', {result = 16, nickName = 'Tom'})", "NickNameFail:Tom"},
         {"say('CreateName', {nickName = 'Däumling'})", "NickNameSuccess"},
-        {"say('DungeonStart')", ""},  // nobody asked for one
+        {"say('DungeonStart')", ""},  // ignored: no battle was requested
         {"say('DeleteCancel')", ""},
     };
     for (const auto& [code, expected] : cases) {
@@ -147,44 +147,45 @@ TEST_F(LobbyMessagesTest, RepliesTellTheScreens) {
     EXPECT_TRUE(scenes().mDeleteCancel);
 }
 
-TEST_F(LobbyMessagesTest, AReconnectionSignsInAndRepeatsWhatIsPending) {
+TEST_F(LobbyMessagesTest, ReconnectSignsInAndResendsPendingRequests) {
     connect();
     run("ask('SignReGet') ask('CreateName', {'Tom'}) ask('RoleSelect', {1}) ask('PowerBuy', {2}) ask('PowerBuy', {3})");
     for (const char* request : {"15005", "1020 0A 03 54 6F 6D", "2003 08 01", "12012 08 02", "12012 08 03"}) EXPECT_EQ(nextMessage(), request);
 
-    peer.disconnect();
+    server.disconnect();
     accept();
-    peer.send(makePacket(1002, "\x10\x05\x18\x64"));  // player 5, second 100
+    server.send(makePacket(1002, "\x10\x05\x18\x64"));  // player id 5, server time 100
     ASSERT_TRUE(waitUntil([&] { return LobbyMessageMgr::GetInstance().mTime == 100; }));
     EXPECT_EQ(nextMessage(), "1003");
-    peer.send(makePacket(1004, ""));
+    server.send(makePacket(1004, ""));
     ASSERT_TRUE(waitForEvent("RefreshScene"));
     for (const char* request : {"12012 08 03", "15005", "1020 0A 03 54 6F 6D"}) EXPECT_EQ(nextMessage(), request);
 
-    peer.send(makePacket(12013, "\x08\x04") + makePacket(15006, "\xFF") + makePacket(1004, ""));  // refused, and broken
+    // One request refused, the reply to another invalid.
+    server.send(makePacket(12013, "\x08\x04") + makePacket(15006, "\xFF") + makePacket(1004, ""));
     ASSERT_TRUE(waitForEvent("RefreshScene"));
     EXPECT_EQ(nextMessage(), "1020 0A 03 54 6F 6D");
 
-    peer.send(makePacket(1002, "\x08\x01\x10\x06\x18\x65"));  // the server has changed its mind
+    server.send(makePacket(1002, "\x08\x01\x10\x06\x18\x65"));  // this time the server refuses the sign-in
     ASSERT_TRUE(waitForEvent("LoginPassFail"));
     EXPECT_EQ(LobbyMessageMgr::GetInstance().mTime, 100);
     EXPECT_EQ(PlayerDataMgr::GetInstance().mUid, 5);
 }
 
-TEST_F(LobbyMessagesTest, AReconnectionTellsWhatIsLeftOfThePlayTime) {
+TEST_F(LobbyMessagesTest, ReconnectReportsTheRemainingPlayTime) {
     connect();
     PlayerDataMgr& player = PlayerDataMgr::GetInstance();
     player.mLimitTime = 60;
-    peer.send(makePacket(1002, "\x28\x1E"));
+    server.send(makePacket(1002, "\x28\x1E"));
     ASSERT_TRUE(waitUntil([&] { return player.mLimitTime == 30; }));
     EXPECT_EQ(events().find("PlayTimeLimit"), std::string::npos);
-    peer.send(makePacket(1002, ""));
+    server.send(makePacket(1002, ""));
     ASSERT_TRUE(waitForEvent("PlayTimeLimit"));
     player.mLimitTime = 0.01f;
     PlayerDataScript& clock = SceneObject::create().add<PlayerDataScript>();
     ASSERT_TRUE(waitForEvent("PlayTimeLimit"));
     clock.object().destroy();
-    networkFrames(1);  // it runs until the frame ends
-    peer.send(makePacket(1002, "\x28\x1E"));  // on the next day
+    networkFrames(1);  // a destroyed component still runs until the end of the frame
+    server.send(makePacket(1002, "\x28\x1E"));  // the next day
     ASSERT_TRUE(waitUntil([&] { return player.mLimitTime == 30; }));
 }

@@ -21,8 +21,8 @@
 #include "scenes/reply_handlers.h"
 #include "server/set_server_time.h"
 
-/// The scenes against a real server, with the game's own tables. Consent was given long ago, and there is nothing to
-/// update.
+/// Base of tests that run the scenes with a real game server and the sample game's tables. There is no launch screen
+/// and no resource update.
 class ScenesTest : public NetworkTest {
    protected:
     ScenesTest() {
@@ -43,7 +43,7 @@ class ScenesTest : public NetworkTest {
             }, nullptr);
         scenes().InitData();
     }
-    /// The scene behind login and lobby, as a bundle with nothing in it.
+    /// Creates an empty bundle for the 3D scene behind login and lobby.
     void createLobbyBundle() {
         if (!ModelConfig::GetInstance().GetConfigItem(10000))
             ModelConfig::GetInstance().load("id\tbundle\tasset\tpreload\n\n\n10000\tworld\tscenes/world.json\t0\n");
@@ -73,14 +73,14 @@ class ScenesTest : public NetworkTest {
         if (!result) result << ": " << enumText(event);
         return result;
     }
-    /// The arguments of the event since the last `forget`.
+    /// Returns the arguments of the first such event since the last `clearEvents`, or null.
     const Args* findEvent(GameEvent event) const {
         const auto found = std::ranges::find(events, event, [](const auto& entry) { return entry.first; });
         return found == events.end() ? nullptr : &found->second;
     }
     void clearEvents() { events.clear(); }
 
-    /// A player who is known already, up to the lobby.
+    /// Signs in, registers a new account if necessary, and waits until the lobby is open and filled.
     void enterLobby(const std::string& code) {
         clearEvents();
         hasLists = false;

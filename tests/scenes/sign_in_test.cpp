@@ -3,16 +3,16 @@
 #include "scenes/scenes_test.h"
 #include "server/account.pb.h"
 
-TEST_F(ScenesTest, ANewPlayerRegistersAndFindsTheLobbyFull) {
+TEST_F(ScenesTest, NewPlayerRegistersAndReceivesAllLists) {
     using enum messageID;
     std::string log;
     const LogListener everything([&log](LogLevel, std::string_view line) { log += line; });
     const messageID lists[] = {Splayer, SguideList, SroleList, SbagList, SdungeonList, SnpcList, SalchemyInfo,
                                SfarmInfo, StaskInfo, SshopInfo, SraffleInfo, SsevenInfo, SmailList, SmissionInfo,
                                SsignInfo, SrelicInfo, SdrugHoleInfo, SstoreInfo, SsuitRaffle};
-    std::vector<messageID> came;
+    std::vector<messageID> received;
     for (const messageID list : lists)
-        Router::GetInstance().OnMsg(list, [&came, list](const std::string&) { came.push_back(list); }, nullptr);
+        Router::GetInstance().OnMsg(list, [&received, list](const std::string&) { received.push_back(list); }, nullptr);
 
     send(ESceneEvent::EnsureLogin, {"tom's code"});
     ASSERT_TRUE(waitForEvent(GameEvent::OpenRegedit));
@@ -27,8 +27,8 @@ TEST_F(ScenesTest, ANewPlayerRegistersAndFindsTheLobbyFull) {
     EXPECT_EQ((*findEvent(GameEvent::SendBuringPointEvent))[0], Value("LoginbyActiveUser"));
     EXPECT_TRUE(findEvent(GameEvent::OpenLoadingUI));
 
-    ASSERT_TRUE(waitUntil([&] { return came.size() == std::size(lists); }));
-    EXPECT_THAT(came, testing::ElementsAreArray(lists));
+    ASSERT_TRUE(waitUntil([&] { return received.size() == std::size(lists); }));
+    EXPECT_THAT(received, testing::ElementsAreArray(lists));
     EXPECT_EQ(player().mName, "Däumling");
     EXPECT_GT(player().mUid, 0);
     EXPECT_NEAR(static_cast<double>(LobbyMessageMgr::GetInstance().mTime), static_cast<double>(server.time()), 2);
@@ -39,9 +39,9 @@ TEST_F(ScenesTest, ANewPlayerRegistersAndFindsTheLobbyFull) {
     for (const char* secret : {"tom's code", "Tom Thumb", "110101199003070011"}) EXPECT_EQ(log.find(secret), std::string::npos);
 }
 
-TEST_F(ScenesTest, AnOutsideServiceVouchesForAPlayer) {
+TEST_F(ScenesTest, ExternalAccountSignsIn) {
     send(ESceneEvent::LoginFacebookRequest, {"outsider"});
-    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));  // nobody asks for a registration
+    ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));  // without registration
     server.editAccount("outsider@outsider", [](server::Account& account) { EXPECT_GT(account.daysignin(), 0); });
     protectedSettings().set("userId", "outsider");
     clearEvents();
@@ -49,7 +49,7 @@ TEST_F(ScenesTest, AnOutsideServiceVouchesForAPlayer) {
     ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
 }
 
-TEST_F(ScenesTest, WhatABattleCannotUseLeadsNowhere) {
+TEST_F(ScenesTest, InvalidBattleArgumentsAreRejected) {
     const auto before = scenes().mCurState;
     for (const Args& body : {Args{}, Args{"one"}, Args{int64_t{1}, "found"}}) {
         EXPECT_ANY_THROW(scenes().SendMsg(ESceneEvent::EnterBattle, body));
@@ -57,7 +57,7 @@ TEST_F(ScenesTest, WhatABattleCannotUseLeadsNowhere) {
     }
 }
 
-TEST_F(ScenesTest, AnAnnouncementIsToldInEveryCase) {
+TEST_F(ScenesTest, AnnouncementIsReportedInEveryCase) {
     const std::pair<const char*, Args> cases[] = {
         {R"({"data": {}})", {1, ""}},
         {R"({"data": {"announce": "unseen"}})", {1, ""}},
@@ -69,7 +69,7 @@ TEST_F(ScenesTest, AnAnnouncementIsToldInEveryCase) {
     };
     const char* reply = "";
     httplib::Server center;
-    center.set_keep_alive_max_count(1);  // a line that rests would hold up the server's end
+    center.set_keep_alive_max_count(1);  // an idle keep-alive connection would delay the end of the server
     center.Post("/", [&](const auto& request, auto& answer) {
         EXPECT_TRUE(request.body.starts_with("{\"language\":")) << request.body;
         answer.set_content(reply, "application/json");
@@ -92,7 +92,7 @@ TEST_F(ScenesTest, AnAnnouncementIsToldInEveryCase) {
     thread.join();
 }
 
-TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
+TEST_F(ScenesTest, SecondAccountSeesNoOldData) {
     enterLobby("first");
     const int64_t first = player().mUid;
     send(ESceneEvent::ExitLobby);
@@ -105,18 +105,18 @@ TEST_F(ScenesTest, AnotherAccountFindsNothingOfTheFirst) {
     EXPECT_EQ(player().mName, "Hero10");
 
     clearEvents();
-    server.closeConnections();  // it is the second who comes back
+    server.closeConnections();  // the second account must reconnect
     ASSERT_TRUE(waitForEvent(GameEvent::RefreshScene));
     EXPECT_EQ(player().mName, "Hero10");
 }
 
-/// So does whoever is signed out in a battle.
+/// Scripts do this when the player is signed out during a battle.
 TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
     enterLobby("Tom");
     const int64_t tom = player().mUid;
-    player().mHeroDict.try_emplace(99);  // what he no longer has when he comes back
+    player().mHeroDict.try_emplace(99);  // must be gone after the next sign-in
     Router::GetInstance().CloseSocket();
-    send(ESceneEvent::SignReGet);  // which nobody hears, and nobody shall claim for another player
+    send(ESceneEvent::SignReGet);  // cannot be sent, and must not be sent later for another account
     send(ESceneEvent::EnterLogin);
     ASSERT_TRUE(waitForEvent(GameEvent::OpenLoginUI));
     enterLobby("Tom");
@@ -130,7 +130,7 @@ TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
     EXPECT_FALSE(findEvent(GameEvent::SignReGet));
 }
 
-TEST_F(ScenesTest, ARefusalIsToldOnce) {
+TEST_F(ScenesTest, RefusalIsReportedOnce) {
     send(ESceneEvent::EnsureLogin1, {"Tom"});
     ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
     int refusals = 0;
@@ -141,7 +141,7 @@ TEST_F(ScenesTest, ARefusalIsToldOnce) {
     EXPECT_EQ(refusals, 1);
 }
 
-TEST_F(ScenesTest, ALineThatAScriptOpenedAsksForTheRegistration) {
+TEST_F(ScenesTest, ConnectionFromAScriptRequiresRegistration) {
     Router::GetInstance().CreateSocket(SocketType::TCP, {0, "127.0.0.1", int64_t{server.port()}});
     ASSERT_TRUE(waitUntil([] { return Router::GetInstance().IsOpen(); }));
     send(ESceneEvent::EnsureLogin, {"Tom"});
@@ -159,13 +159,13 @@ TEST_F(ScenesTest, EachConnectionBringsOneSignIn) {
     EXPECT_FALSE(waitUntil([&] { return answers > 2; }));
 
     const auto scene = scenes().mCurScene;
-    scenes().InitData();  // a script begins once more, over the same connection
+    scenes().InitData();  // as when a script initialises the scenes again, over the same connection
     EXPECT_EQ(scenes().mCurScene, scene);
     send(ESceneEvent::EnsureLogin1, {"Jerry"});
     EXPECT_TRUE(waitUntil([&] { return answers == 3; }));
 }
 
-TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
+TEST_F(ScenesTest, AccountCanChangeBeforeTheLobby) {
     for (const char* name : {"Tom", "Jerry"}) {
         clearEvents();
         bool isComplete = false;
@@ -178,27 +178,27 @@ TEST_F(ScenesTest, APlayerMayChangeTheAccountBeforeTheLobby) {
         Router::GetInstance().UnMsg(messageID::SsuitRaffle, &listener);
         EXPECT_EQ(player().mName, name);
         EXPECT_EQ(player().GetHero(99), nullptr) << name;
-        player().mHeroDict.try_emplace(99);  // as if this one had it
+        player().mHeroDict.try_emplace(99);  // as if this account had an additional hero
     }
 }
 
-TEST_F(ScenesTest, TheLobbyFillsAlsoAfterALineThatBrokeTooEarly) {
+TEST_F(ScenesTest, LobbyLoadsAfterAnEarlyDisconnect) {
     enterLobby("Tom");
     send(ESceneEvent::ExitLobby);
     ASSERT_TRUE(waitForEvent(GameEvent::OpenLoginUI));
     NotifyMgr::GetInstance().OnMsg(GameEvent::RequestPlayerMsg, [this](const Args&) {
         server.closeConnections();
-        send(ESceneEvent::OpenLobbyScene);  // a script need not wait for the lists
+        send(ESceneEvent::OpenLobbyScene);  // scripts may open the lobby before the lists have arrived
     }, Value("hasty"));
     send(ESceneEvent::EnsureLogin1, {"Tom"});
     ASSERT_TRUE(waitUntil([] { return scenes().mCurState == ESCENESTATE::LOBBY; }));
     EXPECT_TRUE(waitUntil([] { return player().mCurHero && !GoodDataMgr::GetInstance().SortGoodsLst().empty(); }));
 }
 
-TEST_F(ScenesTest, AServerThatEndsTheSessionIsNotAskedAgain) {
+TEST_F(ScenesTest, EndedSessionIsNotReconnected) {
     send(ESceneEvent::EnsureLogin1, {"kicked"});
     ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
-    server.kick("kicked", 1);  // before the lobby, too
+    server.kick("kicked", 1);  // also ends the session before the lobby is open
     ASSERT_TRUE(waitForEvent(GameEvent::OpenErrorView));
     enterLobby("kicked");
     EXPECT_FALSE(findEvent(GameEvent::OpenErrorView));
@@ -223,7 +223,8 @@ TEST_F(ScenesTest, ARefusedSignInChangesNothing) {
 TEST_F(ScenesTest, AnUnreachableServerCanBeReplaced) {
     send(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{1}});
     send(ESceneEvent::EnsureLogin1, {"patient"});
-    NotifyMgr::GetInstance().OnMsg(GameEvent::NetClosed, [&](const Args&) {  // at once, as a script might
+    // Directly in the event, as a script might do.
+    NotifyMgr::GetInstance().OnMsg(GameEvent::NetClosed, [&](const Args&) {
         send(ESceneEvent::EnterIp, {"127.0.0.1", int64_t{server.port()}});
         send(ESceneEvent::EnsureLogin1, {"patient"});
     }, &scenes());
@@ -232,7 +233,7 @@ TEST_F(ScenesTest, AnUnreachableServerCanBeReplaced) {
     enterLobby("patient");
 }
 
-TEST_F(ScenesTest, BrokenRepliesChangeNothing) {
+TEST_F(ScenesTest, InvalidRepliesChangeNothing) {
     enterLobby("steady");
     const std::string name = player().mName;
     for (const auto* rows : {&globalReplyHandlers(), &lobbyReplyHandlers()})
@@ -248,7 +249,7 @@ TEST_F(ScenesTest, BrokenRepliesChangeNothing) {
     EXPECT_EQ(scenes().mCurState, ESCENESTATE::LOBBY);
 }
 
-TEST_F(ScenesTest, TheLoadingScreenStaysForItsTime) {
+TEST_F(ScenesTest, LoadingScreenHasAMinimumTime) {
     std::string done;
     LoadingHelper& helper = LoadingHelper::GetInstance();
     helper.CloseLoading([&] { done += "a"; });
@@ -258,7 +259,7 @@ TEST_F(ScenesTest, TheLoadingScreenStaysForItsTime) {
     helper.CloseLoading([&] { done += "c"; });
     frames(3);
     EXPECT_EQ(done, "a");
-    helper.BeginLoading(100);  // the first wait ends nothing now
+    helper.BeginLoading(100);  // cancels the callbacks that were still waiting
     helper.CloseLoading([&] { done += "d"; });
     frames(3);
     EXPECT_EQ(done, "a");

@@ -1,4 +1,4 @@
--- What players do, step by step. Whatever these ways yield is the name of a moment: there the layout is checked.
+-- Scripted UI scenarios. The test checks the layout at each checkpoint, whose name the scenario yields.
 local List = require "lib.list"
 local Text = require "lib.text"
 local UiDriver = require "lib.ui_driver"
@@ -6,9 +6,10 @@ local UiDriver = require "lib.ui_driver"
 local checkScreen = coroutine.yield
 local click, find, findButton, fieldOf, waitFor = UiDriver.click, UiDriver.find, UiDriver.findButton, UiDriver.fieldOf, UiDriver.waitFor
 
---- Presses the button with these words, and waits for the news that follow its reply.
-local function press(word, ...)
-    UiDriver.clickButton(word, ...)
+--- Clicks the button with this text (a key of lib.strings) and waits 20 frames, until the updates after the reply have
+--- arrived.
+local function press(key, ...)
+    UiDriver.clickButton(key, ...)
     for _ = 1, 20 do coroutine.yield() end
 end
 
@@ -16,7 +17,7 @@ local function selectTab(tab)
     waitFor("tab " .. tab, function() return find("lists"):GetChild("tabs"):GetCell(tab - 1):Click() end)
 end
 
---- Takes what a window shows. A single gift is told in passing.
+--- Closes the window with rewards. There is none for a single reward, which only shows a toast.
 local function closeRewards()
     for _ = 1, 60 do
         if find("items") and find("ok") then break end
@@ -27,15 +28,15 @@ local function closeRewards()
     waitFor("the window has gone", function() return not find("ok") end)
 end
 
---- Opens a page from the lobby, looks at each of its tabs and does what there is to do.
-local function checkPage(place, act)
-    click(place)
-    waitFor(place, function() return find("header") end)
+--- Opens a page from the lobby, checks each of its tabs, and runs `act` on the first tab.
+local function checkPage(name, act)
+    click(name)
+    waitFor(name, function() return find("header") end)
     local tabs = find("lists"):GetChild("tabs")
-    checkScreen(place)
+    checkScreen(name)
     for tab = 2, tabs.visible and tabs.numItems or 0 do
         selectTab(tab)
-        checkScreen(place .. "-" .. tab)
+        checkScreen(name .. "-" .. tab)
     end
     if act then
         if tabs.visible then selectTab(1) end
@@ -50,7 +51,7 @@ end
 
 local Scenarios = {}
 
---- From the sign-in to the lobby, as somebody new.
+--- Signs in as a new player and enters the lobby.
 function Scenarios.signInFirstTime()
     waitFor("sign-in", function() return find("enter") end)
     checkScreen "sign-in"
@@ -66,7 +67,7 @@ function Scenarios.signInFirstTime()
         click "yes"
         waitFor("nickname", function() return find("field1") and not find("field2") end)
     end
-    if not find("field1"):GetChild("label").focused then error("nobody can write his name without a touch") end
+    if not find("field1"):GetChild("label").focused then error("the name field is not focused") end
     find("field1").text = "admin"
     click "yes"
     waitFor("the refusal", function() return find("problem").text == Text.get("name_forbidden") end)
@@ -76,20 +77,20 @@ function Scenarios.signInFirstTime()
     waitFor("loading", function() return not find("enter") end)
     checkScreen "loading"
     waitFor("lobby", function() return find("places") end)
-    if Lua.LuaUtil.KeptAccount() ~= "wanderer" then error("the game has forgotten who plays") end
+    if Lua.LuaUtil.KeptAccount() ~= "wanderer" then error("the account name was not saved") end
 end
 
---- The same with all that opens on the way to the fourth realm, and with enough to try it.
+--- Signs in as a new player with many items, and with all pages unlocked that open before the fourth dungeon.
 function Scenarios.signInWithItems()
     Scenarios.signInFirstTime()
     click "relics"
-    waitFor("what opens it", function() return find("label") and find("label").text:find(Text.byId(35003), 1, true) end)
+    waitFor("the unlock condition", function() return find("label") and find("label").text:find(Text.byId(35003), 1, true) end)
     checkScreen "lobby-new"
     giveItems{"realm 4"}
-    waitFor("the news of it", function() return find("items") end)
+    waitFor("the unlocked pages", function() return find("items") end)
     checkScreen "lobby-opened"
     closeRewards()
-    for _ = 1, 150 do coroutine.yield() end  -- that line has gone
+    for _ = 1, 150 do coroutine.yield() end  -- until the toast has disappeared
     giveItems{"1 1750", "2 9999", "2 9999", "2 9999", "4 9020", "4 1000", "103 1", "203 1", "303 1", "403 3", "603 1", "5108 2", "5109 1", "5113 300"}
     waitFor("gifts", function() return GoodDataMgr.GetInstance:GetGoodNum(5113) > 200 end)
     checkScreen "lobby"
@@ -102,7 +103,7 @@ local function tryToEnter(account, answer)
     waitFor(answer, function() return find("label") and find("label").text == Text.get(answer) end)
 end
 
---- Two pages whose author erred: one cannot be made, the other one's button fails.
+--- Opens two pages with errors: one cannot be created, and the button of the other one fails.
 function Scenarios.scriptErrors()
     local Page = require "lib.page"
     Page:new{title = "bag", events = {"RefreshPakage"}}:show()
@@ -146,7 +147,7 @@ function Scenarios.heroes()
     checkScreen "heroes-growth"
     selectTab(3)
     for _ = 1, 5 do press "wear" end
-    if PlayerDataMgr.GetInstance.mCurHero:GetEquips().Count ~= 5 then error("he does not wear what he was told") end
+    if PlayerDataMgr.GetInstance.mCurHero:GetEquips().Count ~= 5 then error("not all items were equipped") end
     checkScreen "heroes-gear"
     selectTab(2)
     checkScreen "heroes-attributes"
@@ -173,7 +174,7 @@ function Scenarios.gear()
     press "enhance"
     press "enhance"
     press "upgrade"
-    press "upgrade"  -- yes, copies and all
+    press "upgrade"  -- confirms that materials are consumed
     checkScreen "gear-better"
     press "reset"
     checkScreen "gear-reset"
@@ -187,9 +188,9 @@ function Scenarios.settings()
     checkScreen "settings"
     find("lists"):GetChild("list"):ScrollToItem(5)
     press "watch"
-    waitFor("the film", function() return find("video") and find("video").texture end)
+    waitFor("the video", function() return find("video") and find("video").texture end)
     checkScreen "settings-film"
-    waitFor("its end by a tap", function() return find("video").parent:Click() end)
+    waitFor("the end of the video after a click", function() return find("video").parent:Click() end)
     waitFor("the page below it", function() return not find("video") end)
     selectTab(2)
     checkScreen "settings-account"
@@ -211,7 +212,7 @@ function Scenarios.settings()
     press "delete"
     checkScreen "settings-delete"
     checkScreen "Escape"
-    waitFor("the end of the question", function() return not find("main") end)
+    waitFor("the closed dialog", function() return not find("main") end)
     selectTab(1)
     local before = LanguageUtils.LanguageType
     press "choose"
@@ -222,7 +223,7 @@ function Scenarios.settings()
 end
 
 function Scenarios.connectionLost()
-    waitFor("the question", function() return find("main") end)
+    waitFor("the dialog", function() return find("main") end)
 end
 
 function Scenarios.reconnect()
@@ -230,7 +231,7 @@ function Scenarios.reconnect()
     local back = false
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent.RefreshScene, function() back = true end, Scenarios)
     press "connect"
-    waitFor("the line", function() return back end)
+    waitFor("the connection", function() return back end)
     click "settings"
     selectTab(2)
     press "change"
@@ -243,7 +244,7 @@ function Scenarios.deleteTheAccount()
     click "settings"
     selectTab(2)
     press "delete"
-    press "delete"  -- yes, really
+    press "delete"  -- the confirmation
 end
 
 function Scenarios.signInAgain()
@@ -269,11 +270,11 @@ function Scenarios.requestTimeout()
     selectTab(4)
     local button = find("detail.buttons"):GetCell(0)
     button:Click()
-    waitFor("the sign of waiting", function() return button:GetController("state").selectedPage == "waiting" end)
+    waitFor("the pending state", function() return button:GetController("state").selectedPage == "waiting" end)
     checkScreen "button-waits"
-    waitFor("the end of patience", function() return not button.waiting end)
+    waitFor("the timeout", function() return not button.waiting end)
     checkScreen "no-answer"
-    if find("label").text ~= Text.get("no_reply") then error("nothing was said") end
+    if find("label").text ~= Text.get("no_reply") then error("the timeout shows no message") end
 end
 
 local function levelOf() return PlayerDataMgr.GetInstance.mCurHero.mLv end
@@ -284,7 +285,7 @@ function Scenarios.lightsMinigame()
     press "level_up"
     local lights = waitFor("lights", function() return find("lights") end)
     checkScreen "trial-lights"
-    waitFor("my turn", function() return find("body").text == Text.get("your_turn") end)
+    waitFor("the player's turn", function() return find("body").text == Text.get("your_turn") end)
     for light in LvupBigGameConfig.GetInstance:GetConfigItem(1).stateNode:gmatch("%d+") do
         lights:GetCell(light - 1):Click()
     end
@@ -385,7 +386,7 @@ function Scenarios.features()
         checkScreen "tasks-thanks"
         press "listen"
         checkScreen "talk"
-        waitFor("the end of the talk", function() return not find("speaker") or find("speaker").parent:Click() and false end)
+        waitFor("the end of the dialogue", function() return not find("speaker") or find("speaker").parent:Click() and false end)
     end)
     checkPage("seven_days", function()
         press "claim"
@@ -395,7 +396,7 @@ function Scenarios.features()
     checkPage "dungeons"
 end
 
---- Two days after `features`: what has grown, come back and opened since.
+--- Continues two days after `features`: crops are ripe, missions have ended, and a day was missed.
 function Scenarios.featuresAfterTwoDays()
     waitFor("the new day", function() return SignMgr.GetInstance.mIsGet == 0 end)
     waitFor("ripe herbs", function() return FarmPlantMgr.GetInstance.mFramDic[1]:IsHarvest() end)
@@ -435,13 +436,13 @@ function Scenarios.featuresAfterTwoDays()
     checkPage "seven_days"
 end
 
---- For whoever works on the pages of Scenarios.features.
+--- Prepares `featuresAfterTwoDays`. Also useful while working on one of these pages.
 function Scenarios.signInAndFeatures()
     Scenarios.signInWithItems()
     Scenarios.features()
 end
 
---- From the first day to the last realm by somebody who only does what the lobby says. He wins each realm at once.
+--- Plays from the first day to the last dungeon and does only what the lobby recommends. Each dungeon is won at once.
 function Scenarios.followRecommendations()
     local Guide, Server = require "lib.guide", require "lib.server"
     local Last, Steps = 6, 400
@@ -471,15 +472,15 @@ function Scenarios.followRecommendations()
     end
     for _ = 1, Steps do
         if PlayerDataMgr.GetInstance:CheckDungeonUnlock(Last) then return end
-        local before = waitFor("the next thing to do", Guide.nextGoal)
+        local before = waitFor("a recommendation", Guide.nextGoal)
         click "guide"
         local page = before[1]
         waitFor(page, function() return find("header") end)
-        if before.id then waitFor("the guide's end", function() return Guide.nextGoal().id ~= before.id or page == "dungeons" end) end
+        if before.id then waitFor("the next recommendation", function() return Guide.nextGoal().id ~= before.id or page == "dungeons" end) end
         local piece = page == "gear" and GoodDataMgr.GetInstance:GetGood(before[3])
         if piece and before.text == Text.get("next_reset", Text.byId(piece.mItemCfg.title)) then
             press "reset"
-            press "reset"  -- yes, really
+            press "reset"  -- the confirmation
             closeRewards()
         elseif words[page] then
             pressAny(words[page])
@@ -488,12 +489,12 @@ function Scenarios.followRecommendations()
         if page == "dungeons" and findButton(Text.get "take_all", UiDriver.visibleScreens()[1]) then press "take_all" end
         if page == "dungeons" or page == "tasks" then closeRewards() end
         click "header.back"
-        if page == "dungeons" then closeRewards() end  -- what a realm has opened
+        if page == "dungeons" then closeRewards() end  -- pages that the dungeon has unlocked
     end
-    error("he never saw the last realm; the lobby says: " .. Guide.nextGoal().text)
+    error("the last dungeon stays locked; the lobby recommends: " .. Guide.nextGoal().text)
 end
 
---- Everything that a battle shows, at its fullest.
+--- Opens every window of a battle and checks the HUD with as much content as possible.
 function Scenarios.battle()
     local game, hero
     press "enter_realm"
@@ -508,15 +509,15 @@ function Scenarios.battle()
         return hero.Pos.x > from + 0.1
     end
     checkScreen "hold stick"
-    if not walks() then error "the hint keeps him from pushing the stick that it speaks of" end
+    if not walks() then error "the hint about the stick blocks the stick" end
     hero:HandleHited(30, 90, 1, 1)
     waitFor("the hint on qi", function() return find("hole") end)
     for _ = 1, 20 do coroutine.yield() end
-    if not find("hole") then error "who walks cannot read the second hint" end
+    if not find("hole") then error "moving closes the second hint" end
     checkScreen "let go"
     click "pause"
     checkScreen "hold dash"
-    if walks() then error "he walks to the button that makes him leap" end
+    if walks() then error "touching the dash button also moves the hero" end
     checkScreen "let go"
     local function learn(...) for _, id in ipairs{...} do hero:AddSkill(id) game:LearnSkill(id) end end
     hero.Invincilbe = true
@@ -531,18 +532,19 @@ function Scenarios.battle()
     checkScreen "battle"
     game:HandleLvUp(2)
     waitFor("a choice", function() return find("cards") end)
-    if find("cards"):GetCell(0):Click() then error "he chooses what he has not seen yet" end
+    if find("cards"):GetCell(0):Click() then error "a skill can be chosen before it is visible" end
     checkScreen "battle-choice"
     press "reroll"
-    waitFor("a new art", function() return find("cards"):GetCell(0):Click() end)
+    waitFor("a new skill", function() return find("cards"):GetCell(0):Click() end)
     if find("keep") then press "keep_arts" end
-    for other = 1, 2 do  -- he looks at the cards once more if one of them needs no room
+    for other = 1, 2 do  -- after a choice without replacement the window offers the remaining skills
         if find("cards") then waitFor("the other card", function() return find("cards"):GetCell(other):Click() end) end
         for _ = 1, 20 do coroutine.yield() end
         if find("keep") then press "keep_arts" end
     end
-    NotifyMgr.GetInstance:SendMsg(GameEvent.HandleRandomPositiveSkill, {100})  -- arts alone, and he holds as many as he can
-    waitFor("an art too many", function() return find("cards") and find("cards"):GetCell(0):Click() end)
+    -- Only active skills, although all slots are full.
+    NotifyMgr.GetInstance:SendMsg(GameEvent.HandleRandomPositiveSkill, {100})
+    waitFor("a skill without a free slot", function() return find("cards") and find("cards"):GetCell(0):Click() end)
     checkScreen "battle-room"
     press "keep_arts"
     game:HandleRandomLunPanSkill(50, 3, 1)
@@ -550,10 +552,10 @@ function Scenarios.battle()
     waitFor("the prize", function() return find("stop") and find("stop").text == Text.get "go_on" end)
     checkScreen "battle-wheel"
     press "go_on"
-    waitFor("the field", function() return find("pause") end)
+    waitFor("the battle", function() return find("pause") end)
     local charges = hero.mDashSkill.mTimes
     checkScreen "Space"
-    if hero.mDashSkill.mTimes == charges then error("the space bar does not make him leap") end
+    if hero.mDashSkill.mTimes == charges then error("the space bar does not start a dash") end
     checkScreen "Escape"
     waitFor("the pause", function() return find("boosts") end)
     checkScreen "battle-pause"
@@ -586,43 +588,43 @@ function Scenarios.allScreens()
     Scenarios.features()
 end
 
---- The buttons below an element that can be pressed, in two lists: those that may ask the server for something, and others. None
---- leads into a battle, where there are no pages.
-local function collect(element, deeds, others)
+--- Collects the enabled buttons below an element in two lists: `requests` for those that may send a request, and
+--- `others`. Leaves out buttons that start a battle, which has no pages.
+local function collect(element, requests, others)
     if not element.visible then return end
     if fieldOf(element, "enabled") and element.name ~= "back" and fieldOf(element, "text") ~= Text.get "enter_realm" then
-        table.insert(type(fieldOf(element, "data")) == "string" and deeds or others, element)
+        table.insert(type(fieldOf(element, "data")) == "string" and requests or others, element)
     end
-    for i = 0, (fieldOf(element, "numChildren") or 0) - 1 do collect(element:GetChildAt(i), deeds, others) end
+    for i = 0, (fieldOf(element, "numChildren") or 0) - 1 do collect(element:GetChildAt(i), requests, others) end
 end
 
 local function any(list) return list[math.random(#list)] end
 
 local places = {"tasks", "daily_sign_in", "seven_days", "mail", "alchemy", "farm", "relics", "wishes",
                 "heroes", "gear", "bag", "meridians", "shop", "dungeons"}
-local wanderings = 0
+local seed = 0
 
---- Presses what comes to hand for a while. The server grants what the game offers: a refusal is a fault.
+--- Clicks random buttons. The server must accept every request that the UI offers: a refusal is an error.
 function Scenarios.clickRandomly()
-    wanderings = wanderings + 1
-    math.randomseed(wanderings)
+    seed = seed + 1
+    math.randomseed(seed)
     local Server = require "lib.server"
-    local tell, pressed, refusal = Server.onError, {}, nil
+    local onError, pressed, refusal = Server.onError, {}, nil
     function Server.onError(text)
-        if text == Text.get("no_reply") then return end  -- time runs faster here than the network
+        if text == Text.get("no_reply") then return end  -- the test runs faster than the network
         refusal = text .. " After: " .. table.concat(pressed, " > ", math.max(1, #pressed - 5))
     end
     for _ = 1, 500 do
-        local page, deeds, others = find("header.title"), {}, {}
-        collect(UiDriver.visibleScreens()[1], deeds, others)
+        local page, requests, others = find("header.title"), {}, {}
+        collect(UiDriver.visibleScreens()[1], requests, others)
         local button = not page and find("places") and find(any(places)) or page and math.random() < 0.06 and find("header.back")
-            or #deeds > 0 and (#others == 0 or math.random() < 0.7) and any(deeds) or any(others)
+            or #requests > 0 and (#others == 0 or math.random() < 0.7) and any(requests) or any(others)
         local words = button and fieldOf(button, "text") or ""
         if button and button:Click() then pressed[#pressed + 1] = words ~= "" and words or button.name end
         for _ = 1, 8 do coroutine.yield() end
         if refusal then error(refusal) end
     end
-    Server.onError = tell
+    Server.onError = onError
 end
 
 return Scenarios

@@ -13,18 +13,19 @@ struct ScreenConfig {
     const char* name;
     int language, width, height;
 };
-void PrintTo(const ScreenConfig& look, std::ostream* out) { *out << look.name; }
+void PrintTo(const ScreenConfig& config, std::ostream* out) { *out << config.name; }
 
-/// What a text keeps to itself: how its letters came out.
+/// Gives access to the protected layout of a text.
 struct TextAccess : ui::Text {
     static auto lettersOf(const Text& text) { return (text.*&TextAccess::textLayout)(); }
     static Vec2 beginOf(const Text& text, const Line& line, size_t index) { return (text.*&TextAccess::lineStart)(line, index); }
 };
 
-/// Reads the layout of what can be seen: nothing may overlap, be cut off or get too small to read.
+/// Checks the layout of all visible elements: texts and buttons must not overlap, leave the screen or be too small to
+/// read.
 class LayoutCheck {
    public:
-    std::vector<std::string> faults;
+    std::vector<std::string> errors;
 
     LayoutCheck() {
         const ui::Root& root = ui::Root::get();
@@ -38,7 +39,7 @@ class LayoutCheck {
     }
 
    private:
-    struct Thing {
+    struct Item {
         const ui::Element* element;
         std::string name;
         Rect rect;
@@ -51,7 +52,7 @@ class LayoutCheck {
         const Vec2 start = element.toRoot({part.x, part.y}), end = element.toRoot({part.x + part.width, part.y + part.height});
         return {start.x, start.y, end.x - start.x, end.y - start.y};
     }
-    static bool holds(const ui::Element* above, const ui::Element* below) {
+    static bool contains(const ui::Element* above, const ui::Element* below) {
         while (below && below != above) below = below->parent();
         return below;
     }
@@ -67,65 +68,66 @@ class LayoutCheck {
         if (inner.width <= 0 || inner.height <= 0) return;
         for (int i = 0; i < group->childCount(); ++i) look(*group->childAt(i), inner);
     }
-    void add(std::vector<Thing>& things, const ui::Element& element, const std::string& name, Rect rect, Rect clip) {
+    void add(std::vector<Item>& items, const ui::Element& element, const std::string& name, Rect rect, Rect clip) {
         const Rect seen = overlap(rect, clip), screen = ui::Root::get().bounds();
         if (seen.width < 1 || seen.height < 1) return;
         const Rect shown = overlap(rect, screen);
         if (shown.width < rect.width - 1 || (clip.height >= screen.height && shown.height < rect.height - 1))
-            faults.push_back(name + " leaves the screen");
-        things.push_back({&element, name, seen});
+            errors.push_back(name + " leaves the screen");
+        items.push_back({&element, name, seen});
     }
     void addText(const ui::Text& text, Rect clip) {
         constexpr float Smallest = 13, Shrunk = 0.78f;
         const auto letters = TextAccess::lettersOf(text);
-        if (text.text().empty() || text.name == "hurtNum") return;  // such numbers fly where they like
+        if (text.text().empty() || text.name == "hurtNum") return;  // damage numbers may overlap
         const std::string name = "\"" + text.text() + "\"";
         if (letters.size < Smallest || letters.size < text.size * Shrunk)
-            faults.push_back(fmt::format("{} is written in {:.1f} instead of {}", name, letters.size, text.size));
+            errors.push_back(fmt::format("{} is written in {:.1f} instead of {}", name, letters.size, text.size));
         for (size_t i = 0; i < letters.lines.size(); ++i) {
             const Vec2 start = TextAccess::beginOf(text, letters.lines[i], i);
-            const float height = letters.size * 0.9f;  // of the letters, without the room between lines
+            const float height = letters.size * 0.9f;  // height of the letters without the line spacing
             add(mTexts, text, name, onScreen(text, {start.x, start.y - height / 2, letters.lines[i].width, height}), clip);
         }
     }
-    void compare(const std::vector<Thing>& things) {
-        for (size_t i = 0; i < things.size(); ++i)
+    void compare(const std::vector<Item>& items) {
+        for (size_t i = 0; i < items.size(); ++i)
             for (size_t j = 0; j < i; ++j) {
-                const Rect both = overlap(things[i].rect, things[j].rect);
-                if (both.width < 2 || both.height < 2 || holds(things[i].element, things[j].element) ||
-                    holds(things[j].element, things[i].element))
+                const Rect both = overlap(items[i].rect, items[j].rect);
+                if (both.width < 2 || both.height < 2 || contains(items[i].element, items[j].element) ||
+                    contains(items[j].element, items[i].element))
                     continue;
-                faults.push_back(things[j].name + " and " + things[i].name + " overlap");
+                errors.push_back(items[j].name + " and " + items[i].name + " overlap");
             }
     }
-    std::vector<Thing> mTexts, mButtons;
+    std::vector<Item> mTexts, mButtons;
 };
 }  // namespace
 
-/// Scripts play the game and name the moments that count. There the layout is checked, and in the test of all screens also the
-/// picture where one is stored beside this file. With PICTURES=1 in the environment pictures of all moments lie in build/screens afterwards.
+/// Base of tests that run UI scenarios and check the layout at each checkpoint. The tests of all screens also compare
+/// screenshots with the reference images beside this file. With SCREENSHOTS=1 in the environment, screenshots of all
+/// checkpoints are saved in build/screenshots.
 class ScenarioTest : public FullGameTest {
    protected:
-    explicit ScenarioTest(const ScreenConfig& wanted = {"en", 10, 1280, 720}) : look(wanted) {
-        device().language = look.language;
-        window = Window::open(look.width, look.height, true);
-        std::filesystem::create_directories(pictures);
+    explicit ScenarioTest(const ScreenConfig& wanted = {"en", 10, 1280, 720}) : config(wanted) {
+        device().language = config.language;
+        window = Window::open(config.width, config.height, true);
+        std::filesystem::create_directories(screenshotFolder);
         startGame();
         checkScreen("launch");
         click("confirmPBtn");
     }
     void checkScreen(const std::string& name) {
-        for (int i = 0; i < 15; ++i) networkFrame();  // what moves has arrived
-        if (takesPictures) window->saveScreenshot(pictures + name + ".png");
-        const std::string stored = fmt::format("tests/screens/reference_images/{}-{}.png", look.name, name);
-        if (comparesPictures && fileExists(stored)) {
-            // Clouds and petals are where they were then, however long the server took meanwhile.
+        for (int i = 0; i < 15; ++i) networkFrame();  // until animations have ended
+        if (savesScreenshots) window->saveScreenshot(screenshotFolder + name + ".png");
+        const std::string reference = fmt::format("tests/screens/reference_images/{}-{}.png", config.name, name);
+        if (comparesScreenshots && fileExists(reference)) {
+            // Resets clouds and petals: their state depends on how long the server took.
             for (Effect* effect : Effect::all())
                 if (effect->loops) effect->age = 0;
             networkFrame();
-            EXPECT_TRUE(looksAsStored(*window, stored));
+            EXPECT_TRUE(matchesReference(*window, reference));
         }
-        for (const std::string& fault : LayoutCheck().faults) ADD_FAILURE() << name << ": " << fault;
+        for (const std::string& error : LayoutCheck().errors) ADD_FAILURE() << name << ": " << error;
         for (const std::string& problem : std::exchange(problems, {}))
             if (problem.find("sounds.ab") == problem.npos && problem != "Scripte Destroy") ADD_FAILURE() << name << ": " << problem;
     }
@@ -137,7 +139,7 @@ class ScenarioTest : public FullGameTest {
         }
         ADD_FAILURE() << "there is no " << button << " to click";
     }
-    /// A finger comes down on an element, and goes a little to the right.
+    /// Touches an element and drags the finger to the right.
     static void hold(const std::string& name) {
         ui::Root& root = ui::Root::get();
         for (int i = 0; i < root.childCount(); ++i) {
@@ -148,29 +150,29 @@ class ScenarioTest : public FullGameTest {
             return root.touchMove(0, at.x + 40 * root.unit(), at.y);
         }
     }
-    void onScenarioYield(const std::string& moment) override {
-        if (moment.starts_with("hold ")) return hold(moment.substr(5));
-        if (moment == "let go") return ui::Root::get().touchEnd(0, 0, 0);
-        if (moment == "Space") return ui::Root::get().pressKey(ui::Key::Space);
-        if (moment == "Escape") return ui::Root::get().pressKey(ui::Key::Escape);
-        checkScreen(moment);
+    void onScenarioYield(const std::string& checkpoint) override {
+        if (checkpoint.starts_with("hold ")) return hold(checkpoint.substr(5));
+        if (checkpoint == "let go") return ui::Root::get().touchEnd(0, 0, 0);
+        if (checkpoint == "Space") return ui::Root::get().pressKey(ui::Key::Space);
+        if (checkpoint == "Escape") return ui::Root::get().pressKey(ui::Key::Escape);
+        checkScreen(checkpoint);
     }
-    /// Goes one of the ways of scenarios.lua.
-    void runScenario(const std::string& way) {
+    /// Runs a scenario of scenarios.lua.
+    void runScenario(const std::string& name) {
         ASSERT_TRUE(waitForScripts());
         try {
-            FullGameTest::runScenario("tests/screens/scenarios.lua", way);
+            FullGameTest::runScenario("tests/screens/scenarios.lua", name);
         } catch (const std::exception& error) {
             checkScreen("stuck");
             FAIL() << error.what();
         }
     }
 
-    const ScreenConfig look;
-    const bool takesPictures = std::getenv("PICTURES");
-    const bool comparesPictures =
+    const ScreenConfig config;
+    const bool savesScreenshots = std::getenv("SCREENSHOTS");
+    const bool comparesScreenshots =
         std::string_view(testing::UnitTest::GetInstance()->current_test_info()->name()).starts_with("EveryScreen");
-    const std::string pictures = "build/screens/" + std::string(look.name) + "/";
+    const std::string screenshotFolder = "build/screenshots/" + std::string(config.name) + "/";
     std::unique_ptr<Window> window;
 };
 
@@ -180,13 +182,13 @@ class ScreensTest : public ScenarioTest, public testing::WithParamInterface<Scre
 };
 
 TEST_P(ScreensTest, EveryScreenCanBeUsed) { runScenario("allScreens"); }
-TEST_P(ScreensTest, ABattleCanBeRead) {
+TEST_P(ScreensTest, BattleLayoutIsReadable) {
     runScenario("signInWithItems");
     runScenario("battle");
 }
 
-/// Who writes his first page copies that of the README.
-TEST_F(ScenarioTest, TheExampleOfThePageForAuthorsRuns) {
+/// Runs the example page of the README for authors of scripts.
+TEST_F(ScenarioTest, ReadmeExampleRuns) {
     const std::string readme = *readFile("content/scripts/README.md"), mark = "```lua\n";
     const size_t begin = readme.find(mark) + mark.size();
     const std::string example = readme.substr(begin, readme.find("```", begin) - begin);
@@ -201,26 +203,26 @@ INSTANTIATE_TEST_SUITE_P(, ScreensTest,
                                          ScreenConfig{"enLong", 10, 2400, 1080}, ScreenConfig{"cnSquare", 40, 1024, 768}),
                          [](const auto& instance) { return instance.param.name; });
 
-/// A server may name a hero that these tables do not have.
-TEST_F(ScenarioTest, TheLobbyStandsWithoutAHero) {
+/// The server may send a hero whose id the tables do not have.
+TEST_F(ScenarioTest, LobbyWorksWithoutAHero) {
     runScenario("signInWithItems");
     PlayerDataMgr::GetInstance().mCurHero = {};
     Lua::LuaMachine::GetInstance().engine().run("require('screens.lobby'):refresh()", "a look at the lobby");
     checkScreen("no-hero");
 }
 
-TEST_F(ScenarioTest, AMistakeOnAPageLeadsBackToTheLobby) {
+TEST_F(ScenarioTest, ScriptErrorOnAPageReturnsToTheLobby) {
     runScenario("signInFirstTime");
     runScenario("scriptErrors");
     EXPECT_THAT(std::exchange(problems, {}), testing::UnorderedElementsAre(testing::HasSubstr("bag: there is no event RefreshPakage"), testing::HasSubstr("NotThere")));
 }
 
-TEST_F(ScenarioTest, TheLobbyLeadsToTheLastRealm) {
+TEST_F(ScenarioTest, RecommendationsLeadToTheLastDungeon) {
     runScenario("signInFirstTime");
     runScenario("followRecommendations");
 }
 
-TEST_F(ScenarioTest, TheSignInSaysWhatKeepsThePlayerOut) {
+TEST_F(ScenarioTest, SignInShowsWhyItFailed) {
     runScenario("invalidAccounts");
     const uint16_t port = server->port();
     server.reset();
@@ -230,17 +232,17 @@ TEST_F(ScenarioTest, TheSignInSaysWhatKeepsThePlayerOut) {
     runScenario("signInWithItems");
 }
 
-TEST_F(ScenarioTest, ALostLineIsOpenedOnceMoreAndThenThePlayerIsAsked) {
+TEST_F(ScenarioTest, LostConnectionIsRetriedThenConfirmed) {
     runScenario("signInWithItems");
     const uint16_t port = server->port();
     server.reset();
     runScenario("connectionLost");
-    problems.clear();  // all of them about the line
+    problems.clear();  // all of them about the lost connection
     startServer(port);
     runScenario("reconnect");
 }
 
-TEST_F(ScenarioTest, AButtonWaitsForItsReplyButNotForever) {
+TEST_F(ScenarioTest, ButtonStopsWaitingAfterATimeout) {
     runScenario("signInWithItems");
     std::promise<void> begins, ends;
     std::thread busy([&] {
@@ -256,7 +258,7 @@ TEST_F(ScenarioTest, AButtonWaitsForItsReplyButNotForever) {
     busy.join();
 }
 
-TEST_F(ScenarioTest, GreatStepsAreTrials) {
+TEST_F(ScenarioTest, LevelUpMinigamesCanBeWon) {
     const auto setLevel = [&](int32_t level) {
         server->editAccount("wanderer", [&](server::Account& account) {
             account.mutable_roles()->mutable_roles(0)->set_lv(level);
@@ -270,7 +272,7 @@ TEST_F(ScenarioTest, GreatStepsAreTrials) {
     runScenario("stormMinigame");
 }
 
-TEST_F(ScenarioTest, TimeGoesByInTheHalls) {
+TEST_F(ScenarioTest, FeaturesWorkAfterTwoDays) {
     runScenario("signInAndFeatures");
     server->advanceClock(2 * 24 * 3600);
     server->editAccount("wanderer", [](server::Account& account) {
@@ -292,13 +294,13 @@ TEST_F(ScenarioTest, ADeletedAccountEndsTheGame) {
     server->editAccount("wanderer", [&](server::Account& account) { EXPECT_GT(account.deleteat(), 0); });
 }
 
-TEST_F(ScenarioTest, WhoSignsInElsewhereMayComeBack) {
+TEST_F(ScenarioTest, PlayerCanReturnAfterSigningInElsewhere) {
     runScenario("signInWithItems");
     server->kick("wanderer", 2);
     runScenario("signInAgain");
 }
 
-TEST_F(ScenarioTest, WhatIsOfferedIsGranted) {
+TEST_F(ScenarioTest, EnabledButtonsAreNeverRefused) {
     runScenario("signInWithItems");
     for (int day = 0; day < 2; ++day) {
         runScenario("clickRandomly");

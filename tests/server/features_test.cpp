@@ -8,15 +8,16 @@
 
 using testing::IsSupersetOf;
 
-/// A new player in the sample game, whose client has everything it asks for when it signs in.
+/// Base of tests of the server's features: a new account in the sample game, whose client has signed in and requested
+/// all lists.
 class FeaturesTest : public GameTest {
    protected:
     FeaturesTest() {
         setToNoon(*server);
         client->signInAsNewClient("u1");
     }
-    /// Sends the request cNAME with these fields, as text, and returns the result. The reply's body is in `reply`, the
-    /// pushes that came with it in `pushes`.
+    /// Sends the request cNAME with fields in protobuf text format and returns the `result` field of the reply. Also
+    /// sets `reply` to the body of the reply and `pushes` to the messages that came before it.
     msg::eResult request(const std::string& name, const std::string& fields = {}) {
         const auto make = [](const std::string& type) {
             const auto* found =
@@ -47,22 +48,22 @@ class FeaturesTest : public GameTest {
     }
     server::Account account() {
         server::Account copy;
-        server->editAccount("u1", [&](server::Account& held) { copy = held; });
+        server->editAccount("u1", [&](server::Account& account) { copy = account; });
         return copy;
     }
     void change(const std::function<void(server::Account&)>& act) { server->editAccount("u1", act); }
     std::vector<int> uidsOf(int item) {
-        const server::Account held = account();
+        const server::Account current = account();
         std::vector<int> uids;
-        for (const auto& stack : held.bag().items())
+        for (const auto& stack : current.bag().items())
             if (stack.id() == item) uids.push_back(stack.uid());
         return uids;
     }
     int uidOf(int item) { return uidsOf(item).at(0); }
     int countOf(int item) {
-        const server::Account held = account();
+        const server::Account current = account();
         int count = 0;
-        for (const auto& stack : held.bag().items())
+        for (const auto& stack : current.bag().items())
             if (stack.id() == item) count += stack.num();
         return count;
     }
@@ -80,7 +81,7 @@ TEST_F(FeaturesTest, Heroes) {
     EXPECT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", sword)), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SroleUpdate, messageID::SbagUpdate}));
     EXPECT_GT(account().roles().roles(0).attrs(msg::attack).value(), before);
-    // The second one changes places with the first.
+    // The new sword replaces the first one.
     EXPECT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(602))), msg::ok);
     EXPECT_EQ(account().roles().roles(0).equips_size(), 1);
     EXPECT_EQ(countOf(602), 0);
@@ -95,11 +96,11 @@ TEST_F(FeaturesTest, Heroes) {
     EXPECT_EQ(request("ExpFromExpPool", "roleID: 1"), msg::ok);
     EXPECT_EQ(request("RoleLvUp", "roleID: 1"), msg::ok);
     EXPECT_EQ(account().roles().roles(0).lv(), 2);
-    // Level 12 ends with a trial, level 36 with a larger one and a pill.
+    // The step after level 12 needs a minigame, the one after level 36 a larger minigame and a pill.
     for (const auto& [level, step] : {std::pair{12, "RoleBigLvUp"}, std::pair{36, "RoleHugeLvUp"}}) {
-        change([level = level](server::Account& held) {
-            held.mutable_roles()->mutable_roles(0)->set_lv(level);
-            held.mutable_roles()->mutable_roles(0)->set_exp(1'000'000);
+        change([level = level](server::Account& account) {
+            account.mutable_roles()->mutable_roles(0)->set_lv(level);
+            account.mutable_roles()->mutable_roles(0)->set_exp(1'000'000);
         });
         EXPECT_EQ(request("RoleLvUp", "roleID: 1"), msg::lv_limit);
         EXPECT_EQ(request(step, "roleID: 1"), msg::fail);
@@ -118,25 +119,26 @@ TEST_F(FeaturesTest, Heroes) {
     EXPECT_EQ(account().roles().roles(0).acupointproperties_size(), 1);
 }
 
-/// The last things before a line breaks may have reached the client, or not: its heroes may wear anything.
-TEST_F(FeaturesTest, WhoComesBackLearnsWhoWearsWhat) {
+/// The client may or may not have received the last pushes before a disconnect. So after a reconnect the server sends
+/// the equipment of all heroes.
+TEST_F(FeaturesTest, ReconnectResendsEquippedItems) {
     ASSERT_EQ(request("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
     const int sword = uidOf(601), hat = uidOf(101);
     for (const int piece : {sword, hat}) ASSERT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", piece)), msg::ok);
     server->closeConnections();
-    change([&](server::Account& held) {  // he asked for this, too
-        msg::pRole &first = *held.mutable_roles()->mutable_roles(0), &second = *held.mutable_roles()->mutable_roles(1);
+    change([&](server::Account& account) {  // changes that were made just before the disconnect
+        msg::pRole &first = *account.mutable_roles()->mutable_roles(0), &second = *account.mutable_roles()->mutable_roles(1);
         *second.add_equips() = first.equips(0);
-        *held.mutable_bag()->add_items() = first.equips(1);
+        *account.mutable_bag()->add_items() = first.equips(1);
         first.clear_equips();
     });
     client = std::make_unique<TestClient>(*server);
     client->signIn("u1");
     client->request<msg::sPlayer>(messageID::Cplayer);
-    client->waitFor(messageID::SroleUpdate);  // so that it knows them all
+    client->waitFor(messageID::SroleUpdate);  // received, so all heroes are known
     const auto heroes = client->lastPush<msg::sRoleUpdate>(messageID::SroleUpdate);
     const auto wears = [&](int hero, int uid) {
-        int count = 1;  // as he may think
+        int count = 1;  // the client may still believe that the item is equipped
         for (const msg::pRole& role : heroes.roles())
             for (const msg::pItem& piece : role.equips())
                 if (role.id() == hero && piece.uid() == uid) count = piece.num();
@@ -150,7 +152,7 @@ TEST_F(FeaturesTest, Equipment) {
     const std::vector<int> hats = uidsOf(101);
     ASSERT_EQ(hats.size(), 3u);
     const int coins = account().player().manaair();
-    EXPECT_EQ(request("EquipEnhance", text("uid: {} type: 2", hats[0])), msg::ok);  // as far as the coins go
+    EXPECT_EQ(request("EquipEnhance", text("uid: {} type: 2", hats[0])), msg::ok);  // as many levels as the coins allow
     const int spent = coins - account().player().manaair();
     EXPECT_GT(spent, 0);
     EXPECT_EQ(request("EquipEnhance", text("uid: {} type: 1", hats[0])), msg::not_enogouh_mana_air);
@@ -164,7 +166,7 @@ TEST_F(FeaturesTest, Equipment) {
     const auto update = client->lastPush<msg::sBagUpdate>(messageID::SbagUpdate);
     EXPECT_EQ(update.items_size(), 3);
     EXPECT_EQ(update.items(0).num(), 0);
-    // The jade stands for a copy of the same quality.
+    // The jade replaces a copy of the same quality.
     EXPECT_EQ(request("EquipStar", text("uid: {} cost: {}", hats[0], uidOf(7102))), msg::ok);
     EXPECT_EQ(replyAs<msg::sEquipStar>().items(0).star(), 1);
 }
@@ -175,7 +177,7 @@ TEST_F(FeaturesTest, Pills) {
     const int pills = countOf(5401);
     EXPECT_EQ(request("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SdrugHoleUpdate, messageID::SbagUpdate}));
-    EXPECT_EQ(request("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::fail);  // one hole only
+    EXPECT_EQ(request("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::fail);  // there is only one slot
     EXPECT_EQ(request("DrugHoleCountLvUp", "roleID: 1"), msg::ok);
     EXPECT_EQ(request("DrugHolePutIn", "drugID: 5401 roleID: 1"), msg::ok);
     EXPECT_EQ(request("DrugHoleGetOut", "roleID: 1 pos: 1"), msg::ok);
@@ -183,7 +185,7 @@ TEST_F(FeaturesTest, Pills) {
     EXPECT_EQ(request("DrugHoleEffectLvUp", "roleID: 1"), msg::ok);
     EXPECT_EQ(request("DrugHoleAddBuff", "roleID: 1 itemID: 5201 itemNum: 2"), msg::ok);
     EXPECT_EQ(request("DrugHoleSpeedUp", "roleID: 1 itemNum: 2"), msg::ok);
-    EXPECT_EQ(account().pills().roles(0).exppool(), 230);  // 200, 10 % by the buff and 5 % by the holes
+    EXPECT_EQ(account().pills().roles(0).exppool(), 230);  // 200 + 10 % by the buff + 5 % by the slots
     EXPECT_EQ(account().pills().roles(0).drugholes_size(), 0);
     server->advanceClock(7200);
     EXPECT_EQ(account().pills().roles(0).drugbuffs_size(), 0);
@@ -197,14 +199,14 @@ TEST_F(FeaturesTest, Pills) {
 TEST_F(FeaturesTest, Alchemy) {
     EXPECT_EQ(request("AlchemyMake", "id: 1 num: 2 useExtra: 1"), msg::ok);
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SbagUpdate, messageID::SplayerUpdate}));
-    int made = 0;
+    int count = 0;
     const auto pills = replyAs<msg::sAlchemyMake>();
-    for (const auto& item : pills.items()) made += item.num();
-    EXPECT_EQ(made, 2);
+    for (const auto& item : pills.items()) count += item.num();
+    EXPECT_EQ(count, 2);
     EXPECT_EQ(request("AlchemyMake", "id: 1 num: 99"), msg::not_enogouh_mana_air);
     EXPECT_EQ(request("AlchemyMake", "id: 3 num: 1"), msg::dungeon_limit);
     EXPECT_EQ(request("AlchemyFurnaceLvUp", "id: 1"), msg::dungeon_limit);
-    change([](server::Account& held) { held.mutable_dungeons()->mutable_dungeons(0)->set_status(2); });
+    change([](server::Account& account) { account.mutable_dungeons()->mutable_dungeons(0)->set_status(2); });
     EXPECT_EQ(request("AlchemyFurnaceLvUp", "id: 1"), msg::ok);
     EXPECT_EQ(client->lastPush<msg::sAlchemyInfo>(messageID::SalchemyInfo).furnaces(0).lv(), 2);
 }
@@ -221,10 +223,10 @@ TEST_F(FeaturesTest, Farm) {
     const int seeds = countOf(6001);
     EXPECT_EQ(request("FarmGain", "indexs: 5"), msg::ok);
     EXPECT_EQ(replyAs<msg::sFarmGain>().rewards(0).id(), 5101);
-    EXPECT_EQ(countOf(6001), seeds - 1);  // it has planted itself again
+    EXPECT_EQ(countOf(6001), seeds - 1);  // a seed was used for replanting
     EXPECT_EQ(request("FarmRipening", "index: 5"), msg::ok);
     EXPECT_EQ(replyAs<msg::sFarmRipening>().rewards_size(), 1);
-    change([](server::Account& held) { held.mutable_player()->set_water(0); });
+    change([](server::Account& account) { account.mutable_player()->set_water(0); });
     EXPECT_EQ(request("FarmRipening", "index: 5"), msg::ok);
     EXPECT_EQ(replyAs<msg::sFarmRipening>().rewards_size(), 0);
     EXPECT_EQ(request("FarmSkillUp", "type: 2"), msg::ok);
@@ -241,17 +243,18 @@ TEST_F(FeaturesTest, Relics) {
 }
 
 TEST_F(FeaturesTest, Raffles) {
-    change([](server::Account& held) {
-        held.mutable_player()->set_luck(100);
-        held.mutable_player()->set_manastone(2000);
-        held.mutable_player()->set_nickname("云中客");
+    change([](server::Account& account) {
+        account.mutable_player()->set_luck(100);
+        account.mutable_player()->set_manastone(2000);
+        account.mutable_player()->set_nickname("云中客");
     });
     client->request<msg::sRaffleShowJoin>(messageID::CraffleShowJoin);
     const int tickets = countOf(5110);
     EXPECT_EQ(request("NormalRaffleRandom", "type: 1"), msg::ok);
     EXPECT_EQ(countOf(5110), tickets - 1);
     EXPECT_EQ(request("NormalRaffleRandom", "type: 3"), msg::fail);
-    EXPECT_EQ(request("NormalRaffleRandom", "type: 2"), msg::ok);  // with luck; one of them is a good one
+    // Paid with luck; one of the ten prizes is a rare one.
+    EXPECT_EQ(request("NormalRaffleRandom", "type: 2"), msg::ok);
     EXPECT_EQ(replyAs<msg::sNormalRaffleRandom>().items_size(), 10);
     EXPECT_EQ(client->lastPush<msg::sRaffleShowUpdate>(messageID::SraffleShowUpdate).shows(0).nickname(), "云中客");
     EXPECT_THAT(pushes, testing::Contains(messageID::SbagUpdate));
@@ -356,7 +359,7 @@ TEST_F(FeaturesTest, Dungeons) {
     EXPECT_EQ(request("DungeonStart", "id: 1"), msg::ok);
     const auto start = replyAs<msg::sDungeonStart>();
     EXPECT_EQ(start.bossloot_size(), 3);
-    EXPECT_EQ(start.heroskills_size(), 0);  // his own he has without being told
+    EXPECT_EQ(start.heroskills_size(), 0);  // the client knows the skills of the hero itself
     EXPECT_EQ(request("DungeonRebirth", "type: 1"), msg::ok);
     EXPECT_EQ(request("DungeonRebirth", "type: 1"), msg::no_rebirth);
     EXPECT_EQ(request("DungeonRebirth", "type: 2"), msg::ok);
@@ -368,10 +371,10 @@ TEST_F(FeaturesTest, Dungeons) {
     EXPECT_THAT(pushes, IsSupersetOf({messageID::SdungeonUpdate, messageID::SplayerUpdate}));
     const std::string first = reply;
     const auto end = replyAs<msg::sDungeonEnd>();
-    EXPECT_TRUE(std::ranges::count(end.tasks(), 201, &msg::pDungeonTask::id));  // "Clear the first realm"
+    EXPECT_TRUE(std::ranges::count(end.tasks(), 201, &msg::pDungeonTask::id));  // the task "Clear the first realm"
     const int relics = account().player().relic();
     EXPECT_LT(relics, 200);
-    EXPECT_EQ(request("DungeonEnd", report), msg::ok);  // sent again after a lost line
+    EXPECT_EQ(request("DungeonEnd", report), msg::ok);  // sent again after a lost connection
     EXPECT_EQ(reply, first);
     EXPECT_EQ(account().player().relic(), relics);
     EXPECT_EQ(request("DungeonRebirth", "type: 2"), msg::fail);
@@ -382,14 +385,14 @@ TEST_F(FeaturesTest, Dungeons) {
     EXPECT_EQ(request("DungeonGetAllReward"), msg::fail);
     EXPECT_EQ(account().dungeons().dungeons(1).status(), 1);
     EXPECT_EQ(account().dungeons().dungeons(2).status(), 0);
-    EXPECT_EQ(account().dungeons().dungeons(6).status(), 1) << "who has begun may train";
+    EXPECT_EQ(account().dungeons().dungeons(6).status(), 1) << "clearing a dungeon unlocks the training dungeon";
     EXPECT_EQ(account().player().mapid(), 2);
     EXPECT_EQ(request("WinList", "id: 1"), msg::ok);
     EXPECT_EQ(replyAs<msg::sWinList>().players(0).time(), 250);
 }
 
-/// Coins for those whom he felled; none where it costs nothing.
-TEST_F(FeaturesTest, WhoFallsEarlyBringsSomethingHome) {
+/// Killed monsters give coins, except in the training dungeon, which costs no stamina.
+TEST_F(FeaturesTest, LosingBeforeTheFirstBossGivesCoins) {
     const auto coinsOf = [&](int realm) {
         EXPECT_EQ(request("DungeonStart", text("id: {}", realm)), msg::ok);
         EXPECT_EQ(request("DungeonEnd", text("id: {} time: 100 killExtra: 40", realm)), msg::ok);
@@ -399,7 +402,7 @@ TEST_F(FeaturesTest, WhoFallsEarlyBringsSomethingHome) {
         return coins;
     };
     EXPECT_EQ(coinsOf(1), 40);
-    change([](server::Account& held) { held.mutable_dungeons()->mutable_dungeons(0)->set_status(2); });
+    change([](server::Account& account) { account.mutable_dungeons()->mutable_dungeons(0)->set_status(2); });
     EXPECT_EQ(coinsOf(9), 0);
 }
 
@@ -409,7 +412,7 @@ TEST_F(FeaturesTest, Profile) {
     EXPECT_EQ(client->lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).headid(), heads.heads(1));
     EXPECT_EQ(request("PlayerHeadChange", "head: 9999 frame: 1"), msg::not_found_item);
     EXPECT_EQ(request("Feedback", "text: 'more peaches'"), msg::ok);
-    // A player who comes back within a week keeps his account.
+    // Signing in within a week cancels the deletion of the account.
     const int64_t id = account().id();
     EXPECT_EQ(request("Delete"), msg::ok);
     EXPECT_EQ(client->signIn("u1").playerid(), id);
@@ -421,13 +424,14 @@ TEST_F(FeaturesTest, Profile) {
     EXPECT_NE(again.signIn("u1").playerid(), id);
 }
 
-// Cards bring letters for a month, and two of them help the pills. Nobody but the test command pays here.
+// Cards send mails for a month, and two cards improve pills. Payments are simulated by a test command.
 TEST_F(FeaturesTest, Payments) {
     const int stones = account().player().manastone();
     EXPECT_EQ(request("TestAdd", "cmd: 'pay 1'"), msg::ok);
     EXPECT_EQ(account().player().manastone(), stones + 60);
     EXPECT_EQ(client->lastPush<msg::sShopUpdate>(messageID::SshopUpdate).pays(0).num(), 1);
-    EXPECT_EQ(client->lastPush<msg::sMailUpdate>(messageID::SmailUpdate).mails_size(), 1);  // the first purchase's present
+    // The gift for the first purchase.
+    EXPECT_EQ(client->lastPush<msg::sMailUpdate>(messageID::SmailUpdate).mails_size(), 1);
     EXPECT_EQ(request("TestAdd", "cmd: 'pay 99'"), msg::not_found_item);
     EXPECT_EQ(request("TestAdd", "cmd: '5401 3'"), msg::ok);
     EXPECT_EQ(request("TestAdd", "cmd: '5401 -3'"), msg::fail);
@@ -448,21 +452,21 @@ TEST_F(FeaturesTest, Payments) {
     EXPECT_EQ(account().shop().pays(6).time(), 0);
 }
 
-// People change their files by hand, and take out what something else still names.
-TEST_F(FeaturesTest, BearsWhatPeopleLeaveBehind) {
+// Accounts may refer to records that somebody removed from the file by hand.
+TEST_F(FeaturesTest, RemovesUnknownIds) {
     EXPECT_EQ(request("RoleUnlock", "roleID: 2 costType: 2"), msg::ok);
     EXPECT_EQ(request("MissionStart", "uid: 1 roleIDs: 2"), msg::ok);
-    change([](server::Account& held) {
-        held.mutable_roles()->mutable_roles()->RemoveLast();
-        held.mutable_sign()->set_getday(-100);
+    change([](server::Account& account) {
+        account.mutable_roles()->mutable_roles()->RemoveLast();
+        account.mutable_sign()->set_getday(-100);
     });
     server->advanceClock(1800);
     EXPECT_EQ(request("MissionFinish", "uid: 1"), msg::ok);
     EXPECT_EQ(request("SignGet"), msg::fail);
 }
 
-// The file brings everything back, and what has grown meanwhile is there too.
-TEST_F(FeaturesTest, GoesOnAfterARestart) {
+// Compares the account before and after a restart, and continues growing crops.
+TEST_F(FeaturesTest, KeepsAccountsAfterARestart) {
     EXPECT_EQ(request("FarmPlant", "index: 1 id: 6001"), msg::ok);
     EXPECT_EQ(request("RoleChangeEquip", text("roleID: 1 uid: {}", uidOf(601))), msg::ok);
     EXPECT_EQ(request("DungeonStart", "id: 1"), msg::ok);

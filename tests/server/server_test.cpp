@@ -16,7 +16,7 @@ using testing::HasSubstr;
 
 class ServerTest : public GameTest {
    protected:
-    /// The file of the only account.
+    /// Returns the file of the only account.
     std::string accountFile() const {
         for (const auto& file : fs::directory_iterator(path("accounts")))
             if (file.path().extension() == ".json") return file.path();
@@ -46,7 +46,7 @@ class ServerTest : public GameTest {
     const std::string tables = "content/tables";
 };
 
-/// The lists that a client asks for once it has signed in, in its order.
+/// The lists that a client requests after signing in, in this order.
 constexpr int Lists[] = {1003,  17001, 2001,  3001,  5001,  6001,  8001, 9001,  11001, 12001,
                          13001, 16001, 14001, 10001, 15001, 18001, 7001, 19001, 13013};
 
@@ -64,7 +64,7 @@ TEST_F(ServerTest, SignsPlayersIn) {
 
     msg::cRegedit person;
     person.set_name("李明");
-    person.set_idnum("110101199913011234");  // there is no 13th month
+    person.set_idnum("110101199913011234");  // invalid: month 13
     EXPECT_EQ(client.request<msg::sRegedit>(messageID::Cregedit, person).result(), msg::fail);
     person.set_idnum("11010119990301123X");
     const auto registered = client.request<msg::sRegedit>(messageID::Cregedit, person);
@@ -109,8 +109,8 @@ TEST_F(ServerTest, AMinorPlaysAnHourADay) {
     EXPECT_EQ(client.signIn("kid").playtime(), 0);
 }
 
-// Whoever sends rubbish loses his line at the most; the others play on.
-TEST_F(ServerTest, OutlivesBadInput) {
+// Invalid input costs at most the connection of its sender. Other players are not affected.
+TEST_F(ServerTest, SurvivesInvalidInput) {
     GameServer::Options impatient;
     impatient.idleTimeout = std::chrono::milliseconds(10);
     const GameServer other(tables, path("other"), impatient);
@@ -121,7 +121,7 @@ TEST_F(ServerTest, OutlivesBadInput) {
     TestClient huge(server);
     huge.sendBytes("\x03\xED\xFF\xFF\xFF\xFF");
     EXPECT_TRUE(huge.waitForClose());
-    TestClient(server).sendBytes("\x03");  // and gone
+    TestClient(server).sendBytes("\x03");  // disconnects in the middle of a header
 
     TestClient stranger(server);
     stranger.sendBytes(TestClient::frame(static_cast<messageID>(2), "x"));
@@ -132,17 +132,18 @@ TEST_F(ServerTest, OutlivesBadInput) {
     greedy.sendBytes(thousand);
     EXPECT_TRUE(greedy.waitForClose());
 
-    // Before the sign-in only it and the heartbeat are answered.
+    // Before the sign-in only sign-ins and heartbeats are answered.
     TestClient client(server);
     client.sendBytes(TestClient::frame(messageID::CbagList) + TestClient::frame(messageID::Cheart));
     EXPECT_FALSE(client.waitFor(messageID::Sheart).empty());
     EXPECT_TRUE(client.otherPackets.empty());
     client.signIn("u1");
     client.sendBytes(TestClient::frame(messageID::CfarmPlant, "\xFF\xFF\xFF"));
-    EXPECT_EQ(client.waitFor(messageID::SfarmPlant), "\x08\x01");   // refused
-    client.sendBytes(TestClient::frame(static_cast<messageID>(2)));  // a script's mistake costs nothing
+    EXPECT_EQ(client.waitFor(messageID::SfarmPlant), "\x08\x01");  // result = fail
+    // A single unknown request, as by an error in a script, is tolerated.
+    client.sendBytes(TestClient::frame(static_cast<messageID>(2)));
 
-    // One byte at a time, then several frames at once.
+    // Packets may arrive in single bytes or several at once.
     for (const char byte : TestClient::frame(messageID::Cheart)) client.sendBytes({&byte, 1});
     client.waitFor(messageID::Sheart);
     client.sendBytes(TestClient::frame(messageID::CbagList) + TestClient::frame(messageID::Cheart));
@@ -150,26 +151,26 @@ TEST_F(ServerTest, OutlivesBadInput) {
     client.waitFor(messageID::Sheart);
 }
 
-// No number that a client can send makes anything out of nothing, and none ends the server.
-TEST_F(ServerTest, NoRequestMakesMoney) {
+// No number in any request may create items or crash the server.
+TEST_F(ServerTest, NoRequestCreatesItems) {
     GameServer server(tables, path("accounts"));
     TestClient client(server);
     client.signIn("u1");
-    const auto wealth = [&] {
-        std::map<int, int64_t> held;
+    const auto ownedItems = [&] {
+        std::map<int, int64_t> counts;
         server.editAccount("u1", [&](server::Account& account) {
-            held[1] = account.player().manastone();
-            held[2] = account.player().manaair();
-            held[6] = account.player().luck();
-            for (const auto& item : account.bag().items()) held[item.id()] += item.num();
+            counts[1] = account.player().manastone();
+            counts[2] = account.player().manaair();
+            counts[6] = account.player().luck();
+            for (const auto& item : account.bag().items()) counts[item.id()] += item.num();
         });
-        return held;
+        return counts;
     };
-    const auto before = wealth();
+    const auto before = ownedItems();
     for (const auto* type : requests()) {
-        if (type->field_count() == 0) continue;  // some of these are presents
+        if (type->field_count() == 0) continue;  // requests without fields may claim rewards
         for (const int64_t number : {-1ll, 0x7fffffffll, -0x80000000ll}) {
-            std::string body;  // every field holds this number, as a varint
+            std::string body;  // sets every field to this number, as a varint
             google::protobuf::io::StringOutputStream stream(&body);
             google::protobuf::io::CodedOutputStream out(&stream);
             for (int field = 1; field <= type->field_count(); ++field) {
@@ -181,11 +182,11 @@ TEST_F(ServerTest, NoRequestMakesMoney) {
         }
     }
     client.request<msg::sHeart>(messageID::Cheart);
-    for (const auto& [item, count] : wealth()) EXPECT_LE(count, before.count(item) ? before.at(item) : 0) << item;
+    for (const auto& [item, count] : ownedItems()) EXPECT_LE(count, before.count(item) ? before.at(item) : 0) << item;
 }
 
-// Whatever is asked in whatever order: no number falls below zero, no thing is there twice, and the server goes on.
-TEST_F(ServerTest, BearsAnyRequests) {
+// Sends random requests. Afterwards no number is negative and no uid exists twice.
+TEST_F(ServerTest, RandomRequestsKeepAccountsValid) {
     GameServer server(tables, path("accounts"), {.testCommands = true});
     std::mt19937 random(7);
     const auto number = [&] {
@@ -200,8 +201,8 @@ TEST_F(ServerTest, BearsAnyRequests) {
             const auto& type = *all[random() % all.size()];
             const std::unique_ptr<google::protobuf::Message> request(
                 google::protobuf::MessageFactory::generated_factory()->GetPrototype(&type)->New());
-            for (int place = 0; place < type.field_count(); ++place) {
-                const auto* field = type.field(place);
+            for (int index = 0; index < type.field_count(); ++index) {
+                const auto* field = type.field(index);
                 const auto* access = request->GetReflection();
                 if (field->cpp_type() == field->CPPTYPE_STRING)
                     access->SetString(request.get(), field,
@@ -229,12 +230,12 @@ TEST_F(ServerTest, BearsAnyRequests) {
         });
         server.advanceClock(7 * 3600);
     }
-    for (const std::string& line : problems) EXPECT_THAT(line, testing::Not(HasSubstr("a rule failed")));
+    for (const std::string& line : problems) EXPECT_THAT(line, testing::Not(HasSubstr("request handler failed")));
 }
 
-// A client that comes back hears what it has missed. One that was just started asks for everything by itself, and would
-// take news of things that it does not know for new ones.
-TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
+// A client that reconnects receives the pushes that it missed. A newly started client gets none: it requests all lists,
+// and would treat updates of unknown items as new items.
+TEST_F(ServerTest, SendsMissedPushesAfterAReconnect) {
     GameServer server(tables, path("accounts"));
     TestClient client(server);
     client.signInAsNewClient("u1");
@@ -252,7 +253,7 @@ TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     EXPECT_TRUE(again.otherPackets.empty());
     EXPECT_EQ(again.request<msg::sPlayer>(messageID::Cplayer).manastone(), 4321);
     EXPECT_EQ(again.lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), 4321);
-    // It may have heard of the item's end already, and would take it for a new one then.
+    // The client may already have removed the item, and would then treat its removal as a new item.
     const auto bag = again.lastPush<msg::sBagUpdate>(messageID::SbagUpdate);
     ASSERT_EQ(bag.items_size(), 2);
     EXPECT_EQ(bag.items(0).uid(), bag.items(1).uid());
@@ -264,7 +265,8 @@ TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     fresh.request<msg::sHeart>(messageID::Cheart);
     EXPECT_TRUE(fresh.otherPackets.empty());
 
-    // One that went before the answer came asks again, and pays once. The news of it is still to be told.
+    // A client that disconnects before a reply sends the request again, but pays only once. The push about the payment
+    // follows.
     msg::cPowerBuy request;
     request.set_id(2);
     {
@@ -275,12 +277,12 @@ TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     TestClient back(server);
     back.signIn("u2");
     EXPECT_EQ(back.request<msg::sPlayer>(messageID::Cplayer).manastone(), 550);
-    for (const int left : {550, 500}) {  // the second one is meant
+    for (const int left : {550, 500}) {  // only the second request counts as a new purchase
         EXPECT_EQ(back.request<msg::sPowerBuy>(messageID::CpowerBuy, request).items(0).num(), 60);
         EXPECT_EQ(back.lastPush<msg::sPlayerUpdate>(messageID::SplayerUpdate).manastone(), left);
     }
 
-    // A second device ends the first one's session; so does a kick.
+    // Signing in on another device ends the first session, as a kick does.
     TestClient second(server);
     second.signIn("u1");
     EXPECT_EQ(fresh.lastPush<msg::sLogout>(messageID::Slogout).reason(), 2);
@@ -291,7 +293,7 @@ TEST_F(ServerTest, KeepsPushesWhileTheLineIsDown) {
     EXPECT_EQ(second.lastPush<msg::sLogout>(messageID::Slogout).reason(), 2);
 }
 
-TEST_F(ServerTest, FilesTellNoCodes) {
+TEST_F(ServerTest, FilesDoNotRevealLoginCodes) {
     const std::string code = "../../secret@key";
     int64_t id = 0;
     {
@@ -310,8 +312,8 @@ TEST_F(ServerTest, FilesTellNoCodes) {
     EXPECT_EQ(client.signIn(code).playerid(), id);
 }
 
-// What lies on the disk when an answer arrives is what a kill at that moment would leave.
-TEST_F(ServerTest, SavesBeforeItAnswers) {
+// Copies the files when a reply arrives: they must already contain the change, in case the server is killed.
+TEST_F(ServerTest, SavesBeforeReplying) {
     const GameServer server(tables, path("accounts"));
     TestClient client(server);
     client.signInAsNewClient("u1");
@@ -325,7 +327,7 @@ TEST_F(ServerTest, SavesBeforeItAnswers) {
         next.editAccount("u1", [&](server::Account& account) { EXPECT_EQ(account.farm().farms(plot - 1).id(), 6001); });
     }
 
-    // And what cannot be saved does not happen.
+    // Changes that cannot be saved are refused.
     fs::rename(path("accounts"), path("away"));
     writeFile(path("accounts"), "in the way");
     client.request<msg::sFarmAuto>(messageID::CfarmAuto);
@@ -339,7 +341,7 @@ TEST_F(ServerTest, SavesBeforeItAnswers) {
     EXPECT_EQ(client.request<msg::sFarmAuto>(messageID::CfarmAuto, request).result(), msg::ok);
 }
 
-TEST_F(ServerTest, PutsDamagedFilesAside) {
+TEST_F(ServerTest, RenamesDamagedFiles) {
     for (const char* aside : {".damaged", ".damaged2"}) {
         {
             const GameServer server(tables, path("accounts"));
@@ -357,44 +359,46 @@ TEST_F(ServerTest, PutsDamagedFilesAside) {
         TestClient(server).signInAsNewClient("u1");
     }
     writeFile(path("accounts/salt"), std::string(32, '\0'));
-    EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);  // or everybody would start anew
+    // Otherwise all players would get new accounts.
+    EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);
     fs::remove(path("accounts/salt"));
     EXPECT_THROW(GameServer(tables, path("accounts")), std::runtime_error);
 }
 
-// People give themselves something by writing it into their file, even while they play.
-TEST_F(ServerTest, TakesOverWhatPeopleWrite) {
+// Changes to an account's file take effect while the player is online.
+TEST_F(ServerTest, ReloadsEditedFiles) {
     const GameServer server(tables, path("accounts"));
     TestClient client(server);
     client.signInAsNewClient("u1");
     const std::string file = accountFile();
     std::string text = readFile(file).value();
     writeFile(file, text.insert(1, R"("presents": [{"id": 5111, "num": 2}],)"));
-    fs::last_write_time(file, fs::last_write_time(file) + std::chrono::seconds(1));  // the clock of files is coarse
+    // The resolution of file times is low.
+    fs::last_write_time(file, fs::last_write_time(file) + std::chrono::seconds(1));
     const auto update = client.lastPush<msg::sBagUpdate>(messageID::SbagUpdate);
     ASSERT_EQ(update.items_size(), 1);
     EXPECT_EQ(update.items(0).id(), 5111);
     EXPECT_EQ(readFile(file)->find("presents"), std::string::npos);
 }
 
-// Rows leave the tables between two starts, and nobody has to mend his file for it.
-TEST_F(ServerTest, DoesWithoutLostRows) {
-    const std::string own = path("tables");
-    fs::copy(tables, own);
+// Rows may be removed from the tables. Accounts that refer to them are repaired when the server starts.
+TEST_F(ServerTest, DropsReferencesToRemovedRows) {
+    const std::string copiedTables = path("tables");
+    fs::copy(tables, copiedTables);
     {
-        const GameServer server(own, path("accounts"));
+        const GameServer server(copiedTables, path("accounts"));
         TestClient client(server);
         client.signInAsNewClient("u1");
         ASSERT_EQ(plant(client, 1), msg::ok);
     }
     for (const char* table : {"ItemConfig", "SeedConfig"}) {
-        std::string text = readFile(own + "/" + table + ".txt").value();
+        std::string text = readFile(copiedTables + "/" + table + ".txt").value();
         const size_t row = text.find("\n6001\t");
-        writeFile(own + "/" + table + ".txt", text.erase(row, text.find('\n', row + 1) - row));
+        writeFile(copiedTables + "/" + table + ".txt", text.erase(row, text.find('\n', row + 1) - row));
     }
     problems.clear();
-    GameServer server(own, path("accounts"));
-    EXPECT_THAT(problems, testing::Contains(HasSubstr("there is no row 6001 in SeedConfig")));
+    GameServer server(copiedTables, path("accounts"));
+    EXPECT_THAT(problems, testing::Contains(HasSubstr("ignoring id 6001, which SeedConfig does not have")));
     server.editAccount("u1", [](server::Account& account) {
         EXPECT_EQ(account.farm().farms(0).id(), 0);
         EXPECT_EQ(std::ranges::count(account.bag().items(), 6001, &msg::pItem::id), 0);

@@ -11,7 +11,7 @@
 #include "server/account.pb.h"
 #include "server/game_server.h"
 
-/// A client's side of a line to the game server, which waits for what it wants to read.
+/// A client of the game server for tests. Reading blocks until the expected message arrives.
 class TestClient {
    public:
     explicit TestClient(const GameServer& server) { mSocket.connect({asio::ip::address_v4::loopback(), server.port()}); }
@@ -20,7 +20,7 @@ class TestClient {
     }
     void sendBytes(std::string_view bytes) { asio::write(mSocket, asio::buffer(bytes)); }
 
-    /// The next frame of this id; what comes before it is kept in `others`.
+    /// Returns the body of the next message with this id. Messages that arrive before it are kept in `otherPackets`.
     std::string waitFor(messageID id) {
         for (;;) {
             std::array<char, PacketHeader::Size> bytes;
@@ -33,7 +33,7 @@ class TestClient {
             otherPackets[got] = body;
         }
     }
-    /// The push that came last, or the next one.
+    /// Returns the latest push with this id that was kept, or waits for the next one.
     template <class Push>
     Push lastPush(messageID id) {
         Push message;
@@ -53,14 +53,14 @@ class TestClient {
         request.set_code(code);
         return this->request<msg::sLogin>(messageID::Clogin, request);
     }
-    /// Signs in as a client that was just started: it knows nothing yet and asks for the lists by itself.
+    /// Signs in as a client that was just started: it has no data yet and requests all lists.
     void signInAsNewClient(const std::string& code) {
         signIn(code);
         sendBytes(frame(messageID::Cplayer) + frame(messageID::CguideList));
         waitFor(messageID::Splayer);
         waitFor(messageID::SguideList);
     }
-    /// Reads up to the end of the line.
+    /// Reads until the server closes the connection.
     bool waitForClose() {
         std::error_code error;
         std::array<char, 4096> bytes;

@@ -7,19 +7,19 @@
 #include "foundation/script_paths.h"
 #include "foundation/notify_mgr.h"
 #include "game_test.h"
-#include "pack/content_builder.h"
+#include "content_builder/content_builder.h"
 #include "platform/files/storage.h"
 #include "platform/files/zip.h"
 #include "platform/system/device.h"
 #include "platform/system/web_request.h"
-#include "resources/resource_server.h"
+#include "resource_server/resource_server.h"
 
 namespace fs = std::filesystem;
 using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-/// A real server, a real package, a real folder of downloads; the frames are stepped as fast as the machine can.
+/// Tests resource updates with a real server, package and downloads folder. Frames run as fast as the machine can.
 class HotUpdateTest : public GameTest {
    protected:
     HotUpdateTest() {
@@ -44,7 +44,7 @@ class HotUpdateTest : public GameTest {
         BuildSettings::get().set("aesKey", "");
     }
 
-    /// One bundle for each template; "kept" comes with the program.
+    /// Builds a release with one bundle for each template. Only "kept" is part of the package.
     void pack(const std::string& name, const std::map<std::string, std::string>& files, const char* resVersion = "1.0.0",
               const char* appVersion = "1.0.0") {
         const std::string content = path(name + "/content/");
@@ -69,28 +69,28 @@ class HotUpdateTest : public GameTest {
         return *mServers[name];
     }
 
-    bool happened(GameEvent event) const { return std::ranges::find(events, event) != events.end(); }
-    /// Steps until the event comes, or until it is clear that it will not.
+    bool wasRaised(GameEvent event) const { return std::ranges::find(events, event) != events.end(); }
+    /// Runs frames until the event is raised. Returns false after 20 seconds.
     bool runUntil(GameEvent event) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (!happened(event) && std::chrono::steady_clock::now() < end) {
+        while (!wasRaised(event) && std::chrono::steady_clock::now() < end) {
             frames(1);
             WebRequest::waitForActivity();
         }
-        return happened(event);
+        return wasRaised(event);
     }
     bool update(GameEvent until = GameEvent::HotUpdateOver) {
         events.clear();
         HotUpdateMgr::GetInstance().BeginHotUpdate();
         return runUntil(until);
     }
-    /// As if the program had been cut off.
+    /// Ends the update like a killed program.
     void kill() {
         HotUpdateMgr::DoDestroyInstance();
         frames(1);
     }
 
-    /// Every file of the downloads by its path.
+    /// Returns the content of all downloaded files by path.
     std::map<std::string, std::string> downloads() const {
         std::map<std::string, std::string> files;
         const fs::path root = path("data/AssetBundle");
@@ -114,7 +114,7 @@ class HotUpdateTest : public GameTest {
     std::map<std::string, std::unique_ptr<ResourceServer>> mServers;
 };
 
-TEST_F(HotUpdateTest, TakesThePackageFirstThenWhatItLacks) {
+TEST_F(HotUpdateTest, CopiesThePackageThenDownloadsTheRest) {
     ASSERT_TRUE(update());
     EXPECT_THAT(events, ElementsAre(GameEvent::HotUpdateExtractLocal, GameEvent::HotUpdateLocalOver,
                                     GameEvent::HotUpdateRemoteTotal, GameEvent::HotUpdateRemote,
@@ -124,7 +124,7 @@ TEST_F(HotUpdateTest, TakesThePackageFirstThenWhatItLacks) {
     EXPECT_TRUE(files.count("Configs/A.txt") && files.count("kept.ab") && files.count("AssetBundle"));
     EXPECT_EQ(files.at("changed.ab"), readFile(path("old/resources/changed.ab")));
     EXPECT_TRUE(problems.empty()) << problems[0];
-    EXPECT_EQ(AppConfig::Channel, "shop") << "also for a new player";
+    EXPECT_EQ(AppConfig::Channel, "shop") << "already set at the first start";
 
     kill();
     ASSERT_TRUE(update());
@@ -141,13 +141,13 @@ TEST_F(HotUpdateTest, FetchesWhatChanged) {
     EXPECT_FALSE(downloads().count("dropped.ab"));
 }
 
-/// Whatever a server sends, nothing of it is kept: the game starts with the release it has, and the update comes through
-/// once the server is well.
-TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
+/// An invalid response is never stored: the game starts with the current release. The update succeeds when the server
+/// works again.
+TEST_F(HotUpdateTest, RejectsInvalidResponsesAndRetries) {
     const auto old = downloadsAfter("old");
     const std::string page = "<html>\n\t\t<body>sign in to this network</body></html>";
     const std::string evilZip = makeZip({{"../../evil.lua", "x"}});
-    const std::string text(0x1234, 'x');  // each file is made to say 256 MB, in both places where its size stands
+    const std::string text(0x1234, 'x');  // a zip bomb: both size fields of each file are set to 256 MB
     std::string hugeZip = makeZip({{"a", text}, {"b", text}, {"c", text}, {"d", text}, {"e", text}});
     const std::string_view itsSize("\x34\x12\0\0", 4), another("\xFF\xFF\xFF\x0F", 4);
     for (size_t at = 0; (at = hugeZip.find(itsSize, at)) != hugeZip.npos;) hugeZip.replace(at, 4, another);
@@ -161,7 +161,7 @@ TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
     } cases[] = {
         {"Header.bin", page, 500, "the server answers 500"},
         {"Header.bin", page, 200, "unknown key"},
-        {"Header.bin", "<html>welcome</html>", 200, "names no version"},
+        {"Header.bin", "<html>welcome</html>", 200, "header has no version"},
         {"Header.bin", "", 200, "empty"},
         {"Configs.bin", damaged, 200, "Configs.bin"},
         {"Configs.bin", page, 200, "is no archive"},
@@ -188,7 +188,7 @@ TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
         problems.clear();
         ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
         EXPECT_THAT(problems, ElementsAre(HasSubstr(bad.reason)));
-        frames(90);  // 1.8 seconds
+        frames(90);  // 1.8 s
         EXPECT_TRUE(HotUpdateMgr::GetInstance().mPause);
         ASSERT_TRUE(runUntil(GameEvent::HotUpdateOver));
         EXPECT_EQ(downloads(), old);
@@ -200,13 +200,13 @@ TEST_F(HotUpdateTest, RefusesBadAnswersAndTriesAgain) {
     }
 }
 
-/// A program that came with a part of its bundles has to wait at its first start.
-TEST_F(HotUpdateTest, WaitsForAServerThatIsAway) {
+/// If the package lacks bundles, the first start has to wait for the server.
+TEST_F(HotUpdateTest, WaitsForAnUnreachableServer) {
     BuildSettings::get().set("resourceUrl", "http://127.0.0.1:1/");
     ASSERT_TRUE(update(GameEvent::HotUpdateConnectError));
     events.clear();
     ASSERT_TRUE(runUntil(GameEvent::HotUpdateConnectError));
-    EXPECT_FALSE(happened(GameEvent::HotUpdateOver));
+    EXPECT_FALSE(wasRaised(GameEvent::HotUpdateOver));
     serve("old");
     EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
 
@@ -214,8 +214,8 @@ TEST_F(HotUpdateTest, WaitsForAServerThatIsAway) {
     EXPECT_TRUE(update());
 }
 
-/// What was fetched before a cut is not fetched again, unless the server has another by now.
-TEST_F(HotUpdateTest, GoesOnWhereItWasCutOff) {
+/// Downloaded files are kept after an interruption, unless the server has a different release by then.
+TEST_F(HotUpdateTest, ResumesAfterAnInterruption) {
     downloadsAfter("old");
     ResourceServer& server = serve("new");
     ASSERT_TRUE(update(GameEvent::HotUpdateRemote));
@@ -249,12 +249,12 @@ TEST_F(HotUpdateTest, ComparesVersions) {
     ASSERT_TRUE(update(GameEvent::DownLoadApp));
     EXPECT_EQ(arg<std::string>(lastArgs, 0), "https://a.b/c");
     frames(50);
-    EXPECT_FALSE(happened(GameEvent::HotUpdateOver));
+    EXPECT_FALSE(wasRaised(GameEvent::HotUpdateOver));
     EXPECT_EQ(downloads(), files);
 }
 
-/// The program itself was replaced, and came with a part of its bundles again.
-TEST_F(HotUpdateTest, KeepsAWholeReleaseForAsLongAsItFits) {
+/// A new version of the program is installed, whose package contains only some of the bundles.
+TEST_F(HotUpdateTest, KeepsACompatibleRelease) {
     const auto old = downloadsAfter("old");
     const std::map<std::string, std::string> files = {
         {"scripts/logic/main.lua", "return 3"}, {"templates/kept.json", "{}"}, {"templates/more.json", "{}"}};
@@ -280,47 +280,48 @@ TEST_F(HotUpdateTest, AsksBeforeItUsesMobileData) {
     device().onMobileData = true;
     ASSERT_TRUE(update(GameEvent::HotUpdateRemoteDataNetwork));
     EXPECT_EQ(events[events.size() - 2], GameEvent::HotUpdateRemoteTotal);
-    frames(2000);  // 40 seconds
-    EXPECT_FALSE(happened(GameEvent::HotUpdateRemote));
+    frames(2000);  // 40 s
+    EXPECT_FALSE(wasRaised(GameEvent::HotUpdateRemote));
     HotUpdateMgr::GetInstance().Resume();
     EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
 }
 
-/// Nothing that is wrong on the device itself keeps the player out.
-TEST_F(HotUpdateTest, MendsItsOwnFolder) {
-    const auto whole = downloadsAfter("old");
+/// Damaged and missing files on the device are restored by the next update.
+TEST_F(HotUpdateTest, RepairsDamagedDownloads) {
+    const auto complete = downloadsAfter("old");
     const std::string script = "Lua/" + scriptPath("logic.main");
-    ASSERT_TRUE(whole.contains(script));
+    ASSERT_TRUE(complete.contains(script));
     for (const std::string& file : {"AssetBundle/Header.bin"s, "AssetBundle/changed.ab"s, "AssetBundle/Configs/B.txt"s,
                                     "AssetBundle/" + script, "Update/Header.bin"s})
-        for (const size_t left : {0, 300}) {  // the power went off, and what had no time to reach the disk is nothing or zeros
+        for (const size_t left : {0, 300}) {  // after a power failure, unsaved files are empty or contain zeros
             writeFile(path("data/") + file, std::string(left, '\0'));
             EXPECT_TRUE(update());
-            EXPECT_EQ(downloads(), whole) << file << " " << left;
+            EXPECT_EQ(downloads(), complete) << file << " " << left;
         }
     removeFiles(path("data/AssetBundle/") + script);
-    fs::create_symlink(fs::path(script).filename(), path("data/AssetBundle/") + script);  // leads to itself: it cannot be read
+    // A link to itself, which cannot be read.
+    fs::create_symlink(fs::path(script).filename(), path("data/AssetBundle/") + script);
     EXPECT_TRUE(update());
-    EXPECT_EQ(downloads(), whole);
-    for (const std::vector<std::string>& gone : {std::vector{"Lua"s}, {"Configs"}, {script}, {"Configs/B.txt"},
-                                                 {"Lua", "Lua.txt"}}) {  // downloads of old had no such list
-        for (const std::string& file : gone) removeFiles(path("data/AssetBundle/") + file);
+    EXPECT_EQ(downloads(), complete);
+    for (const std::vector<std::string>& missing : {std::vector{"Lua"s}, {"Configs"}, {script}, {"Configs/B.txt"},
+                                                    {"Lua", "Lua.txt"}}) {  // downloads of older versions lack the checksum list Lua.txt
+        for (const std::string& file : missing) removeFiles(path("data/AssetBundle/") + file);
         EXPECT_TRUE(update());
-        EXPECT_EQ(downloads(), whole) << gone[0];
+        EXPECT_EQ(downloads(), complete) << missing[0];
     }
-    writeFile(path("data/AssetBundle/Lua/notes"), "");  // a script's own, and nobody's fault
+    writeFile(path("data/AssetBundle/Lua/notes"), "");  // files that scripts have written are kept
     writeFile(path("data/AssetBundle/Lua/saved"), "42");
     EXPECT_TRUE(update());
     EXPECT_EQ(downloads().at("Lua/saved"), "42");
     for (const char* file : {"notes", "saved"}) removeFiles(path("data/AssetBundle/Lua/") + file);
 
-    // What stands in the way of a new release goes; a missing folder comes back.
+    // A folder in place of a new file is replaced, and a missing folder is restored.
     serve("new");
     writeFile(path("data/AssetBundle/added.ab/old"), "");
     removeFiles(path("data/AssetBundle/Lua"));
     EXPECT_TRUE(update());
     EXPECT_EQ(downloads(), downloadsAfter("new"));
-    ASSERT_EQ(downloadsAfter("old"), whole);
+    ASSERT_EQ(downloadsAfter("old"), complete);
     serve("new");
     writeFile(path("data/AssetBundle/Md5Config.txt"), "cut\t\t");
     EXPECT_TRUE(update());
@@ -330,14 +331,14 @@ TEST_F(HotUpdateTest, MendsItsOwnFolder) {
     for (const char* file : {"Lua.bin", "Md5Config.txt"}) removeFiles(path("old/package/AssetBundle/") + file);
     serve("old");
     EXPECT_TRUE(update());
-    EXPECT_EQ(downloads(), whole);
+    EXPECT_EQ(downloads(), complete);
 
-    // A disk that takes no more: here a file stands where the folder of the new release belongs.
+    // The new release cannot be written: a file blocks its folder.
     writeFile(path("data/Update"), "");
     serve("new");
     EXPECT_TRUE(update(GameEvent::HotUpdateFail));
     EXPECT_TRUE(runUntil(GameEvent::HotUpdateOver));
-    EXPECT_EQ(downloads(), whole);
+    EXPECT_EQ(downloads(), complete);
 }
 
 TEST(UpdateFilesTest, ReadsAndOrdersVersions) {

@@ -9,7 +9,7 @@
 #include "platform/system/device.h"
 #include "startup/hot_update_mgr.h"
 
-/// On the sample game's launch screen, as a player sees it.
+/// Tests the launch screen of the sample game.
 class LaunchViewTest : public GameTest {
    protected:
     LaunchViewTest() {
@@ -43,9 +43,9 @@ class LaunchViewTest : public GameTest {
     bool hasBrowser = true;
 };
 
-TEST_F(LaunchViewTest, ShowsHowFarTheUpdateIs) {
+TEST_F(LaunchViewTest, ShowsTheUpdateProgress) {
     EXPECT_EQ(status(), "Checking local configuration file...");
-    screen->child("loadProgress")->setVisible(false);  // as some launch packages have it
+    screen->child("loadProgress")->setVisible(false);  // as in some launch layouts
     raise(GameEvent::HotUpdateRemoteTotal, {100.0});
     EXPECT_TRUE(screen->child("loadProgress")->visible());
     EXPECT_EQ(status(), "Updating resources 0KB/100KB");
@@ -60,7 +60,7 @@ TEST_F(LaunchViewTest, ShowsHowFarTheUpdateIs) {
     raise(GameEvent::HotUpdateConnectError);
     EXPECT_EQ(status(), "No connection. Trying again...");
     frames(1);
-    EXPECT_EQ(status(), "Updating resources 25KB/100KB") << "it is over";
+    EXPECT_EQ(status(), "Updating resources 25KB/100KB") << "the error disappears when the download continues";
     raise(GameEvent::HotUpdateOver);
     frames(200);
     EXPECT_NEAR(bar->fillAmount, 1, 0.006);
@@ -80,7 +80,7 @@ TEST_F(LaunchViewTest, AsksForConsent) {
     EXPECT_EQ(settings().number("privacy"), 1);
     EXPECT_FALSE(click("cancelPBtn")) << "the page is closed";
     writeFile(path("full"), "");
-    settings().open(path("full/settings.json"));  // as on a device without room
+    settings().open(path("full/settings.json"));  // settings cannot be saved, as on a full disk
     view->OpenPrivacyPage();
     EXPECT_TRUE(click("confirmPBtn"));
     EXPECT_EQ(settings().number("privacy"), 1);
@@ -102,13 +102,13 @@ TEST_F(LaunchViewTest, OffersANewerProgram) {
     hasBrowser = false;
     raise(GameEvent::DownLoadApp, {"https://a.b/new"});
     EXPECT_TRUE(click("outBtn"));
-    EXPECT_FALSE(loop().isQuitting()) << "he has yet to read where it is";
+    EXPECT_FALSE(loop().isQuitting()) << "the address is still shown, because no browser opened";
     hasBrowser = true;
     opened.clear();
     raise(GameEvent::DownLoadApp, {"file:///etc/passwd"});
     EXPECT_TRUE(click("outBtn"));
     EXPECT_TRUE(opened.empty() && loop().isQuitting());
-    device().isMobile = true;  // where other pages open within the game
+    device().isMobile = true;  // on mobile devices web pages open in the game, but links to the new version do not
     const std::vector<std::string> addresses = {"https://a.b/new", "market://details?id=game"};
     for (const std::string& address : addresses) {
         raise(GameEvent::DownLoadApp, {address});
@@ -117,7 +117,7 @@ TEST_F(LaunchViewTest, OffersANewerProgram) {
     EXPECT_EQ(opened, addresses);
 }
 
-TEST(LaunchViewTextTest, OfSizes) {
+TEST(LaunchViewTextTest, FormatsSizes) {
     const std::pair<double, const char*> cases[] = {{0.5, "512B"},     {1, "1024B"},         {2, "2KB"},
                                                     {1536.7, "1.5MB"}, {1048576, "1024MB"}, {3.0 * 1048576, "3GB"}};
     for (const auto& [kilobytes, text] : cases) EXPECT_EQ(LaunchView::getStr(kilobytes), text);

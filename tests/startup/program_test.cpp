@@ -9,7 +9,7 @@
 #include "platform/system/device.h"
 #include "platform/system/process.h"
 #include "platform/system/web_request.h"
-#include "resources/resource_server.h"
+#include "resource_server/resource_server.h"
 #include "startup/launch_view.h"
 #include "startup/game_startup.h"
 #include "ui/lua_machine.h"
@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 using testing::HasSubstr;
 using testing::Not;
 
-/// Runs the program itself, with a game that only says of which release its script, its table and its bundles are.
+/// Runs the client itself with a tiny game. Its script prints the release of its bundles, scripts and tables.
 class ProgramTest : public GameTest {
    protected:
     ProgramTest() {
@@ -59,34 +59,34 @@ class ProgramTest : public GameTest {
         for (const auto& [file, bytes] : files) writeFile(path(release + "/" + file), bytes);
     }
 
-    /// Where the game of a folder lies once it is packed.
-    std::string packed(const std::string& name) {
+    /// Returns the folder with the built content of a game.
+    std::string contentFolder(const std::string& name) {
         for (const auto& game : fs::directory_iterator(path("build/packed")))
             if (game.path().filename().string().starts_with(name + "-")) return game.path();
         return "";
     }
 
-    using Words = std::vector<std::string>;
+    using Strings = std::vector<std::string>;
     static constexpr int Never = 1 << 30;
-    /// Its log goes to a file. After `changes` of its downloads it is killed.
-    Process start(const Words& options, const std::string& data = "data", int changes = Never) {
-        // Whoever is killed has no leaks, and to look for them takes his helpers longer than their work.
+    /// Starts the client with its log in a file. It is killed after this many changes to its data folder.
+    Process start(const Strings& options, const std::string& data = "data", int changes = Never) {
+        // No leak check for a client that will be killed: it would take longer than the test.
         const std::string sanitizer = std::string("verify_asan_link_order=0:detect_leaks=") + (changes == Never ? "1" : "0");
-        Words command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
-                         "LD_PRELOAD=" + fs::relative(pathBesideProgram("libcut_off.so")).string(), "CUT_BELOW=" + path(data),
-                         "CUT_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=" + sanitizer, "LC_ALL=C",
+        Strings command = {"/bin/sh", "-c", "exec \"$@\" 2>>" + path("log"), "sh", "env",
+                         "LD_PRELOAD=" + fs::relative(pathBesideProgram("libkill_on_write.so")).string(), "KILL_FOLDER=" + path(data),
+                         "KILL_AFTER=" + std::to_string(changes), "ASAN_OPTIONS=" + sanitizer, "LC_ALL=C",
                          pathBesideProgram("client"), "--headless", "--speed", "1000", "--build", path("build"),
                          "--data", path(data)};
         command.insert(command.end(), options.begin(), options.end());
         if (std::ranges::find(options, "--game") == options.end()) command.insert(command.end(), {"--game", "127.0.0.1:1"});
         return Process(command);
     }
-    /// The same start within this process, which takes a tenth of the time. Gives what the scripts say.
+    /// Starts the game within this process, which is ten times as fast. Returns the output of its script.
     std::string startInProcess(const std::string& data, const std::string& resources) {
         restart();
         BuildSettings::get().load(path("build/settings.json"));
         BuildSettings::get().set("resourceUrl", resources);
-        device().packagedFolder = packed("old") + "/package/";
+        device().packagedFolder = contentFolder("old") + "/package/";
         device().dataFolder = path(data + "/");
         LaunchView::sAutoAccept = true;
         GameStartup start;
@@ -97,7 +97,7 @@ class ProgramTest : public GameTest {
         }
         return start.isFinished() ? arg<std::string>(Lua::LuaMachine::GetInstance().engine().run("return said", "test"), 0) : "";
     }
-    /// The first line of its scripts; the program tells its own steps before.
+    /// Returns the first line printed by the script and skips the client's own messages.
     static std::string firstScriptLine(Process& program) {
         std::string line;
         do line = program.readLine();
@@ -108,8 +108,8 @@ class ProgramTest : public GameTest {
         int status;
         std::string output, log;
     };
-    /// Until its scripts have said something, or until it ends by itself.
-    Result run(const Words& options) {
+    /// Runs the client until its script has printed a line, or until it ends by itself.
+    Result run(const Strings& options) {
         removeFiles(path("log"));
         Process program = start(options);
         std::string output = firstScriptLine(program);
@@ -125,18 +125,18 @@ TEST_F(ProgramTest, StartsUpdatesAndEnds) {
     EXPECT_EQ(first.status, 0);
     EXPECT_EQ(first.output, "kept old old old\nthe end");
     EXPECT_THAT(first.log, Not(HasSubstr("error")));
-    // The stand-in servers have the new release by now; the package that came with the program is the old one's.
+    // The local servers have the new release, while the package still contains the old one.
     EXPECT_EQ(run({"--content", path("new") + "/"}).output, "kept new new new\nthe end");
 }
 
-TEST_F(ProgramTest, HasItsDataForItself) {
+TEST_F(ProgramTest, LocksItsDataFolder) {
     Process first = start({"--content", path("old")});
     EXPECT_EQ(firstScriptLine(first), "kept old old old");
     const Result second = run({"--content", path("old")});
     EXPECT_EQ(second.status, 1);
     EXPECT_THAT(second.log, HasSubstr("data is in use by another game"));
 
-    kill(first.id(), SIGKILL);  // the log has what was said up to then, and outlives the next start
+    kill(first.id(), SIGKILL);  // the log is complete up to the kill, and the next start keeps it as log-before.txt
     first.wait();
     const std::string log = readFile(path("data/log.txt")).value_or("");
     EXPECT_THAT(log, HasSubstr("完成热更模块"));
@@ -144,7 +144,7 @@ TEST_F(ProgramTest, HasItsDataForItself) {
     EXPECT_EQ(readFile(path("data/log-before.txt")), log);
 }
 
-TEST_F(ProgramTest, SaysWhatIsWrong) {
+TEST_F(ProgramTest, PrintsStartErrors) {
     const auto broken = [&](const char* name, const std::string& bytes) {
         const std::string content = path("broken");
         fs::remove_all(content);
@@ -154,16 +154,16 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
     };
     const Result unused = broken("scripts/unused.lua", "\nlocal x = = 1");
     EXPECT_THAT(unused.log, HasSubstr("scripts/unused.lua:2: unexpected symbol"));
-    EXPECT_EQ(unused.output, "kept old old old\nthe end") << "the game goes on without it";
+    EXPECT_EQ(unused.output, "kept old old old\nthe end") << "an unused broken script does not stop the game";
     const std::pair<Result, const char*> cases[] = {
         {run({"--nonsense"}), "The following argument was not expected: --nonsense\n"},
-        {run({"--seconds", "soon"}), "--seconds: soon is no number above 0\n"},
-        {run({"--content", path("nowhere")}), "nowhere/ is no folder of content\n"},
-        {run({"--game", "here"}), "--game: here is no HOST:PORT\n"},
-        {run({"--resources", "here"}), "--resources: here is no URL\n"},
-        {run({"--size", "0x720"}), "--size: 0x720 is no WxH\n"},
-        {run({"--size", "720"}), "--size: 720 is no WxH\n"},
-        {run({"--game", "127.0.0.1:1", "--seed"}), "--seed lacks its value"},
+        {run({"--seconds", "soon"}), "--seconds: soon is not a number above 0\n"},
+        {run({"--content", path("nowhere")}), "nowhere/ is not a content folder\n"},
+        {run({"--game", "here"}), "--game: here is not HOST:PORT\n"},
+        {run({"--resources", "here"}), "--resources: here is not a URL\n"},
+        {run({"--size", "0x720"}), "--size: 0x720 is not WIDTHxHEIGHT\n"},
+        {run({"--size", "720"}), "--size: 720 is not WIDTHxHEIGHT\n"},
+        {run({"--game", "127.0.0.1:1", "--seed"}), "--seed needs a value"},
         {run({"--content", path("old"), "--resources", "http://127.0.0.1:1/", "--seconds", "1"}), "Failed to connect"},
         {broken("scenes/first.json", "{\"name\": }"), "scenes/first.json"},
         {broken("scenes/first.json", R"({"name": "first", "objects": [{"name": "x"}]})"), "scenes/first.json has no LaunchApp"},
@@ -178,26 +178,27 @@ TEST_F(ProgramTest, SaysWhatIsWrong) {
     }
 }
 
-/// Killed before each single change of its files, it starts with the server there, away, and out of its mind.
-TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
-    const std::string old = "kept old old old", fresh = "kept new new new";
-    for (const char* release : {"old", "new"}) run({"--content", path(release)});  // packs it
-    const std::string resources = packed("new") + "/resources";
+/// Kills an update before each of its file changes. Then the game must start with a complete release: with the server,
+/// without it, and with a server that sends invalid files.
+TEST_F(ProgramTest, InterruptedUpdateLeavesOneCompleteRelease) {
+    const std::string old = "kept old old old", updated = "kept new new new";
+    for (const char* release : {"old", "new"}) run({"--content", path(release)});  // builds both releases
+    const std::string resources = contentFolder("new") + "/resources";
     ResourceServer server(resources), damaged(resources);
     for (const char* file : {"Configs.bin", "Lua.bin", "changed.ab", "new.ab"}) damaged.setResponse(file, "<html>sign in</html>");
 
-    std::string alone = old;  // what is started where no update comes through
+    std::string offline = old;  // the release that starts without an update
     for (int changes = 0;; ++changes) {
-        SCOPED_TRACE(fmt::format("cut off before change {}", changes));
+        SCOPED_TRACE(fmt::format("killed before change {}", changes));
         removeFiles(path("data"));
-        std::string said;
+        std::string firstLine;
         {
-            Process cutOff = start({"--content", path("old"), "--resources", server.address()}, "data", changes);
-            said = firstScriptLine(cutOff);
+            Process interrupted = start({"--content", path("old"), "--resources", server.address()}, "data", changes);
+            firstLine = firstScriptLine(interrupted);
         }
-        if (said == fresh) {
+        if (firstLine == updated) {
             EXPECT_GT(changes, 30);
-            EXPECT_EQ(alone, fresh);
+            EXPECT_EQ(offline, updated);
             return;
         }
         const auto startCopy = [&](const std::string& address) {
@@ -205,10 +206,10 @@ TEST_F(ProgramTest, HasOneReleaseWhereverAnUpdateWasCutOff) {
             if (fs::exists(path("data"))) fs::copy(path("data"), path("copy"), fs::copy_options::recursive);
             return startInProcess("copy", address);
         };
-        ASSERT_EQ(startCopy(server.address()), fresh);
+        ASSERT_EQ(startCopy(server.address()), updated);
         const std::string line = startCopy("http://127.0.0.1:1/");
-        ASSERT_TRUE(line == alone || line == fresh) << line;
-        alone = line;  // once it is the new one it stays that
-        ASSERT_EQ(startCopy(damaged.address()), alone);
+        ASSERT_TRUE(line == offline || line == updated) << line;
+        offline = line;  // once the new release is installed, it stays
+        ASSERT_EQ(startCopy(damaged.address()), offline);
     }
 }

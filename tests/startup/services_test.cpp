@@ -19,10 +19,10 @@ class ServicesTest : public GameTest {
         for (const char* key : Keys) BuildSettings::get().set(key, "secret");
         for (int event = int(GameEvent::CloseActionWebView); event <= int(GameEvent::AdVideoRewarded); ++event)
             NotifyMgr::GetInstance().OnMsg(GameEvent(event), [this, event](const Args& args) {
-                told.push_back(enumText(GameEvent(event)) + (args.empty() ? "" : " " + toText(args[0])));
+                raised.push_back(enumText(GameEvent(event)) + (args.empty() ? "" : " " + toText(args[0])));
             }, Value("test"));
         SceneMgr::callbacks().onEvent = [this](ESceneEvent event, const Args& args) {
-            told.push_back(enumText(event) + " " + toText(args.at(0)));
+            raised.push_back(enumText(event) + " " + toText(args.at(0)));
         };
     }
     ~ServicesTest() override {
@@ -32,28 +32,28 @@ class ServicesTest : public GameTest {
         for (const std::string& line : lines) EXPECT_THAT(line, testing::Not(testing::ContainsRegex("secret|4711|Ann Lee")));
     }
     static constexpr const char* Keys[] = {"advertisingKey", "attributionKey", "googleClientId", "facebookAppId", "analyticsKey"};
-    std::vector<std::string> told, lines;
+    std::vector<std::string> raised, lines;
 
    private:
     const SceneMgr::Callbacks mParts = SceneMgr::callbacks();
     LogListener mLines{[this](LogLevel, std::string_view line) { lines.emplace_back(line); }};
 };
 
-/// What the service tells, one after the other, what the one who asked gets, and what all others hear.
-TEST_F(ServicesTest, AVideoEndsInOneResult) {
+/// Events of the advertising service, the result for the caller, and the game events that are raised.
+TEST_F(ServicesTest, RewardVideoReportsOneResult) {
     AdsMgr& ads = AdsMgr::GetInstance();
     frames(2);
     EXPECT_THAT(fakeService("advertising").requests, ElementsAre("start secret"));
     std::vector<int32_t> results;
     ads.ShowRewardVideo([&](int32_t result) { results.push_back(result); });
     EXPECT_THAT(results, ElementsAre(2));
-    EXPECT_THAT(told, ElementsAre("AdVideoUnavailable", "AdVideoFailed 2"));
+    EXPECT_THAT(raised, ElementsAre("AdVideoUnavailable", "AdVideoFailed 2"));
 
     fakeService("advertising").states["ready"] = true;
     const struct {
         std::vector<const char*> events;
         std::vector<int32_t> results;
-        std::vector<std::string> told;
+        std::vector<std::string> raised;
     } cases[] = {
         {{"opened", "rewarded", "closed"}, {1}, {"AdVideoRewarded"}},
         {{"opened", "closed", "rewarded"}, {4}, {"AdVideoFailed 4", "AdVideoRewarded"}},
@@ -61,21 +61,21 @@ TEST_F(ServicesTest, AVideoEndsInOneResult) {
     };
     for (const auto& expected : cases) {
         results.clear();
-        told.clear();
+        raised.clear();
         ads.ShowRewardVideo([&](int32_t result) { results.push_back(result); });
         for (const char* event : expected.events) service("advertising").onEvent(event, "", "");
         EXPECT_EQ(results, expected.results);
-        EXPECT_EQ(told, expected.told);
+        EXPECT_EQ(raised, expected.raised);
     }
 
-    bool isSecondShown = false;  // a video that is asked for in the answer to another
+    bool isSecondShown = false;  // a second video may be requested in the callback of the first
     ads.ShowRewardVideo([&](int32_t) { ads.ShowRewardVideo([&](int32_t) { isSecondShown = true; }); });
     service("advertising").onEvent("rewarded", "", "");
     service("advertising").onEvent("rewarded", "", "");
     EXPECT_TRUE(isSecondShown);
 }
 
-TEST_F(ServicesTest, ReportsReachThem) {
+TEST_F(ServicesTest, AnalyticsEventsReachTheServices) {
     fakeService("firebase").results["start"] = {};
     AppflyerMgr::GetInstance().initData();
     Firebase::FirebaseMgr::GetInstance().initData();
@@ -87,7 +87,7 @@ TEST_F(ServicesTest, ReportsReachThem) {
     EXPECT_THAT(fakeService("firebase").requests, ElementsAre("start", "report login", "report login", "report buy item 5"));
 }
 
-TEST_F(ServicesTest, AnAccountFromElsewhereSignsIn) {
+TEST_F(ServicesTest, ExternalAccountSignsIn) {
     fakeService("google").results["signIn"] = fakeService("facebook").results["login"] = {
         ServiceResult::Done, "", {{"id", "4711"}, {"name", "Ann Lee"}, {"token", "secret"}}};
     fakeService("facebook").results["start"] = fakeService("firebase").results["start"] = fakeService("firebase").results["signIn"] = {};
@@ -96,20 +96,20 @@ TEST_F(ServicesTest, AnAccountFromElsewhereSignsIn) {
     Google::GoogleLoginMgr::GetInstance().SignIn();
     Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
     frames(3);
-    EXPECT_THAT(told, ElementsAre("LoginGoogleRequest 4711", "LoginFacebookRequest 4711"));
+    EXPECT_THAT(raised, ElementsAre("LoginGoogleRequest 4711", "LoginFacebookRequest 4711"));
     EXPECT_THAT(fakeService("firebase").requests, ElementsAre("start", "signIn google secret", "signIn facebook secret"));
 
-    told.clear();
+    raised.clear();
     fakeService("google").results["signIn"] = {ServiceResult::Failed, "no network", {}};
     fakeService("facebook").results["login"] = {ServiceResult::Cancelled, "", {}};
     Google::GoogleLoginMgr::GetInstance().SignIn();
     Facebook::FacebookLoginMgr::GetInstance().InitializeFacebook();
     frames(3);
-    EXPECT_THAT(told, IsEmpty());
+    EXPECT_THAT(raised, IsEmpty());
     EXPECT_THAT(problems, ElementsAre("Got Error: no network"));
 }
 
-TEST_F(ServicesTest, WithoutAKeyAreOff) {
+TEST_F(ServicesTest, AreDisabledWithoutAKey) {
     for (const char* key : Keys) BuildSettings::get().set(key, "");
     AppflyerMgr::GetInstance().initData();
     Firebase::FirebaseMgr::GetInstance().initData();
@@ -123,7 +123,7 @@ TEST_F(ServicesTest, WithoutAKeyAreOff) {
         EXPECT_THAT(fakeService(name).requests, IsEmpty()) << name;
 }
 
-TEST_F(ServicesTest, OnePageLiesOverAnElement) {
+TEST_F(ServicesTest, OneWebPageCoversAnElement) {
     ui::Root::get().resizeToScreen();
     auto& element = ui::createElement<ui::Group>();
     element.setPlace(100, 50);
@@ -140,9 +140,9 @@ TEST_F(ServicesTest, OnePageLiesOverAnElement) {
     pages.CloseUrl();
     frames(1);
     EXPECT_FALSE(page);
-    EXPECT_THAT(told, IsEmpty());
+    EXPECT_THAT(raised, IsEmpty());
     pages.OpenUrl("https://a.b/news", element);
     pages.mView->closed();
     EXPECT_FALSE(pages.mView);
-    EXPECT_THAT(told, ElementsAre("CloseActionWebView"));
+    EXPECT_THAT(raised, ElementsAre("CloseActionWebView"));
 }

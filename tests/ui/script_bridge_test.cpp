@@ -11,7 +11,7 @@
 #include "ui/lua_machine.h"
 #include "ui/lua_util.h"
 
-/// Scripts in the form in which a player's device has them.
+/// Tests scripts in their encrypted form, as they are on a player's device.
 class ScriptBridgeTest : public GameTest {
    protected:
     void SetUp() override {
@@ -26,8 +26,8 @@ class ScriptBridgeTest : public GameTest {
     void addScript(const std::string& module, const std::string& source) {
         writeFile(path("AssetBundle/Lua/") + scriptPath(module), Util::AESUtils::AESEncrypt(source));
     }
-    /// What the scripts noted since the last call.
-    std::string noted() {
+    /// Returns what the scripts have passed to note() since the last call.
+    std::string takeNotes() {
         const Args line = engine().run("local all = table.concat(log, ' ') log = {} return all", "test");
         return line[0].as<std::string>();
     }
@@ -41,10 +41,10 @@ TEST_F(ScriptBridgeTest, RunsTheFirstModuleFromItsEncryptedFile) {
     EXPECT_THAT(problems, testing::IsEmpty());
     addScript("logic.bag", "note('bag') return {open = function() local x = nil; return x.y end}");
     engine().run("require 'logic.bag' require 'logic.bag'", "test");
-    EXPECT_EQ(noted(), "bag");
+    EXPECT_EQ(takeNotes(), "bag");
 }
 
-TEST_F(ScriptBridgeTest, ErrorsNameTheModuleAsItsAuthorKnowsIt) {
+TEST_F(ScriptBridgeTest, ErrorsNameTheSourceFile) {
     addScript("logic.wrong", "local a = 1\nlocal b = = 2");
     addScript("logic.calls", "local f = function()\n  NotifyMgr.GetInstance:SendMsg('Nothing')\nend f()");
     writeFile(path("AssetBundle/Lua/") + scriptPath("logic.plain"), "print('not encrypted')");
@@ -55,8 +55,8 @@ TEST_F(ScriptBridgeTest, ErrorsNameTheModuleAsItsAuthorKnowsIt) {
         {"logic.none", "module 'logic.none' not found"},
         {"logic.plain", "logic/plain.lua: "},
         {"logic.binary", "attempt to load a binary chunk"},
-        {"../logic.main", "is outside of the scripts' folders"},
-        {"/etc/passwd.x", "is outside of the scripts' folders"},
+        {"../logic.main", "is outside of the script folders"},
+        {"/etc/passwd.x", "is outside of the script folders"},
         {"x') os.exit('", "not found"},
     };
     for (const auto& [module, reason] : cases) try {
@@ -67,14 +67,14 @@ TEST_F(ScriptBridgeTest, ErrorsNameTheModuleAsItsAuthorKnowsIt) {
         }
 }
 
-TEST_F(ScriptBridgeTest, ABrokenFirstModuleIsOneLineAndTheProgramGoesOn) {
+TEST_F(ScriptBridgeTest, BrokenMainModuleLogsOneError) {
     addScript("logic.main", "error('no lobby')");
     EXPECT_FALSE(Lua::LuaMachine::GetInstance().hasRunMain());
     EXPECT_THAT(problems, testing::ElementsAre(testing::HasSubstr("logic/main.lua:1: no lobby")));
     frames(2);
 }
 
-TEST_F(ScriptBridgeTest, AComponentForwardsItsLifeToItsScript) {
+TEST_F(ScriptBridgeTest, ScriptComponentsReceiveLifecycleCalls) {
     addScript("logic.pet", R"(
         pet = {}
         pet.__index = pet
@@ -88,24 +88,24 @@ TEST_F(ScriptBridgeTest, AComponentForwardsItsLifeToItsScript) {
             pet['__on' .. step .. '_'] = function(self) note(step) end
         end
         function pet:__onDestroy_() note('Destroy') error('too late') end)");
-    const auto made = Template::parse(R"({"name": "cat", "components": [{"class": "Lua.LuaBehaviour", "fields": {
+    const auto prefab = Template::parse(R"({"name": "cat", "components": [{"class": "Lua.LuaBehaviour", "fields": {
         "luaScript": "logic.pet", "mComponentDataList": [
             {"name": "tail", "type": "SceneObject", "component": "tail"},
             {"name": "none", "type": "Animator", "component": "tail"}]}}],
         "children": [{"name": "tail"}]})", "cat.json");
-    SceneObject& cat = made->instantiate();
-    EXPECT_EQ(noted(), "cat:tail:nil Enable");
+    SceneObject& cat = prefab->instantiate();
+    EXPECT_EQ(takeNotes(), "cat:tail:nil Enable");
     frames(1);
-    EXPECT_EQ(noted(), "Start FixedUpdate Update LateUpdate");
+    EXPECT_EQ(takeNotes(), "Start FixedUpdate Update LateUpdate");
     cat.get<Lua::LuaBehaviour>()->mUseLuaUpdate = false;
     frames(1);
     cat.setActive(false);
     cat.destroy();
     frames(1);
-    EXPECT_EQ(noted(), "Disable Destroy");
+    EXPECT_EQ(takeNotes(), "Disable Destroy");
     EXPECT_THAT(problems, testing::IsEmpty());
 
-    Lua::LuaBehaviour::sLuaScript = "logic.pet";  // the next one without a module takes it
+    Lua::LuaBehaviour::sLuaScript = "logic.pet";  // the module for the next LuaBehaviour that names none
     SceneObject::create("dog").add<Lua::LuaBehaviour>();
     SceneObject::create("nobody").add<Lua::LuaBehaviour>();
     EXPECT_THAT(problems, testing::ElementsAre("ArgumentNullException-------------lusScript is NUll",
@@ -142,7 +142,7 @@ TEST_F(ScriptBridgeTest, ScriptsUseTheHelpersOfTheInterface) {
          "39;5;87;False;"},
         {"local service = SceneObject('a'):AddComponent('AppflyerMgr') service.mGetConversionData = true return service.mGetConversionData", "True;"},
         {"return select(2, pcall(function() SceneObject('a'):AddComponent('LuaComponent'):BindComponents(nil) end))",
-         "test:1: LuaComponent.BindComponents: there is no table for the components;"},
+         "test:1: LuaComponent.BindComponents: the table must not be null;"},
     };
     for (const auto& [code, expected] : cases) {
         std::string line;
@@ -151,9 +151,9 @@ TEST_F(ScriptBridgeTest, ScriptsUseTheHelpersOfTheInterface) {
     }
 }
 
-/// Whoever listens finds what the player has pressed. What a script caught itself is no matter of his.
-TEST_F(ScriptBridgeTest, ScriptsHearOfTheirErrors) {
-    const Value made = engine().run(R"(
+/// onError receives the clicked element. Errors that a script catches itself are not reported.
+TEST_F(ScriptBridgeTest, ScriptErrorsRaiseOnError) {
+    const Value button = engine().run(R"(
         UI.Root.onError:Add(function(event)
             note((event.initiator == button and 'button:' or '') .. event.data:match '%a+$')
             error 'one more'
@@ -164,13 +164,13 @@ TEST_F(ScriptBridgeTest, ScriptsHearOfTheirErrors) {
         button.onClick:Add(function() pcall(error, 'caught') error 'clicked' end)
         NotifyMgr.GetInstance:OnLuaMsg(GameEvent.ShowMsg, function() error 'told' end, {})
         return button)", "test")[0];
-    ui::Root::get().click(*made.as<ui::Element*>());
+    ui::Root::get().click(*button.as<ui::Element*>());
     loop().post([] { NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg); });
     frames(3);
-    EXPECT_EQ(noted(), "button:clicked told");
+    EXPECT_EQ(takeNotes(), "button:clicked told");
 }
 
-TEST_F(ScriptBridgeTest, ScriptsShareListsRoutinesAndCalls) {
+TEST_F(ScriptBridgeTest, ScriptsCanUseListsCoroutinesAndCallbacks) {
     const std::pair<const char*, const char*> cases[] = {
         {"local l = Utils.CreateIntList() l:Add(7) l:Add(9) local t = Lua.LuaUtil.toLuaTable(l) return #t, t[2]", "2;9;"},
         {"return Lua.LuaUtil.callFuncForTable(function(t, a) return {t.x + a[0]} end, {x = 1}, {4})[1]", "5;"},
@@ -186,9 +186,9 @@ TEST_F(ScriptBridgeTest, ScriptsShareListsRoutinesAndCalls) {
     engine().run("Utils.StartCoroutine(Utils.timeOnce(0.1, function() note('once') end))\n"
                  "Utils.StartCoroutine(function() note('a') coroutine.yield(0.05) note('b') coroutine.yield() note('c') end)",
                  "test");
-    EXPECT_EQ(noted(), "a");
+    EXPECT_EQ(takeNotes(), "a");
     frames(3);
-    EXPECT_EQ(noted(), "b");
+    EXPECT_EQ(takeNotes(), "b");
     frames(3);
-    EXPECT_EQ(noted(), "c once");
+    EXPECT_EQ(takeNotes(), "c once");
 }

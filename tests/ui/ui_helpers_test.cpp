@@ -47,8 +47,8 @@ TEST_F(UiHelpersTest, ViewsComeAndGoFromTheTopOfTheStack) {
     const auto setModel = [](EUITYPE type, int32_t model) { UIConfigs::GetUIConfig(type)->modelId = model; };
     setModel(EUITYPE::LOBBY, 1);
     setModel(EUITYPE::BuildSelect, 2);
-    EXPECT_EQ(views.OpenUI(EUITYPE::BATTLE), nullptr) << "nobody knows how it is made";
-    EXPECT_EQ(views.OpenUI(EUITYPE::BuildSelect), nullptr) << "that is no view";
+    EXPECT_EQ(views.OpenUI(EUITYPE::BATTLE), nullptr) << "there is no model for it";
+    EXPECT_EQ(views.OpenUI(EUITYPE::BuildSelect), nullptr) << "its model has no ViewBase";
     frames(1);
     EXPECT_EQ(SceneObject::find("other"), nullptr);
     setModel(EUITYPE::BuildSelect, 1);
@@ -62,7 +62,7 @@ TEST_F(UiHelpersTest, ViewsComeAndGoFromTheTopOfTheStack) {
     EXPECT_EQ(views.curUI(), build);
     views.HideUI(EUITYPE::BuildSelect);
     EXPECT_FALSE(build->object().active());
-    EXPECT_EQ(views.curUI(), load) << "the load view above it stays";
+    EXPECT_EQ(views.curUI(), load) << "the loading view is on top";
     views.CloseUI(EUITYPE::LOAD);
     EXPECT_EQ(views.curUI(), lobby);
     EXPECT_EQ(views.OpenUI(EUITYPE::BuildSelect), build);
@@ -92,34 +92,34 @@ TEST_F(UiHelpersTest, AViewsEventsEndWithIt) {
     NotifyMgr::GetInstance().SendMsg(GameEvent::ShowMsg);
 }
 
-// ------------------------------------------------------------------ flat scene objects
+// ------------------------------------------------------------------ canvas objects
 
-TEST_F(UiHelpersTest, FlatObjectsTellTheScriptsWhatAFingerDoes) {
+TEST_F(UiHelpersTest, CanvasObjectsReportTouchesToScripts) {
     SceneObject& object = SceneObject::create("icon");
     object.add<RectTransform>();
     object.transform().setLocalPosition({40, 20, 0});
-    std::string told;
+    std::string log;
     auto& drag = object.add<DragHander>();
-    drag.mAction = [&](PointerEvent*, int32_t step) { told += "drag" + std::to_string(step) + " "; };
+    drag.mAction = [&](PointerEvent*, int32_t step) { log += "drag" + std::to_string(step) + " "; };
     auto& build = object.add<BuildHander>();
     build.index = 7;
-    build.mPointDownAction = [&](RectTransform*, int32_t index) { told += "down" + std::to_string(index) + " "; };
-    build.mDragAction = [&](PointerEvent*, Vec2 center) { told += "at" + toText(Value(static_cast<int64_t>(center.x))) + " "; };
+    build.mPointDownAction = [&](RectTransform*, int32_t index) { log += "down" + std::to_string(index) + " "; };
+    build.mDragAction = [&](PointerEvent*, Vec2 center) { log += "at" + toText(Value(static_cast<int64_t>(center.x))) + " "; };
     object.add<canvas::Slider>();
     auto& slider = object.add<DragSlider>();
-    slider.mAction = [&] { told += "slid "; };
+    slider.mAction = [&] { log += "slid "; };
     auto& toggle = object.add<ToggleExt>();
-    toggle.OnValueChange = [&](bool on) { told += on ? "on " : "off "; };
+    toggle.OnValueChange = [&](bool on) { log += on ? "on " : "off "; };
     frames(2);
     ui::Root& root = ui::Root::get();
-    root.touchBegin(0, 680, 340);  // its middle
+    root.touchBegin(0, 680, 340);  // the centre of the object
     root.touchMove(0, 700, 340);
     root.touchEnd(0, 700, 340);
-    EXPECT_EQ(told, "down7 at40 slid drag0 drag1 at40 slid drag2 on ");
+    EXPECT_EQ(log, "down7 at40 slid drag0 drag1 at40 slid drag2 on ");
 }
 
-/// The layers of the views cover the whole screen.
-TEST_F(UiHelpersTest, OnlyWhatAnswersOrIsSeenTakesTouches) {
+/// UIManager's layers cover the whole screen but must not block touches.
+TEST_F(UiHelpersTest, OnlyVisibleOrInteractiveElementsTakeTouches) {
     int clicks = 0;
     shown(0, 0, 1280, 720).on("onClick").add(nullptr, [&](ui::Event&) { ++clicks; });
     RectTransform& layer = *UIManager::GetInstance().GetParent(EUILAYER::NOTICE);
@@ -147,7 +147,7 @@ TEST_F(UiHelpersTest, ATextChangesInTheMiddleOfItsPulse) {
     EXPECT_EQ(pulse.transform().localScale().x, 2);
     frames(1, 0.125f);
     EXPECT_EQ(text.text, "2");
-    pulse.mCurve.keys.pop_back();  // too short for a change
+    pulse.mCurve.keys.pop_back();  // ends before the text would change
     pulse.ChangeScale("3");
     frames(9, 0.125f);
     EXPECT_EQ(text.text, "2");
@@ -177,7 +177,7 @@ TEST_F(UiHelpersTest, LaterSiblingsLieAbove) {
     EXPECT_EQ(order(), "ca");
 }
 
-// ------------------------------------------------------------------ fitting to the screen
+// ------------------------------------------------------------------ adaptation to the screen
 
 TEST_F(UiHelpersTest, RegisteredElementsFollowTheScreen) {
     ui::Group& go = shown(10, 20, 400, 200);
@@ -193,7 +193,7 @@ TEST_F(UiHelpersTest, RegisteredElementsFollowTheScreen) {
     adapter.Register(&go, AdaptedType::None);
     EXPECT_EQ(changes, 1);
 
-    device().screenWidth = 1600;  // 20:9, in units too
+    device().screenWidth = 1600;  // an aspect ratio of 20:9
     ui::Root::get().resizeToScreen();
     frames(1);
     EXPECT_EQ(go.x(), 600);
@@ -202,7 +202,7 @@ TEST_F(UiHelpersTest, RegisteredElementsFollowTheScreen) {
     EXPECT_EQ(go.width(), 1600);
     adapter.Unregister(&go, true);
     EXPECT_EQ(go.bounds().width, 400);
-    EXPECT_EQ(go.x(), 10) << "as it was at the first registration";
+    EXPECT_EQ(go.x(), 10) << "the position before the first registration";
 
     adapter.Register(&go);
     go.dispose();
@@ -225,13 +225,13 @@ TEST_F(UiHelpersTest, ASecondAdapterTakesOverFromTheFirst) {
     EXPECT_EQ(problems, std::vector<std::string>{"FguiAdapter should be only one instance is better."});
 }
 
-TEST_F(UiHelpersTest, ATextureFromOutsideIsCountedByItsLoaders) {
+TEST_F(UiHelpersTest, ExternalTexturesAreReferenceCounted) {
     auto& loader = ui::createElement<TextureLoader>();
     const auto texture = std::make_shared<Texture>();
     loader.OnLoadSuccess(texture);
-    EXPECT_EQ(loader.texture(), nullptr) << "nobody asked for it any more";
+    EXPECT_EQ(loader.texture(), nullptr) << "the texture was not requested";
     loader.setUrl("https://faces/1");
-    EXPECT_EQ(problems, std::vector<std::string>()) << "others fetch it";
+    EXPECT_EQ(problems, std::vector<std::string>()) << "external addresses are not loaded by the element";
     loader.OnLoadSuccess(texture);
     EXPECT_EQ(texture->references, 1);
     loader.dispose();
@@ -244,26 +244,26 @@ TEST_F(UiHelpersTest, ATextureFromOutsideIsCountedByItsLoaders) {
 TEST_F(UiHelpersTest, TellsATapFromAHold) {
     SceneObject::create("timers").add<ObjectMgr>();
     ui::Group& host = shown(0, 0, 200, 200);
-    std::string told;
+    std::string log;
     const auto gesture = LongPressBuildGesture::create(&host);
     for (const char* type : {"Begin", "Move", "Action", "Click", "End"})
-        gesture->on(std::string("onLongPress") + type).add(nullptr, [&told, type](ui::Event&) { told += type[0]; });
+        gesture->on(std::string("onLongPress") + type).add(nullptr, [&log, type](ui::Event&) { log += type[0]; });
     ui::Root& root = ui::Root::get();
     const auto tap = [&](int moved) {
-        told.clear();
+        log.clear();
         root.touchBegin(0, 50, 50);
         frames(moved / 2, 0.1f);
         if (moved) root.touchMove(0, 60.0f + static_cast<float>(moved), 50);
         frames(moved / 2, 0.1f);
         root.touchEnd(0, 400, 400);
-        return told;
+        return log;
     };
     frames(1);
     EXPECT_EQ(tap(0), "BCE");
     frames(20, 0.1f);
-    EXPECT_EQ(told, "BCE") << "a tap within one frame holds nothing";
-    EXPECT_EQ(tap(8), "BCE") << "a step before the hold is none";
-    EXPECT_EQ(tap(30), "BAMME") << "also outside, as the last step is";
+    EXPECT_EQ(log, "BCE") << "a tap never becomes a long press";
+    EXPECT_EQ(tap(8), "BCE") << "movement before the long press is not reported";
+    EXPECT_EQ(tap(30), "BAMME") << "movement outside of the element is reported, too";
     gesture->Dispose();
     EXPECT_EQ(tap(0), "");
 }
@@ -309,10 +309,10 @@ TEST_F(UiHelpersTest, PlaysAVideoOfTheProgramOnce) {
     EXPECT_EQ(ends, 1);
     EXPECT_EQ(VideoComponent::CreateVideo(&panel, 3), nullptr);
     VideoComponent::CreateVideo(&panel, 2);
-    EXPECT_THAT(problems, testing::ElementsAre("视频资源为空 id=3", testing::HasSubstr("../secret.json lies outside")));
+    EXPECT_THAT(problems, testing::ElementsAre("视频资源为空 id=3", testing::HasSubstr("../secret.json is outside")));
 }
 
-TEST_F(UiHelpersTest, PlaysFilmsFromEverywhereAndEndsThoseThatAreNone) {
+TEST_F(UiHelpersTest, PlaysVideosFromEverySourceAndEndsInvalidOnes) {
     std::filesystem::create_directories(folder / "Resources/videos");
     device().packagedFolder = path("");
     VideoWriter writer(path("a.webm"), 64, 48, 25);
@@ -326,25 +326,25 @@ TEST_F(UiHelpersTest, PlaysFilmsFromEverywhereAndEndsThoseThatAreNone) {
     server.set_keep_alive_max_count(1);
     const std::string here = "http://127.0.0.1:" + std::to_string(server.bind_to_any_port("127.0.0.1"));
     std::jthread thread([&] { server.listen_after_bind(); });
-    struct Stop {  // before the thread is waited for, however the test ends
+    struct Stop {  // stops the server before its thread is joined, even if an assertion fails
         httplib::Server& server;
         ~Stop() { server.stop(); }
     } const stop{server};
 
-    std::string told;
+    std::string log;
     const Value receiver("test");
-    NotifyMgr::GetInstance().OnMsg(GameEvent::VideoLoadFinish, [&](const Args&) { told += "begins "; }, receiver);
-    NotifyMgr::GetInstance().OnMsg(GameEvent::VideoOver, [&](const Args&) { told += "over"; }, receiver);
+    NotifyMgr::GetInstance().OnMsg(GameEvent::VideoLoadFinish, [&](const Args&) { log += "begins "; }, receiver);
+    NotifyMgr::GetInstance().OnMsg(GameEvent::VideoOver, [&](const Args&) { log += "over"; }, receiver);
     const std::tuple<int, std::string, const char*, const char*> cases[] = {
         {1, here + "/a.webm", "begins over", nullptr},
         {3, "videos/a.webm", "over", nullptr},
         {4, "a.webm", "begins over", nullptr},
         {1, here + "/b.webm", "over", "the server answers 404"},
-        {2, "", "over", "there is no model 7"},
+        {2, "", "over", "ModelConfig has no row 7"},
         {3, "videos/b.webm", "over", "there is no video videos/b.webm"},
         {4, "b.webm", "begins over", "neither WebM nor MP4"},
         {4, "c.webm", "over", "there is no such file"},
-        {4, "../a.webm", "over", "lies outside"},
+        {4, "../a.webm", "over", "is outside"},
     };
     std::string rows = "id\ttype\turl\tresid\taspecttype\n\n\n";
     int32_t id = 0;
@@ -356,16 +356,16 @@ TEST_F(UiHelpersTest, PlaysFilmsFromEverywhereAndEndsThoseThatAreNone) {
         auto& screen = ui::createElement<ui::Loader>();
         screen.name = "video";
         panel.add(&screen);
-        told.clear();
+        log.clear();
         problems.clear();
         VideoComponent::CreateVideo(&panel, ++id);
         int width = 0;
-        for (int i = 0; i < 5000 && !told.ends_with("over"); ++i) {
+        for (int i = 0; i < 5000 && !log.ends_with("over"); ++i) {
             frames(1, 0.01f);
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
             if (screen.texture()) width = std::max(width, screen.texture()->width);
         }
-        EXPECT_EQ(told, events) << url;
+        EXPECT_EQ(log, events) << url;
         EXPECT_EQ(width, problem ? 0 : 64) << url;
         if (problem)
             EXPECT_THAT(problems, testing::ElementsAre(testing::HasSubstr(problem)));

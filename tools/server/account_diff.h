@@ -8,8 +8,8 @@ namespace server {
 
 using Push = std::function<void(messageID id, const google::protobuf::Message& message)>;
 
-/// Gives the pushes that bring a client which knows `told` up to `now`. Lists that a client takes record by record
-/// carry only the records that differ. After a lost line the client may know more than `told` already.
+/// Sends the pushes that update a client from the account state `before` to `after`. Lists that clients merge by record contain
+/// only the changed records. Set `clientMayBeAhead` after a reconnect, when the client may already know some of the changes.
 void pushAccountChanges(const Account& before, const Account& after, bool clientMayBeAhead, const Push& push);
 
 }  // namespace server

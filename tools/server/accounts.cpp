@@ -24,21 +24,21 @@ static bool isSalt(std::string_view text) {
 
 AccountFiles::AccountFiles(std::string folder) : mFolder(std::move(folder)) {
     const std::string path = mFolder + "/salt";
-    const auto known = readFile(path);
-    if (known && isSalt(*known)) {
-        mSalt = *known;
+    const auto stored = readFile(path);
+    if (stored && isSalt(*stored)) {
+        mSalt = *stored;
         return;
     }
-    if (!names().empty()) throw IoError(path + " is missing or damaged, and without it nobody's file can be found");
-    if (known) removeFiles(path);
+    if (!names().empty()) throw IoError(path + " is missing or damaged: account files cannot be found without it");
+    if (stored) removeFiles(path);
     Digest bytes;
     if (RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) != 1) throw CryptoError("no random bytes");
     mSalt = fmt::format("{:02x}", fmt::join(bytes, ""));
-    if (!createFile(path, mSalt)) mSalt = readFile(path).value();  // another server was faster
+    if (!createFile(path, mSalt)) mSalt = readFile(path).value();  // another server has created it at the same time
 }
 
 std::string AccountFiles::nameFor(std::string_view code) const {
-    // Slow on purpose: codes are short, and whoever has the files should not find them by trying.
+    // Slow on purpose: login codes are short and could otherwise be guessed from the file names.
     constexpr int Rounds = 10'000;
     Digest bytes;
     if (PKCS5_PBKDF2_HMAC(code.data(), static_cast<int>(code.size()), reinterpret_cast<const uint8_t*>(mSalt.data()),
@@ -50,7 +50,7 @@ std::string AccountFiles::nameFor(std::string_view code) const {
 
 std::vector<std::string> AccountFiles::names() const {
     std::vector<std::string> names;
-    std::error_code missing;  // the folder comes with the first file
+    std::error_code missing;  // the folder is created with the first file
     for (const auto& file : fs::directory_iterator(mFolder, missing))
         if (file.path().extension() == ".json") names.push_back(file.path().stem());
     return names;
@@ -58,24 +58,24 @@ std::vector<std::string> AccountFiles::names() const {
 
 bool AccountFiles::has(const std::string& name) const { return fileExists(pathOf(name)); }
 
-/// Nothing that was put aside before is overwritten.
+/// Renames a damaged file to a name that is still free, so that no earlier one is overwritten.
 static void renameDamaged(const std::string& path, const std::string& reason) {
-    std::string aside = path + ".damaged";
-    for (int number = 2; fs::exists(aside); ++number) aside = fmt::format("{}.damaged{}", path, number);
-    fs::rename(path, aside);
-    logError(fmt::format("server: {} is damaged and now called {}: {}", path, aside, reason));
+    std::string newPath = path + ".damaged";
+    for (int number = 2; fs::exists(newPath); ++number) newPath = fmt::format("{}.damaged{}", path, number);
+    fs::rename(path, newPath);
+    logError(fmt::format("server: {} is damaged, renamed to {}: {}", path, newPath, reason));
 }
 
 std::optional<Account> AccountFiles::readChanged(const std::string& name) {
     const std::string path = pathOf(name);
     std::error_code missing;
     const fs::file_time_type time = fs::last_write_time(path, missing);
-    if (missing || time == mKnown[name]) return std::nullopt;
-    mKnown[name] = time;
+    if (missing || time == mFileTimes[name]) return std::nullopt;
+    mFileTimes[name] = time;
     Account account;
     const auto status = json::JsonStringToMessage(readFile(path).value_or(""), &account);
     if (status.ok() && account.id() > 0) return account;
-    const std::string reason = status.ToString();  // its further lines show the place in the text
+    const std::string reason = status.ToString();  // the first line is the reason, the others quote the text
     renameDamaged(path, status.ok() ? "it has no id" : reason.substr(0, reason.find('\n')));
     return std::nullopt;
 }
@@ -87,12 +87,12 @@ void AccountFiles::save(const std::string& name, const Account& account) {
     const auto status = json::MessageToJsonString(account, &text, options);
     if (!status.ok()) throw FormatError(status.ToString());
     writeFile(pathOf(name), text);
-    mKnown[name] = fs::last_write_time(pathOf(name));
+    mFileTimes[name] = fs::last_write_time(pathOf(name));
 }
 
 void AccountFiles::remove(const std::string& name) {
     fs::remove(pathOf(name));
-    mKnown.erase(name);
+    mFileTimes.erase(name);
 }
 
 }  // namespace server

@@ -10,16 +10,16 @@
 
 namespace server {
 
-/// The players' files. A file is named after a digest of the login code and this folder's own salt: nothing that a
-/// client sends gets into a path, and no file tells a code.
+/// Reads and writes the account files of a folder. A file is named by a digest of the login code and the folder's salt, so
+/// paths contain no input of clients and files do not reveal login codes.
 class AccountFiles {
    public:
     explicit AccountFiles(std::string folder);
     std::string nameFor(std::string_view code) const;
     std::vector<std::string> names() const;
     bool has(const std::string& name) const;
-    /// The account when its file is another than this object wrote or read last: people change files, too. A damaged
-    /// one is put aside with a log line and gives nothing, as does one that is not there.
+    /// Returns the account if its file has changed since this object last read or wrote it, because files can be edited by hand.
+    /// Returns nothing for an unchanged, missing or damaged file; a damaged file is logged and renamed.
     std::optional<Account> readChanged(const std::string& name);
     void save(const std::string& name, const Account& account);
     void remove(const std::string& name);
@@ -27,7 +27,7 @@ class AccountFiles {
    private:
     std::string pathOf(const std::string& name) const { return mFolder + "/" + name + ".json"; }
     std::string mFolder, mSalt;
-    std::map<std::string, std::filesystem::file_time_type> mKnown;
+    std::map<std::string, std::filesystem::file_time_type> mFileTimes;  ///< of the last read or write, by name
 };
 
 }  // namespace server

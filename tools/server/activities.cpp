@@ -2,56 +2,56 @@
 
 namespace server {
 
-/// The second kind is a present for the first purchase in its time.
-void countPurchase(AccountContext& turn) {
-    for (msg::pPayActivity2& activity : *turn.account.mutable_activities()->mutable_activites2()) {
-        if (activity.time() <= turn.now) continue;
+/// Activities of type 2 give a gift for the first purchase, those of type 3 for a number of purchases.
+void countPurchase(AccountContext& context) {
+    for (msg::pPayActivity2& activity : *context.account.mutable_activities()->mutable_activites2()) {
+        if (activity.time() <= context.now) continue;
         activity.clear_time();
-        mailPurchaseGift(turn, activity.reward());
+        mailPurchaseGift(context, activity.reward());
     }
-    for (msg::pPayActivity3& activity : *turn.account.mutable_activities()->mutable_activites3())
+    for (msg::pPayActivity3& activity : *context.account.mutable_activities()->mutable_activites3())
         if (activity.paycount() > 0) activity.set_paycount(activity.paycount() - 1);
 }
 
-/// Days count from 1.
-static void getDay(AccountContext& turn, const msg::cPayActivity1Get& request, msg::sPayActivity1Get& reply) {
+/// Claims the gift of one day of an activity of type 1. `day` counts from 1.
+static void getDay(AccountContext& context, const msg::cPayActivity1Get& request, msg::sPayActivity1Get& reply) {
     msg::pPayActivity1& activity =
-        requireRecord(turn.account.mutable_activities()->mutable_activites1(), &msg::pPayActivity1::id, request.id());
+        requireRecord(context.account.mutable_activities()->mutable_activites1(), &msg::pPayActivity1::id, request.id());
     const Items* days[] = {&activity.day1(), &activity.day2(), &activity.day3()};
-    const int32_t place = request.day() - 1;
+    const int32_t index = request.day() - 1;
     require(
-        activity.time() > turn.now && place >= 0 && place < activity.state_size() && activity.state(place) == Complete,
+        activity.time() > context.now && index >= 0 && index < activity.state_size() && activity.state(index) == Complete,
         eResult::Fail);
-    activity.set_state(place, Taken);
-    *reply.mutable_items() = grant(turn, *days[place]);
+    activity.set_state(index, Claimed);
+    *reply.mutable_items() = grant(context, *days[index]);
 }
 
-/// Open once `payCount`, the purchases still to make, is 0.
-static void getForPurchases(AccountContext& turn, const msg::cPayActivity3Get& request, msg::sPayActivity3Get& reply) {
+/// Claims the gift of an activity of type 3. `payCount`, the number of purchases that are still missing, must be 0.
+static void getForPurchases(AccountContext& context, const msg::cPayActivity3Get& request, msg::sPayActivity3Get& reply) {
     msg::pPayActivity3& activity =
-        requireRecord(turn.account.mutable_activities()->mutable_activites3(), &msg::pPayActivity3::id, request.id());
+        requireRecord(context.account.mutable_activities()->mutable_activites3(), &msg::pPayActivity3::id, request.id());
     require(activity.paycount() == 0 && activity.isget() == 0, eResult::Fail);
     activity.set_isget(1);
-    *reply.mutable_items() = grant(turn, activity.reward());
+    *reply.mutable_items() = grant(context, activity.reward());
 }
 
-/// The first kind opens one reward on each of the player's first three days.
-static void settleActivities(AccountContext& turn) {
-    auto& held = *turn.account.mutable_activities();
-    const msg::sPayActivityList& offers = turn.tables.offers.activities();
-    const int64_t day = turn.now / Day - turn.account.created() / Day;
+/// Updates all activities. Type 1 unlocks one gift on each of the account's first three days.
+static void updateActivities(AccountContext& context) {
+    auto& held = *context.account.mutable_activities();
+    const msg::sPayActivityList& offers = context.tables.offers.activities();
+    const int64_t day = context.now / Day - context.account.created() / Day;
     const auto end = [&](const auto* before, const auto& offer) {
-        return before ? before->time() : turn.now + offer.time();
+        return before ? before->time() : context.now + offer.time();
     };
     syncWithOffers(held.mutable_activites1(), offers.activites1(), [&](auto& activity, const auto* before) {
         activity.set_time(end(before, activity));
-        for (int place = 0; place < 3; ++place) {
-            const int32_t state = before && place < before->state_size() ? before->state(place) : Running;
-            activity.add_state(state == Running && place <= day ? Complete : state);
+        for (int index = 0; index < 3; ++index) {
+            const int32_t state = before && index < before->state_size() ? before->state(index) : Running;
+            activity.add_state(state == Running && index <= day ? Complete : state);
         }
     });
     syncWithOffers(held.mutable_activites2(), offers.activites2(),
-          [&](auto& activity, const auto* before) { activity.set_time(end(before, activity)); });
+                   [&](auto& activity, const auto* before) { activity.set_time(end(before, activity)); });
     syncWithOffers(held.mutable_activites3(), offers.activites3(), [](auto& activity, const auto* before) {
         if (!before) return;
         activity.set_paycount(before->paycount());
@@ -59,11 +59,11 @@ static void settleActivities(AccountContext& turn) {
     });
 }
 
-static void addRules(RequestHandlers& rules) {
-    rules.add(messageID::CpayActivity1Get, getDay);
-    rules.add(messageID::CpayActivity3Get, getForPurchases);
+static void addHandlers(RequestHandlers& handlers) {
+    handlers.add(messageID::CpayActivity1Get, getDay);
+    handlers.add(messageID::CpayActivity3Get, getForPurchases);
 }
 
-const Feature Activities{settleActivities, addRules};
+const Feature Activities{updateActivities, addHandlers};
 
 }  // namespace server

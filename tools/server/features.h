@@ -6,42 +6,42 @@
 
 namespace server {
 
-/// All features, in the order in which an account is settled.
+/// All features, in the order in which they update an account.
 std::span<const Feature* const> features();
 
 extern const Feature Profile, Heroes, Equipment, Pills, Alchemy, Farm, Relics, Raffles, Shop, Stores, Mail, Tasks,
-    Missions, Npcs, Sign, Seven, Guide, Dungeons, Activities, Town;
+    Missions, Npcs, DailySignIn, SevenDays, Guide, Dungeons, Activities, Leaderboards;
 
-// What features need of each other.
+// ---- functions that features use of each other
 
-/// Seconds that a player may still play today: 0 when his time is up, -1 without a limit.
+/// Returns how many seconds the player may still play today, or -1 if there is no limit.
 int32_t remainingPlayTime(const Account& account, int64_t now);
-void gainExp(AccountContext& turn, int32_t exp);  ///< of the player, not of a hero
+void gainExp(AccountContext& context, int32_t exp);  ///< adds experience of the account, not of a hero
 
-constexpr int32_t StageLevels = 36;  // levels of a hero from one stage to the next
+constexpr int32_t LevelsPerTier = 36;  // of a hero
 constexpr int32_t WeaponSlot = 6;
-/// An attribute of the current hero.
-int32_t heroAttribute(const AccountContext& turn, msg::eAttr attribute);
-/// Works out what a piece of equipment strengthens, from its kind, quality, level and stars.
-void updateEquipmentStats(const AccountContext& turn, msg::pItem& piece);
+/// Returns an attribute of the selected hero.
+int32_t heroAttribute(const AccountContext& context, msg::eAttr attribute);
+/// Computes the attributes of an equipment item from its type, quality, level and stars.
+void updateEquipmentStats(const AccountContext& context, msg::pItem& piece);
 
-/// What the player's spring of this type gives at its level.
-int32_t springValue(const AccountContext& turn, int32_t type, size_t place);
+/// Returns a value of the player's spring of this type at its level: the one at `index` in `SpringConfig.vars`.
+int32_t springValue(const AccountContext& context, int32_t type, size_t index);
 
-int32_t newUid(Account& account);
-void sendMail(AccountContext& turn, const Letter& letter);
-void mailPurchaseGift(AccountContext& turn, const Items& items);
+int32_t newUid(Account& account);  ///< for an item or a mail
+void sendMail(AccountContext& context, const Letter& letter);
+void mailPurchaseGift(AccountContext& context, const Items& items);  ///< sends the items with the letter `thanks` of server.json
 bool hasClearedDungeon(const Account& account, int32_t dungeon);
-void unlockDungeon(AccountContext& turn, int32_t dungeon);  ///< as if all before it were passed
-void countPurchase(AccountContext& turn);
-void completePurchase(AccountContext& turn, int32_t offer);  ///< for money or with an advertisement, a row of the shop's table
+void unlockDungeon(AccountContext& context, int32_t dungeon);  ///< also clears all dungeons before it
+void countPurchase(AccountContext& context);                        ///< updates activities that reward purchases
+void completePurchase(AccountContext& context, int32_t offer);      ///< grants a row of `ShopConfig` that was paid for
 int32_t countActiveCards(const Account& account);
 
-enum TaskState { Running, Complete, Taken };  // as clients know them
-/// Tells the tasks what the player did.
-void countTaskProgress(AccountContext& turn, Goal::Deed deed, int32_t times = 1);
-/// A task of the list for each of these goals, as far as the account has come.
-void updateTasks(const AccountContext& turn, Records<msg::pTask>* tasks, const Records<Goal>& goals);
-Items claimTask(AccountContext& turn, msg::pTask& task);
+enum TaskState { Running, Complete, Claimed };  // numbers of the protocol
+/// Adds progress to all tasks of this type.
+void countTaskProgress(AccountContext& context, Goal::Type type, int32_t times = 1);
+/// Replaces the list by one task for each goal. Keeps the progress of existing tasks, and reads that of others from the account.
+void updateTasks(const AccountContext& context, Records<msg::pTask>* tasks, const Records<Goal>& goals);
+Items claimTask(AccountContext& context, msg::pTask& task);  ///< grants the reward of a complete task and returns it
 
 }  // namespace server

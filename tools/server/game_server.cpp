@@ -12,21 +12,21 @@
 using asio::ip::tcp;
 
 namespace {
-constexpr size_t MaxBody = 1 << 16, MaxSendQueue = 16 << 20;
+constexpr size_t MaxBody = 1 << 16, MaxSendQueue = 16 << 20;  // bytes
 
-/// One client's connection. Handlers keep it alive; after `drop` they come back once and do nothing.
+/// The socket of one client. Pending asynchronous operations keep it alive; after `drop` they finish without effect.
 class TcpConnection final : public server::ClientConnection, public std::enable_shared_from_this<TcpConnection> {
    public:
-    TcpConnection(tcp::socket socket, server::SessionManager& world, const GameServer::Options& options)
+    TcpConnection(tcp::socket socket, server::SessionManager& sessions, const GameServer::Options& options)
         : mSocket(std::move(socket)),
-          mWorld(world),
-          mSilence(options.idleTimeout),
+          mSessions(sessions),
+          mIdleTimeout(options.idleTimeout),
           mTimer(mSocket.get_executor()),
-          mBurst(options.requestBurst) {}
+          mMaxBudget(options.requestBurst) {}
 
     void read() {
-        if (!mClosing) {  // the other side has this long to close, too
-            mTimer.expires_after(mSilence);
+        if (!mClosing) {  // a closing connection keeps its timer: the client has this long to close its side
+            mTimer.expires_after(mIdleTimeout);
             mTimer.async_wait([self = shared_from_this()](std::error_code error) {
                 if (!error) self->drop();
             });
@@ -42,23 +42,24 @@ class TcpConnection final : public server::ClientConnection, public std::enable_
         mSendQueue += makePacket(static_cast<uint16_t>(id), body);
         if (mSending.empty()) write();
     }
-    /// What was sent still arrives: the other side closes once it has read the end, and until then its own frames are
-    /// read and forgotten, because closing over unread bytes would throw away what is on its way.
+    /// Closes the connection without losing data: shuts down sending, and reads and ignores what still arrives until the client
+    /// closes its side. Closing a socket with unread data would discard data that is still being sent.
     void close() override {
         mClosing = true;
-        mWorld.onDisconnected(*this);
+        mSessions.onDisconnected(*this);
         if (mSending.empty()) shutdownSend();
     }
+    /// Closes the connection at once. Data that was not sent yet is lost.
     void drop() {
         mClosing = true;
-        mWorld.onDisconnected(*this);
+        mSessions.onDisconnected(*this);
         std::error_code ignored;
         mSocket.close(ignored);
         mTimer.cancel();
     }
 
    private:
-    /// Lines take turns, a request each, so that nobody waits long for a busy one.
+    /// Handles one request, then lets other connections continue, so that a busy client does not delay them.
     void processNext() {
         if (mClosing) mReceived.clear();
         if (mReceived.size() < PacketHeader::Size) return read();
@@ -68,22 +69,24 @@ class TcpConnection final : public server::ClientConnection, public std::enable_
         if (!request) return read();
         const auto id = static_cast<messageID>(request->id);
         if (exceedsRateLimit(id)) return rejectClient();
-        mWorld.receive(*this, id, request->body);
+        mSessions.receive(*this, id, request->body);
         mReceived.erase(0, mReceived.size() - rest.size());
         asio::post(mSocket.get_executor(), [self = shared_from_this()] { self->processNext(); });
     }
-    /// It breaks the framing, asks without end or does not read the answers.
+    /// Drops a client that sends invalid data or too many requests, or does not read its replies.
     void rejectClient() {
-        logErrorThrottled("server: a line was dropped, no client of the game talks like this");
+        logErrorThrottled("server: connection closed: invalid data or too many requests");
         drop();
     }
-    /// A client that signs in asks for some twenty things at once, a busy player for a few in a second.
+    /// Returns whether the client sends more requests than a real one: about twenty at once after the sign-in, then a few per
+    /// second.
     bool exceedsRateLimit(messageID id) {
-        constexpr double PerSecond = 50, SignIn = 50;  // a sign-in is so much more work
+        constexpr double PerSecond = 50, SignInCost = 50;  // a sign-in counts as 50 requests
         const auto now = std::chrono::steady_clock::now();
-        mRequestBudget = std::min(mBurst, mRequestBudget + PerSecond * std::chrono::duration<double>(now - mCountedAt).count());
-        mCountedAt = now;
-        mRequestBudget -= id == messageID::Clogin ? SignIn : id != messageID::Cheart;
+        const std::chrono::duration<double> elapsed = now - mBudgetTime;
+        mRequestBudget = std::min(mMaxBudget, mRequestBudget + PerSecond * elapsed.count());
+        mBudgetTime = now;
+        mRequestBudget -= id == messageID::Clogin ? SignInCost : id != messageID::Cheart;
         return mRequestBudget < 0;
     }
     void write() {
@@ -101,15 +104,15 @@ class TcpConnection final : public server::ClientConnection, public std::enable_
     }
 
     tcp::socket mSocket;
-    server::SessionManager& mWorld;
-    const std::chrono::milliseconds mSilence;
+    server::SessionManager& mSessions;
+    const std::chrono::milliseconds mIdleTimeout;
     asio::steady_timer mTimer;
     std::array<char, 8192> mBuffer;
     std::string mReceived, mSending, mSendQueue;
     bool mClosing = false;
-    std::chrono::steady_clock::time_point mCountedAt;
-    const double mBurst;
-    double mRequestBudget = mBurst;  ///< requests
+    std::chrono::steady_clock::time_point mBudgetTime;  ///< of the last change of mRequestBudget
+    const double mMaxBudget;
+    double mRequestBudget = mMaxBudget;  ///< requests that the client may send now; grows with time
 };
 }  // namespace
 
@@ -117,15 +120,15 @@ static tcp::acceptor listenAt(asio::io_context& io, uint16_t port) {
     try {
         return {io, {asio::ip::address_v4::loopback(), port}};
     } catch (const std::system_error& error) {
-        throw IoError("port " + std::to_string(port) + " cannot be listened at: " + error.code().message());
+        throw IoError("cannot listen on port " + std::to_string(port) + ": " + error.code().message());
     }
 }
 
 struct GameServer::Impl {
-    Impl(const std::string& tables, const std::string& accounts, const Options& wanted)
-        : options(wanted),
-          world(tables, accounts, wanted.testCommands),
-          acceptor(listenAt(io, wanted.port)),
+    Impl(const std::string& tables, const std::string& accounts, const Options& serverOptions)
+        : options(serverOptions),
+          sessions(tables, accounts, options.testCommands),
+          acceptor(listenAt(io, options.port)),
           port(acceptor.local_endpoint().port()),
           clock(io) {
         accept();
@@ -139,74 +142,74 @@ struct GameServer::Impl {
     void accept() {
         accepting = true;
         acceptor.async_accept([this](std::error_code error, tcp::socket socket) {
-            accepting = false;  // after an error, as with too many open files, the next tick tries again
-            if (error) return logError("server: no line can be taken: " + error.message());
+            accepting = false;  // after an error, such as too many open files, the next tick tries again
+            if (error) return logError("server: cannot accept connections: " + error.message());
             std::error_code ignored;
             socket.set_option(tcp::no_delay(true), ignored);
-            const auto line = std::make_shared<TcpConnection>(std::move(socket), world, options);
-            std::erase_if(lines, [](const auto& old) { return old.expired(); });
-            lines.push_back(line);
-            line->read();
+            const auto connection = std::make_shared<TcpConnection>(std::move(socket), sessions, options);
+            std::erase_if(connections, [](const auto& old) { return old.expired(); });
+            connections.push_back(connection);
+            connection->read();
             accept();
         });
     }
     void tick() {
         clock.expires_after(std::chrono::milliseconds(100));
         clock.async_wait([this](std::error_code) {
-            tryRun("server", [this] { world.update(); });
+            tryRun("server", [this] { sessions.update(); });
             if (!accepting) accept();
             tick();
         });
     }
-    /// Runs `act` on the server's thread and waits for it; what it throws comes back here.
-    void run(const std::function<void()>& act) {
-        std::packaged_task<void()> task(act);
+    /// Runs the function on the server's thread and waits for it. Rethrows its exception.
+    void run(const std::function<void()>& function) {
+        std::packaged_task<void()> task(function);
         asio::post(io, [&task] { task(); });
         task.get_future().get();
     }
 
     const Options options;
     asio::io_context io{1};
-    server::SessionManager world;
+    server::SessionManager sessions;
     tcp::acceptor acceptor;
     bool accepting = false;
     const uint16_t port;
     asio::steady_timer clock;
-    std::vector<std::weak_ptr<TcpConnection>> lines;
+    std::vector<std::weak_ptr<TcpConnection>> connections;
     std::thread thread;
 };
 
 GameServer::GameServer(const std::string& tables, const std::string& accounts, const Options& options)
-    : mHost(std::make_unique<Impl>(tables, accounts, options)) {}
+    : mImpl(std::make_unique<Impl>(tables, accounts, options)) {}
 GameServer::~GameServer() = default;
 
-uint16_t GameServer::port() const { return mHost->port; }
+uint16_t GameServer::port() const { return mImpl->port; }
 
 int64_t GameServer::time() const {
     int64_t now = 0;
-    mHost->run([&] { now = mHost->world.now(); });
+    mImpl->run([&] { now = mImpl->sessions.now(); });
     return now;
 }
 
 void GameServer::advanceClock(int64_t seconds) {
-    mHost->run([&] { mHost->world.advanceClock(seconds); });
+    mImpl->run([&] { mImpl->sessions.advanceClock(seconds); });
 }
 
 void GameServer::processPending() {
-    mHost->run([&] { mHost->io.poll(); });
+    mImpl->run([&] { mImpl->io.poll(); });
 }
 
 void GameServer::closeConnections() {
-    mHost->run([&] {
-        for (const auto& weak : mHost->lines)
-            if (const auto line = weak.lock()) line->close();
+    mImpl->run([&] {
+        for (const auto& weak : mImpl->connections)
+            if (const auto connection = weak.lock()) connection->close();
     });
 }
 
 void GameServer::kick(const std::string& code, int32_t reason) {
-    mHost->run([&] { mHost->world.kick(code, reason); });
+    mImpl->run([&] { mImpl->sessions.kick(code, reason); });
 }
 
-void GameServer::editAccount(const std::string& code, const std::function<void(server::Account&)>& act) {
-    mHost->run([&] { mHost->world.editAccount(code, act); });
+void GameServer::editAccount(const std::string& code, const std::function<void(server::Account&)>& edit) {
+    mImpl->run([&] { mImpl->sessions.editAccount(code, edit); });
 }

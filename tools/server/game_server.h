@@ -9,35 +9,34 @@ namespace server {
 class Account;
 }
 
-/// A game server for one machine: it speaks the real protocol on a loopback port, from a thread of its own, and keeps
-/// its players in a folder. The functions may be called from any thread and take effect before they return.
+/// A game server for development and tests. It speaks the real protocol on a loopback port and stores the accounts in a folder.
+/// The server runs on its own thread; the functions can be called from any thread and take effect before they return.
 class GameServer {
    public:
     struct Options {
-        uint16_t port = 0;          ///< 0 takes a free one
-        bool testCommands = false;  ///< players may give themselves items by the test request
-        std::chrono::milliseconds idleTimeout = std::chrono::minutes(1);  ///< a line without a sign of life ends
-        double requestBurst = 500;  ///< requests that a client may send at once; more are a flood
+        uint16_t port = 0;          ///< 0 uses a free port
+        bool testCommands = false;  ///< allows the request TestAdd, with which players give themselves items
+        std::chrono::milliseconds idleTimeout = std::chrono::minutes(1);  ///< after this time without data a connection is closed
+        double requestBurst = 500;  ///< requests that a client may send at once; more close its connection
     };
-    /// `tables` holds the game's tables as plain text, `accounts` the players' files.
+    /// `tables` is the folder of the game's tables, `accounts` that of the account files.
     GameServer(const std::string& tables, const std::string& accounts, const Options& options);
     GameServer(const std::string& tables, const std::string& accounts) : GameServer(tables, accounts, Options()) {}
     ~GameServer();
 
     uint16_t port() const;
-    int64_t time() const;  ///< seconds since 1970
+    int64_t time() const;  ///< server time, seconds since 1970
     void advanceClock(int64_t seconds);
-    /// Answers all that has come by now.
+    /// Handles all data that has arrived by now.
     void processPending();
-    /// Breaks every line, as a lost network does.
+    /// Closes all connections, as if the network had failed.
     void closeConnections();
-    /// Ends the session of the player with this login code, if he is here.
+    /// Ends the session of the account with this login code, if it has one.
     void kick(const std::string& code, int32_t reason = 1);
-    /// Reads or changes the account with this login code, which is made if there is none. What changed goes to the
-    /// player like any other push.
-    void editAccount(const std::string& code, const std::function<void(server::Account&)>& act);
+    /// Reads or changes the account with this login code, which is created if there is none. Its client receives the changes.
+    void editAccount(const std::string& code, const std::function<void(server::Account&)>& edit);
 
    private:
     struct Impl;
-    std::unique_ptr<Impl> mHost;
+    std::unique_ptr<Impl> mImpl;
 };

@@ -8,12 +8,12 @@
 namespace server {
 
 namespace {
-/// Items that lie in the profile and not in the bag.
+/// An item that is stored in the profile instead of the bag.
 struct Currency {
     int32_t item;
     int32_t (msg::sPlayer::*get)() const;
     void (msg::sPlayer::*set)(int32_t);
-    eResult missing;
+    eResult missing;  ///< result of a request that the player cannot pay
 };
 constexpr Currency Currencies[] = {
     {ManaStoneItem, &msg::sPlayer::manastone, &msg::sPlayer::set_manastone, eResult::NotEnogouhManaStone},
@@ -36,11 +36,11 @@ int32_t addClamped(int64_t a, int64_t b) {
 size_t weightedRandom(Random& random, const std::vector<int64_t>& weights) {
     int64_t all = 0;
     for (const int64_t weight : weights) all += weight;
-    if (all < 1) throw InvalidOperation("there is nothing to choose from");
+    if (all < 1) throw InvalidOperation("all weights are 0");
     int64_t at = random.between(1, addClamped(all, 0));
-    size_t place = 0;
-    while (at > weights[place]) at -= weights[place++];
-    return place;
+    size_t index = 0;
+    while (at > weights[index]) at -= weights[index++];
+    return index;
 }
 
 Items parseItems(const column::Objects& cell) {
@@ -58,8 +58,8 @@ Items parseItems(const column::Objects& cell) {
 }
 
 Items multiplyCounts(Items items, int32_t count) {
-    constexpr int32_t MostAtOnce = 9999;
-    require(count >= 1 && count <= MostAtOnce, eResult::Fail);
+    constexpr int32_t MaxCount = 9999;
+    require(count >= 1 && count <= MaxCount, eResult::Fail);
     for (msg::pItem& item : items) item.set_num(toInt(double{1} * item.num() * count));
     return items;
 }
@@ -101,87 +101,87 @@ bool canPay(const Account& account, const Items& price) {
     return std::ranges::all_of(price, [&](const msg::pItem& item) { return countOwned(account, item.id()) >= item.num(); });
 }
 
-void pay(AccountContext& turn, const Items& price) {
+void pay(AccountContext& context, const Items& price) {
     for (const msg::pItem& item : price) {
         const Currency* currency = currencyOf(item.id());
-        require(countOwned(turn.account, item.id()) >= item.num(), currency ? currency->missing : eResult::NotEnogouhCost);
+        require(countOwned(context.account, item.id()) >= item.num(), currency ? currency->missing : eResult::NotEnogouhCost);
         if (currency) {
-            msg::sPlayer& player = *turn.account.mutable_player();
+            msg::sPlayer& player = *context.account.mutable_player();
             (player.*currency->set)((player.*currency->get)() - item.num());
             continue;
         }
-        for (int32_t left = item.num(); left > 0;) {  // the worst quality first
+        for (int32_t left = item.num(); left > 0;) {  // the lowest quality first
             const msg::pItem* stack = nullptr;
-            for (const msg::pItem& held : turn.account.bag().items())
+            for (const msg::pItem& held : context.account.bag().items())
                 if (held.id() == item.id() && (!stack || held.quality() < stack->quality())) stack = &held;
             const int32_t count = std::min(left, stack->num());
-            removeFromStack(turn, stack->uid(), count);
+            removeFromStack(context, stack->uid(), count);
             left -= count;
         }
     }
 }
 
-void removeFromStack(AccountContext& turn, int32_t uid, int32_t count) {
-    Items& items = *turn.account.mutable_bag()->mutable_items();
+void removeFromStack(AccountContext& context, int32_t uid, int32_t count) {
+    Items& items = *context.account.mutable_bag()->mutable_items();
     msg::pItem& stack = requireRecord(&items, &msg::pItem::uid, uid, eResult::NotFoundItem);
     require(count >= 1 && stack.num() >= count, eResult::NotEnogouhCost);
     stack.set_num(stack.num() - count);
     if (stack.num() == 0) items.erase(std::ranges::find(items, uid, &msg::pItem::uid));
 }
 
-bool isEquipment(const AccountContext& turn, int32_t item) {
-    const auto row = turn.tables.items.GetConfigItem(item);
+bool isEquipment(const AccountContext& context, int32_t item) {
+    const auto row = context.tables.items.GetConfigItem(item);
     return row && row->equipSlot > 0;
 }
 
-/// Each piece of equipment is an item of its own.
-static void addPieces(AccountContext& turn, msg::pItem made, Items& got) {
-    const int32_t count = made.num();
-    made.set_num(1);
+/// Adds equipment to the bag. Equipment does not stack: each unit becomes an item with its own uid.
+static void addEquipment(AccountContext& context, msg::pItem item, Items& granted) {
+    const int32_t count = item.num();
+    item.set_num(1);
     for (int32_t i = 0; i < count; ++i) {
-        made.set_uid(newUid(turn.account));
-        updateEquipmentStats(turn, made);
-        *turn.account.mutable_bag()->add_items() = made;
-        *got.Add() = made;
+        item.set_uid(newUid(context.account));
+        updateEquipmentStats(context, item);
+        *context.account.mutable_bag()->add_items() = item;
+        *granted.Add() = item;
     }
 }
 
-/// Other items lie together by kind and quality, as many as their kind allows.
-static void addToStack(AccountContext& turn, msg::pItem made, int32_t most, Items& got) {
-    Items& bag = *turn.account.mutable_bag()->mutable_items();
+/// Adds an item to the stack of its id and quality, which holds at most `max` units.
+static void addToStack(AccountContext& context, msg::pItem item, int32_t max, Items& granted) {
+    Items& bag = *context.account.mutable_bag()->mutable_items();
     auto stack = std::ranges::find_if(
-        bag, [&](const msg::pItem& held) { return held.id() == made.id() && held.quality() == made.quality(); });
+        bag, [&](const msg::pItem& held) { return held.id() == item.id() && held.quality() == item.quality(); });
     if (stack == bag.end()) {
-        *bag.Add() = makeItem(made.id(), 0);
+        *bag.Add() = makeItem(item.id(), 0);
         stack = bag.end() - 1;
-        stack->set_uid(newUid(turn.account));
-        stack->set_quality(made.quality());
+        stack->set_uid(newUid(context.account));
+        stack->set_quality(item.quality());
     }
-    stack->set_num(std::min(addClamped(stack->num(), made.num()), most));
-    made.set_uid(stack->uid());
-    *got.Add() = made;
+    stack->set_num(std::min(addClamped(stack->num(), item.num()), max));
+    item.set_uid(stack->uid());
+    *granted.Add() = item;
 }
 
-Items grant(AccountContext& turn, const Items& reward) {
-    Items got;
+Items grant(AccountContext& context, const Items& reward) {
+    Items granted;
     for (const msg::pItem& item : reward) {
         if (item.num() < 1) continue;
-        const auto row = turn.tables.items.GetConfigItem(item.id());
+        const auto row = context.tables.items.GetConfigItem(item.id());
         if (item.id() == ExpItem) {
-            gainExp(turn, item.num());
-            *got.Add() = item;
+            gainExp(context, item.num());
+            *granted.Add() = item;
         } else if (const Currency* currency = currencyOf(item.id())) {
-            msg::sPlayer& player = *turn.account.mutable_player();
-            const int32_t most = std::max(row->numMax, (player.*currency->get)());
-            (player.*currency->set)(std::min(addClamped((player.*currency->get)(), item.num()), most));
-            *got.Add() = item;
+            msg::sPlayer& player = *context.account.mutable_player();
+            const int32_t max = std::max(row->numMax, (player.*currency->get)());
+            (player.*currency->set)(std::min(addClamped((player.*currency->get)(), item.num()), max));
+            *granted.Add() = item;
         } else {
-            msg::pItem made = item;
-            if (made.quality() == 0) made.set_quality(row->quality);
-            row->equipSlot > 0 ? addPieces(turn, made, got) : addToStack(turn, made, row->numMax, got);
+            msg::pItem added = item;
+            if (added.quality() == 0) added.set_quality(row->quality);
+            row->equipSlot > 0 ? addEquipment(context, added, granted) : addToStack(context, added, row->numMax, granted);
         }
     }
-    return got;
+    return granted;
 }
 
 }  // namespace server

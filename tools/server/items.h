@@ -10,35 +10,36 @@ template <class Record>
 using Records = google::protobuf::RepeatedPtrField<Record>;
 using Items = Records<msg::pItem>;
 
-// Items that lie in the profile. Experience raises the player's level at once.
+// Items that are stored in the profile instead of the bag. Experience is added to the account's level at once.
 constexpr int32_t ManaStoneItem = 1, ManaAirItem = 2, WaterItem = 3, ExpItem = 4, PowerItem = 5, LuckItem = 6,
                   RelicItem = 13;
 
-/// A cell of the tables with a price or reward: [[item, count], [item, count, quality], ...].
+/// Converts a price or reward in a table cell: [[item, count], [item, count, quality], ...].
 Items parseItems(const column::Objects& cell);
-/// The same item in each row, so many times. Counts come from clients: what is below 1 or beyond all reason is refused.
+/// Multiplies all counts. Refuses the request if `count`, which comes from the client, is not from 1 to 9999.
 Items multiplyCounts(Items items, int32_t count);
 
-Items mergeItems(const Items& items);  ///< each item once, with the sum of its counts
+Items mergeItems(const Items& items);  ///< returns each item once, with the sum of its counts
 
-/// Takes the price from the profile and the bag, or refuses with what is missing.
-void pay(AccountContext& turn, const Items& price);
+/// Removes the price from profile and bag. Refuses the request if the player cannot pay; the result then names what is missing.
+void pay(AccountContext& context, const Items& price);
 bool canPay(const Account& account, const Items& price);
-/// Gives the items and returns them as the player gets them, for the reply. Equipment gets its attributes here.
-Items grant(AccountContext& turn, const Items& reward);
+/// Adds the items to profile and bag, and returns them for the reply, with the ids, qualities and attributes that they got.
+Items grant(AccountContext& context, const Items& reward);
 msg::pItem makeItem(int32_t id, int32_t count);
-Items singleItem(int32_t id, int32_t count);  ///< of this one item
+Items singleItem(int32_t id, int32_t count);  ///< a price or reward of one item
 
-/// How many of this item the player holds: currencies in the profile, all others in the bag.
+/// Returns how many of this item the player has, in the profile or in the bag.
 int64_t countOwned(const Account& account, int32_t item);
 
-/// The record whose `key` is `value`; refuses without one.
+/// Returns the record whose field `key` has this value. Refuses the request if there is none.
 template <class Record, class Key>
 Record& requireRecord(Records<Record>* records, Key key, int32_t value, eResult otherwise = eResult::Fail) {
     for (Record& record : *records)
         if ((record.*key)() == value) return record;
     throw Refused{otherwise};
 }
+/// Returns the record whose field `key` has this value, or null.
 template <class Record, class Key>
 const Record* findRecord(const Records<Record>& records, Key key, int32_t value) {
     for (const Record& record : records)
@@ -50,22 +51,22 @@ template <class Record, class Condition>
 void removeIf(Records<Record>* records, Condition condition) {
     records->erase(std::remove_if(records->begin(), records->end(), condition), records->end());
 }
-/// Makes the player's records those that the game offers now. `takeOver` gives each what the player did of it before,
-/// which is null for a new one.
-template <class Record, class TakeOver>
-void syncWithOffers(Records<Record>* held, const Records<Record>& offers, TakeOver takeOver) {
-    const Records<Record> before = std::exchange(*held, offers);
-    for (Record& record : *held) takeOver(record, findRecord(before, &Record::id, record.id()));
+/// Replaces the player's records by those that the game offers now. For each of them `copyProgress(record, old)` copies the
+/// player's progress from the old record, which is null for a new offer.
+template <class Record, class CopyProgress>
+void syncWithOffers(Records<Record>* records, const Records<Record>& offers, CopyProgress copyProgress) {
+    const Records<Record> before = std::exchange(*records, offers);
+    for (Record& record : *records) copyProgress(record, findRecord(before, &Record::id, record.id()));
 }
 
-/// Takes units of one stack; an empty stack leaves the bag.
-void removeFromStack(AccountContext& turn, int32_t uid, int32_t count);
+/// Removes `count` units from the stack with this uid. An empty stack is removed from the bag.
+void removeFromStack(AccountContext& context, int32_t uid, int32_t count);
 
-/// The sum, or the largest number when it is larger.
+/// Returns a + b, at most INT32_MAX.
 int32_t addClamped(int64_t a, int64_t b);
-/// A place, each as likely as its weight. At least one weight must be above 0.
+/// Returns a random index; its probability is proportional to its weight. At least one weight must be above 0.
 size_t weightedRandom(Random& random, const std::vector<int64_t>& weights);
 
-bool isEquipment(const AccountContext& turn, int32_t item);
+bool isEquipment(const AccountContext& context, int32_t item);
 
 }  // namespace server

@@ -1,25 +1,24 @@
+// What players see of each other: prizes of raffles, and the fastest runs through a dungeon.
 #include "server/features.h"
 #include "server/session_manager.h"
 
 namespace server {
 
-// What players see of each other.
-
-static void subscribeToPrizes(AccountContext& turn, const msg::cRaffleShowJoin&, msg::sRaffleShowJoin& reply) {
-    turn.sessions.setPrizeSubscription(turn.account, true);
-    *reply.mutable_shows() = turn.sessions.prizes();
+static void subscribeToPrizes(AccountContext& context, const msg::cRaffleShowJoin&, msg::sRaffleShowJoin& reply) {
+    context.sessions.setPrizeSubscription(context.account, true);
+    *reply.mutable_shows() = context.sessions.prizes();
 }
 
-static void unsubscribeFromPrizes(AccountContext& turn, const msg::cRaffleShowExit&, msg::sRaffleShowExit&) {
-    turn.sessions.setPrizeSubscription(turn.account, false);
+static void unsubscribeFromPrizes(AccountContext& context, const msg::cRaffleShowExit&, msg::sRaffleShowExit&) {
+    context.sessions.setPrizeSubscription(context.account, false);
 }
 
-/// The fastest runs through a dungeon; the list's id is the dungeon's.
-static void listWinners(AccountContext& turn, const msg::cWinList& request, msg::sWinList& reply) {
-    constexpr int MostListed = 20;
+/// Lists the fastest runs through a dungeon. The id in request and reply is the dungeon's.
+static void listWinners(AccountContext& context, const msg::cWinList& request, msg::sWinList& reply) {
+    constexpr int MaxPlayers = 20;
     reply.set_id(request.id());
     auto& players = *reply.mutable_players();
-    turn.sessions.forEach([&](const Account& account) {
+    context.sessions.forEach([&](const Account& account) {
         const Win* win = findRecord(account.wins(), &Win::map, request.id());
         if (!win) return;
         msg::pWinPlayer& player = *players.Add();
@@ -31,15 +30,15 @@ static void listWinners(AccountContext& turn, const msg::cWinList& request, msg:
         *player.mutable_role() = win->role();
     });
     std::ranges::sort(players, {}, &msg::pWinPlayer::time);
-    if (players.size() > MostListed) players.DeleteSubrange(MostListed, players.size() - MostListed);
+    if (players.size() > MaxPlayers) players.DeleteSubrange(MaxPlayers, players.size() - MaxPlayers);
 }
 
-static void addRules(RequestHandlers& rules) {
-    rules.add(messageID::CraffleShowJoin, subscribeToPrizes);
-    rules.add(messageID::CraffleShowExit, unsubscribeFromPrizes);
-    rules.add(messageID::CwinList, listWinners);
+static void addHandlers(RequestHandlers& handlers) {
+    handlers.add(messageID::CraffleShowJoin, subscribeToPrizes);
+    handlers.add(messageID::CraffleShowExit, unsubscribeFromPrizes);
+    handlers.add(messageID::CwinList, listWinners);
 }
 
-const Feature Town{nullptr, addRules};
+const Feature Leaderboards{nullptr, addHandlers};
 
 }  // namespace server

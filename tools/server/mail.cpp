@@ -2,41 +2,41 @@
 
 namespace server {
 
-void sendMail(AccountContext& turn, const Letter& letter) {
+void sendMail(AccountContext& context, const Letter& letter) {
     const auto text = [&](const Text& texts) {
-        return turn.account.language() == 0 ? texts.en() : turn.account.language() == 1 ? texts.tw() : texts.cn();
+        return context.account.language() == 0 ? texts.en() : context.account.language() == 1 ? texts.tw() : texts.cn();
     };
-    msg::pMail& mail = *turn.account.mutable_mails()->add_mails();
-    mail.set_id(newUid(turn.account));
-    mail.set_time(turn.now);
+    msg::pMail& mail = *context.account.mutable_mails()->add_mails();
+    mail.set_id(newUid(context.account));
+    mail.set_time(context.now);
     mail.set_title(text(letter.title()));
     mail.set_sender(text(letter.sender()));
     mail.set_context(text(letter.text()));
     *mail.mutable_items() = letter.items();
 }
 
-void mailPurchaseGift(AccountContext& turn, const Items& items) {
-    Letter letter = turn.tables.offers.thanks();
+void mailPurchaseGift(AccountContext& context, const Items& items) {
+    Letter letter = context.tables.offers.thanks();
     *letter.mutable_items() = items;
-    sendMail(turn, letter);
+    sendMail(context, letter);
 }
 
-/// Mails whose items he has already are passed over, so that a list may name them all.
-static void takeItems(AccountContext& turn, const msg::cMailGet& request, msg::sMailGet& reply) {
+/// Takes the items of the listed mails. Mails without remaining items are skipped, so clients can list all of them.
+static void takeItems(AccountContext& context, const msg::cMailGet& request, msg::sMailGet& reply) {
     for (const int32_t id : request.ids()) {
         msg::pMail& mail =
-            requireRecord(turn.account.mutable_mails()->mutable_mails(), &msg::pMail::id, id, eResult::NotFoundItem);
+            requireRecord(context.account.mutable_mails()->mutable_mails(), &msg::pMail::id, id, eResult::NotFoundItem);
         if (mail.isget() != 0) continue;
         mail.set_isget(1);
-        reply.mutable_items()->MergeFrom(grant(turn, mail.items()));
+        reply.mutable_items()->MergeFrom(grant(context, mail.items()));
     }
 }
 
-static void settleMail(AccountContext& turn) {
-    removeIf(turn.account.mutable_mails()->mutable_mails(),
-             [&](const msg::pMail& mail) { return mail.time() + 7 * Day <= turn.now; });
+static void updateMail(AccountContext& context) {
+    removeIf(context.account.mutable_mails()->mutable_mails(),
+             [&](const msg::pMail& mail) { return mail.time() + 7 * Day <= context.now; });
 }
 
-const Feature Mail{settleMail, [](RequestHandlers& rules) { rules.add(messageID::CmailGet, takeItems); }};
+const Feature Mail{updateMail, [](RequestHandlers& handlers) { handlers.add(messageID::CmailGet, takeItems); }};
 
 }  // namespace server

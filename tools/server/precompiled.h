@@ -1,4 +1,4 @@
-// What every rule includes and seldom changes, compiled once.
+// Headers that all features include and that rarely change.
 #include <algorithm>
 #include <functional>
 #include <string>

@@ -14,57 +14,59 @@ namespace server {
 class SessionManager;
 constexpr int64_t Hour = 3600, Day = 24 * Hour;  // seconds
 
-/// What a rule throws to refuse a request: the account stays as it was, and the reply carries the result alone.
+/// Thrown by a handler to refuse a request. The account is restored, and the reply contains only the result.
 struct Refused {
     eResult result;
 };
+/// Refuses the request with this result unless the condition holds.
 inline void require(bool allowed, eResult otherwise) {
     if (!allowed) throw Refused{otherwise};
 }
 
-/// What a rule works on. Rules only change the account; the pushes that follow come from comparing it with what the
-/// player's client knows.
+/// The account that a handler may change, with the tables, the time and the sessions. Handlers send no pushes:
+/// SessionManager compares the account with what the client knows.
 struct AccountContext {
     Account& account;
     const Tables& tables;
     Random& random;
-    int64_t now;
-    bool newDay;   ///< the first turn of this account on this day
-    SessionManager& sessions;  ///< what the players share
+    int64_t now;               ///< server time, seconds since 1970
+    bool newDay;               ///< true for the first update of this account on a day
+    SessionManager& sessions;  ///< data that accounts share: names, prizes, fastest runs
 };
 
-/// What each request does, by its number.
+/// The handlers of all requests, by message id.
 class RequestHandlers {
    public:
     struct Handler {
-        std::function<std::string(AccountContext& turn, std::string_view body)> run;  ///< gives the reply's body
-        std::function<std::string(eResult result)> refusal;                   ///< the same for a refusal
+        std::function<std::string(AccountContext& context, std::string_view body)> run;  ///< returns the reply's body
+        std::function<std::string(eResult result)> refusal;  ///< returns the reply's body for a refused request
     };
     using List = std::function<std::string(const Account& account)>;
 
-    /// A request that changes something, or whose answer has to be worked out.
+    /// Adds the handler of a request that changes the account or needs a computed reply.
     template <class Request, class Reply>
-    void add(messageID id, void (*act)(AccountContext& turn, const Request& request, Reply& reply)) {
-        mRules[id] = {[act](AccountContext& context, std::string_view body) {
-                          Request request;
-                          Reply reply;
-                          require(request.ParseFromArray(body.data(), static_cast<int>(body.size())), eResult::Fail);
-                          act(context, request, reply);
-                          return reply.SerializeAsString();
-                      },
-                      [](eResult result) {
-                          Reply reply;
-                          if constexpr (requires { reply.set_result(msg::ok); })
-                              reply.set_result(static_cast<msg::eResult>(result));
-                          return reply.SerializeAsString();
-                      }};
+    void add(messageID id, void (*function)(AccountContext& context, const Request& request, Reply& reply)) {
+        mHandlers[id] = {[function](AccountContext& context, std::string_view body) {
+                             Request request;
+                             Reply reply;
+                             require(request.ParseFromArray(body.data(), static_cast<int>(body.size())), eResult::Fail);
+                             function(context, request, reply);
+                             return reply.SerializeAsString();
+                         },
+                         [](eResult result) {
+                             Reply reply;
+                             if constexpr (requires { reply.set_result(msg::ok); })
+                                 reply.set_result(static_cast<msg::eResult>(result));
+                             return reply.SerializeAsString();
+                         }};
     }
-    /// A request without fields whose reply stands in the account.
+    /// Adds a request without fields whose reply is a part of the account.
     template <class Reply>
     void list(messageID id, const Reply& (Account::*part)() const) {
         mLists[id] = [part](const Account& account) { return (account.*part)().SerializeAsString(); };
     }
-    const Handler* rule(messageID id) const { return find(mRules, id); }
+    /// Returns the handler of a request, or null.
+    const Handler* handler(messageID id) const { return find(mHandlers, id); }
     const List* list(messageID id) const { return find(mLists, id); }
 
    private:
@@ -73,15 +75,15 @@ class RequestHandlers {
         const auto found = all.find(id);
         return found == all.end() ? nullptr : &found->second;
     }
-    std::map<messageID, Handler> mRules;
+    std::map<messageID, Handler> mHandlers;
     std::map<messageID, List> mLists;
 };
 
-/// One feature of the game. `settle` brings an account up to the present: it gives what a new one lacks, does what time
-/// has done since, and works out what follows from the rest. It runs before and after every request and once a second.
+/// One feature of the game. `update` brings an account up to date: it adds what a new account lacks, applies the time that
+/// has passed, and computes derived values. It runs before and after every request and once a second. Either may be null.
 struct Feature {
-    void (*update)(AccountContext& turn);
-    void (*addHandlers)(RequestHandlers& rules);
+    void (*update)(AccountContext& context);
+    void (*addHandlers)(RequestHandlers& handlers);
 };
 
 }  // namespace server

@@ -12,28 +12,29 @@
 
 namespace server {
 
-/// What clients ask again when their line broke before the answer came. Nobody pays or gets twice for that.
+/// Requests that clients repeat when the connection was lost before the reply arrived. The stored reply is sent again, so that
+/// the player does not pay or receive anything twice.
 constexpr messageID RepeatableRequests[] = {messageID::CcreateName,     messageID::CdungeonEnd, messageID::CdungeonRebirth,
-                                  messageID::CdungeonRefresh, messageID::CpowerBuy,   messageID::CsignReGet};
+                                            messageID::CdungeonRefresh, messageID::CpowerBuy,   messageID::CsignReGet};
 
 template <class Message>
-static void send(ClientConnection& peer, messageID id, const Message& message) {
-    peer.send(id, message.SerializeAsString());
+static void send(ClientConnection& client, messageID id, const Message& message) {
+    client.send(id, message.SerializeAsString());
 }
 
-static void settle(AccountContext& turn) {
+static void updateFeatures(AccountContext& context) {
     for (const Feature* feature : features())
-        if (feature->update) feature->update(turn);
+        if (feature->update) feature->update(context);
 }
 
 SessionManager::SessionManager(const std::string& tables, const std::string& accounts, bool testCommands)
     : mTables(tables), mFiles(accounts), mTestCommands(testCommands) {
     mRandom.seed(std::random_device()());
     for (const Feature* feature : features())
-        if (feature->addHandlers) feature->addHandlers(mRules);
+        if (feature->addHandlers) feature->addHandlers(mHandlers);
     for (const std::string& name : mFiles.names()) {
-        mPlayers[name].file = name;
-        if (!reloadIfChanged(mPlayers[name])) mPlayers.erase(name);
+        mSessions[name].file = name;
+        if (!reloadIfChanged(mSessions[name])) mSessions.erase(name);
     }
 }
 
@@ -47,266 +48,268 @@ void SessionManager::advanceClock(int64_t seconds) {
     update();
 }
 
-void SessionManager::receive(ClientConnection& peer, messageID id, std::string_view body) {
+void SessionManager::receive(ClientConnection& client, messageID id, std::string_view body) {
     const std::string where = "server: request " + enumText(id);
-    tryRun(where, [&] { handleRequest(peer, id, body); });
+    tryRun(where, [&] { handleRequest(client, id, body); });
 }
 
-void SessionManager::handleRequest(ClientConnection& peer, messageID id, std::string_view body) {
-    if (id == messageID::Clogin) return signIn(peer, body);
+void SessionManager::handleRequest(ClientConnection& client, messageID id, std::string_view body) {
+    if (id == messageID::Clogin) return signIn(client, body);
     if (id == messageID::Cheart) {
         msg::sHeart beat;
         beat.set_time(now());
-        return send(peer, messageID::Sheart, beat);
+        return send(client, messageID::Sheart, beat);
     }
-    const RequestHandlers::List* list = mRules.list(id);
-    Session* player = findSession(peer);
-    if (!list && !mRules.rule(id)) {
-        if (!player) peer.close();  // whoever this is, it is no client of the game
-        throw InvalidOperation("there is no rule for it");
+    const RequestHandlers::List* list = mHandlers.list(id);
+    Session* session = findSession(client);
+    if (!list && !mHandlers.handler(id)) {
+        if (!session) client.close();  // not a client of this game
+        throw InvalidOperation("unknown request");
     }
-    if (!player) throw InvalidOperation("it came before the sign-in");
-    AccountContext turn = updateAccount(*player);
-    peer.send(static_cast<messageID>(static_cast<int>(id) + 1),
-              list ? (*list)(player->account) : runHandler(*player, turn, id, body));
-    updateStage(*player, id);
-    pushChanges(*player);
+    if (!session) throw InvalidOperation("request before sign-in");
+    AccountContext context = updateAccount(*session);
+    client.send(static_cast<messageID>(static_cast<int>(id) + 1),
+                list ? (*list)(session->account) : runHandler(*session, context, id, body));
+    updateStage(*session, id);
+    pushChanges(*session);
     pushPrizes();
 }
 
-/// Gives the reply's body. A request that is refused or fails has changed nothing.
-std::string SessionManager::runHandler(Session& player, AccountContext& turn, messageID id, std::string_view body) {
-    constexpr auto LongestBreak = std::chrono::seconds(30);
-    const auto last = player.answers.find(id);
-    if (last != player.answers.end() && hasJustReconnected(player) && last->second.request == body &&
-        Clock::now() - last->second.given < LongestBreak)
-        return player.answers.extract(last).mapped().reply;
+/// Runs the request's handler and returns the reply's body. Restores the account if the request is refused or fails.
+std::string SessionManager::runHandler(Session& session, AccountContext& context, messageID id, std::string_view body) {
+    constexpr auto MaxDisconnection = std::chrono::seconds(30);
+    const auto last = session.answers.find(id);
+    if (last != session.answers.end() && hasJustReconnected(session) && last->second.request == body &&
+        Clock::now() - last->second.sentAt < MaxDisconnection)
+        return session.answers.extract(last).mapped().reply;
 
-    const RequestHandlers::Handler& rule = *mRules.rule(id);
-    const Account before = player.account;
+    const RequestHandlers::Handler& handler = *mHandlers.handler(id);
+    const Account before = session.account;
     eResult result = eResult::Fail;
     try {
-        std::string reply = rule.run(turn, body);
-        settle(turn);  // what follows from the change goes out with it
-        saveIfChanged(player);  // before anybody hears of it
-        if (std::ranges::count(RepeatableRequests, id) > 0) player.answers[id] = {std::string(body), reply, Clock::now()};
+        std::string reply = handler.run(context, body);
+        updateFeatures(context);
+        saveIfChanged(session);  // before the reply is sent
+        if (std::ranges::count(RepeatableRequests, id) > 0) session.answers[id] = {std::string(body), reply, Clock::now()};
         return reply;
     } catch (const Refused& refused) {
         result = refused.result;
     } catch (const std::exception& error) {
-        logErrorThrottled(std::string("server: a rule failed: ") + error.what());
+        logErrorThrottled(std::string("server: request handler failed: ") + error.what());
     }
-    player.account = before;
-    return rule.refusal(result);
+    session.account = before;
+    return handler.refusal(result);
 }
 
-/// Only a client that starts anew asks for the guides still to do, right after the profile.
-void SessionManager::updateStage(Session& player, messageID request) {
-    if (player.stage == Stage::SignedIn && request == messageID::Cplayer) {
-        player.stage = Stage::HasProfile;
-        player.profileSent = Clock::now();
-    } else if (player.stage == Stage::HasProfile) {
-        player.isNewClient = request == messageID::CguideList;
-        if (player.isNewClient) {
-            player.pushedState = player.lastSnapshot = player.olderSnapshot = player.account;
-            player.clientMayBeAhead = false;
+/// Advances the sign-in. A client that has just started requests the guide list right after the profile; a client that has
+/// reconnected does not.
+void SessionManager::updateStage(Session& session, messageID request) {
+    if (session.stage == Stage::SignedIn && request == messageID::Cplayer) {
+        session.stage = Stage::HasProfile;
+        session.profileSent = Clock::now();
+    } else if (session.stage == Stage::HasProfile) {
+        session.isNewClient = request == messageID::CguideList;
+        if (session.isNewClient) {
+            session.pushedState = session.lastSnapshot = session.olderSnapshot = session.account;
+            session.clientMayBeAhead = false;
         }
-        player.stage = Stage::Synced;
+        session.stage = Stage::Synced;
     }
 }
 
-bool SessionManager::hasJustReconnected(const Session& player) {
-    return !player.isNewClient && Clock::now() - player.profileSent < std::chrono::seconds(1);
+bool SessionManager::hasJustReconnected(const Session& session) {
+    return !session.isNewClient && Clock::now() - session.profileSent < std::chrono::seconds(1);
 }
 
-void SessionManager::signIn(ClientConnection& peer, std::string_view body) {
+void SessionManager::signIn(ClientConnection& client, std::string_view body) {
     constexpr size_t MaxCode = 256;
-    constexpr int32_t Elsewhere = 2;  // why a session ends, as clients say it
+    constexpr int32_t SignedInElsewhere = 2;  // reason of a logout in the protocol
     msg::cLogin request;
     msg::sLogin reply;
-    // A client that has nothing to sign in with sends "@".
+    // A client without a login code sends "@".
     if (!request.ParseFromArray(body.data(), static_cast<int>(body.size())) || request.code().empty() ||
         request.code() == "@" || request.code().size() > MaxCode) {
         reply.set_result(static_cast<int>(eResult::Fail));
-        return send(peer, messageID::Slogin, reply);
+        return send(client, messageID::Slogin, reply);
     }
-    Session& player = openSession(request.code());
-    if (player.peer != &peer) {
-        onDisconnected(peer);
-        endSession(player, Elsewhere);
+    Session& session = openSession(request.code());
+    if (session.client != &client) {
+        onDisconnected(client);
+        endSession(session, SignedInElsewhere);
     }
-    player.peer = &peer;
-    player.stage = Stage::SignedIn;
-    player.isNewClient = false;
-    player.profileSent = {};
-    player.pushedState = player.lastSnapshot = player.olderSnapshot;
-    player.clientMayBeAhead = true;
-    player.isSubscribedToPrizes = false;
+    session.client = &client;
+    session.stage = Stage::SignedIn;
+    session.isNewClient = false;
+    session.profileSent = {};
+    session.pushedState = session.lastSnapshot = session.olderSnapshot;
+    session.clientMayBeAhead = true;
+    session.isSubscribedToPrizes = false;
 
-    player.account.set_language(request.language());  // before a new player's first letters are written
-    AccountContext turn = updateAccount(player);
-    Account& account = turn.account;
-    const bool firstToday = account.daysignin() / Day != turn.now / Day;
+    session.account.set_language(request.language());  // first, because a new account gets letters in this language
+    AccountContext context = updateAccount(session);
+    Account& account = context.account;
+    const bool firstToday = account.daysignin() / Day != context.now / Day;
     if (firstToday) {
-        account.set_daysignin(turn.now);
-        countTaskProgress(turn, Goal::SignIn);
+        account.set_daysignin(context.now);
+        countTaskProgress(context, Goal::SignIn);
     }
-    const bool wasLeaving = account.deleteat() != 0;
+    const bool wasToBeDeleted = account.deleteat() != 0;
     account.set_deleteat(0);
-    tryRun("server: a sign-in", [&] { saveIfChanged(player); });
+    tryRun("server: sign-in", [&] { saveIfChanged(session); });
     reply.set_playerid(account.id());
-    reply.set_time(turn.now);
+    reply.set_time(context.now);
     reply.set_regeditstate(account.registered());
-    reply.set_playtime(remainingPlayTime(account, turn.now));
+    reply.set_playtime(remainingPlayTime(account, context.now));
     reply.set_isnew(!account.player().nickname().empty());
     reply.set_istoday(firstToday);
-    send(peer, messageID::Slogin, reply);
-    if (wasLeaving) send(peer, messageID::SdeleteCancel, msg::sDeleteCancel());
+    send(client, messageID::Slogin, reply);
+    if (wasToBeDeleted) send(client, messageID::SdeleteCancel, msg::sDeleteCancel());
 }
 
-void SessionManager::onDisconnected(ClientConnection& peer) {
-    if (Session* player = findSession(peer)) player->peer = nullptr;
+void SessionManager::onDisconnected(ClientConnection& client) {
+    if (Session* session = findSession(client)) session->client = nullptr;
 }
 
 void SessionManager::update() {
-    constexpr auto TimeForLists = std::chrono::milliseconds(100);
-    const bool newSecond = now() != std::exchange(mLastStep, now());
-    for (auto& [name, player] : mPlayers) {
-        const bool asksNoMore = player.stage == Stage::HasProfile && Clock::now() - player.profileSent > TimeForLists;
-        if (!player.peer || !(newSecond || asksNoMore)) continue;
-        tryRun("server: time passes", [&] {
-            if (asksNoMore) player.stage = Stage::Synced;
-            updateAccount(player);
-            saveIfChanged(player);
-            pushChanges(player);
-            rotateSnapshots(player);
+    constexpr auto ListRequestTime = std::chrono::milliseconds(100);
+    const bool isNewSecond = now() != std::exchange(mLastUpdate, now());
+    for (auto& [name, session] : mSessions) {
+        // A client that has reconnected requests no lists after its profile.
+        const bool hasReconnected = session.stage == Stage::HasProfile && Clock::now() - session.profileSent > ListRequestTime;
+        if (!session.client || !(isNewSecond || hasReconnected)) continue;
+        tryRun("server: account update", [&] {
+            if (hasReconnected) session.stage = Stage::Synced;
+            updateAccount(session);
+            saveIfChanged(session);
+            pushChanges(session);
+            rotateSnapshots(session);
         });
     }
-    std::erase_if(mPlayers, [&](const auto& entry) {
-        const auto& [name, player] = entry;
-        const int64_t end = player.account.deleteat();
-        if (player.peer || end == 0 || end > now()) return false;
+    std::erase_if(mSessions, [&](const auto& entry) {
+        const auto& [name, session] = entry;
+        const int64_t end = session.account.deleteat();
+        if (session.client || end == 0 || end > now()) return false;
         mFiles.remove(name);
         return true;
     });
 }
 
-/// The client closes the line when it reads this. If the server did, the client might see the end first, and come back.
-void SessionManager::endSession(Session& player, int32_t reason) {
-    if (!player.peer) return;
+/// Tells the client that its session has ended. The client then closes the connection: if the server closed it, the client
+/// might notice that first and reconnect.
+void SessionManager::endSession(Session& session, int32_t reason) {
+    if (!session.client) return;
     msg::sLogout logout;
     logout.set_reason(reason);
-    send(*std::exchange(player.peer, nullptr), messageID::Slogout, logout);
+    send(*std::exchange(session.client, nullptr), messageID::Slogout, logout);
 }
 
 void SessionManager::kick(const std::string& code, int32_t reason) {
-    const auto found = mPlayers.find(mFiles.nameFor(code));
-    if (found != mPlayers.end()) endSession(found->second, reason);
+    const auto found = mSessions.find(mFiles.nameFor(code));
+    if (found != mSessions.end()) endSession(found->second, reason);
 }
 
-void SessionManager::editAccount(const std::string& code, const std::function<void(Account&)>& act) {
-    Session& player = openSession(code);
-    AccountContext turn = updateAccount(player);
-    act(player.account);
-    settle(turn);
-    saveIfChanged(player);
-    pushChanges(player);
+void SessionManager::editAccount(const std::string& code, const std::function<void(Account&)>& change) {
+    Session& session = openSession(code);
+    AccountContext context = updateAccount(session);
+    change(session.account);
+    updateFeatures(context);
+    saveIfChanged(session);
+    pushChanges(session);
 }
 
 bool SessionManager::nameTaken(const std::string& nickName) const {
     return std::ranges::any_of(
-        mPlayers, [&](const auto& player) { return player.second.account.player().nickname() == nickName; });
+        mSessions, [&](const auto& session) { return session.second.account.player().nickname() == nickName; });
 }
 
-void SessionManager::forEach(const std::function<void(const Account&)>& visitor) const {
-    for (const auto& [name, player] : mPlayers) visitor(player.account);
+void SessionManager::forEach(const std::function<void(const Account&)>& visit) const {
+    for (const auto& [name, session] : mSessions) visit(session.account);
 }
 
-void SessionManager::setPrizeSubscription(const Account& account, bool watching) {
-    for (auto& [name, player] : mPlayers)
-        if (&player.account == &account) player.isSubscribedToPrizes = watching;
+void SessionManager::setPrizeSubscription(const Account& account, bool isSubscribed) {
+    for (auto& [name, session] : mSessions)
+        if (&session.account == &account) session.isSubscribedToPrizes = isSubscribed;
 }
 
-void SessionManager::addPrizes(const AccountContext& turn, const Items& items) {
-    constexpr int32_t ShownQuality = 3;
+void SessionManager::addPrizes(const AccountContext& context, const Items& items) {
+    constexpr int32_t MinQuality = 3;
     for (const msg::pItem& item : items) {
-        if (item.quality() < ShownQuality) continue;
+        if (item.quality() < MinQuality) continue;
         msg::pRaffleShow& prize = *mNewPrizes.add_shows();
-        prize.set_time(turn.now);
-        prize.set_nickname(turn.account.player().nickname());
+        prize.set_time(context.now);
+        prize.set_nickname(context.account.player().nickname());
         *prize.mutable_item() = item;
     }
 }
 
 void SessionManager::pushPrizes() {
-    constexpr int MostShown = 20;
+    constexpr int MaxPrizes = 20;
     if (mNewPrizes.shows_size() == 0) return;
-    for (const auto& [name, player] : mPlayers)
-        if (player.peer && player.isSubscribedToPrizes) send(*player.peer, messageID::SraffleShowUpdate, mNewPrizes);
+    for (const auto& [name, session] : mSessions)
+        if (session.client && session.isSubscribedToPrizes) send(*session.client, messageID::SraffleShowUpdate, mNewPrizes);
     mNewPrizes.mutable_shows()->MergeFrom(mPrizes);
     mPrizes = std::move(*mNewPrizes.mutable_shows());
-    if (mPrizes.size() > MostShown) mPrizes.DeleteSubrange(MostShown, mPrizes.size() - MostShown);
+    if (mPrizes.size() > MaxPrizes) mPrizes.DeleteSubrange(MaxPrizes, mPrizes.size() - MaxPrizes);
     mNewPrizes.Clear();
 }
 
 SessionManager::Session& SessionManager::openSession(const std::string& code) {
     const std::string file = mFiles.nameFor(code);
-    Session& player = mPlayers[file];
-    if (!player.file.empty()) return player;
-    player.file = file;
-    if (!reloadIfChanged(player)) {
-        player.account.set_id(++mLastId);
-        player.account.set_created(now());
+    Session& session = mSessions[file];
+    if (!session.file.empty()) return session;
+    session.file = file;
+    if (!reloadIfChanged(session)) {
+        session.account.set_id(++mLastId);
+        session.account.set_created(now());
     }
-    return player;
+    return session;
 }
 
-SessionManager::Session* SessionManager::findSession(const ClientConnection& peer) {
-    for (auto& [name, player] : mPlayers)
-        if (player.peer == &peer) return &player;
+SessionManager::Session* SessionManager::findSession(const ClientConnection& client) {
+    for (auto& [name, session] : mSessions)
+        if (session.client == &client) return &session;
     return nullptr;
 }
 
-/// Takes over a file that somebody else wrote; false when there is none.
-bool SessionManager::reloadIfChanged(Session& player) {
-    auto account = mFiles.readChanged(player.file);
+/// Reloads the account if its file was edited since it was read or saved. Returns false if it was not, or is missing.
+bool SessionManager::reloadIfChanged(Session& session) {
+    auto account = mFiles.readChanged(session.file);
     if (!account) return false;
-    player.account = *std::move(account);
-    player.savedBytes.clear();
-    mLastId = std::max(mLastId, player.account.id());
-    removeUnknownIds(player.account, mTables, "server: player " + std::to_string(player.account.id()));
+    session.account = *std::move(account);
+    session.savedBytes.clear();
+    mLastId = std::max(mLastId, session.account.id());
+    removeUnknownIds(session.account, mTables, "server: account " + std::to_string(session.account.id()));
     return true;
 }
 
-/// Brings the account up to the present.
-AccountContext SessionManager::updateAccount(Session& player) {
-    reloadIfChanged(player);
+AccountContext SessionManager::updateAccount(Session& session) {
+    reloadIfChanged(session);
     const int64_t today = now() / Day;
-    AccountContext turn{player.account, mTables, mRandom, now(), player.account.day() != today, *this};
-    player.account.set_day(today);
-    settle(turn);
-    turn.newDay = false;
-    return turn;
+    AccountContext context{session.account, mTables, mRandom, now(), session.account.day() != today, *this};
+    session.account.set_day(today);
+    updateFeatures(context);
+    context.newDay = false;
+    return context;
 }
 
-void SessionManager::saveIfChanged(Session& player) {
-    std::string bytes = deterministicBytes(player.account);
-    if (bytes == player.savedBytes && mFiles.has(player.file)) return;
-    mFiles.save(player.file, player.account);
-    player.savedBytes = std::move(bytes);
+void SessionManager::saveIfChanged(Session& session) {
+    std::string bytes = deterministicBytes(session.account);
+    if (bytes == session.savedBytes && mFiles.has(session.file)) return;
+    mFiles.save(session.file, session.account);
+    session.savedBytes = std::move(bytes);
 }
 
-void SessionManager::pushChanges(Session& player) {
-    if (!player.peer || player.stage != Stage::Synced) return;
-    pushAccountChanges(player.pushedState, player.account, std::exchange(player.clientMayBeAhead, false),
-                [&](messageID id, const auto& message) { send(*player.peer, id, message); });
-    player.pushedState = player.account;
+void SessionManager::pushChanges(Session& session) {
+    if (!session.client || session.stage != Stage::Synced) return;
+    pushAccountChanges(session.pushedState, session.account, std::exchange(session.clientMayBeAhead, false),
+                       [&](messageID id, const auto& message) { send(*session.client, id, message); });
+    session.pushedState = session.account;
 }
 
-void SessionManager::rotateSnapshots(Session& player) {
-    if (Clock::now() - player.snapshotTime < std::chrono::seconds(10)) return;
-    player.snapshotTime = Clock::now();
-    player.olderSnapshot = std::exchange(player.lastSnapshot, player.pushedState);
+void SessionManager::rotateSnapshots(Session& session) {
+    if (Clock::now() - session.snapshotTime < std::chrono::seconds(10)) return;
+    session.snapshotTime = Clock::now();
+    session.olderSnapshot = std::exchange(session.lastSnapshot, session.pushedState);
 }
 
 }  // namespace server

@@ -9,89 +9,93 @@
 
 namespace server {
 
-/// The other end of a player's line.
+/// The connection to a client. GameServer implements it with a socket, tests without one.
 class ClientConnection {
    public:
     virtual ~ClientConnection() = default;
     virtual void send(messageID id, std::string_view body) = 0;
-    virtual void close() = 0;  ///< once everything sent has left
+    virtual void close() = 0;  ///< closes the connection after everything sent has been written
 };
 
-/// Everybody's accounts, who of them is here, and the way of each request to its rule. Knows no sockets; one thread.
+/// Holds all accounts and their sessions, and passes each request to its handler. Independent of sockets. Not thread-safe:
+/// GameServer calls it on its own thread.
 class SessionManager {
    public:
     SessionManager(const std::string& tables, const std::string& accounts, bool testCommands);
 
-    void receive(ClientConnection& peer, messageID id, std::string_view body);
-    void onDisconnected(ClientConnection& peer);  ///< the line is gone; calling it again does nothing
-    void update();            ///< time has passed; ten times a second
+    void receive(ClientConnection& client, messageID id, std::string_view body);
+    void onDisconnected(ClientConnection& client);  ///< may be called several times for one connection
+    /// Updates the accounts of connected players and deletes those whose deletion is due. Call it ten times a second.
+    void update();
 
-    int64_t now() const;
+    int64_t now() const;  ///< server time, seconds since 1970
     void advanceClock(int64_t seconds);
+    /// Ends the session of the account with this login code, if it has one.
     void kick(const std::string& code, int32_t reason);
-    void editAccount(const std::string& code, const std::function<void(Account&)>& act);
+    /// Changes the account with this login code, which is created if there is none, and pushes the changes to its client.
+    void editAccount(const std::string& code, const std::function<void(Account&)>& change);
 
     bool testCommands() const { return mTestCommands; }
     bool nameTaken(const std::string& nickName) const;
-    void forEach(const std::function<void(const Account&)>& editAccount) const;
+    void forEach(const std::function<void(const Account&)>& visit) const;
 
-    /// The latest good prizes of all players, the newest first, and who is told of new ones.
+    /// The latest valuable prizes that players won, newest first. Subscribed clients get new ones as pushes.
     const Records<msg::pRaffleShow>& prizes() const { return mPrizes; }
-    void addPrizes(const AccountContext& turn, const Items& items);
-    void setPrizeSubscription(const Account& account, bool isSubscribedToPrizes);
+    void addPrizes(const AccountContext& context, const Items& items);
+    void setPrizeSubscription(const Account& account, bool isSubscribed);
 
    private:
     using Clock = std::chrono::steady_clock;
-    /// How far a player's client is. Pushes begin once it has the profile, and once it is clear whether it is a new
-    /// client or one that came back: the first asks for all lists by itself, the second has missed what changed
-    /// meanwhile.
+    /// Progress of the sign-in. Pushes begin at `Synced`, when it is known whether the client has just started, and requests
+    /// all lists itself, or has reconnected, and needs the changes that it missed.
     enum class Stage { SignedIn, HasProfile, Synced };
     struct Session {
-        std::string file;
+        std::string file;     ///< name of the account's file, without its folder and extension
         Account account;
-        Account pushedState;  ///< what his client was told of it
-        /// What was told at the last two marks, which are ten seconds apart. The last things before a line breaks may
-        /// not have arrived, but a client whose line is dead for so long has closed it.
+        Account pushedState;  ///< the account as its client knows it
+        /// Snapshots of pushedState, taken every ten seconds. The last pushes before a disconnect may be lost, so after a
+        /// reconnect the older snapshot counts as what the client knows.
         Account lastSnapshot, olderSnapshot;
         Clock::time_point snapshotTime;
-        ClientConnection* peer = nullptr;
+        ClientConnection* client = nullptr;  ///< null while the player is offline
         Stage stage = Stage::SignedIn;
         Clock::time_point profileSent;
-        bool isNewClient = false;
-        bool clientMayBeAhead = false;  ///< than `told`, until he hears the first news after his return
+        bool isNewClient = false;       ///< true: the client has just started; false: it has reconnected
+        /// True until the first push after a reconnect: the client may then know more than pushedState.
+        bool clientMayBeAhead = false;
         struct Answer {
             std::string request, reply;
-            Clock::time_point given;
+            Clock::time_point sentAt;
         };
-        std::map<messageID, Answer> answers;  ///< the last ones that may be asked for again
+        std::map<messageID, Answer> answers;  ///< the last reply to each of the RepeatableRequests
         bool isSubscribedToPrizes = false;
-        std::string savedBytes;  ///< the account as its file has it
+        std::string savedBytes;  ///< the account as it is in its file, serialised
     };
 
-    void handleRequest(ClientConnection& peer, messageID id, std::string_view body);
-    void signIn(ClientConnection& peer, std::string_view body);
-    std::string runHandler(Session& player, AccountContext& turn, messageID id, std::string_view body);
-    void updateStage(Session& player, messageID request);
-    static bool hasJustReconnected(const Session& player);
+    void handleRequest(ClientConnection& client, messageID id, std::string_view body);
+    void signIn(ClientConnection& client, std::string_view body);
+    std::string runHandler(Session& session, AccountContext& context, messageID id, std::string_view body);
+    void updateStage(Session& session, messageID request);
+    static bool hasJustReconnected(const Session& session);
     Session& openSession(const std::string& code);
-    Session* findSession(const ClientConnection& peer);
-    AccountContext updateAccount(Session& player);
-    void saveIfChanged(Session& player);
-    void pushChanges(Session& player);
-    void rotateSnapshots(Session& player);
-    bool reloadIfChanged(Session& player);
+    Session* findSession(const ClientConnection& client);
+    AccountContext updateAccount(Session& session);  ///< brings the account up to date
+    void saveIfChanged(Session& session);
+    void pushChanges(Session& session);
+    void rotateSnapshots(Session& session);
+    bool reloadIfChanged(Session& session);
     void pushPrizes();
-    void endSession(Session& player, int32_t reason);
+    void endSession(Session& session, int32_t reason);
 
     const Tables mTables;
     AccountFiles mFiles;
     const bool mTestCommands;
-    RequestHandlers mRules;
+    RequestHandlers mHandlers;
     Random mRandom;
-    std::map<std::string, Session> mPlayers;  ///< by the name of the file
+    std::map<std::string, Session> mSessions;  ///< by file name, also of players who are offline
     Records<msg::pRaffleShow> mPrizes;
-    msg::sRaffleShowUpdate mNewPrizes;  ///< prizes that nobody was told of yet
-    int64_t mLastId = 0, mClockAhead = 0, mLastStep = 0;
+    msg::sRaffleShowUpdate mNewPrizes;  ///< prizes that were not pushed yet
+    int64_t mLastId = 0, mClockAhead = 0, mLastUpdate = 0;  ///< highest account id; seconds by which tests advanced the clock
 };
 
 }  // namespace server

@@ -2,43 +2,43 @@
 
 namespace server {
 
-/// `id` names a task; with id 0, `stage` names one of the main rewards, from 1 on.
-static void getReward(AccountContext& turn, const msg::cSevenGetReward& request, msg::sSevenGetReward& reply) {
-    msg::sSevenInfo& seven = *turn.account.mutable_seven();
-    require(turn.now < seven.endtime(), eResult::Fail);
+/// Claims the reward of the task `id`, or with id 0 the main reward `stage`, which counts from 1.
+static void getReward(AccountContext& context, const msg::cSevenGetReward& request, msg::sSevenGetReward& reply) {
+    msg::sSevenInfo& seven = *context.account.mutable_seven();
+    require(context.now < seven.endtime(), eResult::Fail);
     if (request.id() != 0) {
         msg::pTask& task = requireRecord(seven.mutable_tasks(), &msg::pTask::id, request.id());
-        require(turn.tables.sevenTasks.GetConfigItem(task.id())->type <= seven.day(), eResult::Fail);
-        *reply.mutable_items() = claimTask(turn, task);
+        require(context.tables.sevenTasks.GetConfigItem(task.id())->type <= seven.day(), eResult::Fail);
+        *reply.mutable_items() = claimTask(context, task);
         seven.set_maincurrent(seven.maincurrent() + 1);
         return;
     }
-    const int32_t place = request.stage() - 1;
-    require(place >= 0 && place < seven.mainstate_size() && seven.mainstate(place) == Complete, eResult::Fail);
-    seven.set_mainstate(place, Taken);
+    const int32_t index = request.stage() - 1;
+    require(index >= 0 && index < seven.mainstate_size() && seven.mainstate(index) == Complete, eResult::Fail);
+    seven.set_mainstate(index, Claimed);
     Items reward;
-    *reward.Add() = seven.mainreward(place);
-    *reply.mutable_items() = grant(turn, reward);
+    *reward.Add() = seven.mainreward(index);
+    *reply.mutable_items() = grant(context, reward);
 }
 
-static void settleSeven(AccountContext& turn) {
-    msg::sSevenInfo& seven = *turn.account.mutable_seven();
-    const int64_t first = turn.account.created() / Day;
-    seven.set_day(static_cast<int32_t>(turn.now / Day - first + 1));
+static void updateSeven(AccountContext& context) {
+    msg::sSevenInfo& seven = *context.account.mutable_seven();
+    const int64_t first = context.account.created() / Day;
+    seven.set_day(static_cast<int32_t>(context.now / Day - first + 1));
     seven.set_endtime((first + 7) * Day);
-    Records<Goal> goals = turn.tables.offers.seventasks();
+    Records<Goal> goals = context.tables.offers.seventasks();
     for (Goal& goal : goals)
-        *goal.mutable_reward() = parseItems(turn.tables.sevenTasks.GetConfigItem(goal.task())->reward);
-    updateTasks(turn, seven.mutable_tasks(), goals);
+        *goal.mutable_reward() = parseItems(context.tables.sevenTasks.GetConfigItem(goal.task())->reward);
+    updateTasks(context, seven.mutable_tasks(), goals);
     seven.clear_mainreward();
-    for (int i = 0; i < turn.tables.offers.sevenstages_size(); ++i) {
-        const Stage& stage = turn.tables.offers.sevenstages(i);
+    for (int i = 0; i < context.tables.offers.sevenstages_size(); ++i) {
+        const Stage& stage = context.tables.offers.sevenstages(i);
         if (i == seven.mainstate_size()) seven.add_mainstate(Running);
         *seven.add_mainreward() = stage.reward();
         if (seven.mainstate(i) == Running && seven.maincurrent() >= stage.tasks()) seven.set_mainstate(i, Complete);
     }
 }
 
-const Feature Seven{settleSeven, [](RequestHandlers& rules) { rules.add(messageID::CsevenGetReward, getReward); }};
+const Feature SevenDays{updateSeven, [](RequestHandlers& handlers) { handlers.add(messageID::CsevenGetReward, getReward); }};
 
 }  // namespace server

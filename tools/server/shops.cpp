@@ -3,40 +3,40 @@
 namespace server {
 namespace {
 
-void buyGift(AccountContext& turn, const msg::cGiftBuy& request, msg::sGiftBuy& reply) {
+void buyGift(AccountContext& context, const msg::cGiftBuy& request, msg::sGiftBuy& reply) {
     msg::pGift& gift =
-        requireRecord(turn.account.mutable_shop()->mutable_gifts(), &msg::pGift::id, request.id(), eResult::NotFoundItem);
-    require(gift.time() > turn.now && gift.num() > 0, eResult::Fail);
-    pay(turn, gift.cost());
+        requireRecord(context.account.mutable_shop()->mutable_gifts(), &msg::pGift::id, request.id(), eResult::NotFoundItem);
+    require(gift.time() > context.now && gift.num() > 0, eResult::Fail);
+    pay(context, gift.cost());
     gift.set_num(gift.num() - 1);
-    *reply.mutable_items() = grant(turn, gift.reward());
-    countPurchase(turn);
+    *reply.mutable_items() = grant(context, gift.reward());
+    countPurchase(context);
 }
 
-/// A row of type 1 is an advertisement that was watched, all others are purchases.
-void buyPower(AccountContext& turn, const msg::cPowerBuy& request, msg::sPowerBuy& reply) {
-    constexpr int32_t Power = 60, MostADay = 5;
-    const auto row = turn.tables.powers.GetConfigItem(request.id());
+/// Sells stamina. Rows of type 1 are paid by watching an advertisement, all others with items.
+void buyPower(AccountContext& context, const msg::cPowerBuy& request, msg::sPowerBuy& reply) {
+    constexpr int32_t Power = 60, MaxPerDay = 5;
+    const auto row = context.tables.powers.GetConfigItem(request.id());
     require(bool(row), eResult::NotFoundItem);
-    const int place = row->type == 1 ? 0 : 1;
-    const int32_t used = turn.account.powershop().num(place);
-    require(used < MostADay, eResult::Fail);
-    pay(turn, parseItems(row->cost));
-    turn.account.mutable_powershop()->set_num(place, used + 1);
-    *reply.mutable_items() = grant(turn, singleItem(PowerItem, Power));
+    const int index = row->type == 1 ? 0 : 1;
+    const int32_t used = context.account.powershop().num(index);
+    require(used < MaxPerDay, eResult::Fail);
+    pay(context, parseItems(row->cost));
+    context.account.mutable_powershop()->set_num(index, used + 1);
+    *reply.mutable_items() = grant(context, singleItem(PowerItem, Power));
 }
 
-/// `count` mana stones for their worth of mana air.
-void buyManaAir(AccountContext& turn, const msg::cManaAirBuy& request, msg::sManaAirBuy& reply) {
-    constexpr int32_t AirForStone = 100;
-    pay(turn, multiplyCounts(singleItem(ManaStoneItem, 1), request.count()));
-    *reply.mutable_items() = grant(turn, singleItem(ManaAirItem, AirForStone * request.count()));
+/// Exchanges `count` mana stones for mana air.
+void buyManaAir(AccountContext& context, const msg::cManaAirBuy& request, msg::sManaAirBuy& reply) {
+    constexpr int32_t AirPerStone = 100;
+    pay(context, multiplyCounts(singleItem(ManaStoneItem, 1), request.count()));
+    *reply.mutable_items() = grant(context, singleItem(ManaAirItem, AirPerStone * request.count()));
 }
 
-/// An offer of the shop that lasts, with its place in the profile for the days that are left.
+/// A card: an offer of the shop that is active for some days.
 struct Card {
-    int32_t offer;
-    void (msg::sPlayer::*setDays)(int32_t);
+    int32_t offer;                           ///< id in `ShopConfig`
+    void (msg::sPlayer::*setDays)(int32_t);  ///< sets the remaining days in the profile
 };
 constexpr Card Cards[] = {
     {11, &msg::sPlayer::set_smallmonthcard}, {12, &msg::sPlayer::set_bigmonthcard}, {13, &msg::sPlayer::set_signcard}};
@@ -45,114 +45,115 @@ const Card* cardOf(int32_t offer) {
     return found == std::end(Cards) ? nullptr : found;
 }
 
-/// What a card gives comes by letter, on every day on which he holds it.
-void settleCards(AccountContext& turn) {
-    for (msg::pPay& pay : *turn.account.mutable_shop()->mutable_pays()) {
+/// Updates the remaining days of the cards, and mails the daily reward of each active one.
+void updateCards(AccountContext& context) {
+    for (msg::pPay& pay : *context.account.mutable_shop()->mutable_pays()) {
         const Card* card = cardOf(pay.id());
         if (!card) continue;
-        const int64_t left = std::max<int64_t>(pay.time() - turn.now, 0);
+        const int64_t left = std::max<int64_t>(pay.time() - context.now, 0);
         if (left == 0) pay.clear_time();
-        (turn.account.mutable_player()->*card->setDays)(static_cast<int32_t>((left + Day - 1) / Day));
-        if (left > 0 && turn.newDay) mailPurchaseGift(turn, parseItems(turn.tables.shop.GetConfigItem(pay.id())->reward));
+        (context.account.mutable_player()->*card->setDays)(static_cast<int32_t>((left + Day - 1) / Day));
+        if (left > 0 && context.newDay)
+            mailPurchaseGift(context, parseItems(context.tables.shop.GetConfigItem(pay.id())->reward));
     }
 }
 
-/// Gifts last so long from the moment on which the player first sees them; those with `refresh` come again then.
-void settleShop(AccountContext& turn) {
-    auto& shop = *turn.account.mutable_shop();
-    syncWithOffers(shop.mutable_gifts(), turn.tables.offers.gifts(), [&](msg::pGift& gift, const msg::pGift* before) {
-        const bool goesOn = before && (before->time() > turn.now || gift.refresh() == 0);
-        gift.set_time(goesOn ? before->time() : turn.now + gift.time());
-        if (goesOn) gift.set_num(before->num());
+/// A gift is available for `time` seconds from when the player first sees it. Gifts with `refresh` are then offered again.
+void updateShop(AccountContext& context) {
+    auto& shop = *context.account.mutable_shop();
+    syncWithOffers(shop.mutable_gifts(), context.tables.offers.gifts(), [&](msg::pGift& gift, const msg::pGift* before) {
+        const bool isContinued = before && (before->time() > context.now || gift.refresh() == 0);
+        gift.set_time(isContinued ? before->time() : context.now + gift.time());
+        if (isContinued) gift.set_num(before->num());
     });
-    for (const auto row : turn.tables.shop.rows())
+    for (const auto row : context.tables.shop.rows())
         if (!findRecord(shop.pays(), &msg::pPay::id, row->id)) shop.add_pays()->set_id(row->id);
-    settleCards(turn);
-    if (turn.newDay || turn.account.powershop().num_size() < 2) {
-        turn.account.mutable_powershop()->clear_num();
-        for (int i = 0; i < 2; ++i) turn.account.mutable_powershop()->add_num(0);
+    updateCards(context);
+    if (context.newDay || context.account.powershop().num_size() < 2) {
+        context.account.mutable_powershop()->clear_num();
+        for (int i = 0; i < 2; ++i) context.account.mutable_powershop()->add_num(0);
     }
 }
 
-void addShopRules(RequestHandlers& rules) {
-    rules.add(messageID::CgiftBuy, buyGift);
-    rules.add(messageID::CpowerBuy, buyPower);
-    rules.add(messageID::CmanaAirBuy, buyManaAir);
+void addShopHandlers(RequestHandlers& handlers) {
+    handlers.add(messageID::CgiftBuy, buyGift);
+    handlers.add(messageID::CpowerBuy, buyPower);
+    handlers.add(messageID::CmanaAirBuy, buyManaAir);
 }
 
-/// Other goods of the store's own choice, each with its full count.
-void restock(AccountContext& turn, msg::pStore& store) {
-    const Store& offer = *findRecord(turn.tables.offers.stores(), &Store::id, store.storeid());
+/// Fills the store with a random choice of its goods.
+void restock(AccountContext& context, msg::pStore& store) {
+    const Store& offer = *findRecord(context.tables.offers.stores(), &Store::id, store.storeid());
     std::vector<const msg::pStoreItem*> goods;
     for (const msg::pStoreItem& item : offer.goods()) goods.push_back(&item);
     store.clear_items();
     while (!goods.empty() && store.items_size() < offer.shown()) {
-        const int32_t at = turn.random.between(0, static_cast<int32_t>(goods.size()) - 1);
+        const int32_t at = context.random.between(0, static_cast<int32_t>(goods.size()) - 1);
         *store.add_items() = *goods[at];
         goods.erase(goods.begin() + at);
     }
 }
 
-msg::pStore& requireStore(AccountContext& turn, int32_t id) {
-    return requireRecord(turn.account.mutable_stores()->mutable_stores(), &msg::pStore::storeid, id);
+msg::pStore& requireStore(AccountContext& context, int32_t id) {
+    return requireRecord(context.account.mutable_stores()->mutable_stores(), &msg::pStore::storeid, id);
 }
 
-msg::pStore& requireUnlockedStore(AccountContext& turn, int32_t id) {
-    msg::pStore& store = requireStore(turn, id);
-    require(turn.account.player().lv() >= turn.tables.stores.GetConfigItem(id)->unlock, eResult::LvLimit);
+msg::pStore& requireUnlockedStore(AccountContext& context, int32_t id) {
+    msg::pStore& store = requireStore(context, id);
+    require(context.account.player().lv() >= context.tables.stores.GetConfigItem(id)->unlock, eResult::LvLimit);
     return store;
 }
 
-/// `itemID` names the offer by its own id; `buyCount` tells how often it can still be bought.
-void buy(AccountContext& turn, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
-    msg::pStoreItem& offer = requireRecord(requireUnlockedStore(turn, request.storeid()).mutable_items(), &msg::pStoreItem::id,
-                                      request.itemid(), eResult::NotFoundItem);
+/// `itemID` is the id of the offer, not of an item. `buyCount` is how often it can still be bought.
+void buy(AccountContext& context, const msg::cStoreBuy& request, msg::sStoreBuy& reply) {
+    msg::pStoreItem& offer = requireRecord(requireUnlockedStore(context, request.storeid()).mutable_items(), &msg::pStoreItem::id,
+                                           request.itemid(), eResult::NotFoundItem);
     require(offer.buycount() > 0, eResult::Fail);
-    pay(turn, offer.price());
+    pay(context, offer.price());
     offer.set_buycount(offer.buycount() - 1);
-    *reply.mutable_items() = grant(turn, offer.items());
-    countPurchase(turn);
+    *reply.mutable_items() = grant(context, offer.items());
+    countPurchase(context);
 }
 
-/// Every tenth refresh is free.
-void refresh(AccountContext& turn, const msg::cStoreRefresh& request, msg::sStoreRefresh&) {
+/// Restocks a store on request. Every tenth time is free.
+void refresh(AccountContext& context, const msg::cStoreRefresh& request, msg::sStoreRefresh&) {
     constexpr int32_t FreeEvery = 10;
-    msg::pStore& store = requireUnlockedStore(turn, request.storeid());
+    msg::pStore& store = requireUnlockedStore(context, request.storeid());
     require(store.todayrefresh(0) < store.todayrefresh(1), eResult::Fail);
-    const int32_t made = store.totalrefresh(0) + 1;
-    if (made < store.totalrefresh(1)) pay(turn, store.refreshcost());
+    const int32_t count = store.totalrefresh(0) + 1;
+    if (count < store.totalrefresh(1)) pay(context, store.refreshcost());
     store.set_todayrefresh(0, store.todayrefresh(0) + 1);
-    store.set_totalrefresh(0, made);
-    store.set_totalrefresh(1, (made / FreeEvery + 1) * FreeEvery);
-    restock(turn, store);
+    store.set_totalrefresh(0, count);
+    store.set_totalrefresh(1, (count / FreeEvery + 1) * FreeEvery);
+    restock(context, store);
 }
 
-void settleStores(AccountContext& turn) {
-    constexpr int32_t RefreshesADay = 5;
-    removeIf(turn.account.mutable_stores()->mutable_stores(), [&](const msg::pStore& store) {
-        return !findRecord(turn.tables.offers.stores(), &Store::id, store.storeid());
+void updateStores(AccountContext& context) {
+    constexpr int32_t RefreshesPerDay = 5;
+    removeIf(context.account.mutable_stores()->mutable_stores(), [&](const msg::pStore& store) {
+        return !findRecord(context.tables.offers.stores(), &Store::id, store.storeid());
     });
-    for (const Store& offer : turn.tables.offers.stores()) {
-        auto& stores = *turn.account.mutable_stores();
+    for (const Store& offer : context.tables.offers.stores()) {
+        auto& stores = *context.account.mutable_stores();
         const bool isNew = !findRecord(stores.stores(), &msg::pStore::storeid, offer.id());
         if (isNew) {
             msg::pStore& store = *stores.add_stores();
             store.set_storeid(offer.id());
-            store.set_autorefresh(24);  // hours, counted from midnight
-            for (const int32_t count : {0, RefreshesADay}) store.add_todayrefresh(count);
+            store.set_autorefresh(24);  // hours after midnight
+            for (const int32_t count : {0, RefreshesPerDay}) store.add_todayrefresh(count);
             for (const int32_t count : {0, 10}) store.add_totalrefresh(count);
         }
-        msg::pStore& store = requireStore(turn, offer.id());
+        msg::pStore& store = requireStore(context, offer.id());
         *store.mutable_refreshcost() = offer.refreshcost();
-        if (!isNew && !turn.newDay) continue;
+        if (!isNew && !context.newDay) continue;
         store.set_todayrefresh(0, 0);
-        restock(turn, store);
+        restock(context, store);
     }
 }
 
-void addStoreRules(RequestHandlers& rules) {
-    rules.add(messageID::CstoreBuy, buy);
-    rules.add(messageID::CstoreRefresh, refresh);
+void addStoreHandlers(RequestHandlers& handlers) {
+    handlers.add(messageID::CstoreBuy, buy);
+    handlers.add(messageID::CstoreRefresh, refresh);
 }
 }  // namespace
 
@@ -161,22 +162,22 @@ int32_t countActiveCards(const Account& account) {
     return (player.smallmonthcard() > 0) + (player.bigmonthcard() > 0) + (player.signcard() > 0);
 }
 
-void completePurchase(AccountContext& turn, int32_t offer) {
-    const auto row = turn.tables.shop.GetConfigItem(offer);
+void completePurchase(AccountContext& context, int32_t offer) {
+    const auto row = context.tables.shop.GetConfigItem(offer);
     require(bool(row), eResult::NotFoundItem);
-    msg::pPay& pay = requireRecord(turn.account.mutable_shop()->mutable_pays(), &msg::pPay::id, offer);
+    msg::pPay& pay = requireRecord(context.account.mutable_shop()->mutable_pays(), &msg::pPay::id, offer);
     pay.set_first(1);
     pay.set_num(addClamped(pay.num(), 1));
     if (cardOf(offer)) {
-        pay.set_time(std::max(pay.time(), turn.now) + 30 * Day);
-        mailPurchaseGift(turn, parseItems(row->reward));
+        pay.set_time(std::max(pay.time(), context.now) + 30 * Day);
+        mailPurchaseGift(context, parseItems(row->reward));
     } else {
-        grant(turn, parseItems(row->reward));
+        grant(context, parseItems(row->reward));
     }
-    countPurchase(turn);
+    countPurchase(context);
 }
 
-const Feature Shop{settleShop, addShopRules};
-const Feature Stores{settleStores, addStoreRules};
+const Feature Shop{updateShop, addShopHandlers};
+const Feature Stores{updateStores, addStoreHandlers};
 
 }  // namespace server

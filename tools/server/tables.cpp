@@ -9,7 +9,7 @@
 
 namespace server {
 
-static std::string readNeeded(const std::string& path) {
+static std::string readOrThrow(const std::string& path) {
     auto text = readFile(path);
     if (!text) throw IoError(path + " is missing");
     return *std::move(text);
@@ -26,14 +26,14 @@ Tables::Tables(const std::string& folder) {
         const std::string path = folder + "/" + table->fileName() + ".txt";
         try {
             const auto text = readFile(path);
-            text ? table->load(*text) : logWarning(path + " is missing, so this table is empty");
+            text ? table->load(*text) : logWarning(path + " is missing, using an empty table");
         } catch (const FormatError& error) {
             throw FormatError(path + ": " + error.what());
         }
     }
-    if (heroes.mCfgDict.empty()) throw FormatError(folder + ": nobody can play without a hero");
+    if (heroes.mCfgDict.empty()) throw FormatError(folder + ": HeroConfig has no rows");
     const std::string path = folder + "/server.json";
-    const std::string plain = toJson(parseJson(readNeeded(path), path));  // without its comments
+    const std::string plain = toJson(parseJson(readOrThrow(path), path));  // removes the comments, which protobuf does not accept
     const auto status = google::protobuf::util::JsonStringToMessage(plain, &offers);
     if (!status.ok()) throw FormatError(path + ": " + status.ToString());
     removeUnknownIds(offers, *this, path);

@@ -6,8 +6,8 @@
 
 namespace server {
 
-/// The game's data as this server reads it. A copy of its own: the client that may run in the same program drops and
-/// reloads its tables when it likes.
+/// The game's tables and server.json. The server has its own copy, because in tests the client runs in the same program and
+/// reloads its tables.
 struct Tables {
     explicit Tables(const std::string& folder);
 

@@ -14,12 +14,12 @@ using google::protobuf::Message;
 namespace server {
 namespace {
 
-/// Records that are worth nothing without their row: all of a kind, or those of one list.
+/// Records that are removed if their row is missing: all records of a message type, or those of one field.
 struct RecordRule {
-    std::string_view of, key;
+    std::string_view typeOrField, key;  ///< key: the field with the id
     const ConfigBase& table;
 };
-/// Numbers of rows within a record, which does without them.
+/// A field with ids. Only the missing ids are removed, their record is kept.
 struct FieldRule {
     std::string_view field;
     const ConfigBase& table;
@@ -27,7 +27,7 @@ struct FieldRule {
 
 class UnknownIdRemover {
    public:
-    UnknownIdRemover(const Tables& tables, const std::string& where)
+    UnknownIdRemover(const Tables& tables, const std::string& logPrefix)
         : mRecords{{"msg.pItem", "id", tables.items},
                    {"msg.pRole", "id", tables.heroes},
                    {"msg.pDrugRole", "id", tables.heroes},
@@ -49,13 +49,13 @@ class UnknownIdRemover {
                    {"server.Store", "id", tables.stores},
                    {"server.Offers.tasks", "task", tables.tasks},
                    {"server.Offers.sevenTasks", "task", tables.sevenTasks}},
-          mNumbers{{"msg.sPlayerHeadList.heads", tables.heads},
-                   {"msg.pRole.acupoints", tables.acupoints},
-                   {"msg.pDrugRole.drugHoles", tables.pills},
-                   {"msg.pFarm.id", tables.seeds},
-                   {"msg.pMission.roleIDs", tables.heroes},
-                   {"server.Run.loot", tables.items}},
-          mLogPrefix(where) {}
+          mIds{{"msg.sPlayerHeadList.heads", tables.heads},
+               {"msg.pRole.acupoints", tables.acupoints},
+               {"msg.pDrugRole.drugHoles", tables.pills},
+               {"msg.pFarm.id", tables.seeds},
+               {"msg.pMission.roleIDs", tables.heroes},
+               {"server.Run.loot", tables.items}},
+          mLogPrefix(logPrefix) {}
 
     void clean(Message& message) const {
         std::vector<const FieldDescriptor*> fields;
@@ -63,8 +63,8 @@ class UnknownIdRemover {
         for (const FieldDescriptor* field : fields) {
             if (field->is_map()) continue;
             if (field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE) cleanRecords(message, field);
-            for (const auto& [name, table] : mNumbers)
-                if (name == field->full_name()) cleanNumbers(message, field, table);
+            for (const auto& [name, table] : mIds)
+                if (name == field->full_name()) cleanIds(message, field, table);
         }
     }
 
@@ -81,7 +81,7 @@ class UnknownIdRemover {
         else if (!keep(access.MutableMessage(&message, field)))
             access.ClearField(&message, field);
     }
-    void cleanNumbers(Message& message, const FieldDescriptor* field, const ConfigBase& table) const {
+    void cleanIds(Message& message, const FieldDescriptor* field, const ConfigBase& table) const {
         const auto& access = *message.GetReflection();
         if (field->is_repeated())
             filter(message, field, [&](int i) {
@@ -91,7 +91,7 @@ class UnknownIdRemover {
         else if (!isRow(table, access.GetInt32(message, field)))
             access.ClearField(&message, field);
     }
-    /// Takes out the elements that `keep` says no to; the others stay in their order.
+    /// Removes the elements for which `keep(index)` is false. The others keep their order.
     template <class Keep>
     static void filter(Message& message, const FieldDescriptor* field, Keep keep) {
         const auto& access = *message.GetReflection();
@@ -101,28 +101,28 @@ class UnknownIdRemover {
         while (access.FieldSize(message, field) > kept) access.RemoveLast(&message, field);
     }
     bool isKnown(const Message& record, const FieldDescriptor& holder) const {
-        const auto& kind = *record.GetDescriptor();
+        const auto& type = *record.GetDescriptor();
         return std::ranges::all_of(mRecords, [&](const RecordRule& row) {
-            if (row.of != holder.full_name() && row.of != kind.full_name()) return true;
+            if (row.typeOrField != holder.full_name() && row.typeOrField != type.full_name()) return true;
             return isRow(row.table,
-                         record.GetReflection()->GetInt32(record, kind.FindFieldByName(std::string(row.key))));
+                         record.GetReflection()->GetInt32(record, type.FindFieldByName(std::string(row.key))));
         });
     }
     bool isRow(const ConfigBase& table, int32_t id) const {
         if (table.mCfgDict.contains(id)) return true;
         logWarning(
-            fmt::format("{}: there is no row {} in {}, what names it is left out", mLogPrefix, id, table.fileName()));
+            fmt::format("{}: ignoring id {}, which {} does not have", mLogPrefix, id, table.fileName()));
         return false;
     }
 
     const std::vector<RecordRule> mRecords;
-    const std::vector<FieldRule> mNumbers;
+    const std::vector<FieldRule> mIds;
     const std::string& mLogPrefix;
 };
 }  // namespace
 
-void removeUnknownIds(Message& message, const Tables& tables, const std::string& where) {
-    UnknownIdRemover(tables, where).clean(message);
+void removeUnknownIds(Message& message, const Tables& tables, const std::string& logPrefix) {
+    UnknownIdRemover(tables, logPrefix).clean(message);
 }
 
 }  // namespace server

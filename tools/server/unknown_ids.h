@@ -5,8 +5,8 @@ namespace server {
 
 struct Tables;
 
-/// Takes out what the tables do not know: rows leave them between two starts, and people write numbers by hand. Each
-/// such thing is a warning in the log that begins with `where`.
-void removeUnknownIds(google::protobuf::Message& message, const Tables& tables, const std::string& where);
+/// Removes ids, and records with ids, that the tables do not have: rows are deleted between two starts, and files are edited by
+/// hand. Logs a warning for each of them, which begins with `logPrefix`.
+void removeUnknownIds(google::protobuf::Message& message, const Tables& tables, const std::string& logPrefix);
 
 }  // namespace server

@@ -1,4 +1,4 @@
-// Makes a film of a component of the interface: draws it while its motion "in" plays.
+// Renders a UI component to a video file while its transition "in" plays.
 #include <epoxy/gl.h>
 #include <fmt/format.h>
 
@@ -28,39 +28,41 @@ static void addPackages(const std::string& folder) {
         if (entry.path().extension() == ".json") ui::Package::add(ui::Package::parse(readOrThrow(entry.path()), entry.path()));
 }
 
-static std::vector<uint8_t> captureFrame(Renderer& view) {
-    view.draw();
+static std::vector<uint8_t> captureFrame(Renderer& renderer) {
+    renderer.draw();
     const int width = device().screenWidth, height = device().screenHeight;
-    std::vector<uint8_t> picture(static_cast<size_t>(width) * static_cast<size_t>(height) * 4);
-    for (int y = 0; y < height; ++y)  // the last row comes first
-        glReadPixels(0, height - 1 - y, width, 1, GL_RGBA, GL_UNSIGNED_BYTE, &picture[static_cast<size_t>(y) * static_cast<size_t>(width) * 4]);
-    return picture;
+    std::vector<uint8_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height) * 4);
+    for (int y = 0; y < height; ++y)  // OpenGL counts rows from the bottom
+        glReadPixels(0, height - 1 - y, width, 1, GL_RGBA, GL_UNSIGNED_BYTE,
+                     &pixels[static_cast<size_t>(y) * static_cast<size_t>(width) * 4]);
+    return pixels;
 }
 
-static void renderVideo(const std::string& component, double seconds, const std::string& sound, const std::string& into) {
-    constexpr int Width = 960, Height = 540, PicturesPerSecond = 25;
+static void renderVideo(const std::string& component, double seconds, const std::string& sound, const std::string& file) {
+    constexpr int Width = 960, Height = 540, FramesPerSecond = 25;
     Loop loop;
-    ScriptEngine script;  // which knows the fields of all elements
+    ScriptEngine script;  // UI packages need it to set the fields of elements
     const auto window = Window::open(Width, Height, true);
-    if (!window) throw IoError("there is nothing to draw with");
+    if (!window) throw IoError("cannot create an OpenGL context");
     addPackages("content/ui");
-    auto made = ui::Package::build(component);
-    auto& shown = dynamic_cast<ui::Group&>(*made);
-    ui::Root::get().add(std::move(made));
-    shown.play("in");
+    auto element = ui::Package::build(component);
+    auto& group = dynamic_cast<ui::Group&>(*element);
+    ui::Root::get().add(std::move(element));
+    group.play("in");
     Samples samples = sound.empty() ? Samples() : decodeSamples(readOrThrow(sound));
     samples.resize(std::min(samples.size(), static_cast<size_t>(seconds * SampleRate) * 2));
-    Renderer view;
-    VideoWriter writer(into, Width, Height, PicturesPerSecond, samples);
-    for (int i = 0; i < seconds * PicturesPerSecond; ++i) {
-        loop.runFrame(1.0f / PicturesPerSecond);
-        writer.addFrame(captureFrame(view));
+    Renderer renderer;
+    VideoWriter writer(file, Width, Height, FramesPerSecond, samples);
+    for (int i = 0; i < seconds * FramesPerSecond; ++i) {
+        loop.runFrame(1.0f / FramesPerSecond);
+        writer.addFrame(captureFrame(renderer));
     }
     writer.finish();
 }
 
 int main(int count, char** arguments) {
-    if (count != 4 && count != 5) return std::fputs("usage: film ui://PACKAGE/COMPONENT SECONDS FILM [SOUND]\n", stderr), 1;
+    if (count != 4 && count != 5)
+        return std::fputs("usage: video_renderer ui://PACKAGE/COMPONENT SECONDS VIDEO [SOUND]\n", stderr), 1;
     try {
         renderVideo(arguments[1], std::atof(arguments[2]), count > 4 ? arguments[4] : "", arguments[3]);
         return 0;

@@ -6,16 +6,16 @@
 
 #include "platform/media/mixer.h"
 
-/// Writes a film as WebM or MP4, whichever its name ends with. Throws an IoError where that fails.
+/// Writes a video file, as WebM or MP4 according to its extension. Throws an IoError if that fails.
 class VideoWriter {
    public:
     VideoWriter(const std::string& file, int width, int height, int framesPerSecond, const Samples& sound = {});
     ~VideoWriter();
-    /// Red, green, blue and alpha of all pixels, from the top left.
-    void addFrame(const std::vector<uint8_t>& picture);
-    void finish();
+    /// Adds a frame: red, green, blue and alpha of all pixels, row by row from the top left.
+    void addFrame(const std::vector<uint8_t>& pixels);
+    void finish();  ///< writes the remaining frames and completes the file
 
    private:
     struct Encoder;
-    std::unique_ptr<Encoder> mParts;
+    std::unique_ptr<Encoder> mEncoder;
 };

@@ -1,15 +1,15 @@
--- What the whole screen shows when a boss comes, and when he has fallen; and a word on the ground around him.
+-- Full-screen effects when a boss appears and when it dies, and a warning while the hero stands on poisoned ground.
 local Dialogs = require "lib.dialogs"
 local List = require "lib.list"
 local Text = require "lib.text"
 
 local BossWarning = {}
-local BossArrivalEffect = 300000  -- the row of the effect that brings him
-local WarningInterval = 4         -- seconds
+local BossArrivalEffect = 300000  -- id of the effect that announces a boss
+local WarningInterval = 4  -- seconds
 local model
-local nextWarningTime = 0  -- on the poisoned ground; the battle's time
+local nextWarningTime = 0  -- battle time before which there is no warning about poisoned ground
 
---- The first of those who come now.
+--- Returns the row of the next boss in MonsterConfig, or nil.
 local function nextBoss()
     local bosses = {}
     for id in GameMgr.GetInstance.mMap.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
@@ -22,11 +22,11 @@ local function removeModel()
     model = nil
 end
 
---- Shows an effect in this part of the screen; on his own stands the boss, with his name.
+--- Plays an effect in the component `over`. The effect that announces a boss also shows its model and name.
 function BossWarning.show(over, effect)
     removeModel()
     local boss = effect == BossArrivalEffect and nextBoss()
-    nextWarningTime = GameMgr.GetInstance.mTime + WarningInterval  -- one thing after the other
+    nextWarningTime = GameMgr.GetInstance.mTime + WarningInterval  -- do not cover the effect
     over:Fill{label = boss and Text.get("boss_comes", Text.byId(boss.name)) or "", visible = true}
     local shown = EffectMgr.GetInstance:AddUIEffect(over, over:GetChild("effect"), effect)
     if not shown then return end
@@ -38,15 +38,16 @@ function BossWarning.show(over, effect)
     model = PoolMgr.GetInstance:LoadPrefab(boss.modelId)
     if not model then return end
     over:GetChild("figure").target = model
-    model.transform.eulerAngles = {0, 150, 0}  -- he looks at the player
+    model.transform.eulerAngles = {0, 150, 0}  -- turns the boss to the player
 end
 
---- Whoever is outside of the safe square reads what bites him there.
+--- Shows a toast every few seconds while the hero is outside of the safe square.
 function BossWarning.updatePoisonWarning()
     local units, now = UnitMgr.GetInstance, GameMgr.GetInstance.mTime
-    local poison, at, middle = units.mPoisonourHandler, units.Major.Pos, Game.Map.MapMgr.GetInstance.mBossCenterPos
-    local safe = units.mInBoss and poison.mInPoisonous and List.map(poison.mCfg.radiuses)[poison.mPoisonousIndex + 1]
-    if not safe or now < nextWarningTime or math.max(math.abs(at.x - middle.x), math.abs(at.z - middle.z)) < safe then return end
+    local poison, position, center = units.mPoisonourHandler, units.Major.Pos, Game.Map.MapMgr.GetInstance.mBossCenterPos
+    local safeRadius = units.mInBoss and poison.mInPoisonous and List.map(poison.mCfg.radiuses)[poison.mPoisonousIndex + 1]
+    if not safeRadius or now < nextWarningTime then return end
+    if math.max(math.abs(position.x - center.x), math.abs(position.z - center.z)) < safeRadius then return end
     nextWarningTime = now + WarningInterval
     Dialogs.toast(Text.get "poisoned_ground", "glyph://🤢")
 end

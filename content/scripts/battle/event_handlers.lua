@@ -1,4 +1,4 @@
--- The course of a battle: what the program tells of it, and what the player then sees.
+-- Connects the events of a battle to the windows that they open.
 local BossWarning = require "battle.boss_warning"
 local FortuneWheel = require "battle.fortune_wheel"
 local List = require "lib.list"
@@ -22,7 +22,7 @@ subscribe("OpenBattleVideoUI", Tutorial.startBattle, PausingWindows.leaveBattle)
 subscribe("OpenBattleUI", function() if not Battle.ui and not Battle:show() then PausingWindows.leaveBattle() end end, PausingWindows.leaveBattle)
 subscribe("PlayBossUIEffect", function(args) if Battle.ui then BossWarning.show(Battle.ui:GetChild("omen"), args[0]) end end)
 
--- what he may choose
+-- choices
 subscribe("HeroLvUp", function()
     SkillChoice.open("rose", function(entries)
         local arts = #List.map(entries, function(entry) return SkillInfo.isActive(entry) or nil end)
@@ -33,7 +33,7 @@ subscribe("HeroLvUp", function()
         return offer
     end)
 end, skipChoice)
---- Things that lie about and what a boss leaves: all alike but for the draw.
+--- Offers skills on an event. The events differ in their texts and in the function that draws the skills.
 local function offerOnEvent(event, title, text, rollSkills)
     subscribe(event, function(args)
         SkillChoice.open(title, function() return Text.get(text) end, function() return rollSkills(game(), List.map(args)[1]) end)
@@ -46,7 +46,7 @@ subscribe("HandleReRoll", SkillChoice.reroll)
 subscribe("HandleLunPanSkill", FortuneWheel.open, skipChoice)
 subscribe("HandleKillBoss", function() if not game().mGameOver then game():HandleRandomSchSkill(SkillInfo.schoolUpgrades()) end end)
 
--- how it ends
+-- end of the battle
 subscribe("OpenReviveUI", function() PausingWindows.enqueue(Revival.open, giveUp) end, giveUp)
 subscribe("CloseReviveUI", Revival.close, PausingWindows.close)
 subscribe("OpenBattleResultUI", function(args) Result.show(List.map(args)[1]) end, PausingWindows.leaveBattle)

@@ -1,4 +1,4 @@
--- The wheel of fortune: it stops some times, and all that it stops at is the hero's.
+-- The wheel of fortune: stops one or more times and gives the hero the skill at each stop.
 local List = require "lib.list"
 local PausingWindows = require "battle.pausing_windows"
 local SkillChoice = require "battle.skill_choice"
@@ -7,18 +7,18 @@ local Text = require "lib.text"
 
 local FortuneWheel = {}
 local Size, Middle, ToIcon, IconSize = 412, 206, 158, 48
-local FullTurns, TurnTime = 3, 2.4  -- before it stops; seconds
+local FullTurns, TurnTime = 3, 2.4  -- full turns before each stop; seconds
 local colours = {{"#FCE8C4", "#F2C27E"}, {"#D6EAF7", "#A4CBE8"}, {"#E9DDF6", "#C8B0E6"}, {"#DDF0D2", "#B2D9A6"}}
 
-local function addSector(disc, place, count, id)
+local function addSector(wheel, place, count, id)
     local sector = UI.Shape()
-    disc:AddChild(sector)
+    wheel:AddChild(sector)
     sector:SetSize(Size, Size)
     local colour = colours[place % #colours + 1]
     sector.top, sector.bottom, sector.radius = colour[1], colour[2], Middle
     sector.from, sector.sweep = (place - 0.5) / count % 1, 1 / count
     local icon = UI.Loader()
-    disc:AddChild(icon)
+    wheel:AddChild(icon)
     icon:SetSize(IconSize, IconSize)
     local angle = place / count * 2 * math.pi
     icon:SetPlace(Middle + math.sin(angle) * ToIcon - IconSize / 2, Middle - math.cos(angle) * ToIcon - IconSize / 2)
@@ -31,7 +31,7 @@ function FortuneWheel.open()
         local game = GameMgr.GetInstance
         local sectors, stops = game:RandomLunPanPositiveSkills()
         sectors = List.map(sectors)
-        -- A stop is a place on the wheel, or an entry that found none there.
+        -- A stop is an index on the wheel. If the skill is not on the wheel, it is the skill's id.
         local remainingPrizes = List.map(stops, function(stop)
             local row = SkillInfo.row(sectors[stop + 1] or stop)
             return row and {row = row, place = sectors[stop + 1] and stop or 0} or nil
@@ -40,9 +40,9 @@ function FortuneWheel.open()
 
         local view = PausingWindows.open("Wheel", {title = Text.get "wheel", body = Text.get "wheel_text", stop = {text = Text.get "spin"},
                                                    prize = "×" .. #remainingPrizes})
-        local disc, button = view:GetChild("turns"), view:GetChild("stop")
-        for place, id in ipairs(sectors) do addSector(disc, place - 1, #sectors, id) end
-        local turned = 0
+        local wheel, button = view:GetChild("turns"), view:GetChild("stop")
+        for place, id in ipairs(sectors) do addSector(wheel, place - 1, #sectors, id) end
+        local angle = 0
         local function onStopped(prize)
             local row = prize.row
             SkillChoice.learn(row.id)
@@ -55,8 +55,8 @@ function FortuneWheel.open()
             local prize = table.remove(remainingPrizes, 1)
             if not prize then return PausingWindows.close() end
             button.enabled = false
-            turned = turned + FullTurns * 360
-            disc:Animate("angle", turned - prize.place / #sectors * 360, TurnTime, function() onStopped(prize) end)
+            angle = angle + FullTurns * 360
+            wheel:Animate("angle", angle - prize.place / #sectors * 360, TurnTime, function() onStopped(prize) end)
         end)
     end)
 end

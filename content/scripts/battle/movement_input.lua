@@ -1,17 +1,17 @@
--- How the player walks: keys for directions, the stick, which comes to a finger on the left, or whatever is held anywhere else,
--- which the hero walks towards.
+-- Movement of the hero by keys, by a virtual stick, or by holding the mouse or a finger: then the hero walks towards
+-- it. The stick moves to a finger that touches the left part of the screen.
 local PausingWindows = require "battle.pausing_windows"
 local Tutorial = require "battle.tutorial"
 
 local MovementInput = {}
-local Mouse = 0         -- its number among the fingers
-local StickRadius = 48  -- units that the stick's knob can be moved
-local DeadZone = 24     -- this close to the hero he stays where he is
+local Mouse = 0  -- touch id of the mouse
+local StickRadius = 48  -- maximum offset of the stick's knob, UI units
+local DeadZone = 24  -- the hero stops when the pointer is this close, UI units
 local touch, stick, knob, isWalking
 
 local function resetStick() stick:SetPlace(32, stick.parent.height - 208) end
 
---- The middle of the stick, where a press on it begins; nothing for one beside it.
+--- Returns the centre of the stick if the touch begins on it, otherwise nil.
 local function stickCenter(event)
     local x, y = stick.parent.x + stick.x + stick.width / 2, stick.parent.y + stick.y + stick.height / 2
     if math.max(math.abs(event.x - x), math.abs(event.y - y)) <= stick.width / 2 then return x, y end
@@ -25,8 +25,8 @@ end
 function MovementInput.attach(hud)
     touch, isWalking = nil, false
     stick, knob = hud:GetChild("stick"), hud:GetChild("stick.knob")
-    hud.opaque = true  -- the field takes every touch beside the buttons
-    for _, button in ipairs{"dash", "pause"} do  -- nobody walks to them
+    hud.opaque = true  -- receives all touches outside of the buttons
+    for _, button in ipairs{"dash", "pause"} do  -- touching these buttons must not move the hero
         hud:GetChild(button).onTouchBegin:Add(function(event) event:StopPropagation() end)
     end
     hud.onTouchBegin:Add(function(event)
@@ -50,34 +50,36 @@ function MovementInput.attach(hud)
     end)
 end
 
---- Right and up, at most 1 long.
+--- Returns the wanted direction: x to the right, y up, length 1 at most.
 local function direction()
     if not touch then return UI.Root.steered.x, UI.Root.steered.y end
     if touch.hasStick then
         local x, y = (touch.atX - touch.x) / StickRadius, (touch.y - touch.atY) / StickRadius
-        local far = math.max(1, math.sqrt(x * x + y * y))
-        return x / far, y / far
+        local distance = math.max(1, math.sqrt(x * x + y * y))
+        return x / distance, y / distance
     end
-    local x, y = touch.atX - UI.Root.width / 2, UI.Root.height / 2 - touch.atY  -- the hero is in the middle
-    local far = math.sqrt(x * x + y * y)
-    if far < DeadZone then return 0, 0 end
-    return x / far, y / far
+    -- The hero is in the centre of the screen.
+    local x, y = touch.atX - UI.Root.width / 2, UI.Root.height / 2 - touch.atY
+    local distance = math.sqrt(x * x + y * y)
+    if distance < DeadZone then return 0, 0 end
+    return x / distance, y / distance
 end
 
---- Every frame.
+--- Runs every frame.
 function MovementInput.update()
     local x, y = direction()
     knob:SetPlace(56 + x * StickRadius, 56 - y * StickRadius)
-    local units, wants = UnitMgr.GetInstance, x * x + y * y > 0.01
-    if wants and PausingWindows.isShowing "Hint" and Tutorial.isLastHint "hint_walk" then PausingWindows.close() end  -- he has understood
-    if GameMgr.GetInstance.mPauseGame then return end  -- he would not hear that the key was let go
-    if wants then
+    local units, wantsToWalk = UnitMgr.GetInstance, x * x + y * y > 0.01
+    -- The player has followed the hint.
+    if wantsToWalk and PausingWindows.isShowing "Hint" and Tutorial.isLastHint "hint_walk" then PausingWindows.close() end
+    if GameMgr.GetInstance.mPauseGame then return end  -- OpStop would have no effect during a pause
+    if wantsToWalk then
         units:OpMove(x, y)
         units:OpRotation(x, y)
     elseif isWalking then
         units:OpStop()
     end
-    isWalking = wants
+    isWalking = wantsToWalk
 end
 
 return MovementInput

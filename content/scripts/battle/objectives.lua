@@ -1,15 +1,16 @@
--- Events of the realm: goals against the clock stand above the field, visits and weather are only told.
+-- Map events: shows the current timed objective in the HUD, and announces other events with a toast.
 local Dialogs = require "lib.dialogs"
 local List = require "lib.list"
 local Text = require "lib.text"
 
 local Objectives = {}
-local Names = 35400  -- texts of the events
+local Names = 35400  -- text ids of event names, by event
 local activeEvents, completedCounts = {}, {}
 
 function Objectives.reset() activeEvents, completedCounts = {}, {} end
 
---- "24  12/30" is time and progress. A lone second number is the time, the first one then what must pass before it counts.
+--- Parses the progress text of an event into the remaining seconds and the rest: "24  12/30" gives 24 and "12/30". If
+--- both are plain numbers, the first one is the delay before time counts, and the second one the remaining time.
 local function parseProgress(event)
     local first, rest = event:GetTaskProgress():match "^%s*(%d+)%s*(.*)$"
     if not first then return end
@@ -17,7 +18,7 @@ local function parseProgress(event)
     return tonumber(first), rest
 end
 
---- What the goal of now asks for; nothing without one.
+--- Returns the fields of the HUD's objective, or nil if the event shows no progress.
 local function objectiveFields(event)
     local seconds, count = parseProgress(event)
     if not seconds then return end
@@ -25,7 +26,7 @@ local function objectiveFields(event)
             time = {from = 0, sweep = math.min(1, seconds / math.max(1, event.mCfg.time))}}
 end
 
---- Tells of those that begin, and of the goals that were reached. Gives the one to be shown.
+--- Announces new events and the results of finished objectives. Returns the fields of the objective to show, or nil.
 function Objectives.update()
     local shown, now = nil, {}
     for _, event in ipairs(List.map(UnitMgr.GetInstance.mEventLst)) do

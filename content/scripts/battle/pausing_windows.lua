@@ -1,16 +1,16 @@
--- Windows that stop the battle. One is open at a time, and what comes meanwhile waits for its turn: a hero may fall while his
--- player still chooses.
+-- The queue of windows that pause the battle. One is open at a time; the next one opens when it closes, for example
+-- when the hero dies during a skill choice.
 local Errors = require "lib.error_handling"
 local Timer = require "lib.timer"
 local Window = require "lib.window"
 
-local PausingWindows = {onChanged = function(isOpen) end}  -- the bars hide behind them
-local window, shown, queue = nil, nil, {}  -- the open one, and which it is
-local fallback  -- of what the open one is for, should it fail
-local leaveTimer  -- a timer
+local PausingWindows = {onChanged = function(isOpen) end}  -- the HUD hides behind these windows
+local window, shown, queue = nil, nil, {}  -- the open window, the name of its component, and the waiting ones
+local fallback  -- runs if the open window fails
+local leaveTimer  -- timer of leaveBattle
 local TouchDelay = 0.3  -- seconds
 
---- Back to the lobby, whatever is missing here. Not at once: the program may still be on its way into the battle.
+--- Ends the run and returns to the lobby. Waits for the next frame, because the battle may still be starting.
 function PausingWindows.leaveBattle()
     leaveTimer = leaveTimer or Timer.after(0, function()
         leaveTimer = nil
@@ -20,13 +20,14 @@ function PausingWindows.leaveBattle()
     end)
 end
 
---- What was to be shown or pressed has failed: the battle does without, and one that is over ends.
+--- Runs when a window, or a button in it, raised an error: closes the window and runs its fallback. Leaves the battle
+--- if the run has ended.
 local function handleError()
     if window then Window.close(window) end
     window = nil
     local game = GameMgr.GetInstance
     if game.mGameOver then return PausingWindows.leaveBattle() end
-    game:SetOutLearn()  -- or nothing could be chosen any more
+    game:SetOutLearn()  -- otherwise no further skill choice could open
     if fallback then Errors.try(fallback) end
 end
 
@@ -42,7 +43,8 @@ local function openNextOrResume()
     game:SetPauseGame(false)
 end
 
---- Calls `open` once no window is open. It opens one, or lets the battle go on. `fallback` runs when it fails, then or later.
+--- Calls `open` as soon as no other window is open. If `open` opens none, the battle continues. `fallback` runs if the
+--- window fails, now or later.
 function PausingWindows.enqueue(open, fallback)
     queue[#queue + 1] = {open = open, fallback = fallback}
     if not window then openNextOrResume() end
@@ -51,17 +53,19 @@ end
 function PausingWindows.isOpen() return window ~= nil end
 function PausingWindows.isShowing(component) return window ~= nil and shown == component end
 
---- What has only now come up takes no touch for a moment: those are still meant for what was there.
+--- Ignores touches for TouchDelay seconds after a window opens, so that a tap meant for the battle does not press a
+--- button.
 function PausingWindows.ignoreTouchesBriefly()
     local this = window
     this.touchable = false
     Timer.after(TouchDelay, function() if not IsNull(this) then this.touchable = true end end)
 end
 
---- Opens "battle/Choice" with these values; `showsBars` for one that speaks of them, `keys` as other windows have them.
+--- Opens a component of the package `battle` with these values. `showsBars` keeps the HUD visible; for `keys` see
+--- Window.open.
 function PausingWindows.open(component, values, showsBars, keys)
     local game = GameMgr.GetInstance
-    if not game.mGameOver then game:SetPauseGame(true) end  -- after its end nothing moves but the picture
+    if not game.mGameOver then game:SetPauseGame(true) end  -- after the run has ended, the world is already paused
     local view
     shown = component
     window, view = Window.open("battle/" .. component, values, keys)
@@ -71,7 +75,7 @@ function PausingWindows.open(component, values, showsBars, keys)
         handleError()
         openNextOrResume()
     end)
-    window.modal, view.opaque = false, true  -- it has a veil of its own
+    window.modal, view.opaque = false, true  -- the component has its own dark background
     PausingWindows.ignoreTouchesBriefly()
     window:MakeFullScreen()
     PausingWindows.onChanged(not showsBars)
@@ -85,7 +89,7 @@ function PausingWindows.close()
     openNextOrResume()
 end
 
---- Nobody waits any longer: the run is over.
+--- Closes the window and drops the queue, because the run has ended.
 function PausingWindows.closeAll()
     if window then Window.close(window) end
     window, queue = nil, {}

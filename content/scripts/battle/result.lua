@@ -1,4 +1,4 @@
--- How it went, what he did, and what he brings home.
+-- The result screen: statistics of the run, damage of each skill, loot and progress.
 local deathCause = require "battle.death_cause"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -11,45 +11,47 @@ local Timer = require "lib.timer"
 local Widgets = require "lib.widgets"
 
 local Result = {}
-local LongestWait = 5  -- seconds for the server's answer; then he may leave without it
+local LongestWait = 5  -- seconds; then the result is shown without the server's reply
 local Stamina = 5
 local view, timer
-local dungeonToRepeat  -- the realm that he wants to enter once more, by way of the lobby
+local dungeonToRepeat  -- dungeon to start again when the lobby is open
 
 local function game() return GameMgr.GetInstance end
 local function units() return UnitMgr.GetInstance end
 
 local function hasWon()
-    local fallen, all = units():GetBossKillProgress():match "(%d+)/(%d+)"
-    return fallen == all
+    local killed, total = units():GetBossKillProgress():match "(%d+)/(%d+)"
+    return killed == total
 end
 
---- The realm behind this one, if it has only now been opened.
+--- Returns the row of the next dungeon if this victory has unlocked it, otherwise nil.
 local function nextRealm()
     local Passed = 2
     local realms = List.map(PlayerDataMgr.GetInstance.mDungeonLst)
     local place = List.findIndex(realms, function(realm) return realm.mId == game().mMap.id end)
     local next = place and realms[place + 1]
-    return next and next.mCfg and next.mCfg.cost > 0 and next.mStatus ~= Passed and next.mCfg or nil  -- one may train all the time
+    -- The training dungeon is always open and costs nothing.
+    return next and next.mCfg and next.mCfg.cost > 0 and next.mStatus ~= Passed and next.mCfg or nil
 end
 
---- Where it was, and what is next: another realm, or whose blow it was and the little that was missing.
+--- Returns the name of the dungeon with the next one, or with the cause of death and the health that the boss had left.
 local function summaryLine(won)
-    local facts, next = {Text.byId(game().mMap.name)}, won and nextRealm()
-    if next then facts[2] = Text.get("way_open", Text.byId(next.name)) end
-    if not won then facts[2] = deathCause() end
+    local phrases, next = {Text.byId(game().mMap.name)}, won and nextRealm()
+    if next then phrases[2] = Text.get("way_open", Text.byId(next.name)) end
+    if not won then phrases[2] = deathCause() end
     local boss = not won and units().mInBoss and units():GetBoss()
     if boss and boss.IsBoss then
         local name, left = Text.byId(boss.mData.mCfg.name), math.ceil(units().BossHpRatio * 100)
-        local isNamed = facts[2] == Text.get("felled_by", name)
-        facts[#facts + 1] = isNamed and Text.get("it_had_left", left) or Text.get("boss_left", name, left)
+        local isNamed = phrases[2] == Text.get("felled_by", name)
+        phrases[#phrases + 1] = isNamed and Text.get("it_had_left", left) or Text.get("boss_left", name, left)
     end
-    return table.concat(facts, " · ")
+    return table.concat(phrases, " · ")
 end
 
 local function leave() game():EndGame() end
 
---- Who lost may try again; after his first battle the lobby has something to tell before.
+--- After a defeat the player can try again. After a first battle only the lobby is offered, which continues the
+--- tutorial.
 local function showButtons(won)
     local isOver = won or GuideDataMgr.GetInstance:CheckInBattle()
     view:Fill{back = {visible = not isOver, text = Text.get "back"}}
@@ -70,16 +72,18 @@ local function open()
         lootTitle = Text.get "you_found", damageTitle = Text.get "damage_by_art",
     }, false, {Enter = leave, Escape = leave})
     showButtons(won)
-    local facts = {{Text.time(game().mTime), "time"}, {Text.number(units().mKillCount), "slain"},
-                   {Text.get("level", hero and hero.mHeroData.mLv or 1), "rank"}, {units():GetBossKillProgress(), "bosses"}}
-    Widgets.fillList(view:GetChild "facts", facts, function(cell, fact) cell:Fill{number = fact[1], label = Text.get(fact[2])} end)
+    local statistics = {{Text.time(game().mTime), "time"}, {Text.number(units().mKillCount), "slain"},
+                        {Text.get("level", hero and hero.mHeroData.mLv or 1), "rank"}, {units():GetBossKillProgress(), "bosses"}}
+    Widgets.fillList(view:GetChild "facts", statistics, function(cell, statistic)
+        cell:Fill{number = statistic[1], label = Text.get(statistic[2])}
+    end)
     Widgets.fillList(view:GetChild "damage", SkillInfo.damageShares(), function(cell, share)
         cell:Fill{cell = {icon = share.icon, quality = "3"}, label = share.name, bar = {value = share.ofMost},
                   number = Text.number(share.damage) .. "  ·  " .. share.percent}
     end)
 end
 
---- The way to the next level, and the tasks that this run brought on.
+--- Returns rows for the account's experience and for tasks that the run has advanced.
 local function progressRows(reply)
     local rows = {}
     local gained, now = table.unpack(List.map(reply.exp))
@@ -101,7 +105,7 @@ local function progressRows(reply)
     return rows
 end
 
---- Nothing without a reply: then it says that his finds come later.
+--- Without a reply (nil) a text explains that the loot will arrive later.
 local function showLoot(reply)
     local loot = reply and Price.merge(Price.fromRecords(reply.items)) or {}
     view:Fill{nothing = {visible = #loot == 0, text = Text.get(reply and "found_nothing" or "finds_come_later")}}
@@ -111,7 +115,7 @@ local function showLoot(reply)
     end)
 end
 
---- The run is over, and its report on the way.
+--- The run has ended and its report was sent: opens the result after LongestWait seconds at the latest.
 function Result.startTimeout()
     if timer or view then return end
     timer = Timer.after(LongestWait, function() NotifyMgr.GetInstance:SendMsg(GameEvent.OpenBattleResultUI, {}) end)
@@ -123,7 +127,7 @@ function Result.show(reply)
     showLoot(reply)
 end
 
---- He is back in the lobby.
+--- Starts the dungeon again if the player chose "try again".
 function Result.onLobbyOpened()
     local LobbyOpens = 0.5  -- seconds
     if dungeonToRepeat then Timer.after(LobbyOpens, function() Server.request("EnterDungeon", {dungeonToRepeat}) dungeonToRepeat = nil end) end

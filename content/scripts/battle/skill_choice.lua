@@ -1,4 +1,4 @@
--- One of three: at every level, from things that lie about, and after a boss.
+-- The window with three skills to choose from: after a level-up, a pickup or a boss.
 local List = require "lib.list"
 local PausingWindows = require "battle.pausing_windows"
 local SkillInfo = require "battle.skill_info"
@@ -6,18 +6,18 @@ local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 
 local SkillChoice = {}
-local LevelUpEffect = 1410  -- a model
-local view, redraw  -- of the one that is open
+local LevelUpEffect = 1410  -- model id
+local view, redraw  -- the open window, and a function that draws new cards for it
 
 local function game() return GameMgr.GetInstance end
 
---- A row of cells in the middle of the screen.
+--- Returns the layout of a row of cells that is centred on the screen.
 local function row(count, size, gap)
     local width = count * (size + gap) - gap
     return {gap = gap, width = width, x = (view.width - width) / 2}
 end
 
---- Golden light rises around him once the battle goes on.
+--- Plays the level-up effect on the hero.
 local function celebrate(hero)
     local light = PoolMgr.GetInstance:LoadPrefab(LevelUpEffect)
     if not light then return end
@@ -42,7 +42,7 @@ local function skip()
     close()
 end
 
---- All places are taken: one of the arts makes room, or he keeps what he has and looks at the cards once more.
+--- All skill slots are full: the player replaces a skill, or keeps all and returns to the cards.
 local function chooseReplacement(art, choice)
     redraw = nil
     PausingWindows.ignoreTouchesBriefly()
@@ -56,15 +56,16 @@ local function chooseReplacement(art, choice)
             skip()
         end
     end)
-    local cards, held, shares = view:GetChild("cards"), SkillInfo.equipped(), {}
-    for _, share in ipairs(SkillInfo.damageShares()) do shares[share.id] = share.percent end
-    local place = row(#held, 132, 16)
+    local cards, equipped, damageShares = view:GetChild("cards"), SkillInfo.equipped(), {}
+    for _, share in ipairs(SkillInfo.damageShares()) do damageShares[share.id] = share.percent end
+    local place = row(#equipped, 132, 16)
     place.item, place.y = "ui://battle/Held", cards.y + 100
-    Widgets.fillList(cards, held, function(cell, old)
-        cell:Fill{cell = {icon = old.icon, quality = ("%d"):format(old.level), count = shares[old.id] or "0%"}, label = old.name, level = old.level}
+    Widgets.fillList(cards, equipped, function(cell, old)
+        cell:Fill{cell = {icon = old.icon, quality = ("%d"):format(old.level), count = damageShares[old.id] or "0%"},
+                  label = old.name, level = old.level}
     end, place)
     cards.onClickItem:Set(function(event)
-        UnitMgr.GetInstance.Major:SwitchSkill(art.id, held[event.data + 1].id)
+        UnitMgr.GetInstance.Major:SwitchSkill(art.id, equipped[event.data + 1].id)
         game():LearnSkill(art.id)
         close()
     end)
@@ -88,19 +89,20 @@ local function showCards(choice)
                                                  reason = left < 1 and Text.get "no_rerolls" or nil, request = {"ReRoll"}})
 end
 
---- {title, body, entries, rollSkills}
+--- `choice`: {title, body, entries, rollSkills}, see SkillChoice.open.
 function SkillChoice.show(choice)
     view = PausingWindows.open("Choice", {title = choice.title, body = choice.body, keep = false})
     showCards(choice)
     redraw = function()
-        local others = List.map(choice.rollSkills(), SkillInfo.row)
-        if #others == 0 then return end
-        choice.entries = others
+        local newEntries = List.map(choice.rollSkills(), SkillInfo.row)
+        if #newEntries == 0 then return end
+        choice.entries = newEntries
         showCards(choice)
     end
 end
 
---- `rollSkills()` gives three entries, 0 for none; `text(entries)` says what they are.
+--- Opens a choice when no other window is open. `rollSkills()` returns up to three ids of SkillConfig, 0 for none.
+--- `text(entries)` returns the text below the title.
 function SkillChoice.open(title, text, rollSkills)
     PausingWindows.enqueue(function()
         local entries = List.map(rollSkills(), SkillInfo.row)
@@ -109,7 +111,7 @@ function SkillChoice.open(title, text, rollSkills)
     end)
 end
 
---- The server has granted other cards.
+--- The server has granted new cards.
 function SkillChoice.reroll()
     if not redraw then return end
     game().mCurReRollTimes = game().mCurReRollTimes - 1

@@ -1,14 +1,14 @@
--- Arts and what strengthens them, as the tables describe them to a player.
+-- Descriptions of skills and upgrades for the player.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Text = require "lib.text"
 
 local SkillInfo = {}
-local MaxShownLevel = 5  -- dots
+local MaxShownLevel = 5  -- number of dots
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
-local colours = {[5] = 2, [6] = 3}  -- of strengthenings: blue and purple
+local colours = {[5] = 2, [6] = 3}  -- rarity of upgrades (detailCtr) to colour: blue and purple
 
---- Nil where a draw found nothing.
+--- Returns the row of SkillConfig, or nil for the id 0.
 function SkillInfo.row(id) return id > 0 and SkillConfig.GetInstance:GetConfigItem(id) or nil end
 
 function SkillInfo.name(id)
@@ -20,10 +20,10 @@ function SkillInfo.icon(id)
     return row and Items.iconById(row.icon) or "glyph://🗡"
 end
 
---- Whether it strikes by itself and needs a place of its own.
+--- Returns whether the skill is active: the hero casts it automatically, and it needs a slot.
 function SkillInfo.isActive(row) return row.skillpool and not row.passive end
 
---- What the hero holds, in the order of its places: {id, icon, name, level, slot}.
+--- Returns the hero's active skills in the order of their slots: {id, icon, name, level, slot}.
 function SkillInfo.equipped()
     local hero = UnitMgr.GetInstance.Major
     return List.map(hero and hero.SkillDataLst, function(slot)
@@ -32,7 +32,7 @@ function SkillInfo.equipped()
     end)
 end
 
---- The art that an entry strengthens, if it is only one and the hero holds it.
+--- Returns the skill that an entry upgrades, if it is exactly one and the hero has it.
 local function upgradedSkill(row)
     local passive = row.passive and PassiveSkillConfig.GetInstance:GetConfigItem(row.id)
     local arts = List.map(passive and passive.posiveskills)
@@ -40,13 +40,13 @@ local function upgradedSkill(row)
     return place and SkillInfo.equipped()[place]
 end
 
---- What stands out: how often an art strikes, or whom the entry strengthens.
+--- Returns the cooldown of an active skill, or what an upgrade affects.
 local function summary(row)
     local art = SkillInfo.isActive(row) and PositiveSkillConfig.GetInstance:GetConfigItem(row.id)
     return art and Text.get("strikes_every", art.cd) or Text.byId(row.influenceInfo)
 end
 
---- A card for an entry: what it is, what it does, and how far it brings an art.
+--- Returns the fields of a card: name, effect, and the level that the skill will have.
 function SkillInfo.card(row)
     local art = upgradedSkill(row)
     local level = art and math.min(art.level + 1, MaxShownLevel) or SkillInfo.isActive(row) and 1 or 0
@@ -59,7 +59,7 @@ function SkillInfo.card(row)
     }
 end
 
---- What was learnt on the way, each once with its number: {id, icon, quality, count}.
+--- Returns the upgrades that the hero has learned in this run, each with its count: {id, icon, quality, count}.
 function SkillInfo.learnedUpgrades()
     local boosts, known = {}, {}
     for _, id in ipairs(List.map(GameMgr.GetInstance.mLearnSkills)) do
@@ -75,18 +75,19 @@ function SkillInfo.learnedUpgrades()
     return boosts
 end
 
---- What each art did, the most harmful first: {id, icon, name, part of the first, part of all, damage}.
+--- Returns the damage of each skill, highest first: {id, icon, name, damage, ofMost = ratio to the highest, percent =
+--- share of the total}.
 function SkillInfo.damageShares()
     local game = GameMgr.GetInstance
-    local all, most = math.max(1, game:GetTotalDamage()), nil
+    local total, highest = math.max(1, game:GetTotalDamage()), nil
     return List.map(game:GetSkillBattleDataLst(), function(data)
-        most = most or math.max(1, data.mDamage)
+        highest = highest or math.max(1, data.mDamage)
         return {id = data.mId, icon = SkillInfo.icon(data.mId), name = SkillInfo.name(data.mId), damage = data.mDamage,
-                ofMost = math.min(1, data.mDamage / most), percent = ("%d%%"):format(data.mDamage * 100 // all)}
+                ofMost = math.min(1, data.mDamage / highest), percent = ("%d%%"):format(data.mDamage * 100 // total)}
     end)
 end
 
---- The arts of the hero's school, which no draw offers: only a boss's fall does.
+--- Returns the ids of the upgrades of the hero's school. They are offered only after killing a boss.
 function SkillInfo.schoolUpgrades()
     local school = GameMgr.GetInstance.mMajorSchType
     return List.map(PassiveSkillConfig.GetInstance.mCfgDict, function(passive)

@@ -1,17 +1,17 @@
--- A player's first battle. It begins quietly: the hero stands before a scroll, and monsters come once he has read it. What he
--- needs to know is told when it matters.
+-- The tutorial of a player's first battle. No monsters spawn until the first skill is learned from a scroll beside the
+-- hero. Each hint opens when it becomes relevant.
 local PausingWindows = require "battle.pausing_windows"
 local Text = require "lib.text"
 
 local Tutorial = {}
-local MaxWait, HurtRatio = 20, 0.7  -- seconds; part of the health or the qi
-local waitsForMonsters = false      -- nobody comes yet
-local shownHints                    -- hints by themselves; nil in later battles
-local lastHint                      -- the word of the one that was told last
+local MaxWait, HurtRatio = 20, 0.7  -- seconds without monsters at most; ratio of health or qi
+local waitsForMonsters = false  -- true: monsters do not spawn yet
+local shownHints  -- set of hints that were shown; nil after the first battle
+local lastHint  -- key of the hint that was shown last
 
 local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end
 
--- Each: its words, what it speaks of, and when it is time for it.
+-- word: text key; target: element to point at; condition: when to show it.
 local hints = {
     {word = "hint_walk", target = function(bars) return bars:GetChild "stick" end, condition = function() return true end},
     {word = "hint_arts", target = function(bars) return bars:GetChild("slots"):GetCell(0) end, condition = hasLearnt},
@@ -21,7 +21,7 @@ local hints = {
      condition = function() return UnitMgr.GetInstance.HeroHpRadio < HurtRatio end},
 }
 
---- The program leaves the start of this battle to the scripts.
+--- Starts the first battle. Other battles are started by the program.
 function Tutorial.startBattle()
     local game, news = GameMgr.GetInstance, NotifyMgr.GetInstance
     news:SendMsg(GameEvent.PreOpenBattleUI, {})
@@ -32,10 +32,10 @@ function Tutorial.startBattle()
     news:SendMsg(GameEvent.OpenBattleUI, {})
 end
 
---- The bars are there.
+--- Called when the HUD is open.
 function Tutorial.reset() shownHints = GuideDataMgr.GetInstance:CheckInBattle() and {} or nil end
 
---- The middle of an element on the screen, and how far below it a hand hides nothing.
+--- Returns the centre of an element on the screen, and the distance below it at which the hand does not cover it.
 local function middleOf(element)
     local x, y, below = element.width / 2, element.height / 2, math.min(element.height / 2, 30)
     while element ~= UI.Root do
@@ -44,7 +44,7 @@ local function middleOf(element)
     return x, y, below
 end
 
---- Whatever is pressed meanwhile is what lies below: the stick that it speaks of can be pushed at once.
+--- Opens a hint. Touches pass through it, so the player can use the highlighted control immediately.
 local function showHint(hint, bars)
     local view = PausingWindows.open("Hint", {title = Text.get "guest", label = Text.get(hint.word), next = Text.get "tap_to_go_on"}, true)
     local x, y, below = middleOf(hint.target(bars))
@@ -54,10 +54,10 @@ local function showHint(hint, bars)
     lastHint = hint.word
 end
 
---- Whether the hint of now, or the last one, asks for this.
+--- Returns whether this hint is open or was the last one.
 function Tutorial.isLastHint(word) return lastHint == word end
 
---- Now and then.
+--- Called several times a second by the HUD.
 function Tutorial.update(bars)
     if waitsForMonsters and (hasLearnt() or GameMgr.GetInstance.mTime > MaxWait) then
         waitsForMonsters = false

@@ -1,1 +1,1 @@
--- The last module that runs, when the program ends.
+-- Runs last, when the program ends.

@@ -1,5 +1,5 @@
--- The line to the game server. The program itself mends a broken one; when it has given up, it is opened once more from
--- here, and after that the player decides.
+-- Reactions to a lost connection to the game server. The program reconnects by itself several times. After that this
+-- module tries once more, and then asks the player.
 local Dialogs = require "lib.dialogs"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
@@ -10,7 +10,7 @@ local hasRetried = false
 local function reconnect() Router.GetInstance:CreateSocket(SocketType.TCP, {}) end
 local function isIn(scene) return SceneMgr.GetInstance.mCurState == ESCENESTATE[scene] end
 
---- Back to the sign-in, wherever the player is.
+--- Returns to the sign-in screen from the lobby or a battle.
 function Connection.returnToSignIn()
     local scenes = SceneMgr.GetInstance
     if isIn "LOBBY" then return scenes:SendMsg(ESceneEvent.ExitLobby) end
@@ -24,11 +24,12 @@ function Connection.registerHandlers()
     on("RefreshScene", function() hasRetried = false end)  -- signed in again
     on("LoginPassFail", function()
         if not (isIn "LOBBY" or isIn "BATTLE") then return end
-        NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {1})  -- the line is back, the account is not
+        NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {1})  -- reconnected, but the server refuses the account
     end)
     on("NetClosed", function()
-        if isIn "BATTLE" then return Timer.after(3, reconnect) end  -- it goes on without the server, which hears of it later
-        if not isIn "LOBBY" then return end  -- the sign-in says it itself
+        -- The battle continues offline; its result is sent later.
+        if isIn "BATTLE" then return Timer.after(3, reconnect) end
+        if not isIn "LOBBY" then return end  -- the sign-in screen shows the error itself
         if not hasRetried then
             hasRetried = true
             Dialogs.toast(Text.get("reconnecting"), "glyph://📡")

@@ -1,4 +1,4 @@
--- What comes up over any screen: a short line, a question, something to write, what the player was given.
+-- Toasts, messages, confirmations, forms and reward windows. They open above any screen.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Price = require "lib.price"
@@ -10,14 +10,14 @@ local Widgets = require "lib.widgets"
 local Window = require "lib.window"
 
 local Dialogs = {}
-local ToastSeconds = 2  -- seconds
-local RewardColumns, MaxRewardRows = 5, 2  -- more of them scroll
+local ToastSeconds = 2
+local RewardColumns, MaxRewardRows = 5, 2  -- further rows scroll
 local Margin = 24
-local MaxToastWidth = 720  -- of what is told in passing
+local MaxToastWidth = 720  -- UI units
 local RewardSound = 20
 local toast
 
---- Where it covers nothing of the screen below it.
+--- Moves the toast to where it covers nothing important on the top screen.
 local function placeToast()
     if not toast or IsNull(toast) then return end
     local middle, top = Screen.currentToastPosition()
@@ -47,7 +47,8 @@ function Dialogs.toast(text, icon, seconds)
     end)
 end
 
---- A window with a main button and perhaps a plain one, each {text, onClick}. Enter and Escape press the main one.
+--- Opens a dialog with a main button and an optional plain one, each {text, onClick}. Enter and Escape click the main
+--- one.
 local function openDialog(question, main, plain)
     local press = Window.clickAction "main"
     local window, dialog = Window.open("common/Dialog", {
@@ -62,17 +63,18 @@ local function openDialog(question, main, plain)
     end
 end
 
---- {icon, title, text, yes, onYes}: something the player has to know. `onYes` runs once he does.
+--- Shows a message: {icon, title, text, yes, onYes}. `onYes` runs when the player closes it.
 function Dialogs.message(news) openDialog(news, {text = news.yes, onClick = news.onYes}) end
 
---- {icon, title, text, yes, no, onYes, onNo}: `onYes` runs when the player agrees. What he presses without a thought is the other
---- button, which leaves everything as it is.
+--- Asks the player to confirm an action: {icon, title, text, yes, no, onYes, onNo}. The highlighted button is `no`,
+--- which changes nothing.
 function Dialogs.confirm(question)
     openDialog(question, {text = question.no or Text.get "not_now", onClick = question.onNo}, {text = question.yes, onClick = question.onYes})
 end
 
---- {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, onYes, onNo}: `onYes(form, ...)` gets what was written.
---- The form stays until `form.close()`; `form.refuse(reason)` lets the player try again.
+--- Opens a form: {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, onYes, onNo}. `onYes(form, ...)`
+--- receives the texts of the one or two fields. It must call `form.close()`, or `form.refuse(reason)` to let the player
+--- try again.
 function Dialogs.form(question)
     local values = {
         icon = question.icon, title = question.title, body = question.text or "",
@@ -112,19 +114,19 @@ function Dialogs.form(question)
     return form
 end
 
---- The same for a name that others will read: {text, no, onYes, onNo}.
+--- Opens a form for a name that other players see: {text, no, onYes, onNo}. Forbidden words are refused.
 function Dialogs.nameForm(question)
     question.icon, question.title = "glyph://🍃", Text.get("nickname")
     question.fields = {{prompt = Text.get("your_name"), maxLength = 16}}
-    local act = question.onYes
+    local onYes = question.onYes
     question.onYes = function(form, name)
         if Dfa.DfaHelper.GetInstance:CheckBadWord(name) then return form.refuse(Text.get("name_forbidden")) end
-        act(form, name)
+        onYes(form, name)
     end
     return Dialogs.form(question)
 end
 
---- A window with a row of cells or two, each a picture above a name: {cell, name}.
+--- Opens a window with a grid of cells: {cell, name}.
 local function openItemWindow(title, answer, things)
     local press = Window.clickAction "ok"
     local window, view = Window.open("lobby/Rewards", {title = title, ok = answer}, {Enter = press, Escape = press})
@@ -138,7 +140,8 @@ end
 
 local function quality(item) return item.quality or Items.quality(item.id) end
 
---- Shows what the player was given, the best first: the records of a message, with those that came on top.
+--- Shows received items, best quality first. `items` and `more` are records of a message. A single item is shown as a
+--- toast.
 function Dialogs.rewards(items, more)
     local reward = Price.merge(List.concat(Price.fromRecords(items), Price.fromRecords(more)))
     if #reward == 0 then return end
@@ -152,7 +155,7 @@ function Dialogs.rewards(items, more)
     end))
 end
 
---- Tells of what can be used from now on: {icon, name}.
+--- Shows features that were unlocked: {icon, name}.
 function Dialogs.unlocked(things)
     AudioManager.GetInstance:PlayUI(RewardSound)
     openItemWindow(Text.get("now_open"), Text.get("good"), List.map(things, function(thing)

@@ -1,26 +1,27 @@
--- What a mistake in a script does to the player. It ends one call and no more; here he is told of it, and what no longer answers
--- closes, so that he can always go on or leave.
+-- Error handling of the UI scripts. An error ends only the call that raised it. The player sees a toast, and the screen
+-- or window in which it happened closes.
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local Errors = {}
-local ReportAgainAfter = 60  -- seconds until the same mistake is told again
-local closeActions = setmetatable({}, {__mode = "k"})  -- by what stands on the screen: how it closes
+local ReportAgainAfter = 60  -- seconds
+local closeActions = setmetatable({}, {__mode = "k"})  -- element to function that closes it
 local reported = {}
 
---- Calls `action` with these arguments. When it fails the player is told, `fallback` runs, and the answer is false.
+--- Calls `action` with these arguments. After an error it reports the error, runs `fallback` and returns false.
 function Errors.try(action, fallback, ...)
-    local isFine, fault = pcall(action, ...)
+    local isFine, message = pcall(action, ...)
     if isFine then return true end
-    Timer.after(0, function() error(fault, 0) end)  -- for the log, and for who listens below
+    -- Raised again outside of this call: it is logged and reaches onError below.
+    Timer.after(0, function() error(message, 0) end)
     if fallback then Errors.try(fallback) end
     return false
 end
 
---- Says how an element closes once something that was pressed in it has failed.
+--- Sets how an element closes after an error in it, for example in the click handler of a button.
 function Errors.setCloseAction(element, close) closeActions[element] = close end
 
---- The way out of what this element stands in.
+--- Returns the close function of the element or of the nearest parent that has one.
 local function findCloseAction(element)
     while element and not IsNull(element) do
         if closeActions[element] then return closeActions[element] end
@@ -29,11 +30,11 @@ local function findCloseAction(element)
 end
 
 UI.Root.onError:Add(function(event)
-    local close, fault = findCloseAction(event.initiator), event.data
+    local close, message = findCloseAction(event.initiator), event.data
     if close then pcall(close) end
-    if reported[fault] and not event.initiator then return end  -- it may come back in every frame
-    reported[fault] = true
-    Timer.after(ReportAgainAfter, function() reported[fault] = nil end)
+    if reported[message] and not event.initiator then return end  -- errors without an element may repeat every frame
+    reported[message] = true
+    Timer.after(ReportAgainAfter, function() reported[message] = nil end)
     require("lib.dialogs").toast(Text.get("broken_page"), "glyph://⚠")
 end)
 

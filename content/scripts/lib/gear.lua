@@ -1,4 +1,4 @@
--- What can be done with a piece of gear, and what it is worth.
+-- Descriptions and actions of equipment.
 local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -7,13 +7,13 @@ local Text = require "lib.text"
 
 local Gear = {}
 local TopQuality, TopStar = 4, 5
-local columns = {[0] = "hp", [1] = "atk", [14] = "qi"}  -- of the enhancement table, by attribute
+local columns = {[0] = "hp", [1] = "atk", [14] = "qi"}  -- attribute to column of EnhanceConfig
 
 local function enhancementRow(piece, level)
     return EnhanceConfig.GetInstance:GetConfigItem(piece.mItemCfg.equipSlot * 100 + level)
 end
 
---- Cells for pieces and other things of the bag.
+--- Returns the fields of a cell for an item of the bag.
 function Gear.itemCell(good)
     local isGear = good.mItemCfg.equipSlot > 0
     return {
@@ -32,11 +32,12 @@ local function statRows(piece)
     return List.concat({{Text.byId(1200 + main.attr), Text.number(main.value), more > 0 and "+" .. more or nil}},
         List.map(piece.mProperties, function(id)
             local row = AttrColourConfig.GetInstance:GetConfigItem(id)
-            return row and row.skillLink > 0 and {Text.byId(row.name)} or nil  -- the others do nothing
+            -- The other properties have no effect yet.
+            return row and row.skillLink > 0 and {Text.byId(row.name)} or nil
         end))
 end
 
---- The set that a piece belongs to, with what the hero wears of it.
+--- Returns the set that an item belongs to and which of its items the hero has equipped, or nil.
 local function setDetail(piece)
     local row = piece.mEquipAttrCfg
     local set = row and row.setsId > 0 and SetsConfig.GetInstance:GetConfigItem(row.setsId)
@@ -54,19 +55,19 @@ local function setDetail(piece)
             items = pieces}
 end
 
---- What a weapon does in a battle.
+--- Returns the description of a weapon's skill, or an empty text.
 local function weaponSkillText(piece)
     local id = piece.mEquipAttrCfg and piece.mEquipAttrCfg.skillid or 0
     return id > 0 and "\n" .. Text.byId(31000 + id) .. Text.get("colon") .. Text.byId(32000 + id) or ""
 end
 
---- What a pill does.
+--- Returns the description of a pill, or an empty text.
 local function pillEffectText(good)
     local isPill = DrugConfig.GetInstance:GetConfigItem(good.mResId) ~= nil
     return isPill and "\n" .. Text.byId(60000 + good.mResId) or ""
 end
 
---- Copies of the piece and what stands for them, as the ids that a request names.
+--- Returns the uids of the items that can be used to upgrade this item: copies of it and the special material.
 local function upgradeMaterialIds(piece)
     return List.map(GoodDataMgr.GetInstance:GetEquipAdvances(piece, piece.Star), function(copy) return copy.mId end)
 end
@@ -88,7 +89,7 @@ local function resetAction(piece)
     end}
 end
 
---- What takes copies cannot be taken back.
+--- Returns the confirmation for actions that consume items permanently.
 local function materialConfirmation(piece, count)
     return {icon = Items.icon(piece.mResId), title = Text.get("consume_question", count, Items.name(piece.mResId)),
             text = Text.get("consume_result")}
@@ -100,7 +101,7 @@ function Gear.enhanceAction(piece)
             reason = not next and Text.get("highest"), request = {"EquipEnhance", piece.mId, 1}}
 end
 
---- Always the same ones in the same order: none slides under a finger that presses twice.
+--- Returns all actions in a fixed order, so that a double tap cannot hit another button.
 local function gearActions(piece)
     local materials = upgradeMaterialIds(piece)
     local needed = GoodDataMgr.GetInstance.mEquipAdvanceNum
@@ -118,7 +119,7 @@ local function gearActions(piece)
     }
 end
 
---- Three pieces of the jade that stands for copies become a better one.
+--- Three special materials become one of the next quality.
 local function fuseAction(jade)
     local others = upgradeMaterialIds(jade)
     local missing = 2 - #others
@@ -126,7 +127,7 @@ local function fuseAction(jade)
             reason = jade.mQuality >= TopQuality and Text.get("highest") or missing > 0 and Text.get("copies", missing)}
 end
 
---- A piece of the bag that is of a better quality than what the hero wears in its place.
+--- Returns an unused item that has a better quality than the one in its slot, or nil.
 function Gear.findUpgrade(hero)
     for _, worn in ipairs(List.map(hero:GetEquips())) do
         for _, piece in ipairs(List.map(GoodDataMgr.GetInstance:GetArrayByHeroId(hero.mId, worn.mItemCfg.equipSlot))) do
@@ -135,7 +136,7 @@ function Gear.findUpgrade(hero)
     end
 end
 
---- Everything about one thing of the bag, for a page's detail.
+--- Returns the detail of a cell for Page:showDetail.
 function Gear.detail(cell)
     local good = cell.good
     local isGear = good.mItemCfg.equipSlot > 0

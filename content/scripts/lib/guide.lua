@@ -1,5 +1,5 @@
--- What the player does next. The server lists the guides for beginners that are still to be done; each of them ends when its
--- page is opened, but the first one leads into the first realm and ends with the battle there. Then he follows the road.
+-- The next goal of the player, which the lobby shows. Tutorials that the server lists as open come first, then
+-- recommendations. A tutorial ends when its page is opened; the first one ends with the first battle.
 local Navigation = require "lib.navigation"
 local Recommendations = require "lib.recommendations"
 local Server = require "lib.server"
@@ -7,9 +7,10 @@ local Text = require "lib.text"
 
 local Guide = {}
 local FirstBattle = 1
-local pages = {[FirstBattle] = "dungeons", [2] = "heroes", [3] = "bag", [4] = "alchemy", [5] = "farm"}  -- by guide
+-- Tutorial id to page.
+local pages = {[FirstBattle] = "dungeons", [2] = "heroes", [3] = "bag", [4] = "alchemy", [5] = "farm"}
 
---- {page, arguments..., text = what it is, id = of a guide}
+--- Returns {page, arguments..., text, id}; `id` is that of the tutorial, nil for recommendations. Nil without a hero.
 function Guide.nextGoal()
     for _, guide in pairs(GuideDataMgr.GetInstance.mCurLst) do
         local page = pages[guide.mId]
@@ -30,7 +31,7 @@ function Guide.openNextGoal()
     if next.id and next.id ~= FirstBattle then finish(next.id) end
 end
 
---- Whoever comes back from his first battle knows what one is.
+--- Completes the first tutorial. Called in the lobby after a battle.
 function Guide.finishFirstBattle()
     if GuideDataMgr.GetInstance:CheckInBattle() then finish(FirstBattle) end
 end

@@ -1,4 +1,4 @@
--- How a hero grows: level by level, with a trial before every great step, and from realm to realm.
+-- Level-ups of heroes. Some need a minigame. After 36 levels a hero reaches the next tier, which also needs a pill.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Server = require "lib.server"
@@ -8,12 +8,12 @@ local LevelUpMinigames = require "screens.level_up_minigames"
 
 local HeroProgression = {}
 local LevelsPerTier = 36
-local TierPill = 56  -- kind of item
+local TierPill = 56  -- item type
 
---- The realm that a hero has reached, from 0.
+--- Returns the tier of a hero, from 0.
 function HeroProgression.tier(hero) return (hero.mLv - 1) // LevelsPerTier end
 
---- The pill that opens the next realm.
+--- Returns the price of the next tier: its pill.
 local function tierPillPrice(realm)
     return List.map(DrugConfig.GetInstance.mCfgDict, function(pill)
         local opens = pill.costState == realm and ItemConfig.GetInstance:GetConfigItem(pill.id).type == TierPill
@@ -21,7 +21,7 @@ local function tierPillPrice(realm)
     end)
 end
 
---- The step to the next level. Some are trials: they succeed when the player does.
+--- Returns the action for the next level. Minigames send the request when the player has won.
 local function levelUpAction(hero)
     local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
     local isLast = not levelExpConfig.GetInstance:GetConfigItem(hero.mLv + 1)
@@ -52,13 +52,13 @@ end
 
 function HeroProgression.canLevelUp(hero) return Widgets.isEnabled(levelUpAction(hero)) end
 
---- What the hero gathered by himself, and from the pills that work in him.
+--- Returns the experience that the hero has collected over time and from pills, and that was not claimed yet.
 local function pooledExperience(hero)
     local pills = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
     return pills and pills.BasePool + pills.ExpPool or 0
 end
 
---- Whether it is enough for his next level.
+--- Returns whether claiming this experience is enough for the next level.
 function HeroProgression.canLevelUpFromPool(hero)
     local level, next = levelExpConfig.GetInstance:GetConfigItem(hero.mLv), levelExpConfig.GetInstance:GetConfigItem(hero.mLv + 1)
     return next ~= nil and hero.mExp < level.exp and hero.mExp + pooledExperience(hero) >= level.exp
@@ -74,7 +74,7 @@ local function experiencePoolRow(hero)
     }
 end
 
---- The two ways on, and below them the realms with what they give.
+--- Returns the rows of the page: level-up, collected experience, and all tiers with their effects.
 function HeroProgression.rows(hero)
     return List.concat({levelUpRow(hero), experiencePoolRow(hero)}, List.map(LevelNameConfig.GetInstance.mCfgDict, function(realm)
         local isReached = hero.mLv >= realm.minLevel

@@ -1,11 +1,11 @@
--- Items of all kinds: what they are called, how they look, how many of them the player has.
+-- Names, icons and counts of items.
 local Text = require "lib.text"
 
 local Items = {}
 local Stamina, FirstPill, LastPill = 5, 52, 56
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
--- What these tables do not know, though a newer server may.
+-- Row for items that a newer server may have, but these tables do not.
 local unknown = {title = 0, quality = 0, type = 0, iconSprite = 0, desc = 0, typeName = 0}
 
 local function row(id)
@@ -16,33 +16,33 @@ function Items.name(id) return Text.byId(row(id).title) end
 function Items.quality(id) return row(id).quality end
 function Items.description(id) return Text.byId(row(id).desc) end
 
---- "Epic · Headwear". A piece of gear may be better than its kind.
+--- Returns quality and type: "Epic · Headwear". The quality of equipment can differ from that in its row.
 function Items.kindText(id, quality)
     return Text.byId(1100 + (quality or row(id).quality)) .. " · " .. Text.byId(row(id).typeName)
 end
 
---- The address of a picture of the tables.
+--- Returns the address of an icon in UIResConfig.
 function Items.iconById(id)
     local picture = UIResConfig.GetInstance:GetConfigItem(id)
     return picture and picture.icon or "glyph://❔"
 end
 
---- Pills are balls in the colour of their quality, all others have a picture of their own.
+--- Returns the icon of an item. Pills are balls in the colour of their quality.
 function Items.icon(id)
     local item = row(id)
     if item.type >= FirstPill and item.type <= LastPill then return "ui://common/Orb#" .. item.quality end
     return Items.iconById(item.iconSprite)
 end
 
---- A hero's face, from his row of the tables.
+--- Returns the portrait of a hero for a row of HeroConfig.
 function Items.heroPortrait(hero) return "ui://common/Portrait#" .. (schools[hero.schtype] or "sword") end
 
---- The picture as a letter, for use within a text.
+--- Returns the icon as a character for use within a text.
 function Items.iconCharacter(id)
     return Items.iconById(row(id).iconSprite):sub(#"glyph://" + 1)
 end
 
---- Currencies and stamina lie in the profile, everything else in the bag.
+--- Returns how many of an item the player has. Stamina is not in the bag.
 function Items.countOwned(id)
     if id == Stamina then return PlayerDataMgr.GetInstance.mPowerNum end
     return GoodDataMgr.GetInstance:GetGoodNum(id)

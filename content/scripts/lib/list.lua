@@ -1,7 +1,7 @@
--- Lists and maps of the program as plain sequences.
+-- Converts lists and maps of the program to Lua sequences.
 local List = {}
 
---- Every item, or what `transform(item, key)` makes of it; nothing where it gives nil.
+--- Returns `transform(item, key)` for every item, without nil results. Without `transform` it copies the items.
 function List.map(items, transform)
     local mapped = {}
     for key, item in pairs(items or {}) do
@@ -17,7 +17,7 @@ function List.concat(...)
     return joined
 end
 
---- Where the first item stands for which `test(item)` holds; nil without one.
+--- Returns the index of the first item for which `test(item)` is true, or nil.
 function List.findIndex(list, test)
     for place, item in ipairs(list) do
         if test(item) then return place end

@@ -1,11 +1,11 @@
--- What happened while the player was elsewhere, in a few words beside the place where it waits. Gone once he took it.
+-- Badges beside the lobby's entries: short texts that tell what can be claimed there.
 local HeroProgression = require "lib.hero_progression"
 local List = require "lib.list"
 local Text = require "lib.text"
 
 local function countText(key, count) return count > 0 and Text.get(key, count) or nil end
 
---- By place: its news, nil without any.
+--- Entry to function that returns its badge, or nil.
 return {
     daily_sign_in = function() return SignMgr.GetInstance.mIsGet == 0 and Text.get("badge_daily_sign_in") or nil end,
     seven_days = function()

@@ -1,17 +1,17 @@
--- The way to the pages. Those behind a building of the city are closed until the player has come far enough.
+-- Opens pages. Pages with a row in CityBuildingConfig are locked until its conditions are met.
 local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
 local Text = require "lib.text"
 
 local Navigation = {}
-local Level, Realm = 1, 2  -- what a building may wait for
-local announced = {}       -- by player: what was open when he was last told
+local Level, Realm = 1, 2  -- types of conditions
+local announced = {}  -- player to set of features that were unlocked when announceUnlocks last ran
 
 local function hasCleared(realm) return PlayerDataMgr.GetInstance:CheckDungeonUnlock(realm) end
 local function realmName(realm) return Text.byId(MapConfig.GetInstance:GetConfigItem(realm).name) end
 
---- What a building still waits for, as words with their argument. Nothing for an open one.
+--- Returns the first unmet condition of a building as text key and argument, or nil.
 local function unmetCondition(building)
     for _, condition in pairs(building.unlockCondition_c) do
         local kind, value = condition[0] // 1, condition[1] // 1
@@ -20,7 +20,7 @@ local function unmetCondition(building)
     end
 end
 
---- The same for the building of a page, which comes third.
+--- Returns the text key, argument and building that lock a page; nil if it is open.
 local function findLock(page)
     local building = List.map(CityBuildingConfig.GetInstance.mCfgDict, function(row)
         return row.prefix == page and row or nil
@@ -30,32 +30,32 @@ local function findLock(page)
     return word, value, building
 end
 
---- Why a page cannot be opened yet, as short as buttons need it; nil for an open one.
+--- Returns why a page is locked, in a text that fits on a button, or nil.
 function Navigation.lockReason(page)
     local word, value = findLock(page)
     return word and Text.get(word, value)
 end
 
---- The same for what waits for one realm, where there is one.
+--- Returns why a feature that needs a cleared dungeon is locked, or nil. 0 stands for no dungeon.
 function Navigation.dungeonLockReason(realm)
     return realm > 0 and not hasCleared(realm) and Text.get("after_realm", realmName(realm)) or nil
 end
 
---- Opens a page, or says what will open it.
+--- Opens a page, or shows a toast with its unlock condition.
 function Navigation.open(page, ...)
     local word, value, building = findLock(page)
     if not word then return require("screens." .. page):show(...) end
     Dialogs.toast(Text.get("opens_" .. word, Text.get(page), value), Items.iconById(building.unlockIcon))
 end
 
---- A button that leads there.
+--- Returns a button action that opens a page.
 function Navigation.openAction(page, ...)
     local arguments = {...}
     return {text = Text.get("go_to", Text.get(page)), reason = Navigation.lockReason(page),
             onClick = function() Navigation.open(page, table.unpack(arguments)) end}
 end
 
---- All that is open because of how far he came: its name and picture, and by what it is known in every language.
+--- Returns all unlocked pages, furnaces and recipes: {key, name, icon}. The key does not depend on the language.
 local function unlockedFeatures()
     return List.concat(List.map(CityBuildingConfig.GetInstance.mCfgDict, function(building)
         return not unmetCondition(building) and {key = building.name, name = Text.get(building.prefix), icon = Items.iconById(building.icon)} or nil
@@ -66,7 +66,7 @@ local function unlockedFeatures()
     end))
 end
 
---- Tells him what has opened since he was last told.
+--- Shows the features that were unlocked since the last call. The first call after the start only stores them.
 function Navigation.announceUnlocks()
     local player, now, new = PlayerDataMgr.GetInstance.mUid, {}, {}
     for _, thing in ipairs(unlockedFeatures()) do

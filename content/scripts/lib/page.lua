@@ -1,17 +1,15 @@
--- Pages: a header, tabs, and below them what a tab shows. Most of them differ in nothing but what they list, so that is
--- what a page says:
---   title          the name of its words
---   tabs()         words above the list, or {label, dot}; nothing without tabs
---   rows(tab)      what Widgets.fillRow takes. Those with a `key` keep their places while the player looks on
---   values(tab)    what Widgets.fillStat takes, for the tabs where it gives something
---   cells(tab)     the same with what Widgets.itemFields takes, in a grid. Where they need a `cell` of their own, `showCell(cell, item)`
---                  fills it.
---   detail(thing)  tells more about the chosen row or cell; its `key` finds it again in a list that has changed
---   summary(tab)   stands there instead where nothing can be chosen
---   footer(tab, n) a line below the n things: {text, actions}
---   stage          a stage of the scene beside the list, with what `card()` says below it
---   refreshesEverySecond  true where times run down
---   currencies     the items at the top right, each with the tab of the shop that sells it
+-- Base of full-screen pages: a header with currencies, tabs, and a list. Most pages define only some of these fields:
+--   title          text key
+--   tabs()         texts of the tabs, or {label, dot}; nil without tabs
+--   rows(tab)      rows for Widgets.fillRow. Rows with a `key` keep their order while the page is open
+--   values(tab)    values for Widgets.fillStat; nil for tabs that show something else
+--   cells(tab)     items for Widgets.itemFields in a grid. For a different `cell` component define `showCell(cell, item)`
+--   detail(thing)  detail of the selected row or cell, see showDetail. Its `key` keeps the selection when the list changes
+--   summary(tab)   detail for tabs without a selection
+--   footer(tab, n) a line below the n entries: {text, actions}
+--   stage          a stage of the lobby scene beside the list, with `card()` below it
+--   refreshesEverySecond  true for pages with countdowns
+--   currencies     items at the top right, each with the tab of the shop that sells it
 local Items = require "lib.items"
 local List = require "lib.list"
 local Screen = require "lib.screen"
@@ -28,7 +26,7 @@ function Page:show(...)
     return Screen.show(self, ...)
 end
 
---- `tab` counts from 1. The thing with this key is chosen, else the first one.
+--- `tab` starts at 1. Selects the entry with this key, or the first one.
 function Page:onOpen(tab, key)
     self.tab, self.selectedIndex, self.selectedKey, self.rowOrder = tab or 1, 1, key, nil
     self.lists = self.ui:GetChild("lists")
@@ -49,7 +47,7 @@ function Page:onKey(key)
     if key == "Escape" and not Window.isOpen() then self:close() end
 end
 
---- Over the stage, or in the header.
+--- The toast covers the stage or the header, but not the list.
 function Page:toastPosition()
     if self.stage then return UI.Root.notch + 216, 104 end
     return UI.Root.width / 2, 20
@@ -58,8 +56,8 @@ end
 function Page:refresh()
     self.ui:Fill{header = {title = Text.get(self.title)}}
     for i, part in ipairs(self.currencies) do
-        local held = Text.number(Items.countOwned(part.id))
-        self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(part.id), label = held}}}
+        local ownedCount = Text.number(Items.countOwned(part.id))
+        self.ui:Fill{header = {["pill" .. i] = {visible = true, icon = Items.icon(part.id), label = ownedCount}}}
     end
     local tabs = self.tabs and self:tabs() or {}
     local tabBar = self.lists:GetChild("tabs")
@@ -80,7 +78,8 @@ function Page:refresh()
     if self.card then self:showCard(self:card()) end
 end
 
---- In the order in which they were first seen, new ones last: none slides under a finger that presses twice.
+--- Keeps rows in the order of their first appearance and adds new ones at the end, so that a double tap cannot hit
+--- another row.
 function Page:keepOrder(rows)
     local order = self.rowOrder or {last = 0}
     self.rowOrder = order
@@ -92,7 +91,7 @@ function Page:keepOrder(rows)
     return rows
 end
 
---- What the tab lists, and in which form.
+--- Returns the entries of the current tab and their kind: "values", "cells" or "rows".
 function Page:entries()
     for _, kind in ipairs{"values", "cells", "rows"} do
         local things = self[kind] and self[kind](self, self.tab)
@@ -127,7 +126,7 @@ function Page:showEntries(things, kind)
     self:showDetail(chosen and self:detail(chosen))
 end
 
---- Common cells fill the panel: those without a thing are empty.
+--- Shows items in a grid. Common cells fill the whole panel, so some of them are empty.
 function Page:showCells(list, things)
     local function fitting(length) return (length + CellGap) // CellPitch end
     local count = self.cell and 0 or (fitting(list.width) * fitting(list.height)) // 1
@@ -144,7 +143,8 @@ function Page:select(things, place)
     self.selectedIndex, self.selectedKey = place, things[place] and things[place].key
 end
 
---- {item, name, kind, stars, values = {{label, number, change}}, text, rows, set = {name, text, items}, actions}
+--- Shows a detail: {item, name, kind, stars, values = {{label, number, change}}, text, rows, set = {name, text, items},
+--- actions}
 function Page:showDetail(detail)
     local view = self.ui:GetChild("detail")
     view:Fill{filled = detail ~= nil}
@@ -171,7 +171,7 @@ function Page:showDetail(detail)
     Widgets.fillList(view:GetChild("buttons"), actions, Widgets.fillButton)
 end
 
---- {item, name, value, text, progress, left, right}
+--- Shows the card below the stage: {item, name, value, text, progress, left, right}
 function Page:showCard(card)
     self.ui:Fill{card = {
         cell = Widgets.itemFields(card.item), title = card.name, value = card.value or "", effect = card.text or "",

@@ -1,4 +1,4 @@
--- A hero's pills: those that work in him, those that he can still take, and the holes that hold them.
+-- Rows for a hero's pills: active pills in their slots, pills that can be used, and upgrades of the slots.
 local HeroProgression = require "lib.hero_progression"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -7,12 +7,14 @@ local ServerTime = require "lib.server_time"
 local Text = require "lib.text"
 
 local Pills = {}
-local BoostPill = 52  -- kind of item
+local BoostPill = 52  -- item type
 local Dew, SecondsPerDew = 3, 300
 
---- The holes, also free ones: what is below them stays where it is when a pill goes in or out. And how they work sooner.
+--- Returns a row for each slot, empty ones included, so that the rows below do not move when a pill is added. The last
+--- row speeds up the first pill.
 local function activePillRows(hero, state)
-    local left = ServerTime.secondsUntil(state.DrugTime + LobbyMessageMgr.GetInstance.mTime)  -- reckoned from the server's last word
+    -- DrugTime is relative to the last server time.
+    local left = ServerTime.secondsUntil(state.DrugTime + LobbyMessageMgr.GetInstance.mTime)
     local rows = {}
     for place = 0, state:GetCountLvCfg(state.HoleCountLv).number - 1 do
         local pill = place < state.DrugHoles.Count and state.DrugHoles[place]
@@ -30,13 +32,13 @@ local function activePillRows(hero, state)
     return rows
 end
 
---- A pill of the bag. `more` follows what it does.
+--- Returns a row for a pill in the bag. `more` is added to its description.
 local function pillRow(pill, more, action)
     return {item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId),
             text = Text.byId(60000 + pill.mResId) .. more, action = action}
 end
 
---- Those that bring cultivation go into a hole and take their time.
+--- Returns the pills that give experience. They need a free slot and some time.
 local function cultivationPillRows(hero, state)
     local reason = not state:CheckAutoPutDrug() and Text.get("no_hole")
     return List.map(GoodDataMgr.GetInstance:GetCultDrugs(HeroProgression.tier(hero)), function(pill)
@@ -44,7 +46,7 @@ local function cultivationPillRows(hero, state)
     end)
 end
 
---- Those that strengthen him for good, so many times.
+--- Returns the pills that improve attributes permanently. Each can be used a limited number of times.
 local function permanentPillRows(hero, state)
     local pills = GoodDataMgr.GetInstance:GetMedicinesByLevel(ItemType.MediProperty, HeroProgression.tier(hero))
     return List.map(pills, function(pill)
@@ -56,7 +58,7 @@ local function permanentPillRows(hero, state)
     end)
 end
 
---- Those that let the others work better for a while.
+--- Returns the pills that improve the effect of other pills for some time.
 local function boostPillRows(hero)
     return List.map(GoodDataMgr.GetInstance:GetMedicinesByType(BoostPill), function(pill)
         if not DrugBuffConfig.GetInstance:GetConfigItem(pill.mResId) then return end
@@ -64,7 +66,7 @@ local function boostPillRows(hero)
     end)
 end
 
---- One of the two things that make all pills better; `next` is the row of its next level.
+--- Returns a row for an upgrade of the slots. `next` is the row of its next level, nil at the maximum.
 local function upgradeRow(name, icon, level, next, request)
     return {item = {icon = icon, quality = 3, count = "+" .. level},
             name = Text.get(name), text = Text.get(name .. "_text"),
@@ -82,7 +84,7 @@ function Pills.rows(hero)
     })
 end
 
---- Whether he could take one that strengthens him for good.
+--- Returns whether the hero can use a pill that improves attributes permanently.
 function Pills.hasUsable(hero)
     local state = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
     return state ~= nil and state:CheckPropertyDrugs()

@@ -1,18 +1,18 @@
--- Prices and rewards: sequences of {id, count, quality}.
+-- Prices and rewards as sequences of {id, count, quality}.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Text = require "lib.text"
 
 local Price = {}
 
---- From a cell of the tables, [[item, count], ...].
+--- Converts a table cell: [[item, count], ...].
 function Price.fromCell(cell)
     return List.map(cell, function(part)
         return {id = part[0] // 1, count = part[1] // 1, quality = part.Count > 2 and part[2] // 1}
     end)
 end
 
---- The same from a cell that is kept as text.
+--- Converts a table cell that was loaded as text: [[item, count], ...].
 function Price.fromText(text)
     local price = {}
     for id, count in text:gmatch("%[(%d+),%s*(%d+)") do
@@ -21,37 +21,37 @@ function Price.fromText(text)
     return price
 end
 
---- From the records of a message.
+--- Converts the records of a message.
 function Price.fromRecords(items)
     return List.map(items, function(item)
         return {id = item.id, count = item.num, quality = item.quality > 0 and item.quality}
     end)
 end
 
---- Each kind of thing once, with all that there is of it.
+--- Merges entries with the same item and quality.
 function Price.merge(price)
-    local all, known = {}, {}
+    local merged, byKey = {}, {}
     for _, part in ipairs(price) do
-        local kind = ("%s %s"):format(part.id, part.quality)
-        if not known[kind] then
-            known[kind] = {id = part.id, count = 0, quality = part.quality}
-            all[#all + 1] = known[kind]
+        local key = ("%s %s"):format(part.id, part.quality)
+        if not byKey[key] then
+            byKey[key] = {id = part.id, count = 0, quality = part.quality}
+            merged[#merged + 1] = byKey[key]
         end
-        known[kind].count = known[kind].count + part.count
+        byKey[key].count = byKey[key].count + part.count
     end
-    return all
+    return merged
 end
 
---- "🪙 800"
+--- Returns a short text: "🪙 800".
 function Price.toText(price)
     local parts = {}
     for i, part in ipairs(price) do parts[i] = Items.iconCharacter(part.id) .. " " .. Text.number(part.count) end
     return table.concat(parts, "  ")
 end
 
-local MaxNameBytes = 12  -- bytes that fit onto a button, with the words around it
+local MaxNameBytes = 12  -- longest name that fits on a button with the text around it
 
---- What the player lacks for it, in words; nil when he can pay.
+--- Returns what the player lacks to pay the price, or nil.
 function Price.shortageText(price)
     for _, part in ipairs(price) do
         local short = part.count - Items.countOwned(part.id)

@@ -1,4 +1,5 @@
--- The road from the first day to beyond the last realm: the one thing that is most worth doing now. Never a closed place.
+-- Recommends what to do next in the lobby, from the first day until all dungeons are cleared. Never recommends a locked
+-- page.
 local Gear = require "lib.gear"
 local HeroProgression = require "lib.hero_progression"
 local Items = require "lib.items"
@@ -11,29 +12,29 @@ local Relics = require "screens.relics"
 
 local Recommendations = {}
 local Passed, Health, Attack = 2, 0, 1
-local Weapon = 6  -- a slot
-local Daily, Growing, Missions = 1, 2, 3  -- tabs of the tasks
--- Health and attack with which most who enter a realm clear it soon; tools/player/play measures that.
+local Weapon = 6  -- equipment slot
+local Daily, Growing, Missions = 1, 2, 3  -- tabs of the page `tasks`
+-- Health and attack with which most players clear each dungeon soon, measured by tools/balance/measure.
 local requiredStats = {{300, 26}, {650, 45}, {1150, 80}, {1850, 135}, {2600, 195}, {3400, 250}}
 
---- The realm that comes next, nil once all that cost something are passed.
+--- Returns the next dungeon, or nil when all are cleared. The training dungeon, which costs nothing, does not count.
 local function nextRealm()
     return List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
         return realm.mCfg and realm.mStatus ~= Passed and realm.mCfg.cost > 0 and realm or nil
     end)[1]
 end
 
---- How much health and attack the hero still lacks for it.
+--- Returns the health and attack that the hero lacks for a dungeon.
 local function missingStats(realm, hero)
     local wanted = requiredStats[realm.mId] or {0, 0}
-    local function lacks(attribute, number)
-        local has = hero.mAttrDict[attribute]
-        return math.max(0, number - (has and has.AttrValue or 0))
+    local function missing(attribute, number)
+        local current = hero.mAttrDict[attribute]
+        return math.max(0, number - (current and current.AttrValue or 0))
     end
-    return lacks(Health, wanted[1]), lacks(Attack, wanted[2])
+    return missing(Health, wanted[1]), missing(Attack, wanted[2])
 end
 
---- A piece that nobody wears any more and that was worth some coins once.
+--- Returns an unequipped item that was enhanced: resetting it returns the coins.
 local function unusedEnhancedGear()
     for slot = 1, 6 do
         for _, piece in ipairs(List.map(GoodDataMgr.GetInstance:GetEquipDataByType(slot))) do
@@ -42,7 +43,8 @@ local function unusedEnhancedGear()
     end
 end
 
---- What he wears, can be made stronger at once and brings what he lacks. The weakest first, of equals the weapon.
+--- Returns the equipped item that should be enhanced next: it improves a missing attribute and the player can pay for
+--- it. Prefers the lowest level, and the weapon among equal levels.
 local function gearToEnhance(hero, health, attack)
     local weakest, least
     for _, piece in ipairs(List.map(hero:GetEquips())) do
@@ -55,7 +57,7 @@ local function gearToEnhance(hero, health, attack)
     return weakest
 end
 
--- From what only needs to be taken to what takes the most effort: {page, its arguments, text}, or nothing.
+-- In order of the effort for the player. Each returns {page, arguments..., text} or nothing.
 local candidates = {
     function()
         local realm = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one)
@@ -115,7 +117,7 @@ local candidates = {
     function() return {"dungeons", text = Text.get("next_end")} end,
 }
 
---- {page, arguments..., text = what it is}; nothing for a player without a hero.
+--- Returns {page, arguments..., text}, or nil without a hero.
 function Recommendations.next()
     local hero, realm = PlayerDataMgr.GetInstance.mCurHero, nextRealm()
     if not hero then return end

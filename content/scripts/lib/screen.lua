@@ -1,12 +1,12 @@
--- Screens: tables that show one component of a UI package over the whole window. They lie one above the other, and only the
--- topmost is seen.
+-- Base of all screens. A screen shows a component of a UI package in the whole window. Screens form a stack, and only
+-- the top one is visible. Fields and callbacks:
 --   component   "lobby/Lobby"
---   stage       the stage of the scene that is seen with it, none behind a full page
---   events      after which it shows something else, besides those that concern all screens
---   onOpen(...) runs when it has been made, with what `show` was given
---   refresh()   fills it in, then and after each event
---   onClose()   runs before it goes
---   onKey(key)  hears of each key that neither a field nor a window takes
+--   stage       the stage of the lobby scene that is visible with the screen; nil behind a full page
+--   events      game events after which it is refreshed, in addition to the common ones
+--   onOpen(...) runs after its creation, with the arguments of `show`
+--   refresh()   fills it with data: after onOpen, after each event, and when it becomes the top screen
+--   onClose()   runs before it is destroyed
+--   onKey(key)  receives keys that neither an input field nor a window handles
 local Errors = require "lib.error_handling"
 local List = require "lib.list"
 local Stage = require "lib.stage"
@@ -14,15 +14,15 @@ local Timer = require "lib.timer"
 
 local Screen = {events = {}}
 local commonEvents = {"UpdatePlayerData", "RefreshPackage", "LanguageChanged"}
-local stack, top = {}, nil  -- from the bottom up; the topmost of them
+local stack, top = {}, nil  -- from bottom to top
 
---- A screen with these fields, or a kind of screens that others build upon.
+--- Creates a screen with these fields, or a base for other screens.
 function Screen:new(fields)
     self.__index = self
     return setmetatable(fields, self)
 end
 
---- Whether the one that came to light shows all it has to.
+--- Shows the top screen of the stack and hides the others. Returns false after an error in its refresh.
 local function updateTop()
     if stack[#stack] == top then return true end
     top = stack[#stack]
@@ -48,7 +48,8 @@ local function create(screen, ...)
     screen:onOpen(...)
 end
 
---- False when it could not be made, and is gone again. The lowest screen has no other to go back to: it may lack something.
+--- Opens the screen. After an error it is closed again and the result is false; the bottom screen stays open, because
+--- there is none to return to.
 function Screen:show(...)
     if self.ui then Screen.close(self) end
     local isCreated = Errors.try(create, nil, self, ...)
@@ -65,7 +66,7 @@ end
 function Screen:close()
     if not self.ui then return end
     for _, timer in ipairs(self.timers) do Timer.stop(timer) end
-    Errors.try(self.onClose, nil, self)  -- whatever that does, the screen goes
+    Errors.try(self.onClose, nil, self)  -- an error in onClose does not keep the screen open
     for _, event in ipairs(List.concat(commonEvents, self.events)) do NotifyMgr.GetInstance:UnLuaMsg(GameEvent[event], self) end
     table.remove(stack, List.findIndex(stack, function(screen) return screen == self end))
     self.ui:Dispose()
@@ -73,15 +74,16 @@ function Screen:close()
     updateTop()
 end
 
---- Calls `act` every so many seconds while it stands.
+--- Calls `act` at this interval until the screen closes.
 function Screen:every(seconds, act) self.timers[#self.timers + 1] = Timer.every(seconds, act) end
 
---- Ends all of them, the lowest first, so that none comes to light in between.
+--- Closes all screens, the bottom one first, so that none of the others becomes visible in between.
 function Screen.closeAll()
     while stack[1] do Screen.close(stack[1]) end
 end
 
---- Shows what has changed, once for all changes of a moment. One that is covered shows it when it comes to light.
+--- Refreshes the screen in the next frame, once for all changes until then. A covered screen is refreshed when it
+--- becomes the top one.
 function Screen:scheduleRefresh()
     if self.isRefreshScheduled then return end
     self.isRefreshScheduled = true
@@ -91,17 +93,17 @@ function Screen:scheduleRefresh()
     end)
 end
 
---- For news that no event tells of.
+--- Refreshes the top screen after a change that raises no event.
 function Screen.refreshTop()
     if top then top:refresh() end
 end
 
---- Gives a key to the one that is seen.
+--- Passes a key to the top screen.
 function Screen.sendKey(key)
     if top then top:onKey(key) end
 end
 
---- Where a line of news covers nothing of importance: its middle and its top.
+--- Returns where a toast covers nothing important: the x of its centre and the y of its top.
 function Screen:toastPosition() return UI.Root.width / 2, 104 end
 function Screen.currentToastPosition()
     local isKnown, x, y = pcall(function() return (top or Screen):toastPosition() end)
@@ -109,7 +111,7 @@ function Screen.currentToastPosition()
     return Screen:toastPosition()
 end
 
-function Screen.onTopChanged() end  -- another one: what lies above it may have to move
+function Screen.onTopChanged() end  -- called after another screen has become the top one; lib.dialogs moves its toast
 function Screen:onOpen() end
 function Screen:refresh() end
 function Screen:onClose() end

@@ -1,11 +1,11 @@
--- Requests and their replies. A request is a scene event; the scenes turn it into a message. The reply tells whoever
--- asked, and a refusal is said to the player in words.
+-- Requests to the game server. A request is a scene event, which the program turns into a message. The reply goes to
+-- the caller; if the server refuses, the player sees the reason.
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local Server = {}
 
--- A reply is named like its request. These are not.
+-- Replies whose names differ from their requests.
 local replyNames = {
     Equip = "RoleChangeEquip",
     EquipAdvance = "EquipUpgrade",
@@ -25,10 +25,10 @@ local replyNames = {
 }
 local ReplyTimeout = 5  -- seconds
 
-local pending = {}  -- by the id of the reply: who asked, the first one first, as replies come in the order of requests
-local listeners = {}  -- by the id of a message
+local pending = {}  -- reply id to waiting requests, oldest first: replies arrive in the order of the requests
+local listeners = {}  -- message id to handler
 
---- "EquipEnhance" is answered by the message sEquipEnhance, whose id is called SequipEnhance.
+--- Returns the id of a message: the request "EquipEnhance" has the reply sEquipEnhance with the id SequipEnhance.
 local function messageId(kind, name)
     local id = kind .. name:sub(1, 1):lower() .. name:sub(2)
     return messageID[id] or error("there is no message " .. id)
@@ -52,32 +52,33 @@ local function awaitReply(name, done)
     local request = {parser = parserOf(name), done = done}
     request.timer = Timer.after(ReplyTimeout, function()
         Server.onError(Text.get("no_reply"))
-        complete(request, nil)  -- it keeps its place: a late reply is still its own
+        complete(request, nil)  -- stays in the queue, so that a late reply is not taken for the next one
     end)
     pending[id] = pending[id] or {}
     table.insert(pending[id], request)
 end
 
---- Raises a scene event and calls `done(reply)` with its answer, or `done(nil)` when there is none in time.
+--- Raises a scene event and calls `done(reply)`, or `done(nil)` if no reply arrives in time.
 function Server.request(event, arguments, done)
     SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments or {})
-    awaitReply(replyNames[event] or event, done)  -- only now: one that could not be sent would take another one's reply
+    -- After sending: a request that raised an error must not wait for a reply.
+    awaitReply(replyNames[event] or event, done)
 end
 
---- The same for the few requests that no scene knows: the fields go into the message itself.
+--- Sends a message that has no scene event. `fields` are those of the message; `done` is called as by Server.request.
 function Server.sendMessage(name, fields, done)
     Router.GetInstance:SendMsg(messageId("C", name), ProtobufExtention.Deserialize(_G["c" .. name](fields)))
     awaitReply(name, done)
 end
 
---- Calls `act(message)` whenever the server says this by itself.
+--- Calls `act(message)` for each push with this name.
 function Server.onMessage(name, act)
     local id, parser = messageId("S", name), parserOf(name)
     listeners[id] = function(body) act(parser:ParseFrom(body)) end
     Router.GetInstance:OnLuaMsg(id)
 end
 
---- Shows the player what went wrong; the notices set it.
+--- Shows an error to the player. lib.dialogs replaces this function.
 function Server.onError(text) print(text) end
 
 Router.GetInstance:InitLuaCallBack(function(id, body)
@@ -89,11 +90,11 @@ Router.GetInstance:InitLuaCallBack(function(id, body)
     complete(request, reply)
 end)
 
--- What was on its way when the line broke is lost, and so is what was asked until it was back.
+-- After a reconnect no reply arrives to the requests that were sent before or while the connection was down.
 local function failPending()
-    local lost = pending
+    local failed = pending
     pending = {}
-    for _, requests in pairs(lost) do
+    for _, requests in pairs(failed) do
         for _, request in ipairs(requests) do complete(request, nil) end
     end
 end

@@ -1,4 +1,5 @@
--- The server's time. It comes every few seconds; in between it is carried on, so that countdowns run evenly.
+-- The server's time. The program receives it every few seconds; in between this module advances it, so that countdowns
+-- run smoothly.
 local ServerTime = {}
 local lastServerTime, receivedAt = 0, 0
 
@@ -8,7 +9,7 @@ function ServerTime.now()
     return lastServerTime + os.time() - receivedAt
 end
 
---- Seconds until a time of the server, 0 once it is over.
+--- Returns the seconds until a server time, or 0 if it has passed.
 function ServerTime.secondsUntil(time)
     return math.max(0, time - ServerTime.now())
 end

@@ -1,6 +1,6 @@
--- What the scenes show. Of the lobby's stages one can be seen at a time, or none behind a page that fills the screen.
+-- The 3D stages behind the lobby's screens. At most one is visible.
 local Stage = {}
-local heroModels = {}  -- by stage: the hero who stands there
+local heroModels = {}  -- stage to the hero model on it
 
 function Stage.show(name)
     local all = SceneObject.Find("stages")
@@ -10,7 +10,7 @@ function Stage.show(name)
     end
 end
 
---- Puts the hero's figure where the stage has room for one.
+--- Shows the hero's model on a stage that has a place for it.
 function Stage.showHero(name, hero)
     local all = SceneObject.Find("stages")
     local place = all and all.transform:Find(name .. "/hero")
@@ -24,7 +24,7 @@ function Stage.showHero(name, hero)
     figure.transform.localPosition = {0, 0, 0}
 end
 
---- The lobby's light. Realms bring their own.
+--- Applies the light of the lobby. Dungeons have their own.
 function Stage.applyLobbyLight()
     local map = SceneObject.Find("map"):GetComponent("MapScene")
     if map then map:ShowNightAmbient(true) end

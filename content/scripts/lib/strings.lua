@@ -1,8 +1,8 @@
--- What scripts put together, by name, in English, simplified and traditional Chinese. %s takes an argument.
+-- Texts that scripts use, by key, in English, simplified and traditional Chinese. %s is replaced by an argument.
 return {
     game = {en = "Mist Mountain", cn = "云隐仙山", tw = "雲隱仙山"},
 
-    -- places
+    -- pages
     alchemy = {en = "Alchemy", cn = "炼丹", tw = "煉丹"},
     bag = {en = "Bag", cn = "背包", tw = "背包"},
     farm = {en = "Farm", cn = "灵田", tw = "靈田"},
@@ -19,7 +19,7 @@ return {
     tasks = {en = "Tasks", cn = "任务", tw = "任務"},
     wishes = {en = "Wishes", cn = "祈愿", tw = "祈願"},
 
-    -- what keeps a button grey
+    -- why a button is disabled
     short = {en = "Lacks %s %s", cn = "还差 %s %s", tw = "還差 %s %s"},
     takes_copies = {en = "%s more of it", cn = "消耗 %s 件同款", tw = "消耗 %s 件同款"},
     copies = {en = "%s more needed", cn = "还差 %s 件同款", tw = "還差 %s 件同款"},
@@ -51,7 +51,7 @@ return {
     none_missed = {en = "None missed", cn = "没有漏签", tw = "沒有漏簽"},
     only_for = {en = "Only for %s", cn = "只适合%s", tw = "只適合%s"},
 
-    -- what buttons do
+    -- actions on buttons
     brew = {en = "Brew", cn = "炼制", tw = "煉製"},
     buy = {en = "Buy", cn = "购买", tw = "購買"},
     choose = {en = "Choose", cn = "选择", tw = "選擇"},
@@ -122,7 +122,7 @@ return {
     fastest = {en = "Fastest", cn = "最快", tw = "最快"},
 
     -- counts and times
-    level = {en = "Lv %s", cn = "%s 级", tw = "%s 級"},  -- a hero's; the player's own is that of his fort
+    level = {en = "Lv %s", cn = "%s 级", tw = "%s 級"},  -- of a hero; the level of the account is fort_level
     fort_level = {en = "🏡%s", cn = "🏡%s", tw = "🏡%s"},
     levels = {en = "Lv %s to %s", cn = "%s 至 %s 级", tw = "%s 至 %s 級"},
     next_level = {en = "To level %s", cn = "突破至 %s 级", tw = "突破至 %s 級"},
@@ -219,7 +219,7 @@ return {
     played_enough = {en = "You have played enough for today.", cn = "今天玩得够久了，明天再来吧。", tw = "今天玩得夠久了，明天再來吧。"},
     good_night = {en = "Time to rest", cn = "该休息了", tw = "該休息了"},
 
-    -- questions and news
+    -- dialogs and toasts
     received = {en = "You received", cn = "获得", tw = "獲得"},
     now_open = {en = "Now open to you", cn = "新开放", tw = "新開放"},
     good = {en = "Good", cn = "好的", tw = "好的"},
@@ -246,7 +246,7 @@ return {
     name_forbidden = {en = "Please choose another name.", cn = "请换一个名字。", tw = "請換一個名字。"},
     name_taken = {en = "This name is taken.", cn = "这个名字已被使用。", tw = "這個名字已被使用。"},
 
-    -- the halls of the mountain
+    -- feature pages
     first_purchase = {en = "First purchase", cn = "首次购买", tw = "首次購買"},
     passed = {en = "Cleared", cn = "已通关", tw = "已通關"},
     here = {en = "Yours to clear", cn = "等你来闯", tw = "等你來闖"},
@@ -290,14 +290,14 @@ return {
     listen = {en = "Listen", cn = "听一听", tw = "聽一聽"},
     open_shelf = {en = "Open", cn = "已开启", tw = "已開啟"},
 
-    -- guide
+    -- tutorials
     guide_dungeons = {en = "Your first realm awaits you", cn = "去闯第一处秘境吧", tw = "去闖第一處秘境吧"},
     guide_heroes = {en = "Meet your hero", cn = "去见见你的英雄", tw = "去見見你的英雄"},
     guide_bag = {en = "Look into your bag", cn = "看看背包里有什么", tw = "看看背包裡有什麼"},
     guide_alchemy = {en = "Have a look at the alchemy hall", cn = "去丹房看看", tw = "去丹房看看"},
     guide_farm = {en = "Plant a seed in your field", cn = "在灵田播下种子", tw = "在靈田播下種子"},
 
-    -- what waits at a place of the lobby
+    -- badges of the lobby's entries
     badge_daily_sign_in = {en = "Today's gift", cn = "今日好礼", tw = "今日好禮"},
     badge_seven_days = {en = "A prize", cn = "有奖可领", tw = "有獎可領"},
     badge_mail = {en = "Letters: %s", cn = "%s 封来信", tw = "%s 封來信"},
@@ -305,7 +305,7 @@ return {
     badge_level = {en = "Ready for level %s", cn = "可升 %s 级", tw = "可升 %s 級"},
     badge_gathered = {en = "Cultivation gathered", cn = "修为已满", tw = "修為已滿"},
 
-    -- what is worth doing next
+    -- recommendations
     next_realm_reward = {en = "%s: take your reward", cn = "领取%s的奖励", tw = "領取%s的獎勵"},
     next_task = {en = "A task is done", cn = "有任务完成了", tw = "有任務完成了"},
     next_mission = {en = "Your heroes are back", cn = "英雄归来了", tw = "英雄歸來了"},
@@ -322,7 +322,7 @@ return {
     next_goal = {en = "Goal: %s", cn = "目标：%s", tw = "目標：%s"},
     next_end = {en = "Beat your fastest time", cn = "挑战最快通关", tw = "挑戰最快通關"},
 
-    -- the battle
+    -- battle
     qi = {en = "Qi", cn = "灵气", tw = "靈氣"},
     paused = {en = "Paused", cn = "歇一歇", tw = "歇一歇"},
     your_arts = {en = "Your arts", cn = "已学功法", tw = "已學功法"},

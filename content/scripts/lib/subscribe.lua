@@ -1,5 +1,6 @@
--- subscribe("OpenLobbyUI ExitLobby", function(args) ... end): for as long as the program runs. Screens name their `events` instead. What
--- fails in there is no matter of whoever told of the event; `fallback` then lets the player go on.
+-- subscribe("OpenLobbyUI ExitLobby", function(args) ... end): calls the function on each of these events until the
+-- program ends. An error in it does not reach the sender; the optional `fallback` runs instead. Screens use their field
+-- `events`.
 local Errors = require "lib.error_handling"
 
 return function(events, act, fallback)

@@ -1,10 +1,10 @@
--- Tasks look alike wherever they stand.
+-- Rows for tasks, which several pages show.
 local Price = require "lib.price"
 local Text = require "lib.text"
 
 local Task = {}
 
---- A row for a task with its first reward; `request` claims it. What is still to do stands on the button.
+--- Returns a row for a task with its first reward. `request` claims it; the button shows the progress until then.
 function Task.row(task, name, text, request)
     local reward = Price.fromRecords(task.mRewardLst)
     local progress = Text.number(task.mProgress) .. "/" .. Text.number(task.mConditionCount)

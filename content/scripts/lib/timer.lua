@@ -1,16 +1,17 @@
--- What happens later, and what happens again and again. Both run on game time.
+-- Delayed and repeated calls. They use game time.
 local Timer = {}
-local tasks = setmetatable({}, {__mode = "k"})  -- by timer: what it does
-local stopped = {}  -- since the last frame
+local tasks = setmetatable({}, {__mode = "k"})  -- timer to its task
+local stopped = {}  -- timers that were stopped since the last frame
 
--- The program removes timers before it adds new ones. So those that are stopped leave a frame later, when all are there.
+-- ObjectMgr removes timers before it adds new ones. So a stopped timer is removed a frame later, when it was certainly
+-- added.
 ObjectMgr.GetInstance:AddEvent(TimerEvent{mInterval = 0, mCallBack = function()
     while #stopped > 0 do ObjectMgr.GetInstance:RemoveEvent(table.remove(stopped)) end
 end})
 
---- Calls `act` every so many seconds until `Timer.stop` is given what this returns.
+--- Calls `act` at this interval until the returned timer is passed to Timer.stop.
 function Timer.every(seconds, act)
-    -- The program holds the callback, and `act` often holds the timer: a task that is emptied lets go of both.
+    -- The program holds the callback, and `act` often holds the timer. Clearing the task breaks this cycle.
     local task = {act = act}
     local timer = TimerEvent{mInterval = seconds, mCallBack = function() if task.act then task.act() end end}
     tasks[timer] = task

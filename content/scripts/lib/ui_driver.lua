@@ -1,17 +1,18 @@
--- A player without hands: he signs in by himself, looks for what he wants to press, and waits for what comes. For pictures, trials and
--- tests, never for the game. Whoever calls him runs in a coroutine that goes on in every frame:
+-- Drives the UI for tests, screenshots and measurements: signs in, finds elements, clicks them and waits for events.
+-- Not used by the game. Call it from a coroutine that is resumed every frame:
 --     Timer.every(0, coroutine.wrap(function() UiDriver.signIn "Tom" ... while true do coroutine.yield() end end))
 local Text = require "lib.text"
 
-local UiDriver = {receivedEvents = {}}  -- events since somebody last waited for them
+local UiDriver = {receivedEvents = {}}  -- events that nothing has waited for yet
 local receivedEvents = UiDriver.receivedEvents
-local MaxFrames = 3000  -- frames
+local MaxFrames = 3000
 
 for event in ("NickNameOpen OpenLobbyUI OpenLoginUI OpenBattleUI OpenReviveUI OpenBattleResultUI"):gmatch "%a+" do
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() receivedEvents[event] = true end, receivedEvents)
 end
 
---- Waits for an event, as long as it takes, or until `condition()` gives something, and gives that.
+--- Without `condition`: waits for an event, without a limit. Otherwise waits until `condition()` returns a true value,
+--- and returns it; raises an error after MaxFrames.
 function UiDriver.waitFor(what, condition)
     if condition then
         for _ = 1, MaxFrames do
@@ -25,7 +26,7 @@ function UiDriver.waitFor(what, condition)
     receivedEvents[what] = nil
 end
 
---- From the sign-in to the lobby. An account that is new gets its own name.
+--- Signs in and waits for the lobby. A new account gets `name` as its nickname.
 function UiDriver.signIn(name)
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnsureLogin1, {name})
     while not (receivedEvents.NickNameOpen or receivedEvents.OpenLobbyUI) do coroutine.yield() end
@@ -36,16 +37,16 @@ function UiDriver.signIn(name)
     UiDriver.waitFor "OpenLobbyUI"
 end
 
--- ------------------------------------------------------------------ what he sees
+-- ------------------------------------------------------------------ finding elements
 
---- A field of an element, nil where it has none of this name.
+--- Returns a field of an element, or nil if it has none with this name.
 function UiDriver.fieldOf(element, field)
     local has, value = pcall(function() return element[field] end)
     return has and value or nil
 end
 local fieldOf = UiDriver.fieldOf
 
---- The screens and windows that can be seen, the topmost first.
+--- Returns the visible screens and windows, the topmost first.
 function UiDriver.visibleScreens()
     local seen = {}
     for i = UI.Root.numChildren - 1, 0, -1 do
@@ -55,7 +56,7 @@ function UiDriver.visibleScreens()
     return seen
 end
 
---- The topmost thing of this name: "header.back".
+--- Returns the topmost visible element with this path, for example "header.back".
 function UiDriver.find(path)
     for _, screen in ipairs(UiDriver.visibleScreens()) do
         local found = fieldOf(screen, "GetChild") and screen:GetChild(path)
@@ -63,7 +64,8 @@ function UiDriver.find(path)
     end
 end
 
---- The first thing for which `fits(thing)` is true, here or further down; on the whole screen the topmost.
+--- Returns the first visible element for which `fits(element)` is true, in `element` or in the topmost screen that has
+--- one.
 function UiDriver.findElement(fits, element)
     if not element then
         for _, screen in ipairs(UiDriver.visibleScreens()) do
@@ -80,19 +82,19 @@ function UiDriver.findElement(fits, element)
     end
 end
 
---- A button that says this and can be pressed.
+--- Returns an enabled button with this text.
 function UiDriver.findButton(text, element)
     return UiDriver.findElement(function(thing) return fieldOf(thing, "enabled") and thing.text == text end, element)
 end
 
--- ------------------------------------------------------------------ what he does
+-- ------------------------------------------------------------------ clicking
 
 function UiDriver.click(path)
     local button = UiDriver.waitFor(path, function() return UiDriver.find(path) end)
     UiDriver.waitFor(path .. " can be touched", function() return button:Click() end)
 end
 
---- Presses the button with these words of the list, on the topmost screen that has it, and waits for the reply.
+--- Clicks the topmost button with this text (a key of lib.strings) and waits for the reply to its request.
 function UiDriver.clickButton(word, ...)
     local text = Text.get(word, ...)
     local button = UiDriver.waitFor("a button to " .. word, function()

@@ -1,15 +1,16 @@
--- Films of VideoConfig, above everything else. They close at their end or with a tap.
+-- Plays videos of VideoConfig above all screens. A video closes at its end or with a click.
 local Timer = require "lib.timer"
 local Window = require "lib.window"
 local subscribe = require "lib.subscribe"
 
 local Video = {Story = 1}
-local subtitles = {[Video.Story] = {[0] = "Quiet", [3] = "Noise", [6] = "Broom"}}  -- below the picture, from these seconds on
+-- Video id to subtitles, by the second at which they appear.
+local subtitles = {[Video.Story] = {[0] = "Quiet", [3] = "Noise", [6] = "Broom"}}
 local window, video
 
 local function close()
     if not window then return end
-    if video and not IsNull(video) then video:StopVideo() end  -- whoever signs out takes it away
+    if video and not IsNull(video) then video:StopVideo() end  -- after signing out the player no longer exists
     Window.close(window)
     window, video = nil, nil
 end

@@ -1,4 +1,4 @@
--- Fills the building blocks from what a screen wants to say.
+-- Fills common UI components with data.
 local Errors = require "lib.error_handling"
 local Items = require "lib.items"
 local Price = require "lib.price"
@@ -8,10 +8,12 @@ local Text = require "lib.text"
 local Timer = require "lib.timer"
 
 local Widgets = {}
-local PushDelay = 0.12  -- seconds in which the news that follow a reply arrive
-local isRequestPending = false  -- from a request until its news are here: the next one could rest on what they change
+local PushDelay = 0.12  -- seconds after a reply in which its pushes arrive
+-- True from a request until its pushes have arrived: the next request may depend on them.
+local isRequestPending = false
 
---- A cell for {id, count, quality, tag, dot}; `icon` stands for things that are no items. Nothing gives an empty cell.
+--- Returns the fields of a cell for {id, count, quality, tag, dot}. `icon` replaces the icon for things that are no
+--- items. Nil gives an empty cell.
 function Widgets.itemFields(item)
     if not item then return {quality = "none", icon = "", count = "", tag = "", dot = false} end
     return {
@@ -23,7 +25,7 @@ function Widgets.itemFields(item)
     }
 end
 
---- What a request says, as one text: the same for the same request.
+--- Returns a text that identifies a request: equal requests have equal keys.
 local function requestKey(request)
     if type(request) ~= "table" then return tostring(request) end
     local words = {}
@@ -32,15 +34,18 @@ local function requestKey(request)
     return table.concat(words, " ")
 end
 
---- Whether an action would be granted now.
+--- Returns whether the player can use an action now.
 function Widgets.isEnabled(action)
     return not (action.finishedText or action.reason or Price.shortageText(action.price or {}))
 end
 
---- A button for {text, price, reason, request, onSuccess}: grey with the reason, or with what the player lacks of the price. What
---- it costs besides items is a `detail`. Where nothing is left to do, `finishedText` says so in place of the text.
---- `request` is a scene event with its arguments. In its place `message` is a message with its fields, and `onClick` a function.
---- `onSuccess(reply)` runs once the request was granted. With a `confirmation`, as Dialogs.confirm takes it, the player is asked first.
+--- Shows an action on a button: {text, price, reason, request, onSuccess}. Nil hides the button.
+---   reason        disables the button and is shown on it. A price that the player cannot pay does the same
+---   detail        shown instead of the price, for example for costs that are not items
+---   finishedText  replaces `text` when nothing is left to do
+---   request       a scene event with its arguments. Alternatives: `message`, a message with its fields, and `onClick`, a function
+---   onSuccess     receives the reply if the request was granted
+---   confirmation  a question for Dialogs.confirm, asked before the request is sent
 function Widgets.fillButton(button, action)
     button.visible = action ~= nil
     if not action then return end
@@ -51,7 +56,8 @@ function Widgets.fillButton(button, action)
     end
     local price = action.price or {}
     local request = requestKey(action.request or action.message)
-    if button.data ~= request then button.waiting = false end  -- it was another one's, whose reply is still on its way
+    -- The button showed another action, whose reply is still pending.
+    if button.data ~= request then button.waiting = false end
     button.data = request
     button:Fill{
         text = action.text,
@@ -68,8 +74,8 @@ function Widgets.fillButton(button, action)
         end
         local function onReply(reply)
             if not reply or (reply.result or 0) ~= 0 then return enableAgain() end
-            Timer.after(PushDelay, function()  -- not before the player sees what it has changed
-                enableAgain()  -- first: a page that fails to draw itself must not keep the buttons of all others
+            Timer.after(PushDelay, function()  -- refresh only after the pushes have arrived
+                enableAgain()  -- first, because an error in the refresh must not disable all buttons
                 Screen.refreshTop()
             end)
             if action.onSuccess then action.onSuccess(reply) end
@@ -91,7 +97,7 @@ function Widgets.fillButton(button, action)
     end)
 end
 
---- One cell for each of the things, shown by `show(cell, thing)`. The list may get other fields with them.
+--- Fills a list: calls `show(cell, thing)` for each of the things. `fields` are further fields of the list.
 function Widgets.fillList(list, things, show, fields)
     fields = fields or {}
     fields.itemRenderer = function(index, cell) show(cell, things[index + 1]) end
@@ -99,26 +105,26 @@ function Widgets.fillList(list, things, show, fields)
     list:Fill(fields)
 end
 
---- One thing that something takes, and how many the player has.
+--- Returns the fields for an item that something costs, and how many the player has.
 local function costFields(part)
     if not part then return {icon = "", label = ""} end
-    local held = Items.countOwned(part.id)
-    return {icon = Items.icon(part.id), label = Text.number(held) .. "/" .. Text.number(part.count),
-            short = held < part.count and "yes" or "no"}
+    local ownedCount = Items.countOwned(part.id)
+    return {icon = Items.icon(part.id), label = Text.number(ownedCount) .. "/" .. Text.number(part.count),
+            short = ownedCount < part.count and "yes" or "no"}
 end
 
---- A row for {item, name, text, needs, action, click}.
+--- Fills a row: {item, name, text, needs, action, click}.
 function Widgets.fillRow(cell, row)
     local item = Widgets.itemFields(row.item)
     cell:Fill{cell = item, quality = item.quality, title = row.name, effect = row.text or "",
               need1 = costFields(row.needs and row.needs[1]), need2 = costFields(row.needs and row.needs[2])}
     Widgets.fillButton(cell:GetChild("buy"), row.action)
     local picture = cell:GetChild("cell")
-    picture.touchable = row.click ~= nil  -- else a touch means the row
+    picture.touchable = row.click ~= nil  -- otherwise touches select the row
     picture.onClick:Set(row.click)
 end
 
---- Rows that list what something gives.
+--- Returns rows that list the items of a reward.
 function Widgets.rewardRows(price)
     local rows = {}
     for i, part in ipairs(price) do
@@ -128,7 +134,7 @@ function Widgets.rewardRows(price)
     return rows
 end
 
---- A line for {label, number, change}.
+--- Fills a line with an attribute: {label, number, change}.
 function Widgets.fillStat(cell, value)
     cell:Fill{label = value[1], number = value[2] or "", change = value[3] or ""}
 end

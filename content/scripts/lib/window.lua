@@ -1,19 +1,19 @@
--- Windows: components that come up over the screens and take all touches and keys until they are closed.
+-- Windows above the screens. The top window receives all touches and keys until it is closed.
 local Errors = require "lib.error_handling"
 local List = require "lib.list"
 local Timer = require "lib.timer"
 
 local Window = {}
-local stack = {}  -- from the bottom up: {window, view, keys}
-local FadeOutTime = 0.5  -- seconds, longer than any window takes to fade
+local stack = {}  -- from bottom to top: {window, view, keys}
+local FadeOutTime = 0.5  -- seconds; longer than the fade-out of any window
 
---- What a key does that presses this button of the window.
+--- Returns a key handler for Window.open that clicks a button of the window.
 function Window.clickAction(name)
     return function(_, view) view:GetChild(name):Click() end
 end
 
---- Opens "lobby/Rewards" with these values. What it gives has the component as `contentPane`. `keys` says what it does when one is
---- pressed: {Escape = Window.close, Enter = Window.clickAction "ok"}.
+--- Opens a component with these values. Returns the window and the component. `keys` maps keys to handlers: {Escape =
+--- Window.close, Enter = Window.clickAction "ok"}.
 function Window.open(component, values, keys)
     local view = UI.Package.Create(component:match("(.+)/(.+)"))
     view:Fill(values)
@@ -39,12 +39,12 @@ end
 
 function Window.isOpen() return #stack > 0 end
 
---- Gives a key to the topmost one. False where none knows it.
+--- Passes a key to the top window. Returns false if it has no handler for it.
 function Window.handleKey(key)
     local top = stack[#stack]
-    local act = top and top.keys[key]
-    if act then act(top.window, top.view) end
-    return act ~= nil
+    local action = top and top.keys[key]
+    if action then action(top.window, top.view) end
+    return action ~= nil
 end
 
 return Window

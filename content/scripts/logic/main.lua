@@ -1,5 +1,5 @@
--- The client runs this module once when everything is loaded; from here on the scripts are in charge: they answer what the
--- program tells them, and the screens ask the rest.
+-- The entry point of the scripts. The program runs this module once when tables and scripts are loaded. It opens the
+-- sign-in screen and reacts to the program's events.
 local Connection = require "lib.connection"
 local Dialogs = require "lib.dialogs"
 local Errors = require "lib.error_handling"
@@ -24,7 +24,7 @@ local function nameWindow() UI.Root.title = Text.get("game") end
 subscribe("LanguageChanged", nameWindow)
 nameWindow()
 
---- Shows a screen that has none below it. Where even that fails the player may try again, or leave if there is a way.
+--- Opens a screen as the bottom one. If that fails, the player can try again, or leave if `leave` is given.
 local function openBaseScreen(screen, leave)
     if screen:show() then return end
     local icon, title, again = "glyph://⚠", Text.get("broken_page"), function() openBaseScreen(screen, leave) end
@@ -32,13 +32,13 @@ local function openBaseScreen(screen, leave)
     Dialogs.confirm{icon = icon, title = title, yes = Text.get("leave"), no = Text.get("try_again"), onYes = leave, onNo = again}
 end
 
--- the way into the lobby and out of it
+-- sign-in, loading and lobby
 subscribe("OpenLoginUI", function()
     Loading:close()
     openBaseScreen(SignIn)
 end)
 subscribe("OpenLoadingUI", function()
-    Battle:close()  -- whoever asks for its managers later would make new ones
+    Battle:close()  -- later calls would create the battle's managers again
     Loading:show()
 end)
 subscribe("CloseLoadingUI NetClosed", function() Loading:close() end)
@@ -55,7 +55,7 @@ subscribe("ExitLobby", function()
     Screen.closeAll()
 end)
 
--- what the player is told, whatever he does
+-- toasts and rewards
 subscribe("ShowMsg", function(args) Dialogs.toast(args[0]) end)
 Server.onMessage("Broadcast", function(news) Dialogs.toast(news.context, "glyph://📣", 8) end)
 subscribe("ShowReward ShowRewardView FinishTaskReward ResetEquipReward MailGet SignGet SignReGet MissionFinish "
@@ -70,8 +70,8 @@ subscribe("FinishAdvanced FinishStar", function(args)
     if args[0] then Dialogs.toast(Text.get("forged", Items.name(args[1][0].id)), "glyph://⚒") end
 end)
 
--- what ends his stay
-local isSignedOut = false  -- he knows already that he was signed out
+-- end of the session
+local isSignedOut = false  -- true: the message about it was shown
 local isPlayTimeOver = false
 local function showPlayTimeOver()
     Dialogs.message{icon = "glyph://🌙", title = Text.get("good_night"), text = Text.get("played_enough"), onYes = Connection.returnToSignIn}
@@ -90,8 +90,8 @@ end)
 subscribe("PlayTimeLimit", function()
     local scene = SceneMgr.GetInstance.mCurState
     if scene == ESCENESTATE.LOBBY then return showPlayTimeOver() end
-    if scene ~= ESCENESTATE.BATTLE then return end  -- the sign-in says it itself
-    isPlayTimeOver = true  -- he may end his run
+    if scene ~= ESCENESTATE.BATTLE then return end  -- the sign-in screen shows the limit itself
+    isPlayTimeOver = true  -- the current run may be finished
     Dialogs.toast(Text.get("played_enough"), "glyph://🌙")
 end)
 subscribe("OpenLobbyUI", function()
@@ -108,4 +108,4 @@ UI.Root.onKey:Add(function(event)
 end)
 UI.Root.onPress:Add(function() AudioManager.GetInstance:PlayUI(ButtonSound) end)
 openBaseScreen(SignIn)
-print("the scripts have taken over")
+print("scripts started")

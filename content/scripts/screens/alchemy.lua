@@ -1,4 +1,4 @@
--- The alchemy hall: recipes by the kind of pill, and the furnaces.
+-- The alchemy page: recipes by type of pill, and the furnaces.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Navigation = require "lib.navigation"
@@ -7,7 +7,7 @@ local Price = require "lib.price"
 local Text = require "lib.text"
 
 local Alchemy = Page:new{title = "alchemy", stage = "alchemy", amount = 1, extras = false}
-local kinds = {54, 55, 52, 56}  -- of pills, one for each tab
+local kinds = {54, 55, 52, 56}  -- item types of pills, one for each tab
 local nextAmount = {[1] = 5, [5] = 10, [10] = 1}
 local Coins, TopLevel = 2, 5
 
@@ -21,10 +21,10 @@ function Alchemy:rows(tab)
     return kinds[tab] and self:recipes(kinds[tab]) or self:furnaces()
 end
 
---- Percent of the coins that the furnaces save.
+--- Returns by how many percent the furnaces reduce the coins of a recipe.
 local function saved() return math.floor(AlchemyMgr.GetInstance:GetManaCostPercet()) end
 
---- The coins of a price, and everything else.
+--- Splits a price into coins and other items.
 local function parts(price)
     local coins, others = {}, {}
     for _, part in ipairs(price) do table.insert(part.id == Coins and coins or others, part) end
@@ -33,7 +33,7 @@ end
 
 -- ------------------------------------------------------------------ recipes
 
---- For as many pills as the player wants at a time.
+--- Returns the cost of `self.amount` pills: coins and other items.
 function Alchemy:cost(cell)
     local price = Price.fromCell(cell)
     for _, part in ipairs(price) do
@@ -95,12 +95,12 @@ function Alchemy:furnaces()
 end
 
 function Alchemy:card()
-    local hall = AlchemyMgr.GetInstance
-    local first = hall:GetFurnace(0)
+    local alchemy = AlchemyMgr.GetInstance
+    local first = alchemy:GetFurnace(0)
     return {
         item = {icon = Items.iconById(first.mCfg.icon), quality = first.mLv - 1}, name = Text.byId(first.mCfg.name),
         value = Text.byId(first.mFurnaceLvCfg.name), text = Text.byId(first.mCfg.furnaceDes), progress = first.mLv / TopLevel,
-        left = saved() > 0 and Text.get("cheaper", saved()) or "", right = Text.get("twice", hall:GetDoublePercent()),
+        left = saved() > 0 and Text.get("cheaper", saved()) or "", right = Text.get("twice", alchemy:GetDoublePercent()),
     }
 end
 

@@ -1,4 +1,4 @@
--- Everything the player holds.
+-- The bag: all items of the player.
 local Gear = require "lib.gear"
 local List = require "lib.list"
 local Navigation = require "lib.navigation"
@@ -15,7 +15,7 @@ function Bag:cells(tab)
     return List.map(GoodDataMgr.GetInstance:GetDataByType(tab - 1), Gear.itemCell)
 end
 
---- Where things are of use, by their kind: a page and its tab.
+--- Item type to the page and tab where the item is used.
 local uses = {[52] = {"heroes", 5}, [54] = {"heroes", 5}, [55] = {"heroes", 5}, [56] = {"heroes", 1}, [60] = {"farm"}}
 
 function Bag:detail(cell)

@@ -1,4 +1,4 @@
--- The bars and buttons above a battle. The field below them takes every other touch.
+-- The HUD of a battle. Touches outside of its buttons move the hero, see battle.movement_input.
 local BossWarning = require "battle.boss_warning"
 local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
@@ -17,11 +17,11 @@ local Tutorial = require "battle.tutorial"
 local Battle = Screen:new{component = "battle/Hud", events = {
     "UpdateHp", "UpdateQi", "UpdateExtraHp", "UpdateExp", "UpdateKillNum", "BossHp", "BossState", "HandleKillBoss", "HeroLvUp",
 }}
-local CooldownInterval, EventInterval = 0.05, 0.25  -- seconds between two looks at what runs out, and at what happens
-local MaxDashCharges = 3                            -- dots that the dash has room for
-local MonsterIcons = 12100                          -- of monsters by their kind
-local BuffTexts = 35500                             -- texts of the buffs
-local explainedBuffs = {}                           -- buffs that the player has read about since the game began
+local CooldownInterval, EventInterval = 0.05, 0.25  -- seconds between updates
+local MaxDashCharges = 3  -- number of dots on the dash button
+local MonsterIcons = 12100  -- icon ids of monsters, by type
+local BuffTexts = 35500  -- text ids of buffs, by buff
+local explainedBuffs = {}  -- set of buffs whose description was shown since the program started
 
 local function game() return GameMgr.GetInstance end
 local function units() return UnitMgr.GetInstance end
@@ -34,14 +34,14 @@ local function dash()
 end
 
 function Battle:onOpen()
-    for _, name in ipairs{"MajorRoot", "HurtRoot"} do  -- numbers of the field stay below the bars
+    for _, name in ipairs{"MajorRoot", "HurtRoot"} do  -- damage numbers and health bars stay below the HUD
         local layer = UI.Root:GetChild(name)
         if layer then UI.Root:AddChildAt(layer, 0) end
     end
     MovementInput.attach(self.ui)
     Objectives.reset()
     Tutorial.reset()
-    units():AddPet(PlayerDataMgr.GetInstance.mHeadId)  -- his animal walks beside him
+    units():AddPet(PlayerDataMgr.GetInstance.mHeadId)  -- the player's pet
     game().mCurReRollTimes = game().mReRollTimes
     PausingWindows.onChanged = function(isOpen) if self.ui then self.ui.visible = not isOpen end end
     self.ui:GetChild("pause").onClick:Add(PauseMenu.toggle)
@@ -65,7 +65,7 @@ function Battle:onKey(key)
     if key == "Escape" then PauseMenu.toggle() end
 end
 
---- News stand below all that is at the top.
+--- Places toasts below the bars at the top.
 function Battle:toastPosition()
     local column = self.ui:GetChild("middle")
     local bottom = 0
@@ -76,7 +76,7 @@ function Battle:toastPosition()
     return UI.Root.width / 2, column.y + bottom + 8
 end
 
---- Those of this phase, with what is left of them.
+--- Returns the health bars of the living bosses.
 local function bosses()
     local shown, monsters = {}, units().mMonsterLst
     for i = 0, units().mInBoss and monsters.Count - 1 or -1 do
@@ -104,9 +104,9 @@ function Battle:refresh()
     }
 end
 
--- ------------------------------------------------------------------ what runs out
+-- ------------------------------------------------------------------ cooldowns and buffs
 
---- The dark part of something that comes back: all of it at first.
+--- Returns the dark sector over an icon. `left` is the ratio of the cooldown that remains.
 local function cooldownSector(left) return {from = 1 - left, sweep = left} end
 
 local function slots()
@@ -122,7 +122,7 @@ local function slots()
     return shown
 end
 
---- Each kind once, with the number of them and the part of its time that has passed.
+--- Returns the icons of the hero's buffs: each buff once, with its count and the ratio of its time that has passed.
 local function buffs(hero)
     local shown, known = {}, {}
     for _, buff in ipairs(List.map(hero.mBuffLst)) do
@@ -138,7 +138,7 @@ local function buffs(hero)
     return shown
 end
 
---- An icon says little to him who sees it for the first time.
+--- Shows a description of each buff when the player gets it for the first time.
 local function explainNewBuffs(hero)
     for _, buff in ipairs(List.map(hero.mBuffLst)) do
         local row = buff.mCfg
@@ -164,7 +164,7 @@ function Battle:updateCooldowns()
     self.ui:Fill{clock = Text.time(game().mTime), slots = {items = slots()}, buffs = {items = buffs(hero)}, dash = dashButton(hero.mDashSkill)}
 end
 
--- ------------------------------------------------------------------ what happens
+-- ------------------------------------------------------------------ events
 
 function Battle:updateEvents()
     if not units().Major or game().mPauseGame or game().mGameOver then return end

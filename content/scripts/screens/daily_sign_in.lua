@@ -1,4 +1,4 @@
--- A gift for every day on which the player comes by. A missed day can be made up for, one on each day.
+-- Daily rewards for signing in. One missed day can be claimed on each day.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -10,7 +10,7 @@ local DailySignIn = Page:new{title = "daily_sign_in", cell = "ui://halls/Day", e
 
 function DailySignIn:onOpen(...)
     Page.onOpen(self, ...)
-    SceneMgr.GetInstance:SendMsg(ESceneEvent.SignInfo, {})  -- days go by while the lobby is open
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.SignInfo, {})  -- a new day may have begun while the lobby was open
     self.selectedKey = math.max(1, SignMgr.GetInstance.mGetDay + (SignMgr.GetInstance.mIsGet == 0 and 1 or 0))
 end
 

@@ -1,10 +1,10 @@
--- Story talks: two people, one line at a time. A touch shows the next one.
+-- Dialogues between two characters, one line at a time. A click shows the next line.
 local Items = require "lib.items"
 local Text = require "lib.text"
 local Window = require "lib.window"
 
 local Dialogue = {}
-local Left = 1  -- where a speaker stands
+local Left = 1  -- value of `NameLocal` for the speaker on the left
 
 function Dialogue.show(id)
     local lines, place = TalkConfig.GetInstance:GetConfigItem(id).talkGroup, 0

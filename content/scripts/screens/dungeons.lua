@@ -1,4 +1,4 @@
--- The secret realms: what they take, what their bosses leave behind, and who was fastest.
+-- The dungeons: cost, boss rewards and fastest players.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -10,13 +10,13 @@ local Text = require "lib.text"
 local Stamina, MaxWinners = 5, 3
 local Dungeons = Page:new{title = "dungeons", currencies = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}},
                           refreshesEverySecond = true}
-local Closed, Passed = 0, 2      -- states of a realm
+local Closed, Passed = 0, 2  -- states of a dungeon
 local Claimable, Claimed = 2, 3  -- states of a reward
-local Rewards = 3                -- of a realm, for its first bosses
-local Stories = 35010            -- texts: what awaits a hero in each realm
+local Rewards = 3  -- rewards of a dungeon, for its first bosses
+local Stories = 35010  -- text ids of the descriptions, by dungeon
 
 function Dungeons:onOpen(...)
-    self.winners = {}  -- by realm
+    self.winners = {}  -- dungeon id to the rows of its fastest players
     Page.onOpen(self, ...)
     local player = PlayerDataMgr.GetInstance
     self.selectedKey = self.selectedKey or player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()].mId or nil
@@ -48,14 +48,15 @@ local function boss(realm, place, monster)
     }
 end
 
---- Each kind of monster has the same last two digits in every realm.
+--- Returns the normal and elite monsters of a dungeon by type. Monsters of one type have the same last two digits in
+--- all dungeons.
 local function monsterKinds(map)
     local kinds = {}
     for id in (map.normalmonsters .. map.elitistmonsters):gmatch "%d+" do kinds[tonumber(id) % 100] = tonumber(id) end
     return kinds
 end
 
---- Names of those who were in no realm before.
+--- Returns the names of monsters that no earlier dungeon has.
 local function newMonsterNames(map)
     local kinds = monsterKinds(map)
     for _, realm in ipairs(List.map(PlayerDataMgr.GetInstance.mDungeonLst)) do
@@ -84,7 +85,7 @@ function Dungeons:detail(row)
     }
 end
 
---- When the next of the stamina comes back that he has used up, and when the last.
+--- Returns when the next point of stamina is restored, and when all are.
 local function staminaText()
     local times = PlayerDataMgr.GetInstance.mPowerTime
     local next = times.Count > 1 and ServerTime.secondsUntil(times[0]) or 0
@@ -100,7 +101,7 @@ function Dungeons:footer()
                         reason = #rewards == 0 and Text.get("nothing_to_take")}}}
 end
 
---- The fastest players, who are asked for when their realm is first looked at.
+--- Returns the fastest players of a dungeon. The first call requests them from the server.
 function Dungeons:fastest(id)
     local winners = self.winners[id]
     if not winners then

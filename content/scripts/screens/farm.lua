@@ -1,4 +1,4 @@
--- The spirit field, and the two springs that help it.
+-- The farm: the field, and two springs that improve it.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -12,7 +12,8 @@ local Farm = Page:new{title = "farm", cell = "ui://halls/Plot", refreshesEverySe
                       currencies = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
 local SecondsPerDew = 600
 local Field = 1  -- tab
-local Springs = {{name = "water_spring", icon = "glyph://💧"}, {name = "warm_spring", icon = "glyph://♨"}}  -- by type
+-- By type in SpringConfig.
+local Springs = {{name = "water_spring", icon = "glyph://💧"}, {name = "warm_spring", icon = "glyph://♨"}}
 local WarmSpring = 2
 
 function Farm:tabs() return {Text.get("field"), Text.get("springs")} end
@@ -25,15 +26,15 @@ local function springRow(spring, level)
     return SpringConfig.GetInstance:GetConfigItem(spring * 10 + level)
 end
 
---- Seconds from seed to harvest.
+--- Returns the seconds from planting to harvest.
 local function growSeconds(seed) return seed.time * 100 // (100 + springRow(WarmSpring, levelOf(WarmSpring)).vars[0]) end
 
---- Seconds until a plot is ripe. The server's clock may be a little ahead of this one.
+--- Returns the seconds until a plot is ripe, at most its full growth time: the server's clock may be slightly ahead.
 local function secondsUntilRipe(plot) return math.min(ServerTime.secondsUntil(plot.mTime), growSeconds(plot.mCfg)) end
 
--- ------------------------------------------------------------------ the field
+-- ------------------------------------------------------------------ field
 
---- How a plot looks: the seed comes up small, and turns into what it will be.
+--- Shows a plot: first a small seed, which grows and becomes the plant.
 function Farm:showCell(cell, item)
     local plot = item.plot
     local fields = {ground = "closed", icon = {url = "glyph://🔒", scale = 1}, label = Text.get("plot", item.key),
@@ -43,11 +44,11 @@ function Farm:showCell(cell, item)
     end
     if plot:IsHavePlant() then
         local left = secondsUntilRipe(plot)
-        local grown = 1 - left / math.max(growSeconds(plot.mCfg), 1)
-        local size = 0.6 + 0.4 * grown
-        fields.icon = {url = Items.icon(grown < 0.4 and plot.mId or plot.mCfg.iconId), scale = size}
+        local growth = 1 - left / math.max(growSeconds(plot.mCfg), 1)
+        local size = 0.6 + 0.4 * growth
+        fields.icon = {url = Items.icon(growth < 0.4 and plot.mId or plot.mCfg.iconId), scale = size}
         fields.ground, fields.label = left == 0 and "ripe" or "soil", left == 0 and Text.get("ripe_now") or Text.time(left)
-        fields.bar, fields.dot = {visible = left > 0, value = grown}, left == 0
+        fields.bar, fields.dot = {visible = left > 0, value = growth}, left == 0
     end
     cell:Fill(fields)
 end
@@ -57,13 +58,13 @@ function Farm:cells(tab)
     return List.map(FarmPlantMgr.GetInstance.mFramDic, function(plot, index) return {key = index, plot = plot} end)
 end
 
---- Seeds that the player has, each with what it becomes.
+--- Returns rows for the player's seeds, and whether there are none.
 local function seeds(index)
     local rows = List.map(SeedConfig.GetInstance.mCfgDict, function(seed)
-        local held = Items.countOwned(seed.id)
-        if held == 0 then return end
+        local ownedCount = Items.countOwned(seed.id)
+        if ownedCount == 0 then return end
         return {
-            item = {id = seed.id, count = held}, name = Items.name(seed.iconId),
+            item = {id = seed.id, count = ownedCount}, name = Items.name(seed.iconId),
             text = ("×%d · %s"):format(seed.produceNumber, Text.time(growSeconds(seed))),
             action = {text = Text.get("plant"), price = {{id = Dew, count = seed.cost}},
                       request = {"FarmPlant", index, seed.id},
@@ -104,7 +105,7 @@ function Farm:plot(cell)
     return detail
 end
 
--- ------------------------------------------------------------------ the springs
+-- ------------------------------------------------------------------ springs
 
 function Farm:rows()
     return List.map(Springs, function(spring, type)

@@ -1,4 +1,4 @@
--- The forge: gear by the place where it is worn.
+-- The equipment page: items by slot, and their upgrades.
 local Gear = require "lib.gear"
 local List = require "lib.list"
 local Page = require "lib.page"

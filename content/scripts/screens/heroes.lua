@@ -1,4 +1,4 @@
--- One hero at a time: how he grows, what he can do, what he wears, his acupoints and his pills; and who else would come.
+-- The selected hero: level-ups, attributes, equipment, acupoints and pills. The last tab shows all heroes.
 local Gear = require "lib.gear"
 local HeroProgression = require "lib.hero_progression"
 local Items = require "lib.items"
@@ -13,11 +13,11 @@ local Widgets = require "lib.widgets"
 
 local Heroes = Page:new{title = "heroes", stage = "hero", refreshesEverySecond = true,
                         events = {"UpdateActor", "UpdateEquip", "UpdateHoleUpdate"}}
-Heroes.GearTab, Heroes.AcupointTab, Heroes.PillTab, Heroes.AllHeroesTab = 3, 4, 5, 6  -- tabs
+Heroes.GearTab, Heroes.AcupointTab, Heroes.PillTab, Heroes.AllHeroesTab = 3, 4, 5, 6
 local Health, Attack = 0, 1  -- attributes
 local Slots = 6
-local Needle = 5112
-local Invitations = {{id = 5111, count = 1}, {id = 1, count = 500}}  -- either brings a new hero
+local Needle = 5112  -- item that opens acupoints
+local Invitations = {{id = 5111, count = 1}, {id = 1, count = 500}}  -- alternative prices of a new hero
 local EmptySlot = {icon = "glyph://➕"}
 
 function Heroes:hero() return PlayerDataMgr.GetInstance.mCurHero end
@@ -29,14 +29,14 @@ function Heroes:tabs()
     return tabs
 end
 
---- Whether an invitation lies in the bag, and somebody is left who would come.
+--- Returns whether the player has an invitation, and heroes are left to invite.
 local function canInvite()
     return not Price.shortageText({Invitations[1]}) and #List.map(HeroConfig.GetInstance.mCfgDict, function(row)
         return not PlayerDataMgr.GetInstance:GetHero(row.id) or nil
     end) > 0
 end
 
---- Whether something can be done for the hero in a tab.
+--- Returns whether the player can do something in a tab.
 function Heroes:hasPendingAction(tab)
     local hero = self:hero()
     if not hero then return false end
@@ -54,7 +54,8 @@ function Heroes:values(tab)
     return tab == 2 and self.attributes(self:hero()) or nil
 end
 
---- "Attack 22". What a new hero can do is told a moment after he came.
+--- Returns an attribute as text: "Attack 22". It is 0 for a moment after the hero was unlocked, until the server sends
+--- the values.
 local function attribute(hero, kind)
     local known = hero.mAttrDict[kind]
     return Text.byId(1200 + kind) .. " " .. Text.number(known and known.AttrValue or 0)
@@ -74,7 +75,7 @@ end
 
 -- ---------------------------------------------------------------- attributes
 
--- What is no whole number comes in tenths of a percent, or in parts of one.
+-- Attributes that are not whole numbers: tenths of a percent, or units for one point.
 local isPercent, unitsPerPoint = {}, {[2] = 1000, [9] = 100}
 for _, kind in ipairs{3, 4, 5, 6, 8, 10, 15, 22, 23} do isPercent[kind] = true end
 
@@ -83,7 +84,7 @@ local function amount(kind, value)
     return unitsPerPoint[kind] and ("%g"):format(value / unitsPerPoint[kind]) or Text.number(value)
 end
 
---- What gear, relics and acupoints add, each once with how often it counts.
+--- Returns the effects of equipment, relics and acupoints, each with its count.
 local function effects(hero)
     local times = {}
     for _, id in pairs(hero:GetPropertys()) do times[id] = (times[id] or 0) + 1 end
@@ -107,7 +108,7 @@ local function equippedRow(hero, piece)
             action = {text = Text.get("take_off"), request = {"Equip", hero.mId, piece.mId}}}
 end
 
---- Offers the best piece that nobody wears.
+--- Returns the row of an empty slot. Its action equips the best unused item.
 local function emptyRow(hero, slot)
     local best = List.map(GoodDataMgr.GetInstance:GetArrayByHeroId(hero.mId, slot), function(piece)
         return not piece:CheckEquiped() and piece or nil
@@ -117,7 +118,8 @@ local function emptyRow(hero, slot)
                       reason = not best and Text.get("nothing_fits")}}
 end
 
---- What he could put on stands above the rest: the list is longer than the screen.
+--- Returns a row for each slot. Empty slots for which an item is available come first, because the list is longer than
+--- the screen.
 function Heroes.gear(hero)
     local waiting, others = {}, {}
     for slot = 1, Slots do
@@ -151,7 +153,7 @@ function Heroes.acupoints(hero)
     end)
 end
 
--- ---------------------------------------------------------------- companions
+-- ---------------------------------------------------------------- all heroes
 
 function Heroes.companions(chosen)
     local price = Price.shortageText({Invitations[1]}) and 2 or 1

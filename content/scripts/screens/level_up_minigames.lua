@@ -1,4 +1,4 @@
--- The trials before great steps of cultivation: two small games. Whoever wins takes the step.
+-- Two minigames that a hero's larger level-ups need. `passed` runs when the player has won.
 local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -17,11 +17,11 @@ end
 
 -- ---------------------------------------------------------------- lights
 
-local Lights, ShownFor = 9, 0.6  -- seconds for each
+local Lights, ShownFor = 9, 0.6  -- number of lights; seconds for each
 
---- Nine lights show an order, and the player repeats it.
+--- Nine lights flash in some order, which the player has to repeat.
 function LevelUpMinigames.lights(id, passed)
-    local order, next = {}, nil  -- nothing counts while it is shown
+    local order, next = {}, nil  -- nil while the order is shown: clicks are ignored
     for light in LvupBigGameConfig.GetInstance:GetConfigItem(id).stateNode:gmatch("%d+") do
         order[#order + 1] = tonumber(light)
     end
@@ -55,10 +55,10 @@ end
 
 -- ---------------------------------------------------------------- storm
 
-local Calm = 1  -- kind of ball
-local Step = 1 / 30  -- seconds between two steps of the balls
+local Calm = 1  -- type of ball
+local Step = 1 / 30  -- seconds between updates of the balls
 
---- As many calm and wild balls as the row says, in any order.
+--- Returns as many calm and wild balls as the row says, in random order.
 local function ballsOf(row)
     local kinds, balls = {{}, {}}, {}
     for _, ball in pairs(LvupHugeBallConfig.GetInstance.mCfgDict) do
@@ -70,7 +70,7 @@ local function ballsOf(row)
     return balls
 end
 
---- Balls of breath drift by. Calm ones are to be gathered, wild ones scatter what is there, and so does the lightning.
+--- Balls of breath drift across the sky. Clicking a calm ball fills the bar; wild balls and lightning reduce it.
 function LevelUpMinigames.storm(realm, passed)
     local row = LvupHugeGameConfig.GetInstance:GetConfigItem(realm)
     local window, view = Window.open("lobby/Storm", {title = Text.get("great_step"), body = Text.get("storm_text")})
@@ -96,7 +96,7 @@ function LevelUpMinigames.storm(realm, passed)
         drifting[#drifting + 1] = drift
     end
     local function strike()
-        gather(-row.atk[math.min(strikes, row.atk.Count - 1)])  -- the last one repeats
+        gather(-row.atk[math.min(strikes, row.atk.Count - 1)])  -- the last value repeats
         strikes = strikes + 1
         view:GetChild("bolt"):Fill{visible = true, alpha = 1}
         view:GetChild("bolt"):Animate("alpha", 0, 0.5, function() end)
@@ -104,7 +104,7 @@ function LevelUpMinigames.storm(realm, passed)
     gather(0)
 
     timer = Timer.every(Step, function()
-        if IsNull(view) then return Timer.stop(timer) end  -- the session ended
+        if IsNull(view) then return Timer.stop(timer) end  -- the window was closed because the session ended
         passedTime = passedTime + Step
         drifting = List.map(drifting, function(drift)
             drift.element.x = drift.element.x + drift.speed * Step

@@ -1,4 +1,4 @@
--- The lobby: the way to every other screen, with a mark on those where something waits.
+-- The lobby: opens all other pages and marks those where something can be done.
 local Gear = require "lib.gear"
 local Guide = require "lib.guide"
 local Items = require "lib.items"
@@ -17,7 +17,7 @@ local Lobby = Screen:new{component = "lobby/Lobby", stage = "island", events = {
     "GuideUpdate",
 }}
 
--- Each place: the page behind it, the tab that it opens, and what waits there: a number, or just that something does.
+-- Entry to its page and tab. `pendingCount` returns the number to show on the entry, or whether to show a dot.
 local entries = {
     tasks = {page = "tasks", pendingCount = function()
         local tasks = TaskMgr.GetInstance
@@ -42,7 +42,7 @@ local entries = {
     shop = {page = "shop", pendingCount = function() return Shop:hasGift() end},
     dungeons = {page = "dungeons"},
 }
--- The same for what needs no name.
+-- Further elements that open a page.
 local shortcuts = {
     settings = {page = "settings"},
     profile = {page = "heroes"},
@@ -62,7 +62,7 @@ function Lobby:onOpen()
     end
     self.ui:GetChild("guide").onClick:Add(Guide.openNextGoal)
     Shop:requestOffers()
-    self:every(10, function() self:scheduleRefresh() end)  -- herbs get ripe and cultivation gathers while he looks on
+    self:every(10, function() self:scheduleRefresh() end)  -- crops, stamina and experience change without events
 end
 
 local function badgeFields(waiting)
@@ -72,7 +72,7 @@ end
 
 function Lobby:refresh()
     local player = PlayerDataMgr.GetInstance
-    local hero = player.mCurHero and player.mCurHero.mCfg  -- a server may know more heroes and animals than these tables
+    local hero = player.mCurHero and player.mCurHero.mCfg  -- the server may have heroes and pets that these tables lack
     local animal = HeadConfig.GetInstance:GetConfigItem(player.mHeadId)
     local needed = CityExpConfig.GetInstance:GetConfigItem(player.mFortLv)
     self.ui:Fill{

@@ -1,4 +1,4 @@
--- Letters, and what lies in them.
+-- The player's mails and their attachments.
 local List = require "lib.list"
 local Page = require "lib.page"
 local Price = require "lib.price"

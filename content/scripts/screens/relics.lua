@@ -1,4 +1,4 @@
--- The vault: old things that wake one after the other. Enough of them open the next shelf.
+-- The relics, in steps (shelves). A step opens when enough relics are unlocked.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -7,7 +7,7 @@ local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 
 local Relics = Page:new{title = "relics", events = {"RelicUpdate"}, currencies = {{id = 13, tab = 3}, {id = 1, tab = 6}}}
-local LastShelf, TopLevel = 5, 10  -- only relics of the last shelf have more than one level
+local LastStep, TopLevel = 5, 10  -- only relics of the last step have more than one level
 
 local function relicsOf(step)
     return List.map(RelicConfig.GetInstance.mCfgDict, function(row)
@@ -18,12 +18,12 @@ end
 local function item(relic)
     local isAwake = relic.mLv > 0
     return {icon = Items.iconById(relic.mCfg.relicIcon), quality = isAwake and math.min(relic.mCfg.stepNumber, 4) or 0,
-            count = relic.mCfg.stepNumber == LastShelf and isAwake and "+" .. relic.mLv, dot = Relics.canRaise(relic)}
+            count = relic.mCfg.stepNumber == LastStep and isAwake and "+" .. relic.mLv, dot = Relics.canRaise(relic)}
 end
 
---- What the next level takes; nil at the last one.
+--- Returns the price of the next level, or nil at the maximum.
 local function nextCost(relic)
-    local top = relic.mCfg.stepNumber == LastShelf and TopLevel or 1
+    local top = relic.mCfg.stepNumber == LastStep and TopLevel or 1
     return relic.mLv < top and Price.fromCell(relic.mLvCfg.cost) or nil
 end
 
@@ -32,7 +32,7 @@ function Relics.canRaise(relic)
     return cost ~= nil and relic:CanUnlcok() and not Price.shortageText(cost)
 end
 
---- One that could be woken or raised now.
+--- Returns a relic that can be unlocked or upgraded now, or nil.
 function Relics.next()
     return List.map(RelicConfig.GetInstance.mCfgDict, function(row)
         local relic = RelicMgr.GetInstance:GetRelic(row.id)

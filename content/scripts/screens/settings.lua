@@ -1,4 +1,4 @@
--- Language and sound; for who has signed in also his account.
+-- Language and sound. In the lobby also the account.
 local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -11,7 +11,7 @@ local Window = require "lib.window"
 
 local Settings = Page:new{title = "settings", currencies = {}}
 local languages = {[0] = "English", "繁體中文", "简体中文"}
-local Quiet = 0.05  -- a volume below is silence
+local SilentVolume = 0.05  -- volumes up to this count as off
 
 local function isInLobby() return SceneMgr.GetInstance.mCurState == ESCENESTATE.LOBBY end
 
@@ -26,7 +26,7 @@ end
 -- ---------------------------------------------------------------- general
 
 function Settings:sound(name, icon, volume, change)
-    local isOn = volume > Quiet
+    local isOn = volume > SilentVolume
     return {item = {icon = icon, quality = isOn and 2 or 0}, name = Text.get(name),
             text = Text.get(isOn and "on" or "off"),
             action = {text = Text.get(isOn and "turn_off" or "turn_on"), onClick = function()
@@ -55,7 +55,7 @@ end
 
 -- ---------------------------------------------------------------- account
 
---- Sends what the player wrote, and closes the form once it was taken.
+--- Returns a reply handler for a form: closes the form, or shows why the request was refused.
 local function answer(form, text)
     return function(reply)
         if not reply then return form.refuse(Text.get("no_reply")) end
@@ -79,7 +79,7 @@ local function feedback()
     end}
 end
 
---- The animals that walk with the player: the server knows which of them are his.
+--- Lets the player choose a pet. `list` is the reply with the pets that the account has.
 local function chooseAnimal(list)
     local player = PlayerDataMgr.GetInstance
     local window, view = Window.open("lobby/Choice", {title = Text.get("animal")}, {Escape = Window.close})

@@ -1,4 +1,4 @@
--- The first seven days: tasks for each, and beside them the prizes for every few of them.
+-- Tasks of the first seven days, and prizes for completing a number of them.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -10,7 +10,7 @@ local Text = require "lib.text"
 local SevenDays = Page:new{title = "seven_days", events = {"UpdateSevenActivity"}}
 local Days = 7
 local Claimable, Claimed = 1, 2
-local NeededTasks = {1, 5, 10, 15}  -- for the prizes, as the server counts
+local NeededTasks = {1, 5, 10, 15}  -- tasks needed for each prize, as on the server
 
 function SevenDays:tabs()
     local seven, tabs = SevenMgr.GetInstance, {}

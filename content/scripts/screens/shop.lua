@@ -1,4 +1,4 @@
--- Stores with changing goods, parcels for a limited time, supplies, and what comes with purchases.
+-- The shop: stores with changing offers, limited gift packs, supplies, and gifts for visits and purchases.
 local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -11,7 +11,7 @@ local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 
 local Shop = Page:new{title = "shop", events = {"UpdateShop", "UpdateStoreData", "UpdatePowerShopInfo"}}
-local Stores, Parcels, Supplies, Offers = 3, 4, 5, 6  -- tabs; the first three are stores
+local Stores, Parcels, Supplies, Offers = 3, 4, 5, 6  -- tabs; 1 to 3 are stores
 local Coins, Stones, Stamina = 2, 1, 5
 local CoinsForStone, StaminaAtOnce, PurchasesADay = 100, 60, 5
 local NotYet, Claimed = 0, 2  -- states of a gift
@@ -31,7 +31,7 @@ function Shop:onOpen(tab)
     end)
 end
 
---- No part of the program keeps these, so the page does, from the moment on in which the lobby opens.
+--- Requests the gifts. The program does not store them, so this page does, also for the lobby's badge.
 function Shop:requestOffers()
     Server.sendMessage("PayActivityList", {}, function(offers)
         self.offers = offers
@@ -94,7 +94,7 @@ end
 
 -- ------------------------------------------------------------------ supplies
 
---- An advertisement that was watched to the end counts as a purchase.
+--- Shows an advertisement. Watching it to the end counts as a purchase.
 local function watch(id)
     local Watched = 1
     AdsMgr.GetInstance:ShowRewardVideo(function(result)
@@ -107,7 +107,7 @@ function Shop:supplies()
     local function bought() Server.sendMessage("PowerShopInfo", {}, function() end) end
     local rows = List.map(PowerConfig.GetInstance.mCfgDict, function(row)
         local isAdvert = row.type == 1
-        if isAdvert and AdsMgr.GetInstance.appKey == "" then return end  -- this game has none
+        if isAdvert and AdsMgr.GetInstance.appKey == "" then return end  -- advertising is disabled
         local left = PurchasesADay - (isAdvert and player.mPowerShopAdTimes or player.mPowerShopBuyTimes)
         return {item = {id = Stamina, count = StaminaAtOnce}, name = Items.name(Stamina),
                 text = Text.get("times_today", left),
@@ -125,9 +125,9 @@ function Shop:supplies()
     return rows
 end
 
--- ------------------------------------------------------------------ gifts that come with visits and purchases
+-- ------------------------------------------------------------------ gifts for visits and purchases
 
---- A gift, and what it is for.
+--- Returns the row of a gift. `text` says what it is for.
 local function gift(text, items, action)
     local reward = Price.fromRecords(items)
     action.text = Text.get("claim")
@@ -146,7 +146,7 @@ function Shop:gifts()
                 message = {"PayActivity1Get", {id = offer.id, day = day}}, onSuccess = taken})
         end
     end
-    for _, offer in pairs(self.offers.activites2) do  -- it comes by letter
+    for _, offer in pairs(self.offers.activites2) do  -- the gift for the first purchase arrives by mail
         if ServerTime.secondsUntil(offer.time) > 0 then
             rows[#rows + 1] = gift(Text.get("first_purchase"), offer.reward, {reason = Text.get("purchases", 1)})
         end

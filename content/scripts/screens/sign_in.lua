@@ -1,5 +1,5 @@
--- Who plays? The account's name is all that the stand-in server asks for. New players also choose a name, and in China
--- everybody registers with the legal one, as minors may play for an hour a day.
+-- The sign-in screen. The local server needs only an account name. New players also choose a nickname. In the Chinese
+-- version all players register with their legal name, because minors may play only one hour a day.
 local Connection = require "lib.connection"
 local Dialogs = require "lib.dialogs"
 local Screen = require "lib.screen"
@@ -9,12 +9,12 @@ local Timer = require "lib.timer"
 local SignIn = Screen:new{component = "lobby/SignIn", stage = "gate"}
 local account = Lua.LuaUtil.KeptAccount()
 if account == "" then account = "wanderer" end
-local Simplified = 2  -- the language of China
-local Music = 4  -- a sound
+local Simplified = 2  -- language number
+local Music = 4  -- sound id
 local LoadingTimeout = 20  -- seconds
 
-local form  -- what the player is asked for on the way
-local loadingTimer  -- the timer that runs while his lists are on their way
+local form  -- the open form for registration or nickname
+local loadingTimer  -- runs while the player's lists are loading
 
 local function closeForm()
     if form then form.close() end
@@ -45,19 +45,19 @@ function SignIn:refresh()
     self.ui:Fill{title = Text.get("game")}
 end
 
---- Below the title.
+--- Places toasts below the title.
 function SignIn:toastPosition() return UI.Root.width / 2, 184 end
 
---- The way ends here for now, for a reason from the list of words.
+--- Shows why the sign-in stopped. `reason` is a key of lib.strings.
 local function showProblem(reason)
     if not SignIn.ui then return end
     SignIn.ui:GetChild("enter").waiting = false
     Dialogs.toast(Text.get(reason), "glyph://⚠")
 end
 
---- Asks for a step of the way, which a scene event then takes.
+--- Opens a form of the sign-in. Its values are sent with the scene event `event`.
 local function openForm(event, write, question)
-    if form and form.event == event and form.isOpen() then return end  -- the line broke meanwhile
+    if form and form.event == event and form.isOpen() then return end  -- still open after a reconnect
     closeForm()
     question.onNo = Connection.returnToSignIn
     question.onYes = function(_, ...) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], {...}) end
@@ -98,7 +98,7 @@ for event, step in pairs(eventHandlers) do
         if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then step() end
     end, SignIn)
 end
--- The last of the player's lists is on its way: when it has arrived, the lobby knows everything.
+-- This list is the last one that the server sends after the sign-in: the lobby can open.
 Router.GetInstance:OnMsg(messageID.SsuitRaffle, function()
     if SignIn.ui then SceneMgr.GetInstance:SendMsg(ESceneEvent.OpenLobbyScene) end
 end, "sign in")

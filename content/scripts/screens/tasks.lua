@@ -1,5 +1,5 @@
--- What there is to do: daily tasks, those that are done once, missions for heroes, and what people wish for. Each row
--- brings `detail`, what the panel beside the list says about it.
+-- Daily tasks, one-time tasks, missions for heroes, and wishes of characters. Each row has a function `detail`, which
+-- returns its detail for Page:showDetail.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Navigation = require "lib.navigation"
@@ -59,7 +59,7 @@ local function percent(hero)
     return levelExpConfig.GetInstance:GetConfigItem(hero.mLv).missionVar
 end
 
---- Who goes on the chosen mission: the best heroes who are free, until the player sends others.
+--- Returns the ids of the heroes selected for a mission: at first the best free ones, then the player's choice.
 function Tasks:selectedHeroes(mission, wanted)
     if self.partyOf ~= mission then
         local free = List.map(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
@@ -119,10 +119,10 @@ end
 
 -- ------------------------------------------------------------------ people
 
---- What people say in passing changes every little while.
+--- Returns one of the character's remarks. It changes every few seconds.
 local function chat(row)
-    local Passing = 12  -- seconds
-    return Text.byId(row.listChat[os.time() // Passing % row.listChat.Count] // 1)
+    local SecondsPerRemark = 12
+    return Text.byId(row.listChat[os.time() // SecondsPerRemark % row.listChat.Count] // 1)
 end
 
 function Tasks.person(npc)

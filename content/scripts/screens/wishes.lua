@@ -1,4 +1,4 @@
--- The wishing tree: draws of several kinds. Each of them has great prizes, and says how soon one is sure to come.
+-- The raffles. Each has rare prizes and shows after how many draws one is guaranteed.
 local Items = require "lib.items"
 local List = require "lib.list"
 local Page = require "lib.page"
@@ -10,16 +10,16 @@ local Text = require "lib.text"
 local Wishes = Page:new{title = "wishes",
                         events = {"RaffleUpdate", "RaffleShowUpdate", "RaffleSuitUpdate", "RaffleSuitNew"},
                         currencies = {{id = 5110, tab = 2}, {id = 6, tab = 3}, {id = 1, tab = 6}}}
-local NormalTab, ChosenPrizeTab, StepTab = 1, 2, 3  -- tabs; after them comes one for each set of gear
+local NormalTab, ChosenPrizeTab, StepTab = 1, 2, 3  -- tabs; the following ones are equipment sets
 
 function Wishes:onOpen(tab)
     Page.onOpen(self, tab)
-    Server.request("CRaffleShowJoin", {}, function() end)  -- news of everybody's luck
+    Server.request("CRaffleShowJoin", {}, function() end)  -- subscribes to the latest prizes of all players
 end
 
 function Wishes:onClose() SceneMgr.GetInstance:SendMsg(ESceneEvent.CRaffleShowExit, {}) end
 
---- Whether the next lantern costs nothing.
+--- Returns whether the next draw of the step raffle is free.
 function Wishes.isFree()
     local row = StepConfig.GetInstance:GetConfigItem(RaffleMgr.GetInstance.mStepStage)
     return row ~= nil and row.cost.Count == 0
@@ -57,7 +57,8 @@ function Wishes:cells(tab)
     end)
 end
 
---- One draw and ten, paid as the server takes it: with keys, else with fortune, else with stones.
+--- Returns the actions for one draw and for ten. The price is chosen as on the server: items first, then luck, then
+--- stones.
 local function draws(event, more, reason)
     return List.map({1, 10}, function(times, option)
         local row = NormalConfig.GetInstance:GetConfigItem(option)

@@ -1,4 +1,4 @@
-// What the trees do.
+// The actions of the behaviour trees.
 #include "assets/audio_manager.h"
 #include "battle/ai/tree.h"
 #include "battle/effects/effect_mgr.h"
@@ -8,12 +8,12 @@
 #include "config/tables/effects.h"
 
 namespace {
-// ------------------------------------------------------------------ done at once
+// ------------------------------------------------------------------ actions that finish within one tick
 
-ActionBinding findTarget("MonsterFindOneTarget", "unit target dis", [](LogicMonster& unit, PooledRef<LogicUnit>& target, float most) {
-    for (LogicUnit* one : UnitMgr::GetInstance().mTeamLst)
-        if (!one->Die() && length(one->Pos() - unit.Pos()) < most) {
-            target = one;
+ActionBinding findTarget("MonsterFindOneTarget", "unit target dis", [](LogicMonster& unit, PooledRef<LogicUnit>& target, float range) {
+    for (LogicUnit* member : UnitMgr::GetInstance().mTeamLst)
+        if (!member->Die() && length(member->Pos() - unit.Pos()) < range) {
+            target = member;
             break;
         }
     return target && !target->Die();
@@ -26,7 +26,8 @@ ActionBinding markTarget("MonsterMarkTargetPos", "target targetPos", [](LogicUni
 ActionBinding turnAngle("MonsterTurnAngle", "unit dir", [](LogicMonster& unit, Vec3 dir) { unit.TurnSlowly(dir, 8); });
 ActionBinding turnRotation("MonsterTurnRotation", "unit targetPos",
                   [](LogicMonster& unit, Vec3 pos) { unit.TurnSlowly(directionTo(unit.Pos(), pos), 8); });
-/// Away from the thing on the map that it is bound to.
+/// Stores the position of the map item that the monster is bound to, and turns the monster away from
+/// it. Fails if the item is gone.
 ActionBinding checkMapTarget("MonsterCheckMapTarget", "unit targetPos", [](LogicMonster& unit, Vec3& pos) {
     if (!unit.mMapTarget || !unit.mMapTarget->mStay) {
         unit.SetMapTarget(nullptr);
@@ -52,11 +53,11 @@ ActionBinding lowerHp("MonsterCheckLowerHp", "unit rate", [](LogicMonster& unit,
 ActionBinding recoverHp("MonsterRecoverHp", "unit", [](LogicMonster& unit) { unit.mData->RecoverHp(); });
 ActionBinding lockHero("MonsterLockHero", "Lock", [](bool) {});
 ActionBinding lockPartners("MonsterSetPartnerLock", "unit areaLen", [](LogicMonster& unit, float length) {
-    for (LogicMonster* one : UnitMgr::GetInstance().GetNearMonsters(unit.Pos(), length))
-        if (one != &unit) one->SetBTVariableValue("targetlock", true);
+    for (LogicMonster* other : UnitMgr::GetInstance().GetNearMonsters(unit.Pos(), length))
+        if (other != &unit) other->SetBTVariableValue("targetlock", true);
 });
 ActionBinding invincible("SetUnitInvincible", "unit invincible", [](LogicMonster& unit, bool on) { unit.SetInvincilbe(on); });
-ActionBinding uiActive("SetUIActive", "unit active", [](LogicMonster&, bool) {});  // monsters carry nothing that could be hidden
+ActionBinding uiActive("SetUIActive", "unit active", [](LogicMonster&, bool) {});  // monsters have no UI that could be hidden
 ActionBinding animBool("UnitAnimBoolParameter", "unit parameterName value",
               [](LogicMonster& unit, EAnimParametor name, bool value) { unit.SetBool(name, value); });
 ActionBinding animFloat("UnitAnimFloatParameter", "unit parameterName value",
@@ -71,7 +72,7 @@ struct SceneMusic : BTTask {
 };
 NodeBinding<SceneMusic> sceneMusic("PlaySceneBGM");
 ActionBinding playAudio("PlayAudio", "unit audio", [](LogicMonster& unit, int32_t audio) { unit.PlayAudio(audio); });
-/// On the monster or, when its row names no place there, where it stands.
+/// Shows an effect on the monster or, if the effect's row names no mount point, at its position.
 ActionBinding playEffect("UnitPlayEffect", "unit effectId", [](LogicMonster& unit, int32_t id) {
     const auto row = EffectConfig::GetInstance().GetConfigItem(id);
     row && row->mountType ? spawnEffectOn(unit, id) : spawnEffect(id, unit.Pos(), unit.mEulerY);
@@ -82,9 +83,9 @@ ActionBinding setFloat("SetFloatValue", "target value", [](float& target, float 
 ActionBinding addFloat("AddFloatValue", "target value", [](float& target, float value) { target += value; });
 ActionBinding randomNumber("RandomNumber", "target min max", [](int32_t& target, int32_t min, int32_t max) { target = Utils::Random(min, max); });
 
-// ------------------------------------------------------------------ what takes its time
+// ------------------------------------------------------------------ actions that take several ticks
 
-constexpr ERESULT runningWhile(bool still) { return still ? ERESULT::RUNNING : ERESULT::SUCCESS; }
+constexpr ERESULT runningWhile(bool condition) { return condition ? ERESULT::RUNNING : ERESULT::SUCCESS; }
 
 struct Wait : LongAction {
     float mTime = 0;
@@ -95,14 +96,15 @@ struct UseSkill : LongAction {
     void start(LogicMonster& unit, int32_t skill, bool) { unit.CreateSkill(skill); }
     ERESULT update(LogicMonster& unit, int32_t skill, bool waits) { return runningWhile(waits && unit.CheckInUseSkillByIndex(skill)); }
 };
-/// Until the skill was used: a cooldown may be over before the cast is.
+/// Waits until the skill has been cast, or until it cannot be cast now. The use is remembered, because a short cooldown may
+/// elapse before the cast has ended.
 struct WaitSkill : LongAction {
     ERESULT update(LogicMonster& unit, int32_t skill) {
         return runningWhile(!unit.ConsumeSkillUse(skill) && unit.CheckCanUseSkillByIndex(skill, true));
     }
 };
 
-/// What walks, stands in the end.
+/// Base of the actions that move a monster. Stops it at the end.
 struct Walk : LongAction {
     void end(LogicMonster& unit) {
         unit.StopMove();
@@ -112,7 +114,7 @@ struct Walk : LongAction {
         unit.SetFloat(EAnimParametor::Speed, motion);
         unit.mSpeedMult = speedMult;
     }
-    /// A monster that may not move now takes no destination.
+    /// Returns false if the monster cannot move now.
     static bool trySetDestination(LogicMonster& unit, Vec3 pos, float speedMult) {
         const bool accepted = unit.MoveDest(pos);
         if (accepted) unit.mSpeedMult = speedMult;
@@ -120,9 +122,9 @@ struct Walk : LongAction {
     }
 };
 
-// Who is walked after may be gone before he is reached: that ends the walk.
+// Targets of these actions may return to their pool before they are reached; that ends the action.
 
-/// After the target, wherever it goes.
+/// Follows the target, and updates the destination in every tick.
 struct MoveAfterTarget : Walk {
     void start(LogicMonster& unit, PooledRef<LogicUnit>& target, Vec3& destPos, float speedMult) {
         destPos = target->Pos();
@@ -136,7 +138,8 @@ struct MoveAfterTarget : Walk {
     }
 };
 
-/// After the target, but it looks only so often where that is.
+/// Follows the target, but updates the destination only when the target has moved `rePathDis` metres, and
+/// at most `maxCalacTimes` times.
 struct Pursue : Walk {
     bool mSetDest = false;
     int32_t mCalacTime = 0;
@@ -159,11 +162,11 @@ struct Pursue : Walk {
     }
 };
 
-/// After the target, as long as a cast of its own goes on.
+/// Follows the target while the monster casts a skill.
 struct SkillMove : Walk {
     static constexpr float ChaseSpeed = 0.8f;
     Vec3 mDestPos;
-    bool mSetDest = false;  ///< once it was let go; later walks take it as given
+    bool mSetDest = false;  ///< whether a destination was accepted; stays true for later casts
     void start(LogicMonster& unit, PooledRef<LogicUnit>& target, int32_t, float) {
         mDestPos = target->Pos();
         unit.SetFloat(EAnimParametor::Speed, 1);
@@ -178,7 +181,7 @@ struct SkillMove : Walk {
     }
 };
 
-/// To a place, until it gets no further.
+/// Walks to a position, until the monster makes no more progress. Fails if it cannot start.
 struct MovePos : Walk {
     bool mSeted = false;
     Vec3 mPrePos;
@@ -203,7 +206,7 @@ struct MovePos : Walk {
     }
 };
 
-/// Somewhere, for a while.
+/// Runs in a random direction for `maxTime` seconds.
 struct RunAway : Walk {
     float mTime = 0;
     Vec3 mTargetPos;
@@ -215,7 +218,7 @@ struct RunAway : Walk {
         unit.mHaveHited = false;
     }
     ERESULT update(LogicMonster& unit, float maxTime) {
-        if (!unit.MoveDest(mTargetPos)) unit.StopMove();  // something holds it
+        if (!unit.MoveDest(mTargetPos)) unit.StopMove();  // something prevents it from moving now
         return runningWhile((mTime += tickSeconds()) < maxTime);
     }
 };

@@ -1,4 +1,4 @@
-// What the trees ask. A distance is that between two places in space, not on the ground.
+// The conditions of the behaviour trees. Distances include the height.
 #include "battle/ai/tree.h"
 #include "battle/map/map_data.h"
 #include "battle/units/area_query.h"
@@ -12,7 +12,7 @@ static bool compare(T value, T target, ENumberCheckType type) {
 }
 
 namespace {
-// Of the monster.
+// ------------------------------------------------------------------ the monster
 ConditionBinding canLogic("CheckCanLogic", "unit", [](LogicMonster& unit) { return unit.CanLogic(); });
 ConditionBinding canMove("CheckCanMove", "unit", [](LogicMonster& unit) { return unit.CanLogic() && unit.mCanLogicMove; });
 ConditionBinding live("CheckUnitLive", "unit checkDie", [](LogicMonster& unit, bool die) { return unit.Die() == die; });
@@ -28,63 +28,63 @@ ConditionBinding haveMapTarget("CheckHaveMapTarget", "unit have", [](LogicMonste
     return (unit.mMapTarget && unit.mMapTarget->mStay) == have;
 });
 
-// Of its target.
+// ------------------------------------------------------------------ its target
 ConditionBinding targetValid("CheckTargetValid", "target", [](PooledRef<LogicUnit>& target) { return isAlive(target); });
 ConditionBinding targetDie("CheckTargetDie", "target", [](PooledRef<LogicUnit>& target) { return !isAlive(target); });
-ConditionBinding oneTarget("CheckOneTarget", "unit target maxDistance", [](LogicMonster& unit, PooledRef<LogicUnit>& target, float most) {
-    return isAlive(target) && distance(target->Pos(), unit.Pos()) <= most;
+ConditionBinding oneTarget("CheckOneTarget", "unit target maxDistance", [](LogicMonster& unit, PooledRef<LogicUnit>& target, float range) {
+    return isAlive(target) && distance(target->Pos(), unit.Pos()) <= range;
 });
 ConditionBinding reachTarget("CheckReachTarget", "unit target distance checkReach",
-                    [](LogicMonster& unit, LogicUnit& target, float most, bool reach) {
-                        return (distance(unit.Pos(), target.Pos()) <= most) == reach;
+                    [](LogicMonster& unit, LogicUnit& target, float range, bool inside) {
+                        return (distance(unit.Pos(), target.Pos()) <= range) == inside;
                     });
 ConditionBinding inSkillDis("CheckTargetInSkillDis", "unit target skillIndex", [](LogicMonster& unit, LogicUnit& target, int32_t i) {
     return unit.CheckInSkillAttackDis(i, distance(target.Pos(), unit.Pos()));
 });
-/// It is near enough that the monster may pursue it.
-ConditionBinding targetInDis("CheckTargetOutPosDis", "unit target maxDistance", [](LogicMonster& unit, LogicUnit& target, float most) {
-    return distance(unit.Pos(), target.Pos()) < most;
+/// Despite its name, true if the target is near enough to be pursued.
+ConditionBinding targetInDis("CheckTargetOutPosDis", "unit target maxDistance", [](LogicMonster& unit, LogicUnit& target, float range) {
+    return distance(unit.Pos(), target.Pos()) < range;
 });
 ConditionBinding outOfSkillDis("CheckTargetOutSkillDis", "unit target skillIndex distance",
-                      [](LogicMonster& unit, LogicUnit& target, int32_t i, float least) {
-                          return !unit.CheckCanUseSkillByIndex(i, false) || distance(unit.Pos(), target.Pos()) > least;
+                      [](LogicMonster& unit, LogicUnit& target, int32_t i, float range) {
+                          return !unit.CheckCanUseSkillByIndex(i, false) || distance(unit.Pos(), target.Pos()) > range;
                       });
-ConditionBinding awayFromTarget("CheckAwayFromTarget", "unit target maxDistance", [](LogicMonster& unit, LogicUnit& target, float least) {
-    return distance(unit.Pos(), target.Pos()) >= least;
+ConditionBinding awayFromTarget("CheckAwayFromTarget", "unit target maxDistance", [](LogicMonster& unit, LogicUnit& target, float range) {
+    return distance(unit.Pos(), target.Pos()) >= range;
 });
-ConditionBinding anyTeamNear("CheckOneTargetInDis", "unit maxDistance checkin", [](LogicMonster& unit, float most, bool inside) {
-    return inside == std::ranges::any_of(UnitMgr::GetInstance().mTeamLst, [&](const LogicUnit* one) {
-        return !one->Die() && distance(one->Pos(), unit.Pos()) < most;
+ConditionBinding anyTeamNear("CheckOneTargetInDis", "unit maxDistance checkin", [](LogicMonster& unit, float range, bool inside) {
+    return inside == std::ranges::any_of(UnitMgr::GetInstance().mTeamLst, [&](const LogicUnit* member) {
+        return !member->Die() && distance(member->Pos(), unit.Pos()) < range;
     });
 });
 
-/// Nothing stands between them, unless it is of the target's own kind.
+/// True if no collider is between the monster and its target, except of the target's own layer.
 ConditionBinding rayTarget("CheckRayTarget", "unit target", [](LogicMonster& unit, PooledRef<LogicUnit>& target) {
     if (!isAlive(target)) return false;
     constexpr int32_t Everything = ~0;
-    const Vec3 way = target->Pos() - unit.Pos();
-    const auto first = rayCastGround(unit.Pos(), way, length(way), Everything);
+    const Vec3 offset = target->Pos() - unit.Pos();
+    const auto first = rayCastGround(unit.Pos(), offset, length(offset), Everything);
     return !first || first->collider->object().layer == target->object().layer;
 });
 
-// Of places and values.
-ConditionBinding reachPos("CheckReachPos", "unit pos distance checkReach", [](LogicMonster& unit, Vec3 pos, float most, bool reach) {
-    return (distance(unit.Pos(), pos) < most) == reach;
+// ------------------------------------------------------------------ positions and values
+ConditionBinding reachPos("CheckReachPos", "unit pos distance checkReach", [](LogicMonster& unit, Vec3 pos, float range, bool inside) {
+    return (distance(unit.Pos(), pos) < range) == inside;
 });
 ConditionBinding nearInitPos("CheckNearInitPos", "unit initPos maxDistance",
-                    [](LogicMonster& unit, Vec3 pos, float most) { return distance(unit.Pos(), pos) < most; });
+                    [](LogicMonster& unit, Vec3 pos, float range) { return distance(unit.Pos(), pos) < range; });
 ConditionBinding outOfPos("CheckOutTargetPosDis", "unit targetPos maxDistance",
-                 [](LogicMonster& unit, Vec3 pos, float most) { return distance(unit.Pos(), pos) > most; });
+                 [](LogicMonster& unit, Vec3 pos, float range) { return distance(unit.Pos(), pos) > range; });
 ConditionBinding boolValue("CheckBoolValue", "value target", [](bool value, bool target) { return value == target; });
-ConditionBinding gameTime("CheckGameTime", "inNight", [](bool) { return true; });  // no realm has a night
+ConditionBinding gameTime("CheckGameTime", "inNight", [](bool) { return true; });  // no map has a night
 ConditionBinding intValue("CheckIntValue", "value target checktype", compare<int32_t>);
 ConditionBinding floatValue("CheckFloatValue", "value target checktype", compare<float>);
 
 ConditionBinding isBool("ConditionBool", "value compare", [](bool value, bool target) { return value == target; });
 ConditionBinding always("ConditionSucess", "", [] { return true; });
 ConditionBinding never("ConditionFail", "", [] { return false; });
-ConditionBinding isBigger("ConditionFloatBigger", "value compare", [](float value, float least) { return value >= least; });
-ConditionBinding isSmaller("ConditionFloatSmaller", "value compare", [](float value, float most) { return value <= most; });
+ConditionBinding isBigger("ConditionFloatBigger", "value compare", [](float value, float min) { return value >= min; });
+ConditionBinding isSmaller("ConditionFloatSmaller", "value compare", [](float value, float max) { return value <= max; });
 ConditionBinding isInt("ConditionIntValue", "value compare type", [](int32_t value, int32_t target, NumCheckType type) {
     return type == NumCheckType::Equal ? value == target : type == NumCheckType::Bigger ? value >= target : value <= target;
 });

@@ -1,4 +1,5 @@
-// Goblins keep to the place where they were born, call each other, and go home when they were drawn too far.
+// The behaviour trees of goblins. They stay near their spawn position, alert each other, and return
+// when they were lured too far away.
 #include <fmt/format.h>
 
 #include "battle/ai/tree.h"
@@ -90,11 +91,11 @@ constexpr const char* Goblin = R"(BTSequence "root"
             UnitAnimIntParameter "idle1": parameterName = IdleState, value = 1; CheckIntValue(value = randomState, target = 1, checktype = Equals)
           BTWait "wait": waitTime = 2.0; CheckOneTargetInDis(maxDistance = 6, checkin = false), CheckInHurt(checkInHurt = false))";
 
-/// `name` is what its second skill does. With `reach` it first sees whether that goes so far.
+/// `name` is the label of the second skill. With `checkRange` the monster casts that only if the target is within its range.
 struct GoblinTree : TreeDefinition {
-    GoblinTree(int32_t id, const char* name, bool reach, const char* near)
+    GoblinTree(int32_t id, const char* name, bool checkRange, const char* near)
         : TreeDefinition(id, fmt::format(Goblin, fmt::arg("name", name), fmt::arg("near", near),
-                                   fmt::arg("range", reach ? "BTAction; CheckTargetInSkillDis(skillIndex = 1)" : "")),
+                                   fmt::arg("range", checkRange ? "BTAction; CheckTargetInSkillDis(skillIndex = 1)" : "")),
                    {{"initPos", Vec3()}, {"inBattle", false}, {"randomPos", Vec3()}}) {}
 };
 constexpr const char* Near = "CheckTargetOutSkillDis(skillIndex = 0, distance = 1)";

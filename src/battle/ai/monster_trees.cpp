@@ -1,17 +1,17 @@
-// How ordinary monsters behave, by the number in their table.
+// The behaviour trees of normal monsters. The first argument is the tree's id in the monster table.
 #include "battle/ai/tree_builder.h"
 #include "battle/ai/tree.h"
 
 namespace {
 struct CombatTree : TreeDefinition {
-    CombatTree(int32_t id, const NodeTexts& deeds) : TreeDefinition(id, combatRoot(deeds)) {}
+    CombatTree(int32_t id, const NodeTexts& actions) : TreeDefinition(id, combatRoot(actions)) {}
 };
 const std::string SearchTarget = withChildren("BTSelector \"待机动作\"", {FindTarget});
 const std::string TurnWhileWaiting = "MonsterTurnTarget \"等待技能\"";
 
-// ------------------------------------------------------------------ with one skill
+// ------------------------------------------------------------------ monsters with one skill
 
-/// Casts when it is near enough, else runs there.
+/// Casts the skill if the target is near enough, otherwise approaches it.
 struct OneSkillTree : CombatTree {
     OneSkillTree(int32_t id, float stop, const std::string& turn = TurnWhileWaiting, const std::string& idle = SearchTarget)
         : CombatTree(id, {attackSequence("sequence2_1", "attackDis", 0, {turn, castAndWait(0, "使用技能1")}),
@@ -21,7 +21,7 @@ OneSkillTree bandage(16, 15), wog(18, 7), wogSummon(45, 7), flowerElite(47, 7), 
 const std::string IdlePose = withChildren("BTSelector \"待机动作\"", {playIdle(0)});
 OneSkillTree pig(15, 2, TurnToTargetAsync, IdlePose), stone(27, 2, TurnToTargetAsync, IdlePose), eliteStone(46, 3, TurnToTargetAsync, IdlePose);
 
-/// Runs on into its target once it has cast.
+/// Continues to run at the target after the cast.
 struct ChargerTree : TreeDefinition {
     ChargerTree(int32_t id, float speed, const NodeTexts& entrance)
         : TreeDefinition(id, combatRoot({attackSequence("sequence2_1", "attackDis", 0, {TurnWhileWaiting, castUntilCanMove(0, "使用技能1"), followTarget(speed, "moveDis")}),
@@ -36,7 +36,7 @@ CombatTree ghostmask(25, {
     faceTargetAndIdle(),
 });
 
-// ------------------------------------------------------------------ with several skills
+// ------------------------------------------------------------------ monsters with several skills
 
 CombatTree huowu(19, {
     withChildren("BTSequence \"sequence2_1\"", {"BTAction; CheckSkillOK(skillIndex = 1)", TurnWhileWaiting, castAndWait(1, "使用技能1闪现"),
@@ -90,7 +90,7 @@ CombatTree styxFairy(26, {
     SearchTarget,
 });
 
-// ------------------------------------------------------------------ that do not fight
+// ------------------------------------------------------------------ monsters that do not fight
 
 CombatTree idle(28, {withChildren("BTSelector \"待机动作\"", {playIdle(0), playIdle(1)})});
 TreeDefinition pot(51, monsterRoot({}));
@@ -99,7 +99,7 @@ const std::string CastAndDisappear = monsterRoot({withChildren(
     "BTSequence \"释放技能\"", {castUntilCanMove(0, "使用技能1"), "UnitWaitSkill \"持续使用技能\": skillIndex = 0", "MonsterHide \"怪物消失\""})});
 TreeDefinition circle(50, CastAndDisappear), mirror(54, CastAndDisappear);
 
-/// Runs about ten times and is gone.
+/// Runs away ten times for 2 seconds and then disappears.
 TreeDefinition pixiu(52, monsterRoot({R"(BTSelector "逃跑时间计数"
   BTSequence "消失"
     BTAction "积点够了"; CheckFloatValue(value = points, target = 10.0, checktype = Bigger)
@@ -109,7 +109,7 @@ TreeDefinition pixiu(52, monsterRoot({R"(BTSelector "逃跑时间计数"
     MonsterRunaway: maxTime = 2.0
     AddFloatValue: target = points, value = 1.0)"}), {{"points", 0.0f, true}});
 
-/// Strolls, and flees in three leaps when somebody comes near.
+/// Wanders around. Flees in three leaps when a unit of the hero's side comes within 7 m.
 const std::string LeapAway = R"(RandomPos "RandomPos": center = initPos, targetPos = randomPos, area = (8.0, 8.0)
 MonsterMovePos "MonsterMovePos": targetPos = randomPos, speedMult = 1.5, speedparameter = 1.0; CheckCanMove, CheckReachPos(pos = randomPos, distance = 1.0, checkReach = false))";
 const std::string RememberPos = "RecordUnitPos \"记录逃跑点\": targetPos = initPos";

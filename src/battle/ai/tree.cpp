@@ -12,7 +12,7 @@
 #include "foundation/log.h"
 #include "platform/log.h"
 
-// ------------------------------------------------------------------ running
+// ------------------------------------------------------------------ running nodes
 
 bool BTTask::CheckConditions() const {
     for (const auto& condition : mConditionLst)
@@ -34,29 +34,30 @@ void BTParentTask::Clear() {
     for (const auto& child : mChildLst) child->Clear();
 }
 
-ERESULT BTParentTask::runChildren(ERESULT goesOn, ERESULT atEnd) {
-    if (mChildLst.empty()) return atEnd;
+ERESULT BTParentTask::runChildren(ERESULT continueOn, ERESULT resultAtEnd) {
+    if (mChildLst.empty()) return resultAtEnd;
     if (!mCurTask) mCurIndex = 0;
     for (;;) {
         if (!mCurTask) {
             mCurTask = mLastTask = mChildLst[mCurIndex].get();
             mCurTask->OnStart();
         }
-        const ERESULT answer = mCurTask->mResult = mCurTask->OnUpdate();
-        if (answer == ERESULT::RUNNING) return answer;
+        const ERESULT result = mCurTask->mResult = mCurTask->OnUpdate();
+        if (result == ERESULT::RUNNING) return result;
         std::exchange(mCurTask, nullptr)->OnEnd();
-        if (answer != goesOn) return answer;
-        if (++mCurIndex == mChildLst.size()) return atEnd;
+        if (result != continueOn) return result;
+        if (++mCurIndex == mChildLst.size()) return resultAtEnd;
     }
 }
 
 namespace {
-/// Tries its children until one succeeds, and goes on with that one until it is ended itself. Nobody ends the root of a tree.
+/// Runs its children until one succeeds. That child stays current and runs again in the next tick, until the selector itself
+/// ends; the root of a tree never ends.
 struct BTSelector : BTParentTask {
     ERESULT OnUpdate() override {
-        const ERESULT answer = runChildren(ERESULT::FAIL, ERESULT::FAIL);
-        if (answer == ERESULT::SUCCESS) mCurTask = mLastTask;
-        return answer;
+        const ERESULT result = runChildren(ERESULT::FAIL, ERESULT::FAIL);
+        if (result == ERESULT::SUCCESS) mCurTask = mLastTask;
+        return result;
     }
     void OnEnd() override { mCurTask = nullptr; }
 };
@@ -64,7 +65,7 @@ struct BTSelector : BTParentTask {
 struct BTSequence : BTParentTask {
     ERESULT OnUpdate() override { return runChildren(ERESULT::SUCCESS, ERESULT::SUCCESS); }
 };
-/// On its first tick the tree meets its monster, and that is all that happens then.
+/// Succeeds only on the first tick, in which it stores the monster in the variable `own`.
 struct CheckOwnUnit : BTTask {
     ERESULT OnUpdate() override {
         auto& own = std::get<PooledRef<LogicUnit>>(mTree->find("own")->value);
@@ -73,27 +74,28 @@ struct CheckOwnUnit : BTTask {
         return ERESULT::SUCCESS;
     }
 };
-/// The same, but nobody hears of a failure.
+/// Runs its children like `BTSequence`, but succeeds even if one fails.
 struct BTSequenceExtra : BTSequence {
     ERESULT OnUpdate() override { return BTSequence::OnUpdate() == ERESULT::RUNNING ? ERESULT::RUNNING : ERESULT::SUCCESS; }
 };
-/// Runs all of its children in one tick. One that goes on holds up those behind it, and the next tick begins with it.
+/// Runs all of its children in one tick. A child that is still running delays the following ones;
+/// the next tick continues with it.
 struct BTParallel : BTParentTask {
     void OnStart() override {
         for (const auto& child : mChildLst) child->OnStart();
     }
     ERESULT OnUpdate() override {
-        ERESULT all = ERESULT::SUCCESS;
+        ERESULT combined = ERESULT::SUCCESS;
         for (size_t i = mCurIndex; i < mChildLst.size(); ++i) {
             mLastTask = mChildLst[i].get();
-            const ERESULT answer = resultOf(*mLastTask) = mLastTask->OnUpdate();
-            if (answer == ERESULT::RUNNING) {
+            const ERESULT result = resultOf(*mLastTask) = mLastTask->OnUpdate();
+            if (result == ERESULT::RUNNING) {
                 mCurIndex = i;
-                return answer;
+                return result;
             }
-            if (answer == ERESULT::FAIL) all = answer;
+            if (result == ERESULT::FAIL) combined = result;
         }
-        return all;
+        return combined;
     }
     void OnEnd() override {
         mCurIndex = 0;
@@ -111,24 +113,24 @@ NodeBinding<CheckOwnUnit> ownUnit("CheckOwnUnit");
 }  // namespace
 float LongAction::tickSeconds() const { return mNode->mTree->mDelta; }
 
-// ------------------------------------------------------------------ reading
+// ------------------------------------------------------------------ parsing tree texts
 
 std::string_view NodeDefinition::argument(std::string_view parameter) const {
-    for (const auto& [known, value] : args)
-        if (known == parameter) return value;
+    for (const auto& [key, value] : args)
+        if (key == parameter) return value;
     return parameter == "unit" ? "own" : parameter;
 }
 void NodeDefinition::checkKnown(std::string_view parameters) const {
-    for (const auto& [given, value] : args)
-        if ((" " + std::string(parameters) + " ").find(" " + given + " ") == std::string::npos)
-            throw FormatError(fmt::format("\"{}\" is none of its parameters", given));
+    for (const auto& [key, value] : args)
+        if ((" " + std::string(parameters) + " ").find(" " + key + " ") == std::string::npos)
+            throw FormatError(fmt::format("unknown parameter \"{}\"", key));
 }
 
 static std::string_view trimmed(std::string_view text) {
     const size_t first = text.find_first_not_of(' ');
     return first == std::string_view::npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
 }
-/// The parts between commas that stand in no parentheses.
+/// Splits a list at its commas, except those in parentheses.
 static std::vector<std::string_view> splitList(std::string_view text) {
     std::vector<std::string_view> parts;
     for (int depth = 0; !text.empty();) {
@@ -141,16 +143,19 @@ static std::vector<std::string_view> splitList(std::string_view text) {
 }
 static void readArgs(std::string_view text, NodeDefinition& node) {
     for (const std::string_view part : splitList(text)) {
-        const size_t sign = part.find('=');
-        if (sign == std::string_view::npos) throw FormatError(fmt::format("\"{}\" has no value", part));
-        node.args.emplace_back(trimmed(part.substr(0, sign)), trimmed(part.substr(sign + 1)));
+        const size_t equals = part.find('=');
+        if (equals == std::string_view::npos) throw FormatError(fmt::format("\"{}\" has no value", part));
+        node.args.emplace_back(trimmed(part.substr(0, equals)), trimmed(part.substr(equals + 1)));
     }
 }
 
 static NodeDefinition readNode(std::string_view line) {
     NodeDefinition node;
     std::string_view conditions;
-    if (const size_t at = line.find(';'); at != std::string_view::npos) conditions = line.substr(at + 1), line = line.substr(0, at);
+    if (const size_t semicolon = line.find(';'); semicolon != std::string_view::npos) {
+        conditions = line.substr(semicolon + 1);
+        line = line.substr(0, semicolon);
+    }
     const size_t type = line.find_first_of(" :\"");
     node.type = trimmed(line.substr(0, type));
     if (const size_t open = line.find('"'); open != std::string_view::npos) {
@@ -159,25 +164,25 @@ static NodeDefinition readNode(std::string_view line) {
         line = line.substr(std::min(close + 1, line.size()));
     }
     if (const size_t colon = line.find(':'); colon != std::string_view::npos) readArgs(line.substr(colon + 1), node);
-    for (const std::string_view one : splitList(conditions)) {
-        const size_t open = std::min(one.find('('), one.size());
+    for (const std::string_view part : splitList(conditions)) {
+        const size_t open = std::min(part.find('('), part.size());
         NodeDefinition& condition = node.conditions.emplace_back();
-        condition.type = one.substr(0, open);
-        if (open < one.size()) readArgs(one.substr(open + 1, one.size() - open - 2), condition);
+        condition.type = part.substr(0, open);
+        if (open < part.size()) readArgs(part.substr(open + 1, part.size() - open - 2), condition);
     }
     return node;
 }
 
-/// Where a line stands further in than the one before, it is that one's child.
-static void readLines(std::vector<std::string_view>& lines, size_t indent, std::vector<NodeDefinition>& into) {
+/// Reads lines into a tree of nodes: a line that is indented further than the one before is its child.
+static void readLines(std::vector<std::string_view>& lines, size_t indent, std::vector<NodeDefinition>& nodes) {
     while (!lines.empty()) {
-        const size_t at = lines.front().find_first_not_of(' ');
-        if (at < indent) return;
-        if (at > indent && !into.empty()) {
-            readLines(lines, at, into.back().children);
+        const size_t lineIndent = lines.front().find_first_not_of(' ');
+        if (lineIndent < indent) return;
+        if (lineIndent > indent && !nodes.empty()) {
+            readLines(lines, lineIndent, nodes.back().children);
             continue;
         }
-        into.push_back(readNode(trimmed(lines.front())));
+        nodes.push_back(readNode(trimmed(lines.front())));
         lines.erase(lines.begin());
     }
 }
@@ -210,7 +215,7 @@ void readLiteral(std::string_view text, std::string& value) { value = text; }
 template <class E>
 static void parseEnum(std::string_view text, std::initializer_list<std::pair<std::string_view, int>> names, E& value) {
     const auto found = std::ranges::find(names, text, &std::pair<std::string_view, int>::first);
-    if (found == names.end()) throw FormatError(fmt::format("\"{}\" compares nothing", text));
+    if (found == names.end()) throw FormatError(fmt::format("unknown comparison \"{}\"", text));
     value = static_cast<E>(found->second);
 }
 void readLiteral(std::string_view text, ENumberCheckType& value) { parseEnum(text, {ENumberCheckType_MEMBERS(ENUM_NAME)}, value); }
@@ -219,28 +224,28 @@ void readLiteral(std::string_view text, EAnimParametor& value) {
 #define X(member, number, name) if (text == #member) return void(value = EAnimParametor::member);
     ANIMATOR_PARAMETERS(X)
 #undef X
-    throw FormatError(fmt::format("there is no parameter \"{}\" of animators", text));
+    throw FormatError(fmt::format("unknown animator parameter \"{}\"", text));
 }
 
-// ------------------------------------------------------------------ known nodes
+// ------------------------------------------------------------------ registry of node types
 
 struct NodeRegistry::All {
     std::unordered_map<std::string, Make> nodes;
     std::unordered_map<std::string, MakeCondition> conditions;
 };
 NodeRegistry::All& NodeRegistry::all() {
-    static All known;
-    return known;
+    static All registry;
+    return registry;
 }
-static void addTo(auto& known, const std::string& type, auto make) {
-    if (!known.emplace(type, std::move(make)).second) throw std::logic_error("two nodes named " + type);
+static void addTo(auto& registry, const std::string& type, auto make) {
+    if (!registry.emplace(type, std::move(make)).second) throw std::logic_error("two node types named " + type);
 }
 void NodeRegistry::add(const std::string& type, Make make) { addTo(all().nodes, type, std::move(make)); }
 void NodeRegistry::addCondition(const std::string& type, MakeCondition make) { addTo(all().conditions, type, std::move(make)); }
 
-static auto& findMaker(auto& known, const std::string& type) {
-    const auto found = known.find(type);
-    if (found == known.end()) throw FormatError("there is no node \"" + type + "\"");
+static auto& findMaker(auto& registry, const std::string& type) {
+    const auto found = registry.find(type);
+    if (found == registry.end()) throw FormatError("there is no node \"" + type + "\"");
     return found->second;
 }
 std::unique_ptr<BTTask> NodeRegistry::make(BTTree& tree, const NodeDefinition& text) try {
@@ -253,49 +258,51 @@ std::unique_ptr<BTTask> NodeRegistry::make(BTTree& tree, const NodeDefinition& t
         node->mConditionLst.back()->bind(tree, condition);
     }
     auto* const parent = dynamic_cast<BTParentTask*>(node.get());
-    if (!parent && !text.children.empty()) throw FormatError("it runs no other nodes, but some stand below it");
+    if (!parent && !text.children.empty()) throw FormatError("this node type cannot have children");
     for (const NodeDefinition& child : text.children) parent->mChildLst.push_back(make(tree, child));
     return node;
 } catch (const FormatError& error) {
     throw FormatError(fmt::format("{} \"{}\": {}", text.type, text.name, error.what()));
 }
 
-// ------------------------------------------------------------------ trees
+// ------------------------------------------------------------------ tree templates and variables
 
 namespace {
 struct TreeTemplate {
     std::string text;
-    std::vector<SharedVariable> variables;  // beside the usual ones
-    std::vector<NodeDefinition> nodes;            // read on first use
+    std::vector<SharedVariable> variables;  // besides `CommonVariables`
+    std::vector<NodeDefinition> nodes;            // empty until `read` parses the text for the first tree
 };
 std::unordered_map<int32_t, TreeTemplate>& treeTemplates() {
     static std::unordered_map<int32_t, TreeTemplate> all;
     return all;
 }
 
+/// Variables that every tree has.
 const SharedVariable CommonVariables[] = {
     {"own", PooledRef<LogicUnit>()}, {"target", PooledRef<LogicUnit>()}, {"hited", false},        {"targetlock", false},  {"firsttimeslock", true},
     {"faketargetPos", Vec3()},   {"faketarget", false},          {"targetPos", Vec3()},   {"randomState", 0},     {"runawaypos", Vec3()},
     {"firstlowHP", true},        {"moveDis", 0.0f},              {"attackDis", 0.0f},
 };
 
-void read(TreeTemplate& plan) {
+/// Parses the text of a template.
+void read(TreeTemplate& tree) {
     std::vector<std::string_view> lines;
-    for (std::string_view rest = plan.text; !rest.empty();) {
+    for (std::string_view rest = tree.text; !rest.empty();) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         rest.remove_prefix(std::min(line.size() + 1, rest.size()));
         if (!trimmed(line).empty()) lines.push_back(line);
     }
     std::vector<NodeDefinition> nodes;
     readLines(lines, 0, nodes);
-    if (nodes.size() != 1) throw FormatError("a tree has one root");
-    plan.variables.insert(plan.variables.begin(), std::begin(CommonVariables), std::end(CommonVariables));
-    plan.nodes = std::move(nodes);
+    if (nodes.size() != 1) throw FormatError("a tree needs exactly one root");
+    tree.variables.insert(tree.variables.begin(), std::begin(CommonVariables), std::end(CommonVariables));
+    tree.nodes = std::move(nodes);
 }
 }  // namespace
 
 TreeDefinition::TreeDefinition(int32_t id, std::string text, std::vector<SharedVariable> variables) {
-    const auto [known, isNew] = treeTemplates().emplace(id, TreeTemplate{std::move(text), std::move(variables), {}});
+    const auto [entry, isNew] = treeTemplates().emplace(id, TreeTemplate{std::move(text), std::move(variables), {}});
     if (!isNew) exitOnDuplicate(id, "a tree", "another one");
 }
 
@@ -311,19 +318,19 @@ void* findVariable(BTTree& tree, std::string_view name, const std::type_info& ty
     if (!variable) return nullptr;
     return std::visit([&](auto& value) -> void* { return typeid(value) == type ? &value : nullptr; }, variable->value);
 }
-void SharedVariable::SetValue(const Data& given) {
-    if (const float* const number = std::get_if<float>(&given); number && std::holds_alternative<int32_t>(value))
+void SharedVariable::SetValue(const Data& newValue) {
+    if (const float* const number = std::get_if<float>(&newValue); number && std::holds_alternative<int32_t>(value))
         value = toInt(*number);
-    else if (value.index() == given.index())
-        value = given;
+    else if (value.index() == newValue.index())
+        value = newValue;
     else
-        throw CastError(fmt::format("\"{}\" takes another kind of value", name));
+        throw CastError(fmt::format("wrong type of value for variable \"{}\"", name));
 }
 void BTTree::set(std::string_view name, const SharedVariable::Data& value) {
     if (SharedVariable* const variable = find(name)) variable->SetValue(value);
 }
 void BTTree::AddVariable(const std::string& name, const SharedVariable::Data& value) {
-    if (find(name)) throw ArgumentError(fmt::format("there is a variable \"{}\" already", name));
+    if (find(name)) throw ArgumentError(fmt::format("the variable \"{}\" exists already", name));
     mVariables.emplace_back(name, value);
 }
 void BTTree::ClearRunTime() {
@@ -332,14 +339,14 @@ void BTTree::ClearRunTime() {
         if (!variable.keepsValue) variable.ResetValue();
 }
 
-/// What scripts know of the trees.
+/// Debug settings of the trees, for scripts.
 struct RegisterClass : Object {
-    static inline bool DebugBTTree = false;  ///< every tick writes down what it did
+    static inline bool DebugBTTree = false;  ///< logs the state of the tree after every tick
 };
 static ClassBinding<RegisterClass> registerClass("RegisterClass", {{"DebugBTTree", &RegisterClass::DebugBTTree}});
-static DEFINE_ENUM(ERESULT);
-static DEFINE_ENUM(ENumberCheckType);
-static DEFINE_ENUM(NumCheckType);
+static BIND_ENUM(ERESULT);
+static BIND_ENUM(ENumberCheckType);
+static BIND_ENUM(NumCheckType);
 
 static BattleClassBinding<SharedVariable> sharedVariable("SharedVariable", {
     {"Value", property(+[](SharedVariable& self) { return self.value; }, &SharedVariable::SetValue)},
@@ -368,10 +375,10 @@ void BTTree::Tick(float dt) {
     try {
         mRoot->OnUpdate();
     } catch (const std::exception& error) {
-        if (!mReleaseAfterTick)  // else the unit went by what it did itself, and the nodes after that miss it
+        if (!mReleaseAfterTick)  // otherwise the unit removed itself, and later nodes fail because it is gone
             logErrorThrottled(fmt::format("BTTree Error  task={} exception={}", mRoot->ToString(), error.what()),
                          fmt::format("BTTree {} {}", mPoolId, error.what()));
-        mRoot->Clear();  // a node that goes on would fail for ever
+        mRoot->Clear();  // a node that is still running would throw again in every tick
     }
     mIsTicking = false;
     if (RegisterClass::DebugBTTree && mOwner)
@@ -379,7 +386,6 @@ void BTTree::Tick(float dt) {
     if (std::exchange(mReleaseAfterTick, false)) returnToPool();
 }
 
-/// During a tick its nodes are still at work: it goes back afterwards.
 void BTTree::Release() {
     mOwner = nullptr;
     mReleaseAfterTick = mIsTicking;
@@ -391,41 +397,44 @@ void BTTree::returnToPool() {
 }
 
 BTTree* BTPoolMgr::Spawn(int32_t key) {
-    if (auto& waiting = mPoolDict[key]; !waiting.empty()) return waiting.pop();
+    if (auto& pool = mPoolDict[key]; !pool.empty()) return pool.pop();
     const auto found = treeTemplates().find(key);
     if (found == treeTemplates().end()) {
         if (key > 0) logMissing("tree", key);
         return nullptr;
     }
-    TreeTemplate& plan = found->second;
-    if (plan.nodes.empty()) read(plan);
-    mAll.push_back(std::make_unique<BTTree>(key, plan.nodes[0], plan.variables));
+    TreeTemplate& tree = found->second;
+    if (tree.nodes.empty()) read(tree);
+    mAll.push_back(std::make_unique<BTTree>(key, tree.nodes[0], tree.variables));
     return mAll.back().get();
 }
 
-// ------------------------------------------------------------------ what a row has to have
+// ------------------------------------------------------------------ requirements for the monster table
 
-/// Calls `act` with each node and condition.
-template <class Act>
-static void forEachNode(const std::vector<NodeDefinition>& nodes, const Act& act) {
+/// Calls `callable` with every node and condition, depth first.
+template <class Callable>
+static void forEachNode(const std::vector<NodeDefinition>& nodes, const Callable& callable) {
     for (const NodeDefinition& node : nodes) {
-        act(node);
-        forEachNode(node.conditions, act);
-        forEachNode(node.children, act);
+        callable(node);
+        forEachNode(node.conditions, callable);
+        forEachNode(node.children, callable);
     }
 }
 std::map<int32_t, TreeRequirements> treeRequirements() {
-    std::map<int32_t, TreeRequirements> all;
-    for (auto& [id, plan] : treeTemplates()) {
-        if (plan.nodes.empty()) read(plan);
-        TreeRequirements& needs = all[id];
-        bool strikesFromAfar = false;
-        forEachNode(plan.nodes, [&](const NodeDefinition& node) {
-            if (node.type == "UnitUseSkill") needs.skillCount = std::max(needs.skillCount, toInt(parseNumber(node.argument("skillIndex"))) + 1);
-            if (node.type == "CheckReachTarget" && node.argument("distance") == "attackDis") strikesFromAfar = true;
-            if (node.type == "CheckReachPos" && node.argument("pos") == "targetPos") needs.stopDistance = parseNumber(node.argument("distance"));
+    std::map<int32_t, TreeRequirements> result;
+    for (auto& [id, tree] : treeTemplates()) {
+        if (tree.nodes.empty()) read(tree);
+        TreeRequirements& requirements = result[id];
+        bool attacksFromDistance = false;
+        forEachNode(tree.nodes, [&](const NodeDefinition& node) {
+            if (node.type == "UnitUseSkill")
+                requirements.skillCount = std::max(requirements.skillCount, toInt(parseNumber(node.argument("skillIndex"))) + 1);
+            if (node.type == "CheckReachTarget" && node.argument("distance") == "attackDis") attacksFromDistance = true;
+            if (node.type == "CheckReachPos" && node.argument("pos") == "targetPos")
+                requirements.stopDistance = parseNumber(node.argument("distance"));
         });
-        if (needs.skillCount != 1 || !strikesFromAfar) needs.stopDistance = 0;  // with several it is one of them that has to reach him
+        // With several skills only one of them has to reach the target.
+        if (requirements.skillCount != 1 || !attacksFromDistance) requirements.stopDistance = 0;
     }
-    return all;
+    return result;
 }

@@ -2,11 +2,11 @@
 
 #include <fmt/format.h>
 
-std::string withChildren(const std::string& line, const NodeTexts& branches) {
+std::string withChildren(const std::string& line, const NodeTexts& children) {
     std::string text = line;
-    for (const std::string& branch : branches) {
+    for (const std::string& child : children) {
         text += "\n  ";
-        for (const char letter : branch) {
+        for (const char letter : child) {
             text += letter;
             if (letter == '\n') text += "  ";
         }
@@ -18,10 +18,10 @@ static NodeTexts joined(NodeTexts first, const NodeTexts& second) {
     return first;
 }
 
-std::string monsterRoot(const NodeTexts& branches, const NodeTexts& entrance) {
+std::string monsterRoot(const NodeTexts& children, const NodeTexts& entrance) {
     const NodeTexts first = {withChildren("BTSequence \"出生检测\"", joined({"CheckOwnUnit \"找到自己\""}, entrance)),
                             "BTAction \"死亡检测\"; CheckUnitLive(checkDie = true)"};
-    return withChildren("BTSequence \"root\"", {withChildren("BTSelector \"root\"", joined(first, branches))});
+    return withChildren("BTSequence \"root\"", {withChildren("BTSelector \"root\"", joined(first, children))});
 }
 std::string playEntrance(float seconds) {
     return withChildren("BTSelector \"出场待机\"",
@@ -32,19 +32,19 @@ std::string playEntrance(float seconds) {
                   withChildren("BTSequence \"非第一次不待机\"",
                         {"BTAction \"NFTL\"; CheckBoolValue(value = firsttimeslock, target = false)", "ReturnTrue"})});
 }
-std::string combatRoot(const NodeTexts& deeds, const NodeTexts& entrance) {
+std::string combatRoot(const NodeTexts& actions, const NodeTexts& entrance) {
     const std::string isValid = "BTAction \"检测对象是否有效\"; CheckTargetValid";
     return monsterRoot({withChildren("BTSequence \"sequence0_2\"",
-                        {withChildren("BTSelector \"目标检测\"", {isValid}), withChildren("BTSelector \"追击目标\"", deeds)}),
+                        {withChildren("BTSelector \"目标检测\"", {isValid}), withChildren("BTSelector \"追击目标\"", actions)}),
                   withChildren("BTSequence \"sequence2_1\"", {"MonsterFindOneTarget \"FindOneTarget\": dis = 100.0", isValid})},
                  entrance);
 }
 
-// ------------------------------------------------------------------ deeds
+// ------------------------------------------------------------------ actions
 
-std::string attackSequence(const std::string& name, const std::string& reach, int ready, const NodeTexts& steps) {
+std::string attackSequence(const std::string& name, const std::string& range, int ready, const NodeTexts& steps) {
     const std::string gate = fmt::format(
-        "BTAction \"是否到目标位置\"; CheckReachTarget(distance = {}, checkReach = true), CheckSkillOK(skillIndex = {})", reach, ready);
+        "BTAction \"是否到目标位置\"; CheckReachTarget(distance = {}, checkReach = true), CheckSkillOK(skillIndex = {})", range, ready);
     return withChildren(fmt::format("BTSequence \"{}\"", name), joined({gate}, steps));
 }
 std::string castWithoutWaiting(int skill, const std::string& name) {
@@ -66,17 +66,18 @@ static std::string notReady(const SkillIndices& skills) {
 std::string unlessReady(const std::string& name, const SkillIndices& ready) {
     return fmt::format("BTAction \"{}\"; {}", name, notReady(ready).substr(2));
 }
-std::string isTargetFar(const std::string& reach) {
-    return fmt::format("BTAction \"是否到目标位置\"; CheckReachTarget(distance = {}, checkReach = false)", reach);
+std::string isTargetFar(const std::string& range) {
+    return fmt::format("BTAction \"是否到目标位置\"; CheckReachTarget(distance = {}, checkReach = false)", range);
 }
-std::string followTarget(float speed, const std::string& reach) {
+std::string followTarget(float speed, const std::string& range) {
     return fmt::format("MonsterMoveTarget: destPos = targetPos, speedMult = {}; "
-                       "CheckCanMove, CheckReachTarget(distance = {}, checkReach = false)", speed, reach);
+                       "CheckCanMove, CheckReachTarget(distance = {}, checkReach = false)", speed, range);
 }
 
 static std::string moveUntil(float stop, const SkillIndices& until, const SkillIndices& atEnd, const char* endName) {
-    const std::string reach = fmt::format("CheckReachPos(pos = targetPos, distance = {}, checkReach = false)", stop);
-    return fmt::format("{}, {}{}\nBTAction \"{}\"; {}{}", followTarget(1, "moveDis"), reach, notReady(until), endName, reach, notReady(atEnd));
+    const std::string farFromPos = fmt::format("CheckReachPos(pos = targetPos, distance = {}, checkReach = false)", stop);
+    return fmt::format("{}, {}{}\nBTAction \"{}\"; {}{}", followTarget(1, "moveDis"), farFromPos, notReady(until), endName,
+                       farFromPos, notReady(atEnd));
 }
 std::string runToTarget(float stop, const SkillIndices& until, const SkillIndices& atEnd) {
     return MarkTargetPos + "\n" + moveUntil(stop, until, atEnd, "到达位置跳出");

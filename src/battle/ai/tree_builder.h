@@ -2,42 +2,50 @@
 #include <string>
 #include <vector>
 
-// What the trees of monsters have in common, as text for `TreeDefinition`.
+// Builds the texts of monster trees (see `TreeDefinition`) from parts that many of them share.
 
 using NodeTexts = std::vector<std::string>;
-using SkillIndices = std::vector<int>;  ///< places in the monster's list
+using SkillIndices = std::vector<int>;  ///< indices into the skill list of the monster
 
-std::string withChildren(const std::string& line, const NodeTexts& branches);
+/// Returns a node with these children, indented below it.
+std::string withChildren(const std::string& line, const NodeTexts& children);
 
-/// The frame: on its first tick the monster finds itself and makes its `entrance`; a dead one does nothing.
-std::string monsterRoot(const NodeTexts& branches, const NodeTexts& entrance = {});
-/// An entrance: it faces the screen and stands for a while.
+/// The root of all monsters. On its first tick the monster plays `entrance`; a dead monster does
+/// nothing; otherwise `children` run.
+std::string monsterRoot(const NodeTexts& children, const NodeTexts& entrance = {});
+/// An entrance: the monster faces the screen and waits.
 std::string playEntrance(float seconds);
-/// Keeps somebody of the hero's side as its target, and does with him the first of `deeds` that can be done.
-std::string combatRoot(const NodeTexts& deeds, const NodeTexts& entrance = {});
+/// The root of fighting monsters. Keeps a living unit of the hero's side as the target and runs the
+/// first of `actions` that succeeds.
+std::string combatRoot(const NodeTexts& actions, const NodeTexts& entrance = {});
 
-// ------------------------------------------------------------------ deeds
+// ------------------------------------------------------------------ actions
 
-/// These steps, once the target is as near as `reach`, a number or a variable, and its skill `ready` is.
-std::string attackSequence(const std::string& name, const std::string& reach, int ready, const NodeTexts& steps);
-std::string castWithoutWaiting(int skill, const std::string& name);  ///< casts, and goes on at once
-std::string castUntilCanMove(int skill, const std::string& name);    ///< casts, and goes on when it may move again
-std::string castAndWait(int skill, const std::string& name);   ///< casts and waits, what nearly all do
+/// Runs `steps` if the target is within `range` (a number or a variable) and the skill `ready` is ready.
+std::string attackSequence(const std::string& name, const std::string& range, int ready, const NodeTexts& steps);
+std::string castWithoutWaiting(int skill, const std::string& name);  ///< casts and continues at once
+std::string castUntilCanMove(int skill, const std::string& name);    ///< casts and continues when the monster can act again
+std::string castAndWait(int skill, const std::string& name);         ///< the same, followed by `UnitWaitSkill`; the usual choice
 std::string pauseFor(float seconds);
 
-/// Runs after it while none of `unready` is ready, and in another way when that fails.
+/// Follows the target while none of the skills `unready` is ready, up to `stop` metres or until one of `until` is ready.
+/// Runs `otherwise` if that fails.
 std::string chaseTarget(const SkillIndices& unready, float stop, const SkillIndices& until, const NodeTexts& otherwise);
-/// To where the target is now, until it is `stop` away, as near as it wants to come, or one of `until` is ready.
+/// Runs to the target's current position until `stop` metres away, within `moveDis` of the target, or one of `until` is ready.
+/// Fails on arrival or when one of `atEnd` is ready, so that the tree chooses again.
 std::string runToTarget(float stop, const SkillIndices& until = {}, const SkillIndices& atEnd = {});
-std::string approachTarget(float stop, const SkillIndices& until = {});  ///< not when it is near already
+/// Does the same, but fails at once if the target is already within `moveDis`.
+std::string approachTarget(float stop, const SkillIndices& until = {});
+/// Succeeds if none of the skills `ready` is ready.
 std::string unlessReady(const std::string& name, const SkillIndices& ready);
-std::string isTargetFar(const std::string& reach);
-std::string followTarget(float speed, const std::string& reach);
+std::string isTargetFar(const std::string& range);  ///< succeeds if the target is further away than `range`
+/// Follows the target until it is within `range`. `speed` multiplies the walking speed.
+std::string followTarget(float speed, const std::string& range);
 
 inline const std::string TurnToTarget = "MonsterTurnTarget", TurnToTargetAsync = "MonsterTurnTargetAsync \"转身\"";
 inline const std::string FaceScreen = "MonsterTurnAngle \"转向屏幕\": dir = (0, 0, -1)";
 inline const std::string MarkTargetPos = "MonsterMarkTargetPos \"MonsterMarkTargetPos\"";
 inline const std::string FaceMarkedPos = "MonsterTurnRotation \"面向角色\"";
 inline const std::string FindTarget = "MonsterFindOneTarget \"FindOneTarget\": dis = 100.0\nMonsterTurnTarget \"转向目标\"";
-std::string playIdle(int state);  ///< in its first or second way, as `randomState` says
+std::string playIdle(int state);  ///< plays this idle animation if the variable `randomState` has the same value, otherwise fails
 std::string faceTargetAndIdle();

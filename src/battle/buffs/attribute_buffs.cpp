@@ -1,5 +1,5 @@
-// Buffs that change one thing for as long as they last. Each is told when it begins and when it ends, and takes back what it
-// gave. A refresh only restarts the time.
+// Buffs that change one attribute of their unit while they are active. Each has a function that is called at the start and at the
+// end, where it reverts the change. Adding the buff again only restarts its time.
 #include "battle/buffs/buff.h"
 #include "battle/buffs/types.h"
 #include "battle/core/type_binding.h"
@@ -9,72 +9,76 @@
 namespace {
 struct ValueBuff : BuffBase {
     float mProperty = 0;
-    EAttackType mAttackType{};  ///< whose multiplier it changes, where each school has its own
+    EAttackType mAttackType{};  ///< the attack type to which the buff applies, if the attribute has a value for each
 };
 
-enum BuffVisual { Nothing, Effect };
+enum BuffVisual { NoEffect, ShowEffect };
 
-/// Its number in the table, its name for scripts, what is seen of it, and what it changes.
+/// Binds one of these buffs: its type in the table, its name in scripts, whether the effect of its row is shown, and the function
+/// that applies and reverts the change.
 template <class Change>
 class AttributeBuff {
    public:
-    AttributeBuff(EBuffType type, const char* name, BuffVisual shows, Change) : mBinding(type, name, {FIELDS(Item, mProperty, mAttackType)}) {
-        sVisual = shows;
+    AttributeBuff(EBuffType type, const char* name, BuffVisual visual, Change)
+        : mBinding(type, name, {FIELDS(Item, mProperty, mAttackType)}) {
+        sVisual = visual;
     }
 
    private:
-    static inline BuffVisual sVisual;  // every row has a `FieldUpgrade` of its own
+    static inline BuffVisual sVisual;  // one for each instantiation: `Change` is the type of a lambda
     struct Item : ValueBuff {
         void onBegin() override {
             mProperty = mCfg->propertyvalue;
             mAttackType = static_cast<EAttackType>(mCfg->attacktype);
-            if (sVisual == Effect) BuffBase::onBegin();
+            if (sVisual == ShowEffect) BuffBase::onBegin();
             Change()(*mUnit, *this, true);
         }
         void onEnd() override {
             Change()(*mUnit, *this, false);
-            if (sVisual == Effect) BuffBase::onEnd();
+            if (sVisual == ShowEffect) BuffBase::onEnd();
         }
     };
     TypeBinding<Item> mBinding;
 };
 
 using Of = const ValueBuff;
+/// Returns the value of the row to add at the start, or its negative at the end.
 float signedProperty(Of& buff, bool on) { return on ? buff.mProperty : -buff.mProperty; }
 
-// What a unit is worth.
-AttributeBuff attack(EBuffType::BuffAttackMult, "BuffMultAttack", Nothing,
+// ------------------------------------------------------------------ attributes
+AttributeBuff attack(EBuffType::BuffAttackMult, "BuffMultAttack", NoEffect,
             [](LogicUnit& unit, Of& buff, bool on) { unit.mData->mMultAttack += signedProperty(buff, on); });
-AttributeBuff school(EBuffType::BuffAttackTypeMult, "BuffMultAttackType", Nothing,
+AttributeBuff attackTypeMult(EBuffType::BuffAttackTypeMult, "BuffMultAttackType", NoEffect,
             [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeAttackTypeMult(buff.mAttackType, signedProperty(buff, on)); });
-AttributeBuff weakness(EBuffType::BuffExtraHurt, "BuffExtraHurtType", Nothing,
+AttributeBuff extraHurt(EBuffType::BuffExtraHurt, "BuffExtraHurtType", NoEffect,
               [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeHurtTypeMult(buff.mAttackType, signedProperty(buff, on)); });
-AttributeBuff crit(EBuffType::BuffCritMult, "BuffMultCrit", Effect,
+AttributeBuff crit(EBuffType::BuffCritMult, "BuffMultCrit", ShowEffect,
           [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCrit(unit.mData->mMultCrit + signedProperty(buff, on)); });
-AttributeBuff critHarm(EBuffType::BuffCritHarmMult, "BuffMultCritHarm", Effect,
+AttributeBuff critHarm(EBuffType::BuffCritHarmMult, "BuffMultCritHarm", ShowEffect,
               [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCritHarm(unit.mData->mMultCritHarm + signedProperty(buff, on)); });
-AttributeBuff speed(EBuffType::BuffSpeedMult, "BuffMultSpeed", Effect,
+AttributeBuff speed(EBuffType::BuffSpeedMult, "BuffMultSpeed", ShowEffect,
            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultSpeed(unit.mData->mMultSpeed + signedProperty(buff, on)); });
-AttributeBuff wound(EBuffType::BuffWoundMult, "Buff_MultWound", Effect,
+AttributeBuff wound(EBuffType::BuffWoundMult, "Buff_MultWound", ShowEffect,
            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetWoundMult(on ? unit.mData->mWoundMult + buff.mProperty : 0); });
 
-AttributeBuff cooldowns(EBuffType::BuffSkillCdMult, "BuffMultSkillCd", Nothing, [](LogicUnit& unit, Of& buff, bool on) {
+AttributeBuff cooldowns(EBuffType::BuffSkillCdMult, "BuffMultSkillCd", NoEffect, [](LogicUnit& unit, Of& buff, bool on) {
     if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->ChangeCdMult(buff.mAttackType, on ? buff.mProperty : 1);
 });
-AttributeBuff slow(EBuffType::BuffSlowSpeed, "BuffSlowSpeed", Effect,
+AttributeBuff slow(EBuffType::BuffSlowSpeed, "BuffSlowSpeed", ShowEffect,
           [](LogicUnit& unit, Of& buff, bool on) { unit.SetSlowSpeed(on ? 1 - buff.mProperty : 1); });
 
-// What it may do. It is free again once the last one of the kind has ended.
+// ------------------------------------------------------------------ abilities
+/// Whether the unit is still affected: at the end of a buff, another one of its type may be active.
 bool isStillActive(const LogicUnit& unit, Of& buff, bool on) { return on || unit.GetBuff(buff.Type()); }
 
-AttributeBuff twine(EBuffType::BuffTwine, "BuffTwine", Effect,
+AttributeBuff twine(EBuffType::BuffTwine, "BuffTwine", ShowEffect,
            [](LogicUnit& unit, Of& buff, bool on) { unit.mCanLogicMove = !isStillActive(unit, buff, on); });
-AttributeBuff invincible(EBuffType::BuffInvincible, "BuffInvincible", Effect,
+AttributeBuff invincible(EBuffType::BuffInvincible, "BuffInvincible", ShowEffect,
                 [](LogicUnit& unit, Of& buff, bool on) { unit.SetInvincilbe(isStillActive(unit, buff, on)); });
-AttributeBuff dizzy(EBuffType::BuffDizzy, "BuffDizzy", Effect, [](LogicUnit& unit, Of& buff, bool on) {
+AttributeBuff dizzy(EBuffType::BuffDizzy, "BuffDizzy", ShowEffect, [](LogicUnit& unit, Of& buff, bool on) {
     if (unit.CanDizzy()) unit.SetCanLogic(!isStillActive(unit, buff, on));
 });
-AttributeBuff dull(EBuffType::Buff_Forbid_RecoverQi, "BuffNoRecoverQi", Effect, [](LogicUnit& unit, Of& buff, bool on) {
+AttributeBuff noQi(EBuffType::Buff_Forbid_RecoverQi, "BuffNoRecoverQi", ShowEffect, [](LogicUnit& unit, Of& buff, bool on) {
     if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->mCanRecoverQi = !isStillActive(unit, buff, on);
 });
 }  // namespace

@@ -26,25 +26,25 @@ void TickingBuff::onBegin() {
 }
 
 UpdateResult TickingBuff::onUpdate(float dt) {
-    const UpdateResult answer = countDown(dt);
+    const UpdateResult result = countDown(dt);
     if ((mPerTime -= dt) <= 0) {
         applyBuff();
         mPerTime = mCfg->interval;
     }
-    return answer;
+    return result;
 }
 
 Color tintOf(const UpdateList<BuffBase>& buffs) {
     using enum EBuffType;
     constexpr Color Frozen{0.60f, 0.83f, 0.93f, 0.45f}, Numb{1, 0.95f, 0.63f, 0.35f}, Sick{0.86f, 0.42f, 0.74f, 0.45f},
         Bound{0.55f, 0.72f, 0.45f, 0.4f}, Golden{1, 0.80f, 0.30f, 0.5f}, Furious{0.91f, 0.16f, 0.24f, 0.4f}, Hard{0.48f, 0.44f, 0.40f, 0.55f};
-    // Several at once show the first of these.
-    constexpr std::pair<EBuffType, Color> tones[] = {
+    // The first type in this list that is active determines the colour.
+    constexpr std::pair<EBuffType, Color> tints[] = {
         {Buff_MaBi, Numb}, {BuffDizzy, Numb}, {BuffSlowSpeed, Frozen}, {BuffTwine, Bound}, {BuffHpHit, Sick}, {BuffMonsterHpHit, Sick},
         {BuffInvincible, Golden}, {BuffAttackMult, Furious}, {BuffWoundMult, Hard}, {BuffExtraHP, Hard},
     };
-    for (const auto& [type, tone] : tones)
-        if (buffs.find([type](const BuffBase& buff) { return buff.Type() == type; })) return tone;
+    for (const auto& [type, tint] : tints)
+        if (buffs.find([type](const BuffBase& buff) { return buff.Type() == type; })) return tint;
     return {1, 1, 1, 0};
 }
 

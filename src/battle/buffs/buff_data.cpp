@@ -1,4 +1,4 @@
-// What scripts remember of a buff. The battle itself has no use for it.
+// A script's record of a buff. The battle itself does not use this class.
 #include "battle/units/area_query.h"
 #include "config/tables/buffs.h"
 #include "platform/class_binding.h"
@@ -6,23 +6,23 @@
 namespace {
 struct BuffData : Object {
     int32_t mId = 0, mType = 0;
-    float mTime = 0;  ///< that is left
+    float mTime = 0;  ///< seconds left
     RecordPtr<BuffCfgItem> mCfg;
 
     void initData(int32_t buffId, float time) {
         const auto row = findRow<BuffConfig>(buffId);
         if (!row) throw ArgumentError("there is no buff " + std::to_string(buffId));
-        take(row, time);
+        assign(row, time);
     }
-    /// A weaker one changes nothing.
+    /// Replaces the buff by one that is at least as strong.
     void updateData(const RecordPtr<BuffCfgItem>& cfg) {
-        if (!mCfg || cfg->propertyvalue >= mCfg->propertyvalue) take(cfg, cfg->time);
+        if (!mCfg || cfg->propertyvalue >= mCfg->propertyvalue) assign(cfg, cfg->time);
     }
-    /// Whether it still lasts.
+    /// Returns false when the buff has ended.
     bool update(float deltaTime) { return mCfg->loop || (mTime -= deltaTime) > 0; }
 
    private:
-    void take(const std::shared_ptr<BuffCfgItem>& row, float time) {
+    void assign(const std::shared_ptr<BuffCfgItem>& row, float time) {
         mCfg = row;
         mId = row->id;
         mType = row->type;

@@ -1,4 +1,4 @@
-// Buffs that hurt, heal and protect.
+// Buffs that damage, heal or shield their unit.
 #include "battle/buffs/hurt_buffs.h"
 
 #include "battle/buffs/types.h"
@@ -31,18 +31,19 @@ struct BuffHpHit : TickingBuff {
         mHurtNum = toInt(mCfg->propertyvalue);
     }
     void applyBuff() override {
-        int32_t hurt = mHurtNum;
-        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, DamageNumber::OverTime);
+        int32_t damage = mHurtNum;
+        mUnit->HandleHited(damage, mSkillId, EAttackType::Common, DamageNumber::OverTime);
     }
 };
 
-/// Tickles: the unit reacts, and loses nothing.
+/// Plays the hit reaction without damage.
 struct BuffChopHp : TickingBuff {
     int32_t hurtNum = 0;
     void applyBuff() override { mUnit->HandleHited(hurtNum, mSkillId, EAttackType::Common, DamageNumber::OverTime); }
 };
 
-/// Grows with each refresh, up to `times`; at the top it also slows.
+/// Damage over time that grows with each refresh, up to `times` levels. The last level also slows
+/// the unit, unless that is a boss.
 struct BuffMonsterHpHit : BuffHpHit {
     int32_t mPerAttack = 0, mLevel = 1;
     bool mSpeedLow = false;
@@ -66,7 +67,7 @@ struct BuffMonsterHpHit : BuffHpHit {
     }
 };
 
-/// Marks gather, and so many of them strike at once.
+/// Counts how often it is added to the unit. The `times`-th time deals the damage and ends the buff.
 struct BuffAccumuLateDamage : BuffBase {
     int32_t mTimes = 1;
     bool mAffected = false;
@@ -75,16 +76,16 @@ struct BuffAccumuLateDamage : BuffBase {
         BuffBase::ReFresh(cfg);
         if (++mTimes < mCfg->times) return;
         mAffected = true;
-        int32_t hurt = toInt(mCfg->propertyvalue);
-        mUnit->HandleHited(hurt, mSkillId, EAttackType::Common, DamageNumber::Hit);
+        int32_t damage = toInt(mCfg->propertyvalue);
+        mUnit->HandleHited(damage, mSkillId, EAttackType::Common, DamageNumber::Hit);
     }
-    UpdateResult onUpdate(float dt) override { return mAffected ? UpdateResult::Over : countDown(dt); }
+    UpdateResult onUpdate(float dt) override { return mAffected ? UpdateResult::Finished : countDown(dt); }
 };
 
 struct BuffAddHp : TickingBuff {
     void applyBuff() override {
         mUnit->AddHp(amount());
-        mUnit->PlayRecoverHpEffect(HealEffect::Little);
+        mUnit->PlayRecoverHpEffect(HealEffect::Small);
     }
     virtual int32_t amount() const { return toInt(mCfg->propertyvalue); }
 };
@@ -92,7 +93,7 @@ struct BuffAddRatioHp : BuffAddHp {
     int32_t amount() const override { return scaled(mCfg->propertyvalue, mUnit->mData->mMaxHp); }
 };
 
-/// The hero lives on what he strikes, and at the end all that he drank bursts out of him.
+/// Gives the hero life steal. When it ends, an explosion uses the HP healed meanwhile as its attack.
 struct BuffBlood : BuffBase {
     LogicHero* mMajor = nullptr;
     void onBegin() override {
@@ -111,11 +112,11 @@ struct BuffBlood : BuffBase {
     }
 };
 
-/// Hit points before the hit points. On the hero they carry what he learnt about shields until then.
+/// A shield that takes damage before the HP. Gives the hero the bonuses of the passive skills about shields while it lasts.
 struct BuffAddExtraHp : BuffBase {
     float mAttackUpValue = 0, mSpeedUpValue = 0, mCritHarmValue = 0, mCritValue = 0;
-    float mStandValue = 0;      ///< as full must it be for the last of them
-    int32_t mAreaBulletId = 0;  ///< what bursts out at its end
+    float mStandValue = 0;      ///< the crit bonus ends when the shield falls to this fraction of the max HP
+    int32_t mAreaBulletId = 0;  ///< the explosion when the shield ends; 0: none
 
     float shieldRatio() const { return static_cast<float>(mUnit->mData->ExtraHP()) / static_cast<float>(mUnit->mData->mMaxHp); }
     void addShield() { mUnit->mData->SetExtraHP(mUnit->mData->ExtraHP() + scaled(mCfg->propertyvalue, mUnit->mData->mMaxHp)); }
@@ -131,16 +132,16 @@ struct BuffAddExtraHp : BuffBase {
         BuffBase::onBegin();
         addShield();
         auto* const hero = dynamic_cast<LogicHero*>(mUnit);
-        const auto learnt = [hero](EPassiveSkillType type, int32_t i = 0) {
-            const PassiveAction* const known = hero ? hero->mActions.find(type) : nullptr;
-            return known ? known->value(i) : 0;
+        const auto passiveValue = [hero](EPassiveSkillType type, int32_t i = 0) {
+            const PassiveAction* const passive = hero ? hero->mActions.find(type) : nullptr;
+            return passive ? passive->value(i) : 0;
         };
-        mAttackUpValue = learnt(PassiveHuDunAttackUp);
-        mSpeedUpValue = learnt(PassiveHuDunSpeedUp);
-        mCritHarmValue = learnt(PassiveHuDunCritHarmUp);
-        mStandValue = learnt(PassiveHuDunCritMultUp);
-        mCritValue = mStandValue <= shieldRatio() ? learnt(PassiveHuDunCritMultUp, 1) : 0;
-        mAreaBulletId = toInt(learnt(PassiveHuDunHideAreaHarm));
+        mAttackUpValue = passiveValue(PassiveHuDunAttackUp);
+        mSpeedUpValue = passiveValue(PassiveHuDunSpeedUp);
+        mCritHarmValue = passiveValue(PassiveHuDunCritHarmUp);
+        mStandValue = passiveValue(PassiveHuDunCritMultUp);
+        mCritValue = mStandValue <= shieldRatio() ? passiveValue(PassiveHuDunCritMultUp, 1) : 0;
+        mAreaBulletId = toInt(passiveValue(PassiveHuDunHideAreaHarm));
         applyBonuses(1);
     }
     void ReFresh(const BuffCfgItem& cfg) override {
@@ -148,10 +149,10 @@ struct BuffAddExtraHp : BuffBase {
         addShield();
     }
     UpdateResult onUpdate(float dt) override {
-        const UpdateResult answer = countDown(dt);
+        const UpdateResult result = countDown(dt);
         if (mCritValue != 0 && mStandValue >= shieldRatio())
             mUnit->mData->SetMultCrit(mUnit->mData->mMultCrit - std::exchange(mCritValue, 0));
-        return mUnit->mData->ExtraHP() > 0 ? answer : UpdateResult::Over;
+        return mUnit->mData->ExtraHP() > 0 ? result : UpdateResult::Finished;
     }
     void onEnd() override {
         BuffBase::onEnd();
@@ -159,7 +160,7 @@ struct BuffAddExtraHp : BuffBase {
         if (mUnit->Die()) return;
         if (mCfg->propertyvalue2 > 0) {
             mUnit->RecoverRatioHp(mCfg->propertyvalue2);
-            mUnit->PlayRecoverHpEffect(HealEffect::Much);
+            mUnit->PlayRecoverHpEffect(HealEffect::Big);
         }
         applyBonuses(-1);
         fire(attackStatsOf(*mUnit), mAreaBulletId, {.pos = mUnit->Pos()});

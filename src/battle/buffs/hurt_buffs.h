@@ -1,10 +1,10 @@
 #pragma once
 #include "battle/buffs/buff.h"
 
-/// Paralysis. Another buff may follow it.
+/// Paralysis: the unit cannot act.
 class Buff_MaBi : public BuffBase {
    public:
-    int32_t mOverBuffId = 0;
+    int32_t mOverBuffId = 0;  ///< the buff that follows when this one ends; 0: none
 
    protected:
     void onBegin() override;

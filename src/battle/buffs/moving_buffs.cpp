@@ -1,4 +1,4 @@
-// Buffs that move something: who carries them, or all that lies on the map.
+// Buffs that move their unit, and the magnet, which attracts all pickups.
 #include "battle/buffs/buff.h"
 #include "battle/buffs/types.h"
 #include "battle/core/type_binding.h"
@@ -14,27 +14,27 @@ struct BuffDash : BuffBase {
         mSpeed = mCfg->speed;
     }
     UpdateResult onUpdate(float dt) override {
-        if (countDown(dt) == UpdateResult::Over) return UpdateResult::Over;
+        if (countDown(dt) == UpdateResult::Finished) return UpdateResult::Finished;
         mUnit->DashMove(mSpeed, dt);
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
 };
 
-/// Pushes. Whoever gives it says where to.
+/// Pushes the unit in the direction of `mOffset`, which is set by the code that adds the buff.
 struct BuffMove : BuffBase {
     Vec3 mOffset;
     UpdateResult onUpdate(float dt) override {
-        if (countDown(dt) == UpdateResult::Over) return UpdateResult::Over;
-        if (const Vec3 way = normalise(mOffset); way != Vec3()) mUnit->MoveOffset(way, mCfg->speed * dt, true);
-        return UpdateResult::On;
+        if (countDown(dt) == UpdateResult::Finished) return UpdateResult::Finished;
+        if (const Vec3 direction = normalise(mOffset); direction != Vec3()) mUnit->MoveOffset(direction, mCfg->speed * dt, true);
+        return UpdateResult::Continue;
     }
 };
 
-/// Done as soon as it begins.
+/// The magnet. Acts when it starts and ends at once.
 struct BuffCiXi : BuffBase {
     void onBegin() override { MapMgr::GetInstance().CollectMapItems(); }
     void onEnd() override {}
-    UpdateResult onUpdate(float) override { return UpdateResult::Over; }
+    UpdateResult onUpdate(float) override { return UpdateResult::Finished; }
 };
 
 TypeBinding<BuffDash> dash(EBuffType::Dash, "BuffDash", {FIELDS(BuffDash, mSpeed)});

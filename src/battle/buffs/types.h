@@ -1,7 +1,7 @@
 #pragma once
 #include "battle/core/types.h"
 
-// What units carry, by the column `type` of BuffConfig.
+// Types of buffs: the column `type` of BuffConfig.
 
 #define EBuffType_MEMBERS(X) X(Dash, 1) X(BuffExtraHurt, 2) X(BuffMove, 4) X(BuffSpeedMult, 5) X(BuffAttackMult, 6) \
     X(BuffAttackTypeMult, 7) X(BuffHpHit, 8) X(BuffDizzy, 9) X(BuffTwine, 10) X(BuffAccumulateDamage, 11) X(BuffSlowSpeed, 12) \

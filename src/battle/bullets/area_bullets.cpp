@@ -1,4 +1,4 @@
-// Bullets that strike an area of the ground, once or again and again.
+// Bullets that hit an area of the ground, once or at intervals.
 #include "battle/bullets/area_bullets.h"
 
 #include "battle/bullets/types.h"
@@ -6,7 +6,7 @@
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 
-/// It lies on the ground, from whatever height it was fired.
+/// The area lies on the ground, whatever height it is fired from.
 void AreaBullet::showAreaEffect(Vec3 facing) {
     pos.y = 0;
     mRadius = mCfg->radius;
@@ -23,20 +23,20 @@ void DelayedArea::onBegin(const BulletArgs&) {
     showTelegraph();
 }
 UpdateResult DelayedArea::onUpdate(float dt) {
-    if (!delayElapsed(mDelay, dt)) return UpdateResult::On;
-    strike();
-    return UpdateResult::Over;
+    if (!delayElapsed(mDelay, dt)) return UpdateResult::Continue;
+    hitArea();
+    return UpdateResult::Finished;
 }
 
 void LastingArea::onEnd() {
     if (mEffect) mEffect->Release();
 }
 
-// ------------------------------------------------------------------ once
+// ------------------------------------------------------------------ one hit
 
 UpdateResult BulletRound::onUpdate(float) {
-    hitCircle(mRadius, Hits, {Damage, HitEffect});
-    return UpdateResult::Over;
+    hitCircle(mRadius, MaxHits, {Damage, HitEffect});
+    return UpdateResult::Finished;
 }
 
 void Bullet_BloodBomb::onBegin(const BulletArgs& args) {
@@ -50,100 +50,100 @@ void Bullet_BoxRay::onBegin(const BulletArgs&) {
     spawnEffect(mCfg->effectId, pos, mDirect);
 }
 UpdateResult Bullet_BoxRay::onUpdate(float) {
-    const Vec3 middle = pos + mDirect * (mLen / 2);
-    playAudio(0, middle);
-    forEachInRectangle(middle, mDirect, mCfg->w, mLen, targetMask(mCampType), 50, [&](LogicUnit& unit) { hitTarget(unit); });
-    return UpdateResult::Over;
+    const Vec3 center = pos + mDirect * (mLen / 2);
+    playAudio(0, center);
+    forEachInRectangle(center, mDirect, mCfg->w, mLen, targetMask(mCampType), 50, [&](LogicUnit& unit) { hitTarget(unit); });
+    return UpdateResult::Finished;
 }
 
 namespace {
-/// A rectangle along its direction, with one effect for all it hits.
+/// A rectangle along its direction. Shows one effect for all units that it hits.
 struct BulletBox : IBulletBase {
     UpdateResult onUpdate(float) override {
         playAudio(0, pos);
         if (hitRectangle(pos, 50) > 0) spawnEffect(mCfg->hiteffect, pos);
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 
-/// All on a line from its point, over whose heads it may go. On the ground it is looked for half a metre above it, where everybody
-/// has some width.
+/// Hits all units on a line. The line begins at the height of `pos`, but at least 0.5 m above the ground, where all units are
+/// wide enough to be hit.
 struct Bullet_LineRay : AreaBullet {
     void onBegin(const BulletArgs&) override { playAudio(0, pos); }
     UpdateResult onUpdate(float) override {
         std::array<Hit, 50> hits;
         const int count = rayCast({pos.x, std::max(pos.y, 0.5f), pos.z}, mDirect, mCfg->h, targetMask(mCampType), hits);
         area::forEachUnit(std::span(hits).first(size_t(count)), [&](LogicUnit& unit) { hitTarget(unit); });
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 
-/// A monster's blow on the ground.
+/// A monster's attack on the ground.
 struct Bullet_MonsterRound : AreaBullet {
     UpdateResult onUpdate(float) override {
-        hitCircle(mRadius, Hits, {Damage, HitEffect, HitBuff});
-        return UpdateResult::Over;
+        hitCircle(mRadius, MaxHits, {Damage, HitEffect, HitBuff});
+        return UpdateResult::Finished;
     }
 };
 
-/// A part of a circle.
+/// A sector of a circle.
 struct BulletSector : DelayedArea {
     void showTelegraph() override { showAreaEffect(mDirect); }
-    void strike() override {
-        forEachInSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), targetMask(mCampType), Hits,
+    void hitArea() override {
+        forEachInSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), targetMask(mCampType), MaxHits,
                  [&](LogicUnit& unit) { hitTarget(unit); });
     }
 };
 
 struct BulletDelayRound : DelayedArea {
-    void strike() override {
-        if (hitCircle(mRadius, Hits) > 0) spawnEffect(mCfg->hiteffect, pos);
+    void hitArea() override {
+        if (hitCircle(mRadius, MaxHits) > 0) spawnEffect(mCfg->hiteffect, pos);
     }
 };
-/// What the realm itself throws: it hurts everybody, and is nobody's skill.
+/// An attack by the map itself: hits all units, and counts for no skill.
 struct BulletSceneRound : DelayedArea {
-    void strike() override {
+    void hitArea() override {
         mSkillId = -1;
-        forEachInCircle(pos, mRadius, GameConsts::sceneUnitMask, Hits, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
+        forEachInCircle(pos, mRadius, GameConsts::sceneUnitMask, MaxHits, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
     }
 };
 
 /// A circle with a hole.
 struct Bullet_Annular : BulletRound {
     UpdateResult onUpdate(float) override {
-        forEachInCircle(pos, mRadius, targetMask(mCampType), Hits, [&](LogicUnit& unit) {
+        forEachInCircle(pos, mRadius, targetMask(mCampType), MaxHits, [&](LogicUnit& unit) {
             if (length(unit.transform().position() - pos) > mCfg->radius2) hit(unit, {Damage, HitEffect});
         });
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 
-/// Fells ordinary monsters, whatever they have left, and takes from elites a share of all that they can have.
+/// Kills normal monsters outright and takes a fraction of their max HP from elites. Bosses are immune.
 struct BulletRoundQinPing : BulletRound {
     UpdateResult onUpdate(float) override {
-        forEachInCircle(pos, mRadius, GameConsts::monsterMask, Hits, [&](LogicUnit& unit) {
+        forEachInCircle(pos, mRadius, GameConsts::monsterMask, MaxHits, [&](LogicUnit& unit) {
             if (!unit.Die()) unit.HandleHitDie(mCfg->damagemult);
         });
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 
-/// A circle that strikes at once and hurts only monsters, whoever fires it. Around a place, not around a unit, it leaves out
-/// those who merely reach in.
+/// A circle that hits at once, and always only monsters. Fired at a position instead of a unit, it leaves out monsters whose
+/// centre is outside.
 struct Bullet_LockTargetArea : AreaBullet {
     void onBegin(const BulletArgs& args) override {
         AreaBullet::onBegin(args);
-        forEachInCircle(pos, mRadius, GameConsts::monsterMask, Hits, [&](LogicUnit& unit) {
-            const Vec3 way = unit.transform().position() - pos;
-            if (args.target || way.x * way.x + way.z * way.z <= mRadius * mRadius) hit(unit, {Damage, HitEffect});
+        forEachInCircle(pos, mRadius, GameConsts::monsterMask, MaxHits, [&](LogicUnit& unit) {
+            const Vec3 offset = unit.transform().position() - pos;
+            if (args.target || offset.x * offset.x + offset.z * offset.z <= mRadius * mRadius) hit(unit, {Damage, HitEffect});
         });
     }
-    UpdateResult onUpdate(float) override { return UpdateResult::Over; }
+    UpdateResult onUpdate(float) override { return UpdateResult::Finished; }
 };
 
-// ------------------------------------------------------------------ as long as they last
+// ------------------------------------------------------------------ repeated hits
 
-/// Strikes with its first step, then every `interval`.
+/// Hits in its first update and then every `interval` seconds.
 struct Bullet_LongTimeRound : LastingArea {
     float mInterval = 0;
     void SetScale(float scale) override { resize(mRadius * scale, scale); }
@@ -152,17 +152,17 @@ struct Bullet_LongTimeRound : LastingArea {
         return continueIf((mTime -= dt) > 0 && !mApply);
     }
     virtual void pulse() {
-        if (strike() == 0) return;
+        if (hitArea() == 0) return;
         playAudio(0, pos);
         spawnEffect(mCfg->hiteffect, pos);
     }
-    virtual int strike() { return hitCircle(mRadius, 10); }
+    virtual int hitArea() { return hitCircle(mRadius, 10); }
 };
 struct Bullet_LongTimeRect : Bullet_LongTimeRound {
     void onBegin(const BulletArgs&) override { showAreaEffect(mDirect); }
-    int strike() override { return hitRectangle(pos, 10); }
+    int hitArea() override { return hitRectangle(pos, 10); }
 };
-/// Reaches forward from its point, and begins after a delay.
+/// Begins at `pos` and hits after a delay.
 struct Bullet_DelayLongTimeRect : Bullet_LongTimeRect {
     float mDelay = 0;
     Vec3 mCenter;
@@ -175,9 +175,9 @@ struct Bullet_DelayLongTimeRect : Bullet_LongTimeRect {
         if (delayElapsed(mDelay, dt)) return Bullet_LongTimeRound::onUpdate(dt);
         return continueIf((mTime -= dt) > 0);
     }
-    int strike() override { return hitRectangle(mCenter, 10); }
+    int hitArea() override { return hitRectangle(mCenter, 10); }
 };
-/// A trap: the first who comes sets it off, for all who are there.
+/// A trap. The first living unit in it triggers a hit on all units in it.
 struct Bullet_TriggerBoom : Bullet_LongTimeRound {
     void pulse() override {
         forEachInCircle(pos, mRadius, targetMask(mCampType), 10, [&](LogicUnit& unit) {

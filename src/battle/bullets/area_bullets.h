@@ -2,23 +2,23 @@
 #include "battle/bullets/bullet.h"
 #include "config/tables/bullets.h"
 
-/// Strikes an area of the ground, with something to be seen there.
+/// Base of bullets that hit an area on the ground and show an effect there.
 class AreaBullet : public IBulletBase {
    public:
     float mRadius = 1;
-    PooledRef<EffectItem> mEffect;  ///< ends by itself, unless somebody ends it
+    PooledRef<EffectItem> mEffect;  ///< released when it expires; `LastingArea` releases it earlier
 
    protected:
     void onBegin(const BulletArgs&) override { showAreaEffect({0, 0, 1}); }
     void showAreaEffect(Vec3 facing);
     void resize(float radius, float scale);
-    /// Only the hero's hits show.
+    /// Hits a unit. Only the hero's bullets show their hit effect.
     bool hitTarget(LogicUnit& unit) { return mCampType == EUnitType::Hero ? hit(unit, {Damage, HitEffect}) : hit(unit); }
 
-    static constexpr size_t Hits = 100;
+    static constexpr size_t MaxHits = 100;
 };
 
-/// One that strikes once, after its row's delay.
+/// Hits once, after the `delay` in its row.
 class DelayedArea : public AreaBullet {
    public:
     float mDelay = 0;
@@ -26,24 +26,24 @@ class DelayedArea : public AreaBullet {
 
    protected:
     void onBegin(const BulletArgs&) final;
-    virtual void showTelegraph() { showAreaEffect({0, 0, 1}); }  ///< what is seen and heard before it strikes
-    virtual void strike() = 0;
+    virtual void showTelegraph() { showAreaEffect({0, 0, 1}); }  ///< shows the effect and plays the sound that announce the hit
+    virtual void hitArea() = 0;
 };
 
-/// One that takes away what is seen of it when it is over.
+/// Releases its effect when the bullet ends.
 class LastingArea : public AreaBullet {
    protected:
     void onEnd() override;
 };
 
-/// A circle that strikes once.
+/// Hits a circle once.
 class BulletRound : public AreaBullet {
    public:
     void SetScale(float scale) override { resize(mCfg->radius * scale, scale); }
     UpdateResult onUpdate(float dt) override;
 };
 
-/// Blood that bursts out: it is worth what was stolen, neither more nor less.
+/// An explosion of blood. Its damage follows from the HP that the hero has stolen; it has no critical hits.
 class Bullet_BloodBomb : public BulletRound {
    public:
     void SetAttack(int32_t attack);
@@ -52,7 +52,7 @@ class Bullet_BloodBomb : public BulletRound {
     void onBegin(const BulletArgs& args) override;
 };
 
-/// A strip from its point forward.
+/// Hits a rectangle that begins at `pos` and lies along `mDirect`.
 class Bullet_BoxRay : public AreaBullet {
    public:
     float mLen = 0;

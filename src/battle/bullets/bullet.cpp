@@ -7,14 +7,14 @@
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 
-void IBulletBase::initData(const AttackStats& shot, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
+void IBulletBase::initData(const AttackStats& stats, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
     mCfg = cfg;
-    mCampType = shot.camp;
-    mAttackType = shot.attackType;
-    mBaseAttack = shot.attack;
-    mAttack = scaled(cfg->damagemult, shot.attack);
-    mCrit = shot.crit;
-    mCritHarm = shot.critHarm;
+    mCampType = stats.camp;
+    mAttackType = stats.attackType;
+    mBaseAttack = stats.attack;
+    mAttack = scaled(cfg->damagemult, stats.attack);
+    mCrit = stats.crit;
+    mCritHarm = stats.critHarm;
     mSkillId = cfg->skill;
     mHitBuffId = cfg->hitbuff;
     pos = args.pos;
@@ -49,19 +49,19 @@ void IBulletBase::followUp(LogicUnit& unit, Vec3 at) const {
         fire(mNingJianBulletId, {.pos = at, .dir = mDirect, .targetPos = at, .target = &unit});
 }
 
-int IBulletBase::hitCircle(float radius, size_t room, HitSteps steps) {
-    return forEachInCircle(pos, radius, targetMask(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
+int IBulletBase::hitCircle(float radius, size_t maxHits, HitSteps steps) {
+    return forEachInCircle(pos, radius, targetMask(mCampType), maxHits, [&](LogicUnit& unit) { hit(unit, steps); });
 }
-int IBulletBase::hitRectangle(Vec3 center, size_t room, HitSteps steps) {
-    return forEachInRectangle(center, mDirect, mCfg->w, mCfg->h, targetMask(mCampType), room, [&](LogicUnit& unit) { hit(unit, steps); });
+int IBulletBase::hitRectangle(Vec3 center, size_t maxHits, HitSteps steps) {
+    return forEachInRectangle(center, mDirect, mCfg->w, mCfg->h, targetMask(mCampType), maxHits, [&](LogicUnit& unit) { hit(unit, steps); });
 }
 
-/// Whether that one would set off this one again, straight or by way of others. Such a circle would fill the map.
+/// Returns whether the other bullet would trigger this one again, directly or through others. Such a loop would fill the map.
 bool IBulletBase::triggersItself(int32_t bulletId) const {
-    constexpr int Most = 100;  // rows on the way; a circle without this one ends where it begins
-    for (int i = 0; i < Most && bulletId > 0; ++i) {
+    constexpr int MaxRows = 100;  // ends the search in a loop that does not contain this bullet
+    for (int i = 0; i < MaxRows && bulletId > 0; ++i) {
         if (bulletId == mCfg->id) {
-            logErrorThrottled("BulletConfig " + std::to_string(bulletId) + " would set off itself for ever");
+            logErrorThrottled("BulletConfig " + std::to_string(bulletId) + " triggers itself in an endless loop");
             return true;
         }
         const auto row = findRow<BulletConfig>(bulletId);
@@ -72,10 +72,11 @@ bool IBulletBase::triggersItself(int32_t bulletId) const {
 
 void IBulletBase::fireRing(int32_t bulletId, int32_t count, float radius, float first) const {
     count = clampCount(count);
-    forEachDirection(first, fullCircleStep(count), count, [&](Vec3 way) { fire(bulletId, {.pos = pos + way * radius, .dir = way}); });
+    forEachDirection(first, fullCircleStep(count), count,
+                     [&](Vec3 direction) { fire(bulletId, {.pos = pos + direction * radius, .dir = direction}); });
 }
 
-// ------------------------------------------------------------------ what is seen and heard
+// ------------------------------------------------------------------ model and sound
 
 BulletNode* IBulletBase::showModel() {
     if (mRender) return mRender.get();
@@ -115,23 +116,23 @@ void IBulletBase::playAudio(int32_t index, Vec3 at, float time) const {
     if (const int32_t audio = idAt(mCfg->audioId, index)) AudioManager::GetInstance().Play3DOneShot(audio, at, time);
 }
 
-// ------------------------------------------------------------------ all of them
+// ------------------------------------------------------------------ BulletMgr
 
 BulletRow bulletRow(int32_t bulletId) { return findRowOrLog<BulletConfig>(bulletId); }
 
-IBulletBase* BulletMgr::AddBullet(const AttackStats& shot, const BulletRow& row, const BulletArgs& args) {
+IBulletBase* BulletMgr::AddBullet(const AttackStats& stats, const BulletRow& row, const BulletArgs& args) {
     if (!row) return nullptr;
     BattleObjectPtr<IBulletBase> bullet = TypeRegistry<IBulletBase>::create(row->type);
-    if (!bullet) logMissing("class for bullets of kind", row->type);
-    return AddBullet(std::move(bullet), shot, row, args);
+    if (!bullet) logMissing("class for bullets of type", row->type);
+    return AddBullet(std::move(bullet), stats, row, args);
 }
-IBulletBase* BulletMgr::AddBullet(BattleObjectPtr<IBulletBase> bullet, const AttackStats& shot, const BulletRow& row, const BulletArgs& args) {
+IBulletBase* BulletMgr::AddBullet(BattleObjectPtr<IBulletBase> bullet, const AttackStats& stats, const BulletRow& row, const BulletArgs& args) {
     if (!row || !bullet) return nullptr;
     if (mBulletLst.size() >= MaxAlive) {
         logErrorThrottled("there are too many bullets: BulletConfig " + std::to_string(row->id));
         return nullptr;
     }
-    bullet->initData(shot, row, args);
+    bullet->initData(stats, row, args);
     return &mBulletLst.add(std::move(bullet));
 }
 

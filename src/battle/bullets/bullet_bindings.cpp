@@ -1,4 +1,4 @@
-// What scripts know of all bullets. They fire one and then tell it more, as casts do:
+// Script bindings of all bullets. Scripts fire a bullet and then change its settings, as casts do:
 //     local ball = BulletMgr.GetInstance:AddBullet(1, EAttackType.Ice, row, 100, 0, 1, hero.Pos, hero.Direct)
 //     ball.mPierceCount = 5
 #include "battle/bullets/bullet.h"
@@ -8,9 +8,9 @@
 #include "config/tables/bullets.h"
 
 namespace {
-// ------------------------------------------------------------------ to fire one
+// ------------------------------------------------------------------ firing
 
-/// What a script may say of a shot. No kind looks at more than one number.
+/// Arguments that scripts pass for a bullet. The further numbers are accepted, but no bullet uses them.
 struct ScriptBulletArgs : BulletArgs {
     float second = 0, third = 0, fourth = 0;
 };
@@ -20,28 +20,31 @@ T typeOf(T C::*);
 BulletRow rowOf(int32_t id) { return bulletRow(id); }
 BulletRow rowOf(const BulletRow& row) { return row; }
 
-IBulletBase* begin(BulletMgr& self, const AttackStats& shot, const BulletRow& row, const ScriptBulletArgs& fireOverload) { return self.AddBullet(shot, row, fireOverload); }
-IBulletBase* begin(IBulletBase& self, const AttackStats& shot, const BulletRow& row, const ScriptBulletArgs& fireOverload) {
-    if (row) self.initData(shot, row, fireOverload);
+IBulletBase* begin(BulletMgr& self, const AttackStats& stats, const BulletRow& row, const ScriptBulletArgs& args) {
+    return self.AddBullet(stats, row, args);
+}
+IBulletBase* begin(IBulletBase& self, const AttackStats& stats, const BulletRow& row, const ScriptBulletArgs& args) {
+    if (row) self.initData(stats, row, args);
     return &self;
 }
 
-/// Whose it is, its row or the number of it, what it is worth, and then these.
-template <class Self, class Row, auto... Told>
-auto fireOverload = method([](Self& self, EUnitType camp, EAttackType school, Row row, int32_t attack, int32_t crit, float critHarm,
-                      decltype(typeOf(Told))... values) {
-    ScriptBulletArgs to;
-    ((to.*Told = values), ...);
-    if (sizeof...(Told) == 1 && to.target) to.pos = to.target->Pos();
-    return begin(self, {camp, school, attack, crit, critHarm}, rowOf(row), to);
+/// Accepts camp, attack type, row or its id, attack, critical hits, and then the given arguments.
+template <class Self, class Row, auto... Fields>
+auto fireOverload = method([](Self& self, EUnitType camp, EAttackType attackType, Row row, int32_t attack, int32_t crit, float critHarm,
+                      decltype(typeOf(Fields))... values) {
+    ScriptBulletArgs args;
+    ((args.*Fields = values), ...);
+    if (sizeof...(Fields) == 1 && args.target) args.pos = args.target->Pos();
+    return begin(self, {camp, attackType, attack, crit, critHarm}, rowOf(row), args);
 });
 
-/// All ways to say it, and what else the class has.
+/// Returns all overloads, and the other members of the class.
 template <class Self>
 std::vector<Member> withFireOverloads(const char* name, std::vector<Member> others) {
-    const std::initializer_list<Member> ways{
+    const std::initializer_list<Member> overloads{
         {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::target>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos>},  // after that one: who says neither is told that a place is missing
+        // Second in the list, so that a call with a wrong argument is told that a position is missing.
+        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos>},
         {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir>},
         {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::show>},
         {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::target>},
@@ -56,11 +59,11 @@ std::vector<Member> withFireOverloads(const char* name, std::vector<Member> othe
         {name, fireOverload<Self, int32_t, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle, &ScriptBulletArgs::second, &ScriptBulletArgs::third>},
         {name, fireOverload<Self, int32_t, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle, &ScriptBulletArgs::second, &ScriptBulletArgs::third, &ScriptBulletArgs::fourth>},
     };
-    others.insert(others.end(), ways);
+    others.insert(others.end(), overloads);
     return others;
 }
 
-/// One that still has to be told everything, by `initData`. Until then it is nowhere and strikes nobody.
+/// Creates a bullet that still needs `initData`. Until then it has no position and hits nothing.
 IBulletBase* createBullet(BulletMgr& self, EBulletType type) {
     const auto row = std::make_shared<BulletCfgItem>();
     row->type = static_cast<int32_t>(type);
@@ -75,14 +78,14 @@ ClassBinding<BulletMgr, Component> bulletMgr("BulletMgr", withFireOverloads<Bull
     {"Release", &BulletMgr::Release},
 }));
 
-// ------------------------------------------------------------------ what all of them have
+// ------------------------------------------------------------------ members of all bullets
 
 int32_t typeOfRow(IBulletBase& self) { return self.mCfg->type; }
 
 BattleClassBinding<IBulletBase> base("IBulletBase", withFireOverloads<IBulletBase>("initData", {
     FIELDS(IBulletBase, pos, mDirect, mTime, mApply, mRender, mCampType, mAttackType, mCfg, mBaseAttack, mAttack, mCrit, mCritHarm,
            mHitBuffId, mNingJianProb, mNingJianBulletId),
-    {"direct", &IBulletBase::mDirect}, {"mApplyed", &IBulletBase::mApply},  // some kinds' names for the same
+    {"direct", &IBulletBase::mDirect}, {"mApplyed", &IBulletBase::mApply},  // names that some types use for the same field
     {"CampType", &IBulletBase::mCampType},
     {"Cfg", property(+[](IBulletBase& self) { return self.mCfg; })},
     {"mType", property(&typeOfRow)}, {"Type", property(&typeOfRow)},

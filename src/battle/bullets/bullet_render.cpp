@@ -12,18 +12,18 @@
 BulletNode* BulletNode::spawn(int32_t modelId) {
     SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(modelId);
     BulletNode* const node = model ? model->get<BulletNode>() : nullptr;
-    if (model && !node) {  // nobody would ever take it away
-        logMissing("bullet in model", modelId);
+    if (model && !node) {  // return it, because no caller would
+        logMissing("`BulletNode` in model", modelId);
         PoolMgr::GetInstance().Despawn(modelId, model);
     }
-    if (node) {  // its last user may have wanted it otherwise
+    if (node) {  // its last user may have changed these
         node->SetColliderEnabled(true);
         node->SetAnimSpeed(1);
     }
     return node;
 }
-void BulletNode::SetColliderEnabled(bool touches) {
-    if (Collider* collider = object().get<Collider>()) collider->setEnabled(touches);
+void BulletNode::SetColliderEnabled(bool enabled) {
+    if (Collider* collider = object().get<Collider>()) collider->setEnabled(enabled);
 }
 void BulletNode::OnCollerEnter(Collider& other) {
     auto* const unit = static_cast<LogicUnit*>(other.owner);
@@ -47,7 +47,7 @@ void CollisionCollect::OnCollerEnter(Collider& other) {
 void BulletRender::onAwake() {
     if (!mcollect) mcollect = object().getInChildren<CollisionCollect>();
 }
-/// Whoever is inside begins to touch it anew.
+/// Units inside the collider are reported again.
 void BulletRender::ClearColliders() {
     if (mcollect) mcollect->ClearColliders();
     if (Collider* collider = object().getInChildren<Collider>()) {
@@ -79,7 +79,7 @@ Vec3 Besier3C::calacBezierPoint(float t) const {
 }
 
 namespace {
-/// Hands contacts of a collider further down to its model.
+/// Passes contacts of a child collider on to the model.
 struct BulletCollision : Component {
     Ref<BulletNode> mRender;
     Ref<CollisionCollect> mCollect;
@@ -94,7 +94,7 @@ ClassBinding<BulletCollision, Component> collision("BulletCollision", {
     {"mRender", &BulletCollision::mRender},
     {"mCollect", &BulletCollision::mCollect},
 });
-/// The same for those that only go through a `CollisionCollect`.
+/// Like `BulletCollision`, for models that always use a `CollisionCollect`.
 struct CollisionSimple : BulletCollision {};
 ClassBinding<CollisionSimple, BulletCollision> simple("CollisionSimple", {});
 ClassBinding<CollisionCollect, Component> collect("CollisionCollect", {
@@ -104,7 +104,7 @@ ClassBinding<CollisionCollect, Component> collect("CollisionCollect", {
     {"ClearColliders", &CollisionCollect::ClearColliders},
     {"OnCollerEnter", &CollisionCollect::OnCollerEnter},
 });
-// They only look different.
+// These differ only in their templates.
 struct BulletBindRender : BulletMoveRender {};
 struct BulletAnimRender : BulletMoveRender {};
 struct BulletParabolaRender : BulletNode {};

@@ -7,61 +7,62 @@ class Animator;
 class Collider;
 class IBulletBase;
 
-/// The model of a bullet. Whom its colliders touch it tells its bullet; let go, it may play an end before it goes back.
+/// The model of a bullet. Reports the units that its colliders touch to the bullet. When it is released, it may first play an end
+/// animation.
 class BulletNode : public PrefabNode {
    public:
-    PooledRef<IBulletBase> mBullet;  ///< empty as soon as that one is over, though the model may still be seen
+    PooledRef<IBulletBase> mBullet;  ///< null as soon as the bullet has ended, while the model may still be visible
     Ref<Animator> mAnimator;
     bool mReleaseByAnim = false;
 
-    /// Brings one out, still without a bullet. Null without such a model.
+    /// Takes a model out of its pool, without a bullet yet. Null if there is no such model.
     static BulletNode* spawn(int32_t modelId);
     void OnCollerEnter(Collider& other);
-    void SetColliderEnabled(bool touches);  ///< whether its own collider does; switched on it touches anew whoever is there
+    void SetColliderEnabled(bool enabled);  ///< its own collider only; enabling it reports the units inside again
     void SetAnimSpeed(float speed);
     void Release() override;
     void ReleaseByAnimator() override { ReleaseByPreLoad(); }
 };
 
-/// One whose own collider touches.
+/// A model whose own collider reports contacts.
 class BulletMoveRender : public BulletNode {
    public:
     void onContactBegin(Collider& other) override { OnCollerEnter(other); }
 };
 
-/// Lets each thing through once, until it is cleared: a model with many colliders hits nobody twice. The models' colliders
-/// stand on its own object or below it, there with a `BulletCollision`.
+/// Reports each object only once until it is cleared, so that a model with many colliders does not hit a unit twice. The
+/// colliders are on the same object, or below it with a `BulletCollision`.
 class CollisionCollect : public Component {
    public:
     Ref<BulletNode> mRender;
     bool mContain = true;
-    std::vector<Ref<SceneObject>> mColliders;  ///< what it let through
+    std::vector<Ref<SceneObject>> mColliders;  ///< the objects that were reported
     void ClearColliders() { mColliders.clear(); }
     void OnCollerEnter(Collider& other);
     void onContactBegin(Collider& other) override { OnCollerEnter(other); }
     void onEnable() override { ClearColliders(); }
 };
 
-/// One whose child colliders touch, through a `CollisionCollect` or straight.
+/// A model whose child colliders report contacts, directly or through a `CollisionCollect`.
 class BulletRender : public BulletNode {
    public:
     BulletRender() { mReleaseByAnim = true; }
-    Ref<CollisionCollect> mcollect;  ///< the one on its object or below it, unless the template names another
+    Ref<CollisionCollect> mcollect;  ///< the one on this object or below it, unless the template sets another
     void ClearColliders();
     void onAwake() override;
 };
 
-/// A ring of parts, each under a holder that turns it about the middle.
+/// A ring of parts. Each has a parent that rotates it about the centre.
 class BulletChildrenRender : public BulletRender {
    public:
     std::vector<Ref<Transform>> mChildLst;
     int32_t mShowCount = 1;
-    int32_t ShowChild(int32_t count);  ///< how many there are to show
+    int32_t ShowChild(int32_t count);  ///< returns the number of visible parts
     void SetChildData(int32_t index, float radius, float showAngle);
     void SetRadius(float radius);
 };
 
-/// A cubic curve.
+/// A cubic Bézier curve.
 struct Besier3C : Object {
     Vec3 mP0, mP1, mP2, mP3;
     Besier3C() = default;

@@ -1,4 +1,4 @@
-// What the dragons of the ice school do.
+// The dragons of the ice school.
 #include "battle/bullets/dragon_bullets.h"
 
 #include "battle/bullets/types.h"
@@ -9,9 +9,9 @@
 
 // ------------------------------------------------------------------ the claw
 
-void Bullet_XuanLongZhua::strike() {
+void Bullet_XuanLongZhua::hitArea() {
     const double now = Loop::get().time().now;
-    forEachInSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), targetMask(mCampType), Hits, [&](LogicUnit& unit) {
+    forEachInSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), targetMask(mCampType), MaxHits, [&](LogicUnit& unit) {
         if (!hitTarget(unit) || mQiCD < 0 || now < *sCDTime) return;
         *sCDTime = now + mQiCD;
         if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get(); hero && !hero->Die()) hero->mHeroData->RecoverQiValue(0.25f);
@@ -21,9 +21,9 @@ void Bullet_XuanLongZhua::strike() {
 // ------------------------------------------------------------------ the tooth
 
 namespace {
-/// The tooth on its way back: to the hero, wherever he goes, or straight on until its time is over.
+/// The tooth on its way back: follows the hero, or flies straight on until its time is over.
 struct Bullet_XuanLongYa_MoveMajor : IBulletBase {
-    static constexpr bool needsModel = false;  // the tooth's
+    static constexpr bool needsModel = false;  // takes over the model of `Bullet_XuanLongYa_Move`
     float mDelay = 0;
     bool mHideByTime = false;
 
@@ -38,7 +38,7 @@ struct Bullet_XuanLongYa_MoveMajor : IBulletBase {
         if (delayElapsed(mDelay, dt)) {
             if (!mHideByTime) turnTo(normalise(heroPos() - pos));
             fly(dt, mCfg->speed);
-            if (!mHideByTime && length(heroPos() - pos) < 1) return UpdateResult::Over;
+            if (!mHideByTime && length(heroPos() - pos) < 1) return UpdateResult::Finished;
         }
         return continueIf(mTime > 0);
     }
@@ -63,9 +63,9 @@ void Bullet_XuanLongYa_Move::SetExtraData(bool hideTime, int32_t danmuCount, int
 UpdateResult Bullet_XuanLongYa_Move::onUpdate(float dt) {
     mTime -= dt;
     if (!mApplyed && (mApplyTime -= dt) <= 0) bite();
-    if (mTime > 0) return UpdateResult::On;
+    if (mTime > 0) return UpdateResult::Continue;
     goBack();
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 void Bullet_XuanLongYa_Move::bite() {
     mApplyed = true;
@@ -83,7 +83,7 @@ void Bullet_XuanLongYa_Move::goBack() {
 
 void Bullet_XuanLongChi::onBegin(const BulletArgs&) {
     playAudio(0, pos);
-    mEffect = spawnEffect(mCfg->modelId, pos);  // its row names an effect there
+    mEffect = spawnEffect(mCfg->modelId, pos);  // in this row, `modelId` is the id of an effect
 }
 UpdateResult Bullet_XuanLongChi::onUpdate(float dt) {
     if (intervalElapsed(mInterval, dt, mCfg->interval)) {

@@ -3,25 +3,25 @@
 #include "battle/bullets/types.h"
 #include "battle/core/game_consts.h"
 
-/// A dragon's claw strikes once before it. Its critical hits may give the hero qi, but no two of them shortly after each other.
+/// The claw of a dragon: hits a sector once. Critical hits can restore qi to the hero, at most once every `mQiCD` seconds.
 class Bullet_XuanLongZhua : public DelayedArea {
    public:
-    float mQiCD = -1;  ///< below 0 they give none
+    float mQiCD = -1;  ///< below 0: restores no qi
     void SetQi(float cd) { mQiCD = cd; }
 
    protected:
     void showTelegraph() override { showAreaEffect(mDirect); }
-    void strike() override;
+    void hitArea() override;
 
    private:
     static inline PerBattle<double> sCDTime;
 };
 
-/// A dragon's tooth comes out of the ground, bites there, and goes back to the hero.
+/// The tooth of a dragon: comes out of the ground at the target, bites there, and flies back to the hero.
 class Bullet_XuanLongYa_Move : public IBulletBase {
    public:
     static constexpr Aim requiredAim = Aim::AtPosition;
-    static constexpr BulletRule fires[]{EBulletType::MoveXuanLongYa_Return};
+    static constexpr BulletRule bulletRules[]{EBulletType::MoveXuanLongYa_Return};
     float mApplyTime = 0;
     bool mApplyed = false, mHideByTime = false;
     int32_t mDanMuCount = 0, mDanMuBulletId = 0;
@@ -36,10 +36,10 @@ class Bullet_XuanLongYa_Move : public IBulletBase {
     void goBack();
 };
 
-/// A dragon looks out of a hole in the ice and bites all around it, again and again.
+/// A dragon in a hole in the ice: bites everything around it at intervals.
 class Bullet_XuanLongChi : public IBulletBase {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     OwningPooledRef<EffectItem> mEffect{*this};
     float mInterval = 0;
     void SetDanMu(int32_t count) { fireRing(mCfg->triggerbullet, count, mCfg->radius); }

@@ -1,4 +1,4 @@
-// Shards, needles, hail and whirls.
+// Shards, needles, hail and whirlwinds of ice.
 #include "battle/bullets/ice_bullets.h"
 
 #include "battle/bullets/types.h"
@@ -7,7 +7,7 @@
 #include "config/tables/bullets.h"
 #include "config/tables/effects.h"
 
-void Bullet_HanYingBingXian::strike(LogicUnit& target) {
+void Bullet_HanYingBingXian::applyHit(LogicUnit& target) {
     hit(target, {Damage, HitEffect});
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect}, mBaseAttack + mBoomAddAttack);
 }
@@ -45,24 +45,24 @@ void Bullet_NingHuaBingXian::tick() {
 // ------------------------------------------------------------------ hail
 
 namespace {
-/// A hailstone strikes a second time. Until then it is seen as it fell.
+/// The second hit of a hailstone. Until then it keeps the effect of the first.
 struct Bullet_YuChengBingXian_Delay : DelayedArea {
     OwningPooledRef<EffectItem> mStone{*this};
     void showTelegraph() override {}
-    void strike() override {
+    void hitArea() override {
         playAudio(0, pos);
-        hitCircle(mCfg->radius, Hits, {Damage, HitEffect});
+        hitCircle(mCfg->radius, MaxHits, {Damage, HitEffect});
     }
 };
 }  // namespace
 
-void Bullet_YuChengBingXian::strike() {
-    hitCircle(mRadius, Hits, {Damage, HitEffect});
+void Bullet_YuChengBingXian::hitArea() {
+    hitCircle(mRadius, MaxHits, {Damage, HitEffect});
     fireRing(mCfg->triggerbullet, mIceCount, 0, Utils::Range(360) * RadiansPerDegree);
-    if (auto* again = fire<Bullet_YuChengBingXian_Delay>(mDelayBullet, {.pos = pos, .dir = Up})) again->mStone = mEffect.get();
+    if (auto* second = fire<Bullet_YuChengBingXian_Delay>(mDelayBullet, {.pos = pos, .dir = Up})) second->mStone = mEffect.get();
 }
 
-// ------------------------------------------------------------------ the whirl
+// ------------------------------------------------------------------ the whirlwind
 
 void Bullet_BingXuanFeng::SetExtraData(bool zhedie, float maxareamult) {
     mMaxScale = maxareamult;
@@ -75,7 +75,7 @@ void Bullet_BingXuanFeng::SetExtraData(bool zhedie, float maxareamult) {
 void Bullet_BingXuanFeng::turn(float degrees) { turnTo(directionFromAngle(angleOf(mDirect) + degrees * RadiansPerDegree)); }
 
 UpdateResult Bullet_BingXuanFeng::onUpdate(float dt) {
-    const UpdateResult answer = BulletMoveLine::onUpdate(dt);
+    const UpdateResult result = BulletMoveLine::onUpdate(dt);
     if (mZheDieMove && intervalElapsed(mMoveTime, dt, mCfg->radius / mCfg->speed)) {
         turn(mNextAngle);
         mNextAngle = -mNextAngle;
@@ -84,7 +84,7 @@ UpdateResult Bullet_BingXuanFeng::onUpdate(float dt) {
         mCurScale += mCfg->speed2 * dt;
         if (mRender) mRender->transform().setLocalScale({mCurScale, mCurScale, mCurScale});
     }
-    return answer;
+    return result;
 }
 
 static TypeBinding<Bullet_HanYingBingXian, BulletMoveLine> hanYingBingXian(EBulletType::Bullet_HanYingBingXian, "Bullet_HanYingBingXian", {
@@ -95,8 +95,8 @@ static TypeBinding<Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNi
     {"SetExtraData", method([](Bullet_NingHuaBingXian& self, int32_t iceRatio) { self.mIceRatio = iceRatio; })}});
 static TypeBinding<Bullet_YuChengBingXian, DelayedArea> yuChengBingXian(EBulletType::Bullet_YuChengBingXian, "Bullet_YuChengBingXian", {
     FIELDS(Bullet_YuChengBingXian, mIceCount, mDelayBullet),
-    {"SetExtraData", method([](Bullet_YuChengBingXian& self, bool strikesAgain, int32_t bulletId, bool throwsIce, int32_t iceCount) {
-         self.mDelayBullet = strikesAgain ? bulletId : 0;
+    {"SetExtraData", method([](Bullet_YuChengBingXian& self, bool hitsAgain, int32_t bulletId, bool throwsIce, int32_t iceCount) {
+         self.mDelayBullet = hitsAgain ? bulletId : 0;
          self.mIceCount = throwsIce ? iceCount : 0;
      })}});
 static TypeBinding<Bullet_YuChengBingXian_Delay, DelayedArea> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay, "Bullet_YuChengBingXian_Delay", {
@@ -104,4 +104,4 @@ static TypeBinding<Bullet_YuChengBingXian_Delay, DelayedArea> yuChengBingXianDel
     {"SetEffect", method([](Bullet_YuChengBingXian_Delay& self, EffectItem* stone) { self.mStone = stone; })}});
 static TypeBinding<Bullet_BingXuanFeng, BulletMoveLine> bingXuanFeng(EBulletType::Bullet_BingXuanFeng, "Bullet_BingXuanFeng", {
     FIELDS(Bullet_BingXuanFeng, mZheDieMove, mMoveTime, mCurScale, mMaxScale),
-    {"SetExtraData", method([](Bullet_BingXuanFeng& self, bool zigzags, bool grows, float most) { self.SetExtraData(zigzags, grows ? most : 1); })}});
+    {"SetExtraData", method([](Bullet_BingXuanFeng& self, bool zigzags, bool grows, float maxScale) { self.SetExtraData(zigzags, grows ? maxScale : 1); })}});

@@ -2,21 +2,22 @@
 #include "battle/bullets/area_bullets.h"
 #include "battle/bullets/moving_bullets.h"
 
-/// A shard of ice. Its cast may have shown it before.
+/// A shard of ice. Its cast may already show the model.
 class Bullet_HanYingBingXian : public BulletMoveLine {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     int32_t mBoomAddAttack = 0;
 
    protected:
-    void strike(LogicUnit& target) override;
+    void applyHit(LogicUnit& target) override;
 };
 
-/// Sticks in a unit and hurts it four times; once the unit is gone each of them may set off something where it was.
+/// Needles in a unit, which hurt it four times. Once the unit is dead, each of them may instead trigger a bullet at its last
+/// position.
 class Bullet_NingHuaBingXian : public IBulletBase {
    public:
     static constexpr Aim requiredAim = Aim::AtUnit;
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     PooledRef<LogicUnit> mTarget;
     OwningPooledRef<EffectItem> mEffect{*this};
     int32_t mIceRatio = 0, mCount = 4;
@@ -31,17 +32,17 @@ class Bullet_NingHuaBingXian : public IBulletBase {
     int32_t mPoint = 0;
 };
 
-/// A hailstone strikes where it lands. It may scatter ice, and leave something that strikes a second time.
+/// A hailstone: hits where it lands. May scatter ice and leave a bullet that hits a second time.
 class Bullet_YuChengBingXian : public DelayedArea {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     int32_t mIceCount = 0, mDelayBullet = 0;
 
    protected:
-    void strike() override;
+    void hitArea() override;
 };
 
-/// A whirl goes straight on, or zigzags about its way; it may grow.
+/// A whirlwind: moves straight on or in a zigzag, and may grow.
 class Bullet_BingXuanFeng : public BulletMoveLine {
    public:
     bool mZheDieMove = false;

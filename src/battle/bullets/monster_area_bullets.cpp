@@ -1,4 +1,4 @@
-// What monsters do to a place: pools, breath, things that are thrown there, stones.
+// Areas of monsters: pools, breath, thrown objects, stalagmites.
 #include "battle/bullets/area_bullets.h"
 #include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
@@ -10,7 +10,7 @@
 #include "config/tables/bullets.h"
 
 namespace {
-/// A pool on the ground. It does nothing before the first `interval` is over.
+/// A pool on the ground. Its first hit comes after one `interval`.
 struct Bullet_MonsterLongTimeRound : LastingArea {
     float mInterval = 0;
     void onBegin(const BulletArgs& args) override {
@@ -18,9 +18,9 @@ struct Bullet_MonsterLongTimeRound : LastingArea {
         mInterval = mCfg->interval;
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) <= 0) return UpdateResult::Over;
+        if ((mTime -= dt) <= 0) return UpdateResult::Finished;
         if (intervalElapsed(mInterval, dt, mCfg->interval)) pulse();
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
     virtual void pulse() { hitCircle(mRadius, 10, {Damage, HitEffect, HitBuff}); }
 };
@@ -31,38 +31,38 @@ struct Bullet_LvWu : Bullet_MonsterLongTimeRound {
         if (!hero || length(hero->Pos() - pos) > mRadius) return;
         bool haveCrit = false;
         hero->AddHp(GetAttackValue(haveCrit));
-        hero->PlayRecoverHpEffect(HealEffect::Little);
+        hero->PlayRecoverHpEffect(HealEffect::Small);
     }
 };
 
-/// Fire, or cold, before a mouth. It may leave something where it ends.
+/// Breath of fire or cold. May trigger a bullet where it ends.
 struct Bullet_GuiQiPenTu : DelayedArea {
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     void showTelegraph() override { showAreaEffect(mDirect); }
-    void strike() override {
+    void hitArea() override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
         if (hero && reaches(hero->Pos() - pos)) hit(*hero, {Damage, HitEffect});
         fire(mCfg->triggerbullet, {.pos = pos + mDirect * mRadius, .dir = mDirect});
     }
-    /// The angles are compared as they are: where they change from 180 to -180 degrees, a breath ends.
-    bool reaches(Vec3 way) const {
-        return length(way) < mRadius && std::abs(angleOf(way) - angleOf(mDirect)) <= static_cast<float>(mCfg->angle) / 2 * RadiansPerDegree;
+    /// Compares the angles without wrapping them: the area ends where they jump from 180 to -180 degrees.
+    bool reaches(Vec3 offset) const {
+        return length(offset) < mRadius && std::abs(angleOf(offset) - angleOf(mDirect)) <= static_cast<float>(mCfg->angle) / 2 * RadiansPerDegree;
     }
 };
 
 // ------------------------------------------------------------------ thrown
 
-/// A flask that leaves its content where it lands.
+/// A flask that triggers a bullet where it lands.
 struct Bullet_DuYe : ThrownBullet {
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     UpdateResult onUpdate(float dt) override {
         mArc.fly(pos, mEffect.get(), dt);
-        if (mArc.mTime > 0) return UpdateResult::On;
+        if (mArc.mTime > 0) return UpdateResult::Continue;
         fire(mCfg->triggerbullet, {.pos = mTargetPos});
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
-/// A weapon that sticks there for a while, hurts all around it, and flies back.
+/// A weapon that sticks in the ground for a while, hits all units around it, and flies back.
 struct Bullet_WuQiTouZhi_Round : ThrownBullet {
     Vec3 mStartPos;
     float mStayTime = 0, mInterval = 0;
@@ -70,7 +70,7 @@ struct Bullet_WuQiTouZhi_Round : ThrownBullet {
         ThrownBullet::onBegin(args);
         mStartPos = pos;
         mStayTime = mCfg->time2;
-        mTime = mArc.mTime;  // for the way back
+        mTime = mArc.mTime;  // for the flight back
     }
     UpdateResult onUpdate(float dt) override {
         if (mArc.mTime > 0) {
@@ -84,7 +84,7 @@ struct Bullet_WuQiTouZhi_Round : ThrownBullet {
             if (mEffect) mEffect->transform().setLocalPosition(pos);
             return continueIf((mTime -= dt) > 0);
         }
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
     void turnBack() {
         mStayTime = -1;
@@ -95,11 +95,11 @@ struct Bullet_WuQiTouZhi_Round : ThrownBullet {
     }
 };
 
-// ------------------------------------------------------------------ stones
+// ------------------------------------------------------------------ stalagmites
 
-/// Comes out of the ground after a warning, strikes, and stands there until it is told to burst or to go.
+/// A stalagmite: comes out of the ground after a warning, hits, and stands there until it is told to burst or to disappear.
 struct Bullet_ShiSun : LastingArea {
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     float mDelay = 0;
     bool mHaveTrigger = true;
     void SetBulletTrigger(bool haveTrigger) override { mHaveTrigger = haveTrigger; }
@@ -109,41 +109,41 @@ struct Bullet_ShiSun : LastingArea {
         mDelay = std::max(mCfg->delay, 0.0f);
     }
     UpdateResult onUpdate(float dt) override {
-        if (delayJustElapsed(mDelay, dt)) strike();
+        if (delayJustElapsed(mDelay, dt)) hitArea();
         if (mApply && mHaveTrigger) burst();
         return finishIf(mApply);
     }
-    void strike() {
-        if (hitCircle(mRadius, Hits) > 0) spawnEffect(mCfg->hiteffect, pos);
+    void hitArea() {
+        if (hitCircle(mRadius, MaxHits) > 0) spawnEffect(mCfg->hiteffect, pos);
     }
     void burst() const { fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mCfg->radius); }
 };
-/// Bursts at once.
+/// Bursts right after its hit.
 struct Bullet_ShiSunDanMu : Bullet_ShiSun {
     UpdateResult onUpdate(float dt) override {
         if (delayJustElapsed(mDelay, dt)) {
-            strike();
+            hitArea();
             burst();
         }
         return continueIf(mDelay > 0);
     }
 };
-/// Stands for its time, but no longer than there are bosses.
+/// Stands until its time or the boss fight is over.
 struct Bullet_ShiSun_Time : Bullet_ShiSun {
-    static constexpr BulletRules fires{};
+    static constexpr BulletRules bulletRules{};
     UpdateResult onUpdate(float dt) override {
-        if (delayJustElapsed(mDelay, dt)) strike();
+        if (delayJustElapsed(mDelay, dt)) hitArea();
         return continueIf((mTime -= dt) > 0 && UnitMgr::GetInstance().mSpawner.mInBoss);
     }
 };
 
-/// A monster blows itself up.
+/// A monster destroys itself.
 struct Bullet_ZiBao : BulletRound {
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     UpdateResult onUpdate(float dt) override {
         BulletRound::onUpdate(dt);
         fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mCfg->radius);
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 

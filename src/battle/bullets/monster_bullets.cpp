@@ -1,4 +1,4 @@
-// What monsters' casts send over the ground, carry about, or turn.
+// Bullets of monsters that move over the ground, are carried, or turn.
 #include "battle/bullets/monster_bullets.h"
 
 #include "battle/bullets/types.h"
@@ -7,10 +7,10 @@
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
 
-// ------------------------------------------------------------------ that their model touches
+// ------------------------------------------------------------------ hits by touch
 
-Vec3 RoamingPath::advance(Vec3 pos, float speed, float room, float dt) {
-    if (intervalElapsed(checkTime, dt, 0.1f) && rayCastGround(pos, direct, room + speed, GameConsts::monsterMoveMask))
+Vec3 RoamingPath::advance(Vec3 pos, float speed, float radius, float dt) {
+    if (intervalElapsed(checkTime, dt, 0.1f) && rayCastGround(pos, direct, radius + speed, GameConsts::monsterMoveMask))
         direct = directionFromAngle(angleOf(direct) + std::numbers::pi_v<float> + static_cast<float>(Utils::Random(-20, 20)) * RadiansPerDegree);
     const Vec3 next = pos + direct * speed * dt;
     if (turnDelay > 0 && (turnDelay -= dt) <= 0) direct = randomDirection();
@@ -37,12 +37,12 @@ void Bullet_WuQiLuanWu::SetTriggerBullet(float triggerInterval, int32_t count) {
     mCount = count;
 }
 UpdateResult Bullet_WuQiLuanWu::onUpdate(float dt) {
-    const UpdateResult answer = RoamingBullet::onUpdate(dt);
+    const UpdateResult result = RoamingBullet::onUpdate(dt);
     if (intervalElapsed(mTriggerInterval, dt, mMaxTriggerInterval)) {
         mStartAngle += mCfg->anglespeed;
         fireRing(mCfg->triggerbullet, mCount, mCfg->radius, mStartAngle);
     }
-    return answer;
+    return result;
 }
 
 void Bullet_BengDaiLingYu::onBegin(const BulletArgs& args) {
@@ -50,7 +50,7 @@ void Bullet_BengDaiLingYu::onBegin(const BulletArgs& args) {
     playAudio(0, pos);
 }
 UpdateResult Bullet_BengDaiLingYu::onUpdate(float dt) {
-    return mMonster && !mMonster->Die() ? RoamingBullet::onUpdate(dt) : UpdateResult::Over;
+    return mMonster && !mMonster->Die() ? RoamingBullet::onUpdate(dt) : UpdateResult::Finished;
 }
 
 void Bullet_BodyAttack::onBegin(const BulletArgs& args) {
@@ -63,12 +63,12 @@ void Bullet_JingLingGuiHuo::SetExtraData(LogicUnit& unit, int32_t count) {
     BindTarget(&unit);
     setRadiusRange(mCfg->radius2, mCfg->radius);
     auto* const ring = show<BulletChildrenRender>();
-    const int32_t shown = ring ? ring->ShowChild(count) : 0;
-    if (ring) arrange(*ring, shown, fullCircleStep(shown));
+    const int32_t visible = ring ? ring->ShowChild(count) : 0;
+    if (ring) arrange(*ring, visible, fullCircleStep(visible));
 }
 UpdateResult Bullet_JingLingGuiHuo::onUpdate(float dt) {
-    if ((mTime -= dt) <= 0 || !mUnit || mUnit->Die()) return UpdateResult::Over;
-    mAngleSpeed = mRadius > 0 ? mCfg->speed / mRadius / RadiansPerDegree : 0;  // equally quick, however far out they are
+    if ((mTime -= dt) <= 0 || !mUnit || mUnit->Die()) return UpdateResult::Finished;
+    mAngleSpeed = mRadius > 0 ? mCfg->speed / mRadius / RadiansPerDegree : 0;  // the same speed in m/s at any distance
     pulsateRadius(dt, mCfg->speed2, mCfg->time2);
     pos = mUnit->Pos();
     updateModelPos();
@@ -83,11 +83,11 @@ void Bullet_BaoZhaDan::onBegin(const BulletArgs& args) {
     playAudio(0, pos);
 }
 UpdateResult Bullet_BaoZhaDan::onUpdate(float dt) {
-    if (mApply) return UpdateResult::Over;
+    if (mApply) return UpdateResult::Finished;
     fly(dt, mCfg->speed);
-    if ((mTime -= dt) > 0) return UpdateResult::On;
+    if ((mTime -= dt) > 0) return UpdateResult::Continue;
     fire(mCfg->triggerbullet, {.pos = mTargetPos});
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
 // ------------------------------------------------------------------ beams
@@ -129,7 +129,7 @@ void Bullet_CrossLight::SetAutoMove() {
     mAuto = true;
 }
 UpdateResult Bullet_CrossLight::onUpdate(float dt) {
-    if (mApply || !mMonster || mMonster->Die()) return UpdateResult::Over;
+    if (mApply || !mMonster || mMonster->Die()) return UpdateResult::Finished;
     turn(mCfg->anglespeed * dt);
     if (mAuto) moveTo(mPath.advance(pos, mCfg->speed, mCfg->radius, dt));
     if (intervalElapsed(mInterval, dt, mCfg->interval)) hitRectangle(pos, 10, {Damage, HitEffect});
@@ -137,7 +137,7 @@ UpdateResult Bullet_CrossLight::onUpdate(float dt) {
 }
 
 namespace {
-/// Stands where it was put, and turns from any direction on.
+/// Stands where it was fired and turns, beginning in a random direction.
 struct Bullet_GuangShuPaoTai : Bullet_LightDanMu {
     void onBegin(const BulletArgs& args) override {
         mDirect = randomDirection();
@@ -161,14 +161,14 @@ struct Bullet_SealRing : CastBoundBullet {
     }
 };
 
-/// Runs straight on after a warning, and throws something to both sides all the while.
+/// Moves straight on after a warning and fires bullets to both sides.
 struct Bullet_HenChongZhiZhuang : IBulletBase {
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     float mDelay = 0, mInterval = 0;
     void onBegin(const BulletArgs&) override {
         mDelay = std::max(mCfg->delay, 0.0f);
         mInterval = mCfg->interval;
-        if (EffectItem* warning = spawnEffect(mCfg->effectId, pos, mDirect)) warning->SetTime(mDelay);
+        if (EffectItem* telegraph = spawnEffect(mCfg->effectId, pos, mDirect)) telegraph->SetTime(mDelay);
     }
     UpdateResult onUpdate(float dt) override {
         mTime -= dt;
@@ -181,19 +181,20 @@ struct Bullet_HenChongZhiZhuang : IBulletBase {
             fly(dt, mCfg->speed);
             const Vec3 side{mDirect.z, 0, -mDirect.x};
             if (intervalElapsed(mInterval, dt, mCfg->interval))
-                for (const Vec3 way : {side, side * -1}) fire(mCfg->triggerbullet, {.pos = pos, .dir = way});
+                for (const Vec3 direction : {side, side * -1}) fire(mCfg->triggerbullet, {.pos = pos, .dir = direction});
         }
         return continueIf(mTime > 0);
     }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
 };
 
-/// Rises behind its thrower, and then flies at the hero wherever he goes.
+/// Rises behind its caster and then follows the hero.
 struct Bullet_GenZhongDan : RisingBullet {
     void dive(float dt) override {
-        if (const Vec3 way = MapMgr::GetInstance().mCenterPos - pos; way != Vec3()) turnTo(normalise(way));
+        if (const Vec3 offset = MapMgr::GetInstance().mCenterPos - pos; offset != Vec3()) turnTo(normalise(offset));
         fly(dt, mCfg->speed);
-        if (mRender) mRender->transform().setLocalPosition(pos + Up * 0.5f);  // he is aimed at where he stands
+        // `pos` aims at the hero's feet; the model is shown above.
+        if (mRender) mRender->transform().setLocalPosition(pos + Up * 0.5f);
     }
     void ApplyBullet(LogicUnit& target) override {
         if (mApply) return;
@@ -247,7 +248,7 @@ TypeBinding<Bullet_WuQiTouZhi_Rect> wuQiRect(EBulletType::Monster_WuQiTouZhi_Rec
 BattleClassBinding<Beam, IBulletBase> beam("Beam", {
     FIELDS(Beam, mAngle, mInterval, SetTrigger),
     {"mInternval", &Beam::mInterval},
-    {"mRender", &Beam::mEffect},  // the only thing that is seen of it
+    {"mRender", &Beam::mEffect},  // the effect is all that is visible of a beam
 });
 TypeBinding<Bullet_LightDanMu, Beam> light(EBulletType::Bullet_Light, "Bullet_LightDanMu", {FIELDS(Bullet_LightDanMu, CalacePos, SetApply)});
 TypeBinding<Bullet_CrossLight, Beam> crossLight(EBulletType::Bullet_CrossLight, "Bullet_CrossLight", {

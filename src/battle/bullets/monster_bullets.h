@@ -2,18 +2,18 @@
 #include "battle/bullets/moving_bullets.h"
 #include "battle/bullets/spinning_bullets.h"
 
-/// Goes about on the ground and turns back before walls.
+/// Random movement on the ground, which turns back at walls.
 struct RoamingPath {
     Vec3 direct;
-    float turnDelay = 0;  ///< once, into any direction; 0 is never
-    float checkTime = 0;   ///< until it looks ahead the next time
-    /// Gives the next place. It looks as far ahead as `room` and a second's way.
-    Vec3 advance(Vec3 pos, float speed, float room, float dt);
+    float turnDelay = 0;  ///< seconds until it turns once, in any direction; 0: never
+    float checkTime = 0;  ///< seconds until the next check for walls
+    /// Returns the next position. Checks for walls as far ahead as `radius` plus the distance covered in a second.
+    Vec3 advance(Vec3 pos, float speed, float radius, float dt);
 };
 
-// ------------------------------------------------------------------ that their model touches
+// ------------------------------------------------------------------ hits by touch
 
-/// Goes about until its time is over, and hurts whom it touches.
+/// Moves around randomly and hits units that it touches.
 class RoamingBullet : public IBulletBase {
    public:
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
@@ -26,10 +26,10 @@ class RoamingBullet : public IBulletBase {
     RoamingPath mPath;
 };
 
-/// A weapon gone wild, which throws others all around.
+/// A weapon out of control, which fires bullets all around.
 class Bullet_WuQiLuanWu : public RoamingBullet {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     float mMaxTriggerInterval = 0, mTriggerInterval = 0, mStartAngle = 0;
     int32_t mCount = 0;
     void SetTriggerBullet(float triggerInterval, int32_t count);
@@ -39,7 +39,7 @@ class Bullet_WuQiLuanWu : public RoamingBullet {
     void onBegin(const BulletArgs& args) override;
 };
 
-/// A loose band, as long as its monster lives.
+/// A loose bandage. Ends when its monster dies.
 class Bullet_BengDaiLingYu : public RoamingBullet {
    public:
     PooledRef<LogicUnit> mMonster;
@@ -50,7 +50,7 @@ class Bullet_BengDaiLingYu : public RoamingBullet {
     void onBegin(const BulletArgs& args) override;
 };
 
-/// A monster's body, as long as its cast lasts.
+/// The body of a monster, which hits by touch while its cast lasts.
 class Bullet_BodyAttack : public CastBoundBullet {
    public:
     static constexpr Aim requiredAim = Aim::AtUnit;
@@ -63,7 +63,7 @@ class Bullet_BodyAttack : public CastBoundBullet {
 /// A weapon that its cast whirls around the monster.
 class Bullet_WuQiHuiXuan : public SpinningBullet {};
 
-/// Flames that circle a unit, further out and nearer again, until it dies or their time is over.
+/// Flames that circle a unit at a changing distance, until the unit dies or their time is over.
 class Bullet_JingLingGuiHuo : public RingBullet {
    public:
     PooledRef<LogicUnit> mUnit;
@@ -72,11 +72,11 @@ class Bullet_JingLingGuiHuo : public RingBullet {
     UpdateResult onUpdate(float dt) override;
 };
 
-/// Flies straight to a place and explodes there. On its way it hurts whom it touches.
+/// Flies straight to a position and explodes there. Hits units that it touches on the way.
 class Bullet_BaoZhaDan : public IBulletBase {
    public:
     static constexpr Aim requiredAim = Aim::AtPosition;
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     Vec3 mTargetPos;
     float landingDelay() const { return mTime; }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
@@ -88,11 +88,11 @@ class Bullet_BaoZhaDan : public IBulletBase {
 
 // ------------------------------------------------------------------ beams
 
-/// A beam on the ground. It turns, and hurts again and again whoever is in it.
+/// A beam on the ground, which turns and hits the units in it at intervals.
 class Beam : public IBulletBase {
    public:
     OwningPooledRef<EffectItem> mEffect{*this};
-    float mAngle = 0, mInterval = 0;  ///< degrees; until it hurts the next time
+    float mAngle = 0, mInterval = 0;  ///< degrees; seconds until the next hit
     void SetTrigger(const std::string& name);
 
    protected:
@@ -101,16 +101,16 @@ class Beam : public IBulletBase {
     void moveTo(Vec3 at);
 };
 
-/// Its cast moves it, until that is over.
+/// A beam that its cast moves and ends.
 class Bullet_LightDanMu : public Beam {
    public:
     void SetApply() { mApply = true; }
-    /// Turns it around a place, outward from there.
+    /// Turns the beam around a centre, from which it points outward.
     void CalacePos(Vec3 center, float radius, float angleChange);
     UpdateResult onUpdate(float dt) override;
 };
 
-/// Turns about its middle. Its cast carries it and then lets it roam; it ends with its monster.
+/// A beam that turns about its centre. Its cast moves it, and later lets it move randomly. Ends when its monster dies.
 class Bullet_CrossLight : public Beam {
    public:
     PooledRef<LogicUnit> mMonster;
@@ -127,5 +127,5 @@ class Bullet_CrossLight : public Beam {
     RoamingPath mPath;
 };
 
-/// Ends all stones that wait for this: they burst, or just go.
+/// Ends all stalagmites that wait for this: they burst or just disappear.
 void endShiSuns(bool burst);

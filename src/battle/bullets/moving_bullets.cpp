@@ -1,4 +1,4 @@
-// Bullets with a model that flies, or is carried by a unit.
+// Bullets with a model that flies or is carried by a unit.
 #include "battle/bullets/moving_bullets.h"
 
 #include "battle/bullets/types.h"
@@ -12,14 +12,14 @@ void BulletMoveLine::onBegin(const BulletArgs& args) {
     playAudio(0, pos);
 }
 UpdateResult BulletMoveLine::onUpdate(float dt) {
-    if (mApply) return UpdateResult::Over;
+    if (mApply) return UpdateResult::Finished;
     fly(dt, mCfg->speed);
     return continueIf((mTime -= dt) > 0);
 }
 void BulletMoveLine::ApplyBullet(LogicUnit& target) {
     if (mApply) return;
     if (--mPierceCount <= 0) stop();  // this hit still counts
-    strike(target);
+    applyHit(target);
 }
 
 void Bullet_MoveLineBoom::onBegin(const BulletArgs& args) {
@@ -30,7 +30,7 @@ void Bullet_MoveLineBoom::AddPierceAttackMult(int32_t pierceCount, float pierceA
     mPierceCount = pierceCount;
     mPierceAddAttack = std::max(pierceAddAttack, 0.0f);
 }
-void Bullet_MoveLineBoom::strike(LogicUnit& target) {
+void Bullet_MoveLineBoom::applyHit(LogicUnit& target) {
     hit(target, {Damage, HitEffect, FollowUp});
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
     mAttack += scaled(mPierceAddAttack, mBaseAttack);
@@ -43,9 +43,9 @@ void Bullet_Anim_Collider::onBegin(const BulletArgs& args) {
 }
 UpdateResult Bullet_Anim_Collider::onUpdate(float dt) {
     fly(dt, mCfg->speed);
-    if ((mTime -= dt) > 0) return UpdateResult::On;
+    if ((mTime -= dt) > 0) return UpdateResult::Continue;
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
 void RisingBullet::onBegin(const BulletArgs& args) {
@@ -62,7 +62,7 @@ void RisingBullet::rise() {
     mRises = true;
 }
 UpdateResult RisingBullet::onUpdate(float dt) {
-    if (mApply) return UpdateResult::Over;
+    if (mApply) return UpdateResult::Finished;
     mRises ? climb(dt) : dive(dt);
     return continueIf((mTime -= dt) > 0);
 }
@@ -115,11 +115,11 @@ void Bullet_BindUnit::ApplyBullet(LogicUnit& target) {
 }
 
 namespace {
-/// Hits all that its model touches, until its time is over.
+/// Hits all units that its model touches, until its time is over.
 struct BulletMoveLineInfinite : BulletMoveLine {
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
-/// The same on its way to a place, if it was given one.
+/// Flies to the target position and ends there. Without one it flies straight on.
 struct Bullet_MoveTargetPos : BulletMoveLineInfinite {
     void onBegin(const BulletArgs& args) override {
         if (args.targetPos) {
@@ -130,12 +130,12 @@ struct Bullet_MoveTargetPos : BulletMoveLineInfinite {
     }
 };
 
-/// One shot of a monster's barrage.
+/// A bullet of a monster's barrage.
 struct Bullet_DanMu : BulletMoveLine {
-    void strike(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
+    void applyHit(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
 };
 
-/// Strikes where it was thrown, after it has lain there for a while.
+/// Thrown at a position. Hits there after it has lain for a while.
 struct Bullet_ParaCure : ThrownBullet {
     void onBegin(const BulletArgs& args) override {
         ThrownBullet::onBegin(args);
@@ -143,15 +143,15 @@ struct Bullet_ParaCure : ThrownBullet {
     }
     UpdateResult onUpdate(float dt) override {
         if (mArc.fly(pos, mEffect.get(), dt) && mEffect) mEffect->SetTrigger("end");
-        if ((mTime -= dt) > 0) return UpdateResult::On;
+        if ((mTime -= dt) > 0) return UpdateResult::Continue;
         pos = mTargetPos;
         hitCircle(mCfg->radius, 100, {Damage, HitEffect});
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
     void triggerBullet() const { fire(mCfg->triggerbullet, {.pos = mTargetPos}); }
 };
 
-/// Hits a unit, wherever it is.
+/// Hits a unit at any distance.
 struct Bullet_LockTarget : IBulletBase {
     static constexpr Aim requiredAim = Aim::AtUnit;
     void onBegin(const BulletArgs& args) override {
@@ -159,10 +159,10 @@ struct Bullet_LockTarget : IBulletBase {
         spawnEffect(mCfg->effectId, pos);
         if (args.target) hit(*args.target, {Damage, HitEffect});
     }
-    UpdateResult onUpdate(float) override { return UpdateResult::Over; }
+    UpdateResult onUpdate(float) override { return UpdateResult::Finished; }
 };
 
-/// Marks a unit, goes with it, and hits it when the time is over.
+/// Marks a unit, follows it, and hits it when the time is over.
 struct Bullet_LockTargetDelay : IBulletBase {
     static constexpr Aim requiredAim = Aim::AtUnit;
     PooledRef<LogicUnit> mTarget;
@@ -175,7 +175,7 @@ struct Bullet_LockTargetDelay : IBulletBase {
     }
     UpdateResult onUpdate(float dt) override {
         mTime -= dt;
-        if (!mTarget || mTarget->Die()) return UpdateResult::Over;
+        if (!mTarget || mTarget->Die()) return UpdateResult::Finished;
         if (mTime <= 0) hit(*mTarget, {Damage, HitEffect});
         if (mEffect) mEffect->transform().setPosition(mTarget->Pos());
         return continueIf(mTime > 0);

@@ -1,34 +1,34 @@
 #pragma once
 #include "battle/bullets/bullet.h"
 
-/// Flies straight on and hits what its model touches, until it has hit enough.
+/// Flies straight on and hits the units that its model touches, until it has pierced enough of them.
 class BulletMoveLine : public IBulletBase {
    public:
-    int32_t mPierceCount = 1;  ///< so many more hits
+    int32_t mPierceCount = 1;  ///< number of remaining hits
     UpdateResult onUpdate(float dt) override;
     void ApplyBullet(LogicUnit& target) override;
 
    protected:
     void onBegin(const BulletArgs& args) override;
-    virtual void strike(LogicUnit& target) { hit(target, {Damage, FollowUpHere, HitEffect, HitBuff}); }
+    virtual void applyHit(LogicUnit& target) { hit(target, {Damage, FollowUpHere, HitEffect, HitBuff}); }
 };
 
-/// Grows with each unit that it pierces, and may set something off there.
+/// Gets stronger with each unit that it pierces, and triggers a bullet there.
 class Bullet_MoveLineBoom : public BulletMoveLine {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     float mPierceAddAttack = 0;
     void AddPierceAttackMult(int32_t pierceCount, float pierceAddAttack);
 
    protected:
     void onBegin(const BulletArgs& args) override;
-    void strike(LogicUnit& target) override;
+    void applyHit(LogicUnit& target) override;
 };
 
-/// Hits all that its model touches, perhaps with a buff, and sets something off where it ends.
+/// Hits all units that its model touches, and triggers a bullet where it ends. Has no hit buff unless the cast sets one.
 class Bullet_Anim_Collider : public IBulletBase {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     void SetLeiLanAddedTime(float time) override { mTime += time; }
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
     UpdateResult onUpdate(float dt) override;
@@ -37,17 +37,17 @@ class Bullet_Anim_Collider : public IBulletBase {
     void onBegin(const BulletArgs& args) override;
 };
 
-/// Swings off in a loop that ends straight above its beginning, and goes for somebody from there.
+/// Flies a loop that ends above its start, and from there at its target.
 class RisingBullet : public IBulletBase {
    public:
     Vec3 mTargetPos;
-    float mBesierTime = 0;  ///< on the loop
+    float mBesierTime = 0;  ///< seconds since the loop began
     UpdateResult onUpdate(float dt) final;
 
    protected:
     void onBegin(const BulletArgs& args) override;
     void rise();
-    virtual void dive(float dt) = 0;  ///< one step after the loop
+    virtual void dive(float dt) = 0;  ///< called in each update after the loop
 
    private:
     void climb(float dt);
@@ -55,19 +55,20 @@ class RisingBullet : public IBulletBase {
     bool mRises = true;
 };
 
-/// The bow of something thrown at a place, which it reaches after the time for the straight way. Without speed it is there at once.
+/// The arc of an object thrown at a position. The flight takes as long as a straight one; without speed the object is there at
+/// once.
 class ProjectileArc {
    public:
-    float mTime = 0;  ///< until it lands
+    float mTime = 0;  ///< seconds until it lands
     void aim(Vec3 from, Vec3 to, float speed);
-    /// One step, and what is seen with it; true for the one that lands.
+    /// Moves the object and its effect. Returns true in the update in which it lands.
     bool fly(Vec3& pos, EffectItem* effect, float dt);
 
    private:
     Vec3 mVelocity;
 };
 
-/// Thrown at a place.
+/// Base of bullets thrown at a position.
 class ThrownBullet : public IBulletBase {
    public:
     static constexpr Aim requiredAim = Aim::AtPosition;
@@ -79,14 +80,14 @@ class ThrownBullet : public IBulletBase {
     ProjectileArc mArc;
 };
 
-/// Lives until whoever fired it says that it is over.
+/// Lives until its cast calls `SetBulletApplyed`.
 class CastBoundBullet : public IBulletBase {
    public:
     void SetBulletApplyed() override { mApply = true; }
     UpdateResult onUpdate(float) override { return finishIf(mApply); }
 };
 
-/// Fixed to a unit.
+/// Attached to a unit.
 class Bullet_BindUnit : public CastBoundBullet {
    public:
     void ShowRender(LogicUnit& unit) override;

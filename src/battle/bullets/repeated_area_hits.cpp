@@ -17,11 +17,11 @@ void RepeatedAreaHit::SetExtraData(int32_t times, float scale) {
 UpdateResult RepeatedAreaHit::onUpdate(float dt) {
     if (delayElapsed(mDelay, dt) && mTimes > 0 && intervalElapsed(mInterval, dt, mCfg->interval)) {
         --mTimes;
-        strike();
+        hitArea();
     }
     return continueIf(mTimes > 0);
 }
-/// What has a time of its own is seen to its end.
+/// An effect with an end of its own is played to that end.
 void RepeatedAreaHit::onEnd() {
     if (mEffect && !mEffect->loop) mEffect.detach();
 }
@@ -40,12 +40,12 @@ void Bullet_QianJunJianJue::SetExtraData(int32_t times, float scale) {
     playAudio(times > 1 ? 1 : 0, pos);
     mEffect = showScaled(mCfg->effectId);
 }
-void Bullet_QianJunJianJue::strike() {
-    const bool stays = mEffect && mEffect->loop;
-    if (std::exchange(mHasHitOnce, true) && stays) mEffect->SetTrigger("state");
+void Bullet_QianJunJianJue::hitArea() {
+    const bool isLooping = mEffect && mEffect->loop;
+    if (std::exchange(mHasHitOnce, true) && isLooping) mEffect->SetTrigger("state");
     spawnEffect(mCfg->hiteffect, pos);
     hitCircle(mRadius, 100, {Damage, HitEffect, FollowUp});
-    if (mTimes > 0 && !stays) mEffect = showScaled(mCfg->effectId);  // the next one falls already
+    if (mTimes > 0 && !isLooping) mEffect = showScaled(mCfg->effectId);  // the next sword begins to fall
 }
 
 void Bullet_LeiTingYaoLing::onBegin(const BulletArgs& args) {
@@ -56,7 +56,7 @@ void Bullet_LeiTingYaoLing::SetExtraData(int32_t times, float scale) {
     RepeatedAreaHit::SetExtraData(times, scale);
     mEffect = showScaled(mCfg->modelId);
 }
-void Bullet_LeiTingYaoLing::strike() {
+void Bullet_LeiTingYaoLing::hitArea() {
     showScaled(mCfg->effectId);
     hitCircle(mRadius, 10, {Damage, HitEffect});
 }
@@ -65,13 +65,13 @@ void Bullet_LeiYu_Boom::onBegin(const BulletArgs& args) {
     RepeatedAreaHit::onBegin(args);
     mDelay = 0;
 }
-void Bullet_LeiYu_Boom::strike() {
+void Bullet_LeiYu_Boom::hitArea() {
     playAudio(0, pos);
     showScaled(mCfg->effectId);
     hitCircle(mRadius, 10, {Damage, HitEffect});
 }
 
-static BattleClassBinding<RepeatedAreaHit, IBulletBase> repeated("RepeatedStrike", {
+static BattleClassBinding<RepeatedAreaHit, IBulletBase> repeated("RepeatedAreaHit", {
     FIELDS(RepeatedAreaHit, mRadius, mDelay, mInterval, mScale, mTimes, mEffect, SetExtraData),
     {"mCount", &RepeatedAreaHit::mTimes}});
 static TypeBinding<Bullet_QianJunJianJue, RepeatedAreaHit> qianJunJianJue(EBulletType::QianJunJianJue, "Bullet_QianJunJianJue");

@@ -1,4 +1,4 @@
-// Snowballs, and what else is made of snow.
+// Snowballs and other bullets of snow.
 #include "battle/bullets/snow_bullets.h"
 
 #include "battle/bullets/types.h"
@@ -10,7 +10,7 @@
 #include "config/tables/bullets.h"
 
 namespace {
-/// A place that strengthens the hero whenever he is in it.
+/// An area that buffs the hero while they are in it.
 struct Bullet_MajorBuff : LastingArea {
     UpdateResult onUpdate(float dt) override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
@@ -19,9 +19,9 @@ struct Bullet_MajorBuff : LastingArea {
     }
 };
 
-/// A snowman looks at the hero and throws ice his way, through everybody.
+/// A snowman turns to the hero and throws ice, which pierces all units.
 struct Bullet_XueRen : IBulletBase {
-    static constexpr BulletRule fires[]{EBulletType::MoveLine};
+    static constexpr BulletRule bulletRules[]{EBulletType::MoveLine};
     OwningPooledRef<EffectItem> mEffect{*this};
     float mDelay = 0, mInterval = 0;
 
@@ -33,13 +33,13 @@ struct Bullet_XueRen : IBulletBase {
         mEffect = spawnEffect(mCfg->effectId, pos, mDirect);
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) <= 0) return UpdateResult::Over;
-        if (!delayElapsed(mDelay, dt)) return UpdateResult::On;
+        if ((mTime -= dt) <= 0) return UpdateResult::Finished;
+        if (!delayElapsed(mDelay, dt)) return UpdateResult::Continue;
         mDirect = normalise(MapMgr::GetInstance().mCenterPos - pos);
         if (mEffect) mEffect->transform().setRotation(Quat::lookRotation(slerp(mEffect->transform().forward(), mDirect, 0.7f)));
-        if (!intervalElapsed(mInterval, dt, mCfg->interval)) return UpdateResult::On;
+        if (!intervalElapsed(mInterval, dt, mCfg->interval)) return UpdateResult::Continue;
         if (auto* shard = fire<BulletMoveLine>(mCfg->triggerbullet, {.pos = pos, .dir = mDirect})) shard->mPierceCount = 200;
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
 };
 }  // namespace
@@ -76,7 +76,7 @@ UpdateResult Bullet_RoundMove::onUpdate(float dt) {
     if (mBuffBulletId > 0 && intervalElapsed(mBuffInterval, dt, mCfg->time2)) fire<Bullet_MajorBuff>(mBuffBulletId, {.pos = pos});
     return continueIf(mTime > 0);
 }
-/// As fast on a wide circle as on a narrow one.
+/// The speed is the same on any radius.
 void Bullet_RoundMove::roll(float dt) {
     if (mRadius > 0) mAngle += mCfg->speed * dt / mRadius;
     const Vec3 next = Vec3{mCenterPos.x, 0, mCenterPos.z} + directionFromAngle(mAngle) * mRadius;
@@ -85,35 +85,35 @@ void Bullet_RoundMove::roll(float dt) {
     updateModelPos();
 }
 
-// ------------------------------------------------------------------ where snow lands
+// ------------------------------------------------------------------ landing snow
 
-void Bullet_XueLongYueYuan::strike() {
+void Bullet_XueLongYueYuan::hitArea() {
     showAreaEffect(Forward);
     resize(mRadius * mRadiusMult, mRadiusMult);
-    hitCircle(mRadius, Hits, {Damage, HitEffect});
+    hitCircle(mRadius, MaxHits, {Damage, HitEffect});
     fireRing(mCfg->triggerbullet, toInt(mCfg->time2), mRadius);
 }
 
 UpdateResult Bullet_RoundBuff::onUpdate(float) {
-    forEachInCircle(pos, mRadius, targetMask(mCampType), Hits, [&](LogicUnit& unit) {
+    forEachInCircle(pos, mRadius, targetMask(mCampType), MaxHits, [&](LogicUnit& unit) {
         unit.IsBoss() ? hit(unit, {Damage, HitEffect}) : hit(unit, {Damage, HitBuff, HitEffect});
     });
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
-/// For scripts: each of the two is on or off, and has its value beside it.
-static void setExtraData(Bullet_RoundMove& self, bool throwsIce, int32_t iceCount, bool strengthens, int32_t buffBulletId) {
+/// For scripts: each feature has a switch and a value.
+static void setExtraData(Bullet_RoundMove& self, bool throwsIce, int32_t iceCount, bool buffsHero, int32_t buffBulletId) {
     self.mIceCount = throwsIce ? iceCount : 0;
-    self.mBuffBulletId = strengthens ? buffBulletId : 0;
+    self.mBuffBulletId = buffsHero ? buffBulletId : 0;
 }
 static TypeBinding<Bullet_RoundMove> roundMove(EBulletType::BulletRoundMove, "Bullet_RoundMove", {
     FIELDS(Bullet_RoundMove, mCenterPos, mRoundTime, mRadius, mAngle, mInterval, mBuffInterval, mIceCount, mBuffBulletId),
     {"SetExtraData", method(setExtraData)}});
 static TypeBinding<Bullet_JiSuXueTuan_ZhuanShu, Bullet_RoundMove> jiSuXueTuan(EBulletType::BulletJiSuXueTuan, "Bullet_JiSuXueTuan_ZhuanShu", {
     FIELDS(Bullet_JiSuXueTuan_ZhuanShu, mMoveLv),
-    {"SetExtraData", method([](Bullet_JiSuXueTuan_ZhuanShu& self, int32_t level, bool throwsIce, int32_t iceCount, bool strengthens, int32_t buffBulletId) {
+    {"SetExtraData", method([](Bullet_JiSuXueTuan_ZhuanShu& self, int32_t level, bool throwsIce, int32_t iceCount, bool buffsHero, int32_t buffBulletId) {
          self.mMoveLv = level;
-         setExtraData(self, throwsIce, iceCount, strengthens, buffBulletId);
+         setExtraData(self, throwsIce, iceCount, buffsHero, buffBulletId);
      })}});
 static TypeBinding<Bullet_XueRen> xueRen(EBulletType::BulletXueRen, "Bullet_XueRen", {FIELDS(Bullet_XueRen, mDelay, mInterval, mEffect)});
 static TypeBinding<Bullet_RoundBuff, AreaBullet> roundBuff(EBulletType::Bullet_RoundBuff, "Bullet_RoundBuff", {

@@ -2,14 +2,14 @@
 #include "battle/bullets/area_bullets.h"
 #include "config/tables/bullets.h"
 
-/// A snowball rolls around its middle once. On its way it may throw ice all around, and leave places that strengthen the hero.
+/// A snowball that rolls around a centre once. On the way it may fire ice all around and leave areas that buff the hero.
 class Bullet_RoundMove : public IBulletBase {
    public:
     static constexpr Aim requiredAim = Aim::AtPosition;
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     Vec3 mCenterPos;
     float mRoundTime = 0, mRadius = 0, mAngle = 0, mInterval = 0, mBuffInterval = 0;
-    int32_t mMoveLv = 0;  ///< above 1 it goes on in a spiral after its first round, below straight on
+    int32_t mMoveLv = 0;  ///< after the first round: above 1 it rolls on in a spiral, otherwise straight on
     int32_t mIceCount = 0, mBuffBulletId = 0;
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
     UpdateResult onUpdate(float dt) override;
@@ -20,25 +20,25 @@ class Bullet_RoundMove : public IBulletBase {
    private:
     void roll(float dt);
 };
-/// One that has time left after its round.
+/// A snowball that rolls on after its round.
 class Bullet_JiSuXueTuan_ZhuanShu : public Bullet_RoundMove {
    protected:
     void onBegin(const BulletArgs& args) override;
 };
 
-/// Where a heap of snow hops off or lands. It may scatter ice.
+/// Hits where a heap of snow jumps off or lands. May scatter ice.
 class Bullet_XueLongYueYuan : public DelayedArea {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     float mRadiusMult = 1;
     void SetScale(float scale) override { mRadiusMult = scale; }
 
    protected:
     void showTelegraph() override {}
-    void strike() override;
+    void hitArea() override;
 };
 
-/// A circle of frost gives its buff to whoever it leaves alive, but to no boss.
+/// A circle of frost. Units that survive get its buff, except for bosses.
 class Bullet_RoundBuff : public BulletRound {
    public:
     UpdateResult onUpdate(float dt) override;

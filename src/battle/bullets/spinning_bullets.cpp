@@ -30,8 +30,8 @@ void RingBullet::setRadiusRange(float radius, float maxRadius) {
     mRadius = mMinRadius = radius;
     mMaxRadius = maxRadius;
 }
-void RingBullet::arrange(BulletChildrenRender& ring, int32_t count, float gap) const {
-    for (int32_t i = 0; i < count; ++i) ring.SetChildData(i, mRadius, 90 - static_cast<float>(i) * gap);
+void RingBullet::arrange(BulletChildrenRender& ring, int32_t count, float angleStep) const {
+    for (int32_t i = 0; i < count; ++i) ring.SetChildData(i, mRadius, 90 - static_cast<float>(i) * angleStep);
 }
 void RingBullet::SetRadius(float radius) {
     mRadius = radius;

@@ -1,11 +1,11 @@
 #pragma once
 #include "battle/bullets/bullet.h"
 
-/// Turns about its middle, where its cast keeps it, until that lets it go.
+/// Turns about its centre, which its cast moves, until the cast ends it.
 class SpinningBullet : public IBulletBase {
    public:
-    float mAngle = 0, mAngleSpeed = 1;  ///< degrees, and so many a second
-    void UpdatePos(Vec3 at);            ///< moves its model
+    float mAngle = 0, mAngleSpeed = 1;  ///< degrees; degrees per second
+    void UpdatePos(Vec3 at);            ///< moves the model
     void SetApply() { mApply = true; }
     void SetAnimSpeed(float speed) override;
     void ApplyBullet(LogicUnit& target) override;
@@ -15,18 +15,19 @@ class SpinningBullet : public IBulletBase {
     void onBegin(const BulletArgs& args) override;
 };
 
-/// Several in a ring, which may open and close, with a pause at either end.
+/// Several parts in a ring. Its radius may grow and shrink, with a pause at both ends.
 class RingBullet : public SpinningBullet {
    public:
     float mRadius = 0, mMinRadius = 0, mMaxRadius = 0;
-    float mStayTime = 0;  ///< it rests so long
+    float mStayTime = 0;  ///< seconds until the pause ends
     void SetRadius(float radius);
 
    protected:
-    void setRadiusRange(float radius, float maxRadius);  ///< from one radius on up to another
-    void arrange(class BulletChildrenRender& ring, int32_t count, float gap) const;  ///< its parts, so many degrees apart
+    void setRadiusRange(float radius, float maxRadius);  ///< sets the radius and the range in which it may change
+    /// Places the parts, `angleStep` degrees apart.
+    void arrange(class BulletChildrenRender& ring, int32_t count, float angleStep) const;
     void pulsateRadius(float dt, float speed, float pause);
 
    private:
-    float mGrowthSign = 1;  // out or in
+    float mGrowthSign = 1;  // 1: grows, -1: shrinks
 };

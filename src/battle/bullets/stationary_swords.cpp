@@ -1,4 +1,4 @@
-// Swords that stand or turn where they are, and strikes that only look like swords.
+// Swords that stand or turn in one place, and hits that only look like swords.
 #include "battle/bullets/sword_bullets.h"
 #include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
@@ -18,7 +18,7 @@ UpdateResult BulletHuShenJIanqi::onUpdate(float dt) {
     return RingBullet::onUpdate(dt);
 }
 
-// ------------------------------------------------------------------ others
+// ------------------------------------------------------------------ other swords
 
 void Bullet_QianHuanJianZhen::onBegin(const BulletArgs&) {
     mRadius = mCfg->radius;
@@ -26,11 +26,11 @@ void Bullet_QianHuanJianZhen::onBegin(const BulletArgs&) {
 }
 UpdateResult Bullet_QianHuanJianZhen::onUpdate(float) {
     hitCircle(mRadius, 100, {Damage, HitBuff, HitEffect});
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
 namespace {
-/// Stands where it is. What moves is its model.
+/// Stays where it is; only its model moves.
 struct Bullet_ZhouTianJianJue : IBulletBase {
     void onBegin(const BulletArgs&) override {
         show();
@@ -43,7 +43,7 @@ struct BulletJuJian : Bullet_ZhouTianJianJue {
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect, HitBuff}); }
 };
 
-/// A cut from its place to its target's, or as long as its row says.
+/// A cut from `pos` to the target position. Without one it is `h` metres long.
 struct BulletJianHeng : IBulletBase {
     Vec3 mEnd;
     void onBegin(const BulletArgs& args) override {
@@ -52,11 +52,11 @@ struct BulletJianHeng : IBulletBase {
     }
     UpdateResult onUpdate(float) override {
         forEachAlongLine(pos, mEnd, mCfg->w / 2, targetMask(mCampType), 50, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect, HitBuff}); });
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 
-/// One that is given both its ends.
+/// A cut whose ends are both given.
 struct Bullet_ZhuMoJianZhen : BulletJianHeng {
     static constexpr Aim requiredAim = Aim::AtPosition;
     void SetTwoPoint(Vec3 from, Vec3 to) {
@@ -65,16 +65,16 @@ struct Bullet_ZhuMoJianZhen : BulletJianHeng {
     }
 };
 
-/// Falls, and strikes where it lands.
+/// Falls, and hits where it lands.
 struct Bullet_ZhongJian : IBulletBase {
     void onBegin(const BulletArgs&) override {
         spawnEffect(mCfg->effectId, pos);
         playAudio(0, pos);
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) > 0) return UpdateResult::On;
+        if ((mTime -= dt) > 0) return UpdateResult::Continue;
         hitCircle(mCfg->radius, 100, {Damage, HitEffect, HitBuff});
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 

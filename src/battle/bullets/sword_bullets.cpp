@@ -1,4 +1,4 @@
-// Swords that fly.
+// Flying swords.
 #include "battle/bullets/sword_bullets.h"
 
 #include "battle/bullets/types.h"
@@ -25,10 +25,10 @@ void BulletFeiJian::dive(float dt) {
     float step = mCfg->speed * dt;
     if (mTarget && !mTarget->Die()) {
         mTargetPos = mTarget->Pos();
-        const Vec3 way = mTargetPos - pos;
-        if (mPierceCount < 1 || pos.y > 2 || way.x * way.x + way.z * way.z >= 0.1f) {
-            mDirect = normalise(way);
-            step = std::min(step, length(way));  // in a long frame it would fly past him, and back, for ever
+        const Vec3 offset = mTargetPos - pos;
+        if (mPierceCount < 1 || pos.y > 2 || offset.x * offset.x + offset.z * offset.z >= 0.1f) {
+            mDirect = normalise(offset);
+            step = std::min(step, length(offset));  // a long frame would carry it past the target again and again
         } else {
             --mPierceCount;
             ApplyBullet(*mTarget);
@@ -45,11 +45,11 @@ void BulletFeiJian::dive(float dt) {
     fly(1, step);
 }
 
-/// Who survived is struck again.
-void BulletFeiJian::findTarget(Vec3 around) {
+/// Picks the next target. A target that survived the last hit is kept.
+void BulletFeiJian::findTarget(Vec3 center) {
     if (mTarget && !mTarget->Die()) return;
     mTarget = {};
-    forEachInCircle(around, 4, GameConsts::monsterMask, 100, [&](LogicUnit& unit) {
+    forEachInCircle(center, 4, GameConsts::monsterMask, 100, [&](LogicUnit& unit) {
         if (mTarget || unit.Die()) return;
         mTarget = &unit;
         mTargetPos = unit.Pos();
@@ -62,23 +62,23 @@ void BulletFeiJian::ApplyBullet(LogicUnit& target) {
     if (mBoom) fire(mCfg->triggerbullet, {.pos = at, .dir = Up}, mBaseAttack + scaled(mBoomdAttackAddMult, mBaseAttack));
 }
 
-// ------------------------------------------------------------------ others that fly
+// ------------------------------------------------------------------ other flying swords
 
 void Bullet_ZiWeiJianJue::onBegin(const BulletArgs&) {
     show();
     if (const int32_t sounds = sizeOf(mCfg->audioId)) playAudio(Utils::Random(0, sounds - 1), pos);
 }
 UpdateResult Bullet_ZiWeiJianJue::onUpdate(float dt) {
-    if (mApply) return UpdateResult::Over;
-    if (BulletMoveLine::onUpdate(dt) == UpdateResult::On) return UpdateResult::On;
+    if (mApply) return UpdateResult::Finished;
+    if (BulletMoveLine::onUpdate(dt) == UpdateResult::Continue) return UpdateResult::Continue;
     fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
 namespace {
-/// Flies off, and then does something else.
+/// Base of swords that fly first and then do something else.
 struct TwoPhaseSword : IBulletBase {
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     void onBegin(const BulletArgs&) override { show(); }
     void changeModel() const {
         Animator* const animator = mRender ? mRender->object().getInChildren<Animator>() : nullptr;
@@ -87,10 +87,10 @@ struct TwoPhaseSword : IBulletBase {
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
 };
 
-/// Stays there for half a second, and bursts meanwhile.
+/// Stops after its flight, bursts after 0.3 s and ends after 0.5 s.
 struct Bullet_LingYun_XuanTing : TwoPhaseSword {
     UpdateResult onUpdate(float dt) override {
-        const float before = std::exchange(mTime, mTime - dt);  // below 0 it stays
+        const float before = std::exchange(mTime, mTime - dt);  // below 0 it stands still
         if (mTime > 0) fly(dt, mCfg->speed);
         if (before > 0 && mTime <= 0) changeModel();
         if (before > -0.3f && mTime <= -0.3f) burst();
@@ -102,51 +102,51 @@ struct Bullet_LingYun_XuanTing : TwoPhaseSword {
     }
 };
 
-/// Rests, leaves something there, turns about, and flies back to where the hero stands by then.
+/// Flies out, rests, triggers a bullet, turns around, and flies back to where the hero is then.
 struct Bullet_LingYun_JianFan : TwoPhaseSword {
-    enum { Leaves, Rests, Turns, Returns } mState = Leaves;
+    enum { FlyingOut, Resting, Turning, Returning } mState = FlyingOut;
 
     UpdateResult onUpdate(float dt) override {
         mTime -= dt;
-        if (mState == Leaves && mTime > 0) fly(dt, mCfg->speed);
-        if (mState == Returns) fly(dt, mCfg->speed2);
-        return mTime > 0 ? UpdateResult::On : next();
+        if (mState == FlyingOut && mTime > 0) fly(dt, mCfg->speed);
+        if (mState == Returning) fly(dt, mCfg->speed2);
+        return mTime > 0 ? UpdateResult::Continue : next();
     }
     UpdateResult next() {
-        if (mState == Returns) return UpdateResult::Over;
-        if (mState == Leaves) {
-            mState = Rests;
+        if (mState == Returning) return UpdateResult::Finished;
+        if (mState == FlyingOut) {
+            mState = Resting;
             mTime += 0.3f;
             changeModel();
-        } else if (mState == Rests) {
-            mState = Turns;
+        } else if (mState == Resting) {
+            mState = Turning;
             mTime = 0.35f;
             playAudio(0, pos);
             fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
             faceHero();
             changeModel();
         } else {
-            mState = Returns;
+            mState = Returning;
             mTime = mCfg->speed2 > 0 ? faceHero() / mCfg->speed2 - 0.05f : 0;
             playAudio(1, pos);
         }
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
-    /// Says how far he is.
+    /// Returns the distance to the hero.
     float faceHero() {
-        const Vec3 way = MapMgr::GetInstance().mCenterPos - pos;
-        turnTo(normalise(way));
-        return length(way);
+        const Vec3 offset = MapMgr::GetInstance().mCenterPos - pos;
+        turnTo(normalise(offset));
+        return length(offset);
     }
     void ApplyBullet(LogicUnit& target) override {
-        if (mState != Rests) TwoPhaseSword::ApplyBullet(target);
+        if (mState != Resting) TwoPhaseSword::ApplyBullet(target);
     }
 };
 
-/// Flies in a bow to the place that it was given, or is given later, and strikes there.
+/// Flies in an arc to a position, which may also be set later, and hits there.
 struct Bullet_DaQianJianXia : IBulletBase {
     static constexpr Aim requiredAim = Aim::AtPosition;
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     Vec3 mStartPos, mCenterPos, mTargetPos;
     float mMaxTime = 0;
 
@@ -173,12 +173,12 @@ struct Bullet_DaQianJianXia : IBulletBase {
             const Vec3 next = mStartPos * (u * u) + mCenterPos * (2 * t * u) + mTargetPos * (t * t);
             turnTo(normalise(next - std::exchange(pos, next)));
             updateModelPos();
-            return UpdateResult::On;
+            return UpdateResult::Continue;
         }
-        const Vec3 last = std::exchange(pos, mTargetPos);
+        const Vec3 lastPos = std::exchange(pos, mTargetPos);
         hitCircle(mCfg->radius, 100, {Damage, FollowUp, HitBuff, HitEffect});
-        fire(mCfg->triggerbullet, {.pos = last, .dir = mDirect});  // from where its model is seen
-        return UpdateResult::Over;
+        fire(mCfg->triggerbullet, {.pos = lastPos, .dir = mDirect});  // where its model was last shown
+        return UpdateResult::Finished;
     }
 };
 

@@ -2,11 +2,11 @@
 #include "battle/bullets/moving_bullets.h"
 #include "battle/bullets/spinning_bullets.h"
 
-/// Dives at its target, and rises again until it has arrived often enough. It needs no model for that.
+/// A flying sword: dives at its target and rises again, until it has hit often enough. Does not need a model to hit.
 class BulletFeiJian : public RisingBullet {
    public:
     static constexpr Aim requiredAim = Aim::AtPosition;
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     static constexpr bool needsModel = false;
     PooledRef<LogicUnit> mTarget;
     int32_t mPierceCount = 1;
@@ -23,18 +23,18 @@ class BulletFeiJian : public RisingBullet {
     void findTarget(Vec3 around);
 };
 
-/// Flies straight on. One that has not hit enough leaves something where its time ends.
+/// Flies straight on. If its time is over before it has pierced enough units, it triggers a bullet there.
 class Bullet_ZiWeiJianJue : public BulletMoveLine {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     UpdateResult onUpdate(float dt) override;
 
    protected:
     void onBegin(const BulletArgs& args) override;
-    void strike(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
+    void applyHit(LogicUnit& target) override { hit(target, {Damage, FollowUp, HitEffect}); }
 };
 
-/// A ring of swords that its cast keeps on the hero. It may breathe between two radii.
+/// A ring of swords that its cast keeps around the hero. Its radius may change all the time.
 class BulletHuShenJIanqi : public RingBullet {
    public:
     bool mJianYong = false;
@@ -42,7 +42,7 @@ class BulletHuShenJIanqi : public RingBullet {
     UpdateResult onUpdate(float dt) override;
 };
 
-/// A circle of the sword array, as wide as the array is now.
+/// Hits a circle with the current radius of the sword array.
 class Bullet_QianHuanJianZhen : public IBulletBase {
    public:
     float mRadius = 0;

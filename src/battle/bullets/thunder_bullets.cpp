@@ -1,4 +1,4 @@
-// What the thunder school sends about.
+// Bullets of the thunder school.
 #include "battle/bullets/thunder_bullets.h"
 
 #include "battle/bullets/types.h"
@@ -17,9 +17,9 @@ void ThunderBall::SetExtraData(bool boom, int32_t extraattack, float time, float
 }
 UpdateResult ThunderBall::onUpdate(float dt) {
     mTime -= dt;
-    if (move(dt) == UpdateResult::On && mTime > 0) return UpdateResult::On;
+    if (move(dt) == UpdateResult::Continue && mTime > 0) return UpdateResult::Continue;
     if (IBulletBase* blast = mBoom ? fire(mCfg->triggerbullet, {.pos = pos}, mBoomAttack) : nullptr) blast->SetScale(mScaleMult);
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
 void Bullet_FeiHuoLeiLan::onBegin(const BulletArgs&) {
@@ -34,9 +34,9 @@ void Bullet_FeiHuoLeiLan::SetPoints(std::span<const Vec3> points) {
 }
 void Bullet_FeiHuoLeiLan::headForNextPoint() {
     if (hasArrived()) return;
-    const Vec3 way = mStartPos + mPoints[size_t(mIndex)] - pos;
-    mDirect = normalise({way.x, 0, way.z});
-    mPerTime = std::hypot(way.x, way.z) / mCfg->speed;
+    const Vec3 offset = mStartPos + mPoints[size_t(mIndex)] - pos;
+    mDirect = normalise({offset.x, 0, offset.z});
+    mPerTime = std::hypot(offset.x, offset.z) / mCfg->speed;
 }
 UpdateResult Bullet_FeiHuoLeiLan::move(float dt) {
     fly(dt, mCfg->speed);
@@ -60,15 +60,15 @@ UpdateResult Bullet_FeiHuoLeiLan_Rotate::move(float dt) {
     mStartRadius += mCfg->speed2 * dt;
     updateModelPos();
     turnTo(pos - from);
-    return UpdateResult::On;
+    return UpdateResult::Continue;
 }
 
-// ------------------------------------------------------------------ a ring
+// ------------------------------------------------------------------ the ring
 
 void AnimSpeedBullet::SetAnimSpeed(float speed) {
     if (!mRender || mTimeline || speed <= 0) return;
     mRender->SetAnimSpeed(speed);
-    mTimeline = mRender->object().getInChildren<Effect>();  // moves what has no animator
+    mTimeline = mRender->object().getInChildren<Effect>();  // animates models without an animator
     if (mTimeline) mTimeline->time = (mClockTime = mTimeline->time) / speed;
 }
 void AnimSpeedBullet::onEnd() {
@@ -94,12 +94,12 @@ UpdateResult Bullet_DangMoLeiHuan::onUpdate(float dt) {
     return continueIf((mTime -= dt) > 0);
 }
 
-// ------------------------------------------------------------------ thrown at a place
+// ------------------------------------------------------------------ thrown at a position
 
 void Bullet_ZhuXingLeiFa::onBegin(const BulletArgs& args) {
     mTargetPos = args.targetPos.value_or(pos);
-    mLob.aim(pos, mTargetPos, mCfg->speed);
-    mTime += mLob.mTime;
+    mArc.aim(pos, mTargetPos, mCfg->speed);
+    mTime += mArc.mTime;
     mInterval = mCfg->interval;
     mEffect = spawnEffect(mCfg->effectId, pos, directionTo(pos, mTargetPos));
 }
@@ -113,15 +113,15 @@ UpdateResult Bullet_ZhuXingLeiFa::onUpdate(float dt) {
         if (intervalElapsed(mBoomInterval, dt, mCfg->delay)) explode();
         return continueIf(mBoomTimes > 0);
     }
-    if (mLob.mTime > 0) {
-        if (!mLob.fly(pos, mEffect.get(), dt)) return UpdateResult::On;
+    if (mArc.mTime > 0) {
+        if (!mArc.fly(pos, mEffect.get(), dt)) return UpdateResult::Continue;
         if (mEffect) mEffect->SetTrigger("end");
         playAudio(0, pos);
         if (mTime > mInterval) playAudio(2, pos);
     } else if (intervalElapsed(mInterval, dt, mCfg->interval)) {
         forEachInCircle(mTargetPos, mCfg->radius * mScale, targetMask(mCampType), 100, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
     }
-    return UpdateResult::On;
+    return UpdateResult::Continue;
 }
 void Bullet_ZhuXingLeiFa::explode() {
     --mBoomTimes;
@@ -131,7 +131,7 @@ void Bullet_ZhuXingLeiFa::explode() {
 }
 
 namespace {
-/// A cloud drifts on and strikes whoever is below it.
+/// A cloud that drifts on and hits the units below it.
 struct Bullet_YunJiLeiLan : IBulletBase {
     OwningPooledRef<EffectItem> mEffect{*this};
     float mInterval = 0, mScale = 1;
@@ -148,16 +148,16 @@ struct Bullet_YunJiLeiLan : IBulletBase {
     UpdateResult onUpdate(float dt) override {
         fly(dt, mCfg->speed);
         if (mEffect) mEffect->transform().setLocalPosition(pos);
-        if (intervalElapsed(mInterval, dt, mCfg->interval)) strike();
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) hitArea();
         return continueIf((mTime -= dt) > 0);
     }
-    void strike() {
+    void hitArea() {
         if (EffectItem* bolt = spawnEffect(mCfg->effectId, pos + Up * 0.5f)) bolt->transform().setLocalScale({mScale, mScale, mScale});
         if (hitCircle(mCfg->radius * mScale, 100, {Damage, HitEffect}) > 0) playAudio(0, pos);
     }
 };
 
-/// A pillar stands there, or slides on, to a place if it was given one.
+/// A pillar that stands, or moves in its direction or toward the target position.
 struct Bullet_TianShanLeiLan : AnimSpeedBullet {
     void SetLeiLanAddedTime(float time) override { mTime += time; }
     void onBegin(const BulletArgs& args) override {
@@ -172,7 +172,7 @@ struct Bullet_TianShanLeiLan : AnimSpeedBullet {
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect}); }
 };
 
-/// Runs to the hero and strikes around itself on its way. Without speed it stands there and goes on striking.
+/// Moves to the hero and hits all units around it on the way. Without speed it stands still and keeps hitting.
 struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
     OwningPooledRef<EffectItem> mEffect{*this};
     float mInterval = 0;

@@ -4,10 +4,10 @@
 #include "battle/bullets/moving_bullets.h"
 #include "platform/memory_pool.h"
 
-/// A ball of thunder hits all that it touches, and may explode at its end.
+/// A ball of thunder: hits all units that it touches, and may explode when it ends.
 class ThunderBall : public IBulletBase {
    public:
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     bool mBoom = false;
     int32_t mBoomAttack = 0;
     float mScaleMult = 1;
@@ -16,15 +16,15 @@ class ThunderBall : public IBulletBase {
     UpdateResult onUpdate(float dt) final;
 
    protected:
-    virtual UpdateResult move(float dt) = 0;  ///< over: it has arrived
+    virtual UpdateResult move(float dt) = 0;  ///< returns `Finished` on arrival
 };
 
-/// Visits some places on the ground one after the other, each given as a way from where it began.
+/// Flies to several positions one after the other. They are offsets from the start.
 class Bullet_FeiHuoLeiLan : public ThunderBall {
    public:
     Vec3 mStartPos;
-    int32_t mIndex = 0;  ///< of the place where it goes
-    float mPerTime = 0;  ///< until it is there
+    int32_t mIndex = 0;  ///< the next position
+    float mPerTime = 0;  ///< seconds until it is reached
     void SetPoints(std::span<const Vec3> points);
 
    protected:
@@ -36,7 +36,7 @@ class Bullet_FeiHuoLeiLan : public ThunderBall {
     bool hasArrived() const { return static_cast<size_t>(mIndex) >= mPoints.size(); }
     PooledVector<Vec3> mPoints;
 };
-/// Circles, wider and wider.
+/// Flies in a spiral outward.
 class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
    public:
     Vec3 mCenterPos;
@@ -47,7 +47,7 @@ class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
     UpdateResult move(float dt) override;
 };
 
-/// One whose model may move faster than usual.
+/// A bullet whose animation can be played faster.
 class AnimSpeedBullet : public IBulletBase {
    public:
     void SetAnimSpeed(float speed) override;
@@ -60,7 +60,7 @@ class AnimSpeedBullet : public IBulletBase {
     float mClockTime = 0;
 };
 
-/// A ring widens and hits all that it reaches, later once more. It may go with the hero.
+/// A ring that widens and hits all units that it reaches, and later once more. It may follow the hero.
 class Bullet_DangMoLeiHuan : public AnimSpeedBullet {
    public:
     float mInterval = 0;
@@ -73,16 +73,16 @@ class Bullet_DangMoLeiHuan : public AnimSpeedBullet {
     void onBegin(const BulletArgs& args) override;
 };
 
-/// Thrown at a place. It strikes there again and again for a while and explodes, perhaps more than once.
+/// Thrown at a position. Hits there at intervals, then explodes, perhaps more than once.
 class Bullet_ZhuXingLeiFa : public IBulletBase {
    public:
     static constexpr Aim requiredAim = Aim::AtPosition;
-    static constexpr BulletRule fires[]{Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead};
     Vec3 mTargetPos;
     OwningPooledRef<EffectItem> mEffect{*this};
     float mInterval = 0, mScale = 1, mBoomInterval = 0;
     int32_t mBoomTimes = 1;
-    int32_t mLeiChiBulletId = 0;  ///< what it leaves after that
+    int32_t mLeiChiBulletId = 0;  ///< bullet that the last explosion leaves; 0: none
     void SetExtraData(int32_t times, float scale);
     UpdateResult onUpdate(float dt) override;
 
@@ -91,5 +91,5 @@ class Bullet_ZhuXingLeiFa : public IBulletBase {
 
    private:
     void explode();
-    ProjectileArc mLob;
+    ProjectileArc mArc;
 };

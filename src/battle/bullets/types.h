@@ -1,7 +1,7 @@
 #pragma once
 #include "battle/core/types.h"
 
-// What strikes, by the column `type` of BulletConfig.
+// Types of bullets: the column `type` of `BulletConfig`.
 
 #define EBulletType_MEMBERS(X) X(Rect, 0) X(BulletFeiJian, 1) X(BulletInfiniteArrow, 2) X(MoveLine, 3) X(HuShenJianQi, 4) \
     X(QianHuanJianZhen, 5) X(ZhongJian, 6) X(JuJian, 7) X(JianHeng, 8) X(ZhouTianJianJue, 9) X(LingYunJianJueJianXuan, 10) \

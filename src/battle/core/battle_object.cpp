@@ -19,21 +19,22 @@
 #include "platform/memory_pool.h"
 #include "platform/scripts/report_error.h"
 
-template <class Kind>
-static void appendRowName(std::string& name, const Object& who, const char* table) {
-    if (const auto* one = dynamic_cast<const Kind*>(&who); one && one->mCfg) name += fmt::format(" of {} {}", table, one->mCfg->id);
+template <class T>
+static void appendRowName(std::string& name, const Object& object, const char* table) {
+    const auto* const typed = dynamic_cast<const T*>(&object);
+    if (typed && typed->mCfg) name += fmt::format(" of {} {}", table, typed->mCfg->id);
 }
 
-/// Most failures come from what a row says, so the line names it.
-void logUpdateError(const Object& who, const std::exception& error) {
-    std::string name = className(who);
-    appendRowName<IBulletBase>(name, who, "BulletConfig");
-    appendRowName<BuffBase>(name, who, "BuffConfig");
-    appendRowName<HeroSkillBase>(name, who, "PositiveSkillConfig");
-    appendRowName<MonsterSkillBase>(name, who, "MonsterSkillConfig");
-    appendRowName<LogicMonster>(name, who, "MonsterConfig");
-    appendRowName<MapEvent>(name, who, "MapEventConfig");
-    appendRowName<MapProp>(name, who, "MapPropConfig");
+/// Names the table row in the log line, because most errors are caused by its values.
+void logUpdateError(const Object& object, const std::exception& error) {
+    std::string name = className(object);
+    appendRowName<IBulletBase>(name, object, "BulletConfig");
+    appendRowName<BuffBase>(name, object, "BuffConfig");
+    appendRowName<HeroSkillBase>(name, object, "PositiveSkillConfig");
+    appendRowName<MonsterSkillBase>(name, object, "MonsterSkillConfig");
+    appendRowName<LogicMonster>(name, object, "MonsterConfig");
+    appendRowName<MapEvent>(name, object, "MapEventConfig");
+    appendRowName<MapProp>(name, object, "MapPropConfig");
     logErrorThrottled(name + ": " + error.what(), name);
     reportScriptError(error);
 }
@@ -46,15 +47,15 @@ void BattleObject::Release() {
     } catch (const std::exception& error) {
         logUpdateError(*this, error);
     }
-    for (OwningPooledRefBase* held = mFirstOwned; held; held = held->mNext) held->returnToPool();
+    for (OwningPooledRefBase* ref = mFirstOwned; ref; ref = ref->mNext) ref->returnToPool();
     HandleTable::release(*this);
     Loop::get().deleteLater(std::unique_ptr<Object>(this));
 }
 
 void* BattleObject::operator new(size_t size) { return MemoryPool::allocateBytes(size); }
-void BattleObject::operator delete(void* place, size_t size) { MemoryPool::freeBytes(place, size); }
+void BattleObject::operator delete(void* memory, size_t size) { MemoryPool::freeBytes(memory, size); }
 
-void exitOnDuplicate(int32_t number, const std::string& first, const std::string& second) {
-    std::fprintf(stderr, "%s and %s are both of kind %d\n", first.c_str(), second.c_str(), number);
+void exitOnDuplicate(int32_t type, const std::string& first, const std::string& second) {
+    std::fprintf(stderr, "%s and %s are both registered for type %d\n", first.c_str(), second.c_str(), type);
     std::_Exit(1);
 }

@@ -9,22 +9,24 @@
 #include "platform/loop.h"
 #include "platform/memory_pool.h"
 
-// What bullets, casts, buffs, props and events have in common: a number in a table names their class, each begins anew, and is
-// stepped until it is over.
+// Base classes of bullets, casts, buffs, pickups and map events. A type in a table selects the class; an update list owns
+// the object until it has finished.
 
-/// What a step answers. `runs(mTime > 0)` and `over(mApplied)` both give one, whichever reads better.
-enum class UpdateResult : bool { Over, On };
-constexpr UpdateResult continueIf(bool still) { return still ? UpdateResult::On : UpdateResult::Over; }
+/// The result of an update. `continueIf(mTime > 0)` and `finishIf(mApplied)` create one
+/// from a condition.
+enum class UpdateResult : bool { Finished, Continue };
+constexpr UpdateResult continueIf(bool still) { return still ? UpdateResult::Continue : UpdateResult::Finished; }
 constexpr UpdateResult finishIf(bool done) { return continueIf(!done); }
 
-/// What failed in a step of the battle ends that step alone.
-void logUpdateError(const Object& who, const std::exception& error);
+/// Logs an exception from one object's update. The rest of the frame continues.
+void logUpdateError(const Object& object, const std::exception& error);
 
 class BattleObject;
 
-/// A scene thing that a transient one took out of its pool. It goes back with its owner, which then need not think of it:
-///     Held<EffectItem> mEffect{*this};
-/// Another thing in its place sends it back, too. Empty once the thing went back by itself, though somebody else uses it by then.
+/// An owning reference to a pooled scene object, such as an effect or a model:
+///     OwningPooledRef<EffectItem> mEffect{*this};
+/// Returns the object to its pool when the battle object ends or another object is assigned. Null once the object has returned to
+/// its pool by itself, even if it is in use again.
 class OwningPooledRefBase {
    protected:
     explicit OwningPooledRefBase(BattleObject& owner);
@@ -36,18 +38,18 @@ class OwningPooledRefBase {
     OwningPooledRefBase* const mNext;
 };
 
-/// Something of the battle that lives for a moment. Whoever keeps one keeps it by `PooledRef`, which is empty once it is over. What it
-/// remembers in lists it keeps in a `PooledVector`: a battle takes no memory from frame to frame.
+/// A short-lived object of the battle. Keep references to it in a `PooledRef`, which becomes null when the object is released,
+/// and its lists in a `PooledVector`, so that a battle allocates no memory from frame to frame.
 class BattleObject : public Object {
    public:
-    /// Ends this life, once: its list forgets it, `end` runs, and what it holds goes back. Its memory stays until the frame is
-    /// over, so that its own step may do this and go on.
+    /// Ends the object; further calls do nothing. Removes it from its update list, calls `onEnd` and returns its pooled objects.
+    /// The memory is freed at the end of the frame, so an object may release itself during its own update.
     void Release();
 
     static void* operator new(size_t size);
     static void operator delete(void* memory, size_t size);
 
-    /// What the rows of a kind have to say, as far as its class knows; a family with such rules has its own.
+    /// What a class tells the content builder about the table rows of its type. Bullets and casts define their own `RowRules`.
     struct RowRules {};
     template <class T>
     static RowRules rowRulesOf() {
@@ -55,14 +57,14 @@ class BattleObject : public Object {
     }
 
    protected:
-    virtual void onEnd() {}  ///< takes back what this life changed, also after a beginning that failed
+    virtual void onEnd() {}  ///< reverts what the object changed; also runs after `onBegin` failed
 
    private:
     friend class OwningPooledRefBase;
     template <class>
     friend class UpdateList;
     struct OwnerList {
-        virtual void remove(BattleObject& one) = 0;
+        virtual void remove(BattleObject& object) = 0;
 
        protected:
         ~OwnerList() = default;
@@ -77,105 +79,106 @@ template <class T>
 class OwningPooledRef : OwningPooledRefBase {
    public:
     explicit OwningPooledRef(BattleObject& owner) : OwningPooledRefBase(owner) {}
-    OwningPooledRef& operator=(T* thing) {
-        if (thing != get()) release();
-        mObject = thing;
+    OwningPooledRef& operator=(T* object) {
+        if (object != get()) release();
+        mObject = object;
         return *this;
     }
     T* get() const { return mObject.get(); }
     T* operator->() const { return mObject.operator->(); }
     explicit operator bool() const { return get() != nullptr; }
     void release() { returnToPool(); }
-    T* detach() { return std::exchange(mObject, {}).get(); }  ///< somebody else holds it from now on
+    T* detach() { return std::exchange(mObject, {}).get(); }  ///< gives up ownership without releasing the object
 
    private:
     void returnToPool() override {
-        if (T* thing = detach()) thing->Release();
+        if (T* object = detach()) object->Release();
     }
     PooledRef<T> mObject;
 };
 
-/// One that is about to run: it is over when nobody takes it.
+/// Owns a new object until an `UpdateList` takes it; releases it otherwise.
 struct ReleaseDeleter {
-    void operator()(BattleObject* one) const { one->Release(); }
+    void operator()(BattleObject* object) const { object->Release(); }
 };
 template <class T>
 using BattleObjectPtr = std::unique_ptr<T, ReleaseDeleter>;
 
-/// Two classes want the same number: the program says so and does not start.
-[[noreturn]] void exitOnDuplicate(int32_t number, const std::string& first, const std::string& second);
+/// Prints that two classes are registered for one type, and exits the program.
+[[noreturn]] void exitOnDuplicate(int32_t type, const std::string& first, const std::string& second);
 
-/// The classes behind the numbers of a table, by family: bullets, buffs, casts and so on. Each makes itself known in its own
-/// file, and no list names them all; see `Kind` in define.h.
+/// The classes of a base class (bullets, buffs, casts and so on) by their type in the tables. Each class registers itself in its
+/// own file with a `TypeBinding`; there is no central list.
 template <class Base>
 class TypeRegistry {
    public:
     struct Entry {
-        std::string name;  ///< of the class, as scripts write it
+        std::string name;  ///< the class name that scripts use
         Base* (*make)();
-        typename Base::RowRules rules;  ///< for the rows of this kind
+        typename Base::RowRules rules;  ///< checked by the content builder
     };
-    /// Null for a number without a class.
-    template <class Number>
-    static BattleObjectPtr<Base> create(Number number) {
-        const Entry* const known = find(static_cast<int32_t>(number));
-        return BattleObjectPtr<Base>(known ? known->make() : nullptr);
+    /// Creates an object of this type, or returns null if no class is registered for it.
+    template <class TypeEnum>
+    static BattleObjectPtr<Base> create(TypeEnum type) {
+        const Entry* const entry = find(static_cast<int32_t>(type));
+        return BattleObjectPtr<Base>(entry ? entry->make() : nullptr);
     }
-    static const Entry* find(int32_t number) {
-        const auto known = entries().find(number);
-        return known == entries().end() ? nullptr : &known->second;
+    static const Entry* find(int32_t type) {
+        const auto entry = entries().find(type);
+        return entry == entries().end() ? nullptr : &entry->second;
     }
     static const std::map<int32_t, Entry>& all() { return entries(); }
     template <class T>
-    static void add(typename Base::Number number, const char* name) {
+    static void add(typename Base::TypeEnum type, const char* name) {
         const auto make = []() -> Base* { return new T; };
-        const auto [known, isNew] = entries().try_emplace(static_cast<int32_t>(number), Entry{name, make, Base::template rowRulesOf<T>()});
-        if (!isNew) exitOnDuplicate(static_cast<int32_t>(number), known->second.name, name);
+        const auto [entry, isNew] =
+            entries().try_emplace(static_cast<int32_t>(type), Entry{name, make, Base::template rowRulesOf<T>()});
+        if (!isNew) exitOnDuplicate(static_cast<int32_t>(type), entry->second.name, name);
     }
 
    private:
     static std::map<int32_t, Entry>& entries() {
-        static std::map<int32_t, Entry> all;
-        return all;
+        static std::map<int32_t, Entry> map;
+        return map;
     }
 };
-/// What runs, in the order in which it began. It is stepped from the last to the first; a step may add, end and clear as it
-/// likes, and what it adds waits for the next one. Whoever fails is logged and leaves.
+/// The active objects of one type, oldest first. `update` runs from the newest to the oldest. Meanwhile objects may be added,
+/// released and cleared; an added one is updated from the next call on. An object whose update throws is logged and released.
 template <class T>
 class UpdateList final : BattleObject::OwnerList {
    public:
-    UpdateList() { mAll.reserve(8); }  // what begins later takes no memory
+    UpdateList() { mAll.reserve(8); }  // avoids most allocations during a battle
     UpdateList(const UpdateList&) = delete;
-    ~UpdateList() {  // the program ends, and nothing is taken back
-        for (T* one : mAll) delete one;
+    ~UpdateList() {  // at program exit: frees the objects without calling `onEnd`
+        for (T* object : mAll) delete object;
     }
 
-    T& add(BattleObjectPtr<T> one) {
-        one->mList = this;
-        mAll.push_back(one.get());
-        return *one.release();
+    T& add(BattleObjectPtr<T> object) {
+        object->mList = this;
+        mAll.push_back(object.get());
+        return *object.release();
     }
-    /// Says how many of them are over.
+    /// Updates all objects and returns how many of them finished.
     template <class... Args>
     int update(Args... args) {
         int ended = 0;
         for (mCursor = mAll.size(); mCursor > 0;) {
-            T& one = *mAll[--mCursor];
-            UpdateResult answer = UpdateResult::Over;
+            T& object = *mAll[--mCursor];
+            UpdateResult result = UpdateResult::Finished;
             try {
-                answer = one.onUpdate(args...);
+                result = object.onUpdate(args...);
             } catch (const std::exception& error) {
-                logUpdateError(one, error);
+                logUpdateError(object, error);
             }
-            if (answer == UpdateResult::On) continue;
-            one.Release();
+            if (result == UpdateResult::Continue) continue;
+            object.Release();
             ++ended;
         }
         return ended;
     }
-    /// Ends all of them, the oldest first. While it does, `clears` says that nothing may join.
+    /// Releases all objects, the oldest first. `isClearing` is true meanwhile: nothing may be added then.
     void clear() {
-        if (!Loop::exists() || std::exchange(mIsClearing, true)) return;  // without a loop there is nothing to be taken back
+        if (!Loop::exists() || std::exchange(mIsClearing, true)) return;  // without a loop the program is exiting
         while (!mAll.empty()) mAll.front()->Release();
         mIsClearing = false;
     }
@@ -187,26 +190,26 @@ class UpdateList final : BattleObject::OwnerList {
     const std::vector<T*>& all() const { return mAll; }
     auto begin() const { return mAll.begin(); }
     auto end() const { return mAll.end(); }
-    /// The first that fits, null without one.
-    template <class Fits>
-    T* find(Fits fits) const {
-        const auto found = std::ranges::find_if(mAll, [&](T* one) { return fits(*one); });
+    /// Returns the oldest object for which `predicate` is true, or null.
+    template <class Predicate>
+    T* find(Predicate predicate) const {
+        const auto found = std::ranges::find_if(mAll, [&](T* object) { return predicate(*object); });
         return found == mAll.end() ? nullptr : *found;
     }
-    /// The last that fits.
-    template <class Fits>
-    T* findLast(Fits fits) const {
-        const auto found = std::find_if(mAll.rbegin(), mAll.rend(), [&](T* one) { return fits(*one); });
+    /// Returns the newest object for which `predicate` is true, or null.
+    template <class Predicate>
+    T* findLast(Predicate predicate) const {
+        const auto found = std::find_if(mAll.rbegin(), mAll.rend(), [&](T* object) { return predicate(*object); });
         return found == mAll.rend() ? nullptr : *found;
     }
 
    private:
-    void remove(BattleObject& one) override {
-        const auto place = std::ranges::find(mAll, &one);
-        if (static_cast<size_t>(place - mAll.begin()) < mCursor) --mCursor;
-        mAll.erase(place);
+    void remove(BattleObject& object) override {
+        const auto found = std::ranges::find(mAll, &object);
+        if (static_cast<size_t>(found - mAll.begin()) < mCursor) --mCursor;
+        mAll.erase(found);
     }
     std::vector<T*> mAll;
-    size_t mCursor = 0;  // of the step that is under way
+    size_t mCursor = 0;  // index of the object that is being updated; 0 outside of `update`
     bool mIsClearing = false;
 };

@@ -1,21 +1,22 @@
 #pragma once
 
-/// Counts down; true where it runs out, and begins again then with nothing carried over.
-inline bool intervalElapsed(float& timer, float dt, float again) {
+/// Repeating timer: counts `timer` down and returns true when it reaches 0. Restarts it with `interval` seconds;
+/// time beyond 0 is not carried over.
+inline bool intervalElapsed(float& timer, float dt, float interval) {
     if ((timer -= dt) > 0) return false;
-    timer = again;
+    timer = interval;
     return true;
 }
-/// Counts down once; true from the step on that finds nothing left.
+/// One-shot timer: counts `timer` down and returns true from the first call that finds it at 0 or below.
 inline bool delayElapsed(float& timer, float dt) {
     if (timer <= 0) return true;
     timer -= dt;
     return false;
 }
-/// Counts from 0 or more down; true in the step in which it ends, once, and below 0 from then on.
+/// One-shot timer that reports once: returns true only in the call in which `timer` runs out, and sets it to -1.
+/// Start it with 0 or more seconds.
 inline bool delayJustElapsed(float& timer, float dt) {
     if (timer < 0 || (timer -= dt) > 0) return false;
     timer = -1;
     return true;
 }
-

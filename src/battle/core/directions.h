@@ -7,22 +7,27 @@
 constexpr Vec3 Up{0, 1, 0}, Forward{0, 0, 1};
 constexpr float RadiansPerDegree = std::numbers::pi_v<float> / 180;
 
-/// The way on the ground from one place to another, of length 1; nothing where they are one.
+/// Returns the direction on the ground from one position to another, of length 1; zero if both are equal.
 inline Vec3 directionTo(Vec3 from, Vec3 to) { return normalise({to.x - from.x, 0, to.z - from.z}); }
-/// Directions on the ground by their angle from +x toward +z, in radians; and back.
+/// Converts between a direction on the ground and its angle in radians, measured from +x toward +z.
 inline Vec3 directionFromAngle(float angle) { return {std::cos(angle), 0, std::sin(angle)}; }
 inline float angleOf(Vec3 direction) { return std::atan2(direction.z, direction.x); }
-/// Calls `act` with `count` directions, or with as many as the game bears, `step` degrees apart, the first at an angle in radians.
-template <class Act>
-void forEachDirection(float first, float step, int32_t count, Act act) {
-    for (int32_t i = 0, all = clampCount(count); i < all; ++i) act(directionFromAngle(first + step * RadiansPerDegree * static_cast<float>(i)));
+/// Calls `callable` with `count` directions (at most `MaxCount`), `angleStep` degrees apart. `first` is the
+/// angle of the first one in radians.
+template <class Callable>
+void forEachDirection(float first, float angleStep, int32_t count, Callable callable) {
+    for (int32_t i = 0, clamped = clampCount(count); i < clamped; ++i)
+        callable(directionFromAngle(first + angleStep * RadiansPerDegree * static_cast<float>(i)));
 }
-/// The same around a middle one; and the degrees between them that fill an angle from edge to edge.
-template <class Act>
-void forEachInFan(Vec3 middle, float step, int32_t count, Act act) {
-    forEachDirection(angleOf(middle) - step * RadiansPerDegree * static_cast<float>(clampCount(count) - 1) / 2, step, count, act);
+/// Calls `callable` with `count` directions, `angleStep` degrees apart, centered on the direction `center`.
+template <class Callable>
+void forEachInFan(Vec3 center, float angleStep, int32_t count, Callable callable) {
+    const float halfWidth = angleStep * RadiansPerDegree * static_cast<float>(clampCount(count) - 1) / 2;
+    forEachDirection(angleOf(center) - halfWidth, angleStep, count, callable);
 }
+/// Returns the degrees between `count` directions that fill `angle` degrees from edge to edge.
 inline float fanStep(float angle, int32_t count) { return count > 1 ? angle / static_cast<float>(count - 1) : 0; }
-/// The degrees between `count` directions around a full turn; some kinds take whole ones and leave a wider gap at the end.
+/// Returns the degrees between `count` directions around a full circle. `wholeDegreeStep` rounds down, which
+/// leaves a wider gap at the end.
 inline float fullCircleStep(int32_t count) { return count > 0 ? 360 / static_cast<float>(count) : 0; }
 inline float wholeDegreeStep(int32_t count) { return static_cast<float>(count > 0 ? 360 / count : 0); }

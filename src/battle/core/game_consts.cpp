@@ -13,7 +13,7 @@
 #include "platform/scene/animator.h"
 #include "platform/scene/collision.h"
 
-/// Numbers of the layers that scene objects name.
+/// Layer numbers that scene objects use.
 enum Layer {
     Hero = 6, Obstruct = 7, Rock = 8, Water = 9, FlyMonster = 10, Monster = 11, Boss = 12, FlyBoss = 13, Plant = 14,
     Build = 15, Partner = 16
@@ -65,9 +65,10 @@ void HeroConst::InitFeiHuoLeiLanPoints() {
     };
 }
 
-void makeBattleLists() { HeroConst::InitFeiHuoLeiLanPoints(); }
+void initBattleConstants() { HeroConst::InitFeiHuoLeiLanPoints(); }
 
-// What scripts read of it; only the battle changes it. They see classes that have no objects; `Of` is the one whose rows these are.
+// Gives scripts read access to the constants. The bound classes have no objects; `Of` is the struct
+// whose members a binding lists.
 template <auto Value>
 static constexpr auto reads = property(+[] { return *Value; });
 template <class Consts>
@@ -98,15 +99,15 @@ static EnumBinding<EAnimParametor> animParametors("EAnimParametor", {
     ANIMATOR_PARAMETERS(X)
 #undef X
 });
-static DEFINE_ENUM(EUnitType);
-static DEFINE_ENUM(EAttackType);
-static DEFINE_ENUM(EAttrType);
-static DEFINE_ENUM(EFsmAction);
-static DEFINE_ENUM(EMapType);
-static DEFINE_ENUM(EBulletType);
-static DEFINE_ENUM(EBuffType);
-static DEFINE_ENUM(EHeroSkillType);
-static DEFINE_ENUM(ESkillAttrType);
-static DEFINE_ENUM(EMonsterSkillType);
-static DEFINE_ENUM(EPassiveSkillType);
-static DEFINE_ENUM(EMapEventType);
+static BIND_ENUM(EUnitType);
+static BIND_ENUM(EAttackType);
+static BIND_ENUM(EAttrType);
+static BIND_ENUM(EFsmAction);
+static BIND_ENUM(EMapType);
+static BIND_ENUM(EBulletType);
+static BIND_ENUM(EBuffType);
+static BIND_ENUM(EHeroSkillType);
+static BIND_ENUM(ESkillAttrType);
+static BIND_ENUM(EMonsterSkillType);
+static BIND_ENUM(EPassiveSkillType);
+static BIND_ENUM(EMapEventType);

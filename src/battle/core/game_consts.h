@@ -6,9 +6,9 @@
 #include "platform/math.h"
 #include "platform/value.h"
 
-// Values that the whole battle shares. The start of the program and the load of the tables ask for them to be made.
+// Values that the whole battle shares. They are initialised at program start and after the tables have been loaded.
 
-// What never changes, with the names that scripts know.
+// Constants, bound to scripts under the same names.
 #define CONSTANT(name, value) static constexpr auto name = value;
 
 #define GameConsts_VALUES(X) X(sMaxQuality, 4) X(sSlotsCount, 6) X(sMaxGoodType, 4) X(sMaxStar, 5) X(sBossBoxSize, 10.0f) \
@@ -20,15 +20,16 @@
     X(sPropBlingTime, 3.0f) X(TalkSpeed, 0.1f) X(RainId, 10000) X(GoldWarEffectId, 10031)
 struct GameConsts {
     GameConsts_VALUES(CONSTANT)
-    /// Which layers a search in the scene takes into account, one bit each.
+    /// Layer masks for collision queries: one bit for each layer that the query considers.
     static inline int32_t heroMask = 1, monsterMask = 1, sceneUnitMask = 1, monsterMoveMask = 1, flyMonsterMoveMask = 1,
                           bossMoveMask = 1, bossDashMoveMask = 1, heroMoveMask = 1;
-    static constexpr int32_t agentDashMask = 1 << 8;  ///< what stops those who dash through the crowd
-    static inline float sTime = 0;                    ///< the battle's clock: it stands still while the battle does
-    static inline int32_t sBattleCount = 0;                ///< how many there were, with this one
+    static constexpr int32_t agentDashMask = 1 << 8;  ///< stops units that dash through the crowd
+    static inline float sTime = 0;                    ///< battle time in seconds; stands still while the battle is paused
+    static inline int32_t sBattleCount = 0;                ///< number of battles since program start, including the current one
     static void initConsts();
 };
-/// What all of a kind share as long as one battle lasts: static inline PerBattle<float> sReadyAt;
+/// A value that all objects of a class share and that is reset when a new battle starts:
+///     static inline PerBattle<float> sReadyAt;
 template <class T>
 class PerBattle {
    public:
@@ -43,7 +44,7 @@ class PerBattle {
     int32_t mBattle = 0;
 };
 
-/// Parameters of the animators: member, number, name.
+/// Animator parameters: enumerator, value, name in the animator.
 #define ANIMATOR_PARAMETERS(X) \
     X(Speed, 1, "speed") X(Attack, 2, "attack") X(Skill, 3, "skill") X(LeftHand, 4, "lefthand") \
     X(UseMove, 5, "useMove") X(Sleep, 6, "sleep") X(Sit, 7, "sit") X(Idle, 8, "idle") X(PickUp, 9, "pickup") \
@@ -65,9 +66,9 @@ enum class EAnimParametor : int32_t {
 };
 
 struct LogicConsts {
-    static constexpr float sLogicPerTime = 0.3f;  ///< how often trees think
-    static inline OrderedMap<EAnimParametor, int32_t> AnimParametor;  ///< the hash of each name
-    static inline int32_t attackHash = 0, timeHash = 0;               ///< of "attack" and "time"
+    static constexpr float sLogicPerTime = 0.3f;  ///< seconds between two ticks of a behaviour tree
+    static inline OrderedMap<EAnimParametor, int32_t> AnimParametor;  ///< parameter id of each name
+    static inline int32_t attackHash = 0, timeHash = 0;               ///< parameter ids of "attack" and "time"
     static void InitAnimators();
 };
 
@@ -76,7 +77,7 @@ struct LogicConsts {
     X(AlertEffectId, 10027)
 struct HeroConst {
     HeroConst_VALUES(CONSTANT)
-    /// Ways on the ground, as offsets from where they begin.
+    /// Random paths of the flying thunder orb, as offsets on the ground from its start position.
     static inline std::vector<std::vector<Vec3>> sFeiHuoLeiLanPoints;
     static void InitFeiHuoLeiLanPoints();
 };

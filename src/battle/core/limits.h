@@ -6,22 +6,23 @@
 #include "platform/log.h"
 #include "platform/math.h"
 
-// What a battle bears. Nobody could tell more apart, and they would stop the game.
+// Limits against numbers in tables and scripts that would freeze the game.
 
-constexpr int32_t MaxCount = 200;
-constexpr size_t MaxAlive = 2000;  // bullets, or monsters
+constexpr int32_t MaxCount = 200;  ///< bullets of a volley, casts of a skill and the like, created at once
+constexpr size_t MaxAlive = 2000;  // bullets or monsters that exist at once
 
-/// So many of something as may come at once, whoever asks for how many.
+/// Limits a number of objects that are created at once to 0 .. `MaxCount`.
 inline int32_t clampCount(int32_t count) { return std::clamp(count, 0, MaxCount); }
-/// The row of a skill, with as many shots as that.
+/// Returns the row of a skill with `times` within these limits. Logs and copies a row that is beyond them.
 template <class Row>
-std::shared_ptr<Row> clampCount(const std::shared_ptr<Row>& row) {
+std::shared_ptr<Row> withClampedTimes(const std::shared_ptr<Row>& row) {
     if (row->times == clampCount(row->times)) return row;
-    logErrorThrottled("skill " + std::to_string(row->id) + " asks for " + std::to_string(row->times) + " at once");
-    const auto other = std::make_shared<Row>(*row);
-    other->times = clampCount(row->times);
-    return other;
+    logErrorThrottled("skill " + std::to_string(row->id) + ": `times` is " + std::to_string(row->times) + ", the maximum is " +
+                      std::to_string(MaxCount));
+    const auto copy = std::make_shared<Row>(*row);
+    copy->times = clampCount(row->times);
+    return copy;
 }
 
-/// Whether a map could be there. Nobody gets further, however fast a row makes him.
+/// Whether a position is less than 10 km from the origin. Units cannot move further, however fast a table row makes them.
 inline bool isInsideWorld(Vec3 pos) { return length(pos) < 10000; }

@@ -5,7 +5,8 @@
 
 #include "platform/value.h"
 
-// Scripts, tables and servers may set a number to anything that it holds. What a battle adds to it stays within its type.
+// Integer arithmetic that stops at the limits of the type. Values from scripts, tables and servers may be
+// as large as their type allows.
 
 template <std::integral T>
 constexpr T addSaturated(T a, std::type_identity_t<T> b) {
@@ -13,13 +14,13 @@ constexpr T addSaturated(T a, std::type_identity_t<T> b) {
     if (!__builtin_add_overflow(a, b, &result)) return result;
     return b > 0 ? std::numeric_limits<T>::max() : std::numeric_limits<T>::min();
 }
-/// Counts one, or more.
+/// Adds `more` to `number`, saturated, and returns the result.
 template <std::integral T>
 constexpr T addTo(T& number, std::type_identity_t<T> more = 1) {
     return number = addSaturated(number, more);
 }
 
-/// `mult` times `whole`, without its fraction.
+/// Returns `mult` times `whole`, rounded toward 0.
 inline int32_t scaled(float mult, int64_t whole) { return toInt(mult * static_cast<float>(whole)); }
-/// A number and that part of it more.
+/// Returns `whole` plus `mult` times `whole`: 0.5 adds half.
 inline int32_t increasedBy(int32_t whole, float mult) { return toInt(int64_t{whole} + scaled(mult, whole)); }

@@ -4,12 +4,12 @@
 #include "config/config_table.h"
 #include "platform/log.h"
 
-/// What a table asks for and is not there is said in one line, and the battle goes on without it.
-inline void logMissing(const std::string& what, int32_t number) {
-    logErrorThrottled("there is no " + what + " " + std::to_string(number));
+/// Logs that a table row or another resource is missing. The battle continues without it.
+inline void logMissing(const std::string& name, int32_t id) {
+    logErrorThrottled("there is no " + name + " " + std::to_string(id));
 }
 
-/// A row that somebody asks for by its number; 0 and less ask for none.
+/// Returns the row with this id, or null. Logs a missing row, except for ids of 0 and below, which mean "none".
 template <class Table>
 auto findRowOrLog(int32_t id) {
     const auto row = Table::GetInstance().GetConfigItem(id);
@@ -17,12 +17,12 @@ auto findRowOrLog(int32_t id) {
     return row;
 }
 
-/// A row for as long as the call lasts, empty without one.
+/// Returns the row with this id, or null. Does not log.
 template <class Table>
 auto findRow(int32_t id) {
     return Table::GetInstance().GetConfigItem(id);
 }
-/// The number at a place of a row's list, 0 beyond it: no row, no buff and no effect has that id.
+/// Returns the element at index `i`, or 0 beyond the end of the list. No row, buff or effect has the id 0.
 inline int32_t idAt(const column::Ints& list, int32_t i) {
     return list && static_cast<size_t>(i) < list->size() ? (*list)[size_t(i)] : 0;
 }

@@ -2,34 +2,35 @@
 #include "battle/core/battle_object.h"
 #include "platform/class_binding.h"
 
-/// A field that holds a thing of the scene. Another one in its place sends it back.
+/// Lets scripts read an owned scene object and assign another one. The old one returns to its pool.
 template <class T>
-struct Conv<OwningPooledRef<T>> : Conv<T*> {
-    static void push(lua_State* L, const OwningPooledRef<T>& thing) { Conv<T*>::push(L, thing.get()); }
+struct Converter<OwningPooledRef<T>> : Converter<T*> {
+    static void push(lua_State* L, const OwningPooledRef<T>& ref) { Converter<T*>::push(L, ref.get()); }
 };
 
-/// The table of a class whose objects only the battle makes. Scripts reach those that are there: one of their own would have
-/// neither unit nor row.
+/// Binds a class whose objects only the battle creates. Scripts can use existing objects but not create any, because those would
+/// have neither a unit nor a table row.
 template <class T, class Parent = Object>
 struct BattleClassBinding : ClassBinding<T, Parent> {
     BattleClassBinding(const char* name, std::vector<Member> rows) : ClassBinding<T, Parent>(name, std::move(rows)) { classOf<T>().make = nullptr; }
 };
 
-/// Makes a kind known, once and for all: its number in the tables, its name for scripts, and what they reach of it.
-///     Kind<Bullet_BoxRay> boxRay(EBulletType::BoxRay, "Bullet_BoxRay", {FIELDS(Bullet_BoxRay, mLength, mDelay)});
-/// One that grew out of another kind names that as its parent and has the rows of both.
-template <class T, class Parent = typename T::Family>
+/// Registers a class for its type in the tables and binds it to scripts:
+///     TypeBinding<Bullet_BoxRay> boxRay(EBulletType::BoxRay, "Bullet_BoxRay", {FIELDS(Bullet_BoxRay, mLength, mDelay)});
+/// A class derived from another bound class names that as `Parent` and inherits its members. `T::BaseType` is the common base
+/// class, for example of all bullets, and `T::TypeEnum` the enumeration of their types.
+template <class T, class Parent = typename T::BaseType>
 struct TypeBinding : BattleClassBinding<T, Parent> {
-    using Number = typename T::Number;
-    TypeBinding(Number number, const char* name, std::vector<Member> rows = {}) : TypeBinding({number}, name, std::move(rows)) {}
-    TypeBinding(std::initializer_list<Number> numbers, const char* name, std::vector<Member> rows = {})
+    using TypeEnum = typename T::TypeEnum;
+    TypeBinding(TypeEnum type, const char* name, std::vector<Member> rows = {}) : TypeBinding({type}, name, std::move(rows)) {}
+    TypeBinding(std::initializer_list<TypeEnum> types, const char* name, std::vector<Member> rows = {})
         : BattleClassBinding<T, Parent>(name, std::move(rows)) {
-        for (const Number number : numbers) TypeRegistry<typename T::Family>::template add<T>(number, name);
+        for (const TypeEnum type : types) TypeRegistry<typename T::BaseType>::template add<T>(type, name);
     }
 };
 
-/// A row that reaches through a member: scripts know what is in it as the whole's own.
-///     through<&UnitMgr::mWaves, &Waves::mKillCount>("mKillCount")
+/// Binds a member of a part as if it belonged to the whole object:
+///     forwardMember<&UnitMgr::mSpawner, &MonsterSpawner::mKillCount>("mKillCount")
 template <auto Part, auto Own, class Whole, class P, class R, class... A>
 Member forwardMember(const char* name, P Whole::*, R (P::*)(A...)) {
     return {name, method([](Whole& self, A... arguments) -> R { return (self.*Part.*Own)(static_cast<A&&>(arguments)...); })};

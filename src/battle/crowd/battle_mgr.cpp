@@ -3,9 +3,9 @@
 #include "platform/class_binding.h"
 
 namespace {
-/// The crowd, for scripts: they may let it stand while the battle goes on.
+/// Lets scripts pause the crowd simulation while the battle continues.
 struct BattleMgr : SingletonScriptBehaviour<BattleMgr> {
-    void initData() {}  // the crowd begins with the battle's units
+    void initData() {}  // the crowd is created with the units of the battle
     void PauseGame(bool pause) { UnitMgr::GetInstance().mCrowd.mIsPaused = pause; }
 };
 ClassBinding<BattleMgr, Component> battleMgr("BattleMgr", {

@@ -4,38 +4,40 @@
 #include "platform/class_binding.h"
 #include "platform/scene/collision.h"
 
-/// How far it is to a wall, 0 where none is near.
-static float wallDistance(Vec3 from, Vec3 way, float reach) {
+/// Returns the distance to the nearest wall, or 0 if there is none within `range`.
+static float wallDistance(Vec3 from, Vec3 direction, float range) {
     Hit wall;
-    return rayCast(from, way, reach, GameConsts::heroMoveMask, {&wall, 1}) > 0 ? wall.distance : 0;
+    return rayCast(from, direction, range, GameConsts::heroMoveMask, {&wall, 1}) > 0 ? wall.distance : 0;
 }
-/// The way along a wall that stands so far ahead. A second look from beside the first tells how it runs.
-static Vec3 slideDirection(Vec3 from, Vec3 way, float ahead) {
-    constexpr float Aside = 0.02f, Reach = 3;
-    for (const float side : {Aside, -Aside}) {
-        const Vec3 beside = Vec3{-way.z, 0, way.x} * side;
-        const float there = wallDistance(from + beside, way, Reach);
-        if (there <= 0) continue;
-        const Vec3 along = normalise(beside + way * (there - ahead));
-        return dot(along, way) < -0.01f ? along * -1 : along;  // straight on, either side is as good: he keeps to one
+/// Returns the direction along the wall that is `distance` metres ahead, or zero. A second ray beside the first one
+/// shows how the wall is inclined.
+static Vec3 slideDirection(Vec3 from, Vec3 direction, float distance) {
+    constexpr float SideOffset = 0.02f, Range = 3;
+    for (const float side : {SideOffset, -SideOffset}) {
+        const Vec3 beside = Vec3{-direction.z, 0, direction.x} * side;
+        const float besideDistance = wallDistance(from + beside, direction, Range);
+        if (besideDistance <= 0) continue;
+        const Vec3 along = normalise(beside + direction * (besideDistance - distance));
+        // Along a wall that is hit head-on both directions are equal: the tolerance makes it always the same one.
+        return dot(along, direction) < -0.01f ? along * -1 : along;
     }
     return {};
 }
-Vec3 collideAndSlide(Vec3 from, Vec3 way, float length) {
-    constexpr float Room = 0.5f;
-    const Vec3 chest = from + Vec3{0, Room, 0};
-    if (const float ahead = wallDistance(chest, way, length + Room); ahead > 0) {
-        way = slideDirection(chest, way, ahead);
-        if (wallDistance(chest, way, length + Room) > 0) return from;
+Vec3 collideAndSlide(Vec3 from, Vec3 direction, float length) {
+    constexpr float Clearance = 0.5f;
+    const Vec3 chest = from + Vec3{0, Clearance, 0};
+    if (const float distance = wallDistance(chest, direction, length + Clearance); distance > 0) {
+        direction = slideDirection(chest, direction, distance);
+        if (wallDistance(chest, direction, length + Clearance) > 0) return from;
     }
-    return from + way * length;
+    return from + direction * length;
 }
 
 namespace {
-/// A figure that a script leads.
+/// Moves a character for scripts.
 struct CharacterMove : Component {
-    Ref<Collider> mController;  ///< as long as it is on, walls count
-    Vec3 mDirectPos;            ///< the last step
+    Ref<Collider> mController;  ///< walls stop the character while this collider is enabled
+    Vec3 mDirectPos;            ///< the last movement
 
     Vec3 Move(float x, float z) {
         mDirectPos = {x, 0, z};

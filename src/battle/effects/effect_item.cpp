@@ -16,7 +16,7 @@ void EffectItem::onAwake() {
     mTemplateLoops = loop = loop || (mTimeline && mTimeline->loops);
 }
 
-/// Its last user may have wanted it otherwise.
+/// Resets what the last user of the pooled object changed.
 void EffectItem::onEnable() {
     mPause = false;
     SetAnimSpeed(1);
@@ -56,7 +56,7 @@ void EffectAnimatorItem::ReleaseNoAnim() {
     ReleaseByPreLoad();
     if (const auto callback = std::exchange(mReleaseCallBack, {})) callback();
 }
-/// Without motions it is the clock that runs faster: at 1 it takes a second.
+/// Without an animator, `speed` sets the duration to `1 / speed` seconds.
 void EffectAnimatorItem::SetAnimSpeed(float speed) {
     if (mAnimator)
         mAnimator->speed = speed;
@@ -72,9 +72,9 @@ void EffectChildItem::SetChildActive(int32_t index, bool active) {
 }
 
 int32_t EffectChildItem::ShowChildren(int32_t count) {
-    const auto all = static_cast<int32_t>(mChildLst.size());
-    for (int32_t i = 0; i < all; ++i) SetChildActive(i, i < count);
-    return all;
+    const auto childCount = static_cast<int32_t>(mChildLst.size());
+    for (int32_t i = 0; i < childCount; ++i) SetChildActive(i, i < count);
+    return childCount;
 }
 
 void EffectUIItem::SetWrapper(ui::Model& wrapper) {
@@ -85,7 +85,7 @@ void EffectUIItem::detachWrapper() {
     ui::Model* const wrapper = std::exchange(mWrapper, {}).get();
     if (wrapper && wrapper->target() == &object()) wrapper->setTarget(nullptr);
 }
-/// Who waits for its end may use the wrapper again, but not this object yet.
+/// Calls back before the object returns to its pool, so that the callback can use the wrapper again but does not get this object.
 void EffectUIItem::ReleaseNoAnim() {
     detachWrapper();
     if (const auto callback = std::exchange(mReleaseCallBack, {})) callback();
@@ -110,19 +110,19 @@ void EffectShanDianItem::update() {
     EffectItem::update();
     stretch();
 }
-static void follow(PooledRef<LogicUnit>& unit, const Ref<Transform>& place, Vec3& pos) {
-    if (unit && !unit->Die() && place)
-        pos = place->position();
+static void follow(PooledRef<LogicUnit>& unit, const Ref<Transform>& point, Vec3& pos) {
+    if (unit && !unit->Die() && point)
+        pos = point->position();
     else
         unit = {};
 }
 void EffectShanDianItem::stretch() {
     follow(mStartUnit, mStartTrans, mStartPos);
     follow(mEndUnit, mEndTrans, mEndPos);
-    const Vec3 way = mEndPos - mStartPos;
+    const Vec3 offset = mEndPos - mStartPos;
     transform().setPosition(mStartPos);
-    transform().setRotation(Quat::lookRotation(way));
-    transform().setLocalScale({1, 1, length(way)});
+    transform().setRotation(Quat::lookRotation(offset));
+    transform().setLocalScale({1, 1, length(offset)});
 }
 
 static ClassBinding<EffectItem, PrefabNode> effectItem("EffectItem", {
@@ -163,7 +163,8 @@ static ClassBinding<EffectShanDianItem, EffectItem> effectShanDianItem("EffectSh
 namespace {
 struct EffectUIAnimatorItem : EffectUIItem {};
 
-/// One of the interface that ends as a script says: by one of its motions, or for good.
+/// A UI effect whose end a script chooses: it passes the animator parameter that plays the end animation. Without end
+/// animations the effect is destroyed.
 struct EffectFGUIAnimatorItem : EffectUIItem {
     void ReleaseNoAnim() override {
         detachWrapper();
@@ -172,7 +173,7 @@ struct EffectFGUIAnimatorItem : EffectUIItem {
     void ReleaseAs(const std::string& state) { mHaveEndAnim && mAnimator ? SetTrigger(state) : Dispose(); }
 };
 
-/// One that is used once.
+/// An effect that is destroyed at its end instead of being pooled.
 struct UIEffectEndItem : EffectItem {
     std::function<void()> mReleaseCallBack;
     void Release() override {

@@ -12,26 +12,25 @@ namespace ui {
 class Model;
 }
 
-/// Something to be seen for a while. It counts its time down and gives itself back; a looping one waits for its owner. The
-/// clock of what it shows, on its object or below it, is its own: both last equally long. Its template says how long that is, or
-/// else what it shows.
+/// A pooled visual effect. Releases itself after `totalTime` seconds; a looping one is released by its owner. If the template
+/// sets no time, it takes that of the `Effect` component on its object or below it; `SetTime` changes both.
 class EffectItem : public PrefabNode {
    public:
-    bool loop = false;
-    float totalTime = 0, time = 0;
+    bool loop = false;  ///< played until it is released
+    float totalTime = 0, time = 0;  ///< seconds: the duration, and what is left of it
     bool mPause = false;
 
     void SetTime(float newTime);
     void Pause() override;
     void RePlay() override;
-    // What some kinds can do, and others take no notice of.
+    // Supported by some classes only; the others ignore these calls.
     virtual void SetInteger(const std::string&, int32_t) {}
     virtual void SetTrigger(const std::string&) {}
     virtual void SetAnimSpeed(float) {}
     virtual void SetTwoPoint(Vec3, Vec3) {}
     virtual void SetChildActive(int32_t, bool) {}
-    virtual int32_t ShowChildren(int32_t) { return 0; }  ///< the first so many and no others; says how many there are
-    /// Spans from one unit's point to another's.
+    virtual int32_t ShowChildren(int32_t) { return 0; }  ///< shows only the first N children; returns how many there are
+    /// Stretches the effect from one unit to another, between their effect points with this index.
     virtual void SetUnits(LogicUnit&, LogicUnit&, int32_t) {}
 
     void onAwake() override;
@@ -46,12 +45,12 @@ class EffectItem : public PrefabNode {
     bool mTemplateLoops = false;
 };
 
-/// One that may play an end before it goes.
+/// An effect with an animator. With `mHaveEndAnim`, `Release` plays the end animation first.
 class EffectAnimatorItem : public EffectItem {
    public:
     Ref<Animator> mAnimator;
     bool mHaveEndAnim = false;
-    std::function<void()> mReleaseCallBack;  ///< runs once, after the object is back
+    std::function<void()> mReleaseCallBack;  ///< called once, after the object has returned to its pool
 
     void Release() override;
     void ReleaseByAnimator() override { ReleaseNoAnim(); }
@@ -61,7 +60,7 @@ class EffectAnimatorItem : public EffectItem {
     void SetTrigger(const std::string& name) override { SetInteger(name, 1); }
 };
 
-/// One with parts that are switched on and off.
+/// An effect whose parts can be shown and hidden.
 class EffectChildItem : public EffectAnimatorItem {
    public:
     std::vector<Ref<SceneObject>> mChildLst;
@@ -69,7 +68,7 @@ class EffectChildItem : public EffectAnimatorItem {
     int32_t ShowChildren(int32_t count) override;
 };
 
-/// One that is seen within the interface.
+/// An effect that is shown in the UI, inside of a `ui::Model`.
 class EffectUIItem : public EffectAnimatorItem {
    public:
     Ref<ui::Model> mWrapper;
@@ -82,13 +81,13 @@ class EffectUIItem : public EffectAnimatorItem {
     void detachWrapper();
 };
 
-/// A bolt between two units, as long as their distance. The end at one who dies stays where it was.
+/// A lightning bolt between two units. Follows them; when one dies, that end stays where it was.
 class EffectShanDianItem : public EffectItem {
    public:
     Ref<Transform> mStartTrans, mEndTrans;
     Vec3 mStartPos, mEndPos;
     void SetStartAndEnd(Transform& start, Transform& end);
-    void SetUnit(LogicUnit* start, LogicUnit* end);  ///< who has to live so that an end follows its place
+    void SetUnit(LogicUnit* start, LogicUnit* end);  ///< an end follows its transform only while its unit is alive
     void SetUnits(LogicUnit& start, LogicUnit& end, int32_t point) override;
     void update() override;
 

@@ -43,7 +43,7 @@ EffectUIItem* EffectMgr::AddUIEffect(ui::Group& parent, ui::Model& wrapper, int3
     if (!effect) return nullptr;
     EffectUIItem* const item = effect->get<EffectUIItem>();
     if (!item) {
-        logErrorThrottled("effect " + std::to_string(id) + " is none for the interface");
+        logErrorThrottled("effect " + std::to_string(id) + " has no `EffectUIItem`");
         PoolMgr::GetInstance().Despawn(row->modelId, effect);
         return nullptr;
     }
@@ -65,19 +65,19 @@ static EffectItem* spawnOnMap(int32_t effectId, Vec3 pos, auto rotation) {
 EffectItem* spawnEffect(int32_t effectId, Vec3 pos, float rotation) { return spawnOnMap(effectId, pos, rotation); }
 EffectItem* spawnEffect(int32_t effectId, Vec3 pos, Vec3 direction) { return spawnOnMap(effectId, pos, direction); }
 
-/// One that is gone already shows nothing: else it would come out with its next life.
+/// Does nothing if the unit is hidden: otherwise the effect would appear when the pooled unit is used again.
 EffectItem* spawnEffectOn(LogicUnit& unit, int32_t effectId) {
     const auto row = findRowOrLog<EffectConfig>(effectId);
     if (effectId < 1 || !row || !unit.object().activeInHierarchy()) return nullptr;
     return itemOf(EffectMgr::GetInstance().Add3DEffect(unit.GetEffectPoint(row->mountType), row, {}, 0.0f, {1, 1, 1}));
 }
 
-/// For scripts: turned by an angle, or facing a direction.
+/// The overloads for scripts: rotated by an angle, or facing a direction.
 template <class Rotation>
 static auto adds3DEffect = method([](EffectMgr& self, Transform* parent, const std::shared_ptr<EffectCfgItem>& row, Vec3 pos, Rotation rotation,
                                      Vec3 size) {
-    const std::shared_ptr<ConfigItem> createEffect = row;
-    return self.Add3DEffect(parent, RowRef<EffectCfgItem>(row ? &createEffect : nullptr), pos, rotation, size);
+    const std::shared_ptr<ConfigItem> item = row;
+    return self.Add3DEffect(parent, RowRef<EffectCfgItem>(row ? &item : nullptr), pos, rotation, size);
 });
 
 static ClassBinding<EffectMgr> effectMgr("EffectMgr", {

@@ -9,20 +9,22 @@ class Group;
 class Model;
 }
 
-/// Puts effects into the battle.
+/// Creates visual effects.
 class EffectMgr : public SingletonBase<EffectMgr> {
    public:
-    /// At a place below `parent`, turned by an angle about the vertical axis, in radians. Null without row or model.
+    /// Creates an effect below `parent`. `rotation` is the angle about the vertical axis in radians. Returns
+    /// null without a row or a model.
     SceneObject* Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, float rotation, Vec3 size);
-    /// The same, facing a direction of the world.
+    /// Creates an effect that faces `rotation`, a direction in world space.
     SceneObject* Add3DEffect(Transform* parent, RowRef<EffectCfgItem> cfg, Vec3 pos, Vec3 rotation, Vec3 size);
-    /// Within the interface: `wrapper` fills `parent` and shows it there. Null without row or model, or when it is made for the scene.
+    /// Creates an effect in the UI: `wrapper` shows it and fills `parent`. Returns null without a row or a model, or if
+    /// the effect has no `EffectUIItem`.
     EffectUIItem* AddUIEffect(ui::Group& parent, ui::Model& wrapper, int32_t id);
 };
 
-/// An effect on the ground of the map, by the number of its row; null for 0 and below. Most end by themselves; who wants to end
-/// or change one keeps what these give.
+/// Shows an effect at a position of the map. Returns null for ids of 0 and below. Most effects release themselves; keep the
+/// result only to change or to end one earlier.
 class EffectItem* spawnEffect(int32_t effectId, Vec3 pos, float rotation = 0);
 EffectItem* spawnEffect(int32_t effectId, Vec3 pos, Vec3 direction);
-/// An effect on a unit, where the row wants it mounted.
+/// Shows an effect on a unit, at the mount point that its row names.
 EffectItem* spawnEffectOn(class LogicUnit& unit, int32_t effectId);

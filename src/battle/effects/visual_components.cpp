@@ -1,30 +1,30 @@
-// What templates carry so that a thing looks right by itself. Nobody else names these classes.
+// Components that only change how an object looks. Templates add them to their objects; the code does not use them.
 #include "battle/effects/effect_item.h"
 #include "platform/class_binding.h"
 #include "platform/loop.h"
 #include "platform/scene/effect.h"
 
 namespace {
-/// Faces the camera, with the lean that the template gave it.
+/// Faces the camera, in addition to the rotation that the template sets.
 struct Billboard : Component {
     Quat direction, mCameraQuaternion{0, 0, 0, 0};
     void onStart() override { direction = transform().localRotation(); }
     void update() override {
         const Camera* const camera = Camera::main();
         if (!camera) return;
-        const Quat now = camera->transform().rotation(), &then = mCameraQuaternion;
-        if (now.x * then.x + now.y * then.y + now.z * then.z + now.w * then.w > 0.999999f) return;
-        mCameraQuaternion = now;
-        transform().setRotation(now * direction);
+        const Quat current = camera->transform().rotation(), &previous = mCameraQuaternion;
+        if (current.x * previous.x + current.y * previous.y + current.z * previous.z + current.w * previous.w > 0.999999f) return;
+        mCameraQuaternion = current;
+        transform().setRotation(current * direction);
     }
 };
 
-/// Keeps a trail off in the first frame of each use, or it would lead there from the place of the last one.
+/// Hides a trail in the first frame after its object was enabled. Otherwise the trail would start at the object's last position.
 struct TrailController : Component {
     Ref<Ribbon> mRender;
     bool mCalac = false;
     int32_t mFrame = 0;
-    float mOldTime = 0;  ///< of the trail, for scripts that make it shorter for a while
+    float mOldTime = 0;  ///< the trail's duration in seconds, for scripts that shorten it temporarily
     void onStart() override {
         if (mRender) mOldTime = mRender->trail;
     }
@@ -40,7 +40,7 @@ struct TrailController : Component {
     }
 };
 
-/// Hides its object after a while.
+/// Hides its object `mHideTime` seconds after it was enabled.
 struct ObjectHideScript : Component {
     float mHideTime = 0, mTime = 0;
     void onEnable() override { mTime = mHideTime; }
@@ -49,7 +49,7 @@ struct ObjectHideScript : Component {
     }
 };
 
-/// A line between two places, or one within another.
+/// A line between two positions, or two lines, one inside the other.
 struct EffectLineRenderItem : EffectItem {
     Ref<Ribbon> mLineRenderer, mLineRenderer2;
     void SetTwoPoint(Vec3 from, Vec3 to) override {
@@ -58,11 +58,11 @@ struct EffectLineRenderItem : EffectItem {
     }
 };
 
-// ------------------------------------------------------------------ where something may be built
+// ------------------------------------------------------------------ markers for building
 
 using TransformRef = Ref<Transform>;
 
-/// A rectangle with a piece at each corner; it takes half sizes.
+/// A rectangle with a marker at each corner. `SetScale` takes half of its size.
 struct BuildEffect : Component {
     TransformRef mEffect, bottomLeft, topLeft, bottomRight, topRight;
     void SetScale(float x, float y, float z) {
@@ -73,25 +73,25 @@ struct BuildEffect : Component {
         topRight->setLocalPosition({x, y, z});
     }
 };
-/// It looks one way where one may build, and another where not.
+/// Shows one rectangle where building is allowed, and another one where it is not.
 struct BuildEffectItem : EffectItem {
     Ref<BuildEffect> mAllow, mNotAllow;
     bool allow = true;
-    void SetAllow(bool may) {
-        allow = may;
-        mAllow->object().setActive(may);
-        mNotAllow->object().setActive(!may);
+    void SetAllow(bool isAllowed) {
+        allow = isAllowed;
+        mAllow->object().setActive(isAllowed);
+        mNotAllow->object().setActive(!isAllowed);
     }
     void SetScale(float x, float y, float z) { (allow ? mAllow : mNotAllow)->SetScale(x, y, z); }
 };
-/// Corners around so many cells, of which it stands in the middle of the first.
+/// Markers at the corners of a rectangle of grid cells. The object stands at the center of the first cell.
 struct CornerEffectItem : PrefabNode {
     bool loop = false;
     float totalTime = 0, time = 0;
     TransformRef bottomLeft, topLeft, bottomRight, topRight;
     void SetPosition(int32_t width, int32_t height) {
         const auto x = static_cast<float>(width), z = static_cast<float>(height);
-        const auto move = [](Transform& what, Vec3 way) { what.setPosition(what.position() + way); };
+        const auto move = [](Transform& part, Vec3 offset) { part.setPosition(part.position() + offset); };
         move(transform(), {-0.5f, 0, -0.5f});
         move(*topLeft, {0, 0, z});
         move(*topRight, {x, 0, z});

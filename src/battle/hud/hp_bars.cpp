@@ -4,26 +4,26 @@
 #include "platform/class_binding.h"
 
 namespace {
-/// One that also tells a level: its child "lv" takes a colour by how dangerous that is for the hero.
+/// An HP bar with a level. The colour of its child `lv` shows how dangerous that level is for the hero.
 struct Hp : IHp {
     void initLv(int32_t lv) {
         struct Danger {
-            int32_t upTo;  // levels above the hero's
+            int32_t upTo;  // highest difference to the hero's level
             Color color;
         };
-        static constexpr std::array<Danger, 4> known{{{-11, {0, 0.26f, 0, 1}}, {-4, {0.13f, 0.8f, 0.13f, 1}}, {2, {1, 1, 1, 1}}, {9, {1, 0.4f, 0, 1}}}};
+        static constexpr std::array<Danger, 4> dangers{{{-11, {0, 0.26f, 0, 1}}, {-4, {0.13f, 0.8f, 0.13f, 1}}, {2, {1, 1, 1, 1}}, {9, {1, 0.4f, 0, 1}}}};
         auto* const text = mUI ? dynamic_cast<ui::Text*>(mUI->child("lv")) : nullptr;
         if (!text) return;
         const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
-        const int64_t above = int64_t{lv} - (hero ? hero->mData->mLv : lv);
-        const auto fits = std::ranges::find_if(known, [above](const Danger& one) { return above <= one.upTo; });
+        const int64_t difference = int64_t{lv} - (hero ? hero->mData->mLv : lv);
+        const auto match = std::ranges::find_if(dangers, [difference](const Danger& danger) { return difference <= danger.upTo; });
         text->setText("Lv." + std::to_string(lv));
-        text->color = fits == known.end() ? Color{1, 0, 0, 1} : fits->color;
+        text->color = match == dangers.end() ? Color{1, 0, 0, 1} : match->color;
         text->updateLayout();
     }
 };
 struct MapHp : IHp {};
-enum Kind : int32_t { WithLevel = 1, Plain = 2 };
+enum Type : int32_t { WithLevel = 1, Plain = 2 };
 }  // namespace
 
 void IHp::Show() {
@@ -40,12 +40,12 @@ void IHp::MoveTo(Vec3 pos) {
     UpdatePos();
 }
 void IHp::UpdateHp(int32_t hp, int32_t maxHp) {
-    ui::Element* const shown = mUI ? mUI->child("hp") : nullptr;
-    const float part = maxHp > 0 ? std::clamp(static_cast<float>(hp) / static_cast<float>(maxHp), 0.0f, 1.0f) : 0;
-    if (auto* shape = dynamic_cast<ui::Shape*>(shown))
-        shape->fillAmount = part;
-    else if (shown)
-        ui::fill(*shown, part);
+    ui::Element* const fill = mUI ? mUI->child("hp") : nullptr;
+    const float ratio = maxHp > 0 ? std::clamp(static_cast<float>(hp) / static_cast<float>(maxHp), 0.0f, 1.0f) : 0;
+    if (auto* shape = dynamic_cast<ui::Shape*>(fill))
+        shape->fillAmount = ratio;
+    else if (fill)
+        ui::fill(*fill, ratio);
 }
 void IHp::Release() { MapUIPoolMgr::GetInstance().Despawn(shared_from_this()); }
 
@@ -57,16 +57,16 @@ std::shared_ptr<IHp> MapUIPoolMgr::Spawn(Vec3 pos, int32_t type) {
         idle.pop_back();
     } else {
         const auto address = mNameDict.find(type);
-        if (address == mNameDict.end()) throw InvalidOperation("mNameDict has no address for bars of kind " + std::to_string(type));
-        auto look = ui::Package::build(address->second);
+        if (address == mNameDict.end()) throw InvalidOperation("mNameDict has no address for bars of type " + std::to_string(type));
+        auto component = ui::Package::build(address->second);
         if (!mRoot) mRoot = addScreenLayer("HpRoot");
         if (type == WithLevel)
             bar = std::make_shared<Hp>();
         else
             bar = std::make_shared<MapHp>();
         bar->mType = type;
-        bar->mUI = dynamic_cast<ui::Group*>(look.get());
-        mRoot->add(std::move(look));
+        bar->mUI = dynamic_cast<ui::Group*>(component.get());
+        mRoot->add(std::move(component));
     }
     bar->Show();
     bar->MoveTo(pos);

@@ -18,11 +18,11 @@ ui::Group* addScreenLayer(const char* name) {
 std::optional<Vec2> worldToUi(Vec3 pos) {
     const Camera* const camera = Camera::main();
     if (!camera) return {};
-    const Vec3 at = camera->worldToScreen(pos) * (1 / ui::Root::get().unit());
-    return Vec2{at.x, at.y};
+    const Vec3 screen = camera->worldToScreen(pos) * (1 / ui::Root::get().unit());
+    return Vec2{screen.x, screen.y};
 }
 
-// ------------------------------------------------------------------ a number
+// ------------------------------------------------------------------ one damage number
 
 void Hurt::Show(int32_t hurtNum, float x, float y) {
     mTime = 0.5f;
@@ -33,7 +33,7 @@ void Hurt::Show(int32_t hurtNum, float x, float y) {
     if (ui::Element* text = mUI->child("hurtNum")) {
         text->setText(std::to_string(hurtNum));
         text->alpha = 1;
-        text->setY(-text->height() / 2);  // its last motion took it away
+        text->setY(-text->height() / 2);  // the last animation moved it
     }
     mUI->play("rise");
 }
@@ -43,7 +43,7 @@ void Hurt::Release() {
     if (HurtPoolMgr* pool = HurtPoolMgr::TryGetInstance()) pool->Despawn(shared_from_this());
 }
 
-// ------------------------------------------------------------------ all numbers
+// ------------------------------------------------------------------ pool of damage numbers
 
 void HurtPoolMgr::onCreate() {
     if (!ui::Package::find(Package)) return;
@@ -56,26 +56,26 @@ void HurtPoolMgr::OnDestory() {
 }
 
 std::shared_ptr<Hurt> HurtPoolMgr::make(DamageNumber type) const {
-    static constexpr std::array<const char*, Kinds> names{"hurtNormal", "hurtCrit", "hurtPlayer", "healing", "hurtDot"};
-    auto made = std::make_shared<Hurt>();
-    made->mType = type;
+    static constexpr std::array<const char*, TypeCount> names{"hurtNormal", "hurtCrit", "hurtPlayer", "healing", "hurtDot"};
+    auto hurt = std::make_shared<Hurt>();
+    hurt->mType = type;
     ui::Group* const layer = (type == DamageNumber::OnHero || type == DamageNumber::Healing ? mMajorRoot : mHurtRoot).get();
-    if (!layer) return made;
-    made->mUI = dynamic_cast<ui::Group*>(ui::Package::create(Package, names[placeOf(type)]));
-    if (made->mUI) layer->add(made->mUI.get());
-    return made;
+    if (!layer) return hurt;
+    hurt->mUI = dynamic_cast<ui::Group*>(ui::Package::create(Package, names[indexOf(type)]));
+    if (hurt->mUI) layer->add(hurt->mUI.get());
+    return hurt;
 }
 void HurtPoolMgr::Despawn(std::shared_ptr<Hurt> hurt) {
-    if (const size_t place = placeOf(hurt->mType); place < Kinds) mIdle[place].push_back(std::move(hurt));
+    if (const size_t index = indexOf(hurt->mType); index < TypeCount) mIdle[index].push_back(std::move(hurt));
 }
 void HurtPoolMgr::PreLoad(DamageNumber type, int32_t count) {
-    constexpr int32_t Most = 61;  // as many as are seen at once
-    if (placeOf(type) >= Kinds) return;
-    for (int32_t i = 0; i < std::min(count, Most); ++i) Despawn(make(type));
+    constexpr int32_t MaxVisible = 61;  // see MapUIMgr::AddHurtUI
+    if (indexOf(type) >= TypeCount) return;
+    for (int32_t i = 0; i < std::min(count, MaxVisible); ++i) Despawn(make(type));
 }
 std::shared_ptr<Hurt> HurtPoolMgr::Spawn(DamageNumber type, int32_t hurtNum, Vec3 pos) {
-    if (placeOf(type) >= Kinds) return nullptr;
-    auto& idle = mIdle[placeOf(type)];
+    if (indexOf(type) >= TypeCount) return nullptr;
+    auto& idle = mIdle[indexOf(type)];
     if (idle.empty()) idle.push_back(make(type));
     const std::shared_ptr<Hurt> hurt = std::move(idle.back());
     idle.pop_back();
@@ -99,18 +99,18 @@ void MapUIMgr::onUpdate(float dt) {
     });
 }
 
-// ------------------------------------------------------------------ what else stands in the world
+// ------------------------------------------------------------------ other elements in the world
 
-void MapUIMgr::AddMapUI(const std::shared_ptr<MapUI>& one) {
-    if (!one || std::ranges::find(mUILst, one) != mUILst.end()) return;
-    mUILst.push_back(one);
-    one->Show();
+void MapUIMgr::AddMapUI(const std::shared_ptr<MapUI>& element) {
+    if (!element || std::ranges::find(mUILst, element) != mUILst.end()) return;
+    mUILst.push_back(element);
+    element->Show();
 }
-void MapUIMgr::RemoveMapUI(const std::shared_ptr<MapUI>& one) {
-    if (std::erase(mUILst, one) > 0) one->Hide();
+void MapUIMgr::RemoveMapUI(const std::shared_ptr<MapUI>& element) {
+    if (std::erase(mUILst, element) > 0) element->Hide();
 }
 void MapUIMgr::UpdatePos() {
-    for (const auto& one : mUILst) one->UpdatePos();
+    for (const auto& element : mUILst) element->UpdatePos();
 }
 void MapUIMgr::OnDestory() {
     HurtPoolMgr::DoDestroyInstance();
@@ -134,7 +134,7 @@ static ClassBinding<HurtPoolMgr> hurtPoolMgr("HurtPoolMgr", {
     {"GetInstance", property(&HurtPoolMgr::GetInstance)},
     {"Spawn", &HurtPoolMgr::Spawn},
     {"PreLoad", &HurtPoolMgr::PreLoad},
-    {"initData", method([](HurtPoolMgr&) {})},  // it is there now
+    {"initData", method([](HurtPoolMgr&) {})},  // `GetInstance` has already created the pool
 });
 static ClassBinding<MapUIMgr> mapUIMgr("MapUIMgr", {
     {"GetInstance", property(&MapUIMgr::GetInstance)},

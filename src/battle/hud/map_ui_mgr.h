@@ -10,27 +10,27 @@
 
 enum class DamageNumber : int32_t;
 
-/// Something of the interface that stands at a place of the world.
+/// A UI element at a position in the world, for example an HP bar.
 struct MapUI : Object {
     virtual void Show() = 0;
     virtual void Hide() = 0;
-    virtual void UpdatePos() = 0;  ///< the camera moved
+    virtual void UpdatePos() = 0;  ///< called when the camera has moved
 };
 
-/// A number that rises from somebody who is hit.
+/// A damage number that rises from a unit.
 struct Hurt : Object, std::enable_shared_from_this<Hurt> {
     DamageNumber mType{1};
-    Ref<ui::Group> mUI;  ///< none without the screen's package
+    Ref<ui::Group> mUI;  ///< null if the UI package is missing
     float mTime = 0.6f;
     void Show(int32_t hurtNum, float x, float y);
-    bool onUpdate(float dt) { return (mTime -= dt) <= 0; }  ///< whether it is over
+    bool onUpdate(float dt) { return (mTime -= dt) <= 0; }  ///< returns true when the time is over
     void Release();
 
    private:
     bool mIsIdle = true;
 };
 
-/// Keeps the numbers that nobody sees for the next hit.
+/// Pool of damage numbers, with a list for each type.
 class HurtPoolMgr : public SingletonBase<HurtPoolMgr> {
    public:
     std::shared_ptr<Hurt> Spawn(DamageNumber type, int32_t hurtNum, Vec3 pos);
@@ -42,20 +42,20 @@ class HurtPoolMgr : public SingletonBase<HurtPoolMgr> {
     void OnDestory() override;
 
    private:
-    static constexpr size_t Kinds = 5;
-    static size_t placeOf(DamageNumber type) { return static_cast<size_t>(type) - 1; }
+    static constexpr size_t TypeCount = 5;
+    static size_t indexOf(DamageNumber type) { return static_cast<size_t>(type) - 1; }
     std::shared_ptr<Hurt> make(DamageNumber type) const;
-    std::array<std::vector<std::shared_ptr<Hurt>>, Kinds> mIdle;
-    Ref<ui::Group> mHurtRoot, mMajorRoot;  ///< below all screens, the hero's numbers above the others
+    std::array<std::vector<std::shared_ptr<Hurt>>, TypeCount> mIdle;
+    Ref<ui::Group> mHurtRoot, mMajorRoot;  ///< UI layers below all screens; numbers of the hero are above those of monsters
 };
 
-/// The numbers that are seen, each for half a second; while more than 60 are, no new ones come. And what else stands in the world.
+/// Shows damage numbers, at most 61 at a time, and other UI elements at positions in the world.
 class MapUIMgr : public SingletonBase<MapUIMgr> {
    public:
     std::vector<std::shared_ptr<MapUI>> mUILst;
     void AddHurtUI(DamageNumber type, int32_t hurtNum, Vec3 pos);
-    void AddMapUI(const std::shared_ptr<MapUI>& one);
-    void RemoveMapUI(const std::shared_ptr<MapUI>& one);
+    void AddMapUI(const std::shared_ptr<MapUI>& element);
+    void RemoveMapUI(const std::shared_ptr<MapUI>& element);
     void UpdatePos();
     void onUpdate(float dt);
     size_t liveCount() const { return mHurtLst.size(); }
@@ -69,7 +69,7 @@ class MapUIMgr : public SingletonBase<MapUIMgr> {
     int64_t mTotalShown = 0;
 };
 
-/// A layer below all screens, as large as the screen, which takes no touches.
+/// Creates a full-screen UI layer below all screens. It takes no touches.
 ui::Group* addScreenLayer(const char* name);
-/// Where a place of the world is seen on it. Nothing without a camera.
+/// Returns the UI position of a point in the world, or nothing if there is no camera.
 std::optional<Vec2> worldToUi(Vec3 pos);

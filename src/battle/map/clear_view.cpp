@@ -6,33 +6,34 @@
 #include "platform/scene/renderables.h"
 
 namespace {
-/// Trees and roofs on its object or below it fade while the hero is behind them. The camera never turns and they never move, so what
-/// each of them covers on the picture is found once.
+/// Fades out trees and roofs on its object and below it while the hero is behind them. The camera never turns and these objects
+/// never move, so the screen area that each one covers is calculated only once.
 class ClearView : public Component {
    public:
     void update() override {
+        // Time of a full fade, and the hero's center; the hero is 2 m high and 1 m wide.
         constexpr float Seconds = 0.2f;
-        constexpr Vec3 Middle{0, 1, 0};  // of the hero, who is 2 m high and half as wide
+        constexpr Vec3 HeroCenter{0, 1, 0};
         const UnitMgr* const units = UnitMgr::TryGetInstance();
         const Camera* const camera = Camera::main();
         if (!units || !units->mMajor || !camera) return;
         if (length(mForward) == 0) initView(camera->transform());
-        const Vec3 hero = toView(units->mMajor->Pos() + Middle);
-        const float step = loop().time().dt / Seconds;
-        for (Occluder& cover : mOccluders) {
+        const Vec3 hero = toView(units->mMajor->Pos() + HeroCenter);
+        const float fadeStep = loop().time().dt / Seconds;
+        for (Occluder& occluder : mOccluders) {
             const auto hides = [hero](const Area& area) {
-                return area.middle.z < hero.z && std::abs(area.middle.x - hero.x) < area.half.x + 0.3f &&
-                       std::abs(area.middle.y - hero.y) < area.half.y + 0.5f;
+                return area.center.z < hero.z && std::abs(area.center.x - hero.x) < area.halfSize.x + 0.3f &&
+                       std::abs(area.center.y - hero.y) < area.halfSize.y + 0.5f;
             };
-            const bool isBefore = std::ranges::any_of(cover.areas, hides);
-            if (isBefore || cover.figure->fade > 0)
-                cover.figure->fade = std::clamp(cover.figure->fade + (isBefore ? step : -step), 0.0f, 1.0f);
+            const bool isHidden = std::ranges::any_of(occluder.areas, hides);
+            if (isHidden || occluder.figure->fade > 0)
+                occluder.figure->fade = std::clamp(occluder.figure->fade + (isHidden ? fadeStep : -fadeStep), 0.0f, 1.0f);
         }
     }
 
    private:
     struct Area {
-        Vec3 middle, half;  ///< to the right and up on the picture; z is how far behind it
+        Vec3 center, halfSize;  ///< in view space: right, up, and forward as the depth
     };
     struct Occluder {
         BoxFigure* figure;
@@ -44,30 +45,30 @@ class ClearView : public Component {
         mForward = camera.forward();
         collectOccluders(transform());
     }
-    Vec3 toView(Vec3 place) const { return {dot(place, mRight), dot(place, mUp), dot(place, mForward)}; }
+    Vec3 toView(Vec3 pos) const { return {dot(pos, mRight), dot(pos, mUp), dot(pos, mForward)}; }
 
-    void collectOccluders(const Transform& at) {
-        if (auto* const figure = at.object().get<BoxFigure>()) {
-            Occluder cover{figure, {}};
+    void collectOccluders(const Transform& root) {
+        if (auto* const figure = root.object().get<BoxFigure>()) {
+            Occluder occluder{figure, {}};
             for (const auto& box : figure->boxes)
-                if (box) add(cover.areas, at, *box);
-            if (!cover.areas.empty()) mOccluders.push_back(std::move(cover));
+                if (box) add(occluder.areas, root, *box);
+            if (!occluder.areas.empty()) mOccluders.push_back(std::move(occluder));
         }
-        for (const Transform* child : at.children()) collectOccluders(*child);
+        for (const Transform* child : root.children()) collectOccluders(*child);
     }
-    /// Whoever stands behind something lower is seen all the same.
-    void add(std::vector<Area>& areas, const Transform& at, const Box& box) const {
+    /// Adds the screen area that a box covers. Boxes up to 1.3 m high are left out, because they do not hide the hero.
+    void add(std::vector<Area>& areas, const Transform& owner, const Box& box) const {
         constexpr float MinOccluderHeight = 1.3f;
-        const auto [center, turned] = box.poseAt(0, 0);
-        const Vec3 middle = at.toWorld(center);
-        Vec3 half;
-        float top = middle.y;
+        const auto [center, rotation] = box.poseAt(0, 0);
+        const Vec3 boxCenter = owner.toWorld(center);
+        Vec3 halfSize;
+        float top = boxCenter.y;
         for (const Vec3 edge : {Vec3{box.size.x, 0, 0}, Vec3{0, box.size.y, 0}, Vec3{0, 0, box.size.z}}) {
-            const Vec3 way = at.toWorld(center + turned * edge * 0.5f) - middle, part = toView(way);
-            half = half + Vec3{std::abs(part.x), std::abs(part.y), 0};
-            top += std::abs(way.y);
+            const Vec3 offset = owner.toWorld(center + rotation * edge * 0.5f) - boxCenter, viewOffset = toView(offset);
+            halfSize = halfSize + Vec3{std::abs(viewOffset.x), std::abs(viewOffset.y), 0};
+            top += std::abs(offset.y);
         }
-        if (top > MinOccluderHeight) areas.push_back({toView(middle), half});
+        if (top > MinOccluderHeight) areas.push_back({toView(boxCenter), halfSize});
     }
 
     std::vector<Occluder> mOccluders;

@@ -1,4 +1,4 @@
-// Events that ask something of the hero before their time is over.
+// Events with a goal that the hero must reach in time.
 #include "battle/core/type_binding.h"
 #include "battle/map/types.h"
 #include "battle/map/map_event.h"
@@ -9,7 +9,7 @@
 #include "foundation/log.h"
 
 namespace {
-/// Shows a countdown, and what is reached; whoever reaches the goal gets a prop.
+/// Base of these events: shows the countdown and the progress, and drops a reward when the goal is reached.
 class GoalEvent : public MapEvent {
    public:
     float mTarget = 0;
@@ -25,19 +25,19 @@ class GoalEvent : public MapEvent {
         mInitKillCount = UnitMgr::GetInstance().mSpawner.mKillCount;
     }
     UpdateResult updateEvent(float dt, int32_t kills) override {
-        const UpdateResult answer = countDown(dt);
-        const bool hasGoal = sizeOf(mCfg->targets) > 0;  // a row without one cannot be won
-        return updateProgress(dt, kills) >= mTarget && hasGoal ? win() : answer;
+        const UpdateResult result = countDown(dt);
+        const bool hasGoal = sizeOf(mCfg->targets) > 0;  // without a target in its row the event cannot be won
+        return updateProgress(dt, kills) >= mTarget && hasGoal ? win() : result;
     }
     UpdateResult countDown(float dt) {
-        if ((mTime -= dt) <= 0) return UpdateResult::Over;
+        if ((mTime -= dt) <= 0) return UpdateResult::Finished;
         if (mTime + 1 <= static_cast<float>(mShowTime)) {
             mShowTime = ceilSeconds(mTime);
             raiseProgressEvent();
         }
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
-    /// How near the goal is.
+    /// Updates the event and returns the progress, to be compared with `mTarget`.
     virtual float updateProgress(float, int32_t) { return 0; }
     virtual Vec3 rewardPos() const { return MapMgr::GetInstance().mCenterPos; }
     void HandleEventSuccess() override {
@@ -46,9 +46,9 @@ class GoalEvent : public MapEvent {
     }
 };
 
-// ------------------------------------------------------------------ wherever he is
+// ------------------------------------------------------------------ goals without a place
 
-/// So many kills.
+/// Kill N monsters.
 struct MapTimeKillEvent : GoalEvent {
     void onBegin() override {
         GoalEvent::onBegin();
@@ -62,7 +62,7 @@ struct MapTimeKillEvent : GoalEvent {
         return static_cast<float>(mCurKillCount);
     }
 };
-/// So many kills without losing hit points.
+/// Kill N monsters without losing HP. Damage restarts the count.
 struct MapWuShangKillEvent : MapTimeKillEvent {
     int64_t mInitHp = 0;
     float updateProgress(float dt, int32_t kills) override {
@@ -76,10 +76,10 @@ struct MapWuShangKillEvent : MapTimeKillEvent {
         return MapTimeKillEvent::updateProgress(dt, kills);
     }
 };
-/// So long on one spot, all in all.
+/// Stand still for N seconds in total.
 struct MapTimeStandEvent : GoalEvent {
     float mCurStandTime = 0;
-    Vec3 mInitPos;  ///< where he was last
+    Vec3 mInitPos;  ///< the hero's position in the last frame
     void onBegin() override {
         GoalEvent::onBegin();
         mInitPos = mEventPos;
@@ -95,9 +95,9 @@ struct MapTimeStandEvent : GoalEvent {
     }
 };
 
-// ------------------------------------------------------------------ at a place
+// ------------------------------------------------------------------ goals at a place
 
-/// A circle on the ground, which ends with its event.
+/// Base of events in a circle on the ground, whose effect ends with the event.
 class CircleEvent : public GoalEvent {
    public:
     float mRadius = 0;
@@ -117,7 +117,7 @@ class CircleEvent : public GoalEvent {
     OwningPooledRef<EffectItem> mEffect{*this};
 };
 
-/// So many kills while he stands in it. Each lights its share of the charms around.
+/// Kill N monsters while the hero is in the circle. The talismans around it light up with the progress.
 class MapFuTieEvent : public CircleEvent {
     int32_t mPerCount = 0, mPreIndex = 0;
 
@@ -126,8 +126,8 @@ class MapFuTieEvent : public CircleEvent {
         mTarget = std::trunc(mTarget);
         Log::d("FuTie  cfg=", mCfg->id);
         Log::d("FuTie  reward=", mRewardId);
-        const int32_t charms = mEffect ? mEffect->ShowChildren(0) : 0;
-        if (charms > 0) mPerCount = toInt(mTarget) / charms;
+        const int32_t charmCount = mEffect ? mEffect->ShowChildren(0) : 0;
+        if (charmCount > 0) mPerCount = toInt(mTarget) / charmCount;
     }
     float updateProgress(float, int32_t kills) override {
         const int32_t more = kills - std::exchange(mInitKillCount, kills);
@@ -138,21 +138,21 @@ class MapFuTieEvent : public CircleEvent {
         }
         return static_cast<float>(mCurKillCount);
     }
-    void lightCharms(int32_t charms) {
-        if (charms <= mPreIndex || !mEffect) return;
-        mPreIndex = charms;
-        mEffect->ShowChildren(charms);
+    void lightCharms(int32_t count) {
+        if (count <= mPreIndex || !mEffect) return;
+        mPreIndex = count;
+        mEffect->ShowChildren(count);
         mEffect->SetTrigger("state");
     }
 };
 
-/// After a while he must come to it before any monster does.
+/// Reach the circle before a monster does. Starts after a delay.
 class MapLvQuanEvent : public CircleEvent {
    public:
     float mDelay = 0;
 
    private:
-    enum End : int32_t { Lost = 1, Won = 2 };
+    enum Outcome : int32_t { Lost = 1, Won = 2 };
     std::string GetTaskProgress() const override { return formatProgress({ceilSeconds(mDelay), mShowTime}); }
     void onBegin() override {
         CircleEvent::onBegin();
@@ -160,21 +160,21 @@ class MapLvQuanEvent : public CircleEvent {
         mRewardId = rewardAt(Utils::Random(0, std::max(sizeOf(mCfg->rewards) - 1, 0)));
     }
     UpdateResult updateEvent(float dt, int32_t) override {
-        if (countDown(dt) == UpdateResult::Over) return UpdateResult::Over;
+        if (countDown(dt) == UpdateResult::Finished) return UpdateResult::Finished;
         if (mDelay > 0) {
             mDelay -= dt;
-            return UpdateResult::On;
+            return UpdateResult::Continue;
         }
-        const auto lives = [](const LogicUnit& unit) { return !unit.Die(); };
-        if (unitsInCircle(mEventPos, mRadius, GameConsts::monsterMask).filter(lives).count > 0) return finishAs(Lost);
+        const auto isAlive = [](const LogicUnit& unit) { return !unit.Die(); };
+        if (unitsInCircle(mEventPos, mRadius, GameConsts::monsterMask).filter(isAlive).count > 0) return finishAs(Lost);
         const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
-        if (!hero || !contains(hero->Pos())) return UpdateResult::On;
+        if (!hero || !contains(hero->Pos())) return UpdateResult::Continue;
         mSuccess = true;
         return finishAs(Won);
     }
-    UpdateResult finishAs(End how) {
-        if (mEffect) mEffect->SetInteger("endvalue", how);
-        return UpdateResult::Over;
+    UpdateResult finishAs(Outcome outcome) {
+        if (mEffect) mEffect->SetInteger("endvalue", outcome);
+        return UpdateResult::Finished;
     }
     void HandleEventSuccess() override {
         Log::d("掉落东西了哈。。。。。。pos=", toText(mEventPos), " rewardId=", mRewardId);
@@ -183,9 +183,9 @@ class MapLvQuanEvent : public CircleEvent {
 };
 
 
-// ------------------------------------------------------------------ for scripts that show how far he is
+// ------------------------------------------------------------------ bindings for scripts that show the progress
 
-/// A whole one has no fraction in a text.
+/// Returns an integer if the target has no fraction, so that texts show it without one.
 Value targetOf(GoalEvent& event) {
     const float target = event.mTarget;
     return std::trunc(target) == target ? Value(toInt(target)) : Value(target);

@@ -12,9 +12,9 @@ void MapData::initData(int32_t id, int32_t uid, Vec3, bool) {
     MapMgr::GetInstance().AddToNode(*this);
 }
 
-/// What is the same for all that lies on a map. Scripts ask, since units answer these, too.
-template <auto Answer>
-static auto always = property(+[](MapData&) { return Answer; });
+/// Constant properties: scripts read them from pickups as they do from units.
+template <auto Result>
+static auto always = property(+[](MapData&) { return Result; });
 static constexpr auto nothing = method([](MapData&) {});
 static auto none = property(+[](MapData&) { return std::optional<std::string>(); });
 
@@ -26,7 +26,7 @@ static TypeBinding<MapData, Object> mapData(PoolEnum::MapData, "Game.Map.MapData
     {"MapType", property(+[](MapData& self) { return self.mMapType; })},
     {"Bound", property(+[](MapData& self) { return std::make_shared<Bounds>(self.mBound); })},
     {"initData", &MapData::initData},
-    {"Update", method([](MapData& self, float dt) { return self.onUpdate(dt) == UpdateResult::On; })},
+    {"Update", method([](MapData& self, float dt) { return self.onUpdate(dt) == UpdateResult::Continue; })},
     {"UpdateExp", &MapData::UpdateExp},
     {"CheckCanSelect", method([](MapData& self) { return self.mCanSelect; })},
     {"CheckInRadius", &MapData::CheckInRadius},

@@ -1,4 +1,4 @@
-// What happens on the map for a while, and when it begins.
+// Map events: their base class, and when they start.
 #include "battle/map/map_event.h"
 
 #include "battle/core/type_binding.h"
@@ -31,9 +31,9 @@ void MapEvent::initData(const std::shared_ptr<MapEventCfgItem>& row) {
 
 std::string MapEvent::GetTaskProgress() const { return mCfg->progressdesc.value_or(""); }
 UpdateResult MapEvent::onUpdate(float dt, int32_t kills) {
-    const UpdateResult answer = updateEvent(dt, kills);
-    if (answer == UpdateResult::Over) HandleEventOver();
-    return answer;
+    const UpdateResult result = updateEvent(dt, kills);
+    if (result == UpdateResult::Finished) HandleEventOver();
+    return result;
 }
 void MapEvent::HandleEventOver() {
     if (mSuccess) HandleEventSuccess();
@@ -55,11 +55,11 @@ void MapEvent::addEventReward(int32_t propId, Vec3 pos) {
     if (propId > 0) Loop::get().delay(0.4f, &map, [&map, propId, pos] { map.addProps(pos, propId, false); });
 }
 
-Vec3 MapEvent::calacEventBornPos(float nearest) const {
+Vec3 MapEvent::calacEventBornPos(float minPart) const {
     const MapMgr& map = MapMgr::GetInstance();
     for (int tries = 0; tries < 4; ++tries) {
-        const Vec3 way = directionFromAngle(static_cast<float>(Utils::Random(0, 359)) * RadiansPerDegree);
-        Vec3 pos = map.mCenterPos + way * ((nearest + Utils::Range(1 - nearest)) * mCfg->radius);
+        const Vec3 direction = directionFromAngle(static_cast<float>(Utils::Random(0, 359)) * RadiansPerDegree);
+        Vec3 pos = map.mCenterPos + direction * ((minPart + Utils::Range(1 - minPart)) * mCfg->radius);
         pos.y = 0.1f;
         if (map.CheckEventPointInMap(pos)) return pos;
     }
@@ -68,33 +68,33 @@ Vec3 MapEvent::calacEventBornPos(float nearest) const {
 
 void MapEvent::raiseProgressEvent() { NotifyMgr::GetInstance().SendMsg(GameEvent::MapEventUpdate); }
 
-/// Places may be missing, come twice and in any order; two braces stand for one.
+/// Placeholders may be missing, repeated and in any order. A doubled brace stands for a single one.
 std::string MapEvent::formatProgress(const Args& values) const {
     const std::string text = MapEvent::GetTaskProgress();
-    std::string made;
-    for (size_t at = 0; at < text.size(); ++at) {
-        const char letter = text[at], next = at + 1 < text.size() ? text[at + 1] : '\0';
-        const auto place = static_cast<size_t>(next - '0');
-        if (letter == '{' && place < values.size() && text.find('}', at) == at + 2) {
-            made += toText(values[place]);
-            at += 2;
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char letter = text[i], next = i + 1 < text.size() ? text[i + 1] : '\0';
+        const auto index = static_cast<size_t>(next - '0');
+        if (letter == '{' && index < values.size() && text.find('}', i) == i + 2) {
+            result += toText(values[index]);
+            i += 2;
         } else {
-            made += letter;
-            at += (letter == '{' || letter == '}') && next == letter;
+            result += letter;
+            i += (letter == '{' || letter == '}') && next == letter;
         }
     }
-    return made;
+    return result;
 }
 
-// ------------------------------------------------------------------ when it begins
+// ------------------------------------------------------------------ start conditions
 
 std::vector<MapEventData> MapEventData::readFrom(const MapCfgItem& map) {
-    std::vector<MapEventData> all;
+    std::vector<MapEventData> events;
     for (int32_t i = 0; i < sizeOf(map.events); ++i)
-        all.push_back({.mId = idAt(map.events, i),
+        events.push_back({.mId = idAt(map.events, i),
                        .mTime = i < sizeOf(map.eventtime) ? valueAt(map.eventtime, i) : -1,
                        .mKillNum = i < sizeOf(map.eventkill) ? idAt(map.eventkill, i) : -1});
-    return all;
+    return events;
 }
 bool MapEventData::onUpdate(float dt, int32_t kills) {
     mTime -= dt;
@@ -108,10 +108,10 @@ static BattleClassBinding<MapEvent> mapEvent("Game.MapEvent", {
     {"mSuccess", &MapEvent::mSuccess},
     {"mEventPos", &MapEvent::mEventPos},
     {"initData", method([](MapEvent& self, RecordPtr<MapEventCfgItem> row, int32_t) { self.initData(row); })},
-    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.updateEvent(dt, kills) == UpdateResult::Over; })},
+    {"onUpdate", method([](MapEvent& self, float dt, int32_t kills) { return self.updateEvent(dt, kills) == UpdateResult::Finished; })},
     {"HandleEventOver", &MapEvent::HandleEventOver},
     {"GetTaskProgress", &MapEvent::GetTaskProgress},
     {"HandleEventExtReward", &MapEvent::HandleEventExtReward},
     {"addEventReward1", method([](MapEvent&, int32_t propId, Vec3 pos) { MapEvent::addEventReward(propId, pos); })},
-    {"Release", method([](MapEvent&) {})},  // it ends when its time is over
+    {"Release", method([](MapEvent&) {})},  // events end by themselves
 });

@@ -7,46 +7,48 @@
 struct MapCfgItem;
 struct MapEventCfgItem;
 
-/// Something that happens on the map for a while, and may be won.
+/// A timed event on the map, which the hero may win.
 class MapEvent : public BattleObject {
    public:
-    using Family = MapEvent;
-    using Number = EMapEventType;
+    using BaseType = MapEvent;
+    using TypeEnum = EMapEventType;
     RecordPtr<MapEventCfgItem> mCfg;
     float mTime = 0;
     bool mSuccess = false;
     Vec3 mEventPos;
 
-    /// Null, with an error line, when there is no such row; a kind without a class only lets its time pass.
+    /// Creates and starts an event. Returns null and logs an error if there is no such row. An event whose type has no class
+    /// only waits until its time is over.
     static BattleObjectPtr<MapEvent> create(int32_t id);
     void initData(const std::shared_ptr<MapEventCfgItem>& row);
-    UpdateResult onUpdate(float dt, int32_t kills);  ///< a step, and the end where it was the last one
-    /// One step of the event itself; `kills` are those of the run.
+    UpdateResult onUpdate(float dt, int32_t kills);  ///< updates the event, and ends it if it has finished
+    /// Updates the event itself. `kills` is the number of kills in the whole run.
     virtual UpdateResult updateEvent(float dt, int32_t) { return continueIf((mTime -= dt) > 0); }
     virtual void HandleEventOver();
     virtual std::string GetTaskProgress() const;
-    void HandleEventExtReward();  ///< one of the row's second list drops where the event took place
-    static void addEventReward(int32_t propId, Vec3 pos);  ///< drops it a moment later, when the event is gone
+    void HandleEventExtReward();  ///< drops a random item of the row's second reward list at the event
+    static void addEventReward(int32_t propId, Vec3 pos);  ///< drops an item after 0.4 s, when the event has disappeared
 
    protected:
     virtual void onBegin() {}
     virtual void HandleEventSuccess();
     UpdateResult win() {
         mSuccess = true;
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
-    /// Some place near the hero where an event may take place, at least that part of the row's radius away.
-    Vec3 calacEventBornPos(float nearest = 0) const;
-    int32_t rewardAt(int32_t index) const;                 ///< a prop; 0 beyond the list
+    /// Returns a random position near the hero where events can take place. Its distance is at least the
+    /// fraction `minPart` of the row's radius.
+    Vec3 calacEventBornPos(float minPart = 0) const;
+    int32_t rewardAt(int32_t index) const;                 ///< id of a pickup; 0 beyond the list
 
-    static void raiseProgressEvent();  ///< who shows the event
-    /// Seconds that are left, as they are shown: never "-0" once they are over.
+    static void raiseProgressEvent();  ///< updates the display of the event
+    /// Rounds the remaining time up for display. Returns an integer, because a text would show "-0" at the end.
     static int32_t ceilSeconds(float seconds) { return toInt(std::ceil(seconds)); }
-    /// The row's text with these in place of {0}, {1} and so on.
+    /// Returns the row's text with the values inserted for {0}, {1} and so on.
     std::string formatProgress(const Args& values) const;
 };
 
-/// An event that is still to come: at a time, or at a number of kills, whichever is first. Below 0 it waits for neither.
+/// An event that starts at a time or at a number of kills, whichever comes first. Negative values disable a condition.
 struct MapEventData {
     int32_t mId = 0;
     float mTime = -1;
@@ -54,5 +56,5 @@ struct MapEventData {
     bool mApplyBeTime = mTime >= 0;
 
     static std::vector<MapEventData> readFrom(const MapCfgItem& map);
-    bool onUpdate(float dt, int32_t kills);  ///< whether it begins
+    bool onUpdate(float dt, int32_t kills);  ///< returns whether the event starts now
 };

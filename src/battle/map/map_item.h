@@ -1,11 +1,11 @@
 #pragma once
 #include "assets/prefab_node.h"
 
-/// Something of the map that is seen. What a kind cannot do it takes no notice of.
+/// The visible part of an item on the map. Subclasses override what they support; other calls do nothing.
 class MapItem : public PrefabNode {
    public:
     virtual void EnableAnimator() {}
-    // Parameters of its animator, by the number of their name.
+    // The first argument is the id of an animator parameter.
     virtual void SetAnimBool(int32_t, bool) {}
     virtual void SetAnimInt(int32_t, int32_t) {}
     virtual void SetAnimFloat(int32_t, float) {}

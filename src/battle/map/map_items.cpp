@@ -1,5 +1,5 @@
-// Things of a scene that scripts move: doors, plants, fences, levers. Most of them only pass on to their animator what they
-// are told, and each takes no notice of what is not for it.
+// Doors, plants, fences and levers of a scene, which scripts control. Most of them only pass the calls on to their animator, and
+// ignore those that they do not support.
 #include "battle/core/game_consts.h"
 #include "battle/map/map_item.h"
 #include "foundation/utils.h"
@@ -9,7 +9,7 @@
 #include "platform/scene/collision.h"
 
 namespace {
-/// What an animator may be told.
+/// The types of parameters that an animator accepts.
 enum AnimatorParameters : uint8_t { Bools = 1, Ints = 2, Floats = 4, Triggers = 8 };
 
 template <uint8_t Accepted>
@@ -22,7 +22,7 @@ class AnimatedItem : public MapItem {
     void SetAnimTrigger(int32_t name) override { setParameter(Triggers, name, 1); }
 
    protected:
-    /// Shows the whole tree again at once.
+    /// Returns to the start of the animation, which shows the whole tree.
     void reset() {
         if (!mAnimator) return;
         mAnimator->play("ain_tree_down");
@@ -30,8 +30,8 @@ class AnimatedItem : public MapItem {
     }
 
    private:
-    void setParameter(AnimatorParameters what, int32_t name, float value) {
-        if ((Accepted & what) && mAnimator) mAnimator->set(name, value);
+    void setParameter(AnimatorParameters type, int32_t name, float value) {
+        if ((Accepted & type) && mAnimator) mAnimator->set(name, value);
     }
 };
 
@@ -41,7 +41,7 @@ struct DoorItem : AnimatedItem<Bools | Ints | Floats | Triggers> {
     Ref<BoxCollider> mCollider;
 };
 struct MapAnimatorItem : AnimatedItem<Bools | Ints | Floats | Triggers> {
-    /// Switched off, it still plays for a moment.
+    /// Turning the animator off lets it play for another 0.3 s.
     void SetOn(bool on) {
         if (!mAnimator) return;
         stopCoroutines(*this);
@@ -71,7 +71,7 @@ struct GridItem : AnimatedItem<Bools | Triggers> {
     }
 };
 
-/// Its sides are the bits of a number.
+/// Shows the sides whose bits are set: left 1, down 2, right 4, up 8.
 struct FenceItem : MapItem {
     Ref<SceneObject> mDown, mUp, mRight, mLeft;
     void UpdateRenderType(int32_t value) override {
@@ -103,7 +103,7 @@ struct WeaponItem : PrefabNode {
     Ref<SceneObject> mLight;
 };
 
-// What scenes say to scripts.
+// ------------------------------------------------------------------ data of a scene for scripts
 struct LinkItem : Component {
     int32_t mLinkMapId = 0, mLinIndex = 0;
 };
@@ -114,10 +114,29 @@ struct RewardItem : Component {
     int32_t mRewardId = 0;
 };
 
-/// Scripts name a parameter by its place in the list of all, or by the number of its name.
+// Levers (`MapController`) and the doors that they open (`MapControlled`).
+struct MapController;
+struct MapControllerData : Object {
+    int32_t mState = 0;
+    Ref<MapController> mController;
+};
+struct MapControlled : Component {
+    std::vector<std::shared_ptr<MapControllerData>> mControllerLst;
+};
+struct MapController : Component {
+    int32_t mDefaultState = 0, mMaxState = 0, mResetTime = 5;
+    bool mLoop = false;
+    std::vector<Ref<MapControlled>> mControlledLst;
+};
+struct MapObstruct : Component {
+    int32_t mType = 0, mId = 0;
+};
+struct DoorController : Component {};
+
+/// Scripts pass an `EAnimParametor` or the id of a parameter.
 int32_t parameterIdOf(int32_t name) {
-    const auto known = LogicConsts::AnimParametor.find(static_cast<EAnimParametor>(name));
-    return known == LogicConsts::AnimParametor.end() ? name : known->second;
+    const auto found = LogicConsts::AnimParametor.find(static_cast<EAnimParametor>(name));
+    return found == LogicConsts::AnimParametor.end() ? name : found->second;
 }
 
 ClassBinding<MapItem, PrefabNode> mapItem("MapItem", {
@@ -161,4 +180,18 @@ ClassBinding<WeaponItem, PrefabNode> weaponItem("WeaponItem", {{"mLight", &Weapo
 ClassBinding<LinkItem, Component> linkItem("LinkItem", {{"mLinkMapId", &LinkItem::mLinkMapId}, {"mLinIndex", &LinkItem::mLinIndex}});
 ClassBinding<MapTrigger, Component> mapTrigger("MapTrigger", {{"plotId", &MapTrigger::plotId}, {"w", &MapTrigger::w}, {"h", &MapTrigger::h}});
 ClassBinding<RewardItem, Component> rewardItem("RewardItem", {{"mRewardId", &RewardItem::mRewardId}});
+ClassBinding<MapControllerData> controllerData("MapComponent.MapControllerData", {
+    {"mState", &MapControllerData::mState},
+    {"mController", &MapControllerData::mController},
+});
+ClassBinding<MapControlled, Component> controlled("MapComponent.MapControlled", {{"mControllerLst", &MapControlled::mControllerLst}});
+ClassBinding<MapController, Component> controller("MapComponent.MapController", {
+    {"mDefaultState", &MapController::mDefaultState},
+    {"mMaxState", &MapController::mMaxState},
+    {"mLoop", &MapController::mLoop},
+    {"mResetTime", &MapController::mResetTime},
+    {"mControlledLst", &MapController::mControlledLst},
+});
+ClassBinding<MapObstruct, Component> obstruct("MapComponent.MapObstruct", {{"mType", &MapObstruct::mType}, {"mId", &MapObstruct::mId}});
+ClassBinding<DoorController, Component> door("MapComponent.DoorController", {});
 }  // namespace

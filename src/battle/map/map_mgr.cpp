@@ -15,13 +15,13 @@ void MapMgr::OnDestory() {
     MapRenderMgr::DoDestroyInstance();
 }
 
-// ------------------------------------------------------------------ what lies around
+// ------------------------------------------------------------------ pickups
 
 MapData* MapMgr::addProps(Vec3 pos, int32_t id, bool anim) {
     const std::shared_ptr<MapPropCfgItem> row = findRow<MapPropConfig>(id);
     if (!row) Log::e("掉落配置为空。。。。。。。id=", id);
     BattleObjectPtr<MapData> item = row ? TypeRegistry<MapData>::create(row->poolType) : nullptr;
-    if (row && !item) logMissing("class for props of kind", row->poolType);
+    if (row && !item) logMissing("class for props of type", row->poolType);
     if (!item) return nullptr;
     item->initData(id, sUid++, pos, anim);
     return &addItem(std::move(item));
@@ -35,8 +35,9 @@ void MapMgr::RemoveMapItem(int32_t uid) {
     if (MapData* item = GetMapItem(uid)) item->mIsListed = false;
 }
 
-// ------------------------------------------------------------------ how it comes to the hero
+// ------------------------------------------------------------------ picking up
 
+/// Searches for pickups every 0.3 s while the hero moves, and less often while the hero stands still.
 void MapMgr::onUpdate(float dt) {
     mItems.update(dt);
     if (!mCheckNear)
@@ -44,14 +45,13 @@ void MapMgr::onUpdate(float dt) {
     else if ((mCheckNearTime -= dt) <= 0)
         CheckMajorNearItems();
 }
-/// Where he stands, less is to be found.
 void MapMgr::UpdateMajorPos(Vec3 pos) {
     if (!isInsideWorld(pos)) return;
     mCenterPos = pos;
     mCheckNear = true;
     mStayTime = 0;
 }
-/// What is taken may do anything to the map, so they are all found before.
+/// Finds all items before it picks up the first one, because a pickup may change the map.
 void MapMgr::CheckDashNearItems(Vec3 pos, float radius) {
     mCheckNearTime = 0.3f;
     mCheckNear = false;
@@ -63,21 +63,21 @@ void MapMgr::CheckDashNearItems(Vec3 pos, float radius) {
         if (MapData* item = mNearItemLst[i].get(); item && item->mCanSelect) item->RemovePropItem(mCenterPos + Up * 0.5f);
 }
 
-void MapMgr::forEachListed(void (MapData::*act)(Vec3)) {
+void MapMgr::forEachListed(void (MapData::*function)(Vec3)) {
     std::vector<PooledRef<MapData>> listed;
     for (MapData* item : mItems)
         if (item->mIsListed) listed.push_back(item);
     for (const auto& item : listed)
-        if (item) (*item.*act)(mCenterPos + Up * 0.5f);
+        if (item) (*item.*function)(mCenterPos + Up * 0.5f);
 }
-/// It finds everything once: what did not follow is left to the hero.
+/// Attracts each item only once: those that do not react are left for the hero to pick up.
 void MapMgr::CollectMapItems() {
     forEachListed(&MapData::RemoveProp);
     for (MapData* item : mItems) item->mIsListed = false;
 }
 void MapMgr::CollectExpItems() { forEachListed(&MapData::CollectExpPropItems); }
 
-// ------------------------------------------------------------------ what scripts may ask
+// ------------------------------------------------------------------ bindings for scripts
 
 static Vec2 WorldToFgui(MapMgr&, Vec3 pos) {
     const Camera* const camera = Camera::main();
@@ -86,7 +86,7 @@ static Vec2 WorldToFgui(MapMgr&, Vec3 pos) {
     const float unit = ui::Root::get().unit();
     return {pixel.x / unit, pixel.y / unit};
 }
-/// Of several things on a square metre the one that counts when somebody builds there.
+/// Returns the item in a cell that decides whether something can be built there.
 static MapData* GetBuildOrFarm(MapMgr& map, int32_t x, int32_t z) {
     MapGrid* const grid = map.grid().find(x, z);
     MapData* const item = grid ? grid->GetMapItem(true) : nullptr;
@@ -120,7 +120,7 @@ static ClassBinding<MapMgr> mapMgr("Game.Map.MapMgr", {
     {"mBossPointDict", keysOf<&MapMgr::mBossPointDict>},
     {"mPotPointLst", &MapMgr::mPotPointLst},
     {"mItemDict", property(+[](MapMgr& self) {
-         OrderedMap<int32_t, Ref<MapData>> listed;  // a script may keep it longer than they lie there
+         OrderedMap<int32_t, Ref<MapData>> listed;  // scripts may keep references to items that are gone
          for (MapData* item : self.items())
              if (item->mIsListed) listed[item->mUid] = item;
          return listed;

@@ -8,40 +8,41 @@
 
 struct MapCfgItem;
 
-/// The map: the roots below which everything of the battle stands, where the hero is, and what lies around.
+/// The map: the parents of all objects of the battle, the areas of the map, the hero's position, and the pickups.
 class MapMgr : public SingletonBase<MapMgr> {
    public:
-    Ref<Transform> mModel, mEffect, mProp;
-    Vec3 mCenterPos;      ///< where the hero is
-    Vec3 mBossCenterPos;  ///< the middle of the place where the bosses are
+    Ref<Transform> mModel, mEffect, mProp;  ///< parents of the units, the effects and the pickups
+    Vec3 mCenterPos;      ///< the hero's position
+    Vec3 mBossCenterPos;  ///< the center of the boss area
     PooledRef<EffectItem> mBossEffect;
-    float mSearchRange = 2;
+    float mSearchRange = 2;  ///< pickup range in metres, without its multiplier
     RecordPtr<MapCfgItem> mMapCfg;
     Vec2 mSize{1, 1};
-    CellSet mReformDict, mEventDict, mBossPointDict;  ///< where monsters are born, events happen, bosses fight
-    std::vector<Vec3> mPotPointLst;                 ///< where jars may stand
+    CellSet mReformDict, mEventDict, mBossPointDict;  ///< cells in which monsters spawn, events take place, bosses fight
+    std::vector<Vec3> mPotPointLst;                 ///< where pots can be placed
 
-    /// Loads the map's scene in place of the one that is there. A map that cannot be played says so and leads back to the lobby.
+    /// Loads the scene of a map and then calls `callback`. Shows an error and returns to the lobby if the map cannot be played.
     void initScene(int32_t mapId, const std::function<void()>& callback);
-    bool initSceneRoot();  ///< finds the roots in the scene
-    void InitData();       ///< reads what the scene says about the map, and sets up the battle on it
+    bool initSceneRoot();  ///< finds `mModel`, `mEffect` and `mProp` in the scene
+    void InitData();       ///< reads the scene's `SceneMap` and prepares the battle
     void applySceneMap(const SceneMap& map);
 
-    // Places.
+    // ---- positions
     bool CheckCanBornMonster(Vec3 pos) const { return mReformDict.has(pos); }
     bool CheckEventPointInMap(Vec3 pos) const { return mEventDict.has(pos); }
-    std::vector<Vec3> CalacPotPoints(int32_t count) const;  ///< some of the places for jars, drawn
-    Vec3 CalacEventPoint(float radius) const;               ///< a place for an event near the hero, at worst his own
-    Vec3 calacBossCenterPos() const;                        ///< the nearest place of the bosses, at worst his own
-    void AddBossEffect();                                   ///< chooses the bosses' place and shows it
+    std::vector<Vec3> CalacPotPoints(int32_t count) const;  ///< random ones of `mPotPointLst`
+    Vec3 CalacEventPoint(float radius) const;               ///< the nearest position for an event, or the hero's
+    Vec3 calacBossCenterPos() const;                        ///< the nearest position in the boss area, or the hero's
+    void AddBossEffect();                                   ///< chooses the boss area and shows it
     void RemoveBossEffect();
     void PlayBossAudio() const;
     void PlayNormalAudio() const;
 
-    // What lies around.
-    /// Drops a prop near a place, in a bow if that is wanted; null, with an error line, when there is no such row.
+    // ---- pickups
+    /// Drops a pickup near a position; `anim` lets it fly there in an arc. Returns null and logs an
+    /// error if there is no such row.
     MapData* addProps(Vec3 pos, int32_t id, bool anim);
-    MapData& addItem(BattleObjectPtr<MapData> item) { return mItems.add(std::move(item)); }  ///< steps it from now on
+    MapData& addItem(BattleObjectPtr<MapData> item) { return mItems.add(std::move(item)); }  ///< starts to update the item
     const UpdateList<MapData>& items() const { return mItems; }
     MapData* GetMapItem(int32_t uid) const;
     void AddMapItem(MapData& item);
@@ -50,36 +51,37 @@ class MapMgr : public SingletonBase<MapMgr> {
     void AddItem2Grid(int32_t x, int32_t z, MapData& item) { mGridDict.at(x, z).Add(item); }
     const SpatialGrid<MapNode>& nodes() const { return mNodes; }
     const SpatialGrid<MapGrid>& grid() const { return mGridDict; }
-    /// Calls `act` with what lies around the middle of a box, as far as the box is wide; twice with what lies on a border.
-    template <class Act>
-    void Trigger(const Bounds& detector, Act act) const {
-        mNodes.forEachCell(detector, [&](MapNode& node) { node.Trigger(detector, act); });
+    /// Calls `callable` with the items around the center of the box, up to a distance of `size.x`. An item on the
+    /// border of two cells is passed twice.
+    template <class Callable>
+    void Trigger(const Bounds& detector, Callable callable) const {
+        mNodes.forEachCell(detector, [&](MapNode& node) { node.Trigger(detector, callable); });
     }
 
-    // How it comes to the hero.
+    // ---- picking up
     void SetSearchRange(float range) { mSearchRange = mPickupRange = range; }
     void SetSearchRangeMult(float mult) { mPickupRange = mSearchRange * mult; }
-    void UpdateMajorPos(Vec3 pos);  ///< he moved; nowhere is no place
+    void UpdateMajorPos(Vec3 pos);  ///< the hero has moved; positions outside of the world are ignored
     void onUpdate(float dt);
     void CheckMajorNearItems() { CheckDashNearItems(mCenterPos, mPickupRange); }
-    void CheckDashNearItems(Vec3 pos, float radius);  ///< takes what lies around a place and wants to be taken
-    void CollectMapItems();                           ///< all that follows a magnet
+    void CheckDashNearItems(Vec3 pos, float radius);  ///< picks up what is in the radius and can be picked up
+    void CollectMapItems();                           ///< attracts all pickups that react to a magnet
     void CollectExpItems();
 
-    void resetObstacles() const;  ///< whoever shows or takes away something solid asks for this
-    void rebuildObstacles();      ///< the same a moment later, when what goes is gone
+    void resetObstacles() const;  ///< call it after adding or removing a solid object: the crowd reads the obstacles again
+    void rebuildObstacles();      ///< does so after 0.1 s, when removed objects are gone
 
    protected:
     void OnDestory() override;
 
    private:
-    void forEachListed(void (MapData::*act)(Vec3));
+    void forEachListed(void (MapData::*function)(Vec3));
     Vec3 nearestIn(const CellSet& cells, int32_t first, int32_t last) const;
     UpdateList<MapData> mItems;
     SpatialGrid<MapNode> mNodes;
     SpatialGrid<MapGrid> mGridDict;
     std::vector<PooledRef<MapData>> mNearItemLst;
-    float mPickupRange = 2;  ///< of the search for what he picks up
+    float mPickupRange = 2;  ///< the current range: `mSearchRange` with its multiplier
     bool mCheckNear = false;
     float mCheckNearTime = 0.2f, mStayTime = 0;
     static inline int32_t sUid = 0;

@@ -1,4 +1,4 @@
-// How a map comes to be: its scene, its cells, the bosses' place.
+// The part of `MapMgr` that loads the scene and finds positions in it.
 #include "assets/audio_manager.h"
 #include "assets/bundle_mgr.h"
 #include "battle/camera_mgr.h"
@@ -10,7 +10,7 @@
 #include "config/tables/maps.h"
 #include "config/tables/resources.h"
 #include "foundation/log.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "platform/system/device.h"
 
 void MapMgr::initScene(int32_t mapId, const std::function<void()>& callback) {
@@ -18,11 +18,12 @@ void MapMgr::initScene(int32_t mapId, const std::function<void()>& callback) {
     const auto scene = findRow<ModelConfig>(mMapCfg ? mMapCfg->modelId : 0);
     const std::string name = scene ? scene->bundle.value_or("") : "";
     const auto bundle = scene ? BundleMgr::GetInstance().LoadBundle(name) : nullptr;
-    const auto held = bundle ? bundle->LoadAsset(bundle->scene()) : nullptr;  // until it stands, or it would be read twice
-    if (!held) return GameMgr::abortBattle("there is no scene for " + std::to_string(mapId));
-    BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback, held] {
+    const auto asset = bundle ? bundle->LoadAsset(bundle->scene()) : nullptr;  // kept, or loading would read it again
+    if (!asset) return GameMgr::abortBattle("there is no scene for " + std::to_string(mapId));
+    BundleMgr::GetInstance().LoadSceneAsync(name, scene->asset.value_or(""), [name, callback, asset] {
         ++device().assetUnloads;
-        if (!MapMgr::GetInstance().initSceneRoot()) return GameMgr::abortBattle(name + " has no place for the battle's things");
+        if (!MapMgr::GetInstance().initSceneRoot())
+            return GameMgr::abortBattle("scene " + name + " has no `sceneRoot` with `model`, `effect` and `prop`");
         CameraMgr::GetInstance().ShowMainCamera();
         callback();
     });
@@ -49,15 +50,15 @@ void MapMgr::applySceneMap(const SceneMap& map) {
 void MapMgr::InitData() {
     const SceneObject* const tagged = SceneObject::findByTag("Map");
     const SceneMap* const map = tagged ? tagged->get<SceneMap>() : nullptr;
-    if (!map || map->entryPos == Vec3()) return GameMgr::abortBattle("its scene does not say where the hero enters");
-    if (map->mBossDatas.empty()) Log::w("this map has no place for bosses: they come to where the hero is");
+    if (!map || map->entryPos == Vec3()) return GameMgr::abortBattle("the scene has no `SceneMap` with an `entryPos`");
+    if (map->mBossDatas.empty()) Log::w("no boss area on this map: bosses spawn at the hero");
     applySceneMap(*map);
     resetObstacles();
     UnitMgr::GetInstance().mSpawner.initMapData(mMapCfg);
     GameMgr::GetInstance().mMap = mMapCfg;
     GameMgr::GetInstance().InitSceneData();
 }
-/// The crowd gets to know again what stands in its way.
+/// Lets the objects of the scene register their obstacles in the crowd again.
 void MapMgr::resetObstacles() const {
     UnitMgr::GetInstance().mCrowd.ClearObstacles();
     raiseEvent(GameEvent::BuildObstacles);
@@ -67,39 +68,39 @@ void MapMgr::rebuildObstacles() {
     Loop::get().delay(0.1f, this, [this] { resetObstacles(); });
 }
 
-// ------------------------------------------------------------------ places near the hero
+// ------------------------------------------------------------------ positions near the hero
 
 static Vec3 cornerOf(int32_t x, int32_t z) { return {static_cast<float>(x), 0, static_cast<float>(z)}; }
 
 std::vector<Vec3> MapMgr::CalacPotPoints(int32_t count) const {
-    std::vector<Vec3> left = mPotPointLst, drawn;
-    while (!left.empty() && static_cast<int32_t>(drawn.size()) < count) {
-        const auto at = randomElement(left);
-        drawn.push_back(*at);
-        left.erase(at);
+    std::vector<Vec3> remaining = mPotPointLst, chosen;
+    while (!remaining.empty() && static_cast<int32_t>(chosen.size()) < count) {
+        const auto pos = randomElement(remaining);
+        chosen.push_back(*pos);
+        remaining.erase(pos);
     }
-    return drawn;
+    return chosen;
 }
 
-/// The first in square rings around the hero, from the narrowest on; without one, where he stands.
+/// Searches square rings around the hero, from radius `first` to `last`. Returns the hero's position if there is no cell.
 Vec3 MapMgr::nearestIn(const CellSet& cells, int32_t first, int32_t last) const {
     const int32_t x = toInt(mCenterPos.x), z = toInt(mCenterPos.z);
-    for (int32_t r = first; r <= last; ++r) {
-        for (const int32_t side : {z - r, z + r})
-            for (int32_t at = x - r; at <= x + r; ++at)
-                if (cells.has(at, side)) return cornerOf(at, side);
-        for (const int32_t side : {x + r, x - r})
-            for (int32_t at = z - r; at <= z + r; ++at)
-                if (cells.has(side, at)) return cornerOf(side, at);
+    for (int32_t radius = first; radius <= last; ++radius) {
+        for (const int32_t side : {z - radius, z + radius})
+            for (int32_t i = x - radius; i <= x + radius; ++i)
+                if (cells.has(i, side)) return cornerOf(i, side);
+        for (const int32_t side : {x + radius, x - radius})
+            for (int32_t i = z - radius; i <= z + radius; ++i)
+                if (cells.has(side, i)) return cornerOf(side, i);
     }
     return mCenterPos;
 }
 Vec3 MapMgr::CalacEventPoint(float radius) const {
-    constexpr int32_t Rings = 5, Widest = 100;
+    constexpr int32_t Rings = 5, MaxRadius = 100;
     Log::d("CalacEventPoint radius=", radius);
-    const int32_t r = std::clamp(toInt(radius), 0, Widest), left = toInt(mCenterPos.x) - r, low = toInt(mCenterPos.z) - r;
+    const int32_t r = std::clamp(toInt(radius), 0, MaxRadius), left = toInt(mCenterPos.x) - r, bottom = toInt(mCenterPos.z) - r;
     for (int32_t x = left; x <= left + 2 * r; ++x)
-        for (int32_t z = low; z <= low + 2 * r; ++z)
+        for (int32_t z = bottom; z <= bottom + 2 * r; ++z)
             if (mEventDict.has(x, z)) return cornerOf(x, z);
     return nearestIn(mEventDict, r + 1, r + Rings);
 }

@@ -1,4 +1,4 @@
-// For scripts that want models ready before a player sees them: one kind a frame, and everybody hears how far it is.
+// Lets scripts create models before they are needed: one type per frame, with events that report the progress.
 #include "assets/pool_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/core/table_rows.h"
@@ -19,17 +19,17 @@ struct PreLoadData : Object {
 };
 using PreLoads = OrderedMap<int32_t, std::shared_ptr<PreLoadData>>;
 
-/// A new object is seen for a moment, far from everybody, and then waits in its pool.
-Coroutine preRelease(Ref<SceneObject> made) {
-    if (!made) co_return;
-    made->transform().setPosition({});
+/// Activates a new object for 0.1 s and then returns it to its pool.
+Coroutine preRelease(Ref<SceneObject> object) {
+    if (!object) co_return;
+    object->transform().setPosition({});
     co_yield Seconds(0.1f);
-    PrefabNode* const node = made ? made->get<PrefabNode>() : nullptr;
+    PrefabNode* const node = object ? object->get<PrefabNode>() : nullptr;
     if (node) {
         node->Release();
         co_yield NextFrame();
     }
-    if (made) Utils::SetActiveSafe(made.get(), false);
+    if (object) Utils::SetActiveSafe(object.get(), false);
 }
 Coroutine preReleaseLogics(int32_t id, Ref<LogicUnit> unit) {
     if (!unit) co_return;
@@ -38,19 +38,20 @@ Coroutine preReleaseLogics(int32_t id, Ref<LogicUnit> unit) {
     if (unit) UnitPoolMgr::GetInstance().Despawn(id, *unit);
 }
 
-void make(const PreLoadData& one) {
-    if (one.type == PreLoadData::Sound) PoolMgr::GetInstance().LoadAudioClip(one.modelId);
-    if (one.type == PreLoadData::Unit) UnitPoolMgr::GetInstance().PreLoad(one.modelId, 1);
-    if (one.type != PreLoadData::Model && one.type != PreLoadData::Effect) return;
-    SceneObject* const made = PoolMgr::GetInstance().LoadPrefab(one.modelId);
-    if (made && one.type == PreLoadData::Effect) Utils::AddChild(MapMgr::GetInstance().mEffect.get(), &made->transform(), false);
-    if (made) Utils::StartCoroutine(preRelease(made));
+void make(const PreLoadData& entry) {
+    if (entry.type == PreLoadData::Sound) PoolMgr::GetInstance().LoadAudioClip(entry.modelId);
+    if (entry.type == PreLoadData::Unit) UnitPoolMgr::GetInstance().PreLoad(entry.modelId, 1);
+    if (entry.type != PreLoadData::Model && entry.type != PreLoadData::Effect) return;
+    SceneObject* const object = PoolMgr::GetInstance().LoadPrefab(entry.modelId);
+    if (!object) return;
+    if (entry.type == PreLoadData::Effect) Utils::AddChild(MapMgr::GetInstance().mEffect.get(), &object->transform(), false);
+    Utils::StartCoroutine(preRelease(object));
 }
-Coroutine preLoad(PreLoads all, std::function<void()> callBack) {
+Coroutine preLoad(PreLoads entries, std::function<void()> callBack) {
     float index = 0;
-    for (const auto& [id, one] : all) {
-        NotifyMgr::GetInstance().SendMsg(GameEvent::MapPreProgress, {index++ / static_cast<float>(all.size())});
-        for (int32_t i = 0; one && i < std::min(one->count, MaxCount); ++i) make(*one);
+    for (const auto& [id, entry] : entries) {
+        NotifyMgr::GetInstance().SendMsg(GameEvent::MapPreProgress, {index++ / static_cast<float>(entries.size())});
+        for (int32_t i = 0; entry && i < std::min(entry->count, MaxCount); ++i) make(*entry);
         co_yield EndOfFrame();
     }
     if (callBack) callBack();
@@ -58,7 +59,7 @@ Coroutine preLoad(PreLoads all, std::function<void()> callBack) {
 
 struct MapPreLoad : Object {
     PreLoads mPreLoadLst;
-    void add(PreLoadData one) { mPreLoadLst[one.modelId] = std::make_shared<PreLoadData>(one); }
+    void add(PreLoadData data) { mPreLoadLst[data.modelId] = std::make_shared<PreLoadData>(data); }
     void AddPreLoad(int32_t, int32_t modelId, int32_t maxNum) {
         if (!mPreLoadLst.contains(modelId)) add(entry(modelId, 0, maxNum, PreLoadData::Model));
     }
@@ -75,9 +76,9 @@ struct MapPreLoad : Object {
                 for (int32_t k = 0; k < sizeOf(skill->effects); ++k) AddPreEffect(idAt(skill->effects, k));
     }
     static PreLoadData entry(int32_t modelId, int32_t count, int32_t maxNum, PreLoadData::Kind kind) {
-        PreLoadData one;
-        one.modelId = modelId, one.count = count, one.maxNum = maxNum, one.type = kind;
-        return one;
+        PreLoadData result;
+        result.modelId = modelId, result.count = count, result.maxNum = maxNum, result.type = kind;
+        return result;
     }
 };
 
@@ -97,9 +98,11 @@ ClassBinding<MapPreLoad> mapPreLoad("MapPreLoad", {
          Utils::StartCoroutine(preLoad(self.mPreLoadLst, std::move(callBack)));
      })},
     {"PreLoad", method([](MapPreLoad& self, std::function<void()> callBack) {
-         return ScriptRoutine::create([all = self.mPreLoadLst, callBack] { return preLoad(all, callBack); });
+         return ScriptRoutine::create([entries = self.mPreLoadLst, callBack] { return preLoad(entries, callBack); });
      })},
-    {"PreRelease", +[](SceneObject* made) { return ScriptRoutine::create([made = Ref<SceneObject>(made)] { return preRelease(made); }); }},
+    {"PreRelease", +[](SceneObject* object) {
+         return ScriptRoutine::create([object = Ref<SceneObject>(object)] { return preRelease(object); });
+     }},
     {"PreReleaseLogics", +[](int32_t id, LogicUnit* unit) {
          return ScriptRoutine::create([id, unit = Ref<LogicUnit>(unit)] { return preReleaseLogics(id, unit); });
      }},

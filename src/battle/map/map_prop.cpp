@@ -1,4 +1,4 @@
-// What lies on the map to be picked up, and what comes of it.
+// Items that the hero can pick up, and their effects.
 #include "assets/pool_mgr.h"
 #include "battle/core/type_binding.h"
 #include "battle/game_mgr.h"
@@ -16,8 +16,8 @@ void MapProp::initData(int32_t id, int32_t uid, Vec3 pos, bool anim) {
     mMapType = EMapType::Prop;
     mCanSelect = true;
     mInitPos = pos;
-    const Vec3 way = randomDirection();
-    center = pos + way * ((0.3f + Utils::Range(0.7f)) * (mCfg ? mCfg->radius : 0));
+    const Vec3 direction = randomDirection();
+    center = pos + direction * ((0.3f + Utils::Range(0.7f)) * (mCfg ? mCfg->radius : 0));
     mBound = {center, {0.2f, 0.2f, 0.2f}};
     onBegin();
     Show(anim);
@@ -31,7 +31,7 @@ void MapProp::addToMap() {
 }
 void MapProp::Show(bool anim) {
     if (mRender) return;
-    if (!mCfg) return Log::e("道具配置为空 ResID:", mResId);  // a script placed it: it lies there, and nobody sees it
+    if (!mCfg) return Log::e("道具配置为空 ResID:", mResId);  // the item exists, but is invisible
     SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(mCfg->modelId);
     if (!model) return;
     Utils::AddChild(MapMgr::GetInstance().mProp.get(), &model->transform(), false);
@@ -64,25 +64,25 @@ static BattleClassBinding<MapProp, MapData> mapProp("Game.Map.MapProp", {
     {"mRender", property(+[](MapProp& self) { return self.mRender.get(); })},
 });
 
-// ------------------------------------------------------------------ what most of them are: one row
+// ------------------------------------------------------------------ pickups that only need a function
 
 namespace {
-/// Whether it follows the magnet.
-enum class Magnet : uint8_t { Stays, Comes };
+/// Whether a pickup flies to the hero when a magnet is picked up.
+enum class Magnet : uint8_t { Ignores, Follows };
 
-/// One that only does something when it arrives.
-template <void (*Arrive)(LogicHero&, const MapPropCfgItem&), Magnet magnet>
+/// A pickup that calls a function when it reaches the hero.
+template <void (*Apply)(LogicHero&, const MapPropCfgItem&), Magnet magnet>
 struct Prop : MapProp {
     void RemoveProp(Vec3 pos) override {
-        if (magnet == Magnet::Comes && mCanSelect) RemovePropItem(pos);
+        if (magnet == Magnet::Follows && mCanSelect) RemovePropItem(pos);
     }
     void onPickedUp(LogicHero& hero) override {
         countPickup();
-        Arrive(hero, *mCfg);
+        Apply(hero, *mCfg);
     }
 };
 
-/// Flies to him from as far as he looks for things.
+/// Experience. Can be picked up in the whole pickup range of the hero, whatever range its row has.
 struct MapExpProp : MapProp {
     int32_t mExpNum = 0;
     void onBegin() override { mExpNum = mCfg->expNum; }
@@ -103,13 +103,13 @@ void addGold(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().Add
 void addRelics(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().AddRelicNum(Utils::Random(row.minNum, row.expNum)); }
 void heal(LogicHero& hero, const MapPropCfgItem& row) {
     hero.RecoverRatioHp(static_cast<float>(row.expNum) * 0.001f);
-    hero.PlayRecoverHpEffect(HealEffect::Much);
+    hero.PlayRecoverHpEffect(HealEffect::Big);
 }
 void pullExperience(LogicHero&, const MapPropCfgItem&) { MapMgr::GetInstance().CollectExpItems(); }
 void castSkill(LogicHero& hero, const MapPropCfgItem& row) {
     if (!hero.Die()) hero.CreateSkill(row.skillid);
 }
-// They queue a choice of skills. A letter of the school is only counted.
+// These offer a choice of skills. A letter of a school has no effect besides being counted.
 void offerSkill(LogicHero&, const MapPropCfgItem& row) { GameMgr::GetInstance().mChoices.HandleSelectPositiveSkill(row.sectprob); }
 void offerPassiveSkill(LogicHero&, const MapPropCfgItem&) { GameMgr::GetInstance().mChoices.HandleRandomPassiveSkill(); }
 void turnWheel(LogicHero&, const MapPropCfgItem& row) {
@@ -118,13 +118,13 @@ void turnWheel(LogicHero&, const MapPropCfgItem& row) {
 void doNothing(LogicHero&, const MapPropCfgItem&) {}
 
 using enum Magnet;
-TypeBinding<Prop<addGold, Stays>, MapProp> goldProp(PoolEnum::MapGoldProp, "Game.Map.MapGoldProp");
-TypeBinding<Prop<addRelics, Stays>, MapProp> relicProp(PoolEnum::MapDaoZangProp, "Game.Map.MapDaoZangProp");
-TypeBinding<Prop<heal, Comes>, MapProp> healProp(PoolEnum::MapRecoverHpProp, "Game.Map.MapRecoverHpProp");
-TypeBinding<Prop<pullExperience, Comes>, MapProp> magnetProp(PoolEnum::MapCollectExpProp, "Game.Map.MapCollectExpProp");
-TypeBinding<Prop<castSkill, Stays>, MapProp> castProp(PoolEnum::MapSceneSkillProp, "Game.Map.MapSceneSkillProp");
-TypeBinding<Prop<offerSkill, Comes>, MapProp> skillProp(PoolEnum::MapSkillProp, "Game.Map.MapSkillItemProp");
-TypeBinding<Prop<offerPassiveSkill, Comes>, MapProp> passiveSkillProp(PoolEnum::MapPassiveSkillProp, "Game.Map.MapPasstiveSkillProp");
-TypeBinding<Prop<doNothing, Comes>, MapProp> letterProp(PoolEnum::MapLiuPaiSkillProp, "Game.Map.MapLiuPaiSkillProp");
-TypeBinding<Prop<turnWheel, Comes>, MapProp> wheelProp(PoolEnum::MapLunPanProp, "Game.Map.MapLunPanProp");
+TypeBinding<Prop<addGold, Ignores>, MapProp> goldProp(PoolEnum::MapGoldProp, "Game.Map.MapGoldProp");
+TypeBinding<Prop<addRelics, Ignores>, MapProp> relicProp(PoolEnum::MapDaoZangProp, "Game.Map.MapDaoZangProp");
+TypeBinding<Prop<heal, Follows>, MapProp> healProp(PoolEnum::MapRecoverHpProp, "Game.Map.MapRecoverHpProp");
+TypeBinding<Prop<pullExperience, Follows>, MapProp> magnetProp(PoolEnum::MapCollectExpProp, "Game.Map.MapCollectExpProp");
+TypeBinding<Prop<castSkill, Ignores>, MapProp> castProp(PoolEnum::MapSceneSkillProp, "Game.Map.MapSceneSkillProp");
+TypeBinding<Prop<offerSkill, Follows>, MapProp> skillProp(PoolEnum::MapSkillProp, "Game.Map.MapSkillItemProp");
+TypeBinding<Prop<offerPassiveSkill, Follows>, MapProp> passiveSkillProp(PoolEnum::MapPassiveSkillProp, "Game.Map.MapPasstiveSkillProp");
+TypeBinding<Prop<doNothing, Follows>, MapProp> letterProp(PoolEnum::MapLiuPaiSkillProp, "Game.Map.MapLiuPaiSkillProp");
+TypeBinding<Prop<turnWheel, Follows>, MapProp> wheelProp(PoolEnum::MapLunPanProp, "Game.Map.MapLunPanProp");
 }  // namespace

@@ -7,7 +7,7 @@
 class LogicHero;
 struct MapPropCfgItem;
 
-/// What the hero can pick up. It lies where it fell, flies to him when he is near, and does on arrival what its row says.
+/// An item that the hero can pick up. Lies where it was dropped, flies to the hero when near enough, and takes effect on arrival.
 class MapProp : public MapData {
    public:
     RecordPtr<MapPropCfgItem> mCfg;
@@ -15,17 +15,17 @@ class MapProp : public MapData {
 
     void initData(int32_t id, int32_t uid, Vec3 pos, bool anim) override;
     bool CheckInRadius(Vec3 pos) const override { return length(center - pos) <= mCfg->pickedRange; }
-    void RemovePropItem(Vec3 pos) override;  ///< nothing comes of what nobody can see
+    void RemovePropItem(Vec3 pos) override;  ///< released without effect if it has no model
     void Show(bool anim) override;
     void Hide() override { mRender.release(); }
 
    protected:
     virtual void onBegin() {}
-    virtual void addToMap();  ///< the map gets to know it
+    virtual void addToMap();  ///< registers the item, so that it can be found
     void flyTo(Vec3 pos);
-    void pickUpNow();  ///< it is gone by the time it does what it does
+    void pickUpNow();  ///< releases the item and then calls `onPickedUp`
     virtual void onPickedUp(LogicHero& hero) = 0;
-    void countPickup() const;  ///< as picked, for the report of the run
+    void countPickup() const;  ///< for the statistics of the run
     void onEnd() override;
-    Vec3 mInitPos;  ///< where it fell from
+    Vec3 mInitPos;  ///< where it was dropped
 };

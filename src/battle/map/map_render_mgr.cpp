@@ -7,8 +7,8 @@
 #include "platform/scripts/script.h"
 
 MapItem* MapRenderMgr::AddRender(int32_t id, int32_t modelId, Transform* parent, int32_t eulerY) {
-    auto& idle = mPoolDict[id];
-    MapItem* render = idle.empty() ? nullptr : idle.pop().get();
+    auto& pool = mPoolDict[id];
+    MapItem* render = pool.empty() ? nullptr : pool.pop().get();
     if (!render) {
         SceneObject* const model = PoolMgr::GetInstance().LoadPrefab(modelId);
         render = model ? model->get<MapItem>() : nullptr;
@@ -24,14 +24,14 @@ void MapRenderMgr::AddReleaseRender(int32_t id, MapItem& render) {
     mPoolDict[id].push(&render);
 }
 void MapRenderMgr::OnDestory() {
-    for (auto& [id, idle] : mPoolDict)
-        while (!idle.empty())
-            if (MapItem* render = idle.pop().get()) render->Dispose();
+    for (auto& [id, pool] : mPoolDict)
+        while (!pool.empty())
+            if (MapItem* render = pool.pop().get()) render->Dispose();
 }
 
 static ClassBinding<MapRenderMgr> mapRenderMgr("MapRenderMgr", {
     {"GetInstance", property(&MapRenderMgr::GetInstance)},
-    // Who wants it hears of it: a script's own table by its function. Nothing that the battle puts on the map listens.
+    // Passes the model to the item: a script's table receives it by its function `AddRender`, other items ignore it.
     {"AddRender", method([](MapRenderMgr& self, int32_t id, int32_t modelId, Transform* parent, int32_t eulerY, const ScriptValue& item) {
          MapItem* const render = self.AddRender(id, modelId, parent, eulerY);
          if (const Value added = getField(item, "AddRender"); render && !added.isNull()) callFunction(added.as<ScriptValue>(), {item, render});

@@ -4,10 +4,10 @@
 #include "platform/fifo.h"
 #include "platform/value.h"
 
-/// What things on the map look like, for scripts that put some there: what they give back waits under its number.
+/// Pools of the models that scripts place on the map. A script chooses the id of a pool.
 class MapRenderMgr : public SingletonBase<MapRenderMgr> {
    public:
-    /// One of these, or a new one of a model; null without that model.
+    /// Returns a pooled model, or a new one of `modelId`; null if there is no such model.
     MapItem* AddRender(int32_t id, int32_t modelId, Transform* parent, int32_t eulerY);
     void AddReleaseRender(int32_t id, MapItem& render);
 

@@ -1,4 +1,4 @@
-// Events that bring monsters.
+// Events that spawn monsters.
 #include "battle/core/type_binding.h"
 #include "battle/map/types.h"
 #include "battle/map/map_event.h"
@@ -9,10 +9,10 @@
 #include "config/tables/units.h"
 
 namespace {
-/// One more monster, which stays.
+/// Spawns a monster, which stays after the event.
 struct MapMonsterEvent : MapEvent {
     PooledRef<LogicMonster> mMonster;
-    bool mWasSpawned = false;  ///< where nobody came, nobody is beaten
+    bool mWasSpawned = false;  ///< false if no monster could be spawned: the event cannot be won then
     void onBegin() override {
         mEventPos = calacEventBornPos();
         mMonster = UnitMgr::GetInstance().AddMonster(mCfg->monsterid, mEventPos);
@@ -24,11 +24,11 @@ struct MapMonsterEvent : MapEvent {
     }
 };
 
-/// One to be outlived.
+/// Survive until the time is over; then the monster disappears.
 struct MapTimeMonsterEvent : MapMonsterEvent {
     UpdateResult updateEvent(float dt, int32_t) override {
-        if (!mWasSpawned) return UpdateResult::Over;
-        return (mTime -= dt) > 0 ? UpdateResult::On : win();
+        if (!mWasSpawned) return UpdateResult::Finished;
+        return (mTime -= dt) > 0 ? UpdateResult::Continue : win();
     }
     void HandleEventSuccess() override {
         if (isMonsterAlive()) removeMonster();
@@ -36,10 +36,10 @@ struct MapTimeMonsterEvent : MapMonsterEvent {
     }
 };
 
-/// One to be killed before it is gone, full of loot.
+/// Kill a monster with valuable drops before the time is over.
 struct MapDiaoLuoMonsterEvent : MapMonsterEvent {
     UpdateResult updateEvent(float dt, int32_t) override {
-        if (!mWasSpawned) return UpdateResult::Over;
+        if (!mWasSpawned) return UpdateResult::Finished;
         mTime -= dt;
         return isMonsterAlive() ? continueIf(mTime > 0) : win();
     }
@@ -49,7 +49,8 @@ struct MapDiaoLuoMonsterEvent : MapMonsterEvent {
     }
 };
 
-/// A totem: as long as it stands it does one thing, beaten another. A monster that is none is left to itself.
+/// A totem, which uses its first skill while it stands and its second one after it was defeated. Monsters
+/// of other classes are left alone.
 struct MapTuTengEvent : MapMonsterEvent {
     bool mMonsterEffect = true;
     LogicTuTengMonster* totem() const { return dynamic_cast<LogicTuTengMonster*>(mMonster.get()); }
@@ -63,20 +64,20 @@ struct MapTuTengEvent : MapMonsterEvent {
     UpdateResult updateEvent(float dt, int32_t) override {
         if ((mTime -= dt) <= 0) {
             removeMonster();
-            return UpdateResult::Over;
+            return UpdateResult::Finished;
         }
         if (mMonsterEffect && mMonster && !totem()->mEffectMonster) {
             mMonsterEffect = false;
             mMonster->mSkillLst.clear();
             mMonster->CreateSkill(1);
         }
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
 };
 
-// ------------------------------------------------------------------ many at once
+// ------------------------------------------------------------------ groups of monsters
 
-/// Mirrors around the hero, each of which looks at the next one. Their light turns, and he has to outlast them.
+/// A circle of rotating mirrors around the hero, each of which faces the next one at first. They disappear when the time is over.
 struct MapJingQueMiaoZhunEvent : MapEvent {
     struct Mirror {
         PooledRef<LogicMonster> monster;
@@ -85,41 +86,45 @@ struct MapJingQueMiaoZhunEvent : MapEvent {
     std::vector<Mirror> mMonsterLst;
 
     void onBegin() override {
-        constexpr float Edge = 20;
+        constexpr float Margin = 20;
         const MapMgr& map = MapMgr::GetInstance();
-        const auto inside = [](float at, float size) { return at <= Edge ? Edge : std::min(at, size - Edge); };
-        const Vec3 middle{inside(mEventPos.x, map.mMapCfg->w), mEventPos.y, inside(mEventPos.z, map.mMapCfg->h)};
-        forEachDirection(0, wholeDegreeStep(mCfg->count), mCfg->count, [&](Vec3 way) {
-            if (LogicMonster* one = UnitMgr::GetInstance().AddMonster(mCfg->monsterid, middle + way * mCfg->radius))
-                mMonsterLst.push_back({one, 0});
+        const auto clampToMap = [](float value, float size) { return value <= Margin ? Margin : std::min(value, size - Margin); };
+        const Vec3 center{clampToMap(mEventPos.x, map.mMapCfg->w), mEventPos.y, clampToMap(mEventPos.z, map.mMapCfg->h)};
+        forEachDirection(0, wholeDegreeStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
+            if (LogicMonster* mirror = UnitMgr::GetInstance().AddMonster(mCfg->monsterid, center + direction * mCfg->radius))
+                mMonsterLst.push_back({mirror, 0});
         });
         for (size_t i = 0; i < mMonsterLst.size(); ++i) {
-            const Vec3 way = directionTo(mMonsterLst[i].monster->Pos(), mMonsterLst[(i + 1) % mMonsterLst.size()].monster->Pos());
-            mMonsterLst[i].angle = angleOf(way);
-            mMonsterLst[i].monster->UseRotation(way);
+            const Mirror& next = mMonsterLst[(i + 1) % mMonsterLst.size()];
+            const Vec3 direction = directionTo(mMonsterLst[i].monster->Pos(), next.monster->Pos());
+            mMonsterLst[i].angle = angleOf(direction);
+            mMonsterLst[i].monster->UseRotation(direction);
         }
     }
     UpdateResult updateEvent(float dt, int32_t) override {
-        std::erase_if(mMonsterLst, [](const Mirror& one) { return !one.monster || one.monster->Die(); });
-        for (Mirror& one : mMonsterLst) one.monster->Rotation(directionFromAngle(one.angle += mCfg->anglespeed * RadiansPerDegree * dt));
-        if ((mTime -= dt) > 0) return UpdateResult::On;
-        for (const Mirror& one : mMonsterLst) UnitMgr::GetInstance().RemoveEventMonster(*one.monster);
-        return UpdateResult::Over;
+        std::erase_if(mMonsterLst, [](const Mirror& mirror) { return !mirror.monster || mirror.monster->Die(); });
+        for (Mirror& mirror : mMonsterLst) {
+            mirror.angle += mCfg->anglespeed * RadiansPerDegree * dt;
+            mirror.monster->Rotation(directionFromAngle(mirror.angle));
+        }
+        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        for (const Mirror& mirror : mMonsterLst) UnitMgr::GetInstance().RemoveEventMonster(*mirror.monster);
+        return UpdateResult::Finished;
     }
 };
 
-/// Monsters that come again and again, from where the hero was when it began.
+/// Base of events that repeatedly spawn monsters around the hero's position at the start of the event.
 class WaveEvent : public MapEvent {
    protected:
     int32_t mPerCount = 0;
     void onBegin() override { mPerCount = clampCount(toInt(valueAt(mCfg->propertyvalues, 0))); }
     UpdateResult updateEvent(float dt, int32_t kills) override {
-        if (MapEvent::updateEvent(dt, kills) == UpdateResult::Over) return UpdateResult::Over;
+        if (MapEvent::updateEvent(dt, kills) == UpdateResult::Finished) return UpdateResult::Finished;
         if (intervalElapsed(mInterval, dt, valueAt(mCfg->propertyvalues, 1))) bornPerMonsters();
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
     virtual void bornPerMonsters() = 0;
-    /// One that walks on into a direction; nobody where monsters cannot be born, unless they fly.
+    /// Spawns a monster that keeps walking in a direction. Does nothing where monsters cannot spawn, unless it flies.
     void spawnWalking(Vec3 pos, Vec3 direction) const {
         const auto row = findRow<MonsterConfig>(mCfg->monsterid);
         if (!row || (!row->flightunit && !MapMgr::GetInstance().CheckCanBornMonster(pos))) return;
@@ -130,7 +135,7 @@ class WaveEvent : public MapEvent {
     float mInterval = 0;
 };
 
-/// In a line, which crosses the place.
+/// In a line, which walks across the position.
 struct MapLineMonsterEvent : WaveEvent {
     Vec3 mStartDir;
     void onBegin() override {
@@ -138,18 +143,20 @@ struct MapLineMonsterEvent : WaveEvent {
         mStartDir = randomDirection();
     }
     void bornPerMonsters() override {
-        const Vec3 middle = mEventPos + mStartDir * mCfg->radius, aside{mStartDir.z, 0, -mStartDir.x};
-        spawnWalking(middle, mStartDir * -1);
+        const Vec3 center = mEventPos + mStartDir * mCfg->radius, sideways{mStartDir.z, 0, -mStartDir.x};
+        spawnWalking(center, mStartDir * -1);
+        const float distance = valueAt(mCfg->propertyvalues, 2);
         for (const float side : {1.0f, -1.0f})
             for (int32_t i = 1; i <= mPerCount / 2; ++i)
-                spawnWalking(middle + aside * (side * valueAt(mCfg->propertyvalues, 2) * static_cast<float>(i)), mStartDir * -1);
+                spawnWalking(center + sideways * (side * distance * static_cast<float>(i)), mStartDir * -1);
     }
 };
-/// In a ring, which closes.
+/// In a circle, whose monsters walk to its center.
 struct MapRoundMonsterEvent : WaveEvent {
     void bornPerMonsters() override {
-        const float step = fullCircleStep(mPerCount);
-        forEachDirection(step * RadiansPerDegree, step, mPerCount, [this](Vec3 way) { spawnWalking(mEventPos + way * mCfg->radius, way * -1); });
+        const float angleStep = fullCircleStep(mPerCount);
+        forEachDirection(angleStep * RadiansPerDegree, angleStep, mPerCount,
+                         [this](Vec3 direction) { spawnWalking(mEventPos + direction * mCfg->radius, direction * -1); });
     }
 };
 

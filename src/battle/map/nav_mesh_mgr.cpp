@@ -7,25 +7,26 @@
 #include "platform/class_binding.h"
 #include "platform/scene/renderables.h"
 
-// ------------------------------------------------------------------ what stands there
+// ------------------------------------------------------------------ sources
 
-/// A block by the corners of its foot, seen from above, as it stands in the world.
-template <class Place>
-static Block blockOf(std::initializer_list<Vec2> plan, float low, float high, Place place) {
+/// Creates a block from the corners of its base, seen from above. `toWorld` converts them to world space.
+template <class ToWorld>
+static Block blockOf(std::initializer_list<Vec2> corners, float bottom, float top, ToWorld toWorld) {
     Block block;
-    for (const Vec2 corner : plan) {
-        block.base.push_back(place(Vec3{corner.x, low, corner.y}));
-        block.top.push_back(place(Vec3{corner.x, high, corner.y}));
+    for (const Vec2 corner : corners) {
+        block.base.push_back(toWorld(Vec3{corner.x, bottom, corner.y}));
+        block.top.push_back(toWorld(Vec3{corner.x, top, corner.y}));
     }
     return block;
 }
-template <class Place>
-static Block boxOf(Vec3 center, Vec3 size, Place place) {
+template <class ToWorld>
+static Block boxOf(Vec3 center, Vec3 size, ToWorld toWorld) {
     const float x = size.x / 2, z = size.z / 2;
-    return blockOf({{-x, -z}, {-x, z}, {x, z}, {x, -z}}, -size.y / 2, size.y / 2, [&](Vec3 corner) { return place(center + corner); });
+    return blockOf({{-x, -z}, {-x, z}, {x, z}, {x, -z}}, -size.y / 2, size.y / 2,
+                   [&](Vec3 corner) { return toWorld(center + corner); });
 }
-static auto toWorldOf(const Transform& at) {
-    return [&at](Vec3 corner) { return at.toWorld(corner); };
+static auto toWorldOf(const Transform& transform) {
+    return [&transform](Vec3 corner) { return transform.toWorld(corner); };
 }
 
 int32_t NavMeshMgr::addSource(int32_t id, std::vector<Block> blocks) {
@@ -49,8 +50,8 @@ int32_t NavMeshMgr::AddMesh(int32_t id, SceneObject& obj) {
 }
 int32_t NavMeshMgr::AddCapsule(int32_t, CapsuleCollider* collider) {
     if (!collider) return 0;
-    const float r = collider->radius, d = r * std::numbers::sqrt2_v<float> / 2, half = collider->height / 2;
-    return addSceneSource({blockOf({{-r, 0}, {-d, d}, {0, r}, {d, d}, {r, 0}, {d, -d}, {0, -r}, {-d, -d}}, -half, half,
+    const float r = collider->radius, d = r * std::numbers::sqrt2_v<float> / 2, h = collider->height / 2;
+    return addSceneSource({blockOf({{-r, 0}, {-d, d}, {0, r}, {d, d}, {r, 0}, {d, -d}, {0, -r}, {-d, -d}}, -h, h,
                                 [collider](Vec3 corner) { return collider->transform().toWorld(collider->center + corner); })});
 }
 int32_t NavMeshMgr::AddBoxCollider(BoxCollider* collider) {
@@ -63,27 +64,27 @@ int32_t NavMeshMgr::AddBox(int32_t id, Vec3 pos, float eulerY, Vec3 boxSize) {
 void NavMeshMgr::RemoveNavMeshSource(int32_t id) {
     if (mSourceDict.erase(id) > 0) mNavMeshBuilded = false;
 }
-/// What is found later counts for nobody.
+/// Also disables paths: builds that finish later have no effect.
 void NavMeshMgr::Clear() {
     mSourceDict.clear();
     mSourceLst.clear();
     mIsRegistered = false;
 }
 
-// ------------------------------------------------------------------ the ways around it
+// ------------------------------------------------------------------ building the nav mesh
 
 void NavMeshMgr::CollectSources() {
     mSourceLst.clear();
     for (const auto& [id, source] : mSourceDict) mSourceLst.push_back(source);
 }
-/// The other thread gets copies of all that it looks at.
+/// Copies all blocks, because the worker thread must not access the sources.
 void NavMeshMgr::UpdateNavMesh(bool asyncUpdate) {
-    constexpr float Height = 12, Widest = 1000;
+    constexpr float Height = 12, MaxSize = 1000;
     CollectSources();
     std::vector<Block> blocks;
     for (const auto& source : mSourceLst) blocks.insert(blocks.end(), source->blocks.begin(), source->blocks.end());
-    mPendingBuild = [blocks = std::move(blocks), side = std::fmin(std::fmax(size, 1.0f), Widest)] {
-        return NavMesh::build(blocks, {0, -Height, 0}, {side, Height, side});
+    mPendingBuild = [blocks = std::move(blocks), sideLength = std::fmin(std::fmax(size, 1.0f), MaxSize)] {
+        return NavMesh::build(blocks, {0, -Height, 0}, {sideLength, Height, sideLength});
     };
     if (asyncUpdate) return;
     mNavMesh = std::exchange(mPendingBuild, nullptr)();
@@ -92,18 +93,18 @@ void NavMeshMgr::UpdateNavMesh(bool asyncUpdate) {
 }
 void NavMeshMgr::update() {
     if (mOperation.valid() && mOperation.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
-        if (NavMeshPtr found = mOperation.get(); !std::exchange(mDiscardResult, false)) mNavMesh = std::move(found);
+        if (NavMeshPtr result = mOperation.get(); !std::exchange(mDiscardResult, false)) mNavMesh = std::move(result);
     if (mPendingBuild && !mOperation.valid()) mOperation = std::async(std::launch::async, std::exchange(mPendingBuild, nullptr));
 }
-Coroutine NavMeshMgr::rebuild(Ref<NavMeshMgr> ways) {
-    while (ways) {
-        if (ways->mNavMeshBuilded || ways->mSourceDict.empty()) {
+Coroutine NavMeshMgr::rebuild(Ref<NavMeshMgr> manager) {
+    while (manager) {
+        if (manager->mNavMeshBuilded || manager->mSourceDict.empty()) {
             co_yield Seconds(1);
             continue;
         }
-        ways->mNavMeshBuilded = true;
-        ways->UpdateNavMesh(true);
-        while (ways && (ways->mPendingBuild || ways->mOperation.valid())) co_yield NextFrame();
+        manager->mNavMeshBuilded = true;
+        manager->UpdateNavMesh(true);
+        while (manager && (manager->mPendingBuild || manager->mOperation.valid())) co_yield NextFrame();
         co_yield Seconds(0.5f);
     }
 }
@@ -113,21 +114,21 @@ bool NavMeshMgr::CalacNavMesh(Vec3 srcPos, Vec3 targetPos, NavMeshPath& path) co
 }
 
 namespace {
-/// Makes its object known for as long as it is there. It looks for the manager and never makes one.
+/// Registers its object as a source while it is enabled. Does nothing if there is no `NavMeshMgr`.
 struct NavMeshSourceTag : Component {
     enum Shape : int32_t { Mesh, Terrain, Box, Capsule = 4 };
     int32_t id = 0, shape = Mesh, mKey = 0;
     void onEnable() override {
-        NavMeshMgr* const ways = NavMeshMgr::TryGetInstance();
-        if (!ways) return;
-        if (shape == Mesh) mKey = ways->AddMesh(id, object());
-        if (shape == Terrain) mKey = ways->AddTerrain(id, object());
-        if (shape == Box) mKey = ways->AddBoxCollider(object().get<BoxCollider>());
-        if (shape == Capsule) mKey = ways->AddCapsule(id, object().get<CapsuleCollider>());
+        NavMeshMgr* const manager = NavMeshMgr::TryGetInstance();
+        if (!manager) return;
+        if (shape == Mesh) mKey = manager->AddMesh(id, object());
+        if (shape == Terrain) mKey = manager->AddTerrain(id, object());
+        if (shape == Box) mKey = manager->AddBoxCollider(object().get<BoxCollider>());
+        if (shape == Capsule) mKey = manager->AddCapsule(id, object().get<CapsuleCollider>());
     }
     void onDisable() override {
-        NavMeshMgr* const ways = NavMeshMgr::TryGetInstance();
-        if (const int32_t key = std::exchange(mKey, 0); ways && key != 0) ways->RemoveNavMeshSource(key);
+        NavMeshMgr* const manager = NavMeshMgr::TryGetInstance();
+        if (const int32_t key = std::exchange(mKey, 0); manager && key != 0) manager->RemoveNavMeshSource(key);
     }
 };
 ClassBinding<NavMeshSourceTag, Component> sourceTag("NavMeshSourceTag", {{"id", &NavMeshSourceTag::id}, {"shape", &NavMeshSourceTag::shape}});
@@ -145,7 +146,7 @@ static ClassBinding<NavMeshMgr, Component> navMeshMgr("NavMeshMgr", {
     {"InitData", method([](NavMeshMgr&) {})},
     {"CalacNavMesh", &NavMeshMgr::CalacNavMesh},
     {"UpdateNavMesh", method([](NavMeshMgr& self) {
-         return ScriptRoutine::create([ways = Ref<NavMeshMgr>(&self)] { return NavMeshMgr::rebuild(ways); });
+         return ScriptRoutine::create([manager = Ref<NavMeshMgr>(&self)] { return NavMeshMgr::rebuild(manager); });
      })},
     {"UpdateNavMesh", &NavMeshMgr::UpdateNavMesh},
     {"CollectSources", &NavMeshMgr::CollectSources},

@@ -8,31 +8,32 @@
 #include "platform/scene/nav_mesh.h"
 #include "platform/value.h"
 
-/// What stands in the way, or is the ground, under a number.
+/// Blocks that the nav mesh is built from: obstacles or ground.
 struct NavMeshSource : Object {
     int32_t id = 0;
     std::vector<Block> blocks;
 };
-/// The corners of a way, for scripts.
+/// The corners of a path, for scripts.
 struct NavMeshPath : Object {
     std::vector<Vec3> corners;
 };
 
-/// The ways of the map, for scripts that lead somebody. They are found anew, beside the frames, within a second after something
-/// came or went.
+/// The nav mesh of the map, for scripts that guide characters. Rebuilt on a worker thread within a second after
+/// a source was added or removed.
 class NavMeshMgr : public SingletonScriptBehaviour<NavMeshMgr> {
    public:
     bool mNavMeshBuilded = true;
     OrderedMap<int32_t, std::shared_ptr<NavMeshSource>> mSourceDict;
-    std::vector<std::shared_ptr<NavMeshSource>> mSourceLst;  ///< those of the last build
-    float size = 250;                                        ///< of the ground that is looked at, from 0 on
-    int32_t mSceneId = -1;                                   ///< the next number for what has none of its own
+    std::vector<std::shared_ptr<NavMeshSource>> mSourceLst;  ///< the sources of the last build
+    float size = 250;                                        ///< side length of the ground in metres, which begins at the origin
+    int32_t mSceneId = -1;                                   ///< the next id for sources of the scene
 
+    /// Finds a path. Returns false if there is none.
     bool CalacNavMesh(Vec3 srcPos, Vec3 targetPos, NavMeshPath& path) const;
-    /// Finds the ways around what is there now: beside the frames, after those that are being looked for, or at once.
+    /// Rebuilds the nav mesh: on a worker thread after the current build, or at once.
     void UpdateNavMesh(bool asyncUpdate);
     void CollectSources();
-    // They say under which number a thing is known, 0 for one that is not there.
+    // These functions return the id of the new source, or 0 without an object.
     int32_t AddTerrain(int32_t id, SceneObject& obj) { return AddMesh(id, obj); }  // the ground is made of boxes, too
     int32_t AddMesh(int32_t id, SceneObject& obj);
     int32_t AddCapsule(int32_t id, CapsuleCollider* collider);
@@ -40,7 +41,7 @@ class NavMeshMgr : public SingletonScriptBehaviour<NavMeshMgr> {
     int32_t AddBox(int32_t id, Vec3 pos, float eulerY, Vec3 boxSize);
     void RemoveNavMeshSource(int32_t id);
     void Clear();
-    static Coroutine rebuild(Ref<NavMeshMgr> ways);  ///< looks again and again whether something came or went
+    static Coroutine rebuild(Ref<NavMeshMgr> manager);  ///< rebuilds the nav mesh when sources have changed
     void onStart() override { startCoroutine(*this, rebuild(this)); }
     void update() override;
 
@@ -51,6 +52,6 @@ class NavMeshMgr : public SingletonScriptBehaviour<NavMeshMgr> {
     NavMeshPtr mNavMesh;
     std::function<NavMeshPtr()> mPendingBuild;
     std::future<NavMeshPtr> mOperation;
-    bool mDiscardResult = false;  ///< what is being looked for: newer ways are known
+    bool mDiscardResult = false;  ///< a newer nav mesh exists than the one that is being built
     bool mIsRegistered = true;
 };

@@ -1,4 +1,4 @@
-// Events that bring neither a goal nor monsters.
+// Events without a goal and without monsters.
 #include "battle/bullets/bullet.h"
 #include "battle/camera_mgr.h"
 #include "battle/core/type_binding.h"
@@ -12,17 +12,17 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// Something to pick up, which begins another event.
+/// Drops a pickup that starts another event.
 struct MapTaskEvent : MapEvent {
     void onBegin() override { mEventPos = calacEventBornPos(0.8f); }
-    UpdateResult updateEvent(float, int32_t) override { return UpdateResult::Over; }
+    UpdateResult updateEvent(float, int32_t) override { return UpdateResult::Finished; }
     void HandleEventOver() override {
         if (auto* task = dynamic_cast<MapTaskProp*>(MapMgr::GetInstance().addProps(mEventPos, rewardAt(0), false)))
             task->InitTaskData(mCfg->time, mCfg->subevent);
     }
 };
 
-/// Stones or lightning fall around the hero, each announced on the ground. They hurt everybody.
+/// Meteorites or lightning strike around the hero, each with a telegraph. They damage monsters, too.
 struct MapYunShiEvent : MapEvent {
     RecordPtr<MonsterSkillCfgItem> mSkillCfg;
     float mInterval = 0;
@@ -35,21 +35,21 @@ struct MapYunShiEvent : MapEvent {
         mShowTime = toInt(mTime);
     }
     UpdateResult updateEvent(float dt, int32_t kills) override {
-        if (MapEvent::updateEvent(dt, kills) == UpdateResult::Over) return UpdateResult::Over;
+        if (MapEvent::updateEvent(dt, kills) == UpdateResult::Finished) return UpdateResult::Finished;
         if (mTime + 1 < static_cast<float>(mShowTime)) {
             mShowTime = toInt(mTime);
             raiseProgressEvent();
         }
         if (mSkillCfg && intervalElapsed(mInterval, dt, mSkillCfg->interval)) applySkills();
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
     void applySkills() const {
         const float x = Utils::Range(2) - 1, z = Utils::Range(2) - 1;
-        const Vec3 place = MapMgr::GetInstance().mCenterPos + Vec3{x, 0, z} * mCfg->radius;
-        spawnEffect(idAt(mSkillCfg->effects, 0), place);
-        const AttackStats shot{EUnitType::All, EAttackType::Common, toInt(valueAt(mCfg->propertyvalues, 0)), 0, 0};
+        const Vec3 pos = MapMgr::GetInstance().mCenterPos + Vec3{x, 0, z} * mCfg->radius;
+        spawnEffect(idAt(mSkillCfg->effects, 0), pos);
+        const AttackStats stats{EUnitType::All, EAttackType::Common, toInt(valueAt(mCfg->propertyvalues, 0)), 0, 0};
         const int32_t bullet = idAt(mSkillCfg->bullet, 0);
-        fire(shot, bullet, {.pos = place, .dir = Up});
+        fire(stats, bullet, {.pos = pos, .dir = Up});
         if (const auto row = findRow<BulletConfig>(bullet))
             Loop::get().delay(row->delay, &CameraMgr::GetInstance(), [] { CameraMgr::GetInstance().Shake(2); });
     }

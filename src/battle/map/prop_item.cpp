@@ -12,12 +12,12 @@ void PropAnimItem::PlayInitAnim(Vec3 sPos, Vec3 tPos, bool anim) {
 }
 
 Coroutine PropAnimItem::fly(Vec3 from, Vec3 to) {
-    constexpr float Bow = 1.8f;
-    const Vec3 over = (from + to) * 0.5f + Vec3{0, Bow, 0};
+    constexpr float ArcHeight = 1.8f;
+    const Vec3 control = (from + to) * 0.5f + Vec3{0, ArcHeight, 0};
     for (float time = 0; time < mMaxTime;) {
         time += loop().time().dt;
-        const float way = std::min(time / mMaxTime, 1.0f), left = 1 - way;
-        transform().setPosition(from * (left * left) + over * (2 * way * left) + to * (way * way));
+        const float t = std::min(time / mMaxTime, 1.0f), rest = 1 - t;
+        transform().setPosition(from * (rest * rest) + control * (2 * t * rest) + to * (t * t));
         co_yield EndOfFrame();
     }
 }

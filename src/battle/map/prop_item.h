@@ -2,17 +2,17 @@
 #include "battle/map/map_item.h"
 #include "platform/coroutine.h"
 
-/// The look of something that lies on the ground.
+/// The model of an item that lies on the ground.
 class PropItem : public MapItem {
    public:
     virtual void PlayInitAnim(Vec3 sPos, Vec3 tPos, bool anim);
     virtual void StopAnim() {}
 };
 
-/// One that can fly there in a bow.
+/// The model of an item that can fly to its position in an arc.
 class PropAnimItem : public PropItem {
    public:
-    float mMaxTime = 1;  ///< of the flight
+    float mMaxTime = 1;  ///< seconds
     void PlayInitAnim(Vec3 sPos, Vec3 tPos, bool anim) override;
     void StopAnim() override { stopCoroutines(*this); }
 

@@ -2,7 +2,7 @@
 #include "battle/map/spatial_grid.h"
 #include "foundation/singleton.h"
 
-/// A patch of grass, which makes room as long as something stands on it.
+/// A patch of grass, hidden while something is built on it.
 class SceneGrass : public Component {
    public:
     float mWidth = 3, mHeight = 3;
@@ -18,16 +18,16 @@ class SceneGrass : public Component {
 };
 
 struct SceneNode : GridCell<SceneGrass, 8> {
-    /// Calls `act` with every patch that a box touches.
-    template <class Act>
-    void Trigger(const Bounds& detector, Act act) {
+    /// Calls `callable` with every patch that the box touches.
+    template <class Callable>
+    void Trigger(const Bounds& detector, Callable callable) {
         forEach([&](SceneGrass& grass) {
-            if (grass.mBound.Intersects(detector)) act(grass);
+            if (grass.mBound.Intersects(detector)) callable(grass);
         });
     }
 };
 
-/// All grass of the scene, for whoever builds on it.
+/// The grass of the scene, for scripts that place buildings.
 class SceneItemMgr : public SingletonBase<SceneItemMgr> {
    public:
     void AddGrass(SceneGrass& grass) { mNodeDict.add(grass, grass.mBound); }

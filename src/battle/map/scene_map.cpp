@@ -5,15 +5,16 @@
 #include "platform/class_binding.h"
 #include "platform/scene/collision.h"
 
-/// An area lies half a cell further than its middle says.
-template <class Act>
-void CellSet::each(const SceneMap::Areas& areas, Act act) {
+/// Calls `callable` with the cells of the areas. An area begins at `pos + 1 - size / 2`, so it lies up to one cell further
+/// toward +x and +z than `pos` says.
+template <class Callable>
+void CellSet::each(const SceneMap::Areas& areas, Callable callable) {
     for (const auto& area : areas) {
         if (!area) continue;
-        const int32_t left = toInt(area->pos.x + 1 - area->size.x * 0.5f), low = toInt(area->pos.z + 1 - area->size.y * 0.5f);
-        const int32_t right = toInt(area->size.x + static_cast<float>(left)), high = toInt(area->size.y + static_cast<float>(low));
-        for (int32_t x = left; x < right; ++x)
-            for (int32_t z = low; z < high; ++z) act(toCellKey(x, z));
+        const int32_t x1 = toInt(area->pos.x + 1 - area->size.x * 0.5f), z1 = toInt(area->pos.z + 1 - area->size.y * 0.5f);
+        const int32_t x2 = toInt(area->size.x + static_cast<float>(x1)), z2 = toInt(area->size.y + static_cast<float>(z1));
+        for (int32_t x = x1; x < x2; ++x)
+            for (int32_t z = z1; z < z2; ++z) callable(toCellKey(x, z));
     }
 }
 void CellSet::add(const SceneMap::Areas& areas) {
@@ -24,29 +25,30 @@ void CellSet::remove(const SceneMap::Areas& areas) {
 }
 
 namespace {
-/// The crowd walks around everything solid that stands on its object or below it. It is asked again whenever the map changed.
+/// Registers the solid objects on its object and below it as obstacles of the crowd, whenever the map has changed.
 struct ObstacleCollect : Component {
     void onEnable() override {
         NotifyMgr::GetInstance().OnMsg(GameEvent::BuildObstacles, [this](const Args&) { collect(transform()); }, this);
     }
     void onDisable() override { NotifyMgr::GetInstance().UnMsg(GameEvent::BuildObstacles, this); }
-    static void collect(const Transform& at) {
-        if (const auto* box = at.object().get<BoxCollider>()) {
+    static void collect(const Transform& transform) {
+        if (const auto* box = transform.object().get<BoxCollider>()) {
             const float x = box->size.x / 2, z = box->size.z / 2;
-            add(at, box->center, {{-x, 0, -z}, {x, 0, -z}, {x, 0, z}, {-x, 0, z}});
+            add(transform, box->center, {{-x, 0, -z}, {x, 0, -z}, {x, 0, z}, {-x, 0, z}});
         }
-        if (const auto* round = at.object().get<CapsuleCollider>()) {
+        if (const auto* capsule = transform.object().get<CapsuleCollider>()) {
             std::vector<Vec3> corners;
-            for (int i = 0; i < 8; ++i) corners.push_back(Quat::fromEuler({0, 45.0f * static_cast<float>(i), 0}) * Vec3{0, 0, round->radius});
-            add(at, round->center, corners);
+            for (int i = 0; i < 8; ++i)
+                corners.push_back(Quat::fromEuler({0, 45.0f * static_cast<float>(i), 0}) * Vec3{0, 0, capsule->radius});
+            add(transform, capsule->center, corners);
         }
-        for (const Transform* child : at.children()) collect(*child);
+        for (const Transform* child : transform.children()) collect(*child);
     }
-    static void add(const Transform& at, Vec3 center, const std::vector<Vec3>& corners) {
+    static void add(const Transform& transform, Vec3 center, const std::vector<Vec3>& corners) {
         std::vector<Vec2> ground;
         for (const Vec3 corner : corners) {
-            const Vec3 there = at.toWorld(center + corner);
-            ground.push_back({there.x, there.z});
+            const Vec3 world = transform.toWorld(center + corner);
+            ground.push_back({world.x, world.z});
         }
         UnitMgr::GetInstance().mCrowd.addObstacle(std::move(ground));
     }

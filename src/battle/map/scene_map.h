@@ -4,33 +4,33 @@
 
 #include "battle/map/spatial_grid.h"
 
-/// A rectangle on the ground, by its middle.
+/// A rectangle on the ground; `pos` is its center.
 struct ReformData : Object {
     Vec3 pos;
     Vec2 size;
 };
 
-/// What a map's scene says about the map, on the object with the tag "Map".
+/// The areas of a map, on the scene object with the tag "Map".
 class SceneMap : public Component {
    public:
     using Areas = std::vector<std::shared_ptr<ReformData>>;
-    Vec3 entryPos;  ///< where the hero comes in
+    Vec3 entryPos;  ///< where the hero starts
     Vec2 size;
-    Areas mReformDatas, mEventDatas, mBossDatas;  ///< where monsters are born, events happen, bosses fight
-    Areas mObstacleDatas;                         ///< cut out of all three
-    std::vector<Vec3> mPotDatas, mPointsLst;      ///< where jars may stand; the scripts' own places
+    Areas mReformDatas, mEventDatas, mBossDatas;  ///< where monsters spawn, events take place, bosses fight
+    Areas mObstacleDatas;                         ///< excluded from all three
+    std::vector<Vec3> mPotDatas, mPointsLst;      ///< where pots can be placed; positions for scripts
 };
 
-/// Places that a map's scene marks for one battle or another.
+/// Additional positions in a scene, for scripts.
 class SceneMapPoints : public Component {
    public:
     std::vector<Vec3> mPointsLst;
 };
 
-/// A set of square metres of the map.
+/// A set of grid cells of one square metre.
 class CellSet {
    public:
-    using Keys = OrderedMap<CellKey, int32_t>;  // as scripts know it, which may add and remove some: each leads to 1
+    using Keys = OrderedMap<CellKey, int32_t>;  // the form that scripts use and may change; all values are 1
     const std::shared_ptr<Keys>& keys() const { return mKeys; }
     void clear() { mKeys->clear(); }
     void add(const SceneMap::Areas& areas);
@@ -39,7 +39,7 @@ class CellSet {
     bool has(Vec3 pos) const { return has(toInt(pos.x), toInt(pos.z)); }
 
    private:
-    template <class Act>
-    static void each(const SceneMap::Areas& areas, Act act);
+    template <class Callable>
+    static void each(const SceneMap::Areas& areas, Callable callable);
     std::shared_ptr<Keys> mKeys = std::make_shared<Keys>();
 };

@@ -4,20 +4,20 @@
 #include "platform/class_binding.h"
 
 bool Bounds::Intersects(const Bounds& other) const {
-    const Vec3 low1 = min(), high1 = max(), low2 = other.min(), high2 = other.max();
-    return low1.x <= high2.x && low2.x <= high1.x && low1.y <= high2.y && low2.y <= high1.y && low1.z <= high2.z && low2.z <= high1.z;
+    const Vec3 min1 = min(), max1 = max(), min2 = other.min(), max2 = other.max();
+    return min1.x <= max2.x && min2.x <= max1.x && min1.y <= max2.y && min2.y <= max1.y && min1.z <= max2.z && min2.z <= max1.z;
 }
 
-template <class Fits>
-static MapData* first(MapGrid& grid, Fits fits) {
-    const auto found = std::ranges::find_if(grid.items(), [&](const Ref<MapData>& item) { return fits(*item); });
+template <class Predicate>
+static MapData* first(MapGrid& grid, Predicate predicate) {
+    const auto found = std::ranges::find_if(grid.items(), [&](const Ref<MapData>& item) { return predicate(*item); });
     return found == grid.items().end() ? nullptr : found->get();
 }
 static bool isFloor(const MapData& item) { return item.mMapType == EMapType::Floor; }
 
-MapData* MapGrid::GetMapItem(bool isFloorWanted) {
+MapData* MapGrid::GetMapItem(bool includeFloor) {
     MapData* const item = first(*this, std::not_fn(isFloor));
-    return item || !isFloorWanted || items().empty() ? item : items().front().get();
+    return item || !includeFloor || items().empty() ? item : items().front().get();
 }
 
 static ClassBinding<Bounds> bounds("Bounds", {{"center", &Bounds::center}, {"size", &Bounds::size}});
@@ -31,7 +31,7 @@ static ClassBinding<MapNode> mapNode("Game.Map.MapNode", {
     {"Trigger", method([](MapNode& self, RecordPtr<Bounds> detector, std::function<void(MapData*)> handler) {
          self.Trigger(*detector, [&](MapData& item) { handler(&item); });
      })},
-    // Nothing that lies here is a target, and a square has no look of its own.
+    // Pickups are no targets, and a cell has no model.
     {"HandleGetTargets", method([](MapNode&, Value, int32_t, float, float) {})},
     {"Hide", method([](MapNode&) {})},
     {"Show", method([](MapNode&) {})},
@@ -53,11 +53,12 @@ static ClassBinding<MapGrid> mapGrid("Game.Map.MapGrid", {
     {"GetItemByType", method([](MapGrid& self, EMapType type) {
          return first(self, [type](const MapData& item) { return item.mMapType == type; });
      })},
-    /// A floor wants no other one below it, everything else wants nothing but floors.
+    /// A floor needs a cell without another floor, everything else a cell with nothing but floors. Items
+    /// from `FarmPlant` on block both.
     {"CheckCanBuild", method([](MapGrid& self, bool forFloor) {
          return !first(self, [forFloor](const MapData& item) {
-             const bool isPart = isFloor(item) || item.mMapType == EMapType::None;
-             return item.mMapType >= EMapType::FarmPlant || (forFloor ? isFloor(item) : !isPart);
+             const bool canBuildOn = isFloor(item) || item.mMapType == EMapType::None;
+             return item.mMapType >= EMapType::FarmPlant || (forFloor ? isFloor(item) : !canBuildOn);
          });
      })},
     {"CheckCanHaveWall", method([](MapGrid&, int32_t) { return false; })},

@@ -2,10 +2,10 @@
 #include "battle/effects/effect_item.h"
 #include "battle/map/map_prop.h"
 
-/// Begins an event when the hero takes it. An effect alone shows it, and nothing flies.
+/// A pickup that starts an event. Has an effect instead of a model, and does not fly to the hero.
 class MapTaskProp : public MapProp {
    public:
-    float mTime = 100;  ///< so long it lies there
+    float mTime = 100;  ///< seconds until it disappears
     int32_t mTaskId = 0;
 
     void InitTaskData(float time, int32_t taskId) { mTime = time, mTaskId = taskId; }
@@ -20,5 +20,5 @@ class MapTaskProp : public MapProp {
 
    private:
     OwningPooledRef<EffectItem> mEffect{*this};
-    bool mWasShown = false;  ///< what nobody could see begins nothing
+    bool mWasShown = false;  ///< without an effect the pickup starts nothing
 };

@@ -1,4 +1,4 @@
-// Props that do something by themselves while they lie there. One that was taken has stopped doing it.
+// Pickups that change while they lie on the map, until they are picked up.
 #include "battle/core/type_binding.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/task_prop.h"
@@ -8,7 +8,7 @@
 #include "platform/scene/animator.h"
 
 namespace {
-/// Strengthens who takes it. It blinks for its last seconds; without a time it stays.
+/// Buffs the hero. Blinks during its last seconds; without a time it stays.
 struct MapBuffProp : MapProp {
     float mTime = 0, mStayTime = 0;
     void onBegin() override {
@@ -16,7 +16,7 @@ struct MapBuffProp : MapProp {
         mStayTime = mTime - GameConsts::sPropBlingTime;
     }
     UpdateResult onUpdate(float dt) override {
-        if (mTime <= 0 || !mCanSelect) return UpdateResult::On;
+        if (mTime <= 0 || !mCanSelect) return UpdateResult::Continue;
         if (mStayTime > 0 && (mStayTime -= dt) <= 0 && mRender)
             if (Animator* animator = mRender->object().getInChildren<Animator>()) animator->set(parameterId("bling"), 1);
         return continueIf((mTime -= dt) > 0);
@@ -27,7 +27,7 @@ struct MapBuffProp : MapProp {
     }
 };
 
-/// An effect lies below it.
+/// A pickup with an effect below it.
 struct ShiningProp : MapProp {
     OwningPooledRef<EffectItem> mEffect{*this};
     void Show(bool anim) override {
@@ -36,28 +36,28 @@ struct ShiningProp : MapProp {
     }
 };
 
-/// Comes to the hero after a second, wherever he is. Nobody finds it before.
+/// Flies to the hero after one second from any distance. Cannot be picked up before.
 struct MapItemProp : ShiningProp {
     float mTime = 1;
     void onBegin() override { mCanSelect = false; }
     void addToMap() override {}
     UpdateResult onUpdate(float dt) override {
-        if (mTime <= 0 || (mTime -= dt) > 0) return UpdateResult::On;
+        if (mTime <= 0 || (mTime -= dt) > 0) return UpdateResult::Continue;
         mRender ? flyTo(MapMgr::GetInstance().mCenterPos) : pickUpNow();
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
     void RemovePropItem(Vec3) override {}
     void onPickedUp(LogicHero&) override { countPickup(); }
 };
 
-/// Strengthens who takes it, and is gone when a monster steps on it. No row leads to one: scripts make it and put it down.
+/// Buffs the hero. Disappears when a monster touches it. Has no type in the tables: scripts create it.
 struct MapLvQuanProp : ShiningProp {
     float mInterval = 0;
     static MapLvQuanProp* make() {
         return static_cast<MapLvQuanProp*>(&MapMgr::GetInstance().addItem(BattleObjectPtr<MapData>(new MapLvQuanProp)));
     }
     UpdateResult onUpdate(float dt) override {
-        if (!mCanSelect || !intervalElapsed(mInterval, dt, 0.1f)) return UpdateResult::On;
+        if (!mCanSelect || !intervalElapsed(mInterval, dt, 0.1f)) return UpdateResult::Continue;
         return continueIf(unitsInCircle(center, 0.5f, GameConsts::monsterMask).count == 0);
     }
     void onPickedUp(LogicHero& hero) override {

@@ -1,7 +1,7 @@
 #pragma once
 #include "battle/core/types.h"
 
-// What happens on the map, by the column `type` of MapEventConfig.
+// Types of map events: the column `type` of MapEventConfig.
 
 #define EMapEventType_MEMBERS(X) X(Monster, 1) X(TimeMonster, 2) X(JingQueMiaoZhun, 3) X(YunShi, 4) X(TuTeng, 5) \
     X(DiaoLuoMonster, 6) X(LvWuMonster, 7) X(FuTie, 8) X(LvQuan, 9) X(WuShangKillEvent, 10) X(TimeKillEvent, 11) \

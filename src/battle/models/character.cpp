@@ -1,4 +1,5 @@
-// Models that somebody leads past what is solid: scripts call these, and the renders that templates give to heroes and partners.
+// Character controllers: they move a model until something solid is in its way. Scripts use them, and so do the
+// models of the hero and the pets.
 #include "battle/map/nav_mesh_mgr.h"
 #include "battle/units/area_query.h"
 #include "battle/models/unit_render.h"
@@ -10,7 +11,7 @@ struct Mover : Component {
     Ref<Transform> mCheckPoint, mRigid;
     Ref<Collider> mColider;
     float mRoationSpeed = 30, MaxSlopeAngle = 45;
-    Vec3 mMoveDir, mMoveOffset;  ///< where it was to go, and how far it went
+    Vec3 mMoveDir, mMoveOffset;  ///< the requested movement, and the one that was possible
     int32_t maskValue = GameConsts::heroMoveMask;
     Vec3 hitNormal;
 
@@ -25,7 +26,7 @@ struct Mover : Component {
     }
 };
 
-/// A hero's. He slides along walls.
+/// The controller of the hero. Slides along walls.
 struct Character : Mover {
     float mRotateMult = 1;
     void Move(Vec3 dir, float len) {
@@ -36,7 +37,7 @@ struct Character : Mover {
     }
 };
 
-/// A partner's. What it was told last happens in the next fixed step, and it stops before everybody.
+/// The controller of a pet. Applies the last requested movement in the next fixed update, and stops in front of other units.
 struct MonsterCharacter : Mover {
     int32_t monsterMask = GameConsts::sceneUnitMask;
     MonsterCharacter() {
@@ -58,11 +59,12 @@ struct MonsterCharacter : Mover {
         mMoveDir = dir;
         mMoveOffset = checkCollider && CheckForwardCast(maskValue, dir) ? Vec3() : dir;
     }
-    static bool isBlocked(Vec3 from, Vec3 way, float reach, int32_t mask) {
+    static bool isBlocked(Vec3 from, Vec3 direction, float distance, int32_t mask) {
         Hit hit;
-        return rayCast(from, way, reach, mask, {&hit, 1}) > 0;
+        return rayCast(from, direction, distance, mask, {&hit, 1}) > 0;
     }
 };
+/// Is not stopped by units while it follows a path.
 struct PartnerCharacter : MonsterCharacter {
     bool CheckForwardCast(int32_t mask, Vec3 forward) const override {
         return isBlocked(transform().position() + Up * 0.2f, forward, 0.5f, mask);
@@ -73,7 +75,7 @@ struct PartnerCharacter : MonsterCharacter {
     }
 };
 
-// ------------------------------------------------------------------ who has one
+// ------------------------------------------------------------------ models with a controller
 
 struct HeroRender : UnitRender {
     Ref<Transform> mPlayerLight;
@@ -85,7 +87,7 @@ struct HeroRender : UnitRender {
     }
 };
 
-/// It can follow a way that a script found and put into `mPath`.
+/// The model of a pet. Can follow a path that a script has found and put into `mPath`.
 struct PetRender : UnitRender {
     Ref<MonsterCharacter> mCharacter;
     std::shared_ptr<NavMeshPath> mPath = std::make_shared<NavMeshPath>();
@@ -113,18 +115,20 @@ struct PetRender : UnitRender {
         transform().setPosition(pos);
     }
     void update() override {
-        constexpr float There = 0.5f;
+        constexpr float ArrivalDistance = 0.5f;
         if (!mHavePath || !mPath || !mCharacter) return;
         const float dt = loop().time().dt;
-        const Vec3 way = mNextPos - transform().position();
-        if (length(way) < There) {
+        const Vec3 offset = mNextPos - transform().position();
+        if (length(offset) < ArrivalDistance) {
             mHavePath = static_cast<size_t>(++mPathIndex) < mPath->corners.size();
             if (mHavePath) mNextPos = mPath->corners[size_t(mPathIndex)];
             return;
         }
-        const Vec3 step = normalise(way);
-        if (mAutoRotation) transform().setRotation(Quat::lookRotation(slerp(transform().forward(), {step.x, 0, step.z}, std::min(dt * 8, 1.0f))));
-        if (!mCharacter->PathMove(Vec3{step.x, 0, step.z} * (mSpeed * dt), mSpeed)) endPath();
+        Vec3 direction = normalise(offset);
+        direction.y = 0;
+        if (mAutoRotation)
+            transform().setRotation(Quat::lookRotation(slerp(transform().forward(), direction, std::min(dt * 8, 1.0f))));
+        if (!mCharacter->PathMove(direction * (mSpeed * dt), mSpeed)) endPath();
     }
     void endPath() {
         mHavePath = false;

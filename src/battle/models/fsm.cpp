@@ -1,4 +1,5 @@
-// The bridge from motions to units: what their states report, and when. Motions name these behaviours in their files.
+// Connects animations with units: behaviours of animation states, which report actions to the unit at certain times. Animation
+// files refer to them by name. All times are fractions of one playback of the animation.
 #include "battle/models/fsm.h"
 
 #include "assets/prefab_node.h"
@@ -12,35 +13,35 @@ namespace {
 using enum EFsmAction;
 
 void sendAction(const Ref<Fsm>& fsm, EFsmAction action, int32_t first, int32_t second = 0) {
-    if (Fsm* const known = fsm.get(); known && action != EFsmAction{}) known->HandleAction(action, first, second);
+    if (Fsm* const target = fsm.get(); target && action != EFsmAction{}) target->HandleAction(action, first, second);
 }
 void resetParameters(Animator& animator, const std::vector<std::string>& parameters) {
     for (const std::string& name : parameters) animator.set(parameterId(name), 0);
 }
-/// Whether this is the first step at or after a moment of the state.
-bool reached(bool& isOver, float time, float moment) { return time >= moment && !std::exchange(isOver, true); }
+/// Returns true once: in the first update at or after `actionTime`.
+bool reached(bool& isDone, float time, float actionTime) { return time >= actionTime && !std::exchange(isDone, true); }
 
-/// What states of one kind report: as they begin, on the way, as they end.
+/// The actions that a type of state reports: when it starts, during the animation, and when it ends.
 struct StateActions {
-    EFsmAction begin{}, act{}, secondAct{}, end{};  ///< where `end` is the same as `begin` it comes with 0
-    bool atExit = false;  ///< acts when it is left, if it did not before
-    int32_t index = 0;    ///< goes with all of it, unless the motions say another number
+    EFsmAction begin{}, act{}, secondAct{}, end{};  ///< if `end` equals `begin`, its argument is 0
+    bool atExit = false;  ///< reports `act` at the end if the state ends before its time
+    int32_t index = 0;    ///< the argument of all actions, unless the animation file sets another one
 };
 
-/// What most behaviours of units' states share. All moments are parts of one play of the motion.
+/// The base of most states of units.
 struct CommonStateBehaviour : StateBehaviour {
     Ref<Fsm> mFsm;
-    int32_t mIndex;  ///< which attack, tool, skill or state it is
+    int32_t mIndex;  ///< the attack, tool, skill or state
     bool mCanMove = true, mExitReset = false;
     float mPreResetTime = 0.4f, mAfterResetTime = 0.6f, mActionTime = 0.85f;
-    std::vector<std::string> mPreNameLst, mAfterNameLst, mResetLst;  ///< flags that it takes back: at these moments, at its end
-    bool mPreReset = false, mAfterReset = false, mHaveAction = false;  ///< done in this pass
+    std::vector<std::string> mPreNameLst, mAfterNameLst, mResetLst;  ///< flags that it resets: at these times, and at the end
+    bool mPreReset = false, mAfterReset = false, mHaveAction = false;  ///< already done in this playback
 
-    explicit CommonStateBehaviour(const StateActions& says = {}) : mIndex(says.index), mSays(says) {}
+    explicit CommonStateBehaviour(const StateActions& actions = {}) : mIndex(actions.index), mActions(actions) {}
     void enter(Animator&) override {
         mPreReset = mAfterReset = mHaveAction = false;
         sendAction(mFsm, SetCanMove, mCanMove);
-        sendAction(mFsm, mSays.begin, mIndex);
+        sendAction(mFsm, mActions.begin, mIndex);
     }
     void update(Animator&, float time) override {
         if (reached(mPreReset, time, mPreResetTime)) clear(mPreNameLst);
@@ -48,9 +49,9 @@ struct CommonStateBehaviour : StateBehaviour {
         if (reached(mHaveAction, time, mActionTime)) act();
     }
     void exit(Animator&, float) override {
-        if (mSays.atExit && !mHaveAction) act();
+        if (mActions.atExit && !mHaveAction) act();
         if (mExitReset) clear(mResetLst);
-        sendAction(mFsm, mSays.end, mSays.end == mSays.begin ? 0 : mIndex);
+        sendAction(mFsm, mActions.end, mActions.end == mActions.begin ? 0 : mIndex);
     }
 
    protected:
@@ -60,16 +61,16 @@ struct CommonStateBehaviour : StateBehaviour {
 
    private:
     void act() {
-        sendAction(mFsm, mSays.act, mIndex);
-        sendAction(mFsm, mSays.secondAct, mIndex);
+        sendAction(mFsm, mActions.act, mIndex);
+        sendAction(mFsm, mActions.secondAct, mIndex);
     }
-    const StateActions mSays;
+    const StateActions mActions;
 };
 
-/// A kind of state that differs from others in its words alone.
-template <StateActions Words>
+/// A type of state that differs from others only in its actions.
+template <StateActions Actions>
 struct ActionState : CommonStateBehaviour {
-    ActionState() : CommonStateBehaviour(Words) {}
+    ActionState() : CommonStateBehaviour(Actions) {}
 };
 
 struct DashStateBehaviour : ActionState<StateActions{.begin = Dash, .index = 1}> {
@@ -79,7 +80,7 @@ struct DashStateBehaviour : ActionState<StateActions{.begin = Dash, .index = 1}>
     }
 };
 
-/// Acts several times, but once a step at most.
+/// Reports several actions, at most one per update.
 struct SkillStateBehaviour : ActionState<StateActions{.begin = BeginAffectSkill}> {
     std::vector<float> mActionTimeLst;
     uint32_t mActionIndex = 0;
@@ -93,7 +94,7 @@ struct SkillStateBehaviour : ActionState<StateActions{.begin = BeginAffectSkill}
     }
 };
 
-/// Forgets what the motions were told before.
+/// Resets all flags and triggers of the animator at `mPreResetTime`.
 struct WorkStateBehaviour : CommonStateBehaviour {
     bool mReset = false;
     void update(Animator&, float time) override {
@@ -101,14 +102,14 @@ struct WorkStateBehaviour : CommonStateBehaviour {
     }
 };
 
-/// One blow of a combo. Its motions go by "time", and by "attack", which it takes back.
+/// An attack of a combo. Sets the animator parameter "time" during the animation, and resets "attack".
 struct AttackMachineBehaviour : StateBehaviour {
     Ref<Fsm> mFsm;
     int32_t mAttackIndex = 0;
     bool mCanMove = false;
     float mActionTime = 0.3f, mAfterResetTime = 0.6f;
     std::vector<std::string> mExitResetLst;
-    bool mAfterReset = false, mHaveAction = false;  ///< done in this pass
+    bool mAfterReset = false, mHaveAction = false;  ///< already done in this playback
 
     void enter(Animator& animator) override {
         mAfterReset = mHaveAction = false;
@@ -133,68 +134,69 @@ struct AttackMachineBehaviour : StateBehaviour {
     }
 };
 
-/// Takes flags back as it ends.
+/// Resets flags when the state ends.
 struct ResetBoolBehaviour : StateBehaviour {
     std::vector<std::string> mResetLst;
     void exit(Animator& animator, float) override { resetParameters(animator, mResetLst); }
 };
-/// The same for numbers.
+/// The same class under the name that files use for numbers.
 struct ResetParameterBehaviour : ResetBoolBehaviour {};
 
-/// The end of a bullet: once its last motion has played far enough it goes back.
+/// The last animation of a bullet: releases the bullet at `time`.
 struct BulletEndStateBehaviour : StateBehaviour {
     float time = 0.8f;
-    bool mReset = false;  ///< it went back
+    bool mReset = false;  ///< already released
     void enter(Animator&) override { mReset = false; }
-    void update(Animator& animator, float at) override {
-        if (!reached(mReset, at, time)) return;
+    void update(Animator& animator, float now) override {
+        if (!reached(mReset, now, time)) return;
         if (PrefabNode* node = animator.object().getInParents<PrefabNode>()) node->ReleaseByAnimator();
     }
 };
-/// The same for an effect.
+/// The last animation of an effect: releases the effect at `time`.
 struct EffectEndStateBehaviour : BulletEndStateBehaviour {};
 
-/// Brings out a part of the model for as long as the motion lasts.
+/// Shows a part of the model while the animation plays.
 struct ShowStateBehaviour : StateBehaviour {
     std::string mPart;
     void enter(Animator& animator) override { show(animator, true); }
     void exit(Animator& animator, float) override { show(animator, false); }
-    void show(const Animator& animator, bool isThere) const {
-        if (Transform* part = animator.transform().find(mPart)) part->object().setActive(isThere);
+    void show(const Animator& animator, bool visible) const {
+        if (Transform* part = animator.transform().find(mPart)) part->object().setActive(visible);
     }
 };
 
-/// Hosts what somebody starts on a unit.
+/// Runs coroutines that scripts start on a unit.
 struct RoutineBehavior : Component {};
 
-/// The hero's weapon says when the blows of his combo strike.
+/// The hero's model. The weapon sets when the attacks of the combo hit.
 struct HeroFsm : Fsm {
-    OrderedMap<int32_t, Ref<AttackMachineBehaviour>> mAttackDict;  ///< from 1
+    OrderedMap<int32_t, Ref<AttackMachineBehaviour>> mAttackDict;  ///< by `mAttackIndex`, which starts with 1
     void onEnable() override {
         Fsm::onEnable();
         mAttackDict.clear();
-        if (mAnim) mAnim->forEachBehaviour<AttackMachineBehaviour>([this](AttackMachineBehaviour& blow) {
-            blow.mFsm = this;
-            if (!mAttackDict.emplace(blow.mAttackIndex, &blow).second)
-                Log::e(object().name, " has two blows of a combo with mAttackIndex ", blow.mAttackIndex);
+        if (mAnim) mAnim->forEachBehaviour<AttackMachineBehaviour>([this](AttackMachineBehaviour& attack) {
+            attack.mFsm = this;
+            if (!mAttackDict.emplace(attack.mAttackIndex, &attack).second)
+                Log::e(object().name, " has two combo attacks with mAttackIndex ", attack.mAttackIndex);
         });
     }
     void SetWeaponActionTimes(const std::vector<float>& times, float) override {
         for (size_t i = 0; i < times.size(); ++i)
-            if (const auto blow = mAttackDict.find(static_cast<int32_t>(i) + 1); blow != mAttackDict.end())
-                blow->second->mActionTime = times[i];
+            if (const auto attack = mAttackDict.find(static_cast<int32_t>(i) + 1); attack != mAttackDict.end())
+                attack->second->mActionTime = times[i];
     }
 };
 }  // namespace
 
 void Fsm::onEnable() {
-    if (mAnim) mAnim->forEachBehaviour<CommonStateBehaviour>([this](CommonStateBehaviour& one) { one.mFsm = this; });
+    if (mAnim) mAnim->forEachBehaviour<CommonStateBehaviour>([this](CommonStateBehaviour& behaviour) { behaviour.mFsm = this; });
 }
 void Fsm::onStart() {
     if (!mAnim || !mAnim->motions) return;
-    for (const AnimationStateMachine::Parameter& one : mAnim->motions->parameters())
-        if (one.kind != AnimationStateMachine::Number && std::ranges::find(mIgnoreParameters, one.name) == mIgnoreParameters.end())
-            mParameterList.push_back(one.id);
+    for (const AnimationStateMachine::Parameter& parameter : mAnim->motions->parameters()) {
+        const bool isIgnored = std::ranges::find(mIgnoreParameters, parameter.name) != mIgnoreParameters.end();
+        if (parameter.kind != AnimationStateMachine::Number && !isIgnored) mParameterList.push_back(parameter.id);
+    }
 }
 void Fsm::HandleAction(EFsmAction action, int32_t first, int32_t second) {
     if (LogicUnit* const unit = mUnit.get()) unit->HandleFsmAction(action, first, second);
@@ -206,14 +208,14 @@ void Fsm::clear(const std::vector<std::string>& flags) {
     if (mAnim) resetParameters(*mAnim, flags);
 }
 
-// ------------------------------------------------------------------ by name, for motions and scripts
+// ------------------------------------------------------------------ bindings for animation files and scripts
 
 namespace {
 using Common = CommonStateBehaviour;
-template <StateActions Words>
-using StateBinding = ClassBinding<ActionState<Words>, Common>;
+template <StateActions Actions>
+using StateBinding = ClassBinding<ActionState<Actions>, Common>;
 
-/// The fields of those who strike; each calls the number of its attack by another name.
+/// The fields of attack states. Each of them has its own name for `mIndex`.
 std::vector<Member> attackFields(const char* index) {
     return {{index, &Common::mIndex},
             FIELDS(Common, mActionTime, mPreResetTime, mPreNameLst, mPreReset, mAfterResetTime, mAfterNameLst, mAfterReset, mHaveAction)};

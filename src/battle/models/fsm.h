@@ -8,20 +8,21 @@
 class Animator;
 class LogicUnit;
 
-/// Hands what the motions report to the unit whose model they move, and sets what the motions go by.
+/// Connects the animations of a model with its unit: passes on the actions that animation states
+/// report, and sets animator parameters.
 class Fsm : public Component {
    public:
     Ref<Animator> mAnim;
-    Ref<LogicUnit> mUnit;                        ///< none: nobody hears of it
-    std::vector<std::string> mIgnoreParameters;  ///< flags and triggers that `ResetParameters` leaves as they are
-    std::vector<int32_t> mParameterList;         ///< all others
-    int32_t mCurSatate = 0;                      ///< for scripts alone
+    Ref<LogicUnit> mUnit;                        ///< receives the actions; null: they are ignored
+    std::vector<std::string> mIgnoreParameters;  ///< flags and triggers that `ResetParameters` does not reset
+    std::vector<int32_t> mParameterList;         ///< ids of the flags and triggers that it resets
+    int32_t mCurSatate = 0;                      ///< used by scripts only
 
     void HandleAction(EFsmAction action, int32_t first, int32_t second);
     void set(int32_t parameter, float value);
     void clear(const std::vector<std::string>& flags);
-    void ResetParameters() { for (const int32_t one : mParameterList) set(one, 0); }
-    /// When the blows of a combo strike, in parts of their motions.
+    void ResetParameters() { for (const int32_t parameter : mParameterList) set(parameter, 0); }
+    /// Sets when the attacks of a combo hit, as fractions of their animations.
     virtual void SetWeaponActionTimes(const std::vector<float>&, float) {}
 
     void onEnable() override;

@@ -11,17 +11,17 @@ class BoxFigure;
 class Fsm;
 class LogicUnit;
 
-/// The model of a unit: its motions and the places where effects, bullets and numbers attach.
+/// The model of a unit: its animator, and the points to which effects, bullets and UI elements are attached.
 class UnitRender : public PrefabNode {
    public:
     std::vector<Ref<Transform>> mEffectPoints, mBulletPoints, mUIPoints;
     Ref<Animator> mAnimator;
     Ref<Fsm> mFsm;
-    Ref<Transform> mHPTransform;  ///< for scripts, which may hang a bar there
+    Ref<Transform> mHPTransform;  ///< for scripts, which may attach an HP bar
     int32_t mLv = 0;
 
     LogicUnit* Unit() const;
-    void SetUnit(LogicUnit* unit);  ///< who hears what its motions report; null: nobody
+    void SetUnit(LogicUnit* unit);  ///< the unit that receives the actions of the animations, or null
     void set(EAnimParametor name, float value);
     void SetAnimSpeed(float speed);
     void Release() override;
@@ -30,17 +30,17 @@ class UnitRender : public PrefabNode {
     Transform* GetUIPoint(int32_t index) const { return pointOrRoot(mUIPoints, index); }
 
    private:
-    /// Beyond its list a point is the model itself.
+    /// Returns the point with this index, or the root of the model if there is none.
     Transform* pointOrRoot(const std::vector<Ref<Transform>>& points, int32_t index) const;
 };
 
 class MonsterRender : public UnitRender {
    public:
-    Ref<BoxFigure> mMeshRender;  ///< the figure on its object or below it, unless the template names another
+    Ref<BoxFigure> mMeshRender;  ///< the figure on this object or below it, unless the template names another one
     float mSpeed = 1, mTime = 0;
     bool mInHit = false, mAutoRotation = true;
-    void HandleHit();  ///< flashes for a moment; a second hit meanwhile changes nothing
-    /// What it carries colours it, and brings out its child "stars" while it cannot think.
+    void HandleHit();  ///< flashes for 0.1 s; further hits during that time change nothing
+    /// Tints the model according to the buffs, and shows its child "stars" while the unit is stunned.
     void ShowBuffs(const UpdateList<BuffBase>& buffs);
     void onAwake() override;
     void update() override;

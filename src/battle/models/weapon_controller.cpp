@@ -1,10 +1,10 @@
-// What a weapon changes about the figure that holds it: it lies in its hand, and the figure moves in another way.
+// Changes a model according to its weapon: attaches the weapon to the hand, and replaces animations.
 #include "foundation/log.h"
 #include "platform/class_binding.h"
 #include "platform/scene/animator.h"
 
 namespace {
-/// In the state `mName` the figure moves as in the state `mClip`.
+/// Replaces the animation of the state `mName` by that of the state `mClip`.
 struct WeaponItem : Object {
     std::string mName, mClip;
 };
@@ -17,16 +17,17 @@ struct WeaponController : Component {
     std::vector<std::shared_ptr<Weapon>> mWeapons;
     Ref<Animator> mAnim;
     Ref<Transform> mWeaponHand, mLumberToolHand, mMiningToolHand;
-    int32_t mIndex = -1;  ///< the weapon that it holds
+    int32_t mIndex = -1;  ///< index of the current weapon
 
-    /// A number beyond the last weapon is the last one. What the other weapon brings wins; -1 for none.
+    /// Applies the animations of a weapon, then those of a second one, which take precedence; -1: none. Indices beyond the
+    /// last weapon select the last one.
     void ChangeAction(int32_t index, int32_t appendIndex) {
         index = std::min(index, static_cast<int32_t>(mWeapons.size()) - 1);
         if (index < 0 || index == mIndex) return;
         mIndex = index;
-        for (const int32_t one : {index, appendIndex})
-            if (static_cast<size_t>(one) < mWeapons.size())
-                for (const auto& item : mWeapons[size_t(one)]->mClips) mAnim->overrideState(item->mName, item->mClip);
+        for (const int32_t weapon : {index, appendIndex})
+            if (static_cast<size_t>(weapon) < mWeapons.size())
+                for (const auto& item : mWeapons[size_t(weapon)]->mClips) mAnim->overrideState(item->mName, item->mClip);
     }
     void AddWeapon(int32_t, SceneObject* weapon) {
         if (!weapon) return Log::e("weaponObj is null!!!!");
@@ -34,7 +35,7 @@ struct WeaponController : Component {
         weapon->transform().setLocalPosition({});
         weapon->transform().setLocalRotation({});
     }
-    /// All that a figure's motions do is one layer, which always counts whole.
+    /// Only logs: models have a single animation layer, whose weight is always 1.
     void SetLayerWeight(int32_t layerIndex, int32_t weight) {
         Log::d("设置武器层级...index=", layerIndex, " weight=", weight);
     }

@@ -1,4 +1,4 @@
-// What monsters do with their own body: strike, leap, breathe, blow themselves up.
+// Attacks with the monster's own body: melee, leap, breath, self-destruction.
 #include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/core/type_binding.h"
@@ -10,7 +10,7 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// Fires its bullet some times, one every `interval`.
+/// Fires its bullet `times` times, once every `interval` seconds.
 struct SkillNormal : MonsterCast {
     int32_t mAffectTimes = 0;
     void onBegin() override {
@@ -18,7 +18,7 @@ struct SkillNormal : MonsterCast {
         effect && effect->mountType ? showEffectOnCaster(0) : showEffectAtFeet(0);
     }
     UpdateResult onUpdate(float dt) override {
-        if (!delayElapsed(mDelay, dt) || (mTime += dt) < mCfg->interval) return UpdateResult::On;
+        if (!delayElapsed(mDelay, dt) || (mTime += dt) < mCfg->interval) return UpdateResult::Continue;
         mTime = 0;
         playAudio();
         fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .angle = mUnit->mEulerY});
@@ -26,21 +26,21 @@ struct SkillNormal : MonsterCast {
     }
 };
 
-/// A leap toward the hero, as far as it goes; a wall ends it.
+/// A leap of full length toward the hero, which ends at walls.
 struct SkillTiaoDao : MonsterCast {
     void onBegin() override {
         showEffectAtFeet(0);
         const Vec3 to{heroPos().x, 0, heroPos().z};
-        const Vec3 way = normalise(to - mUnit->Pos());
-        const auto wall = rayCastGround(mUnit->Pos(), way, mCfg->attackDis + mUnit->mRadius, GameConsts::bossDashMoveMask);
-        mUnit->SetPos(mUnit->Pos() + way * (wall ? std::max(wall->distance - mUnit->mRadius, 0.0f) : mCfg->attackDis));
+        const Vec3 direction = normalise(to - mUnit->Pos());
+        const auto wall = rayCastGround(mUnit->Pos(), direction, mCfg->attackDis + mUnit->mRadius, GameConsts::bossDashMoveMask);
+        mUnit->SetPos(mUnit->Pos() + direction * (wall ? std::max(wall->distance - mUnit->mRadius, 0.0f) : mCfg->attackDis));
         showEffectAtFeet(0);
         playAudio();
     }
-    UpdateResult onUpdate(float) override { return UpdateResult::Over; }
+    UpdateResult onUpdate(float) override { return UpdateResult::Finished; }
 };
 
-/// Runs on until the hero is near or its time is over, and explodes.
+/// Runs on until the hero is near or its time is over, then explodes.
 struct SkillZiBao : MonsterCast {
     void onBegin() override {
         mCanLogic = true;
@@ -49,19 +49,19 @@ struct SkillZiBao : MonsterCast {
         playAudio();
     }
     UpdateResult onUpdate(float dt) override {
-        const Vec3 way = heroPos() - mUnit->Pos();
-        if ((mTime -= dt) > 0 && way.x * way.x + way.z * way.z > mCfg->triggerDis * mCfg->triggerDis) return UpdateResult::On;
+        const Vec3 offset = heroPos() - mUnit->Pos();
+        if ((mTime -= dt) > 0 && offset.x * offset.x + offset.z * offset.z > mCfg->triggerDis * mCfg->triggerDis) return UpdateResult::Continue;
         showEffectAtFeet(0);
         mUnit->SetTrigger(EAnimParametor::Attack);
         fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
         UnitMgr::GetInstance().RemoveMonsterBoom(*mUnit);
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 
-/// Its whole body hurts while it runs on.
+/// Runs on, while its body hits by touch.
 struct Skill_BodyAttack : MonsterCast {
-    static constexpr BulletRule fires[]{{EBulletType::Monster_BodyAttack, Aim::AtUnit}};
+    static constexpr BulletRule bulletRules[]{{EBulletType::Monster_BodyAttack, Aim::AtUnit}};
     PooledRef<IBulletBase> mBullet;
     OwningPooledRef<EffectItem> mEffect{*this};
     void onBegin() override {
@@ -79,7 +79,7 @@ struct Skill_BodyAttack : MonsterCast {
 
 // ------------------------------------------------------------------ breath
 
-/// Breathes at where the hero was.
+/// Breathes toward where the hero was when the cast began.
 struct Skill_GuiQiPenTu : SingleAttack {
     Vec3 mDirect;
     void onBegin() override {
@@ -92,7 +92,7 @@ struct Skill_GuiQiPenTu : SingleAttack {
         fire(0, {.pos = bulletPos(0), .dir = mDirect});
     }
 };
-/// Again and again. After each breath and a pause it turns a quarter aside, either way, to where a sign lies by then.
+/// Breathes repeatedly. After each time and a pause, it turns by 90 degrees to a random side, where it shows a telegraph.
 struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
     Vec3 mNext;
     float mRotationTime = 0;

@@ -1,4 +1,4 @@
-// Casts in which the monster itself travels.
+// Attacks in which the monster itself moves.
 #include "battle/bullets/types.h"
 #include "battle/bullets/moving_bullets.h"
 #include "battle/core/type_binding.h"
@@ -9,7 +9,7 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// Dash after dash, each at where the hero is then: a turn, a blade that goes with the monster, the way, a pause.
+/// Several dashes, each toward the hero's current position: it turns, gets a blade, dashes, and pauses.
 struct SkillDaoGuangLianShan : MonsterCast {
     PooledRef<IBulletBase> mBullet;
     int32_t mTimes = 0, mIndex = 0;
@@ -53,7 +53,7 @@ struct SkillDaoGuangLianShan : MonsterCast {
     }
 };
 
-/// One charge at where the hero stood.
+/// One charge toward where the hero was when the cast began.
 struct Skill_ChongZhuang : MonsterCast {
     PooledRef<IBulletBase> mBullet;
 
@@ -78,18 +78,18 @@ struct Skill_ChongZhuang : MonsterCast {
         if (mBullet) mBullet->SetBulletApplyed();
     }
 };
-/// The same with a blade, and perhaps one that flies off to each side.
+/// A charge with a blade, which may also fire a blade to each side.
 struct SkillDaoGuangYiShan : Skill_ChongZhuang {
-    static constexpr BulletRule fires[]{Aim::Ahead, EBulletType::MoveLine};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead, EBulletType::MoveLine};
     void startCharge() override {
         Skill_ChongZhuang::startCharge();
-        forEachInFan(mUnit->Direct(), 2 * mCfg->angle, 2, [this](Vec3 way) {
-            if (auto* blade = fire<BulletMoveLine>(1, {.pos = mUnit->Pos(), .dir = way})) blade->mPierceCount = 100;
+        forEachInFan(mUnit->Direct(), 2 * mCfg->angle, 2, [this](Vec3 direction) {
+            if (auto* blade = fire<BulletMoveLine>(1, {.pos = mUnit->Pos(), .dir = direction})) blade->mPierceCount = 100;
         });
     }
 };
 
-/// Whirls after the hero, and hurts all around it.
+/// Whirls, follows the hero and hits all units around it.
 struct Skill_DaFengChe : MonsterCast {
     OwningPooledRef<EffectItem> mEffect{*this};
 
@@ -102,13 +102,13 @@ struct Skill_DaFengChe : MonsterCast {
             if (windUpJustEnded(dt)) mEffect = showEffectOnCaster(0);
         } else {
             mUnit->MoveDest(UnitMgr::GetInstance().mMajor->Pos());
-            if (intervalElapsed(mInterval, dt, mCfg->interval)) strike();
+            if (intervalElapsed(mInterval, dt, mCfg->interval)) attack();
         }
-        if ((mTime -= dt) > 0) return UpdateResult::On;
-        strike();
-        return UpdateResult::Over;
+        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        attack();
+        return UpdateResult::Finished;
     }
-    void strike() const { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
+    void attack() const { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
     void onEnd() override {
         mUnit->StopMove();
         playOverAction();

@@ -1,4 +1,4 @@
-// Casts that strike places on the ground.
+// Attacks on positions on the ground.
 #include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/core/type_binding.h"
@@ -10,9 +10,9 @@
 #include "config/tables/skills.h"
 
 namespace {
-// ------------------------------------------------------------------ where the hero was
+// ------------------------------------------------------------------ at the hero's position
 
-/// Spikes break out there, with a ring of splinters.
+/// Spikes where the hero was when the cast began, and a ring of splinters around them.
 struct SkillDiCi : MonsterCast {
     Vec3 mPos;
     void onBegin() override {
@@ -20,22 +20,22 @@ struct SkillDiCi : MonsterCast {
         showTelegraph(mTime);
     }
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) > 0) return UpdateResult::On;
-        strike();
-        return UpdateResult::Over;
+        if ((mTime -= dt) > 0) return UpdateResult::Continue;
+        attack();
+        return UpdateResult::Finished;
     }
     void showTelegraph(float seconds) {
         setDuration(showEffectOnMap(0, mPos), seconds);
         playAudio(0, mPos);
     }
-    EffectItem* strike() {
+    EffectItem* attack() {
         EffectItem* const burst = showEffectOnMap(1, mPos);
         fire(0, {.pos = mPos, .dir = mUnit->Direct()});
         fireRing(1, mPos, wholeDegreeStep(mCfg->times));
         return burst;
     }
 };
-/// Again and again, each time where he is by then. The first have a warning of their own, if its row wants one.
+/// Repeated spikes, each time at the hero's current position. The row may have a telegraph for the first ones.
 struct Skill_DiCi_Strength : SkillDiCi {
     void onBegin() override {
         mPos = heroPos();
@@ -51,13 +51,13 @@ struct Skill_DiCi_Strength : SkillDiCi {
         } else if ((mDelay -= dt) <= 0) {
             mInterval = mCfg->interval;
             const auto bullet = findRow<BulletConfig>(bulletId(0));
-            if (EffectItem* burst = strike(); burst && bullet) burst->SetTime(bullet->time);
+            if (EffectItem* burst = attack(); burst && bullet) burst->SetTime(bullet->time);
         }
         return continueIf((mTime -= dt) > 0);
     }
 };
 
-/// A ring around him, as long as the cast lasts.
+/// A ring around the hero for the duration of the cast.
 struct Skill_SealRing : TimedAttack {
     Vec3 mPos;
     PooledRef<IBulletBase> mBullet;
@@ -78,9 +78,9 @@ struct Skill_SealRing : TimedAttack {
     }
 };
 
-/// A loose band that goes about from there.
+/// A loose bandage that starts at the hero's position and moves around.
 struct Skill_BengDaiLingYu : TimedAttack {
-    static constexpr BulletRule fires[]{EBulletType::Monster_BengDaiLingYu};
+    static constexpr BulletRule bulletRules[]{EBulletType::Monster_BengDaiLingYu};
     Vec3 mTargetPos;
     void onBegin() override {
         mTargetPos = {heroPos().x, 0, heroPos().z};
@@ -93,27 +93,27 @@ struct Skill_BengDaiLingYu : TimedAttack {
     void onEnd() override { playOverAction(); }
 };
 
-// ------------------------------------------------------------------ around itself
+// ------------------------------------------------------------------ around the monster
 
-/// Several loose bands, each announced where it appears.
+/// Several loose bandages, with a telegraph where each will appear.
 struct Skill_BengDaiLingYuStrength : Skill_BengDaiLingYu {
-    PooledVector<Vec3> mPlaces;
+    PooledVector<Vec3> mPositions;
     void onBegin() override {
         playAudio(0, heroPos());
         for (int32_t i = 0; i < mCfg->times; ++i) {
-            mPlaces.push_back(mUnit->Pos() + randomOffset(0.5f));
-            setDuration(showEffectOnMap(0, mPlaces.back()), mDelay);
+            mPositions.push_back(mUnit->Pos() + randomOffset(0.5f));
+            setDuration(showEffectOnMap(0, mPositions.back()), mDelay);
         }
     }
     UpdateResult onUpdate(float dt) override {
-        if (!windUpJustEnded(dt)) return UpdateResult::On;
-        for (const Vec3 place : mPlaces) fireBandage(place);
-        return UpdateResult::Over;
+        if (!windUpJustEnded(dt)) return UpdateResult::Continue;
+        for (const Vec3 pos : mPositions) fireBandage(pos);
+        return UpdateResult::Finished;
     }
     void onEnd() override {}
 };
 
-/// Stones that come up around where it stood.
+/// Stalagmites around the monster's position when the cast began.
 struct Skill_ShiSun : Volleys {
     Vec3 mTargetPos;
     void onBegin() override {
@@ -123,7 +123,7 @@ struct Skill_ShiSun : Volleys {
     void volley() override { fire(0, {.pos = mTargetPos + randomOffset(0.25f)}); }
 };
 
-/// A blow before it.
+/// An attack in front of the monster.
 struct Skill_XieXiangZhaDi : TimedAttack {
     void onBegin() override {
         mUnit->SetRotation(directionToHero());
@@ -132,8 +132,8 @@ struct Skill_XieXiangZhaDi : TimedAttack {
     }
     void attack() override { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct()}); }
 };
-/// First all stones burst, then it strikes again and again, each time with its next bullet and then with the last. Its row may have a
-/// warning for each blow.
+/// Lets all stalagmites burst and then attacks repeatedly, each time with the next bullet of the row and finally with the last.
+/// The row may have a telegraph for each attack.
 struct Skill_XieXiangZhaDi_Strength : MonsterCast {
     int32_t mAttackCount = 0;
 
@@ -154,7 +154,7 @@ struct Skill_XieXiangZhaDi_Strength : MonsterCast {
     }
 };
 
-/// A stomp, and a ring of shots out of it when the dust settles.
+/// A stomp, and a ring of bullets when the cast ends.
 struct Skill_ENiuZhongTa : TimedAttack {
     Vec3 mPos;
     void onBegin() override {
@@ -168,24 +168,24 @@ struct Skill_ENiuZhongTa : TimedAttack {
         fire(0, {.pos = mPos, .dir = mUnit->Direct()});
     }
     UpdateResult onUpdate(float dt) override {
-        if (TimedAttack::onUpdate(dt) == UpdateResult::On) return UpdateResult::On;
-        const float step = wholeDegreeStep(mCfg->times);
-        if (sizeOf(mCfg->bullet) < 2 || step == 0) Log::e("重踏技能配置没有生效");
-        fireRing(1, mPos, step, step * RadiansPerDegree);
-        return UpdateResult::Over;
+        if (TimedAttack::onUpdate(dt) == UpdateResult::Continue) return UpdateResult::Continue;
+        const float angleStep = wholeDegreeStep(mCfg->times);
+        if (sizeOf(mCfg->bullet) < 2 || angleStep == 0) Log::e("重踏技能配置没有生效");
+        fireRing(1, mPos, angleStep, angleStep * RadiansPerDegree);
+        return UpdateResult::Finished;
     }
 };
 
-// ------------------------------------------------------------------ everywhere
+// ------------------------------------------------------------------ all over the map
 
 /// Pillars all over the map.
 struct Skill_ShiMingHongZhu : SingleAttack {
     PooledVector<Vec3> mTargetPosLst;
     void onBegin() override {
-        const auto draw = [this] { return Utils::Range(2 * mCfg->radius) - mCfg->radius; };
+        const auto randomCoordinate = [this] { return Utils::Range(2 * mCfg->radius) - mCfg->radius; };
         for (int32_t i = 0; i < mCfg->times; ++i) {
-            const float x = draw();
-            mTargetPosLst.push_back({x, 0, draw()});
+            const float x = randomCoordinate();
+            mTargetPosLst.push_back({x, 0, randomCoordinate()});
             setDuration(showEffectOnMap(0, mTargetPosLst.back(), mUnit->mEulerY), mDelay);
         }
         playAudio();
@@ -195,9 +195,9 @@ struct Skill_ShiMingHongZhu : SingleAttack {
     }
 };
 
-/// Somebody runs along some of the lanes that cross where the hero is, `radius` apart and `triggerDis` long.
+/// Something runs along random lanes of a grid around the hero. The lanes are `radius` metres apart and `triggerDis` metres long.
 struct Skill_HenChongZhiZhuang : MonsterCast {
-    static constexpr float Reach = 10;  ///< to each side of him
+    static constexpr float MaxOffset = 10;  ///< largest distance of a lane from the hero, m
 
     void onBegin() override {
         mUnit->UseRotation(directionToHero());
@@ -210,13 +210,13 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
     }
     void run() {
         playAudio();
-        constexpr float Longest = 200;
-        const float length = std::min(mCfg->triggerDis, Longest), gap = std::max(mCfg->radius, 0.1f);
-        std::vector<float> along;  // how far beside him they are
-        for (int32_t i = 0; mCfg->radius > 0 && i <= toInt(length / gap); ++i) {
-            const float at = gap * static_cast<float>(i) - length / 2;
-            if (at > Reach) break;
-            if (at >= -Reach) along.push_back(at);
+        constexpr float MaxLength = 200;
+        const float length = std::min(mCfg->triggerDis, MaxLength), spacing = std::max(mCfg->radius, 0.1f);
+        std::vector<float> along;  // offsets of the remaining lanes from the hero
+        for (int32_t i = 0; mCfg->radius > 0 && i <= toInt(length / spacing); ++i) {
+            const float offset = spacing * static_cast<float>(i) - length / 2;
+            if (offset > MaxOffset) break;
+            if (offset >= -MaxOffset) along.push_back(offset);
         }
         std::vector<float> across = along;
         const Vec3 hero{heroPos().x, 0, heroPos().z};
@@ -224,11 +224,11 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
             const bool isAlong = Utils::Random(0, 100) > 50 || across.empty();
             std::vector<float>& lanes = isAlong ? along : across;
             if (lanes.empty()) continue;
-            const Vec3 way = (isAlong ? Forward : Vec3{1, 0, 0}) * (Utils::Random(0, 100) > 50 ? -1.0f : 1.0f);
+            const Vec3 direction = (isAlong ? Forward : Vec3{1, 0, 0}) * (Utils::Random(0, 100) > 50 ? -1.0f : 1.0f);
             const auto lane = randomElement(lanes);
-            const Vec3 middle = hero + (isAlong ? Vec3{*lane, 0, 0} : Vec3{0, 0, *lane});
+            const Vec3 center = hero + (isAlong ? Vec3{*lane, 0, 0} : Vec3{0, 0, *lane});
             lanes.erase(lane);
-            fire(0, {.pos = middle - way * (length / 2), .dir = way});
+            fire(0, {.pos = center - direction * (length / 2), .dir = direction});
         }
     }
     void onEnd() override { playOverAction(); }

@@ -1,4 +1,4 @@
-// Casts that sweep a beam, or leave something on the ground that hurts.
+// Attacks with beams.
 #include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/core/type_binding.h"
@@ -9,41 +9,41 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// A beam that shines from the end of the wind-up on, and turns meanwhile. Its row's second effect shows before where it will.
+/// Base of beams that start after the wind-up and turn. The row's second effect is the telegraph.
 struct TurningBeam : MonsterCast {
     OwningPooledRef<EffectItem> mEffect{*this};
 
     UpdateResult onUpdate(float dt) override {
-        if ((mTime -= dt) <= 0) return UpdateResult::Over;
+        if ((mTime -= dt) <= 0) return UpdateResult::Finished;
         if (mDelay >= 0) {
-            if (!windUpJustEnded(dt)) return UpdateResult::On;
+            if (!windUpJustEnded(dt)) return UpdateResult::Continue;
             mEffect = showEffectOnCaster(0);
         } else {
             updateDirection(dt);
         }
         updateBeam(dt);
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
-    void warn() const { setDuration(showEffectFacing(1, mUnit->Pos(), directionToHero()), mDelay); }
+    void showTelegraph() const { setDuration(showEffectFacing(1, mUnit->Pos(), directionToHero()), mDelay); }
     virtual void updateDirection(float dt) = 0;
     virtual void updateBeam(float dt) = 0;
     void onEnd() override { playOverAction(); }
 };
 
-/// A laser that turns after the hero, no faster than it can, and hurts while it touches him.
+/// A laser that follows the hero at a limited speed, and hits while it touches the hero.
 struct SkillSheXian : TurningBeam {
-    static constexpr BulletRule fires[]{Aim::AtUnit};
+    static constexpr BulletRule bulletRules[]{Aim::AtUnit};
     bool rayTargeted = false;
 
     void onBegin() override {
         mUnit->UseRotation(directionToHero());
-        warn();
+        showTelegraph();
         playAudio();
     }
     void updateDirection(float dt) override { turnToHero(mCfg->angle, dt); }
     void updateBeam(float dt) override {
         sweep();
-        if ((mInterval -= dt) <= 0) hurt();
+        if ((mInterval -= dt) <= 0) hitHero();
     }
     void sweep() {
         const Vec3 from = mEffect ? mEffect->transform().position() : mUnit->GetEffectPoint(1)->position();
@@ -51,21 +51,21 @@ struct SkillSheXian : TurningBeam {
         rayTargeted = hit.has_value();
         if (mEffect) mEffect->transform().setLocalScale({1, 1, hit ? hit->distance : mCfg->attackDis - 0.5f});
     }
-    void hurt() {
+    void hitHero() {
         if (!rayTargeted) return;
         mInterval = mCfg->interval;
         fire(0, {.pos = heroPos(), .dir = mUnit->Direct(), .target = UnitMgr::GetInstance().mMajor.get()});
     }
 };
 
-/// Turns on, whoever is there, and fires along itself.
+/// A beam that turns at a constant speed and fires bullets along itself.
 struct Skill_SuoHunMuGuang : TurningBeam {
     float mAngle = 0;
 
     void onBegin() override {
         mAngle = angleOf(directionToHero());
         mUnit->Rotation(directionToHero());
-        warn();
+        showTelegraph();
         playAudio();
     }
     void updateDirection(float dt) override {
@@ -75,27 +75,27 @@ struct Skill_SuoHunMuGuang : TurningBeam {
     void updateBeam(float dt) override {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) fireBeam();
     }
-    virtual void turn(Vec3 way) { mUnit->Rotation(way); }
+    virtual void turn(Vec3 direction) { mUnit->Rotation(direction); }
     virtual void fireBeam() { fire(0, {.pos = bulletPos(0), .dir = directionFromAngle(mAngle)}); }
 };
-/// A totem does the same, from where it faces. Once it was beaten its fire is for the monsters.
+/// The beam of a totem, which starts in its facing direction. When the totem's HP are used up, the beam hits monsters instead.
 struct Skill_RotateFire : Skill_SuoHunMuGuang {
     void onBegin() override {
         mAngle = angleOf(mUnit->Direct());
         playAudio();
     }
-    void turn(Vec3 way) override { mUnit->UseRotation(way); }
+    void turn(Vec3 direction) override { mUnit->UseRotation(direction); }
     void fireBeam() override {
-        AttackStats own = attackStats();
+        AttackStats stats = attackStats();
         const auto* const totem = dynamic_cast<LogicTuTengMonster*>(mUnit);
-        if (totem && !totem->mEffectMonster) own.camp = EUnitType::Hero;
-        ::fire(own, bulletId(0), {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
+        if (totem && !totem->mEffectMonster) stats.camp = EUnitType::Hero;
+        ::fire(stats, bulletId(0), {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
     }
 };
 
-/// Two crossed beams that it drives over the ground, until they go on alone.
+/// Two crossed beams, which the cast moves over the ground. After the cast they move on their own.
 struct Skill_CrossLight : MonsterCast {
-    static constexpr BulletRule fires[]{EBulletType::Bullet_CrossLight};
+    static constexpr BulletRule bulletRules[]{EBulletType::Bullet_CrossLight};
     RoamingPath mPath;
     Vec3 mPos;
     PooledVector<PooledRef<Bullet_CrossLight>> mBulletLst;
@@ -109,8 +109,8 @@ struct Skill_CrossLight : MonsterCast {
         if (mDelay < 0)
             moveBeams(dt);
         else if (windUpJustEnded(dt))
-            forEachDirection(Utils::Range(360) * RadiansPerDegree, 90, 2, [&](Vec3 way) {
-                auto* const beam = fire<Bullet_CrossLight>(0, {.pos = mPos, .dir = way});
+            forEachDirection(Utils::Range(360) * RadiansPerDegree, 90, 2, [&](Vec3 direction) {
+                auto* const beam = fire<Bullet_CrossLight>(0, {.pos = mPos, .dir = direction});
                 if (!beam) return;
                 beam->SetUnit(*mUnit);
                 mBulletLst.push_back(beam);
@@ -128,32 +128,32 @@ struct Skill_CrossLight : MonsterCast {
     }
 };
 
-/// A ring of beams that turn around it and go with it.
+/// A ring of beams that turn around the monster and move with it.
 struct Skill_LightDanMu : MonsterCast {
-    static constexpr BulletRule fires[]{EBulletType::Bullet_Light};
+    static constexpr BulletRule bulletRules[]{EBulletType::Bullet_Light};
     PooledVector<PooledRef<Bullet_LightDanMu>> mBullets;
     bool mApplyed = false;
 
     void onBegin() override {
-        each([this](int32_t, Vec3 pos, Vec3 way) { setDuration(showEffectFacing(0, pos, way), mDelay); });
+        each([this](int32_t, Vec3 pos, Vec3 direction) { setDuration(showEffectFacing(0, pos, direction), mDelay); });
     }
     UpdateResult onUpdate(float dt) override {
-        if (delayElapsed(mDelay, dt)) std::exchange(mApplyed, true) ? turn(dt) : updateBeam();
+        if (delayElapsed(mDelay, dt)) std::exchange(mApplyed, true) ? turn(dt) : fireBeams();
         return continueIf((mTime -= dt) > 0);
     }
-    /// Calls `act` with the place and the direction of each, and which of its bullets that is.
-    template <class Act>
-    void each(Act act) const {
+    /// Calls `callable` with the bullet's index, the position and the direction of each beam.
+    template <class Callable>
+    void each(Callable callable) const {
         int32_t next = 0;
-        forEachDirection(0, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 way) {
-            act(next, bulletPos(next) + way * mCfg->radius, way);
+        forEachDirection(0, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
+            callable(next, bulletPos(next) + direction * mCfg->radius, direction);
             if (++next >= sizeOf(mCfg->bullet)) next = 0;
         });
     }
-    void updateBeam() {
+    void fireBeams() {
         playAudio();
-        each([this](int32_t bullet, Vec3 pos, Vec3 way) {
-            if (auto* beam = fire<Bullet_LightDanMu>(bullet, {.pos = pos, .dir = way})) mBullets.push_back(beam);
+        each([this](int32_t bullet, Vec3 pos, Vec3 direction) {
+            if (auto* beam = fire<Bullet_LightDanMu>(bullet, {.pos = pos, .dir = direction})) mBullets.push_back(beam);
         });
     }
     virtual void turn(float dt) { turnBy(mCfg->angle * dt); }
@@ -167,7 +167,7 @@ struct Skill_LightDanMu : MonsterCast {
         playOverAction();
     }
 };
-/// They turn back every `moveTime`.
+/// The beams change their turning direction every `moveTime` seconds.
 struct Skill_LightDanMu_Strength : Skill_LightDanMu {
     float mMoveTime = 0, mAngleSpeed = 0;
     void onBegin() override {
@@ -185,7 +185,7 @@ struct Skill_LightDanMu_Strength : Skill_LightDanMu {
     }
 };
 
-/// A ray along itself, as long as it lives.
+/// A beam in the monster's facing direction, as long as the monster lives.
 struct Skill_JingQueSheXian : MonsterCast {
     OwningPooledRef<EffectItem> mEffect{*this};
     void onBegin() override {
@@ -196,7 +196,7 @@ struct Skill_JingQueSheXian : MonsterCast {
     }
     UpdateResult onUpdate(float dt) override {
         if ((mInterval -= dt) <= 0) fireBeam();
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
     void fireBeam() {
         mInterval = mCfg->interval;

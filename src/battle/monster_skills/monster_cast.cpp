@@ -9,27 +9,28 @@ void MonsterCast::setDuration(EffectItem* effect, float seconds) {
     effect->SetTime(seconds);
     effect->SetAnimSpeed(1 / seconds);
 }
-EffectItem* MonsterCast::showEffectFacing(int32_t index, Vec3 pos, Vec3 way) const {
-    return spawnEffect(idAt(mCfg->effects, index), pos, way);
+EffectItem* MonsterCast::showEffectFacing(int32_t index, Vec3 pos, Vec3 direction) const {
+    return spawnEffect(idAt(mCfg->effects, index), pos, direction);
 }
-/// Nearer to him than one step it stands still.
+/// Does not turn if the remaining angle is smaller than the turn of one update.
 void MonsterCast::turnToHero(float speed, float dt) const {
     const Vec3 facing = mUnit->Direct(), target = directionTo(mUnit->Pos(), UnitMgr::GetInstance().mMajor->Pos());
     const float side = target.x * facing.z - target.z * facing.x;
     if (std::abs(side) <= 0.001f || angleBetween(facing, target) * RadiansPerDegree <= speed * dt) return;
     mUnit->UseRotation(directionFromAngle(angleOf(facing) - std::copysign(speed * dt, side)));
 }
-void MonsterCast::fireRing(int32_t index, Vec3 center, float step, float first) const {
-    forEachDirection(first, step, mCfg->times, [&](Vec3 way) { fire(index, {.pos = center + way * mCfg->radius, .dir = way}); });
+void MonsterCast::fireRing(int32_t index, Vec3 center, float angleStep, float first) const {
+    forEachDirection(first, angleStep, mCfg->times,
+                     [&](Vec3 direction) { fire(index, {.pos = center + direction * mCfg->radius, .dir = direction}); });
 }
-Vec3 MonsterCast::randomOffset(float least) const { return randomDirection() * ((least + Utils::Range(1 - least)) * mCfg->radius); }
+Vec3 MonsterCast::randomOffset(float minPart) const { return randomDirection() * ((minPart + Utils::Range(1 - minPart)) * mCfg->radius); }
 
 UpdateResult TimedAttack::onUpdate(float dt) {
     if (windUpJustEnded(dt)) attack();
     return continueIf((mTime -= dt) > 0);
 }
 UpdateResult SingleAttack::onUpdate(float dt) {
-    if (!windUpJustEnded(dt)) return UpdateResult::On;
+    if (!windUpJustEnded(dt)) return UpdateResult::Continue;
     attack();
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }

@@ -1,23 +1,23 @@
 #pragma once
 #include "battle/monster_skills/monster_skill.h"
 
-// What the casts of monsters are told in, and the rhythms that most of them share.
+// Base of the casts of monsters. The classes below it are the sequences that most of them share.
 
 class MonsterCast : public MonsterSkillBase {
    protected:
-    /// Shows its first effect below the monster, as a warning that lasts as long as the wind-up.
+    /// Shows the first effect at the monster's feet as a telegraph, for the duration of the wind-up.
     void showTelegraphAtFeet() const { setDuration(showEffectAtFeet(0), mDelay); }
-    EffectItem* showEffectFacing(int32_t index, Vec3 pos, Vec3 way) const;
-    static void setDuration(EffectItem* effect, float seconds);  ///< played as a whole in this time
-    void turnToHero(float speed, float dt) const;          ///< no further than it can in a step; in radians a second
+    EffectItem* showEffectFacing(int32_t index, Vec3 pos, Vec3 direction) const;
+    static void setDuration(EffectItem* effect, float seconds);  ///< plays the whole effect in this time
+    void turnToHero(float speed, float dt) const;                ///< by at most `speed` radians per second
 
-    /// `times` shots outward from a circle, `step` degrees apart, the first at an angle in radians.
-    void fireRing(int32_t index, Vec3 center, float step, float first = 0) const;
-    /// A way to somewhere around, at least this part of `radius` long.
-    Vec3 randomOffset(float least) const;
+    /// Fires `times` bullets outward from a circle, `angleStep` degrees apart. `first` is the angle of the first one, in radians.
+    void fireRing(int32_t index, Vec3 center, float angleStep, float first = 0) const;
+    /// Returns a random offset whose length is between `minPart` and 1 times `radius`.
+    Vec3 randomOffset(float minPart) const;
 };
 
-/// One blow when the wind-up is over. It lasts as long as its row says, the wind-up included.
+/// One attack after the wind-up. The cast lasts for the `time` of its row, which includes the wind-up.
 class TimedAttack : public MonsterCast {
    public:
     UpdateResult onUpdate(float dt) override;
@@ -26,13 +26,13 @@ class TimedAttack : public MonsterCast {
     virtual void attack() = 0;
 };
 
-/// One blow, and it is over.
+/// One attack after the wind-up, which also ends the cast.
 class SingleAttack : public TimedAttack {
    public:
     UpdateResult onUpdate(float dt) override;
 };
 
-/// After its wind-up a volley every `interval`, as long as it lasts; its motion ends with it.
+/// A volley every `interval` seconds after the wind-up. Also ends the monster's animation when it ends.
 class Volleys : public TimedVolleys<MonsterCast> {
    public:
     void onEnd() override { playOverAction(); }

@@ -18,7 +18,7 @@ void MonsterSkillData::beginUse() {
     mCdTime = GameConsts::sTime + mMaxCdTime;
     mWasUsed = true;
 }
-/// A kind without a class of its own strikes as usual.
+/// Types without a class use `SkillNormal`.
 BattleObjectPtr<MonsterSkillBase> MonsterSkillData::CreateSkill() const {
     BattleObjectPtr<MonsterSkillBase> cast = TypeRegistry<MonsterSkillBase>::create(mCfg->type);
     if (!cast) cast = TypeRegistry<MonsterSkillBase>::create(EMonsterSkillType::SkillNormal);
@@ -28,7 +28,7 @@ BattleObjectPtr<MonsterSkillBase> MonsterSkillData::CreateSkill() const {
 
 void MonsterSkillBase::initData(const MonsterSkillData& skill) {
     mUnit = skill.mUnit;
-    mCfg = clampCount(skill.mCfg);
+    mCfg = withClampedTimes(skill.mCfg);
     initCast(*mUnit, mCfg->bullet, mCfg->effects, mCfg->audio);
     mSkillIndex = skill.mIndex;
     mTime = mCfg->time;
@@ -58,7 +58,8 @@ static BattleClassBinding<MonsterSkillData> monsterSkillData("MonsterSkillData",
     {"mUnit", property(+[](MonsterSkillData& self) { return self.mUnit; })},
     {"mCdTime", &MonsterSkillData::mCdTime}, {"CdTime", &MonsterSkillData::mCdTime},
     FIELDS(MonsterSkillData, mIndex, mMaxCdTime, mPassiveMultAttack, mPassiveMultCrit),
-    {"CreateSkill", method([](MonsterSkillData& self) { return &self.mUnit->mSkillLst.add(self.CreateSkill()); })},  // under way at once
+    // Starts the cast at once.
+    {"CreateSkill", method([](MonsterSkillData& self) { return &self.mUnit->mSkillLst.add(self.CreateSkill()); })},
     {"CheckCanUse", &MonsterSkillData::CheckCanUse},
     {"beginUse", &MonsterSkillData::beginUse},
 });

@@ -1,4 +1,4 @@
-// Casts that call others, or do something for them.
+// Casts that summon monsters or support other units.
 #include "battle/bullets/types.h"
 #include "battle/bullets/monster_bullets.h"
 #include "battle/core/type_binding.h"
@@ -11,7 +11,7 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// A ring of monsters comes out around it; it is stronger until the last of them is dead.
+/// Summons a ring of monsters. The caster has a buff until the last of them is dead.
 struct Skill_YaoHuaZhanFang : MonsterCast {
     PooledVector<PooledRef<LogicMonster>> mMonsterLst;
     PooledRef<BuffBase> mBuff;
@@ -23,7 +23,7 @@ struct Skill_YaoHuaZhanFang : MonsterCast {
         mBuff = mUnit->AddBuff(idAt(mCfg->buffId, 0));
     }
     UpdateResult onUpdate(float dt) override {
-        if (!delayElapsed(mDelay, dt)) return UpdateResult::On;
+        if (!delayElapsed(mDelay, dt)) return UpdateResult::Continue;
         if (!std::exchange(mApplyed, true)) summon();
         std::erase_if(mMonsterLst, [](const PooledRef<LogicMonster>& monster) { return !monster || monster->Die(); });
         return finishIf(mMonsterLst.empty());
@@ -31,8 +31,8 @@ struct Skill_YaoHuaZhanFang : MonsterCast {
     void summon() {
         playAudio();
         float wait = 0;
-        forEachDirection(0, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 way) {
-            LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, mUnit->Pos() + way * mCfg->radius);
+        forEachDirection(0, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
+            LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, mUnit->Pos() + direction * mCfg->radius);
             wait += mCfg->interval;
             if (!monster) return;
             mMonsterLst.push_back(monster);
@@ -45,7 +45,7 @@ struct Skill_YaoHuaZhanFang : MonsterCast {
     }
 };
 
-/// Waves of monsters around the middle of the bosses' place; they die with it.
+/// Summons waves of monsters around the centre of the boss area. They die with the caster.
 struct Skill_SummonMonster : MonsterCast {
     void onBegin() override { playAudio(); }
     UpdateResult onUpdate(float dt) override {
@@ -56,8 +56,8 @@ struct Skill_SummonMonster : MonsterCast {
     void summon() {
         showEffectOnCaster(0);
         const MapMgr& map = MapMgr::GetInstance();
-        forEachDirection(Utils::Range(360) * RadiansPerDegree, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 way) {
-            const Vec3 pos = map.mBossCenterPos + way * mCfg->radius;
+        forEachDirection(Utils::Range(360) * RadiansPerDegree, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
+            const Vec3 pos = map.mBossCenterPos + direction * mCfg->radius;
             if (!map.CheckCanBornMonster(pos)) return;
             if (LogicMonster* monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, pos)) monster->SetDependMonster(mUnit);
         });
@@ -65,9 +65,9 @@ struct Skill_SummonMonster : MonsterCast {
     void onEnd() override { playOverAction(); }
 };
 
-/// A ring of flames around it.
+/// A ring of flames around the monster.
 struct Skill_JingLingGuiHuo : TimedAttack {
-    static constexpr BulletRule fires[]{EBulletType::Monster_JingLingGuiHuo};
+    static constexpr BulletRule bulletRules[]{EBulletType::Monster_JingLingGuiHuo};
     void onBegin() override { playAudio(); }
     void attack() override {
         if (auto* ring = fire<Bullet_JingLingGuiHuo>(0, {.pos = bulletPos(0)})) ring->SetExtraData(*mUnit, mCfg->times);
@@ -75,30 +75,30 @@ struct Skill_JingLingGuiHuo : TimedAttack {
     void onEnd() override { playOverAction(); }
 };
 
-/// Medicine for the hero, at its feet.
+/// Leaves something at the monster's feet that heals the hero.
 struct Skill_LvWuAddHp : MonsterCast {
     void onBegin() override {
         playAudio();
         fire(0, {.pos = mUnit->Pos(), .dir = Up});
     }
-    UpdateResult onUpdate(float) override { return UpdateResult::Over; }
+    UpdateResult onUpdate(float) override { return UpdateResult::Finished; }
 };
 
-// ------------------------------------------------------------------ as long as it lives
+// ------------------------------------------------------------------ as long as the monster lives
 
-/// Makes the monsters around it stronger.
+/// Buffs the monsters around it.
 struct Skill_MonsterBuff : MonsterCast {
     OwningPooledRef<EffectItem> mEffect{*this};
     void onBegin() override { mEffect = showEffectOnCaster(0); }
     UpdateResult onUpdate(float dt) override {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) applyAura();
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
     virtual void applyAura() {
-        forEachInCircle(mUnit->Pos(), mCfg->radius, GameConsts::monsterMask, 10, [this](LogicUnit& one) { one.AddBuff(idAt(mCfg->buffId, 0)); });
+        forEachInCircle(mUnit->Pos(), mCfg->radius, GameConsts::monsterMask, 10, [this](LogicUnit& unit) { unit.AddBuff(idAt(mCfg->buffId, 0)); });
     }
 };
-/// The hero, with its second buff.
+/// Buffs the hero instead, with the second buff of the row.
 struct Skill_HeroBuff : Skill_MonsterBuff {
     void applyAura() override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();

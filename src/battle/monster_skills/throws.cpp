@@ -1,4 +1,4 @@
-// Casts that throw something.
+// Attacks with thrown objects.
 #include "battle/bullets/monster_bullets.h"
 #include "battle/bullets/types.h"
 #include "battle/core/type_binding.h"
@@ -10,9 +10,9 @@
 #include "config/tables/skills.h"
 
 namespace {
-/// At where the hero was when it began.
+/// Throws at the position where the hero was when the cast began.
 struct SkillDuYe : SingleAttack {
-    static constexpr BulletRule fires[]{Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{Aim::AtPosition};
     Vec3 mTargetPos;
     void onBegin() override {
         mTargetPos = {heroPos().x, 0, heroPos().z};
@@ -21,23 +21,23 @@ struct SkillDuYe : SingleAttack {
     void attack() override { fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .targetPos = mTargetPos}); }
 };
 
-/// One after the other, all around itself; the first with the last step of the wind-up.
+/// Throws in random directions, one object after the other. The first comes with the last update of the wind-up.
 struct Skill_DuNangLuanSa : Volleys {
-    static constexpr BulletRule fires[]{Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{Aim::AtPosition};
     void onBegin() override { playAudio(); }
     UpdateResult onUpdate(float dt) override {
         if (mDelay <= dt) mDelay = 0;
         return Volleys::onUpdate(dt);
     }
     void volley() override {
-        const Vec3 way = randomOffset(0.5f);
-        fire(0, {.pos = bulletPos(0), .dir = normalise(way), .targetPos = mUnit->Pos() + way});
+        const Vec3 offset = randomOffset(0.5f);
+        fire(0, {.pos = bulletPos(0), .dir = normalise(offset), .targetPos = mUnit->Pos() + offset});
     }
 };
 
-/// Bombs around the hero, each announced where it lands.
+/// Bombs around the hero, with a telegraph where each will land.
 struct Skill_BaoZhaDan : Volleys {
-    static constexpr BulletRule fires[]{Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{Aim::AtPosition};
     void onBegin() override { playAudio(); }
     void volley() override {
         const Vec3 target = Vec3{heroPos().x, 0, heroPos().z} + randomOffset(0);
@@ -48,9 +48,9 @@ struct Skill_BaoZhaDan : Volleys {
     void onEnd() override {}
 };
 
-/// What leaves it away from the hero, and comes after him then.
+/// Fires bullets away from the hero, which then follow the hero.
 struct Skill_GenZhongDan : Volleys {
-    static constexpr BulletRule fires[]{Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{Aim::AtPosition};
     void onBegin() override { playAudio(); }
     void volley() override { fire(0, {.pos = bulletPos(0), .dir = directionToHero() * -1, .targetPos = heroPos()}); }
     void onEnd() override {}
@@ -58,48 +58,48 @@ struct Skill_GenZhongDan : Volleys {
 
 // ------------------------------------------------------------------ weapons
 
-/// Each of its weapons to another side, the first at the hero; which goes where is drawn.
+/// Throws its four weapons in four directions, one of them at the hero. Which weapon goes where is random.
 struct Skill_WuQiTouZhi : TimedAttack {
-    static constexpr BulletRule fires[]{Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{Aim::AtPosition};
     struct Weapon {
         int32_t index;
-        Vec3 way, pos;
-        bool isThrown;  ///< in a bow, and lands at its place
+        Vec3 direction, pos;
+        bool isThrown;  ///< flies in an arc and lands at `pos`
     };
     PooledVector<Weapon> mWeapons;
 
     void onBegin() override {
-        Vec3 way = directionToHero();
-        mUnit->SetRotation(way);
+        Vec3 direction = directionToHero();
+        mUnit->SetRotation(direction);
         std::array<int32_t, 4> order{0, 1, 2, 3};
         for (size_t i = 0; i < order.size(); ++i) {
             std::swap(order[i], order[size_t(Utils::Random(int32_t(i), 3))]);
             const auto bullet = findRow<BulletConfig>(bulletId(order[i]));
             const bool isThrown = bullet && bullet->type == int32_t(EBulletType::Monster_WuQiTouZhi_Round);
-            const Vec3 pos = mUnit->Pos() + way * (isThrown ? bullet->h : 0);
-            mWeapons.push_back({order[i], way, pos, isThrown});
-            setDuration(showEffectFacing(order[i], pos, way), mDelay);
-            way = {-way.z, 0, way.x};
+            const Vec3 pos = mUnit->Pos() + direction * (isThrown ? bullet->h : 0);
+            mWeapons.push_back({order[i], direction, pos, isThrown});
+            setDuration(showEffectFacing(order[i], pos, direction), mDelay);
+            direction = {-direction.z, 0, direction.x};
         }
         playAudio();
     }
     void attack() override {
-        for (const Weapon& one : mWeapons)
-            fire(one.index, {.pos = one.isThrown ? mUnit->Pos() : one.pos, .dir = one.way, .targetPos = one.pos});
+        for (const Weapon& weapon : mWeapons)
+            fire(weapon.index, {.pos = weapon.isThrown ? mUnit->Pos() : weapon.pos, .dir = weapon.direction, .targetPos = weapon.pos});
     }
     void onEnd() override { playOverAction(); }
 };
 
-/// One that it whirls around itself.
+/// Whirls a weapon around itself.
 struct Skill_WuQiHuiXuan : TimedAttack {
-    static constexpr BulletRule fires[]{EBulletType::Monster_WuQiHuiXuan};
+    static constexpr BulletRule bulletRules[]{EBulletType::Monster_WuQiHuiXuan};
     PooledRef<Bullet_WuQiHuiXuan> mBullet;
     void onBegin() override { playAudio(); }
     void attack() override { mBullet = fire<Bullet_WuQiHuiXuan>(0, {.pos = bulletPos(0)}); }
     UpdateResult onUpdate(float dt) override {
-        const UpdateResult answer = TimedAttack::onUpdate(dt);
+        const UpdateResult result = TimedAttack::onUpdate(dt);
         if (mBullet) mBullet->UpdatePos(mUnit->Pos());
-        return answer;
+        return result;
     }
     void onEnd() override {
         if (mBullet) mBullet->SetApply();
@@ -108,13 +108,13 @@ struct Skill_WuQiHuiXuan : TimedAttack {
     }
 };
 
-/// Some that it drops in a circle, and that go wild.
+/// Drops weapons in a circle, which then get out of control.
 struct Skill_WuQiLuanWu : SingleAttack {
-    static constexpr BulletRule fires[]{EBulletType::Monster_WuQiLuanWu};
+    static constexpr BulletRule bulletRules[]{EBulletType::Monster_WuQiLuanWu};
     PooledVector<Vec3> mPosLst;
     void onBegin() override {
-        forEachDirection(Utils::Range(360) * RadiansPerDegree, fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 way) {
-            mPosLst.push_back(mUnit->Pos() + way * mCfg->radius);
+        forEachDirection(Utils::Range(360) * RadiansPerDegree, fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
+            mPosLst.push_back(mUnit->Pos() + direction * mCfg->radius);
             setDuration(showEffectOnMap(0, mPosLst.back()), mDelay);
         });
     }

@@ -1,7 +1,7 @@
 #pragma once
 #include "battle/core/types.h"
 
-// What monsters cast, by the column `type` of MonsterSkillConfig.
+// Types of monster skills: the column `type` of `MonsterSkillConfig`.
 
 #define EMonsterSkillType_MEMBERS(X) X(SkillNormal, 1) X(SkillZiBao, 2) X(SkillDiCi, 3) X(SkillDuYe, 4) X(SkillSheXian, 5) \
     X(SkillShanXian, 6) X(SkillDaoGuangYiShan, 7) X(SkillDaoGuangLianShan, 8) X(SkillENiuChongZhuang, 9) \

@@ -1,4 +1,4 @@
-// Shots in fans and rings.
+// Attacks with bullets in fans and rings.
 #include "battle/monster_skills/monster_cast.h"
 #include "battle/core/type_binding.h"
 #include "battle/monster_skills/types.h"
@@ -7,23 +7,23 @@
 #include "config/tables/skills.h"
 
 namespace {
-// ------------------------------------------------------------------ at the hero
+// ------------------------------------------------------------------ toward the hero
 
-/// Fans at where he was when it began.
+/// Fans of bullets toward where the hero was when the cast began.
 struct Skill_AngleDanMu : Volleys {
     Vec3 mAim;
     void onBegin() override {
         mAim = directionToHero();
         mUnit->UseRotation(mAim);
     }
-    /// From half the width on one side; the last shot is a step short of the other.
+    /// The fan begins at its edge on one side; the last bullet is one step short of the other edge.
     void volley() override {
         playAudio();
-        const float step = mCfg->times > 0 ? mCfg->angle / static_cast<float>(mCfg->times) : 0;
-        fireRing(0, bulletPos(0), step, angleOf(mAim) - mCfg->angle / 2 * RadiansPerDegree);
+        const float angleStep = mCfg->times > 0 ? mCfg->angle / static_cast<float>(mCfg->times) : 0;
+        fireRing(0, bulletPos(0), angleStep, angleOf(mAim) - mCfg->angle / 2 * RadiansPerDegree);
     }
 };
-/// It turns after him, no faster than it can.
+/// The monster follows the hero with its fans at a limited speed.
 struct Skill_ZhuiZhongDanMu : Skill_AngleDanMu {
     void aim(float dt) override {
         turnToHero(mCfg->moveSpeed, dt);
@@ -31,25 +31,25 @@ struct Skill_ZhuiZhongDanMu : Skill_AngleDanMu {
     }
 };
 
-// ------------------------------------------------------------------ to all sides
+// ------------------------------------------------------------------ in all directions
 
-/// Rings, each turned a little further, of all its bullets in turn.
+/// Rings of bullets, each turned by `angle` against the last. They use all bullets of the row in turn.
 struct Skill_KaiHuaDan : Volleys {
     float mAngle = 0;
     void volley() override {
         playAudio();
         mAngle += mCfg->angle * RadiansPerDegree;
         int32_t next = 0;
-        forEachDirection(mAngle, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 way) {
-            const Vec3 pos = bulletPos(next) + way * mCfg->radius;
-            showEffectFacing(0, pos, way);
-            fire(next, {.pos = pos, .dir = way});
+        forEachDirection(mAngle, wholeDegreeStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
+            const Vec3 pos = bulletPos(next) + direction * mCfg->radius;
+            showEffectFacing(0, pos, direction);
+            fire(next, {.pos = pos, .dir = direction});
             if (++next >= sizeOf(mCfg->bullet)) next = 0;
         });
     }
 };
 
-/// Rings, each into the gaps of the last one.
+/// Rings of bullets, each into the gaps of the last one.
 struct Skill_HuaBanSanShe : Volleys {
     float mStartAngle = 0;
     void onBegin() override {
@@ -64,7 +64,7 @@ struct Skill_HuaBanSanShe : Volleys {
     void onEnd() override {}
 };
 
-/// One ring.
+/// One ring of bullets.
 struct Skill_GuangShuPaoTai : TimedAttack {
     void attack() override {
         playAudio();
@@ -72,7 +72,7 @@ struct Skill_GuangShuPaoTai : TimedAttack {
     }
 };
 
-/// Emitters in a circle, each with a ring that turns a little every time.
+/// Emitters in a circle. Each fires rings of bullets, which turn a little every time.
 struct Skill_DaoHunZhaoHuan : MonsterCast {
     PooledVector<Vec3> mPosLst;
     PooledVector<PooledRef<EffectItem>> mEffectLst;
@@ -80,8 +80,8 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
 
     void onBegin() override {
         mInterval = mCfg->interval;
-        forEachDirection(0, fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 way) {
-            mPosLst.push_back(mUnit->Pos() + way * mCfg->attackDis);
+        forEachDirection(0, fullCircleStep(mCfg->count), mCfg->count, [&](Vec3 direction) {
+            mPosLst.push_back(mUnit->Pos() + direction * mCfg->attackDis);
             mEffectLst.push_back(showEffectOnMap(0, mPosLst.back()));
         });
     }
@@ -90,7 +90,7 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) {
             playAudio();
             mStartAngle += mCfg->angle;
-            for (const Vec3 at : mPosLst) fireRing(0, at, wholeDegreeStep(mCfg->times), mStartAngle);
+            for (const Vec3 pos : mPosLst) fireRing(0, pos, wholeDegreeStep(mCfg->times), mStartAngle);
         }
         return continueIf(mTime > 0);
     }
@@ -101,7 +101,7 @@ struct Skill_DaoHunZhaoHuan : MonsterCast {
     }
 };
 
-/// Somewhere, but it is seen before: lines on the ground, and when the wind-up is over a shot out of each.
+/// Shows lines in random directions as a telegraph. After the wind-up a bullet flies along each of them.
 struct Skill_GuiHuoQiu : MonsterCast {
     Vec3 mPos;
     PooledVector<Vec3> mDirLst;
@@ -109,14 +109,14 @@ struct Skill_GuiHuoQiu : MonsterCast {
     void onBegin() override { mUnit->UseRotation(directionToHero()); }
     UpdateResult onUpdate(float dt) override {
         mTime -= dt;
-        if (intervalElapsed(mInterval, dt, mCfg->interval)) announce();
+        if (intervalElapsed(mInterval, dt, mCfg->interval)) showTelegraph();
         if (windUpJustEnded(dt)) {
             playAudio();
-            for (const Vec3 way : mDirLst) fire(0, {.pos = mPos + way * (2 * mCfg->radius), .dir = way});
+            for (const Vec3 direction : mDirLst) fire(0, {.pos = mPos + direction * (2 * mCfg->radius), .dir = direction});
         }
         return continueIf(mTime > 0);
     }
-    void announce() {
+    void showTelegraph() {
         mPos = mUnit->Pos();
         windUp();
         mDirLst.clear();

@@ -1,4 +1,4 @@
-// Passive skills that follow a value of the hero: the more of it, or the less, the more they give.
+// Passive skills whose bonus depends on the hero's HP, qi, speed or pickup range.
 #include "battle/passives/cooldown.h"
 #include "battle/passives/types.h"
 #include "battle/passives/passive.h"
@@ -8,36 +8,36 @@
 namespace {
 using enum EPassiveSkillType;
 
-/// Gives `value(1)` for each whole step of `value(0)`, and takes back what it gave before.
+/// Gives a bonus of `value(1)` for each full `value(0)` of the attribute, in place of the previous bonus.
 struct StepBonus : PassiveAction {
-    float mGiven = 0;
-    void updateBonus(float amount) {
-        const float step = value(0);
-        const float now = step > 0 ? value(1) * std::trunc(amount / step) : 0;
-        if (now != mGiven) applyBonus(std::exchange(mGiven, now), now);
+    float mBonus = 0;
+    void updateBonus(float attribute) {
+        const float stepSize = value(0);
+        const float now = stepSize > 0 ? value(1) * std::trunc(attribute / stepSize) : 0;
+        if (now != mBonus) applyBonus(std::exchange(mBonus, now), now);
     }
-    virtual void applyBonus(float before, float now) const = 0;
-    static float share(float of, int64_t whole) { return whole > 0 ? of / static_cast<float>(whole) : 0; }
+    virtual void applyBonus(float oldBonus, float newBonus) const = 0;
+    static float ratio(float amount, int64_t max) { return max > 0 ? amount / static_cast<float>(max) : 0; }
 };
 
 struct LostHp : StepBonus {
     void onBegin() override { onHp(static_cast<float>(mUnit->mData->HP())); }
     void onHp(float hp) override {
-        const int64_t all = mUnit->mData->mMaxHp;
-        updateBonus(share(static_cast<float>(all) - hp, all));
+        const int64_t max = mUnit->mData->mMaxHp;
+        updateBonus(ratio(static_cast<float>(max) - hp, max));
     }
 };
 struct CurrentQi : StepBonus {
     void onBegin() override { onQi(static_cast<float>(mUnit->mHeroData->mQiHp)); }
-    void onQi(float qi) override { updateBonus(share(qi, mUnit->mHeroData->mMaxQiHp)); }
+    void onQi(float qi) override { updateBonus(ratio(qi, mUnit->mHeroData->mMaxQiHp)); }
 };
 struct LostQi : StepBonus {
     void onQi(float qi) override {
-        const int64_t all = mUnit->mHeroData->mMaxQiHp;
-        updateBonus(share(static_cast<float>(all) - qi, all));
+        const int64_t max = mUnit->mHeroData->mMaxQiHp;
+        updateBonus(ratio(static_cast<float>(max) - qi, max));
     }
 };
-/// In thousandths.
+/// The movement speed in thousandths.
 struct MoveSpeed : StepBonus {
     void onBegin() override { onSpeed(mUnit->mData->Speed()); }
     void onSpeed(float changeSpeed) override { updateBonus(std::trunc(changeSpeed * 1000)); }
@@ -48,48 +48,48 @@ struct PickupRange : StepBonus {
 };
 
 void changeAttack(UnitHeroData& data, float before, float now) { data.mExtraAttack += now - before; }
-template <EAttackType School>
+template <EAttackType Type>
 void changeTypeAttack(UnitHeroData& data, float before, float now) {
-    data.ChangeAttackTypeMult(School, now - before);
+    data.ChangeAttackTypeMult(Type, now - before);
 }
 void changeSpeed(UnitHeroData& data, float, float now) { data.SetAddSpeed(std::max(now, 0.0f)); }
 
-template <class Watched, auto Gift>
-struct BonusFrom : Watched {
-    void applyBonus(float before, float now) const override { Gift(*this->mUnit->mHeroData, before, now); }
+template <class Attribute, auto Apply>
+struct BonusFrom : Attribute {
+    void applyBonus(float before, float now) const override { Apply(*this->mUnit->mHeroData, before, now); }
 };
-/// One that begins with the next change of what it watches.
+/// For bonuses that only start with the next change of the attribute.
 template <class Action>
 struct FromNextChange : Action {
     void onBegin() override {}
 };
 
-PassiveBinding<BonusFrom<LostHp, changeAttack>> lossAttack(PassiveLossHpAddAttack, Upgrade::InPlace);
-PassiveBinding<BonusFrom<LostHp, changeTypeAttack<EAttackType::Ice>>> lossIce(PassiveLossHpAddIceAttack, Upgrade::InPlace);
+PassiveBinding<BonusFrom<LostHp, changeAttack>> lossAttack(PassiveLossHpAddAttack, Upgrade::Replace);
+PassiveBinding<BonusFrom<LostHp, changeTypeAttack<EAttackType::Ice>>> lossIce(PassiveLossHpAddIceAttack, Upgrade::Replace);
 PassiveBinding<FromNextChange<BonusFrom<LostHp, changeAttack>>> equipLossAttack(PassiveEquipHpChangeAttack);
 PassiveBinding<FromNextChange<BonusFrom<LostHp, changeSpeed>>> equipLossSpeed(PassiveEquipHpChangeSpeed);
-PassiveBinding<BonusFrom<CurrentQi, changeAttack>> qiAttack(PassiveHaveQiAddAttack, Upgrade::InPlace);
-PassiveBinding<BonusFrom<CurrentQi, changeTypeAttack<EAttackType::Sword>>> qiSword(PassiveHaveQiAddSwordAttack, Upgrade::InPlace);
+PassiveBinding<BonusFrom<CurrentQi, changeAttack>> qiAttack(PassiveHaveQiAddAttack, Upgrade::Replace);
+PassiveBinding<BonusFrom<CurrentQi, changeTypeAttack<EAttackType::Sword>>> qiSword(PassiveHaveQiAddSwordAttack, Upgrade::Replace);
 PassiveBinding<BonusFrom<LostQi, changeAttack>> equipQiAttack(PassiveEquipQiChangeAttack);
-PassiveBinding<BonusFrom<MoveSpeed, changeAttack>> speedAttack(PassiveSpeedChangeAttack, Upgrade::InPlace);
+PassiveBinding<BonusFrom<MoveSpeed, changeAttack>> speedAttack(PassiveSpeedChangeAttack, Upgrade::Replace);
 PassiveBinding<BonusFrom<MoveSpeed, changeAttack>> equipSpeedAttack(PassiveEquipSpeedChangeAttack);
-PassiveBinding<BonusFrom<MoveSpeed, changeTypeAttack<EAttackType::Thunder>>> speedThunder(PassiveSpeedChangeLeiXiuAttack, Upgrade::InPlace);
-PassiveBinding<BonusFrom<PickupRange, changeAttack>> reachAttack(PassiveCollectChangeAttack, Upgrade::InPlace);
+PassiveBinding<BonusFrom<MoveSpeed, changeTypeAttack<EAttackType::Thunder>>> speedThunder(PassiveSpeedChangeLeiXiuAttack, Upgrade::Replace);
+PassiveBinding<BonusFrom<PickupRange, changeAttack>> rangeAttack(PassiveCollectChangeAttack, Upgrade::Replace);
 
-// ------------------------------------------------------------------ an empty bar of qi
+// ------------------------------------------------------------------ actions when the qi is used up
 
-/// Not too often; a number of the row says how long it waits.
-template <int32_t Wait, void (*Act)(LogicHero& hero, const PassiveAction& row)>
+/// Calls `Apply` when the hero's qi reaches 0. `value(CooldownIndex)` is the cooldown in seconds.
+template <int32_t CooldownIndex, void (*Apply)(LogicHero& hero, const PassiveAction& row)>
 struct OnQiEmpty : PassiveAction {
     Cooldown mCd;
     void onQi(float qi) override {
-        if (qi <= 0 && mCd.tryStart(value(Wait))) Act(*mUnit, *this);
+        if (qi <= 0 && mCd.tryStart(value(CooldownIndex))) Apply(*mUnit, *this);
     }
 };
 void fireBlast(LogicHero& hero, const PassiveAction& row) { fire(attackStatsOf(hero), row.count(0), {.pos = hero.Pos()}); }
-/// What went through the bar does no harm.
+/// The damage that the qi did not absorb does not reduce the HP.
 void blockHpDamage(LogicHero& hero, const PassiveAction&) { hero.mHeroData->mNoHurt = true; }
-/// Fills it again, and nobody who watches it hears of that.
+/// Refills the qi without notifying other actions.
 void refill(LogicHero& hero, const PassiveAction& row) {
     hero.mHeroData->mQiHp = scaled(row.value(0), hero.mHeroData->mMaxQiHp);
 }
@@ -97,7 +97,7 @@ PassiveBinding<OnQiEmpty<1, fireBlast>> emptyBlast(PassiveQiHideAreaAttack, {bul
 PassiveBinding<OnQiEmpty<0, blockHpDamage>> emptyGuard(PassiveQiHideNoHpHurt);
 PassiveBinding<OnQiEmpty<1, refill>> emptyRefill(PassiveQiHideRepaireQi);
 
-/// Quicker with less than half of it.
+/// Increases the speed while the hero has less than half of the qi.
 struct QiFiftyPerCentSpeedUpAction : PassiveAction {
     int64_t mMaxQi = 0;
     float mCurValue = 0;
@@ -113,5 +113,5 @@ struct QiFiftyPerCentSpeedUpAction : PassiveAction {
     }
     void speedUp(float more) const { mUnit->mData->SetMultSpeed(mUnit->mData->mMultSpeed + more); }
 };
-PassiveBinding<QiFiftyPerCentSpeedUpAction> lowSpeed(PassiveQiRatioSpeedUp, Upgrade::InPlace);
+PassiveBinding<QiFiftyPerCentSpeedUpAction> lowSpeed(PassiveQiRatioSpeedUp, Upgrade::Replace);
 }  // namespace

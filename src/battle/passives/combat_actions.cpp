@@ -1,4 +1,4 @@
-// Passive skills that answer to the fighting: kills, hits, and what the hero has to take.
+// Passive skills that react to kills, hits and damage taken.
 #include "battle/buffs/hurt_buffs.h"
 #include "battle/passives/cooldown.h"
 #include "battle/passives/types.h"
@@ -13,13 +13,13 @@ namespace {
 using enum EPassiveSkillType;
 bool rollProbability(int32_t percent) { return Utils::Range(100) < static_cast<float>(percent); }
 
-// ------------------------------------------------------------------ kills
+// ------------------------------------------------------------------ after kills
 
 void addAttack(LogicHero& hero, float mult) { hero.mData->AddAttack(mult); }
 void heal(LogicHero& hero, float ratio) { hero.RecoverRatioHp(ratio); }
 void recoverQi(LogicHero& hero, float ratio) { hero.mHeroData->RecoverQiValue(ratio); }
 
-/// For every so many pots.
+/// Gives a reward for every N destroyed pots.
 template <auto Reward>
 struct KillPotAction : PassiveAction {
     int32_t mCount = 0;
@@ -29,7 +29,7 @@ struct KillPotAction : PassiveAction {
         if (!mUnit->Die()) Reward(*mUnit, value(1));
     }
 };
-PassiveBinding<KillPotAction<addAttack>> killPot(PassiveKillPotAddAttack, Upgrade::InPlace);
+PassiveBinding<KillPotAction<addAttack>> killPot(PassiveKillPotAddAttack, Upgrade::Replace);
 PassiveBinding<KillPotAction<heal>> killPotHp(PassiveKillPotRecoverHp);
 
 template <auto Reward>
@@ -38,11 +38,11 @@ struct KillEliteAction : PassiveAction {
         if (monster.mCfg->elite && !mUnit->Die()) Reward(*mUnit, value(0));
     }
 };
-PassiveBinding<KillEliteAction<addAttack>> killElite(PassiveKillEliteAddAttack, Upgrade::InPlace);
-PassiveBinding<KillEliteAction<heal>> killEliteHp(PassiveKillEliteRestoreHp, Upgrade::InPlace);
-PassiveBinding<KillEliteAction<recoverQi>> killEliteQi(PassiveKillEliteRestoreQi, Upgrade::InPlace);
+PassiveBinding<KillEliteAction<addAttack>> killElite(PassiveKillEliteAddAttack, Upgrade::Replace);
+PassiveBinding<KillEliteAction<heal>> killEliteHp(PassiveKillEliteRestoreHp, Upgrade::Replace);
+PassiveBinding<KillEliteAction<recoverQi>> killEliteQi(PassiveKillEliteRestoreQi, Upgrade::Replace);
 
-/// For so many kills. What he would get while he is dead waits until he lives again.
+/// Gives a reward for every N kills. If the hero is dead, the reward follows with the first kill after the revival.
 template <auto Reward>
 struct KillMonstersAction : PassiveAction {
     int32_t mCount = 0;
@@ -52,14 +52,14 @@ struct KillMonstersAction : PassiveAction {
         Reward(*mUnit, value(1));
     }
 };
-PassiveBinding<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, Upgrade::InPlace);
-PassiveBinding<KillMonstersAction<recoverQi>> killQi(PassiveKillMonsterRestoreQi, Upgrade::InPlace);
+PassiveBinding<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, Upgrade::Replace);
+PassiveBinding<KillMonstersAction<recoverQi>> killQi(PassiveKillMonsterRestoreQi, Upgrade::Replace);
 
-/// Something for every so many of what it counts. What comes meanwhile counts for the next time.
+/// Gives a reward for every N counted events. Events beyond N count for the next reward.
 struct CountingAction : PassiveAction {
     int32_t mTimes = 0;
-    void countOne(bool isReady = true) {
-        if (++mTimes < count(0) || !isReady) return;
+    void countOne(bool canReward = true) {
+        if (++mTimes < count(0) || !canReward) return;
         mTimes -= std::max(count(0), 0);
         reward();
     }
@@ -81,7 +81,7 @@ struct KillEliteBuffAction : CountingAction {
 };
 PassiveBinding<KillEliteBuffAction> killEliteBuff(PassiveEquipKillEliteBuff, {buffIdAt(1)});
 
-/// Every so many kills make the swords stronger, up to a point.
+/// Increases the damage of swords for every N kills, up to a maximum.
 struct JianYiTongXuanAction : CountingAction {
     float mValue = 0;
     void onKill(EAttackType, Vec3, LogicMonster&) override { countOne(mValue < value(2)); }
@@ -92,7 +92,7 @@ struct JianYiTongXuanAction : CountingAction {
 };
 PassiveBinding<JianYiTongXuanAction> jianYi(PassiveJianYiTongXuan);
 
-/// One thunder skill is ready earlier, and with luck several.
+/// May shorten the cooldown of a thunder skill, or of several ones.
 struct YuHuMingAction : PassiveAction {
     void onKill(EAttackType, Vec3, LogicMonster&) override {
         if (!rollProbability(count(0))) return;
@@ -102,26 +102,26 @@ struct YuHuMingAction : PassiveAction {
 };
 PassiveBinding<YuHuMingAction> yuHuMing(PassiveYuHuMing);
 
-/// Thunder strikes again where it killed.
+/// May fire a bullet where thunder killed a monster.
 struct ChuMoShenLeiAction : PassiveAction {
-    void onKill(EAttackType school, Vec3 pos, LogicMonster&) override {
-        if (school != EAttackType::Thunder || !rollProbability(count(0)) || mUnit->Die()) return;
+    void onKill(EAttackType attackType, Vec3 pos, LogicMonster&) override {
+        if (attackType != EAttackType::Thunder || !rollProbability(count(0)) || mUnit->Die()) return;
         fire(attackStatsOf(*mUnit), count(1), {.pos = pos, .dir = Up});
     }
 };
 PassiveBinding<ChuMoShenLeiAction> chuMo(PassiveChuMoShenLei, {bulletIdAt(1)});
 
-// ------------------------------------------------------------------ hits
+// ------------------------------------------------------------------ after hits
 
 struct HurtEliteBuffAction : CountingAction {
     void onEliteHit(EAttackType, LogicMonster&, int32_t, int32_t) override { countOne(); }
 };
 PassiveBinding<HurtEliteBuffAction> hurtEliteBuff(PassiveEquipBaoShang, {buffIdAt(1)});
 
-/// For so many hits on elites and bosses, though not too often.
+/// Adds a buff after N hits on elites and bosses, with a cooldown.
 struct EquipHurtEliteBossBuffAction : CountingAction {
     float mTime = 0;
-    Vec3 mPos;  // of who was hit
+    Vec3 mPos;  // position of the last monster that was hit
     void onUpdate(float dt) override { mTime -= dt; }
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
         if (!monster.mCfg->boss && !monster.mCfg->elite) return;
@@ -135,6 +135,7 @@ struct EquipHurtEliteBossBuffAction : CountingAction {
 };
 PassiveBinding<EquipHurtEliteBossBuffAction> eliteBuff(PassiveEquipHurtEliteBossBuff, {buffIdAt(2)});
 
+/// Casts a skill at the monster instead of adding a buff.
 struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
     void onBegin() override { mTime = value(1); }
     void reward() override {
@@ -147,7 +148,7 @@ struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
 };
 PassiveBinding<EquipHurtEliteBossSkillAction> eliteSkill(PassiveEquipHurtEliteBossSkill);
 
-/// The first hit on an elite or a boss takes a share of all its health.
+/// Before a hit, reduces the HP of an elite or a boss to `1 - value(0)` of the maximum, if they are higher.
 struct EquipHurtEliteBossExtraHurtAction : PassiveAction {
     void onEliteHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
         const float left = (1 - value(0)) * static_cast<float>(monster.mData->mMaxHp);
@@ -159,7 +160,7 @@ struct EquipHurtEliteBossExtraHurtAction : PassiveAction {
 };
 PassiveBinding<EquipHurtEliteBossExtraHurtAction> eliteHurt(PassiveEquipHurtEliteBossExtraHurt);
 
-/// May end an elite with any hit.
+/// May kill an elite with any hit.
 struct RatioKillEliteAction : PassiveAction {
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
         if (monster.mCfg->elite && Utils::Range(100) <= static_cast<float>(count(0))) monster.SetDie(true);
@@ -167,7 +168,7 @@ struct RatioKillEliteAction : PassiveAction {
 };
 PassiveBinding<RatioKillEliteAction> endElite(PassiveRatioKillElite);
 
-/// Ends a boss who has no more than a share of its health.
+/// Kills a boss whose HP are at most the fraction `value(0)` of the maximum.
 struct MonsterFiverPercentDieAction : PassiveAction {
     void onHit(EAttackType, LogicMonster& monster, int32_t, int32_t) override {
         UnitData& data = *monster.mData;
@@ -176,10 +177,10 @@ struct MonsterFiverPercentDieAction : PassiveAction {
 };
 PassiveBinding<MonsterFiverPercentDieAction> endBoss(PassiveFivePercentKillBoss);
 
-/// May give a buff to whoever is hit.
+/// May add a buff to a monster that is hit.
 struct HitBuffAction : PassiveAction {
-    void onHit(EAttackType school, LogicMonster& monster, int32_t, int32_t skillId) override {
-        if (!appliesTo(school) || !rollProbability(count(0))) return;
+    void onHit(EAttackType attackType, LogicMonster& monster, int32_t, int32_t skillId) override {
+        if (!appliesTo(attackType) || !rollProbability(count(0))) return;
         if (BuffBase* const buff = monster.AddBuff(count(1))) onBuffAdded(*buff, skillId);
     }
     virtual bool appliesTo(EAttackType) const { return true; }
@@ -187,14 +188,14 @@ struct HitBuffAction : PassiveAction {
 };
 PassiveBinding<HitBuffAction> dianXia(PassiveDianXiaLeiJing, {buffIdAt(1)});
 
-/// Its frost counts for the skill that brought it.
+/// Adds a buff to monsters hit by ice. The skill that hit is credited with the damage of the buff.
 struct ChiGuShuangHanAction : HitBuffAction {
-    bool appliesTo(EAttackType school) const override { return school == EAttackType::Ice; }
+    bool appliesTo(EAttackType attackType) const override { return attackType == EAttackType::Ice; }
     void onBuffAdded(BuffBase& buff, int32_t skillId) const override { buff.mSkillId = skillId; }
 };
 PassiveBinding<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan, {buffIdAt(1)});
 
-/// Paralyses, with something to follow.
+/// Paralyses the monster, with another buff to follow.
 struct TianShengPoDanAction : HitBuffAction {
     void onBuffAdded(BuffBase& buff, int32_t) const override {
         if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->mOverBuffId = count(2);
@@ -202,9 +203,9 @@ struct TianShengPoDanAction : HitBuffAction {
 };
 PassiveBinding<TianShengPoDanAction> poDan(PassiveTianShengPoDan, {buffIdAt(1), buffIdAt(2)});
 
-// ------------------------------------------------------------------ what the hero takes
+// ------------------------------------------------------------------ before the hero takes damage
 
-/// A buff before the blow falls, though not too often.
+/// Adds a buff before the damage, with a cooldown.
 struct HeroHurtHuDunAction : PassiveAction {
     Cooldown mCd;
     void onHurt(int32_t&) override {
@@ -213,13 +214,13 @@ struct HeroHurtHuDunAction : PassiveAction {
 };
 PassiveBinding<HeroHurtHuDunAction> hurtShield(PassiveHurtHuDunAction, {buffIdAt(0)});
 
-/// One heavy hit of a battle does nothing.
+/// Blocks the first hit that takes at least the fraction `value(0)` of the max HP, once per battle.
 struct HeroTenPercentHurtHuDunAction : PassiveAction {
     bool mOnce = true;
-    void onHurt(int32_t& hurt) override {
-        if (!mOnce || static_cast<float>(mUnit->mHeroData->mCurMaxHp) > static_cast<float>(hurt) / value(0)) return;
+    void onHurt(int32_t& damage) override {
+        if (!mOnce || static_cast<float>(mUnit->mHeroData->mCurMaxHp) > static_cast<float>(damage) / value(0)) return;
         mOnce = false;
-        hurt = 0;
+        damage = 0;
         mUnit->AddBuff(count(1));
     }
 };

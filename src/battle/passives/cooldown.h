@@ -1,9 +1,10 @@
 #pragma once
 #include "platform/loop.h"
 
-/// Lets something happen, and not again for so many seconds. They pass while the battle stands still, too.
+/// A cooldown in real time: it continues while the battle is paused.
 class Cooldown {
    public:
+    /// Returns true and starts the cooldown, or returns false while it is running.
     bool tryStart(float seconds) {
         const double now = Loop::get().time().now;
         if (mNextTime > now) return false;

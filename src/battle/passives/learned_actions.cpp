@@ -1,4 +1,4 @@
-// Passive skills that change the hero when he learns them. Of those with a class a higher level brings the difference.
+// Passive skills that change the hero when they are learned. Those with a class apply only the difference at a higher level.
 #include "battle/game_mgr.h"
 #include "battle/passives/types.h"
 #include "battle/passives/passive.h"
@@ -10,13 +10,13 @@ namespace {
 using enum EPassiveSkillType;
 using Action = const PassiveAction;
 
-/// Something good for a part of his greatest health.
-template <auto Gain>
+/// Improves an attribute at the cost of max HP.
+template <auto Improve>
 struct MaxHpTrade : PassiveAction {
-    float mGained = 0, mPaid = 0;
+    float mApplied = 0, mCost = 0;
     void onBegin() override {
-        Gain(*mUnit, value(0) - std::exchange(mGained, value(0)));
-        mUnit->mHeroData->SetMaxHp(value(1) - std::exchange(mPaid, value(1)));
+        Improve(*mUnit, value(0) - std::exchange(mApplied, value(0)));
+        mUnit->mHeroData->SetMaxHp(value(1) - std::exchange(mCost, value(1)));
     }
 };
 void addAttack(LogicHero& hero, float more) { hero.mData->mMultAttack += more; }
@@ -26,7 +26,7 @@ void shortenCooldowns(LogicHero& hero, float more) {
     for (const auto& slot : hero.mSkillDataLst) slot->ApplySkillCd();
 }
 
-/// His qi comes back under fire, though more slowly.
+/// Lets the qi recover while the hero takes damage, but more slowly.
 struct QiNoHurtSpeedDownAction : PassiveAction {
     float mOldChange = 0;
     void onBegin() override {
@@ -36,26 +36,26 @@ struct QiNoHurtSpeedDownAction : PassiveAction {
     }
 };
 
-/// What the hero learns about shields has no moment of its own: the next shield asks for it. The second number is a buff that
-/// comes with learning it.
+/// A passive skill about shields. `BuffAddExtraHp` reads its first value when the hero gets a shield; the second one
+/// is a buff that is added at once.
 struct ShieldAction : PassiveAction {
     void onBegin() override { mUnit->AddBuff(count(1)); }
 };
 
-PassiveBinding<MaxHpTrade<addAttack>> attackTrade(PassiveUpAttackHpLow, Upgrade::InPlace);
-PassiveBinding<MaxHpTrade<addCritHarm>> critHarmTrade(PassiveCritHarmHpLow, Upgrade::InPlace);
-PassiveBinding<MaxHpTrade<shortenCooldowns>> cooldownTrade(PassiveLowCdHpLow, Upgrade::InPlace);
-PassiveBinding<QiNoHurtSpeedDownAction> steadyQi(PassiveQiRepaireCanotHurt, Upgrade::InPlace);
-PassiveBinding<ShieldAction> shieldAttack(PassiveHuDunAttackUp, Upgrade::InPlace, {buffIdAt(1)});
-PassiveBinding<ShieldAction> shieldSpeed(PassiveHuDunSpeedUp, Upgrade::InPlace, {buffIdAt(1)});
-PassiveBinding<ShieldAction> shieldCritHarm(PassiveHuDunCritHarmUp, Upgrade::InPlace, {buffIdAt(1)});
-PassiveBinding<PassiveAction> shieldCrit(PassiveHuDunCritMultUp, Upgrade::InPlace);
-PassiveBinding<PassiveAction> shieldBlast(PassiveHuDunHideAreaHarm, Upgrade::InPlace, {bulletIdAt(0)});
+PassiveBinding<MaxHpTrade<addAttack>> attackTrade(PassiveUpAttackHpLow, Upgrade::Replace);
+PassiveBinding<MaxHpTrade<addCritHarm>> critHarmTrade(PassiveCritHarmHpLow, Upgrade::Replace);
+PassiveBinding<MaxHpTrade<shortenCooldowns>> cooldownTrade(PassiveLowCdHpLow, Upgrade::Replace);
+PassiveBinding<QiNoHurtSpeedDownAction> steadyQi(PassiveQiRepaireCanotHurt, Upgrade::Replace);
+PassiveBinding<ShieldAction> shieldAttack(PassiveHuDunAttackUp, Upgrade::Replace, {buffIdAt(1)});
+PassiveBinding<ShieldAction> shieldSpeed(PassiveHuDunSpeedUp, Upgrade::Replace, {buffIdAt(1)});
+PassiveBinding<ShieldAction> shieldCritHarm(PassiveHuDunCritHarmUp, Upgrade::Replace, {buffIdAt(1)});
+PassiveBinding<PassiveAction> shieldCrit(PassiveHuDunCritMultUp, Upgrade::Replace);
+PassiveBinding<PassiveAction> shieldBlast(PassiveHuDunHideAreaHarm, Upgrade::Replace, {bulletIdAt(0)});
 
-// ------------------------------------------------------------------ done at once
+// ------------------------------------------------------------------ actions without a class
 
 PassiveBinding<> attributes(PassiveAttr, [](LogicHero& hero, Action& row) { applyAttributes(hero, *row.mCfg); });
-PassiveBinding<> school(PassiveEquipAttackMultByType, [](LogicHero& hero, Action& row) {
+PassiveBinding<> attackTypeMult(PassiveEquipAttackMultByType, [](LogicHero& hero, Action& row) {
     hero.mData->ChangeAttackTypeMult(static_cast<EAttackType>(idAt(row.mCfg->attrtype, 0)), row.value(0));
 });
 PassiveBinding<> swords(PassiveJianXingTongMing, [](LogicHero& hero, Action& row) {
@@ -74,7 +74,7 @@ PassiveBinding<> resistDeath(PassiveEquipResistDeathHit, [](LogicHero& hero, Act
     hero.mResistEffect = row.count(2);
 });
 
-/// What swords ask the hero for: whether he has it, and two numbers of it.
+/// Stores a bonus for swords in the hero, where the bullets read it: whether the hero has it, and two values.
 template <bool LogicHero::*Has, int32_t LogicHero::*First, int32_t LogicHero::*Second>
 void setSwordBonus(LogicHero& hero, Action& row) {
     hero.*Has = true;
@@ -88,7 +88,7 @@ PassiveBinding<> formationHurts(PassiveWuQuZhenYan,
 PassiveBinding<> formationHelps(PassiveWenQuZhenYan,
                          setSwordBonus<&LogicHero::mWenQuZhenYan, &LogicHero::mWenQuZhenYanBuffId, &LogicHero::mWenQuExtraBuffId>, {buffIdAt(0), buffIdAt(1)});
 
-// The battle asks for these: monsters that are born from now on, what they drop, and what is offered to learn.
+// These change the spawner (new monsters and their drops) and the skill choices.
 PassiveBinding<> elites(PassiveEquipEliteBossHitMult,
                  [](LogicHero&, Action& row) { UnitMgr::GetInstance().mSpawner.mEliteBossHitMult += row.value(0); });
 PassiveBinding<> drops(PassiveUpPropRatio, [](LogicHero&, Action& row) {
@@ -102,9 +102,9 @@ PassiveBinding<> purple(PassiveFirstStrengthPurple, [](LogicHero&, Action&) { Ga
 PassiveBinding<> quality(PassiveUpHighQualityRatio,
                   [](LogicHero&, Action& row) { GameMgr::GetInstance().mChoices.mHighQualityRatio = row.count(0); });
 
-// They do nothing but raise the skills that their row names.
+// These only upgrade the active skills that their rows list.
 struct SkillUpgradeBinding {
     SkillUpgradeBinding(EPassiveSkillType type) { PassiveDescriptor::add(type, {}); }
-} raises[] = {PassiveCommon,         PassiveAttackUpSkillNumLow, PassiveLearnSkillAttackUp, PassiveLearnSkillAttackBuff,
+} upgradesOnly[] = {PassiveCommon,         PassiveAttackUpSkillNumLow, PassiveLearnSkillAttackUp, PassiveLearnSkillAttackBuff,
               PassiveQiRepaireSpeed, PassiveYuJianXing,          PassiveMangMangShiXian};
 }  // namespace

@@ -13,35 +13,35 @@ PassiveAction* PassiveActions::find(EPassiveSkillType type) const {
     const auto found = std::find_if(mAll.rbegin(), mAll.rend(), [type](const auto& action) { return action->mType == type; });
     return found == mAll.rend() ? nullptr : found->get();
 }
-void PassiveActions::add(std::unique_ptr<PassiveAction> action, uint32_t moments) {
-    for (size_t moment = 0; moment < Count; ++moment)
-        if (moments & 1u << moment) mListeners[moment].push_back(action.get());
-    action->mEventMask = moments;
+void PassiveActions::add(std::unique_ptr<PassiveAction> action, uint32_t events) {
+    for (size_t event = 0; event < Count; ++event)
+        if (events & 1u << event) mListeners[event].push_back(action.get());
+    action->mEventMask = events;
     mAll.push_back(std::move(action));
 }
 void PassiveActions::remove(PassiveAction& action) {
-    for (auto& waiting : mListeners) std::erase(waiting, &action);
-    const auto held = std::ranges::find(mAll, &action, &std::unique_ptr<PassiveAction>::get);
-    if (held == mAll.end()) return;
-    Loop::get().deleteLater(std::move(*held));
-    mAll.erase(held);
+    for (auto& listeners : mListeners) std::erase(listeners, &action);
+    const auto found = std::ranges::find(mAll, &action, &std::unique_ptr<PassiveAction>::get);
+    if (found == mAll.end()) return;
+    Loop::get().deleteLater(std::move(*found));
+    mAll.erase(found);
 }
 void PassiveActions::clear() {
-    for (auto& waiting : mListeners) waiting.clear();
+    for (auto& listeners : mListeners) listeners.clear();
     for (auto& action : std::exchange(mAll, {})) Loop::get().deleteLater(std::move(action));
 }
 
-static std::unordered_map<int32_t, PassiveDescriptor>& kinds() {
-    static std::unordered_map<int32_t, PassiveDescriptor> all;
-    return all;
+static std::unordered_map<int32_t, PassiveDescriptor>& descriptors() {
+    static std::unordered_map<int32_t, PassiveDescriptor> map;
+    return map;
 }
 const PassiveDescriptor* PassiveDescriptor::find(int32_t type) {
-    const auto known = kinds().find(type);
-    return known == kinds().end() ? nullptr : &known->second;
+    const auto found = descriptors().find(type);
+    return found == descriptors().end() ? nullptr : &found->second;
 }
-void PassiveDescriptor::add(EPassiveSkillType type, const PassiveDescriptor& kind) {
-    const auto number = static_cast<int32_t>(type);
-    if (!kinds().emplace(number, kind).second) exitOnDuplicate(number, "a passive skill", "another one");
+void PassiveDescriptor::add(EPassiveSkillType type, const PassiveDescriptor& descriptor) {
+    const auto key = static_cast<int32_t>(type);
+    if (!descriptors().emplace(key, descriptor).second) exitOnDuplicate(key, "a passive skill", "another one");
 }
 
 void PassiveSkillData::initData(const std::shared_ptr<SkillCfgItem>& skillCfg, const std::shared_ptr<PassiveSkillCfgItem>& cfg,
@@ -55,24 +55,24 @@ void PassiveSkillData::initData(const std::shared_ptr<SkillCfgItem>& skillCfg, c
 
 void PassiveSkillData::replacePassiveSkill(const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
     mCfg = cfg;
-    const PassiveDescriptor* const kind = PassiveDescriptor::find(cfg->type);
-    PassiveAction* const waiting = kind && kind->upgrade == Upgrade::InPlace ? mUnit->mActions.find(mType) : nullptr;
-    if (!waiting) return applyPassiveSkill();
-    waiting->mCfg = cfg;
-    waiting->onBegin();
+    const PassiveDescriptor* const descriptor = PassiveDescriptor::find(cfg->type);
+    PassiveAction* const action = descriptor && descriptor->upgrade == Upgrade::Replace ? mUnit->mActions.find(mType) : nullptr;
+    if (!action) return applyPassiveSkill();
+    action->mCfg = cfg;
+    action->onBegin();
 }
 
 void PassiveSkillData::applyPassiveSkill() {
-    const PassiveDescriptor* const kind = PassiveDescriptor::find(mCfg->type);
-    if (kind) {
-        auto action = kind->make ? kind->make() : std::make_unique<PassiveAction>();
+    const PassiveDescriptor* const descriptor = PassiveDescriptor::find(mCfg->type);
+    if (descriptor) {
+        auto action = descriptor->make ? descriptor->make() : std::make_unique<PassiveAction>();
         action->mCfg = mCfg;
         action->mUnit = mUnit;
         action->mType = mType;
-        if (kind->applyOnce) kind->applyOnce(*mUnit, *action);
-        if (kind->make) {
+        if (descriptor->applyOnce) descriptor->applyOnce(*mUnit, *action);
+        if (descriptor->make) {
             PassiveAction& added = *action;
-            mUnit->mActions.add(std::move(action), kind->moments);
+            mUnit->mActions.add(std::move(action), descriptor->events);
             added.onBegin();
         }
     } else {

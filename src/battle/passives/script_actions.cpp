@@ -9,34 +9,36 @@
 #include "platform/scripts/script.h"
 
 namespace {
-/// Calls the functions of a script's table. One that fails is logged, and everything else goes on.
+/// Calls the functions of a script's table. An error in one of them is logged and does not affect other actions.
 struct ScriptAction : PassiveAction {
     ScriptValue mTable;
 
     Args call(const char* name, Args arguments = {}) const {
-        Args answer;
+        Args results;
         tryRun(name, [&] {
             const Value function = getField(mTable, name);
             if (function.isNull()) return;
             arguments.insert(arguments.begin(), mTable);
-            answer = callFunction(function.as<ScriptValue>(), arguments);
+            results = callFunction(function.as<ScriptValue>(), arguments);
         });
-        return answer;
+        return results;
     }
 
     void onBegin() override { call("initData", {std::shared_ptr<Object>(mCfg)}); }
     void onUpdate(float dt) override { call("onUpdate", {dt}); }
     void onSkillUpdate(float dt) override { call("onUpdate", {dt}); }
-    void onKill(EAttackType school, Vec3 pos, LogicMonster& monster) override { call("HandleAction", {school, pos, &monster}); }
-    void onHit(EAttackType school, LogicMonster& monster, int32_t hurt, int32_t skillId) override {
-        call("HandleAction", {school, &monster, hurt, skillId});
+    void onKill(EAttackType attackType, Vec3 pos, LogicMonster& monster) override {
+        call("HandleAction", {attackType, pos, &monster});
     }
-    void onEliteHit(EAttackType school, LogicMonster& monster, int32_t hurt, int32_t skillId) override {
-        onHit(school, monster, hurt, skillId);
+    void onHit(EAttackType attackType, LogicMonster& monster, int32_t damage, int32_t skillId) override {
+        call("HandleAction", {attackType, &monster, damage, skillId});
     }
-    void onHurt(int32_t& hurt) override {
-        const Args answer = call("HandleAction", {hurt});
-        if (!answer.empty()) tryRun("HandleAction", [&] { hurt = toInt(numberOf(answer[0], hurt)); });
+    void onEliteHit(EAttackType attackType, LogicMonster& monster, int32_t damage, int32_t skillId) override {
+        onHit(attackType, monster, damage, skillId);
+    }
+    void onHurt(int32_t& damage) override {
+        const Args results = call("HandleAction", {damage});
+        if (!results.empty()) tryRun("HandleAction", [&] { damage = toInt(numberOf(results[0], damage)); });
     }
     void onMaxHp(float value) override { call("HandleAction", {value}); }
     void onHp(float value) override { call("HandleAction", {value}); }
@@ -45,16 +47,16 @@ struct ScriptAction : PassiveAction {
     void onAttack(float value) override { call("HandleAction", {value}); }
     void onQi(float value) override { call("HandleAction", {value}); }
     void onSkillGained(const SkillCfgItem& row) override { call("HandleAction", {std::shared_ptr<SkillCfgItem>(findRow<SkillConfig>(row.id))}); }
-    void onSkillUsed(EAttackType school, EHeroSkillType type) override { call("HandleAction", {school, type}); }
+    void onSkillUsed(EAttackType attackType, EHeroSkillType type) override { call("HandleAction", {attackType, type}); }
     void onEventBegin() override { call("HandleEventBegin"); }
     void onEventSuccess(MapEvent& event) override {
-        const auto what = std::make_shared<ValueMap>();  // the event itself is about to end
-        (*what)["mCfg"] = std::shared_ptr<Object>(event.mCfg);
-        call("HandleEventSuccess", {what});
+        const auto eventInfo = std::make_shared<ValueMap>();  // a copy, because the event is about to end
+        (*eventInfo)["mCfg"] = std::shared_ptr<Object>(event.mCfg);
+        call("HandleEventSuccess", {eventInfo});
     }
 };
 
-std::unique_ptr<ScriptAction> made(const ScriptValue& table, std::initializer_list<const char*> functions) {
+std::unique_ptr<ScriptAction> createAction(const ScriptValue& table, std::initializer_list<const char*> functions) {
     if (!isTable(table) || std::ranges::all_of(functions, [&](const char* name) { return getField(table, name).isNull(); }))
         throw ArgumentError(fmt::format("a table with {} expected", fmt::join(functions, " or ")));
     auto action = std::make_unique<ScriptAction>();
@@ -65,36 +67,36 @@ std::unique_ptr<ScriptAction> made(const ScriptValue& table, std::initializer_li
 }  // namespace
 
 const ScriptValue* scriptOf(const PassiveAction* action) {
-    const auto* const own = dynamic_cast<const ScriptAction*>(action);
-    return own ? &own->mTable : nullptr;
+    const auto* const scriptAction = dynamic_cast<const ScriptAction*>(action);
+    return scriptAction ? &scriptAction->mTable : nullptr;
 }
 
-void addScriptAction(PassiveActions& actions, const ScriptValue& table, std::initializer_list<PassiveActions::PassiveEvent> moments,
+void addScriptAction(PassiveActions& actions, const ScriptValue& table, std::initializer_list<PassiveActions::PassiveEvent> events,
                      std::initializer_list<const char*> functions) {
-    uint32_t all = 0;
-    for (const PassiveActions::PassiveEvent moment : moments) all |= 1u << moment;
-    actions.add(made(table, functions), all);
+    uint32_t mask = 0;
+    for (const PassiveActions::PassiveEvent event : events) mask |= 1u << event;
+    actions.add(createAction(table, functions), mask);
 }
-void removeScriptAction(PassiveActions& actions, PassiveActions::PassiveEvent moment, const ScriptValue& table) {
-    for (PassiveAction* action : actions.listenersOf(moment))
-        if (const ScriptValue* own = scriptOf(action); own && *own == table) return actions.remove(*action);
+void removeScriptAction(PassiveActions& actions, PassiveActions::PassiveEvent event, const ScriptValue& table) {
+    for (PassiveAction* action : actions.listenersOf(event))
+        if (const ScriptValue* found = scriptOf(action); found && *found == table) return actions.remove(*action);
 }
 void storeScriptAction(PassiveActions& actions, EPassiveSkillType type, const ScriptValue& table) {
-    auto action = made(table, {"initData"});
+    auto action = createAction(table, {"initData"});
     action->mType = type;
-    if (PassiveAction* const before = findStoredAction(actions, type).action) {
-        action->mCfg = before->mCfg;  // a shield still asks for its numbers
-        actions.remove(*before);
+    if (PassiveAction* const previous = findStoredAction(actions, type).action) {
+        action->mCfg = previous->mCfg;  // keeps the values for the next shield
+        actions.remove(*previous);
     }
     actions.add(std::move(action), 0);
 }
 
-FoundAction findAction(const PassiveActions& actions, PassiveActions::PassiveEvent moment, EPassiveSkillType type) {
-    const auto& waiting = actions.listenersOf(moment);
-    const auto found = std::ranges::find(waiting, type, &PassiveAction::mType);
-    return {found == waiting.end() ? nullptr : *found};
+FoundAction findAction(const PassiveActions& actions, PassiveActions::PassiveEvent event, EPassiveSkillType type) {
+    const auto& listeners = actions.listenersOf(event);
+    const auto found = std::ranges::find(listeners, type, &PassiveAction::mType);
+    return {found == listeners.end() ? nullptr : *found};
 }
 FoundAction findStoredAction(const PassiveActions& actions, EPassiveSkillType type) {
-    PassiveAction* const known = actions.find(type);
-    return {known && known->mEventMask == 0 ? known : nullptr};
+    PassiveAction* const action = actions.find(type);
+    return {action && action->mEventMask == 0 ? action : nullptr};
 }

@@ -2,30 +2,32 @@
 #include "battle/passives/passive.h"
 #include "platform/class_binding.h"
 
-// Scripts wait for the same moments as passive skills do, with a table of functions in place of a class. What such a function gives
-// back takes the place of what it may change.
+// Lets scripts listen to the events of passive skills. A table with functions takes the place of a class; the result of a
+// function replaces the value that the event may change.
 
-/// Its functions hear of these moments; it must have one of those that are named.
-void addScriptAction(PassiveActions& actions, const ScriptValue& table, std::initializer_list<PassiveActions::PassiveEvent> moments,
+/// Notifies `table` of these events. It must have at least one of `functions`.
+void addScriptAction(PassiveActions& actions, const ScriptValue& table, std::initializer_list<PassiveActions::PassiveEvent> events,
                      std::initializer_list<const char*> functions = {"HandleAction", "onUpdate"});
-void removeScriptAction(PassiveActions& actions, PassiveActions::PassiveEvent moment, const ScriptValue& table);
-/// In place of what is remembered of this kind; its `initData` hears of a higher level.
+void removeScriptAction(PassiveActions& actions, PassiveActions::PassiveEvent event, const ScriptValue& table);
+/// Stores a script's action for a type of passive skill, and replaces the stored one. Its `initData` is called at each new level.
 void storeScriptAction(PassiveActions& actions, EPassiveSkillType type, const ScriptValue& table);
 
-/// Reaches scripts as their own table, or as the action of a passive skill.
+/// The result of a search: a script gets its own table back, or the C++ action of a passive skill.
 struct FoundAction {
     PassiveAction* action = nullptr;
 };
-FoundAction findAction(const PassiveActions& actions, PassiveActions::PassiveEvent moment, EPassiveSkillType type);
+FoundAction findAction(const PassiveActions& actions, PassiveActions::PassiveEvent event, EPassiveSkillType type);
+/// Returns the action that a script has stored for this type.
 FoundAction findStoredAction(const PassiveActions& actions, EPassiveSkillType type);
+/// Returns the table of a script's action, or null for other actions.
 const ScriptValue* scriptOf(const PassiveAction* action);
 
 template <>
-struct Conv<FoundAction> {
+struct Converter<FoundAction> {
     static void push(lua_State* L, FoundAction found) {
         if (const ScriptValue* const table = scriptOf(found.action))
-            Conv<ScriptValue>::push(L, *table);
+            Converter<ScriptValue>::push(L, *table);
         else
-            Conv<PassiveAction*>::push(L, found.action);
+            Converter<PassiveAction*>::push(L, found.action);
     }
 };

@@ -1,4 +1,4 @@
-// Passive skills that answer to the hero's own skills, and to what happens on the map.
+// Passive skills that react to the hero's skills and to map events.
 #include "battle/game_mgr.h"
 #include "battle/map/map_event.h"
 #include "battle/passives/types.h"
@@ -12,18 +12,19 @@
 namespace {
 using enum EPassiveSkillType;
 
-/// After so many casts of ice, and not too often, another one for nothing.
+/// Casts another ice skill for free after every N ice skills, with a cooldown.
 template <class Cast>
 struct FreeIceCast : PassiveAction {
     int32_t mTimes = 0;
     float mTime = 0;
     void onSkillUpdate(float dt) override { mTime -= dt; }
-    void onSkillUsed(EAttackType school, EHeroSkillType) override {
-        if (school != EAttackType::Ice || ++mTimes < count(1) || mTime > 0) return;
+    void onSkillUsed(EAttackType attackType, EHeroSkillType) override {
+        if (attackType != EAttackType::Ice || ++mTimes < count(1) || mTime > 0) return;
         mTimes = 0;
         mTime = value(0);
         if (Cast* cast = mUnit->CreateSkill<Cast>(count(2))) setUp(*cast);
     }
+    /// Sets additional parameters of the cast.
     virtual void setUp(Cast&) {}
 };
 PassiveBinding<FreeIceCast<Skill_QiongHuaXueJing>> qiongHua(PassiveQiongHuaHanJing);
@@ -38,7 +39,7 @@ struct DongSuiBingHanAction : FreeIceCast<Skill_DongSuiBingHan> {
 };
 PassiveBinding<DongSuiBingHanAction> dongSui(PassiveDongSuiBingHan);
 
-/// One dragon may wake another.
+/// After a dragon skill, may reset the cooldown of another one, with a cooldown of its own.
 struct XuanLongXueMaiAction : PassiveAction {
     float mTime = 0;
     static bool isDragon(EHeroSkillType type) {
@@ -46,8 +47,9 @@ struct XuanLongXueMaiAction : PassiveAction {
         return type == XuanLongZhua || type == XuanLongXu || type == XuanLongTuXi || type == XuanLongYa || type == XuanLongJi;
     }
     void onSkillUpdate(float dt) override { mTime -= dt; }
-    void onSkillUsed(EAttackType school, EHeroSkillType type) override {
-        if (school != EAttackType::Ice || !isDragon(type) || mTime > 0 || value(1) < static_cast<float>(Utils::Random(0, 100))) return;
+    void onSkillUsed(EAttackType attackType, EHeroSkillType type) override {
+        if (attackType != EAttackType::Ice || !isDragon(type) || mTime > 0) return;
+        if (value(1) < static_cast<float>(Utils::Random(0, 100))) return;
         mTime = value(0);
         Loop::get().delay(0.5f, this, [this, type] { resetOtherCooldown(type); });
     }
@@ -60,7 +62,7 @@ struct XuanLongXueMaiAction : PassiveAction {
 };
 PassiveBinding<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
 
-/// A buff every so many seconds.
+/// Adds a buff at regular intervals.
 struct LanDunAction : PassiveAction {
     float mTime = 0;
     void onBegin() override { mTime = value(1); }
@@ -80,21 +82,21 @@ struct MapEventRewardAction : PassiveAction {
 };
 PassiveBinding<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward);
 
-// ------------------------------------------------------------------ skills that he gains
+// ------------------------------------------------------------------ after learning skills
 
-/// For every so many things that he learnt.
+/// Increases the attack for every N learned skills.
 struct LvUpAddAttackAction : PassiveAction {
-    int32_t mOldCount = 0;
+    int32_t mStepCount = 0;
     void onSkillGained(const SkillCfgItem&) override {
-        const int32_t learnt = GameMgr::GetInstance().mChoices.mTotalLearnTimes + 1, step = count(0);
-        if (step < 1 || learnt % step != 0 || learnt / step <= mOldCount) return;
-        mOldCount = learnt / step;
+        const int32_t learned = GameMgr::GetInstance().mChoices.mTotalLearnTimes + 1, stepSize = count(0);
+        if (stepSize < 1 || learned % stepSize != 0 || learned / stepSize <= mStepCount) return;
+        mStepCount = learned / stepSize;
         mUnit->mData->AddAttack(value(1));
     }
 };
-PassiveBinding<LvUpAddAttackAction> learnt(PassiveLvUpAttackAction, Upgrade::InPlace);
+PassiveBinding<LvUpAddAttackAction> learnt(PassiveLvUpAttackAction, Upgrade::Replace);
 
-/// With everything that heals at once.
+/// Changes the damage reduction (`mWoundMult`) for each learned skill that heals at once.
 struct AddRestoreHpWoundAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         const auto passive = findRow<PassiveSkillConfig>(skill.id);
@@ -102,9 +104,9 @@ struct AddRestoreHpWoundAction : PassiveAction {
             mUnit->mData->SetWoundMult(mUnit->mData->mWoundMult - value(0));
     }
 };
-PassiveBinding<AddRestoreHpWoundAction> tougher(PassiveRestoreHpAddWoundMult, Upgrade::InPlace);
+PassiveBinding<AddRestoreHpWoundAction> tougher(PassiveRestoreHpAddWoundMult, Upgrade::Replace);
 
-/// For each active skill that he holds.
+/// Increases the attack for each active skill of the hero.
 struct AddPositiveAddAttackAction : PassiveAction {
     int32_t mPreCount = 0;
     float mOldRatio = 0;
@@ -118,14 +120,14 @@ struct AddPositiveAddAttackAction : PassiveAction {
     }
     int32_t activeSkillCount() const { return static_cast<int32_t>(mUnit->mSkillDataLst.size()); }
 };
-PassiveBinding<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::InPlace);
+PassiveBinding<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::Replace);
 
 struct AddPositiveAttackUpBuffAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         if (!skill.passive) mUnit->AddBuff(count(0));
     }
 };
-PassiveBinding<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::InPlace, {buffIdAt(0)});
+PassiveBinding<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::Replace, {buffIdAt(0)});
 
 struct AddPositiveAttackAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
@@ -134,7 +136,7 @@ struct AddPositiveAttackAction : PassiveAction {
 };
 PassiveBinding<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttack);
 
-/// For every so many passive ones of those that are offered.
+/// Adds a buff and attack for every N learned passive skills from the skill choices.
 struct AddPositiveRatioHpAction : PassiveAction {
     int32_t mTimes = 0;
     void onSkillGained(const SkillCfgItem& skill) override {

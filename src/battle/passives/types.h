@@ -1,7 +1,7 @@
 #pragma once
 #include "battle/core/types.h"
 
-// What waits for its moment, by the column `type` of PassiveSkillConfig.
+// Types of passive skills: the column `type` of PassiveSkillConfig.
 
 #define EPassiveSkillType_MEMBERS(X) X(PassiveCommon, 1) X(PassiveAttr, 2) X(PassiveRestoreHp, 10) X(PassiveRecoverMult, 11) \
     X(PassiveLvUpAttackAction, 12) X(PassiveSpeedChangeAttack, 13) X(PassiveSpeedChangeLeiXiuAttack, 14) \

@@ -12,11 +12,11 @@
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "platform/files/json.h"
 
 
-/// Lists of monsters, kept as a text. A broken one costs the map these monsters, not the player his run.
+/// Parses lists of monster ids from a table cell. An invalid cell is logged and spawns nothing, but the run goes on.
 static MonsterSpawner::Groups parseGroups(const column::Text& text) {
     column::Objects lists;
     try {
@@ -34,7 +34,7 @@ static MonsterSpawner::Groups parseGroups(const column::Text& text) {
 static std::vector<int32_t> groupAt(const MonsterSpawner::Groups& groups, int32_t stage) {
     return static_cast<size_t>(stage) < groups.size() ? groups[size_t(stage)] : std::vector<int32_t>();
 }
-/// The first stage whose number of kills is still to come; -1 after the last.
+/// Returns the first stage whose number of kills is still ahead, or -1 after the last stage.
 static int32_t nextStage(const column::Ints& counts, int32_t kills) {
     for (int32_t i = 0; i < sizeOf(counts); ++i)
         if (idAt(counts, i) > kills) return i;
@@ -45,9 +45,9 @@ static int32_t nextStage(const column::Ints& counts, int32_t kills) {
 
 void MonsterSpawner::initMapData(const std::shared_ptr<MapCfgItem>& mapCfg) {
     if (!mapCfg) throw ArgumentError("there is no such map");
-    const bool isBorn = minitMap;
+    const bool isReady = minitMap;
     *this = MonsterSpawner(*mUnits);
-    minitMap = isBorn;
+    minitMap = isReady;
     mMapCfg = mapCfg;
     mNormalMonsterPool = parseGroups(mapCfg->normalmonsters);
     mElitistMonsterPool = parseGroups(mapCfg->elitistmonsters);
@@ -75,7 +75,7 @@ void MonsterSpawner::PreLoadMonsters() const {
             }
 }
 
-// After the last stage everything stays as it is.
+// After the last stage (-1) the values stay as they are.
 void MonsterSpawner::loadSpawnLimits(int32_t stage) {
     if (stage < 0) return;
     mMaxKillCount = idAt(mMapCfg->killcount, stage);
@@ -101,7 +101,7 @@ void MonsterSpawner::loadBosses(int32_t stage) {
     if (stage < sizeOf(mMapCfg->poisonouses)) mPoisonourId = idAt(mMapCfg->poisonouses, stage);
 }
 
-// ------------------------------------------------------------------ births
+// ------------------------------------------------------------------ spawning
 
 void MonsterSpawner::onUpdate(float dt) {
     if (mUpdateKill && (mKillUpdateTime += dt) >= 0.1f) {
@@ -115,7 +115,8 @@ void MonsterSpawner::onUpdate(float dt) {
 void MonsterSpawner::updateMonsterCount() { mStayMonsterCount = static_cast<int32_t>(mUnits->mMonsterLst.size()); }
 
 void MonsterSpawner::checkNormalMonsters() {
-    if (mStayMonsterCount >= mStayMaxCount && mUnits->mMonsterLst.empty()) updateMonsterCount();  // nobody is left whose end would do it
+    // The count is usually updated by deaths, and no monster is left.
+    if (mStayMonsterCount >= mStayMaxCount && mUnits->mMonsterLst.empty()) updateMonsterCount();
     if (mInBoss || mStayMonsterCount >= mStayMaxCount || mNormalMonsters.empty()) return;
     for (int32_t n = std::min(mMaxPerBornCount, addSaturated(mStayMaxCount, -mStayMonsterCount)); n > 0; --n) AddMonsters(*randomElement(mNormalMonsters));
 }
@@ -124,7 +125,7 @@ void MonsterSpawner::AddMonsters(int32_t id, int32_t num) {
     const auto row = findRowOrLog<MonsterConfig>(id);
     for (num = std::min<int32_t>(num, MaxAlive); row && num > 0; --num) spawnNearHero(*row);
 }
-/// 10 to 24 m around the hero; one that is not born like the crowd is first looked for before him.
+/// Spawns a monster 10 to 24 m from the hero. The first attempt is ahead of the hero, unless `borntype` is 1.
 void MonsterSpawner::spawnNearHero(const MonsterCfgItem& row) {
     constexpr int Tries = 7;
     const MapMgr& map = MapMgr::GetInstance();
@@ -132,23 +133,23 @@ void MonsterSpawner::spawnNearHero(const MonsterCfgItem& row) {
         const bool ahead = i == 0 && row.borntype != 1;
         const float angle = ahead ? angleOf(mUnits->mMajor->MoveDirect()) + (Utils::Range(90) - 45) * RadiansPerDegree
                                   : static_cast<float>(Utils::Random(0, 359)) * RadiansPerDegree;
-        Vec3 place = map.mCenterPos + directionFromAngle(angle) * static_cast<float>(Utils::Random(10, 24));
-        place.y = 0.1f;
-        if (!map.CheckCanBornMonster(place)) continue;
-        mUnits->AddMonster(row.id, place);
+        Vec3 pos = map.mCenterPos + directionFromAngle(angle) * static_cast<float>(Utils::Random(10, 24));
+        pos.y = 0.1f;
+        if (!map.CheckCanBornMonster(pos)) continue;
+        mUnits->AddMonster(row.id, pos);
         return;
     }
 }
 
 void MonsterSpawner::bornPotMonsters() {
-    for (const Vec3 place : MapMgr::GetInstance().CalacPotPoints(idAt(mMapCfg->potcount, mBossKillCount)))
-        mUnits->AddMonster(mMapCfg->potid, place);
+    for (const Vec3 pos : MapMgr::GetInstance().CalacPotPoints(idAt(mMapCfg->potcount, mBossKillCount)))
+        mUnits->AddMonster(mMapCfg->potid, pos);
 }
 
 // ------------------------------------------------------------------ kills
 
 void MonsterSpawner::handleKill(LogicMonster& monster, int32_t skillId) {
-    if (mInBoss && !monster.IsBoss()) return;  // nobody else counts then
+    if (mInBoss && !monster.IsBoss()) return;  // only bosses count during a boss fight
     GameMgr::GetInstance().HandleMonsterDie(skillId, monster);
     if (mInBoss) return handleBossDie(monster);
     if (monster.mCfg->elite)
@@ -194,19 +195,19 @@ void MonsterSpawner::BornBossMonsters() {
     mCurBossBornLst = mBossMonsters;
     mPoisonourHandler.InitPoisonous(mPoisonourId);
 }
-/// In the middle of their place; those who come together stand side by side.
+/// Spawns a boss in the boss area. Several bosses stand side by side.
 bool MonsterSpawner::AddBoss(int32_t id) {
-    constexpr float Apart = 4;
-    const Vec3 aside{static_cast<float>((mCurBossCount + 1) / 2) * (mCurBossCount % 2 ? Apart : -Apart), 0, 0};
-    if (!mUnits->AddMonster(id, MapMgr::GetInstance().mBossCenterPos + aside)) return false;
+    constexpr float Distance = 4;
+    const Vec3 offset{static_cast<float>((mCurBossCount + 1) / 2) * (mCurBossCount % 2 ? Distance : -Distance), 0, 0};
+    if (!mUnits->AddMonster(id, MapMgr::GetInstance().mBossCenterPos + offset)) return false;
     mLookBossLst.push_back(id);
     return true;
 }
 
-/// He watches a boss fall, and nothing happens to him meanwhile.
-static void setHeroFrozen(LogicHero& hero, bool isHeld) {
-    hero.SetInvincilbe(isHeld);
-    hero.SetCanLogic(!isHeld);
+/// Makes the hero invincible and inactive while a boss dies.
+static void setHeroFrozen(LogicHero& hero, bool isFrozen) {
+    hero.SetInvincilbe(isFrozen);
+    hero.SetCanLogic(!isFrozen);
 }
 void MonsterSpawner::handleBossState(float dt) {
     if ((mInBossTime -= dt) > 0) return;
@@ -216,7 +217,7 @@ void MonsterSpawner::handleBossState(float dt) {
             mBossState = EBossState::Born2;
             mInBossTime = 1;
             for (const int32_t id : mCurBossBornLst) ++(AddBoss(id) ? mCurBossCount : missing);
-            mTotalBossCount -= missing;  // who cannot come is as good as beaten
+            mTotalBossCount -= missing;  // a boss that cannot spawn counts as killed
             mBossKillTarget -= missing;
             if (missing > 0) checkBossesDefeated();
             break;
@@ -228,7 +229,7 @@ void MonsterSpawner::handleBossState(float dt) {
             mInBossState = false;
             Loop::get().setTimeScale(1);
             GameMgr::GetInstance().mChoices.mInBossDie = false;
-            if (!mInBoss) setHeroFrozen(*mUnits->mMajor, false);  // one that came by itself, whose end nobody counts
+            if (!mInBoss) setHeroFrozen(*mUnits->mMajor, false);  // outside of a boss fight `handleBossDie` is not called
             bornPotMonsters();
             break;
     }
@@ -262,7 +263,7 @@ void MonsterSpawner::handleBossDie(LogicMonster& boss) {
 void MonsterSpawner::handleBossLoot(Vec3 pos) {
     if (const auto loot = GameMgr::GetInstance().GetBossLoot(mBossKillCount)) MapMgr::GetInstance().addProps(pos, loot->id, true);
 }
-/// The run is won, or the crowd comes back.
+/// Wins the run if all bosses of the map are dead. Ends the boss fight if its own bosses are.
 void MonsterSpawner::checkBossesDefeated() {
     if (mTotalBossCount < 1) {
         GameMgr::GetInstance().WinGameOver();

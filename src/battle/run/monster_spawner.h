@@ -10,8 +10,8 @@ class UnitMgr;
 struct MapCfgItem;
 struct MonsterCfgItem;
 
-/// Who comes, when and where: a crowd that is kept up to a number, elites and bosses at certain kills. A phase of bosses
-/// clears the crowd and stops the births until all of them have fallen.
+/// Spawns the monsters of a map: keeps a number of normal ones alive and adds elites and bosses at certain kill counts. A boss
+/// fight removes all other monsters, and no normal ones spawn until its bosses are dead.
 class MonsterSpawner {
    public:
     explicit MonsterSpawner(UnitMgr& units) : mUnits(&units) {}
@@ -19,26 +19,28 @@ class MonsterSpawner {
     using Groups = std::vector<std::vector<int32_t>>;
     enum class EBossState : int32_t { Born1, Born2, Die };
 
-    bool minitMap = false;         ///< the hero is there: births begin
-    bool mInBoss = false;          ///< a phase of bosses
-    bool mInBossState = false;     ///< they come or fall: no monster is stepped
+    bool minitMap = false;      ///< spawning is enabled; set once the hero exists
+    bool mInBoss = false;       ///< a boss fight is running
+    bool mInBossState = false;  ///< a boss enters or dies: monsters are not updated meanwhile
     int32_t mKillCount = 0, mEliteKillCount = 0, mKillPotCount = 0, mBossKillCount = 0;
-    int32_t mMaxKillCount = 0, mBossTriggerCount = 0, mBossKillTarget = 0;
-    std::vector<int32_t> mLookBossLst, mBossLst;  ///< bosses that came, and that fell
+    int32_t mMaxKillCount = 0;                    ///< kills at which the current stage ends
+    int32_t mBossTriggerCount = 0;                ///< kills at which the next bosses spawn
+    int32_t mBossKillTarget = 0;                  ///< number of bosses that have to be killed on this map
+    std::vector<int32_t> mLookBossLst, mBossLst;  ///< ids of the bosses that have spawned; of those that have died
     // Written by passive skills.
-    float mEliteBossHitMult = 1;  ///< how much harder elites and bosses are hit
-    bool mHaveMiYao = false;      ///< one kind of find drops more often
+    float mEliteBossHitMult = 1;  ///< damage factor against elites and bosses
+    bool mHaveMiYao = false;      ///< the pickup `mMiYaoId` drops more often, by `mMiYaoPropRatio` percent
     int32_t mMiYaoId = 0, mMiYaoPropRatio = 0;
 
     PoisonousHandle mPoisonourHandler;
 
     void initMapData(const std::shared_ptr<MapCfgItem>& mapCfg);
-    void HandleBossDieState();  ///< a boss begins to fall
+    void HandleBossDieState();  ///< a boss begins its death animation
     void PreLoadMonsters() const;
     void SetInitMapFlag() { minitMap = true; }
     void WaitBornMonsters(float time) { mDetectInterval = time; }
-    void AddMonsters(int32_t id, int32_t num = 1);  ///< somewhere around the hero
-    void AddKill();                                 ///< of an ordinary monster
+    void AddMonsters(int32_t id, int32_t num = 1);  ///< near the hero
+    void AddKill();                                 ///< counts the kill of a normal monster
     void BornBossMonsters();
     bool AddBoss(int32_t id);
     void handleBossLoot(Vec3 pos);
@@ -46,10 +48,10 @@ class MonsterSpawner {
     std::string GetBossKillProgress() const;
     std::string GetNormalKillProgress() const;
 
-    void onUpdate(float dt);  ///< tells of kills, and looks whether there is room for more monsters
+    void onUpdate(float dt);  ///< reports kills to the scripts and spawns normal monsters
     void handleBossState(float dt);
     void updateMonsterCount();
-    void handleKill(LogicMonster& monster, int32_t skillId);  ///< its death was played to the end
+    void handleKill(LogicMonster& monster, int32_t skillId);  ///< called after the death animation
 
    private:
     void checkNormalMonsters();
@@ -61,13 +63,13 @@ class MonsterSpawner {
     void handleBossDie(LogicMonster& boss);
     void checkBossesDefeated();
 
-    UnitMgr* mUnits;  // whose they are
+    UnitMgr* mUnits;  // the owner; a pointer, because `initMapData` assigns a new spawner to `*this`
     RecordPtr<MapCfgItem> mMapCfg;
     Groups mNormalMonsterPool, mElitistMonsterPool, mBossMonsterPool;
     std::vector<int32_t> mNormalMonsters, mElitistMonsters, mBossMonsters, mCurBossBornLst;
     int32_t mStayMaxCount = 50, mMaxPerBornCount = 3, mNormalCount = 0;
     int32_t mElitistTriggerCount = 25, mElitistPerCount = 2;
-    int32_t mStayMonsterCount = 0;  // as the last birth or kill left it
+    int32_t mStayMonsterCount = 0;  // as of the last spawn or kill
     int32_t mCurBossCount = 0, mTotalBossCount = 0, mPoisonourId = 0;
     float mDetectInterval = 0, mMaxDetectInterval = 0.3f, mKillUpdateTime = 0, mInBossTime = 3;
     bool mUpdateKill = false;

@@ -15,7 +15,7 @@ void PoisonousHandle::InitPoisonous(int32_t id) {
     mInterval = mCfg->interval;
     startStage(0);
 }
-/// Without a size of its own a stage keeps the one before.
+/// A stage without a radius keeps that of the stage before.
 void PoisonousHandle::startStage(int32_t stage) {
     mPoisonousIndex = stage;
     mTime = static_cast<float>(idAt(mCfg->times, stage));
@@ -24,15 +24,15 @@ void PoisonousHandle::startStage(int32_t stage) {
 }
 
 void PoisonousHandle::UpdatePoisonous(float dt) {
-    constexpr float Warning = 1.5f;
+    constexpr float WarningTime = 1.5f;
     if (!mCfg) return;
     if (intervalElapsed(mInterval, dt, mCfg->interval)) checkHurt();
     mTime -= dt;
-    if (mTime <= Warning && !std::exchange(mPlayEffect, true))
-        if (EffectItem* arena = MapMgr::GetInstance().mBossEffect.get()) arena->SetChildActive(mPoisonousIndex, true);
+    if (mTime <= WarningTime && !std::exchange(mPlayEffect, true))
+        if (EffectItem* area = MapMgr::GetInstance().mBossEffect.get()) area->SetChildActive(mPoisonousIndex, true);
     if (mTime <= 0 && mPoisonousIndex + 1 < sizeOf(mCfg->times)) startStage(mPoisonousIndex + 1);
 }
-/// Its edge is poisoned, too.
+/// The edge of the safe square is poisoned, too.
 void PoisonousHandle::checkHurt() const {
     const Vec3 pos = MapMgr::GetInstance().mCenterPos, center = MapMgr::GetInstance().mBossCenterPos, off = pos - center;
     if (std::max(std::abs(off.x), std::abs(off.z)) < mRadius) return;

@@ -5,15 +5,14 @@
 
 struct MapPoisonousCfgItem;
 
-/// The poison that closes in on a boss's place. Inside a square around its middle the hero is safe, and the square shrinks
-/// from stage to stage.
+/// The poison in a boss area. The hero is safe in a square around the centre, which shrinks from stage to stage.
 class PoisonousHandle : public Object {
    public:
-    RecordPtr<MapPoisonousCfgItem> mCfg;  ///< none: it is off
-    int32_t mPoisonousIndex = 0;     ///< the stage
-    float mTime = 0, mRadius = 0;    ///< how long it lasts; half a side of the square
+    RecordPtr<MapPoisonousCfgItem> mCfg;  ///< null: there is no poison
+    int32_t mPoisonousIndex = 0;          ///< the current stage
+    float mTime = 0, mRadius = 0;         ///< seconds until the next stage; half the side of the safe square
 
-    void InitPoisonous(int32_t id);  ///< without such a row there is no poison
+    void InitPoisonous(int32_t id);  ///< disables the poison if there is no such row
     void UpdatePoisonous(float dt);
     void Clear() { mCfg.reset(); }
 
@@ -21,5 +20,5 @@ class PoisonousHandle : public Object {
     void startStage(int32_t stage);
     void checkHurt() const;
     float mInterval = 0;
-    bool mPlayEffect = false;  ///< the next stage is to be seen already
+    bool mPlayEffect = false;  ///< the effect of the next stage is already shown
 };

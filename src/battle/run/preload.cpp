@@ -24,16 +24,16 @@ bool GamePreLoadMgr::AddPreEffect(int32_t id) {
     return true;
 }
 void GamePreLoadMgr::AddPreLoadBullet(RowRef<BulletCfgItem> bullet) {
-    std::set<int32_t> seen;  // they may set off each other
+    std::set<int32_t> seen;  // bullets may trigger each other in a loop
     for (; bullet && seen.insert(bullet->id).second; bullet = findRow<BulletConfig>(bullet->triggerbullet)) {
         if (bullet->modelId > 0 && !AddPreEffect(bullet->modelId)) AddPreLoadModel(bullet->modelId);
         AddPreEffect(bullet->effectId);
     }
 }
 
-static void addAll(GamePreLoadMgr& to, const column::Ints& effects, const column::Ints& bullets) {
-    for (int32_t i = 0; i < sizeOf(effects); ++i) to.AddPreEffect(idAt(effects, i));
-    for (int32_t i = 0; i < sizeOf(bullets); ++i) to.AddPreLoadBullet(BulletConfig::GetInstance().GetConfigItem(idAt(bullets, i)));
+static void addAll(GamePreLoadMgr& preload, const column::Ints& effects, const column::Ints& bullets) {
+    for (int32_t i = 0; i < sizeOf(effects); ++i) preload.AddPreEffect(idAt(effects, i));
+    for (int32_t i = 0; i < sizeOf(bullets); ++i) preload.AddPreLoadBullet(BulletConfig::GetInstance().GetConfigItem(idAt(bullets, i)));
 }
 void GamePreLoadMgr::AddPreLoadPositiveSkill(RowRef<PositiveSkillCfgItem> skill) {
     if (skill) addAll(*this, skill->effects, skill->bullets);
@@ -69,25 +69,25 @@ void GamePreLoadMgr::AddPreLoadSkill(RowRef<SkillCfgItem> skill) {
                    : AddPreLoadPositiveSkill(findRow<PositiveSkillConfig>(skill->id));
 }
 
-/// It belongs to the battle: whoever leaves meanwhile does not want it to begin.
-void GamePreLoadMgr::BeginPreLoad(std::function<void()> over) {
-    startCoroutine(GameMgr::GetInstance(), load(std::move(over)));
+/// Loads in a coroutine of `GameMgr`, so that `callback` is not called if the player leaves the battle meanwhile.
+void GamePreLoadMgr::BeginPreLoad(std::function<void()> callback) {
+    startCoroutine(GameMgr::GetInstance(), load(std::move(callback)));
 }
-Coroutine GamePreLoadMgr::load(std::function<void()> over) {
-    constexpr int32_t Most = 500;  // of one model; if a battle needs more, they are made in it
+Coroutine GamePreLoadMgr::load(std::function<void()> callback) {
+    constexpr int32_t MaxPerModel = 500;  // further objects are created when they are needed
     while (!mLoadQueue.empty()) {
         const int32_t id = mLoadQueue.front();
         mLoadQueue.pop_front();
         const auto row = ModelConfig::GetInstance().GetConfigItem(id);
         if (!row) continue;
-        const int32_t count = std::min(row->preload, Most);
+        const int32_t count = std::min(row->preload, MaxPerModel);
         if (mLoadedDict[id] == Unit)
             UnitPoolMgr::GetInstance().PreLoad(id, count);
         else
             PoolMgr::GetInstance().PreLoadPrefab(id, count);
         co_yield NextFrame();
     }
-    if (over) over();
+    if (callback) callback();
     if (const auto action = std::exchange(mOverAction, nullptr)) action();
 }
 void GamePreLoadMgr::Clear() {
@@ -95,7 +95,7 @@ void GamePreLoadMgr::Clear() {
     mLoadQueue.clear();
 }
 
-/// Scripts hand over a row as they found it; none needs no models.
+/// Binds a function that takes a row of a table. Scripts may pass nil, which is ignored.
 template <class Table, auto Add>
 static auto ofRow() {
     using Row = std::remove_cvref_t<decltype(*findRow<Table>(0))>;

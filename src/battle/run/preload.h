@@ -13,21 +13,22 @@ struct PassiveSkillCfgItem;
 struct PositiveSkillCfgItem;
 struct SkillCfgItem;
 
-/// Makes the models of a battle before they are first needed, one kind a frame.
+/// Creates the pooled objects of a battle before they are needed, one model per frame.
 class GamePreLoadMgr : public SingletonBase<GamePreLoadMgr> {
    public:
     void AddPreLoadUnitModel(int32_t id) { add(id, Unit); }
     void AddPreLoadModel(int32_t modelId) { add(modelId, Visual); }
     bool AddPreEffect(int32_t id);
-    void AddPreLoadBullet(RowRef<BulletCfgItem> bullet);  ///< with all that it sets off
+    void AddPreLoadBullet(RowRef<BulletCfgItem> bullet);  ///< with all bullets that it triggers
     void AddPreLoadPositiveSkill(RowRef<PositiveSkillCfgItem> skill);
     void AddPreLoadMonsterSkill(RowRef<MonsterSkillCfgItem> skill);
-    void AddPreLoadPassiveSkill(RowRef<PassiveSkillCfgItem> skill);  ///< what it may fire or cast
-    void AddPreLoadSkill(RowRef<SkillCfgItem> skill);                ///< either of the hero's
-    /// Runs `over` as soon as all of them stand ready.
+    void AddPreLoadPassiveSkill(RowRef<PassiveSkillCfgItem> skill);  ///< the bullets and skills that it may use
+    void AddPreLoadSkill(RowRef<SkillCfgItem> skill);                ///< active or passive
+    /// Calls `callback` after all objects have been created.
     void BeginPreLoad(std::function<void()> callback);
-    void AddOverAction(std::function<void()> action) { mOverAction = std::move(action); }  ///< the same for a script, once
-    void Clear();  ///< the models went with the battle
+    /// For scripts: called once, after `callback`.
+    void AddOverAction(std::function<void()> action) { mOverAction = std::move(action); }
+    void Clear();  ///< call this when the pools are emptied
 
    private:
     enum Kind { Visual = 1, Unit = 2 };

@@ -19,12 +19,12 @@ void SkillBattleData::AddKill(const LogicMonster& monster) {
         addTo(monster.mCfg->elite ? mKillElite : mKillNormal);
 }
 void countPassive(PassiveCounts& counts, int32_t id) {
-    auto known = std::ranges::find(counts, id, [](const auto& passive) { return passive->id; });
-    if (known == counts.end()) {
-        known = counts.insert(known, std::make_shared<PassiveData>());
-        (*known)->id = id;
+    auto entry = std::ranges::find(counts, id, [](const auto& passive) { return passive->id; });
+    if (entry == counts.end()) {
+        entry = counts.insert(entry, std::make_shared<PassiveData>());
+        (*entry)->id = id;
     }
-    addTo((*known)->num);
+    addTo((*entry)->num);
 }
 
 static ClassBinding<SkillBattleData> skillBattleData("SkillBattleData", {

@@ -10,10 +10,10 @@
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
 
-static bool contains(const std::vector<int32_t>& all, int32_t id) { return std::ranges::find(all, id) != all.end(); }
-/// The last one counts for all that come later.
-static int32_t valueOrLast(const std::vector<int32_t>& all, int32_t i) {
-    return all.empty() ? 0 : all[size_t(std::clamp<int32_t>(i, 0, static_cast<int32_t>(all.size()) - 1))];
+static bool contains(const std::vector<int32_t>& ids, int32_t id) { return std::ranges::find(ids, id) != ids.end(); }
+/// Returns the value at an index, or the last one if the list is shorter.
+static int32_t valueOrLast(const std::vector<int32_t>& values, int32_t i) {
+    return values.empty() ? 0 : values[size_t(std::clamp<int32_t>(i, 0, static_cast<int32_t>(values.size()) - 1))];
 }
 
 static std::vector<int32_t> listOf(const column::Ints& list) { return list ? *list : std::vector<int32_t>(); }
@@ -23,7 +23,7 @@ static int32_t take(std::vector<int32_t>& ids, std::vector<int32_t>::iterator at
     ids.erase(at);
     return id;
 }
-/// 0 when there is none.
+/// Returns 0 if the list is empty.
 static int32_t takeRandom(std::vector<int32_t>& ids) { return ids.empty() ? 0 : take(ids, randomElement(ids)); }
 
 // ------------------------------------------------------------------ pools
@@ -62,8 +62,8 @@ void SkillChoices::removeSkill(int32_t id, bool ignortimes) {
     if (!row) return;
     mRemovedSkillLst.push_back(id);
     auto& pool = mPools[poolOf(*row)];
-    auto held = pool.find(id);
-    if (held != pool.end() && (--held.value() < 1 || ignortimes)) pool.erase(held);
+    auto entry = pool.find(id);
+    if (entry != pool.end() && (--entry.value() < 1 || ignortimes)) pool.erase(entry);
 }
 void SkillChoices::removeWithExclusives(int32_t id, bool ignortimes) {
     const auto row = findRow<SkillConfig>(id);
@@ -90,7 +90,7 @@ void SkillChoices::LearnSkill(int32_t id) {
     removeWithExclusives(id, false);
 }
 
-// ------------------------------------------------------------------ what is due
+// ------------------------------------------------------------------ queue of choices
 
 void SkillChoices::HandleLvUp(int32_t lv) {
     const bool isExtra = mCurLv == 1 && std::exchange(mFirstExtraSkill, false);
@@ -112,9 +112,9 @@ void SkillChoices::HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, i
 void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
     mSectSkills = skills ? std::move(skills) : std::make_shared<std::vector<int32_t>>();
     std::erase_if(*mSectSkills, [this](int32_t id) {
-        const bool isGone = contains(mRemovedSkillLst, id);
-        if (isGone) Log::d("HandleRandomSchSkill Remove   id=", id);
-        return isGone;
+        const bool isRemoved = contains(mRemovedSkillLst, id);
+        if (isRemoved) Log::d("HandleRandomSchSkill Remove   id=", id);
+        return isRemoved;
     });
     if (mSectSkills->size() < 3) fillLists(true);
     for (size_t missing = mSectSkills->size(); missing < 3; ++missing) {
@@ -125,7 +125,7 @@ void SkillChoices::HandleRandomSchSkill(column::Ints skills) {
     mNext3RandomLst.push(School);
 }
 
-/// It stays due until its panel opens a moment later: by then the hero may be dead.
+/// Opens the next choice after 0.2 s. Until then it stays in the queue, because the hero may die in the meantime.
 void SkillChoices::startNextChoice() {
     const UnitMgr& units = UnitMgr::GetInstance();
     if (mInLearn || mInBossDie || mNext3RandomLst.empty() || !units.mMajor || units.mMajor->Die()) return;
@@ -146,15 +146,15 @@ void SkillChoices::openChoice() {
     }
 }
 
-// ------------------------------------------------------------------ draws
+// ------------------------------------------------------------------ offers
 
-void SkillChoices::fillLists(bool onlyStrengths) {
+void SkillChoices::fillLists(bool onlyUpgrades) {
     for (const List list : {Plain, Blue, Purple}) mLists[list].clear();
     for (const auto& [id, times] : mPools[Upgrades]) {
         const int32_t quality = findRow<SkillConfig>(id)->detailCtr;
         mLists[quality == 6 ? Purple : quality == 5 ? Blue : Plain].push_back(id);
     }
-    if (onlyStrengths) return;
+    if (onlyUpgrades) return;
     mInLearn = true;
     for (const auto& [list, pool] : {std::pair{OfSchool, SchoolSkills}, {OfOthers, OtherSkills}, {Passive, Passives}}) {
         mLists[list].clear();
@@ -162,7 +162,7 @@ void SkillChoices::fillLists(bool onlyStrengths) {
     }
 }
 
-/// One strengthening comes in one quality at a time.
+/// Draws an upgrade and removes its other qualities from the lists, so that an offer does not contain both.
 int32_t SkillChoices::takeUpgrade(bool isBest) {
     mHasDrawnUpgrade = true;
     const int32_t roll = Utils::Random(0, 100);
@@ -176,10 +176,10 @@ int32_t SkillChoices::takeUpgrade(bool isBest) {
             std::erase_if(mLists[list], [&](int32_t other) { return findRow<SkillConfig>(other)->name == row->name; });
     return id;
 }
-/// From the first source that has something.
+/// Draws from the first source that is not empty. Returns 0 if all are empty.
 int32_t SkillChoices::drawSkill(std::initializer_list<Source> sources) {
     for (const Source source : sources)
-        if (const int32_t id = source == Strength ? takeUpgrade(mFirstStrengthPurPleSkill) : takeRandom(mLists[source])) return id;
+        if (const int32_t id = source == FromUpgrades ? takeUpgrade(mFirstStrengthPurPleSkill) : takeRandom(mLists[source])) return id;
     return 0;
 }
 void SkillChoices::endDraw() {
@@ -194,13 +194,13 @@ std::pair<bool, SkillChoices::Offer> SkillChoices::Random3Skills() {
     Offer ret(3);
     for (int32_t& id : ret) {
         if (!isSkills)
-            id = drawSkill({Strength, FromPassives, FromSchool, FromOthers});
+            id = drawSkill({FromUpgrades, FromPassives, FromSchool, FromOthers});
         else if (valueOrLast(mPositiveskillradio, mLearnTimes) < Utils::Random(0, 100))
-            id = drawSkill({FromPassives, FromOthers, FromSchool, Strength});
+            id = drawSkill({FromPassives, FromOthers, FromSchool, FromUpgrades});
         else if (mAddSchSkillRatio + static_cast<float>(valueOrLast(mSchpositiveskillradio, mLearnTimes)) >= static_cast<float>(Utils::Random(0, 100)))
-            id = drawSkill({FromSchool, FromOthers, FromPassives, Strength});
+            id = drawSkill({FromSchool, FromOthers, FromPassives, FromUpgrades});
         else
-            id = drawSkill({FromOthers, FromSchool, FromPassives, Strength});
+            id = drawSkill({FromOthers, FromSchool, FromPassives, FromUpgrades});
     }
     endDraw();
     GamePreLoadMgr& preload = GamePreLoadMgr::GetInstance();
@@ -212,8 +212,8 @@ SkillChoices::Offer SkillChoices::Random3PositiveSkills(int32_t prob) {
     fillLists();
     Offer ret(3);
     for (int32_t& id : ret) {
-        const bool isOwn = mAddSchSkillRatio + static_cast<float>(prob) >= static_cast<float>(Utils::Random(0, 100));
-        id = isOwn ? drawSkill({FromSchool, FromOthers, Strength}) : drawSkill({FromOthers, FromSchool, Strength});
+        const bool isOwnSchool = mAddSchSkillRatio + static_cast<float>(prob) >= static_cast<float>(Utils::Random(0, 100));
+        id = isOwnSchool ? drawSkill({FromSchool, FromOthers, FromUpgrades}) : drawSkill({FromOthers, FromSchool, FromUpgrades});
     }
     mHasDrawnUpgrade = false;
     return ret;
@@ -221,14 +221,14 @@ SkillChoices::Offer SkillChoices::Random3PositiveSkills(int32_t prob) {
 SkillChoices::Offer SkillChoices::Random3SchPasstiveSkills() {
     fillLists();
     Offer ret(3);
-    for (int32_t& id : ret) id = drawSkill({FromPassives, Strength});
+    for (int32_t& id : ret) id = drawSkill({FromPassives, FromUpgrades});
     endDraw();
     return ret;
 }
 std::pair<bool, SkillChoices::Offer> SkillChoices::Random3StrengthSkills() {
     fillLists();
     Offer ret(3);
-    for (int32_t& id : ret) id = drawSkill({Strength});
+    for (int32_t& id : ret) id = drawSkill({FromUpgrades});
     endDraw();
     return {true, ret};
 }
@@ -242,7 +242,7 @@ SkillChoices::Offer SkillChoices::Random3SchStengthSkills(column::Ints skillLst)
         return ret;
     }
     fillLists(true);
-    for (size_t i = 0; i < 3; ++i) ret[i] = i < skillLst->size() ? (*skillLst)[i] : drawSkill({Strength});
+    for (size_t i = 0; i < 3; ++i) ret[i] = i < skillLst->size() ? (*skillLst)[i] : drawSkill({FromUpgrades});
     endDraw();
     return ret;
 }
@@ -250,30 +250,30 @@ SkillChoices::Offer SkillChoices::Random3SchStengthSkills(column::Ints skillLst)
 std::pair<SkillChoices::Offer, SkillChoices::Offer> SkillChoices::RandomLunPanPositiveSkills() {
     constexpr size_t Sectors = 14;
     fillLists();
-    std::vector<int32_t>& left = mLists[Passive];
-    Offer passives, strengths, stops(size_t(std::max(mLunPanCount, 0)));
+    std::vector<int32_t>& remaining = mLists[Passive];
+    Offer passives, upgrades, stops(size_t(std::max(mLunPanCount, 0)));
     for (int32_t& stop : stops) {
-        if (Utils::Range(100) <= static_cast<float>(mLunPanPassiveProb) && !left.empty()) {
-            const auto one = randomElement(left);
-            const auto row = findRow<SkillConfig>(*one);
-            const auto isRival = [&](int32_t other) { return row->mutualskills && contains(*row->mutualskills, other); };
-            if (std::ranges::none_of(stops, isRival)) {
-                passives.push_back(stop = take(left, one));
+        if (Utils::Range(100) <= static_cast<float>(mLunPanPassiveProb) && !remaining.empty()) {
+            const auto drawn = randomElement(remaining);
+            const auto row = findRow<SkillConfig>(*drawn);
+            const auto isExcluded = [&](int32_t other) { return row->mutualskills && contains(*row->mutualskills, other); };
+            if (std::ranges::none_of(stops, isExcluded)) {
+                passives.push_back(stop = take(remaining, drawn));
                 continue;
             }
         }
-        strengths.push_back(stop = takeUpgrade(false));
+        upgrades.push_back(stop = takeUpgrade(false));
     }
     const auto wanted = static_cast<size_t>(std::max(mPassiveCount, 0));
-    while (passives.size() < wanted && !left.empty()) passives.push_back(take(left, left.begin()));
-    while (passives.size() + strengths.size() < Sectors) strengths.push_back(takeUpgrade(false));
+    while (passives.size() < wanted && !remaining.empty()) passives.push_back(take(remaining, remaining.begin()));
+    while (passives.size() + upgrades.size() < Sectors) upgrades.push_back(takeUpgrade(false));
 
-    // Where one kind does not fill its sectors, its first one stands there again.
-    const size_t shown = passives.empty() ? 0 : std::min(wanted, Sectors);
-    passives.resize(shown, passives.empty() ? 0 : passives[0]);
-    strengths.resize(Sectors - shown, strengths.empty() ? 0 : strengths[0]);
+    // If there are too few different skills of a kind, the first one fills the remaining sectors.
+    const size_t passiveSectors = passives.empty() ? 0 : std::min(wanted, Sectors);
+    passives.resize(passiveSectors, passives.empty() ? 0 : passives[0]);
+    upgrades.resize(Sectors - passiveSectors, upgrades.empty() ? 0 : upgrades[0]);
     Offer wheel = passives;
-    wheel.insert(wheel.end(), strengths.begin(), strengths.end());
+    wheel.insert(wheel.end(), upgrades.begin(), upgrades.end());
     for (size_t i = 0; i < Sectors; ++i) std::swap(wheel[size_t(Utils::Random(0, 13))], wheel[size_t(Utils::Random(0, 13))]);
     for (int32_t& stop : stops)
         if (const auto sector = std::find(wheel.rbegin(), wheel.rend(), stop); sector != wheel.rend())

@@ -8,60 +8,63 @@ class GameMgr;
 struct HeroCfgItem;
 struct SkillCfgItem;
 
-/// What the player may choose in a run: the skills that may still come, the choices that are due, one after the other, and the
-/// draws for their panels. The panel that opened on a choice's event draws as often as it likes and then answers with
-/// `LearnSkill` or `SetOutLearn`.
+/// The skill choices of a run: which skills can still be offered, a queue of choices, and the offers for their panels. An event
+/// opens the panel of the next choice. The panel may request any number of offers and ends the choice with `LearnSkill` or
+/// `SetOutLearn`.
 class SkillChoices {
    public:
     explicit SkillChoices(GameMgr& game) : mGame(game) {}
 
-    using Offer = std::vector<int32_t>;  ///< ids of skills; 0 where nothing is left
+    using Offer = std::vector<int32_t>;  ///< skill ids; 0 where no skill is left
 
     RecordPtr<HeroCfgItem> mMajorCfg;
-    bool mInLearn = false, mInBossDie = false;  ///< either keeps the next choice waiting
+    bool mInLearn = false, mInBossDie = false;  ///< a choice is open; a boss dies. Either delays the next choice
     int32_t mLearnTimes = 0, mTotalLearnTimes = 1, mMajorSchType = 0;
-    std::vector<int32_t> mLearnSkills, mSchpositiveskillradio, mPositiveskillradio;
-    float mAddSchSkillRatio = 0;
+    std::vector<int32_t> mLearnSkills;  ///< ids, in the order in which they were learned
+    /// By number of choices made: probability in percent that an offered skill belongs to the hero's school; that it is active.
+    std::vector<int32_t> mSchpositiveskillradio, mPositiveskillradio;
+    float mAddSchSkillRatio = 0;  ///< added to `mSchpositiveskillradio`
     // Written by passive skills.
-    int32_t mHighQualityRatio = 0;
-    bool mFirstExtraSkill = false, mFirstStrengthPurPleSkill = false;
+    int32_t mHighQualityRatio = 0;           ///< raises the probability of blue and purple upgrades, in percent
+    bool mFirstExtraSkill = false;           ///< the first level-up gives two choices
+    bool mFirstStrengthPurPleSkill = false;  ///< the next offered upgrades are purple
 
-    /// A new run: what the dungeon allows, for a hero of this row.
+    /// Starts a run with the skills that the dungeon allows, for this hero.
     void initSkills(const std::vector<int32_t>& skills, const std::shared_ptr<HeroCfgItem>& hero);
     int32_t SkillCount() const;
     int32_t StrengthCount() const { return static_cast<int32_t>(mPools[Upgrades].size()); }
 
-    // A choice becomes due.
+    // Adding a choice to the queue.
     void HandleLvUp(int32_t lv);
     void HandleSelectPositiveSkill(int32_t prob);
     void HandleRandomPassiveSkill() { mNext3RandomLst.push(OnePassive); }
-    void HandleRandomSchSkill(column::Ints skills);  ///< the list stays the panel's, which draws from it
+    void HandleRandomSchSkill(column::Ints skills);  ///< the panel receives this list and draws from it
     void HandleRandomLunPanSkill(int32_t prob, int32_t passiveCount, int32_t lunpanCount);
 
-    // Draws.
-    std::pair<bool, Offer> Random3Skills();  ///< says whether it offers skills before strengthenings
+    // Offers for the open panel.
+    std::pair<bool, Offer> Random3Skills();  ///< true if skills have priority over upgrades
     Offer Random3PositiveSkills(int32_t prob);
     Offer Random3SchPasstiveSkills();
-    Offer Random3SchStengthSkills(column::Ints skillLst);  ///< takes what it offers out of the list
+    Offer Random3SchStengthSkills(column::Ints skillLst);  ///< may remove the offered skills from the list
     std::pair<bool, Offer> Random3StrengthSkills();
-    std::pair<Offer, Offer> RandomLunPanPositiveSkills();  ///< the wheel's sectors, and those on which it stops
+    std::pair<Offer, Offer> RandomLunPanPositiveSkills();  ///< the sectors of the wheel; the indices of those at which it stops
 
-    // Answers.
+    // Results of a choice, and skills learned without one.
     void LearnSkill(int32_t id);
     void SetOutLearn() { mInLearn = false; }
-    void RemoveDefaultSkill(int32_t id);  ///< he had it from the start
+    void RemoveDefaultSkill(int32_t id);  ///< the skill that the hero has from the start
     void RemoveInitedSkill(int32_t id);
 
 
     void clearSkills();
     void startNextChoice();
-    void unlearnSkill(int32_t id);  ///< one that he gives up, with all that belongs to it
+    void unlearnSkill(int32_t id);  ///< removes a skill that the hero gives up, and its upgrades, from the pools
 
    private:
-    enum Kind : int32_t { LevelUp = 1, OnePositive = 2, OnePassive = 3, School = 4, Wheel = 5 };
+    enum ChoiceType : int32_t { LevelUp = 1, OnePositive = 2, OnePassive = 3, School = 4, Wheel = 5 };
     enum Pool { Upgrades, SchoolSkills, OtherSkills, Passives, PoolCount };
     enum List { Plain, Blue, Purple, OfSchool, OfOthers, Passive, ListCount };
-    enum Source { Strength, FromSchool = OfSchool, FromOthers = OfOthers, FromPassives = Passive };
+    enum Source { FromUpgrades, FromSchool = OfSchool, FromOthers = OfOthers, FromPassives = Passive };
 
     Pool poolOf(const SkillCfgItem& row) const;
     void addSkill(int32_t id);
@@ -69,18 +72,18 @@ class SkillChoices {
     void removeWithExclusives(int32_t id, bool ignortimes);
     void openChoice();
 
-    void fillLists(bool onlyStrengths = false);
-    // What a roll of 100 brings; some passive skills make it better.
+    void fillLists(bool onlyUpgrades = false);
+    // Quality of an upgrade for a roll from 0 to 100. Passive skills raise `mHighQualityRatio`.
     bool isPurple(int32_t roll) const { return roll <= int64_t{mHighQualityRatio} + 10; }
     bool isBlue(int32_t roll) const { return roll <= 2 * (int64_t{mHighQualityRatio} + 20); }
     int32_t takeUpgrade(bool isBest);
     int32_t drawSkill(std::initializer_list<Source> sources);
     void endDraw();
 
-    GameMgr& mGame;  // whose they are
+    GameMgr& mGame;  // the owner
     std::vector<int32_t> mTotalSkillDict, mRemovedSkillLst;
-    std::array<OrderedMap<int32_t, int32_t>, PoolCount> mPools;  ///< how often each may still be learnt
-    std::array<std::vector<int32_t>, ListCount> mLists;          ///< what the draw under way has not offered yet
+    std::array<OrderedMap<int32_t, int32_t>, PoolCount> mPools;  ///< by skill id: how often it can still be learned
+    std::array<std::vector<int32_t>, ListCount> mLists;          ///< skills that the current offer has not used yet
     Fifo<int32_t> mNext3RandomLst;
     int32_t mLearnType = LevelUp, mCurLv = 1, mCurLearnLv = 1, mSchProb = 0;
     int32_t mLunPanPassiveProb = 50, mPassiveCount = 3, mLunPanCount = 3;

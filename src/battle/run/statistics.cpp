@@ -1,4 +1,4 @@
-// What a run counts: loot and finds, and what each skill did.
+// `GameMgr`: loot and statistics of a run.
 #include <algorithm>
 #include <tuple>
 
@@ -8,7 +8,7 @@
 #include "battle/units/area_query.h"
 #include "config/tables/maps.h"
 #include "config/tables/skills.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 
 void GameMgr::AddRelicNum(int32_t count) {
     AddManaAirNum(count);
@@ -25,10 +25,10 @@ std::shared_ptr<MapPropCfgItem> GameMgr::GetPropCfgByItemId(int32_t itemId) {
 
 // ------------------------------------------------------------------ skills
 
-/// Null for a skill that the hero does not hold.
+/// Null if the hero never had the skill.
 static SkillBattleData* dataOf(const GameMgr& game, int32_t skillId) {
-    const auto known = game.mSkillBattleDataDict.find(skillId);
-    return known == game.mSkillBattleDataDict.end() ? nullptr : known->second.get();
+    const auto entry = game.mSkillBattleDataDict.find(skillId);
+    return entry == game.mSkillBattleDataDict.end() ? nullptr : entry->second.get();
 }
 
 void GameMgr::AddSkillBattleData(const PositiveSkillData& slot, int32_t id) {
@@ -60,16 +60,16 @@ int64_t GameMgr::GetTotalDamage() const {
     return std::max<int64_t>(total, 1);
 }
 std::vector<std::shared_ptr<SkillBattleData>> GameMgr::GetSkillBattleDataLst() const {
-    std::vector<std::shared_ptr<SkillBattleData>> all;
+    std::vector<std::shared_ptr<SkillBattleData>> used;
     for (const auto& [id, data] : mSkillBattleDataDict)
-        if (data->mDamage > 0) all.push_back(data);
-    std::ranges::stable_sort(all, std::greater(), [](const auto& data) {
+        if (data->mDamage > 0) used.push_back(data);
+    std::ranges::stable_sort(used, std::greater(), [](const auto& data) {
         return std::tuple(data->mIsUsing, data->mDamage, data->mKill);
     });
-    return all;
+    return used;
 }
 
-/// Those that only strengthen one skill stand with that skill.
+/// Without those that upgrade one active skill, which `SkillBattleData` counts.
 PassiveCounts GameMgr::GetQiangHuaDataLst() const {
     PassiveCounts counts;
     for (const int32_t id : mChoices.mLearnSkills) {

@@ -6,41 +6,42 @@
 #include "battle/core/saturating_math.h"
 #include "battle/core/table_rows.h"
 
-/// What a shot of a unit is worth that belongs to no skill.
+/// Returns the attack stats of a unit, for bullets that belong to no skill.
 AttackStats attackStatsOf(const LogicUnit& unit);
 
-/// One use of a skill, the hero's or a monster's, from its wind-up to the end of all that it does. Here are the words in which
-/// every cast is told; an index is a place in the list of its row, and nothing happens for one beyond it.
+/// One use of a skill by the hero or a monster, from the wind-up to the end of its effects. `index` always refers to a
+/// list of the row; nothing happens if the list is shorter.
 class Cast : public BattleObject {
    public:
-    /// What it fires, by place in `bullets` of its row; the last counts for all that follow. A kind says so where not any bullet
-    /// will do: static constexpr Fired fires[]{EBulletType::MoveLine};
-    static constexpr BulletRules fires{};
+    /// Requirements for the bullets in the row's `bullets`, by index; the last one also counts for all that follow. A class that
+    /// needs certain bullets redefines them: static constexpr BulletRule bulletRules[]{EBulletType::MoveLine};
+    static constexpr BulletRules bulletRules{};
     struct RowRules {
-        BulletRules fires;
+        BulletRules bulletRules;
     };
     template <class T>
     static RowRules rowRulesOf() {
-        return {T::fires};
+        return {T::bulletRules};
     }
 
-    /// What is left of it and of its wind-up, and the time to its next shot. Each kind counts down what it has of these.
+    /// Seconds until the cast ends, until its wind-up ends, and until the next shot. Each class counts down those that it uses.
     float mTime = 0, mDelay = 0, mInterval = 0;
-    int32_t mAttack = 0, mCrit = 0;  ///< what its bullets are worth
+    int32_t mAttack = 0, mCrit = 0;  ///< attack of its bullets; probability of critical hits, in percent
     float mCritHarm = 1;
     EAttackType mAttackType = EAttackType::Common;
 
     virtual UpdateResult onUpdate(float dt) = 0;
-    void playAudio(int32_t index = 0, float time = 0) const;  ///< at the caster
+    void playAudio(int32_t index = 0, float time = 0) const;  ///< at the caster's position
     void playAudio(int32_t index, Vec3 pos, float time = 0) const;
 
    protected:
-    /// Whose it is, and what it reads from its row.
+    /// Sets the caster and the lists of the row.
     void initCast(LogicUnit& unit, const column::Ints& bullets, const column::Ints& effects, const column::Ints& audio);
-    /// Called once the row and the attack are there.
+    /// Called when the row and the attack are set.
     virtual void onBegin() {}
 
-    /// Fires a bullet with the cast's attack, or another. `shot` is for bullets that are in no list.
+    /// Fires a bullet of the row, with the cast's attack or another. Use `::fire` and `attackStats` for bullets that are not in
+    /// the row.
     template <class T = IBulletBase>
     T* fire(int32_t index, const BulletArgs& args) const {
         return ::fire<T>(attackStats(), bulletId(index), args);
@@ -52,7 +53,7 @@ class Cast : public BattleObject {
     AttackStats attackStats() const { return attackStats(mAttack); }
     AttackStats attackStats(int32_t attack) const;
     int32_t bulletId(int32_t index) const;
-    Vec3 bulletPos(int32_t index) const;  ///< where on the caster it starts
+    Vec3 bulletPos(int32_t index) const;  ///< the caster's attachment point for this bullet
 
     EffectItem* showEffectOnCaster(int32_t index) const;
     EffectItem* showEffectOnMap(int32_t index, Vec3 pos, float rotation = 0) const;
@@ -62,7 +63,7 @@ class Cast : public BattleObject {
     column::Ints mBullets, mEffects, mAudio;
 };
 
-/// As long as its time lasts: a wait, then at once a volley, and another one every `interval`. It may end with something else.
+/// Base of casts with a fixed duration: a wind-up, then a volley at once and every `interval` seconds.
 template <class Base>
 class TimedVolleys : public Base {
    public:
@@ -72,14 +73,29 @@ class TimedVolleys : public Base {
             aim(dt);
             if (intervalElapsed(this->mInterval, dt, interval())) volley();
         }
-        if (this->mTime > 0) return UpdateResult::On;
+        if (this->mTime > 0) return UpdateResult::Continue;
         applyBoomSkill();
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 
    protected:
     virtual void volley() = 0;
     virtual float interval() const { return this->mCfg->interval; }
-    virtual void aim(float) {}  ///< in each step after the wait
-    virtual void applyBoomSkill() {}
+    virtual void aim(float) {}        ///< called in each update after the wind-up
+    virtual void applyBoomSkill() {}  ///< called at the end
+};
+
+/// Base of casts with `params.mCount` volleys, one every `interval` seconds. The first comes at once, unless `onBegin` sets
+/// `mInterval`.
+template <class Base, class Params>
+class CountedVolleys : public Base {
+   public:
+    Params params;
+    UpdateResult onUpdate(float dt) override {
+        if (intervalElapsed(this->mInterval, dt, this->mCfg->interval) && params.mCount-- > 0) volley();
+        return continueIf(params.mCount > 0);
+    }
+
+   protected:
+    virtual void volley() = 0;
 };

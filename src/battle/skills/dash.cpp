@@ -1,4 +1,4 @@
-// The dash: it fires when the player wants, as long as it has charges.
+// The dash: started by the player as long as it has charges.
 #include "battle/bullets/moving_bullets.h"
 #include "battle/bullets/types.h"
 #include "battle/map/map_mgr.h"
@@ -14,11 +14,11 @@
 namespace {
 using enum ESkillAttrType;
 
-/// What its upgrades add. Each brings something only to the school whose dash reads it; 0 is nothing everywhere.
+/// The upgrades of the dash. The dash of each school uses only some of them; with the initial values they do nothing.
 struct DashParams : SkillParams {
-    int32_t mMaxTimes = 1, mNoTimesRatio = 0;  ///< charges, and the chance that a dash keeps its own
+    int32_t mMaxTimes = 1, mNoTimesRatio = 0;  ///< number of charges; probability that a dash uses none, in percent
     float mMaxCd = 0, mMaxCdMult = 1, mSpeed = 18, mHurtRatio = 1, mShunShenRadius = 10;
-    bool mShunShenJue = false;  ///< what lies in that radius comes along
+    bool mShunShenJue = false;  ///< the dash collects pickups within `mShunShenRadius`
     int32_t mSpeedBuffId = 0, mAttackBuffId = 0, mXuanFengSkillId = 0, mTaFengRadio = 0;
     bool mYuJian = false;  // swords
     float mSwordSkillCdValue = 0;
@@ -56,7 +56,7 @@ const UpgradableFields dashFields{
     {"mCdShortValue", &DashParams::mCdShortValue, set(DashIceSkillCd)},
 };
 
-/// Moves the hero on the way that he was going.
+/// Moves the hero in the direction in which they walk.
 struct Dash : HeroSkillBase {
     DashParams params;
     Vec3 mDirect;
@@ -68,7 +68,7 @@ struct Dash : HeroSkillBase {
         mDirect = mUnit->MoveDirect();
         playAudio(audioIndex());
         mEffect = showEffectOnMap(effectIndex(), heroPos(), std::atan2(mDirect.x, mDirect.z));
-        mUnit->SetBool(EAnimParametor::Runfast, true);  // the motion takes it back
+        mUnit->SetBool(EAnimParametor::Runfast, true);  // reset by the animation
         mUnit->mInDash = true;
         mUnit->mDashHurtRadio = params.mHurtRatio;
         castWhirlwind();
@@ -87,9 +87,9 @@ struct Dash : HeroSkillBase {
             --mTaFengCount;
             castWhirlwind();
         }
-        if ((mTime -= dt) > 0) return UpdateResult::On;
+        if ((mTime -= dt) > 0) return UpdateResult::Continue;
         onArrive();
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
     virtual void onArrive() { collectPickups(); }
     void collectPickups() const {
@@ -97,14 +97,14 @@ struct Dash : HeroSkillBase {
     }
     void onEnd() override { mUnit->StopDash(); }
 };
-/// What it brings comes even when it is cut short.
+/// Its bonuses are given even if the dash is interrupted.
 struct Skill_Sword_Dash : Dash {
     int32_t audioIndex() const override { return params.mYuJian ? 1 : 0; }
     int32_t effectIndex() const override { return audioIndex(); }
     void onArrive() override {}
     void onEnd() override {
         Dash::onEnd();
-        if (!UnitMgr::TryGetInstance()) return;  // the battle is taken down
+        if (!UnitMgr::TryGetInstance()) return;  // the battle is being destroyed
         collectPickups();
         for (const auto& slot : mUnit->mSkillDataLst)
             if (slot->mAttackType == EAttackType::Sword) slot->ChangeSkillCd(params.mSwordSkillCdValue);
@@ -123,7 +123,7 @@ struct Skill_Ice_Dash : Dash {
 };
 struct Skill_Thunder_Dash : Dash {
     int32_t attack() const { return increasedBy(mAttack, params.mHuaLeiJiUpValue); }
-    void strike() const { ::fire(attackStats(attack()), params.mLuoLeiBulletId, {.pos = heroPos(), .dir = mDirect}); }
+    void fireLightning() const { ::fire(attackStats(attack()), params.mLuoLeiBulletId, {.pos = heroPos(), .dir = mDirect}); }
 
     void onBegin() override {
         Dash::onBegin();
@@ -131,26 +131,26 @@ struct Skill_Thunder_Dash : Dash {
         if (auto* ball = fire<BulletMoveLine>(0, {.pos = bulletPos(0), .dir = mDirect}, attack())) ball->mPierceCount = 200;
     }
     UpdateResult onUpdate(float dt) override {
-        if (params.mHaveLuoLeiInterval && intervalElapsed(mInterval, dt, params.mLuoLeiInterval)) strike();
+        if (params.mHaveLuoLeiInterval && intervalElapsed(mInterval, dt, params.mLuoLeiInterval)) fireLightning();
         return Dash::onUpdate(dt);
     }
     void onArrive() override {
         collectPickups();
-        strike();
+        fireLightning();
     }
 };
-const std::vector<Member> rows = paramMembers<Dash>(dashFields, {FIELDS(Dash, mDirect, mMaxTaFengCd, mTaFengCd, mTaFengCount, mEffect)});
-BattleClassBinding<Skill_Sword_Dash, HeroSkillBase> sword("Skill_Sword_Dash", rows);
-BattleClassBinding<Skill_Ice_Dash, HeroSkillBase> ice("Skill_Ice_Dash", rows);
-BattleClassBinding<Skill_Thunder_Dash, HeroSkillBase> thunder("Skill_Thunder_Dash", rows);
+const std::vector<Member> members = paramMembers<Dash>(dashFields, {FIELDS(Dash, mDirect, mMaxTaFengCd, mTaFengCd, mTaFengCount, mEffect)});
+BattleClassBinding<Skill_Sword_Dash, HeroSkillBase> sword("Skill_Sword_Dash", members);
+BattleClassBinding<Skill_Ice_Dash, HeroSkillBase> ice("Skill_Ice_Dash", members);
+BattleClassBinding<Skill_Thunder_Dash, HeroSkillBase> thunder("Skill_Thunder_Dash", members);
 
-/// Charges, which come back one after the other.
+/// The slot of the dash. Its charges return one after the other.
 struct Skill_Dash_Data : PositiveSkillData {
-    static constexpr BulletRule fires[]{EBulletType::MoveLine};
+    static constexpr BulletRule bulletRules[]{EBulletType::MoveLine};
     static constexpr const UpgradableFields& sFields = dashFields;
     DashParams params;
     int32_t mTimes = 1;
-    float mPerTime = 0;  // before the next one may start
+    float mPerTime = 0;  // seconds until the next dash may start
     Skill_Dash_Data() : PositiveSkillData(params, sFields) {}
 
     void initDefaultData() override {

@@ -17,9 +17,9 @@ struct ZhuaParams : SkillParams {
     int32_t mBulletId = 0, mCount = 0;
     float mZhenQiCd = 0;
 };
-/// Claws, the left one and the right one in turn, with what else they throw.
+/// Claws, the left and the right one in turn. Upgrades add claws to the back and further bullets.
 struct Skill_XuanLongZhua : HeroIceSkill {
-    static constexpr BulletRule fires[]{EBulletType::Bullet_XuanLongZhua};
+    static constexpr BulletRule bulletRules[]{EBulletType::Bullet_XuanLongZhua};
     ZhuaParams params;
     int32_t mTimes = 0;
     bool mIsLeft = true;
@@ -37,13 +37,13 @@ struct Skill_XuanLongZhua : HeroIceSkill {
         if (params.mBackAttack) claw(row, facing() * -1);
         mIsLeft = !mIsLeft;
     }
-    void claw(int32_t row, Vec3 way) const {
-        auto* const claw = fire<Bullet_XuanLongZhua>(row, {.pos = heroPos(), .dir = way});
+    void claw(int32_t row, Vec3 direction) const {
+        auto* const claw = fire<Bullet_XuanLongZhua>(row, {.pos = heroPos(), .dir = direction});
         if (!claw) return;
         if (params.mRecoverQi) claw->SetQi(params.mZhenQiCd);
         if (!params.mZhuanShu3) return;
-        forEachInFan(way, fanStep(mCfg->angle, params.mCount), params.mCount,
-            [&](Vec3 out) { ::fire(attackStats(), params.mBulletId, {.pos = heroPos() + out * claw->mCfg->radius, .dir = out}); });
+        forEachInFan(direction, fanStep(mCfg->angle, params.mCount), params.mCount,
+            [&](Vec3 outward) { ::fire(attackStats(), params.mBulletId, {.pos = heroPos() + outward * claw->mCfg->radius, .dir = outward}); });
     }
 };
 SkillBinding<Skill_XuanLongZhua> xuanLongZhua(EHeroSkillType::XuanLongZhua, "Skill_XuanLongZhua", {
@@ -64,19 +64,19 @@ struct YaParams : SkillParams {
 };
 /// Teeth in a fan, all at once.
 struct Skill_XuanLongYa : HeroIceSkill {
-    static constexpr BulletRule aTooth{EBulletType::MoveXuanLongYa_Move, Aim::AtPosition}, fires[]{aTooth, aTooth, Aim::Ahead};
+    static constexpr BulletRule toothRule{EBulletType::MoveXuanLongYa_Move, Aim::AtPosition}, bulletRules[]{toothRule, toothRule, Aim::Ahead};
     YaParams params;
     Vec3 mFacing;
 
     void onBegin() override { mFacing = facing(); }
     UpdateResult onUpdate(float) override {
         const int32_t row = params.mLockMajor ? 1 : 0;
-        forEachInFan(mFacing, fanStep(mCfg->angle, params.mCount), params.mCount, [&](Vec3 way) {
-            const BulletArgs args{.pos = bulletPos(row), .dir = way, .targetPos = heroPos() + way * mCfg->radius};
+        forEachInFan(mFacing, fanStep(mCfg->angle, params.mCount), params.mCount, [&](Vec3 direction) {
+            const BulletArgs args{.pos = bulletPos(row), .dir = direction, .targetPos = heroPos() + direction * mCfg->radius};
             auto* const tooth = fire<Bullet_XuanLongYa_Move>(row, args);
             if (tooth && bulletId(2) > 0) tooth->SetExtraData(params.mHideByTime, params.mDanMuCount, bulletId(2));
         });
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 SkillBinding<Skill_XuanLongYa> xuanLongYa(EHeroSkillType::XuanLongYa, "Skill_XuanLongYa", {
@@ -91,21 +91,21 @@ struct XuParams : SkillParams {
     bool mLockMonster = false, mLongTime = false;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Holes in the ground, from which something looks out.
+/// Holes in the ground, from which dragons bite.
 struct Skill_XuanLongXu : HeroIceSkill {
-    static constexpr BulletRule fires[]{EBulletType::Bullet_XuanLongChi};
+    static constexpr BulletRule bulletRules[]{EBulletType::Bullet_XuanLongChi};
     XuParams params;
     UpdateResult onUpdate(float) override {
         const int32_t row = params.mLongTime ? 1 : 0;
-        Vec3 place;
+        Vec3 pos;
         for (int32_t i = 0; i < params.mCount; ++i) {
-            place = choosePlace();
-            if (auto* hole = fire<Bullet_XuanLongChi>(row, {.pos = place})) hole->SetDanMu(params.mDanMuCount);
+            pos = choosePosition();
+            if (auto* hole = fire<Bullet_XuanLongChi>(row, {.pos = pos})) hole->SetDanMu(params.mDanMuCount);
         }
-        playAudio(row, place);
-        return UpdateResult::Over;
+        playAudio(row, pos);
+        return UpdateResult::Finished;
     }
-    Vec3 choosePlace() const {
+    Vec3 choosePosition() const {
         if (!params.mLockMonster) return heroPos() + randomDirection() * mCfg->radius;
         const LogicUnit* const monster = unitsInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask).random();
         return monster ? monster->Pos() : heroPos() + randomDirection() * mCfg->targetradius;
@@ -124,9 +124,10 @@ struct TuXiParams : SkillParams {
     bool mBoom = false, mPenShe = false;
     void initFrom(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
-/// A dragon over the hero's shoulder breathes where he looks; two of them breathe to the left and to the right.
+/// A dragon over the hero's shoulder that breathes where the hero faces. With an upgrade, two of them breathe to the left and
+/// right.
 struct Skill_XuanLongTuXi : TimedVolleys<HeroIceSkill> {
-    static constexpr BulletRule fires[]{EBulletType::MoveLineBoom};
+    static constexpr BulletRule bulletRules[]{EBulletType::MoveLineBoom};
     TuXiParams params;
     OwningPooledRef<EffectItem> mEffect{*this};
 
@@ -145,8 +146,8 @@ struct Skill_XuanLongTuXi : TimedVolleys<HeroIceSkill> {
     void breathe(float from, float width) const {
         const int32_t row = params.mBoom ? 1 : 0;
         for (int32_t i = 0; i < mCfg->times; ++i) {
-            const Vec3 way = directionFromAngle(from + Utils::Range(width));
-            if (auto* breath = fire<Bullet_MoveLineBoom>(row, {.pos = bulletPos(row), .dir = way}))
+            const Vec3 direction = directionFromAngle(from + Utils::Range(width));
+            if (auto* breath = fire<Bullet_MoveLineBoom>(row, {.pos = bulletPos(row), .dir = direction}))
                 breath->AddPierceAttackMult(params.mPierceCount, params.mAttackAddMult);
         }
     }
@@ -168,16 +169,16 @@ struct JiParams : SkillParams {
 };
 /// Waves of frost to all sides, or in a fan.
 struct Skill_XuanLongJi : HeroIceSkill {
-    static constexpr BulletRule fires[]{EBulletType::BulletAnimCollider};
+    static constexpr BulletRule bulletRules[]{EBulletType::BulletAnimCollider};
     JiParams params;
     UpdateResult onUpdate(float) override {
         playAudio();
-        const auto wave = [&](Vec3 way) {
+        const auto wave = [&](Vec3 direction) {
             const int32_t row = (params.mBoom ? 1 : 0) + (params.mTBullet ? 2 : 0);
-            if (auto* frost = fire<Bullet_Anim_Collider>(row, {.pos = bulletPos(row), .dir = way})) frost->mHitBuffId = params.mTBuffId;
+            if (auto* frost = fire<Bullet_Anim_Collider>(row, {.pos = bulletPos(row), .dir = direction})) frost->mHitBuffId = params.mTBuffId;
         };
         params.mSanChaJi ? forEachInFan(facing(), params.mPerAngle, params.mCount, wave) : forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, wave);
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 SkillBinding<Skill_XuanLongJi> xuanLongJi(EHeroSkillType::XuanLongJi, "Skill_XuanLongJi", {

@@ -12,20 +12,20 @@ void HeroSkillBase::InitData(LogicHero& unit, const std::shared_ptr<PositiveSkil
                              float chuMo) {
     initCast(unit, cfg->bullets, cfg->effects, cfg->audio);
     mUnit = &unit;
-    mCfg = clampCount(cfg);
+    mCfg = withClampedTimes(cfg);
     mIndex = index;
     mTime = cfg->time;
     calacAttack();
-    unit.mChumoAttackMult = chuMo;  // armed for the next cast
+    unit.mChumoAttackMult = chuMo;  // for the next cast
     mAttack = scaled(mult, mAttack);
     onBegin();
 }
 
 void HeroSkillBase::calacAttack() {
     const UnitHeroData& data = *mUnit->mHeroData;
-    const auto [type, multiplier] = school();
+    const auto [type, multiplier] = attackTypes();
     mAttackType = type;
-    mAttack = increasedBy(data.Attack(), std::exchange(mUnit->mChumoAttackMult, 0.0f));  // armed by an earlier cast
+    mAttack = increasedBy(data.Attack(), std::exchange(mUnit->mChumoAttackMult, 0.0f));  // set by an earlier cast
     if (multiplier != EAttackType::End) mAttack = scaled(data.GetAttackTypeMult(multiplier), mAttack);
     mHeroAttack = mAttack;
 }
@@ -43,7 +43,7 @@ void HeroSkillBase::armFollowUp(IBulletBase& bullet) const {
 // ------------------------------------------------------------------ slots
 
 void PositiveSkillData::initData(const std::shared_ptr<PositiveSkillCfgItem>& cfg, LogicHero& unit, int32_t index) {
-    mCfg = clampCount(cfg);
+    mCfg = withClampedTimes(cfg);
     mUnit = &unit;
     mIndex = index;
     mBaseMaxCd = cfg->cd;
@@ -81,28 +81,28 @@ void PositiveSkillData::applySkillAttr(ESkillAttrType code, float value) {
 
 bool UpgradableField::isCount() const {
     using enum ESkillAttrType;
-    return std::holds_alternative<int32_t SkillParams::*>(place) && std::ranges::any_of(changes, [](const FieldUpgrade& change) {
+    return std::holds_alternative<int32_t SkillParams::*>(member) && std::ranges::any_of(changes, [](const FieldUpgrade& change) {
         return change.code == BulletCount || change.code == PerCount || change.code == Times || change.code == DangMoLeiHuan2;
     });
 }
 static int32_t valueFor(int32_t, double value) { return toInt(value); }
 static float valueFor(float, double value) { return static_cast<float>(value); }
 void UpgradableField::apply(const FieldUpgrade& change, SkillParams& params, float value) const {
-    if (change.operation == FieldUpgrade::Own) return change.custom(params, value);
-    if (auto* const flag = std::get_if<bool SkillParams::*>(&place)) {
+    if (change.operation == FieldUpgrade::Custom) return change.custom(params, value);
+    if (auto* const flag = std::get_if<bool SkillParams::*>(&member)) {
         params.**flag = true;
         return;
     }
     const auto number = [&](auto& field) {
         if (change.operation == FieldUpgrade::Add) field = valueFor(field, static_cast<double>(field) + valueFor(field, value));
         if (change.operation == FieldUpgrade::Set) field = valueFor(field, value);
-        if (change.operation == FieldUpgrade::Less) field = valueFor(field, std::max(static_cast<float>(field) - value, change.least));
+        if (change.operation == FieldUpgrade::Subtract) field = valueFor(field, std::max(static_cast<float>(field) - value, change.min));
     };
-    if (auto* const whole = std::get_if<int32_t SkillParams::*>(&place)) {
+    if (auto* const whole = std::get_if<int32_t SkillParams::*>(&member)) {
         number(params.**whole);
         if (isCount()) params.**whole = clampCount(params.**whole);
     }
-    if (auto* const real = std::get_if<float SkillParams::*>(&place)) number(params.**real);
+    if (auto* const real = std::get_if<float SkillParams::*>(&member)) number(params.**real);
 }
 
 void PositiveSkillData::onUpdate(float dt) {
@@ -113,7 +113,7 @@ void PositiveSkillData::beginUse() {
     mUnit->mActions.notify(PassiveActions::SkillUsed, &PassiveAction::onSkillUsed, mAttackType,
                          static_cast<EHeroSkillType>(mCfg->type));
 }
-/// A chance of 100 still fails when the roll is 100.
+/// A probability of 100 still fails if the roll is 100.
 int32_t PositiveSkillData::rollCastCount() const {
     return mParams.mMaxMult >= 2 && mParams.mMultRatio > static_cast<float>(Utils::Random(0, 100)) ? clampCount(mParams.mMaxMult) : 1;
 }
@@ -126,10 +126,10 @@ static BattleClassBinding<HeroSkillBase, Cast> heroSkillBase("HeroSkillBase", {
     {"SetSkillCritHarmAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = increasedBy(self.mAttack, mult); })},
 });
 
-/// For scripts: only if the slot is of this school.
-template <void (PositiveSkillData::*Change)(float)>
-static auto changesSchool = method([](PositiveSkillData& self, EAttackType school, float value) {
-    if (school == self.mAttackType) (self.*Change)(value);
+/// For scripts: changes the slot only if it has this attack type.
+template <void (PositiveSkillData::*Function)(float)>
+static auto ifOfType = method([](PositiveSkillData& self, EAttackType attackType, float value) {
+    if (attackType == self.mAttackType) (self.*Function)(value);
 });
 
 static BattleClassBinding<PositiveSkillData> positiveSkillData("PositiveSkillData", {
@@ -157,13 +157,14 @@ static BattleClassBinding<PositiveSkillData> positiveSkillData("PositiveSkillDat
     {"ApplyPassive", method([](PositiveSkillData& self, PassiveSkillData& passive) { self.ApplyPassive(*passive.mCfg); })},
     {"applySkillAttr", &PositiveSkillData::applySkillAttr},
     {"ApplySkillCd", &PositiveSkillData::ApplySkillCd},
-    {"ChangeSkillCd", &PositiveSkillData::ChangeSkillCd}, {"ChangeSkillCd", changesSchool<&PositiveSkillData::ChangeSkillCd>},
-    {"ShortSkillCd", &PositiveSkillData::ShortSkillCd}, {"ShortSkillCd", changesSchool<&PositiveSkillData::ShortSkillCd>},
+    {"ChangeSkillCd", &PositiveSkillData::ChangeSkillCd}, {"ChangeSkillCd", ifOfType<&PositiveSkillData::ChangeSkillCd>},
+    {"ShortSkillCd", &PositiveSkillData::ShortSkillCd}, {"ShortSkillCd", ifOfType<&PositiveSkillData::ShortSkillCd>},
     {"LessCd", method([](PositiveSkillData& self, float cd) { self.ChangeSkillCd(-cd); })},
     {"SetCdZero", method([](PositiveSkillData& self) { self.mCdTime = 0; })},
     {"SetCdMult", method([](PositiveSkillData& self, float mult) { self.mCdMult = mult; })},
     {"CheckCanUse", &PositiveSkillData::CheckCanUse},
     {"CheckCanMult", method([](PositiveSkillData& self) { return self.rollCastCount() > 1; })},
     {"beginUse", &PositiveSkillData::beginUse},
-    {"CreateSkill", method([](PositiveSkillData& self) { return &self.mUnit->mSkillLst.add(self.CreateSkill()); })},  // under way at once
+    // Starts the cast at once.
+    {"CreateSkill", method([](PositiveSkillData& self) { return &self.mUnit->mSkillLst.add(self.CreateSkill()); })},
 });

@@ -19,9 +19,9 @@ struct HanYingParams : SkillParams {
     float mBoomAttackMult = 0, mPerAngle = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; mPerAngle = row.angle; }
 };
-/// Shards appear in a fan above the hero, and fly off in pairs, the last one first.
+/// Shards that appear in a fan above the hero and fly off in pairs, beginning with the last one.
 struct Skill_HanYingBingXian : HeroIceSkill {
-    static constexpr BulletRule fires[]{EBulletType::Bullet_HanYingBingXian};
+    static constexpr BulletRule bulletRules[]{EBulletType::Bullet_HanYingBingXian};
     HanYingParams params;
     float mShootInterval = 0;
     bool mInShoot = false;
@@ -34,18 +34,18 @@ struct Skill_HanYingBingXian : HeroIceSkill {
         const auto bullet = findRow<BulletConfig>(bulletId(row()));
         for (int32_t i = 0; bullet && i < params.mCount; ++i) {
             const float angle = params.mPerAngle * (static_cast<float>(i) - static_cast<float>(params.mCount - 1) / 2);
-            const Vec3 place = bulletPos(row()) + Quat::fromAxisAngle(facing(), angle * RadiansPerDegree) * Up * mCfg->radius;
+            const Vec3 pos = bulletPos(row()) + Quat::fromAxisAngle(facing(), angle * RadiansPerDegree) * Up * mCfg->radius;
             BulletNode* const shard = BulletNode::spawn(bullet->modelId);
             if (!shard) continue;
             shard->SetColliderEnabled(false);
             shard->transform().setParent(mUnit->GetBulletPoint(bullet->startpos));
-            shard->transform().setPosition(place);
+            shard->transform().setPosition(pos);
             shard->transform().setRotation(Quat::lookRotation(facing()));
             mShards.push_back(shard);
         }
     }
     UpdateResult onUpdate(float dt) override {
-        if (!delayElapsed(mDelay, dt)) return UpdateResult::On;
+        if (!delayElapsed(mDelay, dt)) return UpdateResult::Continue;
         if (intervalElapsed(mInterval, dt, mCfg->interval)) {
             mInShoot = true;
             mShootInterval = 0.2f * mCfg->interval;
@@ -63,13 +63,13 @@ struct Skill_HanYingBingXian : HeroIceSkill {
         mShards.pop_back();
         if (!shard) return;
         if (shard->mAnimator) shard->mAnimator->set(parameterId("state"), 1);
-        const Vec3 place = shard->transform().position();
-        if (auto* bullet = fire<Bullet_HanYingBingXian>(row(), {.pos = place, .dir = facing(), .show = false})) {
+        const Vec3 pos = shard->transform().position();
+        if (auto* bullet = fire<Bullet_HanYingBingXian>(row(), {.pos = pos, .dir = facing(), .show = false})) {
             bullet->AddRender(*shard);
             bullet->mPierceCount = 1000;
             bullet->mBoomAddAttack = scaled(params.mBoomAttackMult, mAttack);
         }
-        ::fire(attackStats(), params.mIceBullet, {.pos = place, .dir = facing()});
+        ::fire(attackStats(), params.mIceBullet, {.pos = pos, .dir = facing()});
     }
     void onEnd() override {
         for (const PooledRef<BulletNode>& shard : mShards)
@@ -90,17 +90,17 @@ struct NingHuaParams : SkillParams {
     bool mBoom = false;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// A needle for each monster around, as many as there are needles.
+/// A needle for each monster near the hero, up to the number of needles.
 struct Skill_NingHuaBingXian : HeroIceSkill {
-    static constexpr BulletRule fires[]{{EBulletType::BulletNingHuaBingXian, Aim::AtUnit}, Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{{EBulletType::BulletNingHuaBingXian, Aim::AtUnit}, Aim::Ahead};
     NingHuaParams params;
     UpdateResult onUpdate(float) override {
-        const auto room = static_cast<size_t>(std::clamp<int32_t>(params.mCount, 1, area::MaxHits));
-        forEachInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask, room, [&](LogicUnit& unit) {
+        const auto maxHits = static_cast<size_t>(std::clamp<int32_t>(params.mCount, 1, area::MaxHits));
+        forEachInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask, maxHits, [&](LogicUnit& unit) {
             if (auto* needle = fire<Bullet_NingHuaBingXian>(0, {.target = &unit})) needle->mIceRatio = params.mIceRatio;
             if (params.mBoom) fire(1, {.pos = unit.Pos(), .dir = Up});
         });
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 SkillBinding<Skill_NingHuaBingXian> ningHuaBingXian(EHeroSkillType::NingHuaBingXian, "Skill_NingHuaBingXian", {
@@ -116,9 +116,9 @@ struct YuChengParams : SkillParams {
     bool mLockMonster = false;
     void initFrom(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
-/// Hail all around, or where the monsters are.
+/// Hail around the hero, or at the monsters.
 struct Skill_YuChenBingXian : TimedVolleys<HeroIceSkill> {
-    static constexpr BulletRule fires[]{EBulletType::Bullet_YuChengBingXian};
+    static constexpr BulletRule bulletRules[]{EBulletType::Bullet_YuChengBingXian};
     YuChengParams params;
 
     float interval() const override { return params.mInterval; }
@@ -127,9 +127,9 @@ struct Skill_YuChenBingXian : TimedVolleys<HeroIceSkill> {
     }
     void hail() const {
         const LogicMonster* const monster = params.mLockMonster ? mUnit->GetRandomEnemey() : nullptr;
-        const Vec3 place = monster ? monster->Pos() : heroPos() + randomDirection() * mCfg->radius;
-        playAudio(params.mInterval < mCfg->interval ? 1 : 0, place);
-        auto* const stone = fire<Bullet_YuChengBingXian>(params.mDelayBullet > 0 ? 1 : 0, {.pos = place, .dir = facing()});
+        const Vec3 pos = monster ? monster->Pos() : heroPos() + randomDirection() * mCfg->radius;
+        playAudio(params.mInterval < mCfg->interval ? 1 : 0, pos);
+        auto* const stone = fire<Bullet_YuChengBingXian>(params.mDelayBullet > 0 ? 1 : 0, {.pos = pos, .dir = facing()});
         if (!stone) return;
         stone->mIceCount = params.mIceCount;
         stone->mDelayBullet = params.mDelayBullet;
@@ -150,20 +150,20 @@ struct XuanFengParams : SkillParams {
     float mMaxAreaMult = 1;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Whirls in a fan. They are worth what swords are.
+/// Whirlwinds in a fan. Their attack type is that of swords.
 struct Skill_BingXuanFeng : HeroSwordSkill {
-    static constexpr BulletRule fires[]{EBulletType::Bullet_BingXuanFeng};
+    static constexpr BulletRule bulletRules[]{EBulletType::Bullet_BingXuanFeng};
     XuanFengParams params;
     Vec3 mFacing;
 
     void onBegin() override { mFacing = facing(); }
     UpdateResult onUpdate(float) override {
         playAudio();
-        forEachInFan(mFacing, mCfg->angle, params.mCount, [&](Vec3 way) {
-            if (auto* whirl = fire<Bullet_BingXuanFeng>(0, {.pos = bulletPos(0), .dir = way}))
+        forEachInFan(mFacing, mCfg->angle, params.mCount, [&](Vec3 direction) {
+            if (auto* whirl = fire<Bullet_BingXuanFeng>(0, {.pos = bulletPos(0), .dir = direction}))
                 whirl->SetExtraData(params.mZheDieMove, params.mMaxAreaMult);
         });
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 SkillBinding<Skill_BingXuanFeng> bingXuanFeng(EHeroSkillType::BingXuanFeng, "Skill_BingXuanFeng", {

@@ -3,40 +3,40 @@
 #include "battle/skills/hero_skill.h"
 #include "battle/skills/types.h"
 
-/// How scripts write a field of which no more may be than the game bears.
+/// The script type of counts: clamps assigned values to `MaxCount`.
 inline constexpr FieldType countType{fieldType<int32_t>.push, [](lua_State* L, int i, void* field) {
-    *static_cast<int32_t*>(field) = clampCount(Conv<int32_t>::get(L, i));
+    *static_cast<int32_t*>(field) = clampCount(Converter<int32_t>::get(L, i));
 }};
 
-/// What a cast counts for itself. Its slot says how it begins.
+/// Whether a cast has a member of this name itself. The field in `params` then is its initial value, which only the slot shows.
 inline bool isCastField(std::string_view field) { return field == "mTime" || field == "mInterval" || field == "mCrit"; }
 
-/// The rows of a class, and those of its `params`. An object shows how far inside it they are.
+/// Returns the members of a class for scripts, with the fields of its `params`. Reads their offsets from an object.
 template <class T>
-std::vector<Member> paramMembers(const UpgradableFields& fields, std::vector<Member> rows) {
-    T one;
-    const auto* const start = reinterpret_cast<const char*>(static_cast<const Object*>(&one));
+std::vector<Member> paramMembers(const UpgradableFields& fields, std::vector<Member> members) {
+    T object;
+    const auto* const start = reinterpret_cast<const char*>(static_cast<const Object*>(&object));
     for (const UpgradableField& field : fields) {
         if (std::derived_from<T, Cast> && isCastField(field.name)) continue;
-        std::visit([&]<class F>(F SkillParams::*place) {
-            rows.push_back({field.name, field.isCount() ? countType : fieldType<F>, reinterpret_cast<const char*>(&(one.params.*place)) - start});
-        }, field.place);
+        std::visit([&]<class F>(F SkillParams::*member) {
+            members.push_back({field.name, field.isCount() ? countType : fieldType<F>, reinterpret_cast<const char*>(&(object.params.*member)) - start});
+        }, field.member);
     }
-    return rows;
+    return members;
 }
 
-/// The cast and its slot, mostly `Skill_FeiJian` and `Skill_FeiJian_Data`.
+/// The names of a cast and its slot for scripts, usually `Skill_FeiJian` and `Skill_FeiJian_Data`.
 struct SkillNames {
     std::string cast, slot;
     SkillNames(const char* name) : cast(name), slot(cast + "_Data") {}
     SkillNames(const char* ofCast, const char* ofSlot) : cast(ofCast), slot(ofSlot) {}
 };
 
-/// Makes a skill known that the hero can hold. A row for each field of `Cast::params` has its name for scripts and the upgrades that
-/// change it; behind them stands what scripts can see of a cast itself, and rows that several skills have in common:
-///     Slot<Skill_FeiJian> feiJian(EHeroSkillType::FeiJianShu, "Skill_FeiJian", {
+/// Registers a skill that the hero can learn. Each field of `Cast::params` has its name for scripts and the upgrades that change
+/// it. `ofCast` are the members of the cast itself, `common` fields that several skills share:
+///     SkillBinding<Skill_FeiJian> feiJian(EHeroSkillType::FeiJianShu, "Skill_FeiJian", {
 ///         {"mPierceCount", &FeiJianParams::mPierceCount, add(PierceCount)},
-///         {"mBoom", &FeiJianParams::mBoom, on(Boom)},
+///         {"mBoom", &FeiJianParams::mBoom, enable(Boom)},
 ///     }, {FIELDS(Skill_FeiJian, mInterval)});
 template <class Cast>
 struct SkillBinding {

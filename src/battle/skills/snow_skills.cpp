@@ -1,4 +1,4 @@
-// Snow of the ice school: a storm, and balls that roll or hop.
+// Snow skills of the ice school: a storm, and snowballs that roll or jump.
 #include "battle/bullets/types.h"
 #include "battle/bullets/snow_bullets.h"
 #include "battle/skills/types.h"
@@ -14,9 +14,9 @@ struct BingFengParams : SkillParams {
     int32_t mCount = 1, mJuXueBulletId = 0, mBuffId = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
-/// Snow falls on some places near the hero, and freezes whoever is there again and again.
+/// Snow falls on some places near the hero and hits the units there at intervals.
 struct Skill_BingFengXueYu : TimedVolleys<HeroIceSkill> {
-    static constexpr BulletRule fires[]{EBulletType::Bullet_RoundBuff};
+    static constexpr BulletRule bulletRules[]{EBulletType::Bullet_RoundBuff};
     BingFengParams params;
     PooledVector<Vec3> mPosLst;
 
@@ -27,9 +27,9 @@ struct Skill_BingFengXueYu : TimedVolleys<HeroIceSkill> {
         const bool isHeavy = params.mInterval < mCfg->interval;
         playAudio(0, mPosLst[0]);
         playAudio(isHeavy ? 2 : 1, mPosLst[0], mTime);
-        for (const Vec3 place : mPosLst) {
-            ::fire(attackStats(), params.mJuXueBulletId, {.pos = place, .dir = facing()});
-            EffectItem* const storm = showEffectOnMap(0, place);
+        for (const Vec3 pos : mPosLst) {
+            ::fire(attackStats(), params.mJuXueBulletId, {.pos = pos, .dir = facing()});
+            EffectItem* const storm = showEffectOnMap(0, pos);
             if (!storm) continue;
             storm->transform().setLocalScale(Vec3{1, 1, 1} * params.mBiggerMult);
             storm->loop = false;
@@ -38,10 +38,10 @@ struct Skill_BingFengXueYu : TimedVolleys<HeroIceSkill> {
         }
     }
     void volley() override {
-        for (const Vec3 place : mPosLst) freeze(place);
+        for (const Vec3 pos : mPosLst) freeze(pos);
     }
-    void freeze(Vec3 place) const {
-        auto* const frost = fire<Bullet_RoundBuff>(0, {.pos = place, .dir = facing()});
+    void freeze(Vec3 pos) const {
+        auto* const frost = fire<Bullet_RoundBuff>(0, {.pos = pos, .dir = facing()});
         if (!frost) return;
         frost->SetScale(params.mBiggerMult);
         frost->mHitBuffId = params.mBuffId;
@@ -60,16 +60,17 @@ struct JiSuParams : SkillParams {
     int32_t mZhuanShu2Lv = 0, mCount = 0, mJuXueBulletId = 0, mIceCount = 0, mBuffBulletId = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Snowballs roll around the hero.
+/// Snowballs that roll around the hero.
 struct Skill_JiShuXueTuan : HeroIceSkill {
-    static constexpr BulletRule rolling{EBulletType::BulletRoundMove, Aim::AtPosition}, growing{EBulletType::BulletJiSuXueTuan, Aim::AtPosition};
-    static constexpr BulletRule fires[]{rolling, rolling, growing, growing};
+    static constexpr BulletRule rollingRule{EBulletType::BulletRoundMove, Aim::AtPosition};
+    static constexpr BulletRule growingRule{EBulletType::BulletJiSuXueTuan, Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{rollingRule, rollingRule, growingRule, growingRule};
     JiSuParams params;
     UpdateResult onUpdate(float) override {
         playAudio();
         const int32_t row = (params.mZhuaShu1 ? 1 : 0) + (params.mZhuaShu2 ? 2 : 0);
-        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 way) {
-            const BulletArgs args{.pos = heroPos() + way * mCfg->radius, .dir = way, .targetPos = heroPos()};
+        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
+            const BulletArgs args{.pos = heroPos() + direction * mCfg->radius, .dir = direction, .targetPos = heroPos()};
             Bullet_RoundMove* const ball =
                 params.mZhuaShu2 ? fire<Bullet_JiSuXueTuan_ZhuanShu>(row, args) : fire<Bullet_RoundMove>(row, args);
             if (ball) {
@@ -77,9 +78,10 @@ struct Skill_JiShuXueTuan : HeroIceSkill {
                 ball->mIceCount = params.mIceCount;
                 ball->mBuffBulletId = params.mBuffBulletId;
             }
-            ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = args.pos, .dir = facing()});  // with the first one
+            // Only with the first ball.
+            ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = args.pos, .dir = facing()});
         });
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 SkillBinding<Skill_JiShuXueTuan> jiShuXueTuan(EHeroSkillType::JiSuXueTuan, {"Skill_JiShuXueTuan", "Skill_JiSuXueTuan_Data"}, {
@@ -97,9 +99,11 @@ struct TiaoZhuParams : SkillParams {
     int32_t mPerCount = 1, mJuXueBulletId = 0;
     float mAreaMultValue = 1;
 };
-/// A heap of snow hops from corner to corner of a triangle around the place where it began, a second one on the opposite triangle.
+/// A heap of snow that jumps from corner to corner of a triangle around its start. An upgrade adds a second one on the opposite
+/// triangle.
 struct Skill_TiaoZhuXueTuan : HeroIceSkill {
-    static constexpr BulletRule lands{EBulletType::Bullet_XueLongYueYuan}, fires[]{lands, lands, Aim::Ahead, lands, lands, Aim::Ahead};
+    static constexpr BulletRule landingRule{EBulletType::Bullet_XueLongYueYuan};
+    static constexpr BulletRule bulletRules[]{landingRule, landingRule, Aim::Ahead, landingRule, landingRule, Aim::Ahead};
     TiaoZhuParams params;
     Vec3 mPos;
     float mAngle = 0;
@@ -107,19 +111,19 @@ struct Skill_TiaoZhuXueTuan : HeroIceSkill {
     static constexpr float Third = 120 * RadiansPerDegree, Half = 180 * RadiansPerDegree;
 
     Vec3 corner(float angle) const { return mPos + directionFromAngle(angle) * mCfg->radius; }
-    /// Calls `act` with the corner of each heap, and the way in which it looked at first.
-    template <class Act>
-    void each(Act act) const {
-        act(mAngle, 1.0f);
-        if (params.mPerCount > 1) act(mAngle + Half, -1.0f);
+    /// Calls `callable` with the corner of each heap, and 1 or -1 for the direction in which it first faces.
+    template <class Callable>
+    void each(Callable callable) const {
+        callable(mAngle, 1.0f);
+        if (params.mPerCount > 1) callable(mAngle + Half, -1.0f);
     }
 
     void onBegin() override {
         mPos = heroPos();
         mCount = mCfg->times;
         mAngle = angleOf(facing()) + Third;
-        each([&](float from, float way) {
-            spawnEffect(idAt(mCfg->effects, 0), mPos, facing() * way);
+        each([&](float from, float sign) {
+            spawnEffect(idAt(mCfg->effects, 0), mPos, facing() * sign);
             for (int32_t i = 0; params.mZhuaShu1 && i < 3; ++i) burst(2, corner(from + Third * static_cast<float>(i)));
         });
     }
@@ -140,8 +144,8 @@ struct Skill_TiaoZhuXueTuan : HeroIceSkill {
         ::fire(attackStats(), std::exchange(params.mJuXueBulletId, 0), {.pos = to, .dir = facing()});  // once
     }
     template <class Bullet = IBulletBase>
-    void burst(int32_t row, Vec3 place) const {
-        if (auto* snow = fire<Bullet>(row, {.pos = place, .dir = facing()})) snow->SetScale(params.mAreaMultValue);
+    void burst(int32_t row, Vec3 pos) const {
+        if (auto* snow = fire<Bullet>(row, {.pos = pos, .dir = facing()})) snow->SetScale(params.mAreaMultValue);
     }
 };
 SkillBinding<Skill_TiaoZhuXueTuan> tiaoZhuXueTuan(EHeroSkillType::TiaoZhuXueTuan, "Skill_TiaoZhuXueTuan", {

@@ -1,11 +1,10 @@
-// Sword arrays: they stand somewhere for a while, and strengthen who stands in them.
+// Sword formations: they hit an area for a while and buff the units in it.
 #include <numeric>
 
 #include "battle/bullets/types.h"
 #include "battle/bullets/sword_bullets.h"
 #include "battle/skills/types.h"
 #include "battle/skills/skill_binding.h"
-#include "battle/skills/volleys.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "battle/units/logic_monster.h"
@@ -15,7 +14,7 @@
 namespace {
 using enum ESkillAttrType;
 
-/// Where a formation stands, and whether it follows somebody.
+/// Where a formation is placed, and whether it follows a unit.
 enum FormationLock { Anywhere, AtMonster, AtHero, FollowMonster, FollowHero };
 
 struct LockParams : SkillParams {
@@ -23,20 +22,20 @@ struct LockParams : SkillParams {
 };
 const UpgradableFields LockFields{{"mLockState", &LockParams::mLockState, set(LockTarget), set(LockMajor)}};
 
-template <class Ups>
+template <class Params>
 struct Formation : TimedVolleys<HeroSwordSkill> {
-    Ups params;
+    Params params;
     Vec3 mTargetPos;
     PooledRef<LogicMonster> mMonster;
     OwningPooledRef<EffectItem> mEffect{*this};
 
     UpdateResult onUpdate(float dt) override {
-        const UpdateResult run = TimedVolleys::onUpdate(dt);
+        const UpdateResult result = TimedVolleys::onUpdate(dt);
         follow();
-        return run;
+        return result;
     }
 
-    /// Monsters are sought around the place where the last one of its kind stood, for the first one around the hero.
+    /// Looks for monsters around the position of the last formation of this type; the first one looks around the hero.
     void choosePosition() {
         const int32_t lock = params.mLockState;
         mTargetPos = lastPosition();
@@ -51,8 +50,8 @@ struct Formation : TimedVolleys<HeroSwordSkill> {
     }
     void onEnd() override { lastPosition() = mTargetPos; }
     Vec3& lastPosition() const {
-        static PerBattle<std::unordered_map<int32_t, Vec3>> places;
-        return places->try_emplace(mCfg->type, heroPos()).first->second;
+        static PerBattle<std::unordered_map<int32_t, Vec3>> positions;
+        return positions->try_emplace(mCfg->type, heroPos()).first->second;
     }
     void follow() {
         if (params.mLockState == FollowHero && !mUnit->Die()) mTargetPos = heroPos();
@@ -63,20 +62,20 @@ struct Formation : TimedVolleys<HeroSwordSkill> {
         if (mEffect && params.mLockState >= FollowMonster) mEffect->transform().setPosition(mTargetPos);
     }
     void buffUnitsInside(float radius) const {
-        const auto give = [](LogicUnit& unit, int32_t buff, int32_t extra) {
+        const auto addBuffs = [](LogicUnit& unit, int32_t buff, int32_t extra) {
             unit.AddBuff(buff);
             if (extra > 0) unit.AddBuff(extra);
         };
         if (mUnit->mWenQuZhenYan && length(heroPos() - mTargetPos) <= radius)
-            give(*mUnit, mUnit->mWenQuZhenYanBuffId, mUnit->mWenQuExtraBuffId);
+            addBuffs(*mUnit, mUnit->mWenQuZhenYanBuffId, mUnit->mWenQuExtraBuffId);
         if (mUnit->mWuQuZhenYan)
             forEachInCircle(mTargetPos, radius, GameConsts::monsterMask, 100, [&](LogicUnit& unit) {
-                if (!unit.Die()) give(unit, mUnit->mWuQuZhenYanBuffId, mUnit->mWuQuExtraBuffId);
+                if (!unit.Die()) addBuffs(unit, mUnit->mWuQuZhenYanBuffId, mUnit->mWuQuExtraBuffId);
             });
     }
 };
 
-// ------------------------------------------------------------------ a circle of blades
+// ------------------------------------------------------------------ sword array
 
 struct QianHuanParams : LockParams {
     bool mFocus = false, mBoom = false;
@@ -84,9 +83,9 @@ struct QianHuanParams : LockParams {
     int32_t mBigRatio = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mTime = row.time; }
 };
-/// Focused, it shrinks and grows stronger; sometimes a heavy blade falls, and it may end with a blast.
+/// A circle of swords. With upgrades it shrinks while its attack grows, heavy swords fall in it, and it ends with an explosion.
 struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
-    static constexpr BulletRule circle{EBulletType::QianHuanJianZhen}, fires[]{circle, Aim::Ahead, circle};
+    static constexpr BulletRule circleRule{EBulletType::QianHuanJianZhen}, bulletRules[]{circleRule, Aim::Ahead, circleRule};
     float mCurRadius = 0, mMaxRadius = 0;
     int32_t mCurAttack = 0;
 
@@ -100,30 +99,30 @@ struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
         if (mEffect) mEffect->transform().setLocalScale(Vec3{1, 1, 1} * params.mRadiusMult);
     }
     UpdateResult onUpdate(float dt) override {
-        const UpdateResult run = Formation::onUpdate(dt);
+        const UpdateResult result = Formation::onUpdate(dt);
         if (params.mFocus) {
-            const float done = 1 - mTime / mCfg->time;
-            mCurRadius = mMaxRadius - done * (mMaxRadius - params.mMinRadius);
-            mCurAttack = scaled(1 + done * (params.mMaxAttackMult - 1), mUnit->mData->Attack());
+            const float progress = 1 - mTime / mCfg->time;
+            mCurRadius = mMaxRadius - progress * (mMaxRadius - params.mMinRadius);
+            mCurAttack = scaled(1 + progress * (params.mMaxAttackMult - 1), mUnit->mData->Attack());
         }
-        return run;
+        return result;
     }
     void volley() override {
         if (!params.mFocus) mCurAttack = mUnit->mData->Attack();
         buffUnitsInside(mCurRadius);
-        strike(0, mCurAttack);
+        hitArea(0, mCurAttack);
         if (params.mBigRatio < 1 || !rollPercent(params.mBigRatio)) return;
-        const Vec3 at = mTargetPos + randomDirection() * (mCurRadius * static_cast<float>(Utils::Random(1, 100)) * 0.01f);
-        playAudio(1, at);
-        fire(1, {.pos = at, .dir = facing()}, mCurAttack);
+        const Vec3 pos = mTargetPos + randomDirection() * (mCurRadius * static_cast<float>(Utils::Random(1, 100)) * 0.01f);
+        playAudio(1, pos);
+        fire(1, {.pos = pos, .dir = facing()}, mCurAttack);
     }
-    void strike(int32_t row, int32_t attack) const {
-        if (auto* field = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack)) field->mRadius = mCurRadius;
+    void hitArea(int32_t row, int32_t attack) const {
+        if (auto* area = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack)) area->mRadius = mCurRadius;
     }
     void applyBoomSkill() override {
         if (!params.mBoom) return;
-        follow();  // the blast comes where it would go in this step
-        strike(2, increasedBy(mCurAttack, params.mBoomAttackAddMult));
+        follow();  // the explosion comes at the position of this update
+        hitArea(2, increasedBy(mCurAttack, params.mBoomAttackAddMult));
         showEffectOnMap(2, mTargetPos);
     }
 };
@@ -138,14 +137,14 @@ SkillBinding<Skill_QianHuanJianZhen> qianHuanJianZhen(EHeroSkillType::QianHuanJi
     {"mBigRatio", &QianHuanParams::mBigRatio, set(Epee)},
 }, {FIELDS(Skill_QianHuanJianZhen, mTargetPos, mMonster, mEffect, mCurRadius, mMaxRadius, mCurAttack)}, LockFields);
 
-// ------------------------------------------------------------------ so many strikes at a time
+// ------------------------------------------------------------------ several hits in each volley
 
-struct StrikeParams : LockParams {
+struct HitParams : LockParams {
     float mIntervalMult = 1;
     int32_t mPerCount = 1;
 };
-template <class Ups>
-struct StrikingFormation : Formation<Ups> {
+template <class Params>
+struct HittingFormation : Formation<Params> {
     void onBegin() override {
         this->mDelay = this->mCfg->delay;
         this->choosePosition();
@@ -154,16 +153,16 @@ struct StrikingFormation : Formation<Ups> {
     float interval() const override { return this->mCfg->interval / this->params.mIntervalMult; }
 };
 
-struct XuanLingParams : StrikeParams {
+struct XuanLingParams : HitParams {
     bool mArea = false;
     float mAttackAddMult = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mPerCount = row.times; }
 };
-/// Strikes one after the other of those who stand in it, and all over again when there are fewer of them.
-struct Skill_XuanLingJianZhen : StrikingFormation<XuanLingParams> {
-    static constexpr BulletRule fires[]{Aim::AtUnit, Aim::Ahead};
+/// Hits the monsters in it one after the other, and starts over if there are fewer monsters than hits.
+struct Skill_XuanLingJianZhen : HittingFormation<XuanLingParams> {
+    static constexpr BulletRule bulletRules[]{Aim::AtUnit, Aim::Ahead};
     void onBegin() override {
-        StrikingFormation::onBegin();
+        HittingFormation::onBegin();
         if (params.mArea) mAttack = increasedBy(mAttack, params.mAttackAddMult);
     }
     void volley() override {
@@ -184,13 +183,13 @@ SkillBinding<Skill_XuanLingJianZhen> xuanLingJianZhen(EHeroSkillType::XuanLingJi
     {"mAttackAddMult", &XuanLingParams::mAttackAddMult, set(Area)},
 }, {FIELDS(Skill_XuanLingJianZhen, mTargetPos, mMonster, mEffect)}, LockFields);
 
-struct ZhuMoParams : StrikeParams {
+struct ZhuMoParams : HitParams {
     float mBoomAttackAddMult = 0;
     bool mBoom = false;
 };
-/// A star of nine lines, struck in an order that each star has for itself. It may end with a blast at its six points.
-struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoParams> {
-    static constexpr BulletRule fires[]{Aim::AtPosition, Aim::Ahead};
+/// A star of nine lines, which hit in a random order. It may end with an explosion at each of its six points.
+struct Skill_ZhuMoJianZhen : HittingFormation<ZhuMoParams> {
+    static constexpr BulletRule bulletRules[]{Aim::AtPosition, Aim::Ahead};
     static constexpr std::array<std::pair<int, int>, 9> Lines{{{0, 2}, {1, 3}, {2, 4}, {3, 5}, {4, 0}, {5, 1}, {0, 3}, {2, 5}, {1, 4}}};
     PooledVector<Vec3> mPoints;
     std::array<int32_t, Lines.size()> mOrder{};
@@ -199,23 +198,23 @@ struct Skill_ZhuMoJianZhen : StrikingFormation<ZhuMoParams> {
     void onBegin() override {
         std::iota(mOrder.begin(), mOrder.end(), 0);
         for (int32_t i = 0; i < 9; ++i) std::swap(mOrder[size_t(i)], mOrder[size_t(Utils::Random(i, 8))]);
-        StrikingFormation::onBegin();
-        draw();
+        HittingFormation::onBegin();
+        updatePoints();
     }
-    void draw() {
+    void updatePoints() {
         mPoints.clear();
-        forEachDirection(0, 60, 6, [&](Vec3 way) { mPoints.push_back(mTargetPos + way * mCfg->radius); });
+        forEachDirection(0, 60, 6, [&](Vec3 direction) { mPoints.push_back(mTargetPos + direction * mCfg->radius); });
     }
     void volley() override {
-        draw();
+        updatePoints();
         buffUnitsInside(mCfg->radius);
         playAudio(1, mTargetPos);
         for (int32_t i = 0; i < params.mPerCount; ++i) {
             const int32_t line = mOrder[mNext++ % mOrder.size()];
             const auto [from, to] = Lines[size_t(line)];
             fire(0, {.pos = mPoints[size_t(from)], .dir = facing(), .targetPos = mPoints[size_t(to)]});
-            for (const bool shown : {false, true})  // one that is there already flashes again
-                if (mEffect) mEffect->SetChildActive(line, shown);
+            for (const bool isActive : {false, true})  // restarts the effect of a line that is still visible
+                if (mEffect) mEffect->SetChildActive(line, isActive);
         }
     }
     void applyBoomSkill() override {

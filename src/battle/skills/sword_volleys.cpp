@@ -3,7 +3,6 @@
 #include "battle/bullets/sword_bullets.h"
 #include "battle/skills/types.h"
 #include "battle/skills/skill_binding.h"
-#include "battle/skills/volleys.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 #include "config/tables/skills.h"
@@ -11,7 +10,7 @@
 namespace {
 using enum ESkillAttrType;
 
-// ------------------------------------------------------------------ in so many strokes
+// ------------------------------------------------------------------ fixed number of volleys
 
 struct FeiJianParams : SkillParams {
     int32_t mCount = 0, mPierceCount = 2;
@@ -19,9 +18,9 @@ struct FeiJianParams : SkillParams {
     float mBoomAttackAddMult = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// One homing sword after the other, each at somebody nearby.
+/// Homing swords, one after the other, each at a random monster near the hero.
 struct Skill_FeiJian : CountedVolleys<HeroSwordSkill, FeiJianParams> {
-    static constexpr BulletRule fires[]{{EBulletType::BulletFeiJian, Aim::AtPosition}};
+    static constexpr BulletRule bulletRules[]{{EBulletType::BulletFeiJian, Aim::AtPosition}};
     void onBegin() override { mInterval = mCfg->interval; }
     void volley() override {
         playAudio();
@@ -32,10 +31,10 @@ struct Skill_FeiJian : CountedVolleys<HeroSwordSkill, FeiJianParams> {
         if (auto* sword = fireSword<BulletFeiJian>(row, {.pos = from, .dir = directionTo(from, at), .targetPos = at}))
             sword->SetExtraData(target, params.mPierceCount, params.mBoom, params.mBoomAttackAddMult);
     }
-    /// Three tries to find one who lives.
+    /// Tries three times to find a living monster.
     LogicUnit* randomNearbyTarget() const {
         const UnitsInArea near = unitsInCircle(heroPos(), mCfg->radius, GameConsts::monsterMask);
-        for (int tries = 0; tries < 3; ++tries)
+        for (int i = 0; i < 3; ++i)
             if (LogicUnit* unit = near.random(); unit && !unit->Die()) return unit;
         return nullptr;
     }
@@ -52,14 +51,14 @@ struct LingYunParams : SkillParams {
     bool mXuanTing = false, mJianFan = false, mLockMonster = false, mJianFeng = false;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Swords fly off in any direction, or at the nearest. They may stay out there for a moment, or come back.
+/// Swords that fly in a random direction, or at the nearest monster. With upgrades they stop and burst, or come back.
 struct Skill_LingYunJianJue : CountedVolleys<HeroSwordSkill, LingYunParams> {
-    static constexpr BulletRule fires[]{EBulletType::MoveLine, Aim::Ahead, Aim::Ahead, EBulletType::MoveLine, Aim::Ahead};
+    static constexpr BulletRule bulletRules[]{EBulletType::MoveLine, Aim::Ahead, Aim::Ahead, EBulletType::MoveLine, Aim::Ahead};
     void volley() override {
         playAudio();
         const int32_t row = (params.mJianFan ? 2 : params.mXuanTing ? 1 : 0) + (params.mJianFeng ? 3 : 0);
-        const Vec3 way = params.mLockMonster ? directionTo(heroPos(), mUnit->GetNearestEnemyPos(0)) : randomDirection();
-        const BulletArgs args{.pos = bulletPos(row), .dir = way};
+        const Vec3 direction = params.mLockMonster ? directionTo(heroPos(), mUnit->GetNearestEnemyPos(0)) : randomDirection();
+        const BulletArgs args{.pos = bulletPos(row), .dir = direction};
         if (params.mJianFan || params.mXuanTing)
             fireSword(row, args);
         else if (auto* sword = fireSword<BulletMoveLine>(row, args))
@@ -74,16 +73,17 @@ SkillBinding<Skill_LingYunJianJue> lingYunJianJue(EHeroSkillType::LingYunJianJue
     {"mJianFeng", &LingYunParams::mJianFeng, enable(AreaBigger)},
 });
 
-// ------------------------------------------------------------------ for so long
+// ------------------------------------------------------------------ fixed duration
 
 struct ZiWeiParams : SkillParams {
     int32_t mPierceCount = 1, mZhongJianRatio = 0;
     float mTime = 0, mMaxAttackMult = 1, mZhongJianAttackAddMult = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mTime = row.time; }
 };
-/// Swords come out of the air around the hero and fly ahead. They may grow stronger to the end, and some are heavy.
+/// Swords that appear around the hero and fly straight ahead. With upgrades their attack grows during the cast, and some are
+/// heavy.
 struct Skill_ZiWeiJianJue : TimedVolleys<HeroSwordSkill> {
-    static constexpr BulletRule fires[]{EBulletType::ZiWeiJianJUe};
+    static constexpr BulletRule bulletRules[]{EBulletType::ZiWeiJianJUe};
     ZiWeiParams params;
     OwningPooledRef<EffectItem> mEffect{*this};
 
@@ -94,14 +94,14 @@ struct Skill_ZiWeiJianJue : TimedVolleys<HeroSwordSkill> {
         playAudio();
     }
     void volley() override {
-        const float grown = 1 + (params.mMaxAttackMult - 1) * std::min((params.mTime - mTime) / mCfg->time, 1.0f);
-        int32_t attack = toInt(roundEven(static_cast<double>(grown) * mAttack));
+        const float growth = 1 + (params.mMaxAttackMult - 1) * std::min((params.mTime - mTime) / mCfg->time, 1.0f);
+        int32_t attack = toInt(roundEven(static_cast<double>(growth) * mAttack));
         const bool isHeavy = params.mZhongJianRatio >= 1 && rollPercent(params.mZhongJianRatio);
         if (isHeavy) attack = increasedBy(attack, params.mZhongJianAttackAddMult);
-        const float far = mCfg->radius * (0.3f + Utils::Range(0.7f));
-        const Vec3 beside = Quat::fromAxisAngle(facing(), Utils::Range(360) * RadiansPerDegree) * Up * far;
+        const float distance = mCfg->radius * (0.3f + Utils::Range(0.7f));
+        const Vec3 offset = Quat::fromAxisAngle(facing(), Utils::Range(360) * RadiansPerDegree) * Up * distance;
         const int32_t row = isHeavy ? 1 : 0;
-        if (auto* sword = fireSword<Bullet_ZiWeiJianJue>(row, {.pos = bulletPos(row) + beside, .dir = facing()}, attack))
+        if (auto* sword = fireSword<Bullet_ZiWeiJianJue>(row, {.pos = bulletPos(row) + offset, .dir = facing()}, attack))
             sword->mPierceCount = params.mPierceCount;
     }
 };
@@ -119,9 +119,10 @@ struct DaQianParams : SkillParams {
     int32_t mBuffId = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mInterval = row.interval; }
 };
-/// Swords rain out of a box, around a place that goes once about a middle near the hero; or about himself, with the box on his back.
+/// Swords that rain out of a box. They fall around a point that moves once around a centre near the hero. With an upgrade the
+/// hero carries the box and is the centre.
 struct Skill_DaQianJianXia : TimedVolleys<HeroSwordSkill> {
-    static constexpr BulletRule fires[]{Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{Aim::AtPosition};
     DaQianParams params;
     Vec3 mTargetPos;
     OwningPooledRef<EffectItem> mEffect{*this};
@@ -133,24 +134,24 @@ struct Skill_DaQianJianXia : TimedVolleys<HeroSwordSkill> {
         playAudio(params.mFuXia ? 1 : 0);
         if (params.mBuffId > 0) {
             mUnit->AddBuff(params.mBuffId);
-            calacAttack();  // the buff counts at once
+            calacAttack();  // includes the new buff
         }
         mEffect = withCastDuration(params.mFuXia ? showEffectOnCaster(1) : showEffectOnMap(0, mTargetPos));
     }
     void volley() override {
         if (params.mFuXia) mTargetPos = heroPos();
-        const float rains = mCfg->time - mCfg->delay;
-        const float turn = rains > 0 ? 360 * RadiansPerDegree * params.mAngleSpeedMult * (1 - mTime / rains) : 0;
-        rain(directionFromAngle(turn));
-        if (params.mPenYong) rain(directionFromAngle(turn) * -1);
+        const float duration = mCfg->time - mCfg->delay;
+        const float angle = duration > 0 ? 360 * RadiansPerDegree * params.mAngleSpeedMult * (1 - mTime / duration) : 0;
+        rain(directionFromAngle(angle));
+        if (params.mPenYong) rain(directionFromAngle(angle) * -1);
     }
-    void rain(Vec3 way) const {
+    void rain(Vec3 direction) const {
         for (int32_t i = 0; i < mCfg->times; ++i) {
-            const Vec3 place = mTargetPos + way * mCfg->radius + randomDirection() * Utils::Range(mCfg->targetradius);
-            fireSword(params.mBoom ? 1 : 0, {.pos = muzzlePos(), .dir = facing(), .targetPos = place});
+            const Vec3 pos = mTargetPos + direction * mCfg->radius + randomDirection() * Utils::Range(mCfg->targetradius);
+            fireSword(params.mBoom ? 1 : 0, {.pos = muzzlePos(), .dir = facing(), .targetPos = pos});
         }
     }
-    /// Where they come out.
+    /// Returns the position where the swords leave the box.
     Vec3 muzzlePos() const {
         const bool isOpen = mEffect && !mEffect->transform().children().empty();
         return isOpen ? mEffect->transform().children()[0]->position() : heroPos();

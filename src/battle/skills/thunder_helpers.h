@@ -3,22 +3,22 @@
 #include "battle/skills/types.h"
 #include "foundation/utils.h"
 
-// What thunder leaves to chance. A chance is a number in percent.
+// Random numbers that the thunder skills share. Probabilities are in percent.
 
-/// Mostly nothing, with luck one or two more.
-inline int32_t rollExtraTimes(float chance) { return chance > 0 && Utils::Range(100) <= chance ? Utils::Random(1, 2) : 0; }
-inline int32_t rollExtraTimes(int32_t chance) { return rollExtraTimes(static_cast<float>(chance)); }
+/// Returns 1 or 2 extra times with a probability of `percent`, otherwise 0.
+inline int32_t rollExtraTimes(float percent) { return percent > 0 && Utils::Range(100) <= percent ? Utils::Random(1, 2) : 0; }
+inline int32_t rollExtraTimes(int32_t percent) { return rollExtraTimes(static_cast<float>(percent)); }
 
-/// A place in the square around another one.
-inline Vec3 randomPosInSquare(Vec3 middle, float reach) {
-    const float x = Utils::Range(2 * reach) - reach, z = Utils::Range(2 * reach) - reach;
-    return middle + Vec3{x, 0, z};
+/// Returns a random position in a square around `center`.
+inline Vec3 randomPosInSquare(Vec3 center, float halfSize) {
+    const float x = Utils::Range(2 * halfSize) - halfSize, z = Utils::Range(2 * halfSize) - halfSize;
+    return center + Vec3{x, 0, z};
 }
 
-/// Some strikes may leave a pool of lightning.
+/// Upgrades of skills whose hits may leave a pool of lightning.
 struct LightningPoolParams : SkillParams {
     int32_t mLeiChiBulletId = 0, mLeiChiRatio = 0;
-    /// The bullet that it is, if it comes.
+    /// Returns the id of the pool's bullet, or 0 if there is none this time.
     int32_t rollPoolBullet() const { return mLeiChiBulletId > 0 && Utils::Range(100) < static_cast<float>(mLeiChiRatio) ? mLeiChiBulletId : 0; }
 };
 inline const UpgradableFields LightningPoolFields{

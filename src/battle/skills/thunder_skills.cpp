@@ -1,4 +1,4 @@
-// The thunder school: lightning that jumps, and strikes that come all at once.
+// The thunder school: lightning that jumps, and attacks that come all at once.
 #include "battle/bullets/types.h"
 #include "battle/bullets/repeated_area_hits.h"
 #include "battle/bullets/thunder_bullets.h"
@@ -19,7 +19,7 @@ struct WoLongParams : SkillParams {
     float mReduceAttackSpeed = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; mReduceAttackSpeed = row.reduceattackspeed; }
 };
-/// Lightning that jumps from monster to monster, never twice to the same. It ends with the first of its chains.
+/// Lightning that jumps from monster to monster and hits none twice. The cast ends with the first of its chains.
 struct Skill_WoLongFeiDian : HeroThunderSkill {
     struct Chain {
         int32_t left = 0;
@@ -27,9 +27,9 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         Vec3 from;
         PooledRef<LogicUnit> last;
         PooledVector<PooledRef<LogicUnit>> hitUnits;
-        bool has(const LogicUnit& unit) const { return std::ranges::any_of(hitUnits, [&](const auto& one) { return one.get() == &unit; }); }
+        bool has(const LogicUnit& unit) const { return std::ranges::any_of(hitUnits, [&](const auto& hit) { return hit.get() == &unit; }); }
     };
-    static constexpr BulletRule fires[]{Aim::AtUnit};
+    static constexpr BulletRule bulletRules[]{Aim::AtUnit};
     WoLongParams params;
     int32_t mPoint = 0;
     PooledVector<Chain> mChains;
@@ -41,7 +41,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
             Chain& chain = mChains.emplace_back(params.mCount);
             chain.last = mUnit;
             const UnitsInArea found = notYetHit(chain, unitsNearChain(chain, mCfg->radius));
-            strike(chain, params.mLockEnemy ? found.nearest(chain.from) : found.first());
+            hitNext(chain, params.mLockEnemy ? found.nearest(chain.from) : found.first());
         }
         mCrit += params.mAddCrit;
     }
@@ -56,7 +56,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         chain.mult -= params.mReduceAttackSpeed;
         const UnitsInArea found = unitsNearChain(chain, mCfg->targetradius);
         if (found.count > 0 && &chain == &mChains[0]) playAudio(0, found.first()->Pos());
-        strike(chain, notYetHit(chain, found).first());
+        hitNext(chain, notYetHit(chain, found).first());
     }
     UnitsInArea unitsNearChain(Chain& chain, float radius) const {
         if (chain.last) chain.from = chain.last->GetEffectPoint(mPoint)->position();
@@ -65,7 +65,7 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
     static UnitsInArea notYetHit(const Chain& chain, UnitsInArea found) {
         return found.filter([&](const LogicUnit& unit) { return !unit.Die() && !chain.has(unit); });
     }
-    void strike(Chain& chain, LogicUnit* unit) {
+    void hitNext(Chain& chain, LogicUnit* unit) {
         if (!unit) {
             chain.left = 0;
             return;
@@ -93,16 +93,16 @@ struct LeiTingParams : SkillParams {
     float mAttackAddValue = 0, mAreaAddValue = 1, mAddTimeRatio = 0;
     int32_t mTimes = 1;
 };
-/// Drums beat a circle near the hero, or right where he stands.
+/// Drums that hit a circle near the hero, or at the hero's position.
 struct Skill_LeiTingYaoLing : HeroThunderSkill {
-    static constexpr BulletRule fires[]{EBulletType::LeiTingShanYao};
+    static constexpr BulletRule bulletRules[]{EBulletType::LeiTingShanYao};
     LeiTingParams params;
     UpdateResult onUpdate(float) override {
-        const Vec3 place = params.mBindMajor ? heroPos() : randomPosInSquare(heroPos(), mCfg->radius);
+        const Vec3 pos = params.mBindMajor ? heroPos() : randomPosInSquare(heroPos(), mCfg->radius);
         const int32_t attack = increasedBy(mAttack, params.mAttackAddValue);
-        if (auto* drums = fire<Bullet_LeiTingYaoLing>(params.mBigSpeedUp ? 1 : 0, {.pos = place, .dir = Up}, attack))
+        if (auto* drums = fire<Bullet_LeiTingYaoLing>(params.mBigSpeedUp ? 1 : 0, {.pos = pos, .dir = Up}, attack))
             drums->SetExtraData(params.mTimes + rollExtraTimes(params.mAddTimeRatio), params.mAreaAddValue);
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 SkillBinding<Skill_LeiTingYaoLing> leiTingYaoLing(EHeroSkillType::LeiTingYaoLing, "Skill_LeiTingYaoLing", {
@@ -119,19 +119,19 @@ struct ShenXiaoParams : LightningPoolParams {
     bool mArea = false, mZhuanShu = false;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Bolts fall anywhere around the hero. Some strike wide, some leave a pool.
+/// Bolts at random positions around the hero. With upgrades some hit a wide area, and some leave a pool of lightning.
 struct Skill_ShenXiaoLeiFa : HeroThunderSkill {
     ShenXiaoParams params;
     UpdateResult onUpdate(float) override {
         const int32_t row = params.mZhuanShu ? 1 : 0;
         for (int32_t i = 0; i < params.mCount; ++i) {
-            const Vec3 place = randomPosInSquare(heroPos(), mCfg->radius);
-            playAudio(row, place);
-            fire(row, {.pos = place, .dir = facing()});
-            if (params.mArea && Utils::Range(100) <= static_cast<float>(params.mAreaRatio)) fire(2, {.pos = place});
-            ::fire(attackStats(), params.rollPoolBullet(), {.pos = place, .dir = facing()});
+            const Vec3 pos = randomPosInSquare(heroPos(), mCfg->radius);
+            playAudio(row, pos);
+            fire(row, {.pos = pos, .dir = facing()});
+            if (params.mArea && Utils::Range(100) <= static_cast<float>(params.mAreaRatio)) fire(2, {.pos = pos});
+            ::fire(attackStats(), params.rollPoolBullet(), {.pos = pos, .dir = facing()});
         }
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 SkillBinding<Skill_ShenXiaoLeiFa> shenXiaoLeiFa(EHeroSkillType::ShenXiaoLeiFa, "Skill_ShenXiaoLeiFa", {
@@ -147,20 +147,20 @@ struct TianShanParams : SkillParams {
     float mLeiLanTimeAdd = 0, mAnimSpeed = 1;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Pillars of lightning stand around the hero, or close in on him in a ring.
+/// Pillars of lightning around the hero. With an upgrade they form a ring and move to the hero.
 struct Skill_TianShanLeiLan : HeroThunderSkill {
-    static constexpr BulletRule fires[]{Aim::Ahead, Aim::AtPosition, Aim::Ahead, Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{Aim::Ahead, Aim::AtPosition, Aim::Ahead, Aim::AtPosition};
     TianShanParams params;
     UpdateResult onUpdate(float) override {
         if (params.mTianShanZhuanShu)
-            forEachDirection(angleOf(facing()), wholeDegreeStep(params.mCount), params.mCount, [&](Vec3 way) {
-                place({.pos = heroPos() + way * mCfg->radius, .dir = facing(), .targetPos = heroPos()});
+            forEachDirection(angleOf(facing()), wholeDegreeStep(params.mCount), params.mCount, [&](Vec3 direction) {
+                firePillar({.pos = heroPos() + direction * mCfg->radius, .dir = facing(), .targetPos = heroPos()});
             });
         else
-            for (int32_t i = 0; i < params.mCount; ++i) place({.pos = randomPosInSquare(heroPos(), mCfg->radius), .dir = facing()});
-        return UpdateResult::Over;
+            for (int32_t i = 0; i < params.mCount; ++i) firePillar({.pos = randomPosInSquare(heroPos(), mCfg->radius), .dir = facing()});
+        return UpdateResult::Finished;
     }
-    void place(const BulletArgs& args) const {
+    void firePillar(const BulletArgs& args) const {
         playAudio(0, args.pos);
         IBulletBase* const pillar = fire((params.mTianShanZhuanShu ? 1 : 0) + (params.mAddXuanBi ? 2 : 0), args);
         if (!pillar) return;
@@ -182,20 +182,20 @@ struct ZhuXingParams : LightningPoolParams {
     float mScale = 1;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Thrown one behind the other, ahead of the hero. Each strikes for a while where it lies and explodes.
+/// Stars thrown ahead of the hero, one behind the other. Each hits its surroundings for a while and then explodes.
 struct Skill_ZhuXingLeiFa : HeroThunderSkill {
-    static constexpr BulletRule fires[]{{EBulletType::ZhuXingLeiFa, Aim::AtPosition}};
+    static constexpr BulletRule bulletRules[]{{EBulletType::ZhuXingLeiFa, Aim::AtPosition}};
     ZhuXingParams params;
     UpdateResult onUpdate(float) override {
         const int32_t row = params.mArea ? 1 : 0, times = params.mBoomTimes + rollExtraTimes(params.mBoomAddTimesRatio);
         for (int32_t i = 0; i < params.mCount; ++i) {
-            const Vec3 place = heroPos() + facing() * (mCfg->radius + mCfg->targetradius * static_cast<float>(i));
-            auto* const star = fire<Bullet_ZhuXingLeiFa>(row, {.pos = bulletPos(row), .dir = facing(), .targetPos = place});
+            const Vec3 pos = heroPos() + facing() * (mCfg->radius + mCfg->targetradius * static_cast<float>(i));
+            auto* const star = fire<Bullet_ZhuXingLeiFa>(row, {.pos = bulletPos(row), .dir = facing(), .targetPos = pos});
             if (!star) continue;
             star->mLeiChiBulletId = params.rollPoolBullet();
             star->SetExtraData(times, params.mScale);
         }
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 SkillBinding<Skill_ZhuXingLeiFa> zhuXingLeiFa(EHeroSkillType::ZhuXingLeiFa, "Skill_ZhuXingLeiFa", {

@@ -1,4 +1,4 @@
-// The thunder school: what strikes again and again.
+// The thunder school: attacks that are repeated.
 #include "battle/bullets/area_bullets.h"
 #include "battle/bullets/types.h"
 #include "battle/bullets/repeated_area_hits.h"
@@ -7,7 +7,6 @@
 #include "battle/skills/types.h"
 #include "battle/skills/skill_binding.h"
 #include "battle/skills/thunder_helpers.h"
-#include "battle/skills/volleys.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/bullets.h"
@@ -16,7 +15,7 @@
 namespace {
 using enum ESkillAttrType;
 
-// ------------------------------------------------------------------ so many times
+// ------------------------------------------------------------------ fixed number of volleys
 
 struct FeiHuoParams : SkillParams {
     int32_t mCount = 0;
@@ -24,22 +23,22 @@ struct FeiHuoParams : SkillParams {
     float mScale = 1, mLeiLanTimeAdd = 0, mBoomValue = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Balls that run about, one after the other, or all at once around the hero.
+/// Balls that fly along random paths, one after the other; or all at once, in spirals around the hero.
 struct Skill_FeiHuoLeiLan : CountedVolleys<HeroThunderSkill, FeiHuoParams> {
-    static constexpr BulletRule fires[]{EBulletType::FeiHooLeiLan, EBulletType::FeiHuoLeiLan_Rotate};
+    static constexpr BulletRule bulletRules[]{EBulletType::FeiHooLeiLan, EBulletType::FeiHuoLeiLan_Rotate};
     UpdateResult onUpdate(float dt) override {
         if (!params.mZhuanShu) return CountedVolleys::onUpdate(dt);
         playAudio(1);
         const Vec3 from = bulletPos(1);
         forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount,
-               [&](Vec3 way) { setUp(fire<Bullet_FeiHuoLeiLan_Rotate>(1, {.pos = from + way * mCfg->radius, .dir = way})); });
-        return UpdateResult::Over;
+               [&](Vec3 direction) { setUp(fire<Bullet_FeiHuoLeiLan_Rotate>(1, {.pos = from + direction * mCfg->radius, .dir = direction})); });
+        return UpdateResult::Finished;
     }
     void volley() override {
         playAudio();
-        const auto& ways = HeroConst::sFeiHuoLeiLanPoints;
-        if (auto* ball = setUp(fire<Bullet_FeiHuoLeiLan>(0, {.pos = bulletPos(0), .dir = facing()})); ball && !ways.empty())
-            ball->SetPoints(*randomElement(ways));
+        const auto& paths = HeroConst::sFeiHuoLeiLanPoints;
+        if (auto* ball = setUp(fire<Bullet_FeiHuoLeiLan>(0, {.pos = bulletPos(0), .dir = facing()})); ball && !paths.empty())
+            ball->SetPoints(*randomElement(paths));
     }
     template <class Ball>
     Ball* setUp(Ball* ball) const {
@@ -62,15 +61,15 @@ struct YunJiParams : SkillParams {
     float mLeiLanTimeAdd = 0, mBiggerValue = 1;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// Clouds drift off the way that the hero goes, or toward the nearest monster.
+/// Clouds that drift in the hero's walking direction, or toward the nearest monster.
 struct Skill_YunJiLeiLan : CountedVolleys<HeroThunderSkill, YunJiParams> {
     void onBegin() override {
         mInterval = mCfg->interval;
         playAudio();
     }
     void volley() override {
-        const Vec3 way = params.mLockEnemy ? directionTo(heroPos(), mUnit->GetNearestEnemyPos(0)) : mUnit->MoveDirect();
-        IBulletBase* const cloud = fire(0, {.pos = bulletPos(0), .dir = way});
+        const Vec3 direction = params.mLockEnemy ? directionTo(heroPos(), mUnit->GetNearestEnemyPos(0)) : mUnit->MoveDirect();
+        IBulletBase* const cloud = fire(0, {.pos = bulletPos(0), .dir = direction});
         if (!cloud) return;
         cloud->SetLeiLanAddedTime(params.mLeiLanTimeAdd);
         cloud->SetScale(params.mBiggerValue);
@@ -88,7 +87,7 @@ struct JingShenParams : SkillParams {
     bool mBackAttack = false, mBindHeroDirect = false;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// A whip where the hero goes or looks, and perhaps one behind him.
+/// A whip in the hero's walking or facing direction, and with an upgrade another one to the back.
 struct Skill_JingShenLeiBian : CountedVolleys<HeroThunderSkill, JingShenParams> {
     void onBegin() override {
         if (params.mCrit > 0) mCrit = params.mCrit;
@@ -114,33 +113,34 @@ struct DangMoParams : SkillParams {
     float mAreaValue = 1, mAnimSpeed = 1;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
-/// A ring widens around the hero; others where monsters stood when the first of them came. Those come even without his own.
+/// A ring that widens around the hero, and others where monsters stood when the first of them came. The others come even if
+/// `mCount` is 0.
 struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoParams> {
-    static constexpr BulletRule fires[]{EBulletType::DangMoLeiHuan};
+    static constexpr BulletRule bulletRules[]{EBulletType::DangMoLeiHuan};
     PooledVector<Vec3> mOtherPoints;
     void onBegin() override {
         mCrit += params.mAddCrit;
         params.mOtherCount += rollExtraTimes(params.mTimesAddRatio);
     }
     UpdateResult onUpdate(float dt) override {
-        if (params.mCount < 1) others();
+        if (params.mCount < 1) fireOtherRings();
         return CountedVolleys::onUpdate(dt);
     }
     void volley() override {
         playAudio(params.mZhuanShu1 ? 1 : 0);
-        ring(bulletPos(row()), mUnit->MoveDirect(), true);
-        others();
+        fireRing(bulletPos(row()), mUnit->MoveDirect(), true);
+        fireOtherRings();
     }
     int32_t row() const { return params.mZhuanShu1 == params.mZhuanShu2 ? 0 : params.mZhuanShu1 ? 1 : 2; }
-    void ring(Vec3 place, Vec3 way, bool bindMajor) const {
-        if (auto* one = fire<Bullet_DangMoLeiHuan>(row(), {.pos = place, .dir = way}))
-            one->SetAnimSpeedAndScale(params.mAnimSpeed, params.mAreaValue, bindMajor);
+    void fireRing(Vec3 pos, Vec3 direction, bool bindMajor) const {
+        if (auto* ring = fire<Bullet_DangMoLeiHuan>(row(), {.pos = pos, .dir = direction}))
+            ring->SetAnimSpeedAndScale(params.mAnimSpeed, params.mAreaValue, bindMajor);
     }
-    void others() {
+    void fireOtherRings() {
         if (mOtherPoints.empty())
             forEachInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask, static_cast<size_t>(std::clamp(params.mOtherCount, 0, 100)),
                     [&](LogicUnit& unit) { mOtherPoints.push_back(unit.Pos()); });
-        for (const Vec3 place : mOtherPoints) ring(place, facing(), false);
+        for (const Vec3 pos : mOtherPoints) fireRing(pos, facing(), false);
     }
 };
 SkillBinding<Skill_DangMoLeiHuan> dangMoLeiHuan(EHeroSkillType::DangMoLeiHuan, "Skill_DangMoLeiHuan", {
@@ -154,7 +154,7 @@ SkillBinding<Skill_DangMoLeiHuan> dangMoLeiHuan(EHeroSkillType::DangMoLeiHuan, "
     {"mAnimSpeed", &DangMoParams::mAnimSpeed, set(AnimSpeed)},
 });
 
-// ------------------------------------------------------------------ for so long
+// ------------------------------------------------------------------ fixed duration
 
 struct ZhuXieParams : LightningPoolParams {
     int32_t mCount = 0;
@@ -162,26 +162,26 @@ struct ZhuXieParams : LightningPoolParams {
     float mTime = 0, mAddTimeRatio = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; mTime = row.time; }
 };
-/// Bolts on some who are near. Whom chance names twice at once is struck only once.
+/// Bolts on random monsters near the hero. A monster that is drawn twice in a volley is hit only once.
 struct Skill_ZhuXieLeiFa : TimedVolleys<HeroThunderSkill> {
-    static constexpr BulletRule fires[]{Aim::AtUnit};
+    static constexpr BulletRule bulletRules[]{Aim::AtUnit};
     ZhuXieParams params;
     void onBegin() override { mTime = params.mTime + mCfg->interval * static_cast<float>(rollExtraTimes(params.mAddTimeRatio)); }
     void volley() override {
         const UnitsInArea found = unitsInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask);
-        std::array<bool, area::MaxHits> isStruck{};
+        std::array<bool, area::MaxHits> isHit{};
         for (int32_t i = 0; found.count > 0 && i < params.mCount; ++i) {
-            const auto one = static_cast<size_t>(Utils::Random(0, found.count - 1));
-            if (!std::exchange(isStruck[one], true)) strike(*found.units[one]);
+            const auto index = static_cast<size_t>(Utils::Random(0, found.count - 1));
+            if (!std::exchange(isHit[index], true)) fireBolt(*found.units[index]);
         }
     }
-    void strike(LogicUnit& unit) const {
+    void fireBolt(LogicUnit& unit) const {
         const int32_t row = params.mArea ? 1 : 0;
-        const Vec3 place = unit.Pos();
-        playAudio(0, place);
-        showEffectOnMap(row, place);
-        ::fire(attackStats(), params.rollPoolBullet(), {.pos = place, .dir = Up});
-        fire(row, {.pos = place, .target = &unit});
+        const Vec3 pos = unit.Pos();
+        playAudio(0, pos);
+        showEffectOnMap(row, pos);
+        ::fire(attackStats(), params.rollPoolBullet(), {.pos = pos, .dir = Up});
+        fire(row, {.pos = pos, .target = &unit});
     }
 };
 SkillBinding<Skill_ZhuXieLeiFa> zhuXieLeiFa(EHeroSkillType::ZhuXieLeiFa, "Skill_ZhuXieLeiFa", {
@@ -197,17 +197,18 @@ struct ShenHongParams : SkillParams {
     float mTime = 0, mIncreaseSpeed = 0, mAddedLen = 0;
     void initFrom(const PositiveSkillCfgItem& row) { mTime = row.time; }
 };
-/// Beams go out from the hero and turn with him. They may grow stronger all the time, and glow then.
+/// Beams that start at the hero and turn with the hero. With an upgrade their attack grows all the time, and they glow.
 struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
-    static constexpr BulletRule fires[]{EBulletType::BoxRay};
+    static constexpr BulletRule bulletRules[]{EBulletType::BoxRay};
     ShenHongParams params;
     PooledVector<PooledRef<EffectItem>> mEffects;
 
-    /// Calls `act` with the place and the direction of each.
-    template <class Act>
-    void each(Act act) const {
+    /// Calls `callable` with the position and the direction of each beam.
+    template <class Callable>
+    void each(Callable callable) const {
         const Vec3 from = bulletPos(0);
-        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 way) { act(from + way * mCfg->radius, way); });
+        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount,
+                         [&](Vec3 direction) { callable(from + direction * mCfg->radius, direction); });
     }
     void onBegin() override {
         mCrit += params.mAddCrit;
@@ -215,21 +216,21 @@ struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
         mInterval = mCfg->interval;
         playAudio();
         const float length = mCfg->targetradius > 0 ? 1 + params.mAddedLen / mCfg->targetradius : 1;
-        each([&](Vec3 place, Vec3 way) {
+        each([&](Vec3 pos, Vec3 direction) {
             EffectItem* const beam = withCastDuration(showEffectOnCaster(0));
             if (!beam) return;
             beam->SetChildActive(0, params.mIncrease);
-            beam->transform().setPosition(place);
-            beam->transform().setRotation(Quat::lookRotation(way));
+            beam->transform().setPosition(pos);
+            beam->transform().setRotation(Quat::lookRotation(direction));
             beam->transform().setLocalScale({1, 1, length});
             mEffects.push_back(beam);
         });
     }
     void volley() override {
-        const float grown = 1 + params.mIncreaseSpeed * (params.mTime - mTime);
-        const int32_t attack = toInt(roundEven(grown * static_cast<float>(mAttack)));
-        each([&](Vec3 place, Vec3 way) {
-            if (auto* beam = fire<Bullet_BoxRay>(0, {.pos = place, .dir = way}, attack)) beam->AddRayLen(params.mAddedLen);
+        const float growth = 1 + params.mIncreaseSpeed * (params.mTime - mTime);
+        const int32_t attack = toInt(roundEven(growth * static_cast<float>(mAttack)));
+        each([&](Vec3 pos, Vec3 direction) {
+            if (auto* beam = fire<Bullet_BoxRay>(0, {.pos = pos, .dir = direction}, attack)) beam->AddRayLen(params.mAddedLen);
         });
     }
     void onEnd() override {
@@ -256,7 +257,7 @@ struct QiuLingParams : SkillParams {
         mLastIndex = std::max(sizeOf(row.bullets) - 2, 0);  // the last one is the explosion
     }
 };
-/// Thunder rains on a square where somebody stood. Its corners may explode in the end.
+/// Thunder rains on a square where a random monster near the hero stood. With an upgrade its corners explode at the end.
 struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
     QiuLingParams params;
     Vec3 mPos;
@@ -272,7 +273,7 @@ struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
         showRain();
         playAudio(0, mPos);
     }
-    /// It may bring something solid, which the crowd walks around as long as it is there.
+    /// The effect may contain an obstacle, which the crowd avoids as long as it exists.
     void showRain() {
         mEffect = showEffectOnMap(params.mBulletIndex, mPos);
         MapMgr::GetInstance().resetObstacles();
@@ -280,7 +281,7 @@ struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
         if (!rain) return;
         rain->mReleaseCallBack = [] {
             const MapMgr* const map = MapMgr::TryGetInstance();
-            if (map && UnitMgr::TryGetInstance()) map->resetObstacles();  // not while the battle is taken down
+            if (map && UnitMgr::TryGetInstance()) map->resetObstacles();  // not while the battle is being destroyed
         };
     }
     void volley() override {

@@ -9,7 +9,7 @@
 
 UpdateResult SkillWhirlWind::onUpdate(float) {
     fire(0, {.pos = heroPos(), .dir = facing()});
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
 void Skill_TianHuoYin::onBegin() {
@@ -21,9 +21,9 @@ void Skill_TianHuoYin::SetTargetPos(Vec3 pos) {
     showEffectOnMap(1, pos);
 }
 UpdateResult Skill_TianHuoYin::onUpdate(float dt) {
-    if (!delayElapsed(mDelay, dt)) return UpdateResult::On;
+    if (!delayElapsed(mDelay, dt)) return UpdateResult::Continue;
     fire(0, {.pos = mTargetPos});
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
 void Skill_RoundQinPing::onBegin() {
@@ -31,9 +31,9 @@ void Skill_RoundQinPing::onBegin() {
     SetTargetPos(heroPos());
 }
 UpdateResult Skill_RoundQinPing::onUpdate(float dt) {
-    const UpdateResult answer = Skill_TianHuoYin::onUpdate(dt);
-    if (answer == UpdateResult::Over) UnitMgr::GetInstance().mSpawner.WaitBornMonsters(mCfg->time);
-    return answer;
+    const UpdateResult result = Skill_TianHuoYin::onUpdate(dt);
+    if (result == UpdateResult::Finished) UnitMgr::GetInstance().mSpawner.WaitBornMonsters(mCfg->time);
+    return result;
 }
 
 // ------------------------------------------------------------------ frost
@@ -42,7 +42,7 @@ void Skill_QiongHuaXueJing::onBegin() {
     mPos = heroPos();
     mBuffId = mCfg->buff;
     mEffect = showEffectOnMap(0, mPos);
-    if (mEffect) mEffect->SetTime(mTime);  // seen as long as it works
+    if (mEffect) mEffect->SetTime(mTime);  // shown for the whole cast
 }
 UpdateResult Skill_QiongHuaXueJing::onUpdate(float dt) {
     mTime -= dt;
@@ -54,11 +54,11 @@ void Skill_QiongHuaXueJing::applySkill() {
 }
 
 UpdateResult Skill_ShuangHuaJing::onUpdate(float dt) {
-    const UpdateResult answer = Skill_QiongHuaXueJing::onUpdate(dt);
-    if (answer == UpdateResult::Over)
+    const UpdateResult result = Skill_QiongHuaXueJing::onUpdate(dt);
+    if (result == UpdateResult::Finished)
         for (const auto& slot : mUnit->mSkillDataLst)
             if (slot->mAttackType == EAttackType::Ice) slot->ShortSkillCd(mShortValue);
-    return answer;
+    return result;
 }
 
 void Skill_ShiFuHanJing::applySkill() {
@@ -77,15 +77,15 @@ void Skill_DongSuiBingHan::SetExtraData(bool lockMonster) {
     showEffectOnMap(0, mPos);
 }
 UpdateResult Skill_DongSuiBingHan::onUpdate(float dt) {
-    if ((mDelay -= dt) > 0) return UpdateResult::On;
+    if ((mDelay -= dt) > 0) return UpdateResult::Continue;
     fire(0, {.pos = mPos, .dir = Up});
-    return UpdateResult::Over;
+    return UpdateResult::Finished;
 }
 
 static BattleClassBinding<SkillWhirlWind, HeroSkillBase> whirlWind("SkillWhirlWind", {});
 static BattleClassBinding<Skill_TianHuoYin, HeroSkillBase> tianHuoYin("Skill_TianHuoYin", {
     FIELDS(Skill_TianHuoYin, mTargetPos, SetTargetPos)});
-/// The one that lies on the map, as a bell.
+/// Cast by the pickup with the model of a bell.
 static TypeBinding<Skill_RoundQinPing, Skill_TianHuoYin> bell(EHeroSkillType::RoundQinPing, "Skill_RoundQinPing");
 static BattleClassBinding<Skill_QiongHuaXueJing, HeroSkillBase> qiongHua("Skill_QiongHuaXueJing", {FIELDS(Skill_QiongHuaXueJing, mPos, mBuffId, mEffect)});
 static BattleClassBinding<Skill_ShuangHuaJing, Skill_QiongHuaXueJing> shuangHua("Skill_ShuangHuaJing", {FIELDS(Skill_ShuangHuaJing, mShortValue)});

@@ -1,7 +1,8 @@
 #pragma once
 #include "battle/core/types.h"
 
-// What the hero casts, by the column `type` of PositiveSkillConfig; and what strengthens it, by `attrtype` of PassiveSkillConfig.
+// Types of hero skills: the column `type` of `PositiveSkillConfig`. Attributes that upgrades change: the column `attrtype` of
+// `PassiveSkillConfig`.
 
 #define EHeroSkillType_MEMBERS(X) X(SkillQingFengJian, 1) X(SkillHuShenJianQi, 2) X(QianHuanJianZheng, 3) X(FeiJianShu, 4) \
     X(XuanTianJianJue, 5) X(ZhouTianJianJue, 6) X(LingYunJianJue, 7) X(QianJunJianJue, 8) X(ZhuMoJianZhen, 9) \

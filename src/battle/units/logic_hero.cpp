@@ -11,7 +11,7 @@
 #include "battle/models/unit_render.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "platform/class_binding.h"
 
 void LogicHero::onAwake() {
@@ -54,8 +54,8 @@ void LogicHero::Show() {
 UnitRender* LogicHero::Render() const { return mRender.get(); }
 
 UpdateResult LogicHero::onUpdate(float dt) {
-    if (LogicUnit::onUpdate(dt) == UpdateResult::Over) return UpdateResult::Over;
-    if (!mCanLogic) return UpdateResult::On;
+    if (LogicUnit::onUpdate(dt) == UpdateResult::Finished) return UpdateResult::Finished;
+    if (!mCanLogic) return UpdateResult::Continue;
     UnitHeroData& data = *mHeroData;
     if (data.mQiCd > 0)
         data.mQiCd -= dt;
@@ -65,7 +65,7 @@ UpdateResult LogicHero::onUpdate(float dt) {
     updateSkill(dt);
     updateTurn(dt);
     if (mInOp && !mInDash && CanMove()) Move(data.Speed() * dt);
-    return UpdateResult::On;
+    return UpdateResult::Continue;
 }
 
 void LogicHero::Release() {
@@ -110,22 +110,22 @@ void LogicHero::StopDash() {
 
 // ------------------------------------------------------------------ hits and healing
 
-void LogicHero::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) {
+void LogicHero::HandleHited(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) {
     if (mInvincible || Die()) return;
-    if (mInDash) hurt = toInt(roundEven(mDashHurtRadio * static_cast<float>(hurt)));
-    applyDamage(hurt, skillId, attackType, number);
+    if (mInDash) damage = toInt(roundEven(mDashHurtRadio * static_cast<float>(damage)));
+    applyDamage(damage, skillId, attackType, number);
 }
 void LogicHero::HandleRadioHurt(float ratio, EAttackType attackType, DamageNumber number) {
-    int32_t hurt = scaled(ratio, mData->mMaxHp);
-    if (!mInvincible && !Die()) applyDamage(hurt, 0, attackType, number);
+    int32_t damage = scaled(ratio, mData->mMaxHp);
+    if (!mInvincible && !Die()) applyDamage(damage, 0, attackType, number);
 }
 
-void LogicHero::applyDamage(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) {
-    mActions.notify(PassiveActions::Hurt, &PassiveAction::onHurt, hurt);
-    if (hurt < 1) return;
+void LogicHero::applyDamage(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) {
+    mActions.notify(PassiveActions::Hurt, &PassiveAction::onHurt, damage);
+    if (damage < 1) return;
     mLastHurtSkill = skillId;
-    LogicUnit::HandleHited(hurt, skillId, attackType, number);
-    MapUIMgr::GetInstance().AddHurtUI(std::max(number, DamageNumber::OnHero), hurt, GetUIPoint(0)->position());
+    LogicUnit::HandleHited(damage, skillId, attackType, number);
+    MapUIMgr::GetInstance().AddHurtUI(std::max(number, DamageNumber::OnHero), damage, GetUIPoint(0)->position());
     if (Die() && mResistDeathTimes > 0) resistDeath();
     const int32_t audio = Die() ? mCfg->dieAudio : mCfg->hitaudio;
     if (audio > 0) PlayAudio(audio);
@@ -138,7 +138,7 @@ void LogicHero::resistDeath() {
     --mResistDeathTimes;
     SetDie(false);
     RecoverRatioHp(mResistRecoverHp);
-    PlayRecoverHpEffect(HealEffect::Much);
+    PlayRecoverHpEffect(HealEffect::Big);
     spawnEffectOn(*this, mResistEffect);
 }
 
@@ -151,18 +151,18 @@ void LogicHero::HandleHpLow(int32_t hp) {
     MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Hit, hp, GetUIPoint(0)->position());
 }
 
-/// `hp` becomes what he made of it.
+/// Heals the hero and sets `hp` to the amount after the hero's bonus on healing.
 static void heal(LogicHero& hero, int32_t& hp) {
-    constexpr int32_t Healed = 10027;
+    constexpr int32_t HealedEffect = 10027;
     const int64_t before = hero.mData->HP();
     hero.mData->RecoverHp(hp);
-    if (hero.mData->HP() > before) spawnEffectOn(hero, Healed);
+    if (hero.mData->HP() > before) spawnEffectOn(hero, HealedEffect);
 }
 void LogicHero::AddHp(int32_t hp) {
     heal(*this, hp);
     MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(0)->position());
 }
-/// Shows what he was given, not what it became.
+/// Shows the amount without the hero's bonus on healing.
 void LogicHero::RecoverHp(int32_t hp) {
     MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(1)->position());
     heal(*this, hp);
@@ -173,42 +173,42 @@ void LogicHero::AddBloodHp(int32_t hp) {
     mData->RecoverHp(hp);
     addTo(mBloodTotalHp, hp);
     if (mData->HP() > before) MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hp, GetUIPoint(0)->position());
-    PlayRecoverHpEffect(HealEffect::Little);
+    PlayRecoverHpEffect(HealEffect::Small);
 }
-/// What heals little by little shows it ten times a second at most.
-void LogicHero::PlayRecoverHpEffect(HealEffect kind) {
-    if (kind == HealEffect::Much) spawnEffectOn(*this, HeroConst::BigRecoverHpEffectId);
-    if (kind != HealEffect::Little || mAddHpTime > 0) return;
+/// Shows the small effect at most ten times a second.
+void LogicHero::PlayRecoverHpEffect(HealEffect effect) {
+    if (effect == HealEffect::Big) spawnEffectOn(*this, HeroConst::BigRecoverHpEffectId);
+    if (effect != HealEffect::Small || mAddHpTime > 0) return;
     spawnEffectOn(*this, HeroConst::SmallRecoverHpEffectId);
     mAddHpTime = 0.1f;
 }
 
 void LogicHero::AddBuffEffect(int32_t id) {
     if (id < 1) return;
-    const auto shown = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
-    if (shown == mBuffEffects.end())
+    const auto entry = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
+    if (entry == mBuffEffects.end())
         mBuffEffects.push_back({id, 1, spawnEffectOn(*this, id)});
     else
-        ++shown->mReferCount;
+        ++entry->mReferCount;
 }
 void LogicHero::RemoveBuffEffect(int32_t id) {
-    const auto shown = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
-    if (shown == mBuffEffects.end() || --shown->mReferCount > 0) return;
-    if (EffectItem* const effect = shown->mEffect.get()) effect->Release();
-    mBuffEffects.erase(shown);
+    const auto entry = std::ranges::find(mBuffEffects, id, &BuffEffectData::mId);
+    if (entry == mBuffEffects.end() || --entry->mReferCount > 0) return;
+    if (EffectItem* const effect = entry->mEffect.get()) effect->Release();
+    mBuffEffects.erase(entry);
 }
 
-// ------------------------------------------------------------------ whom he aims at
+// ------------------------------------------------------------------ targets
 
-/// A boss before all others, then one of those around him, and somebody rather than nobody.
+/// Returns a boss during a boss fight, otherwise one of the 20 nearest monsters within 10 m, otherwise any living monster.
 template <class Choose>
 LogicMonster* LogicHero::chooseEnemy(Choose choose) const {
     const UnitMgr& units = UnitMgr::GetInstance();
     if (units.mSpawner.mInBoss) return units.GetBoss();
     std::array<const Agent*, 20> near;
     const int32_t count = units.mCrowd.findNearest({Pos().x, Pos().z}, 10, near);
-    LogicMonster* const known = count > 0 ? units.GetMonster(near[size_t(choose(count))]->mUid) : nullptr;
-    return known ? known : units.GetOneMonster();
+    LogicMonster* const monster = count > 0 ? units.GetMonster(near[size_t(choose(count))]->mUid) : nullptr;
+    return monster ? monster : units.GetOneMonster();
 }
 LogicMonster* LogicHero::GetRandomEnemey() const {
     return chooseEnemy([](int32_t count) { return Utils::Random(0, count - 1); });
@@ -218,27 +218,27 @@ LogicMonster* LogicHero::GetNearestEnemy(int32_t index) const {
 }
 Vec3 LogicHero::aimPos(const LogicMonster* monster) const { return monster ? monster->Pos() : Pos() + mDirect * 4; }
 
-/// Scripts see what he holds; it goes when he gives it up.
+/// References to the elements of a list, for scripts. They become null when the hero loses the element.
 template <auto List>
 static auto refsTo(LogicHero& hero) {
-    std::vector<Ref<std::decay_t<decltype(*(hero.*List)[0])>>> held;
-    for (const auto& one : hero.*List) held.emplace_back(one.get());
-    return held;
+    std::vector<Ref<std::decay_t<decltype(*(hero.*List)[0])>>> refs;
+    for (const auto& element : hero.*List) refs.emplace_back(element.get());
+    return refs;
 }
 
-using Moment = PassiveActions::PassiveEvent;
-template <Moment... Moments>
-static constexpr auto addsAction = method([](LogicHero& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Moments...}); });
-template <Moment Of>
+using Event = PassiveActions::PassiveEvent;
+template <Event... Events>
+static constexpr auto addsAction = method([](LogicHero& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Events...}); });
+template <Event Of>
 static constexpr auto findsAction = method([](LogicHero& self, EPassiveSkillType type) { return findAction(self.mActions, Of, type); });
 
-/// Who is near enough to see him strikes him.
+/// For scripts: hits the hero with the attack of the monster `uid`, if that is alive.
 static void handleCheckEnemy(LogicHero& self, int32_t uid) {
     const LogicMonster* const monster = UnitMgr::GetInstance().GetMonster(uid);
     if (!monster || monster->Die()) return;
-    int32_t hurt = monster->mData->Attack();
-    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, hurt, self.GetUIPoint(0)->position());
-    self.HandleHited(hurt, 0, EAttackType::Common, DamageNumber::Hit);
+    int32_t damage = monster->mData->Attack();
+    MapUIMgr::GetInstance().AddHurtUI(DamageNumber::Healing, damage, self.GetUIPoint(0)->position());
+    self.HandleHited(damage, 0, EAttackType::Common, DamageNumber::Hit);
 }
 
 static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
@@ -317,17 +317,17 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"RandomEnemyPos", property(&LogicHero::RandomEnemyPos)},
     {"GetNearestEnemyPos", &LogicHero::GetNearestEnemyPos},
 
-    // Tables of functions that wait as passive skills do.
-    {"AddHurtAction", addsAction<Moment::Hurt>}, {"GetHurtAction", findsAction<Moment::Hurt>},
-    {"AddSkillAction", addsAction<Moment::SkillUsed, Moment::SkillUpdate>}, {"RePlaceSkillAction", findsAction<Moment::SkillUsed>},
-    {"AddAddSkillAction", addsAction<Moment::SkillGained>}, {"RePlaceAddSkillAction", findsAction<Moment::SkillGained>},
+    // Tables of functions that scripts add as passive skills.
+    {"AddHurtAction", addsAction<Event::Hurt>}, {"GetHurtAction", findsAction<Event::Hurt>},
+    {"AddSkillAction", addsAction<Event::SkillUsed, Event::SkillUpdate>}, {"RePlaceSkillAction", findsAction<Event::SkillUsed>},
+    {"AddAddSkillAction", addsAction<Event::SkillGained>}, {"RePlaceAddSkillAction", findsAction<Event::SkillGained>},
     {"AddOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type, const ScriptValue& table) {
          storeScriptAction(self.mActions, type, table);
      })},
     {"GetOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type) { return findStoredAction(self.mActions, type); })},
     {"CheckHaveOnceAction", method([](LogicHero& self, EPassiveSkillType type) { return findStoredAction(self.mActions, type).action != nullptr; })},
-    {"handleHurtAction", method([](LogicHero& self, int32_t& hurt) { self.mActions.notify(Moment::Hurt, &PassiveAction::onHurt, hurt); })},
-    {"HandleUseSkillAction", method([](LogicHero& self, EAttackType school, EHeroSkillType type) {
-         self.mActions.notify(Moment::SkillUsed, &PassiveAction::onSkillUsed, school, type);
+    {"handleHurtAction", method([](LogicHero& self, int32_t& damage) { self.mActions.notify(Event::Hurt, &PassiveAction::onHurt, damage); })},
+    {"HandleUseSkillAction", method([](LogicHero& self, EAttackType attackType, EHeroSkillType type) {
+         self.mActions.notify(Event::SkillUsed, &PassiveAction::onSkillUsed, attackType, type);
      })},
 });

@@ -7,30 +7,31 @@
 struct HeroCfgItem;
 struct SkillCfgItem;
 
-/// The player's hero: he walks where the player wants, and his skills fire by themselves as soon as they are ready.
+/// The player's hero. The player controls the movement; skills start automatically when their cooldown is over.
 class LogicHero : public LogicUnit {
    public:
     Ref<UnitRender> mRender;
     std::unique_ptr<UnitHeroData> mHeroData = std::make_unique<UnitHeroData>();
     RecordPtr<HeroCfgItem> mCfg;
     PassiveActions mActions;
-    std::vector<BattleObjectPtr<PassiveSkillData>> mPassiveSkillLst;
-    std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;  ///< those shown in the school's list; those of his own school
-    std::vector<BattleObjectPtr<PositiveSkillData>> mSkillDataLst;
-    BattleObjectPtr<PositiveSkillData> mDashSkill;  ///< fires when the player wants
-    UpdateList<HeroSkillBase> mSkillLst;
-    float mSkillCdTime = 0;      ///< no skill fires before this is over
-    float mChumoAttackMult = 0;  ///< for the next cast alone
-    int64_t mBloodTotalHp = 0;   ///< healed by what he struck, since somebody began to count
-    int32_t mDefaultSkillId = 0;
+    std::vector<BattleObjectPtr<PassiveSkillData>> mPassiveSkillLst;  ///< learned passive skills
+    /// Learned passive skills that the list of the school shows; learned passive skills of the hero's own school.
+    std::vector<std::shared_ptr<SkillCfgItem>> mSectPassiveSkillLst, mSectSkillLst;
+    std::vector<BattleObjectPtr<PositiveSkillData>> mSkillDataLst;  ///< learned active skills, without the dash
+    BattleObjectPtr<PositiveSkillData> mDashSkill;  ///< started by the player
+    UpdateList<HeroSkillBase> mSkillLst;            ///< running casts
+    float mSkillCdTime = 0;                         ///< seconds until the next skill may start
+    float mChumoAttackMult = 0;                     ///< attack bonus of the next cast
+    int64_t mBloodTotalHp = 0;                      ///< HP gained by life steal; the buff that reads it also resets it
+    int32_t mDefaultSkillId = 0;                    ///< the skill that the hero has from the start
     bool mCanRecoverQi = true;
-    bool mInDash = false;      ///< a dash moves him
-    float mDashHurtRadio = 1;  ///< how much of a hit he takes meanwhile
-    int32_t mLastHurtSkill = 0;  ///< what wounded him last; 0 for the poisoned ground
+    bool mInDash = false;        ///< a dash moves the hero
+    float mDashHurtRadio = 1;    ///< factor on damage taken during a dash
+    int32_t mLastHurtSkill = 0;  ///< id of the skill that hit the hero last; 0 for the poison zone
     // Written by passive skills.
-    int32_t mResistDeathTimes = 0, mResistEffect = 0;  ///< so often he rises at once instead of dying
-    float mResistRecoverHp = 0;                        ///< with this share of his hit points
-    // The same, read by the swords.
+    int32_t mResistDeathTimes = 0, mResistEffect = 0;  ///< number of deaths that the hero survives; the effect shown then
+    float mResistRecoverHp = 0;                        ///< fraction of the max HP that the hero has then
+    // Written by passive skills, read by sword skills.
     bool mNingJian = false, mWenQuZhenYan = false, mWuQuZhenYan = false;
     int32_t mNingJianProb = 0, mNingJianBulletId = 0;
     int32_t mWenQuZhenYanBuffId = 0, mWenQuExtraBuffId = 0, mWuQuZhenYanBuffId = 0, mWuQuExtraBuffId = 0;
@@ -40,13 +41,13 @@ class LogicHero : public LogicUnit {
     void Release() override;
     void Dispose() override;
 
-    // A life from the lobby's hero to his end, and beyond it.
+    // Life cycle in a battle: values from the lobby, experience, death and revival.
     void initHeroData(const HeroData& hero);
     void initEquipSkills(const HeroData& hero);
-    void initInitSkills(const std::vector<int32_t>& skills);  ///< what the run begins with
+    void initInitSkills(const std::vector<int32_t>& skills);  ///< the skills with which the run starts
     void Show() override;
     void HandleCollectExp(int32_t exp);
-    void HandleDie() override;
+    void HandleDie() override;  ///< plays the death animation; `GameMgr` is told two seconds later
     void HanleMajorRevive();
 
     void OpMove(float dx, float dy);
@@ -60,49 +61,51 @@ class LogicHero : public LogicUnit {
     void Move(float length) override;
     void MoveOffset(Vec3 offset, float len, bool checkCollider) override;
     void SetPos(Vec3 pos) override;
-    void DragToPos(Vec3 pos);  ///< with the camera
+    void DragToPos(Vec3 pos);  ///< also moves the camera at once
 
-    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) override;
-    void HandleRadioHurt(float ratio, EAttackType attackType, DamageNumber number);  ///< a share of his hit points
-    void HandleHpLow(int32_t hp);  ///< the price of some passive skills; it leaves him at least 1
+    void HandleHited(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) override;
+    void HandleRadioHurt(float ratio, EAttackType attackType, DamageNumber number);  ///< damage as a fraction of the max HP
+    void HandleHpLow(int32_t hp);  ///< costs HP as the price of a passive skill, but leaves at least 1
     void AddHp(int32_t hp) override;
     void RecoverHp(int32_t hp) override;
     void AddBloodHp(int32_t hp);
     void AddRadioHp(float ratio) { AddHp(toInt(ratio * static_cast<float>(mData->mMaxHp))); }
     void RecoverRatioHp(float ratio) override { AddRadioHp(ratio); }
-    void PlayRecoverHpEffect(HealEffect kind) override;
+    void PlayRecoverHpEffect(HealEffect effect) override;
     void AddBuffEffect(int32_t id) override;
     void RemoveBuffEffect(int32_t id) override;
     bool IsHpLow() const { return !Die() && static_cast<float>(mData->HP()) <= 0.2f * static_cast<float>(mData->mMaxHp); }
 
     // Skills.
-    void AddSkill(int32_t id);  ///< a missing row is an error
-    bool SwitchSkill(int32_t id, int32_t oldId);  ///< gives up the old one; says whether he got the new one
+    void AddSkill(int32_t id);                    ///< throws if a row is missing
+    bool SwitchSkill(int32_t id, int32_t oldId);  ///< replaces a skill; returns false if the new one was not learned
     void RemoveSkill(int32_t id);
     void ClearSkills();
-    PositiveSkillData* createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg);  ///< null for a kind without a class
+    /// Null if there is no class for its type.
+    PositiveSkillData* createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg);
     PassiveSkillData* createPassiveSkillData(const std::shared_ptr<PassiveSkillCfgItem>& cfg);
     PositiveSkillData* GetSkill(int32_t id) const;
-    PositiveSkillData* findSlot(int32_t id) const;              ///< the same, or the dash
-    PositiveSkillData* GetSkillByIndex(int32_t index) const;  ///< by its place, null beyond the last
+    PositiveSkillData* findSlot(int32_t id) const;            ///< like `GetSkill`, but also finds the dash
+    PositiveSkillData* GetSkillByIndex(int32_t index) const;  ///< null if the index is out of range
     PassiveSkillData* GetPassiveData(int32_t id) const;
-    int32_t GetPassiveLv(int32_t id) const;  ///< how often he holds it
+    int32_t GetPassiveLv(int32_t id) const;  ///< how often the hero has learned it
     bool CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) const;
     bool CheckInUseSkillByIndex(int32_t index) const;
-    void UseSkill(int32_t index);  ///< fires it at once, ready or not
+    void UseSkill(int32_t index);  ///< ignores the cooldown
     void UseDashSkill();
-    void ChangeCdMult(EAttackType school, float mult);                 ///< how fast cooldowns run; `Common` means all schools
-    void LessSkillCd(float cd, int32_t count, EAttackType school);     ///< shortens those of some skills of a school
-    /// A cast beside his own: skills that come from passive skills, from a dash and from what lies on the map. It is under way
-    /// when its maker sets it up further; null without such a row.
+    void ChangeCdMult(EAttackType attackType, float mult);  ///< speed of the cooldowns; `Common` changes all skills
+    /// Shortens the cooldowns of up to `count` skills by `cd` seconds.
+    void LessSkillCd(float cd, int32_t count, EAttackType attackType);
+    /// Starts a cast that belongs to no slot, for passive skills, dashes and pickups. The caller configures the cast afterwards.
+    /// Null if the row is missing.
     template <std::derived_from<HeroSkillBase> T>
     T* CreateSkill(int32_t id) {
         return static_cast<T*>(startCast(BattleObjectPtr<HeroSkillBase>(new T), id));
     }
 
-    HeroSkillBase* CreateSkill(int32_t id);  ///< of the row's kind, which has no slot
+    HeroSkillBase* CreateSkill(int32_t id);  ///< chooses the class by the type in the row
 
-    // Whom his skills aim at.
+    // Targets of skills.
     LogicMonster* GetRandomEnemey() const;
     LogicMonster* GetNearestEnemy(int32_t index) const;
     Vec3 RandomEnemyPos() const { return aimPos(GetRandomEnemey()); }
@@ -113,7 +116,7 @@ class LogicHero : public LogicUnit {
     void onAwake() override;
 
    protected:
-    void handleDash() override {}  // his dash moves him, the motion only shows it
+    void handleDash() override {}  // the dash skill moves the hero, the animation does not
     void onBuffsChanged() override;
 
    private:
@@ -124,7 +127,7 @@ class LogicHero : public LogicUnit {
     void updateSkill(float dt);
     void startUse(PositiveSkillData& slot);
     Coroutine castAfterDelay(Ref<PositiveSkillData> slot);
-    void applyDamage(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number);
+    void applyDamage(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number);
     void resistDeath();
     void calacDir();
     Coroutine reportDeathLater();
@@ -132,7 +135,7 @@ class LogicHero : public LogicUnit {
     template <class Choose>
     LogicMonster* chooseEnemy(Choose choose) const;
     Vec3 aimPos(const LogicMonster* monster) const;
-    /// Buffs with the same effect share it; it goes with the last of them.
+    /// An effect that several buffs share. Released when the last of them ends.
     struct BuffEffectData {
         int32_t mId = 0, mReferCount = 0;
         PooledRef<EffectItem> mEffect;

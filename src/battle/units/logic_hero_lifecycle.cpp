@@ -1,4 +1,4 @@
-// The hero's way through a battle: what he brings along, what he gathers, how he turns, falls and rises again.
+// `LogicHero`: attributes from the lobby, experience, rotation, death and revival.
 #include "assets/audio_manager.h"
 #include "battle/camera_mgr.h"
 #include "battle/effects/effect_mgr.h"
@@ -8,11 +8,11 @@
 #include "battle/units/logic_hero.h"
 #include "battle/models/unit_render.h"
 #include "config/tables/units.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "lobby/hero_data.h"
 #include "lobby/player_data_mgr.h"
 
-// ------------------------------------------------------------------ what he is worth
+// ------------------------------------------------------------------ attributes
 
 void UnitHeroData::initHeroData(const HeroData& hero) {
     mQiDamageNum = mHpDamageNum = mQiRecoverNum = mHpRecoverNum = mReviveTimes = 0;
@@ -45,13 +45,13 @@ void UnitHeroData::initHeroData(const HeroData& hero) {
             default: initAttr(kind, value); break;
         }
     }
-    SetMaxExtraHPMult(mMaxExtraHpMult);  // whichever of the two came first
+    SetMaxExtraHPMult(mMaxExtraHpMult);  // depends on the max HP, which may have been set after it
     game.SetReviveTimes(mReviveTimes);
 }
 
 static int32_t expForNextLevel(int32_t level) {
     const auto row = ExpConfig::GetInstance().GetConfigItem(level);
-    return row ? row->exp : std::numeric_limits<int32_t>::max();  // the highest level
+    return row ? row->exp : std::numeric_limits<int32_t>::max();  // the highest level is reached
 }
 
 void UnitHeroData::CollectExp(int32_t exp) {
@@ -76,7 +76,7 @@ void LogicHero::HandleCollectExp(int32_t exp) {
     raiseEvent(GameEvent::UpdateExp);
 }
 
-// ------------------------------------------------------------------ what the player does
+// ------------------------------------------------------------------ input
 
 void LogicHero::OpStop() {
     if (!std::exchange(mInOp, false)) return;
@@ -84,7 +84,7 @@ void LogicHero::OpStop() {
     if (auto* camera = CameraMgr::GetInstance().Controller()) camera->StopMove();
 }
 
-/// He turns toward it little by little, and begins at once.
+/// Turns toward the direction over 0.2 s, starting at once.
 void LogicHero::OpRotation(float dx, float dy) {
     mOpDirect = normalise({dx, 0, dy});
     mOpRotateTime = 0.2f;
@@ -104,7 +104,7 @@ void LogicHero::Rotation(Vec3 direct) {
     transform().setRotation(Quat::lookRotation(direct));
     calacDir();
 }
-/// His legs move by the way that he goes as he sees it.
+/// Passes the walking direction, relative to where the hero faces, to the leg animations.
 void LogicHero::calacDir() {
     const float side = mDirect.z * mMoveDirect.x - mDirect.x * mMoveDirect.z;
     const float angle = angleBetween(mDirect, mMoveDirect) * RadiansPerDegree * (side < 0 ? -1.0f : 1.0f);
@@ -112,7 +112,7 @@ void LogicHero::calacDir() {
     SetFloat(EAnimParametor::DirY, std::sin(angle));
 }
 
-// ------------------------------------------------------------------ his end
+// ------------------------------------------------------------------ death and revival
 
 void LogicHero::HandleDie() {
     if (std::exchange(mSendDied, true)) return;
@@ -135,5 +135,5 @@ void LogicHero::HanleMajorRevive() {
     if (UnitRender* render = Render(); render && render->mAnimator) render->mAnimator->set(parameterId("revive"), 1);
     if (mHeroData->mReviveInvincibleTime > 0)
         if (BuffBase* buff = AddBuff(HeroConst::InvincibleBuffId)) buff->mTime = mHeroData->mReviveInvincibleTime;
-    PlayRecoverHpEffect(HealEffect::Much);
+    PlayRecoverHpEffect(HealEffect::Big);
 }

@@ -1,4 +1,4 @@
-// The skills that the hero holds: how he comes by them, and when they fire.
+// `LogicHero`: how skills are learned, cooled down and used.
 #include <algorithm>
 
 #include "battle/game_mgr.h"
@@ -10,9 +10,10 @@
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "lobby/hero_data.h"
 
+/// Returns a row, or throws if it is missing.
 template <class Table>
 static auto requireRow(const char* what, int32_t id) {
     const auto row = findRow<Table>(id);
@@ -20,7 +21,7 @@ static auto requireRow(const char* what, int32_t id) {
     return std::shared_ptr<std::remove_cvref_t<decltype(*row)>>(row);
 }
 
-// ------------------------------------------------------------------ what he brings along
+// ------------------------------------------------------------------ initial skills
 
 void LogicHero::initSkills() {
     if (mCfg->dashSkill > 0) createPositiveSkillData(requireRow<PositiveSkillConfig>("positive skill", mCfg->dashSkill));
@@ -37,7 +38,7 @@ void LogicHero::initInitSkills(const std::vector<int32_t>& skills) {
     for (const int32_t id : skills)
         if (tryLearnSkill(id)) GameMgr::GetInstance().mChoices.RemoveInitedSkill(id);
 }
-/// One that the tables do not know costs him that skill, not the run.
+/// Logs an unknown skill instead of throwing, so that the run can go on without it.
 bool LogicHero::tryLearnSkill(int32_t id) {
     try {
         learnSkill(id);
@@ -48,7 +49,7 @@ bool LogicHero::tryLearnSkill(int32_t id) {
     }
 }
 
-// ------------------------------------------------------------------ what he learns
+// ------------------------------------------------------------------ learning
 
 std::shared_ptr<SkillCfgItem> LogicHero::learnSkill(int32_t id) {
     const std::shared_ptr<SkillCfgItem> skill = requireRow<SkillConfig>("skill", id);
@@ -60,7 +61,6 @@ std::shared_ptr<SkillCfgItem> LogicHero::learnSkill(int32_t id) {
 }
 void LogicHero::AddSkill(int32_t id) { mActions.notify(PassiveActions::SkillGained, &PassiveAction::onSkillGained, *learnSkill(id)); }
 
-/// A kind without a class gives no skill.
 PositiveSkillData* LogicHero::createPositiveSkillData(const std::shared_ptr<PositiveSkillCfgItem>& cfg) {
     BattleObjectPtr<PositiveSkillData> slot = TypeRegistry<PositiveSkillData>::create(cfg->type);
     if (!slot) {
@@ -77,7 +77,7 @@ PositiveSkillData* LogicHero::createPositiveSkillData(const std::shared_ptr<Posi
     return mSkillDataLst.emplace_back(std::move(slot)).get();
 }
 
-/// A higher level takes the place of the one before it.
+/// A row with `replace` replaces the current skill of its type.
 PassiveSkillData* LogicHero::createPassiveSkillData(const std::shared_ptr<PassiveSkillCfgItem>& cfg) {
     const int32_t id = cfg->id;
     for (int32_t i = 0; i < sizeOf(cfg->posiveskills); ++i) {
@@ -86,15 +86,15 @@ PassiveSkillData* LogicHero::createPassiveSkillData(const std::shared_ptr<Passiv
             GameMgr::GetInstance().HandleLearnPassive(skill->id, id);
     }
     const std::shared_ptr<SkillCfgItem> skill = findRow<SkillConfig>(id);
-    const auto held = std::ranges::find(mPassiveSkillLst, cfg->type, [](const auto& passive) { return passive->mCfg->type; });
-    const bool isHigher = cfg->replace && held != mPassiveSkillLst.end();
-    BattleObjectPtr<PassiveSkillData> made(isHigher ? nullptr : new PassiveSkillData);
-    PassiveSkillData& passive = isHigher ? **held : *made;
+    const auto current = std::ranges::find(mPassiveSkillLst, cfg->type, [](const auto& passive) { return passive->mCfg->type; });
+    const bool isHigher = cfg->replace && current != mPassiveSkillLst.end();
+    BattleObjectPtr<PassiveSkillData> created(isHigher ? nullptr : new PassiveSkillData);
+    PassiveSkillData& passive = isHigher ? **current : *created;
     if (isHigher) {
         passive.replacePassiveSkill(cfg);
     } else {
         passive.initData(skill, cfg, *this);
-        mPassiveSkillLst.push_back(std::move(made));
+        mPassiveSkillLst.push_back(std::move(created));
     }
 
     const auto show = [&](auto& list, GameEvent event) {
@@ -107,8 +107,8 @@ PassiveSkillData* LogicHero::createPassiveSkillData(const std::shared_ptr<Passiv
 }
 
 void LogicHero::RemoveSkill(int32_t id) {
-    const auto held = std::ranges::find(mSkillDataLst, id, [](const auto& slot) { return slot->mCfg->id; });
-    if (held != mSkillDataLst.end()) mSkillDataLst.erase(held);
+    const auto current = std::ranges::find(mSkillDataLst, id, [](const auto& slot) { return slot->mCfg->id; });
+    if (current != mSkillDataLst.end()) mSkillDataLst.erase(current);
 }
 bool LogicHero::SwitchSkill(int32_t id, int32_t oldId) {
     GameMgr::GetInstance().RemovePositiveSkill(oldId);
@@ -116,7 +116,7 @@ bool LogicHero::SwitchSkill(int32_t id, int32_t oldId) {
     RemoveSkill(oldId);
     if (mSkillDataLst.size() == before) return false;
     if (!mSkillDataLst.empty() && std::ranges::all_of(mSkillDataLst, [id](const auto& slot) { return slot->mCfg->id == id; }))
-        return false;  // he has nothing else already
+        return false;  // the hero has no other skill
     AddSkill(id);
     return true;
 }
@@ -129,7 +129,7 @@ void LogicHero::ClearSkills() {
     mDashSkill.reset();
 }
 
-// ------------------------------------------------------------------ what he holds
+// ------------------------------------------------------------------ queries
 
 PositiveSkillData* LogicHero::findSlot(int32_t id) const {
     return mDashSkill && mDashSkill->mCfg->id == id ? mDashSkill.get() : GetSkill(id);
@@ -158,32 +158,33 @@ bool LogicHero::CheckInUseSkillByIndex(int32_t index) const {
 
 // ------------------------------------------------------------------ cooldowns
 
-void LogicHero::ChangeCdMult(EAttackType school, float mult) {
+void LogicHero::ChangeCdMult(EAttackType attackType, float mult) {
     for (const auto& slot : mSkillDataLst)
-        if (school == EAttackType::Common || slot->mAttackType == school) slot->mCdMult = mult;
+        if (attackType == EAttackType::Common || slot->mAttackType == attackType) slot->mCdMult = mult;
 }
-/// Whose turn it is, is drawn: from the first on, from the last back, or from the middle.
-void LogicHero::LessSkillCd(float cd, int32_t count, EAttackType school) {
+/// If the hero has more than `count` skills, the order in which they are considered is random: forward, backward, or from the
+/// middle.
+void LogicHero::LessSkillCd(float cd, int32_t count, EAttackType attackType) {
     std::vector<PositiveSkillData*> order;
     for (const auto& slot : mSkillDataLst) order.push_back(slot.get());
-    const float draw = count < static_cast<int32_t>(order.size()) ? Utils::Range(120) : 0;
+    const float roll = count < static_cast<int32_t>(order.size()) ? Utils::Range(120) : 0;
     const auto middle = order.begin() + static_cast<ptrdiff_t>((std::max<size_t>(order.size(), 1) - 1) / 2);
-    if (draw > 80) {
+    if (roll > 80) {
         std::ranges::reverse(order);
-    } else if (draw > 40) {
+    } else if (roll > 40) {
         std::reverse(order.begin(), middle);
         std::rotate(order.begin(), middle, order.end());
     }
     for (PositiveSkillData* slot : order)
-        if (slot->mAttackType == school && count-- > 0) slot->ChangeSkillCd(-cd);
+        if (slot->mAttackType == attackType && count-- > 0) slot->ChangeSkillCd(-cd);
 }
 
-// ------------------------------------------------------------------ how they fire
+// ------------------------------------------------------------------ use
 
 void LogicHero::updateSkill(float dt) {
     if (mSkillCdTime > 0) mSkillCdTime -= dt;
     if (mDashSkill) mDashSkill->onUpdate(dt);
-    for (size_t i = 0; i < mSkillDataLst.size(); ++i) {  // a use may bring him another one
+    for (size_t i = 0; i < mSkillDataLst.size(); ++i) {  // using a skill may add another one to the list
         PositiveSkillData& slot = *mSkillDataLst[i];
         slot.onUpdate(dt);
         if (slot.mCanUse && slot.CheckCanUse() && mSkillCdTime <= 0) startUse(slot);
@@ -201,7 +202,7 @@ void LogicHero::startUse(PositiveSkillData& slot) {
     startCoroutine(*this, castAfterDelay(&slot));
 }
 
-/// The motion comes first; then one cast, or with luck several, one after the other.
+/// Waits for the animation, then starts the casts: usually one, sometimes several in a row.
 Coroutine LogicHero::castAfterDelay(Ref<PositiveSkillData> slot) {
     co_yield Seconds(static_cast<float>(mCfg->skillDelay) / 1000);
     const int32_t count = slot ? slot->rollCastCount() : 0;

@@ -8,16 +8,16 @@
 #include "battle/models/unit_render.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "platform/class_binding.h"
 
-// ------------------------------------------------------------------ a life
+// ------------------------------------------------------------------ life cycle
 
-/// Nobody shares them: whoever had these before goes without.
+/// Takes over the data: a monster that used it before loses it.
 void LogicMonster::SetMonsterData(UnitMonsterData& data) {
     if (mMonsterData == &data) return;
     if (data.mUnit) data.mUnit->detachData();
-    if (UnitMonsterData* const before = mMonsterData) before->Release();
+    if (UnitMonsterData* const previous = mMonsterData) previous->Release();
     mScriptData.reset();
     mMonsterData = &data;
     mData = &data;
@@ -79,8 +79,8 @@ void LogicMonster::onBuffsChanged() {
 }
 
 UpdateResult LogicMonster::onUpdate(float dt) {
-    if (LogicUnit::onUpdate(dt) == UpdateResult::Over) return UpdateResult::Over;
-    if (!object().activeInHierarchy()) return UpdateResult::On;
+    if (LogicUnit::onUpdate(dt) == UpdateResult::Finished) return UpdateResult::Finished;
+    if (!object().activeInHierarchy()) return UpdateResult::Continue;
     handleMove(dt);
     if (std::exchange(mInDirect, false)) transform().setRotation(Quat::lookRotation(mTargetDir));
     if ((mLogicTime -= dt) <= 0) {
@@ -88,7 +88,7 @@ UpdateResult LogicMonster::onUpdate(float dt) {
         if (mBTree) mBTree->Tick(BTTree::TickInterval);
     }
     mSkillLst.update(dt);
-    return UpdateResult::On;
+    return UpdateResult::Continue;
 }
 
 void LogicMonster::releaseTree() {
@@ -112,7 +112,7 @@ void LogicMonster::Dispose() {
     RemoveBoom();
 }
 
-// ------------------------------------------------------------------ turning and moving
+// ------------------------------------------------------------------ rotation and movement
 
 void LogicMonster::SetRotation(Vec3 direct) {
     LogicUnit::Rotation(direct);
@@ -130,13 +130,13 @@ void LogicMonster::Rotation(Vec3 direct) {
     LogicUnit::Rotation(direct);
     transform().setRotation(Quat::lookRotation(slerp(transform().forward(), direct, 0.7f)));
 }
-/// Most of the way; the last of it is in `Rotation`.
+/// The last frame stops short of `direct`; `Rotation` does the rest.
 Coroutine LogicMonster::turnOverFrames(Vec3 direct, int32_t steps) {
     const Vec3 from = mDirect;
     for (int32_t i = 0; i < steps; ++i) {
         co_yield EndOfFrame();
-        const Vec3 now = slerp(from, direct, static_cast<float>(i) / static_cast<float>(steps));
-        Rotation({now.x, 0, now.z});
+        const Vec3 current = slerp(from, direct, static_cast<float>(i) / static_cast<float>(steps));
+        Rotation({current.x, 0, current.z});
     }
 }
 
@@ -180,7 +180,7 @@ bool LogicMonster::CheckCanUseSkillByIndex(int32_t index, bool checkCurSkill) co
     return mSkillDataLst[size_t(index)].CheckCanUse();
 }
 bool LogicMonster::CheckInUseSkillByIndex(int32_t index) const {
-    const MonsterSkillBase* cast = mSkillLst.find([index](const MonsterSkillBase& one) { return one.mSkillIndex == index; });
+    const MonsterSkillBase* cast = mSkillLst.find([index](const MonsterSkillBase& active) { return active.mSkillIndex == index; });
     return cast && !cast->mCanLogic;
 }
 bool LogicMonster::CheckInSkillAttackDis(int32_t index, float dis) const {
@@ -209,27 +209,27 @@ UnitRender* LogicMonster::Render() const { return mRender.get(); }
 bool LogicMonster::IsBoss() const { return mCfg && mCfg->boss; }
 bool LogicMonster::CanDizzy() const { return !Die() && mCfg->dizzy; }
 
-/// Numbers of one frame on one boss stand above each other.
-void LogicMonster::ShowHitNum(int32_t hurt, DamageNumber number) {
+/// Numbers that appear on a boss in the same frame are placed above each other.
+void LogicMonster::ShowHitNum(int32_t damage, DamageNumber number) {
     const uint32_t frame = loop().time().frame;
     mHitCount = std::exchange(mHitFrame, frame) == frame && IsBoss() ? mHitCount + 1 : 0;
-    MapUIMgr::GetInstance().AddHurtUI(number, hurt, GetUIPoint(0)->position() + Up * (0.3f * static_cast<float>(mHitCount)));
+    MapUIMgr::GetInstance().AddHurtUI(number, damage, GetUIPoint(0)->position() + Up * (0.3f * static_cast<float>(mHitCount)));
 }
 
-void LogicMonster::HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) {
+void LogicMonster::HandleHited(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) {
     if (mInvincible || Die()) return;
     UnitMgr& units = UnitMgr::GetInstance();
     mInHurt = true;
-    if (mCfg->boss || mCfg->elite) units.HandleBossEliteHurt(attackType, skillId, *this, hurt);
-    LogicUnit::HandleHited(hurt, skillId, attackType, number);
+    if (mCfg->boss || mCfg->elite) units.HandleBossEliteHurt(attackType, skillId, *this, damage);
+    LogicUnit::HandleHited(damage, skillId, attackType, number);
     if (number < DamageNumber::Healing) {
-        ShowHitNum(hurt, number);
-        units.HandleMonsterHurt(attackType, skillId, *this, hurt);
+        ShowHitNum(damage, number);
+        units.HandleMonsterHurt(attackType, skillId, *this, damage);
     } else {
-        MapUIMgr::GetInstance().AddHurtUI(number, hurt, GetUIPoint(1)->position());
+        MapUIMgr::GetInstance().AddHurtUI(number, damage, GetUIPoint(1)->position());
     }
     if (mCfg->boss) raiseEvent(GameEvent::BossHp);
-    if (mData) reactToHit(skillId, attackType);  // else somebody who was told took it away
+    if (mData) reactToHit(skillId, attackType);  // null if a listener has removed the monster
 }
 
 void LogicMonster::reactToHit(int32_t skillId, EAttackType attackType) {
@@ -266,8 +266,8 @@ void LogicMonster::HandleDie() {
     const UnitMgr& units = UnitMgr::GetInstance();
     for (int32_t i = 0; mHaveReward && i < sizeOf(mCfg->propid); ++i) {
         const int32_t prop = idAt(mCfg->propid, i);
-        const int32_t more = units.mSpawner.mHaveMiYao && prop == units.mSpawner.mMiYaoId ? units.mSpawner.mMiYaoPropRatio : 0;
-        if (const int32_t chance = idAt(mCfg->propratio, i); chance >= 100 || chance + more >= Utils::Random(0, 100))
+        const int32_t bonus = units.mSpawner.mHaveMiYao && prop == units.mSpawner.mMiYaoId ? units.mSpawner.mMiYaoPropRatio : 0;
+        if (const int32_t probability = idAt(mCfg->propratio, i); probability >= 100 || probability + bonus >= Utils::Random(0, 100))
             MapMgr::GetInstance().addProps(Pos(), prop, animated);
     }
 }
@@ -288,13 +288,13 @@ void LogicMonster::handleDieState(int32_t) {
         UnitMgr::GetInstance().RemoveMonster(*this, mDieSkillId, mDieAttackType);
 }
 
-/// Of a skill by its row, -1 without it.
+/// Returns the index of a skill in the monster's list, or -1.
 static int32_t indexOf(const LogicMonster& monster, int32_t skillId) {
     const auto found = std::ranges::find(monster.mSkillDataLst, skillId, [](const auto& skill) { return skill.mCfg->id; });
     return found == monster.mSkillDataLst.end() ? -1 : static_cast<int32_t>(found - monster.mSkillDataLst.begin());
 }
 
-/// None of them lives longer than the monster's life.
+/// References for scripts: they become null when the monster returns to its pool.
 static Ref<MonsterSkillData> skillAt(LogicMonster& monster, int32_t index) {
     return static_cast<size_t>(index) < monster.mSkillDataLst.size() ? &monster.mSkillDataLst[size_t(index)] : nullptr;
 }

@@ -1,4 +1,4 @@
-// How the kinds of monsters move, and what else some of them do.
+// The classes derived from `LogicMonster`.
 #include "battle/bullets/bullet.h"
 #include "battle/map/map_mgr.h"
 #include "battle/units/area_query.h"
@@ -10,7 +10,7 @@
 
 static Vec2 toGround(Vec3 v) { return {v.x, v.z}; }
 
-// ------------------------------------------------------------------ in the crowd
+// ------------------------------------------------------------------ agents of the crowd simulation
 
 void LogicRvoMonster::onBegin() {
     mAgent = UnitMgr::GetInstance().mCrowd.addAgent(mUid, toGround(Pos()), mCfg->radius, static_cast<float>(mCfg->speed) * 0.003f);
@@ -44,20 +44,20 @@ void LogicRvoMonster::SetPos(Vec3 pos) {
     mAgent->teleport(mNextPos);
 }
 void LogicRvoMonster::DashMove(float speed, float dt) {
-    const Vec3 way = mDirect * (speed * dt);
-    const bool isFree = !rayCastGround(Pos(), way, length(way) + 1, GameConsts::agentDashMask);
-    SetPos(isFree ? Pos() + way : Pos());  // either way it wants nowhere else
+    const Vec3 offset = mDirect * (speed * dt);
+    const bool isFree = !rayCastGround(Pos(), offset, length(offset) + 1, GameConsts::agentDashMask);
+    SetPos(isFree ? Pos() + offset : Pos());  // in both cases this resets the preferred velocity
 }
 void LogicRvoMonster::SetMaBi(bool mabi) {
     LogicMonster::SetMaBi(mabi);
     if (!IsBoss()) setPreferredVelocity(mabi ? Vec3() : preferredVelocity(), 0.5f);
 }
 
-/// The crowd steps ten times a second; between its steps the monster glides from one place to the next.
+/// The crowd is simulated ten times a second. In between, the monster moves smoothly to the agent's last position.
 void LogicRvoMonster::handleMove(float dt) {
-    if (!mAgent) return;  // it left the crowd in this very step
+    if (!mAgent) return;  // the monster left the crowd earlier in this update
     if (mAgent->position == mNextPos) {
-        if (mRvoTime >= Crowd::TimeStep) return;  // it stands
+        if (mRvoTime >= Crowd::TimeStep) return;  // has arrived
         mRvoTime += dt;
     } else {
         mPrePos = toGround(Pos());
@@ -68,7 +68,7 @@ void LogicRvoMonster::handleMove(float dt) {
     LogicMonster::SetPos({at.x, 0, at.y});
 }
 
-// ------------------------------------------------------------------ straight on
+// ------------------------------------------------------------------ without the crowd simulation
 
 void LogicNoRvoMonster::onBegin() {
     mMoveMask = mCfg->flightunit ? GameConsts::flyMonsterMoveMask : IsBoss() ? GameConsts::bossMoveMask : GameConsts::monsterMoveMask;
@@ -81,17 +81,17 @@ void LogicNoRvoMonster::step(float length, int32_t mask) {
     if (!rayCastGround(Pos(), mDirect, length + 1, mask)) SetPos(Pos() + mDirect * length);
 }
 
-// ------------------------------------------------------------------ kinds with a habit
+// ------------------------------------------------------------------ special behaviour
 
-/// What kills others at once beats it.
+/// Effects that kill other monsters instantly only use up its HP.
 void LogicTuTengMonster::HandleHitDie(float) {
-    auto hurt = static_cast<int32_t>(mData->HP());
-    HandleHited(hurt, -1, EAttackType::Common, DamageNumber::Hit);
+    auto damage = static_cast<int32_t>(mData->HP());
+    HandleHited(damage, -1, EAttackType::Common, DamageNumber::Hit);
 }
-void LogicTuTengMonster::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, DamageNumber) {
+void LogicTuTengMonster::HandleHited(int32_t& damage, int32_t, EAttackType attackType, DamageNumber) {
     if (mInvincible) return;
     mInHurt = true;
-    mData->HandleHurt(hurt, attackType);
+    mData->HandleHurt(damage, attackType);
     if (!Die()) return SetTrigger(EAnimParametor::Hit);
     ClearBuffs();
     SetInvincilbe(true);
@@ -101,7 +101,7 @@ void LogicTuTengMonster::HandleHited(int32_t& hurt, int32_t, EAttackType attackT
 }
 
 namespace {
-/// Once it charges it goes straight on, whoever is in the way.
+/// Once its charge has begun it moves straight on, without avoiding others.
 struct LogicEGuanMonster : LogicRvoMonster {
     bool mInForwardMove = false;
     void SetForwardMove() override { mInForwardMove = true; }
@@ -114,34 +114,34 @@ struct LogicEGuanMonster : LogicRvoMonster {
     }
 };
 
-/// Explodes when it dies.
+/// Fires the bullet of its second skill when it dies.
 struct LogicBoomMonster : LogicRvoMonster {
     void handleDieState(int32_t die) override {
         const auto skill = findRow<MonsterSkillConfig>(idAt(mCfg->skills, 1));
-        const AttackStats shot{EUnitType::All, EAttackType::Common, mData->Attack(), toInt(mData->Crit()), mData->CritHarm()};
-        if (Die() && skill) fire(shot, idAt(skill->bullet, 0), {.pos = Pos(), .dir = Up});
+        const AttackStats stats{EUnitType::All, EAttackType::Common, mData->Attack(), toInt(mData->Crit()), mData->CritHarm()};
+        if (Die() && skill) fire(stats, idAt(skill->bullet, 0), {.pos = Pos(), .dir = Up});
         LogicRvoMonster::handleDieState(die);
     }
 };
 
-/// Loses all that it carries with every hit.
+/// Drops all its loot at every hit.
 struct LogicDiaoLuoMonster : LogicRvoMonster {
-    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) override {
+    void HandleHited(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) override {
         if (mInvincible || Die()) return;
-        LogicRvoMonster::HandleHited(hurt, skillId, attackType, number);
+        LogicRvoMonster::HandleHited(damage, skillId, attackType, number);
         mHaveHited = true;
         for (int32_t i = 0; i < sizeOf(mCfg->propid); ++i) MapMgr::GetInstance().addProps(Pos(), idAt(mCfg->propid, i), false);
     }
 };
 
-/// Has only its buffs to step.
+/// Does nothing but update its buffs.
 struct LogicPotMonster : LogicSummonMonster {
     UpdateResult onUpdate(float dt) override { return LogicUnit::onUpdate(dt); }
 };
 
-/// Any kind that dies with who called it.
-template <class Kind>
-struct Summoned : Kind {
+/// Extends a monster class: the monster dies with its summoner.
+template <class Base>
+struct Summoned : Base {
     PooledRef<LogicMonster> mDependMonster;
     bool mHasSummoner = false;
     void SetDependMonster(LogicMonster* monster) override {
@@ -149,21 +149,22 @@ struct Summoned : Kind {
         mHasSummoner = monster != nullptr;
     }
     void onBegin() override {
-        Kind::onBegin();
+        Base::onBegin();
         SetDependMonster(nullptr);
     }
     UpdateResult onUpdate(float dt) override {
-        const UpdateResult answer = Kind::onUpdate(dt);
-        const bool isAlone = mHasSummoner && (!mDependMonster || mDependMonster->Die());  // a boss is gone when its fall was watched
-        if (this->Die() || !isAlone) return answer;
+        const UpdateResult result = Base::onUpdate(dt);
+        // Null once the summoner has returned to its pool.
+        const bool isAlone = mHasSummoner && (!mDependMonster || mDependMonster->Die());
+        if (this->Die() || !isAlone) return result;
         this->SetDie(true);
-        return UpdateResult::Over;
+        return UpdateResult::Finished;
     }
 };
 
-template <class Kind>
+template <class Base>
 std::vector<Member> summonedMembers() {
-    return {{"mDependMonster", property(+[](Summoned<Kind>& self) { return self.mDependMonster.get(); })}};
+    return {{"mDependMonster", property(+[](Summoned<Base>& self) { return self.mDependMonster.get(); })}};
 }
 
 ClassBinding<LogicRvoMonster, LogicMonster> rvoMonster("LogicRvoMonster", {});

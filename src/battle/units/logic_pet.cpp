@@ -1,4 +1,4 @@
-// Partners: they walk beside the hero. Monsters pay no attention to them.
+// Pets: they walk beside the hero. Monsters ignore them.
 #include "battle/crowd/collide_and_slide.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
@@ -13,7 +13,7 @@
 #include "platform/class_binding.h"
 
 namespace {
-/// The lobby hears how it is.
+/// Attributes of a pet. Reports changes of its HP to the lobby.
 struct UnitPetData : UnitData {
     float mDodgeMult = 1, mArmor = 0, mDownEnemyAttack = 0;
     void SetHP(int64_t hp) override {
@@ -22,16 +22,16 @@ struct UnitPetData : UnitData {
     }
 };
 
-/// Its tree says where it goes, and it walks there straight on.
+/// A pet. Its behaviour tree sets the destination, and it walks there in a straight line.
 struct LogicPet : LogicUnit {
     Ref<UnitRender> mRender;
     RecordPtr<PetCfgItem> mCfg;
     UnitPetData mPetData;
-    std::shared_ptr<UnitPetData> mGivenData;  ///< in their place, by a script
+    std::shared_ptr<UnitPetData> mScriptData;  ///< created by a script, replaces `mPetData`
     BTTree* mBTree = nullptr;
     float mLogicTime = 0, mSpeedMult = 1;
     bool mInMove = false;
-    Vec3 mDestPos, mMajorPos;  ///< where the hero was when it last looked
+    Vec3 mDestPos, mMajorPos;  ///< the hero's position in the last tick of the behaviour tree
 
     void onAwake() override {
         LogicUnit::onAwake();
@@ -52,7 +52,7 @@ struct LogicPet : LogicUnit {
     }
     void Hide() override { releaseTree(); }
     void initPetData(const RecordPtr<UnitPetData>& data) {
-        mGivenData = data;
+        mScriptData = data;
         mData = data.get();
     }
     void Release() override {
@@ -68,22 +68,22 @@ struct LogicPet : LogicUnit {
     }
 
     UpdateResult onUpdate(float dt) override {
-        if (LogicUnit::onUpdate(dt) == UpdateResult::Over) return UpdateResult::Over;
-        if (!object().activeInHierarchy()) return UpdateResult::On;
+        if (LogicUnit::onUpdate(dt) == UpdateResult::Finished) return UpdateResult::Finished;
+        if (!object().activeInHierarchy()) return UpdateResult::Continue;
         walk(dt);
         if ((mLogicTime -= dt) <= 0) {
             mLogicTime += BTTree::TickInterval;
             if (mBTree) mBTree->Tick(BTTree::TickInterval);
         }
-        return UpdateResult::On;
+        return UpdateResult::Continue;
     }
     void walk(float dt) {
         if (!mInMove || !CanMove()) return;
-        const Vec3 way = mDestPos - Pos();
+        const Vec3 offset = mDestPos - Pos();
         const float step = mData->Speed() * mSpeedMult * dt;
-        if (length(way) <= step) return StopMove();
-        Rotation(slerp(mDirect, normalise(way), std::min(dt * 8, 1.0f)));
-        SetPos(collideAndSlide(Pos(), normalise(way), step));
+        if (length(offset) <= step) return StopMove();
+        Rotation(slerp(mDirect, normalise(offset), std::min(dt * 8, 1.0f)));
+        SetPos(collideAndSlide(Pos(), normalise(offset), step));
     }
 
     UnitRender* Render() const override { return mRender.get(); }
@@ -107,14 +107,14 @@ struct LogicPet : LogicUnit {
         SetFloat(EAnimParametor::Speed, 0);
     }
     void MoveOffset(Vec3 offset, float, bool checkCollider) override {
-        constexpr float Room = 0.6f;
-        if (!checkCollider || !rayCastGround(Pos(), offset, Room, GameConsts::monsterMoveMask)) SetPos(Pos() + offset);
+        constexpr float MinDistance = 0.6f;
+        if (!checkCollider || !rayCastGround(Pos(), offset, MinDistance, GameConsts::monsterMoveMask)) SetPos(Pos() + offset);
     }
 
-    void HandleHited(int32_t& hurt, int32_t skillId, EAttackType attackType, DamageNumber number) override {
+    void HandleHited(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) override {
         if (mInvincible || Die()) return;
         mInHurt = true;
-        LogicUnit::HandleHited(hurt, skillId, attackType, number);
+        LogicUnit::HandleHited(damage, skillId, attackType, number);
         const int32_t audio = !mCfg ? 0 : Die() ? mCfg->dieAudio : mCfg->hitaudio;
         if (audio > 0) PlayAudio(audio);
     }
@@ -126,19 +126,20 @@ struct LogicPet : LogicUnit {
     void handleDieState(int32_t) override { Release(); }
 };
 
-/// After the hero until it is beside him. It looks only now and then, so it walks on to where he will be by then; who was left
-/// far behind is there at once.
+/// Follows the hero to a point beside them. The tree ticks only every 0.3 s, so the destination is where the hero will be at the
+/// next tick. A pet that is too far away is moved there at once.
 ActionBinding follow("PetFollowMajor", "unit", [](LogicPet& pet) {
-    constexpr float Beside = 1.2f, Near = 1.7f, Lost = 12;
+    constexpr float TargetDistance = 1.2f, StartDistance = 1.7f, TeleportDistance = 12;
     const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
     if (!hero) return;
-    const Vec3 at = hero->Pos(), moved = at - std::exchange(pet.mMajorPos, at), place = at + directionTo(at, pet.Pos()) * Beside;
-    const float far = length(pet.Pos() - at);
-    if (far > Lost) {
+    const Vec3 at = hero->Pos(), moved = at - std::exchange(pet.mMajorPos, at);
+    const Vec3 target = at + directionTo(at, pet.Pos()) * TargetDistance;
+    const float distance = length(pet.Pos() - at);
+    if (distance > TeleportDistance) {
         pet.StopMove();
-        pet.SetPos(place);
-    } else if (far > Near || length(moved) > 0.1f) {
-        pet.MoveDest(place + moved);
+        pet.SetPos(target);
+    } else if (distance > StartDistance || length(moved) > 0.1f) {
+        pet.MoveDest(target + moved);
     }
 });
 TreeDefinition partner(101, "BTSelector \"root\"\n  CheckOwnUnit\n  PetFollowMajor");
@@ -168,7 +169,7 @@ ClassBinding<LogicPet, LogicUnit> pet("LogicPet", {
 }  // namespace
 
 LogicUnit* UnitMgr::AddPet(int32_t id) {
-    constexpr float Quicker = 1.2f;  // than the hero, or it would never catch up
+    constexpr float SpeedFactor = 1.2f;  // faster than the hero, to catch up
     const auto row = PetConfig::GetInstance().GetConfigItem(id);
     auto* const pet = row && mMajor ? UnitPoolMgr::GetInstance().Spawn<LogicPet>(row->modelId) : nullptr;
     if (!pet) return nullptr;
@@ -176,7 +177,7 @@ LogicUnit* UnitMgr::AddPet(int32_t id) {
     pet->mCfg = row;
     UnitData& data = pet->mPetData;
     data.mMaxHp = data.mHp = mMajor->mData->mMaxHp;
-    data.mSpeed = data.mBaseSpeed = mMajor->mData->mBaseSpeed * Quicker;
+    data.mSpeed = data.mBaseSpeed = mMajor->mData->mBaseSpeed * SpeedFactor;
     data.mPos = mMajor->Pos() - mMajor->Direct();
     pet->mMajorPos = mMajor->Pos();
     pet->initData(0, id, data.mPos, 0);

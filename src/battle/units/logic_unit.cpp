@@ -17,7 +17,7 @@
 void LogicUnit::onAwake() {
     if (Collider* collider = object().get<Collider>()) collider->owner = this;
 }
-/// A script may end any object of the scene, also one that the battle counts on.
+/// Scripts may destroy any object of the scene, also a unit that is still in the lists.
 void LogicUnit::onDestroy() {
     if (UnitMgr* units = UnitMgr::TryGetInstance()) units->removeFromLists(*this);
 }
@@ -52,9 +52,9 @@ UpdateResult LogicUnit::onUpdate(float dt) {
     return finishIf(Die());
 }
 
-void LogicUnit::HandleHited(int32_t& hurt, int32_t, EAttackType attackType, DamageNumber) {
+void LogicUnit::HandleHited(int32_t& damage, int32_t, EAttackType attackType, DamageNumber) {
     if (mInvincible) return;
-    mData->HandleHurt(hurt, attackType);
+    mData->HandleHurt(damage, attackType);
     if (!Die()) SetTrigger(EAnimParametor::Hit);
 }
 
@@ -69,16 +69,16 @@ void LogicUnit::Dispose() { ClearBuffs(); }
 BuffBase* LogicUnit::AddBuff(int32_t id) {
     const std::shared_ptr<BuffCfgItem> row = findRowOrLog<BuffConfig>(id);
     if (!row || mBuffLst.isClearing()) return nullptr;
-    BuffBase* buff = mBuffLst.find([&](const BuffBase& one) {
-        return one.mCfg->id == id || (one.mCfg->replace && one.mCfg->type == row->type);
+    BuffBase* buff = mBuffLst.find([&](const BuffBase& active) {
+        return active.mCfg->id == id || (active.mCfg->replace && active.mCfg->type == row->type);
     });
     if (buff) {
         buff->ReFresh(*row);
-    } else if (BattleObjectPtr<BuffBase> made = TypeRegistry<BuffBase>::create(row->type)) {
-        made->initData(*this, row);
-        buff = &mBuffLst.add(std::move(made));
+    } else if (BattleObjectPtr<BuffBase> created = TypeRegistry<BuffBase>::create(row->type)) {
+        created->initData(*this, row);
+        buff = &mBuffLst.add(std::move(created));
     } else {
-        logMissing("class for buffs of kind", row->type);
+        logMissing("class for buffs of type", row->type);
     }
     onBuffsChanged();
     return buff;
@@ -87,7 +87,7 @@ BuffBase* LogicUnit::AddBuff(int32_t id) {
 void LogicUnit::updateBuff(float dt) {
     if (mBuffLst.update(dt) > 0) onBuffsChanged();
 }
-/// Of several the newest.
+/// Ends the newest buff of this type.
 void LogicUnit::ExitBuff(EBuffType type) {
     exitBuff(mBuffLst.findLast([type](const BuffBase& buff) { return buff.Type() == type; }));
 }
@@ -105,7 +105,7 @@ BuffBase* LogicUnit::GetBuff(EBuffType type) const {
     return mBuffLst.find([type](const BuffBase& buff) { return buff.Type() == type; });
 }
 
-// ------------------------------------------------------------------ what it shows
+// ------------------------------------------------------------------ animations and attachment points
 
 void LogicUnit::Rotation(Vec3 direct) {
     mDirect = direct;
@@ -131,7 +131,7 @@ void LogicUnit::PlayAudio(int32_t audioId, float time) const {
     AudioManager::GetInstance().Play3DOneShot(audioId, Pos(), time);
 }
 
-/// It leaves the map, though nobody beat it.
+/// Removes the unit from the map view without killing it.
 static void hideFromMap(LogicUnit& self) {
     SceneMgr::GetInstance().SendMsg(ESceneEvent::MonsterHide, {self.mUid, self.Pos()});
     self.SetInvincilbe(true);
@@ -182,7 +182,7 @@ static ClassBinding<LogicUnit, Component> logicUnit("LogicUnit", {
     {"RecoverAllHp", method([](LogicUnit& self) { self.mData->RecoverHp(); })},
     {"AddBuff", &LogicUnit::AddBuff},
     {"ExitBuff", overload<int32_t>(&LogicUnit::ExitBuff)},
-    {"ExitBuff", overload<EBuffType>(&LogicUnit::ExitBuff)},  // a kind by its name; a number is a row
+    {"ExitBuff", overload<EBuffType>(&LogicUnit::ExitBuff)},  // the type by its name; a number would be the id of a row
     {"GetBuff", overload<int32_t>(&LogicUnit::GetBuff)},
     {"GetBuffByType", overload<EBuffType>(&LogicUnit::GetBuff)},
     {"checkHaveBuff", method([](LogicUnit& self, int32_t id) { return self.GetBuff(id) != nullptr; })},
@@ -227,7 +227,7 @@ static ClassBinding<LogicUnit, Component> logicUnit("LogicUnit", {
     {"SetMapTarget", &LogicUnit::SetMapTarget},
     {"ResetMapTarget", method([](LogicUnit& self) { self.mMapTarget = nullptr; })},
     {"Release", method([](LogicUnit& self) {
-         UnitMgr::GetInstance().removeFromLists(self);  // or the battle would go on stepping it
+         UnitMgr::GetInstance().removeFromLists(self);  // otherwise the battle would go on updating it
          self.Release();
      })},
 });

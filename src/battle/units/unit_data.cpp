@@ -10,7 +10,7 @@
 #include "battle/core/saturating_math.h"
 #include "battle/core/table_rows.h"
 #include "config/tables/units.h"
-#include "foundation/tell.h"
+#include "foundation/notify_mgr.h"
 #include "lobby/hero_data.h"
 #include "net/message.pb.h"
 #include "platform/class_binding.h"
@@ -34,20 +34,20 @@ void UnitData::initAttr(eAttr kind, int32_t value) {
 }
 int32_t UnitData::Attack() const { return toInt(std::floor(mMultAttack * static_cast<float>(mAttack))); }
 
-void UnitData::applyDamageMultipliers(int32_t& hurt) const {
-    if (mMultHit > 1) hurt = scaled(mMultHit, hurt);
-    applyDamageReduction(hurt);
+void UnitData::applyDamageMultipliers(int32_t& damage) const {
+    if (mMultHit > 1) damage = scaled(mMultHit, damage);
+    applyDamageReduction(damage);
 }
-/// What protects may take all of a hit, but makes it no healing.
-void UnitData::applyDamageReduction(int32_t& hurt) const {
-    if (mWoundMult > 0.0001f) hurt = scaled(std::max(1 - mWoundMult, 0.0f), hurt);
+/// Damage reduction may absorb a whole hit, but never turns it into healing.
+void UnitData::applyDamageReduction(int32_t& damage) const {
+    if (mWoundMult > 0.0001f) damage = scaled(std::max(1 - mWoundMult, 0.0f), damage);
 }
-void UnitData::HandleHurt(int32_t& hurt, EAttackType) {
-    applyDamageMultipliers(hurt);
-    SetHP(addSaturated(mHp, -int64_t{hurt}));
+void UnitData::HandleHurt(int32_t& damage, EAttackType) {
+    applyDamageMultipliers(damage);
+    SetHP(addSaturated(mHp, -int64_t{damage}));
 }
 
-// ------------------------------------------------------------------ monsters
+// ------------------------------------------------------------------ UnitMonsterData
 
 void UnitMonsterData::initData(Vec3 pos, int32_t id, int32_t uid) {
     mCfg = MonsterConfig::GetInstance().GetConfigItem(id);
@@ -66,9 +66,9 @@ void UnitMonsterData::initData(Vec3 pos, int32_t id, int32_t uid) {
     mHurtTypeMults.fill(1);
 }
 
-void UnitMonsterData::HandleHurt(int32_t& hurt, EAttackType attackType) {
-    if (const float mult = mHurtTypeMults.at(size_t(attackType)); mult > 1) hurt = scaled(mult, hurt);
-    UnitData::HandleHurt(hurt, attackType);
+void UnitMonsterData::HandleHurt(int32_t& damage, EAttackType attackType) {
+    if (const float mult = mHurtTypeMults.at(size_t(attackType)); mult > 1) damage = scaled(mult, damage);
+    UnitData::HandleHurt(damage, attackType);
 }
 
 void UnitMonsterData::Hide() {
@@ -85,7 +85,7 @@ void UnitMonsterData::Release() {
     PoolDataMgr::GetInstance().Despawn(mPoolName, *this);
 }
 
-// ------------------------------------------------------------------ the hero
+// ------------------------------------------------------------------ UnitHeroData
 
 void UnitHeroData::initData(Vec3 pos) {
     mPos = pos;
@@ -134,7 +134,7 @@ void UnitHeroData::SetAddSpeed(float mult) {
 }
 void UnitHeroData::SetMaxHp(float mult) {
     mMaxHpMult += mult;
-    mCurMaxHp = std::max(scaled(mMaxHpMult, mMaxHp), 1);  // whatever he paid with
+    mCurMaxHp = std::max(scaled(mMaxHpMult, mMaxHp), 1);  // at least 1, whatever passive skills cost
     mHp = std::min(mHp, mCurMaxHp);
 }
 void UnitHeroData::SetQiSpeedMult(float mult) {
@@ -171,27 +171,27 @@ int32_t UnitHeroData::Attack() const {
     return toInt(std::floor((mExtraAttack + mMultAttack) * static_cast<float>(mAttack)));
 }
 
-void UnitHeroData::HandleHurt(int32_t& hurt, EAttackType) {
+void UnitHeroData::HandleHurt(int32_t& damage, EAttackType) {
     if (!mRecoverQiNoHurt) mQiCd = mMaxQiCd;
-    applyDamageReduction(hurt);
+    applyDamageReduction(damage);
     if (mExtraHp > 0) {
-        addTo(mQiDamageNum, hurt);
-        const int64_t left = addSaturated(mExtraHp, -int64_t{hurt});
+        addTo(mQiDamageNum, damage);
+        const int64_t left = addSaturated(mExtraHp, -int64_t{damage});
         SetExtraHP(std::max<int64_t>(left, 0));
-        hurt = static_cast<int32_t>(std::max<int64_t>(-left, 0));
+        damage = static_cast<int32_t>(std::max<int64_t>(-left, 0));
         if (left >= 0) return;
     }
-    handleHurtByQi(hurt);
+    handleHurtByQi(damage);
 }
 
-void UnitHeroData::handleHurtByQi(int32_t hurt) {
+void UnitHeroData::handleHurtByQi(int32_t damage) {
     if (mQiHp <= 0) {
-        addTo(mHpDamageNum, hurt);
-        SetHP(addSaturated(mHp, -int64_t{hurt}));
+        addTo(mHpDamageNum, damage);
+        SetHP(addSaturated(mHp, -int64_t{damage}));
         return;
     }
-    const int64_t left = addSaturated(mQiHp, -int64_t{hurt});
-    SetQiHp(std::max<int64_t>(left, 0));  // one that watches the qi may take the rest upon itself
+    const int64_t left = addSaturated(mQiHp, -int64_t{damage});
+    SetQiHp(std::max<int64_t>(left, 0));  // a passive skill that listens to qi may set `mNoHurt`
     if (left > 0 || std::exchange(mNoHurt, false)) return;
     SetHP(addSaturated(mHp, left));
 }
@@ -208,12 +208,12 @@ void UnitHeroData::RecoverQiValue(float ratio) {
     SetQiHp(addSaturated(mQiHp, add));
 }
 
-/// Scripts write places as they like.
+/// Reads a position from a `Vec3` or from a table with x, y and z.
 static Vec3 toPosition(const Value& value) {
     const auto* const table = std::get_if<ScriptValue>(&value.data);
     if (!table) return value.as<Vec3>();
-    const auto along = [table](const char* axis) { return static_cast<float>(numberOf(getField(*table, axis))); };
-    return {along("x"), along("y"), along("z")};
+    const auto axisValue = [table](const char* axis) { return static_cast<float>(numberOf(getField(*table, axis))); };
+    return {axisValue("x"), axisValue("y"), axisValue("z")};
 }
 
 static ClassBinding<UnitData> unitData("UnitData", {
@@ -229,17 +229,17 @@ static ClassBinding<UnitData> unitData("UnitData", {
     {"mPos", &UnitData::mPos},
     {"mPower", &UnitData::mPower}, {"Power", &UnitData::mPower},
     {"initData", method([](UnitData& self, const Value& args) {
-         const Args all = itemsOf(args);
-         if (all.empty()) throw ArgumentError("a place expected");
-         self.mPos = toPosition(all[0]);
+         const Args items = itemsOf(args);
+         if (items.empty()) throw ArgumentError("position expected");
+         self.mPos = toPosition(items[0]);
          self.mMultCritHarm = 0;
          self.mMultHit = 1;
          self.mDie = false;
      })},
     {"initAttrData", method([](UnitData& self, const Value& list) {
-         for (const Value& one : itemsOf(list)) {
+         for (const Value& attribute : itemsOf(list)) {
              AttrData data;
-             data.initData(one.as<std::shared_ptr<msg::pAttr>>());
+             data.initData(attribute.as<std::shared_ptr<msg::pAttr>>());
              self.initAttr(data.AttrType, data.AttrValue);
          }
      })},
@@ -275,9 +275,9 @@ static ClassBinding<UnitMonsterData, UnitData> monsterData("UnitMonsterData", {
     {"mCfg", &UnitMonsterData::mCfg}, {"mInitPos", &UnitMonsterData::mInitPos},
     {"mInShow", &UnitMonsterData::mInShow},
     {"initData", method([](UnitMonsterData& self, const Value& args) {
-         const Args all = itemsOf(args);
-         if (all.size() < 3) throw ArgumentError("a place, a row and a number expected");
-         self.initData(toPosition(all[0]), toInt(numberOf(all[1])), toInt(numberOf(all[2])));
+         const Args items = itemsOf(args);
+         if (items.size() < 3) throw ArgumentError("position, monster id and uid expected");
+         self.initData(toPosition(items[0]), toInt(numberOf(items[1])), toInt(numberOf(items[2])));
      })},
     {"Hide", &UnitMonsterData::Hide},
 });
@@ -293,19 +293,19 @@ static PassiveActions::PassiveEvent eventOf(EAttrType attribute) {
     throw ArgumentError("there is no attribute " + std::to_string(static_cast<int32_t>(attribute)));
 }
 
-/// What scripts remember of a skill, by its number.
+/// Values that scripts store for a skill, by skill id.
 template <class V>
-static V valueIn(const OrderedMap<int32_t, V>& dict, int32_t id, V otherwise) {
-    const auto known = dict.find(id);
-    return known == dict.end() ? otherwise : known->second;
+static V valueIn(const OrderedMap<int32_t, V>& dict, int32_t id, V fallback) {
+    const auto entry = dict.find(id);
+    return entry == dict.end() ? fallback : entry->second;
 }
 template <auto Dict>
 static constexpr auto stores = method([](UnitHeroData& self, int32_t id, typename std::decay_t<decltype(self.*Dict)>::mapped_type value) {
     (self.*Dict)[id] = value;
 });
-template <auto Dict, int Otherwise>
+template <auto Dict, int Fallback>
 static constexpr auto reads = method([](UnitHeroData& self, int32_t id) {
-    return valueIn(self.*Dict, id, typename std::decay_t<decltype(self.*Dict)>::mapped_type(Otherwise));
+    return valueIn(self.*Dict, id, typename std::decay_t<decltype(self.*Dict)>::mapped_type(Fallback));
 });
 
 static ClassBinding<UnitHeroData, UnitData> heroData("UnitHeroData", {

@@ -15,21 +15,21 @@
 #include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
-#include "foundation/tell.h"
 #include "foundation/utils.h"
 #include "lobby/player_data_mgr.h"
 
-using Moment = PassiveActions::PassiveEvent;
+using Event = PassiveActions::PassiveEvent;
 
-/// The last come first: whoever leaves during its own step has no one behind it who was not stepped.
+/// Updates the units from the newest to the oldest, so that a unit that is removed during its own update does not make the loop
+/// skip another one. An exception ends only this unit's update.
 template <class Unit>
 static void updateAll(std::vector<Unit*>& units, float dt) {
     for (size_t i = units.size(); i-- > 0;) {
         if (i >= units.size()) continue;
         Unit& unit = *units[i];
         try {
-            if (unit.onUpdate(dt) == UpdateResult::On) continue;
-            if (i >= units.size() || units[i] != &unit) continue;  // somebody took it away meanwhile
+            if (unit.onUpdate(dt) == UpdateResult::Continue) continue;
+            if (i >= units.size() || units[i] != &unit) continue;  // the unit was removed during its update
             if (unit.MapType() == EMapType::Pet) std::erase(units, &unit);
             unit.HandleDie();
         } catch (const std::exception& error) {
@@ -40,7 +40,7 @@ static void updateAll(std::vector<Unit*>& units, float dt) {
 void UnitMgr::onUpdate(float dt) {
     MapUIMgr::GetInstance().onUpdate(dt);
     mCrowd.onUpdate(dt);
-    notifyPassives(Moment::Update, &PassiveAction::onUpdate, dt);
+    notifyPassives(Event::Update, &PassiveAction::onUpdate, dt);
     mSpawner.onUpdate(dt);
     if (mSpawner.mInBossState)
         mSpawner.handleBossState(dt);
@@ -51,7 +51,8 @@ void UnitMgr::onUpdate(float dt) {
     startDueEvent(dt);
     mEventLst.update(dt, mSpawner.mKillCount);
 }
-/// One a frame, the last of the list first; the clocks of those before it stand still meanwhile.
+/// Starts at most one event per frame, from the end of the list. The timers of the events before it are not updated in that
+/// frame.
 void UnitMgr::startDueEvent(float dt) {
     for (size_t i = mEventDataLst.size(); i-- > 0;) {
         if (!mEventDataLst[i].onUpdate(dt, mSpawner.mKillCount)) continue;
@@ -62,9 +63,9 @@ void UnitMgr::startDueEvent(float dt) {
     }
 }
 
-// ------------------------------------------------------------------ who comes and goes
+// ------------------------------------------------------------------ adding and removing units
 
-/// What he is worth comes first: his skills begin with it.
+/// Attributes come before skills, because skills copy them.
 LogicHero* UnitMgr::AddMajor(Vec3 pos, const HeroData& data) {
     const auto row = HeroConfig::GetInstance().GetConfigItem(data.mId);
     LogicHero* const hero = row ? UnitPoolMgr::GetInstance().Spawn<LogicHero>(row->modelId) : nullptr;
@@ -103,7 +104,7 @@ void UnitMgr::OpStop() {
     if (mMajor && !GameMgr::GetInstance().mPauseGame) mMajor->OpStop();
 }
 
-/// Monsters are born on whole metres.
+/// Monsters spawn on whole metres.
 LogicMonster* UnitMgr::AddMonster(int32_t id, Vec3 pos) { return addAt(id, {std::trunc(pos.x), 0.1f, std::trunc(pos.z)}); }
 void UnitMgr::AddGuideMonsters(int32_t id, float radius, int32_t count) {
     if (!MonsterConfig::GetInstance().GetConfigItem(id)) return Log::e("MonsterCfg is Null id=", id);
@@ -119,7 +120,7 @@ LogicMonster* UnitMgr::addAt(int32_t id, Vec3 pos) {
     return monster;
 }
 LogicMonster* UnitMgr::AddMonster(const RecordPtr<UnitMonsterData>& data) {
-    if (data->mUnit) throw ArgumentError("these values are another monster's");
+    if (data->mUnit) throw ArgumentError("the data belongs to another monster");
     LogicMonster* const monster = add(*data);
     if (monster) monster->SetMonsterData(data);
     return monster;
@@ -145,7 +146,7 @@ bool UnitMgr::removeFromLists(LogicUnit& unit) {
 
 void UnitMgr::RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType) {
     if (removeFromLists(monster)) {
-        notifyPassives(Moment::Kill, &PassiveAction::onKill, dieType, monster.Pos(), monster);
+        notifyPassives(Event::Kill, &PassiveAction::onKill, dieType, monster.Pos(), monster);
         mSpawner.handleKill(monster, skillId);
     }
     monster.Release();
@@ -165,8 +166,8 @@ MapEvent* UnitMgr::AddMapEvent(int32_t id) {
     return event ? &mEventLst.add(std::move(event)) : nullptr;
 }
 
-void UnitMgr::HandleMapEventStart() { notifyPassives(Moment::EventBegin, &PassiveAction::onEventBegin); }
-void UnitMgr::HandleMapEventSuccess(MapEvent& event) { notifyPassives(Moment::EventSuccess, &PassiveAction::onEventSuccess, event); }
+void UnitMgr::HandleMapEventStart() { notifyPassives(Event::EventBegin, &PassiveAction::onEventBegin); }
+void UnitMgr::HandleMapEventSuccess(MapEvent& event) { notifyPassives(Event::EventSuccess, &PassiveAction::onEventSuccess, event); }
 
 void UnitMgr::onCreate() {
     NotifyMgr::GetInstance().OnMsg(GameEvent::MajorRivive, [this](const Args&) {
@@ -180,15 +181,15 @@ void UnitMgr::onCreate() {
 void UnitMgr::OnDestory() {
     NotifyMgr::GetInstance().UnMsg(GameEvent::MajorRivive, this);
     mEventLst.clear();
-    if (!Loop::exists()) return;  // the units went with it
-    // Who makes way for a boss is in no list any more, and would play his end in the empty scene; whom a script hung elsewhere is
-    // in the lists alone.
+    if (!Loop::exists()) return;  // the units were destroyed with the loop
+    // Monsters that were cleared for a boss are in no list any more, but still play their death below `model`. Units that a
+    // script moved to another parent are only in the lists.
     const Transform* const model = MapMgr::GetInstance().mModel.get();
-    std::vector<LogicUnit*> all = mTeamLst;
-    all.insert(all.end(), mMonsterLst.begin(), mMonsterLst.end());
+    std::vector<LogicUnit*> units = mTeamLst;
+    units.insert(units.end(), mMonsterLst.begin(), mMonsterLst.end());
     for (size_t i = 0; model && i < model->children().size(); ++i)
-        if (LogicUnit* const unit = model->children()[i]->object().get<LogicUnit>()) all.push_back(unit);
-    for (LogicUnit* unit : all) {
+        if (LogicUnit* const unit = model->children()[i]->object().get<LogicUnit>()) units.push_back(unit);
+    for (LogicUnit* unit : units) {
         unit->Dispose();
         unit->object().destroy();
     }
@@ -196,84 +197,84 @@ void UnitMgr::OnDestory() {
     mTeamLst.clear();
 }
 
-// ------------------------------------------------------------------ who is there
+// ------------------------------------------------------------------ queries
 
 LogicMonster* UnitMgr::GetMonster(int32_t uid) const {
     const auto found = std::ranges::lower_bound(mMonsterLst, uid, {}, &LogicMonster::mUid);
     if (found != mMonsterLst.end() && (*found)->mUid == uid) return *found;
-    const auto numbered = std::ranges::find(mMonsterLst, uid, &LogicMonster::mUid);  // by a script, which may take any number
-    return numbered == mMonsterLst.end() ? nullptr : *numbered;
+    const auto scripted = std::ranges::find(mMonsterLst, uid, &LogicMonster::mUid);  // monsters of scripts may have any uid
+    return scripted == mMonsterLst.end() ? nullptr : *scripted;
 }
 LogicMonster* UnitMgr::GetOneMonster() const {
     const auto found = std::ranges::find_if(mMonsterLst, [](const LogicMonster* monster) { return !monster->Die(); });
     return found == mMonsterLst.end() ? nullptr : *found;
 }
-/// Others may stand before them in the list: what an event brought while they were on their way, or one that is falling.
+/// Prefers a living boss to a dying one, and that to other monsters: the list may begin with monsters of a map event.
 LogicMonster* UnitMgr::GetBoss() const {
-    const auto rank = [](const LogicMonster* one) { return one->IsBoss() ? one->Die() ? 1 : 2 : 0; };
+    const auto rank = [](const LogicMonster* monster) { return monster->IsBoss() ? monster->Die() ? 1 : 2 : 0; };
     const auto found = std::ranges::max_element(mMonsterLst, {}, rank);
     return found == mMonsterLst.end() ? nullptr : *found;
 }
-static bool isAtHeight(const LogicMonster& one, Vec3 pos) { return !one.Die() && std::abs(one.Pos().y - pos.y) < 0.5f; }
+static bool isAtHeight(const LogicMonster& monster, Vec3 pos) { return !monster.Die() && std::abs(monster.Pos().y - pos.y) < 0.5f; }
 std::vector<LogicMonster*> UnitMgr::GetNearMonsters(Vec3 pos, float attackDis) const {
     std::vector<LogicMonster*> near;
-    std::ranges::copy_if(mMonsterLst, std::back_inserter(near), [&](const LogicMonster* one) {
-        return isAtHeight(*one, pos) && length(one->Pos() - pos) <= attackDis;
+    std::ranges::copy_if(mMonsterLst, std::back_inserter(near), [&](const LogicMonster* monster) {
+        return isAtHeight(*monster, pos) && length(monster->Pos() - pos) <= attackDis;
     });
     return near;
 }
 LogicMonster* UnitMgr::GetNearestMonster(Vec3 pos, float) const {
     LogicMonster* nearest = nullptr;
-    float least = 10000;
-    for (LogicMonster* one : mMonsterLst)
-        if (const float distance = length(one->Pos() - pos); isAtHeight(*one, pos) && distance < least) {
-            nearest = one;
-            least = distance;
+    float minDistance = 10000;
+    for (LogicMonster* monster : mMonsterLst)
+        if (const float distance = length(monster->Pos() - pos); isAtHeight(*monster, pos) && distance < minDistance) {
+            nearest = monster;
+            minDistance = distance;
         }
     return nearest;
 }
 int32_t UnitMgr::GetMonsterCount(Vec3 pos, float len) const {
-    return static_cast<int32_t>(std::ranges::count_if(mMonsterLst, [&](const LogicMonster* one) { return length(one->Pos() - pos) <= len; }));
+    return static_cast<int32_t>(std::ranges::count_if(mMonsterLst, [&](const LogicMonster* monster) { return length(monster->Pos() - pos) <= len; }));
 }
 
-void UnitMgr::HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
-    GameMgr::GetInstance().HandleSkillDamage(skillId, hurt);
-    if (const float blood = mMajor ? mMajor->mData->Blood() : 0; blood > 0) mMajor->AddBloodHp(toInt(blood * static_cast<float>(hurt)));
-    notifyPassives(Moment::Hit, &PassiveAction::onHit, attackType, monster, hurt, skillId);
+void UnitMgr::HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage) {
+    GameMgr::GetInstance().HandleSkillDamage(skillId, damage);
+    if (const float blood = mMajor ? mMajor->mData->Blood() : 0; blood > 0) mMajor->AddBloodHp(toInt(blood * static_cast<float>(damage)));
+    notifyPassives(Event::Hit, &PassiveAction::onHit, attackType, monster, damage, skillId);
 }
-void UnitMgr::HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt) {
-    GameMgr::GetInstance().HandleSkillDamage(skillId, hurt);
-    notifyPassives(Moment::EliteHit, &PassiveAction::onEliteHit, attackType, monster, hurt, skillId);
+void UnitMgr::HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage) {
+    GameMgr::GetInstance().HandleSkillDamage(skillId, damage);
+    notifyPassives(Event::EliteHit, &PassiveAction::onEliteHit, attackType, monster, damage, skillId);
 }
 
-/// A share of the hero's bars; 0 as long as there is none.
-template <class Part>
-static auto heroRatio(Part) {
-    return property(+[](UnitMgr& self) { return self.mMajor ? static_cast<float>(Part()(*self.mMajor->mHeroData)) : 0; });
+/// A property of the hero as a fraction; 0 while there is no hero.
+template <class Ratio>
+static auto heroRatio(Ratio) {
+    return property(+[](UnitMgr& self) { return self.mMajor ? static_cast<float>(Ratio()(*self.mMajor->mHeroData)) : 0; });
 }
-static float ratioOf(int64_t of, int64_t whole) { return whole > 0 ? static_cast<float>(of) / static_cast<float>(whole) : 0; }
+static float ratioOf(int64_t value, int64_t max) { return max > 0 ? static_cast<float>(value) / static_cast<float>(max) : 0; }
 
 static float shieldOf(const UnitHeroData& data) { return std::min(ratioOf(data.mExtraHp, data.mMaxHp), 1.0f); }
 static UnitMonsterData* dataOf(const LogicMonster* monster) { return monster ? monster->mMonsterData : nullptr; }
 
-/// Scripts know the waves' members as the unit manager's own.
+/// Binds a member of `mSpawner` for scripts as a member of `UnitMgr`.
 template <auto Own>
 static Member spawnerMember(const char* name) {
     return forwardMember<&UnitMgr::mSpawner, Own>(name);
 }
 
-/// Adds to a list that a script has, whoever is not in it.
+/// Adds the monsters near a position to a script's list, without duplicates.
 using Monsters = std::vector<Ref<LogicMonster>>;
 static std::shared_ptr<Monsters> addNear(UnitMgr& units, Vec3 pos, float attackDis, const std::shared_ptr<Monsters>& ret) {
     if (!ret) throw ArgumentError("a list expected");
-    for (LogicMonster* one : units.GetNearMonsters(pos, attackDis))
-        if (std::ranges::find(*ret, one, &Ref<LogicMonster>::get) == ret->end()) ret->emplace_back(one);
+    for (LogicMonster* monster : units.GetNearMonsters(pos, attackDis))
+        if (std::ranges::find(*ret, monster, &Ref<LogicMonster>::get) == ret->end()) ret->emplace_back(monster);
     return ret;
 }
 
-template <Moment... Moments>
-static constexpr auto addsAction = method([](UnitMgr& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Moments...}); });
-template <Moment Of>
+template <Event... Events>
+static constexpr auto addsAction = method([](UnitMgr& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Events...}); });
+template <Event Of>
 static constexpr auto removesAction = method([](UnitMgr& self, const ScriptValue& table) { removeScriptAction(self.mActions, Of, table); });
 
 static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
@@ -339,22 +340,22 @@ static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
     {"DeleteMonsters", method([](UnitMgr&, int32_t) {})},
     {"AddMapEvent", &UnitMgr::AddMapEvent},
     {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& table) {
-         addScriptAction(self.mActions, table, {Moment::EventBegin, Moment::EventSuccess}, {"HandleEventBegin", "HandleEventSuccess"});
+         addScriptAction(self.mActions, table, {Event::EventBegin, Event::EventSuccess}, {"HandleEventBegin", "HandleEventSuccess"});
      })},
-    {"AddMonsterKillAction", addsAction<Moment::Kill>}, {"RemoveMonsterKillAction", removesAction<Moment::Kill>},
+    {"AddMonsterKillAction", addsAction<Event::Kill>}, {"RemoveMonsterKillAction", removesAction<Event::Kill>},
     {"GetMonsterKillAction", method([](UnitMgr& self, EPassiveSkillType type) {
-         const FoundAction heroRatio = self.mMajor ? findAction(self.mMajor->mActions, Moment::Kill, type) : FoundAction();
-         return heroRatio.action ? heroRatio : findAction(self.mActions, Moment::Kill, type);
+         const FoundAction ofHero = self.mMajor ? findAction(self.mMajor->mActions, Event::Kill, type) : FoundAction();
+         return ofHero.action ? ofHero : findAction(self.mActions, Event::Kill, type);
      })},
-    {"AddMonsterHurtAction", addsAction<Moment::Hit, Moment::Update>}, {"RemoveMonsterHurtAction", removesAction<Moment::Hit>},
-    {"AddBossEliteHurtAction", addsAction<Moment::EliteHit>}, {"RemoveBossEliteHurtAction", removesAction<Moment::EliteHit>},
+    {"AddMonsterHurtAction", addsAction<Event::Hit, Event::Update>}, {"RemoveMonsterHurtAction", removesAction<Event::Hit>},
+    {"AddBossEliteHurtAction", addsAction<Event::EliteHit>}, {"RemoveBossEliteHurtAction", removesAction<Event::EliteHit>},
     {"HandleMonsterHurt", &UnitMgr::HandleMonsterHurt},
     {"HandleBossEliteHurt", &UnitMgr::HandleBossEliteHurt},
     {"mShiSunLst", property(+[](UnitMgr&) {
-         std::vector<Ref<IBulletBase>> laid;
+         std::vector<Ref<IBulletBase>> stalagmites;
          for (IBulletBase* bullet : BulletMgr::GetInstance().bullets())
-             if (bullet->mCfg->type == static_cast<int32_t>(EBulletType::Monster_ShiSun)) laid.emplace_back(bullet);
-         return laid;
+             if (bullet->mCfg->type == static_cast<int32_t>(EBulletType::Monster_ShiSun)) stalagmites.emplace_back(bullet);
+         return stalagmites;
      })},
     {"HandleMapEventStart", &UnitMgr::HandleMapEventStart},
     {"HandleMapEventSuccess", &UnitMgr::HandleMapEventSuccess},

@@ -8,55 +8,57 @@
 
 class HeroData;
 
-/// All units of one battle, and the step that drives them.
+/// All units of a battle. Updates them and creates and removes them.
 class UnitMgr : public SingletonBase<UnitMgr> {
    public:
     MonsterSpawner mSpawner{*this};
-    PooledRef<LogicHero> mMajor;                 ///< using him where there is none is an error that ends one step
-    std::vector<LogicMonster*> mMonsterLst;  ///< in the order of their births, and so of their uids
-    std::vector<LogicUnit*> mTeamLst;        ///< the hero's side
+    PooledRef<LogicHero> mMajor;             ///< the hero; using it while it is null throws, which ends only the current update
+    std::vector<LogicMonster*> mMonsterLst;  ///< in the order in which they spawned, so ordered by uid
+    std::vector<LogicUnit*> mTeamLst;        ///< hero and pets
     Crowd mCrowd;
-    std::vector<MapEventData> mEventDataLst;  ///< those that are still to come
+    std::vector<MapEventData> mEventDataLst;  ///< events that have not started yet
     UpdateList<MapEvent> mEventLst;
-    PassiveActions mActions;  ///< what scripts let wait, also before there is a hero
-    int32_t mRemoveCount = 0;          ///< kept for the scripts
-    static inline int32_t sUid = 1;  ///< of the next monster, through all battles
+    PassiveActions mActions;         ///< passive skills of scripts; exists before the hero does
+    int32_t mRemoveCount = 0;        ///< used by scripts only
+    static inline int32_t sUid = 1;  ///< uid of the next monster; never reset
 
-    /// One step of the battle, in this order: numbers, the crowd, monsters, the hero's side, events.
+    /// Updates in this order: damage numbers, crowd, passive skills, monsters, hero and pets, map events.
     void onUpdate(float dt);
 
-    LogicHero* AddMajor(Vec3 pos, const HeroData& data);  ///< as he stands in the lobby, and with his skills
-    LogicUnit* AddPet(int32_t id);                        ///< walks beside the hero; null for one without a row or a model
+    /// Spawns the hero with the attributes and skills from the lobby; null if the row or the model is missing.
+    LogicHero* AddMajor(Vec3 pos, const HeroData& data);
+    LogicUnit* AddPet(int32_t id);  ///< spawns a pet beside the hero; null if its row or model is missing
     void RemoveTeamItem(LogicUnit& unit);
-    void RemoveAllBornMonsters();                         ///< those who greeted the hero
+    void RemoveAllBornMonsters();  ///< kills the monsters that were shown before the hero spawned
 
-    // What the player does; nothing while the game is paused.
+    // Input of the player. Ignored while the game is paused.
     void OpMove(float dx, float dy);
     void OpRotation(float dx, float dy);
     void OpStopRotation();
     void OpStop();
 
-    LogicMonster* AddMonster(int32_t id, Vec3 pos);  ///< null without its row or its model
-    LogicMonster* AddMonster(const RecordPtr<UnitMonsterData>& data);  ///< with values that a script made
+    LogicMonster* AddMonster(int32_t id, Vec3 pos);                    ///< null if its row or model is missing
+    LogicMonster* AddMonster(const RecordPtr<UnitMonsterData>& data);  ///< with data created by a script
     LogicMonster* AddSummonMonsters(int32_t id, Vec3 pos) { return AddMonster(id, pos); }
-    void AddGuideMonsters(int32_t id, float radius, int32_t count);  ///< in a ring around the hero
+    void AddGuideMonsters(int32_t id, float radius, int32_t count);  ///< on a circle around the hero
     void RemoveMonster(LogicMonster& monster, int32_t skillId, EAttackType dieType);
-    void RemoveMonsterBoom(LogicMonster& monster);   ///< it blew itself up, which is no kill
-    void RemoveEventMonster(LogicMonster& monster);  ///< its event is over, which is none either
-    bool removeFromLists(LogicUnit& unit);                    ///< it is in no list any more; whether it was one of the monsters
+    void RemoveMonsterBoom(LogicMonster& monster);   ///< it destroyed itself, which does not count as a kill
+    void RemoveEventMonster(LogicMonster& monster);  ///< its event has ended, which does not count as a kill
+    bool removeFromLists(LogicUnit& unit);           ///< returns true if it was one of the monsters
     MapEvent* AddMapEvent(int32_t id);
-    void HandleMapEventStart();  ///< tells the hero's passive skills and the scripts
+    void HandleMapEventStart();  ///< notifies passive skills and scripts
     void HandleMapEventSuccess(MapEvent& event);
 
     LogicMonster* GetMonster(int32_t uid) const;
     LogicMonster* GetOneMonster() const;
-    std::vector<LogicMonster*> GetNearMonsters(Vec3 pos, float attackDis) const;  ///< the living ones on its height
-    LogicMonster* GetNearestMonster(Vec3 pos, float attackDis) const;             ///< of those, however far
-    int32_t GetMonsterCount(Vec3 pos, float len) const;                           ///< with those who are dying
-    LogicMonster* GetBoss() const;  ///< the first boss that lives; without one whoever is first
+    std::vector<LogicMonster*> GetNearMonsters(Vec3 pos, float attackDis) const;  ///< living monsters at the height of `pos`
+    LogicMonster* GetNearestMonster(Vec3 pos, float attackDis) const;  ///< the nearest living monster at that height; ignores `attackDis`
+    int32_t GetMonsterCount(Vec3 pos, float len) const;  ///< includes dying monsters
+    /// The first living boss, otherwise a dying one, otherwise any monster; null if there are none.
+    LogicMonster* GetBoss() const;
 
-    void HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt);
-    void HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t hurt);
+    void HandleMonsterHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage);
+    void HandleBossEliteHurt(EAttackType attackType, int32_t skillId, LogicMonster& monster, int32_t damage);
 
    protected:
     void onCreate() override;
@@ -65,11 +67,11 @@ class UnitMgr : public SingletonBase<UnitMgr> {
    private:
     LogicMonster* addAt(int32_t id, Vec3 pos);
     LogicMonster* add(UnitMonsterData& data);
-    /// First the hero's passive skills, then what scripts added.
+    /// Notifies the passive skills of the hero, then those of scripts.
     template <class Hook, class... Args>
-    void notifyPassives(PassiveActions::PassiveEvent moment, Hook hook, Args&&... args) {
-        if (mMajor) mMajor->mActions.notify(moment, hook, args...);
-        mActions.notify(moment, hook, args...);
+    void notifyPassives(PassiveActions::PassiveEvent event, Hook hook, Args&&... args) {
+        if (mMajor) mMajor->mActions.notify(event, hook, args...);
+        mActions.notify(event, hook, args...);
     }
     void startDueEvent(float dt);
 };

@@ -11,14 +11,14 @@
 #include "foundation/utils.h"
 
 LogicUnit* UnitPoolMgr::createUnit(int32_t key, Transform* parent) {
-    SceneObject* const made = PoolMgr::GetInstance().LoadPrefab(key);
-    LogicUnit* const unit = made ? made->get<LogicUnit>() : nullptr;
-    if (made && !unit) {  // nobody would ever take it away
+    SceneObject* const object = PoolMgr::GetInstance().LoadPrefab(key);
+    LogicUnit* const unit = object ? object->get<LogicUnit>() : nullptr;
+    if (object && !unit) {  // return it, because no caller would
         logMissing("unit in model", key);
-        PoolMgr::GetInstance().Despawn(key, made);
+        PoolMgr::GetInstance().Despawn(key, object);
     }
     if (!unit) return nullptr;
-    Utils::AddChild(parent, &made->transform(), false);
+    Utils::AddChild(parent, &object->transform(), false);
     unit->mLogicId = key;
     return unit;
 }
@@ -35,16 +35,16 @@ LogicUnit* UnitPoolMgr::spawnUnit(int32_t key) {
             unit->object().setActive(true);
             return unit;
         }
-    const ObjectMgr* const keeper = ObjectMgr::GetInstance();
-    return createUnit(key, keeper ? keeper->mResTrans.get() : nullptr);
+    const ObjectMgr* const objects = ObjectMgr::GetInstance();
+    return createUnit(key, objects ? objects->mResTrans.get() : nullptr);
 }
 
 void UnitPoolMgr::rejectWrongType(int32_t key, LogicUnit& unit) {
-    logMissing("unit of the wanted kind in model", key);
+    logMissing("unit of the expected type in model", key);
     Despawn(key, unit);
 }
 
-/// Effects that still hang on a unit do not wait with it: they would come out again with the next one of its kind.
+/// Releases the effects attached to a unit. Otherwise they would appear again with the next unit from the pool.
 static void releaseAttachedEffects(const Transform& from) {
     for (size_t i = from.children().size(); i-- > 0;) {
         const Transform& child = *from.children()[i];
@@ -55,7 +55,7 @@ static void releaseAttachedEffects(const Transform& from) {
     }
 }
 
-/// One that is given back twice must not serve two.
+/// Ignores a unit that is already in the pool: otherwise it would be spawned twice.
 void UnitPoolMgr::Despawn(int32_t key, LogicUnit& item) {
     if (std::exchange(item.object().isInPool, true)) return;
     releaseAttachedEffects(item.transform());
@@ -82,7 +82,7 @@ static BattleClassBinding<UnitPoolMgr> unitPoolMgr("UnitPoolMgr", {
     {"Contains", &UnitPoolMgr::Contains},
     {"Spawn", method([](UnitPoolMgr& self, int32_t key) { return self.Spawn<LogicUnit>(key); })},
     {"Despawn", method([](UnitPoolMgr&, int32_t key, LogicUnit& unit) {
-         UnitMgr::GetInstance().removeFromLists(unit);  // or the battle would go on stepping it
+         UnitMgr::GetInstance().removeFromLists(unit);  // otherwise the battle would go on updating it
          unit.mLogicId = key;
          unit.Release();
      })},

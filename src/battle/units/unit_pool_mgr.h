@@ -2,21 +2,21 @@
 #include "battle/units/logic_unit.h"
 #include "platform/fifo.h"
 
-/// Units that wait for their next life, by the number of their model.
+/// Pool of units, by the id of their model.
 class UnitPoolMgr : public SingletonBase<UnitPoolMgr> {
    public:
     void PreLoad(int32_t key, int32_t count);
-    /// An active unit of this kind of model, null without the model or when its units are of another kind.
+    /// Returns an active unit. Null if the model is missing or its unit is no `T`.
     template <class T>
     T* Spawn(int32_t key) {
         LogicUnit* const unit = spawnUnit(key);
-        T* const fits = dynamic_cast<T*>(unit);
-        if (unit && !fits) rejectWrongType(key, *unit);
-        return fits;
+        T* const result = dynamic_cast<T*>(unit);
+        if (unit && !result) rejectWrongType(key, *unit);
+        return result;
     }
     void Despawn(int32_t key, LogicUnit& item);
     bool Contains(int32_t key) const;
-    void Clear();  ///< ends what waits
+    void Clear();  ///< destroys the pooled units
 
    private:
     LogicUnit* createUnit(int32_t key, Transform* parent);

@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// Pills, what they are made of, and where that grows.
+// Pills, recipes and furnaces, and the farm with its seeds.
 
 #define DrugConfig_COLUMNS(C) C(Int, id) C(Int, desc) C(Int, costState) C(Int, useMax) C(Int, type) C(Int, typec) \
     C(Int, effectc) C(Int, period) C(Int, placeId) C(Int, drugSort) C(Int, isSpecial)

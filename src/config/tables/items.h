@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// What the bag holds, and what equipment is worth.
+// Items, and the attributes, enhancement and sets of equipment.
 
 #define ItemConfig_COLUMNS(C) C(Int, id) C(Int, title) C(Int, type) C(Int, numMax) C(Int, iconSprite) C(Int, desc) \
     C(Int, typeName) C(Int, quality) C(Int, equipSlot) C(Int, attributeType)

@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// The realms: their waves, events, props and poison.
+// Dungeons: waves of monsters, events, pickups and poison zones.
 
 #define MapConfig_COLUMNS(C) C(Int, id) C(Int, name) C(Int, audio) C(Int, bossaudio) C(Int, bossBGM) C(Int, modelId) \
     C(Ints, poisonouses) C(Ints, events) C(Floats, eventtime) C(Ints, eventkill) C(Floats, detectinterval) \

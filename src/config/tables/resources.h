@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// What is shown, heard and read: models, sounds, pictures, videos, texts.
+// Resources by id: models, sounds, icons, UI packages, videos and texts.
 
 #define ModelConfig_COLUMNS(C) C(Int, id) C(Text, bundle) C(Text, asset) C(Int, preload)
 CONFIG_TABLE(ModelConfig, ModelCfgItem)

@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// What heroes and monsters can do, and what strengthens it.
+// Skills of heroes and monsters, and the passive skills that improve them.
 
 #define SkillConfig_COLUMNS(C) C(Int, id) C(Int, name) C(Int, times) C(Bool, passive) C(Int, detailCtr) \
     C(Bool, skillpool) C(Ints, mutualskills) C(Ints, unlockskills) C(Int, sect) C(Int, audio) C(Int, desc) \

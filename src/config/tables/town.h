@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// The town, its people, and what they ask for.
+// The town: buildings, NPCs and their dialogues, tasks and missions; also guides and portraits.
 
 #define CityExpConfig_COLUMNS(C) C(Int, id) C(Int, exp)
 CONFIG_TABLE(CityExpConfig, CityExpCfgItem)

@@ -1,7 +1,7 @@
 #pragma once
 #include "config/config_table.h"
 
-// Who fights, and what a level of a battle takes.
+// Heroes, monsters and pets, and the experience that each level in a battle takes.
 
 #define MonsterConfig_COLUMNS(C) C(Int, id) C(Int, name) C(Int, modelId) C(Bool, boss) C(Bool, elite) C(Bool, pot) \
     C(Ints, skills) C(Float, warnDis) C(Float, radius) C(Int, dieAudio) C(Int, hitaudio) C(Int, hiteffect) \

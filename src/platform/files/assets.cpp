@@ -11,14 +11,14 @@
 
 namespace {
 std::map<std::string, AssetLoader>& assetLoaders() {
-    static std::map<std::string, AssetLoader> known{
+    static std::map<std::string, AssetLoader> loaders{
         {"text", [](const std::string& bytes, const std::string&) -> std::shared_ptr<Asset> {
-             const auto made = std::make_shared<TextAsset>();
-             made->bytes = bytes;
-             return made;
+             const auto text = std::make_shared<TextAsset>();
+             text->bytes = bytes;
+             return text;
          }},
     };
-    return known;
+    return loaders;
 }
 std::string readOrThrow(const std::string& path) {
     auto bytes = readFile(path);
@@ -27,25 +27,25 @@ std::string readOrThrow(const std::string& path) {
 }
 }  // namespace
 
-void registerAssetLoader(const char* kind, AssetLoader make) { assetLoaders()[kind] = make; }
+void registerAssetLoader(const char* kind, AssetLoader loader) { assetLoaders()[kind] = loader; }
 
 std::shared_ptr<Asset> makeAsset(const std::string& kind, const std::string& bytes, const std::string& name) {
-    const auto maker = assetLoaders().find(kind);
-    if (maker == assetLoaders().end()) throw FormatError(name + ": unknown kind of asset \"" + kind + "\"");
-    auto asset = maker->second(bytes, name);
+    const auto loader = assetLoaders().find(kind);
+    if (loader == assetLoaders().end()) throw FormatError(name + ": unknown kind of asset \"" + kind + "\"");
+    auto asset = loader->second(bytes, name);
     asset->name = name;
     return asset;
 }
 
 std::string assetKind(std::string_view path) {
-    const auto in = [path](const char* folder) { return path.starts_with(folder); };
+    const auto isIn = [path](const char* folder) { return path.starts_with(folder); };
     if (path.ends_with(".png") || path.ends_with(".jpg")) return "picture";
-    if (in("templates/") || in("scenes/")) return "template";
+    if (isIn("templates/") || isIn("scenes/")) return "template";
     if (path.ends_with(".spriteatlas")) return "atlas";
-    if (in("motions/")) return "motions";
-    if (in("ui/")) return "package";
-    if (in("sounds/")) return "sound";
-    if (in("videos/")) return "video";
+    if (isIn("motions/")) return "motions";
+    if (isIn("ui/")) return "package";
+    if (isIn("sounds/")) return "sound";
+    if (isIn("videos/")) return "video";
     return "text";
 }
 
@@ -53,7 +53,7 @@ std::shared_ptr<Asset> loadResource(const std::string& path) {
     static std::map<std::string, std::weak_ptr<Asset>> loaded;
     if (!isSafePath(path)) throw ArgumentError("\"" + path + "\" leaves the folder of resources");
     const std::string file = device().packagedFolder + "Resources/" + path;
-    if (auto known = loaded[file].lock()) return known;
+    if (auto cached = loaded[file].lock()) return cached;
     const auto bytes = readFile(file);
     if (!bytes) return nullptr;
     auto asset = makeAsset(assetKind(path), *bytes, path);
@@ -62,8 +62,8 @@ std::shared_ptr<Asset> loadResource(const std::string& path) {
 }
 
 static std::vector<Bundle*>& openBundles() {
-    static std::vector<Bundle*> all;
-    return all;
+    static std::vector<Bundle*> bundles;
+    return bundles;
 }
 
 std::shared_ptr<Asset> findAsset(const std::string& path) {

@@ -8,26 +8,29 @@
 #include "platform/ref.h"
 #include "platform/value.h"
 
-/// Something that came with the content: a template, a picture, a sound. Whoever holds it keeps it.
+/// A loaded content file, such as a template, an image or a sound. Assets
+/// are shared pointers: an asset stays loaded as long as it is used.
 class Asset : public Object {
    public:
-    std::string name;  ///< its path within the content
+    std::string name;  ///< path within the content
 };
 
+/// A file without a loader of its own, such as a Lua script or a table.
 class TextAsset : public Asset {
    public:
     std::string bytes;
 };
 
-/// A file of assets: an archive with an index {"assets": {path: {"kind", "file"}}, "scenes": [paths]}.
+/// An archive of assets. Its "index.json" is {"assets": {path: {"kind", "file"}}, "scenes": [paths]}. While a bundle
+/// exists, `findAsset` searches it.
 class Bundle : public Object {
    public:
-    /// Throws an IoError or a FormatError when it is no such file.
+    /// Throws an IoError or a FormatError for an invalid file.
     explicit Bundle(const std::string& path);
     ~Bundle() override;
-    /// Null when the bundle has no asset of this name; broken ones throw. A second call gives the same one.
+    /// Returns an asset by its path, or null. Loads it unless it is still in use; throws if its file is invalid.
     std::shared_ptr<Asset> load(const std::string& name);
-    std::vector<std::string> names() const;
+    std::vector<std::string> names() const;  ///< paths of all assets
     const std::vector<std::string>& scenes() const { return mScenes; }
 
    private:
@@ -40,14 +43,19 @@ class Bundle : public Object {
     std::vector<std::string> mScenes;
 };
 
-/// An asset that came with the program itself, outside of all bundles; null without one. The same asset is made once.
+/// Loads an asset that is installed with the program, outside of all
+/// bundles; null if there is none. An asset that is still in use is shared.
 std::shared_ptr<Asset> loadResource(const std::string& path);
-/// An asset by its path within the content, wherever it lies: in a bundle that is open, or with the program.
+/// Returns an asset by its path within the content, from an open
+/// bundle or else from the installed resources; null if there is none.
 std::shared_ptr<Asset> findAsset(const std::string& path);
 
-/// Which kind of asset a file of the content is, by its folder and ending. The packer writes it into the bundles.
+/// Returns the kind of asset for a content file, by its folder and
+/// extension. The content builder writes it into the bundles.
 std::string assetKind(std::string_view path);
-/// Makes an asset of the given kind from its file: kinds are words in the bundles' indexes.
+/// Creates an asset from a file's bytes; `name` is its path. Throws if the file is invalid.
 using AssetLoader = std::shared_ptr<Asset> (*)(const std::string& bytes, const std::string& name);
-void registerAssetLoader(const char* kind, AssetLoader make);
+/// Registers the loader for a kind of asset. Call it during static initialisation, as texture.cpp does.
+void registerAssetLoader(const char* kind, AssetLoader loader);
+/// Calls the loader for `kind`. Throws a FormatError if there is none.
 std::shared_ptr<Asset> makeAsset(const std::string& kind, const std::string& bytes, const std::string& name);

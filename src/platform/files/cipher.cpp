@@ -10,7 +10,7 @@ namespace {
 std::string runCipher(std::string_view bytes, std::string_view key, std::string_view iv, bool encrypt) {
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
                                                                                   &EVP_CIPHER_CTX_free);
-    if (key.size() != 16 || iv.size() != 16) throw CryptoError("a key and its start value have 16 bytes");
+    if (key.size() != 16 || iv.size() != 16) throw CryptoError("key and initialisation vector must have 16 bytes");
     const auto raw = [](const auto& text) { return reinterpret_cast<const unsigned char*>(text.data()); };
     std::string result(bytes.size() + 16, '\0');
     auto* into = reinterpret_cast<unsigned char*>(result.data());
@@ -28,7 +28,7 @@ std::string aesEncrypt(std::string_view bytes, std::string_view key, std::string
     return runCipher(bytes, key, iv, true);
 }
 std::string aesDecrypt(std::string_view bytes, std::string_view key, std::string_view iv) {
-    if (bytes.empty() || bytes.size() % 16) throw CryptoError("encrypted bytes come in blocks of 16");
+    if (bytes.empty() || bytes.size() % 16) throw CryptoError("the size of encrypted data must be a multiple of 16 bytes");
     return runCipher(bytes, key, iv, false);
 }
 
@@ -43,11 +43,11 @@ std::string toBase64(std::string_view bytes) {
 std::string fromBase64(std::string_view text) {
     size_t padding = text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
     std::string bytes(text.size() / 4 * 3, '\0');
-    // The library also takes blanks around the text and "=" anywhere.
+    // Checks what the library does not: it also accepts spaces around the text and "=" anywhere.
     if (text.size() % 4 || text.substr(0, text.size() - padding).find_first_of("= \t\r\n") != text.npos ||
         EVP_DecodeBlock(reinterpret_cast<unsigned char*>(bytes.data()),
                         reinterpret_cast<const unsigned char*>(text.data()), static_cast<int>(text.size())) < 0)
-        throw FormatError("this is no Base64 text");
+        throw FormatError("invalid Base64 text");
     while (padding-- > 0) bytes.pop_back();
     return bytes;
 }
@@ -55,7 +55,7 @@ std::string fromBase64(std::string_view text) {
 std::string md5Hex(std::string_view bytes) {
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned size = 0;
-    if (!EVP_Digest(bytes.data(), bytes.size(), digest, &size, EVP_md5(), nullptr)) throw CryptoError("no MD5 here");
+    if (!EVP_Digest(bytes.data(), bytes.size(), digest, &size, EVP_md5(), nullptr)) throw CryptoError("MD5 is not available");
     std::string text;
     for (unsigned i = 0; i < size; ++i) {
         text += "0123456789abcdef"[digest[i] >> 4];

@@ -4,9 +4,9 @@
 
 namespace {
 using Json = nlohmann::ordered_json;
-constexpr size_t DepthLimit = 100;
+constexpr size_t MaxDepth = 100;
 
-/// Builds values while the text is read, so that a hostile depth is refused before it costs anything.
+/// Builds values during parsing, so that text nested too deeply is rejected before it uses much memory.
 class Reader : public nlohmann::json_sax<Json> {
    public:
     explicit Reader(std::string file) : mFile(std::move(file)) {}
@@ -29,7 +29,7 @@ class Reader : public nlohmann::json_sax<Json> {
     bool start_array(size_t) override { return open(std::make_shared<Args>()); }
     bool end_object() override { return close(); }
     bool end_array() override { return close(); }
-    /// Says where and why, but not what stands there: it may be a key.
+    /// Throws the parser's message without the quoted text, which may be a secret.
     bool parse_error(size_t, const std::string&, const nlohmann::detail::exception& error) override {
         std::string_view reason = error.what();
         if (const size_t kind = reason.find("] "); kind != reason.npos) reason.remove_prefix(kind + 2);
@@ -37,9 +37,9 @@ class Reader : public nlohmann::json_sax<Json> {
     }
 
    private:
-    struct Open {
+    struct Container {
         Value value;
-        std::string key;
+        std::string key;  // of the next member of a map
     };
     bool put(Value value) {
         if (mOpen.empty()) {
@@ -52,7 +52,7 @@ class Reader : public nlohmann::json_sax<Json> {
         return true;
     }
     bool open(Value value) {
-        if (mOpen.size() == DepthLimit) throw FormatError(mFile + ": nested too deeply");
+        if (mOpen.size() == MaxDepth) throw FormatError(mFile + ": nested too deeply");
         mOpen.push_back({std::move(value), {}});
         return true;
     }
@@ -63,7 +63,7 @@ class Reader : public nlohmann::json_sax<Json> {
     }
 
     std::string mFile;
-    std::vector<Open> mOpen;
+    std::vector<Container> mOpen;  // the containers around the current position
 };
 
 Json toTree(const Value& value) {
@@ -122,12 +122,12 @@ const ValueMap& mapOf(const Value& map) {
     return **members;
 }
 
-double numberOf(const Value& value, double otherwise) {
-    if (value.isNull()) return otherwise;
+double numberOf(const Value& value, double fallback) {
+    if (value.isNull()) return fallback;
     if (const auto* v = std::get_if<int64_t>(&value.data)) return static_cast<double>(*v);
     return value.as<double>();
 }
 
-std::string textOf(const Value& value, std::string_view otherwise) {
-    return value.isNull() ? std::string(otherwise) : value.as<std::string>();
+std::string textOf(const Value& value, std::string_view fallback) {
+    return value.isNull() ? std::string(fallback) : value.as<std::string>();
 }

@@ -4,17 +4,18 @@
 
 #include "platform/value.h"
 
-/// Reads a JSON text: lists, maps in their order, texts, whole numbers as int64 and others as double. `//` comments
-/// are allowed. What is no JSON, or is nested deeper than 100 levels, throws a FormatError with `file` and the place.
+/// Parses JSON. Integers become int64, other numbers double, and maps keep their order. `//` comments are allowed.
+/// Throws a FormatError with `file` and the position for invalid text, or if it is nested deeper than 100 levels.
 Value parseJson(std::string_view text, const std::string& file);
-/// The text of null, bool, numbers, texts, lists and maps; anything else throws.
+/// Writes null, bools, numbers, strings, lists and maps; throws for other values. `indent` -1 writes a single line.
 std::string toJson(const Value& value, int indent = -1);
 
-/// The member of a map, null where there is none or where `map` is no map.
+// Access to parsed JSON. A wrong type throws, except where noted; null counts as a missing value.
+
+/// Returns a map's member, or null if there is none or `map` is no map.
 const Value& memberOf(const Value& map, std::string_view name);
-/// The items of a list that was read from JSON, the members of a map; none for null.
-const Args& listOf(const Value& list);
-const ValueMap& mapOf(const Value& map);
-/// Whole and other numbers alike, `otherwise` for null.
-double numberOf(const Value& value, double otherwise = 0);
-std::string textOf(const Value& value, std::string_view otherwise = {});
+const Args& listOf(const Value& list);    ///< empty for null
+const ValueMap& mapOf(const Value& map);  ///< empty for null
+/// Returns an integer or a double; `fallback` for null.
+double numberOf(const Value& value, double fallback = 0);
+std::string textOf(const Value& value, std::string_view fallback = {});

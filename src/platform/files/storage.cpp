@@ -23,39 +23,41 @@ struct File {
     }
 };
 
-[[noreturn]] void fail(const std::string& path, const char* act) {
-    throw IoError(path + " cannot be " + act + ": " + std::strerror(errno));
+/// Throws an IoError with the text for `errno`. `action` is a participle: "written".
+[[noreturn]] void fail(const std::string& path, const char* action) {
+    throw IoError(path + " cannot be " + action + ": " + std::strerror(errno));
 }
 
 void createParentFolder(const std::string& path) {
-    std::error_code ignored;  // whoever writes into it finds out
+    std::error_code ignored;  // if this fails, so does writing the file, which reports the reason
     if (const auto folder = fs::path(path).parent_path(); !folder.empty()) fs::create_directories(folder, ignored);
 }
 
-/// Writes the file under a name beside its own, one for each process: two may write the same file.
+/// Writes a temporary file next to `path` and returns its path. The name contains the process id, because two processes
+/// may write the same file.
 std::string writeTemporaryFile(const std::string& path, std::string_view bytes, mode_t mode) {
     createParentFolder(path);
-    std::string beside = path + "." + std::to_string(::getpid()) + ".new";
-    ::unlink(beside.c_str());  // one that a cut left behind keeps its own rights
-    const File file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
+    std::string temporary = path + "." + std::to_string(::getpid()) + ".new";
+    ::unlink(temporary.c_str());  // a leftover of an interrupted write would keep its permissions
+    const File file{::open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
     if (file.handle < 0) fail(path, "written");
     while (!bytes.empty()) {
         const ssize_t written = ::write(file.handle, bytes.data(), bytes.size());
         if (written < 0 && errno == EINTR) continue;
         if (written < 0) {
             const int reason = errno;
-            ::unlink(beside.c_str());
+            ::unlink(temporary.c_str());
             errno = reason;
             fail(path, "written");
         }
         bytes.remove_prefix(static_cast<size_t>(written));
     }
-    return beside;
+    return temporary;
 }
 
 void writeFileAs(const std::string& path, std::string_view bytes, mode_t mode) {
-    const std::string beside = writeTemporaryFile(path, bytes, mode);
-    if (::rename(beside.c_str(), path.c_str()) != 0) fail(path, "written");
+    const std::string temporary = writeTemporaryFile(path, bytes, mode);
+    if (::rename(temporary.c_str(), path.c_str()) != 0) fail(path, "written");
 }
 }  // namespace
 
@@ -68,11 +70,11 @@ std::optional<std::string> readFile(const std::string& path) {
     std::string bytes(static_cast<size_t>(about.st_size), '\0');
     size_t size = 0;
     while (size < bytes.size()) {
-        const ssize_t got = ::read(file.handle, bytes.data() + size, bytes.size() - size);
-        if (got < 0 && errno == EINTR) continue;
-        if (got < 0) fail(path, "read");
-        if (got == 0) break;
-        size += static_cast<size_t>(got);
+        const ssize_t count = ::read(file.handle, bytes.data() + size, bytes.size() - size);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) fail(path, "read");
+        if (count == 0) break;
+        size += static_cast<size_t>(count);
     }
     bytes.resize(size);
     return bytes;
@@ -81,13 +83,13 @@ std::optional<std::string> readFile(const std::string& path) {
 void writeFile(const std::string& path, std::string_view bytes) { writeFileAs(path, bytes, 0644); }
 
 bool createFile(const std::string& path, std::string_view bytes) {
-    const std::string beside = writeTemporaryFile(path, bytes, 0644);
-    const bool isFirst = ::link(beside.c_str(), path.c_str()) == 0;
+    const std::string temporary = writeTemporaryFile(path, bytes, 0644);
+    const bool isCreated = ::link(temporary.c_str(), path.c_str()) == 0;  // unlike `rename`, fails if the file exists
     const int reason = errno;
-    ::unlink(beside.c_str());
+    ::unlink(temporary.c_str());
     errno = reason;
-    if (!isFirst && errno != EEXIST) fail(path, "written");
-    return isFirst;
+    if (!isCreated && errno != EEXIST) fail(path, "written");
+    return isCreated;
 }
 
 void syncFolder(const std::string& folder) {
@@ -155,32 +157,32 @@ void Settings::open(std::string path, bool isProtected) {
     mPath = std::move(path);
     mProtected = isProtected;
     mValues.clear();
-    tryRun("stored settings are left out", [&] {
+    tryRun("stored settings are ignored", [&] {
         const auto text = readFile(mPath);
         if (!text) return;
-        const Value all = parseJson(*text, mPath);
-        if (const auto* members = std::get_if<Value::Map>(&all.data)) mValues = **members;
+        const Value root = parseJson(*text, mPath);
+        if (const auto* members = std::get_if<Value::Map>(&root.data)) mValues = **members;
     });
 }
 
 bool Settings::has(std::string_view name) const { return mValues.count(std::string(name)) > 0; }
 
-int64_t Settings::number(std::string_view name, int64_t otherwise) const {
+int64_t Settings::number(std::string_view name, int64_t fallback) const {
     const auto found = mValues.find(std::string(name));
     const auto* number = found == mValues.end() ? nullptr : std::get_if<int64_t>(&found->second.data);
-    return number ? *number : otherwise;
+    return number ? *number : fallback;
 }
-double Settings::real(std::string_view name, double otherwise) const {
+double Settings::real(std::string_view name, double fallback) const {
     const auto found = mValues.find(std::string(name));
-    if (found == mValues.end()) return otherwise;
+    if (found == mValues.end()) return fallback;
     if (const auto* real = std::get_if<double>(&found->second.data)) return *real;
-    const auto* whole = std::get_if<int64_t>(&found->second.data);
-    return whole ? static_cast<double>(*whole) : otherwise;
+    const auto* integer = std::get_if<int64_t>(&found->second.data);
+    return integer ? static_cast<double>(*integer) : fallback;
 }
-std::string Settings::text(std::string_view name, std::string_view otherwise) const {
+std::string Settings::text(std::string_view name, std::string_view fallback) const {
     const auto found = mValues.find(std::string(name));
     const auto* text = found == mValues.end() ? nullptr : std::get_if<std::string>(&found->second.data);
-    return std::string(text ? *text : otherwise);
+    return std::string(text ? *text : fallback);
 }
 
 void Settings::set(const std::string& name, Value value) {
@@ -191,17 +193,17 @@ void Settings::set(const std::string& name, Value value) {
 }
 
 bool Settings::save() {
-    if (mPath.empty()) return true;  // nothing is kept, as in tests
-    return tryRun("settings are not kept", [this] {
+    if (mPath.empty()) return true;  // never opened, as in tests
+    return tryRun("settings cannot be saved", [this] {
         writeFileAs(mPath, toJson(std::make_shared<ValueMap>(mValues), 1), mProtected ? 0600 : 0644);
     });
 }
 
 Settings& settings() {
-    static Settings all;
-    return all;
+    static Settings instance;
+    return instance;
 }
 Settings& protectedSettings() {
-    static Settings all;
-    return all;
+    static Settings instance;
+    return instance;
 }

@@ -7,26 +7,30 @@
 
 #include "platform/value.h"
 
-/// The whole file; nothing when it is not there. What is there and cannot be read throws an IoError.
+// Functions that write create missing parent folders. If the system reports an error, all functions throw an IoError,
+// except `fileExists` and `fileSize`.
+
+/// Returns a whole file, or nullopt if it does not exist.
 std::optional<std::string> readFile(const std::string& path);
-/// Written beside and renamed, so that a cut leaves the old content; missing folders are made. Throws an IoError.
+/// Writes a file atomically: to a temporary file that is renamed. An interruption leaves the old content.
 void writeFile(const std::string& path, std::string_view bytes);
-/// The same for a file that is not there yet; false when somebody else has made it meanwhile.
+/// Creates a file atomically. Returns false and changes nothing if it exists already.
 bool createFile(const std::string& path, std::string_view bytes);
-/// Returns when all that was written below a folder has reached the disk, so that a cut of the power leaves it whole.
+/// Waits until everything written below a folder is on the disk, so that a power failure cannot damage it.
 void syncFolder(const std::string& folder);
-bool fileExists(const std::string& path);  ///< a regular file
-uint64_t fileSize(const std::string& path);  ///< 0 for one that is not there
-/// True for a relative path that stays inside its folder: no "..", no root, drive, backslash, colon or NUL.
+bool fileExists(const std::string& path);  ///< true for a regular file, false for a folder
+uint64_t fileSize(const std::string& path);  ///< 0 if the file does not exist
+/// True for a relative path that cannot leave its folder: without "..", leading slash, backslash, colon or NUL.
 bool isSafePath(std::string_view path);
-/// The file, or the folder with all below it; nothing there is fine. Throws an IoError.
+/// Removes a file, or a folder with its content. Does nothing if there is neither.
 void removeFiles(const std::string& path);
-/// Takes the place of what is there, be it a folder; missing folders are made. Throws an IoError.
+/// Moves a file or folder. Replaces what exists at `to`, also a folder.
 void moveFile(const std::string& from, const std::string& to);
-/// Every file below a folder by its path within it, in the order of the names; none where there is no folder.
+/// Returns the relative paths of all files below a folder, sorted; empty if there is no such folder.
 std::vector<std::string> listFiles(const std::string& folder);
 
-/// Keeps a folder for one program at a time, until it ends. Throws an IoError when another one has it.
+/// Reserves a folder for this process until the lock is destroyed.
+/// Throws an IoError if another process has reserved it.
 class FolderLock {
    public:
     explicit FolderLock(const std::string& folder);
@@ -37,18 +41,18 @@ class FolderLock {
     int mFile;
 };
 
-/// Small values by name that outlast the program: the player's choices, in one JSON file. A damaged file counts as
-/// empty, with a log line. The protected store is such a file that only its owner may read and whose values are never
-/// logged.
+/// Named values in a JSON file, such as the player's options. An invalid file is logged and counts as empty. A
+/// protected file is readable by its owner only, for passwords and the like.
 class Settings {
    public:
     void open(std::string path, bool isProtected = false);
     bool has(std::string_view name) const;
-    int64_t number(std::string_view name, int64_t otherwise = 0) const;
-    double real(std::string_view name, double otherwise = 0) const;
-    std::string text(std::string_view name, std::string_view otherwise = {}) const;
-    void set(const std::string& name, Value value);  ///< int64, double or text; null removes it
-    /// False, with a log line, when the file cannot be written; the values hold until the program ends.
+    // These return `fallback` if the value is missing or has another type.
+    int64_t number(std::string_view name, int64_t fallback = 0) const;
+    double real(std::string_view name, double fallback = 0) const;
+    std::string text(std::string_view name, std::string_view fallback = {}) const;
+    void set(const std::string& name, Value value);  ///< int64, double or string; null removes the value
+    /// Writes the file. Returns false and logs the reason if that fails; the values stay valid until the program ends.
     bool save();
 
    private:
@@ -56,5 +60,5 @@ class Settings {
     bool mProtected = false;
     ValueMap mValues;
 };
-Settings& settings();
-Settings& protectedSettings();
+Settings& settings();           ///< the player's options
+Settings& protectedSettings();  ///< account data; never log its values

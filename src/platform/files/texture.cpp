@@ -10,8 +10,8 @@
 #include "platform/class_binding.h"
 
 static std::unordered_map<uint32_t, const Texture*>& textures() {
-    static auto& all = *new std::unordered_map<uint32_t, const Texture*>;  // textures may outlive this file's statics
-    return all;
+    static auto& map = *new std::unordered_map<uint32_t, const Texture*>;  // never deleted: static objects may own textures
+    return map;
 }
 
 static uint32_t nextId() {
@@ -31,7 +31,8 @@ namespace {
 struct Size {
     int width = 0, height = 0;
 };
-/// What a PNG or JPEG file says before its pixels; nothing for other kinds, of which the library knows many.
+/// Reads the size from the header of a PNG or JPEG file. Returns 0 x 0 for other formats, which are not supported
+/// although the library could read them.
 Size readImageSize(std::string_view bytes) {
     const auto number = [bytes](size_t at, size_t count) {
         int64_t value = 0;
@@ -44,30 +45,30 @@ Size readImageSize(std::string_view bytes) {
         const int kind = number(at + 1, 1);
         const bool isFrame = kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC;
         if (isFrame) return {number(at + 7, 2), number(at + 5, 2)};
-        at += kind == 0xFF ? 1 : 2 + static_cast<size_t>(number(at + 2, 2));  // several may fill a gap
+        at += kind == 0xFF ? 1 : 2 + static_cast<size_t>(number(at + 2, 2));  // skips the segment, or a fill byte
     }
     return {};
 }
 }  // namespace
 
 static std::shared_ptr<Asset> readImage(const std::string& bytes, const std::string& name) {
-    constexpr int MaxSize = 8192;  // a few bytes can claim more than there is memory
+    constexpr int MaxSize = 8192;  // in pixels; the header of a small file can demand more than the available memory
     const Size size = readImageSize(bytes);
     if (size.width <= 0 || size.height <= 0) throw FormatError(name + " is no PNG or JPEG file");
-    if (size.width > MaxSize || size.height > MaxSize) throw FormatError(name + " is too large for a picture");
-    SDL_Surface* read = IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1);
-    SDL_Surface* picture = read ? SDL_ConvertSurfaceFormat(read, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
-    SDL_FreeSurface(read);
-    if (!picture) throw FormatError(name + " is no picture: " + SDL_GetError());
-    const auto made = std::make_shared<Texture>();
-    made->width = picture->w;
-    made->height = picture->h;
-    for (int y = 0; y < picture->h; ++y) {
-        const auto* row = static_cast<const uint8_t*>(picture->pixels) + static_cast<ptrdiff_t>(y) * picture->pitch;
-        made->pixels.insert(made->pixels.end(), row, row + static_cast<ptrdiff_t>(picture->w) * 4);
+    if (size.width > MaxSize || size.height > MaxSize) throw FormatError(name + " is too large for an image");
+    SDL_Surface* original = IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1);
+    SDL_Surface* image = original ? SDL_ConvertSurfaceFormat(original, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
+    SDL_FreeSurface(original);
+    if (!image) throw FormatError(name + " is no valid image: " + SDL_GetError());
+    const auto texture = std::make_shared<Texture>();
+    texture->width = image->w;
+    texture->height = image->h;
+    for (int y = 0; y < image->h; ++y) {
+        const auto* row = static_cast<const uint8_t*>(image->pixels) + static_cast<ptrdiff_t>(y) * image->pitch;
+        texture->pixels.insert(texture->pixels.end(), row, row + static_cast<ptrdiff_t>(image->w) * 4);
     }
-    SDL_FreeSurface(picture);
-    return made;
+    SDL_FreeSurface(image);
+    return texture;
 }
 
 [[maybe_unused]] static const bool isAsset = (registerAssetLoader("picture", readImage), true);

@@ -4,16 +4,16 @@
 
 #include "platform/files/assets.h"
 
-/// A picture that quads refer to by its id. The renderer makes its own copy on first sight.
+/// The pixels of an image. `Quad`s refer to it by its id; the renderer uploads a copy when it first draws the texture.
 class Texture : public Asset {
    public:
     Texture();
     ~Texture() override;
-    /// Null once it is gone.
+    /// Returns a texture by its id, or null if it was deleted.
     static const Texture* find(uint32_t id);
 
-    const uint32_t id;  ///< never used again
+    const uint32_t id;  ///< unique; not reused after the texture is deleted
     int width = 0, height = 0;
-    std::vector<uint8_t> pixels;  ///< red, green, blue, alpha, from the top left
-    int references = 0;           ///< of loaders that fetched it from outside the packages
+    std::vector<uint8_t> pixels;  ///< red, green, blue, alpha; rows from the top
+    int references = 0;           ///< number of loaders that display it through `Loader::LoadExternal`
 };

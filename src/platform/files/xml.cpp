@@ -10,12 +10,12 @@ std::vector<XmlElement> readXml(std::string_view text, const std::string& file) 
         throw FormatError(file + ": " + document.ErrorStr());
     const auto* root = document.RootElement();
     if (!root) throw FormatError(file + ": there is no element");
-    std::vector<XmlElement> all;
+    std::vector<XmlElement> children;
     for (const auto* element = root->FirstChildElement(); element; element = element->NextSiblingElement()) {
-        XmlElement& read = all.emplace_back();
-        read.name = element->Name();
-        if (element->GetText()) read.text = element->GetText();
-        for (const auto* at = element->FirstAttribute(); at; at = at->Next()) read.attributes[at->Name()] = at->Value();
+        XmlElement& child = children.emplace_back();
+        child.name = element->Name();
+        if (element->GetText()) child.text = element->GetText();
+        for (const auto* at = element->FirstAttribute(); at; at = at->Next()) child.attributes[at->Name()] = at->Value();
     }
-    return all;
+    return children;
 }

@@ -7,11 +7,11 @@
 
 #include "platform/error.h"
 
-// What claims more is refused: a small archive can unpack to more than there is memory.
+// Limits for the unpacked size in bytes: a small archive can unpack to more than the available memory.
 static constexpr uint64_t FileLimit = uint64_t{256} << 20, ArchiveLimit = 4 * FileLimit;
 
 ZipReader::ZipReader(std::string bytes, std::string name) : mBytes(std::move(bytes)), mName(std::move(name)) {
-    if (mBytes.empty()) throw IoError(mName + " is no archive: it is empty");  // the library would take it for a new one
+    if (mBytes.empty()) throw IoError(mName + " is no archive: it is empty");  // the library would create a new archive
     zip_error_t error;
     zip_error_init(&error);
     zip_source_t* source = zip_source_buffer_create(mBytes.data(), mBytes.size(), 0, &error);
@@ -45,7 +45,7 @@ std::optional<std::string> ZipReader::read(const std::string& name) const {
     if (stat.size > FileLimit) throw IoError(mName + ": " + name + " is too large");
     const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen(archive, name.c_str(), 0), &zip_fclose);
     std::string bytes(stat.size, '\0');
-    // Reading past the end is what makes the library check the checksum.
+    // The library compares the checksum only when it is asked to read beyond the end.
     char beyond = 0;
     if (!file || zip_fread(file.get(), bytes.data(), bytes.size()) != static_cast<zip_int64_t>(bytes.size()) ||
         zip_fread(file.get(), &beyond, 1) != 0)
@@ -69,7 +69,7 @@ std::string makeZip(const std::vector<std::pair<std::string, std::string>>& file
     for (const auto& [name, bytes] : files) {
         const auto entry = zip_file_add(archive, name.c_str(), zip_source_buffer(archive, bytes.data(), bytes.size(), 0),
                                         ZIP_FL_ENC_UTF_8);
-        if (entry < 0) throw IoError(name + " cannot be put into an archive");
+        if (entry < 0) throw IoError(name + " cannot be added to an archive");
         zip_file_set_dostime(archive, static_cast<zip_uint64_t>(entry), 0, 0x21, 0);  // 1980-01-01
     }
     if (zip_close(archive) != 0) throw IoError("an archive cannot be written");

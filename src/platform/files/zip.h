@@ -4,7 +4,8 @@
 #include <utility>
 #include <vector>
 
-/// An archive that is read from memory. Checksums are checked; a damaged one throws an IoError that names it.
+/// Reads a ZIP archive from memory. Throws an IoError with the archive's name for invalid or damaged data, checked by
+/// checksums, and for archives that would unpack to more than 1 GB.
 class ZipReader {
    public:
     ZipReader(std::string bytes, std::string name);
@@ -12,14 +13,15 @@ class ZipReader {
     ZipReader(const ZipReader&) = delete;
     ZipReader& operator=(const ZipReader&) = delete;
     const std::vector<std::string>& names() const { return mNames; }  ///< in the archive's order
-    std::optional<std::string> read(const std::string& name) const;
+    std::optional<std::string> read(const std::string& name) const;  ///< nullopt if there is no such file
 
    private:
     std::string mBytes, mName;
     void* mArchive = nullptr;
     std::vector<std::string> mNames;
 };
-/// Whether a file opens as an archive that is not empty. What is in it is not read, however large it is.
+/// True if a file is a ZIP archive that is not empty. Reads only the
+/// archive's directory, so that it is fast for large files.
 bool isArchive(const std::string& path);
-/// The same files give the same bytes.
+/// Creates an archive from pairs of name and content. The result is reproducible: it contains no current time.
 std::string makeZip(const std::vector<std::pair<std::string, std::string>>& files);

@@ -1,17 +1,19 @@
-// What the sound sources say is playing, heard through the machine's sound card.
+#include "platform/media/audio_output.h"
+
 #include <SDL.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <map>
 
+#include "platform/media/audio_source.h"
 #include "platform/media/loudness.h"
-#include "platform/media/media.h"
 #include "platform/media/decoder.h"
 #include "platform/log.h"
 #include "platform/loop.h"
 
 namespace {
+/// Passes the voices of all audio sources to a mixer, from which the sound card's thread reads.
 class AudioOutput {
    public:
     ~AudioOutput() {
@@ -19,7 +21,7 @@ class AudioOutput {
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
 
-    bool open() {
+    bool open() {  ///< false if there is no sound card
         SDL_AudioSpec wanted{};
         wanted.freq = SampleRate;
         wanted.format = AUDIO_S16SYS;
@@ -34,12 +36,12 @@ class AudioOutput {
         return mDevice;
     }
 
-    /// Follows the sources: starts what is new, ends what is over, sets the volumes.
+    /// Copies the voices and volumes of all sources to the mixer. Called once per frame.
     void update() {
         mVoices.clear();
         for (const AudioSource* source : AudioSource::all()) {
             if (source->videoSound) {
-                const auto id = ~reinterpret_cast<uintptr_t>(source->videoSound.get());  // far above all that are counted
+                const auto id = ~reinterpret_cast<uintptr_t>(source->videoSound.get());  // inverted: never equals a voice's id
                 mVoices.push_back({id, nullptr, source->videoSound, false, false, source->videoVolume, source->videoVolume});
             }
             if (source->voices().empty()) continue;
@@ -54,20 +56,21 @@ class AudioOutput {
     }
 
    private:
-    /// Decoded when it is heard for the first time.
+    /// Decodes a clip at its first use and caches the samples. A clip
+    /// that cannot be decoded is logged and stays silent.
     const std::shared_ptr<const Samples>& samplesOf(const std::shared_ptr<AudioClip>& clip, bool isMusic) {
-        auto& known = mSamples[clip];
-        if (known) return known;
-        const auto made = std::make_shared<Samples>();
-        known = made;
+        auto& cached = mSamples[clip];
+        if (cached) return cached;
+        const auto samples = std::make_shared<Samples>();
+        cached = samples;
         tryRun(clip->name, [&] {
-            *made = decodeSamples(clip->bytes);
+            *samples = decodeSamples(clip->bytes);
             if (isMusic)
-                made->resize(normaliseMusicLoop(*made));
+                samples->resize(normaliseMusicLoop(*samples));
             else
-                limitLoudness(*made);
+                limitLoudness(*samples);
         });
-        return known;
+        return cached;
     }
     Mixer mMixer;
     SDL_AudioDeviceID mDevice = 0;
@@ -78,8 +81,8 @@ class AudioOutput {
 
 void openAudioOutput() {
     if (!std::getenv("SDL_AUDIODRIVER") && !std::getenv("PULSE_SERVER") && !std::filesystem::exists("/dev/snd/controlC0"))
-        return logInfo("there is no sound card");  // asking for one would fill the screen with its drivers' errors
-    const auto speakers = std::make_shared<AudioOutput>();
-    if (!speakers->open()) return logInfo(std::string("no sound: ") + SDL_GetError());
-    Loop::get().onPhase(Phase::Render, [speakers] { speakers->update(); });
+        return logInfo("there is no sound card");  // opening one would print errors of the audio drivers
+    const auto output = std::make_shared<AudioOutput>();
+    if (!output->open()) return logInfo(std::string("cannot open the sound card: ") + SDL_GetError());
+    Loop::get().onPhase(Phase::Render, [output] { output->update(); });
 }

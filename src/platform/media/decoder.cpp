@@ -7,10 +7,10 @@
 
 const Decoder& decoder() {
     static const Decoder& loaded = []() -> const Decoder& {
-        void* const module = ::dlopen(pathBesideProgram("libdecoder.so").c_str(), RTLD_NOW);
-        const void* const made = module ? ::dlsym(module, "decoderModule") : nullptr;
-        if (!made) throw FormatError(std::string("nothing can be decoded: ") + ::dlerror());
-        return *static_cast<const Decoder*>(made);
+        void* const library = ::dlopen(pathBesideProgram("libdecoder.so").c_str(), RTLD_NOW);
+        const void* const functions = library ? ::dlsym(library, "decoderModule") : nullptr;
+        if (!functions) throw FormatError(std::string("cannot load the decoder library: ") + ::dlerror());
+        return *static_cast<const Decoder*>(functions);
     }();
     return loaded;
 }
@@ -26,11 +26,11 @@ MediaInfo readMediaInfo(std::string_view bytes) {
 Samples decodeSamples(std::string_view bytes) {
     constexpr size_t MaxSamples = 600 * SampleRate * 2;  // ten minutes
     const auto track = decoder().openAudio(bytes, {});
-    Samples all;
-    for (AudioChunk piece; track->read(piece);) {
-        all.insert(all.end(), piece.samples.begin(), piece.samples.end());
-        if (all.size() > MaxSamples) throw FormatError("it is too long for a sound");
+    Samples samples;
+    for (AudioChunk chunk; track->read(chunk);) {
+        samples.insert(samples.end(), chunk.samples.begin(), chunk.samples.end());
+        if (samples.size() > MaxSamples) throw FormatError("the sound is longer than ten minutes");
     }
-    if (all.empty()) throw FormatError("it is silent");
-    return all;
+    if (samples.empty()) throw FormatError("the file contains no sound");
+    return samples;
 }

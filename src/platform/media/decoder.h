@@ -6,41 +6,42 @@
 
 #include "platform/media/mixer.h"
 
-/// What a file of sound or film says of itself.
+/// Length and errors of an audio or video file.
 struct MediaInfo {
-    double startTime = 0, length = 0;  ///< seconds; of a file that was cut short, what is left of it
-    std::string error;             ///< why nothing of it can be played, or not all
+    double startTime = 0, length = 0;  ///< seconds; the available length if the file is truncated
+    std::string error;                 ///< why the file cannot be played, or not completely; empty if it can
 };
-/// Such files come from outside: what is larger or longer than a film needs is refused, and none can open another.
+/// Examines a file; an invalid one returns an `error`. Files can come from the network, so the decoder rejects very
+/// large or long ones, and no file can open another.
 MediaInfo readMediaInfo(std::string_view bytes);
 
-/// A whole sound at once. Throws a FormatError when there is none, or more than memory bears.
+/// Decodes a whole sound. Throws a FormatError if there is none, or if it is longer than ten minutes.
 Samples decodeSamples(std::string_view bytes);
 
-/// The pictures of a file or its sound, decoded one after another. The bytes must outlive it. Whoever asks it to stop gets nothing
-/// more from it.
-template <class Piece>
+/// Decodes the frames (`VideoFrame`) or the sound (`AudioChunk`) of a file one after another. The bytes must outlive
+/// the track. After a request to stop, `read` returns false.
+template <class Item>
 class Track {
    public:
     virtual ~Track() = default;
-    virtual bool read(Piece& next) = 0;     ///< false when it is over, and at once where the file has no such track
-    virtual bool isDamaged() const = 0;     ///< something had to be left out
+    virtual bool read(Item& next) = 0;      ///< false at the end, and always if the file has no such track
+    virtual bool isDamaged() const = 0;     ///< true if data had to be skipped
 };
 struct VideoFrame {
-    double time = 0;
+    double time = 0;  ///< seconds, on the file's clock
     int width = 0, height = 0;
     std::vector<uint8_t> pixels;  ///< red, green, blue, alpha
 };
 struct AudioChunk {
-    double time = 0;
+    double time = 0;  ///< seconds, on the file's clock
     Samples samples;
 };
 
-/// What reads such files. Its libraries bring eighty others with them, which would double the time that every program takes to
-/// start: so it is a module, loaded when it is used for the first time.
+/// The functions of the decoder library. It is a shared library that `decoder()` loads at its first call, because it
+/// depends on eighty others, which would double the start-up time of every program.
 struct Decoder {
     MediaInfo (*readInfo)(std::string_view bytes);
     std::unique_ptr<Track<VideoFrame>> (*openVideo)(std::string_view bytes, std::stop_token stop);
     std::unique_ptr<Track<AudioChunk>> (*openAudio)(std::string_view bytes, std::stop_token stop);
 };
-const Decoder& decoder();
+const Decoder& decoder();  ///< throws a FormatError if the library cannot be loaded

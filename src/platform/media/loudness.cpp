@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-// Parts of the loudest that a sample can hold.
+// Root mean square, relative to the largest sample value.
 static constexpr double MusicLoudness = 0.085, MaxSoundLoudness = 0.25;
-static constexpr size_t LoudnessWindow = 2 * 44100 / 20;  // what an ear takes for one: a twentieth of a second
-static constexpr size_t CrossfadeLength = 2 * 44100 / 100;
+static constexpr size_t LoudnessWindow = 2 * 44100 / 20;  // samples in a twentieth of a second
+static constexpr size_t CrossfadeLength = 2 * 44100 / 100;  // samples in a hundredth of a second
 
 static double loudness(std::span<const int16_t> samples) {
     double sum = 0;
@@ -20,16 +20,16 @@ static void scale(std::span<int16_t> samples, double factor) {
 
 size_t normaliseMusicLoop(std::span<int16_t> samples) {
     if (samples.size() < 4 * CrossfadeLength) return samples.size();
-    const size_t left = samples.size() - CrossfadeLength;
+    const size_t length = samples.size() - CrossfadeLength;
     for (size_t i = 0; i < CrossfadeLength; ++i) {
-        const double part = static_cast<double>(i / 2 * 2) / CrossfadeLength;
-        samples[i] = static_cast<int16_t>(samples[i] * part + samples[left + i] * (1 - part));
+        const double t = static_cast<double>(i / 2 * 2) / CrossfadeLength;
+        samples[i] = static_cast<int16_t>(samples[i] * t + samples[length + i] * (1 - t));
     }
-    const double now = loudness(samples.first(left));
+    const double current = loudness(samples.first(length));
     double peak = 1;
-    for (const double sample : samples.first(left)) peak = std::max(peak, std::abs(sample));
-    if (now > 0) scale(samples.first(left), std::min(MusicLoudness / now, INT16_MAX / peak));
-    return left;
+    for (const double sample : samples.first(length)) peak = std::max(peak, std::abs(sample));
+    if (current > 0) scale(samples.first(length), std::min(MusicLoudness / current, INT16_MAX / peak));
+    return length;
 }
 
 void limitLoudness(std::span<int16_t> samples) {

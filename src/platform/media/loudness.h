@@ -3,11 +3,12 @@
 #include <cstdint>
 #include <span>
 
-// Sounds come from many hands, each as loud as its maker liked it. Samples are those of two channels, in turns.
+// Adjusts the volume of sound files, which come from many authors
+// with different levels. Samples are interleaved stereo.
 
-/// Brings a piece that plays on and on to the loudness of all others, and lets its end run into its beginning. Gives the number
-/// of samples that are left.
+/// Scales a music loop to the common loudness, and crossfades its end into its beginning for a seamless repetition.
+/// Returns the number of samples to keep.
 size_t normaliseMusicLoop(std::span<int16_t> samples);
 
-/// Softens a sound that would drown all others. Soft ones stay soft.
+/// Scales a sound down if it is too loud. Quiet sounds stay as they are.
 void limitLoudness(std::span<int16_t> samples);

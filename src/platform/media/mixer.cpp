@@ -6,22 +6,23 @@
 void Mixer::setVoices(std::vector<Voice>& voices) {
     std::ranges::sort(voices, {}, &Voice::id);
     const std::lock_guard lock(mLock);
-    auto known = mVoices.begin();
+    auto old = mVoices.begin();
     for (Voice& voice : voices) {
-        while (known != mVoices.end() && known->id < voice.id) ++known;
-        if (known != mVoices.end() && known->id == voice.id) voice.position = known->position;
+        while (old != mVoices.end() && old->id < voice.id) ++old;
+        if (old != mVoices.end() && old->id == voice.id) voice.position = old->position;
     }
     mVoices.swap(voices);
 }
 
-/// In steps of one length, which the processor takes at once.
+/// Adds interleaved samples to `sum`, each side with its volume.
+/// Blocks of a fixed size let the compiler use vector instructions.
 static void addScaled(float* sum, const int16_t* samples, size_t count, float left, float right) {
-    constexpr size_t Step = 16;
-    float volumes[Step];
-    for (size_t i = 0; i < Step; ++i) volumes[i] = i % 2 ? right : left;
+    constexpr size_t BlockSize = 16;
+    float volumes[BlockSize];
+    for (size_t i = 0; i < BlockSize; ++i) volumes[i] = i % 2 ? right : left;
     size_t at = 0;
-    for (; at + Step <= count; at += Step)
-        for (size_t i = 0; i < Step; ++i) sum[at + i] += static_cast<float>(samples[at + i]) * volumes[i];
+    for (; at + BlockSize <= count; at += BlockSize)
+        for (size_t i = 0; i < BlockSize; ++i) sum[at + i] += static_cast<float>(samples[at + i]) * volumes[i];
     for (; at < count; ++at) sum[at] += static_cast<float>(samples[at]) * volumes[at % 2];
 }
 

@@ -5,37 +5,39 @@
 #include <span>
 #include <vector>
 
-/// Samples of two channels, in turns, 44,100 of each a second.
+/// Interleaved stereo samples: left, right, left, … at 44,100 per second and channel.
 using Samples = std::vector<int16_t>;
 constexpr int SampleRate = 44100;
 
-/// Sound that is made while it is heard.
+/// A source of samples that are produced while they are played.
 class SoundStream {
    public:
     virtual ~SoundStream() = default;
-    /// Fills what it has something for; the rest is silent already. On the sound card's thread.
+    /// Writes the next samples to `out`, which is filled with silence. Called on the sound card's thread.
     virtual void read(std::span<int16_t> out) = 0;
 };
 
-/// Adds up what sounds. One thread says what that is, the sound card's thread takes the sum.
+/// Mixes all voices into one signal. The main thread sets the voices, the sound card's thread reads the result.
 class Mixer {
    public:
     struct Voice {
         uint64_t id = 0;
         std::shared_ptr<const Samples> samples;
-        std::shared_ptr<SoundStream> stream;  ///< in place of samples
+        std::shared_ptr<SoundStream> stream;  ///< used instead of `samples` if set
         bool loops = false, paused = false;
-        float left = 1, right = 1;
-        size_t position = 0;  ///< the mixer's own
+        float left = 1, right = 1;  ///< volume of each side
+        size_t position = 0;        ///< index of the next sample; maintained by the mixer
     };
-    /// These are heard from now on, and no others. Known ones go on where they are. Takes the list and leaves one to be used again.
+    /// Replaces all voices. A voice with the id of an earlier one continues at its position. Swaps the lists, so that
+    /// the caller can reuse the memory of the old one.
     void setVoices(std::vector<Voice>& voices);
+    /// Fills `out` with the next samples. Called on the sound card's thread.
     void mix(std::span<int16_t> out);
 
    private:
     void add(Voice& voice, size_t count);
     std::mutex mLock;
-    std::vector<Voice> mVoices;  // by their numbers
+    std::vector<Voice> mVoices;  // sorted by id
     std::vector<float> mSum;
     Samples mStreamBuffer;
 };

@@ -4,15 +4,16 @@
 #include <cmath>
 
 #include "platform/error.h"
-#include "platform/media/media.h"
+#include "platform/media/video_player.h"
 
-static constexpr int64_t AudioAhead = SampleRate / 2;   // of sound, in samples
-static constexpr int64_t MaxDrift = SampleRate / 10;  // what nobody notices between picture and sound
+// How far the thread decodes ahead, and the tolerated difference between frames and sound.
+static constexpr int64_t AudioAhead = SampleRate / 2;  // in samples of one channel
+static constexpr int64_t MaxDrift = SampleRate / 10;   // in samples of one channel
 static constexpr size_t FramesAhead = 4;
 
 static int64_t toSamples(double seconds) { return std::llround(seconds * SampleRate); }
 
-VideoPlayback::VideoPlayback(std::shared_ptr<const VideoClip> film) : mClip(std::move(film)) {
+VideoPlayback::VideoPlayback(std::shared_ptr<const VideoClip> clip) : mClip(std::move(clip)) {
     mThread = std::jthread([this](const std::stop_token& stop) {
         try {
             decode(stop);
@@ -36,61 +37,62 @@ std::string VideoPlayback::takeError() {
     return std::exchange(mError, {});
 }
 
-// ------------------------------------------------------------------ on the film's own thread
+// ------------------------------------------------------------------ decoder thread
 
 bool VideoPlayback::needsVideo() const { return !mVideoEnded && mVideoQueue.size() < FramesAhead; }
 bool VideoPlayback::needsAudio() const { return !mAudioEnded && (mAudioQueue.empty() || mAudioQueue.back().end() < mNow + AudioAhead); }
 
-/// Files say when a piece begins in steps that are coarser than a sample: pieces that touch stay without a gap.
-void VideoPlayback::add(AudioChunk piece) {
-    int64_t begin = toSamples(piece.time - mClip->begin);
+/// Queues a chunk. Timestamps in files are coarser than a sample, so a chunk is moved to the end of the previous one if
+/// that is near. Otherwise small gaps would be audible.
+void VideoPlayback::add(AudioChunk chunk) {
+    int64_t begin = toSamples(chunk.time - mClip->startTime);
     if (!mAudioQueue.empty() && std::abs(begin - mAudioQueue.back().end()) < MaxDrift) begin = mAudioQueue.back().end();
-    mAudioQueue.push_back({begin, std::move(piece.samples)});
+    mAudioQueue.push_back({begin, std::move(chunk.samples)});
 }
 
 void VideoPlayback::decode(const std::stop_token& stop) {
-    const auto pictures = decoder().openVideo(mClip->bytes, stop);
-    const auto sound = decoder().openAudio(mClip->bytes, stop);
+    const auto video = decoder().openVideo(mClip->bytes, stop);
+    const auto audio = decoder().openAudio(mClip->bytes, stop);
     std::unique_lock lock(mLock);
     while (mChanged.wait(lock, stop, [this] { return needsVideo() || needsAudio() || (mVideoEnded && mAudioEnded); })) {
         if (mVideoEnded && mAudioEnded) break;
-        const bool isPicture = needsVideo();
-        VideoFrame picture;
-        AudioChunk piece;
-        bool isThere = false;
-        std::string fault;
+        const bool isVideo = needsVideo();
+        VideoFrame frame;
+        AudioChunk chunk;
+        bool wasRead = false;
+        std::string errorText;
         lock.unlock();
         try {
-            isThere = isPicture ? pictures->read(picture) : sound->read(piece);
-        } catch (const FormatError& error) {  // the other half goes on
-            fault = error.what();
+            wasRead = isVideo ? video->read(frame) : audio->read(chunk);
+        } catch (const FormatError& error) {  // ends this track; the other one continues
+            errorText = error.what();
         }
         lock.lock();
-        if (!fault.empty()) mError = fault;
-        if (!isThere)
-            (isPicture ? mVideoEnded : mAudioEnded) = true;
-        else if (isPicture)
-            mVideoQueue.push_back(std::move(picture));
+        if (!errorText.empty()) mError = errorText;
+        if (!wasRead)
+            (isVideo ? mVideoEnded : mAudioEnded) = true;
+        else if (isVideo)
+            mVideoQueue.push_back(std::move(frame));
         else
-            add(std::move(piece));
+            add(std::move(chunk));
     }
-    if (mError.empty() && (pictures->isDamaged() || sound->isDamaged())) mError = "some of it is damaged";
+    if (mError.empty() && (video->isDamaged() || audio->isDamaged())) mError = "parts of the file are damaged";
 }
 
-// ------------------------------------------------------------------ what is seen and heard
+// ------------------------------------------------------------------ playback
 
-void VideoPlayback::update(double seconds, VideoTexture& screen) {
+void VideoPlayback::update(double seconds, VideoTexture& texture) {
     {
         const std::lock_guard lock(mLock);
         mNow = toSamples(seconds);
         while (!mAudioQueue.empty() && mAudioQueue.front().end() < mNow - MaxDrift) mAudioQueue.pop_front();
-        const auto next = std::ranges::find_if(mVideoQueue, [&](const auto& each) { return each.time - mClip->begin > seconds; });
+        const auto next = std::ranges::find_if(mVideoQueue, [&](const auto& each) { return each.time - mClip->startTime > seconds; });
         if (next != mVideoQueue.begin()) {
-            VideoFrame& shown = *std::prev(next);
-            screen.width = shown.width;
-            screen.height = shown.height;
-            screen.pixels.swap(shown.pixels);
-            ++screen.frameCount;
+            VideoFrame& current = *std::prev(next);
+            texture.width = current.width;
+            texture.height = current.height;
+            texture.pixels.swap(current.pixels);
+            ++texture.frameCount;
             mVideoQueue.erase(mVideoQueue.begin(), next);
         }
     }
@@ -102,9 +104,9 @@ void VideoPlayback::read(std::span<int16_t> out) {
     if (mAudioPosition > mNow + MaxDrift) return;
     if (mAudioPosition < mNow - MaxDrift) mAudioPosition = mNow;
     const int64_t end = mAudioPosition + static_cast<int64_t>(out.size() / 2);
-    for (const QueuedAudio& piece : mAudioQueue) {
-        const int64_t from = std::max(piece.begin, mAudioPosition), to = std::min(piece.end(), end);
-        if (from < to) std::copy_n(&piece.samples[static_cast<size_t>(from - piece.begin) * 2], (to - from) * 2, &out[static_cast<size_t>(from - mAudioPosition) * 2]);
+    for (const QueuedAudio& chunk : mAudioQueue) {
+        const int64_t from = std::max(chunk.begin, mAudioPosition), to = std::min(chunk.end(), end);
+        if (from < to) std::copy_n(&chunk.samples[static_cast<size_t>(from - chunk.begin) * 2], (to - from) * 2, &out[static_cast<size_t>(from - mAudioPosition) * 2]);
     }
     mAudioPosition = end;
 }

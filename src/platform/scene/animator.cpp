@@ -15,9 +15,9 @@ int32_t parameterId(std::string_view name) {
     return static_cast<int32_t>(hash);
 }
 
-// ------------------------------------------------------------------ reading
+// ------------------------------------------------------------------ loading
 
-/// What a pose can move.
+/// The fields of a BoxFigure that a pose can animate.
 static constexpr std::pair<std::string_view, float BoxFigure::*> PoseFields[]{
     {"phase", &BoxFigure::phase}, {"raise", &BoxFigure::raise}, {"fall", &BoxFigure::fall}, {"size", &BoxFigure::size}};
 
@@ -26,7 +26,7 @@ static std::string_view trimmed(std::string_view text) {
     while (text.ends_with(' ')) text.remove_suffix(1);
     return text;
 }
-/// Takes what stands before `mark` off the text; all of it without one.
+/// Removes and returns the text before `mark`, or all of it if there is no mark.
 static std::string_view takeUntil(std::string_view& text, std::string_view mark) {
     const size_t at = std::min(text.find(mark), text.size());
     const std::string_view taken = trimmed(text.substr(0, at));
@@ -37,7 +37,7 @@ static float parseNumber(std::string_view text) {
     float value = 0;
     text = trimmed(text);
     if (std::from_chars(text.data(), text.data() + text.size(), value).ptr != text.data() + text.size() || text.empty())
-        throw FormatError(fmt::format("\"{}\" is no number", text));
+        throw FormatError(fmt::format("\"{}\" is not a number", text));
     return value;
 }
 
@@ -49,49 +49,49 @@ int AnimationStateMachine::stateIndex(std::string_view wanted) const {
 
 void AnimationStateMachine::readTransition(std::string_view text) {
     const std::string_view from = takeUntil(text, ">");
-    Transition way{stateIndex(takeUntil(text, ":")), {}};
+    Transition transition{stateIndex(takeUntil(text, ":")), {}};
     while (!text.empty()) {
-        std::string_view one = takeUntil(text, ",");
-        if (one.starts_with("after ")) {
-            way.when.push_back({Condition::After, 0, parseNumber(one.substr(6))});
+        std::string_view condition = takeUntil(text, ",");
+        if (condition.starts_with("after ")) {
+            transition.when.push_back({Condition::After, 0, parseNumber(condition.substr(6))});
             continue;
         }
-        const bool isNot = one.starts_with('!');
-        if (isNot) one.remove_prefix(1);
-        const size_t sign = one.find_first_of("<>=");
-        const std::string_view wanted = trimmed(one.substr(0, sign));
-        const auto known = std::ranges::find(mParameters, wanted, &Parameter::name);
-        if (known == mParameters.end()) throw FormatError(fmt::format("there is no parameter \"{}\"", wanted));
-        const int parameter = static_cast<int>(known - mParameters.begin());
+        const bool isNot = condition.starts_with('!');
+        if (isNot) condition.remove_prefix(1);
+        const size_t sign = condition.find_first_of("<>=");
+        const std::string_view wanted = trimmed(condition.substr(0, sign));
+        const auto found = std::ranges::find(mParameters, wanted, &Parameter::name);
+        if (found == mParameters.end()) throw FormatError(fmt::format("there is no parameter \"{}\"", wanted));
+        const int parameter = static_cast<int>(found - mParameters.begin());
         if (sign == std::string_view::npos)
-            way.when.push_back({isNot ? Condition::Less : Condition::More, parameter, 0.5f});
+            transition.when.push_back({isNot ? Condition::Less : Condition::More, parameter, 0.5f});
         else
-            way.when.push_back({one[sign] == '>' ? Condition::More : one[sign] == '<' ? Condition::Less : Condition::Equal,
-                                parameter, parseNumber(one.substr(sign + 1))});
+            transition.when.push_back({condition[sign] == '>' ? Condition::More : condition[sign] == '<' ? Condition::Less : Condition::Equal,
+                                parameter, parseNumber(condition.substr(sign + 1))});
     }
     for (size_t i = 0; i < mStates.size(); ++i)
-        if (from == "*" ? static_cast<int>(i) != way.to : static_cast<int>(i) == stateIndex(from)) mStates[i].transitions.push_back(way);
+        if (from == "*" ? static_cast<int>(i) != transition.to : static_cast<int>(i) == stateIndex(from)) mStates[i].transitions.push_back(transition);
 }
 
 std::shared_ptr<AnimationStateMachine> AnimationStateMachine::parse(std::string_view json, const std::string& file) try {
-    const std::shared_ptr<AnimationStateMachine> made(new AnimationStateMachine);
-    const Value all = parseJson(json, file);
+    const std::shared_ptr<AnimationStateMachine> machine(new AnimationStateMachine);
+    const Value root = parseJson(json, file);
     const auto readNames = [&](const char* list, Kind kind) {
-        for (const Value& one : listOf(memberOf(all, list)))
-            made->mParameters.push_back({textOf(one), parameterId(textOf(one)), kind});
+        for (const Value& parameter : listOf(memberOf(root, list)))
+            machine->mParameters.push_back({textOf(parameter), parameterId(textOf(parameter)), kind});
     };
     readNames("numbers", Number), readNames("flags", Flag), readNames("triggers", Trigger);
-    for (const Value& from : listOf(memberOf(all, "states"))) {
-        State& state = made->mStates.emplace_back();
+    for (const Value& from : listOf(memberOf(root, "states"))) {
+        State& state = machine->mStates.emplace_back();
         state.name = textOf(memberOf(from, "name"));
         state.seconds = static_cast<float>(numberOf(memberOf(from, "seconds"), 1));
-        if (!(state.seconds > 0)) throw FormatError("state \"" + state.name + "\" takes no time");
+        if (!(state.seconds > 0)) throw FormatError("state \"" + state.name + "\" must last longer than 0 seconds");
         if (const Value& repeats = memberOf(from, "repeats"); !repeats.isNull()) state.repeats = repeats.as<bool>();
         if (const auto* poses = std::get_if<Value::Map>(&memberOf(from, "pose").data))
             for (const auto& [field, values] : **poses) {
-                const auto known = std::ranges::find(PoseFields, field, [](const auto& one) { return one.first; });
-                if (known == std::end(PoseFields)) throw FormatError("a figure has no \"" + field + "\" to move");
-                PoseCurve& pose = state.poseCurves.emplace_back(known->second);
+                const auto found = std::ranges::find(PoseFields, field, [](const auto& known) { return known.first; });
+                if (found == std::end(PoseFields)) throw FormatError("a pose cannot move \"" + field + "\"");
+                PoseCurve& pose = state.poseCurves.emplace_back(found->second);
                 for (const Value& value : listOf(values)) pose.values.push_back(static_cast<float>(numberOf(value)));
                 if (pose.values.empty()) throw FormatError("\"" + field + "\" has no values");
             }
@@ -103,14 +103,14 @@ std::shared_ptr<AnimationStateMachine> AnimationStateMachine::parse(std::string_
             state.behaviours.push_back({type, prepareFields(*type, memberOf(behaviour, "fields"))});
         }
     }
-    if (made->mStates.empty()) throw FormatError("there are no states");
-    for (const Value& way : listOf(memberOf(all, "ways"))) made->readTransition(textOf(way));
-    return made;
+    if (machine->mStates.empty()) throw FormatError("there are no states");
+    for (const Value& transition : listOf(memberOf(root, "ways"))) machine->readTransition(textOf(transition));
+    return machine;
 } catch (const FormatError& error) {
     throw FormatError(file + ": " + error.what());
 }
 
-// ------------------------------------------------------------------ playing
+// ------------------------------------------------------------------ playback
 
 void Animator::onAwake() {
     mIsAwake = true;
@@ -125,7 +125,7 @@ void Animator::onAwake() {
     }
 }
 
-/// A figure that went back to its pool in the middle of a state leaves it only now.
+/// Exits the state in which a pooled object was disabled: this did not happen when it returned to its pool.
 void Animator::onEnable() {
     exitState();
     isPaused = false;
@@ -154,68 +154,68 @@ void Animator::play(std::string_view state) {
 
 void Animator::overrideState(std::string_view state, std::string_view other) {
     if (!motions) return;
-    const int shown = motions->stateIndex(other);
+    const int replacement = motions->stateIndex(other);
     for (size_t i = 0; i < motions->mStates.size(); ++i) {
         if (mPoseStates.size() == i) mPoseStates.push_back(static_cast<int>(i));
-        if (motions->mStates[i].name == state) mPoseStates[i] = shown;
+        if (motions->mStates[i].name == state) mPoseStates[i] = replacement;
     }
 }
 
-bool Animator::isSatisfied(const AnimationStateMachine::Transition& way) const {
-    for (const auto& [test, parameter, value] : way.when) {
-        const float at = test == AnimationStateMachine::Condition::After ? mTime : mValues[size_t(parameter)];
-        const bool right = test == AnimationStateMachine::Condition::Less    ? at < value
-                           : test == AnimationStateMachine::Condition::More  ? at > value
-                           : test == AnimationStateMachine::Condition::Equal ? at == value
-                                                               : at >= value;
-        if (!right) return false;
+bool Animator::isSatisfied(const AnimationStateMachine::Transition& transition) const {
+    for (const auto& [test, parameter, value] : transition.when) {
+        const float current = test == AnimationStateMachine::Condition::After ? mTime : mValues[size_t(parameter)];
+        const bool isMet = test == AnimationStateMachine::Condition::Less    ? current < value
+                           : test == AnimationStateMachine::Condition::More  ? current > value
+                           : test == AnimationStateMachine::Condition::Equal ? current == value
+                                                                             : current >= value;
+        if (!isMet) return false;
     }
     return true;
 }
 
 void Animator::exitState() {
     if (mState >= 0)
-        for (const auto& one : mBehaviours[size_t(mState)]) one->exit(*this, mTime);
+        for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->exit(*this, mTime);
 }
 void Animator::enterState(int state) {
     exitState();
     mState = state;
     mTime = 0;
-    for (const auto& one : mBehaviours[size_t(mState)]) one->enter(*this);
+    for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->enter(*this);
 }
 
 void Animator::applyPose() const {
-    if (mState < 0) return;  // a behaviour gave the figure back to its pool
+    if (mState < 0) return;  // a behaviour returned the object to its pool
     const AnimationStateMachine::State& state = poseState();
     if (!mFigure || state.poseCurves.empty()) return;
-    const float part = state.repeats ? mTime - std::floor(mTime) : std::min(mTime, 1.0f);
+    const float progress = state.repeats ? mTime - std::floor(mTime) : std::min(mTime, 1.0f);
     for (const auto& [field, values] : state.poseCurves) {
-        const float at = part * static_cast<float>(values.size() - 1);
+        const float at = progress * static_cast<float>(values.size() - 1);
         const size_t left = std::min(static_cast<size_t>(at), values.size() - 1), right = std::min(left + 1, values.size() - 1);
         mFigure->*field = values[left] + (values[right] - values[left]) * (at - static_cast<float>(left));
     }
 }
 
-/// The way that leads out of its state now, null without one.
+/// Returns the transition that is due, or null, and resets the triggers that it uses.
 const AnimationStateMachine::Transition* Animator::takeTransition() {
-    for (const AnimationStateMachine::Transition& way : motions->mStates[size_t(mState)].transitions) {
-        if (!isSatisfied(way)) continue;
-        for (const AnimationStateMachine::Condition& used : way.when)
+    for (const AnimationStateMachine::Transition& transition : motions->mStates[size_t(mState)].transitions) {
+        if (!isSatisfied(transition)) continue;
+        for (const AnimationStateMachine::Condition& used : transition.when)
             if (used.test != AnimationStateMachine::Condition::After && motions->mParameters[size_t(used.parameter)].kind == AnimationStateMachine::Trigger)
                 mValues[size_t(used.parameter)] = 0;
-        return &way;
+        return &transition;
     }
     return nullptr;
 }
 
-/// Its state hears of the last moments, too: in a long frame, what they bring would be lost.
+/// Updates the behaviours of the old state before a transition: in a long frame, they would miss the end of their state.
 void Animator::advance(float seconds) {
     if (!motions) return;
     if (mState < 0) enterState(0);
     mTime += seconds / poseState().seconds;
-    const AnimationStateMachine::Transition* const way = takeTransition();
-    for (const auto& one : mBehaviours[size_t(mState)]) one->update(*this, mTime);
-    if (way && mState >= 0) enterState(way->to);
+    const AnimationStateMachine::Transition* const transition = takeTransition();
+    for (const auto& behaviour : mBehaviours[size_t(mState)]) behaviour->update(*this, mTime);
+    if (transition && mState >= 0) enterState(transition->to);
     applyPose();
 }
 
@@ -229,10 +229,10 @@ void Animator::animate() {
     });
     return true;
 }();
-/// What it reports and holds is made for the motions that it woke with.
-static void setMotions(Animator& self, RecordPtr<AnimationStateMachine> wanted) {
-    if (self.isAwake()) throw InvalidOperation("an animator keeps its motions");
-    self.motions = std::move(wanted);
+/// Refuses changes after onAwake(), which created the behaviours for the states of `motions`.
+static void setMotions(Animator& self, RecordPtr<AnimationStateMachine> motions) {
+    if (self.isAwake()) throw InvalidOperation("the motions of an animator cannot change after it was created");
+    self.motions = std::move(motions);
 }
 static ClassBinding<AnimationStateMachine, Asset> motionsClass("Motions", {});
 static ClassBinding<StateBehaviour> stateBehaviour("StateBehaviour", {});

@@ -9,11 +9,11 @@
 class Animator;
 class BoxFigure;
 
-/// The number by which animators know a parameter: FNV-1a of its name.
+/// Returns the id of an animation parameter: the FNV-1a hash of its name.
 int32_t parameterId(std::string_view name);
 
-/// What happens at certain moments of a state. Every animator has objects of its own for its states. `time` is 0 where the
-/// state begins and 1 after one play; a state that repeats counts on.
+/// Code that runs during an animation state. Every animator has its own objects for its states. The functions receive the
+/// progress of the state: 0 at its beginning, 1 after one cycle; a repeating state counts on.
 class StateBehaviour : public Object {
    public:
     virtual void enter(Animator&) {}
@@ -21,14 +21,15 @@ class StateBehaviour : public Object {
     virtual void exit(Animator&, float) {}
 };
 
-/// The states of a kind of figure and what leads from one to another; many animators share it.
+/// The animation states of a kind of model and the transitions between them. Many animators share one.
 ///     {"flags": ["runfast"], "triggers": ["die", "hit"], "numbers": ["speed"],
 ///      "states": [{"name": "idle"}, {"name": "walk", "seconds": 0.6, "repeats": true, "pose": {"phase": [0, 6.283]}},
 ///                 {"name": "die", "pose": {"fall": [0, 1.57]}, "behaviours": [{"class": "DieStateBehaviour"}]}],
 ///      "ways": ["idle > walk: speed > 0.05", "* > die: die", "walk > idle: speed < 0.05"]}
-/// A figure begins in the first state. The first way whose conditions all hold is taken: flags and triggers, "!flag",
-/// numbers beside > < =, "after 0.9" for a part of the state's time. A trigger is gone once a way has used it. A pose moves
-/// phase, raise, fall and size of the BoxFigure through values that are spread evenly over the state's time.
+/// The first state is the initial one. Each frame takes the first transition ("ways") whose conditions are all met; "*"
+/// starts from any state. Conditions are flags and triggers, "!flag", numbers with > < =, and "after 0.9" for the
+/// progress of the state. A transition resets the triggers that it uses. "pose" moves the fields phase, raise, fall and
+/// size of the BoxFigure through values that are spread evenly over the state's duration.
 class AnimationStateMachine : public Asset {
    public:
     enum Kind : uint8_t { Number, Flag, Trigger };
@@ -38,14 +39,14 @@ class AnimationStateMachine : public Asset {
         Kind kind;
     };
     const std::vector<Parameter>& parameters() const { return mParameters; }
-    /// Throws a FormatError that names the file and what is wrong.
+    /// Throws a FormatError with the file and the error.
     static std::shared_ptr<AnimationStateMachine> parse(std::string_view json, const std::string& file);
 
    private:
-    AnimationStateMachine() = default;  // without a state it would be none
+    AnimationStateMachine() = default;  // only parse() creates one, because it needs at least one state
     friend class Animator;
     struct Condition {
-        enum Test : uint8_t { More, Less, Equal, After } test;
+        enum Test : uint8_t { More, Less, Equal, After } test;  // After compares the progress of the state
         int parameter;
         float value;
     };
@@ -75,29 +76,31 @@ class AnimationStateMachine : public Asset {
     std::vector<State> mStates;
 };
 
-/// Steps a figure through its motions. Switched on again, it begins anew with all parameters at 0.
+/// Plays the animations of a model. Each time it is enabled, it starts in the first state with all parameters at 0.
 class Animator : public Component {
    public:
-    std::shared_ptr<AnimationStateMachine> motions;  ///< before it wakes
-    float speed = 1;  ///< at 0 it stands still, and nothing leads it to another state
+    std::shared_ptr<AnimationStateMachine> motions;  ///< set before onAwake(), constant from then on
+    float speed = 1;  ///< playback speed; at 0 the state never changes
     bool isPaused = false;
 
-    /// Flags and triggers are 0 or 1. A parameter that these motions don't have changes nothing.
+    /// Sets a parameter; flags and triggers are 0 or 1. Does nothing if the state machine has no such parameter.
     void set(int32_t parameter, float value);
     float get(int32_t parameter) const;
-    void play(std::string_view state);  ///< from its beginning, whatever the ways say
+    void play(std::string_view state);  ///< enters a state at its beginning, whatever the transitions say
+    /// Advances the animation by `seconds` and takes a transition if one is due.
     void advance(float seconds);
+    /// Returns the name of the current state, empty before the first frame.
     const std::string& state() const;
-    /// From now on it moves like `other` wherever it is in `state`, for as long as that takes; behaviours and ways stay. Other
-    /// animators with the same motions don't change. A state that these motions don't have changes nothing.
+    /// Plays the pose and duration of `other` in place of those of `state`, in this animator only. Behaviours and
+    /// transitions stay. Does nothing if there is no `state`; throws a FormatError if there is no `other`.
     void overrideState(std::string_view state, std::string_view other);
 
-    /// Calls `act` with each behaviour of class T, in the order of the states.
-    template <class T, class Act>
-    void forEachBehaviour(Act act) const {
+    /// Calls `action` with each behaviour of class T, in the order of the states.
+    template <class T, class Action>
+    void forEachBehaviour(Action action) const {
         for (const auto& state : mBehaviours)
-            for (const auto& one : state)
-                if (T* fits = dynamic_cast<T*>(one.get())) act(*fits);
+            for (const auto& behaviour : state)
+                if (T* fits = dynamic_cast<T*>(behaviour.get())) action(*fits);
     }
 
     void onAwake() override;
@@ -107,7 +110,7 @@ class Animator : public Component {
 
    private:
     const AnimationStateMachine::State& poseState() const { return motions->mStates[size_t(mPoseStates.empty() ? mState : mPoseStates[size_t(mState)])]; }
-    bool isSatisfied(const AnimationStateMachine::Transition& way) const;
+    bool isSatisfied(const AnimationStateMachine::Transition& transition) const;
     const AnimationStateMachine::Transition* takeTransition();
     void exitState();
     void enterState(int state);
@@ -115,8 +118,8 @@ class Animator : public Component {
     BoxFigure* mFigure = nullptr;
     std::vector<float> mValues;
     std::vector<std::vector<std::unique_ptr<StateBehaviour>>> mBehaviours;  // by state
-    std::vector<int> mPoseStates;                                                // by state, once one was replaced
+    std::vector<int> mPoseStates;  // by state: the state whose pose it plays; empty until one is overridden
     bool mIsAwake = false;
-    int mState = -1;                                                        // before the first step
-    float mTime = 0;
+    int mState = -1;               // -1 before the first frame
+    float mTime = 0;               // progress of the state
 };

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-float BakedLight::brightnessAt(Vec3 place) const {
-    constexpr float Far = 5;  // steps
+float BakedLight::brightnessAt(Vec3 position) const {
+    constexpr float Far = 5;  // in cells
     if (columns == 0) return 1;
     const size_t rows = brightness.size() / columns;
     const auto lastX = static_cast<float>(columns - 1), lastY = static_cast<float>(rows - 1);
-    float x = (place.x - origin.x) / cellSize.x, y = (place.z - origin.y) / cellSize.y;
+    float x = (position.x - origin.x) / cellSize.x, y = (position.z - origin.y) / cellSize.y;
     if (x < -Far || y < -Far || x > lastX + Far || y > lastY + Far) return 1;
     x = std::clamp(x, 0.0f, lastX);
     y = std::clamp(y, 0.0f, lastY);

@@ -3,14 +3,16 @@
 
 #include "platform/math.h"
 
-/// Light that was baked for a scene: how bright it is over its ground, one number every few metres.
+/// The baked light of a scene: the brightness of its ground on a regular grid.
 struct BakedLight {
-    Vec2 origin;                     ///< x and z of the first number
-    Vec2 cellSize{1, 1};                ///< metres to the next one, and to the next row
-    size_t columns = 0;             ///< 0 without such a light
-    std::vector<float> brightness;  ///< 1 changes nothing
+    Vec2 origin;                    ///< x and z of the first grid point
+    Vec2 cellSize{1, 1};            ///< metres between columns and between rows
+    size_t columns = 0;             ///< 0 if the scene has no baked light
+    std::vector<float> brightness;  ///< by row; 1 leaves colours unchanged
 
-    /// Between the numbers it goes over smoothly. Far away from all of them it is 1.
-    float brightnessAt(Vec3 place) const;
+    /// Returns the brightness at a world position, interpolated between grid points; 1 at more than five cells from the
+    /// grid.
+    float brightnessAt(Vec3 position) const;
 };
+/// The baked light of the current scene.
 BakedLight& bakedLight();

@@ -1,6 +1,6 @@
-// Who touches whom: every running collider stands in the cell of a grid over the ground, and searches look into the cells
-// that they can reach. All shapes are boxes with round edges, so one function tells when a point, a ball or a capsule
-// comes to them.
+// Collision queries and contacts. Every running collider is in one cell of a grid over the ground, and a query tests only
+// the cells in its range. All shapes are boxes with rounded edges, so that one function computes when a moving point,
+// sphere or capsule hits them.
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -11,12 +11,12 @@
 #include "platform/scene/collision.h"
 
 static std::vector<std::pair<std::string, int32_t>>& layers() {
-    static std::vector<std::pair<std::string, int32_t>> known;
-    return known;
+    static std::vector<std::pair<std::string, int32_t>> names;
+    return names;
 }
 int32_t layerIndex(std::string_view name) {
-    for (const auto& [known, number] : layers())
-        if (known == name) return number;
+    for (const auto& [layer, index] : layers())
+        if (layer == name) return index;
     return -1;
 }
 void registerLayers(std::initializer_list<std::pair<const char*, int32_t>> all) { layers().assign(all.begin(), all.end()); }
@@ -24,59 +24,62 @@ void registerLayers(std::initializer_list<std::pair<const char*, int32_t>> all) 
 // ------------------------------------------------------------------ shapes
 
 namespace {
-constexpr float NoHit = 2;  // of a way that is walked from 0 to 1
+// The functions below return when a moving shape first touches another one: 0 at its start, 1 at the end of its
+// displacement, NoHit if never.
+constexpr float NoHit = 2;
 
-/// When a point comes within `reach` of the middle.
-float sweepPointSphere(Vec3 from, Vec3 way, float reach) {
-    const float outside = dot(from, from) - reach * reach;
+/// A point against a sphere around the origin.
+float sweepPointSphere(Vec3 from, Vec3 displacement, float radius) {
+    const float outside = dot(from, from) - radius * radius;
     if (outside <= 0) return 0;
-    const float nearing = dot(from, way), length2 = dot(way, way), root = nearing * nearing - length2 * outside;
+    const float nearing = dot(from, displacement), length2 = dot(displacement, displacement);
+    const float root = nearing * nearing - length2 * outside;
     if (nearing >= 0 || root < 0) return NoHit;
-    const float part = (-nearing - std::sqrt(root)) / length2;
-    return part <= 1 ? part : NoHit;
+    const float t = (-nearing - std::sqrt(root)) / length2;
+    return t <= 1 ? t : NoHit;
 }
 
-/// When a point comes into a box with sharp edges.
-float sweepPointBox(const float* from, const float* way, const float* half) {
+/// A point against a box around the origin with sharp edges. `half` is half of its size.
+float sweepPointBox(const float* from, const float* displacement, const float* half) {
     float in = 0, out = 1;
     for (int i = 0; i < 3; ++i) {
-        if (way[i] == 0) {
+        if (displacement[i] == 0) {
             if (std::abs(from[i]) > half[i]) return NoHit;
             continue;
         }
-        const float near = (std::copysign(half[i], -way[i]) - from[i]) / way[i];
-        const float far = (std::copysign(half[i], way[i]) - from[i]) / way[i];
+        const float near = (std::copysign(half[i], -displacement[i]) - from[i]) / displacement[i];
+        const float far = (std::copysign(half[i], displacement[i]) - from[i]) / displacement[i];
         in = std::max(in, near), out = std::min(out, far);
     }
     return in <= out ? in : NoHit;
 }
 
-/// When a point comes within `reach` of a box. The square of its distance is a parabola between the places where the way
-/// crosses the planes of the box's sides.
-float sweepPointRoundedBox(Vec3 from, Vec3 way, Vec3 half, float reach) {
-    const float o[]{from.x, from.y, from.z}, d[]{way.x, way.y, way.z}, h[]{half.x, half.y, half.z};
-    const auto beyond = [&](int i, float part) {  // how far outside, and on which side
-        const float at = o[i] + part * d[i];
+/// A point against a box around the origin whose edges are rounded by `radius`. Between the crossings with the planes of
+/// the box's faces, the squared distance to the box is a parabola over time.
+float sweepPointRoundedBox(Vec3 from, Vec3 displacement, Vec3 half, float radius) {
+    const float o[]{from.x, from.y, from.z}, d[]{displacement.x, displacement.y, displacement.z}, h[]{half.x, half.y, half.z};
+    const auto beyond = [&](int i, float t) {  // the signed distance to the box along axis i, 0 within
+        const float at = o[i] + t * d[i];
         return at > h[i] ? at - h[i] : at < -h[i] ? at + h[i] : 0;
     };
     float start = 0;
     for (int i = 0; i < 3; ++i) start += beyond(i, 0) * beyond(i, 0);
-    if (start <= reach * reach) return 0;
-    if (reach <= 0) return sweepPointBox(o, d, h);
+    if (start <= radius * radius) return 0;
+    if (radius <= 0) return sweepPointBox(o, d, h);
 
     std::array<float, 8> stops{};
     size_t count = 1;  // the first is 0
     for (int i = 0; i < 3; ++i)
         for (const float side : {-h[i], h[i]})
-            if (const float part = (side - o[i]) / d[i]; part > 0 && part < 1) {
+            if (const float t = (side - o[i]) / d[i]; t > 0 && t < 1) {
                 size_t at = count++;
-                for (; stops[at - 1] > part; --at) stops[at] = stops[at - 1];
-                stops[at] = part;
+                for (; stops[at - 1] > t; --at) stops[at] = stops[at - 1];
+                stops[at] = t;
             }
     stops[count] = 1;
     for (size_t piece = 0; piece < count; ++piece) {
         const float middle = (stops[piece] + stops[piece + 1]) / 2;
-        float a = 0, b = 0, c = -reach * reach;
+        float a = 0, b = 0, c = -radius * radius;
         for (int i = 0; i < 3; ++i) {
             const float side = beyond(i, middle);
             if (side == 0) continue;
@@ -93,51 +96,52 @@ float sweepPointRoundedBox(Vec3 from, Vec3 way, Vec3 half, float reach) {
 
 struct Body {
     Vec3 center;
-    float boundingRadius = 0;  // of a ball around all of it
+    float boundingRadius = 0;  // of the sphere around the whole shape
     int32_t mask = 0;
     int32_t next = -1, previous = -1, cell = -1;
     float radius = 0;
-    Vec3 half;  // without the round edge
+    Vec3 half;  // half of the size, without the rounding
     Quat rotation;
-    Vec3 previousCenter;  // where it was when contacts were last looked for
-    bool isNew = true;  // then that was nowhere: whoever switched it on may still put it into place
+    Vec3 previousCenter;  // at the last search for contacts
+    bool isNew = true;  // previousCenter is not valid yet: new objects are still moved to their position
     Collider* collider = nullptr;
     uint32_t generation = 0;
 
-    bool isBall() const { return half == Vec3(); }
+    bool isSphere() const { return half == Vec3(); }
     bool isBox() const { return half.x != 0 || half.z != 0; }
     Vec3 top() const { return rotation * Vec3{0, half.y, 0}; }
 };
 
-/// When a ball of this radius, or a point, comes to touch it.
-float sweepSphere(const Body& body, Vec3 from, Vec3 way, float radius) {
-    const Vec3 apart = from - body.center;
-    const float length2 = dot(way, way), part = length2 > 0 ? std::clamp(-dot(apart, way) / length2, 0.0f, 1.0f) : 0;
-    const Vec3 nearest = apart + way * part;
-    if (const float reach = body.boundingRadius + radius; dot(nearest, nearest) > reach * reach) return NoHit;
-    if (body.isBall()) return sweepPointSphere(from - body.center, way, radius + body.radius);
+/// A sphere against any shape. With radius 0, it is a point.
+float sweepSphere(const Body& body, Vec3 from, Vec3 displacement, float radius) {
+    const Vec3 offset = from - body.center;
+    const float length2 = dot(displacement, displacement);
+    const float t = length2 > 0 ? std::clamp(-dot(offset, displacement) / length2, 0.0f, 1.0f) : 0;
+    const Vec3 nearest = offset + displacement * t;
+    if (const float range = body.boundingRadius + radius; dot(nearest, nearest) > range * range) return NoHit;
+    if (body.isSphere()) return sweepPointSphere(from - body.center, displacement, radius + body.radius);
     const Quat back = body.rotation.inverse();
-    return sweepPointRoundedBox(back * (from - body.center), back * way, body.half, radius + body.radius);
+    return sweepPointRoundedBox(back * (from - body.center), back * displacement, body.half, radius + body.radius);
 }
 
-/// Whether some axis has all of one box before all of the other.
+/// Uses the separating axis theorem: boxes are apart if their projections on some axis are.
 bool boxesOverlap(const Body& a, const Body& b) {
-    const Vec3 apart = b.center - a.center;
+    const Vec3 offset = b.center - a.center;
     const auto axes = [](const Body& body) {
         return std::array{body.rotation * Vec3{1, 0, 0}, body.rotation * Vec3{0, 1, 0}, body.rotation * Vec3{0, 0, 1}};
     };
-    const std::array<Vec3, 3> ours = axes(a), theirs = axes(b);
-    const auto extent = [](const Body& body, const std::array<Vec3, 3>& own, Vec3 axis) {
-        return std::abs(dot(own[0], axis)) * body.half.x + std::abs(dot(own[1], axis)) * body.half.y +
-               std::abs(dot(own[2], axis)) * body.half.z;
+    const std::array<Vec3, 3> axesA = axes(a), axesB = axes(b);
+    const auto extent = [](const Body& body, const std::array<Vec3, 3>& boxAxes, Vec3 axis) {
+        return std::abs(dot(boxAxes[0], axis)) * body.half.x + std::abs(dot(boxAxes[1], axis)) * body.half.y +
+               std::abs(dot(boxAxes[2], axis)) * body.half.z;
     };
     const auto isSeparatingAxis = [&](Vec3 axis) {
-        return std::abs(dot(apart, axis)) > extent(a, ours, axis) + extent(b, theirs, axis) + 1e-6f;
+        return std::abs(dot(offset, axis)) > extent(a, axesA, axis) + extent(b, axesB, axis) + 1e-6f;
     };
-    if (std::ranges::any_of(ours, isSeparatingAxis) || std::ranges::any_of(theirs, isSeparatingAxis)) return false;
-    for (const Vec3 one : ours)
-        for (const Vec3 other : theirs)
-            if (const Vec3 axis = cross(one, other); dot(axis, axis) > 1e-6f && isSeparatingAxis(axis)) return false;
+    if (std::ranges::any_of(axesA, isSeparatingAxis) || std::ranges::any_of(axesB, isSeparatingAxis)) return false;
+    for (const Vec3 axisA : axesA)
+        for (const Vec3 axisB : axesB)
+            if (const Vec3 axis = cross(axisA, axisB); dot(axis, axis) > 1e-6f && isSeparatingAxis(axis)) return false;
     return true;
 }
 
@@ -149,13 +153,14 @@ bool overlaps(const Body& a, const Body& b) {
 
 // ------------------------------------------------------------------ the grid
 
-/// Cells that repeat, so that the world has no edge. Who stands a whole grid away is looked at in vain, which is rare.
+/// A grid whose cells repeat every `Width` columns and rows, so that the world has no bounds. Queries also test colliders
+/// that are whole grids away; these are rare and cost only time.
 struct Grid {
     static constexpr int Width = 64;
-    float cellSize, maxRadius;  // what is larger than that stands in the next grid
+    float cellSize, maxRadius;  // metres; larger colliders are in the next grid
     std::vector<int32_t> first = std::vector<int32_t>(Width * Width, -1);
 
-    /// Beyond the last column there is nobody, and numbers of columns can still be added.
+    /// Clamps far positions, so that adding to a column never overflows.
     int column(float at) const { return toInt(std::floor(std::clamp(at / cellSize, -1e9f, 1e9f))); }
     static int32_t cell(int x, int z) { return (x & (Width - 1)) | (z & (Width - 1)) * Width; }
 };
@@ -176,14 +181,15 @@ class CollisionWorld {
         if (!std::exchange(collider.mHasMoved, true)) mMoved.push_back(collider.mBody);
     }
 
-    /// All that `distance` accepts, which says how far away something is, or that it is not.
+    /// Finds the nearest bodies in the area. `distance` returns the distance of a body, or a negative number to reject
+    /// it.
     template <class Distance>
     int search(Vec3 low, Vec3 high, int32_t mask, std::span<Hit> hits, Distance distance) {
         mFound.clear();
         forEachNear(low, high, mask, [&](const Body& body) {
-            const float at = distance(body);
-            if (at < 0) return;
-            mFound.push_back({uint64_t{std::bit_cast<uint32_t>(at + 0.0f)} << 32 | body.collider->mSerial, body.collider, at});
+            const float found = distance(body);
+            if (found < 0) return;
+            mFound.push_back({uint64_t{std::bit_cast<uint32_t>(found + 0.0f)} << 32 | body.collider->mSerial, body.collider, found});
         });
         std::ranges::sort(mFound, {}, &Found::key);
         const size_t count = std::min(mFound.size(), hits.size());
@@ -193,36 +199,37 @@ class CollisionWorld {
 
    private:
     struct Found {
-        uint64_t key;
+        uint64_t key;  // sorts by distance, then by age: the bits of positive floats sort like the floats
         Collider* collider;
         float distance;
     };
-    struct Sensor {  // a collider that seeks contacts
+    struct Sensor {  // a collider with `touches`
         int32_t body, mask;
-        size_t first = 0, last = 0;  // whom it touched in the last frame
+        size_t first = 0, last = 0;  // what it touches: a range of mTouching
     };
     struct Contact {
-        PooledRef<Collider> seeker, other;
-        float part;  // of the seeker's way
+        PooledRef<Collider> sensor, other;
+        float t;  // when they touched, on the sensor's path since the last frame
         uint32_t serial;
     };
 
-    template <class Act>
-    void forEachNear(Vec3 low, Vec3 high, int32_t mask, Act act) {
+    /// Calls `action` with all bodies that can touch the area between `low` and `high`, and some further ones. Ignores y.
+    template <class Action>
+    void forEachNear(Vec3 low, Vec3 high, int32_t mask, Action action) {
         reinsertMoved();
         for (size_t level = 0; level < mGrids.size(); ++level) {
             const Grid& grid = mGrids[level];
-            const float more = grid.maxRadius;
-            const int x1 = grid.column(low.x - more), z1 = grid.column(low.z - more);
-            const int x2 = std::min(grid.column(high.x + more), x1 + Grid::Width - 1);
-            const int z2 = std::min(grid.column(high.z + more), z1 + Grid::Width - 1);
+            const float margin = grid.maxRadius;
+            const int x1 = grid.column(low.x - margin), z1 = grid.column(low.z - margin);
+            const int x2 = std::min(grid.column(high.x + margin), x1 + Grid::Width - 1);
+            const int z2 = std::min(grid.column(high.z + margin), z1 + Grid::Width - 1);
             for (int z = z1; z <= z2; ++z)
                 for (int x = x1; x <= x2; ++x)
                     for (int32_t i = grid.first[size_t(Grid::cell(x, z))]; i >= 0; i = mBodies[size_t(i)].next)
-                        if (mBodies[size_t(i)].mask & mask) act(mBodies[size_t(i)]);
+                        if (mBodies[size_t(i)].mask & mask) action(mBodies[size_t(i)]);
         }
         for (int32_t i = mOversized; i >= 0; i = mBodies[size_t(i)].next)
-            if (mBodies[size_t(i)].mask & mask) act(mBodies[size_t(i)]);
+            if (mBodies[size_t(i)].mask & mask) action(mBodies[size_t(i)]);
     }
     void reinsertMoved();
     void insertIntoGrid(int32_t index);
@@ -237,12 +244,12 @@ class CollisionWorld {
     std::vector<Body> mBodies;
     std::vector<int32_t> mFree, mMoved;
     std::array<Grid, 2> mGrids{Grid{2, 1}, Grid{8, 4}};
-    int32_t mOversized = -1;
-    std::vector<Sensor> mSensors;  // by creation
+    int32_t mOversized = -1;  // the first collider that is too large for both grids
+    std::vector<Sensor> mSensors;  // in order of creation
     std::vector<Found> mFound;
     std::vector<Contact> mContacts;
-    std::vector<std::pair<int32_t, uint32_t>> mTouching, mTouched;  // bodies and their lives: now, and in the last frame
-    uint32_t mLives = 0;
+    std::vector<std::pair<int32_t, uint32_t>> mTouching, mTouched;  // index and generation of bodies: now and a frame ago
+    uint32_t mLastGeneration = 0;
 };
 
 void CollisionWorld::add(Collider& collider) {
@@ -254,7 +261,7 @@ void CollisionWorld::add(Collider& collider) {
     mFree.pop_back();
     Body& body = mBodies[size_t(collider.mBody)];
     const int32_t layer = layerIndex(collider.object().layer);
-    body = {.mask = layer < 0 ? 0 : 1 << layer, .collider = &collider, .generation = ++mLives};
+    body = {.mask = layer < 0 ? 0 : 1 << layer, .collider = &collider, .generation = ++mLastGeneration};
     insertIntoGrid(collider.mBody);
 
     int32_t mask = 0;
@@ -262,14 +269,14 @@ void CollisionWorld::add(Collider& collider) {
         if (const int32_t number = layerIndex(name); number >= 0) mask |= 1 << number;
     if (!mask) return;
     const auto at = std::ranges::upper_bound(mSensors, collider.mSerial, {},
-                                             [&](const Sensor& seeker) { return mBodies[size_t(seeker.body)].collider->mSerial; });
+                                             [&](const Sensor& sensor) { return mBodies[size_t(sensor.body)].collider->mSerial; });
     mSensors.insert(at, {collider.mBody, mask});
 }
 
 void CollisionWorld::remove(Collider& collider) {
     const int32_t index = std::exchange(collider.mBody, -1);
     if (index < 0) return;
-    std::erase_if(mSensors, [index](const Sensor& seeker) { return seeker.body == index; });
+    std::erase_if(mSensors, [index](const Sensor& sensor) { return sensor.body == index; });
     removeFromGrid(index);
     mBodies[size_t(index)].collider = nullptr;
     mBodies[size_t(index)].generation = 0;
@@ -277,7 +284,7 @@ void CollisionWorld::remove(Collider& collider) {
     mFree.push_back(index);
 }
 
-/// Brings everything that moved since the last search to its new place.
+/// Updates the cells of all colliders that moved since the last query.
 void CollisionWorld::reinsertMoved() {
     for (const int32_t index : mMoved) {
         const Body& body = mBodies[size_t(index)];
@@ -299,11 +306,11 @@ void CollisionWorld::insertIntoGrid(int32_t index) {
     const Collider& collider = *body.collider;
     const Transform& transform = collider.transform();
     if (const Vec3 center = transform.toWorld(collider.center); !std::isnan(center.x + center.y + center.z))
-        body.center = center;  // else it stays where it was
+        body.center = center;  // a position that is no number is ignored
     const Collider::Shape shape = collider.shape(transform.scale());
     body.half = shape.half;
     body.radius = shape.radius;
-    body.rotation = body.isBall() ? Quat() : transform.rotation();
+    body.rotation = body.isSphere() ? Quat() : transform.rotation();
     body.boundingRadius = length(shape.half) + shape.radius;
 
     body.cell = -1;
@@ -318,39 +325,40 @@ void CollisionWorld::insertIntoGrid(int32_t index) {
     first = index;
 }
 
-/// Tells of the contacts that began. A ball that flies fast touches everything on its way.
+/// Calls `onContactBegin` for all new contacts. A sphere touches everything on its path since the last frame.
 void CollisionWorld::reportContacts() {
     reinsertMoved();
     mContacts.clear();
     mTouched.swap(mTouching);
     mTouching.clear();
-    for (Sensor& seeker : mSensors) {
-        Body& body = mBodies[size_t(seeker.body)];
-        const Vec3 way = body.isBall() && !std::exchange(body.isNew, false) ? body.center - body.previousCenter : Vec3();
-        const Vec3 reach{body.boundingRadius, body.boundingRadius, body.boundingRadius}, before = body.center - way;
+    for (Sensor& sensor : mSensors) {
+        Body& body = mBodies[size_t(sensor.body)];
+        const Vec3 displacement = body.isSphere() && !std::exchange(body.isNew, false) ? body.center - body.previousCenter : Vec3();
+        const Vec3 extent{body.boundingRadius, body.boundingRadius, body.boundingRadius}, before = body.center - displacement;
         const Vec3 low{std::min(before.x, body.center.x), 0, std::min(before.z, body.center.z)};
         const Vec3 high{std::max(before.x, body.center.x), 0, std::max(before.z, body.center.z)};
-        const auto known = std::span(mTouched).subspan(seeker.first, seeker.last - seeker.first);
-        seeker.first = mTouching.size();
-        const size_t earlier = mContacts.size();
-        forEachNear(low - reach, high + reach, seeker.mask, [&](const Body& other) {
-            const float part = body.isBall() ? sweepSphere(other, before, way, body.radius) : overlaps(body, other) ? 0 : NoHit;
-            if (part > 1) return;
+        const auto previous = std::span(mTouched).subspan(sensor.first, sensor.last - sensor.first);
+        sensor.first = mTouching.size();
+        const size_t firstContact = mContacts.size();
+        forEachNear(low - extent, high + extent, sensor.mask, [&](const Body& other) {
+            const float t = body.isSphere() ? sweepSphere(other, before, displacement, body.radius) : overlaps(body, other) ? 0 : NoHit;
+            if (t > 1) return;
             const std::pair pair(static_cast<int32_t>(&other - mBodies.data()), other.generation);
-            if (!body.isBall() || sweepSphere(other, body.center, {}, body.radius) <= 1) mTouching.push_back(pair);  // else it is past
-            if (std::ranges::find(known, pair) == known.end())
-                mContacts.push_back({body.collider, other.collider, part, other.collider->mSerial});
+            const bool hasPassed = body.isSphere() && sweepSphere(other, body.center, {}, body.radius) > 1;
+            if (!hasPassed) mTouching.push_back(pair);
+            if (std::ranges::find(previous, pair) == previous.end())
+                mContacts.push_back({body.collider, other.collider, t, other.collider->mSerial});
         });
-        std::ranges::sort(std::span(mContacts).subspan(earlier), {},
-                          [](const Contact& contact) { return std::pair(contact.part, contact.serial); });
-        seeker.last = mTouching.size();
+        std::ranges::sort(std::span(mContacts).subspan(firstContact), {},
+                          [](const Contact& contact) { return std::pair(contact.t, contact.serial); });
+        sensor.last = mTouching.size();
         body.previousCenter = body.center;
     }
     for (size_t i = 0; i < mContacts.size(); ++i) {
         const Contact contact = mContacts[i];
-        const auto holds = [&contact] { return contact.seeker && contact.other; };  // an earlier one may have ended it
-        for (size_t k = 0; holds() && k < contact.seeker->object().components().size(); ++k)
-            contact.seeker->object().components()[k]->onContactBegin(*contact.other);
+        const auto isValid = [&contact] { return contact.sensor && contact.other; };  // hooks can disable both
+        for (size_t k = 0; isValid() && k < contact.sensor->object().components().size(); ++k)
+            contact.sensor->object().components()[k]->onContactBegin(*contact.other);
     }
 }
 
@@ -366,7 +374,7 @@ void Collider::onEnable() { CollisionWorld::get().add(*this); }
 void Collider::onDisable() {
     if (mBody < 0) return;
     CollisionWorld::get().remove(*this);
-    HandleTable::expirePooledRefs(*this);  // contacts that are still to be told of
+    HandleTable::expirePooledRefs(*this);  // drops the contacts that are not reported yet
 }
 void Collider::onTransformChanged() {
     if (mBody >= 0) CollisionWorld::get().move(*this);
@@ -374,38 +382,39 @@ void Collider::onTransformChanged() {
 
 Collider::Shape SphereCollider::shape(Vec3 scale) const { return {{}, radius * largest(scale)}; }
 Collider::Shape CapsuleCollider::shape(Vec3 scale) const {
-    const float round = radius * std::max(std::abs(scale.x), std::abs(scale.z));
-    return {{0, std::max(height * std::abs(scale.y) / 2 - round, 0.0f), 0}, round};
+    const float rounding = radius * std::max(std::abs(scale.x), std::abs(scale.z));
+    return {{0, std::max(height * std::abs(scale.y) / 2 - rounding, 0.0f), 0}, rounding};
 }
 Collider::Shape BoxCollider::shape(Vec3 scale) const {
     const Vec3 half = size * scale * 0.5f;
     return {{std::abs(half.x), std::abs(half.y), std::abs(half.z)}, 0};
 }
 
-// ------------------------------------------------------------------ searches
+// ------------------------------------------------------------------ queries
 
 int sphereCast(Vec3 from, float radius, Vec3 direction, float distance, int32_t mask, std::span<Hit> hits) {
-    const Vec3 way = normalise(direction) * distance, to = from + way, reach{radius, 0, radius};
+    const Vec3 displacement = normalise(direction) * distance, to = from + displacement, extent{radius, 0, radius};
     const Vec3 low{std::min(from.x, to.x), 0, std::min(from.z, to.z)}, high{std::max(from.x, to.x), 0, std::max(from.z, to.z)};
-    return CollisionWorld::get().search(low - reach, high + reach, mask, hits, [&](const Body& body) {
-        const float part = sweepSphere(body, from, way, radius);
-        return part <= 1 ? part * distance : -1;
+    return CollisionWorld::get().search(low - extent, high + extent, mask, hits, [&](const Body& body) {
+        const float t = sweepSphere(body, from, displacement, radius);
+        return t <= 1 ? t * distance : -1;
     });
 }
 
-int overlapBox(Vec3 center, Vec3 half, Quat turn, int32_t mask, std::span<Hit> hits) {
-    const float reach = length(half);
-    const Body box{.center = center, .boundingRadius = reach, .half = half, .rotation = turn};
-    return CollisionWorld::get().search(center - Vec3{reach, 0, reach}, center + Vec3{reach, 0, reach}, mask, hits,
-                                    [&](const Body& body) { return overlaps(body, box) ? 0.0f : -1.0f; });
+int overlapBox(Vec3 center, Vec3 half, Quat rotation, int32_t mask, std::span<Hit> hits) {
+    const float radius = length(half);
+    const Vec3 extent{radius, 0, radius};
+    const Body box{.center = center, .boundingRadius = radius, .half = half, .rotation = rotation};
+    return CollisionWorld::get().search(center - extent, center + extent, mask, hits,
+                                        [&](const Body& body) { return overlaps(body, box) ? 0.0f : -1.0f; });
 }
 
 int rayCast(Vec3 from, Vec3 direction, float length, int32_t mask, std::span<Hit> hits) {
-    const Vec3 way = normalise(direction) * length, to = from + way;
+    const Vec3 displacement = normalise(direction) * length, to = from + displacement;
     const Vec3 low{std::min(from.x, to.x), 0, std::min(from.z, to.z)}, high{std::max(from.x, to.x), 0, std::max(from.z, to.z)};
     return CollisionWorld::get().search(low, high, mask, hits, [&](const Body& body) {
-        const float part = sweepSphere(body, from, way, 0);
-        return part > 0 && part <= 1 ? part * length : -1;
+        const float t = sweepSphere(body, from, displacement, 0);
+        return t > 0 && t <= 1 ? t * length : -1;
     });
 }
 

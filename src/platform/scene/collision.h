@@ -5,19 +5,23 @@
 
 #include "platform/scene/object.h"
 
-/// Layers have names in templates and numbers in masks: bit 11 is layer 11. An unknown name gives -1.
+/// Returns the index of a layer, or -1 if there is none with this name. A mask has one bit for each layer: bit 11 is
+/// layer 11.
 int32_t layerIndex(std::string_view name);
+/// Replaces the names and indices of all layers.
 void registerLayers(std::initializer_list<std::pair<const char*, int32_t>> layers);
 
-/// A shape that searches find and that others touch. It follows its object, whoever moves it, and a search sees where it
-/// is now. Use one of the three kinds below.
+/// A shape that queries find and other colliders can touch. It follows its object, and queries always see its current
+/// position. Use one of the three classes below.
 class Collider : public Component {
    public:
+    /// Relative to the object.
     Vec3 center;
-    /// Names of layers. A collider with some of them seeks contacts: `touched` is called on every component of its object
-    /// once for each collider of these layers that begins to touch it, in the order in which a ball meets them on its way.
+    /// Names of layers. A collider with some of them reports contacts: `onContactBegin` is called on every component of
+    /// its object for each collider in these layers that begins to touch it. A moving sphere also finds what it passed
+    /// since the last frame, in the order of its path.
     std::vector<std::string> touches;
-    /// What a search is after, set by whoever lives on the object: so that nobody has to look through its components.
+    /// The component that queries are looking for. That component sets it, so that queries need not search the object.
     Component* owner = nullptr;
 
     void onAwake() override;
@@ -27,16 +31,16 @@ class Collider : public Component {
     void onTransformChanged() override;
 
    protected:
-    struct Shape {  // a box with round edges: a ball is one without size, a capsule one without width
-        Vec3 half;
+    struct Shape {  // a box with rounded edges: a sphere has no size, a capsule no width
+        Vec3 half;  // half of the size without the rounding
         float radius;
     };
     virtual Shape shape(Vec3 scale) const = 0;
 
    private:
     friend class CollisionWorld;
-    uint32_t mSerial = 0;  // by creation: of two at the same distance the older one comes first
-    int32_t mBody = -1;    // while it runs
+    uint32_t mSerial = 0;  // order of creation: at equal distance, the older collider comes first
+    int32_t mBody = -1;    // index in the CollisionWorld, -1 while it does not run
     bool mHasMoved = false;
 };
 
@@ -47,7 +51,7 @@ class SphereCollider : public Collider {
    protected:
     Shape shape(Vec3 scale) const override;
 };
-/// Stands along its object's y axis. The height includes both round ends.
+/// Lies along its object's y axis. The height includes both round ends.
 class CapsuleCollider : public Collider {
    public:
     float radius = 0.5f, height = 2;
@@ -68,11 +72,12 @@ struct Hit {
     float distance;
 };
 
-// Searches. They fill `hits` with the nearest ones in order, of equals the oldest first, and say how many there are. What
-// the shape touches where it starts has distance 0.
+// Queries. They write the nearest colliders to `hits`, sorted by distance, and return their number. At equal distance,
+// the older collider comes first. A collider that touches the shape at its start has distance 0.
 
-/// A ball on its way; without a distance, what touches it where it is.
+/// Finds the colliders on the path of a moving sphere, or those that touch it if `distance` is 0.
 int sphereCast(Vec3 from, float radius, Vec3 direction, float distance, int32_t mask, std::span<Hit> hits);
-int overlapBox(Vec3 center, Vec3 half, Quat turn, int32_t mask, std::span<Hit> hits);
-/// Whoever stands around the start is not hit. The direction may have any length.
+/// Finds the colliders that overlap a box. `half` is half of its size.
+int overlapBox(Vec3 center, Vec3 half, Quat rotation, int32_t mask, std::span<Hit> hits);
+/// Finds the colliders along a ray, without those that contain its start. `direction` may have any length but zero.
 int rayCast(Vec3 from, Vec3 direction, float length, int32_t mask, std::span<Hit> hits);

@@ -8,9 +8,9 @@
 #include "platform/loop.h"
 
 void Effect::onEnable() {
-    static uint32_t made = 0;
+    static uint32_t count = 0;
     Renderable::onEnable();
-    seed = ++made;
+    seed = ++count;
     age = 0;
     isPaused = false;
 }
@@ -21,18 +21,18 @@ void Effect::update() {
     if (loops) age -= std::floor(age);
 }
 
-/// Between neighbours of a list that are spread evenly over the way.
+/// Interpolates between neighbouring items of a list, which are spread evenly over the progress from 0 to 1.
 template <class T, class Mix>
-static T interpolateKeys(const std::vector<T>& all, float way, Mix mix) {
-    const float at = std::clamp(way, 0.0f, 1.0f) * static_cast<float>(all.size() - 1);
-    const size_t left = std::min(static_cast<size_t>(at), all.size() - 1), right = std::min(left + 1, all.size() - 1);
-    return mix(all[left], all[right], at - static_cast<float>(left));
+static T interpolateKeys(const std::vector<T>& keys, float progress, Mix mix) {
+    const float at = std::clamp(progress, 0.0f, 1.0f) * static_cast<float>(keys.size() - 1);
+    const size_t left = std::min(static_cast<size_t>(at), keys.size() - 1), right = std::min(left + 1, keys.size() - 1);
+    return mix(keys[left], keys[right], at - static_cast<float>(left));
 }
 
-Color colorAt(const std::vector<Color>& colors, float way) {
+Color colorAt(const std::vector<Color>& colors, float progress) {
     if (colors.empty()) return {};
-    return interpolateKeys(colors, way, [](Color a, Color b, float part) {
-        const auto mix = [part](float from, float to) { return from + (to - from) * part; };
+    return interpolateKeys(colors, progress, [](Color a, Color b, float t) {
+        const auto mix = [t](float from, float to) { return from + (to - from) * t; };
         return Color{mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), mix(a.a, b.a)};
     });
 }
@@ -46,13 +46,13 @@ void Ribbon::lateUpdate() {
     const Effect* const clock = effect();
     if (trail <= 0 || (clock && clock->isPaused)) return;
     mNow += loop().time().dt;
-    std::erase_if(mTrailPoints, [&](const TrailPoint& moment) { return moment.time < mNow - trail; });
+    std::erase_if(mTrailPoints, [&](const TrailPoint& point) { return point.time < mNow - trail; });
     mTrailPoints.push_back({transform().position(), mNow});
 }
 
 void Motion::onAwake() {
-    mPlace = transform().localPosition();
-    mTurn = transform().localRotation();
+    mPosition = transform().localPosition();
+    mRotation = transform().localRotation();
     mScale = transform().localScale();
 }
 
@@ -60,19 +60,19 @@ void Motion::lateUpdate() {
     const Effect* const effect = object().getInParents<Effect>();
     if (!effect) return;
     const float passed = std::clamp((effect->age - from) / (to - from), 0.0f, 1.0f);
-    const float way = ease.keys.empty() ? passed : ease.evaluate(passed);
-    Vec3 place = mPlace + Vec3{0, arc * 4 * way * (1 - way), 0};
-    const auto mix = [](Vec3 a, Vec3 b, float part) { return a + (b - a) * part; };
-    if (!path.empty()) place = place + interpolateKeys(path, way, mix);
-    transform().setLocalPosition(place);
-    transform().setLocalRotation(mTurn * Quat::fromEuler(turn * way));
+    const float progress = ease.keys.empty() ? passed : ease.evaluate(passed);
+    Vec3 position = mPosition + Vec3{0, arc * 4 * progress * (1 - progress), 0};
+    const auto mix = [](Vec3 a, Vec3 b, float t) { return a + (b - a) * t; };
+    if (!path.empty()) position = position + interpolateKeys(path, progress, mix);
+    transform().setLocalPosition(position);
+    transform().setLocalRotation(mRotation * Quat::fromEuler(turn * progress));
     if (!scale.keys.empty()) transform().setLocalScale(mScale * scale.evaluate(effect->age));
     if (auto* figure = object().get<BoxFigure>(); figure && steps != 0)
-        figure->phase = way * steps * 2 * std::numbers::pi_v<float>;
+        figure->phase = progress * steps * 2 * std::numbers::pi_v<float>;
 }
 
-// What every part has, as rows of its table.
-#define PART(Class)                                                                                                 \
+// The fields that all effect parts have in common.
+#define EFFECT_PART_FIELDS(Class)                                                                                   \
     {"from", &Class::from}, {"to", &Class::to}, {"colors", &Class::colors}, {"size", &Class::size}
 
 static EnumBinding<Mark::Form> markForms("Mark.Form", {{"Round", 0}, {"Lane", 1}});
@@ -85,7 +85,7 @@ static ClassBinding<Effect, Component> effect("Effect", {
     {"age", &Effect::age},
 });
 static ClassBinding<Mark, Component> mark("Mark", {
-    PART(Mark),
+    EFFECT_PART_FIELDS(Mark),
     {"form", &Mark::form},
     {"center", &Mark::center},
     {"radius", &Mark::radius},
@@ -100,7 +100,7 @@ static ClassBinding<Mark, Component> mark("Mark", {
     {"facesCamera", &Mark::facesCamera},
 });
 static ClassBinding<Sparks, Component> sparks("Sparks", {
-    PART(Sparks),
+    EFFECT_PART_FIELDS(Sparks),
     {"form", &Sparks::form},
     {"count", &Sparks::count},
     {"center", &Sparks::center},
@@ -114,7 +114,7 @@ static ClassBinding<Sparks, Component> sparks("Sparks", {
     {"light", &Sparks::light},
 });
 static ClassBinding<Ribbon, Component> ribbon("Ribbon", {
-    PART(Ribbon),
+    EFFECT_PART_FIELDS(Ribbon),
     {"center", &Ribbon::center},
     {"points", &Ribbon::points},
     {"bow", &Ribbon::bow},

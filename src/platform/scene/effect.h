@@ -3,95 +3,95 @@
 
 #include "platform/scene/renderables.h"
 
-// What flashes, flies and lies on the ground for a moment. An effect is a template: one clock and some parts.
+// Short-lived visual effects. An effect is a template with one `Effect`, its clock, and several parts.
 
-/// The clock of the parts on its object and below it. They say when they come and go in parts of its time, so an effect
-/// that has to last longer is just slower.
+/// The clock of all parts on its object and below it. Parts use fractions of its duration, so a longer `time` makes the
+/// whole effect slower.
 class Effect : public Renderable<Effect> {
    public:
-    float time = 0.5f;       ///< seconds
-    bool loops = false;      ///< begins anew
+    float time = 0.5f;       ///< duration in seconds
+    bool loops = false;      ///< starts again at its end
     bool isPaused = false;
-    bool isHostile = false;  ///< hurts the hero: lies above the others and never gets pale in a crowd of them
-    Color tint;              ///< colours all its parts: one white template serves several schools
-    float age = 0;           ///< from 0 to 1
-    uint32_t seed = 0;       ///< two of one template are alike, not the same
+    bool isHostile = false;  ///< harms the hero: drawn above other effects and never faded in a crowd
+    Color tint;              ///< tints all parts, so that one white template serves several schools
+    float age = 0;           ///< progress: 0 at the start, 1 at the end
+    uint32_t seed = 0;       ///< makes effects of the same template differ in their details
     void onEnable() override;
     void update() override;
 };
 
-/// What all parts have in common: they are there from one moment of the effect's time to another, and change their
-/// colour and size on that way.
+/// The common fields of all parts. A part is visible while the effect's progress is between `from` and `to`, and
+/// changes its colour and size during that time.
 template <class T>
 class EffectPart : public Renderable<T> {
    public:
     float from = 0, to = 1;
-    std::vector<Color> colors;  ///< one after the other
-    Curve size;                 ///< in parts of the full size, which it has throughout without one
+    std::vector<Color> colors;  ///< spread evenly over the part's time
+    Curve size;                 ///< factor of the size over the part's time, 1 without keys
 
     const Effect* effect() const { return this->object().template getInParents<Effect>(); }
-    /// How far it is on its way, from 0 to 1; below or above while it is not there. Without an effect it stays at 0.
+    /// Returns the part's own progress: 0 to 1 while visible, less before and more after. 0 without an effect.
     float progress() const {
         const Effect* const clock = effect();
         return clock ? (clock->age - from) / (to - from) : 0;
     }
 };
-/// What colour or size something has after this part of its way.
-Color colorAt(const std::vector<Color>& colors, float way);
-inline float sizeAt(const Curve& size, float way) { return size.keys.empty() ? 1 : size.evaluate(way); }
+/// The colour or size factor at this progress, from 0 to 1.
+Color colorAt(const std::vector<Color>& colors, float progress);
+inline float sizeAt(const Curve& size, float progress) { return size.keys.empty() ? 1 : size.evaluate(progress); }
 
-/// A flat shape on the ground, or one that faces the camera: plate, ring, sector, lane, spot of light.
+/// A flat shape on the ground or facing the camera: a disc, ring, sector, rectangle or light spot.
 class Mark : public EffectPart<Mark> {
    public:
-    enum class Form { Round, Lane };
+    enum class Form { Round, Lane };  // Lane is a rectangle
     Form form = Form::Round;
     Vec3 center;
-    Vec2 radius{1, 1};  ///< half its width and length
-    float hole = 0;     ///< of a ring, in parts of the radius
-    float arc = 360;    ///< of a sector, degrees; it opens forward
-    float soft = 0;     ///< how far its edge fades inwards, in parts of the radius
+    Vec2 radius{1, 1};  ///< half of its width and length, metres
+    float hole = 0;     ///< inner radius of a ring, as a fraction of `radius`
+    float arc = 360;    ///< angle of a sector in degrees, centred on forward
+    float soft = 0;     ///< width of the fading edge, as a fraction of the radius
     Color edge{0, 0, 0, 0};
-    float border = 0;  ///< width of the edge, metres
-    Curve fill;        ///< of a warning: how much of it is full, from the middle or the near end on
-    float light = 0;   ///< 0 covers what lies behind, 1 is added to it
-    float through = 0; ///< how much of it is seen through those who stand on it; of a warning, which fills up, a little always is
+    float border = 0;  ///< width of the coloured edge, metres
+    Curve fill;        ///< of a telegraph: the filled fraction over time, from the centre or the near end on
+    float light = 0;   ///< 0 covers the background, 1 is added to it
+    float through = 0; ///< visibility through units on it; with `fill`, it always shines through a little
     bool facesCamera = false;
 };
 
-/// Many small things that fly apart, rise or rain. Where one is follows from its number and the time alone.
+/// Many small particles that fly apart, rise or fall. Their positions follow from their index and the time alone.
 class Sparks : public EffectPart<Sparks> {
    public:
     enum class Form { Dot, Streak, Cube, Shard };
     Form form = Form::Dot;
     int count = 8;
     Vec3 center;
-    float radius = 0.1f;  ///< of each
-    float area = 0;       ///< radius of the circle in which they begin
-    float arc = 360;      ///< degrees around forward into which they fly
-    float reach = 1;      ///< metres that they fly outwards
-    float rise = 0;       ///< metres that they end above their start
-    float hop = 0;        ///< height of the bow that they fly, metres
-    float life = 1;       ///< of each, in parts of the way; shorter ones come one after the other
+    float radius = 0.1f;  ///< of each particle, metres
+    float area = 0;       ///< radius of the circle in which they start, metres
+    float arc = 360;      ///< the angle around forward into which they fly, degrees
+    float reach = 1;      ///< distance that they fly outwards, metres
+    float rise = 0;       ///< height of their end above their start, metres
+    float hop = 0;        ///< height of the arc that they fly, metres
+    float life = 1;       ///< lifetime of each, as a fraction of the part's time; below 1 they start one after another
     float light = 0;
 };
 
-/// A stroke of a brush through some points: cut, bolt, beam, or the trail of what it hangs on.
+/// A brush stroke through some points: a cut, a lightning bolt, a beam, or the trail of a moving object.
 class Ribbon : public EffectPart<Ribbon> {
    public:
     Vec3 center;
     std::vector<Vec3> points{{0, 0, 0}, {0, 0, 1}};
-    Vec3 bow;  ///< instead of points: radius, degrees and rise of a bow before its object, from right to left
+    Vec3 bow;  ///< an arc in front of the object instead of points, from right to left: radius, degrees and rise
     float width = 0.2f;
-    Curve shape;       ///< its width from the first point to the last, in parts of the full one
-    Curve head, tail;  ///< up to where it is drawn and from where on, 1 and 0 without
+    Curve shape;       ///< factor of the width from the first point to the last
+    Curve head, tail;  ///< the drawn part over time: its end, 1 without keys, and its start, 0 without keys
     Color edge{0, 0, 0, 0};
     float border = 0;
-    float jag = 0;    ///< how far lightning leaves the straight way, metres
-    float trail = 0;  ///< seconds for which it remembers where it was; then it needs no points
+    float jag = 0;    ///< how far a lightning bolt deviates from the line, metres
+    float trail = 0;  ///< seconds for which a trail remembers the object's positions; it needs no points
     float light = 0;
 
     struct TrailPoint {
-        Vec3 place;
+        Vec3 place;  // world position
         double time;
     };
     const std::vector<TrailPoint>& trailPoints() const { return mTrailPoints; }
@@ -100,23 +100,23 @@ class Ribbon : public EffectPart<Ribbon> {
 
    private:
     std::vector<TrailPoint> mTrailPoints;  // the newest last
-    double mNow = 0;               // stands still with the effect
+    double mNow = 0;                        // pauses with the effect
 };
 
-/// Moves its object over the effect's time, from where the template put it.
+/// Moves its object during the effect, relative to its position in the template.
 class Motion : public Component {
    public:
     float from = 0, to = 1;
-    std::vector<Vec3> path;  ///< places beside the first one, one after the other
-    float arc = 0;           ///< height of the bow above the path, metres
-    Vec3 turn;               ///< degrees about each axis on the whole way
-    Curve ease;              ///< how far it is after which part of the way; even without one
-    Curve scale;             ///< over the whole time of the effect
-    float steps = 0;         ///< steps or waves that a figure makes on the way
+    std::vector<Vec3> path;  ///< offsets from that position, spread evenly over the time
+    float arc = 0;           ///< height of an arc above the path, metres
+    Vec3 turn;               ///< degrees about each axis over the whole movement
+    Curve ease;              ///< progress on the path over time; linear without keys
+    Curve scale;             ///< factor of the size over the whole effect
+    float steps = 0;         ///< cycles of a figure's walk or wave during the movement
     void onAwake() override;
     void lateUpdate() override;
 
    private:
-    Vec3 mPlace, mScale;
-    Quat mTurn;
+    Vec3 mPosition, mScale;
+    Quat mRotation;
 };

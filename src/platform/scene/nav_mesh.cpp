@@ -8,41 +8,41 @@
 #include <algorithm>
 
 namespace {
-// Who walks, in metres.
+// The units that walk, in metres and degrees.
 constexpr float Radius = 0.5f, Height = 2, Climb = 0.4f, Slope = 45;
-constexpr float Cell = 0.25f, Layer = 0.1f;
+constexpr float Cell = 0.25f, Layer = 0.1f;  // width and height of a voxel, metres
 
 template <class T, void (*Free)(T*)>
-struct Freed {
-    void operator()(T* one) const { Free(one); }
+struct Deleter {
+    void operator()(T* object) const { Free(object); }
 };
 template <class T, void (*Free)(T*)>
-using Owned = std::unique_ptr<T, Freed<T, Free>>;
+using Owned = std::unique_ptr<T, Deleter<T, Free>>;
 
-/// The sides of all blocks as triangles that face outwards.
+/// The faces of all blocks as triangles that face outwards.
 struct Triangles {
     std::vector<float> vertices;
     std::vector<int> indices;
 
     explicit Triangles(std::span<const Block> blocks) {
         for (const Block& block : blocks) {
-            const int foot = add(block.base), top = add(block.top), count = static_cast<int>(block.top.size());
+            const int base = add(block.base), top = add(block.top), count = static_cast<int>(block.top.size());
             for (int i = 1; i + 1 < count; ++i) indices.insert(indices.end(), {top, top + i, top + i + 1});
             for (int i = 0; i < count; ++i) {
                 const int next = (i + 1) % count;
-                indices.insert(indices.end(), {foot + i, foot + next, top + next, foot + i, top + next, top + i});
+                indices.insert(indices.end(), {base + i, base + next, top + next, base + i, top + next, top + i});
             }
         }
     }
-    int add(const std::vector<Vec3>& places) {
+    int add(const std::vector<Vec3>& corners) {
         const auto first = static_cast<int>(vertices.size() / 3);
-        for (const Vec3 place : places) vertices.insert(vertices.end(), {place.x, place.y, place.z});
+        for (const Vec3 corner : corners) vertices.insert(vertices.end(), {corner.x, corner.y, corner.z});
         return first;
     }
     int count() const { return static_cast<int>(indices.size() / 3); }
 };
 
-/// What lies within a block is no ground, though there would be room for somebody.
+/// Marks the inside of a block as unwalkable: a high block is hollow to the voxelisation, which sees only its faces.
 void markInteriorUnwalkable(rcContext& context, const Block& block, rcCompactHeightfield& field) {
     std::vector<float> plan;
     float low = block.base[0].y, high = block.top[0].y;
@@ -67,24 +67,26 @@ std::shared_ptr<const NavMesh> NavMesh::build(std::span<const Block> blocks, Vec
     const std::shared_ptr<const NavMesh> emptyMesh(new NavMesh(nullptr));
     const Triangles triangles(blocks);
     if (triangles.count() == 0) return emptyMesh;
-    const float least[] = {low.x, low.y, low.z}, most[] = {high.x, high.y, high.z};
+    const float min[] = {low.x, low.y, low.z}, max[] = {high.x, high.y, high.z};
     const int walkableHeight = static_cast<int>(std::ceil(Height / Layer)), walkableClimb = static_cast<int>(Climb / Layer);
     const int walkableRadius = static_cast<int>(std::ceil(Radius / Cell));
     rcContext context(false);
 
+    // Voxelises the blocks and keeps the surfaces on which a unit fits.
     int columns = 0, rows = 0;
-    rcCalcGridSize(least, most, Cell, &columns, &rows);
+    rcCalcGridSize(min, max, Cell, &columns, &rows);
     const Owned<rcHeightfield, rcFreeHeightField> heightfield(rcAllocHeightfield());
     std::vector<unsigned char> areas(static_cast<size_t>(triangles.count()));
     const auto corners = static_cast<int>(triangles.vertices.size() / 3);
     rcMarkWalkableTriangles(&context, Slope, triangles.vertices.data(), corners, triangles.indices.data(), triangles.count(), areas.data());
-    if (!rcCreateHeightfield(&context, *heightfield, columns, rows, least, most, Cell, Layer) ||
+    if (!rcCreateHeightfield(&context, *heightfield, columns, rows, min, max, Cell, Layer) ||
         !rcRasterizeTriangles(&context, triangles.vertices.data(), corners, triangles.indices.data(), areas.data(), triangles.count(), *heightfield, walkableClimb))
         return emptyMesh;
     rcFilterLowHangingWalkableObstacles(&context, walkableClimb, *heightfield);
     rcFilterLedgeSpans(&context, walkableHeight, walkableClimb, *heightfield);
     rcFilterWalkableLowHeightSpans(&context, walkableHeight, *heightfield);
 
+    // Converts these surfaces to polygons that keep a unit's radius away from walls and edges.
     const Owned<rcCompactHeightfield, rcFreeCompactHeightfield> compactField(rcAllocCompactHeightfield());
     if (!rcBuildCompactHeightfield(&context, walkableHeight, walkableClimb, *heightfield, *compactField)) return emptyMesh;
     for (const Block& block : blocks) markInteriorUnwalkable(context, block, *compactField);
@@ -94,8 +96,9 @@ std::shared_ptr<const NavMesh> NavMesh::build(std::span<const Block> blocks, Vec
         !rcBuildRegions(&context, *compactField, 0, 64, 400) || !rcBuildContours(&context, *compactField, 1.3f, 48, *contours) ||
         !rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polyMesh) || polyMesh->npolys == 0)
         return emptyMesh;
-    std::fill_n(polyMesh->flags, polyMesh->npolys, static_cast<unsigned short>(1));
+    std::fill_n(polyMesh->flags, polyMesh->npolys, static_cast<unsigned short>(1));  // queries skip polygons without flags
 
+    // Creates the mesh for path finding from the polygons.
     dtNavMeshCreateParams params{};
     params.verts = polyMesh->verts, params.vertCount = polyMesh->nverts;
     params.polys = polyMesh->polys, params.polyCount = polyMesh->npolys, params.nvp = polyMesh->nvp;
@@ -121,11 +124,11 @@ std::vector<Vec3> NavMesh::findPath(Vec3 from, Vec3 to) const {
     if (!mMesh) return {};
     const dtNavMeshQuery& query = *mMesh->query;
     const dtQueryFilter everywhere;
-    const float near[] = {1, 1, 1};  // so that nobody is sent onto a wall
+    const float range[] = {1, 1, 1};  // the search range in metres; a larger one would find the top of walls
     const auto nearestPolygon = [&](Vec3 at, float* onGround) {
         const float wanted[] = {at.x, at.y, at.z};
         dtPolyRef found = 0;
-        query.findNearestPoly(wanted, near, &everywhere, &found, onGround);
+        query.findNearestPoly(wanted, range, &everywhere, &found, onGround);
         return found;
     };
     float start[3], goal[3];
@@ -136,7 +139,7 @@ std::vector<Vec3> NavMesh::findPath(Vec3 from, Vec3 to) const {
     if (count > 0 && polygons[count - 1] != last) query.closestPointOnPoly(polygons[count - 1], goal, goal, nullptr);
     std::vector<float> corners(MaxPolygons * 3);
     query.findStraightPath(start, goal, polygons, count, corners.data(), nullptr, nullptr, &count, MaxPolygons);
-    std::vector<Vec3> way;
-    for (size_t i = 0; i < static_cast<size_t>(count); ++i) way.push_back({corners[i * 3], corners[i * 3 + 1], corners[i * 3 + 2]});
-    return way;
+    std::vector<Vec3> path;
+    for (size_t i = 0; i < static_cast<size_t>(count); ++i) path.push_back({corners[i * 3], corners[i * 3 + 1], corners[i * 3 + 2]});
+    return path;
 }

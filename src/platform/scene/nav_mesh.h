@@ -5,18 +5,18 @@
 
 #include "platform/math.h"
 
-/// Something solid: an upright block over a convex ground plan. One can walk on it where it is flat, and not through it.
+/// A solid, upright block over a convex ground plan. Units walk around it, and on its top where that is flat.
 struct Block {
-    std::vector<Vec3> base, top;  ///< the same corners below and above, clockwise from above
+    std::vector<Vec3> base, top;  ///< the same corners at the bottom and at the top, clockwise seen from above
 };
 
-/// The ground on which one can walk, and the ways over it. It never changes, so any thread may build and ask one.
+/// The walkable ground of a scene, for path finding. Any thread can build one; only one thread at a time can query it.
 class NavMesh {
    public:
-    /// Empty where there is no room to walk.
+    /// Builds the mesh within the box from `low` to `high`. Never null; empty if there is no space to walk.
     static std::shared_ptr<const NavMesh> build(std::span<const Block> blocks, Vec3 low, Vec3 high);
-    /// The corners of the shortest way, with both ends; one that leads nowhere near the goal ends as near as it can. Empty when
-    /// one of the places is not on this ground.
+    /// Returns the corners of the shortest path, with both ends. A path to an unreachable goal ends as near to it as
+    /// possible. Empty if one of the positions is more than a metre away from the mesh.
     std::vector<Vec3> findPath(Vec3 from, Vec3 to) const;
 
     ~NavMesh();

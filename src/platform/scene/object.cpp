@@ -16,7 +16,7 @@
 void Component::callHook(const char* name, void (Component::*hook)()) {
     Loop& loop = Loop::get();
     if (loop.mHookDepth >= 64) {
-        logError(fmt::format("{} on {}: hooks that switch each other on and off; stopped", className(*this),
+        logError(fmt::format("{} on {}: stopped, because hooks enable and disable each other without end", className(*this),
                              mObject->name));
         return;
     }
@@ -33,17 +33,18 @@ void Component::callHook(const char* name, void (Component::*hook)()) {
     }
 }
 
-/// The only place that calls the enable and disable hooks.
+/// Computes whether the component runs, and calls the enable or disable hook if that changed. Nothing else calls them.
 void Component::updateRunningState() {
-    if (mRoutines && (mIsDestroyed || !mObject->mActiveInHierarchy)) stopCoroutines(*this);
-    const bool on = !mIsDestroyed && mAwake && mEnabled && mObject->mActiveInHierarchy;
-    if (on == mIsRunning) return;
-    mIsRunning = on;
+    if (mCoroutines && (mIsDestroyed || !mObject->mActiveInHierarchy)) stopCoroutines(*this);
+    const bool isRunning = !mIsDestroyed && mAwake && mEnabled && mObject->mActiveInHierarchy;
+    if (isRunning == mIsRunning) return;
+    mIsRunning = isRunning;
     const uint32_t frame = loop().time().frame;
-    if (on) {
-        // Off and on again within a frame loses no step, but the start comes first.
-        const bool goesOn = mDisabledFrame == frame && (mStarted || loop().mLastStartFrame != frame);
-        mFirstFrame = goesOn ? mPreviousFirstFrame : frame + 1;
+    if (isRunning) {
+        // A component that is disabled and enabled again within one frame misses none of its updates. Only onStart must
+        // come first.
+        const bool continues = mDisabledFrame == frame && (mStarted || loop().mLastStartFrame != frame);
+        mFirstFrame = continues ? mPreviousFirstFrame : frame + 1;
         if (!mStarted) loop().mToStart.push_back(this);
         callHook("onEnable", &Component::onEnable);
     } else {
@@ -67,40 +68,40 @@ void Component::remove() {
 // ------------------------------------------------------------------ scene objects
 
 SceneObject& SceneObject::create(std::string name, Transform* parent) {
-    SceneObject& made = createDeferred(std::move(name), parent, true);
-    made.runAwake();
-    return made;
+    SceneObject& object = createDeferred(std::move(name), parent, true);
+    object.runAwake();
+    return object;
 }
 
 SceneObject& SceneObject::createDeferred(std::string name, Transform* parent, bool active) {
-    if (parent && parent->isDestroyed()) throw InvalidOperation("an object that ends takes no child");
+    if (parent && parent->isDestroyed()) throw InvalidOperation("a destroyed object cannot get a child");
     Loop& loop = Loop::get();
-    auto* made = new SceneObject;
-    made->name = std::move(name);
-    made->mId = loop.mNextId++;
-    made->mActive = active;
-    made->mTransform = new Transform;
-    made->attachDeferred(made->mTransform, 0);
+    auto* object = new SceneObject;
+    object->name = std::move(name);
+    object->mId = loop.mNextId++;
+    object->mActive = active;
+    object->mTransform = new Transform;
+    object->attachDeferred(object->mTransform, 0);
     if (parent) {
-        made->mTransform->mParent = parent;
-        parent->mChildren.push_back(made->mTransform);
+        object->mTransform->mParent = parent;
+        parent->mChildren.push_back(object->mTransform);
     }
-    made->mActiveInHierarchy = active && (!parent || parent->object().mActiveInHierarchy);
-    loop.mObjects.push_back(made);
-    return *made;
+    object->mActiveInHierarchy = active && (!parent || parent->object().mActiveInHierarchy);
+    loop.mObjects.push_back(object);
+    return *object;
 }
 
 SceneObject::~SceneObject() = default;
 
-void SceneObject::attach(Component* component, uint8_t steps, bool deferAwake) {
+void SceneObject::attach(Component* component, uint8_t updates, bool deferAwake) {
     std::unique_ptr<Component> owner(component);
-    if (mIsDestroyed) throw InvalidOperation("an object that ends takes no component");
+    if (mIsDestroyed) throw InvalidOperation("a destroyed object cannot get a component");
     Loop& loop = Loop::get();
     component->mObject = this;
     component->mId = loop.mNextId++;
-    for (int step = 0; step < UpdateKindCount; ++step)
-        if (steps >> step & 1) loop.mUpdateLists[step].push_back(component);
-    if (steps & TracksTransform) mTransform->mMoveListeners.push_back(component);
+    for (int kind = 0; kind < UpdateKindCount; ++kind)
+        if (updates >> kind & 1) loop.mUpdateLists[kind].push_back(component);
+    if (updates & TracksTransform) mTransform->mMoveListeners.push_back(component);
     mComponents.push_back(owner.release());
     if (deferAwake) return;
     component->mAwake = true;
@@ -144,22 +145,23 @@ void SceneObject::setActive(bool active) {
     updateActiveInHierarchy();
 }
 
-/// The own flag or the parent changed: switches every component whose object came into the running tree or left it.
+/// Called after the object's own flag or its parent changed. Updates all components below whose object became active or
+/// inactive.
 void SceneObject::updateActiveInHierarchy() {
-    const bool inTree = mActive && (!parent() || parent()->mActiveInHierarchy);
-    if (inTree == mActiveInHierarchy) return;
-    static std::vector<Component*> changed;  // hooks may switch others meanwhile: each call has its own end of it
+    const bool isActive = mActive && (!parent() || parent()->mActiveInHierarchy);
+    if (isActive == mActiveInHierarchy) return;
+    static std::vector<Component*> changed;  // shared by nested calls from hooks: each uses the end of it
     const size_t first = changed.size();
-    setActiveInHierarchy(inTree, changed);
+    setActiveInHierarchy(isActive, changed);
     for (size_t i = first, end = changed.size(); i < end; ++i) changed[i]->updateRunningState();
     changed.resize(first);
 }
 
-void SceneObject::setActiveInHierarchy(bool inTree, std::vector<Component*>& changed) {
-    mActiveInHierarchy = inTree;
+void SceneObject::setActiveInHierarchy(bool isActive, std::vector<Component*>& changed) {
+    mActiveInHierarchy = isActive;
     changed.insert(changed.end(), mComponents.begin(), mComponents.end());
     for (Transform* child : mTransform->mChildren)
-        if (child->object().mActive) child->object().setActiveInHierarchy(inTree, changed);
+        if (child->object().mActive) child->object().setActiveInHierarchy(isActive, changed);
 }
 
 void SceneObject::destroy() {
@@ -181,7 +183,7 @@ void SceneObject::destroyNow() {
     }
 }
 
-// ------------------------------------------------------------------ for scripts and templates
+// ------------------------------------------------------------------ bindings
 
 static const Class& componentClass(const std::string& name) {
     const Class* type = findClass(name);

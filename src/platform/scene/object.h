@@ -13,11 +13,11 @@ class SceneObject;
 class Transform;
 struct CoroutinePromise;
 
-/// The steps that the loop gives to every component which overrides them.
+/// The update functions of components, in the order in which a frame calls them.
 enum UpdateKind : uint8_t { FixedUpdate, Update, Animate, LateUpdate, UpdateKindCount };
 
-/// A piece of behaviour on a scene object. Override the hooks as public members: which ones a class overrides decides
-/// which lists of the loop hold it. An error in a hook is logged and ends that call only.
+/// A part of a scene object's behaviour. Derive from it and override the hooks as public members: the loop calls only
+/// the update functions that a class overrides. An exception in a hook is logged and ends that call only.
 class Component : public Object {
    public:
     SceneObject& object() const { return *mObject; }
@@ -26,24 +26,26 @@ class Component : public Object {
 
     bool enabled() const { return mEnabled; }
     void setEnabled(bool enabled);
-    bool isRunning() const { return mIsRunning; }  ///< enabled, on an active object, and its end has not begun
+    bool isRunning() const { return mIsRunning; }  ///< enabled, on an active object and not destroyed
 
-    /// Asks for its end, which comes with the end of the frame.
+    /// Destroys the component at the end of the frame.
     void remove();
     bool isDestroyed() const { return mIsDestroyed; }
 
-    virtual void onAwake() {}      ///< when it is created, on inactive objects too
-    virtual void onEnable() {}     ///< each time it begins to run
-    virtual void onStart() {}      ///< once, in the frame after it first ran
-    virtual void fixedUpdate() {}  ///< every 0.02 s
+    virtual void onAwake() {}      ///< once, when it is created, even on an inactive object
+    virtual void onEnable() {}     ///< each time it starts to run
+    virtual void onStart() {}      ///< once, before its first update, in the frame after it was first enabled
+    virtual void fixedUpdate() {}  ///< every 0.02 s of scaled time: several times in a frame, or not at all
     virtual void update() {}       ///< every frame
-    virtual void animate() {}      ///< every frame, after updates and routines
-    virtual void lateUpdate() {}   ///< every frame, after updates, routines and animators
-    virtual void onDisable() {}
+    virtual void animate() {}      ///< every frame, after the updates and coroutines
+    virtual void lateUpdate() {}   ///< every frame, after all animations
+    virtual void onDisable() {}    ///< each time it stops running
     virtual void onDestroy() {}
-    virtual void onTransformChanged() {}        ///< its object changed its place, once until somebody asks for the place again
-    virtual void onContactBegin(Collider&) {}  ///< a collider of its object, one that seeks contacts, begins to touch this one
-    virtual void onAppPause(bool) {}
+    /// The object's world transform changed. Called only once until the transform is read again.
+    virtual void onTransformChanged() {}
+    /// The given collider began to touch a collider of this object that has `touches`.
+    virtual void onContactBegin(Collider&) {}
+    virtual void onAppPause(bool) {}  ///< true: the player switched to another program; false: they returned
     virtual void onAppQuit() {}
 
    private:
@@ -55,23 +57,24 @@ class Component : public Object {
     void callHook(const char* name, void (Component::*hook)());
 
     SceneObject* mObject = nullptr;
-    CoroutinePromise* mRoutines = nullptr;
-    uint32_t mId = 0;             // order of creation
-    uint32_t mFirstFrame = Never;   // first frame with steps
-    uint32_t mPreviousFirstFrame = Never;    // the same before it was switched off, which happened in frame mOffSince
+    CoroutinePromise* mCoroutines = nullptr;  // the first of a linked list
+    uint32_t mId = 0;                         // order of creation
+    uint32_t mFirstFrame = Never;             // the first frame in which it is updated, Never while it does not run
+    uint32_t mPreviousFirstFrame = Never;     // the value of mFirstFrame until it was disabled in frame mDisabledFrame
     uint32_t mDisabledFrame = Never;
     bool mEnabled = true, mIsRunning = false, mAwake = false, mStarted = false, mIsDestroyed = false;
 };
 
-/// Where a scene object stands, under which parent. Its place in the world is kept until something above it moves, so
-/// that reading it again costs nothing.
+/// The position, rotation and scale of a scene object, and its place in the hierarchy. World values are cached until
+/// this object or one above it moves.
 class Transform final : public Component {
    public:
     Transform* parent() const { return mParent; }
-    /// Moves under another parent, last of its children. Null makes it a root.
+    /// Moves the object under another parent, as its last child. Null makes it a root.
     void setParent(Transform* parent, bool keepWorldTransform = true);
     const PooledVector<Transform*>& children() const { return mChildren; }
-    /// A child by name, or further down by a path with slashes; "" is the object itself, ".." its parent.
+    /// Returns a child by its name, or a deeper object by a path with slashes; null if there is none. "" is the object
+    /// itself, ".." its parent.
     Transform* find(std::string_view path) const;
     int siblingIndex() const;
     void setSiblingIndex(int index);
@@ -96,7 +99,7 @@ class Transform final : public Component {
    private:
     friend class SceneObject;
     friend class Loop;
-    Transform() = default;  // comes with its scene object, and nobody can add another one
+    Transform() = default;  // created with its scene object, which has exactly one
     struct TransformData {
         Vec3 position;
         Quat rotation;
@@ -114,31 +117,33 @@ class Transform final : public Component {
 
     TransformData mLocal;
     mutable TransformData mWorld;
-    mutable bool mIsDirty = true;  // then everything below is stale too
+    mutable bool mIsDirty = true;  // then all transforms below it are dirty, too
     Transform* mParent = nullptr;
-    PooledVector<Transform*> mChildren;  // effects come and go on all units
-    std::vector<Component*> mMoveListeners;  // those that want to know when it moves
+    PooledVector<Transform*> mChildren;  // pooled, because effects are attached and removed all the time
+    std::vector<Component*> mMoveListeners;  // components that override onTransformChanged()
 };
 
-/// Tells the loop which steps a class overrides; the compiler knows it.
+/// The bit of `updatesOf` for classes that override `onTransformChanged`.
 constexpr uint8_t TracksTransform = 1 << UpdateKindCount;
+/// Returns the update functions that class T overrides, one bit for each `UpdateKind`. Known at compile time.
 template <class T>
 constexpr uint8_t updatesOf() {
-    uint8_t steps = 0;
-    if (!std::is_same_v<decltype(&T::fixedUpdate), void (Component::*)()>) steps |= 1 << FixedUpdate;
-    if (!std::is_same_v<decltype(&T::update), void (Component::*)()>) steps |= 1 << Update;
-    if (!std::is_same_v<decltype(&T::animate), void (Component::*)()>) steps |= 1 << Animate;
-    if (!std::is_same_v<decltype(&T::lateUpdate), void (Component::*)()>) steps |= 1 << LateUpdate;
-    if (!std::is_same_v<decltype(&T::onTransformChanged), void (Component::*)()>) steps |= TracksTransform;
-    return steps;
+    uint8_t updates = 0;
+    if (!std::is_same_v<decltype(&T::fixedUpdate), void (Component::*)()>) updates |= 1 << FixedUpdate;
+    if (!std::is_same_v<decltype(&T::update), void (Component::*)()>) updates |= 1 << Update;
+    if (!std::is_same_v<decltype(&T::animate), void (Component::*)()>) updates |= 1 << Animate;
+    if (!std::is_same_v<decltype(&T::lateUpdate), void (Component::*)()>) updates |= 1 << LateUpdate;
+    if (!std::is_same_v<decltype(&T::onTransformChanged), void (Component::*)()>) updates |= TracksTransform;
+    return updates;
 }
 
-/// A thing in the scene: a name, a place and components. The loop owns it; hold it by `Ref`.
+/// An object in the scene: a name, a transform and components. The loop owns it; refer to it by `Ref`.
 class SceneObject final : public Object {
    public:
     static SceneObject& create(std::string name = {}, Transform* parent = nullptr);
-    /// The first active object of this name, in order of creation.
+    /// Returns the first active object with this name, in order of creation, or null.
     static SceneObject* find(std::string_view name);
+    /// Returns the first active object with this tag, in order of creation, or null.
     static SceneObject* findByTag(std::string_view tag);
 
     std::string name, tag, layer;
@@ -148,29 +153,31 @@ class SceneObject final : public Object {
     bool active() const { return mActive; }
     bool activeInHierarchy() const { return mActiveInHierarchy; }
     void setActive(bool active);
-    /// Survives the loading of another scene, with its children. Roots only.
+    /// Keeps a root object and everything below it when another scene is loaded.
     void keepAcrossScenes() { mIsPersistent = true; }
-    bool isInPool = false;  ///< it waits in a pool for its next use
+    bool isInPool = false;  ///< waits in an object pool for its next use
 
     template <std::derived_from<Component> T>
     T& add() {
-        auto* made = new T;
-        attach(made, updatesOf<T>());
-        return *made;
+        auto* component = new T;
+        attach(component, updatesOf<T>());
+        return *component;
     }
-    /// The first component that is a T or derives from it; null without one.
+    /// Returns the first component that is a T or derives from it, or null.
     template <class T>
     T* get() const {
         for (Component* component : mComponents)
             if (T* found = component->mIsDestroyed ? nullptr : dynamic_cast<T*>(component)) return found;
         return nullptr;
     }
+    /// Searches this object first, then those above it.
     template <class T>
     T* getInParents() const {
         for (const SceneObject* at = this; at; at = at->parent())
             if (T* found = at->get<T>()) return found;
         return nullptr;
     }
+    /// Searches this object first, then those below it.
     template <class T>
     T* getInChildren() const {
         if (T* found = get<T>()) return found;
@@ -180,16 +187,18 @@ class SceneObject final : public Object {
     }
     const std::vector<Component*>& components() const { return mComponents; }
 
-    /// Asks for its end with everything below it, which comes with the end of the frame.
+    /// Destroys the object and everything below it at the end of the frame.
     void destroy();
-    /// Runs the hooks and empties the handles now; the memory still waits for the end of the frame.
+    /// Destroys the object at once: its hooks run and all references to it become null. Its memory is freed at the end
+    /// of the frame.
     void destroyNow();
     bool isDestroyed() const { return mIsDestroyed; }
 
-    // For loaders that build a whole tree and set its fields before the first hook runs: make every object and
-    // component held, then wake the root: all awake hooks in the order of creation, then the enable hooks.
+    // For loaders that build a whole tree and set its fields before the first hook runs. Create all objects and
+    // components deferred, then call `runAwake` on the root: it runs all onAwake hooks in the order of the tree, then
+    // all onEnable hooks.
     static SceneObject& createDeferred(std::string name, Transform* parent, bool active);
-    void attachDeferred(Component* component, uint8_t steps) { attach(component, steps, true); }
+    void attachDeferred(Component* component, uint8_t updates) { attach(component, updates, true); }
     void runAwake();
 
    private:
@@ -198,9 +207,9 @@ class SceneObject final : public Object {
     friend class Transform;
     SceneObject() = default;
     ~SceneObject() override;
-    void attach(Component* component, uint8_t steps, bool deferAwake = false);
+    void attach(Component* component, uint8_t updates, bool deferAwake = false);
     void updateActiveInHierarchy();
-    void setActiveInHierarchy(bool inTree, std::vector<Component*>& changed);
+    void setActiveInHierarchy(bool isActive, std::vector<Component*>& changed);
     void collectTree(std::vector<SceneObject*>& into);
 
     Transform* mTransform = nullptr;

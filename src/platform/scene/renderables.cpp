@@ -28,14 +28,14 @@ static Vec2 screenCenter(const Camera& camera) {
 Vec3 Camera::worldToScreen(Vec3 world) const {
     const Vec3 local = transform().rotation().inverse() * (world - transform().position());
     const float scale = pixelsPerMetre(std::max(local.z, 0.0001f));
-    const Vec2 middle = screenCenter(*this);
-    return {middle.x + local.x * scale, middle.y - local.y * scale, local.z};
+    const Vec2 origin = screenCenter(*this);
+    return {origin.x + local.x * scale, origin.y - local.y * scale, local.z};
 }
 
 Vec3 Camera::screenToWorld(Vec3 screen) const {
     const float scale = pixelsPerMetre(screen.z);
-    const Vec2 middle = screenCenter(*this);
-    const Vec3 local{(screen.x - middle.x) / scale, (middle.y - screen.y) / scale, screen.z};
+    const Vec2 origin = screenCenter(*this);
+    const Vec3 local{(screen.x - origin.x) / scale, (origin.y - screen.y) / scale, screen.z};
     return transform().position() + transform().rotation() * local;
 }
 
@@ -56,7 +56,7 @@ static ClassBinding<Camera, Component> camera("Camera", {
     {"WorldToScreenPoint", &Camera::worldToScreen},
     {"ScreenToWorldPoint", &Camera::screenToWorld},
 });
-static ClassBinding<Box> boxTable("Box", {
+static ClassBinding<Box> boxClass("Box", {
     {"center", &Box::center},
     {"size", &Box::size},
     {"top", &Box::top},
@@ -79,9 +79,9 @@ float BoxFigure::boundingRadius() const {
     if (mBoundingRadius > 0) return mBoundingRadius;
     for (const auto& box : boxes) {
         if (!box) continue;
-        const float turn = std::abs(box->lean) + std::abs(box->bend) + std::abs(box->swing) + (box->isRaised ? 2.0f : 0.0f);
-        const float way = std::min(turn, 2.0f) * length(box->center - box->joint);
-        mBoundingRadius = std::max(mBoundingRadius, length(box->center) + way + length(box->size) / 2);
+        const float rotation = std::abs(box->lean) + std::abs(box->bend) + std::abs(box->swing) + (box->isRaised ? 2.0f : 0.0f);
+        const float displacement = std::min(rotation, 2.0f) * length(box->center - box->joint);
+        mBoundingRadius = std::max(mBoundingRadius, length(box->center) + displacement + length(box->size) / 2);
     }
     return mBoundingRadius;
 }

@@ -6,9 +6,9 @@
 #include "platform/scene/object.h"
 #include "platform/value.h"
 
-// What can be seen in the scene. Components hold state, src/view draws it.
+// Components that the renderer draws. They only hold state: src/renderer reads it.
 
-/// All running components of one kind, in the order in which they were switched on.
+/// The base of all visible components. Lists the running ones of each type, in the order in which they were enabled.
 template <class T>
 class Renderable : public Component {
    public:
@@ -27,7 +27,8 @@ class Renderable : public Component {
     }
 
    private:
-    /// Who goes leaves a gap until somebody looks: thousands of effects come and go in a second.
+    /// A disabled component leaves a null entry, and `all()` removes these together: thousands of effects start and end
+    /// every second.
     struct List {
         std::vector<T*> all;
         size_t removedCount = 0;
@@ -44,63 +45,66 @@ class Renderable : public Component {
     size_t mIndex = 0;
 };
 
-/// The active camera with the highest depth shows the scene. What it sees is as large on every screen that is 720 units
-/// high; a higher one sees more.
+/// The active camera with the highest depth shows the scene. Objects have the same size relative to the UI on every
+/// screen; a wider or higher screen shows more.
 class Camera : public Renderable<Camera> {
    public:
+    /// Returns the camera that shows the scene, or null.
     static Camera* main();
 
-    float fieldOfView = 60;      ///< degrees, over a height of 720 units
-    float orthographicSize = 0;  ///< half the height in metres; 0 draws with perspective
+    float fieldOfView = 60;      ///< vertical, in degrees, for a screen height of 720 UI units
+    float orthographicSize = 0;  ///< half of the visible height in metres; 0 for a perspective camera
     float nearPlane = 0.3f, farPlane = 1000;
     float depth = 0;
-    Vec2 center{0.5f, 0.5f};     ///< where on the screen it looks at, in parts of the screen from the top left
+    Vec2 center{0.5f, 0.5f};     ///< the screen position of the point it looks at, as fractions from the top left
     Color background{0.71f, 0.835f, 0.84f, 1};
-    /// Pixels from the top left, with the distance before the camera as z; and back.
+    /// Converts a world position to pixels from the top left, with the distance in front of the camera as z.
+    /// `screenToWorld` converts back.
     Vec3 worldToScreen(Vec3 world) const;
     Vec3 screenToWorld(Vec3 screen) const;
-    /// How large a metre is on the screen, so far before the camera.
+    /// Returns how many pixels a metre covers at `distance` metres in front of the camera.
     float pixelsPerMetre(float distance) const;
 };
 
-/// One box of a figure. Its foot may be wider than its top; a limb turns about its joint.
+/// One box of a figure. Its base can be wider than its top, and it can be a limb, which rotates about its joint.
 struct Box : Object {
     Vec3 center, size{1, 1, 1};
-    float top = 1;           ///< width of the upper side, in parts of the lower
-    int tint = -1;           ///< which colour of the figure it takes; -1: its own
+    float top = 1;           ///< width of the top face, as a fraction of the base
+    int tint = -1;           ///< index of its colour in `BoxFigure::colors`, -1 for its own `color`
     Color color;
-    Vec3 joint;              ///< a limb turns about this point
-    float lean = 0;          ///< radians to the side
-    float bend = 0;          ///< radians forward and back, with `swing` more as the phase goes on
-    float swing = 0;
-    bool isRaised = false;   ///< belongs to the arm that the figure can raise
-    bool glows = false;      ///< a lamp: light and shade leave it as it is
+    Vec3 joint;              ///< the point about which a limb rotates
+    float lean = 0;          ///< rotation to the side, radians
+    float bend = 0;          ///< rotation forwards, radians
+    float swing = 0;         ///< rotation that the walk adds to `bend`, radians
+    bool isRaised = false;   ///< belongs to the arm that `BoxFigure::raise` lifts
+    bool glows = false;      ///< light and shade do not change its colour
 
     struct Pose {
         Vec3 center;
         Quat rotation;
     };
-    /// How it stands in its figure. The limbs swing between -1 and 1.
+    /// Returns its position and rotation in the figure. `phase` is the swing of the limbs from -1 to 1, `raise` the
+    /// lift of the arm in radians.
     Pose poseAt(float phase, float raise) const;
 };
 
-/// A figure made of boxes: the template describes them, state tints and moves them.
+/// A model made of boxes. The template defines the boxes, the other fields animate and tint them.
 class BoxFigure : public Renderable<BoxFigure> {
    public:
     std::vector<std::shared_ptr<Box>> boxes;
     std::vector<Color> colors;
-    float phase = 0;   ///< of the walk, radians; 0 stands
-    float raise = 0;   ///< how far it raises its arm before itself, radians
+    float phase = 0;   ///< of the walk cycle, radians; 0 stands still
+    float raise = 0;   ///< lift of the arm, radians
     float fall = 0;    ///< how far it has fallen on its back, radians
-    float size = 1;    ///< in parts of the full one
-    Color tone{1, 1, 1, 0};  ///< what it is coloured with, and how much: white when hit, blue when frozen
-    float wave = 0;    ///< how far it sways to the sides along its length, as a dragon does, metres
-    float shadow = 0;  ///< radius of the soft disc below, 0 for none
-    float fade = 0;    ///< how far one looks through it, at most 1: then a quarter of it is left
+    float size = 1;    ///< scale, 1 for the full size
+    Color tone{1, 1, 1, 0};  ///< tint, with its strength as alpha: white when hit, blue when frozen
+    float wave = 0;    ///< sideways amplitude of a long body such as a dragon's, metres
+    float shadow = 0;  ///< radius of the soft shadow below it in metres, 0 for none
+    float fade = 0;    ///< transparency from 0 to 1; at 1 a quarter of the opacity is left
 
-    /// How far from its place it can reach, however its limbs turn. The template's boxes never change.
+    /// Returns how far the figure can extend from its position in any pose, in metres. The boxes must not change.
     float boundingRadius() const;
-    /// The same number for all figures that have the same boxes.
+    /// Returns a number that is equal for all figures with equal boxes.
     uint64_t shapeHash() const;
 
    private:
@@ -108,10 +112,10 @@ class BoxFigure : public Renderable<BoxFigure> {
     mutable uint64_t mShapeHash = 0;
 };
 
-/// A round mark: a plate or a ring on the ground, or, facing the camera, a spark or a puff of smoke.
+/// A round shape: a disc or ring on the ground or, facing the camera, a spark or a puff of smoke.
 class Disc : public Renderable<Disc> {
    public:
-    enum Form { Soft, Plate, Ring, Light };  ///< light is added to what lies behind
+    enum Form { Soft, Plate, Ring, Light };  ///< Light is added to the background
     int form = Soft;
     Color color;
     Vec3 center;
@@ -119,28 +123,28 @@ class Disc : public Renderable<Disc> {
     bool facesCamera = false;
 };
 
-/// One rounded panel of a backdrop, in units of which the screen has at least 1280x720. Its left edge moves with the
-/// screen's width; without a width or height it reaches to the screen's edge.
+/// One rounded panel of a backdrop, in UI units; the screen has at least 1280x720 of them. Its left edge moves with the
+/// screen's width. Without a width or height, it extends to the edge of the screen.
 struct Panel : Object {
     Rect rect;
     float radius = 0;
     Color top, bottom;
 };
 
-/// A flat picture behind everything: sky, far mountains, clouds. Those of lower depth lie behind. Its place moves it.
+/// A flat image behind the scene: sky, mountains, clouds. Lower depths lie further back. It moves with its object.
 class Backdrop : public Renderable<Backdrop> {
    public:
     float depth = 0;
     std::vector<std::shared_ptr<Panel>> panels;
 };
 
-/// The light that comes from everywhere: from above, from the sides, from below.
+/// Light without a direction: from above, from the sides, from below.
 struct AmbientLight {
     Color sky{0.78f, 0.79f, 0.79f, 1}, equator{0.74f, 0.755f, 0.79f, 1}, ground{0.70f, 0.72f, 0.79f, 1};
 };
 AmbientLight& ambientLight();
 
-/// Named values of a surface, for effects that scripts and code switch on.
+/// The shader values of a surface, by name. Scripts and code change them for effects.
 class Material : public Object {
    public:
     std::string shader;

@@ -10,33 +10,33 @@
 #include "platform/log.h"
 
 struct Template::Node {
-    std::string name, tag, layer, path;  // place: for error lines
+    std::string name, tag, layer, path;  // path: for error messages
     bool active = true;
     Vec3 position, rotation, scale{1, 1, 1};
     struct ComponentEntry {
         const Class* type;
-        ScriptValue fields;  // ready to be read, so that a template is checked and converted once
+        ScriptValue fields;  // prepared once, when the template is loaded
     };
-    std::vector<ComponentEntry> parts;
+    std::vector<ComponentEntry> components;
     std::vector<std::unique_ptr<Node>> children;
 };
 
 Template::~Template() = default;
 
-// ------------------------------------------------------------------ reading
+// ------------------------------------------------------------------ loading
 
 namespace {
-/// A word that nobody reads is a mistake: what it says would silently not happen.
-void checkNames(const Value& map, std::initializer_list<std::string_view> known) {
+/// Throws a FormatError for keys outside of `known`: a misspelt key would have no effect.
+void rejectUnknownKeys(const Value& map, std::initializer_list<std::string_view> known) {
     if (map.isNull()) return;
     const auto* members = std::get_if<Value::Map>(&map.data);
     if (!members) throwTypeMismatch(map, "map");
     for (const auto& [name, value] : **members)
-        if (std::ranges::find(known, name) == known.end()) throw FormatError("nothing is called \"" + name + "\" here");
+        if (std::ranges::find(known, name) == known.end()) throw FormatError("unknown key \"" + name + "\"");
 }
 
-Vec3 readVector(const Value& list, Vec3 otherwise) {
-    if (list.isNull()) return otherwise;
+Vec3 readVector(const Value& list, Vec3 fallback) {
+    if (list.isNull()) return fallback;
     const Args& items = listOf(list);
     if (items.size() != 3) throw FormatError("a vector has three numbers");
     const auto at = [&](size_t i) { return static_cast<float>(numberOf(items[i])); };
@@ -44,27 +44,27 @@ Vec3 readVector(const Value& list, Vec3 otherwise) {
 }
 }  // namespace
 
-std::unique_ptr<Template::Node> Template::read(const Value& from, const std::string& above) const {
+std::unique_ptr<Template::Node> Template::read(const Value& from, const std::string& parentPath) const {
     auto node = std::make_unique<Node>();
     node->name = textOf(memberOf(from, "name"));
-    node->path = above + "/" + node->name;
+    node->path = parentPath + "/" + node->name;
     const Args* children = nullptr;
     try {
-        checkNames(from, {"name", "tag", "layer", "active", "transform", "components", "children"});
+        rejectUnknownKeys(from, {"name", "tag", "layer", "active", "transform", "components", "children"});
         node->tag = textOf(memberOf(from, "tag"));
         node->layer = textOf(memberOf(from, "layer"));
         if (const Value& active = memberOf(from, "active"); !active.isNull()) node->active = active.as<bool>();
         const Value& transform = memberOf(from, "transform");
-        checkNames(transform, {"position", "rotation", "scale"});
+        rejectUnknownKeys(transform, {"position", "rotation", "scale"});
         node->position = readVector(memberOf(transform, "position"), {});
         node->rotation = readVector(memberOf(transform, "rotation"), {});
         node->scale = readVector(memberOf(transform, "scale"), {1, 1, 1});
-        for (const Value& part : listOf(memberOf(from, "components"))) {
-            checkNames(part, {"class", "fields"});
-            const std::string wanted = textOf(memberOf(part, "class"));
+        for (const Value& component : listOf(memberOf(from, "components"))) {
+            rejectUnknownKeys(component, {"class", "fields"});
+            const std::string wanted = textOf(memberOf(component, "class"));
             const Class* type = findClass(wanted);
             if (!type || !type->addComponent) throw FormatError("there is no component \"" + wanted + "\"");
-            node->parts.push_back({type, prepareFields(*type, memberOf(part, "fields"))});
+            node->components.push_back({type, prepareFields(*type, memberOf(component, "fields"))});
         }
         children = &listOf(memberOf(from, "children"));
     } catch (const std::exception& error) {
@@ -75,49 +75,50 @@ std::unique_ptr<Template::Node> Template::read(const Value& from, const std::str
 }
 
 std::shared_ptr<Template> Template::parse(std::string_view json, const std::string& file) {
-    const auto made = std::make_shared<Template>();
-    made->name = file;
-    made->mFile = file;
-    const Value all = parseJson(json, file);
-    if (!std::holds_alternative<Value::Map>(all.data)) throw FormatError(file + ": a template is a map");
-    const Value& trees = memberOf(all, "objects");
+    const auto result = std::make_shared<Template>();
+    result->name = file;
+    result->mFile = file;
+    const Value root = parseJson(json, file);
+    if (!std::holds_alternative<Value::Map>(root.data)) throw FormatError(file + ": a template is a map");
+    const Value& trees = memberOf(root, "objects");
     if (trees.isNull())
-        made->mRoots.push_back(made->read(all, ""));
+        result->mRoots.push_back(result->read(root, ""));
     else
-        for (const Value& tree : listOf(trees)) made->mRoots.push_back(made->read(tree, ""));
-    return made;
+        for (const Value& tree : listOf(trees)) result->mRoots.push_back(result->read(tree, ""));
+    return result;
 }
 
-// ------------------------------------------------------------------ making the objects
+// ------------------------------------------------------------------ instantiation
 
 /// A component whose fields are still to be set.
 struct Template::PendingComponent {
     const Node& node;
-    const Node::ComponentEntry& part;
+    const Node::ComponentEntry& entry;
     Component& component;
 };
 
-SceneObject& Template::build(const Node& node, Transform* parent, std::vector<PendingComponent>& made) const {
+SceneObject& Template::build(const Node& node, Transform* parent, std::vector<PendingComponent>& pending) const {
     SceneObject& object = SceneObject::createDeferred(node.name, parent, node.active);
     object.tag = node.tag;
     object.layer = node.layer;
     object.transform().setLocalPosition(node.position);
     object.transform().setLocalRotation(Quat::fromEuler(node.rotation));
     object.transform().setLocalScale(node.scale);
-    for (const Node::ComponentEntry& part : node.parts) made.push_back({node, part, part.type->addComponent(object, true)});
-    for (const auto& child : node.children) build(*child, &object.transform(), made);
+    for (const Node::ComponentEntry& entry : node.components) pending.push_back({node, entry, entry.type->addComponent(object, true)});
+    for (const auto& child : node.children) build(*child, &object.transform(), pending);
     return object;
 }
 
 namespace {
-/// While it lives, fields find objects by their path: from the root of a template, from the name of a tree of a scene.
+/// While this exists, fields can refer to objects by their path: from the root of a template, or from the name of a
+/// scene's tree. Scopes can be nested.
 class ReferenceScope {
    public:
-    explicit ReferenceScope(const std::vector<SceneObject*>& roots) : mBefore(std::exchange(sRoots, &roots)) {
+    explicit ReferenceScope(const std::vector<SceneObject*>& roots) : mOuterRoots(std::exchange(sRoots, &roots)) {
         resolveReference = &find;
     }
     ~ReferenceScope() {
-        sRoots = mBefore;
+        sRoots = mOuterRoots;
         if (!sRoots) resolveReference = nullptr;
     }
 
@@ -128,24 +129,24 @@ class ReferenceScope {
         for (const SceneObject* root : *sRoots)
             if (!found && root->name == path.substr(0, slash))
                 found = root->transform().find(path.substr(std::min(slash + 1, path.size())));
-        if (!found) throw FormatError(fmt::format("nothing stands at \"{}\"", path));
+        if (!found) throw FormatError(fmt::format("there is no object at \"{}\"", path));
         return &found->object();
     }
     static inline const std::vector<SceneObject*>* sRoots = nullptr;
-    const std::vector<SceneObject*>* const mBefore;
+    const std::vector<SceneObject*>* const mOuterRoots;
 };
 }  // namespace
 
 SceneObject& Template::instantiate(Transform* parent, const Vec3* position) const {
     if (mRoots.empty()) throw FormatError(mFile + " is empty");
-    std::vector<PendingComponent> made;
+    std::vector<PendingComponent> pending;
     std::vector<SceneObject*> roots;
-    for (const auto& tree : mRoots) roots.push_back(&build(*tree, parent, made));
+    for (const auto& tree : mRoots) roots.push_back(&build(*tree, parent, pending));
     if (position) roots[0]->transform().setPosition(*position);
     {
         const ReferenceScope references(roots);
-        for (const auto& [node, part, component] : made)
-            tryRun(mFile + ": " + node.path, [&] { applyFields(part.fields, *part.type, component); });
+        for (const auto& [node, entry, component] : pending)
+            tryRun(mFile + ": " + node.path, [&] { applyFields(entry.fields, *entry.type, component); });
     }
     for (SceneObject* root : roots) root->runAwake();
     return *roots[0];

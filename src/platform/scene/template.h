@@ -7,26 +7,27 @@
 #include "platform/files/assets.h"
 #include "platform/scene/object.h"
 
-/// A tree of scene objects, or the several trees of a scene, as JSON describes them:
+/// A tree of scene objects, or several trees for a scene, described in JSON:
 ///     {"name", "tag", "layer", "active", "transform": {"position", "rotation", "scale"},
 ///      "components": [{"class", "fields": {...}}], "children": [...]}
-/// A scene is {"name", "objects": [trees]}. Fields that refer to objects or components name them by their path from
-/// the template's root ("" is the root itself), in a scene from the name of a tree.
+/// A scene is {"name", "objects": [trees]}. A field that refers to an object or component contains its path: from the
+/// template's root, which is "", or in a scene from the name of a tree.
 class Template : public Asset {
    public:
-    /// Throws a FormatError that names the file and the place.
+    /// Throws a FormatError with the file, the object's path and the error.
     static std::shared_ptr<Template> parse(std::string_view json, const std::string& file);
     ~Template() override;
 
-    /// Makes all trees, sets their fields, then runs all create hooks in the file's order and the enable hooks. A field
-    /// that cannot be set is an error line. Gives the first tree.
+    /// Creates all trees and sets their fields, then runs all onAwake hooks in the order of the file, then all onEnable
+    /// hooks. Logs fields that cannot be set. `position` is a world position for the first tree. Returns the first
+    /// tree's root.
     SceneObject& instantiate(Transform* parent = nullptr, const Vec3* position = nullptr) const;
 
    private:
     struct Node;
     struct PendingComponent;
-    std::unique_ptr<Node> read(const Value& from, const std::string& above) const;
-    SceneObject& build(const Node& node, Transform* parent, std::vector<PendingComponent>& made) const;
+    std::unique_ptr<Node> read(const Value& from, const std::string& parentPath) const;
+    SceneObject& build(const Node& node, Transform* parent, std::vector<PendingComponent>& pending) const;
     std::vector<std::unique_ptr<Node>> mRoots;
     std::string mFile;
 };

@@ -1,30 +1,30 @@
-// Where scene objects stand, and under which parent.
+// Transforms of scene objects and their hierarchy.
 #include <algorithm>
 
 #include "platform/class_binding.h"
 #include "platform/scene/object.h"
 
-/// Nothing has no size of its own: what is divided by zero becomes zero.
-static Vec3 dividedBy(Vec3 whole, Vec3 by) {
-    const auto part = [](float a, float b) { return b == 0 ? 0 : a / b; };
-    return {part(whole.x, by.x), part(whole.y, by.y), part(whole.z, by.z)};
+/// Divides by each component. Division by zero gives 0, because an object of scale 0 has no local coordinates.
+static Vec3 dividedBy(Vec3 value, Vec3 by) {
+    const auto divide = [](float a, float b) { return b == 0 ? 0 : a / b; };
+    return {divide(value.x, by.x), divide(value.y, by.y), divide(value.z, by.z)};
 }
 
-void Transform::setParent(Transform* parent, bool keepWorldPlace) {
+void Transform::setParent(Transform* parent, bool keepWorldTransform) {
     if (parent == mParent) return;
-    if (isDestroyed() || (parent && parent->isDestroyed())) throw InvalidOperation("an object that ends changes no parent");
+    if (isDestroyed() || (parent && parent->isDestroyed())) throw InvalidOperation("a destroyed object cannot change its parent");
     for (Transform* above = parent; above; above = above->mParent)
-        if (above == this) throw InvalidOperation("an object cannot stand under itself");
-    const Vec3 place = position(), size = scale();
-    const Quat turn = rotation();
+        if (above == this) throw InvalidOperation("an object cannot be its own ancestor");
+    const Vec3 worldPosition = position(), worldScale = scale();
+    const Quat worldRotation = rotation();
     if (mParent) mParent->mChildren.erase(std::ranges::find(mParent->mChildren, this));
     mParent = parent;
     if (mParent) mParent->mChildren.push_back(this);
     markDirty();
-    if (keepWorldPlace) {
-        setRotation(turn);
-        setLocalScale(mParent ? dividedBy(size, mParent->scale()) : size);
-        setPosition(place);
+    if (keepWorldTransform) {
+        setRotation(worldRotation);
+        setLocalScale(mParent ? dividedBy(worldScale, mParent->scale()) : worldScale);
+        setPosition(worldPosition);
     }
     object().updateActiveInHierarchy();
 }
@@ -33,14 +33,14 @@ Transform* Transform::find(std::string_view path) const {
     const Transform* at = this;
     while (at && !path.empty()) {
         const size_t slash = std::min(path.find('/'), path.size());
-        const std::string_view step = path.substr(0, slash);
+        const std::string_view name = path.substr(0, slash);
         path.remove_prefix(std::min(slash + 1, path.size()));
-        if (step == "..") {
+        if (name == "..") {
             at = at->mParent;
             continue;
         }
         const auto child = std::ranges::find_if(
-            at->mChildren, [&](Transform* c) { return c->object().name == step && !c->isDestroyed(); });
+            at->mChildren, [&](Transform* c) { return c->object().name == name && !c->isDestroyed(); });
         at = child == at->mChildren.end() ? nullptr : *child;
     }
     return const_cast<Transform*>(at);
@@ -58,7 +58,7 @@ void Transform::setSiblingIndex(int index) {
     siblings.insert(siblings.begin() + std::clamp<int>(index, 0, static_cast<int>(siblings.size())), this);
 }
 
-/// Everything above is brought up to date first, so what is stale never has anything fresh below it.
+/// Updates the parents first, so that nothing below a dirty transform is ever up to date. `markDirty` relies on this.
 void Transform::updateWorld() const {
     mWorld = mLocal;
     if (mParent) {
@@ -72,7 +72,7 @@ void Transform::updateWorld() const {
 
 void Transform::markTreeDirty() {
     mIsDirty = true;
-    for (Component* follower : mMoveListeners) follower->onTransformChanged();
+    for (Component* listener : mMoveListeners) listener->onTransformChanged();
     for (Transform* child : mChildren) child->markDirty();
 }
 

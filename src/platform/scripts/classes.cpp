@@ -1,4 +1,5 @@
-// How C++ classes and objects look from a script: every class is a global table, every object a proxy of its own.
+// C++ classes and objects in scripts. Every class is a global table with its functions; every object is represented by
+// one userdata, its proxy.
 #include <algorithm>
 
 #include "platform/class_registry.h"
@@ -7,7 +8,7 @@
 
 namespace {
 const char objectTag = 0;
-const char proxiesKey = 0;  // registry: handle id -> proxy, weak
+const char proxiesKey = 0;  // registry: a weak table from `Ref::id` to proxy
 
 const Member& memberAt(lua_State* L, int i) { return *static_cast<const Member*>(lua_touserdata(L, i)); }
 void pushMember(lua_State* L, const Member& member) { lua_pushlightuserdata(L, const_cast<Member*>(&member)); }
@@ -16,54 +17,55 @@ bool isFunction(const Member& member) { return member.kind == Member::Method || 
 bool isStaticField(const Member& member) {
     return member.kind == Member::StaticField || member.kind == Member::StaticGetter;
 }
-bool isOfObject(const Member& member) { return member.kind == Member::Method || isField(member); }
+bool isInstanceMember(const Member& member) { return member.kind == Member::Method || isField(member); }
 bool isConstructor(const Member& member) { return std::string_view(member.name) == "new"; }
 
-template <class Act>
-int translateExceptions(lua_State* L, const Member& member, Act act) {
+template <class Action>
+int translateExceptions(lua_State* L, const Member& member, Action action) {
     const FirstArgument first = member.kind == Member::Method         ? OfMethod
                                 : member.kind == Member::StaticMethod ? OfFunction
                                                                       : NoArguments;
-    return translateExceptions(L, member.owner->name.c_str(), member.name, first, act);
+    return translateExceptions(L, member.owner->name.c_str(), member.name, first, action);
 }
 
 // ------------------------------------------------------------------ calls, reads and writes
 
-int callMember(lua_State* L) {  // upvalue: its row
+int callMember(lua_State* L) {  // upvalue: the Member
     const Member& member = memberAt(L, lua_upvalueindex(1));
     return translateExceptions(L, member, [&] { return member.call(L, member); });
 }
 
-/// How far a row is from the number of arguments that a script gave. Rather longer than shorter: what is missing says
-/// so, what is too much would be dropped.
-int argumentCountDistance(const Member& member, int given) {
-    return member.argumentCount >= given ? member.argumentCount - given : 1000 + given - member.argumentCount;
+/// Rates how badly an overload fits the number of arguments. Overloads with more parameters are better than those with
+/// fewer: a missing argument gives a clear error, a surplus one would be ignored.
+int argumentCountDistance(const Member& member, int count) {
+    return member.argumentCount >= count ? member.argumentCount - count : 1000 + count - member.argumentCount;
 }
 
-int callOverloaded(lua_State* L) {  // upvalues: how many, then the rows
+int callOverloaded(lua_State* L) {  // upvalues: the number of overloads, then their Members
     const auto count = static_cast<int>(lua_tointeger(L, lua_upvalueindex(1)));
     const int given = lua_gettop(L);
     const Member* member = &memberAt(L, lua_upvalueindex(2));
-    for (int row = 2; row <= count + 1; ++row) {
-        const Member& other = memberAt(L, lua_upvalueindex(row));
+    for (int i = 2; i <= count + 1; ++i) {
+        const Member& other = memberAt(L, lua_upvalueindex(i));
         const bool fits = other.fits(L, other);
         if (fits || argumentCountDistance(other, given) <= argumentCountDistance(*member, given)) member = &other;
-        if (fits) break;  // else the nearest one says what is wrong
+        if (fits) break;  // if none fits, the most similar one raises the error
     }
     return translateExceptions(L, *member, [&] { return member->call(L, *member); });
 }
 
 Object& checkObject(const Proxy& proxy) {
     if (Object* object = proxy.object.get()) return *object;
-    throw NullReference("the " + proxy.type->name + " is gone");
+    throw NullReference("the " + proxy.type->name + " was destroyed");
 }
 
-/// Of a field that is read or written. Only the object's own metatable leads here, so its class is the right one.
+/// Returns the address of a field of the object at stack index 1. The object has the right class, because only its own
+/// metatable calls the functions that use this.
 void* fieldPointer(lua_State* L, const Member& member) {
     return reinterpret_cast<char*>(&checkObject(*static_cast<Proxy*>(lua_touserdata(L, 1)))) + member.offset;
 }
 
-int readMember(lua_State* L) {  // upvalue: the class's members
+int readMember(lua_State* L) {  // __index; upvalue: the table of the class's members
     lua_pushvalue(L, 2);
     if (const int kind = lua_rawget(L, lua_upvalueindex(1)); kind != LUA_TLIGHTUSERDATA) {
         if (kind == LUA_TNIL && lua_type(L, 2) == LUA_TSTRING) noteMissingMember(toProxy(L, 1)->type->name, lua_tostring(L, 2));
@@ -85,7 +87,7 @@ const Member& setterOf(const Member& member) {
     return *member.setter;
 }
 
-int writeMember(lua_State* L) {  // upvalue: the class's members
+int writeMember(lua_State* L) {  // __newindex; upvalue: the table of the class's members
     lua_pushvalue(L, 2);
     if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) return raiseUnknownField(L, toProxy(L, 1)->type->name.c_str());
     const Member& member = memberAt(L, -1);
@@ -100,7 +102,7 @@ int writeMember(lua_State* L) {  // upvalue: the class's members
     });
 }
 
-int readStatic(lua_State* L) {  // upvalues: the class's static fields, its name
+int readStatic(lua_State* L) {  // __index of a class; upvalues: the table of its static fields, its name
     lua_pushvalue(L, 2);
     if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA) {
         if (lua_type(L, 2) == LUA_TSTRING) noteMissingMember(lua_tostring(L, lua_upvalueindex(2)), lua_tostring(L, 2));
@@ -115,7 +117,7 @@ int readStatic(lua_State* L) {  // upvalues: the class's static fields, its name
     });
 }
 
-int writeStatic(lua_State* L) {  // upvalues: the class's static fields, its name
+int writeStatic(lua_State* L) {  // __newindex of a class; upvalues: as above
     lua_pushvalue(L, 2);
     if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TLIGHTUSERDATA)
         return raiseUnknownField(L, lua_tostring(L, lua_upvalueindex(2)));
@@ -134,22 +136,23 @@ int writeStatic(lua_State* L) {  // upvalues: the class's static fields, its nam
 
 // ------------------------------------------------------------------ new objects
 
-int makeObject(lua_State* L) {  // upvalue: the class, which has no "new" row; a table sets the new one's fields
+/// Creates an object of a class without a bound constructor. A table argument sets its fields. Upvalue: the Class.
+int makeObject(lua_State* L) {
     const auto& type = *static_cast<const Class*>(lua_touserdata(L, lua_upvalueindex(1)));
     return translateExceptions(L, type.name.c_str(), "new", OfMethod, [&] {
-        if (!type.make) throw InvalidOperation("scripts cannot make one");
-        const std::shared_ptr<Object> made = type.make();
+        if (!type.make) throw InvalidOperation("scripts cannot create objects of this class");
+        const std::shared_ptr<Object> object = type.make();
         if (lua_istable(L, 2))
-            readFields(L, 2, type, *made);
+            readFields(L, 2, type, *object);
         else if (!lua_isnoneornil(L, 2))
             throwArgumentError(L, 2, "table of fields");
-        pushObject(L, made.get(), type, made);
+        pushObject(L, object.get(), type, object);
         return 1;
     });
 }
 
-int callConstructor(lua_State* L) {  // upvalues as above, for the "new" rows
-    lua_remove(L, 1);          // the class's table
+int callConstructor(lua_State* L) {  // upvalues: as for callOverloaded()
+    lua_remove(L, 1);                // the class's table
     return callOverloaded(L);
 }
 
@@ -158,15 +161,15 @@ int describe(lua_State* L) {
     const Object* object = proxy.object.get();
     const auto* sceneObject = dynamic_cast<const SceneObject*>(object);
     std::string text = proxy.type->name;
-    if (!object) text += " (gone)";
+    if (!object) text += " (destroyed)";
     if (sceneObject) text += " \"" + sceneObject->name + "\"";
     lua_pushlstring(L, text.data(), text.size());
     return 1;
 }
 
-// ------------------------------------------------------------------ tables of members
+// ------------------------------------------------------------------ tables of classes and metatables of objects
 
-/// All rows of one name as one function.
+/// Pushes all overloads that `wanted` accepts as one function.
 template <class Wanted>
 void pushOverloads(lua_State* L, const Class& type, Wanted wanted, lua_CFunction call) {
     const auto count = std::count_if(type.members.begin(), type.members.end(), wanted);
@@ -176,8 +179,8 @@ void pushOverloads(lua_State* L, const Class& type, Wanted wanted, lua_CFunction
     lua_pushcclosure(L, call, static_cast<int>(count) + 1);
 }
 
-/// Puts the wanted rows of a class and its bases into the table on top of the stack: functions ready to call, fields as
-/// their row.
+/// Adds the wanted members of a class and its bases to the table on top of the stack: functions as Lua functions,
+/// fields as pointers to their Member.
 void setMembers(lua_State* L, const Class& type, bool (*wanted)(const Member&)) {
     if (type.base) setMembers(L, *type.base, wanted);
     for (const Member& member : type.members) {
@@ -195,7 +198,7 @@ void setMembers(lua_State* L, const Class& type, bool (*wanted)(const Member&)) 
     }
 }
 
-/// Leaves the metatable of a class's objects on the stack, made when it is first needed.
+/// Pushes the metatable for objects of a class, and creates it at the first call.
 void pushMetatable(lua_State* L, const Class& type) {
     if (lua_rawgetp(L, LUA_REGISTRYINDEX, &type) == LUA_TTABLE) return;
     lua_pop(L, 1);
@@ -203,7 +206,7 @@ void pushMetatable(lua_State* L, const Class& type) {
     const luaL_Reg functions[] = {{"__tostring", describe}, {"__gc", freeUserdata<Proxy>}, {nullptr, nullptr}};
     luaL_setfuncs(L, functions, 0);
     lua_newtable(L);
-    setMembers(L, type, isOfObject);
+    setMembers(L, type, isInstanceMember);
     lua_pushvalue(L, -1);
     lua_pushcclosure(L, readMember, 1);
     lua_setfield(L, -3, "__index");
@@ -214,8 +217,8 @@ void pushMetatable(lua_State* L, const Class& type) {
     lua_rawsetp(L, LUA_REGISTRYINDEX, &type);
 }
 
-/// Leaves the table under a dotted name on the stack, made where it is missing. Raw, since the table above may be a
-/// class's own.
+/// Pushes the table with a dotted name, and creates those that are missing. Uses raw access, because a table on the
+/// path can be a class, whose metatable refuses unknown fields.
 void pushNamedTable(lua_State* L, std::string_view path) {
     lua_pushglobaltable(L);
     while (!path.empty()) {
@@ -233,7 +236,7 @@ void pushNamedTable(lua_State* L, std::string_view path) {
     }
 }
 
-/// What scripts write: the functions stand in the class's table, static fields behind it.
+/// Creates the table of a class. It contains the functions; its metatable handles static fields and constructors.
 void openClass(lua_State* L, const Class& type) {
     pushNamedTable(L, type.name);
     setMembers(L, type, isFunction);
@@ -284,19 +287,19 @@ void openObjects(lua_State* L) {
 
 Proxy* toProxy(lua_State* L, int i) { return toUserdata<Proxy>(L, i, &objectTag); }
 
-void pushObject(lua_State* L, Object* object, const Class& declared, std::shared_ptr<Object> kept) {
+void pushObject(lua_State* L, Object* object, const Class& declared, std::shared_ptr<Object> shared) {
     if (!object) return lua_pushnil(L);
     const Ref<Object> ref(object);
     lua_rawgetp(L, LUA_REGISTRYINDEX, &proxiesKey);
     if (lua_rawgeti(L, -1, static_cast<lua_Integer>(ref.id())) == LUA_TUSERDATA) {
-        if (kept) static_cast<Proxy*>(lua_touserdata(L, -1))->shared = std::move(kept);
+        if (shared) static_cast<Proxy*>(lua_touserdata(L, -1))->shared = std::move(shared);
         lua_remove(L, -2);
         return;
     }
     lua_pop(L, 1);
     const Class* type = dynamicClassOf(*object);
     if (!type) type = &declared;
-    new (lua_newuserdatauv(L, sizeof(Proxy), 0)) Proxy{&objectTag, type, ref, std::move(kept)};
+    new (lua_newuserdatauv(L, sizeof(Proxy), 0)) Proxy{&objectTag, type, ref, std::move(shared)};
     pushMetatable(L, *type);
     lua_setmetatable(L, -2);
     lua_pushvalue(L, -1);

@@ -1,4 +1,4 @@
-// How lists and maps of the program look from a script: `Count`, an index from 0 or a key, `Add`, `Remove`, `pairs`.
+// Lists and maps of C++ code in scripts. They have `Count`, indices from 0 or keys, methods such as `Add`, and `pairs`.
 #include <fmt/format.h>
 
 #include <unordered_map>
@@ -10,82 +10,82 @@ const char collectionTag = 0;
 struct CollectionProxy {
     const void* tag;
     const CollectionType* type;
-    void* all;
+    void* container;
     std::shared_ptr<void> keep;
-    Ref<Object> owner;  // of a list that lies in an object which is not shared
-    bool owned;
+    Ref<Object> owner;  // the object whose field this is, unless `keep` keeps it alive
+    bool owned;         // there is an owner, which can be destroyed
 
-    bool isGone() const { return owned && !owner; }
+    bool isDestroyed() const { return owned && !owner; }
 };
 CollectionProxy* toCollectionProxy(lua_State* L, int i) { return toUserdata<CollectionProxy>(L, i, &collectionTag); }
 
 CollectionProxy& checkCollection(lua_State* L, int i) {
     auto* proxy = toCollectionProxy(L, i);
     if (!proxy) throwArgumentError(L, i, "list or map");
-    if (proxy->isGone()) throw NullReference("the object that held it is gone");
+    if (proxy->isDestroyed()) throw NullReference("the object with this list was destroyed");
     return *proxy;
 }
 
 std::unordered_map<std::type_index, const CollectionType*>& collections() {
-    static auto& known = *new std::unordered_map<std::type_index, const CollectionType*>;
-    return known;
+    static auto& types = *new std::unordered_map<std::type_index, const CollectionType*>;
+    return types;
 }
 
-using Act = int (*)(lua_State* L, const CollectionType& type, void* all);
+using Method = int (*)(lua_State* L, const CollectionType& type, void* container);
 
-int onCollection(lua_State* L, const char* member, Act act) {
+int onCollection(lua_State* L, const char* member, Method method) {
     return translateExceptions(L, "list", member, OfMethod, [&] {
         const CollectionProxy& proxy = checkCollection(L, 1);
-        return act(L, *proxy.type, proxy.all);
+        return method(L, *proxy.type, proxy.container);
     });
 }
 
-int add(lua_State* L, const CollectionType& type, void* all) {
+int add(lua_State* L, const CollectionType& type, void* container) {
     if (type.isMap)
-        type.set(L, all, 2, 3);
+        type.set(L, container, 2, 3);
     else
-        type.add(L, all, 2);
+        type.add(L, container, 2);
     return 0;
 }
-int remove(lua_State* L, const CollectionType& type, void* all) {
-    lua_pushboolean(L, type.remove(L, all, 2));
+int remove(lua_State* L, const CollectionType& type, void* container) {
+    lua_pushboolean(L, type.remove(L, container, 2));
     return 1;
 }
-int removeAt(lua_State* L, const CollectionType& type, void* all) {
-    if (type.isMap) throw InvalidOperation("a map has no positions");
-    type.removeAt(all, checkIndex(L, 2, type.count(all)));
+int removeAt(lua_State* L, const CollectionType& type, void* container) {
+    if (type.isMap) throw InvalidOperation("a map has no indices");
+    type.removeAt(container, checkIndex(L, 2, type.count(container)));
     return 0;
 }
-int contains(lua_State* L, const CollectionType& type, void* all) {
-    lua_pushboolean(L, type.contains(L, all, 2));
+int contains(lua_State* L, const CollectionType& type, void* container) {
+    lua_pushboolean(L, type.contains(L, container, 2));
     return 1;
 }
-int clear(lua_State*, const CollectionType& type, void* all) {
-    type.clear(all);
+int clear(lua_State*, const CollectionType& type, void* container) {
+    type.clear(container);
     return 0;
 }
-int count(lua_State* L, const CollectionType& type, void* all) {
-    lua_pushinteger(L, static_cast<lua_Integer>(type.count(all)));
+int count(lua_State* L, const CollectionType& type, void* container) {
+    lua_pushinteger(L, static_cast<lua_Integer>(type.count(container)));
     return 1;
 }
-int find(lua_State* L, const CollectionType& type, void* all) {
-    if (!type.find(L, all, 2)) lua_pushnil(L);
+int find(lua_State* L, const CollectionType& type, void* container) {
+    if (!type.find(L, container, 2)) lua_pushnil(L);
     return 1;
 }
-int set(lua_State* L, const CollectionType& type, void* all) {
-    type.set(L, all, 2, 3);
+int set(lua_State* L, const CollectionType& type, void* container) {
+    type.set(L, container, 2, 3);
     return 0;
 }
 
-constexpr std::pair<const char*, Act> methods[] = {{"Add", add},           {"Remove", remove},       {"RemoveAt", removeAt},
+constexpr std::pair<const char*, Method> methods[] = {{"Add", add},           {"Remove", remove},       {"RemoveAt", removeAt},
                                                    {"Contains", contains}, {"ContainsKey", contains}, {"Clear", clear}};
 
-int callCollectionMethod(lua_State* L) {  // upvalue: its place above
-    const auto& [name, act] = methods[lua_tointeger(L, lua_upvalueindex(1))];
-    return onCollection(L, name, act);
+int callCollectionMethod(lua_State* L) {  // upvalue: the index in `methods`
+    const auto& [name, method] = methods[lua_tointeger(L, lua_upvalueindex(1))];
+    return onCollection(L, name, method);
 }
 
-int readItem(lua_State* L) {  // upvalue: the methods
+int readItem(lua_State* L) {  // __index; upvalue: the table of methods
     if (lua_type(L, 2) == LUA_TSTRING) {
         const std::string_view name = lua_tostring(L, 2);
         if (name == "Count" || name == "Length") return onCollection(L, "Count", count);
@@ -96,7 +96,7 @@ int readItem(lua_State* L) {  // upvalue: the methods
     return onCollection(L, "[]", find);
 }
 
-int nextItem(lua_State* L) {  // upvalues: the collection, the next position
+int nextItem(lua_State* L) {  // the iterator of `pairs`; upvalues: the collection, the next index
     const auto position = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));
     lua_pushinteger(L, static_cast<lua_Integer>(position) + 1);
     lua_replace(L, lua_upvalueindex(2));
@@ -104,9 +104,9 @@ int nextItem(lua_State* L) {  // upvalues: the collection, the next position
     lua_pushvalue(L, lua_upvalueindex(1));
     return translateExceptions(L, "list", "pairs", OfMethod, [&] {
         const CollectionProxy& proxy = checkCollection(L, 1);
-        if (position >= proxy.type->count(proxy.all)) return lua_pushnil(L), 1;
+        if (position >= proxy.type->count(proxy.container)) return lua_pushnil(L), 1;
         if (!proxy.type->isMap) lua_pushinteger(L, static_cast<lua_Integer>(position));
-        proxy.type->pushAt(L, proxy.all, position);
+        proxy.type->pushAt(L, proxy.container, position);
         return 2;
     });
 }
@@ -118,14 +118,14 @@ int startPairs(lua_State* L) {
     return 1;
 }
 
-int areSame(lua_State* L) {
+int areSame(lua_State* L) {  // __eq
     const auto* a = toCollectionProxy(L, 1);
     const auto* b = toCollectionProxy(L, 2);
     const auto isMessageList = [](const CollectionProxy* list) { return list && list->type->type == typeid(MessageList); };
-    if (isMessageList(a) && isMessageList(b))  // each proxy has a handle of its own
-        lua_pushboolean(L, *static_cast<const MessageList*>(a->all) == *static_cast<const MessageList*>(b->all));
+    if (isMessageList(a) && isMessageList(b))  // each proxy has its own MessageList
+        lua_pushboolean(L, *static_cast<const MessageList*>(a->container) == *static_cast<const MessageList*>(b->container));
     else
-        lua_pushboolean(L, a && b && a->all == b->all);
+        lua_pushboolean(L, a && b && a->container == b->container);
     return 1;
 }
 }  // namespace
@@ -152,34 +152,34 @@ void openCollections(lua_State* L) {
 }
 
 void registerCollection(const CollectionType& type) { collections()[type.type] = new CollectionType(type); }
-/// Those that events bring before a script has met one in another way.
-[[maybe_unused]] static const CollectionType* const preregistered[] = {&Conv<std::vector<int32_t>>::collection(),
-                                                           &Conv<std::vector<float>>::collection(),
-                                                           &Conv<std::vector<std::string>>::collection()};
+/// Types that events can pass to scripts before a conversion has registered them.
+[[maybe_unused]] static const CollectionType* const preregistered[] = {&Converter<std::vector<int32_t>>::collection(),
+                                                           &Converter<std::vector<float>>::collection(),
+                                                           &Converter<std::vector<std::string>>::collection()};
 
-void pushCollection(lua_State* L, const CollectionType& type, void* all, std::shared_ptr<void> keep, int owner) {
-    Ref<Object> holder;
+void pushCollection(lua_State* L, const CollectionType& type, void* container, std::shared_ptr<void> keep, int owner) {
+    Ref<Object> ownerObject;
     if (const Proxy* proxy = owner ? toProxy(L, owner) : nullptr) {
         if (proxy->shared)
             keep = proxy->shared;
         else
-            holder = proxy->object;
+            ownerObject = proxy->object;
     }
-    const bool owned = bool(holder);
-    pushUserdata(L, CollectionProxy{&collectionTag, &type, all, std::move(keep), holder, owned});
+    const bool owned = bool(ownerObject);
+    pushUserdata(L, CollectionProxy{&collectionTag, &type, container, std::move(keep), ownerObject, owned});
 }
 
-void pushSharedCollection(lua_State* L, const SharedCollection& thing) {
-    const auto known = collections().find(thing.type);
-    if (known == collections().end()) throw CastError("scripts know no such list");
-    pushCollection(L, *known->second, thing.items.get(), thing.items);
+void pushSharedCollection(lua_State* L, const SharedCollection& collection) {
+    const auto type = collections().find(collection.type);
+    if (type == collections().end()) throw CastError("scripts cannot use this type of list");
+    pushCollection(L, *type->second, collection.items.get(), collection.items);
 }
 
 void* toCollection(lua_State* L, int i, std::type_index type, std::shared_ptr<void>* keep) {
     const auto* proxy = toCollectionProxy(L, i);
-    if (!proxy || proxy->type->type != type || proxy->isGone()) return nullptr;
-    if (keep && proxy->keep) *keep = std::shared_ptr<void>(proxy->keep, proxy->all);
-    return proxy->all;
+    if (!proxy || proxy->type->type != type || proxy->isDestroyed()) return nullptr;
+    if (keep && proxy->keep) *keep = std::shared_ptr<void>(proxy->keep, proxy->container);
+    return proxy->container;
 }
 
 const CollectionType* collectionTypeAt(lua_State* L, int i) {
@@ -191,18 +191,18 @@ Value readCollection(lua_State* L, int i) {
     const CollectionProxy& proxy = checkCollection(L, i);
     Value value;
     if (proxy.type->type == typeid(MessageList))
-        value.data = *static_cast<const MessageList*>(proxy.all);
+        value.data = *static_cast<const MessageList*>(proxy.container);
     else if (proxy.keep)
-        value.data = SharedCollection{std::shared_ptr<void>(proxy.keep, proxy.all), proxy.type->type};
+        value.data = SharedCollection{std::shared_ptr<void>(proxy.keep, proxy.container), proxy.type->type};
     else if (proxy.type->copy)
-        value.data = SharedCollection{proxy.type->copy(proxy.all), proxy.type->type};
+        value.data = SharedCollection{proxy.type->copy(proxy.container), proxy.type->type};
     else
-        throw InvalidOperation("this list belongs to an object; hand over a list of your own");
+        throw InvalidOperation("this list belongs to an object; pass a new list");
     return value;
 }
 
 size_t checkIndex(lua_State* L, int i, size_t count) {
-    const auto index = Conv<int64_t>::get(L, i);
+    const auto index = Converter<int64_t>::get(L, i);
     if (index < 0 || static_cast<size_t>(index) >= count)
         throw RangeError(count ? fmt::format("index {} is outside of 0 to {}", index, count - 1)
                                : fmt::format("index {} of an empty list", index));
@@ -214,8 +214,8 @@ bool forEachItem(lua_State* L, int i, const std::function<void()>& take) {
     if (toCollectionProxy(L, i)) {
         const CollectionProxy& list = checkCollection(L, i);
         if (list.type->isMap) return false;
-        for (size_t at = 0; at < list.type->count(list.all); ++at) {
-            list.type->pushAt(L, list.all, at);
+        for (size_t at = 0; at < list.type->count(list.container); ++at) {
+            list.type->pushAt(L, list.container, at);
             take();
             lua_pop(L, 1);
         }
@@ -243,9 +243,9 @@ void pushAsTable(lua_State* L, int i) {
     }
     const CollectionProxy& from = checkCollection(L, i);
     lua_newtable(L);
-    for (size_t at = 0; at < from.type->count(from.all); ++at) {
+    for (size_t at = 0; at < from.type->count(from.container); ++at) {
         if (!from.type->isMap) lua_pushinteger(L, static_cast<lua_Integer>(at) + 1);
-        from.type->pushAt(L, from.all, at);
+        from.type->pushAt(L, from.container, at);
         lua_rawset(L, -3);
     }
 }

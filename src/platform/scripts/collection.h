@@ -3,100 +3,103 @@
 
 #include "platform/scripts/conversion.h"
 
-// Lists and maps in scripts: live, not copied. Included through class_table.h.
+// Lists and maps in scripts, which work on the C++ container itself and not on a copy. Included by class_binding.h.
 
-/// What a script can do with a list or a map, whatever it holds.
+/// The operations on one type of list or map. The int parameters are stack indices.
 struct CollectionType {
     std::type_index type = typeid(void);
     bool isMap = false;
-    size_t (*count)(const void* all) = nullptr;
-    void (*pushAt)(lua_State* L, void* all, size_t index) = nullptr;  ///< of a map: key, then value
-    bool (*find)(lua_State* L, void* all, int key) = nullptr;         ///< of a map: pushes the value
-    void (*set)(lua_State* L, void* all, int key, int value) = nullptr;
-    void (*add)(lua_State* L, void* all, int item) = nullptr;
-    void (*removeAt)(void* all, size_t index) = nullptr;
-    bool (*remove)(lua_State* L, void* all, int keyOrItem) = nullptr;
-    bool (*contains)(lua_State* L, void* all, int keyOrItem) = nullptr;
-    void (*clear)(void* all) = nullptr;
-    std::shared_ptr<void> (*copy)(const void* all) = nullptr;  ///< for whoever keeps it longer than its owner lives
+    size_t (*count)(const void* container) = nullptr;
+    void (*pushAt)(lua_State* L, void* container, size_t index) = nullptr;  ///< of a map: pushes the key, then the value
+    bool (*find)(lua_State* L, void* container, int key) = nullptr;         ///< pushes an item; false if there is none
+    void (*set)(lua_State* L, void* container, int key, int value) = nullptr;
+    void (*add)(lua_State* L, void* container, int item) = nullptr;
+    void (*removeAt)(void* container, size_t index) = nullptr;
+    bool (*remove)(lua_State* L, void* container, int keyOrItem) = nullptr;
+    bool (*contains)(lua_State* L, void* container, int keyOrItem) = nullptr;
+    void (*clear)(void* container) = nullptr;
+    std::shared_ptr<void> (*copy)(const void* container) = nullptr;  ///< for values that outlive the container's owner
 };
-/// The collection at `all`, kept by `keep`, or a field of the object at stack index `owner`.
-void pushCollection(lua_State* L, const CollectionType& type, void* all, std::shared_ptr<void> keep, int owner = 0);
-/// Null when something else stands there; `keep` takes the ownership, if it is shared.
+/// Pushes a container. `keep` shares its ownership; without it, the container is a field of the object at stack index
+/// `owner`.
+void pushCollection(lua_State* L, const CollectionType& type, void* container, std::shared_ptr<void> keep, int owner = 0);
+/// Returns the container at `i`, or null if it is another value or its owner was destroyed. `keep` receives the shared
+/// ownership, if there is any.
 void* toCollection(lua_State* L, int i, std::type_index type, std::shared_ptr<void>* keep = nullptr);
-void registerCollection(const CollectionType& type);  ///< so that a Value can hold one
-/// Calls `take` with each item of the script's sequence or the list at `i` on top of the stack; false for other things.
+void registerCollection(const CollectionType& type);  ///< allows a `Value` to hold this type
+/// Calls `take` with each item of a script's sequence or a list on top of the stack. Returns false for other values.
 bool forEachItem(lua_State* L, int i, const std::function<void()>& take);
-/// Pushes a new script table with the items of the list at `i` from 1 on, or of the map or table by their keys.
+/// Pushes a new table with the items of the list, map or table at `i`. Items of a list have keys from 1.
 void pushAsTable(lua_State* L, int i);
 
-/// The position that a script gave at `i`, which must be one of `count`.
+/// Reads an index, which begins at 0. Throws a RangeError if it is not below `count`.
 size_t checkIndex(lua_State* L, int i, size_t count);
 
-/// What a script puts into a list or a map. The program uses it without a look, so no pointer and no record there is null.
+/// Reads an item for a list or map. Throws for null, because C++ code uses these items without a check.
 template <class T>
 T itemAt(lua_State* L, int i) {
-    T item = Conv<T>::get(L, i);
+    T item = Converter<T>::get(L, i);
     if constexpr (std::is_pointer_v<T> || requires { item.use_count(); })
         if (!item) throwArgumentError(L, i, "item");
     return item;
 }
 
 template <class T>
-struct Conv<std::vector<T>> {
+struct Converter<std::vector<T>> {
     using List = std::vector<T>;
-    static List& at(void* all) { return *static_cast<List*>(all); }
-    static typename List::iterator search(lua_State* L, void* all, int item) {
+    static List& at(void* container) { return *static_cast<List*>(container); }
+    static typename List::iterator search(lua_State* L, void* container, int item) {
         if constexpr (std::equality_comparable<T>) {
-            if (Conv<T>::fits(L, item)) return std::find(at(all).begin(), at(all).end(), Conv<T>::get(L, item));
+            if (Converter<T>::fits(L, item)) return std::find(at(container).begin(), at(container).end(), Converter<T>::get(L, item));
         }
-        return at(all).end();
+        return at(container).end();
     }
     static const CollectionType& collection() {
-        static const CollectionType known = [] {
-            const CollectionType made{
+        static const CollectionType type = [] {
+            const CollectionType result{
                 .type = typeid(List),
-                .count = [](const void* all) { return static_cast<const List*>(all)->size(); },
-                .pushAt = [](lua_State* L, void* all, size_t i) { Conv<T>::push(L, at(all)[i]); },
-                .find = [](lua_State* L, void* all, int key) {
-                    Conv<T>::push(L, at(all)[checkIndex(L, key, at(all).size())]);
+                .count = [](const void* container) { return static_cast<const List*>(container)->size(); },
+                .pushAt = [](lua_State* L, void* container, size_t i) { Converter<T>::push(L, at(container)[i]); },
+                .find = [](lua_State* L, void* container, int key) {
+                    Converter<T>::push(L, at(container)[checkIndex(L, key, at(container).size())]);
                     return true;
                 },
-                .set = [](lua_State* L, void* all, int key, int value) {
-                    at(all)[checkIndex(L, key, at(all).size())] = itemAt<T>(L, value);
+                .set = [](lua_State* L, void* container, int key, int value) {
+                    at(container)[checkIndex(L, key, at(container).size())] = itemAt<T>(L, value);
                 },
-                .add = [](lua_State* L, void* all, int item) { at(all).push_back(itemAt<T>(L, item)); },
-                .removeAt = [](void* all, size_t i) { at(all).erase(at(all).begin() + static_cast<ptrdiff_t>(i)); },
-                .remove = [](lua_State* L, void* all, int item) {
-                    const auto found = search(L, all, item);
-                    if (found == at(all).end()) return false;
-                    at(all).erase(found);
+                .add = [](lua_State* L, void* container, int item) { at(container).push_back(itemAt<T>(L, item)); },
+                .removeAt = [](void* container, size_t i) { at(container).erase(at(container).begin() + static_cast<ptrdiff_t>(i)); },
+                .remove = [](lua_State* L, void* container, int item) {
+                    const auto found = search(L, container, item);
+                    if (found == at(container).end()) return false;
+                    at(container).erase(found);
                     return true;
                 },
-                .contains = [](lua_State* L, void* all, int item) { return search(L, all, item) != at(all).end(); },
-                .clear = [](void* all) { at(all).clear(); },
-                .copy = [](const void* all) -> std::shared_ptr<void> {
-                    return std::make_shared<List>(*static_cast<const List*>(all));
+                .contains = [](lua_State* L, void* container, int item) { return search(L, container, item) != at(container).end(); },
+                .clear = [](void* container) { at(container).clear(); },
+                .copy = [](const void* container) -> std::shared_ptr<void> {
+                    return std::make_shared<List>(*static_cast<const List*>(container));
                 },
             };
-            registerCollection(made);
-            return made;
+            registerCollection(result);
+            return result;
         }();
-        return known;
+        return type;
     }
     static bool fits(lua_State* L, int i) {
         return lua_istable(L, i) || toCollection(L, i, typeid(List)) != nullptr;
     }
     static List get(lua_State* L, int i) {
-        if (const void* all = toCollection(L, i, typeid(List))) return *static_cast<const List*>(all);
-        List made;
-        if (!forEachItem(L, i, [&] { made.push_back(itemAt<T>(L, -1)); })) throwArgumentError(L, i, "list");
-        return made;
+        if (const void* container = toCollection(L, i, typeid(List))) return *static_cast<const List*>(container);
+        List result;
+        if (!forEachItem(L, i, [&] { result.push_back(itemAt<T>(L, -1)); })) throwArgumentError(L, i, "list");
+        return result;
     }
-    /// A script may keep the list longer than what is in it lives: then it finds nil there.
+    /// Pushes a copy. A script can keep it longer than its objects live, so pointers become `Ref`s, which then read as
+    /// nil.
     static void push(lua_State* L, List v) {
         if constexpr (std::is_pointer_v<T>) {
-            Conv<std::vector<Ref<std::remove_pointer_t<T>>>>::push(L, {v.begin(), v.end()});
+            Converter<std::vector<Ref<std::remove_pointer_t<T>>>>::push(L, {v.begin(), v.end()});
         } else {
             const auto shared = std::make_shared<List>(std::move(v));
             pushCollection(L, collection(), shared.get(), shared);
@@ -106,55 +109,55 @@ struct Conv<std::vector<T>> {
 };
 
 template <class K, class V>
-struct Conv<OrderedMap<K, V>> {
+struct Converter<OrderedMap<K, V>> {
     using Map = OrderedMap<K, V>;
-    static Map& at(void* all) { return *static_cast<Map*>(all); }
+    static Map& at(void* container) { return *static_cast<Map*>(container); }
     static const CollectionType& collection() {
-        static const CollectionType known = [] {
-            const CollectionType made{
+        static const CollectionType type = [] {
+            const CollectionType result{
                 .type = typeid(Map),
                 .isMap = true,
-                .count = [](const void* all) { return static_cast<const Map*>(all)->size(); },
-                .pushAt = [](lua_State* L, void* all, size_t i) {
-                    const auto found = at(all).nth(i);
-                    Conv<K>::push(L, found->first);
-                    Conv<V>::push(L, found->second);
+                .count = [](const void* container) { return static_cast<const Map*>(container)->size(); },
+                .pushAt = [](lua_State* L, void* container, size_t i) {
+                    const auto found = at(container).nth(i);
+                    Converter<K>::push(L, found->first);
+                    Converter<V>::push(L, found->second);
                 },
-                .find = [](lua_State* L, void* all, int key) {
-                    if (!Conv<K>::fits(L, key)) return false;
-                    const auto found = at(all).find(Conv<K>::get(L, key));
-                    if (found == at(all).end()) return false;
-                    Conv<V>::push(L, found->second);
+                .find = [](lua_State* L, void* container, int key) {
+                    if (!Converter<K>::fits(L, key)) return false;
+                    const auto found = at(container).find(Converter<K>::get(L, key));
+                    if (found == at(container).end()) return false;
+                    Converter<V>::push(L, found->second);
                     return true;
                 },
-                .set = [](lua_State* L, void* all, int key, int value) {
-                    V item = itemAt<V>(L, value);  // first: a refused one leaves no empty place behind
-                    at(all)[Conv<K>::get(L, key)] = std::move(item);
+                .set = [](lua_State* L, void* container, int key, int value) {
+                    V item = itemAt<V>(L, value);  // an invalid value must not leave an empty entry
+                    at(container)[Converter<K>::get(L, key)] = std::move(item);
                 },
-                .remove = [](lua_State* L, void* all, int key) {
-                    return Conv<K>::fits(L, key) && at(all).erase(Conv<K>::get(L, key)) > 0;
+                .remove = [](lua_State* L, void* container, int key) {
+                    return Converter<K>::fits(L, key) && at(container).erase(Converter<K>::get(L, key)) > 0;
                 },
-                .contains = [](lua_State* L, void* all, int key) {
-                    return Conv<K>::fits(L, key) && at(all).count(Conv<K>::get(L, key)) > 0;
+                .contains = [](lua_State* L, void* container, int key) {
+                    return Converter<K>::fits(L, key) && at(container).count(Converter<K>::get(L, key)) > 0;
                 },
-                .clear = [](void* all) { at(all).clear(); },
-                .copy = [](const void* all) -> std::shared_ptr<void> {
-                    return std::make_shared<Map>(*static_cast<const Map*>(all));
+                .clear = [](void* container) { at(container).clear(); },
+                .copy = [](const void* container) -> std::shared_ptr<void> {
+                    return std::make_shared<Map>(*static_cast<const Map*>(container));
                 },
             };
-            registerCollection(made);
-            return made;
+            registerCollection(result);
+            return result;
         }();
-        return known;
+        return type;
     }
     static bool fits(lua_State* L, int i) { return lua_istable(L, i) || toCollection(L, i, typeid(Map)) != nullptr; }
     static Map get(lua_State* L, int i) {
-        if (const void* all = toCollection(L, i, typeid(Map))) return *static_cast<const Map*>(all);
+        if (const void* container = toCollection(L, i, typeid(Map))) return *static_cast<const Map*>(container);
         if (!lua_istable(L, i)) throwArgumentError(L, i, "map");
-        Map made;
+        Map result;
         i = lua_absindex(L, i);
-        for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) made[Conv<K>::get(L, -2)] = Conv<V>::get(L, -1);
-        return made;
+        for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) result[Converter<K>::get(L, -2)] = Converter<V>::get(L, -1);
+        return result;
     }
     static void push(lua_State* L, Map v) {
         const auto shared = std::make_shared<Map>(std::move(v));
@@ -163,20 +166,20 @@ struct Conv<OrderedMap<K, V>> {
     static void pushField(lua_State* L, Map& field, int owner) { pushCollection(L, collection(), &field, {}, owner); }
 };
 
-/// Shared lists and maps: an absent one is nil.
+/// Shared lists and maps. Null is nil.
 template <class T>
-    requires requires { Conv<T>::collection(); }
-struct Conv<std::shared_ptr<T>> {
-    static bool fits(lua_State* L, int i) { return lua_isnoneornil(L, i) || Conv<T>::fits(L, i); }
+    requires requires { Converter<T>::collection(); }
+struct Converter<std::shared_ptr<T>> {
+    static bool fits(lua_State* L, int i) { return lua_isnoneornil(L, i) || Converter<T>::fits(L, i); }
     static std::shared_ptr<T> get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) return nullptr;
         std::shared_ptr<void> keep;
         if (toCollection(L, i, typeid(T), &keep) && keep) return std::static_pointer_cast<T>(keep);
-        return std::make_shared<T>(Conv<T>::get(L, i));
+        return std::make_shared<T>(Converter<T>::get(L, i));
     }
     static void push(lua_State* L, const std::shared_ptr<T>& v) {
         if (v)
-            pushCollection(L, Conv<T>::collection(), v.get(), v);
+            pushCollection(L, Converter<T>::collection(), v.get(), v);
         else
             lua_pushnil(L);
     }

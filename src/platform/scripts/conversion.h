@@ -12,18 +12,19 @@
 #include "platform/scene/object.h"
 #include "platform/value.h"
 
-// How C++ values go to scripts and come back. Included through class_table.h.
+// Conversions between C++ values and the Lua stack. Included by class_binding.h.
 
+/// The description of class T. Its `ClassBinding` fills it during static initialisation.
 template <class T>
 Class& classOf() {
-    static Class known;
-    return known;
+    static Class type;
+    return type;
 }
 
-/// What stands at an index of the stack, in words for the line that refuses it: "SceneObject", "list", "number".
+/// Returns the type of the value at a stack index for error messages: "SceneObject", "list", "number".
 std::string typeNameAt(lua_State* L, int i);
 
-/// A script handed over something else than what is due. The index is the one on the script engine's stack.
+/// Thrown when a script passes an argument of the wrong type. `index` is its position on the Lua stack.
 struct ScriptArgumentError : CastError {
     ScriptArgumentError(lua_State* L, int i, const char* expected)
         : CastError(std::string(expected) + " expected, got " + typeNameAt(L, i)), index(i) {}
@@ -33,14 +34,15 @@ struct ScriptArgumentError : CastError {
     throw ScriptArgumentError(L, index, expected);
 }
 
-/// How one C++ type goes to scripts and comes back.
+/// Converts one C++ type. `fits` tells whether the value at stack index `i` can be converted, which selects overloads;
+/// `get` converts it or throws; `push` pushes a C++ value.
 template <class T>
-struct Conv;
+struct Converter;
 
-// ------------------------------------------------------------------ numbers, texts, enums
+// ------------------------------------------------------------------ numbers, strings, enumerations
 
 template <>
-struct Conv<bool> {
+struct Converter<bool> {
     static bool fits(lua_State* L, int i) { return lua_isboolean(L, i); }
     static bool get(lua_State* L, int i) {
         if (!lua_isboolean(L, i)) throwArgumentError(L, i, "boolean");
@@ -49,9 +51,10 @@ struct Conv<bool> {
     static void push(lua_State* L, bool v) { lua_pushboolean(L, v); }
 };
 
-/// An integer, or a float without a fraction as in `10 / 2`. What does not fit into T is refused.
+/// Accepts integers, and floats without a fraction such as the result of `10 / 2`. Throws if the number does not fit
+/// into T.
 template <std::integral T>
-struct Conv<T> {
+struct Converter<T> {
     static bool fits(lua_State* L, int i) {
         int isWhole = 0;
         if (lua_type(L, i) == LUA_TNUMBER) lua_tointegerx(L, i, &isWhole);
@@ -70,7 +73,7 @@ struct Conv<T> {
 };
 
 template <std::floating_point T>
-struct Conv<T> {
+struct Converter<T> {
     static bool fits(lua_State* L, int i) { return lua_type(L, i) == LUA_TNUMBER; }
     static T get(lua_State* L, int i) {
         if (lua_type(L, i) != LUA_TNUMBER) throwArgumentError(L, i, "number");
@@ -81,15 +84,16 @@ struct Conv<T> {
 
 int64_t readEnum(lua_State* L, int i, const EnumType& type);
 template <class E>
+/// Reads an enumeration from a number or from the name of a member.
     requires std::is_enum_v<E>
-struct Conv<E> {
-    static bool fits(lua_State* L, int i) { return Conv<int64_t>::fits(L, i) || lua_type(L, i) == LUA_TSTRING; }
+struct Converter<E> {
+    static bool fits(lua_State* L, int i) { return Converter<int64_t>::fits(L, i) || lua_type(L, i) == LUA_TSTRING; }
     static E get(lua_State* L, int i) { return static_cast<E>(readEnum(L, i, enumTypeOf<E>())); }
     static void push(lua_State* L, E v) { lua_pushinteger(L, static_cast<lua_Integer>(v)); }
 };
 
 template <>
-struct Conv<std::string> {
+struct Converter<std::string> {
     static bool fits(lua_State* L, int i) { return lua_type(L, i) == LUA_TSTRING; }
     static std::string get(lua_State* L, int i) {
         if (lua_type(L, i) != LUA_TSTRING) throwArgumentError(L, i, "string");
@@ -100,22 +104,22 @@ struct Conv<std::string> {
     static void push(lua_State* L, std::string_view v) { lua_pushlstring(L, v.data(), v.size()); }
 };
 template <>
-struct Conv<std::string_view> : Conv<std::string> {};
+struct Converter<std::string_view> : Converter<std::string> {};
 template <>
-struct Conv<const char*> : Conv<std::string> {
+struct Converter<const char*> : Converter<std::string> {
     static void push(lua_State* L, const char* v) { lua_pushstring(L, v); }
 };
 
 template <class T>
-struct Conv<std::optional<T>> {
-    static bool fits(lua_State* L, int i) { return lua_isnoneornil(L, i) || Conv<T>::fits(L, i); }
+struct Converter<std::optional<T>> {
+    static bool fits(lua_State* L, int i) { return lua_isnoneornil(L, i) || Converter<T>::fits(L, i); }
     static std::optional<T> get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) return std::nullopt;
-        return Conv<T>::get(L, i);
+        return Converter<T>::get(L, i);
     }
     static void push(lua_State* L, const std::optional<T>& v) {
         if (v)
-            Conv<T>::push(L, *v);
+            Converter<T>::push(L, *v);
         else
             lua_pushnil(L);
     }
@@ -123,13 +127,15 @@ struct Conv<std::optional<T>> {
 
 // ------------------------------------------------------------------ vectors and colours: copied, never shared
 
+/// A type that consists of up to four floats.
 struct VectorType {
     const char* name;
-    const char* members;  ///< one letter each
+    const char* members;  ///< one letter for each float: "xyz"
 };
 void pushVector(lua_State* L, const VectorType& type, const float* from);
 bool fitsVector(lua_State* L, int i, const VectorType& type);
-/// Takes such a value, a table with its letters, or a sequence; colours also as "#24343A".
+/// Reads a vector, a table with its members, or a sequence; a colour also from "#24343A". Missing members of a table
+/// stay unchanged.
 void readVectorValue(lua_State* L, int i, const VectorType& type, float* into);
 
 template <class T, const VectorType& type>
@@ -145,19 +151,19 @@ struct VectorConverter {
 inline constexpr VectorType vector2Type{"Vector2", "xy"}, vector3Type{"Vector3", "xyz"}, quatType{"Quaternion", "xyzw"},
     colorType{"Color", "rgba"}, rectType{"Rect", "xywh"};
 template <>
-struct Conv<Vec2> : VectorConverter<Vec2, vector2Type> {};
+struct Converter<Vec2> : VectorConverter<Vec2, vector2Type> {};
 template <>
-struct Conv<Vec3> : VectorConverter<Vec3, vector3Type> {};
+struct Converter<Vec3> : VectorConverter<Vec3, vector3Type> {};
 template <>
-struct Conv<Quat> : VectorConverter<Quat, quatType> {};
+struct Converter<Quat> : VectorConverter<Quat, quatType> {};
 template <>
-struct Conv<Color> : VectorConverter<Color, colorType> {};
+struct Converter<Color> : VectorConverter<Color, colorType> {};
 template <>
-struct Conv<Rect> : VectorConverter<Rect, rectType> {};
+struct Converter<Rect> : VectorConverter<Rect, rectType> {};
 
 /// A sequence of {time, value} pairs.
 template <>
-struct Conv<Curve> {
+struct Converter<Curve> {
     static bool fits(lua_State* L, int i) { return lua_istable(L, i); }
     static Curve get(lua_State* L, int i);
     static void push(lua_State* L, const Curve& v);
@@ -165,29 +171,31 @@ struct Conv<Curve> {
 
 // ------------------------------------------------------------------ objects
 
-/// What a script holds of a C++ object. It keeps records alive, and everything else not.
+/// The userdata that represents a C++ object in scripts. Keeps shared objects alive, but no others.
 struct Proxy {
     const void* tag;
     const Class* type;
     Ref<Object> object;
     std::shared_ptr<Object> shared;
 };
-Proxy* toProxy(lua_State* L, int i);  ///< null when something else stands there
-void pushObject(lua_State* L, Object* object, const Class& declared, std::shared_ptr<Object> kept = nullptr);
-/// The living object at `i`, which must be a `wanted`. A gone one throws.
+Proxy* toProxy(lua_State* L, int i);  ///< null if it is another value
+/// Pushes an object, or nil for null. `declared` is used if the object's own type has no binding. `shared` shares the
+/// ownership with scripts.
+void pushObject(lua_State* L, Object* object, const Class& declared, std::shared_ptr<Object> shared = nullptr);
+/// Returns the object at `i`. Throws if it is not a `wanted`, or was destroyed.
 Object& readObject(lua_State* L, int i, const Class& wanted);
 bool fitsObject(lua_State* L, int i, const Class& wanted);
-/// Sets the fields of `object` that the table at `i` names. Records may hold records, a hundred deep.
+/// Sets the fields of `object` that the table at `i` names. Records can be nested up to 100 levels.
 void readFields(lua_State* L, int i, const Class& type, Object& object);
 
-/// While a template is instantiated, texts name objects by their path from its root, and assets by their path within
-/// the content. Both throw when nothing stands there.
+/// Finds an object by its path from the root of the template that is being instantiated; null at other times. While it
+/// is set, strings also name assets by their path in the content. Both functions throw if there is nothing at the path.
 extern SceneObject* (*resolveReference)(std::string_view path);
 std::shared_ptr<Object> resolveAsset(std::string_view path);
 
 template <class T>
     requires std::derived_from<T, Object>
-struct Conv<T*> {
+struct Converter<T*> {
     static bool fits(lua_State* L, int i) { return lua_isnoneornil(L, i) || fitsObject(L, i, classOf<T>()); }
     static T* get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) return nullptr;
@@ -206,40 +214,40 @@ struct Conv<T*> {
 };
 
 template <class T>
-struct Conv<Ref<T>> {
-    static bool fits(lua_State* L, int i) { return Conv<T*>::fits(L, i); }
-    static Ref<T> get(lua_State* L, int i) { return Conv<T*>::get(L, i); }
-    static void push(lua_State* L, Ref<T> v) { Conv<T*>::push(L, v.get()); }
+struct Converter<Ref<T>> {
+    static bool fits(lua_State* L, int i) { return Converter<T*>::fits(L, i); }
+    static Ref<T> get(lua_State* L, int i) { return Converter<T*>::get(L, i); }
+    static void push(lua_State* L, Ref<T> v) { Converter<T*>::push(L, v.get()); }
 };
 template <class T>
-struct Conv<PooledRef<T>> {
-    static bool fits(lua_State* L, int i) { return Conv<T*>::fits(L, i); }
-    static PooledRef<T> get(lua_State* L, int i) { return Conv<T*>::get(L, i); }
-    static void push(lua_State* L, const PooledRef<T>& v) { Conv<T*>::push(L, v.get()); }
+struct Converter<PooledRef<T>> {
+    static bool fits(lua_State* L, int i) { return Converter<T*>::fits(L, i); }
+    static PooledRef<T> get(lua_State* L, int i) { return Converter<T*>::get(L, i); }
+    static void push(lua_State* L, const PooledRef<T>& v) { Converter<T*>::push(L, v.get()); }
 };
 
 template <class T>
     requires std::derived_from<T, Object>
-struct Conv<std::shared_ptr<T>> {
+struct Converter<std::shared_ptr<T>> {
     static bool fits(lua_State* L, int i) {
         return lua_isnoneornil(L, i) || lua_istable(L, i) || fitsObject(L, i, classOf<T>());
     }
     static std::shared_ptr<T> get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) return nullptr;
         if constexpr (std::is_default_constructible_v<T>)
-            if (lua_istable(L, i)) {  // a record written as a table
-                auto made = std::make_shared<T>();
-                readFields(L, i, classOf<T>(), *made);
-                return made;
+            if (lua_istable(L, i)) {  // creates a record from a table of fields
+                auto record = std::make_shared<T>();
+                readFields(L, i, classOf<T>(), *record);
+                return record;
             }
         if (resolveReference && lua_type(L, i) == LUA_TSTRING) {
             auto asset = std::dynamic_pointer_cast<T>(resolveAsset(lua_tostring(L, i)));
             return asset ? asset : throw CastError(std::string(lua_tostring(L, i)) + " is an asset of another kind");
         }
         readObject(L, i, classOf<T>());
-        auto kept = toProxy(L, i)->shared;
-        if (!kept) throwArgumentError(L, i, "record that can be shared");
-        return std::static_pointer_cast<T>(kept);
+        auto shared = toProxy(L, i)->shared;
+        if (!shared) throwArgumentError(L, i, "record that can be shared");
+        return std::static_pointer_cast<T>(shared);
     }
     static void push(lua_State* L, const std::shared_ptr<T>& v) {
         pushObject(L, v.get(), classOf<T>(), std::const_pointer_cast<std::remove_const_t<T>>(v));
@@ -247,26 +255,26 @@ struct Conv<std::shared_ptr<T>> {
 };
 
 template <class T>
-struct Conv<RecordPtr<T>> : Conv<std::shared_ptr<T>> {
-    static bool fits(lua_State* L, int i) { return !lua_isnoneornil(L, i) && Conv<std::shared_ptr<T>>::fits(L, i); }
+struct Converter<RecordPtr<T>> : Converter<std::shared_ptr<T>> {
+    static bool fits(lua_State* L, int i) { return !lua_isnoneornil(L, i) && Converter<std::shared_ptr<T>>::fits(L, i); }
     static RecordPtr<T> get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) throwArgumentError(L, i, "record");
-        return Conv<std::shared_ptr<T>>::get(L, i);
+        return Converter<std::shared_ptr<T>>::get(L, i);
     }
 };
 
-// ------------------------------------------------------------------ messages
+// ------------------------------------------------------------------ protocol messages
 
 void pushMessage(lua_State* L, const std::shared_ptr<google::protobuf::Message>& message);
 std::shared_ptr<google::protobuf::Message> readMessage(lua_State* L, int i);
 void pushMessageList(lua_State* L, const MessageList& list);
 MessageList readMessageList(lua_State* L, int i);
-/// Makes the messages of a schema known to scripts, by the schema's file name. Called while the statics are made.
-void defineMessages(const char* file);
+/// Makes all messages of a schema file available to scripts. Call during static initialisation.
+void registerMessages(const char* file);
 
 template <class T>
     requires std::is_convertible_v<T*, google::protobuf::Message*>
-struct Conv<std::shared_ptr<T>> {
+struct Converter<std::shared_ptr<T>> {
     static bool fits(lua_State* L, int i) { return lua_isuserdata(L, i) && !toProxy(L, i); }
     static std::shared_ptr<T> get(lua_State* L, int i) {
         auto found = std::dynamic_pointer_cast<T>(readMessage(L, i));
@@ -277,59 +285,62 @@ struct Conv<std::shared_ptr<T>> {
     static void push(lua_State* L, const std::shared_ptr<T>& v) { pushMessage(L, v); }
 };
 template <>
-struct Conv<MessageList> {
+struct Converter<MessageList> {
     static bool fits(lua_State* L, int i) { return lua_isuserdata(L, i) && !toProxy(L, i); }
     static MessageList get(lua_State* L, int i) { return readMessageList(L, i); }
     static void push(lua_State* L, const MessageList& v) { pushMessageList(L, v); }
 };
 
-// ------------------------------------------------------------------ any value, script values, callbacks
+// ------------------------------------------------------------------ values of any type, script values, callbacks
 
 void pushValue(lua_State* L, const Value& value);
 Value readValue(lua_State* L, int i);
-Args readArgs(lua_State* L, int i);  ///< a sequence, a list, or nothing
+Args readArgs(lua_State* L, int i);  ///< a sequence, a list or nil
 
 template <>
-struct Conv<Value> {
+struct Converter<Value> {
     static bool fits(lua_State*, int) { return true; }
     static Value get(lua_State* L, int i) { return readValue(L, i); }
     static void push(lua_State* L, const Value& v) { pushValue(L, v); }
 };
 template <>
-struct Conv<ScriptValue> {
+struct Converter<ScriptValue> {
     static bool fits(lua_State* L, int i) { return lua_istable(L, i) || lua_isfunction(L, i) || lua_isnoneornil(L, i); }
     static ScriptValue get(lua_State* L, int i);
     static void push(lua_State* L, const ScriptValue& v);
 };
 
-/// Calls the function that `function` names with what `pushArguments` pushes; throws ScriptError. Leaves one result.
+/// Calls a script function with the `count` arguments that `pushArguments` pushes. `readResult` reads the result from
+/// the top of the stack; null ignores it. Throws a ScriptError.
 void callScript(const ScriptValue& function, int count, const std::function<void(lua_State*)>& pushArguments,
                 const std::function<void(lua_State*)>& readResult);
 
+/// A script function that C++ code holds as a std::function.
 template <class R, class... A>
 struct ScriptCallback {
     ScriptValue function;
     R operator()(A... arguments) const {
-        const auto push = [&](lua_State* L) { (Conv<std::decay_t<A>>::push(L, arguments), ...); };
+        const auto push = [&](lua_State* L) { (Converter<std::decay_t<A>>::push(L, arguments), ...); };
         if constexpr (std::is_void_v<R>) {
             callScript(function, sizeof...(A), push, nullptr);
         } else {
             std::optional<R> result;
-            callScript(function, sizeof...(A), push, [&](lua_State* L) { result = Conv<R>::get(L, -1); });
+            callScript(function, sizeof...(A), push, [&](lua_State* L) { result = Converter<R>::get(L, -1); });
             return std::move(*result);
         }
     }
 };
 template <class R, class... A>
-struct Conv<std::function<R(A...)>> {
+struct Converter<std::function<R(A...)>> {
     static bool fits(lua_State* L, int i) { return lua_isnoneornil(L, i) || lua_isfunction(L, i); }
     static std::function<R(A...)> get(lua_State* L, int i) {
         if (lua_isnoneornil(L, i)) return nullptr;
         if (!lua_isfunction(L, i)) throwArgumentError(L, i, "function");
-        return ScriptCallback<R, A...>{Conv<ScriptValue>::get(L, i)};
+        return ScriptCallback<R, A...>{Converter<ScriptValue>::get(L, i)};
     }
-    static void push(lua_State* L, const std::function<R(A...)>& v) {  // only scripts' own functions go back
+    /// Pushes nil for a C++ function: only functions of scripts can return to them.
+    static void push(lua_State* L, const std::function<R(A...)>& v) {
         const auto* own = v ? v.template target<ScriptCallback<R, A...>>() : nullptr;
-        Conv<ScriptValue>::push(L, own ? own->function : ScriptValue());
+        Converter<ScriptValue>::push(L, own ? own->function : ScriptValue());
     }
 };

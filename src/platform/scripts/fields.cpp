@@ -1,19 +1,19 @@
-// Sets fields and properties by name: from a script's table, and from JSON, which is turned into such a table once.
+// Sets fields and properties by name, from a script's table or from JSON. JSON is converted to such a table once.
 #include "platform/scripts/lua_internal.h"
 
 SceneObject* (*resolveReference)(std::string_view path) = nullptr;
 
 bool isField(const Member& member) { return member.kind == Member::Field || member.kind == Member::Getter; }
 
-/// Calls a property's function as a script would: with its object, and with the value at `i` when it takes one.
-static void callProperty(lua_State* L, const Member& function, const Class& type, Object& object, int i, int results) {
+/// Calls the getter or setter of a property through Lua. A setter gets the value at `i`; a getter has `i` 0.
+static void callProperty(lua_State* L, const Member& accessor, const Class& type, Object& object, int i, int results) {
     lua_pushcfunction(L, [](lua_State* call) {
-        const Member& called = *static_cast<const Member*>(lua_touserdata(call, 1));
+        const Member& function = *static_cast<const Member*>(lua_touserdata(call, 1));
         lua_remove(call, 1);
-        return translateExceptions(call, called.owner->name.c_str(), called.name, NoArguments,
-                        [&] { return called.call(call, called); });
+        return translateExceptions(call, function.owner->name.c_str(), function.name, NoArguments,
+                                   [&] { return function.call(call, function); });
     });
-    lua_pushlightuserdata(L, const_cast<Member*>(&function));
+    lua_pushlightuserdata(L, const_cast<Member*>(&accessor));
     pushObject(L, &object, type);
     if (i) lua_pushvalue(L, i);
     if (lua_pcall(L, i ? 3 : 2, results, 0) == LUA_OK) return;
@@ -49,7 +49,7 @@ void readFields(lua_State* L, int i, const Class& type, Object& object) {
     const DepthGuard level(L);
     i = lua_absindex(L, i);
     for (lua_pushnil(L); lua_next(L, i); lua_pop(L, 1)) {
-        if (lua_type(L, -2) != LUA_TSTRING) throw FormatError(type.name + " wants fields by name");
+        if (lua_type(L, -2) != LUA_TSTRING) throw FormatError(type.name + ": fields are set by name");
         writeField(L, -1, fieldOf(type, lua_tostring(L, -2)), type, object);
     }
 }
@@ -58,9 +58,9 @@ void readFields(lua_State* L, int i, const Class& type, Object& object) {
 
 lua_State* fieldState() {
     static lua_State* const L = [] {
-        lua_State* made = luaL_newstate();
-        initScriptState(made);
-        return made;
+        lua_State* state = luaL_newstate();
+        initScriptState(state);
+        return state;
     }();
     return L;
 }
@@ -93,7 +93,7 @@ ScriptValue prepareFields(const Class& type, const Value& fields) {
     lua_State* L = fieldState();
     const int top = lua_gettop(L);
     pushDeep(L, fields);
-    ScriptValue prepared = Conv<ScriptValue>::get(L, -1);
+    ScriptValue prepared = Converter<ScriptValue>::get(L, -1);
     lua_settop(L, top);
     return prepared;
 }

@@ -7,26 +7,27 @@
 
 #include "platform/class_binding.h"
 
-// Shared by the files that make up the script engine; nobody else needs it.
+// Shared by the files of the script engine. No other file includes this.
 
-/// Prepares a state so that values, objects and lists can cross into it.
+/// Prepares a Lua state so that values, objects and collections can be pushed to it.
 void initScriptState(lua_State* L);
-/// The parts of the above, each from the file that knows such things.
+/// Create the metatables of objects, collections and vectors, as parts of the above.
 void openObjects(lua_State* L);
 void openCollections(lua_State* L);
 void openVectors(lua_State* L);
-/// Makes every class and enumeration with a table reachable under its name.
+/// Creates the script tables of all classes and enumerations with a binding.
 void openClasses(lua_State* L);
-/// The same for every message of the schemas that defineMessages() named.
+/// Creates the script tables of all messages in the registered schema files.
 void openMessages(lua_State* L);
 
-/// Our userdata are told apart by their size and by a tag, an address that only one file knows.
+/// Returns the userdata at `i` if it is a T, otherwise null. Each type has its size and a tag, the address of a
+/// variable that only the type's own file knows.
 template <class T>
 T* toUserdata(lua_State* L, int i, const void* tag) {
     auto* found = static_cast<T*>(lua_touserdata(L, i));
     return found && lua_rawlen(L, i) == sizeof(T) && found->tag == tag ? found : nullptr;
 }
-/// Makes one; its metatable lies in the registry under its tag.
+/// Pushes a new userdata. Its metatable is in the registry under its tag.
 template <class T>
 void pushUserdata(lua_State* L, T value) {
     const void* const tag = value.tag;
@@ -34,7 +35,8 @@ void pushUserdata(lua_State* L, T value) {
     lua_rawgetp(L, LUA_REGISTRYINDEX, tag);
     lua_setmetatable(L, -2);
 }
-/// As __gc. Finalisers that scripts write may still reach the thing afterwards: it is none of ours then.
+/// The __gc function of userdata. Resets the object and removes its metatable, because finalisers of scripts can still
+/// reach it.
 template <class T>
 int freeUserdata(lua_State* L) {
     *static_cast<T*>(lua_touserdata(L, 1)) = T{};
@@ -42,31 +44,32 @@ int freeUserdata(lua_State* L) {
     lua_setmetatable(L, 1);
     return 0;
 }
-/// Scripts never see the metatable on top of the stack: what stands in there trusts its caller.
+/// Hides the metatable on top of the stack from scripts: its functions trust their arguments.
 void hideMetatable(lua_State* L);
 
-// Null when something else stands there.
+// These return null if there is another value at `i`.
 const char* messageNameAt(lua_State* L, int i);
 const VectorType* vectorTypeAt(lua_State* L, int i);
 const CollectionType* collectionTypeAt(lua_State* L, int i);
-/// A list or a map as a value that outlives its owner.
+/// Returns the list or map at `i` as a value that can outlive its owner.
 Value readCollection(lua_State* L, int i);
-void pushSharedCollection(lua_State* L, const SharedCollection& thing);
+void pushSharedCollection(lua_State* L, const SharedCollection& collection);
 
-/// Fields and properties by name, for tables that several things share.
+/// True for fields and properties of an object. The functions below read and write both; they throw a FormatError.
 bool isField(const Member& member);
 void writeField(lua_State* L, int i, const Member& member, const Class& type, Object& object);
 void pushField(lua_State* L, const Member& member, const Class& type, Object& object);
 
-/// An engine that only holds values: nothing ever runs in it.
+/// A Lua state that only holds values, such as prepared fields. It never runs scripts.
 lua_State* fieldState();
-/// Lists and maps become tables, everything else is pushed as it is.
+/// Pushes lists and maps as tables, at any depth, and other values like `pushValue`.
 void pushDeep(lua_State* L, const Value& value);
-/// Runs `act` with `value` on top of the stack: of its own engine for a script's table, else of the one above. What goes
-/// wrong in it throws a FormatError.
-void withValueOnStack(const Value& value, const std::function<void(lua_State* L)>& act);
+/// Calls `action` with `value` on top of the stack: in its own engine if it is a script value, otherwise in
+/// `fieldState()`. Throws a FormatError if `action` throws.
+void withValueOnStack(const Value& value, const std::function<void(lua_State* L)>& action);
 
-/// Stands in every function that follows tables within tables: a script can write one that holds itself.
+/// Limits the depth of recursion. Create one in every function that follows tables inside tables: a script's table can
+/// contain itself.
 class DepthGuard {
    public:
     explicit DepthGuard(lua_State* L) {
@@ -82,20 +85,21 @@ class DepthGuard {
     static inline int sDepth = 0;
 };
 
-/// Where a call's arguments begin on the stack, for error lines that count them.
+/// The stack index of a call's first argument. Error messages use it to number the arguments.
 enum FirstArgument { NoArguments = 0, OfFunction = 1, OfMethod = 2 };
 
-/// Pushes the text of an error with the script's line, and the class and member that were used.
+/// Pushes an error message that names the script's line, the class and the member.
 void pushError(lua_State* L, const char* owner, const char* member, FirstArgument first, const std::exception& error);
 
-/// As __newindex of a thing that has no such field: raises the error for the name at 2.
+/// The __newindex function for unknown fields. Raises an error with the name at stack index 2.
 int raiseUnknownField(lua_State* L, const char* owner);
 
-/// C++ errors become script errors here and nowhere else, raised after the catch block has ended.
-template <class Act>
-int translateExceptions(lua_State* L, const char* owner, const char* member, FirstArgument first, Act act) {
+/// Calls `action` and turns its exceptions into script errors. They are raised after the catch block, because lua_error
+/// does not return.
+template <class Action>
+int translateExceptions(lua_State* L, const char* owner, const char* member, FirstArgument first, Action action) {
     try {
-        return act();
+        return action();
     } catch (const std::exception& error) {
         pushError(L, owner, member, first, error);
     }

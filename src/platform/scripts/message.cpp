@@ -1,4 +1,4 @@
-// How protocol messages look from a script: one proxy over the schema's descriptors serves them all.
+// Protocol messages in scripts. One type of userdata represents all messages and uses their descriptors.
 #include <google/protobuf/descriptor.h>
 #include <google/protobuf/message.h>
 #include <google/protobuf/unknown_field_set.h>
@@ -27,7 +27,7 @@ MessagePtr newMessageOf(const Descriptor& type) {
     return newMessage(*MessageFactory::generated_factory()->GetPrototype(&type));
 }
 
-/// `baseExpPool` is `BaseExpPool` in a script.
+/// Returns the name of a field in scripts: `baseExpPool` is `BaseExpPool`.
 std::string propertyName(const FieldDescriptor& field) {
     std::string name = field.name();
     name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
@@ -36,13 +36,13 @@ std::string propertyName(const FieldDescriptor& field) {
 
 const FieldDescriptor* findField(const Descriptor& type, std::string_view name) {
     if (name.empty()) return nullptr;
-    std::string known(name);
-    known[0] = static_cast<char>(std::tolower(static_cast<unsigned char>(known[0])));
-    if (const auto* field = type.FindFieldByName(known)) return field;
+    std::string schemaName(name);
+    schemaName[0] = static_cast<char>(std::tolower(static_cast<unsigned char>(schemaName[0])));
+    if (const auto* field = type.FindFieldByName(schemaName)) return field;
     return type.FindFieldByName(std::string(name));
 }
 
-/// Gives `take` one number or text of a field, `at` for a repeated one, else -1.
+/// Passes a number or string of a field to `take`: item `at` of a repeated field, or -1 for a single one.
 template <class Take>
 auto visitScalar(const Message& message, const FieldDescriptor* field, int at, Take take) {
     const Reflection& r = *message.GetReflection();
@@ -57,12 +57,12 @@ auto visitScalar(const Message& message, const FieldDescriptor* field, int at, T
         case FieldDescriptor::CPPTYPE_BOOL: return take(pick(&Reflection::GetBool, &Reflection::GetRepeatedBool));
         case FieldDescriptor::CPPTYPE_STRING:
             return take(pick(&Reflection::GetString, &Reflection::GetRepeatedString));
-        default: throw CastError("scripts know no fields of this kind: " + field->full_name());
+        default: throw CastError("scripts cannot use fields of this type: " + field->full_name());
     }
 }
 
 void pushScalar(lua_State* L, const Message& message, const FieldDescriptor* field, int at) {
-    visitScalar(message, field, at, [L](const auto& value) { Conv<std::decay_t<decltype(value)>>::push(L, value); });
+    visitScalar(message, field, at, [L](const auto& value) { Converter<std::decay_t<decltype(value)>>::push(L, value); });
 }
 
 int32_t hashOf(const Message& message);
@@ -80,40 +80,41 @@ int32_t hashOf(const Message& message, const FieldDescriptor* field, int at) {
     });
 }
 
-/// 1, changed by every field that says something: a number counts as itself, an order only where there is one.
+/// Combines the hashes of all fields that are set, beginning with 1. A number is its own hash. The order of items matters
+/// in lists, but not in maps.
 int32_t hashOf(const Message& message) {
     const Reflection& r = *message.GetReflection();
     std::vector<const FieldDescriptor*> fields;
     r.ListFields(message, &fields);
     uint32_t hash = 1;
     for (const FieldDescriptor* field : fields) {
-        uint32_t all = 0;
+        uint32_t items = 0;
         for (int at = 0; field->is_repeated() && at < r.FieldSize(message, field); ++at)
-            all = (field->is_map() ? all : all * 31) + static_cast<uint32_t>(hashOf(message, field, at));
-        hash ^= field->is_repeated() ? all : static_cast<uint32_t>(hashOf(message, field, -1));
+            items = (field->is_map() ? items : items * 31) + static_cast<uint32_t>(hashOf(message, field, at));
+        hash ^= field->is_repeated() ? items : static_cast<uint32_t>(hashOf(message, field, -1));
     }
     std::string unknown;
     r.GetUnknownFields(message).SerializeToString(&unknown);
     return static_cast<int32_t>(unknown.empty() ? hash : hash ^ static_cast<uint32_t>(std::hash<std::string>()(unknown)));
 }
 
-/// The name by which scripts know a member: "hpMax" is HpMax, "not_enough" NotEnough.
+/// Returns the name of an enumeration's member in scripts: "hpMax" is HpMax, "not_enough" is NotEnough.
 std::string enumMemberName(const std::string& schemaName) {
     std::string name;
-    unsigned char before = '_';
-    for (const unsigned char letter : schemaName) {
-        const bool begins = !std::isalpha(before);
-        if (std::isalnum(letter))
-            name += static_cast<char>(begins                ? std::toupper(letter)
-                                      : std::isupper(before) ? std::tolower(letter)
-                                                             : letter);
-        before = letter;
+    unsigned char previous = '_';
+    for (const unsigned char character : schemaName) {
+        const bool begins = !std::isalpha(previous);
+        if (std::isalnum(character))
+            name += static_cast<char>(begins                   ? std::toupper(character)
+                                      : std::isupper(previous) ? std::tolower(character)
+                                                               : character);
+        previous = character;
     }
     return name;
 }
 
 int enumFrom(lua_State* L, int i, const google::protobuf::EnumDescriptor& type) {
-    if (lua_type(L, i) != LUA_TSTRING) return Conv<int>::get(L, i);
+    if (lua_type(L, i) != LUA_TSTRING) return Converter<int>::get(L, i);
     const std::string name = lua_tostring(L, i);
     for (int at = 0; at < type.value_count(); ++at)
         if (const auto& member = *type.value(at); name == member.name() || name == enumMemberName(member.name()))
@@ -123,38 +124,38 @@ int enumFrom(lua_State* L, int i, const google::protobuf::EnumDescriptor& type) 
 
 void readFieldsOf(lua_State* L, int i, Message& message);
 
-/// Sets a field from the value at `i`, or adds it to a repeated one. Records are copied.
+/// Sets a field to the value at `i`, or adds the value to a repeated field. Records are copied.
 void readFieldValue(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
     const Reflection& r = *message.GetReflection();
-    const bool adds = field->is_repeated();
+    const bool isRepeated = field->is_repeated();
     const auto put = [&](auto single, auto repeated, auto value) {
-        adds ? (r.*repeated)(&message, field, std::move(value)) : (r.*single)(&message, field, std::move(value));
+        isRepeated ? (r.*repeated)(&message, field, std::move(value)) : (r.*single)(&message, field, std::move(value));
     };
     switch (field->cpp_type()) {
         case FieldDescriptor::CPPTYPE_INT32:
-            return put(&Reflection::SetInt32, &Reflection::AddInt32, Conv<int32_t>::get(L, i));
+            return put(&Reflection::SetInt32, &Reflection::AddInt32, Converter<int32_t>::get(L, i));
         case FieldDescriptor::CPPTYPE_INT64:
-            return put(&Reflection::SetInt64, &Reflection::AddInt64, Conv<int64_t>::get(L, i));
+            return put(&Reflection::SetInt64, &Reflection::AddInt64, Converter<int64_t>::get(L, i));
         case FieldDescriptor::CPPTYPE_ENUM:
             return put(&Reflection::SetEnumValue, &Reflection::AddEnumValue, enumFrom(L, i, *field->enum_type()));
         case FieldDescriptor::CPPTYPE_BOOL:
-            return put(&Reflection::SetBool, &Reflection::AddBool, Conv<bool>::get(L, i));
+            return put(&Reflection::SetBool, &Reflection::AddBool, Converter<bool>::get(L, i));
         case FieldDescriptor::CPPTYPE_STRING:
-            return put(&Reflection::SetString, &Reflection::AddString, Conv<std::string>::get(L, i));
+            return put(&Reflection::SetString, &Reflection::AddString, Converter<std::string>::get(L, i));
         case FieldDescriptor::CPPTYPE_MESSAGE: {
             const MessageProxy* from = toMessage(L, i);
             if (!from && !lua_istable(L, i)) throwArgumentError(L, i, field->message_type()->name().c_str());
             if (from && from->message->GetDescriptor() != field->message_type())
                 throwArgumentError(L, i, field->message_type()->name().c_str());
-            const MessagePtr copy = from ? from->message : nullptr;  // it may be the one that is written
-            Message& into = adds ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field);
-            if (copy)
-                into.CopyFrom(*copy);
+            const MessagePtr source = from ? from->message : nullptr;  // stays alive even if it is in this field
+            Message& into = isRepeated ? *r.AddMessage(&message, field) : *r.MutableMessage(&message, field);
+            if (source)
+                into.CopyFrom(*source);
             else
                 readFieldsOf(L, i, into);
             return;
         }
-        default: throw CastError("scripts know no fields of this kind: " + field->full_name());
+        default: throw CastError("scripts cannot use fields of this type: " + field->full_name());
     }
 }
 
@@ -162,7 +163,7 @@ const FieldDescriptor& fieldOf(const MessageList& list) {
     return *list.owner->GetDescriptor()->FindFieldByNumber(list.field);
 }
 const Reflection& reflectionOf(const MessageList& list) { return *list.owner->GetReflection(); }
-const MessageList& listAt(const void* all) { return *static_cast<const MessageList*>(all); }
+const MessageList& listAt(const void* container) { return *static_cast<const MessageList*>(container); }
 
 void pushItem(lua_State* L, const MessageList& list, int at) {
     const FieldDescriptor& field = fieldOf(list);
@@ -170,7 +171,7 @@ void pushItem(lua_State* L, const MessageList& list, int at) {
     pushMessage(L, MessagePtr(list.owner, reflectionOf(list).MutableRepeatedMessage(list.owner.get(), &field, at)));
 }
 
-/// The position of a key in a map, of an item in a list; -1 without it.
+/// Returns the index of a map's key or a list's item, or -1. `wanted` is the stack index of the key or item.
 int search(lua_State* L, const MessageList& list, int wanted) {
     const FieldDescriptor& field = fieldOf(list);
     const int count = reflectionOf(list).FieldSize(*list.owner, &field);
@@ -188,7 +189,7 @@ int search(lua_State* L, const MessageList& list, int wanted) {
     return -1;
 }
 
-/// A record that is taken out stays as it is for whoever holds it: it lies in the memory of the whole message.
+/// Removes the last item. A removed record stays valid for scripts that still use it, in the arena of the whole message.
 void removeLast(const MessageList& list) {
     const FieldDescriptor& field = fieldOf(list);
     if (field.cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE && list.owner->GetArena())
@@ -208,7 +209,7 @@ void removeAt(const MessageList& list, size_t index) {
 void setEntry(lua_State* L, const MessageList& list, int key, int value) {
     const FieldDescriptor& field = fieldOf(list);
     const Reflection& r = reflectionOf(list);
-    if (!field.is_map()) throw InvalidOperation("the items of a message's list are added, not replaced");
+    if (!field.is_map()) throw InvalidOperation("items of a message's list can be added and removed, but not replaced");
     const int at = search(L, list, key);
     Message& entry = at < 0 ? *r.AddMessage(list.owner.get(), &field)
                             : *r.MutableRepeatedMessage(list.owner.get(), &field, at);
@@ -220,19 +221,19 @@ CollectionType messageCollection(bool isMap) {
     return {
         .type = typeid(MessageList),
         .isMap = isMap,
-        .count = [](const void* all) {
-            return static_cast<size_t>(reflectionOf(listAt(all)).FieldSize(*listAt(all).owner, &fieldOf(listAt(all))));
+        .count = [](const void* container) {
+            return static_cast<size_t>(reflectionOf(listAt(container)).FieldSize(*listAt(container).owner, &fieldOf(listAt(container))));
         },
-        .pushAt = [](lua_State* L, void* all, size_t i) {
-            const MessageList& list = listAt(all);
+        .pushAt = [](lua_State* L, void* container, size_t i) {
+            const MessageList& list = listAt(container);
             const FieldDescriptor& field = fieldOf(list);
             if (!field.is_map()) return pushItem(L, list, static_cast<int>(i));
             const Message& entry = reflectionOf(list).GetRepeatedMessage(*list.owner, &field, static_cast<int>(i));
             pushScalar(L, entry, field.message_type()->map_key(), -1);
             pushScalar(L, entry, field.message_type()->map_value(), -1);
         },
-        .find = [](lua_State* L, void* all, int key) {
-            const MessageList& list = listAt(all);
+        .find = [](lua_State* L, void* container, int key) {
+            const MessageList& list = listAt(container);
             const FieldDescriptor& field = fieldOf(list);
             const int count = reflectionOf(list).FieldSize(*list.owner, &field);
             if (!field.is_map()) return pushItem(L, list, int(checkIndex(L, key, size_t(count)))), true;
@@ -242,25 +243,25 @@ CollectionType messageCollection(bool isMap) {
                       field.message_type()->map_value(), -1);
             return true;
         },
-        .set = [](lua_State* L, void* all, int key, int value) { setEntry(L, listAt(all), key, value); },
-        .add = [](lua_State* L, void* all, int item) {
-            readFieldValue(L, item, *listAt(all).owner, &fieldOf(listAt(all)));
+        .set = [](lua_State* L, void* container, int key, int value) { setEntry(L, listAt(container), key, value); },
+        .add = [](lua_State* L, void* container, int item) {
+            readFieldValue(L, item, *listAt(container).owner, &fieldOf(listAt(container)));
         },
-        .removeAt = [](void* all, size_t i) { removeAt(listAt(all), i); },
-        .remove = [](lua_State* L, void* all, int item) {
-            const int at = search(L, listAt(all), item);
-            if (at >= 0) removeAt(listAt(all), static_cast<size_t>(at));
+        .removeAt = [](void* container, size_t i) { removeAt(listAt(container), i); },
+        .remove = [](lua_State* L, void* container, int item) {
+            const int at = search(L, listAt(container), item);
+            if (at >= 0) removeAt(listAt(container), static_cast<size_t>(at));
             return at >= 0;
         },
-        .contains = [](lua_State* L, void* all, int item) { return search(L, listAt(all), item) >= 0; },
-        .clear = [](void* all) {
-            const MessageList& list = listAt(all);
+        .contains = [](lua_State* L, void* container, int item) { return search(L, listAt(container), item) >= 0; },
+        .clear = [](void* container) {
+            const MessageList& list = listAt(container);
             for (int left = reflectionOf(list).FieldSize(*list.owner, &fieldOf(list)); left > 0; --left) removeLast(list);
         },
     };
 }
 
-/// A whole list or map replaces the old one, or nothing when one of its items is wrong.
+/// Replaces a whole list or map. An invalid item leaves the old one unchanged.
 void setItems(lua_State* L, int i, Message& message, const FieldDescriptor* field) {
     const MessagePtr fresh = newMessageOf(*message.GetDescriptor());
     if (field->is_map()) {
@@ -305,12 +306,12 @@ void parseInto(const std::string& body, Message& message) {
 
 int messageToText(lua_State* L) {
     return translateExceptions(L, "message", "ToString", OfMethod, [&] {
-        Conv<std::string>::push(L, toText(messageAt(L, 1)));
+        Converter<std::string>::push(L, toText(messageAt(L, 1)));
         return 1;
     });
 }
 
-/// What every message can do, called with a colon.
+/// The methods of all messages.
 const std::pair<const char*, lua_CFunction> messageMethods[] = {
     {"Clone", [](lua_State* L) {
          return translateExceptions(L, "message", "Clone", OfMethod, [&] {
@@ -342,11 +343,11 @@ const std::pair<const char*, lua_CFunction> messageMethods[] = {
          });
      }},
     {"ToString", messageToText},
-    {"WriteTo", [](lua_State* L) {  // scripts have no streams: they collect texts in a table
+    {"WriteTo", [](lua_State* L) {  // appends to a table of strings, because scripts have no streams
          return translateExceptions(L, "message", "WriteTo", OfMethod, [&] {
              const std::string bytes = messageAt(L, 1).SerializeAsString();
              if (!lua_istable(L, 2)) throwArgumentError(L, 2, "table");
-             Conv<std::string>::push(L, bytes);
+             Converter<std::string>::push(L, bytes);
              lua_rawseti(L, 2, static_cast<lua_Integer>(lua_rawlen(L, 2)) + 1);
              return 0;
          });
@@ -356,19 +357,19 @@ const std::pair<const char*, lua_CFunction> messageMethods[] = {
              Message& message = messageAt(L, 1);
              if (lua_isnoneornil(L, 2)) return 0;
              const MessagePtr from = newMessageOf(*message.GetDescriptor());
-             if (lua_type(L, 2) == LUA_TSTRING)  // a body
-                 parseInto(Conv<std::string>::get(L, 2), *from);
+             if (lua_type(L, 2) == LUA_TSTRING)  // serialised data
+                 parseInto(Converter<std::string>::get(L, 2), *from);
              else if (messageAt(L, 2).GetDescriptor() == message.GetDescriptor())
-                 from->CopyFrom(messageAt(L, 2));  // it may be the very same message
+                 from->CopyFrom(messageAt(L, 2));  // a copy, because both can be the same message
              else
-                 throwArgumentError(L, 2, "message of this kind");
+                 throwArgumentError(L, 2, "message of this type");
              message.MergeFrom(*from);
              return 0;
          });
      }},
 };
 
-int readProperty(lua_State* L) {  // upvalue: the methods
+int readProperty(lua_State* L) {  // __index; upvalue: the table of methods
     lua_pushvalue(L, 2);
     if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TNIL) return 1;
     const char* name = lua_type(L, 2) == LUA_TSTRING ? lua_tostring(L, 2) : "?";
@@ -388,13 +389,13 @@ int readProperty(lua_State* L) {  // upvalue: the methods
     });
 }
 
-int writeProperty(lua_State* L) {
+int writeProperty(lua_State* L) {  // __newindex
     const char* name = lua_type(L, 2) == LUA_TSTRING ? lua_tostring(L, 2) : "?";
     return translateExceptions(L, "message", name, OfMethod, [&] {
         Message& message = messageAt(L, 1);
         const FieldDescriptor* field = findField(*message.GetDescriptor(), name);
         if (!field) throw FormatError(message.GetDescriptor()->name() + " has no such field");
-        if (field->is_repeated()) throw InvalidOperation("this list stays, only what is in it changes");
+        if (field->is_repeated()) throw InvalidOperation("a list field cannot be assigned, change its items");
         setFieldOf(L, 3, message, field);
         return 0;
     });
@@ -402,6 +403,7 @@ int writeProperty(lua_State* L) {
 
 const Descriptor& typeAt(lua_State* L, int i) { return *static_cast<const Descriptor*>(lua_touserdata(L, i)); }
 
+/// Creates the global table of a message type: `Parser`, `Descriptor`, the numbers of its fields and a constructor.
 void openMessageClass(lua_State* L, const Descriptor& type) {
     const auto pushType = [&] { lua_pushlightuserdata(L, const_cast<Descriptor*>(&type)); };
     lua_newtable(L);
@@ -410,9 +412,9 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
     lua_pushcclosure(L, [](lua_State* call) {
         const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
         return translateExceptions(call, wanted.name().c_str(), "ParseFrom", OfMethod, [&] {
-            const MessagePtr made = newMessageOf(wanted);
-            parseInto(Conv<std::string>::get(call, 2), *made);
-            pushMessage(call, made);
+            const MessagePtr message = newMessageOf(wanted);
+            parseInto(Converter<std::string>::get(call, 2), *message);
+            pushMessage(call, message);
             return 1;
         });
     }, 1);
@@ -430,18 +432,18 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
     }
     lua_newtable(L);
     pushType();
-    lua_pushcclosure(L, [](lua_State* call) {  // empty, as a copy, or from a table of fields
+    lua_pushcclosure(L, [](lua_State* call) {  // no argument, a message to copy, or a table of fields
         const Descriptor& wanted = typeAt(call, lua_upvalueindex(1));
         return translateExceptions(call, wanted.name().c_str(), "new", OfMethod, [&] {
-            const MessagePtr made = newMessageOf(wanted);
+            const MessagePtr message = newMessageOf(wanted);
             if (const MessageProxy* from = toMessage(call, 2)) {
                 if (from->message->GetDescriptor() != &wanted) throwArgumentError(call, 2, wanted.name().c_str());
-                made->CopyFrom(*from->message);
+                message->CopyFrom(*from->message);
             } else if (!lua_isnoneornil(call, 2)) {
                 if (!lua_istable(call, 2)) throwArgumentError(call, 2, "table of fields");
-                readFieldsOf(call, 2, *made);
+                readFieldsOf(call, 2, *message);
             }
-            pushMessage(call, made);
+            pushMessage(call, message);
             return 1;
         });
     }, 1);
@@ -452,10 +454,10 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
 }  // namespace
 
 std::vector<const char*>& messageFiles() {
-    static std::vector<const char*> known;
-    return known;
+    static std::vector<const char*> files;
+    return files;
 }
-void defineMessages(const char* file) { messageFiles().push_back(file); }
+void registerMessages(const char* file) { messageFiles().push_back(file); }
 
 void pushMessage(lua_State* L, const MessagePtr& message) {
     if (!message) return lua_pushnil(L);
@@ -477,11 +479,11 @@ const char* messageNameAt(lua_State* L, int i) {
 void pushMessageList(lua_State* L, const MessageList& list) {
     if (!list.owner) return lua_pushnil(L);
     static const CollectionType lists = messageCollection(false), maps = messageCollection(true);
-    const auto kept = std::make_shared<MessageList>(list);
-    pushCollection(L, fieldOf(list).is_map() ? maps : lists, kept.get(), kept);
+    const auto copy = std::make_shared<MessageList>(list);
+    pushCollection(L, fieldOf(list).is_map() ? maps : lists, copy.get(), copy);
 }
 
-/// That of the first message which has one.
+/// Uses the first repeated field of this type in the schema, in a new message.
 MessageList emptyListOf(const Descriptor& record) {
     for (int i = 0; i < record.file()->message_type_count(); ++i) {
         const Descriptor& owner = *record.file()->message_type(i);
@@ -489,18 +491,18 @@ MessageList emptyListOf(const Descriptor& record) {
             if (owner.field(at)->is_repeated() && owner.field(at)->message_type() == &record)
                 return {newMessageOf(owner), owner.field(at)->number()};
     }
-    throw CastError("no message lists " + record.name());
+    throw CastError("there is no list of " + record.name() + " in the schema");
 }
 
 MessageList readMessageList(lua_State* L, int i) {
-    if (const void* all = toCollection(L, i, typeid(MessageList))) return listAt(all);
-    MessageList made;  // of a script's own records
+    if (const void* container = toCollection(L, i, typeid(MessageList))) return listAt(container);
+    MessageList result;  // a new list for a script's sequence of records
     const auto add = [&] {
-        if (!made.owner) made = emptyListOf(*messageAt(L, -1).GetDescriptor());
-        readFieldValue(L, -1, *made.owner, &fieldOf(made));
+        if (!result.owner) result = emptyListOf(*messageAt(L, -1).GetDescriptor());
+        readFieldValue(L, -1, *result.owner, &fieldOf(result));
     };
     if (!forEachItem(L, i, add)) throwArgumentError(L, i, "list of a message");
-    return made;
+    return result;
 }
 
 void openMessages(lua_State* L) {

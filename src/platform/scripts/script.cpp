@@ -7,9 +7,9 @@
 
 #include "platform/scripts/lua_internal.h"
 
-/// Keeps one thing of the script engine from being freed.
+/// Keeps a value of the script engine from being collected.
 struct ScriptValue::RegistryRef {
-    std::weak_ptr<lua_State*> engine;  // gone when the engine is
+    std::weak_ptr<lua_State*> engine;  // expires when the engine is closed
     int reference;
     const void* identity;
 
@@ -32,23 +32,24 @@ bool operator==(const ScriptValue& a, const ScriptValue& b) {
 namespace {
 struct {
     std::string owner, member, child;
-} lastMissing;  // what was looked for last
+} lastMissing;  // see noteMissingMember() and noteMissingChild()
 
-const char engineKey = 0;  // registry: the engine's shared pointer to its state
+const char engineKey = 0;  // registry: an EngineHandle
 
+/// Tells script values whether their engine is still open.
 struct EngineHandle {
     std::shared_ptr<lua_State*> state;
 };
 
 std::shared_ptr<lua_State*>& engineOf(lua_State* L) {
     lua_rawgetp(L, LUA_REGISTRYINDEX, &engineKey);
-    auto* life = static_cast<EngineHandle*>(lua_touserdata(L, -1));
+    auto* handle = static_cast<EngineHandle*>(lua_touserdata(L, -1));
     lua_pop(L, 1);
-    return life->state;
+    return handle->state;
 }
 
-/// In one line, as the log wants it. Runs nothing of the script, which could fail again: an error that is no text gives
-/// its kind.
+/// Removes the error on top of the stack and returns its message in one line. Never calls `tostring`, because a script's
+/// metamethod could fail again; an error that is no string gives its type.
 std::string popError(lua_State* L) {
     const char* text = lua_tostring(L, -1);
     std::string message = text ? text : fmt::format("an error that is a {}", luaL_typename(L, -1));
@@ -63,7 +64,7 @@ std::string popError(lua_State* L) {
     return message;
 }
 
-/// Leaves the stack as it was found, whatever happens in between.
+/// Restores the height of the stack at the end of the scope.
 struct StackGuard {
     lua_State* L;
     int top = lua_gettop(L);
@@ -72,10 +73,10 @@ struct StackGuard {
 
 void reserveStack(lua_State* L, size_t values) {
     if (values > LUAI_MAXSTACK || !lua_checkstack(L, static_cast<int>(values) + 8))
-        throw ScriptError("too many arguments, or calls within calls");
+        throw ScriptError("too many arguments or nested calls");
 }
 
-/// Calls the function on top of the stack and gives all its results.
+/// Calls the function on top of the stack and returns all its results.
 Args call(lua_State* L, const Args& arguments) {
     const int top = lua_gettop(L);
     reserveStack(L, arguments.size());
@@ -101,15 +102,16 @@ int print(lua_State* L) {
     return 0;
 }
 
+/// The global function `IsNull`: true for nil and destroyed objects.
 int isNull(lua_State* L) {
     const Proxy* proxy = toProxy(L, 1);
     lua_pushboolean(L, lua_isnoneornil(L, 1) || (proxy && !proxy->object));
     return 1;
 }
 
-/// Lua's own `load` (the upvalue) for text chunks only: a binary one can damage memory.
+/// Replaces Lua's `load`, its upvalue, and accepts only text: binary chunks can corrupt memory.
 int load(lua_State* L) {
-    lua_settop(L, std::max(lua_gettop(L), 3));  // a fourth argument counts even when it is nil
+    lua_settop(L, std::max(lua_gettop(L), 3));  // keeps a fourth argument, which counts even if it is nil
     lua_pushstring(L, "t");
     lua_replace(L, 3);
     lua_pushvalue(L, lua_upvalueindex(1));
@@ -118,6 +120,7 @@ int load(lua_State* L) {
     return lua_gettop(L);
 }
 
+/// The searcher that `require` uses. Upvalue: the engine's Loader.
 int findModule(lua_State* L) {
     const auto& loader = *static_cast<const ScriptEngine::Loader*>(lua_touserdata(L, lua_upvalueindex(1)));
     std::string failure;
@@ -155,7 +158,7 @@ void openLibraries(lua_State* L) {
         luaL_requiref(L, name, open, 1);
         lua_pop(L, 1);
     }
-    // Scripts are downloaded: files, processes and foreign code are out of their reach.
+    // Scripts are downloaded, so they get no access to files, processes and native code.
     luaL_dostring(L,
                   "os = {time = os.time, date = os.date, clock = os.clock, difftime = os.difftime}\n"
                   "debug = {traceback = debug.traceback}\n"
@@ -178,7 +181,7 @@ void noteMissingMember(const std::string& owner, const char* name) {
 void noteMissingChild(std::string_view name) { lastMissing.child = name; }
 
 void initScriptState(lua_State* L) {
-    lua_newtable(L);  // userdata that ends with the state
+    lua_newtable(L);  // metatable: destroys the EngineHandle with the state
     lua_pushcfunction(L, [](lua_State* closing) {
         static_cast<EngineHandle*>(lua_touserdata(closing, 1))->~EngineHandle();
         return 0;
@@ -208,7 +211,7 @@ ScriptEngine::ScriptEngine(Loader loader) : mState(luaL_newstate()), mLoader(std
 }
 
 ScriptEngine::~ScriptEngine() {
-    engineOf(mState).reset();  // values that outlive the engine find nothing
+    engineOf(mState).reset();  // script values that outlive the engine notice it
     lua_close(mState);
 }
 
@@ -228,7 +231,7 @@ Args ScriptEngine::run(const std::string& source, const std::string& file, const
 
 Value ScriptEngine::global(std::string_view path) {
     const StackGuard guard{mState};
-    lua_pushcfunction(mState, [](lua_State* call) {  // tables of classes look their members up by a function
+    lua_pushcfunction(mState, [](lua_State* call) {  // a protected call, because metatables of classes call functions
         std::string_view rest = lua_tostring(call, 1);
         lua_pushglobaltable(call);
         while (!rest.empty()) {
@@ -248,22 +251,22 @@ Value ScriptEngine::global(std::string_view path) {
 ScriptValue ScriptEngine::newTable() {
     const StackGuard guard{mState};
     lua_newtable(mState);
-    return Conv<ScriptValue>::get(mState, -1);
+    return Converter<ScriptValue>::get(mState, -1);
 }
 
 void ScriptEngine::collectGarbageStep() { lua_gc(mState, LUA_GCSTEP, 0); }
 
-ScriptValue Conv<ScriptValue>::get(lua_State* L, int i) {
+ScriptValue Converter<ScriptValue>::get(lua_State* L, int i) {
     if (lua_isnoneornil(L, i)) return {};
-    auto holder = std::make_shared<ScriptValue::RegistryRef>();
-    holder->engine = engineOf(L);
-    holder->identity = lua_topointer(L, i);
+    auto registryRef = std::make_shared<ScriptValue::RegistryRef>();
+    registryRef->engine = engineOf(L);
+    registryRef->identity = lua_topointer(L, i);
     lua_pushvalue(L, i);
-    holder->reference = luaL_ref(L, LUA_REGISTRYINDEX);
-    return ScriptValue(std::move(holder));
+    registryRef->reference = luaL_ref(L, LUA_REGISTRYINDEX);
+    return ScriptValue(std::move(registryRef));
 }
 
-void Conv<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
+void Converter<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
     if (!v)
         lua_pushnil(L);
     else if (lua_State* from = v.registryRef()->push(); from != L)
@@ -273,9 +276,9 @@ void Conv<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
 static int luaTypeOf(const ScriptValue& value) {
     if (!value) return LUA_TNIL;
     lua_State* L = value.registryRef()->push();
-    const int kind = lua_type(L, -1);
+    const int type = lua_type(L, -1);
     lua_pop(L, 1);
-    return kind;
+    return type;
 }
 bool isTable(const ScriptValue& value) { return luaTypeOf(value) == LUA_TTABLE; }
 bool isFunction(const ScriptValue& value) { return luaTypeOf(value) == LUA_TFUNCTION; }
@@ -305,7 +308,7 @@ void callMethod(const ScriptValue& table, const char* name) {
     if (!table) throw NullReference("no script object");
     lua_State* L = table.registryRef()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
-    lua_pushcfunction(L, [](lua_State* call) {  // the look-up too may run a script
+    lua_pushcfunction(L, [](lua_State* call) {  // the look-up is protected, too, because it can run a script
         lua_pushvalue(call, 2);
         if (lua_gettable(call, 1) != LUA_TFUNCTION) return luaL_error(call, "no such function %s", lua_tostring(call, 2));
         lua_replace(call, 2);
@@ -318,19 +321,20 @@ void callMethod(const ScriptValue& table, const char* name) {
     if (lua_pcall(L, 2, 0, 0) != LUA_OK) throw ScriptError(popError(L));
 }
 
-static int resumeCoroutine(lua_State* L) {  // upvalue: the coroutine, with its function until it began
-    lua_State* routine = lua_tothread(L, lua_upvalueindex(1));
-    if (lua_status(routine) != LUA_YIELD && lua_gettop(routine) == 0) return 0;
+/// The function that asCoroutine() returns. Upvalue: the thread, with the function on its stack until it starts.
+static int resumeCoroutine(lua_State* L) {
+    lua_State* thread = lua_tothread(L, lua_upvalueindex(1));
+    if (lua_status(thread) != LUA_YIELD && lua_gettop(thread) == 0) return 0;
     int count = 0;
-    const int status = lua_resume(routine, L, 0, &count);
-    if (status == LUA_OK) return lua_settop(routine, 0), 0;
+    const int status = lua_resume(thread, L, 0, &count);
+    if (status == LUA_OK) return lua_settop(thread, 0), 0;
     if (status != LUA_YIELD) {
-        lua_xmove(routine, L, 1);
-        lua_settop(routine, 0);
+        lua_xmove(thread, L, 1);
+        lua_settop(thread, 0);
         return lua_error(L);
     }
     if (count == 0) return lua_pushinteger(L, 0), 1;
-    lua_xmove(routine, L, count);
+    lua_xmove(thread, L, count);
     return count;
 }
 
@@ -338,14 +342,14 @@ ScriptValue asCoroutine(const ScriptValue& function) {
     if (!isFunction(function)) throw ScriptError("no function to call");
     lua_State* L = function.registryRef()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
-    lua_State* routine = lua_newthread(L);
+    lua_State* thread = lua_newthread(L);
     lua_pushvalue(L, -2);
-    lua_xmove(L, routine, 1);
+    lua_xmove(L, thread, 1);
     lua_pushcclosure(L, resumeCoroutine, 1);
-    return Conv<ScriptValue>::get(L, -1);
+    return Converter<ScriptValue>::get(L, -1);
 }
 
-void withValueOnStack(const Value& value, const std::function<void(lua_State*)>& act) {
+void withValueOnStack(const Value& value, const std::function<void(lua_State*)>& action) {
     lua_State* L = fieldState();
     if (const auto* script = std::get_if<ScriptValue>(&value.data)) {
         const auto engine = script->registryRef()->engine.lock();
@@ -366,7 +370,7 @@ void withValueOnStack(const Value& value, const std::function<void(lua_State*)>&
         lua_pushlstring(call, message.data(), message.size());
         return lua_error(call);
     });
-    lua_pushlightuserdata(L, const_cast<std::function<void(lua_State*)>*>(&act));
+    lua_pushlightuserdata(L, const_cast<std::function<void(lua_State*)>*>(&action));
     lua_pushlightuserdata(L, const_cast<Value*>(&value));
     if (lua_pcall(L, 2, 0, 0) != LUA_OK) throw FormatError(popError(L));
 }
@@ -391,7 +395,7 @@ void setField(const ScriptValue& table, const Value& key, const Value& value) {
 }
 
 Args itemsOf(const Value& list) {
-    if (const auto* known = std::get_if<Value::List>(&list.data)) return **known;
+    if (const auto* native = std::get_if<Value::List>(&list.data)) return **native;
     Args items;
     withValueOnStack(list, [&](lua_State* L) { items = readArgs(L, -1); });
     return items;

@@ -8,15 +8,15 @@
 
 struct lua_State;
 
-/// The script engine: runs text chunks, finds modules through one loader and reaches every class with a table. Errors
-/// come out as ScriptError and name the module's file as its author knows it. Main thread only.
+/// Runs Lua scripts. They load modules through one loader, and can use every class with a binding, but no files or
+/// processes. Errors are thrown as ScriptErrors, which name the file and line of the script. Main thread only.
 class ScriptEngine {
    public:
     struct Module {
         std::string source;
         std::string file;  ///< for error messages: "logic/main.lua"
     };
-    /// Finds a module by the name that `require` was given; nothing means "not mine".
+    /// Returns the module that a script requires, or nothing if there is none of this name.
     using Loader = std::function<std::optional<Module>(const std::string& name)>;
 
     explicit ScriptEngine(Loader loader = {});
@@ -24,14 +24,14 @@ class ScriptEngine {
     ScriptEngine(const ScriptEngine&) = delete;
     ScriptEngine& operator=(const ScriptEngine&) = delete;
 
-    /// Runs a chunk, which finds `arguments` in `...`, and gives its results.
+    /// Runs a script and returns its results. The script finds `arguments` in `...`.
     Args run(const std::string& source, const std::string& file, const Args& arguments = {});
-    /// Hears of each error that no script caught. The call that failed has ended by then, but not what called it.
+    /// Receives each error that no script caught. The failed call has ended by then, but not the code that made it.
     static inline std::function<void(const std::string& error)> onError;
-    /// What a dotted path names from the global table on, "main.new"; null without it.
+    /// Returns the global value at a path such as "main.new", or null.
     Value global(std::string_view path);
     ScriptValue newTable();
-    /// Frees some of what the scripts dropped.
+    /// Runs one step of the garbage collection.
     void collectGarbageStep();
     lua_State* state() const { return mState; }
 
@@ -42,26 +42,27 @@ class ScriptEngine {
 
 bool isTable(const ScriptValue& value);
 bool isFunction(const ScriptValue& value);
-/// Calls a script function and gives all its results.
+/// Calls a script function and returns all its results.
 Args callFunction(const ScriptValue& function, const Args& arguments);
-/// Calls the function of this name in `table` with the table as the only argument; without one it throws "no such
-/// function " and the name.
+/// Calls the function `name` of a table with the table as its only argument. Throws a ScriptError "no such function
+/// NAME" if there is none.
 void callMethod(const ScriptValue& table, const char* name);
-/// A function whose calls run `function` as a coroutine: each gives what it yielded, at least a 0, and nothing once it
-/// has ended.
+/// Returns a function that runs `function` as a coroutine: each call returns what it yielded, or 0 if that is nothing,
+/// and no value after its end.
 ScriptValue asCoroutine(const ScriptValue& function);
+/// Read and write a field, without metamethods. A missing field or table reads as null; writing needs a table.
 Value getField(const ScriptValue& table, const Value& key);
 void setField(const ScriptValue& table, const Value& key, const Value& value);
-/// The items of a sequence that a script wrote, or of a list that it was given.
+/// Returns the items of a list, or of a sequence from a script.
 Args itemsOf(const Value& list);
 
-/// A script's own tables as lists and maps of the program, as deep as they go.
+/// Converts a script's table and the tables in it. One with string keys becomes a map, others become lists.
 Value toNativeValue(const Value& value);
 
-/// Remembers what a script looked for and did not find, for the error that may follow from it: a member of a class, or a
-/// child of a component.
+/// Remember the last member of a class or child of a component that a script looked up in vain. If the script then
+/// fails because of nil, the error message names it.
 void noteMissingMember(const std::string& owner, const char* name);
 void noteMissingChild(std::string_view name);
 
-/// Throws a ScriptError that names file and line where a text is no script.
+/// Throws a ScriptError with file and line if the text is not a valid script.
 void checkScript(const std::string& source, const std::string& file);

@@ -1,4 +1,4 @@
-// Values of any kind on their way to scripts and back.
+// Conversions of `Value`s to scripts and back, and error messages for scripts.
 #include <fmt/format.h>
 
 #include <utility>
@@ -11,7 +11,7 @@ void hideMetatable(lua_State* L) {
     lua_setfield(L, -2, "__metatable");
 }
 
-/// Pushes the script's line, also when a function of Lua's own stands between it and ours, as `pcall` does.
+/// Pushes file and line of the innermost script function. Skips functions without lines, such as `pcall`.
 static void pushScriptLine(lua_State* L) {
     lua_Debug caller;
     int level = 1;
@@ -44,7 +44,7 @@ std::string typeNameAt(lua_State* L, int i) {
 }
 
 int64_t readEnum(lua_State* L, int i, const EnumType& type) {
-    if (Conv<int64_t>::fits(L, i) && std::in_range<int32_t>(Conv<int64_t>::get(L, i))) return Conv<int64_t>::get(L, i);
+    if (Converter<int64_t>::fits(L, i) && std::in_range<int32_t>(Converter<int64_t>::get(L, i))) return Converter<int64_t>::get(L, i);
     if (lua_type(L, i) != LUA_TSTRING) throwArgumentError(L, i, type.name);
     if (const auto value = type.valueOf(lua_tostring(L, i))) return *value;
     throw FormatError(fmt::format("{} has no member \"{}\"", type.name, lua_tostring(L, i)));
@@ -63,7 +63,7 @@ void pushValue(lua_State* L, const Value& value) {
             else if constexpr (std::is_same_v<T, std::shared_ptr<google::protobuf::Message>>)
                 pushMessage(L, v);
             else
-                Conv<T>::push(L, v);
+                Converter<T>::push(L, v);
         },
         value.data);
 }
@@ -74,9 +74,9 @@ Value readValue(lua_State* L, int i) {
         case LUA_TNUMBER:
             if (lua_isinteger(L, i)) return int64_t{lua_tointeger(L, i)};
             return double{lua_tonumber(L, i)};
-        case LUA_TSTRING: return Conv<std::string>::get(L, i);
+        case LUA_TSTRING: return Converter<std::string>::get(L, i);
         case LUA_TTABLE:
-        case LUA_TFUNCTION: return Conv<ScriptValue>::get(L, i);
+        case LUA_TFUNCTION: return Converter<ScriptValue>::get(L, i);
         case LUA_TUSERDATA: break;
         default: return {};
     }
@@ -85,11 +85,12 @@ Value readValue(lua_State* L, int i) {
         return proxy->object;
     }
     if (collectionTypeAt(L, i)) return readCollection(L, i);
-    if (vectorTypeAt(L, i) == &vector3Type) return Conv<Vec3>::get(L, i);
+    if (vectorTypeAt(L, i) == &vector3Type) return Converter<Vec3>::get(L, i);
     if (messageNameAt(L, i)) return readMessage(L, i);
-    throw CastError("a " + typeNameAt(L, i) + " stays in the script engine");
+    throw CastError("a " + typeNameAt(L, i) + " cannot be passed from scripts to the program");
 }
 
+/// Reads a table and the tables in it: as a map if it has string keys, otherwise as a list.
 static Value readDeep(lua_State* L, int i) {
     if (!lua_istable(L, i)) return readValue(L, i);
     const DepthGuard level(L);
@@ -108,9 +109,9 @@ static Value readDeep(lua_State* L, int i) {
 }
 
 Value toNativeValue(const Value& value) {
-    Value tree;
-    withValueOnStack(value, [&tree](lua_State* L) { tree = readDeep(L, -1); });
-    return tree;
+    Value result;
+    withValueOnStack(value, [&result](lua_State* L) { result = readDeep(L, -1); });
+    return result;
 }
 
 Args readArgs(lua_State* L, int i) {

@@ -1,4 +1,4 @@
-// How vectors, colours and curves look from a script: small values that are copied, never shared.
+// Vectors, colours and curves in scripts. These small values are copied, never shared.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -7,15 +7,15 @@
 #include "platform/scripts/lua_internal.h"
 
 namespace {
-const char floatsTag = 0;
+const char vectorTag = 0;
 struct VectorUserdata {
     const void* tag;
     const VectorType* type;
     float v[4];
 };
-VectorUserdata* toVector(lua_State* L, int i) { return toUserdata<VectorUserdata>(L, i, &floatsTag); }
+VectorUserdata* toVector(lua_State* L, int i) { return toUserdata<VectorUserdata>(L, i, &vectorTag); }
 
-/// Where the member lies that the script names: "x" of a vector.
+/// Returns the member of the vector at 1 that the script names at 2, such as "x", or null.
 float* floatMember(lua_State* L) {
     VectorUserdata* value = toVector(L, 1);
     const char* name = lua_tostring(L, 2);
@@ -24,16 +24,16 @@ float* floatMember(lua_State* L) {
 }
 
 int readFloatMember(lua_State* L) {
-    if (const float* letter = floatMember(L))
-        lua_pushnumber(L, *letter);
+    if (const float* member = floatMember(L))
+        lua_pushnumber(L, *member);
     else
         lua_pushnil(L);
     return 1;
 }
 int writeFloatMember(lua_State* L) {
-    float* letter = floatMember(L);
-    if (!letter) return raiseUnknownField(L, toVector(L, 1)->type->name);
-    *letter = static_cast<float>(luaL_checknumber(L, 3));
+    float* member = floatMember(L);
+    if (!member) return raiseUnknownField(L, toVector(L, 1)->type->name);
+    *member = static_cast<float>(luaL_checknumber(L, 3));
     return 0;
 }
 int areEqual(lua_State* L) {
@@ -48,7 +48,8 @@ int describe(lua_State* L) {
     lua_pushlstring(L, text.data(), text.size());
     return 1;
 }
-int make(lua_State* L) {  // upvalue: the type; what is left out is 0, of a colour 1
+/// Creates a vector. Missing arguments are 0, those of a colour 1. Upvalue: the VectorType.
+int make(lua_State* L) {
     const auto& type = *static_cast<const VectorType*>(lua_touserdata(L, lua_upvalueindex(1)));
     float v[4]{};
     for (int i = 0; type.members[i]; ++i) v[i] = static_cast<float>(luaL_optnumber(L, i + 1, &type == &colorType));
@@ -56,13 +57,13 @@ int make(lua_State* L) {  // upvalue: the type; what is left out is 0, of a colo
     return 1;
 }
 
-/// "#RRGGBB" or "#RRGGBBAA".
+/// Reads "#RRGGBB" or "#RRGGBBAA".
 void readColor(std::string_view text, float* into) {
     uint32_t bits = 0;
     const char* const end = text.data() + text.size();
-    const bool isWritten = text.starts_with('#') && (text.size() == 7 || text.size() == 9);
-    if (!isWritten || std::from_chars(text.data() + 1, end, bits, 16).ptr != end)
-        throw FormatError(fmt::format("\"{}\" is no colour, write \"#24343A\"", text));
+    const bool hasFormat = text.starts_with('#') && (text.size() == 7 || text.size() == 9);
+    if (!hasFormat || std::from_chars(text.data() + 1, end, bits, 16).ptr != end)
+        throw FormatError(fmt::format("\"{}\" is not a colour such as \"#24343A\"", text));
     if (text.size() == 7) bits = bits << 8 | 0xFF;
     for (size_t at = 0; at < 4; ++at) into[at] = static_cast<float>(bits >> (24 - 8 * at) & 0xFF) / 255;
 }
@@ -74,7 +75,7 @@ void openVectors(lua_State* L) {
                                   {"__tostring", describe}, {nullptr, nullptr}};
     luaL_setfuncs(L, metatable, 0);
     hideMetatable(L);
-    lua_rawsetp(L, LUA_REGISTRYINDEX, &floatsTag);
+    lua_rawsetp(L, LUA_REGISTRYINDEX, &vectorTag);
     for (const VectorType* type : {&vector2Type, &vector3Type, &quatType, &colorType, &rectType}) {
         lua_pushlightuserdata(L, const_cast<VectorType*>(type));
         lua_pushcclosure(L, make, 1);
@@ -88,7 +89,7 @@ const VectorType* vectorTypeAt(lua_State* L, int i) {
 }
 
 void pushVector(lua_State* L, const VectorType& type, const float* from) {
-    VectorUserdata value{&floatsTag, &type, {}};
+    VectorUserdata value{&vectorTag, &type, {}};
     std::copy_n(from, std::strlen(type.members), value.v);
     pushUserdata(L, value);
 }
@@ -113,22 +114,22 @@ void readVectorValue(lua_State* L, int i, const VectorType& type, float* into) {
             lua_pop(L, 1);
             lua_rawgeti(L, i, at + 1);
         }
-        if (!lua_isnil(L, -1)) into[at] = Conv<float>::get(L, -1);
+        if (!lua_isnil(L, -1)) into[at] = Converter<float>::get(L, -1);
         lua_pop(L, 1);
     }
 }
 
-Curve Conv<Curve>::get(lua_State* L, int i) {
+Curve Converter<Curve>::get(lua_State* L, int i) {
     if (!lua_istable(L, i)) throwArgumentError(L, i, "curve");
     Curve curve;
-    for (const auto& key : Conv<std::vector<Vec2>>::get(L, i)) curve.keys.push_back({key.x, key.y});
+    for (const auto& key : Converter<std::vector<Vec2>>::get(L, i)) curve.keys.push_back({key.x, key.y});
     return curve;
 }
 
-void Conv<Curve>::push(lua_State* L, const Curve& v) {
+void Converter<Curve>::push(lua_State* L, const Curve& v) {
     lua_newtable(L);
     for (size_t at = 0; at < v.keys.size(); ++at) {
-        Conv<Vec2>::push(L, {v.keys[at].time, v.keys[at].value});
+        Converter<Vec2>::push(L, {v.keys[at].time, v.keys[at].value});
         lua_rawseti(L, -2, static_cast<lua_Integer>(at) + 1);
     }
 }

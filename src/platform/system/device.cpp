@@ -1,6 +1,6 @@
 #include "platform/system/device.h"
 
 Device& device() {
-    static Device known;
-    return known;
+    static Device instance;
+    return instance;
 }

@@ -2,9 +2,10 @@
 #include <functional>
 #include <string>
 
-/// The machine that the game runs on. The program's start fills it in, and tests as they like.
+/// Properties of the machine: folders, screen, pointer, language.
+/// `main` and the window set them; tests can set any values.
 struct Device {
-    std::string packagedFolder;  ///< read-only, came with the program; ends in a slash
+    std::string packagedFolder;  ///< installed content, read-only; ends in a slash
     std::string dataFolder;      ///< writable, ends in a slash
     int language = 10;           ///< 6 Chinese, 10 English, 40 simplified, 41 traditional Chinese
     bool onMobileData = false;
@@ -12,8 +13,9 @@ struct Device {
     int screenWidth = 1280, screenHeight = 720;  ///< pixels
     float pointerX = 0, pointerY = 0;            ///< pixels, from the top left
     std::string platform = "Linux", model = "PC", id, packageId;
-    /// Shows an address outside of the game, and tells whether that went well; only pages and the system's store arrive here.
-    std::function<void(const std::string& address, std::function<void(bool isShown)> done)> openUrl;
-    int assetUnloads = 0, garbageCollections = 0;       ///< how often the game asked to free what it no longer needs
+    /// Opens a URL in the system's browser or app store, and calls
+    /// `done` with the result. Callers pass checked URLs only.
+    std::function<void(const std::string& url, std::function<void(bool isShown)> done)> openUrl;
+    int assetUnloads = 0, garbageCollections = 0;  ///< number of requests to free unused assets and script memory
 };
 Device& device();

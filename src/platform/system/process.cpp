@@ -18,7 +18,8 @@ std::string pathBesideProgram(const std::string& name) {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
 }
 
-/// What a program is started with. Made before the fork: nothing may be allocated between that and the start.
+/// Converts a command for `execv`, and checks that the program exists. Called before `fork`, because the child process
+/// must not allocate memory before `execv`.
 static std::vector<char*> argumentsOf(const std::vector<std::string>& command) {
     std::vector<char*> arguments;
     for (const std::string& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
@@ -27,13 +28,14 @@ static std::vector<char*> argumentsOf(const std::vector<std::string>& command) {
     return arguments;
 }
 
-/// Looks after a program until it has ended.
-static void pollUntilExit(pid_t program, int looks, std::function<void(bool)> done) {
-    constexpr float Pause = 0.1f;
+/// Checks every 0.1 seconds whether a program has ended, so that it does not remain a zombie process. Calls `done` at
+/// its end, or after `checks` checks if it still runs.
+static void pollUntilExit(pid_t program, int checks, std::function<void(bool)> done) {
+    constexpr float Interval = 0.1f;
     int status = 0;
-    const bool runs = ::waitpid(program, &status, WNOHANG) == 0;
-    if (done && (!runs || looks == 0)) std::exchange(done, {})(runs || status == 0);
-    if (runs) Loop::get().delay(Pause, {}, [=] { pollUntilExit(program, looks - 1, done); });
+    const bool isRunning = ::waitpid(program, &status, WNOHANG) == 0;
+    if (done && (!isRunning || checks == 0)) std::exchange(done, {})(isRunning || status == 0);
+    if (isRunning) Loop::get().delay(Interval, {}, [=] { pollUntilExit(program, checks - 1, done); });
 }
 
 void startDetached(const std::vector<std::string>& command, std::function<void(bool)> done) {
@@ -50,19 +52,19 @@ void startDetached(const std::vector<std::string>& command, std::function<void(b
 
 Process::Process(const std::vector<std::string>& command) {
     const auto arguments = argumentsOf(command);
-    int ends[2];
-    if (::pipe2(ends, O_CLOEXEC) != 0) throw IoError(std::string("there is no pipe: ") + std::strerror(errno));
+    int pipeEnds[2];  // for reading and for writing
+    if (::pipe2(pipeEnds, O_CLOEXEC) != 0) throw IoError(std::string("cannot create a pipe: ") + std::strerror(errno));
     const pid_t parent = ::getpid();
     mId = ::fork();
     if (mId == 0) {
-        ::prctl(PR_SET_PDEATHSIG, SIGTERM);  // also when the parent is killed
+        ::prctl(PR_SET_PDEATHSIG, SIGTERM);  // ends the child even if the parent is killed
         if (::getppid() != parent) ::_exit(1);
-        ::dup2(ends[1], STDOUT_FILENO);
+        ::dup2(pipeEnds[1], STDOUT_FILENO);
         ::execv(arguments[0], arguments.data());
         ::_exit(127);
     }
-    ::close(ends[1]);
-    mOutput = ends[0];
+    ::close(pipeEnds[1]);
+    mOutput = pipeEnds[0];
     if (mId < 0) {
         ::close(mOutput);
         throw IoError(command[0] + " cannot be started: " + std::strerror(errno));
@@ -82,11 +84,11 @@ Process::~Process() {
 
 std::string Process::readLine() {
     std::string line;
-    for (char letter = 0;;) {
-        const ssize_t got = ::read(mOutput, &letter, 1);
-        if (got < 0 && errno == EINTR) continue;
-        if (got <= 0 || letter == '\n') return line;
-        line += letter;
+    for (char character = 0;;) {
+        const ssize_t count = ::read(mOutput, &character, 1);
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0 || character == '\n') return line;
+        line += character;
     }
 }
 

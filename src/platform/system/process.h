@@ -3,26 +3,27 @@
 #include <string>
 #include <vector>
 
-/// A path from the folder of this program; the others were built there, too.
+/// Returns the path of a file in this program's folder, where the other programs and libraries of the project are.
 std::string pathBesideProgram(const std::string& name);
 
-/// Another program that runs beside this one and ends with it. Its arguments reach it as they are, no shell reads them.
+/// A child process that ends with this one, also if this one is
+/// killed. Its arguments are passed unchanged, without a shell.
 class Process {
    public:
-    /// `command` is the program's path and its arguments. Throws an IoError when it cannot be started.
+    /// `command` is the program's path and its arguments. Throws an IoError if the program cannot be started.
     explicit Process(const std::vector<std::string>& command);
     Process(Process&& other) noexcept;
-    ~Process();
+    ~Process();  ///< terminates the process and waits for its end
 
-    /// The next line that it prints; empty once it prints no more.
+    /// Waits for the next line of its standard output. Returns an empty string for an empty line and at the end.
     std::string readLine();
-    int wait();  ///< for its end; gives its status
+    int wait();  ///< waits for the end of the process and returns its exit status
     int id() const { return mId; }
 
    private:
-    int mId, mOutput;
+    int mId, mOutput;  // process id, 0 once it has ended; file descriptor
 };
 
-/// Starts a program that goes on by itself, also when this one ends. Throws an IoError when it cannot be started. The loop tells `done`
-/// whether it went well: it has ended without a fault, or still runs after two seconds.
-void startDetached(const std::vector<std::string>& command, std::function<void(bool isFine)> done);
+/// Starts a program that outlives this one. Throws an IoError if it cannot be started. `done` is called by the frame
+/// loop, with true if the program exited with status 0 or still runs after two seconds.
+void startDetached(const std::vector<std::string>& command, std::function<void(bool isSuccess)> done);

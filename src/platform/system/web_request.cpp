@@ -6,58 +6,59 @@
 #include "platform/log.h"
 
 namespace {
-constexpr size_t SizeLimit = size_t{256} << 20;
+constexpr size_t SizeLimit = size_t{256} << 20;  // of a response, in bytes
 bool sPlainHttp = false;
 
-/// All requests run in one place, so that the next one finds the line to its server still open.
+/// Returns the handle that runs all requests. Sharing it lets later requests reuse open connections.
 CURLM* curlMulti() {
-    static CURLM* const all = [] {
+    static CURLM* const handle = [] {
         curl_global_init(CURL_GLOBAL_DEFAULT);
         return curl_multi_init();
     }();
-    return all;
+    return handle;
 }
 
 bool isLocalHost(std::string_view host) { return host == "localhost" || host == "127.0.0.1" || host == "[::1]"; }
 
-/// What is wrong with an address; empty for a good one.
-std::string urlError(const std::string& address) {
-    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), &curl_url_cleanup);
+/// Returns why a URL must not be requested, or an empty string.
+std::string urlError(const std::string& url) {
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parsed(curl_url(), &curl_url_cleanup);
     const auto part = [&](CURLUPart which) {
         char* text = nullptr;
-        if (curl_url_get(url.get(), which, &text, 0) != CURLUE_OK) return std::string();
+        if (curl_url_get(parsed.get(), which, &text, 0) != CURLUE_OK) return std::string();
         const std::string copy = text;
         curl_free(text);
         return copy;
     };
-    if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), 0) != CURLUE_OK) return "this is no web address";
+    if (curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), 0) != CURLUE_OK) return "invalid URL";
     const std::string scheme = part(CURLUPART_SCHEME);
     if (curl_strequal(scheme.c_str(), "https")) return {};
-    if (!curl_strequal(scheme.c_str(), "http")) return "only http and https are answered";
+    if (!curl_strequal(scheme.c_str(), "http")) return "only http and https URLs are supported";
     if (isLocalHost(part(CURLUPART_HOST))) return {};
-    if (!sPlainHttp) return "plain http is for this machine only";
+    if (!sPlainHttp) return "plain http is allowed for this machine only";
     static bool warned = false;
-    if (!std::exchange(warned, true)) logWarning("files come over plain http: anybody on the way can change them");
+    if (!std::exchange(warned, true)) logWarning("files are loaded over plain http, so others in the network can change them");
     return {};
 }
 }  // namespace
 
 std::string percentEncodePath(std::string_view path) {
     std::string escaped;
-    for (const unsigned char letter : path) {
-        const bool isPlain = letter < 128 && (std::isalnum(letter) || std::string_view("/-._~").find(char(letter)) != path.npos);
-        escaped += isPlain ? std::string(1, char(letter)) : fmt::format("%{:02X}", letter);
+    for (const unsigned char byte : path) {
+        const bool isPlain = byte < 128 && (std::isalnum(byte) || std::string_view("/-._~").find(char(byte)) != path.npos);
+        escaped += isPlain ? std::string(1, char(byte)) : fmt::format("%{:02X}", byte);
     }
     return escaped;
 }
 
-bool isWebUrl(std::string_view address) { return address.starts_with("https://") || address.starts_with("http://"); }
+bool isWebUrl(std::string_view url) { return url.starts_with("https://") || url.starts_with("http://"); }
 
+/// The state of a running request in libcurl.
 struct WebRequest::Transfer {
     CURL* handle = curl_easy_init();
     curl_slist* headers = nullptr;
     char reason[CURL_ERROR_SIZE] = "";
-    std::string refused;  // why a redirect was not followed
+    std::string rejection;  // why a redirect was not followed; see `urlError`
     ~Transfer() {
         curl_multi_remove_handle(curlMulti(), handle);
         curl_easy_cleanup(handle);
@@ -69,78 +70,78 @@ struct WebRequest::Transfer {
         bytes.append(data, size);
         return size;
     }
-    /// Before each request, so that every address on the way is looked at.
+    /// Called by libcurl before each request, so that the URLs of redirects are checked, too.
     static int check(void* transfer, char*, char*, int, int) {
         auto& self = *static_cast<Transfer*>(transfer);
-        char* address = nullptr;
-        curl_easy_getinfo(self.handle, CURLINFO_EFFECTIVE_URL, &address);
-        self.refused = urlError(address ? address : "");
-        return self.refused.empty() ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
+        char* url = nullptr;
+        curl_easy_getinfo(self.handle, CURLINFO_EFFECTIVE_URL, &url);
+        self.rejection = urlError(url ? url : "");
+        return self.rejection.empty() ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
     }
 };
 
-std::shared_ptr<WebRequest> WebRequest::get(const std::string& address, int timeoutSeconds) {
-    const std::shared_ptr<WebRequest> made(new WebRequest);
-    made->start(address, nullptr, timeoutSeconds);
-    return made;
+std::shared_ptr<WebRequest> WebRequest::get(const std::string& url, int timeoutSeconds) {
+    const std::shared_ptr<WebRequest> request(new WebRequest);
+    request->start(url, nullptr, timeoutSeconds);
+    return request;
 }
 
-std::shared_ptr<WebRequest> WebRequest::postJson(const std::string& address, const std::string& json) {
-    const std::shared_ptr<WebRequest> made(new WebRequest);
-    made->start(address, &json);
-    return made;
+std::shared_ptr<WebRequest> WebRequest::postJson(const std::string& url, const std::string& json) {
+    const std::shared_ptr<WebRequest> request(new WebRequest);
+    request->start(url, &json);
+    return request;
 }
 
 std::shared_ptr<WebRequest> WebRequest::fromFile(const std::string& path) {
-    const std::shared_ptr<WebRequest> made(new WebRequest);
+    const std::shared_ptr<WebRequest> request(new WebRequest);
     try {
         auto found = readFile(path);
-        if (found) made->bytes = std::move(*found);
-        made->end(found ? Result::Success : Result::ProtocolError, found ? "" : "there is no such file");
+        if (found) request->bytes = std::move(*found);
+        request->end(found ? Result::Success : Result::ProtocolError, found ? "" : "there is no such file");
     } catch (const IoError& error) {
-        made->end(Result::DataError, error.what());
+        request->end(Result::DataError, error.what());
     }
-    return made;
+    return request;
 }
 
 void WebRequest::allowPlainHttp(bool allow) { sPlainHttp = allow; }
 
 void WebRequest::waitForActivity() {
     constexpr int MaxWait = 1000;  // milliseconds
-    curl_multi_wait(curlMulti(), nullptr, 0, MaxWait, nullptr);  // returns at once when there are none
+    curl_multi_wait(curlMulti(), nullptr, 0, MaxWait, nullptr);  // returns at once if no request is running
 }
 
 WebRequest::~WebRequest() = default;
 
-void WebRequest::start(const std::string& address, const std::string* json, int timeoutSeconds) {
-    if (auto reason = urlError(address); !reason.empty()) return end(Result::ConnectionError, std::move(reason));
+void WebRequest::start(const std::string& url, const std::string* json, int timeoutSeconds) {
+    if (auto reason = urlError(url); !reason.empty()) return end(Result::ConnectionError, std::move(reason));
     mTransfer = std::make_unique<Transfer>();
-    CURL* line = mTransfer->handle;
-    curl_easy_setopt(line, CURLOPT_URL, address.c_str());
-    curl_easy_setopt(line, CURLOPT_PRIVATE, this);
-    curl_easy_setopt(line, CURLOPT_WRITEFUNCTION, &Transfer::appendBytes);
-    curl_easy_setopt(line, CURLOPT_WRITEDATA, this);
-    curl_easy_setopt(line, CURLOPT_ERRORBUFFER, mTransfer->reason);
-    curl_easy_setopt(line, CURLOPT_NOSIGNAL, 1L);
-    curl_easy_setopt(line, CURLOPT_NOPROXY, "localhost,127.0.0.1,::1");
-    curl_easy_setopt(line, CURLOPT_CONNECTTIMEOUT, 10L);
-    curl_easy_setopt(line, CURLOPT_LOW_SPEED_LIMIT, 200L);  // bytes a second, for so many seconds
-    curl_easy_setopt(line, CURLOPT_LOW_SPEED_TIME, 30L);
-    curl_easy_setopt(line, CURLOPT_TIMEOUT, static_cast<long>(timeoutSeconds));
-    curl_easy_setopt(line, CURLOPT_FOLLOWLOCATION, 1L);
-    curl_easy_setopt(line, CURLOPT_MAXREDIRS, 5L);
-    curl_easy_setopt(line, CURLOPT_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(line, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(line, CURLOPT_PREREQFUNCTION, &Transfer::check);
-    curl_easy_setopt(line, CURLOPT_PREREQDATA, mTransfer.get());
+    CURL* handle = mTransfer->handle;
+    curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(handle, CURLOPT_PRIVATE, this);
+    curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, &Transfer::appendBytes);
+    curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
+    curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, mTransfer->reason);
+    curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(handle, CURLOPT_NOPROXY, "localhost,127.0.0.1,::1");
+    curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
+    curl_easy_setopt(handle, CURLOPT_LOW_SPEED_LIMIT, 200L);  // gives up below this many bytes per second …
+    curl_easy_setopt(handle, CURLOPT_LOW_SPEED_TIME, 30L);    // … for this many seconds
+    curl_easy_setopt(handle, CURLOPT_TIMEOUT, static_cast<long>(timeoutSeconds));
+    curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
+    curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
+    curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(handle, CURLOPT_PREREQFUNCTION, &Transfer::check);
+    curl_easy_setopt(handle, CURLOPT_PREREQDATA, mTransfer.get());
     if (json) {
         mTransfer->headers = curl_slist_append(nullptr, "Content-Type: application/json");
-        curl_easy_setopt(line, CURLOPT_HTTPHEADER, mTransfer->headers);
-        curl_easy_setopt(line, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(json->size()));
-        curl_easy_setopt(line, CURLOPT_COPYPOSTFIELDS, json->data());
+        curl_easy_setopt(handle, CURLOPT_HTTPHEADER, mTransfer->headers);
+        curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(json->size()));
+        curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, json->data());
     }
-    curl_multi_add_handle(curlMulti(), line);
-    done();  // the request leaves in this frame
+    curl_multi_add_handle(curlMulti(), handle);
+    done();  // sends the request in this frame
 }
 
 bool WebRequest::done() const {
@@ -156,7 +157,7 @@ bool WebRequest::done() const {
         curl_easy_getinfo(message->easy_handle, CURLINFO_RESPONSE_CODE, &status);
         request->mTimedOut = code == CURLE_OPERATION_TIMEDOUT;
         const Transfer& transfer = *request->mTransfer;
-        const std::string reason = !transfer.refused.empty() ? transfer.refused
+        const std::string reason = !transfer.rejection.empty() ? transfer.rejection
                                    : transfer.reason[0]      ? transfer.reason
                                                              : curl_easy_strerror(code);
         if (code == CURLE_PARTIAL_FILE || code == CURLE_WRITE_ERROR || code == CURLE_BAD_CONTENT_ENCODING)

@@ -5,45 +5,49 @@
 
 #include "platform/coroutine.h"
 
-/// An address of http or https. No other kind is opened, whoever names it.
-bool isWebUrl(std::string_view address);
+/// True for http and https URLs, the only ones that a `WebRequest` accepts.
+bool isWebUrl(std::string_view url);
 
-/// A path of files as it stands in an address.
+/// Escapes a file path for use in a URL. Slashes stay.
 std::string percentEncodePath(std::string_view path);
 
-/// One file from the web, or one that came with the program. It goes on whenever somebody asks whether it is done,
-/// which a routine that waits for it does every frame. Whoever drops it gives it up. Main thread only.
+/// Loads one file over http or https, or from the installed content. The request advances only when `done()` is called,
+/// as a waiting coroutine does every frame. Releasing the last pointer cancels it. Main thread only.
 ///
-/// Certificates are checked. Plain http is for this machine alone, also where a redirect leads.
+/// Certificates are checked. Plain http is accepted for this machine only, also in redirects; see `allowPlainHttp`.
 class WebRequest : public Waitable {
    public:
     enum class Result {
         Running,
         Success,
-        ConnectionError,  ///< nobody answered, or the address was refused
-        ProtocolError,    ///< the answer was an error
-        DataError,        ///< the answer was cut short or too long
+        ConnectionError,  ///< there was no response, or the URL was rejected
+        ProtocolError,    ///< the response has an error status, or the file does not exist
+        DataError,        ///< the response was truncated or too large, or the file cannot be read
     };
-    /// Given up after `longest` seconds, if there is such a limit.
-    static std::shared_ptr<WebRequest> get(const std::string& address, int timeoutSeconds = 0);
-    static std::shared_ptr<WebRequest> postJson(const std::string& address, const std::string& json);
+    /// Starts a download. `timeoutSeconds` limits the whole request; 0 for no limit.
+    static std::shared_ptr<WebRequest> get(const std::string& url, int timeoutSeconds = 0);
+    static std::shared_ptr<WebRequest> postJson(const std::string& url, const std::string& json);
+    /// Reads a local file. The request is done when this function returns.
     static std::shared_ptr<WebRequest> fromFile(const std::string& path);
-    /// Plain http to other machines too, for a build that has no certificate yet.
+    /// Accepts plain http for other machines, too. For builds whose server has no certificate yet.
     static void allowPlainHttp(bool allow);
-    /// Waits for news of the requests that are under way, for tests that let time run faster than servers answer.
+    /// Blocks until a running request has received data, at most a second.
+    /// For tests in which game time runs faster than servers respond.
     static void waitForActivity();
 
     ~WebRequest() override;
     bool done() const override;
     Result result() const { return mResult; }
-    const std::string& error() const { return mError; }  ///< why there is no answer
-    bool timedOut() const { return mTimedOut; }          ///< 10 seconds without a line, or 30 in which next to nothing came
+    const std::string& error() const { return mError; }  ///< why the request failed; empty on success
+    /// True after 10 seconds without a connection, after 30 seconds
+    /// with hardly any data, or after the request's own timeout.
+    bool timedOut() const { return mTimedOut; }
 
-    std::string bytes;  ///< the answer
+    std::string bytes;  ///< the response's body or the file's content
 
    private:
     WebRequest() = default;
-    void start(const std::string& address, const std::string* json, int timeoutSeconds = 0);
+    void start(const std::string& url, const std::string* json, int timeoutSeconds = 0);
     void end(Result result, std::string error);
     struct Transfer;
     std::unique_ptr<Transfer> mTransfer;

@@ -2,12 +2,12 @@
 #include "platform/class_binding.h"
 #include "platform/ui/event.h"
 
-// Rows that the class tables of the user interface share.
+// Helpers for the class bindings of UI elements.
 namespace ui {
 
-/// An event of a dispatcher.
+/// Binds an event of a dispatcher: scripts read its handler list, as in `button.onClick:Add(f)`.
 #define UI_EVENT(name) \
-    { #name, property(+[](Dispatcher& of) -> Listener& { return of.on(#name); }) }
+    { #name, property(+[](Dispatcher& of) -> HandlerList& { return of.on(#name); }) }
 
 template <class Field>
 struct FieldParts;
@@ -17,7 +17,7 @@ struct FieldParts<Value Owner::*> {
     using V = Value;
 };
 
-/// A field whose changes call a function of its owner.
+/// Binds a field and calls the member function `Changed` after each assignment.
 template <auto Field, auto Changed, class Parts = FieldParts<decltype(Field)>>
 auto watched() {
     return property(+[](typename Parts::O& owner) { return owner.*Field; },
@@ -27,7 +27,7 @@ auto watched() {
                   });
 }
 
-/// What a script shows as text may be a number too.
+/// Binds a text property. Scripts may also assign a number.
 #define UI_TEXT(name, get, set) \
     { #name, property(get, +[](Element& of, const ::Value& value) { (of.*set)(toText(value)); }) }
 }  // namespace ui

@@ -2,7 +2,7 @@
 
 #include "platform/ui/controller.h"
 #include "platform/ui/root.h"
-#include "platform/ui/shape.h"
+#include "platform/ui/loader.h"
 #include "platform/ui/binding_helpers.h"
 #include "platform/loop.h"
 
@@ -36,13 +36,13 @@ void Button::setWaiting(bool waits) {
     mShowsWait = false;
     showState();
     if (!waits) return;
-    constexpr float ShownAfter = 0.15f;  // a quick reply leaves no flicker
+    constexpr float ShownAfter = 0.15f;  // avoids flicker when the reply is quick
     Loop::get().delay(ShownAfter, this, [this, wait = mWait] {
         if (wait != mWait) return;
         mShowsWait = true;
         showState();
     });
-    Loop::get().delay(LongestWait, this, [this, wait = mWait] {
+    Loop::get().delay(ReplyTimeout, this, [this, wait = mWait] {
         if (wait == mWait) setWaiting(false);
     });
 }

@@ -3,13 +3,14 @@
 
 namespace ui {
 
-/// Something to press. Its package gives it children "label" and "icon", and a second line "detail" with "reason" in its
-/// place while it is disabled; a controller "state" with the pages "normal", "pressed", "disabled" and "waiting", and one
-/// called "selected" with "no" and "yes". All of them may be missing.
+/// A push button or toggle. The component in the package defines its look; each of these parts is optional:
+/// - children "label", "icon", "detail" (second line) and "reason" (replaces "detail" while the button is disabled)
+/// - a controller "state" with the pages "normal", "pressed", "disabled" and "waiting"
+/// - a controller "selected" with the pages "no" and "yes"
 class Button : public Group {
    public:
     Button() { opaque = true; }
-    static constexpr float LongestWait = 5;  ///< seconds for a reply
+    static constexpr float ReplyTimeout = 5;  ///< seconds after which `waiting` ends by itself
 
     std::string detail() const { return childText("detail"); }
     void setDetail(const std::string& text) { setChildText("detail", text); }
@@ -18,15 +19,16 @@ class Button : public Group {
 
     bool enabled() const { return mEnabled; }
     void setEnabled(bool enabled);
-    /// Why it cannot be used now: grey with these words. No reason enables it.
+    /// Explains why the button is disabled. Setting a text disables the button, an empty one enables it.
     std::string reason() const { return childText("reason"); }
     void setReason(const std::string& reason);
-    /// For a reply: it takes no touch, and says so after a moment. It ends by itself after `ReplyTimeout`.
+    /// True while the button waits for a server's reply. It ignores
+    /// clicks, and shows the page "waiting" after a moment.
     bool waiting() const { return mWait != 0; }
     void setWaiting(bool waiting);
     bool selected() const { return mSelected; }
     void setSelected(bool selected);
-    bool toggles = false;  ///< a click selects it and the next one lets go; onChanged says so
+    bool toggles = false;  ///< a click switches `selected` and raises onChanged
 
     void handleEvent(Event& event) override;
     bool ignoresClicks() const override { return !mEnabled || waiting(); }
@@ -34,6 +36,6 @@ class Button : public Group {
    private:
     void showState();
     bool mEnabled = true, mPressed = false, mSelected = false, mShowsWait = false;
-    int mWait = 0;  ///< number of the wait that is going on, 0 without one
+    int mWait = 0;  ///< id of the current wait, 0 for none; outdated timers compare it
 };
 }  // namespace ui

@@ -5,7 +5,7 @@
 #include "platform/files/json.h"
 #include "platform/ui/binding_helpers.h"
 
-// ------------------------------------------------------------------ place and touches
+// ------------------------------------------------------------------ position and touches
 
 RectTransform& RectTransform::of(SceneObject& object) {
     RectTransform* found = object.get<RectTransform>();
@@ -21,33 +21,33 @@ ui::Group& RectTransform::element() {
     return *mElement;
 }
 
-/// A plain area that only orders others lets touches through.
+/// Objects that only group others let touches through.
 static bool takesTouches(const Component* component) {
     return component->isRunning() && (dynamic_cast<const PointerHandler*>(component) || dynamic_cast<const canvas::Graphic*>(component));
 }
 
 void RectTransform::syncElement() {
-    ui::Group& shown = element();
-    shown.opaque = std::ranges::any_of(object().components(), takesTouches);
-    const SceneObject* above = object().parent();
-    RectTransform* parent = above ? above->getInParents<RectTransform>() : nullptr;
-    ui::Group& holder = parent ? parent->element() : ui::Root::get();
-    if (shown.parent() != &holder) holder.add(&shown);
-    if (const int sibling = transform().siblingIndex(); std::exchange(mSibling, sibling) != sibling) restoreOrder(holder);
-    shown.setSize(sizeDelta.x, sizeDelta.y);
-    shown.scale = {transform().localScale().x, transform().localScale().y};
-    shown.setPlace(holder.width() / 2 + transform().localPosition().x - sizeDelta.x / 2,
-                   holder.height() / 2 - transform().localPosition().y - sizeDelta.y / 2);
-    shown.setVisible(object().activeInHierarchy());
+    ui::Group& group = element();
+    group.opaque = std::ranges::any_of(object().components(), takesTouches);
+    const SceneObject* parentObject = object().parent();
+    RectTransform* parent = parentObject ? parentObject->getInParents<RectTransform>() : nullptr;
+    ui::Group& parentElement = parent ? parent->element() : ui::Root::get();
+    if (group.parent() != &parentElement) parentElement.add(&group);
+    if (const int sibling = transform().siblingIndex(); std::exchange(mSibling, sibling) != sibling) restoreOrder(parentElement);
+    group.setSize(sizeDelta.x, sizeDelta.y);
+    group.scale = {transform().localScale().x, transform().localScale().y};
+    group.setPlace(parentElement.width() / 2 + transform().localPosition().x - sizeDelta.x / 2,
+                   parentElement.height() / 2 - transform().localPosition().y - sizeDelta.y / 2);
+    group.setVisible(object().activeInHierarchy());
 }
 
-/// Puts it above its earlier siblings, and the later ones above it.
-void RectTransform::restoreOrder(ui::Group& holder) {
+/// Adds the elements of this object and of its later siblings to the parent again, in their order.
+void RectTransform::restoreOrder(ui::Group& parentElement) {
     if (!transform().parent()) return;
     const auto& siblings = transform().parent()->children();
     for (size_t i = static_cast<size_t>(mSibling); i < siblings.size(); ++i) {
         auto* const flat = siblings[i]->object().get<RectTransform>();
-        if (flat && flat->mElement) holder.add(flat->mElement.get());
+        if (flat && flat->mElement) parentElement.add(flat->mElement.get());
     }
 }
 
@@ -58,26 +58,26 @@ void RectTransform::onDestroy() {
     if (mElement) mElement->dispose();
 }
 
-void RectTransform::callHandlers(void (PointerHandler::*what)(PointerEvent*), const ui::Event& event) {
-    PointerEvent told;
-    told.position = Vec2{event.x, event.y} * ui::Root::get().unit();
-    told.pointerId = event.touchId;
+void RectTransform::callHandlers(void (PointerHandler::*handler)(PointerEvent*), const ui::Event& event) {
+    PointerEvent pointerEvent;
+    pointerEvent.position = Vec2{event.x, event.y} * ui::Root::get().unit();
+    pointerEvent.pointerId = event.touchId;
     const auto components = object().components();
     for (Component* component : components)
-        if (auto* handler = dynamic_cast<PointerHandler*>(component); handler && component->isRunning())
-            (handler->*what)(&told);
+        if (auto* target = dynamic_cast<PointerHandler*>(component); target && component->isRunning())
+            (target->*handler)(&pointerEvent);
 }
 
 void RectTransform::forwardTouch(ui::Event& event) {
-    const auto answers = [](Component* c) { return c->isRunning() && dynamic_cast<PointerHandler*>(c); };
-    if (std::ranges::none_of(object().components(), answers)) return;
+    const auto isHandler = [](Component* c) { return c->isRunning() && dynamic_cast<PointerHandler*>(c); };
+    if (std::ranges::none_of(object().components(), isHandler)) return;
     event.stopPropagation();
     if (event.type == "onTouchBegin") {
         event.captureTouch();
         mDragged = false;
         callHandlers(&PointerHandler::OnPointerDown, event);
     } else if (event.type == "onTouchMove") {
-        constexpr float DragDistance = 10;
+        constexpr float DragDistance = 10;  // UI units
         if (!mDragged && std::hypot(event.totalDelta.x, event.totalDelta.y) < DragDistance) return;
         if (!std::exchange(mDragged, true)) callHandlers(&PointerHandler::OnBeginDrag, event);
         callHandlers(&PointerHandler::OnDrag, event);
@@ -89,41 +89,42 @@ void RectTransform::forwardTouch(ui::Event& event) {
     }
 }
 
-// ------------------------------------------------------------------ what is to be seen
+// ------------------------------------------------------------------ graphics and controls
 
 namespace canvas {
 
-/// The element by which a component shows itself, as large as its object.
+/// Returns the UI element that displays a component, and creates it
+/// behind the object's children with the object's size.
 template <class T>
 static T& elementFor(Ref<T>& element, Component& component) {
     if (!element) {
         element = &ui::createElement<T>();
         element->touchable = false;
-        ui::Group& holder = RectTransform::of(component.object()).element();
-        element->setSize(holder.width(), holder.height());
+        ui::Group& parent = RectTransform::of(component.object()).element();
+        element->setSize(parent.width(), parent.height());
         element->setRelations("left right top bottom");
-        holder.addAt(element.get(), 0);
+        parent.addAt(element.get(), 0);
     }
     return *element;
 }
 
 void Image::lateUpdate() {
     ui::Shape& area = elementFor(mArea, *this);
-    ui::Loader& picture = elementFor(mPicture, *this);
+    ui::Loader& loader = elementFor(mImage, *this);
     area.setVisible(!sprite);
     area.top = color;
-    picture.setUrl(sprite ? sprite->url : "");
-    picture.alpha = color.a;
+    loader.setUrl(sprite ? sprite->url : "");
+    loader.alpha = color.a;
 }
 
 void Text::lateUpdate() {
-    ui::Text& shown = elementFor(mText, *this);
-    shown.color = color;
-    if (shown.size != size) {
-        shown.size = size;
-        shown.updateLayout();
+    ui::Text& label = elementFor(mText, *this);
+    label.color = color;
+    if (label.size != size) {
+        label.size = size;
+        label.updateLayout();
     }
-    shown.setText(text);
+    label.setText(text);
 }
 
 void Toggle::setOn(bool on) {
@@ -139,8 +140,8 @@ void Slider::setValue(float value) {
     onValueChanged.Invoke(value);
 }
 void Slider::OnPointerDown(PointerEvent* event) {
-    const ui::Group& place = RectTransform::of(object()).element();
-    setValue(place.toLocal(event->position * (1 / ui::Root::get().unit())).x / std::max(place.width(), 1.0f));
+    const ui::Group& area = RectTransform::of(object()).element();
+    setValue(area.toLocal(event->position * (1 / ui::Root::get().unit())).x / std::max(area.width(), 1.0f));
 }
 }  // namespace canvas
 
@@ -156,20 +157,20 @@ static void setSprite(canvas::Image& image, const std::string& path) {
     const size_t slash = std::min(path.find('/'), path.size());
     const auto atlas = SpriteAtlas::request(path.substr(0, slash));
     image.sprite = atlas ? atlas->GetSprite(path.substr(std::min(slash + 1, path.size()))) : nullptr;
-    if (!image.sprite && !path.empty()) ui::Root::get().reportMissing("there is no picture \"" + path + "\"");
+    if (!image.sprite && !path.empty()) ui::Root::get().reportMissing("there is no image \"" + path + "\"");
 }
 
 [[maybe_unused]] static const bool isAsset = [] {
     registerAssetLoader("atlas", [](const std::string& bytes, const std::string& name) -> std::shared_ptr<Asset> {
-        const auto made = std::make_shared<SpriteAtlas>();
-        const Value all = parseJson(bytes, name);
-        for (const auto& [sprite, url] : mapOf(all)) {
-            const auto one = std::make_shared<canvas::Sprite>();
-            one->name = sprite;
-            one->url = textOf(url);
-            made->sprites[sprite] = one;
+        const auto atlas = std::make_shared<SpriteAtlas>();
+        const Value urls = parseJson(bytes, name);
+        for (const auto& [spriteName, url] : mapOf(urls)) {
+            const auto sprite = std::make_shared<canvas::Sprite>();
+            sprite->name = spriteName;
+            sprite->url = textOf(url);
+            atlas->sprites[spriteName] = sprite;
         }
-        return made;
+        return atlas;
     });
     return true;
 }();

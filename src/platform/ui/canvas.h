@@ -8,17 +8,17 @@
 #include "platform/ui/ui.h"
 #include "platform/scene/object.h"
 
-// Flat scene objects, for screens that templates describe. Each is shown by an element of the interface, which follows
-// it every frame and brings the player's touches back.
+// 2D scene objects, for screens that are built from templates. Each object with a `RectTransform` owns a UI element,
+// which copies the object's position and size every frame and passes touches back to the object's components.
 
-/// What a finger does on a flat scene object.
+/// A touch on a 2D scene object.
 struct PointerEvent : Object {
-    Vec2 position;  ///< pixels, from the top left
+    Vec2 position;  ///< pixels, from the screen's top left
     int pointerId = 0;
 };
 
-/// For components that answer touches. All of an object's components hear of a touch; it goes on to the parents only
-/// where none of them is such a one. The end of a touch reaches the object on which it began, wherever it is.
+/// Interface of components that react to touches. A touch calls all handlers of the touched object, or of the nearest
+/// parent that has any. Its moves and its end go to the object on which it began.
 class PointerHandler {
    public:
     virtual ~PointerHandler() = default;
@@ -30,14 +30,14 @@ class PointerHandler {
     virtual void OnEndDrag(PointerEvent*) {}
 };
 
-/// Functions that are called one after the other.
+/// A list of callbacks, called in the order in which they were added.
 template <class... A>
 class Signal : public Object {
    public:
     void AddListener(std::function<void(A...)> listener) { mListeners.push_back(std::move(listener)); }
     void RemoveAllListeners() { mListeners.clear(); }
     void Invoke(A... arguments) {
-        const auto listeners = mListeners;  // they may add others
+        const auto listeners = mListeners;  // a copy, because a listener may add or remove listeners
         for (const auto& listener : listeners) listener(arguments...);
     }
 
@@ -45,15 +45,15 @@ class Signal : public Object {
     std::vector<std::function<void(A...)>> mListeners;
 };
 
-/// Gives a scene object a size on the screen. Its transform's position leads from the parent's middle to its own, y up.
-/// Later siblings lie above earlier ones.
+/// Gives a scene object a rectangle on the screen. The transform's local position is the offset between the centres of
+/// parent and object, with y up. Later siblings are drawn above earlier ones.
 class RectTransform : public Component {
    public:
-    Vec2 sizeDelta{100, 100};
+    Vec2 sizeDelta{100, 100};  ///< width and height in UI units
     Vec2 anchoredPosition() const { return {transform().localPosition().x, transform().localPosition().y}; }
-    void setAnchoredPosition(Vec2 place) { transform().setLocalPosition({place.x, place.y, 0}); }
+    void setAnchoredPosition(Vec2 position) { transform().setLocalPosition({position.x, position.y, 0}); }
     ui::Group& element();
-    /// The one of an object, made where it is missing.
+    /// Returns the object's RectTransform, and adds one if it has none.
     static RectTransform& of(SceneObject& object);
 
     void onAwake() override { syncElement(); }
@@ -63,35 +63,35 @@ class RectTransform : public Component {
 
    private:
     void syncElement();
-    void restoreOrder(ui::Group& holder);
+    void restoreOrder(ui::Group& parentElement);
     void forwardTouch(ui::Event& event);
-    void callHandlers(void (PointerHandler::*what)(PointerEvent*), const ui::Event& event);
+    void callHandlers(void (PointerHandler::*handler)(PointerEvent*), const ui::Event& event);
     Ref<ui::Group> mElement;
-    int mSibling = 0;  // its place among its parent's children when that was last looked at
+    int mSibling = 0;  // sibling index at the last update; a change restores the drawing order
     bool mDragged = false;
 };
 
 namespace canvas {
-/// A picture of an atlas.
+/// A named image of a `SpriteAtlas`.
 struct Sprite : Object {
     std::string name, url;
 };
 
-/// What flat objects stand in; every one of them may.
+/// Marks the root of a 2D screen in templates. Has no function of its own.
 class Canvas : public Component {};
 
-/// Is seen, and so takes the touches on its place.
+/// Base of visible components. They catch touches on their rectangle.
 class Graphic : public Component {};
 
 class Image : public Graphic {
    public:
     Color color;
-    std::shared_ptr<Sprite> sprite;  ///< none: a plain area
+    std::shared_ptr<Sprite> sprite;  ///< null: a rectangle filled with `color`
     void lateUpdate() override;
 
    private:
     Ref<ui::Shape> mArea;
-    Ref<ui::Loader> mPicture;
+    Ref<ui::Loader> mImage;
 };
 
 class Text : public Graphic {
@@ -122,7 +122,7 @@ class Toggle : public Component, public PointerHandler {
     bool mOn = false;
 };
 
-/// A value from 0 to 1 that follows the finger from left to right.
+/// A horizontal slider: the value follows the finger from 0 at the left to 1 at the right edge.
 class Slider : public Component, public PointerHandler {
    public:
     Signal<float> onValueChanged;
@@ -136,12 +136,12 @@ class Slider : public Component, public PointerHandler {
 };
 }  // namespace canvas
 
-/// Pictures by name: {"name": address}.
+/// Images by name. The file is a JSON map from names to URLs: {"name": url}.
 class SpriteAtlas : public Asset {
    public:
     std::shared_ptr<canvas::Sprite> GetSprite(const std::string& spriteName) const;
     OrderedMap<std::string, std::shared_ptr<canvas::Sprite>> sprites;
 
-    /// A template names a sprite as "atlas/name"; whoever has the atlases defines this. Null without such a one.
+    /// Returns an atlas by its name, or null. Templates name a sprite as "atlas/name". Implemented in `src/ui`.
     static std::shared_ptr<SpriteAtlas> request(const std::string& atlas);
 };

@@ -9,8 +9,8 @@
 namespace ui {
 
 int Controller::indexOf(const std::string& page) const {
-    const auto found = std::ranges::find(mDesign.pages, page, &PageDefinition::name);
-    return found == mDesign.pages.end() ? -1 : static_cast<int>(found - mDesign.pages.begin());
+    const auto found = std::ranges::find(mDefinition.pages, page, &PageDefinition::name);
+    return found == mDefinition.pages.end() ? -1 : static_cast<int>(found - mDefinition.pages.begin());
 }
 
 void Controller::select(int page) {
@@ -18,9 +18,9 @@ void Controller::select(int page) {
     if (page < 0 || page >= pageCount())
         throw RangeError(fmt::format("controller {} has no page {}, only 0 to {}", name(), page, pageCount() - 1));
     const Undo undo = std::exchange(mUndo, {});
-    for (auto act = undo.rbegin(); act != undo.rend(); ++act) (*act)();
+    for (auto restore = undo.rbegin(); restore != undo.rend(); ++restore) (*restore)();
     mSelected = page;
-    fill(mOwner, mDesign.pages[static_cast<size_t>(page)].changes, &mUndo);
+    fill(mOwner, mDefinition.pages[static_cast<size_t>(page)].changes, &mUndo);
     dispatch("onChanged");
 }
 
@@ -30,25 +30,26 @@ void Controller::selectPage(const std::string& page) {
     select(index);
 }
 
-// ------------------------------------------------------------------ what groups do with them
+// ------------------------------------------------------------------ controllers and transitions of a group
 
-Controller* Group::controller(std::string_view wanted) const {
-    const auto found = std::ranges::find(mControllers, wanted, [](const auto& c) { return std::string_view(c->name()); });
+Controller* Group::controller(std::string_view controllerName) const {
+    const auto found =
+        std::ranges::find(mControllers, controllerName, [](const auto& c) { return std::string_view(c->name()); });
     return found == mControllers.end() ? nullptr : found->get();
 }
 
-void Group::addDefinition(std::shared_ptr<const ComponentDesign> design) {
-    mDefinitions.push_back(std::move(design));
+void Group::addDefinition(std::shared_ptr<const ComponentDefinition> definition) {
+    mDefinitions.push_back(std::move(definition));
     for (const ControllerDefinition& controller : mDefinitions.back()->controllers) {
         mControllers.push_back(std::make_unique<Controller>(*this, controller));
         mControllers.back()->select(0);
     }
 }
 
-void Group::play(const std::string& motion, std::function<void()> done) {
+void Group::play(const std::string& transition, std::function<void()> done) {
     std::vector<TransitionStep> steps;
-    for (const auto& design : mDefinitions)
-        if (const auto found = design->transitions.find(motion); found != design->transitions.end()) steps = found->second;
+    for (const auto& definition : mDefinitions)
+        if (const auto found = definition->transitions.find(transition); found != definition->transitions.end()) steps = found->second;
     if (steps.empty()) {
         if (done) done();
         return;
@@ -57,9 +58,9 @@ void Group::play(const std::string& motion, std::function<void()> done) {
     for (const TransitionStep& step : steps) {
         Element* target = step.target.empty() ? this : child(step.target);
         if (!target) throw FormatError("there is no child \"" + step.target + "\" to move");
-        Tweens& motions = Root::get().tweens();
-        const float base = step.field->isRelative ? motions.targetValue(*target, *step.field) : 0;
-        motions.start(*target, *step.field, base + step.from, base + step.to, step.seconds, step.delay,
+        Tweens& tweens = Root::get().tweens();
+        const float base = step.field->isRelative ? tweens.targetValue(*target, *step.field) : 0;
+        tweens.start(*target, *step.field, base + step.from, base + step.to, step.seconds, step.delay,
                       &step == &*last ? std::move(done) : nullptr);
     }
 }

@@ -7,32 +7,34 @@
 
 struct Class;
 
-// Components as their packages describe them, checked and ready to be made.
+// What packages define: parsed and checked descriptions, from which `Package::build` creates elements.
 namespace ui {
 
+/// One element with its children.
 struct ElementDefinition {
     std::string name;
-    std::string path;           ///< for log lines
-    const Class* type = nullptr; ///< null for a component of a package, which `address` names
-    std::string address;
+    std::string path;           ///< file and names of the parents, for error messages
+    const Class* type = nullptr; ///< null for a component of a package, which `url` names
+    std::string url;
     float x = 0, y = 0;
     std::optional<float> width, height;
-    std::string relations;
-    Value fields;
+    std::string relations;  ///< see `Element::setRelations`
+    Value fields;           ///< see `fill`
     std::vector<ElementDefinition> children;
 };
 
 struct PageDefinition {
     std::string name;
-    Value changes;
+    Value changes;  ///< see `fill`
 };
 struct ControllerDefinition {
     std::string name;
     std::vector<PageDefinition> pages;
 };
 
-struct ComponentDesign {
-    std::string key;  ///< names its texts: "common.Dialog"
+/// A reusable component, named by "ui://package/Component".
+struct ComponentDefinition {
+    std::string key;  ///< prefix of its texts in translation files: "common.Dialog"
     Vec2 size;
     ElementDefinition root;
     std::vector<ControllerDefinition> controllers;

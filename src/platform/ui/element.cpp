@@ -17,7 +17,7 @@
 namespace ui {
 namespace {
 constexpr float Degree = std::numbers::pi_v<float> / 180;
-constexpr float DragDistance = 10;  ///< a finger that moves less still clicks
+constexpr float DragDistance = 10;  ///< UI units; a touch that moves less remains a click
 
 enum Edge : uint8_t { Left = 1, Right = 2, Center = 4, Top = 8, Bottom = 16, Middle = 32, Safe = 64 };
 constexpr std::pair<std::string_view, uint8_t> edgeNames[] = {
@@ -36,7 +36,8 @@ Rect overlap(Rect a, Rect b) {
             std::max(0.0f, std::min(a.y + a.height, b.y + b.height) - top)};
 }
 
-/// How far an edge at `start` with this length moves and grows when its parent grows by `more`.
+/// Moves or resizes an element along one axis after its parent grew
+/// by `more`. `near`, `far` and `middle` are its relations.
 void resizeEdge(float& start, float& length, float more, bool near, bool far, bool middle) {
     if (near && far)
         length += more;
@@ -60,7 +61,7 @@ Quad PaintContext::quad(Rect part) const {
     return quad;
 }
 
-// ------------------------------------------------------------------ one element
+// ------------------------------------------------------------------ Element
 
 void Element::setPlace(float x, float y) {
     mRect.x = x;
@@ -82,12 +83,12 @@ void Element::setVisible(bool visible) {
     if (mParent) mParent->arrange();
 }
 
-void Element::setRelations(const std::string& words) {
+void Element::setRelations(const std::string& edges) {
     mEdges = 0;
-    for (std::string_view rest = words; !rest.empty();) {
+    for (std::string_view rest = edges; !rest.empty();) {
         const size_t end = std::min(rest.find(' '), rest.size());
         const auto known = std::ranges::find(edgeNames, rest.substr(0, end), &std::pair<std::string_view, uint8_t>::first);
-        if (known == std::end(edgeNames)) throw FormatError("there is no relation to \"" + words + "\"");
+        if (known == std::end(edgeNames)) throw FormatError("unknown relation in \"" + edges + "\"");
         mEdges |= known->second;
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
@@ -126,7 +127,7 @@ void Element::setHidesEmpty(bool hides) {
     contentChanged();
 }
 void Element::contentChanged() {
-    for (Element* at = this; at; at = at->mParent) {  // a group may show what its child says
+    for (Element* at = this; at; at = at->mParent) {  // a group may be empty because of its child
         const bool hidden = at->mHidesEmpty && at->isEmpty();
         if (hidden == at->mHidden) continue;
         at->mHidden = hidden;
@@ -166,7 +167,7 @@ SceneObject& Element::sceneObject() {
     return *mObject;
 }
 void Element::removeFilter(const Filter& filter) {
-    std::erase_if(mFilters, [&](const auto& known) { return known.get() == &filter; });
+    std::erase_if(mFilters, [&](const auto& each) { return each.get() == &filter; });
 }
 
 void Element::removeFromParent() {
@@ -208,24 +209,24 @@ void Element::handleEvent(Event& event) {
     if (event.type == "onTouchBegin") return event.captureTouch();
     const Touch* touch = Root::get().touch(event.touchId);
     const bool dragged = touch && touch->claimedBy.get() == this;
-    const auto say = [&](const char* type) {
-        Event told = event;
-        told.type = type;
-        dispatch(told);
+    const auto raise = [&](const char* type) {
+        Event dragEvent = event;
+        dragEvent.type = type;
+        dispatch(dragEvent);
     };
     if (event.type == "onTouchMove") {
         if (!dragged && std::hypot(event.totalDelta.x, event.totalDelta.y) < DragDistance) return;
         if (!event.claimTouch()) return;
-        const Vec2 way = dragged ? event.delta : event.totalDelta;
-        setPlace(x() + way.x, y() + way.y);
-        if (!dragged) say("onDragStart");
-        say("onDragMove");
+        const Vec2 offset = dragged ? event.delta : event.totalDelta;
+        setPlace(x() + offset.x, y() + offset.y);
+        if (!dragged) raise("onDragStart");
+        raise("onDragMove");
     } else if (event.type == "onTouchEnd" && dragged) {
-        say("onDragEnd");
+        raise("onDragEnd");
     }
 }
 
-// ------------------------------------------------------------------ groups
+// ------------------------------------------------------------------ Group
 
 Group::Group() = default;
 Group::~Group() = default;
@@ -256,16 +257,17 @@ int Group::indexOf(const Element* child) const {
 }
 
 void Group::addAt(Element* child, int index) {
-    if (!child || child->mDisposed) throw InvalidOperation("there is nothing to add");
-    const auto refuseLoop = [&] {
+    if (!child || child->mDisposed) throw InvalidOperation("there is no element to add");
+    const auto rejectCycle = [&] {
         for (const Element* above = this; above; above = above->mParent)
-            if (above == child) throw InvalidOperation("an element cannot stand in itself");
+            if (above == child) throw InvalidOperation("an element cannot contain itself");
     };
-    refuseLoop();
+    rejectCycle();
     child->removeFromParent();
-    refuseLoop();  // lists call scripts when they lose a child
+    rejectCycle();  // again, because a list that loses a child calls scripts, which may change the tree
     auto owned = Root::get().takeDetached(child);
-    if (!owned) throw InvalidOperation("this element stands in nothing else");  // the screen, or one that has just ended
+    // The root, or an element that a script has disposed in the meantime.
+    if (!owned) throw InvalidOperation("this element cannot be moved into another one");
     child->mParent = this;
     mChildren.insert(mChildren.begin() + std::clamp(index, 0, childCount()), std::move(owned));
     arrange();
@@ -295,22 +297,22 @@ void Group::removeAll() {
 
 static float lengthOf(const Element& element, bool row) { return row ? element.width() : element.height(); }
 
-/// Gives what is left to those that stretch; where too little is left, texts get smaller letters.
-void Group::distributeSpace(bool row, float room, const std::vector<Element*>& children) {
-    float needed = gap * static_cast<float>(children.size() - 1), letters = 0;
+/// Gives the remaining space to the children that stretch. If a row is too narrow, its growing texts shrink to fit.
+void Group::distributeSpace(bool row, float length, const std::vector<Element*>& children) {
+    float needed = gap * static_cast<float>(children.size() - 1), textWidth = 0;
     for (Element* child : children) {
         if (auto* text = dynamic_cast<Text*>(child); row && text && text->growsWidth) {
             text->setMaxWidth(0);
-            letters += text->width();
+            textWidth += text->width();
         }
         needed += child->stretches ? 0 : lengthOf(*child, row);
     }
-    const float spare = room - needed;
+    const float spare = length - needed;
     for (Element* child : children) {
         if (child->stretches)
             child->setSize(row ? std::max(spare, 0.0f) : child->width(), row ? child->height() : std::max(spare, 0.0f));
-        else if (auto* text = dynamic_cast<Text*>(child); spare < 0 && letters > 0 && text && text->growsWidth)
-            text->setMaxWidth(std::max(text->width() * (1 + spare / letters), 1.0f));
+        else if (auto* text = dynamic_cast<Text*>(child); spare < 0 && textWidth > 0 && text && text->growsWidth)
+            text->setMaxWidth(std::max(text->width() * (1 + spare / textWidth), 1.0f));
     }
 }
 
@@ -328,7 +330,7 @@ void Group::arrange() {
     float needed = 2 * padding - gap;
     for (const Element* child : children) needed += lengthOf(*child, row) + gap;
     const float spare = (lengthOf(*this, row) - needed) * static_cast<float>(align) / 2;
-    if (fits) {  // grows to the side that `align` leaves free
+    if (fits) {  // the end given by `align` stays in place
         setPlace(row ? x() + spare : x(), row ? y() : y() + spare);
         setSize(row ? needed : width(), row ? height() : needed);
     }
@@ -340,15 +342,15 @@ void Group::arrange() {
     mIsLayingOut = false;
 }
 
-void Group::arrangeAfter(const std::function<void()>& act) {
-    struct Hold {
-        bool& arranging;
-        const bool before = std::exchange(arranging, true);
-        ~Hold() { arranging = before; }
+void Group::arrangeAfter(const std::function<void()>& changes) {
+    struct LayoutLock {
+        bool& isLayingOut;
+        const bool before = std::exchange(isLayingOut, true);
+        ~LayoutLock() { isLayingOut = before; }
     };
     {
-        const Hold hold{mIsLayingOut};
-        act();
+        const LayoutLock lock{mIsLayingOut};
+        changes();
     }
     arrange();
 }
@@ -366,9 +368,10 @@ void Group::setText(const std::string& text) {
 }
 
 void Group::sizeChanged(Vec2 before) {
-    const bool arranged = std::exchange(mIsLayingOut, true);  // once for all children
-    for (int i = 0; i < childCount(); ++i) childAt(i)->parentResized(before, {width(), height()});  // lists call scripts, which add
-    mIsLayingOut = arranged;
+    const bool wasLayingOut = std::exchange(mIsLayingOut, true);  // arranges once, after all children were resized
+    // By index, because lists call scripts, which may add children.
+    for (int i = 0; i < childCount(); ++i) childAt(i)->parentResized(before, {width(), height()});
+    mIsLayingOut = wasLayingOut;
     arrange();
 }
 
@@ -376,26 +379,26 @@ void Group::applyTranslation(std::string_view path, const std::string& text, con
     if (path.empty()) return Element::applyTranslation(path, text, before);
     const size_t dot = std::min(path.find('.'), path.size());
     const std::string_view first = path.substr(0, dot);
-    const int number = childIndex(first);
-    Element* next = number >= 0 ? childAt(number) : child(first);
+    const int index = childIndex(first);
+    Element* next = index >= 0 ? childAt(index) : child(first);
     if (next) next->applyTranslation(path.substr(std::min(dot + 1, path.size())), text, before);
 }
 
-void Group::paint(PaintList& list, const PaintContext& place) const {
-    PaintContext inner = place;
+void Group::paint(PaintList& list, const PaintContext& context) const {
+    PaintContext inner = context;
     if (clips)
-        inner.clip = overlap(place.clip, place.quad({-bleed, -bleed, width() + 2 * bleed, height() + 2 * bleed}).rect);
+        inner.clip = overlap(context.clip, context.quad({-bleed, -bleed, width() + 2 * bleed, height() + 2 * bleed}).rect);
     for (const auto& child : mChildren) {
         if (!child->isShown() || child->alpha <= 0) continue;
-        PaintContext at = inner;
-        at.origin = place.toPixels(child->toParent({}) + mContentOffset);
-        at.scale = {place.scale.x * child->scale.x, place.scale.y * child->scale.y};
-        at.angle = place.angle + child->angle * Degree;
-        at.alpha = place.alpha * child->alpha;
-        at.grey = place.grey || child->grey;
+        PaintContext childContext = inner;
+        childContext.origin = context.toPixels(child->toParent({}) + mContentOffset);
+        childContext.scale = {context.scale.x * child->scale.x, context.scale.y * child->scale.y};
+        childContext.angle = context.angle + child->angle * Degree;
+        childContext.alpha = context.alpha * child->alpha;
+        childContext.grey = context.grey || child->grey;
         const size_t first = list.size();
-        child->paint(list, at);
-        for (const auto& filter : child->mFilters) filter->paint(list, first, at.quad(child->bounds()));
+        child->paint(list, childContext);
+        for (const auto& filter : child->mFilters) filter->paint(list, first, childContext.quad(child->bounds()));
     }
 }
 
@@ -405,8 +408,8 @@ Element* Group::hitTest(Vec2 local) {
         if (!(*child)->isShown() || !(*child)->touchable) continue;
         if (Element* found = (*child)->hitTest((*child)->fromParent(local - mContentOffset))) return found;
     }
-    const Rect reached{-reach.x, -reach.y, width() + 2 * reach.x, height() + 2 * reach.y};
-    return opaque && reached.contains(local) ? this : nullptr;
+    const Rect touchArea{-reach.x, -reach.y, width() + 2 * reach.x, height() + 2 * reach.y};
+    return opaque && touchArea.contains(local) ? this : nullptr;
 }
 }  // namespace ui
 
@@ -483,7 +486,7 @@ static ClassBinding<Group, Element> group("UI.Component", {
     {"AddChildAt", &Group::addAt},
     {"RemoveChild", &Group::remove},
     {"RemoveChildren", &Group::removeAll},
-    {"Play", method([](Group& g, const std::string& motion) { g.play(motion); })},
-    {"Play", method([](Group& g, const std::string& motion, std::function<void()> done) { g.play(motion, done); })},
+    {"Play", method([](Group& g, const std::string& transition) { g.play(transition); })},
+    {"Play", method([](Group& g, const std::string& transition, std::function<void()> done) { g.play(transition, done); })},
     {"Fill", method([](Group& g, const Value& values) { fill(g, values); })},
 });

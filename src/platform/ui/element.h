@@ -11,47 +11,50 @@
 namespace ui {
 class Controller;
 class Group;
-struct ComponentDesign;
+struct ComponentDefinition;
 
-/// Where lines, cells or children stand within the room they have.
+/// Alignment of lines or children within the available space.
 enum class Align { Start, Middle, End };
 
-/// Where an element is drawn on the screen.
+/// Position, scale and opacity with which an element is drawn, combined from the element and all its parents.
 struct PaintContext {
-    Vec2 origin;        ///< of the element's own space, in pixels
-    Vec2 scale{1, 1};   ///< pixels for each unit
+    Vec2 origin;        ///< the element's top left corner, in pixels
+    Vec2 scale{1, 1};   ///< pixels per UI unit
     float angle = 0;    ///< radians, clockwise
-    Rect clip;
+    Rect clip;          ///< in pixels; nothing is drawn outside
     float alpha = 1;
     bool grey = false;
 
     Vec2 toPixels(Vec2 local) const;
-    /// A quad over a part of the element that only lacks what makes it special. Letters and corners keep their shape:
-    /// they follow the smaller scale.
+    /// Returns a quad that covers `part` of the element, with clip,
+    /// angle and grey set. The caller adds kind and colours.
     Quad quad(Rect part) const;
+    /// Scale for text sizes, radii and borders: the smaller axis, so that they are not distorted.
     float pixelsPerUnit() const { return std::min(scale.x, scale.y); }
     Color withOpacity(Color color) const { return {color.r, color.g, color.b, color.a * alpha}; }
 };
 
-/// Changes what is drawn of an element: its quads begin at `first` and end with the list.
+/// A visual effect on an element. `paint` can change the element's quads, which are those in `list` from `first` on;
+/// `area` covers the element.
 class Filter : public Object {
    public:
     virtual void paint(PaintList& list, size_t first, const Quad& area) const = 0;
 };
 
-/// One thing on the screen. Its place is relative to its parent, in units of which the screen has at least 1280x720.
+/// Base class of everything in the UI tree. Positions are relative to the parent, from its top left corner, in UI
+/// units: the screen is at least 1280 units wide and 720 high. See ui.h for ownership.
 class Element : public Dispatcher {
    public:
     ~Element() override;
     std::string name;
-    Value data;  ///< whatever a script keeps here
+    Value data;  ///< for scripts; the program does not use it
     bool touchable = true, grey = false;
-    bool stretches = false;  ///< in a row or column: gets the room that the others leave
-    bool draggable = false;  ///< follows the finger, and says so by onDragStart, onDragMove and onDragEnd
-    float alpha = 1;
+    bool stretches = false;  ///< in a row or column: takes the remaining space
+    bool draggable = false;  ///< follows the finger, and raises onDragStart, onDragMove and onDragEnd
+    float alpha = 1;         ///< opacity, 0 to 1
     float angle = 0;         ///< degrees, clockwise
     Vec2 scale{1, 1};
-    Vec2 pivot;              ///< scaled and turned about this point, in parts of its size
+    Vec2 pivot;              ///< centre of scaling and rotation: 0,0 is the top left corner, 1,1 the bottom right one
 
     float x() const { return mRect.x; }
     float y() const { return mRect.y; }
@@ -67,110 +70,115 @@ class Element : public Dispatcher {
     void setVisible(bool visible);
     bool isShown() const { return mVisible && !mHidden; }
 
-    /// What it keeps its distance to when its parent's size changes: "right bottom"; "left right" grows with the
-    /// parent; "center" and "middle" are the parent's middle; "safe" fills the parent but for a phone's notch.
-    void setRelations(const std::string& words);
-    bool fills(bool horizontally) const;  ///< grows with its parent in this direction
-    /// Covers the whole screen, also after the screen changed.
+    /// Sets which edges of the parent the element keeps its distance to when the parent's
+    /// size changes. `edges` are separated by spaces: "right bottom". "left right" or "top
+    /// bottom" resize the element with the parent; "center" and "middle" are the parent's
+    /// horizontal and vertical centre; "safe" fills the parent except for a phone's notch.
+    void setRelations(const std::string& edges);
+    bool fills(bool horizontally) const;  ///< true if the element resizes with its parent along this axis
+    /// Covers the whole screen, also when the screen's size changes.
     void makeFullScreen();
 
-    /// What it says, where it says something.
+    /// The displayed text; elements without one return an empty string and ignore `setText`.
     virtual std::string text() const { return {}; }
     virtual void setText(const std::string&) {}
-    virtual void setUrl(const std::string&) {}  ///< of the picture, where it shows one
+    virtual void setUrl(const std::string&) {}  ///< URL of the displayed image; ignored by elements without one
     virtual bool isEmpty() const { return text().empty(); }
-    /// Seen only while it has something to show.
+    /// Hides the element while `isEmpty()` is true.
     bool hidesEmpty() const { return mHidesEmpty; }
     void setHidesEmpty(bool hides);
-    /// Text and picture by the ids of the game's tables; -1 is none. A text follows the player's language.
+    /// Text and icon by their ids in the game's tables; -1 for none. The text changes with the player's language.
     int32_t textId() const { return mTextId; }
     void setTextId(int32_t id);
     int32_t urlId() const { return mUrlId; }
     void setUrlId(int32_t id);
-    /// The player reads another language.
+    /// Reads the text of `textId` again, after the language changed.
     void refreshText();
-    /// Sets the text at a path of children, as long as it still shows `before`.
+    /// Sets the text of the child at `path` if that text still equals `before`, or if `before` is empty.
     virtual void applyTranslation(std::string_view path, const std::string& text, const std::string& before);
 
-    /// A scene object of its own, for components that belong to it. It ends with the element.
+    /// Returns a scene object for components of this element, and
+    /// creates it at the first call. It is destroyed with the element.
     SceneObject& sceneObject();
-    /// Works on the picture after the element was painted.
     void addFilter(std::shared_ptr<Filter> filter) { mFilters.push_back(std::move(filter)); }
     void removeFilter(const Filter& filter);
 
     Group* parent() const { return mParent; }
     bool isOnScreen() const;
     void removeFromParent();
-    /// Ends it with all below, memory included at the end of the frame.
+    /// Removes the element with its children from the tree. The memory is freed at the end of the frame.
     void dispose();
     bool disposed() const { return mDisposed; }
 
+    // Conversions between the element's own space, its parent's and the screen's, all in UI units.
     Vec2 toParent(Vec2 local) const;
     Vec2 fromParent(Vec2 point) const;
     Vec2 toRoot(Vec2 local) const;
     Vec2 toLocal(Vec2 root) const;
-    Rect bounds() const { return {0, 0, mRect.width, mRect.height}; }  ///< in its own space
+    Rect bounds() const { return {0, 0, mRect.width, mRect.height}; }  ///< in the element's own space
 
     virtual void paint(PaintList&, const PaintContext&) const {}
-    /// The topmost thing at a point of its own space, null for none.
+    /// Returns the topmost touchable element at a point in this element's space, or null.
     virtual Element* hitTest(Vec2 local);
-    /// What the element itself does with an event, before its handlers hear of it.
+    /// Built-in reaction to an event. Runs before the element's handlers.
     virtual void handleEvent(Event& event);
     virtual bool ignoresClicks() const { return false; }
-    /// Runs every frame after `Root::keepTicking` until it gives false.
+    /// Called every frame with the seconds since the last one, from `Root::keepTicking` on until it returns false.
     virtual bool tick(float) { return false; }
 
    protected:
     friend class Group;
     virtual void sizeChanged(Vec2 /*before*/) {}
 
-    void contentChanged();
+    void contentChanged();  ///< call after `isEmpty()` may have changed
 
     Rect mRect;
     Group* mParent = nullptr;
-    bool mVisible = true, mHidden = false, mDisposed = false;  // hidden: because it is empty
+    bool mVisible = true, mHidden = false, mDisposed = false;  // mHidden: by `hidesEmpty`
 
    private:
     void parentResized(Vec2 before, Vec2 now);
     Ref<SceneObject> mObject;
     std::vector<std::shared_ptr<Filter>> mFilters;
     int32_t mTextId = -1, mUrlId = -1;
-    uint8_t mEdges = 0;
+    uint8_t mEdges = 0;  // the relations, as flags
     bool mHidesEmpty = false;
 };
 
-/// How a group places its children. Those that grow with it in that direction lie behind and are left out.
+/// How a group arranges its children. Children that resize with the group along that axis are backgrounds: they are
+/// skipped. `Grid` and `Shared` are for lists.
 enum class Layout { None, Row, Column, Grid, Shared };
 
-/// Holds others; later ones lie above. A component of a package is a group with controllers and motions.
+/// An element with children; later ones are drawn above earlier ones. A component of a package is a group with
+/// controllers and transitions.
 class Group : public Element {
    public:
     Group();
     ~Group() override;
-    bool clips = false;   ///< what reaches over its edges is cut
-    float bleed = 0;      ///< so far outside of them
-    bool opaque = false;  ///< takes touches where no child does
-    Vec2 reach;           ///< so far outside of its edges: fingers need more room than eyes
+    bool clips = false;   ///< cuts off children at the group's edges
+    float bleed = 0;      ///< extends the clip area beyond the edges
+    bool opaque = false;  ///< catches touches that hit no child
+    Vec2 reach;           ///< extends the touch area of an opaque group beyond its edges, for small buttons
 
-    // A row puts its children side by side and centres them between top and bottom, a column one below the other. Texts
-    // that need more than there is get smaller letters. Where `fits` is set the group is as long as its children, and
-    // `align` says which end stays in place.
+    // A row places the children side by side, vertically centred; a column places them
+    // one below the other. Texts shrink when a row is too narrow. With `fits` the group
+    // gets the length of its children, and `align` is the end that stays in place.
     Layout layout = Layout::None;
     Align align = Align::Start;
     float gap = 0, padding = 0;
     bool fits = false;
     virtual void arrange();
-    /// Runs `act` and places the children once after it, so that the order of what it sets does not matter.
-    void arrangeAfter(const std::function<void()>& act);
+    /// Runs `changes` and arranges the children once at the end instead of after each change.
+    void arrangeAfter(const std::function<void()>& changes);
 
-    /// What its child "label" says.
+    /// The text of the child "label".
     std::string text() const override { return childText("label"); }
     void setText(const std::string& text) override;
 
     int childCount() const { return static_cast<int>(mChildren.size()); }
     Element* childAt(int index) const;
-    /// The child of this name, here or in a group within this component, or further down by a path with dots; null
-    /// without one.
+    /// Returns the child with this name, or null. Searches the group and plain groups inside, but no other component; a
+    /// path with dots leads into those: "header.title".
     Element* child(std::string_view path) const;
     void add(Element* child) { addAt(child, childCount()); }
     void addAt(Element* child, int index);
@@ -180,12 +188,12 @@ class Group : public Element {
     int indexOf(const Element* child) const;
 
     Controller* controller(std::string_view name) const;
-    /// Runs one of the component's motions; one it does not have is over at once.
-    void play(const std::string& motion, std::function<void()> done = {});
-    /// What it was made from, the component it builds upon first; none for groups that only order others.
-    const std::vector<std::shared_ptr<const ComponentDesign>>& definitions() const { return mDefinitions; }
-    void addDefinition(std::shared_ptr<const ComponentDesign> design);
-    /// Where the children's space begins: a scrolled group moves them.
+    /// Plays a transition of the component, then calls `done`; at once if there is no such transition.
+    void play(const std::string& transition, std::function<void()> done = {});
+    /// The components from which the group was built, base component first; empty for plain groups.
+    const std::vector<std::shared_ptr<const ComponentDefinition>>& definitions() const { return mDefinitions; }
+    void addDefinition(std::shared_ptr<const ComponentDefinition> definition);
+    /// Offset of all children, set by scrolling.
     Vec2 contentOffset() const { return mContentOffset; }
 
     void paint(PaintList&, const PaintContext&) const override;
@@ -201,8 +209,8 @@ class Group : public Element {
     bool mIsLayingOut = false;
 
    private:
-    void distributeSpace(bool row, float room, const std::vector<Element*>& children);
+    void distributeSpace(bool row, float length, const std::vector<Element*>& children);
     std::vector<std::unique_ptr<Controller>> mControllers;
-    std::vector<std::shared_ptr<const ComponentDesign>> mDefinitions;
+    std::vector<std::shared_ptr<const ComponentDefinition>> mDefinitions;
 };
 }  // namespace ui

@@ -27,40 +27,40 @@ bool Event::claimTouch() {
     return true;
 }
 
-void runScriptFor(const Ref<Object>& element, std::string_view where, const std::function<void()>& act) {
+void runScriptFor(const Ref<Object>& element, std::string_view where, const std::function<void()>& callback) {
     const Ref<Object> before = std::exchange(currentScriptElement, element);
-    tryRun(where, act);
+    tryRun(where, callback);
     currentScriptElement = before;
 }
 
-void Listener::add(const Object* owner, Handler handler) {
+void HandlerList::add(const Object* owner, Handler handler) {
     auto entry = std::make_shared<Entry>();
     entry->owner = const_cast<Object*>(owner);
     entry->owned = owner != nullptr;
     entry->handler = std::move(handler);
     mHandlers.push_back(std::move(entry));
 }
-void Listener::remove(const Object* owner) {
+void HandlerList::remove(const Object* owner) {
     std::erase_if(mHandlers, [&](const auto& entry) { return entry->owned && entry->owner.get() == owner; });
 }
-void Listener::Add(ScriptValue handler) {
+void HandlerList::Add(ScriptValue handler) {
     auto entry = std::make_shared<Entry>();
     entry->script = std::move(handler);
     mHandlers.push_back(std::move(entry));
 }
-void Listener::Remove(ScriptValue handler) {
+void HandlerList::Remove(ScriptValue handler) {
     std::erase_if(mHandlers, [&](const auto& entry) { return entry->script && entry->script == handler; });
 }
-void Listener::Clear() {
+void HandlerList::Clear() {
     std::erase_if(mHandlers, [](const auto& entry) { return bool(entry->script); });
 }
-void Listener::Set(ScriptValue handler) {
+void HandlerList::Set(ScriptValue handler) {
     Clear();
     if (handler) Add(std::move(handler));
 }
 
-void Listener::call(Event& event) {
-    const auto handlers = mHandlers;  // they may take each other off
+void HandlerList::call(Event& event) {
+    const auto handlers = mHandlers;  // a copy, because handlers may remove each other
     for (const auto& entry : handlers) {
         if (std::ranges::find(mHandlers, entry) == mHandlers.end()) continue;
         if (entry->script)
@@ -71,8 +71,8 @@ void Listener::call(Event& event) {
 }
 
 bool Dispatcher::hasHandlers(const std::string& type) const {
-    const auto found = mListeners.find(type);
-    return found != mListeners.end() && !found->second.empty();
+    const auto found = mHandlerLists.find(type);
+    return found != mHandlerLists.end() && !found->second.empty();
 }
 void Dispatcher::dispatch(const std::string& type, Value data) {
     if (!hasHandlers(type)) return;
@@ -84,8 +84,8 @@ void Dispatcher::dispatch(const std::string& type, Value data) {
 }
 void Dispatcher::dispatch(Event& event) {
     event.sender = this;
-    const auto found = mListeners.find(event.type);
-    if (found != mListeners.end()) found->second.call(event);
+    const auto found = mHandlerLists.find(event.type);
+    if (found != mHandlerLists.end()) found->second.call(event);
 }
 }  // namespace ui
 
@@ -102,11 +102,11 @@ static ClassBinding<Event> eventClass("UI.Event", {
     {"StopPropagation", &Event::stopPropagation},
     {"CaptureTouch", &Event::captureTouch},
 });
-static ClassBinding<Listener> listener("UI.Listener", {
-    {"Add", &Listener::Add},
-    {"Remove", &Listener::Remove},
-    {"Set", &Listener::Set},
-    {"Clear", &Listener::Clear},
+static ClassBinding<HandlerList> handlerList("UI.Listener", {
+    {"Add", &HandlerList::Add},
+    {"Remove", &HandlerList::Remove},
+    {"Set", &HandlerList::Set},
+    {"Clear", &HandlerList::Clear},
 });
 static ClassBinding<Dispatcher> dispatcher("UI.Dispatcher", {
     {"On", &Dispatcher::on},

@@ -9,58 +9,61 @@
 #include "platform/value.h"
 
 namespace ui {
-/// What a handler is told.
+/// An event of a UI element, as its handlers receive it.
 class Event : public Object {
    public:
     std::string type;
-    Ref<Object> sender;     ///< whose handler runs
-    Ref<Object> initiator;  ///< where it began
-    float x = 0, y = 0;     ///< of the touch, in the root's units
+    Ref<Object> sender;     ///< the object whose handlers are running
+    Ref<Object> initiator;  ///< the object where the event started, such as the topmost touched element
+    float x = 0, y = 0;     ///< the touch on the screen, in UI units
     int touchId = -1;
     Value data;
-    Vec2 delta, totalDelta;       ///< of the touch: since its last event, since it began
+    Vec2 delta, totalDelta;  ///< movement of the touch since its last event and since its begin
     bool isClick = true;    ///< the touch may still become a click
     bool stopped = false;
     void stopPropagation() { stopped = true; }
-    /// The sender also gets the touch's moves and its end outside of it.
+    /// Sends the touch's moves and its end to the sender, too, wherever they happen.
     void captureTouch();
-    /// For scrolling and dragging: the touch belongs to the sender from now on and is no click any more. False when
-    /// another one was faster.
+    /// Reserves the touch for scrolling or dragging by the sender; it no longer causes a click. Returns false if
+    /// another element has claimed it.
     bool claimTouch();
 };
 
-/// The handlers of one event of one thing, called in the order in which they were added.
-class Listener : public Object {
+/// The handlers of one event type of one object, called in the order in which they were added. The capitalised
+/// functions are those for scripts (`UI.Listener`).
+class HandlerList : public Object {
    public:
     using Handler = std::function<void(Event&)>;
-    /// A handler of an object: taken off by `remove`, and never called once the object is gone.
+    /// Adds a handler that `remove(owner)` removes, and that is not called
+    /// after the owner's destruction. A null owner adds it for good.
     void add(const Object* owner, Handler handler);
     void remove(const Object* owner);
     void Add(ScriptValue handler);
     void Remove(ScriptValue handler);
-    void Set(ScriptValue handler);  ///< the scripts' only one from now on
-    void Clear();                   ///< all of the scripts
+    void Set(ScriptValue handler);  ///< replaces all script handlers
+    void Clear();                   ///< removes all script handlers
     bool empty() const { return mHandlers.empty(); }
     void call(Event& event);
 
    private:
     struct Entry {
         Ref<Object> owner;
-        bool owned = false;
+        bool owned = false;  // distinguishes a destroyed owner from none
         ScriptValue script;
         Handler handler;
     };
     std::vector<std::shared_ptr<Entry>> mHandlers;
 };
 
+/// An object that raises events. Handlers are registered by the event's name.
 class Dispatcher : public Object {
    public:
-    Listener& on(const std::string& type) { return mListeners[type]; }
+    HandlerList& on(const std::string& type) { return mHandlerLists[type]; }
     bool hasHandlers(const std::string& type) const;
     void dispatch(const std::string& type, Value data = {});
-    void dispatch(Event& event);  ///< to this one only
+    void dispatch(Event& event);  ///< calls this object's handlers only; touches are passed up the tree by `Root`
 
    private:
-    std::map<std::string, Listener> mListeners;
+    std::map<std::string, HandlerList> mHandlerLists;
 };
 }  // namespace ui

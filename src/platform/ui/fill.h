@@ -7,12 +7,16 @@
 namespace ui {
 class Element;
 
-/// What puts fields back to what they were, the last one first.
+/// Functions that restore earlier field values. Call them in reverse order.
 using Undo = std::vector<std::function<void()>>;
 
-/// Shows values on an element. A table names fields of the element, controllers (with a page, its number, or true
-/// and false for the second and the first) and children, for which it holds a table again or the one value that the child
-/// is there for: its text, picture or number, or true and false for seen and hidden. A single value is such a one for the element itself. Throws a FormatError that
-/// names what is unknown, after everything else was set.
+/// Sets an element from a table. A key is one of these:
+/// - a field of the element
+/// - a controller; the value is a page's name or index, or a bool for page 1 or 0
+/// - a child; the value is such a table, or a single value
+///
+/// A single value sets `url`, `value`, `numItems` or `text`, the first of these that the element has; a bool sets
+/// `visible`. Throws a FormatError for an unknown key, after everything else was set. `undo` collects functions that
+/// restore the earlier values.
 void fill(Element& element, const Value& values, Undo* undo = nullptr);
 }  // namespace ui

@@ -5,35 +5,38 @@
 #include <string_view>
 #include <vector>
 
-/// Letters and icons. Layout asks here for widths, with a window or without one, so a text is as wide in a test as on
-/// the screen. Sizes are pixels; widths are exact, only the place where a letter is drawn is rounded. What no font has
-/// shows as a box.
+/// Measures and rasterises characters: from a text font, or from a font of coloured icons for those that it lacks.
+/// Works without a window, so that a text has the same width in tests and on the screen. Characters that no font has
+/// are drawn as a box. Main thread only.
 class Fonts {
    public:
     struct GlyphBitmap {
         int width = 0, height = 0;
-        int left = 0, top = 0;  ///< from the pen to the picture's top left, upwards positive
-        bool colored = false;   ///< four bytes a pixel, else one for the coverage
+        int left = 0, top = 0;  ///< offset from the pen position to the bitmap's top left corner; `top` counts upwards
+        bool colored = false;   ///< true: four bytes per pixel (blue, green, red, alpha); false: one byte of coverage
         std::vector<uint8_t> pixels;
     };
-    static Fonts& get();  ///< those of the system
-    /// Takes letters from another file, a path below the system's folder of fonts. One that is missing changes nothing.
+    static Fonts& get();  ///< the system's fonts
+    /// Replaces the text font. `file` is relative to the system's
+    /// font folder. A missing file is logged and changes nothing.
     void loadFont(const std::string& file);
-    int version() const;  ///< another one after letters changed
-    Fonts(const char* letterFile, const char* iconFile);
+    int version() const;  ///< increases when the text font changes; part of the keys of glyph caches
+    Fonts(const char* textFile, const char* iconFile);
     Fonts(const Fonts&) = delete;
     ~Fonts();
-    float advance(char32_t letter, float size, bool bold = false);
+    // Widths are exact, in the unit of `size`: the font size, in pixels or UI units.
+    float advance(char32_t character, float size, bool bold = false);
     float width(std::string_view text, float size, bool bold = false);
-    /// With a `halo` it is that many pixels thicker all around, to lie below the letter itself.
-    GlyphBitmap renderGlyph(char32_t letter, float size, bool bold = false, float halo = 0);
-    /// True for icons: they come in colour and are as wide as high.
-    bool isIcon(char32_t letter);
+    /// Draws a character. `size` is in pixels; `halo` thickens the outline by that many pixels on each side, for a halo
+    /// below the character itself.
+    GlyphBitmap renderGlyph(char32_t character, float size, bool bold = false, float halo = 0);
+    /// True for characters of the icon font. They are coloured and square.
+    bool isIcon(char32_t character);
 
    private:
     struct Faces;
     std::unique_ptr<Faces> mFaces;
 };
 
-/// The next character of a UTF-8 text, which is shortened by it; a damaged one gives U+FFFD.
+/// Removes the first character from a UTF-8 text, which must not be empty, and returns it. Invalid bytes return U+FFFD.
 char32_t takeCharacter(std::string_view& text);

@@ -13,7 +13,7 @@
 #include "platform/log.h"
 
 namespace ui {
-static constexpr int MaxCells = 2000;  ///< more of them on one screen are a mistake that would take all memory
+static constexpr int MaxCells = 2000;  ///< limits the memory when a wrong cell size makes thousands of items visible
 
 List::List() { layout = Layout::Column; }
 
@@ -33,61 +33,61 @@ void List::refresh() {
     arrange();
 }
 
-// ------------------------------------------------------------------ places
+// ------------------------------------------------------------------ layout
 
 int List::columns() const {
     if (layout == Layout::Shared && across > 0) return across;
     if (layout != Layout::Grid) return layout == Layout::Column ? 1 : std::max(mCount, 1);
-    const float room = width() - 2 * padding;
-    return std::max(1, toInt((room + gap) / std::max(mCellSize.x + gap, 1.0f)));
+    const float space = width() - 2 * padding;
+    return std::max(1, toInt((space + gap) / std::max(mCellSize.x + gap, 1.0f)));
 }
 
 Rect List::cellRect(int index) const {
-    const float room = width() - 2 * padding;
-    const int inLine = columns();
-    const auto column = static_cast<float>(index % inLine), row = static_cast<float>(index / inLine);
+    const float space = width() - 2 * padding;
+    const int perRow = columns();
+    const auto column = static_cast<float>(index % perRow), row = static_cast<float>(index / perRow);
     Vec2 size = mCellSize;
-    float between = gap;
-    if (layout == Layout::Column) size.x = room;
-    if (layout == Layout::Shared) {  // also the last line, which may have fewer
-        const int lines = (mCount - 1) / inLine + 1, besides = std::min(inLine, mCount - index / inLine * inLine);
-        size = {(room + gap) / static_cast<float>(besides) - gap,
-                (height() - 2 * padding + gap) / static_cast<float>(lines) - gap};
+    float gapX = gap;
+    if (layout == Layout::Column) size.x = space;
+    if (layout == Layout::Shared) {  // the last row may have fewer cells, which are wider
+        const int rows = (mCount - 1) / perRow + 1, inThisRow = std::min(perRow, mCount - index / perRow * perRow);
+        size = {(space + gap) / static_cast<float>(inThisRow) - gap,
+                (height() - 2 * padding + gap) / static_cast<float>(rows) - gap};
     }
-    if (layout == Layout::Grid && inLine > 1)
-        between = (room - static_cast<float>(inLine) * size.x) / static_cast<float>(inLine - 1);
-    return {padding + column * (size.x + between), padding + row * (size.y + gap), size.x, size.y};
+    if (layout == Layout::Grid && perRow > 1)
+        gapX = (space - static_cast<float>(perRow) * size.x) / static_cast<float>(perRow - 1);
+    return {padding + column * (size.x + gapX), padding + row * (size.y + gap), size.x, size.y};
 }
 
 Vec2 List::contentSize() const {
     if (mCount == 0) return {};
     const Rect last = cellRect(mCount - 1);
-    const bool sideways = layout == Layout::Row;
-    return {sideways ? last.x + last.width + padding : 0, sideways ? 0 : last.y + last.height + padding};
+    const bool isHorizontal = layout == Layout::Row;
+    return {isHorizontal ? last.x + last.width + padding : 0, isHorizontal ? 0 : last.y + last.height + padding};
 }
 
-/// The items that can be seen: the first, and the one after the last.
+/// Returns the indices of the first visible item and of the one after the last.
 std::pair<int, int> List::visibleRange() const {
-    const bool sideways = layout == Layout::Row;
-    const float line = (sideways ? mCellSize.x : mCellSize.y) + gap;
+    const bool isHorizontal = layout == Layout::Row;
+    const float rowLength = (isHorizontal ? mCellSize.x : mCellSize.y) + gap;  // with its gap, along the scroll axis
     if (layout == Layout::Shared) return {0, std::min(mCount, MaxCells)};
-    if (line <= 0) return {0, 0};
-    const float from = (sideways ? -mContentOffset.x : -mContentOffset.y) - padding - bleed;
-    const float to = from + (sideways ? width() : height()) + 2 * bleed;
-    const int inLine = sideways ? 1 : columns();
-    const auto before = [&](float lines) {  // how many items stand before so many lines
-        return static_cast<int>(std::clamp<int64_t>(int64_t{toInt(lines)} * inLine, 0, mCount));
+    if (rowLength <= 0) return {0, 0};
+    const float from = (isHorizontal ? -mContentOffset.x : -mContentOffset.y) - padding - bleed;
+    const float to = from + (isHorizontal ? width() : height()) + 2 * bleed;
+    const int perRow = isHorizontal ? 1 : columns();
+    const auto itemsIn = [&](float rows) {
+        return static_cast<int>(std::clamp<int64_t>(int64_t{toInt(rows)} * perRow, 0, mCount));
     };
-    const int first = before(std::floor((from + gap) / line));
-    return {first, std::min(before(std::ceil(to / line)), first + std::min(MaxCells, mCount - first))};
+    const int first = itemsIn(std::floor((from + gap) / rowLength));
+    return {first, std::min(itemsIn(std::ceil(to / rowLength)), first + std::min(MaxCells, mCount - first))};
 }
 
 void List::scrollToItem(int index) {
     if (mCount == 0) return;
-    const Rect place = cellRect(std::clamp(index, 0, mCount - 1));
+    const Rect rect = cellRect(std::clamp(index, 0, mCount - 1));
     const Vec2 now = scrolled();
-    scrollTo({std::clamp(now.x, place.x + place.width + padding - width(), place.x - padding),
-              std::clamp(now.y, place.y + place.height + padding - height(), place.y - padding)});
+    scrollTo({std::clamp(now.x, rect.x + rect.width + padding - width(), rect.x - padding),
+              std::clamp(now.y, rect.y + rect.height + padding - height(), rect.y - padding)});
 }
 
 // ------------------------------------------------------------------ cells
@@ -97,18 +97,18 @@ Element* List::cell(int index) const {
     return found == mCells.end() || index < 0 ? nullptr : found->element;
 }
 
-/// The one that shows the item already, else one that nobody needs, and a new one only when there is none.
+/// Returns the cell that shows the item already, otherwise an unused one, otherwise a new one.
 List::Cell& List::acquireCell(int index) {
-    const std::string& wanted = itemAt(index);
-    const auto find = [&](int at) {
-        return std::ranges::find_if(mCells, [&](const Cell& c) { return c.index == at && c.item == wanted; });
+    const std::string& component = itemAt(index);
+    const auto find = [&](int shownIndex) {
+        return std::ranges::find_if(mCells, [&](const Cell& c) { return c.index == shownIndex && c.item == component; });
     };
     auto found = find(index);
     if (found == mCells.end()) found = find(-1);
     if (found == mCells.end()) {
-        auto made = Package::definitionOf(wanted) ? Package::build(wanted) : std::make_unique<Shape>();
-        found = mCells.insert(mCells.end(), {-1, wanted, made.get()});
-        add(std::move(made));
+        auto element = Package::definitionOf(component) ? Package::build(component) : std::make_unique<Shape>();
+        found = mCells.insert(mCells.end(), {-1, component, element.get()});
+        add(std::move(element));
     }
     if (found->index != index) found->isUpToDate = false;
     found->index = index;
@@ -121,31 +121,31 @@ void List::showSelected(const Cell& cell) {
 
 void List::arrange() {
     if (mIsLayingOut) return;
-    const auto forgetLostCells = [this] {  // scripts may take them out of the list, or end them
+    const auto forgetLostCells = [this] {  // scripts may remove or dispose cells
         std::erase_if(mCells, [this](const Cell& cell) { return indexOf(cell.element) < 0; });
     };
     forgetLostCells();
     if (!item.empty() && item != mMeasuredItem) {
-        const auto design = Package::definitionOf(item);
-        if (!design) Root::get().reportMissing("list " + name + ": there is no component " + item);
-        mCellSize = design ? design->size : Vec2{48, 48};  // a plain square for each item
+        const auto definition = Package::definitionOf(item);
+        if (!definition) Root::get().reportMissing("list " + name + ": there is no component " + item);
+        mCellSize = definition ? definition->size : Vec2{48, 48};  // size of the placeholders
         mMeasuredItem = item;
     }
     mIsLayingOut = true;
     tryRun("list " + name, [&] {
         const auto [first, last] = visibleRange();
-        for (Cell& cell : mCells)  // what went out of sight serves what came into it
+        for (Cell& cell : mCells)  // releases cells of items that are no longer visible
             if (cell.index < first || cell.index >= last || cell.item != itemAt(cell.index)) cell.index = -1;
         for (int index = first; index < std::min(last, mCount); ++index) {  // a renderer may change the list
             Cell& cell = acquireCell(index);
-            const Rect place = cellRect(index);
-            cell.element->setPlace(place.x, place.y);
-            cell.element->setSize(place.width, place.height);
+            const Rect rect = cellRect(index);
+            cell.element->setPlace(rect.x, rect.y);
+            cell.element->setSize(rect.width, rect.height);
             if (cell.isUpToDate) continue;
             cell.isUpToDate = true;
             if (!Package::definitionOf(cell.item)) continue;
-            Element& shown = *cell.element;
-            tryRun("item " + std::to_string(index) + " of list " + name, [&] { render(index, shown); });
+            Element& element = *cell.element;
+            tryRun("item " + std::to_string(index) + " of list " + name, [&] { render(index, element); });
         }
     });
     forgetLostCells();
@@ -181,7 +181,7 @@ void List::select(int index) {
 void List::handleEvent(Event& event) {
     Scroll::handleEvent(event);
     if (event.type != "onClick") return;
-    // A button within a cell has a meaning of its own.
+    // Clicks on a button inside a cell do not select the item.
     const Element* clicked = dynamic_cast<Element*>(event.initiator.get());
     while (clicked && clicked->parent() != this) {
         if (dynamic_cast<const Button*>(clicked)) return;

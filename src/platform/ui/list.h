@@ -3,13 +3,13 @@
 
 namespace ui {
 
-/// A window onto something larger, moved by finger or wheel.
+/// A group with scrollable content, moved by touch or mouse wheel.
 class Scroll : public Group {
    public:
     Scroll();
-    /// How far the content was moved: 0 shows its beginning.
+    /// The scroll position in UI units; 0,0 shows the beginning.
     Vec2 scrolled() const { return Vec2{} - mContentOffset; }
-    void scrollTo(Vec2 place);
+    void scrollTo(Vec2 position);  ///< clamps to the content
     virtual Vec2 contentSize() const;
 
     void paint(PaintList&, const PaintContext&) const override;
@@ -21,36 +21,38 @@ class Scroll : public Group {
     virtual void onScrolled() {}
 
    private:
-    Vec2 scrollRange() const;  ///< how far it can be scrolled
-    Vec2 mSpeed;        ///< units a second, after the finger let go
-    double mLastMove = 0;
+    Vec2 scrollRange() const;  ///< largest scroll position
+    Vec2 mSpeed;               ///< UI units per second; decreases after the touch has ended
+    double mLastMove = 0;      ///< unscaled time of the touch's last move
 };
 
-/// Many items of one kind in as few cells as can be seen at a time. `layout` says how they stand: a column (its cells
-/// are as wide as the list), a row, a grid whose gaps share what is left of the width, or shared: cells that divide the
-/// list between them, side by side or in lines of `across`.
+/// A virtualised list: it has cells for the visible items only, and reuses them while scrolling. `layout` is one of
+/// - Column: cells as wide as the list
+/// - Row
+/// - Grid: as many columns as fit, with equal gaps
+/// - Shared: the cells fill the list together, without scrolling, in rows of `across`
 class List : public Scroll {
    public:
     using ItemRenderer = std::function<void(int index, Element* cell)>;
     List();
-    std::string item;  ///< address of the cells' component
-    int across = 0;    ///< where cells share the list: how many stand in a line, 0 for all of them
-    /// Shows an item in a cell that may have shown another one before.
+    std::string item;  ///< URL of the cells' component
+    int across = 0;    ///< cells per row in the layout `Shared`; 0 puts all into one row
+    /// Fills a cell with an item's data. The cell may have shown another item before.
     ItemRenderer itemRenderer;
     int numItems() const { return mCount; }
-    void setNumItems(int count);  ///< also shows all cells anew
-    /// Items that need no renderer: what `fill` takes, one for each cell.
+    void setNumItems(int count);  ///< also renders all visible cells again
+    /// Data for lists without a renderer: one value per item, passed to `fill`.
     const Args& items() const { return mItems; }
     void setItems(Args items);
-    void refresh();
+    void refresh();  ///< renders all visible cells again
 
-    Element* cell(int index) const;  ///< null while the item is out of sight
+    Element* cell(int index) const;  ///< null while the item is not visible
     int cellCount() const { return static_cast<int>(mCells.size()); }
-    void scrollToItem(int index);
+    void scrollToItem(int index);  ///< scrolls no further than needed
 
-    /// The last one that was clicked, -1 before; its cell is `selected`. onChanged and onClickItem tell of clicks.
+    /// Index of the last clicked item, -1 for none. A click raises onClickItem, and onChanged if the selection changes.
     int selected() const { return mSelected; }
-    void select(int index);  ///< also before its items are there
+    void select(int index);  ///< raises no event; may be called before the items are set
 
     void arrange() override;
     void handleEvent(Event& event) override;
@@ -60,16 +62,16 @@ class List : public Scroll {
    protected:
     void onScrolled() override { arrange(); }
     virtual void render(int index, Element& cell);
-    virtual const std::string& itemAt(int) const { return item; }
+    virtual const std::string& itemAt(int) const { return item; }  ///< URL of the component for an item
     virtual Rect cellRect(int index) const;
     virtual void clicked(int) {}
 
    private:
     struct Cell {
-        int index;  ///< -1: nobody needs it now
-        std::string item;
+        int index;         ///< of the displayed item, -1 while unused
+        std::string item;  ///< URL of the cell's component
         Element* element;
-        bool isUpToDate = false;  ///< shows what its item says now
+        bool isUpToDate = false;  ///< false: has to be rendered
     };
     std::pair<int, int> visibleRange() const;
     int columns() const;
@@ -80,28 +82,28 @@ class List : public Scroll {
     Args mItems;
     std::vector<Cell> mCells;
     Vec2 mCellSize;
-    std::string mMeasuredItem;  ///< the item whose size that is
+    std::string mMeasuredItem;  ///< URL of the component whose size mCellSize is
 };
 
-/// A line of a tree list, with those below it.
+/// A node of a `Tree`, with its children.
 class TreeNode : public Object {
    public:
-    TreeNode(bool canHold, std::string cell) : hasChild(canHold), item(std::move(cell)) {}
-    const bool hasChild;     ///< a click opens and closes it
-    const std::string item;  ///< address of its cell, empty for the list's
+    TreeNode(bool isFolder, std::string cell) : hasChild(isFolder), item(std::move(cell)) {}
+    const bool hasChild;     ///< a click expands or collapses the node
+    const std::string item;  ///< URL of its cell's component; empty for the list's `item`
     Value data;
     bool expanded = false;
     std::vector<std::shared_ptr<TreeNode>> children;
 };
 
-/// Shows the open part of a tree, each level a little further to the right.
+/// A list of the nodes whose parents are all expanded, indented by their level.
 class Tree : public List {
    public:
     using NodeRenderer = std::function<void(std::shared_ptr<TreeNode> node, Element* cell)>;
     NodeRenderer nodeRenderer;
     const std::shared_ptr<TreeNode> root = std::make_shared<TreeNode>(true, "");
-    float indent = 24;
-    void refreshNodes();  ///< after nodes were added, removed, opened or closed
+    float indent = 24;  ///< UI units per level
+    void refreshNodes();  ///< call after nodes were added, removed, expanded or collapsed
 
    protected:
     void render(int index, Element& cell) override;

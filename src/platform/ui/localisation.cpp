@@ -13,7 +13,7 @@ namespace {
 using Texts = std::unordered_map<std::string, Translations>;  // by component
 std::string sFont;
 std::unordered_map<std::string, std::string> sFontFiles;
-Texts sTexts, sPreviousTexts;  // the latter for telling what is still as the package said
+Texts sTexts, sPreviousTexts;  // an element that still shows its previous text is translated again
 }  // namespace
 
 static void useFont() {
@@ -53,16 +53,16 @@ int childIndex(std::string_view step) {
     return error == std::errc() && end == step.data() + step.size() ? number : -1;
 }
 
-/// What a script has written over since stays as it is.
+/// Translates an element and its children again. Texts that a script has changed since stay.
 static void refresh(Element& element) {
     element.refreshText();
-    if (auto* text = dynamic_cast<Text*>(&element)) text->updateLayout();  // in another font
+    if (auto* text = dynamic_cast<Text*>(&element)) text->updateLayout();  // the font may have changed
     auto* group = dynamic_cast<Group*>(&element);
     if (!group) return;
     for (int i = 0; i < group->childCount(); ++i) refresh(*group->childAt(i));
-    for (const auto& design : group->definitions()) {
-        const Translations& before = find(sPreviousTexts, design->key);
-        for (const auto& [path, text] : translationsOf(design->key)) {
+    for (const auto& definition : group->definitions()) {
+        const Translations& before = find(sPreviousTexts, definition->key);
+        for (const auto& [path, text] : translationsOf(definition->key)) {
             const auto old = before.find(path);
             group->applyTranslation(path, text, old == before.end() ? "" : old->second);
         }
@@ -71,9 +71,9 @@ static void refresh(Element& element) {
 
 void applyTranslations() {
     refresh(Root::get());
-    std::vector<Ref<Element>> spare;  // lists call scripts, which make others
-    for (const auto& element : Root::get().detached()) spare.emplace_back(element.get());
-    for (const Ref<Element>& element : spare)
+    std::vector<Ref<Element>> detached;  // a copy of the list: lists call scripts, which may create elements
+    for (const auto& element : Root::get().detached()) detached.emplace_back(element.get());
+    for (const Ref<Element>& element : detached)
         if (element) refresh(*element);
 }
 }  // namespace ui

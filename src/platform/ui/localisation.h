@@ -5,26 +5,28 @@
 #include <string_view>
 #include <unordered_map>
 
-/// The language of everything flat.
+// Fonts and translations of the user interface.
 namespace ui {
-/// The font of all texts, by a name for which a package knows the file.
+/// Selects the font of all texts by name. Packages register the file for a name, before or after this call.
 void setFont(std::string name);
 const std::string& font();
 void registerFont(const std::string& name, const std::string& file);
 
-/// Takes the place of all translations: XML whose `<string name="component-element">` say what an element of a
-/// package's component shows. Throws a FormatError and keeps the old ones when `xml` is none.
+/// Replaces all translations by those in `xml`, where `<string name="package.Component-path.to.child">` contains the
+/// text of a component's child. Throws a FormatError for invalid XML and keeps the old translations.
+/// `applyTranslations` displays the new ones.
 void loadTranslations(std::string_view xml, const std::string& file);
-/// The translated texts of a component by the paths of its elements.
+/// Translated texts of one component: text by the child's path.
 using Translations = std::unordered_map<std::string, std::string>;
 const Translations& translationsOf(const std::string& component);
-/// The number of a child in such a path; -1 for a name.
+/// Parses one step of such a path: returns the index of a child, or -1 if the step is a name.
 int childIndex(std::string_view step);
-/// What is there already follows: the packages first, then every component that was made of them.
+/// Applies the current translations and font to all elements, on the screen and detached. An element that no longer
+/// shows its earlier translation keeps its text.
 void applyTranslations();
 
-/// What the game's tables say for a text id and a picture id (nothing: no such picture). Defined by the room of the
-/// tables.
+// Text and icon URL by their ids in the game's tables; an unknown
+// icon returns nullopt. Implemented in `src/config`.
 std::string textOf(int32_t id);
 std::optional<std::string> tableIcon(int32_t id);
 }  // namespace ui

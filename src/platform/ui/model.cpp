@@ -6,7 +6,8 @@
 #include "platform/scene/renderables.h"
 
 namespace ui {
-/// Each has a place of its own, where no other camera looks: high above, and a hundred metres apart.
+/// Returns a position for the next model where no other camera sees
+/// it: high above the scene, 100 metres from other models.
 static Vec3 nextStagePosition() {
     static int count = 0;
     return {1000 + 100 * static_cast<float>(++count % 100), 2000, 0};
@@ -14,13 +15,13 @@ static Vec3 nextStagePosition() {
 
 void Model::setTarget(SceneObject* target) {
     if (!mCamera) {
-        constexpr float Away = 50;
+        constexpr float Distance = 50;  // metres
         sceneObject().transform().setPosition(nextStagePosition());
         SceneObject& eye = SceneObject::create("eye", &sceneObject().transform());
-        eye.transform().setLocalPosition({0, 0, -Away});
+        eye.transform().setLocalPosition({0, 0, -Distance});
         mCamera = &eye.add<Camera>();
-        mCamera->setEnabled(false);  // it never shows the whole scene
-        mCamera->farPlane = 2 * Away;
+        mCamera->setEnabled(false);  // only `Quad::Scene` uses it; an enabled camera could become the main one
+        mCamera->farPlane = 2 * Distance;
     }
     mTarget = target;
     if (!target) return;
@@ -28,12 +29,12 @@ void Model::setTarget(SceneObject* target) {
     target->transform().setLocalPosition({});
 }
 
-void Model::paint(PaintList& list, const PaintContext& place) const {
-    if (!mTarget || place.alpha <= 0) return;
-    Quad quad = place.quad(bounds());
+void Model::paint(PaintList& list, const PaintContext& context) const {
+    if (!mTarget || context.alpha <= 0) return;
+    Quad quad = context.quad(bounds());
     if (quad.clip.width <= 0 || quad.clip.height <= 0 || quad.rect.height <= 0) return;
-    const Vec2 foot{quad.rect.x + quad.rect.width / 2, quad.rect.y + quad.rect.height};
-    mCamera->center = {foot.x / static_cast<float>(device().screenWidth), foot.y / static_cast<float>(device().screenHeight)};
+    const Vec2 base{quad.rect.x + quad.rect.width / 2, quad.rect.y + quad.rect.height};
+    mCamera->center = {base.x / static_cast<float>(device().screenWidth), base.y / static_cast<float>(device().screenHeight)};
     mCamera->orthographicSize = 360 * Root::get().unit() * metres / quad.rect.height;
     quad.kind = Quad::Scene;
     quad.camera = mCamera.get();

@@ -2,14 +2,16 @@
 #include "platform/ui/element.h"
 
 namespace ui {
-/// Shows a scene object in the middle of its lower edge, as it is seen from the front. The object stands apart from all others
-/// and goes with the element, unless it was taken back.
+/// Displays a 3D scene object within the user interface, seen from the front and standing on the middle of the
+/// element's lower edge. The object becomes a child of the element's scene object, far away from the rest of the scene,
+/// and is destroyed with the element.
 class Model : public Element {
    public:
-    float metres = 2;  ///< of the scene that have room between top and bottom
+    float metres = 2;  ///< height of the visible part of the scene
 
     SceneObject* target() const { return mTarget.get(); }
-    void setTarget(SceneObject* target);  ///< null for nothing; who takes one back puts it elsewhere
+    /// Null displays nothing. The previous target stays a child of the element; the caller moves or destroys it.
+    void setTarget(SceneObject* target);
     void paint(PaintList&, const PaintContext&) const override;
 
    private:

@@ -20,13 +20,13 @@ namespace {
 constexpr std::string_view Scheme = "ui://";
 
 std::vector<std::shared_ptr<Package>>& packages() {
-    static std::vector<std::shared_ptr<Package>> known;
-    return known;
+    static std::vector<std::shared_ptr<Package>> registered;
+    return registered;
 }
 
 void rejectUnknownKeys(const Value& map, std::initializer_list<std::string_view> known) {
     for (const auto& [key, value] : mapOf(map))
-        if (std::ranges::find(known, key) == known.end()) throw FormatError("\"" + key + "\" means nothing here");
+        if (std::ranges::find(known, key) == known.end()) throw FormatError("unknown key \"" + key + "\"");
 }
 
 std::optional<float> lengthOf(const Value& from, std::string_view name) {
@@ -35,7 +35,7 @@ std::optional<float> lengthOf(const Value& from, std::string_view name) {
     return static_cast<float>(numberOf(value));
 }
 
-/// "text" is UI.Text; other classes go by their full name.
+/// Finds an element's class: "text" is UI.Text; classes outside of `UI` are given by their full name.
 const Class& typeOf(const std::string& name) {
     std::string full = "UI." + name;
     full[3] = static_cast<char>(std::toupper(full[3]));
@@ -45,62 +45,66 @@ const Class& typeOf(const std::string& name) {
     return *type;
 }
 
-template <class Act>
-auto withErrorPath(const std::string& place, Act act) {
+/// Calls `callback` and prefixes the messages of its errors with `path`.
+template <class Callback>
+auto withErrorPath(const std::string& path, Callback callback) {
     try {
-        return act();
+        return callback();
     } catch (const std::exception& error) {
-        throw FormatError(place + ": " + error.what());
+        throw FormatError(path + ": " + error.what());
     }
 }
 
-/// A plain square where a component should be.
-std::unique_ptr<Element> makePlaceholder(const std::string& address, const std::string& place) {
-    Root::get().reportMissing(place + ": there is no component " + address);
-    auto marker = std::make_unique<Group>();
-    marker->setSize(48, 48);
+/// Logs a missing component and returns a plain square in its place.
+std::unique_ptr<Element> makePlaceholder(const std::string& url, const std::string& path) {
+    Root::get().reportMissing(path + ": there is no component " + url);
+    auto placeholder = std::make_unique<Group>();
+    placeholder->setSize(48, 48);
     auto square = std::make_unique<Shape>();
     square->setSize(48, 48);
     square->setRelations("left right top bottom");
-    marker->add(std::move(square));
-    return marker;
+    placeholder->add(std::move(square));
+    return placeholder;
 }
 
-std::unique_ptr<Element> buildElement(const ElementDefinition& design, Vec2 room) {
-    const bool isMissing = !design.type && !Package::definitionOf(design.address);
+/// Creates an element with its children. `parentSize` is the default size of elements without one.
+std::unique_ptr<Element> buildElement(const ElementDefinition& definition, Vec2 parentSize) {
+    const bool isMissing = !definition.type && !Package::definitionOf(definition.url);
     std::unique_ptr<Element> element;
-    if (design.type)
-        element.reset(static_cast<Element*>(design.type->make().release()));
+    if (definition.type)
+        element.reset(static_cast<Element*>(definition.type->make().release()));
     else if (isMissing)
-        element = makePlaceholder(design.address, design.path);
+        element = makePlaceholder(definition.url, definition.path);
     else
-        element = Package::build(design.address);
-    element->name = design.name;
-    element->setPlace(design.x + element->x(), design.y + element->y());  // one that fits stands within its box
+        element = Package::build(definition.url);
+    element->name = definition.name;
+    element->setPlace(definition.x + element->x(), definition.y + element->y());  // a `fits` group may have moved while it was built
 
-    // What has no size fills its parent; texts are as large as their letters, components as they were drawn.
+    // Defaults for missing sizes: texts fit their content, components
+    // keep their own size, other elements fill the parent.
     auto* const text = dynamic_cast<Text*>(element.get());
-    std::string relations = design.relations;
+    std::string relations = definition.relations;
     Vec2 size{element->width(), element->height()};
     if (text) {
-        text->growsWidth = !design.width;
-        text->growsHeight = !design.height;
-    } else if (design.type) {
-        size = {room.x - design.x, room.y - design.y};
-        if (relations.empty()) relations = design.width ? "left" : "left right";
-        if (design.relations.empty()) relations += design.height ? " top" : " top bottom";
+        text->growsWidth = !definition.width;
+        text->growsHeight = !definition.height;
+    } else if (definition.type) {
+        size = {parentSize.x - definition.x, parentSize.y - definition.y};
+        if (relations.empty()) relations = definition.width ? "left" : "left right";
+        if (definition.relations.empty()) relations += definition.height ? " top" : " top bottom";
     }
-    element->setSize(design.width.value_or(size.x), design.height.value_or(size.y));
-    withErrorPath(design.path, [&] { element->setRelations(relations); });
+    element->setSize(definition.width.value_or(size.x), definition.height.value_or(size.y));
+    withErrorPath(definition.path, [&] { element->setRelations(relations); });
 
     if (auto* group = dynamic_cast<Group*>(element.get()))
-        for (const ElementDefinition& child : design.children)
+        for (const ElementDefinition& child : definition.children)
             group->add(buildElement(child, {element->width(), element->height()}));
     if (isMissing) return element;
-    tryRun(design.path, [&] { fill(*element, design.fields); });
+    tryRun(definition.path, [&] { fill(*element, definition.fields); });
     return element;
 }
 
+/// The parts of a URL "ui://package/item#page"; empty for other URLs.
 struct PackageUrl {
     std::string package, item, page;
     explicit PackageUrl(std::string_view url) {
@@ -116,37 +120,39 @@ struct PackageUrl {
 };
 }  // namespace
 
-// ------------------------------------------------------------------ reading
+// ------------------------------------------------------------------ parsing
 
 std::shared_ptr<Package> Package::parse(std::string_view json, const std::string& file) {
-    const Value all = parseJson(json, file);
-    const auto made = std::make_shared<Package>();
+    const Value root = parseJson(json, file);
+    const auto package = std::make_shared<Package>();
     withErrorPath(file, [&] {
-        rejectUnknownKeys(all, {"name", "id", "uses", "fonts", "styles", "pictures", "components"});
-        made->mName = textOf(memberOf(all, "name"));
-        if (made->mName.empty()) throw FormatError("the package has no name");
-        made->mId = textOf(memberOf(all, "id"), made->mName);
-        for (const Value& use : listOf(memberOf(all, "uses"))) made->mUses.push_back(use.as<std::string>());
-        for (const auto& [font, path] : mapOf(memberOf(all, "fonts"))) registerFont(font, path.as<std::string>());
-        made->mStyles = mapOf(memberOf(all, "styles"));
-        made->mPictures = mapOf(memberOf(all, "pictures"));
-        made->mComponents = mapOf(memberOf(all, "components"));
+        rejectUnknownKeys(root, {"name", "id", "uses", "fonts", "styles", "pictures", "components"});
+        package->mName = textOf(memberOf(root, "name"));
+        if (package->mName.empty()) throw FormatError("the package has no name");
+        package->mId = textOf(memberOf(root, "id"), package->mName);
+        for (const Value& use : listOf(memberOf(root, "uses"))) package->mUses.push_back(use.as<std::string>());
+        for (const auto& [font, path] : mapOf(memberOf(root, "fonts"))) registerFont(font, path.as<std::string>());
+        package->mStyles = mapOf(memberOf(root, "styles"));
+        package->mImages = mapOf(memberOf(root, "pictures"));
+        package->mComponents = mapOf(memberOf(root, "components"));
     });
-    made->name = file;
-    return made;
+    package->name = file;
+    return package;
 }
 
-const Value* Package::style(const std::string& wanted) const {
-    if (const auto own = mStyles.find(wanted); own != mStyles.end()) return &own->second;
+/// Finds a style in this package or in those that it uses; null if there is none.
+const Value* Package::style(const std::string& styleName) const {
+    if (const auto own = mStyles.find(styleName); own != mStyles.end()) return &own->second;
     for (const std::string& use : mUses) {
         const Package* other = find(use);
         if (!other) continue;
-        if (const auto found = other->mStyles.find(wanted); found != other->mStyles.end()) return &found->second;
+        if (const auto found = other->mStyles.find(styleName); found != other->mStyles.end()) return &found->second;
     }
     return nullptr;
 }
 
-/// Puts the fields of styles in the place of their names; what stands beside a name is stronger.
+/// Replaces each entry "style" by the fields of the named styles, separated by spaces. Later styles override earlier
+/// ones, and the fields beside "style" override both.
 Value Package::resolve(const Value& fields) const {
     const auto* map = std::get_if<Value::Map>(&fields.data);
     if (!map) return fields;
@@ -154,9 +160,9 @@ Value Package::resolve(const Value& fields) const {
     const std::string names = textOf(memberOf(fields, "style"));
     for (std::string_view rest = names; !rest.empty();) {
         const size_t end = std::min(rest.find(' '), rest.size());
-        const std::string word(rest.substr(0, end));
-        const Value* found = style(word);
-        if (!found) throw FormatError("there is no style \"" + word + "\"");
+        const std::string styleName(rest.substr(0, end));
+        const Value* found = style(styleName);
+        if (!found) throw FormatError("there is no style \"" + styleName + "\"");
         for (const auto& [key, value] : mapOf(*found)) (*result)[key] = value;
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
@@ -165,59 +171,59 @@ Value Package::resolve(const Value& fields) const {
     return result;
 }
 
-/// Values that are filled in again and again wait as tables of the script engine.
+/// Converts fields to a Lua table once, because `fill` needs one each time a component is built or a page selected.
 static Value toScriptTable(const Value& fields) {
     if (mapOf(fields).empty()) return {};
     ScriptValue table;
-    withValueOnStack(fields, [&](lua_State* L) { table = Conv<ScriptValue>::get(L, -1); });
+    withValueOnStack(fields, [&](lua_State* L) { table = Converter<ScriptValue>::get(L, -1); });
     return table;
 }
 
-ElementDefinition Package::readElement(const Value& from, const std::string& place) const {
-    ElementDefinition design;
-    design.path = place;
-    withErrorPath(place, [&] {
+ElementDefinition Package::readElement(const Value& from, const std::string& path) const {
+    ElementDefinition definition;
+    definition.path = path;
+    withErrorPath(path, [&] {
         rejectUnknownKeys(from, {"name", "type", "x", "y", "w", "h", "relations", "style", "fields", "children"});
-        design.name = textOf(memberOf(from, "name"));
+        definition.name = textOf(memberOf(from, "name"));
         const std::string type = textOf(memberOf(from, "type"), "component");
         if (type.starts_with(Scheme))
-            design.address = type;
+            definition.url = type;
         else
-            design.type = &typeOf(type);
-        design.x = lengthOf(from, "x").value_or(0);
-        design.y = lengthOf(from, "y").value_or(0);
-        design.width = lengthOf(from, "w");
-        design.height = lengthOf(from, "h");
-        design.relations = textOf(memberOf(from, "relations"));
+            definition.type = &typeOf(type);
+        definition.x = lengthOf(from, "x").value_or(0);
+        definition.y = lengthOf(from, "y").value_or(0);
+        definition.width = lengthOf(from, "w");
+        definition.height = lengthOf(from, "h");
+        definition.relations = textOf(memberOf(from, "relations"));
         ValueMap fields = mapOf(memberOf(from, "fields"));
         if (const Value& style = memberOf(from, "style"); !style.isNull()) fields["style"] = style;
-        design.fields = toScriptTable(resolve(std::make_shared<ValueMap>(std::move(fields))));
+        definition.fields = toScriptTable(resolve(std::make_shared<ValueMap>(std::move(fields))));
     });
     const Args& children = listOf(memberOf(from, "children"));
     for (size_t i = 0; i < children.size(); ++i)
-        design.children.push_back(
-            readElement(children[i], fmt::format("{}/{}", place, textOf(memberOf(children[i], "name"), std::to_string(i)))));
-    return design;
+        definition.children.push_back(
+            readElement(children[i], fmt::format("{}/{}", path, textOf(memberOf(children[i], "name"), std::to_string(i)))));
+    return definition;
 }
 
-std::shared_ptr<const ComponentDesign> Package::definition(const std::string& component) {
-    if (const auto known = mDesigns.find(component); known != mDesigns.end()) return known->second;
+std::shared_ptr<const ComponentDefinition> Package::definition(const std::string& component) {
+    if (const auto cached = mDefinitions.find(component); cached != mDefinitions.end()) return cached->second;
     const auto found = mComponents.find(component);
     if (found == mComponents.end()) return nullptr;
     const Value& from = found->second;
-    const std::string place = name + ": " + component;
-    const auto made = std::make_shared<ComponentDesign>();
-    made->key = mId + "." + component;
+    const std::string path = name + ": " + component;
+    const auto definition = std::make_shared<ComponentDefinition>();
+    definition->key = mId + "." + component;
     ValueMap root;
-    withErrorPath(place, [&] {
+    withErrorPath(path, [&] {
         rejectUnknownKeys(from, {"type", "size", "style", "fields", "children", "controllers", "transitions"});
         const Args& size = listOf(memberOf(from, "size"));
         if (size.size() != 2) throw FormatError("a component has a size of two numbers");
-        made->size = {static_cast<float>(numberOf(size[0])), static_cast<float>(numberOf(size[1]))};
+        definition->size = {static_cast<float>(numberOf(size[0])), static_cast<float>(numberOf(size[1]))};
         for (const char* key : {"type", "style", "fields", "children"})
             if (const Value& value = memberOf(from, key); !value.isNull()) root[key] = value;
         for (const auto& [key, pages] : mapOf(memberOf(from, "controllers"))) {
-            ControllerDefinition& controller = made->controllers.emplace_back();
+            ControllerDefinition& controller = definition->controllers.emplace_back();
             controller.name = key;
             for (const auto& [page, changes] : mapOf(pages)) controller.pages.push_back({page, toScriptTable(resolve(changes))});
             if (controller.pages.empty()) throw FormatError("controller " + key + " has no pages");
@@ -226,28 +232,28 @@ std::shared_ptr<const ComponentDesign> Package::definition(const std::string& co
             for (const Value& step : listOf(steps)) {
                 rejectUnknownKeys(step, {"target", "field", "from", "to", "time", "delay"});
                 const TweenField& field = TweenField::find(textOf(memberOf(step, "field")));
-                made->transitions[key].push_back({textOf(memberOf(step, "target")), &field,
-                                               lengthOf(step, "from").value_or(field.defaultValue),
-                                               lengthOf(step, "to").value_or(field.defaultValue),
-                                               lengthOf(step, "time").value_or(0), lengthOf(step, "delay").value_or(0)});
+                definition->transitions[key].push_back({textOf(memberOf(step, "target")), &field,
+                                                        lengthOf(step, "from").value_or(field.defaultValue),
+                                                        lengthOf(step, "to").value_or(field.defaultValue),
+                                                        lengthOf(step, "time").value_or(0), lengthOf(step, "delay").value_or(0)});
             }
     });
-    made->root = readElement(std::make_shared<ValueMap>(std::move(root)), place);
-    made->root.width = made->size.x;
-    made->root.height = made->size.y;
-    return mDesigns[component] = made;
+    definition->root = readElement(std::make_shared<ValueMap>(std::move(root)), path);
+    definition->root.width = definition->size.x;
+    definition->root.height = definition->size.y;
+    return mDefinitions[component] = definition;
 }
 
-// ------------------------------------------------------------------ known packages
+// ------------------------------------------------------------------ registered packages, building components
 
 void Package::add(std::shared_ptr<Package> package) {
-    std::erase_if(packages(), [&](const auto& known) { return known->mName == package->mName; });
+    std::erase_if(packages(), [&](const auto& other) { return other->mName == package->mName; });
     packages().push_back(std::move(package));
 }
 
 Package* Package::find(const std::string& nameOrId) {
-    for (const auto& known : packages())
-        if (known->mName == nameOrId || known->mId == nameOrId) return known.get();
+    for (const auto& package : packages())
+        if (package->mName == nameOrId || package->mId == nameOrId) return package.get();
     const std::string path = "ui/" + nameOrId + ".json";
     auto found = isSafePath(path) ? std::dynamic_pointer_cast<Package>(findAsset(path)) : nullptr;
     if (!found) return nullptr;
@@ -257,79 +263,79 @@ Package* Package::find(const std::string& nameOrId) {
 
 void Package::unloadAll() { packages().clear(); }
 
-std::shared_ptr<const ComponentDesign> Package::definitionOf(const std::string& url) {
-    const PackageUrl address(url);
-    Package* package = address.package.empty() ? nullptr : find(address.package);
-    return package ? package->definition(address.item) : nullptr;
+std::shared_ptr<const ComponentDefinition> Package::definitionOf(const std::string& url) {
+    const PackageUrl parts(url);
+    Package* package = parts.package.empty() ? nullptr : find(parts.package);
+    return package ? package->definition(parts.item) : nullptr;
 }
 
 std::unique_ptr<Element> Package::build(const std::string& url) {
-    constexpr int Deepest = 32;
+    constexpr int MaxDepth = 32;
     static int depth = 0;
     const struct Level {
         Level() { ++depth; }
         ~Level() { --depth; }
     } level;
-    if (depth > Deepest) throw FormatError(url + " stands in itself");
-    const auto design = definitionOf(url);
-    if (!design) throw ArgumentError("there is no component " + url);
-    ElementDefinition root = design->root;
-    root.fields = {};  // they may name controllers, which come after the children
-    std::unique_ptr<Element> element = buildElement(root, design->size);
+    if (depth > MaxDepth) throw FormatError(url + " contains itself");
+    const auto definition = definitionOf(url);
+    if (!definition) throw ArgumentError("there is no component " + url);
+    ElementDefinition root = definition->root;
+    root.fields = {};  // set below, because they may name controllers, which need the children
+    std::unique_ptr<Element> element = buildElement(root, definition->size);
     element->setRelations("");
     if (auto* group = dynamic_cast<Group*>(element.get())) {
-        group->addDefinition(design);
-        const PackageUrl address(url);
-        if (!address.page.empty() && !design->controllers.empty())
-            group->controller(design->controllers[0].name)->selectPage(address.page);
+        group->addDefinition(definition);
+        const PackageUrl parts(url);
+        if (!parts.page.empty() && !definition->controllers.empty())
+            group->controller(definition->controllers[0].name)->selectPage(parts.page);
     }
-    tryRun(design->root.path, [&] { fill(*element, design->root.fields); });
-    for (const auto& [path, text] : translationsOf(design->key)) element->applyTranslation(path, text, "");
+    tryRun(definition->root.path, [&] { fill(*element, definition->root.fields); });
+    for (const auto& [path, text] : translationsOf(definition->key)) element->applyTranslation(path, text, "");
     return element;
 }
 
 Element* Package::create(const std::string& package, const std::string& component) {
-    const std::string address = fmt::format("{}{}/{}", Scheme, package, component);
-    auto owned = definitionOf(address) ? build(address) : makePlaceholder(address, "a script");
-    Element* made = owned.get();
+    const std::string url = fmt::format("{}{}/{}", Scheme, package, component);
+    auto owned = definitionOf(url) ? build(url) : makePlaceholder(url, "a script");
+    Element* element = owned.get();
     Root::get().addDetached(std::move(owned));
-    return made;
+    return element;
 }
 
 std::vector<std::string> Package::components() const {
     std::vector<std::string> names;
-    for (const auto& [component, from] : mComponents) names.push_back(component);
+    for (const auto& [component, definition] : mComponents) names.push_back(component);
     return names;
 }
 
 std::shared_ptr<Texture> Package::texture(const std::string& url) {
-    const PackageUrl address(url);
-    const Package* package = find(address.package);
-    if (!package || !package->mPictures.contains(address.item)) return nullptr;
+    const PackageUrl parts(url);
+    const Package* package = find(parts.package);
+    if (!package || !package->mImages.contains(parts.item)) return nullptr;
     const std::string folder = package->name.substr(0, package->name.rfind('/') + 1);
-    return std::dynamic_pointer_cast<Texture>(findAsset(folder + textOf(package->mPictures.at(address.item))));
+    return std::dynamic_pointer_cast<Texture>(findAsset(folder + textOf(package->mImages.at(parts.item))));
 }
 
 // ------------------------------------------------------------------ texts
 
-static void eachTextOf(const Value& fields, const std::string& name,
-                       const std::function<void(const std::string&, const std::string&)>& act) {
-    if (const auto* text = std::get_if<std::string>(&fields.data)) return act(name, *text);
+static void forEachTextIn(const Value& fields, const std::string& key,
+                          const std::function<void(const std::string&, const std::string&)>& visit) {
+    if (const auto* text = std::get_if<std::string>(&fields.data)) return visit(key, *text);
     if (const auto* list = std::get_if<Value::List>(&fields.data))
-        for (size_t i = 0; i < (*list)->size(); ++i) eachTextOf((**list)[i], fmt::format("{}.{}", name, i), act);
+        for (size_t i = 0; i < (*list)->size(); ++i) forEachTextIn((**list)[i], fmt::format("{}.{}", key, i), visit);
     if (const auto* map = std::get_if<Value::Map>(&fields.data))
-        for (const auto& [key, value] : **map)
-            eachTextOf(value, key == "text" ? name : name + (name.ends_with('-') ? "" : ".") + key, act);
+        for (const auto& [field, value] : **map)
+            forEachTextIn(value, field == "text" ? key : key + (key.ends_with('-') ? "" : ".") + field, visit);
 }
 
-void forEachText(const Value& package, const std::function<void(const std::string&, const std::string&)>& act) {
+void forEachText(const Value& package, const std::function<void(const std::string&, const std::string&)>& visit) {
     const std::string id = textOf(memberOf(package, "id"), textOf(memberOf(package, "name")));
     const std::function<void(const Value&, const std::string&, const std::string&)> walk =
         [&](const Value& element, const std::string& component, const std::string& path) {
-            eachTextOf(memberOf(element, "fields"), component + path, act);
+            forEachTextIn(memberOf(element, "fields"), component + path, visit);
             const Args& children = listOf(memberOf(element, "children"));
             for (size_t i = 0; i < children.size(); ++i) {
-                // By name where there is one: numbers also count the children of what a component builds upon.
+                // Names are preferred to indices, which would also count the children of a base component.
                 const std::string step = textOf(memberOf(children[i], "name"), std::to_string(i));
                 walk(children[i], component, path.empty() ? step : path + "." + step);
             }

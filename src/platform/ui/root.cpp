@@ -32,7 +32,8 @@ Root::Root() {
     });
 }
 
-/// An earlier root's place in the loop also ends here, hence once a frame.
+/// Advances tweens and scrolling, once per frame. Each root ever created has registered a callback that calls this
+/// function, hence the comparison with the frame's number.
 void Root::update() {
     const Time& time = Loop::get().time();
     if (mFrame == time.frame) return;
@@ -41,13 +42,13 @@ void Root::update() {
     std::erase_if(mTicking, [&](Ref<Element> element) { return !element || !element->tick(time.unscaledDt); });
 }
 
-// ------------------------------------------------------------------ size and picture
+// ------------------------------------------------------------------ size and drawing
 
 float Root::unit() const {
     return std::min(static_cast<float>(device().screenWidth) / 1280, static_cast<float>(device().screenHeight) / 720);
 }
 float Root::notch() const {
-    constexpr float LongScreen = 1.9f, Notch = 32;
+    constexpr float LongScreen = 1.9f, Notch = 32;  // aspect ratio, UI units
     return width() > LongScreen * height() ? Notch : 0;
 }
 void Root::resizeToScreen() {
@@ -59,8 +60,8 @@ void Root::paintAll(PaintList& list) const {
     paint(list, {{}, {unit(), unit()}, 0, screen, 1, false});
 }
 
-void Root::reportMissing(const std::string& what) {
-    if (mMissing.insert(what).second) logWarning(what);
+void Root::reportMissing(const std::string& message) {
+    if (mMissing.insert(message).second) logWarning(message);
 }
 
 std::unique_ptr<Element> Root::takeDetached(Element* element) {
@@ -81,7 +82,8 @@ void Root::keepTicking(Element& element) {
     if (std::ranges::find(mTicking, Ref<Element>(&element)) == mTicking.end()) mTicking.emplace_back(&element);
 }
 
-/// First to those who hold the touch, then to everything from `from` upwards until one of them stops it.
+/// Sends a touch event to the elements that captured the touch, then
+/// to `from` and its parents until a handler stops it.
 void Root::sendTouch(const std::string& type, int id, Element* from) {
     const Touch touch = mTouches[id];
     Event event;
@@ -90,16 +92,16 @@ void Root::sendTouch(const std::string& type, int id, Element* from) {
     event.initiator = from;
     event.x = touch.at.x;
     event.y = touch.at.y;
-    event.delta = touch.step;
+    event.delta = touch.delta;
     event.totalDelta = touch.at - touch.start;
     std::vector<Ref<Element>> receivers;
     if (type != "onClick") receivers = touch.capturers;
-    const size_t holders = receivers.size();
+    const size_t capturerCount = receivers.size();
     for (Element* at = from; at; at = at->parent())
         if (std::ranges::find(receivers, Ref<Element>(at)) == receivers.end()) receivers.emplace_back(at);
     for (size_t i = 0; i < receivers.size(); ++i) {
         Element* receiver = receivers[i].get();
-        if (!receiver || (event.stopped && i >= holders)) continue;
+        if (!receiver || (event.stopped && i >= capturerCount)) continue;
         event.sender = receiver;
         event.isClick = mTouches[id].isClick;
         receiver->handleEvent(event);
@@ -107,7 +109,7 @@ void Root::sendTouch(const std::string& type, int id, Element* from) {
     }
 }
 
-/// Where nothing else is, there is the screen itself.
+/// Returns the topmost element at a point, or the root where there is none.
 Element* Root::elementAt(Vec2 at) {
     Element* const found = hitTest(at);
     return found ? found : this;
@@ -125,7 +127,7 @@ void Root::touchMove(int id, float x, float y) {
     Touch* moved = touch(id);
     const Vec2 at = Vec2{x, y} * (1 / unit());
     if (!moved || moved->at == at) return;
-    moved->step = at - moved->at;
+    moved->delta = at - moved->at;
     moved->at = at;
     sendTouch("onTouchMove", id, elementAt(at));
 }
@@ -134,19 +136,19 @@ void Root::touchEnd(int id, float x, float y) {
     touchMove(id, x, y);
     Touch* ended = touch(id);
     if (!ended) return;
-    ended->step = {};
+    ended->delta = {};
     const Ref<Element> last = elementAt(ended->at);
     sendTouch("onTouchEnd", id, last.get());
-    // A click is heard by what held the finger both at its begin and at its end.
-    const auto holds = [](const Element* above, const Element* below) {
-        while (below && below != above) below = below->parent();
-        return below != nullptr;
+    // The clicked element is the innermost one that contains both the begin and the end of the touch.
+    const auto contains = [](const Element* outer, const Element* inner) {
+        while (inner && inner != outer) inner = inner->parent();
+        return inner != nullptr;
     };
     Element* clicked = mTouches[id].startElement.get();
-    while (clicked && !holds(clicked, last.get())) clicked = clicked->parent();
-    bool refused = !mTouches[id].isClick;
-    for (const Element* at = clicked; at; at = at->parent()) refused = refused || at->ignoresClicks();
-    if (clicked && !refused) {
+    while (clicked && !contains(clicked, last.get())) clicked = clicked->parent();
+    bool isIgnored = !mTouches[id].isClick;
+    for (const Element* at = clicked; at; at = at->parent()) isIgnored = isIgnored || at->ignoresClicks();
+    if (clicked && !isIgnored) {
         Element* button = clicked;
         while (button && !dynamic_cast<Button*>(button)) button = button->parent();
         if (button) dispatch("onPress", button);
@@ -156,13 +158,13 @@ void Root::touchEnd(int id, float x, float y) {
 }
 
 bool Root::click(Element& element) {
-    constexpr int ClickingFinger = -2;
+    constexpr int SimulatedTouchId = -2;
     const Vec2 middle = element.toRoot({element.width() / 2, element.height() / 2});
     const Element* found = hitTest(middle);
     while (found && found != &element) found = found->parent();
     if (!found) return false;
-    touchBegin(ClickingFinger, middle.x * unit(), middle.y * unit());
-    touchEnd(ClickingFinger, middle.x * unit(), middle.y * unit());
+    touchBegin(SimulatedTouchId, middle.x * unit(), middle.y * unit());
+    touchEnd(SimulatedTouchId, middle.x * unit(), middle.y * unit());
     return true;
 }
 
@@ -197,17 +199,19 @@ static void collectFields(const Group& group, std::vector<Input*>& fields) {
         if (const auto* inner = dynamic_cast<const Group*>(child)) collectFields(*inner, fields);
     }
 }
-/// The one after it on the same form, and after the last one the first.
+/// Returns the next text field on the same form, which is the innermost
+/// group with several fields. The last field is followed by the first.
 static Input* nextField(Input& field) {
     std::vector<Input*> fields;
     for (const Group* form = field.parent(); form && fields.size() < 2; form = form->parent()) {
         fields.clear();
         collectFields(*form, fields);
     }
-    const auto place = std::ranges::find(fields, &field);
-    return place == fields.end() || std::next(place) == fields.end() ? fields.front() : *std::next(place);
+    const auto current = std::ranges::find(fields, &field);
+    return current == fields.end() || std::next(current) == fields.end() ? fields.front() : *std::next(current);
 }
-/// Who writes does not steer: but for the one that leads out, only without a field in between do others hear of a key.
+/// Sends a key to the focused text field; Tab moves the focus to the next field. Escape, and every key while no field
+/// has the focus, raises `onKey`.
 void Root::pressKey(Key key) {
     static constexpr const char* Names[]{"Backspace", "Delete", "Left", "Right", "Home", "End", "Enter", "Space", "Escape", "All", "Tab"};
     if (Input* field = focus(); field && key != Key::Escape) return key == Key::Tab ? setFocus(nextField(*field)) : field->press(key);
@@ -217,8 +221,8 @@ void Root::pressKey(Key key) {
 
 using namespace ui;
 
-/// What scripts find in the table UI beside the classes.
-struct Interface : Object {};
+/// The table `UI` of scripts. The classes "UI.Something" are added to it by their names.
+struct UiTable : Object {};
 
 static ClassBinding<Root, Group> root("UI.Screen", {
     {"notch", property(&Root::notch)},
@@ -228,4 +232,4 @@ static ClassBinding<Root, Group> root("UI.Screen", {
     UI_EVENT(onKey),
     UI_EVENT(onError),
 });
-static ClassBinding<Interface> interface("UI", {{"Root", property(&Root::get)}});
+static ClassBinding<UiTable> uiTable("UI", {{"Root", property(&Root::get)}});

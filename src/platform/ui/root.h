@@ -9,41 +9,42 @@ namespace ui {
 
 /// A finger on the screen, or the mouse with its button down.
 struct Touch {
-    Ref<Element> startElement;
-    std::vector<Ref<Element>> capturers;  ///< get its moves and its end wherever they are
-    Ref<Object> claimedBy;                  ///< scrolls or is dragged by it
-    Vec2 start, at, step;
+    Ref<Element> startElement;            ///< the topmost element where the touch began
+    std::vector<Ref<Element>> capturers;  ///< elements that receive its moves and its end wherever they happen
+    Ref<Object> claimedBy;                ///< the element that scrolls or is dragged with it, null for none
+    Vec2 start, at, delta;                ///< first position, current position and last movement, in UI units
     bool isClick = true;
 };
 
-/// The whole screen. Its size follows the device's.
+/// The root of the UI tree, as large as the screen. Dispatches touches and keys, and owns detached elements: those that
+/// were created or removed and have no parent. Main thread only.
 class Root : public Group {
    public:
-    static Root& get();
+    static Root& get();     ///< created at the first call
     static bool exists();
-    static void destroy();  ///< everything on the screen, for a fresh start
+    static void destroy();  ///< deletes all elements and packages, to restart the game
     Root();
-    float unit() const;   ///< pixels for each unit
-    float notch() const;  ///< units at both sides that long phones may hide
-    std::string title;    ///< of the window
-    Vec2 steered;         ///< where the keys for directions point that are held: right and up, of length 1
-    void resizeToScreen();           ///< after the device's screen changed its size
-    /// Adds everything that is to be drawn, from the back to the front.
+    float unit() const;   ///< pixels per UI unit
+    float notch() const;  ///< UI units at the left and right edge that a phone's notch may cover
+    std::string title;    ///< the window's title
+    Vec2 steered;         ///< direction of the held arrow or WASD keys: right and up, length 1 or 0
+    void resizeToScreen();  ///< call after the device's screen size changed
+    /// Adds everything visible to the list, from back to front.
     void paintAll(PaintList& list) const;
 
-    // What the player does, in pixels. Events run at once, so call these inside a frame.
+    // Input, in pixels. Handlers run during these calls, so call them inside a frame.
     void touchBegin(int id, float x, float y);
     void touchMove(int id, float x, float y);
     void touchEnd(int id, float x, float y);
-    void wheel(float x, float y, float steps);  ///< upwards positive
-    void typeText(const std::string& text);         ///< into the field that has the focus
+    void wheel(float x, float y, float steps);  ///< positive steps scroll up
+    void typeText(const std::string& text);     ///< into the focused text field
     void pressKey(Key key);
-    Input* focus() const;
+    Input* focus() const;  ///< the focused text field, or null
     void setFocus(Input* field);
-    /// Touches the middle of an element as a finger would. False when something else lies there.
+    /// Simulates a touch on the centre of an element. Returns false if another element covers that point.
     bool click(Element& element);
 
-    Touch* touch(int id);
+    Touch* touch(int id);  ///< null if there is no such touch
     /// Calls the element's `tick` every frame from now on.
     void keepTicking(Element& element);
     Tweens& tweens() { return mTweens; }
@@ -51,8 +52,8 @@ class Root : public Group {
     void addDetached(std::unique_ptr<Element> element) { mDetached.push_back(std::move(element)); }
     std::unique_ptr<Element> takeDetached(Element* element);
     const std::vector<std::unique_ptr<Element>>& detached() const { return mDetached; }
-    /// One log line for each thing that is missing, however often it is asked for.
-    void reportMissing(const std::string& what);
+    /// Logs a warning about missing content, each message only once.
+    void reportMissing(const std::string& message);
 
    private:
     void update();
@@ -67,12 +68,12 @@ class Root : public Group {
     uint32_t mFrame = 0;
 };
 
-/// Makes one that has no parent yet.
+/// Creates a detached element. The root owns it until it gets a parent or is disposed.
 template <class T>
 T& createElement() {
     auto owned = std::make_unique<T>();
-    T& made = *owned;
+    T& element = *owned;
     Root::get().addDetached(std::move(owned));
-    return made;
+    return element;
 }
 }  // namespace ui

@@ -5,8 +5,9 @@
 #include "platform/ref.h"
 
 namespace ui {
-/// The element for which a script's function runs at the moment, null for none: whoever hears of an error finds it here.
+/// The element whose script handler is running, null outside of handlers.
+/// Becomes the initiator of the event that reports a script error.
 inline Ref<Object> currentScriptElement;
-/// Runs what a script does for an element; an error is logged.
-void runScriptFor(const Ref<Object>& element, std::string_view where, const std::function<void()>& act);
+/// Sets `currentScriptElement` while `callback` runs. Logs an exception with `where` and continues.
+void runScriptFor(const Ref<Object>& element, std::string_view where, const std::function<void()>& callback);
 }  // namespace ui

@@ -8,16 +8,16 @@
 
 namespace ui {
 namespace {
-constexpr float ScrollDistance = 10;  ///< a finger that moves less still clicks
-constexpr float WheelStep = 80;
-constexpr float Friction = 4;         ///< part of the speed that is lost in a second, at the beginning
-constexpr float MinSpeed = 20;
-constexpr double RestTime = 0.05;     ///< a finger that rests so long before it lets go throws nothing
+constexpr float ScrollDistance = 10;  ///< UI units; a touch that moves less remains a click
+constexpr float WheelStep = 80;       ///< UI units per step of the wheel
+constexpr float Friction = 4;         ///< decay rate of the speed after the touch ended, per second
+constexpr float MinSpeed = 20;        ///< UI units per second; slower scrolling stops
+constexpr double RestTime = 0.05;     ///< seconds; a touch that rests this long before its end leaves no speed
 }  // namespace
 
 Scroll::Scroll() {
     clips = opaque = true;
-    bleed = 8;  // shadows and frames of what stands at the edge
+    bleed = 8;  // keeps shadows and borders of children at the edge visible
 }
 
 Vec2 Scroll::contentSize() const {
@@ -34,11 +34,11 @@ Vec2 Scroll::scrollRange() const {
     return {std::max(0.0f, size.x - width()), std::max(0.0f, size.y - height())};
 }
 
-void Scroll::scrollTo(Vec2 place) {
-    const Vec2 most = scrollRange();
-    const Vec2 shift{-std::clamp(place.x, 0.0f, most.x), -std::clamp(place.y, 0.0f, most.y)};
-    if (shift == mContentOffset) return;
-    mContentOffset = shift;
+void Scroll::scrollTo(Vec2 position) {
+    const Vec2 range = scrollRange();
+    const Vec2 offset{-std::clamp(position.x, 0.0f, range.x), -std::clamp(position.y, 0.0f, range.y)};
+    if (offset == mContentOffset) return;
+    mContentOffset = offset;
     onScrolled();
 }
 
@@ -47,24 +47,24 @@ void Scroll::sizeChanged(Vec2 before) {
     scrollTo(scrolled());
 }
 
-/// A thin mark beside the content shows which part of it is seen.
-void Scroll::paint(PaintList& list, const PaintContext& place) const {
-    Group::paint(list, place);
+/// Adds a thin vertical scroll bar beside the content.
+void Scroll::paint(PaintList& list, const PaintContext& context) const {
+    Group::paint(list, context);
     const float hidden = scrollRange().y;
     if (hidden < 1) return;
     constexpr float Distance = 5, Thickness = 4;
     constexpr Color Soft{0.306f, 0.373f, 0.392f, 0.35f};
-    const float whole = height() + hidden, top = scrolled().y / whole * height();
-    Quad mark = place.quad({width() + Distance, top, Thickness, height() * height() / whole});
-    mark.radius = Thickness / 2 * place.pixelsPerUnit();
-    mark.top = mark.bottom = place.withOpacity(Soft);
-    list.push_back(mark);
+    const float contentHeight = height() + hidden, top = scrolled().y / contentHeight * height();
+    Quad bar = context.quad({width() + Distance, top, Thickness, height() * height() / contentHeight});
+    bar.radius = Thickness / 2 * context.pixelsPerUnit();
+    bar.top = bar.bottom = context.withOpacity(Soft);
+    list.push_back(bar);
 }
 
 void Scroll::handleEvent(Event& event) {
     Group::handleEvent(event);
-    const Vec2 most = scrollRange();
-    const auto along = [most](Vec2 way) { return Vec2{most.x > 0 ? way.x : 0, most.y > 0 ? way.y : 0}; };
+    const Vec2 range = scrollRange();
+    const auto onScrollAxes = [range](Vec2 offset) { return Vec2{range.x > 0 ? offset.x : 0, range.y > 0 ? offset.y : 0}; };
     const double now = Loop::get().time().unscaledNow;
     const Touch* touch = Root::get().touch(event.touchId);
     const bool scrolls = touch && touch->claimedBy.get() == this;
@@ -72,19 +72,19 @@ void Scroll::handleEvent(Event& event) {
         mSpeed = {};
         event.captureTouch();
     } else if (event.type == "onTouchMove") {
-        const Vec2 way = along(event.totalDelta);
-        if (!scrolls && std::max(std::abs(way.x), std::abs(way.y)) < ScrollDistance) return;
+        const Vec2 total = onScrollAxes(event.totalDelta);
+        if (!scrolls && std::max(std::abs(total.x), std::abs(total.y)) < ScrollDistance) return;
         if (!event.claimTouch()) return;
-        const Vec2 step = along(event.delta);
-        scrollTo(scrolled() - step);
-        mSpeed = step * (1 / std::max(Loop::get().time().unscaledDt, 0.001f));
+        const Vec2 delta = onScrollAxes(event.delta);
+        scrollTo(scrolled() - delta);
+        mSpeed = delta * (1 / std::max(Loop::get().time().unscaledDt, 0.001f));
         mLastMove = now;
     } else if (event.type == "onTouchEnd" && scrolls) {
         if (now - mLastMove > RestTime) mSpeed = {};
         Root::get().keepTicking(*this);
-    } else if (event.type == "onWheel" && (most.x > 0 || most.y > 0)) {
-        const float way = static_cast<float>(event.data.as<double>()) * WheelStep;
-        scrollTo(scrolled() - (most.y > 0 ? Vec2{0, way} : Vec2{way, 0}));
+    } else if (event.type == "onWheel" && (range.x > 0 || range.y > 0)) {
+        const float distance = static_cast<float>(event.data.as<double>()) * WheelStep;
+        scrollTo(scrolled() - (range.y > 0 ? Vec2{0, distance} : Vec2{distance, 0}));
         event.stopPropagation();
     }
 }

@@ -5,23 +5,23 @@
 
 namespace ui {
 
-/// Lines of text in its own rectangle. Letters that find no room get smaller, nothing is cut. It lets touches through
-/// unless somebody listens for them.
+/// A label or paragraph. A text that does not fit into the element's rectangle is drawn smaller, never cut off. Touches
+/// pass through unless there are handlers for onClick or onTouchBegin.
 class Text : public Element {
    public:
-    static constexpr float LineHeight = 1.5f;  ///< in letter sizes
+    static constexpr float LineHeight = 1.5f;  ///< in font sizes
 
-    // After a change in code call `restyle`; scripts and packages need not.
+    // C++ code calls `updateLayout` after it changed one of these. Scripts and packages do not need to.
     Color color{0.141f, 0.204f, 0.227f, 1}, halo{0, 0, 0, 0};
-    float haloWidth = 2;
-    float size = 18;
+    float haloWidth = 2;  ///< UI units on each side of a character
+    float size = 18;      ///< font size in UI units
     bool bold = false;
-    bool wraps = false;                             ///< into lines of like length
-    bool growsWidth = false, growsHeight = false;   ///< as large as its letters need
+    bool wraps = false;                             ///< breaks lines, balanced to similar lengths
+    bool growsWidth = false, growsHeight = false;   ///< resizes the element to its text
     Align align = Align::Start, verticalAlign = Align::Middle;
     void updateLayout();
-    void setMaxWidth(float width);  ///< for one that grows: no wider than this, 0 for any
-    void setAlign(Align align);  ///< also which side stays in place when the text grows
+    void setMaxWidth(float width);  ///< limits `growsWidth`; 0 for no limit
+    void setAlign(Align align);  ///< with `growsWidth`, also the edge that stays in place
 
     std::string text() const override { return mText; }
     void setText(const std::string& text) override;
@@ -31,38 +31,38 @@ class Text : public Element {
    protected:
     struct Line {
         std::string text;
-        float width;
+        float width;  ///< in UI units
     };
     struct TextLayout {
         std::vector<Line> lines;
-        float size;
+        float size;  ///< font size after shrinking
     };
     const TextLayout& textLayout() const;
     virtual std::string displayedText() const { return mText; }
     virtual Color displayedColor() const { return color; }
-    Vec2 lineStart(const Line& line, size_t index) const;  ///< of its middle's left end
+    Vec2 lineStart(const Line& line, size_t index) const;  ///< left end of the line, at half of its height
     void sizeChanged(Vec2) override { mTextLayout.reset(); }
 
    private:
     TextLayout computeLayout() const;
-    std::vector<Line> breakLines(const std::string& text, float room, float letterSize, bool* splitsWord = nullptr) const;
+    std::vector<Line> breakLines(const std::string& text, float maxWidth, float fontSize, bool* splitsWord = nullptr) const;
     std::string mText;
     float mMaxWidth = 0;
-    mutable std::optional<TextLayout> mTextLayout;
+    mutable std::optional<TextLayout> mTextLayout;  // computed at the next use after a change
 };
 
 enum class Key { Backspace, Delete, Left, Right, Home, End, Enter, Space, Escape, All, Tab };
 
-/// A line that the player writes.
+/// A text field with one line.
 class Input : public Text {
    public:
-    std::string prompt;  ///< shown while it is empty
+    std::string prompt;  ///< displayed while the field is empty
     Color promptColor{0.306f, 0.373f, 0.392f, 0.7f};
-    int maxLength = 0;   ///< in letters, 0 for any
-    bool isSecret = false;
+    int maxLength = 0;      ///< in characters, 0 for no limit
+    bool isSecret = false;  ///< displays dots, for passwords
 
     void setText(const std::string& text) override;
-    void type(const std::string& text);
+    void type(const std::string& text);  ///< inserts text at the caret
     void press(Key key);
     bool focused() const;
     void paint(PaintList&, const PaintContext&) const override;
@@ -74,9 +74,9 @@ class Input : public Text {
     Color displayedColor() const override { return text().empty() ? promptColor : color; }
 
    private:
-    void replace(size_t from, size_t to, const std::string& by);
+    void replace(size_t from, size_t to, const std::string& insertion);
     float widthBefore(size_t caret) const;
-    size_t mCaret = 0;  ///< in bytes
-    bool mIsAllSelected = false;  ///< the whole text, which the next letter replaces
+    size_t mCaret = 0;            ///< byte offset in the text
+    bool mIsAllSelected = false;  ///< the next input replaces the whole text; there are no partial selections
 };
 }  // namespace ui

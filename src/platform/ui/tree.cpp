@@ -5,10 +5,10 @@
 namespace ui {
 
 void Tree::collect(const TreeNode& node, int level) {
-    constexpr int Deepest = 100;
-    if (level > Deepest) throw InvalidOperation("a node of the tree stands in itself");
+    constexpr int MaxDepth = 100;
+    if (level > MaxDepth) throw InvalidOperation("a tree node contains itself");
     for (const auto& child : node.children) {
-        if (!child) continue;  // scripts fill the list
+        if (!child) continue;  // scripts may put null into the list
         mVisibleNodes.push_back({child, level});
         if (child->expanded) collect(*child, level + 1);
     }
@@ -31,9 +31,9 @@ const std::string& Tree::itemAt(int index) const {
 }
 
 Rect Tree::cellRect(int index) const {
-    Rect place = List::cellRect(index);
-    const float moved = indent * static_cast<float>(mVisibleNodes[static_cast<size_t>(index)].level);
-    return {place.x + moved, place.y, place.width - moved, place.height};
+    const Rect rect = List::cellRect(index);
+    const float offset = indent * static_cast<float>(mVisibleNodes[static_cast<size_t>(index)].level);
+    return {rect.x + offset, rect.y, rect.width - offset, rect.height};
 }
 
 void Tree::render(int index, Element& cell) {
@@ -63,7 +63,7 @@ static ClassBinding<Tree, List> tree("UI.Tree", {
     {"nodeRenderer", watched<&Tree::nodeRenderer, &List::refresh>()},
     {"root", property(+[](Tree& t) { return t.root; })},
     {"indent", &Tree::indent},
-    {"numItems", property(&Tree::numItems)},  // the nodes say how many
+    {"numItems", property(&Tree::numItems)},  // read-only here: `RefreshNodes` sets it
     {"items", property(&Tree::items)},
     {"RefreshNodes", &Tree::refreshNodes},
 });

@@ -29,38 +29,38 @@ constexpr TweenField fields[] = {
 
 const TweenField& TweenField::find(std::string_view name) {
     const auto found = std::ranges::find(fields, name, &TweenField::name);
-    if (found == std::end(fields)) throw ArgumentError("\"" + std::string(name) + "\" cannot move");
+    if (found == std::end(fields)) throw ArgumentError("\"" + std::string(name) + "\" cannot be animated");
     return *found;
 }
 
-void Tweens::start(Element& what, const TweenField& field, float from, float to, float seconds, float delay,
+void Tweens::start(Element& element, const TweenField& field, float from, float to, float seconds, float delay,
                     std::function<void()> done) {
-    std::erase_if(mAll, [&](const Tween& m) { return m.what.get() == &what && m.field == &field; });
-    field.set(what, from);
-    mAll.push_back({&what, &field, from, to, Loop::get().time().unscaledNow + delay, seconds, std::move(done)});
+    std::erase_if(mTweens, [&](const Tween& tween) { return tween.element.get() == &element && tween.field == &field; });
+    field.set(element, from);
+    mTweens.push_back({&element, &field, from, to, Loop::get().time().unscaledNow + delay, seconds, std::move(done)});
 }
 
-float Tweens::targetValue(const Element& what, const TweenField& field) const {
-    for (const Tween& motion : mAll)
-        if (motion.what.get() == &what && motion.field == &field) return motion.to;
-    return field.get(what);
+float Tweens::targetValue(const Element& element, const TweenField& field) const {
+    for (const Tween& tween : mTweens)
+        if (tween.element.get() == &element && tween.field == &field) return tween.to;
+    return field.get(element);
 }
 
 void Tweens::advance(double now) {
-    std::vector<std::pair<Ref<Element>, std::function<void()>>> done;  // they may start new motions
-    for (Tween& motion : mAll) {
-        Element* what = motion.what.get();
-        if (!what) continue;
-        const double passed = now - motion.startTime + Time::Tolerance;
-        if (passed < 0) continue;
-        const bool over = passed >= motion.seconds;
-        const float left = over ? 0 : 1 - static_cast<float>(passed / motion.seconds);
-        motion.field->set(*what, motion.to + (motion.from - motion.to) * left * left * left);  // slows down to its end
-        if (!over) continue;
-        if (motion.done) done.emplace_back(what, std::move(motion.done));
-        motion.what = nullptr;
+    std::vector<std::pair<Ref<Element>, std::function<void()>>> done;  // called at the end, because callbacks may start tweens
+    for (Tween& tween : mTweens) {
+        Element* element = tween.element.get();
+        if (!element) continue;
+        const double elapsed = now - tween.startTime + Time::Tolerance;
+        if (elapsed < 0) continue;
+        const bool isFinished = elapsed >= tween.seconds;
+        const float remaining = isFinished ? 0 : 1 - static_cast<float>(elapsed / tween.seconds);
+        tween.field->set(*element, tween.to + (tween.from - tween.to) * remaining * remaining * remaining);  // cubic ease-out
+        if (!isFinished) continue;
+        if (tween.done) done.emplace_back(element, std::move(tween.done));
+        tween.element = nullptr;
     }
-    std::erase_if(mAll, [](const Tween& motion) { return !motion.what; });
-    for (const auto& [element, act] : done) runScriptFor(element, "end of a motion", act);
+    std::erase_if(mTweens, [](const Tween& tween) { return !tween.element; });
+    for (const auto& [element, callback] : done) runScriptFor(element, "end of a tween", callback);
 }
 }  // namespace ui

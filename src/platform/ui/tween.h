@@ -9,42 +9,43 @@
 namespace ui {
 class Element;
 
-/// A number of an element that can move: "x", "y", "alpha", "scale", "angle", "fillAmount".
+/// A field of an element that can be animated: "x", "y", "alpha", "scale", "angle" or "fillAmount".
 struct TweenField {
     const char* name;
     float (*get)(const Element&);
     void (*set)(Element&, float);
-    float defaultValue;      ///< where motions of a package begin and end when they do not say it
-    bool isRelative;   ///< they count from where the element stands
-    static const TweenField& find(std::string_view name);  ///< throws when there is none
+    float defaultValue;  ///< start and end of transitions in packages that give none
+    bool isRelative;     ///< true: the values in packages are offsets from the element's position
+    static const TweenField& find(std::string_view name);  ///< throws an ArgumentError for other names
 };
 
-/// One part of a component's motion, as its package describes it.
+/// One tween of a component's transition, as defined in its package.
 struct TransitionStep {
-    std::string target;  ///< child, empty for the component itself
+    std::string target;  ///< name of a child, empty for the component itself
     const TweenField* field;
     float from, to;
     float seconds, delay;
 };
 
-/// Everything on the screen that is on its way. Runs on unscaled time: a paused game still has a living interface.
+/// All running tweens. They use unscaled time, so that the user interface is also animated while the game is paused.
 class Tweens {
    public:
-    /// A later motion of the same field takes the place of the earlier one.
-    void start(Element& what, const TweenField& field, float from, float to, float seconds, float delay = 0,
+    /// Moves a field from `from` to `to`, slowing down at the end, and then calls `done`. Replaces a running tween of
+    /// the field, whose `done` is not called. `seconds` is the duration after `delay`.
+    void start(Element& element, const TweenField& field, float from, float to, float seconds, float delay = 0,
                std::function<void()> done = {});
-    /// Where the field will come to rest.
-    float targetValue(const Element& what, const TweenField& field) const;
-    void advance(double now);
+    /// Returns the end value of the field's running tween, or else its current value.
+    float targetValue(const Element& element, const TweenField& field) const;
+    void advance(double now);  ///< once per frame; `now` is the unscaled time in seconds
 
    private:
     struct Tween {
-        Ref<Element> what;
+        Ref<Element> element;
         const TweenField* field;
         float from, to;
         double startTime, seconds;
         std::function<void()> done;
     };
-    std::vector<Tween> mAll;
+    std::vector<Tween> mTweens;
 };
 }  // namespace ui

@@ -1,14 +1,15 @@
 #pragma once
 
-/// The tree of everything flat: panels, texts, buttons, lists. It keeps state, lays it out and finds what was touched,
-/// with a window or without one; what is to be seen leaves it as a PaintList.
-///
-/// A parent owns its children. What has no parent yet, or lost it, belongs to the root's spare list until it is added
-/// again or disposed of; scripts hold all of it by handle.
+// The user interface: a tree of elements such as panels, texts, buttons and lists. It handles state, layout and input,
+// and works without a window. The renderer draws the PaintList that `Root::paintAll` fills.
+//
+// Ownership: a parent owns its children. The root owns detached elements, which are those without a parent, until they
+// are added to one or disposed. Scripts hold elements by `Ref`, which becomes null when the element is disposed.
 #include "platform/ui/button.h"
 #include "platform/ui/controller.h"
 #include "platform/ui/element.h"
 #include "platform/ui/list.h"
+#include "platform/ui/loader.h"
 #include "platform/ui/model.h"
 #include "platform/ui/package.h"
 #include "platform/ui/root.h"

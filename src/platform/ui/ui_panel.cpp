@@ -3,19 +3,19 @@
 #include "platform/class_binding.h"
 
 ui::Group* UIPanel::ui() {
-    if (!mShown && !isDestroyed()) {
+    if (!mContent && !isDestroyed()) {
         if (packageName.empty())
-            mShown = &ui::createElement<ui::Group>();
+            mContent = &ui::createElement<ui::Group>();
         else
-            mShown = dynamic_cast<ui::Group*>(ui::Package::create(packageName, componentName));
-        mShown->makeFullScreen();
-        ui::Root::get().add(mShown.get());
+            mContent = dynamic_cast<ui::Group*>(ui::Package::create(packageName, componentName));
+        mContent->makeFullScreen();
+        ui::Root::get().add(mContent.get());
     }
-    return mShown.get();
+    return mContent.get();
 }
 
 void UIPanel::onDestroy() {
-    if (mShown) mShown->dispose();
+    if (mContent) mContent->dispose();
 }
 
 static ClassBinding<UIPanel, Component> panels("UIPanel", {

@@ -2,13 +2,13 @@
 #include "platform/ui/ui.h"
 #include "platform/scene/object.h"
 
-/// Keeps one component of a UI package on the screen as long as its scene object is there.
+/// Displays a full-screen component of a UI package for as long as its scene object exists.
 class UIPanel : public Component {
    public:
-    std::string packageName, componentName;
-    ui::Group* ui();  ///< what is shown
+    std::string packageName, componentName;  ///< no package: an empty group
+    ui::Group* ui();  ///< the component, created at the first call; null once the scene object is destroyed
     void onDestroy() override;
 
    private:
-    Ref<ui::Group> mShown;
+    Ref<ui::Group> mContent;
 };

@@ -31,23 +31,23 @@ void Window::show() {
 void Window::hide() {
     if (!isShowing()) return;
     mIsClosing = true;
-    const auto leave = [this, self = Ref<Window>(this)] {
+    const auto close = [this, self = Ref<Window>(this)] {
         if (self && mIsClosing) removeFromParent();
     };
     if (mContent)
-        mContent->play("out", leave);
+        mContent->play("out", close);
     else
-        leave();
+        close();
 }
 
-void Window::paint(PaintList& list, const PaintContext& place) const {
+void Window::paint(PaintList& list, const PaintContext& context) const {
     if (modal && !mIsClosing) {
-        Quad behind;
-        behind.rect = behind.clip = place.clip;
-        behind.top = behind.bottom = place.withOpacity(veil);
-        list.push_back(behind);
+        Quad background;
+        background.rect = background.clip = context.clip;
+        background.top = background.bottom = context.withOpacity(veil);
+        list.push_back(background);
     }
-    Group::paint(list, place);
+    Group::paint(list, context);
 }
 
 Element* Window::hitTest(Vec2 local) {

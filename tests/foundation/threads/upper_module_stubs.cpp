@@ -1,4 +1,5 @@
-// What the lower rooms ask of the upper ones, which the tests with threads are built without. None of them gets here.
+// Link-time stubs of functions in higher modules: the tests with threads are built without these modules and never call
+// the functions.
 #include "foundation/utils.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/localisation.h"

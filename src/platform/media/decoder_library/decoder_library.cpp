@@ -1,4 +1,5 @@
-// The module that decodes films and sounds.
+// The shared library `libdecoder.so`: decodes video and audio files with libav. Exports one symbol, `decoderModule`,
+// which `decoder()` in decoder.cpp reads.
 #include "platform/media/decoder.h"
 
 #include <fmt/format.h>
@@ -19,18 +20,19 @@ extern "C" {
 #include "platform/error.h"
 
 static constexpr int64_t MaxPixels = 2560 * 1440;
-static constexpr double MaxVideoSeconds = 3600;  // seconds
+static constexpr double MaxVideoSeconds = 3600;
 
-static std::string reasonOf(int error) {
+static std::string errorText(int error) {
     char text[AV_ERROR_MAX_STRING_SIZE];
     av_strerror(error, text, sizeof text);
     return text;
 }
-static void check(int result, const char* what) {
-    if (result < 0) throw FormatError(std::string(what) + ": " + reasonOf(result));
+/// Throws a FormatError if a libav function returned an error.
+static void check(int result, const char* message) {
+    if (result < 0) throw FormatError(std::string(message) + ": " + errorText(result));
 }
 
-// ------------------------------------------------------------------ a file in memory
+// ------------------------------------------------------------------ file in memory
 
 namespace {
 struct FreeCodec {
@@ -38,15 +40,16 @@ struct FreeCodec {
 };
 using Codec = std::unique_ptr<AVCodecContext, FreeCodec>;
 
+/// An open video or audio file. Reads from the given bytes, which must outlive it.
 class Container {
    public:
     Container(std::string_view bytes, std::stop_token stop) : mBytes(bytes), mStop(std::move(stop)) {
-        av_log_set_level(AV_LOG_QUIET);  // what is wrong with a file stands in our own log
+        av_log_set_level(AV_LOG_QUIET);  // errors are reported through `check`, not printed
         constexpr int BufferSize = 1 << 15;
         mInput = avio_alloc_context(static_cast<uint8_t*>(av_malloc(BufferSize)), BufferSize, 0, this, &read, nullptr, &seek);
         mFile = avformat_alloc_context();
         mFile->pb = mInput;
-        // Lists that name other files are no films, and a film that names one gets none.
+        // Refuses every other file that the container names: a playlist is no video, and a video must not read files.
         mFile->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); };
         AVDictionary* options = nullptr;
         av_dict_set(&options, "format_whitelist", "webm,mp4,flac", 0);
@@ -58,35 +61,36 @@ class Container {
             close();
             check(result, "neither WebM nor MP4");
         }
-        const bool isSound = mFile->nb_streams == 1 && mFile->streams[0]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
-        if (isSound) avformat_find_stream_info(mFile, nullptr);  // some tell their rate only after their head
+        const bool isAudioFile = mFile->nb_streams == 1 && mFile->streams[0]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+        if (isAudioFile) avformat_find_stream_info(mFile, nullptr);  // some formats have the sample rate after the header
     }
     ~Container() { close(); }
     Container(const Container&) = delete;
     AVFormatContext* operator->() const { return mFile; }
 
-    /// The number of the best stream of a kind, or -1. Others are passed over from now on.
+    /// Returns the index of the best stream of a kind, or -1.
     int selectStream(AVMediaType kind) {
-        const int chosen = av_find_best_stream(mFile, kind, -1, -1, nullptr, 0);
-        return chosen < 0 ? -1 : chosen;
+        const int index = av_find_best_stream(mFile, kind, -1, -1, nullptr, 0);
+        return index < 0 ? -1 : index;
     }
     Codec open(int stream) const {
-        const AVCodecParameters& what = *mFile->streams[stream]->codecpar;
-        if (int64_t{what.width} * what.height > MaxPixels) throw FormatError(fmt::format("{} x {} is too large", what.width, what.height));
-        const AVCodec* codec = avcodec_find_decoder(what.codec_id);
-        Codec made(codec ? avcodec_alloc_context3(codec) : nullptr);
-        if (!made) throw FormatError(fmt::format("nobody can decode {}", avcodec_get_name(what.codec_id)));
-        check(avcodec_parameters_to_context(made.get(), &what), "its description");
-        made->max_pixels = MaxPixels;  // the file may hold others than it says
-        made->max_samples = 1 << 20;
-        made->thread_count = 1;
-        made->pkt_timebase = mFile->streams[stream]->time_base;
+        const AVCodecParameters& parameters = *mFile->streams[stream]->codecpar;
+        if (int64_t{parameters.width} * parameters.height > MaxPixels)
+            throw FormatError(fmt::format("{} x {} is too large", parameters.width, parameters.height));
+        const AVCodec* codec = avcodec_find_decoder(parameters.codec_id);
+        Codec context(codec ? avcodec_alloc_context3(codec) : nullptr);
+        if (!context) throw FormatError(fmt::format("there is no decoder for {}", avcodec_get_name(parameters.codec_id)));
+        check(avcodec_parameters_to_context(context.get(), &parameters), "invalid codec parameters");
+        context->max_pixels = MaxPixels;  // frames may be larger than the header says
+        context->max_samples = 1 << 20;
+        context->thread_count = 1;
+        context->pkt_timebase = mFile->streams[stream]->time_base;
         AVDictionary* options = nullptr;
         av_dict_set(&options, "codec_whitelist", mFile->codec_whitelist, 0);
-        const int result = avcodec_open2(made.get(), codec, &options);
+        const int result = avcodec_open2(context.get(), codec, &options);
         av_dict_free(&options);
-        check(result, avcodec_get_name(what.codec_id));
-        return made;
+        check(result, avcodec_get_name(parameters.codec_id));
+        return context;
     }
 
    private:
@@ -131,34 +135,34 @@ struct Frame {
 };
 }  // namespace
 
-/// What stands in the file's head may be missing or wrong, so its packets are looked at.
-static MediaInfo measure(std::string_view bytes) {
+/// Determines the length from the timestamps of all packets, because the header's may be missing or wrong.
+static MediaInfo readInfo(std::string_view bytes) {
     Container file(bytes, {});
-    const int pictures = file.selectStream(AVMEDIA_TYPE_VIDEO), sound = file.selectStream(AVMEDIA_TYPE_AUDIO);
-    if (pictures < 0 && sound < 0) throw FormatError("there is neither picture nor sound in it");
-    for (const int stream : {pictures, sound})
+    const int video = file.selectStream(AVMEDIA_TYPE_VIDEO), audio = file.selectStream(AVMEDIA_TYPE_AUDIO);
+    if (video < 0 && audio < 0) throw FormatError("the file contains neither video nor sound");
+    for (const int stream : {video, audio})
         if (stream >= 0) file.open(stream);
     double begin = std::numeric_limits<double>::max(), end = 0;
     for (Packet packet; av_read_frame(file.operator->(), packet.data) >= 0; av_packet_unref(packet.data)) {
         const int64_t time = packet.data->pts != AV_NOPTS_VALUE ? packet.data->pts : packet.data->dts;
         const int stream = packet.data->stream_index;
-        if ((stream != pictures && stream != sound) || time == AV_NOPTS_VALUE) continue;
+        if ((stream != video && stream != audio) || time == AV_NOPTS_VALUE) continue;
         const double unit = av_q2d(file->streams[stream]->time_base);
         begin = std::min(begin, static_cast<double>(time) * unit);
         end = std::max(end, static_cast<double>(time + packet.data->duration) * unit);
     }
-    if (end <= begin) throw FormatError("it is empty");
+    if (end <= begin) throw FormatError("the file is empty");
     MediaInfo info{begin, end - begin, {}};
     if (info.length > MaxVideoSeconds) throw FormatError(fmt::format("{:.0f} seconds are too long", info.length));
-    const double promised = file->duration == AV_NOPTS_VALUE ? 0 : static_cast<double>(file->duration) / AV_TIME_BASE;
-    if (info.length < promised - 0.5) info.error = fmt::format("only {:.1f} of its {:.1f} seconds are there", info.length, promised);
+    const double declared = file->duration == AV_NOPTS_VALUE ? 0 : static_cast<double>(file->duration) / AV_TIME_BASE;
+    if (info.length < declared - 0.5) info.error = fmt::format("only {:.1f} of its {:.1f} seconds are there", info.length, declared);
     return info;
 }
 
-// ------------------------------------------------------------------ one track
+// ------------------------------------------------------------------ tracks
 
 namespace {
-/// One of its tracks, frame by frame.
+/// Decodes one stream of a file, frame by frame.
 class StreamDecoder {
    public:
     StreamDecoder(AVMediaType kind, std::string_view bytes, std::stop_token stop) : mFile(bytes, std::move(stop)), mStream(mFile.selectStream(kind)) {
@@ -166,7 +170,7 @@ class StreamDecoder {
         for (unsigned i = 0; i < mFile->nb_streams; ++i)
             if (static_cast<int>(i) != mStream) mFile->streams[i]->discard = AVDISCARD_ALL;
     }
-    /// Null after the last one.
+    /// Returns the next frame, which is valid until the next call, or null at the end.
     const AVFrame* next() {
         while (mCodec) {
             const int result = avcodec_receive_frame(mCodec.get(), mFrame.data);
@@ -177,7 +181,7 @@ class StreamDecoder {
         }
         return nullptr;
     }
-    /// Of what came last, in seconds.
+    /// The current frame's timestamp in seconds.
     double time() const {
         const int64_t time = mFrame.data->best_effort_timestamp;
         return time == AV_NOPTS_VALUE ? 0 : static_cast<double>(time) * av_q2d(mFile->streams[mStream]->time_base);
@@ -185,6 +189,8 @@ class StreamDecoder {
     bool isDamaged = false;
 
    private:
+    /// Passes the next packet to the codec, and an empty one at the
+    /// end of the file, which returns the remaining frames.
     void feed() {
         av_packet_unref(mPacket.data);
         mIsRead = av_read_frame(mFile.operator->(), mPacket.data) < 0;
@@ -232,18 +238,18 @@ bool VideoTrack::read(VideoFrame& next) {
     next.height = frame->height;
     mConverter = sws_getCachedContext(mConverter, frame->width, frame->height, static_cast<AVPixelFormat>(frame->format), frame->width,
                                       frame->height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr);
-    if (!mConverter) throw FormatError("its pictures are of an unknown kind");
+    if (!mConverter) throw FormatError("unsupported pixel format");
     const int* const colors = sws_getCoefficients(frame->colorspace);
     sws_setColorspaceDetails(mConverter, colors, frame->color_range == AVCOL_RANGE_JPEG, colors, 1, 0, 1 << 16, 1 << 16);
-    // It writes whole steps, beyond the end of a line that is none.
-    const int line = (frame->width * 4 + 63) / 64 * 64;
-    std::vector<uint8_t> steps(static_cast<size_t>(line) * static_cast<size_t>(frame->height) + 64);
-    uint8_t* const into[] = {steps.data(), nullptr, nullptr, nullptr};
-    const int lines[] = {line, 0, 0, 0};
-    sws_scale(mConverter, frame->data, frame->linesize, 0, frame->height, into, lines);
+    // The converter writes blocks of 64 bytes, also beyond the end of a row, so it needs padded rows.
+    const int rowSize = (frame->width * 4 + 63) / 64 * 64;
+    std::vector<uint8_t> padded(static_cast<size_t>(rowSize) * static_cast<size_t>(frame->height) + 64);
+    uint8_t* const planes[] = {padded.data(), nullptr, nullptr, nullptr};
+    const int rowSizes[] = {rowSize, 0, 0, 0};
+    sws_scale(mConverter, frame->data, frame->linesize, 0, frame->height, planes, rowSizes);
     next.pixels.resize(static_cast<size_t>(frame->width) * static_cast<size_t>(frame->height) * 4);
     for (int y = 0; y < frame->height; ++y)
-        std::copy_n(&steps[static_cast<size_t>(y) * static_cast<size_t>(line)], frame->width * 4,
+        std::copy_n(&padded[static_cast<size_t>(y) * static_cast<size_t>(rowSize)], frame->width * 4,
                     &next.pixels[static_cast<size_t>(y) * static_cast<size_t>(frame->width) * 4]);
     return true;
 }
@@ -251,25 +257,25 @@ bool VideoTrack::read(VideoFrame& next) {
 bool AudioTrack::read(AudioChunk& next) {
     const AVFrame* const frame = mFrames.next();
     if (!frame) return false;
-    if (frame->sample_rate < 8000 || frame->sample_rate > 192'000) throw FormatError("its sound has no usable rate");
+    if (frame->sample_rate < 8000 || frame->sample_rate > 192'000) throw FormatError("unsupported sample rate");
     next.time = mFrames.time();
-    Frame made;
-    made.data->sample_rate = SampleRate;
-    made.data->format = AV_SAMPLE_FMT_S16;
-    av_channel_layout_default(&made.data->ch_layout, 2);
-    int result = swr_convert_frame(mConverter, made.data, frame);
-    if (result == AVERROR_INPUT_CHANGED) {  // in the middle of the file
+    Frame converted;
+    converted.data->sample_rate = SampleRate;
+    converted.data->format = AV_SAMPLE_FMT_S16;
+    av_channel_layout_default(&converted.data->ch_layout, 2);
+    int result = swr_convert_frame(mConverter, converted.data, frame);
+    if (result == AVERROR_INPUT_CHANGED) {  // the format changed within the file
         swr_close(mConverter);
-        result = swr_convert_frame(mConverter, made.data, frame);
+        result = swr_convert_frame(mConverter, converted.data, frame);
     }
-    check(result, "its sound");
-    const auto* const samples = reinterpret_cast<const int16_t*>(made.data->data[0]);
-    next.samples.assign(samples, samples + made.data->nb_samples * 2);
+    check(result, "cannot convert the sound");
+    const auto* const samples = reinterpret_cast<const int16_t*>(converted.data->data[0]);
+    next.samples.assign(samples, samples + converted.data->nb_samples * 2);
     return true;
 }
 
-template <class Kind, class Piece>
-static std::unique_ptr<Track<Piece>> open(std::string_view bytes, std::stop_token stop) {
-    return std::make_unique<Kind>(bytes, std::move(stop));
+template <class TrackType, class Item>
+static std::unique_ptr<Track<Item>> open(std::string_view bytes, std::stop_token stop) {
+    return std::make_unique<TrackType>(bytes, std::move(stop));
 }
-extern "C" const Decoder decoderModule{measure, open<VideoTrack, VideoFrame>, open<AudioTrack, AudioChunk>};
+extern "C" const Decoder decoderModule{readInfo, open<VideoTrack, VideoFrame>, open<AudioTrack, AudioChunk>};

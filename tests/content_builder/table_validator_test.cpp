@@ -1,0 +1,147 @@
+#include "content_builder/table_validator.h"
+
+#include "config/cell_parser.h"
+#include "config/tables.h"
+#include "foundation/build_settings.h"
+#include "game_test.h"
+#include "content_builder/content_builder.h"
+#include "platform/files/storage.h"
+#include "platform/ui/font.h"
+#include "server/tables.h"
+
+class TableValidatorTest : public GameTest {
+   protected:
+    void SetUp() override {
+        const TableErrors errors = loadTables("content/tables");
+        ASSERT_THAT(errors.missing, testing::IsEmpty());
+        ASSERT_THAT(errors.unreadable, testing::IsEmpty());
+    }
+};
+
+TEST_F(TableValidatorTest, SampleGameIsValid) {
+    for (const std::string& line : validateTables()) ADD_FAILURE() << line;
+    for (const auto picture : UIResConfig::GetInstance().rows()) {
+        std::string_view icon = *picture->icon;
+        if (icon.starts_with("ui://common/Portrait#")) continue;
+        ASSERT_TRUE(icon.starts_with("glyph://")) << picture->ToString();
+        icon.remove_prefix(8);
+        EXPECT_TRUE(Fonts::get().isIcon(takeCharacter(icon)) && icon.empty()) << picture->ToString();
+    }
+    for (const auto text : LanguageConfig::GetInstance().rows())
+        EXPECT_FALSE(text->en.value_or("").empty() || text->cn.value_or("").empty() || text->tw.value_or("").empty())
+            << text->ToString();
+}
+
+static auto& change(const auto& table, int32_t id) {
+    return const_cast<std::remove_cvref_t<decltype(*table.GetConfigItem(id))>&>(*table.GetConfigItem(id));
+}
+
+TEST_F(TableValidatorTest, ReportsBrokenReferences) {
+    const auto remove = [](ConfigBase& table, int32_t id) { table.mCfgDict.erase(id); };
+    remove(LanguageConfig::GetInstance(), 211);
+    remove(SeedConfig::GetInstance(), 6001);
+    remove(EquipmentAttConfig::GetInstance(), 603);
+    remove(RelicLvConfig::GetInstance(), 5104);
+    remove(RelicLvConfig::GetInstance(), 1101);
+    remove(FurnaceLvConfig::GetInstance(), 8);
+    remove(DrugHoleCountConfig::GetInstance(), 3);
+    change(DrugBuffConfig::GetInstance(), 5201).time = 0;
+    change(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
+    change(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
+    change(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
+    parseCell("[[2,99],[3,1]]", change(CityBuildingConfig::GetInstance(), 8).unlockCondition_c);
+    change(MapConfig::GetInstance(), 1).modelId = 0;
+    change(MapConfig::GetInstance(), 1).bossmonsters = "[[141],[142],[99]]";
+    change(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
+    EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
+        "LanguageConfig, row 211, column id: there is no row 211 in LanguageConfig",
+        "AlchemyConfig, row 1, column produceMinID: there is no row 99 in ItemConfig",
+        "EnhanceConfig, row 101, column meterial: a price is [[item, count], ...]",
+        "ItemConfig, row 603, column type: there is no row 603 in EquipmentAttConfig",
+        "ItemConfig, row 6001, column type: there is no row 6001 in SeedConfig",
+        "RelicConfig, row 11, column id: has no row in RelicLvConfig",
+        "RelicConfig, row 51, column id: has no level 4 in RelicLvConfig",
+        "FurnaceLvConfig, row 1, column percent: needs five weights, one for each quality",
+        "FurnaceConfig, row 2, column id: has no level 3 in FurnaceLvConfig",
+        "DrugHoleCountConfig, row 3, column id: there is no row 3 in DrugHoleCountConfig",
+        "DrugBuffConfig, row 5201, column time: must be at least 1",
+        "CityBuildingConfig, row 8, column unlockCondition_c: there is no row 99 in MapConfig",
+        "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, account level] or [2, dungeon]",
+        "MapConfig, row 1, column modelId: must not be empty",
+        "MapConfig, row 1, column bossmonsters: there is no row 99 in MonsterConfig",
+        "MapConfig, row 2, column normalmonsters: needs as many groups as the column with the counts",
+        "MapConfig, row 2, column normalmonsters: groups are [[monster, ...], ...]"));
+}
+
+TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
+    change(PositiveSkillConfig::GetInstance(), 403).bullets->front() = 4010;
+    change(PositiveSkillConfig::GetInstance(), 302).type = 26;
+    change(PositiveSkillConfig::GetInstance(), 209).bullets = std::make_shared<std::vector<int32_t>>(std::vector{2090, 9173});
+    change(PositiveSkillConfig::GetInstance(), 201).bullets->front() = 99;
+    change(BulletConfig::GetInstance(), 4030).modelId = 0;
+    change(MonsterConfig::GetInstance(), 141).skills->clear();
+    change(MonsterConfig::GetInstance(), 101).propratio->clear();
+    change(MapConfig::GetInstance(), 2).eventtime->pop_back();
+    SkillConfig::GetInstance().mCfgDict.erase(404);
+    EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
+        "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
+        "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at a unit",
+        "PositiveSkillConfig, row 302, column bullets: bullet 3020 must have type 32 here, not 23",
+        "PositiveSkillConfig, row 403, column bullets: bullet 4010 must have type 39 here, not 55",
+        "PositiveSkillConfig, row 404, column type: cannot be learned: SkillConfig has no row with this id",
+        "BulletConfig, row 4030, column modelId: type 39 hits with its model's collider and needs a model",
+        "MonsterConfig, row 141, column skills: behaviour tree 30 needs 3 skills",
+        "MonsterConfig, row 101, column propratio: needs a probability for each pickup in propid",
+        "MapConfig, row 2, column eventtime: has fewer entries than events"));
+}
+
+/// Calls `act` for each item in a message of the server's file: prices, rewards and offers.
+static void eachItem(const google::protobuf::Message& message, const std::function<void(const msg::pItem&)>& act) {
+    if (const auto* item = dynamic_cast<const msg::pItem*>(&message)) return act(*item);
+    std::vector<const google::protobuf::FieldDescriptor*> fields;
+    message.GetReflection()->ListFields(message, &fields);
+    for (const auto* field : fields) {
+        if (!field->message_type()) continue;
+        if (!field->is_repeated()) eachItem(message.GetReflection()->GetMessage(message, field), act);
+        for (int i = 0; field->is_repeated() && i < message.GetReflection()->FieldSize(message, field); ++i)
+            eachItem(message.GetReflection()->GetRepeatedMessage(message, field, i), act);
+    }
+}
+
+TEST_F(TableValidatorTest, ServerFileUsesExistingRows) {
+    const server::Offers& offers = server::Tables("content/tables").offers;
+    eachItem(offers, [](const msg::pItem& item) {
+        EXPECT_TRUE(ItemConfig::GetInstance().GetConfigItem(item.id())) << item.ShortDebugString();
+        EXPECT_GT(item.num(), 0) << item.ShortDebugString();
+    });
+    const auto expectRows = [](const ConfigBase& table, const auto& records, auto id) {
+        std::set<int32_t> named, existing;
+        for (const auto& record : records) named.insert((record.*id)());
+        for (const auto& [row, item] : table.mCfgDict) existing.insert(row);
+        EXPECT_EQ(named, existing) << table.fileName();
+    };
+    expectRows(TaskConfig::GetInstance(), offers.tasks(), &server::Goal::task);
+    expectRows(NewPlayerTaskConfig::GetInstance(), offers.seventasks(), &server::Goal::task);
+    expectRows(MissionConfig::GetInstance(), offers.missions(), &server::Reward::id);
+    expectRows(StoreConfig::GetInstance(), offers.stores(), &server::Store::id);
+}
+
+TEST_F(TableValidatorTest, RowsHaveACellForEachColumn) {
+    writeFile(path("CityExpConfig.txt"), "id\texp\nint\tint\nlevel\tto the next one\n1\t10\n2\n3\t10\t5\n");
+    EXPECT_THAT(loadTables(folder).unreadable,
+                testing::ElementsAre("CityExpConfig, row 2: 1 cells, 2 columns", "CityExpConfig, row 3: 3 cells, 2 columns"));
+}
+
+TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
+    BuildSettings::get().set("aesKey", "0123456789abcdef");
+    buildContent("content", path("out"));
+    BuildSettings::get().set("aesKey", "");
+    change(ModelConfig::GetInstance(), 1).asset = "templates/none.json";
+    change(ModelConfig::GetInstance(), 2).bundle = "res/none";
+    // A monster's bullet with the model of a hero's bullet.
+    change(BulletConfig::GetInstance(), 14700).modelId = 321;
+    EXPECT_THAT(validateModels(path("out")), testing::IsSupersetOf({
+        "ModelConfig, row 1, column asset: there is no templates/none.json in res/heroes",
+        "ModelConfig, row 2, column bundle: there is no bundle res/none in bundles.json",
+        "MonsterSkillConfig, row 470, column bullet: model 321 of bullet 14700 has no collider that hits layer \"Hero\""}));
+}

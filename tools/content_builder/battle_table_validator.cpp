@@ -1,0 +1,209 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "battle/ai/tree.h"
+#include "battle/buffs/buff.h"
+#include "battle/buffs/types.h"
+#include "battle/bullets/bullet.h"
+#include "battle/bullets/types.h"
+#include "battle/map/map_event.h"
+#include "battle/monster_skills/monster_skill.h"
+#include "battle/passives/types.h"
+#include "battle/passives/passive.h"
+#include "battle/skills/hero_skill.h"
+#include "battle/skills/types.h"
+#include "config/tables.h"
+#include "config/tables/buffs.h"
+#include "config/tables/bullets.h"
+#include "config/tables/maps.h"
+#include "config/tables/skills.h"
+#include "config/tables/units.h"
+#include "content_builder/table_validator.h"
+#include "platform/files/json.h"
+
+// Checks the tables of the battle. The classes of bullets, skills and so on declare what their rows need.
+namespace {
+/// Returns the list of a cell. An empty cell has none, which counts as an empty list.
+template <class T>
+std::vector<T> numbers(const std::shared_ptr<std::vector<T>>& list) {
+    return list ? *list : std::vector<T>();
+}
+
+class BattleTableValidator {
+   public:
+    explicit BattleTableValidator(std::vector<std::string>& errors) : mErrors(errors) {}
+
+    void checkAll() {
+        for (const auto row : BulletConfig::GetInstance().rows()) checkBullet(*row);
+        for (const auto row : PositiveSkillConfig::GetInstance().rows()) checkHeroSkill(*row);
+        for (const auto row : PassiveSkillConfig::GetInstance().rows()) checkPassive(*row);
+        for (const auto row : SkillConfig::GetInstance().rows()) checkSkill(*row);
+        for (const auto row : MonsterSkillConfig::GetInstance().rows()) checkMonsterSkill(*row);
+        for (const auto row : MonsterConfig::GetInstance().rows()) checkMonster(*row);
+        for (const auto row : BuffConfig::GetInstance().rows()) checkBuff(*row);
+        for (const auto row : MapEventConfig::GetInstance().rows()) checkEvent(*row);
+        for (const auto row : MapConfig::GetInstance().rows()) checkMap(*row);
+    }
+
+   private:
+    std::vector<std::string>& mErrors;
+    const std::map<int32_t, TreeRequirements> mTrees = treeRequirements();
+
+    void report(const CellRef& cell, std::string_view message) { mErrors.push_back(formatError(cell, message)); }
+
+    /// Returns the class of a type. Reports an error and returns null if there is none.
+    template <class Family>
+    const typename TypeRegistry<Family>::Entry* findType(const CellRef& cell, int32_t type) {
+        const auto* const entry = TypeRegistry<Family>::find(type);
+        if (!entry) report(cell, fmt::format("there is no class for type {}", type));
+        return entry;
+    }
+
+    /// Checks whether a bullet fits what fires it. TableValidator reports missing bullets.
+    void checkBulletUse(const CellRef& cell, int32_t id, const BulletRule& rule) {
+        const auto bullet = BulletConfig::GetInstance().GetConfigItem(id);
+        const auto* const type = bullet ? TypeRegistry<IBulletBase>::find(bullet->type) : nullptr;
+        if (!type) return;
+        constexpr const char* AimNames[] = {"in a direction", "at a position", "at a unit"};
+        const Aim needs = type->rules.requiredAim;
+        if (!rule.isAny() && static_cast<int32_t>(rule.type) != bullet->type)
+            report(cell, fmt::format("bullet {} must have type {} here, not {}", id, static_cast<int32_t>(rule.type),
+                                     bullet->type));
+        else if (needs != Aim::Ahead && needs != rule.aim)
+            report(cell, fmt::format("bullet {} of type {} is fired {} here and must be fired {}", id, bullet->type,
+                                     AimNames[size_t(rule.aim)], AimNames[size_t(needs)]));
+    }
+    void checkBulletUse(const CellRef& cell, const std::vector<int32_t>& ids, BulletRules rules) {
+        for (size_t i = 0; i < ids.size(); ++i)
+            checkBulletUse(cell, ids[i], rules.empty() ? Aim::Ahead : rules[std::min(i, rules.size() - 1)]);
+    }
+    /// Checks a value that is the id of a bullet only in some rows, so that TableValidator cannot check it.
+    void requireBullet(const CellRef& cell, float value, const BulletRule& rule) {
+        const auto id = static_cast<int32_t>(value);
+        requireRow(mErrors, "BulletConfig", id, cell);
+        checkBulletUse(cell, id, rule);
+    }
+    void requireBuff(const CellRef& cell, float id) {
+        if (id > 0) requireRow(mErrors, "BuffConfig", static_cast<int32_t>(id), cell);
+    }
+
+    void checkBullet(const BulletCfgItem& row) {
+        const auto* const type = findType<IBulletBase>({"BulletConfig", row.id, "type"}, row.type);
+        if (!type) return;
+        if (type->rules.hitsByCollider && row.modelId < 1)
+            report({"BulletConfig", row.id, "modelId"},
+                   fmt::format("type {} hits with its model's collider and needs a model", row.type));
+        if (row.triggerbullet < 1) return;
+        const CellRef cell{"BulletConfig", row.id, "triggerbullet"};
+        if (type->rules.bulletRules.empty())
+            report(cell, fmt::format("bullets of type {} trigger no other bullet", row.type));
+        else
+            checkBulletUse(cell, row.triggerbullet, type->rules.bulletRules.front());
+    }
+
+    /// Rows without a class belong to dashes, passive skills or map objects, which cast them without a skill slot.
+    void checkHeroSkill(const PositiveSkillCfgItem& row) {
+        const auto* const type = TypeRegistry<PositiveSkillData>::find(row.type);
+        if (!type) return;
+        checkBulletUse({"PositiveSkillConfig", row.id, "bullets"}, numbers(row.bullets), type->rules.bulletRules);
+        if (row.type != static_cast<int32_t>(EHeroSkillType::Dash) && !SkillConfig::GetInstance().GetConfigItem(row.id))
+            report({"PositiveSkillConfig", row.id, "type"}, "cannot be learned: SkillConfig has no row with this id");
+    }
+
+    void checkPassive(const PassiveSkillCfgItem& row) {
+        const CellRef cell{"PassiveSkillConfig", row.id, "attrvalue"};
+        const std::vector<float> values = numbers(row.attrvalue);
+        const PassiveDescriptor* const type = PassiveDescriptor::find(row.type);
+        if (!type) return report({"PassiveSkillConfig", row.id, "type"}, fmt::format("there is no class for type {}", row.type));
+        for (const auto& [index, target] : type->rowReferences) {
+            if (static_cast<size_t>(index) >= values.size()) continue;
+            if (target == RowReference::Buff)
+                requireBuff(cell, values[size_t(index)]);
+            else
+                requireBullet(cell, values[size_t(index)], target == RowReference::BulletAtUnit ? Aim::AtUnit : Aim::Ahead);
+        }
+        const std::vector<int32_t> codes = numbers(row.attrtype);
+        if (row.type == static_cast<int32_t>(EPassiveSkillType::PassiveCommon))
+            for (size_t i = 0; i < std::min(codes.size(), values.size()); ++i) checkUpgrade(cell, row, codes[i], values[i]);
+    }
+    void checkUpgrade(const CellRef& cell, const PassiveSkillCfgItem& row, int32_t code, float value) {
+        for (const int32_t id : numbers(row.posiveskills)) {
+            const auto skill = PositiveSkillConfig::GetInstance().GetConfigItem(id);
+            const auto* const type = skill ? TypeRegistry<PositiveSkillData>::find(skill->type) : nullptr;
+            if (!type) continue;
+            for (const UpgradableField& field : type->rules.fields)
+                for (const FieldUpgrade& change : field.changes) {
+                    if (static_cast<int32_t>(change.code) != code) continue;
+                    if (change.references == FieldUpgrade::ABuff) requireBuff(cell, value);
+                    if (change.references == FieldUpgrade::ABullet) requireBullet(cell, value, change.bulletRule);
+                }
+        }
+    }
+
+    void checkSkill(const SkillCfgItem& row) {
+        const char* const target = row.passive ? "PassiveSkillConfig" : "PositiveSkillConfig";
+        if (!ConfigRes::configRes().at(target)->mCfgDict.contains(row.id))
+            report({"SkillConfig", row.id, "passive"}, fmt::format("{} has no row with this id", target));
+    }
+
+    void checkMonsterSkill(const MonsterSkillCfgItem& row) {
+        const auto* const type = findType<MonsterSkillBase>({"MonsterSkillConfig", row.id, "type"}, row.type);
+        if (!type) return;
+        const std::vector<int32_t> bullets = numbers(row.bullet);
+        const CellRef cell{"MonsterSkillConfig", row.id, "bullet"};
+        if (bullets.empty() && !type->rules.bulletRules.empty()) report(cell, "needs at least one bullet");
+        checkBulletUse(cell, bullets, type->rules.bulletRules);
+        if (row.delay < 0) report({"MonsterSkillConfig", row.id, "delay"}, "must not be negative");
+    }
+
+    void checkMonster(const MonsterCfgItem& row) {
+        const std::vector<int32_t> skills = numbers(row.skills);
+        if (const auto tree = mTrees.find(row.ai); tree != mTrees.end()) {
+            const CellRef cell{"MonsterConfig", row.id, "skills"};
+            const auto& [requiredSkills, stopDistance] = tree->second;
+            if (static_cast<int32_t>(skills.size()) < requiredSkills)
+                return report(cell, fmt::format("behaviour tree {} needs {} skills", row.ai, requiredSkills));
+            if (stopDistance > 0 && !skills.empty()) {
+                const auto first = MonsterSkillConfig::GetInstance().GetConfigItem(skills[0]);
+                if (first && first->attackDis <= stopDistance)
+                    report(cell, fmt::format("stops {} m from its target, but its first skill reaches only {} m", stopDistance,
+                                             first->attackDis));
+            }
+        } else if (row.ai > 0) {
+            report({"MonsterConfig", row.id, "ai"}, fmt::format("there is no behaviour tree {}", row.ai));
+        }
+        if (numbers(row.propratio).size() < numbers(row.propid).size())
+            report({"MonsterConfig", row.id, "propratio"}, "needs a probability for each pickup in propid");
+    }
+
+    void checkBuff(const BuffCfgItem& row) {
+        findType<BuffBase>({"BuffConfig", row.id, "type"}, row.type);
+        if (row.type == static_cast<int32_t>(EBuffType::BuffBlood) && row.propertyvalue2 > 0)
+            requireBullet({"BuffConfig", row.id, "propertyvalue2"}, row.propertyvalue2, EBulletType::BulletBloodBomb);
+    }
+    void checkEvent(const MapEventCfgItem& row) {
+        findType<MapEvent>({"MapEventConfig", row.id, "type"}, row.type);
+        if (const auto cast = MonsterSkillConfig::GetInstance().GetConfigItem(row.skillid))
+            checkBulletUse({"MapEventConfig", row.id, "skillid"}, numbers(cast->bullet),
+                           std::array{BulletRule(EBulletType::BulletSceneRound)});
+    }
+
+    void checkMap(const MapCfgItem& row) {
+        const auto requireLength = [&](const char* column, const auto& list, const char* otherColumn, const auto& otherList) {
+            if (numbers(list).size() < numbers(otherList).size())
+                report({"MapConfig", row.id, column}, fmt::format("has fewer entries than {}", otherColumn));
+        };
+        requireLength("eventtime", row.eventtime, "events", row.events);
+        requireLength("eventkill", row.eventkill, "events", row.events);
+        requireLength("existmonsters", row.existmonsters, "killcount", row.killcount);
+        requireLength("detectinterval", row.detectinterval, "killcount", row.killcount);
+        requireLength("perBornCount", row.perBornCount, "killcount", row.killcount);
+        requireLength("elitistpercount", row.elitistpercount, "elitistcount", row.elitistcount);
+        requireLength("bosspercount", row.bosspercount, "bosscount", row.bosscount);
+    }
+};
+}  // namespace
+
+void validateBattleTables(std::vector<std::string>& errors) { BattleTableValidator(errors).checkAll(); }

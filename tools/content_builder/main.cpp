@@ -1,0 +1,61 @@
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <set>
+
+#include "foundation/build_settings.h"
+#include "content_builder/content_builder.h"
+#include "content_builder/table_validator.h"
+#include "platform/log.h"
+#include "platform/loop.h"
+#include "startup/content_build_stamp.h"
+
+/// Returns all errors in the tables. Checks the models that they name only if the bundles were built without errors: otherwise
+/// missing assets would be reported twice.
+static std::vector<std::string> findTableErrors(TableErrors tables, const std::string& out, bool areBundlesComplete) {
+    std::vector<std::string> errors = std::move(tables.unreadable);
+    if (!tables.missing.empty())
+        errors.insert(errors.begin(), fmt::format("missing tables: {}", fmt::join(tables.missing, ", ")));
+    if (!errors.empty()) return errors;
+    Loop loop;  // validateModels creates scene objects
+    errors = validateTables();
+    if (areBundlesComplete) std::ranges::move(validateModels(out), std::back_inserter(errors));
+    return errors;
+}
+
+/// Builds the content and prints all errors, on every run until they are fixed. Returns false only if a table cannot be read,
+/// because the game could not start.
+static bool build(const std::string& content, const std::string& out, const std::string& settings) {
+    const ContentBuildStamp stamp(content, out, settings);
+    bool hasNoErrors = true;
+    const LogListener listener([&](LogLevel level, std::string_view) { hasNoErrors &= level != LogLevel::Error; });
+    BuildSettings::get().load(settings);
+    const BuildReport report = buildContent(content, out);
+    const TableErrors tables = loadTables(content + "/tables");
+    std::set<std::string> printed;
+    const auto printError = [&](const std::string& error) {
+        hasNoErrors = false;
+        // An error in a template is found in every file that inherits from it.
+        if (printed.insert(error).second) std::fprintf(stderr, "%s\n", error.c_str());
+    };
+    for (const std::string& error : report.errors) printError(error);
+    for (const std::string& error : findTableErrors(tables, out, report.errors.empty())) printError("tables: " + error);
+    if (!tables.unreadable.empty()) return false;
+    for (const std::string& file : report.writtenFiles) std::printf("built %s\n", file.c_str());
+    if (hasNoErrors) stamp.write();
+    return true;
+}
+
+int main(int count, char** arguments) {
+    if (count != 4) {
+        std::fprintf(stderr, "usage: content_builder CONTENT OUTPUT SETTINGS\n");
+        return 2;
+    }
+    try {
+        return build(arguments[1], arguments[2], arguments[3]) ? 0 : 1;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}

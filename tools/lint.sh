@@ -1,0 +1,31 @@
+#!/bin/bash
+# Checks rules of the code that the compiler does not know, and prints every line that breaks one.
+cd "$(dirname "$0")/.." || exit 1
+bad=0
+
+# Modules from the lowest to the highest: each may include only those before it. No module includes the renderer.
+modules=(platform foundation config assets net flow ui lobby battle services startup scenes)
+for ((i = 0; i < ${#modules[@]}; i++)); do
+    forbidden=$(IFS='|'; echo "${modules[*]:i+1}|renderer")
+    grep -rnE "^#include \"($forbidden)/" "src/${modules[i]}" &&
+        { echo "  ${modules[i]} must not include a higher module"; bad=1; }
+done
+grep -rnE '^#include "' src/renderer | grep -vE '#include "(platform|renderer)/' &&
+    { echo "  renderer may include only platform"; bad=1; }
+
+# Layers of the battle, from the lowest to the highest. A header may include its own folder and lower layers, but neither higher
+# layers nor other folders of its layer. A .cpp file may include any of them.
+layers=(core 'ai buffs crowd effects passives' 'map models' bullets skills monster_skills run units 'camera_mgr hud' game_mgr)
+for ((i = 0; i < ${#layers[@]}; i++)); do
+    for module in ${layers[i]}; do
+        forbidden=$(printf '%s\n' ${layers[*]:i} | grep -vx "$module" | paste -sd '|')
+        find src/battle -path "src/battle/$module.h" -o -path "src/battle/$module/*.h" |
+            xargs -r grep -HnE "^#include \"battle/($forbidden)[/.]" &&
+            { echo "  headers of battle/$module must not include this"; bad=1; }
+    done
+done
+
+# g++ 12 destroys temporaries of a co_yield expression twice: texts, captures, and what stands in ?: or braces.
+grep -rnE '^[^/]*co_yield.*(\?|\{|")' src --include=*.cpp --include=*.h | grep -v '\[this\]' &&
+    { echo "  a co_yield line may hold only names, numbers and plain calls"; bad=1; }
+exit $bad

@@ -1,0 +1,24 @@
+#include <CLI/CLI.hpp>
+
+#include <cstdio>
+#include <unistd.h>
+
+#include "resource_server/resource_server.h"
+
+int main(int count, char** arguments) {
+    std::string folder;
+    int port = 0;
+    CLI::App app("Serves built content to clients on this machine.");
+    app.add_option("folder", folder, "folder `resources` of the built content")->required()->check(CLI::ExistingDirectory);
+    app.add_option("--port", port, "port, 0 for a free one");
+    CLI11_PARSE(app, count, arguments);
+    try {
+        const ResourceServer server(folder, port);
+        std::printf("listening on %d\n", server.port());
+        std::fflush(stdout);
+        for (;;) pause();
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}
