@@ -41,10 +41,13 @@ bool PlacedBox::isHitByRay(Vec3 from, Vec3 direction) const {
     return enter < leave;
 }
 
-/// True if other boxes cover each of sixteen points on the face.
+// The points at which a face is examined, along each of its edges. Fewer would miss the visible parts of long boxes.
+constexpr float GridPoints[]{-0.95f, -0.68f, -0.41f, -0.14f, 0.14f, 0.41f, 0.68f, 0.95f};
+
+/// True if other boxes cover all grid points of the face.
 bool isHidden(const PlacedBox& box, HiddenFaces::Face face, const std::vector<PlacedBox>& boxes, Vec3 toEye) {
-    for (const float a : {-0.95f, -0.32f, 0.32f, 0.95f})
-        for (const float b : {-0.95f, -0.32f, 0.32f, 0.95f}) {
+    for (const float a : GridPoints)
+        for (const float b : GridPoints) {
             const float end = face & (HiddenFaces::Right | HiddenFaces::Top | HiddenFaces::Front) ? 1.0f : -1.0f;
             const Vec3 from = box.at(face <= HiddenFaces::Left     ? Vec3{end, a, b}
                                      : face <= HiddenFaces::Bottom ? Vec3{a, end, b}

@@ -165,7 +165,10 @@ void ScenePass::collect(const BoxFigure& figure) {
             center.x += figure.wave * std::sin(figure.phase + Bend * center.z);
             boxRotation = boxRotation * Quat::fromAxisAngle({0, 1, 0}, figure.wave * Bend * std::cos(figure.phase + Bend * center.z));
         }
-        const Vec3 at = position + rotation * (center * scale), half = box->size * scale * 0.5f;
+        // Each box lies a little nearer to the camera than the one before: surfaces in one plane would show stripes.
+        constexpr float DepthStep = 0.0005f;
+        const Vec3 at = position + rotation * (center * scale) - mForward * (DepthStep * static_cast<float>(i));
+        const Vec3 half = box->size * scale * 0.5f;
         if (!isInView(at, std::abs(half.x) + std::abs(half.y) + std::abs(half.z))) continue;
         const bool hasTint = box->tint >= 0 && static_cast<size_t>(box->tint) < figure.colors.size();
         const Color base = hasTint ? figure.colors[static_cast<size_t>(box->tint)] : box->color;

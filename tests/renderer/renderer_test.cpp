@@ -6,6 +6,7 @@
 #include "game_test.h"
 #include "content_builder/template_composer.h"
 #include "platform/files/assets.h"
+#include "platform/files/storage.h"
 #include "platform/media/video_playback.h"
 #include "platform/system/device.h"
 #include "platform/scene/effect.h"
@@ -140,10 +141,10 @@ TEST_F(RendererTest, HiddenFaceRemovalChangesNothing) {
     camera.transform().setLocalPosition({0, 22, -19});
     camera.transform().setLocalRotation(Quat::fromEuler({48, 0, 0}));
     int count = 0;
-    for (const auto& file : std::filesystem::directory_iterator("content/templates/monsters")) {
-        const std::string name = "monsters/" + file.path().stem().string();
-        if (name.find("boss") != std::string::npos) continue;
-        addModel(name, {static_cast<float>(count % 9) * 2 - 8, 0, static_cast<float>(count / 9) * 2 - 4}, static_cast<float>(count * 50));
+    for (const std::string& file : listFiles("content/templates/monsters")) {
+        if (file.starts_with("boss")) continue;
+        const Vec3 place{static_cast<float>(count % 9) * 2 - 8, 0, static_cast<float>(count / 9) * 2 - 4};
+        addModel("monsters/" + file.substr(0, file.find('.')), place, static_cast<float>(count * 50));
         ++count;
     }
     ASSERT_GT(count, 25);
