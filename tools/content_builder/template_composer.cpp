@@ -79,12 +79,12 @@ std::vector<std::pair<std::string, std::string>> expandEffectList(const std::str
             else if (key != "of")
                 changes.push_back(map({{"class", key}, {"fields", value}}));
         }
-        const Value drawn = map({{"template", "templates/drawn/" + of + ".json"},
-                                 {"transform", map({{"scale", scale}})},
-                                 {"components", list(std::move(changes))}});
+        const Value base = map({{"template", "templates/vfx/" + of + ".json"},
+                                {"transform", map({{"scale", scale}})},
+                                {"components", list(std::move(changes))}});
         effects.emplace_back(name, toJson(map({{"name", name},
                                                {"components", list({map({{"class", as}})})},
-                                               {"children", list({drawn})}})));
+                                               {"children", list({base})}})));
     }
     return effects;
 }
