@@ -405,3 +405,26 @@ TEST_F(ServerTest, DropsReferencesToRemovedRows) {
         EXPECT_GT(account.bag().items_size(), 20);
     });
 }
+
+/// Rows may end early, and lists may contain other values than a request handler expects.
+TEST_F(ServerTest, InvalidRowsDoNotKeepPlayersOut) {
+    const std::string copiedTables = path("tables");
+    fs::copy(tables, copiedTables);
+    const std::pair<const char*, std::string> rows[] = {{"AlchemyConfig", "\n1\t15401\t5401"},
+                                                        {"NewPlayerTaskConfig", "\n11\t1\t44011\t[5]"},
+                                                        {"NpcConfig", "\n1\t45119\t1\t1\t17001\t17001\t[5]"}};
+    for (const auto& [table, row] : rows) {
+        const std::string file = copiedTables + "/" + table + ".txt";
+        std::string text = readFile(file).value();
+        const size_t start = text.find(row.substr(0, row.find('\t') + 1));
+        writeFile(file, text.replace(start, text.find('\n', start + 1) - start, row));
+    }
+    const GameServer server(copiedTables, path("accounts"));
+    TestClient client(server);
+    EXPECT_EQ(client.signIn("u1").result(), msg::ok);
+    EXPECT_THAT(problems, testing::Contains(HasSubstr("NewPlayerTaskConfig, row 11, column reward: ")));
+    msg::cAlchemyMake request;
+    request.set_id(1);
+    request.set_num(1);
+    EXPECT_EQ(client.request<msg::sAlchemyMake>(messageID::CalchemyMake, request).result(), msg::fail);
+}

@@ -17,7 +17,7 @@ static void finishTask(AccountContext& context, const msg::cNpcFinishTask& reque
 static int32_t findBuilding(const AccountContext& context, const NpcCfgItem& npc) {
     for (const auto building : context.tables.buildings.rows())
         for (const Value& screen : *npc.listFunction)
-            if (building->prefix == textOf(screen)) return building->id;
+            if (building->prefix && screen == Value(*building->prefix)) return building->id;
     return 0;
 }
 

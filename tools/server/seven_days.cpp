@@ -28,7 +28,9 @@ static void updateSeven(AccountContext& context) {
     seven.set_endtime((first + 7) * Day);
     Records<Goal> goals = context.tables.offers.seventasks();
     for (Goal& goal : goals)
-        *goal.mutable_reward() = parseItems(context.tables.sevenTasks.GetConfigItem(goal.task())->reward);
+        tryRun("NewPlayerTaskConfig, row " + std::to_string(goal.task()) + ", column reward", [&] {
+            *goal.mutable_reward() = parseItems(context.tables.sevenTasks.GetConfigItem(goal.task())->reward);
+        });
     updateTasks(context, seven.mutable_tasks(), goals);
     seven.clear_mainreward();
     for (int i = 0; i < context.tables.offers.sevenstages_size(); ++i) {

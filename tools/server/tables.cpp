@@ -15,6 +15,16 @@ static std::string readOrThrow(const std::string& path) {
     return *std::move(text);
 }
 
+/// Replaces missing lists by empty ones. Rows that end early lack them, and the request handlers read them without a check.
+static void fillMissingLists(const ConfigBase& table) {
+    const auto isMissing = [](const auto* list) { return list && !*list; };
+    for (const auto& [id, row] : table.mCfgDict)
+        for (const Column& column : row->columns())
+            if (isMissing(column.get<column::Ints>(*row)) || isMissing(column.get<column::Floats>(*row)) ||
+                isMissing(column.get<column::Objects>(*row)))
+                column.type->read("[]", column.addressIn(*row));
+}
+
 Tables::Tables(const std::string& folder) {
     ConfigBase* const all[] = {
         &items,    &equipment,     &enhancements,  &sets,  &heads,      &playerLevels, &buildings,   &heroes,
@@ -27,6 +37,7 @@ Tables::Tables(const std::string& folder) {
         try {
             const auto text = readFile(path);
             text ? table->load(*text) : logWarning(path + " is missing, using an empty table");
+            fillMissingLists(*table);
         } catch (const FormatError& error) {
             throw FormatError(path + ": " + error.what());
         }
