@@ -15,6 +15,7 @@ class TableValidatorTest : public GameTest {
         const TableErrors errors = loadTables("content/tables");
         ASSERT_THAT(errors.missing, testing::IsEmpty());
         ASSERT_THAT(errors.unreadable, testing::IsEmpty());
+        ASSERT_THAT(errors.warnings, testing::IsEmpty());
     }
 };
 
@@ -49,12 +50,15 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
     change(AlchemyConfig::GetInstance(), 1).produceMinID = 99;
     change(EnhanceConfig::GetInstance(), 101).meterial = "[[2]]";
     change(FurnaceLvConfig::GetInstance(), 1).percent->pop_back();
-    parseCell("[[2,99],[3,1]]", change(CityBuildingConfig::GetInstance(), 8).unlockCondition_c);
+    parseCell("[[2,99],[3,1],5]", change(CityBuildingConfig::GetInstance(), 8).unlockCondition_c);
+    parseCell("[[\"x\"]]", change(NpcConfig::GetInstance(), 1).listChat);
+    parseCell("[5]", change(NpcConfig::GetInstance(), 2).listFunction);
+    parseCell("[5]", change(NewPlayerTaskConfig::GetInstance(), 11).reward);
     change(MapConfig::GetInstance(), 1).modelId = 0;
     change(MapConfig::GetInstance(), 1).bossmonsters = "[[141],[142],[99]]";
     change(MapConfig::GetInstance(), 2).normalmonsters = "[1]";
     EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
-        "LanguageConfig, row 211, column id: there is no row 211 in LanguageConfig",
+        "LanguageConfig, row 211, column id: is missing, but the game uses this row",
         "AlchemyConfig, row 1, column produceMinID: there is no row 99 in ItemConfig",
         "EnhanceConfig, row 101, column meterial: a price is [[item, count], ...]",
         "ItemConfig, row 603, column type: there is no row 603 in EquipmentAttConfig",
@@ -67,6 +71,10 @@ TEST_F(TableValidatorTest, ReportsBrokenReferences) {
         "DrugBuffConfig, row 5201, column time: must be at least 1",
         "CityBuildingConfig, row 8, column unlockCondition_c: there is no row 99 in MapConfig",
         "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, account level] or [2, dungeon]",
+        "CityBuildingConfig, row 8, column unlockCondition_c: a condition is [1, account level] or [2, dungeon]",
+        "NpcConfig, row 1, column listChat: needs ids of LanguageConfig",
+        "NpcConfig, row 2, column listFunction: screens are [\"alchemy\", ...]",
+        "NewPlayerTaskConfig, row 11, column reward: a price is [[item, count], ...]",
         "MapConfig, row 1, column modelId: must not be empty",
         "MapConfig, row 1, column bossmonsters: there is no row 99 in MonsterConfig",
         "MapConfig, row 2, column normalmonsters: needs as many groups as the column with the counts",
@@ -83,6 +91,12 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
     change(MonsterConfig::GetInstance(), 101).propratio->clear();
     change(MapConfig::GetInstance(), 2).eventtime->pop_back();
     SkillConfig::GetInstance().mCfgDict.erase(404);
+    change(MapPropConfig::GetInstance(), 101).poolType = 4;
+    MonsterConfig::GetInstance().mCfgDict.erase(100300);
+    parseCell("[{\"id\":99}]", change(MapEventConfig::GetInstance(), 1).rewards);
+    parseCell("[99]", change(MapEventConfig::GetInstance(), 2).rewards);
+    change(MapEventConfig::GetInstance(), 7).subevent = 99;
+    change(MonsterSkillConfig::GetInstance(), 991).interval = 0;
     EXPECT_THAT(validateTables(), testing::UnorderedElementsAre(
         "PositiveSkillConfig, row 201, column bullets: there is no row 99 in BulletConfig",
         "PositiveSkillConfig, row 209, column bullets: bullet 9173 of type 19 is fired in a direction here and must be fired at a unit",
@@ -92,7 +106,13 @@ TEST_F(TableValidatorTest, ReportsInvalidBattleRows) {
         "BulletConfig, row 4030, column modelId: type 39 hits with its model's collider and needs a model",
         "MonsterConfig, row 141, column skills: behaviour tree 30 needs 3 skills",
         "MonsterConfig, row 101, column propratio: needs a probability for each pickup in propid",
-        "MapConfig, row 2, column eventtime: has fewer entries than events"));
+        "MapConfig, row 2, column eventtime: has fewer entries than events",
+        "MapPropConfig, row 101, column poolType: there is no class for type 4",
+        "MonsterConfig, row 100300, column id: is missing, but the game uses this row",
+        "MapEventConfig, row 1, column rewards: there is no row 99 in MapPropConfig",
+        "MapEventConfig, row 2, column rewards: pickups are [{\"id\": pickup}, ...]",
+        "MapEventConfig, row 7, column subevent: there is no row 99 in MapEventConfig",
+        "MapEventConfig, row 13, column skillid: monster skill 991 needs an interval above 0"));
 }
 
 /// Calls `act` for each item in a message of the server's file: prices, rewards and offers.
@@ -126,10 +146,17 @@ TEST_F(TableValidatorTest, ServerFileUsesExistingRows) {
     expectRows(StoreConfig::GetInstance(), offers.stores(), &server::Store::id);
 }
 
-TEST_F(TableValidatorTest, RowsHaveACellForEachColumn) {
+TEST_F(TableValidatorTest, WarnsOfProbableMistakes) {
     writeFile(path("CityExpConfig.txt"), "id\texp\nint\tint\nlevel\tto the next one\n1\t10\n2\n3\t10\t5\n");
-    EXPECT_THAT(loadTables(folder).unreadable,
-                testing::ElementsAre("CityExpConfig, row 2: 1 cells, 2 columns", "CityExpConfig, row 3: 3 cells, 2 columns"));
+    writeFile(path("Sensitive.txt"), "official，see you，a, b，admin\n");
+    const TableErrors errors = loadTables(folder);
+    EXPECT_THAT(errors.warnings, testing::ElementsAre(
+        "CityExpConfig, row 2, column exp: the row has 1 cells for 2 columns",
+        "CityExpConfig, row 3, column exp: the row has 3 cells for 2 columns",
+        "Sensitive.txt, word \"a, b\": only \"，\" separates words, not a comma, blank or line break",
+        "Sensitive.txt, word \"admin\\n\": only \"，\" separates words, not a comma, blank or line break"));
+    EXPECT_THAT(errors.unreadable, testing::IsEmpty());
+    EXPECT_EQ(CityExpConfig::GetInstance().mCfgDict.size(), 3u);
 }
 
 TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
@@ -140,8 +167,12 @@ TEST_F(TableValidatorTest, ModelsExistAndBulletsCanHit) {
     change(ModelConfig::GetInstance(), 2).bundle = "res/none";
     // A monster's bullet with the model of a hero's bullet.
     change(BulletConfig::GetInstance(), 14700).modelId = 321;
+    change(MapPropConfig::GetInstance(), 101).modelId = 321;
+    change(EffectConfig::GetInstance(), 1111).modelId = 321;
     EXPECT_THAT(validateModels(path("out")), testing::IsSupersetOf({
         "ModelConfig, row 1, column asset: there is no templates/none.json in res/heroes",
         "ModelConfig, row 2, column bundle: there is no bundle res/none in bundles.json",
+        "MapPropConfig, row 101, column modelId: model 321 has no `PropItem`",
+        "EffectConfig, row 1111, column modelId: model 321 has no `EffectItem`",
         "MonsterSkillConfig, row 470, column bullet: model 321 of bullet 14700 has no collider that hits layer \"Hero\""}));
 }

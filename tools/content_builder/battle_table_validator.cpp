@@ -8,7 +8,10 @@
 #include "battle/buffs/types.h"
 #include "battle/bullets/bullet.h"
 #include "battle/bullets/types.h"
+#include "battle/core/game_consts.h"
+#include "battle/map/map_data.h"
 #include "battle/map/map_event.h"
+#include "battle/map/types.h"
 #include "battle/monster_skills/monster_skill.h"
 #include "battle/passives/types.h"
 #include "battle/passives/passive.h"
@@ -31,11 +34,25 @@ std::vector<T> numbers(const std::shared_ptr<std::vector<T>>& list) {
     return list ? *list : std::vector<T>();
 }
 
+// Rows that the battle uses by id.
+constexpr RequiredRow RequiredRows[] = {
+    {"BuffConfig", HeroConst::DashBuffId},
+    {"BuffConfig", HeroConst::InvincibleBuffId},
+    {"EffectConfig", HeroConst::AlertEffectId},
+    {"EffectConfig", HeroConst::BigRecoverHpEffectId},
+    {"EffectConfig", 30050},  // a monster that flees
+    {"EffectConfig", GameConsts::BossBornEffectId},
+    {"EffectConfig", GameConsts::BossDieEffectId},
+    {"MapPropConfig", 102000},  // the first pickup of the tutorial
+    {"MonsterConfig", 100300},  // the monsters of the tutorial
+};
+
 class BattleTableValidator {
    public:
     explicit BattleTableValidator(std::vector<std::string>& errors) : mErrors(errors) {}
 
     void checkAll() {
+        requireRows(mErrors, RequiredRows);
         for (const auto row : BulletConfig::GetInstance().rows()) checkBullet(*row);
         for (const auto row : PositiveSkillConfig::GetInstance().rows()) checkHeroSkill(*row);
         for (const auto row : PassiveSkillConfig::GetInstance().rows()) checkPassive(*row);
@@ -44,6 +61,8 @@ class BattleTableValidator {
         for (const auto row : MonsterConfig::GetInstance().rows()) checkMonster(*row);
         for (const auto row : BuffConfig::GetInstance().rows()) checkBuff(*row);
         for (const auto row : MapEventConfig::GetInstance().rows()) checkEvent(*row);
+        for (const auto row : MapPropConfig::GetInstance().rows())
+            findType<MapData>({"MapPropConfig", row->id, "poolType"}, row->poolType);
         for (const auto row : MapConfig::GetInstance().rows()) checkMap(*row);
     }
 
@@ -185,9 +204,17 @@ class BattleTableValidator {
     }
     void checkEvent(const MapEventCfgItem& row) {
         findType<MapEvent>({"MapEventConfig", row.id, "type"}, row.type);
-        if (const auto cast = MonsterSkillConfig::GetInstance().GetConfigItem(row.skillid))
-            checkBulletUse({"MapEventConfig", row.id, "skillid"}, numbers(cast->bullet),
-                           std::array{BulletRule(EBulletType::BulletSceneRound)});
+        if (row.time <= 0) report({"MapEventConfig", row.id, "time"}, "must be above 0");
+        const CellRef rewards{"MapEventConfig", row.id, "rewards"};
+        checkCell(mErrors, rewards, R"(pickups are [{"id": pickup}, ...])", [&] {
+            for (const Value& pickup : row.rewards ? *row.rewards : Args())
+                requireRow(mErrors, "MapPropConfig", toInt(memberOf(pickup, "id").as<int64_t>()), rewards);
+        });
+        if (const auto cast = MonsterSkillConfig::GetInstance().GetConfigItem(row.skillid)) {
+            const CellRef cell{"MapEventConfig", row.id, "skillid"};
+            if (cast->interval <= 0) report(cell, fmt::format("monster skill {} needs an interval above 0", cast->id));
+            checkBulletUse(cell, numbers(cast->bullet), std::array{BulletRule(EBulletType::BulletSceneRound)});
+        }
     }
 
     void checkMap(const MapCfgItem& row) {

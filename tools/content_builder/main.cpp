@@ -13,14 +13,16 @@
 
 /// Returns all errors in the tables. Checks the models that they name only if the bundles were built without errors: otherwise
 /// missing assets would be reported twice.
-static std::vector<std::string> findTableErrors(TableErrors tables, const std::string& out, bool areBundlesComplete) {
-    std::vector<std::string> errors = std::move(tables.unreadable);
-    if (!tables.missing.empty())
-        errors.insert(errors.begin(), fmt::format("missing tables: {}", fmt::join(tables.missing, ", ")));
-    if (!errors.empty()) return errors;
+static std::vector<std::string> findTableErrors(const TableErrors& tables, const std::string& out, bool areBundlesComplete) {
+    std::vector<std::string> errors;
+    const auto add = [&](std::vector<std::string> lines) { std::ranges::move(lines, std::back_inserter(errors)); };
+    if (!tables.missing.empty()) errors.push_back(fmt::format("missing tables: {}", fmt::join(tables.missing, ", ")));
+    add(tables.unreadable);
+    add(tables.warnings);
+    if (!tables.missing.empty() || !tables.unreadable.empty()) return errors;
     Loop loop;  // validateModels creates scene objects
-    errors = validateTables();
-    if (areBundlesComplete) std::ranges::move(validateModels(out), std::back_inserter(errors));
+    add(validateTables());
+    if (areBundlesComplete) add(validateModels(out));
     return errors;
 }
 

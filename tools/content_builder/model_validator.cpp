@@ -6,25 +6,37 @@
 #include "battle/bullets/bullet.h"
 #include "battle/core/game_consts.h"
 #include "battle/core/types.h"
-#include "config/tables/bullets.h"
-#include "config/tables/resources.h"
-#include "config/tables/skills.h"
+#include "config/tables.h"
 #include "content_builder/content_builder.h"
 #include "content_builder/table_validator.h"
+#include "platform/class.h"
 #include "platform/files/assets.h"
 #include "platform/files/storage.h"
 #include "platform/scene/collision.h"
 #include "platform/scene/template.h"
 
-// Checks that the bundles contain the assets that tables name, and that bullets of heroes and monsters can hit each other.
+// Checks that the bundles contain the assets that tables name, that models have the components that the battle needs, and that
+// bullets of heroes and monsters can hit each other.
 namespace {
+// Columns with models, and the component that their templates need.
+constexpr struct {
+    const char *table, *component;
+} ModelComponents[] = {
+    {"EffectConfig", "EffectItem"},   {"HeroConfig", "LogicHero"}, {"MapPropConfig", "PropItem"},
+    {"MonsterConfig", "LogicMonster"}, {"PetConfig", "LogicPet"},
+};
+
 class ModelValidator {
    public:
-    explicit ModelValidator(std::string out) : mOut(std::move(out)) {}
+    explicit ModelValidator(std::string out) : mOut(std::move(out)) {
+        for (const std::string& file : listFiles(mOut + "/resources"))  // all, because templates refer to assets of other bundles
+            if (file.ends_with(".ab")) mBundles[file] = std::make_unique<Bundle>(mOut + "/resources/" + file);
+    }
     std::vector<std::string> errors;
 
     void checkAll() {
         for (const auto row : ModelConfig::GetInstance().rows()) checkAsset(*row);
+        for (const auto& [table, component] : ModelComponents) checkComponents(table, component);
         for (const auto row : PositiveSkillConfig::GetInstance().rows())
             checkBulletModels({"PositiveSkillConfig", row->id, "bullets"}, row->bullets, "Monster");
         for (const auto row : MonsterSkillConfig::GetInstance().rows())
@@ -33,11 +45,9 @@ class ModelValidator {
 
    private:
     /// Returns a bundle of the built content, or null if there is none of this name.
-    Bundle* bundle(const std::string& name) {
-        const auto [entry, isNew] = mBundles.try_emplace(name);
-        const std::string file = mOut + "/resources/" + bundleFile(name);
-        if (isNew && fileExists(file)) entry->second = std::make_unique<Bundle>(file);
-        return entry->second.get();
+    Bundle* bundle(const std::string& name) const {
+        const auto found = mBundles.find(bundleFile(name));
+        return found == mBundles.end() ? nullptr : found->second.get();
     }
     void checkAsset(const ModelCfgItem& row) {
         const std::string name = row.bundle.value_or(""), asset = row.asset.value_or("");
@@ -51,6 +61,17 @@ class ModelValidator {
             report("bundle", fmt::format("there is no bundle {} in bundles.json", name));
         } else if (!std::ranges::count(from->names(), asset)) {
             report("asset", fmt::format("there is no {} in {}", asset, name));
+        }
+    }
+
+    /// Checks that the models in the column `modelId` have a component.
+    void checkComponents(const char* table, const char* component) {
+        for (const auto& [id, row] : ConfigRes::configRes().at(table)->mCfgDict) {
+            const auto column = std::ranges::find(row->columns(), std::string_view("modelId"), &Column::name);
+            const int32_t model = *column->get<column::Int>(*row);
+            const SceneObject* const object = model > 0 ? instance(model) : nullptr;
+            if (object && !findComponent(*object, *findClass(component)))
+                errors.push_back(formatError({table, id, "modelId"}, fmt::format("model {} has no `{}`", model, component)));
         }
     }
 
@@ -72,29 +93,28 @@ class ModelValidator {
     /// Returns whether a collider of the model hits this layer. Also true if the model cannot be loaded, which checkAsset
     /// reports.
     bool canHitLayer(int32_t model, const std::string& layer) {
-        const auto [entry, isNew] = mHitLayers.try_emplace(model);
-        if (isNew) entry->second = findHitLayers(model);
-        return !entry->second || entry->second->contains(layer);
+        const SceneObject* const object = instance(model);
+        return !object || hitsLayer(object->transform(), layer);
     }
-    /// Returns the layers that the model's colliders hit, or nothing if the model cannot be loaded.
-    std::optional<std::set<std::string>> findHitLayers(int32_t model) {
+    static bool hitsLayer(const Transform& part, const std::string& layer) {
+        const auto* const collider = part.object().get<Collider>();
+        return (collider && std::ranges::count(collider->touches, layer)) ||
+               std::ranges::any_of(part.children(), [&](const Transform* child) { return hitsLayer(*child, layer); });
+    }
+    /// Returns an inactive object of the model, or null if the model cannot be loaded.
+    const SceneObject* instance(int32_t model) {
+        const auto [entry, isNew] = mInstances.try_emplace(model);
+        if (!isNew) return entry->second;
         const auto row = ModelConfig::GetInstance().GetConfigItem(model);
         Bundle* const from = row ? bundle(row->bundle.value_or("")) : nullptr;
         const auto asset = from ? std::dynamic_pointer_cast<Template>(from->load(row->asset.value_or(""))) : nullptr;
-        if (!asset) return {};
-        std::set<std::string> layers;
-        collectHitLayers(asset->instantiate().transform(), layers);
-        return layers;
-    }
-    static void collectHitLayers(const Transform& part, std::set<std::string>& layers) {
-        if (const auto* collider = part.object().get<Collider>())
-            layers.insert(collider->touches.begin(), collider->touches.end());
-        for (const Transform* child : part.children()) collectHitLayers(*child, layers);
+        return entry->second = asset ? &asset->instantiate(&mParent.transform()) : nullptr;
     }
 
     const std::string mOut;
-    std::map<std::string, std::unique_ptr<Bundle>> mBundles;
-    std::map<int32_t, std::optional<std::set<std::string>>> mHitLayers;
+    std::map<std::string, std::unique_ptr<Bundle>> mBundles;  // by their file names
+    SceneObject& mParent = SceneObject::createDeferred("models", nullptr, false);  // inactive, so that no component starts
+    std::map<int32_t, const SceneObject*> mInstances;
 };
 }  // namespace
 

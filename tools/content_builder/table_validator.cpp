@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <set>
 #include <sstream>
 
@@ -12,20 +13,31 @@
 #include "platform/files/json.h"
 #include "platform/files/storage.h"
 
-/// Returns an error for each row whose number of cells differs from the number of columns.
-static std::vector<std::string> findUnevenRows(const std::string& table, std::string_view text) {
-    std::vector<std::string> errors;
-    ptrdiff_t columns = 0;
-    for (int line = 0; !text.empty(); ++line) {
-        const std::string_view row = text.substr(0, text.find('\n'));
-        text.remove_prefix(std::min(row.size() + 1, text.size()));
-        const ptrdiff_t cells = std::ranges::count(row, '\t') + 1;
-        if (line == 0) columns = cells;
-        if (line > 2 && cells != columns && !row.empty() && row != "\r")
-            errors.push_back(fmt::format("{}, row {}: {} cells, {} columns", table, row.substr(0, row.find('\t')), cells,
-                                         columns));
+static std::vector<std::string_view> split(std::string_view text, std::string_view separator) {
+    if (text.empty()) return {text};
+    std::vector<std::string_view> parts;
+    for (const auto part : std::views::split(text, separator)) parts.emplace_back(part.begin(), part.end());
+    return parts;
+}
+
+/// Warns of rows with fewer or more cells than columns. Missing cells have default values and additional ones are ignored, but
+/// most of these rows lack a tab.
+static void checkRowLengths(const std::string& table, std::string_view text, std::vector<std::string>& warnings) {
+    const std::vector<std::string_view> lines = split(text, "\n"), columns = split(lines[0], "\t");
+    for (size_t line = 3; line < lines.size(); ++line) {
+        const std::vector<std::string_view> cells = split(lines[line], "\t");
+        if (cells.size() == columns.size() || lines[line].empty() || lines[line] == "\r") continue;
+        warnings.push_back(fmt::format("{}, row {}, column {}: the row has {} cells for {} columns", table, cells[0],
+                                       columns[std::min(cells.size(), columns.size() - 1)], cells.size(), columns.size()));
     }
-    return errors;
+}
+
+/// Warns of words that match no name as their author expects, because everything but the separator "，" belongs to a word.
+static void checkForbiddenWords(std::string_view text, std::vector<std::string>& warnings) {
+    for (const std::string_view word : split(text, "，"))
+        if (word.find_first_of(",\r\n") != word.npos || word.starts_with(' ') || word.ends_with(' '))
+            warnings.push_back(fmt::format("Sensitive.txt, word {}: only \"，\" separates words, not a comma, blank or line break",
+                                           toJson(std::string(word))));
 }
 
 TableErrors loadTables(const std::string& folder) {
@@ -38,16 +50,14 @@ TableErrors loadTables(const std::string& folder) {
             errors.missing.push_back(name);
             continue;
         }
-        if (const auto uneven = findUnevenRows(name, *text); !uneven.empty()) {  // their cells are in the wrong columns
-            std::ranges::copy(uneven, std::back_inserter(errors.unreadable));
-            continue;
-        }
+        checkRowLengths(name, *text, errors.warnings);
         try {
             table->load(*text);
         } catch (const std::exception& error) {
             errors.unreadable.emplace_back(error.what());
         }
     }
+    checkForbiddenWords(readFile(folder + "/Sensitive.txt").value_or(""), errors.warnings);
     return errors;
 }
 
@@ -112,10 +122,14 @@ constexpr struct {
     {"MonsterConfig", "modelId", "ModelConfig"},
     {"PetConfig", "modelId", "ModelConfig"},
     {"VideoConfig", "resid", "ModelConfig"},
+    {"BulletConfig", "audioId", "AudioConfig"},
     {"EffectConfig", "audio", "AudioConfig"},
     {"HeroConfig", "dieAudio successaudio hitaudio", "AudioConfig"},
     {"MapConfig", "audio bossaudio bossBGM", "AudioConfig"},
     {"MonsterConfig", "dieAudio hitaudio", "AudioConfig"},
+    {"MonsterSkillConfig", "audio", "AudioConfig"},
+    {"PetConfig", "dieAudio hitaudio", "AudioConfig"},
+    {"PositiveSkillConfig", "audio", "AudioConfig"},
     // items
     {"AlchemyConfig", "produceMinID produceId", "ItemConfig"},
     {"DrugBuffConfig", "id", "ItemConfig"},
@@ -153,22 +167,32 @@ constexpr struct {
     {"PayIconConfig", "id", "ShopConfig"},
     {"TalkConfig", "talkGroup", "TalkDetailConfig"},
     // battle
+    {"BuffConfig", "effectId", "EffectConfig"},
     {"BulletConfig", "hitbuff ownerbuff", "BuffConfig"},
     {"BulletConfig", "effectId hiteffect", "EffectConfig"},
     {"BulletConfig", "triggerbullet", "BulletConfig"},
     {"EquipmentAttConfig", "skillid", "SkillConfig"},
     {"HeroConfig", "defaultSkill", "SkillConfig"},
     {"HeroConfig", "dashSkill", "PositiveSkillConfig"},
+    {"HeroConfig", "bornEffect hiteffect", "EffectConfig"},
+    {"MapConfig", "bosseffect", "EffectConfig"},
     {"MapConfig", "events", "MapEventConfig"},
     {"MapConfig", "poisonouses", "MapPoisonousConfig"},
     {"MapConfig", "potid", "MonsterConfig"},
+    {"MapEventConfig", "effect", "EffectConfig"},
     {"MapEventConfig", "monsterid", "MonsterConfig"},
     {"MapEventConfig", "rewards1", "MapPropConfig"},
+    {"MapEventConfig", "skillid", "MonsterSkillConfig"},
+    {"MapEventConfig", "subevent", "MapEventConfig"},
     {"MapPropConfig", "buffId", "BuffConfig"},
     {"MapPropConfig", "effectId", "EffectConfig"},
+    {"MapPropConfig", "skillid", "PositiveSkillConfig"},
     {"MonsterConfig", "skills", "MonsterSkillConfig"},
     {"MonsterConfig", "propid", "MapPropConfig"},
     {"MonsterSkillConfig", "bullet", "BulletConfig"},
+    {"MonsterSkillConfig", "buffId", "BuffConfig"},
+    {"MonsterSkillConfig", "effects", "EffectConfig"},
+    {"MonsterSkillConfig", "monsterId", "MonsterConfig"},
     {"PassiveSkillConfig", "posiveskills", "PositiveSkillConfig"},
     {"PositiveSkillConfig", "passive", "PassiveSkillConfig"},
     {"PositiveSkillConfig", "bullets", "BulletConfig"},
@@ -209,10 +233,7 @@ constexpr struct {
 };
 
 // Rows that the program uses by id.
-constexpr struct {
-    const char* table;
-    int32_t id;
-} RequiredRows[] = {
+constexpr RequiredRow RequiredRows[] = {
     {"LanguageConfig", 32}, {"LanguageConfig", 211}, {"AudioConfig", 1},     {"AudioConfig", 20},
     {"AudioConfig", 35},    {"AudioConfig", 104},    {"ModelConfig", 10000},
 };
@@ -222,11 +243,13 @@ class TableValidator {
     std::vector<std::string> errors;
 
     void checkAll() {
-        for (const auto& [table, id] : RequiredRows) requireRow(table, id, {table, id, "id"});
+        requireRows(errors, RequiredRows);
         for (const auto& [table, columns, target] : References)
             forEachCell(table, columns, [&, to = target](const CellRef& cell, const Column& column, const ConfigItem& row) {
-                for (const int32_t id : idsIn(column, row))
-                    if (id > 0) requireRow(to, id, cell);
+                checkCell(errors, cell, fmt::format("needs ids of {}", to), [&] {
+                    for (const int32_t id : idsIn(column, row))
+                        if (id > 0) requireRow(to, id, cell);
+                });
             });
         for (const auto& [table, column] : RequiredReferences)
             forEachCell(table, column, [this](const CellRef& cell, const Column& ids, const ConfigItem& row) {
@@ -241,6 +264,7 @@ class TableValidator {
         checkMaps();
         checkMinigames();
         checkBuildings();
+        checkCharacters();
         validateBattleTables(errors);
     }
 
@@ -266,8 +290,9 @@ class TableValidator {
     static std::vector<int32_t> idsIn(const Column& column, const ConfigItem& row) {
         if (const auto* id = column.get<column::Int>(row)) return {*id};
         if (const auto* ids = column.get<column::Ints>(row)) return *ids ? **ids : std::vector<int32_t>();
+        const column::Objects& values = *column.get<column::Objects>(row);
         column::Ints ids;
-        parseCell(toJson(column.get<column::Objects>(row)->list()), ids);
+        parseCell(values ? toJson(values.list()) : "[]", ids);
         return *ids;
     }
 
@@ -276,7 +301,7 @@ class TableValidator {
             const auto* whole = std::get_if<int64_t>(&v.data);
             return whole && *whole > 0 && *whole <= INT32_MAX;
         };
-        try {
+        checkCell(errors, cell, "a price is [[item, count], ...]", [&] {
             column::Objects price;
             if (const auto* text = column.get<column::Text>(row))
                 parseCell(text->value_or(""), price);
@@ -288,9 +313,7 @@ class TableValidator {
                     throw FormatError("invalid entry");
                 requireRow("ItemConfig", static_cast<int32_t>(numberOf(numbers[0])), cell);
             }
-        } catch (const std::runtime_error&) {
-            report(cell, "a price is [[item, count], ...]");
-        }
+        });
     }
 
     /// Weapons, pills and seeds need a row with the same id in the table of their type.
@@ -347,13 +370,21 @@ class TableValidator {
         for (const auto building : CityBuildingConfig::GetInstance().rows())
             for (const Value& condition : building->unlockCondition_c ? *building->unlockCondition_c : Args()) {
                 const CellRef cell{"CityBuildingConfig", building->id, "unlockCondition_c"};
-                column::Ints parts;
-                parseCell(toJson(condition), parts);
-                if (parts->size() != 2 || (parts->front() != Level && parts->front() != Dungeon))
-                    report(cell, "a condition is [1, account level] or [2, dungeon]");
-                else if (parts->front() == Dungeon)
-                    requireRow("MapConfig", parts->back(), cell);
+                checkCell(errors, cell, "a condition is [1, account level] or [2, dungeon]", [&] {
+                    column::Ints parts;
+                    parseCell(toJson(condition), parts);
+                    if (parts->size() != 2 || (parts->front() != Level && parts->front() != Dungeon))
+                        throw FormatError("invalid condition");
+                    if (parts->front() == Dungeon) requireRow("MapConfig", parts->back(), cell);
+                });
             }
+    }
+
+    void checkCharacters() {
+        for (const auto character : NpcConfig::GetInstance().rows())
+            for (const Value& screen : character->listFunction ? *character->listFunction : Args())
+                if (!std::holds_alternative<std::string>(screen.data))
+                    report({"NpcConfig", character->id, "listFunction"}, R"(screens are ["alchemy", ...])");
     }
 
     /// The number of rows in the two tables of pill slots is their highest level, so no level may be missing.
@@ -375,7 +406,7 @@ class TableValidator {
         }
     }
     void checkGroups(const CellRef& cell, const column::Text& text, const column::Ints& counts) {
-        try {
+        checkCell(errors, cell, "groups are [[monster, ...], ...]", [&] {
             column::Objects groups;
             parseCell(text.value_or(""), groups);
             if (groups->size() != (counts ? counts->size() : 0))
@@ -385,9 +416,7 @@ class TableValidator {
                 parseCell(toJson(group), monsters);
                 for (const int32_t monster : *monsters) requireRow("MonsterConfig", monster, cell);
             }
-        } catch (const FormatError&) {
-            report(cell, "groups are [[monster, ...], ...]");
-        }
+        });
     }
 };
 }  // namespace
@@ -399,6 +428,12 @@ std::string formatError(const CellRef& cell, std::string_view message) {
 void requireRow(std::vector<std::string>& errors, const char* table, int32_t id, const CellRef& from) {
     if (!ConfigRes::configRes().at(table)->mCfgDict.contains(id))
         errors.push_back(formatError(from, fmt::format("there is no row {} in {}", id, table)));
+}
+
+void requireRows(std::vector<std::string>& errors, std::span<const RequiredRow> rows) {
+    for (const auto& [table, id] : rows)
+        if (!ConfigRes::configRes().at(table)->mCfgDict.contains(id))
+            errors.push_back(formatError({table, id, "id"}, "is missing, but the game uses this row"));
 }
 
 std::vector<std::string> validateTables() {

@@ -1,5 +1,7 @@
 #pragma once
 #include <cstdint>
+#include <span>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -7,8 +9,10 @@
 struct TableErrors {
     std::vector<std::string> missing;     ///< names of tables without a file; the game uses empty ones instead
     std::vector<std::string> unreadable;  ///< errors that prevent the game from starting
+    std::vector<std::string> warnings;    ///< valid rows and words that are probably mistakes
 };
-/// Loads the tables of a folder into the global tables, such as `ItemConfig::GetInstance()`.
+/// Loads the tables of a folder into the global tables, such as `ItemConfig::GetInstance()`, and checks the list of forbidden
+/// words.
 TableErrors loadTables(const std::string& folder);
 
 /// Names a cell of the loaded tables in an error.
@@ -18,8 +22,24 @@ struct CellRef {
     std::string_view column;
 };
 std::string formatError(const CellRef& cell, std::string_view message);
+/// Runs the check of a cell. An exception means that the cell contains another kind of values: adds the error `expected`.
+template <class Check>
+void checkCell(std::vector<std::string>& errors, const CellRef& cell, std::string_view expected, Check check) {
+    try {
+        check();
+    } catch (const std::runtime_error&) {
+        errors.push_back(formatError(cell, expected));
+    }
+}
 /// Adds an error if `table` has no row with this id. `from` is the cell that refers to it.
 void requireRow(std::vector<std::string>& errors, const char* table, int32_t id, const CellRef& from);
+
+/// A row that the program uses by its id.
+struct RequiredRow {
+    const char* table;
+    int32_t id;
+};
+void requireRows(std::vector<std::string>& errors, std::span<const RequiredRow> rows);  ///< adds an error for each missing row
 
 /// Checks the references between the loaded tables and returns an error for each invalid cell: "RelicConfig, row 11, column path:
 /// there is no row 5 in RelicConfig".
