@@ -24,6 +24,7 @@ class NetManager : public SingletonScriptBehaviour<NetManager> {
     /// waits for another `CreateSocket`.
     bool HasSocket(SocketType type) const;
     bool IsOpen(SocketType type) const;  ///< connected
+    const SocketTcp* mainSession() const { return mMainSocket.get(); }  ///< null without a session
 
     void update() override;
 

@@ -54,5 +54,5 @@ void PacketReader::checkNextLength() const {
     if (mUsed < PacketHeader::Size) return;
     const PacketHeader next(pendingBytes());
     if (next.length > MaxBodySize)
-        throw FormatError("message " + std::to_string(next.id) + " has a length of " + std::to_string(next.length) + " bytes, which is too much");
+        throw FormatError("message " + std::to_string(next.id) + " is too long: " + std::to_string(next.length) + " bytes");
 }

@@ -68,6 +68,6 @@ std::shared_ptr<Message> makeRequest(messageID id, const std::vector<const char*
 
 std::shared_ptr<Message> sendRequest(messageID id, const std::vector<const char*>& fields, const Args& args) {
     auto request = makeRequest(id, fields, args);
-    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*request));  // which serialises it
+    Router::GetInstance().SendMsg(id, ProtobufExtention::Deserialize(*request));
     return request;
 }

@@ -25,6 +25,15 @@ void Router::SendMsg(messageID id, std::string_view body) {
     NetManager::GetInstance().SendMsg(static_cast<uint16_t>(id), body);
 }
 
+int64_t Router::sendMark() const {
+    const SocketTcp* session = NetManager::GetInstance().mainSession();
+    return session ? session->sendMark() : 0;
+}
+bool Router::isAnswered(int64_t mark) const {
+    const SocketTcp* session = NetManager::GetInstance().mainSession();
+    return !session || session->isAnswered(mark);
+}
+
 /// Calls a listener. Logs an exception, so that the other listeners are still called, but never the body.
 template <class Callable>
 static void callListener(uint16_t id, const std::string& body, Callable callable) {
@@ -75,6 +84,10 @@ static ClassBinding<Router> router("Router", {
     {"SendMsg", method([](Router& self, uint16_t id, std::optional<std::string> body) {
          self.SendMsg(static_cast<messageID>(id), body.value_or(""));
      })},
+    // Scripts notice a lost reply with these two: `local mark = Router.GetInstance:SendMark()` after sending a request, and
+    // later `Router.GetInstance:IsAnswered(mark)`. If that is true, a reply that is still missing will not arrive any more.
+    {"SendMark", &Router::sendMark},
+    {"IsAnswered", &Router::isAnswered},
     {"OnMsg", method([](Router& self, uint16_t id, Router::Callback listener, Value receiver) {
          if (!listener) throw ArgumentError("the listener is null");
          self.OnMsg(static_cast<messageID>(id), std::move(listener), receiver);

@@ -26,6 +26,10 @@ class Router : public Singleton<Router> {
     void RegisNetMsg(SocketType type);  ///< receives the messages of the session of this type
     /// Sends a message, or drops it if the session is not connected.
     void SendMsg(messageID id, std::string_view body = {});
+    /// Returns a mark for everything that was sent so far. `isAnswered(mark)` is true once a later heartbeat was answered. The
+    /// server replies in order, so a reply that is still missing then is lost. Marks are valid until the next `NetConnect`.
+    int64_t sendMark() const;
+    bool isAnswered(int64_t mark) const;
 
     /// Registers a listener. Does nothing if the receiver already has one for this id. Listeners stay registered after
     /// the session ends. An exception from a listener is logged, and the others are still called.

@@ -38,6 +38,7 @@ void SocketTcp::HandleReConnect() {
 void SocketTcp::Connect() {
     if (mSocket) mSocket->Close();
     mHasGivenUp = false;
+    mHeartbeatsAnswered = mHeartbeatsSent;  // the new connection brings no replies to earlier heartbeats
     int attempt;
     {
         std::lock_guard hold(mLock);
@@ -97,7 +98,9 @@ bool SocketTcp::IsOpen() const {
 }
 
 void SocketTcp::SendMsg(uint16_t id, std::string_view body) {
-    if (state() == TcpState::CONNECTED) mSocket->SendMsg(id, body);
+    if (state() != TcpState::CONNECTED) return;
+    if (id == static_cast<uint16_t>(messageID::Cheart)) ++mHeartbeatsSent;
+    mSocket->SendMsg(id, body);
 }
 
 /// The closed connection reports its end through `onNetChange`, which leads to the reconnection.
@@ -121,6 +124,8 @@ void SocketTcp::Update(float dt) {
 void SocketTcp::deliverMessage() {
     const auto message = mReceiveLst.pop();
     if (!message) return;
+    if (message->id == static_cast<uint16_t>(messageID::Sheart) && mHeartbeatsAnswered < mHeartbeatsSent)
+        ++mHeartbeatsAnswered;  // the queue may still contain replies of the previous connection, which do not count
     const auto receiver = OnRevMsg;  // a copy, because the call may replace OnRevMsg
     if (receiver) receiver(mType, message->id, std::string(message->body));
 }
@@ -176,7 +181,9 @@ void SocketTcp::updateHeartbeat(float dt) {
 static ClassBinding<SocketTcp> socketTcp("SocketTcp", {
     {"InitSocket", &SocketTcp::InitSocket},
     {"HandleReConnect", &SocketTcp::HandleReConnect},
-    {"SendMsg", method([](SocketTcp& self, uint16_t id, const std::optional<std::string>& body) { self.SendMsg(id, body.value_or("")); })},
+    {"SendMsg", method([](SocketTcp& self, uint16_t id, const std::optional<std::string>& body) {
+         self.SendMsg(id, body.value_or(""));
+     })},
     {"Close", &SocketTcp::Close},
     {"DestroySocket", &SocketTcp::DestroySocket},
 });

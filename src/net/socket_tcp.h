@@ -31,6 +31,8 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
     void Close();                                      ///< closes the connection; the session reconnects
     void DestroySocket();                              ///< closes the connection without a reconnection
     bool HasGivenUp() const { return mHasGivenUp; }    ///< all reconnections failed, `GameEvent::NetClosed` was raised
+    int64_t sendMark() const { return mHeartbeatsSent; }                          ///< see `Router::sendMark`
+    bool isAnswered(int64_t mark) const { return mHeartbeatsAnswered > mark; }
     void Update(float dt);
 
     const SocketType mType;
@@ -53,6 +55,7 @@ class SocketTcp : public Object, public std::enable_shared_from_this<SocketTcp> 
     std::shared_ptr<Tcp::TcpClient> mSocket;
     ReceiveQueue mReceiveLst;
     std::atomic<int> netHeartNum = 0;  // unanswered heartbeats
+    int64_t mHeartbeatsSent = 0, mHeartbeatsAnswered = 0;  // in the whole session; answered: the reply was delivered
 
     mutable std::mutex mLock;  // protects the next three members, so that state and events stay consistent
     Tcp::TcpState mState = Tcp::TcpState::CLOSED;

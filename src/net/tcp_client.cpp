@@ -54,7 +54,8 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
     /// Runs `callable` on the network thread.
     template <class Callable>
     void post(Callable callable) {
-        asio::post(mSocket.get_executor(), [self = shared_from_this(), callable = std::move(callable)]() mutable { callable(*self); });
+        asio::post(mSocket.get_executor(),
+                   [self = shared_from_this(), callable = std::move(callable)]() mutable { callable(*self); });
     }
     /// Returns a handler for an asynchronous operation, which does nothing after the connection was closed.
     template <class Callable>
@@ -120,7 +121,8 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         constexpr int MaxReadsInARow = 16;
         try {
             for (int reads = 1; !error; ++reads) {
-                if (PacketBlock messages = mReader.extractPackets(count); !messages.bytes.empty()) mCallbacks.OnBinary(std::move(messages));
+                PacketBlock messages = mReader.extractPackets(count);
+                if (!messages.bytes.empty()) mCallbacks.OnBinary(std::move(messages));
                 mReader.checkNextLength();
                 if (count < PacketReader::ReadSize || reads == MaxReadsInARow || !mCallbacks.CanReceive()) return read();
                 count = mSocket.read_some(readBuffer(), error);
@@ -142,12 +144,13 @@ class Connection final : public TcpClient, public std::enable_shared_from_this<C
         if (mSendQueue.size() == 1) write();
     }
     void write() {
-        asio::async_write(mSocket, asio::buffer(mSendQueue.front()), completionHandler([](Connection& self, std::error_code error, size_t) {
-                              // the pending read notices a lost connection and closes it
-                              if (error) return Log::e("NetWork TcpProtocol OnWrite--->>>", error.message());
-                              self.mSendQueue.pop_front();
-                              if (!self.mSendQueue.empty()) self.write();
-                          }));
+        const auto onWritten = [](Connection& self, std::error_code error, size_t) {
+            // the pending read notices a lost connection and closes it
+            if (error) return Log::e("NetWork TcpProtocol OnWrite--->>>", error.message());
+            self.mSendQueue.pop_front();
+            if (!self.mSendQueue.empty()) self.write();
+        };
+        asio::async_write(mSocket, asio::buffer(mSendQueue.front()), completionHandler(onWritten));
     }
 
     void fail(const char* what, const std::string& why) {

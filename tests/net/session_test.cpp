@@ -112,6 +112,37 @@ TEST_F(SessionTest, SendsHeartbeatsAndClosesWithoutReplies) {
     EXPECT_THAT(events, testing::ElementsAre(GameEvent::NetConnect, GameEvent::NetReConnect, GameEvent::NetConnect));
 }
 
+/// A reply that is missing although a later heartbeat was answered is lost.
+TEST_F(SessionTest, TellsWhetherEverythingSentWasAnswered) {
+    connect();
+    const auto sendHeartbeat = [&] { router().SendMsg(messageID::Cheart); };
+    const auto answerHeartbeat = [&] {
+        const int64_t mark = router().sendMark() - 1;
+        server.send(makePacket(1006, ""));
+        return waitUntil([&] { return router().isAnswered(mark); });
+    };
+    sendHeartbeat();
+    router().SendMsg(messageID::Cplayer);
+    const int64_t mark = router().sendMark();
+    ASSERT_TRUE(answerHeartbeat());  // that one was sent before the request
+    EXPECT_FALSE(router().isAnswered(mark));
+    sendHeartbeat();
+    EXPECT_FALSE(router().isAnswered(mark));
+    ASSERT_TRUE(answerHeartbeat());
+    EXPECT_TRUE(router().isAnswered(mark));
+
+    sendHeartbeat();  // unanswered: the next connection does not wait for it
+    server.disconnect();
+    ASSERT_TRUE(waitUntil(GameEvent::NetReConnect));
+    server.accept();
+    ASSERT_TRUE(waitUntil(GameEvent::NetConnect, 2));
+    const int64_t later = router().sendMark();
+    EXPECT_FALSE(router().isAnswered(later));
+    sendHeartbeat();
+    ASSERT_TRUE(answerHeartbeat());
+    EXPECT_TRUE(router().isAnswered(later));
+}
+
 TEST_F(SessionTest, ReconnectsThreeTimes) {
     connect();
     const std::function<void()> losses[] = {
