@@ -62,7 +62,8 @@ std::vector<Process> startLocalServers(const Options& options, const std::string
     if (resources.empty()) startServer(resources, {pathBesideProgram("resource_server"), builtContent + "/resources"});
     if (game.empty()) {
         moveAccountsToUserData(options.accountFolder);
-        startServer(game, {pathBesideProgram("server"), "--tables", options.content + "/tables", "--accounts", options.accountFolder});
+        startServer(game, {pathBesideProgram("server"), "--tables", options.content + "/tables", "--accounts",
+                           options.accountFolder});
     }
     for (size_t i = 0; i < servers.size(); ++i) {  // a loop of its own, so that the servers start in parallel
         const std::string line = servers[i].readLine(), expected = "listening on ";
@@ -119,6 +120,13 @@ void prepareDevice(const Options& options, const std::string& builtContent) {
 
 volatile std::sig_atomic_t sQuitRequested = 0;
 
+/// Handles SIGINT and SIGTERM: the first one quits at the end of the frame. The next one ends the program at once, because a
+/// script that never returns would keep the frame from ending.
+void requestQuit(int) {
+    sQuitRequested = 1;
+    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, SIG_DFL);
+}
+
 /// Returns null if the game runs without a window. For a screenshot the window is invisible.
 std::unique_ptr<Window> openWindow(const Options& options) {
     if (options.headless && options.screenshot.empty()) return nullptr;
@@ -165,7 +173,7 @@ void advanceGame(Loop& loop, float seconds) {
 }
 
 void runGame(const Options& options) {
-    struct AfterLoop {  // destroyed after the loop, whose end runs the last script: that still uses all instances and the UI
+    struct AfterLoop {  // destroyed after the loop: the end of the loop runs a last script, which uses the singletons and the UI
         ~AfterLoop() {
             destroyInstances();
             ui::Root::destroy();
@@ -205,7 +213,7 @@ void runGame(const Options& options) {
 
 int main(int count, char** arguments) {
     const Options options = readOptions(count, arguments);
-    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { sQuitRequested = 1; });
+    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, requestQuit);
     try {
         BuildSettings::get().load(options.settings, true);
         const FolderLock data(options.data);

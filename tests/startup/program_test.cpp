@@ -1,7 +1,10 @@
+#include <sys/wait.h>
+
 #include <chrono>
 #include <csignal>
 #include <filesystem>
 #include <map>
+#include <thread>
 
 #include "foundation/build_settings.h"
 #include "game_test.h"
@@ -142,6 +145,23 @@ TEST_F(ProgramTest, LocksItsDataFolder) {
     EXPECT_THAT(log, HasSubstr("完成热更模块"));
     run({"--content", path("old")});
     EXPECT_EQ(readFile(path("data/log-before.txt")), log);
+}
+
+TEST_F(ProgramTest, TheSecondSignalEndsAScriptThatNeverReturns) {
+    writeFile(path("old/scripts/logic/main.lua"), "print 'kept waiting' while true do end");
+    Process program = start({"--content", path("old")});
+    EXPECT_EQ(firstScriptLine(program), "kept waiting");
+    const auto isRunning = [&] {
+        siginfo_t ended{};
+        return waitid(P_PID, static_cast<id_t>(program.id()), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && ended.si_pid == 0;
+    };
+    // Repeated, because two signals that arrive at the same time count as one.
+    for (int i = 0; i < 600 && isRunning(); ++i) {
+        kill(program.id(), SIGTERM);
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    EXPECT_FALSE(isRunning());
+    kill(program.id(), SIGKILL);
 }
 
 TEST_F(ProgramTest, PrintsStartErrors) {
