@@ -135,7 +135,10 @@ void HotUpdateMgr::beginTask() {
         // A random number in each URL keeps caches from answering with an older file.
         mRequestUrl = serverBaseUrl() + percentEncodePath(file) + "?" + std::to_string(std::random_device()() >> 1);
         Log::d("UpdateManager Begin RequestRemoteWithPath srcPath=", mRequestUrl);
-        mRequest = WebRequest::get(mRequestUrl);
+        // A server that sends a manifest very slowly must not delay a game that could start without the update.
+        constexpr int ManifestTimeout = 30;  // seconds
+        const bool isManifest = task == Task::CheckRemoteHeadRes || task == Task::CheckRemoteBundleConfig;
+        mRequest = WebRequest::get(mRequestUrl, isManifest && mLocalHeader.hasAllContent() ? ManifestTimeout : 0);
     }
 }
 
