@@ -22,6 +22,8 @@ struct State {
         int suppressed = 0;
     };
     std::unordered_map<std::string, Throttle> repeats;
+    std::string filePath;  // empty: no file
+    size_t fileSize = 0;   // bytes of text in the file
 };
 
 State& state() {
@@ -48,19 +50,41 @@ static void keepPreviousLog(const std::filesystem::path& file) {
 }
 
 void openLogFile(const std::string& path) {
+    std::lock_guard hold(state().lock);
+    state().fileSize = 0;
     const bool isOpen = tryRun("cannot write the log file", [&] {
         keepPreviousLog(path);
         const auto file = std::make_shared<spdlog::sinks::basic_file_sink_mt>(path, true);
         file->set_pattern(Pattern);
-        std::lock_guard hold(state().lock);
+        output().sinks().resize(1);  // the terminal
         output().sinks().push_back(file);
         output().flush_on(spdlog::level::info);  // the last lines before a crash matter most
+        state().filePath = path;
     });
     if (isOpen) output().sinks().front()->set_level(spdlog::level::warn);
 }
 
-void writeLog(LogLevel level, std::string_view line) {
+/// Makes control characters visible, except tabs and line breaks: lines contain texts of servers, which must not control the
+/// terminal.
+static std::string escapeControls(std::string_view line) {
+    std::string escaped;
+    for (size_t i = 0; i < line.size(); ++i) {
+        const auto byte = static_cast<uint8_t>(line[i]), next = static_cast<uint8_t>(i + 1 < line.size() ? line[i + 1] : 0);
+        if ((byte < 0x20 && byte != '\t' && byte != '\n') || byte == 0x7F)
+            escaped += fmt::format("\\x{:02X}", byte);
+        else if (byte == 0xC2 && next >= 0x80 && next < 0xA0)  // U+0080 to U+009F
+            escaped += fmt::format("\\u{:04X}", line[++i] & 0xFF);
+        else
+            escaped += line[i];
+    }
+    return escaped;
+}
+
+void writeLog(LogLevel level, std::string_view text) {
+    constexpr size_t MaxFileSize = size_t{64} << 20;  // bytes
+    const std::string line = escapeControls(text);
     std::lock_guard hold(state().lock);
+    if (!state().filePath.empty() && (state().fileSize += line.size()) > MaxFileSize) openLogFile(state().filePath);
     const auto severity = level == LogLevel::Error ? spdlog::level::err
                           : level == LogLevel::Warning ? spdlog::level::warn
                                                        : spdlog::level::info;
