@@ -53,11 +53,12 @@ void BuildSettings::load(const std::string& path, bool create) {
     values() = defaults();
     auto text = readFile(path);
     if (create && text.value_or("").empty()) {  // missing, or empty after a power failure
-        ValueMap initial;
-        for (const auto& [name, value] : values()) initial[name] = value;
-        initial["aesKey"] = randomKey();
-        text = toJson(std::make_shared<ValueMap>(initial), 1) + "\n";
-        writeFile(path, *text);
+        Settings initial;
+        initial.open(path, true);  // readable by its owner only, because it contains keys
+        for (const auto& [name, value] : values()) initial.set(name, value);
+        initial.set("aesKey", randomKey());
+        if (!initial.save()) throw IoError(path + " cannot be written");
+        text = readFile(path);
     }
     if (!text) throw IoError(path + " is missing: ./run creates it");
     const Value all = parseJson(*text, path);
