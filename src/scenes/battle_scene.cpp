@@ -218,6 +218,7 @@ void BattleScene::ExitBattle() {
         raiseEvent(GameEvent::CloseLoadingUI);
         raiseEvent(GameEvent::OpenLobbyUI, {2});  // 2: from a battle
         SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterLobby);
+        SceneMgr::GetInstance().SendMsg(ESceneEvent::SignInfo);  // only the lobby gets the push that a new day has begun
     });
 }
 

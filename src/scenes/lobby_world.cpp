@@ -13,9 +13,16 @@ bool loadLobbyWorld(std::function<void()> next) {
         Log::e("ModelConfig has no row ", LobbyWorldModelId, " for the lobby");
         return false;
     }
-    BundleMgr::GetInstance().LoadSceneAsync(row->bundle.value_or(""), row->asset.value_or(""), [next = std::move(next)] {
+    const std::string bundle = row->bundle.value_or("");
+    const auto finish = [next = std::move(next)] {
         ++device().assetUnloads;
         LoadingHelper::GetInstance().CloseLoading(next);
-    });
+    };
+    if (BundleMgr::GetInstance().PreLoadBundle(bundle)) {
+        BundleMgr::GetInstance().LoadSceneAsync(bundle, row->asset.value_or(""), finish);
+    } else {  // the download was deleted while the game is running: the screens work without the scene
+        Loop::get().destroyScene();
+        finish();
+    }
     return true;
 }

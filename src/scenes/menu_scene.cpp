@@ -7,6 +7,8 @@
 #include "net/request.h"
 
 void MenuScene::regNotifies() {
+    mMapId.reset();
+    mWaitingStarts = 0;
     regNetNotify(messageID::SdungeonStart, [this](const std::string& body) { S2CDungeonStart(body); });
 }
 
@@ -15,12 +17,18 @@ void MenuScene::C2SCDungeonStart(const Args& body) {
     Log::d("C2SCDungeonStart msgId=", messageID::CdungeonStart);
     sendRequest(messageID::CdungeonStart, {"id"}, body);
     mMapId = map;
+    ++mWaitingStarts;
 }
 
 void MenuScene::S2CDungeonStart(const std::string& body) {
     const auto reply = parseMessage<msg::sDungeonStart>(body);
     Log::d("SDungeonStart   data=", reply);
-    if (reply->result() != msg::ok || !mMapId) return;  // refused, or not requested by this scene
+    mWaitingStarts = std::max(mWaitingStarts - 1, 0);
+    if (reply->result() != msg::ok) {
+        if (mWaitingStarts == 0) mMapId.reset();  // otherwise it belongs to a later request
+        return;
+    }
+    if (!mMapId) return;  // not requested by this scene
     const auto& hero = PlayerDataMgr::GetInstance().mCurHero;
     if (!hero || !hero->mCfg) return Log::e("cannot enter the dungeon: the player has no hero");
     SceneMgr::GetInstance().SendMsg(ESceneEvent::EnterBattle, {*std::exchange(mMapId, {}), reply});

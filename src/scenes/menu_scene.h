@@ -7,9 +7,9 @@ class MenuScene : public SceneBase {
     void regNotifies() override;
     void C2SCDungeonStart(const Args& body);
     std::string C2SCreateName(const Args& body);  ///< returns the body of the sent message
-    static void raiseEvent(GameEvent event, const Args& args = {}) { NotifyMgr::GetInstance().SendMsg(event, args); }
 
    private:
     void S2CDungeonStart(const std::string& body);
     std::optional<int32_t> mMapId;  // of the latest request, because the reply does not contain it
+    int mWaitingStarts = 0;         // number of requests without a reply
 };
