@@ -1,8 +1,10 @@
 -- Scenarios of battles in the first dungeon. The player walks in circles and takes the first skill of each choice. In
 -- scenarios that must be won a buff makes the hero invulnerable.
+local Dialogs = require "lib.dialogs"
 local List = require "lib.list"
 local Text = require "lib.text"
 local UiDriver = require "lib.ui_driver"
+local Window = require "lib.window"
 
 local Scenarios = {}
 local find, clickButton, fieldOf, waitFor = UiDriver.find, UiDriver.clickButton, UiDriver.fieldOf, UiDriver.waitFor
@@ -91,6 +93,7 @@ function Scenarios.leave()
     enterDungeon()
     find "pause":Click()
     waitForMusic "realm"
+    SignMgr.GetInstance.mIsGet = 1  -- a day that ends during the battle: the client still has the state of yesterday
     clickButton "leave_realm"
     clickButton "leave_realm"  -- the confirmation
     waitFor "OpenBattleResultUI"
@@ -98,6 +101,7 @@ function Scenarios.leave()
     coroutine.yield "Enter"
     waitFor "OpenLobbyUI"
     waitForMusic "lobby"
+    waitFor("the gift of the new day", function() return SignMgr.GetInstance.mIsGet == 0 end)
 end
 
 --- Dies, is revived and dies again. The text `event` is yielded before the revival and before the end of the run, so
@@ -152,9 +156,11 @@ end
 function Scenarios.clickUntilLobby()
     SceneMgr.GetInstance:SendMsg(ESceneEvent.TestAddProps, {"5 20"})
     GuideDataMgr.GetInstance:DeleteGuide(1)  -- ends the tutorial
+    Dialogs.message{title = "a question of the lobby"}
     SceneMgr.GetInstance:SendMsg(ESceneEvent.EnterDungeon, {1})
     local function isIn(state) return SceneMgr.GetInstance.mCurState == ESCENESTATE[state] end
     waitFor("the battle", function() return isIn "BATTLE" end)
+    assert(not Window.isOpen(), "the question stays above the battle")
     for round = 1, 200 do
         for _ = 1, 20 do coroutine.yield() end
         if isIn "LOBBY" and find "places" then return end

@@ -1,5 +1,7 @@
 -- Scenarios of the lobby. They use each feature once, with the same requests as the screens, and check the data that
 -- the screens read. The test handles the texts that they yield, such as "disconnect".
+local Text = require "lib.text"
+
 local MaxFrames = 5000  -- frames
 
 local function wait(what, condition)
@@ -123,6 +125,9 @@ function Scenarios.signOut()
 end
 
 function Scenarios.useEveryFeature()
+    LanguageUtils.LanguageType = 3  -- any number can be stored as the language
+    assert(Text.get "good" == "Good", "a language without texts is shown in English")
+    LanguageUtils.LanguageType = 0
     send("TestAddProps", "1 2000")
     send("TestAddProps", "2 9000")
     wait("coins and stones", function() return player().mManaStone > 2000 and player().mManaAir > 9000 end)

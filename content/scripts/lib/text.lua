@@ -2,17 +2,19 @@
 local strings = require "lib.strings"
 
 local Text = {}
-local languages = {[0] = "en", "tw", "cn"}  -- language number to column
+local languages = {[0] = "en", "tw", "cn"}  -- language number to column; others are shown in English
 
 --- Returns the text with this key. The arguments replace its %s.
 function Text.get(key, ...)
     local row = strings[key] or error("there are no words called " .. key, 2)
-    return row[languages[LanguageUtils.LanguageType]]:format(...)
+    return row[languages[LanguageUtils.LanguageType] or "en"]:format(...)
 end
 
 --- Returns a text of LanguageConfig.
 function Text.byId(id)
-    return LanguageUtils.GetStr(id)
+    if languages[LanguageUtils.LanguageType] then return LanguageUtils.GetStr(id) end
+    local row = LanguageConfig.GetInstance:GetConfigItem(id)
+    return row and row.en or tostring(id)
 end
 
 --- Returns the text of a row in AttrColourConfig: "Sword damage +4%". Nil for unknown ids.

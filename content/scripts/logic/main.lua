@@ -38,6 +38,8 @@ subscribe("OpenLoginUI", function()
     openBaseScreen(SignIn)
 end)
 subscribe("OpenLoadingUI", function()
+    -- The player enters a dungeon: a question of the lobby must not stay above the battle.
+    if SceneMgr.GetInstance.mCurState == ESCENESTATE.BATTLE and not Battle.ui then Window.closeAll() end
     Battle:close()  -- later calls would create the battle's managers again
     Loading:show()
 end)
@@ -89,9 +91,9 @@ subscribe("OpenErrorView", function(args)
 end)
 subscribe("PlayTimeLimit", function()
     local scene = SceneMgr.GetInstance.mCurState
-    if scene == ESCENESTATE.LOBBY then return showPlayTimeOver() end
-    if scene ~= ESCENESTATE.BATTLE then return end  -- the sign-in screen shows the limit itself
-    isPlayTimeOver = true  -- the current run may be finished
+    if scene ~= ESCENESTATE.LOBBY and scene ~= ESCENESTATE.BATTLE then return end  -- the sign-in screen shows the limit itself
+    isPlayTimeOver = true
+    if scene == ESCENESTATE.LOBBY then return showPlayTimeOver() end  -- in a battle, the current run may be finished
     Dialogs.toast(Text.get("played_enough"), "glyph://🌙")
 end)
 subscribe("OpenLobbyUI", function()
