@@ -16,8 +16,10 @@ void DfaHelper::initData() {
         at = end + Separator.size();
     }
     // Sorted, a word precedes those that begin with it. These are left out, because the short word matches them, too.
-    for (const std::string_view word : all)
-        if (mForbiddenWords.empty() || !word.starts_with(*mForbiddenWords.rbegin())) mForbiddenWords.emplace_hint(mForbiddenWords.end(), word);
+    for (const std::string_view word : all) {
+        const bool isCovered = !mForbiddenWords.empty() && word.starts_with(*mForbiddenWords.rbegin());
+        if (!isCovered) mForbiddenWords.emplace_hint(mForbiddenWords.end(), word);
+    }
 }
 
 bool DfaHelper::CheckBadWord(const std::string& text) const {

@@ -58,11 +58,13 @@ void AlchemyMgr::UpdateFurnace(int32_t id, int32_t lv) {
 std::shared_ptr<AlchemyFurnace> AlchemyMgr::GetFurnace(int32_t key) const { return find(mAlchemyFurnaces, key); }
 
 AlchemyMgr::Alchemys AlchemyMgr::GetAlchemys() const {
-    return filterRecords(mAlchemys, [](const AlchemyData& recipe) { return recipe.mCfg && isDungeonUnlocked(recipe.mCfg->dungeon); });
+    return filterRecords(
+        mAlchemys, [](const AlchemyData& recipe) { return recipe.mCfg && isDungeonUnlocked(recipe.mCfg->dungeon); });
 }
 
 AlchemyMgr::Alchemys AlchemyMgr::GetAlchemysByType(int32_t type) const {
-    return filterRecords(GetAlchemys(), [&](const AlchemyData& recipe) { return recipe.mItemCfg && recipe.mItemCfg->type == type; });
+    return filterRecords(
+        GetAlchemys(), [&](const AlchemyData& recipe) { return recipe.mItemCfg && recipe.mItemCfg->type == type; });
 }
 
 NonNullPtr<AlchemyMgr::Alchemys> AlchemyMgr::SortAlchmey(const NonNullPtr<Alchemys>& list, bool isReverse) const {

@@ -22,9 +22,10 @@ void NpcDataMgr::InitData(const NonNullPtr<msg::sNpcList>& list) {
 }
 
 void NpcDataMgr::Update(const NonNullPtr<msg::sNpcUpdate>& update) {
+    const MessageList npcs{update, msg::sNpcUpdate::kNpcsFieldNumber};
     const bool isWholeTown = update->npcs_size() > 1;  // a single NPC is an update, several are a new list
     if (isWholeTown) mNpcDatas.clear();
-    recordMerger.merge(mNpcDatas, {update, msg::sNpcUpdate::kNpcsFieldNumber}, isWholeTown ? MergeMode::AddNew : MergeMode::AddOrUpdate);
+    recordMerger.merge(mNpcDatas, npcs, isWholeTown ? MergeMode::AddNew : MergeMode::AddOrUpdate);
 }
 
 std::vector<NonNullPtr<NpcData>> NpcDataMgr::GetNpcDatas() const {

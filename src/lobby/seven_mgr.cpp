@@ -31,12 +31,14 @@ void SevenMgr::applyState(const Message& message) {
 void SevenMgr::InitData(const NonNullPtr<msg::sSevenInfo>& info) {
     applyState(*info);
     mMainReward = {info, msg::sSevenInfo::kMainRewardFieldNumber};
-    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {info, msg::sSevenInfo::kTasksFieldNumber}, MergeMode::AddNew);
+    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {info, msg::sSevenInfo::kTasksFieldNumber},
+                    MergeMode::AddNew);
 }
 
 void SevenMgr::UpdateData(const NonNullPtr<msg::sSevenUpdate>& update) {
     applyState(*update);
-    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {update, msg::sSevenUpdate::kTasksFieldNumber}, MergeMode::AddOrUpdate);
+    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {update, msg::sSevenUpdate::kTasksFieldNumber},
+                    MergeMode::AddOrUpdate);
 }
 
 int32_t SevenMgr::Day() { return mDay = std::min(mDay, 7); }

@@ -25,13 +25,14 @@ void TaskData::UpdateData(const NonNullPtr<msg::pTask>& task) {
 }
 
 void TaskMgr::InitData(const NonNullPtr<msg::sTaskInfo>& info) {
-    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {info, msg::sTaskInfo::kDailyTasksFieldNumber}, MergeMode::AddNew);
+    mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {info, msg::sTaskInfo::kDailyTasksFieldNumber},
+                    MergeMode::AddNew);
     recordMerger.merge(mOneTimeTaskDict, {info, msg::sTaskInfo::kOneTimeTasksFieldNumber}, MergeMode::AddNew);
 }
 
 void TaskMgr::UpdateData(const NonNullPtr<msg::sTaskUpdate>& update) {
     mergeDailyTasks(mDailyTaskDict, mSpecialTaskData, recordMerger, {update, msg::sTaskUpdate::kDailyTasksFieldNumber},
-                   MergeMode::AddOrUpdate);
+                    MergeMode::AddOrUpdate);
     recordMerger.merge(mOneTimeTaskDict, {update, msg::sTaskUpdate::kOneTimeTasksFieldNumber}, MergeMode::AddOrUpdate);
 }
 

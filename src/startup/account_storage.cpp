@@ -22,7 +22,8 @@ void moveAccountsToUserData(const std::string& folder) {
             return;
         }
         const fs::path source = fs::absolute(folder);
-        const fs::path target = userDataFolder() / "game.client" / (source.filename().string() + "-" + md5Hex(source.string()).substr(0, 8));
+        const std::string uniqueName = source.filename().string() + "-" + md5Hex(source.string()).substr(0, 8);
+        const fs::path target = userDataFolder() / "game.client" / uniqueName;
         if (fs::exists(folder)) {
             if (fs::exists(target)) throw IoError("accounts exist in both places, see " + target.string());
             const fs::path copy = target.string() + ".new";

@@ -36,7 +36,9 @@ static std::vector<std::string> sourceFiles(const std::string& content) {
 
 /// The sources include the build settings and the content builder itself: a change of either requires a new build.
 ContentBuildStamp::ContentBuildStamp(const std::string& content, std::string output, const std::string& settings)
-    : mOutput(std::move(output)), mSources(describeFiles(content, sourceFiles(content)) + describeFiles("", {settings, pathBesideProgram("content_builder")})) {}
+    : mOutput(std::move(output)),
+      mSources(describeFiles(content, sourceFiles(content)) +
+               describeFiles("", {settings, pathBesideProgram("content_builder")})) {}
 
 std::string ContentBuildStamp::state() const {
     std::vector<std::string> builtFiles = listFiles(mOutput);

@@ -142,7 +142,8 @@ void LaunchView::Release() { object().destroy(); }
 
 /// Moves the progress bar to its target by a quarter of its length per second. The bar never moves back.
 void LaunchView::update() {
-    if (!mStatusBeforeError.empty() && !HotUpdateMgr::GetInstance().isRetrying()) setStatusText(std::exchange(mStatusBeforeError, {}));
+    if (!mStatusBeforeError.empty() && !HotUpdateMgr::GetInstance().isRetrying())
+        setStatusText(std::exchange(mStatusBeforeError, {}));
     auto* const bar = dynamic_cast<ui::Shape*>(requireElement("progressBar"));
     if (!bar || mCurFillAmount >= mFillAmount) return;
     mCurFillAmount += loop().time().dt * 0.25f;

@@ -48,7 +48,8 @@ double readNumber(std::string_view text) {
 int32_t versionCode(std::string_view version) {
     const auto fields = StringUtils::ToVersionCodeArray(version);
     uint32_t code = 0, weight = 1;
-    for (auto field = fields.rbegin(); field != fields.rend(); ++field, weight += 499) code += static_cast<uint32_t>(*field) * weight;
+    for (auto field = fields.rbegin(); field != fields.rend(); ++field, weight += 499)
+        code += static_cast<uint32_t>(*field) * weight;
     return static_cast<int32_t>(code);
 }
 

@@ -76,7 +76,8 @@ void StagedRelease::moveFiles() {
     };
     if (fileExists(path(List))) {
         Log::d("检查需要删除的资源");
-        const auto now = readReleaseManifest<AssetMd5Mgr>(path(List)), before = readReleaseManifest<AssetMd5Mgr>(installedPath(List));
+        const auto now = readReleaseManifest<AssetMd5Mgr>(path(List));
+        const auto before = readReleaseManifest<AssetMd5Mgr>(installedPath(List));
         for (const auto& [name, bundle] : before.mAssetDict)
             if (!now.mAssetDict.contains(name)) removeFiles(installedPath(name));
         for (const auto& [name, bundle] : now.mAssetDict) move(name);

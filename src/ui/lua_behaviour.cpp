@@ -26,9 +26,9 @@ void bindComponents(const ComponentDataList& list, const ScriptValue& table) {
 /// Returns the class name of a module: "pet" for "logic.pet" and "logic/pet.xxx".
 static std::string classNameOf(std::string_view module) {
     const std::string& extension = LuaUtil::luaExt;
-    const auto equals = [](char a, char b) { return std::tolower(static_cast<uint8_t>(a)) == std::tolower(static_cast<uint8_t>(b)); };
-    if (module.size() >= extension.size() && std::ranges::equal(module.substr(module.size() - extension.size()), extension, equals))
-        module.remove_suffix(extension.size());
+    const auto lower = [](char c) { return std::tolower(static_cast<uint8_t>(c)); };
+    const std::string_view end = module.substr(module.size() - std::min(module.size(), extension.size()));
+    if (std::ranges::equal(end, extension, {}, lower, lower)) module.remove_suffix(extension.size());
     return std::string(module.substr(module.find_last_of("/\\.") + 1));
 }
 

@@ -110,7 +110,9 @@ void UIManager::CloseAll() {
 static ClassBinding<UIManager, Component> uiManager("UIManager", {
     {"GetInstance", property(&UIManager::GetInstance)},
     {"curUI", property(&UIManager::curUI, &UIManager::setCurUI)},
-    {"OpenUI", method([](UIManager& views, EUITYPE type, const std::optional<Args>& datas) { return views.OpenUI(type, datas.value_or(Args())); })},
+    {"OpenUI", method([](UIManager& views, EUITYPE type, const std::optional<Args>& datas) {
+         return views.OpenUI(type, datas.value_or(Args()));
+     })},
     {"OpenLoadUI", &UIManager::OpenLoadUI},
     {"GetUI", method([](UIManager& views, EUITYPE type) { return views.GetUI(type); })},
     {"CloseUI", &UIManager::CloseUI},

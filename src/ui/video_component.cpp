@@ -98,7 +98,8 @@ void VideoComponent::start(std::shared_ptr<VideoClip> clip) {
     if (!mVideoPlayer) return;
     mVideoPlayer->clip = std::move(clip);
     mVideoPlayer->audio = mAudioSource;
-    if (const AudioManager* sounds = AudioManager::TryGetInstance()) mVideoPlayer->volume = sounds->mCanPlayBack ? sounds->mBgmVolume : 0;
+    if (const AudioManager* sounds = AudioManager::TryGetInstance())
+        mVideoPlayer->volume = sounds->mCanPlayBack ? sounds->mBgmVolume : 0;
     mVideoPlayer->onEnd = [previous = mVideoPlayer->onEnd, player = mVideoPlayer] {  // each `start` adds a `VideoOver`
         if (previous) previous();
         if (player) player->Stop();

@@ -147,6 +147,14 @@ TEST_F(LobbyMessagesTest, RepliesRaiseScreenEvents) {
     EXPECT_TRUE(scenes().mDeleteCancel);
 }
 
+TEST_F(LobbyMessagesTest, ForgetsARefusedDungeon) {
+    const auto isEntered = testing::Contains("cannot enter the dungeon: the player has no hero");
+    run("ask('EnterDungeon', {1}) say('DungeonStart', {result = 4}) say('DungeonStart')");
+    EXPECT_THAT(problems, testing::Not(isEntered));
+    run("ask('EnterDungeon', {1}) ask('EnterDungeon', {2}) say('DungeonStart', {result = 4}) say('DungeonStart')");
+    EXPECT_THAT(problems, isEntered) << "the refusal of the first dungeon does not concern the second";
+}
+
 TEST_F(LobbyMessagesTest, ReconnectSignsInAndResendsPendingRequests) {
     connect();
     run("ask('SignReGet') ask('CreateName', {'Tom'}) ask('RoleSelect', {1}) ask('PowerBuy', {2}) ask('PowerBuy', {3})");

@@ -130,6 +130,13 @@ TEST_F(ScenesTest, AScriptMayGoToTheLoginSceneWithoutALogout) {
     EXPECT_FALSE(findEvent(GameEvent::SignReGet));
 }
 
+TEST_F(ScenesTest, ScreensOpenWhenTheDownloadsWereDeleted) {
+    enterLobby("Tom");
+    removeFiles(ResConfig::externalResDir());
+    send(ESceneEvent::ExitLobby);
+    ASSERT_TRUE(waitForEvent(GameEvent::OpenLoginUI));
+}
+
 TEST_F(ScenesTest, RefusalIsReportedOnce) {
     send(ESceneEvent::EnsureLogin1, {"Tom"});
     ASSERT_TRUE(waitForEvent(GameEvent::NickNameOpen));
