@@ -136,12 +136,11 @@ class BattleTableValidator {
         const std::vector<float> values = numbers(row.attrvalue);
         const PassiveDescriptor* const type = PassiveDescriptor::find(row.type);
         if (!type) return report({"PassiveSkillConfig", row.id, "type"}, fmt::format("there is no class for type {}", row.type));
-        for (const auto& [index, target] : type->rowReferences) {
-            if (static_cast<size_t>(index) >= values.size()) continue;
-            if (target == RowReference::Buff)
-                requireBuff(cell, values[size_t(index)]);
-            else
-                requireBullet(cell, values[size_t(index)], target == RowReference::BulletAtUnit ? Aim::AtUnit : Aim::Ahead);
+        for (size_t i = 0; i < std::min(values.size(), type->values.size()); ++i) {
+            const RowValue::Type kind = type->values[i].type;
+            if (kind == RowValue::BuffId) requireBuff(cell, values[i]);
+            if (kind == RowValue::BulletId) requireBullet(cell, values[i], Aim::Ahead);
+            if (kind == RowValue::TargetedBulletId) requireBullet(cell, values[i], Aim::AtUnit);
         }
         const std::vector<int32_t> codes = numbers(row.attrtype);
         if (row.type == static_cast<int32_t>(EPassiveSkillType::PassiveCommon))

@@ -1,7 +1,6 @@
 // Passive skills whose bonus depends on the hero's HP, qi, speed or pickup range.
 #include "battle/passives/cooldown.h"
-#include "battle/passives/types.h"
-#include "battle/passives/passive.h"
+#include "battle/passives/passive_binding.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
 
@@ -10,18 +9,22 @@ using enum EPassiveSkillType;
 
 /// Gives a bonus of `value(1)` for each full `value(0)` of the attribute, in place of the previous bonus.
 struct StepBonus : PassiveAction {
-    float mBonus = 0;
+    float mOldChange = 0;  ///< the current bonus
     void updateBonus(float attribute) {
         const float stepSize = value(0);
         const float now = stepSize > 0 ? value(1) * std::trunc(attribute / stepSize) : 0;
-        if (now != mBonus) applyBonus(std::exchange(mBonus, now), now);
+        if (now != mOldChange) applyBonus(std::exchange(mOldChange, now), now);
     }
     virtual void applyBonus(float oldBonus, float newBonus) const = 0;
     static float ratio(float amount, int64_t max) { return max > 0 ? amount / static_cast<float>(max) : 0; }
 };
 
+/// Bonuses of equipment only start with the next change.
 struct LostHp : StepBonus {
-    void onBegin() override { onHp(static_cast<float>(mUnit->mData->HP())); }
+    void onBegin() override {
+        const bool isFromEquipment = mType == PassiveEquipHpChangeAttack || mType == PassiveEquipHpChangeSpeed;
+        if (!isFromEquipment) onHp(static_cast<float>(mUnit->mData->HP()));
+    }
     void onHp(float hp) override {
         const int64_t max = mUnit->mData->mMaxHp;
         updateBonus(ratio(static_cast<float>(max) - hp, max));
@@ -58,44 +61,59 @@ template <class Attribute, auto Apply>
 struct BonusFrom : Attribute {
     void applyBonus(float before, float now) const override { Apply(*this->mUnit->mHeroData, before, now); }
 };
-/// For bonuses that only start with the next change of the attribute.
-template <class Action>
-struct FromNextChange : Action {
-    void onBegin() override {}
-};
 
-PassiveBinding<BonusFrom<LostHp, changeAttack>> lossAttack(PassiveLossHpAddAttack, Upgrade::Replace);
-PassiveBinding<BonusFrom<LostHp, changeTypeAttack<EAttackType::Ice>>> lossIce(PassiveLossHpAddIceAttack, Upgrade::Replace);
-PassiveBinding<FromNextChange<BonusFrom<LostHp, changeAttack>>> equipLossAttack(PassiveEquipHpChangeAttack);
-PassiveBinding<FromNextChange<BonusFrom<LostHp, changeSpeed>>> equipLossSpeed(PassiveEquipHpChangeSpeed);
-PassiveBinding<BonusFrom<CurrentQi, changeAttack>> qiAttack(PassiveHaveQiAddAttack, Upgrade::Replace);
-PassiveBinding<BonusFrom<CurrentQi, changeTypeAttack<EAttackType::Sword>>> qiSword(PassiveHaveQiAddSwordAttack, Upgrade::Replace);
-PassiveBinding<BonusFrom<LostQi, changeAttack>> equipQiAttack(PassiveEquipQiChangeAttack);
-PassiveBinding<BonusFrom<MoveSpeed, changeAttack>> speedAttack(PassiveSpeedChangeAttack, Upgrade::Replace);
-PassiveBinding<BonusFrom<MoveSpeed, changeAttack>> equipSpeedAttack(PassiveEquipSpeedChangeAttack);
-PassiveBinding<BonusFrom<MoveSpeed, changeTypeAttack<EAttackType::Thunder>>> speedThunder(PassiveSpeedChangeLeiXiuAttack, Upgrade::Replace);
-PassiveBinding<BonusFrom<PickupRange, changeAttack>> rangeAttack(PassiveCollectChangeAttack, Upgrade::Replace);
+BattleClassBinding<StepBonus, PassiveAction> stepBonus("StepBonus", {FIELDS(StepBonus, mOldChange)});
+template <class Attribute, auto Apply>
+using BonusBinding = PassiveBinding<BonusFrom<Attribute, Apply>, StepBonus>;
+
+BonusBinding<LostHp, changeAttack> lossAttack(
+    PassiveLossHpAddAttack, Upgrade::Replace, "HpChangeAttackAction", {"mPerHpRatio", "mAddValue"});
+BonusBinding<LostHp, changeAttack> equipLossAttack(PassiveEquipHpChangeAttack);
+BonusBinding<LostHp, changeTypeAttack<EAttackType::Ice>> lossIce(
+    PassiveLossHpAddIceAttack, Upgrade::Replace, "HpChangeIceAttackAction", {"mPerHpRatio", "mAddValue"});
+BonusBinding<LostHp, changeSpeed> equipLossSpeed(PassiveEquipHpChangeSpeed, "HpChangeSpeedAction", {"mPerHpRatio", "mAddValue"});
+BonusBinding<CurrentQi, changeAttack> qiAttack(
+    PassiveHaveQiAddAttack, Upgrade::Replace, "QiChangeAttackAction", {"mPerQiRatio", "mAddValue"});
+BonusBinding<CurrentQi, changeTypeAttack<EAttackType::Sword>> qiSword(
+    PassiveHaveQiAddSwordAttack, Upgrade::Replace, "QiChangeSwordAttackAction", {"mPerQiRatio", "mAddValue"});
+BonusBinding<LostQi, changeAttack> equipQiAttack(PassiveEquipQiChangeAttack, "QiLossAttackAction", {"mPerQiRatio", "mAddValue"});
+BonusBinding<MoveSpeed, changeAttack> speedAttack(
+    PassiveSpeedChangeAttack, Upgrade::Replace, "SpeedChangeAttackAction", {"mPerSpeed", "mAddValue"});
+BonusBinding<MoveSpeed, changeAttack> equipSpeedAttack(PassiveEquipSpeedChangeAttack);
+BonusBinding<MoveSpeed, changeTypeAttack<EAttackType::Thunder>> speedThunder(
+    PassiveSpeedChangeLeiXiuAttack, Upgrade::Replace, "SpeedChangeThunderAttackAction", {"mPerSpeed", "mAddValue"});
+BonusBinding<PickupRange, changeAttack> rangeAttack(
+    PassiveCollectChangeAttack, Upgrade::Replace, "CollectChangeAttackAction", {"mPerValue", "mAddValue"});
 
 // ------------------------------------------------------------------ actions when the qi is used up
 
-/// Calls `Apply` when the hero's qi reaches 0. `value(CooldownIndex)` is the cooldown in seconds.
-template <int32_t CooldownIndex, void (*Apply)(LogicHero& hero, const PassiveAction& row)>
-struct OnQiEmpty : PassiveAction {
-    Cooldown mCd;
+/// Acts when the hero's qi reaches 0, with a cooldown.
+struct QiEmptyAction : PassiveAction {
+    double mNextTime = 0;  ///< the loop time at which the action is ready again
     void onQi(float qi) override {
-        if (qi <= 0 && mCd.tryStart(value(CooldownIndex))) Apply(*mUnit, *this);
+        if (qi <= 0 && tryStartCooldown(mNextTime, cooldown())) act();
     }
+    virtual float cooldown() const { return value(1); }
+    virtual void act() = 0;
 };
-void fireBlast(LogicHero& hero, const PassiveAction& row) { fire(attackStatsOf(hero), row.count(0), {.pos = hero.Pos()}); }
+struct QiDisappearAreaAttack : QiEmptyAction {
+    void act() override { fire(attackStatsOf(*mUnit), count(0), {.pos = mUnit->Pos()}); }
+};
 /// The damage that the qi did not absorb does not reduce the HP.
-void blockHpDamage(LogicHero& hero, const PassiveAction&) { hero.mHeroData->mNoHurt = true; }
+struct QiDisappearNoHurtAction : QiEmptyAction {
+    float cooldown() const override { return value(0); }
+    void act() override { mUnit->mHeroData->mNoHurt = true; }
+};
 /// Refills the qi without notifying other actions.
-void refill(LogicHero& hero, const PassiveAction& row) {
-    hero.mHeroData->mQiHp = scaled(row.value(0), hero.mHeroData->mMaxQiHp);
-}
-PassiveBinding<OnQiEmpty<1, fireBlast>> emptyBlast(PassiveQiHideAreaAttack, {bulletIdAt(0)});
-PassiveBinding<OnQiEmpty<0, blockHpDamage>> emptyGuard(PassiveQiHideNoHpHurt);
-PassiveBinding<OnQiEmpty<1, refill>> emptyRefill(PassiveQiHideRepaireQi);
+struct QiDisappearRepaireQiAction : QiEmptyAction {
+    void act() override { mUnit->mHeroData->mQiHp = scaled(value(0), mUnit->mHeroData->mMaxQiHp); }
+};
+BattleClassBinding<QiEmptyAction, PassiveAction> qiEmpty("QiEmptyAction", {FIELDS(QiEmptyAction, mNextTime)});
+PassiveBinding<QiDisappearAreaAttack, QiEmptyAction> emptyBlast(
+    PassiveQiHideAreaAttack, "QiDisappearAreaAttack", {bulletId("mBulletId"), "mNextCd"});
+PassiveBinding<QiDisappearNoHurtAction, QiEmptyAction> emptyGuard(PassiveQiHideNoHpHurt, "QiDisappearNoHurtAction", {"mNextCd"});
+PassiveBinding<QiDisappearRepaireQiAction, QiEmptyAction> emptyRefill(
+    PassiveQiHideRepaireQi, "QiDisappearRepaireQiAction", {"mQiRatio", "mNextCd"});
 
 /// Increases the speed while the hero has less than half of the qi.
 struct QiFiftyPerCentSpeedUpAction : PassiveAction {
@@ -113,5 +131,7 @@ struct QiFiftyPerCentSpeedUpAction : PassiveAction {
     }
     void speedUp(float more) const { mUnit->mData->SetMultSpeed(mUnit->mData->mMultSpeed + more); }
 };
-PassiveBinding<QiFiftyPerCentSpeedUpAction> lowSpeed(PassiveQiRatioSpeedUp, Upgrade::Replace);
+PassiveBinding<QiFiftyPerCentSpeedUpAction> lowSpeed(
+    PassiveQiRatioSpeedUp, Upgrade::Replace, "QiFiftyPerCentSpeedUpAction", {"mSpeedUpValue"},
+    {FIELDS(QiFiftyPerCentSpeedUpAction, mMaxQi, mInChange, mCurValue)});
 }  // namespace

@@ -1,11 +1,11 @@
 // Passive skills that react to kills, hits and damage taken.
 #include "battle/buffs/hurt_buffs.h"
 #include "battle/passives/cooldown.h"
-#include "battle/passives/types.h"
-#include "battle/passives/passive.h"
+#include "battle/passives/passive_binding.h"
 #include "battle/skills/triggered_skills.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
+#include "config/tables/bullets.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 
@@ -29,8 +29,10 @@ struct KillPotAction : PassiveAction {
         if (!mUnit->Die()) Reward(*mUnit, value(1));
     }
 };
-PassiveBinding<KillPotAction<addAttack>> killPot(PassiveKillPotAddAttack, Upgrade::Replace);
-PassiveBinding<KillPotAction<heal>> killPotHp(PassiveKillPotRecoverHp);
+PassiveBinding<KillPotAction<addAttack>> killPot(PassiveKillPotAddAttack, Upgrade::Replace, "KillPotAttackAction",
+                                                 {"mPerCount", "mRatio"}, {FIELDS(KillPotAction<addAttack>, mCount)});
+PassiveBinding<KillPotAction<heal>> killPotHp(PassiveKillPotRecoverHp, "KillPotRecoverHpAction", {"mPerCount", "mRatio"},
+                                              {FIELDS(KillPotAction<heal>, mCount)});
 
 template <auto Reward>
 struct KillEliteAction : PassiveAction {
@@ -38,9 +40,12 @@ struct KillEliteAction : PassiveAction {
         if (monster.mCfg->elite && !mUnit->Die()) Reward(*mUnit, value(0));
     }
 };
-PassiveBinding<KillEliteAction<addAttack>> killElite(PassiveKillEliteAddAttack, Upgrade::Replace);
-PassiveBinding<KillEliteAction<heal>> killEliteHp(PassiveKillEliteRestoreHp, Upgrade::Replace);
-PassiveBinding<KillEliteAction<recoverQi>> killEliteQi(PassiveKillEliteRestoreQi, Upgrade::Replace);
+PassiveBinding<KillEliteAction<addAttack>> killElite(
+    PassiveKillEliteAddAttack, Upgrade::Replace, "KillEliteAddAttackAction", {"mAddValue"});
+PassiveBinding<KillEliteAction<heal>> killEliteHp(
+    PassiveKillEliteRestoreHp, Upgrade::Replace, "KillEliteRestoreHp", {"mAddValue"});
+PassiveBinding<KillEliteAction<recoverQi>> killEliteQi(
+    PassiveKillEliteRestoreQi, Upgrade::Replace, "KillEliteRestoreQi", {"mAddValue"});
 
 /// Gives a reward for every N kills. If the hero is dead, the reward follows with the first kill after the revival.
 template <auto Reward>
@@ -52,8 +57,10 @@ struct KillMonstersAction : PassiveAction {
         Reward(*mUnit, value(1));
     }
 };
-PassiveBinding<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, Upgrade::Replace);
-PassiveBinding<KillMonstersAction<recoverQi>> killQi(PassiveKillMonsterRestoreQi, Upgrade::Replace);
+PassiveBinding<KillMonstersAction<heal>> killHp(PassiveKillMonsterRestoreHp, Upgrade::Replace, "KillMonstersRestoreHp",
+                                                {"mPerValue", "mAddValue"}, {FIELDS(KillMonstersAction<heal>, mCount)});
+PassiveBinding<KillMonstersAction<recoverQi>> killQi(PassiveKillMonsterRestoreQi, Upgrade::Replace, "KillMonsterRestoreQi",
+                                                     {"mPerValue", "mAddValue"}, {FIELDS(KillMonstersAction<recoverQi>, mCount)});
 
 /// Gives a reward for every N counted events. Events beyond N count for the next reward.
 struct CountingAction : PassiveAction {
@@ -68,18 +75,24 @@ struct CountingAction : PassiveAction {
         if (!mUnit->Die()) mUnit->AddBuff(buff);
     }
 };
+BattleClassBinding<CountingAction, PassiveAction> counting("CountingAction", {FIELDS(CountingAction, mTimes)});
+
 struct KillBuffAction : CountingAction {
     void onKill(EAttackType, Vec3, LogicMonster&) override { countOne(); }
 };
-PassiveBinding<KillBuffAction> killBuff(PassiveEquipKillBuff, {buffIdAt(1)});
-PassiveBinding<KillBuffAction> pursuit(PassiveJishuZhuiSha, {buffIdAt(1)});
+PassiveBinding<KillBuffAction, CountingAction> killBuff(
+    PassiveEquipKillBuff, "EquipKillBuffAction", {"mMaxTimes", buffId("mBuffId")});
+struct JiShuZhuiShaAction : KillBuffAction {};
+PassiveBinding<JiShuZhuiShaAction, CountingAction> pursuit(
+    PassiveJishuZhuiSha, "JiShuZhuiShaAction", {"mPerMaxCount", buffId("mBuffId")}, {{"mPerCount", &JiShuZhuiShaAction::mTimes}});
 
 struct KillEliteBuffAction : CountingAction {
     void onKill(EAttackType, Vec3, LogicMonster& monster) override {
         if (monster.mCfg->elite) countOne();
     }
 };
-PassiveBinding<KillEliteBuffAction> killEliteBuff(PassiveEquipKillEliteBuff, {buffIdAt(1)});
+PassiveBinding<KillEliteBuffAction, CountingAction> killEliteBuff(
+    PassiveEquipKillEliteBuff, "EquipKillEliteBuffAction", {"mMaxTimes", buffId("mBuffId")});
 
 /// Increases the damage of swords for every N kills, up to a maximum.
 struct JianYiTongXuanAction : CountingAction {
@@ -90,7 +103,9 @@ struct JianYiTongXuanAction : CountingAction {
         mUnit->mData->ChangeAttackTypeMult(EAttackType::Sword, value(1));
     }
 };
-PassiveBinding<JianYiTongXuanAction> jianYi(PassiveJianYiTongXuan);
+PassiveBinding<JianYiTongXuanAction, CountingAction> jianYi(
+    PassiveJianYiTongXuan, "JianYiTongXuanAction", {"mPerMaxCount", "mMultAttackValue", "mMaxValue"},
+    {{"mPerCount", &JianYiTongXuanAction::mTimes}, FIELDS(JianYiTongXuanAction, mValue)});
 
 /// May shorten the cooldown of a thunder skill, or of several ones.
 struct YuHuMingAction : PassiveAction {
@@ -100,7 +115,7 @@ struct YuHuMingAction : PassiveAction {
         mUnit->LessSkillCd(value(1), isLucky ? count(2) : 1, EAttackType::Thunder);
     }
 };
-PassiveBinding<YuHuMingAction> yuHuMing(PassiveYuHuMing);
+PassiveBinding<YuHuMingAction> yuHuMing(PassiveYuHuMing, "YuHuMingAction", {"mRatio", "mLessCd", "mMultCount", "mMultRatio"});
 
 /// May fire a bullet where thunder killed a monster.
 struct ChuMoShenLeiAction : PassiveAction {
@@ -109,14 +124,17 @@ struct ChuMoShenLeiAction : PassiveAction {
         fire(attackStatsOf(*mUnit), count(1), {.pos = pos, .dir = Up});
     }
 };
-PassiveBinding<ChuMoShenLeiAction> chuMo(PassiveChuMoShenLei, {bulletIdAt(1)});
+PassiveBinding<ChuMoShenLeiAction> chuMo(
+    PassiveChuMoShenLei, "ChuMoShenLeiAction", {"mRatio", bulletId(nullptr)},
+    {{"mBulletCfg", property(+[](PassiveAction& self) { return bulletRow(self.count(1)); })}});
 
 // ------------------------------------------------------------------ after hits
 
 struct HurtEliteBuffAction : CountingAction {
     void onEliteHit(EAttackType, LogicMonster&, int32_t, int32_t) override { countOne(); }
 };
-PassiveBinding<HurtEliteBuffAction> hurtEliteBuff(PassiveEquipBaoShang, {buffIdAt(1)});
+PassiveBinding<HurtEliteBuffAction, CountingAction> hurtEliteBuff(
+    PassiveEquipBaoShang, "EquipBaoShangAction", {"mMaxTimes", buffId("mBuffId")});
 
 /// Adds a buff after N hits on elites and bosses, with a cooldown.
 struct EquipHurtEliteBossBuffAction : CountingAction {
@@ -133,7 +151,9 @@ struct EquipHurtEliteBossBuffAction : CountingAction {
         giveBuff(count(2));
     }
 };
-PassiveBinding<EquipHurtEliteBossBuffAction> eliteBuff(PassiveEquipHurtEliteBossBuff, {buffIdAt(2)});
+PassiveBinding<EquipHurtEliteBossBuffAction, CountingAction> eliteBuff(
+    PassiveEquipHurtEliteBossBuff, "EquipHurtEliteBossBuffAction", {"mMaxTimes", "mCdTime", buffId("mBuffId")},
+    {FIELDS(EquipHurtEliteBossBuffAction, mTime)});
 
 /// Casts a skill at the monster instead of adding a buff.
 struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
@@ -146,7 +166,9 @@ struct EquipHurtEliteBossSkillAction : EquipHurtEliteBossBuffAction {
         if (count(3) > 0) fire->mCrit = count(3);
     }
 };
-PassiveBinding<EquipHurtEliteBossSkillAction> eliteSkill(PassiveEquipHurtEliteBossSkill);
+PassiveBinding<EquipHurtEliteBossSkillAction, CountingAction> eliteSkill(
+    PassiveEquipHurtEliteBossSkill, "EquipHurtEliteBossSkillAction", {"mMaxTimes", "mCdTime", "mSkillId", "mCrit"},
+    {FIELDS(EquipHurtEliteBossSkillAction, mTime)});
 
 /// Before a hit, reduces the HP of an elite or a boss to `1 - value(0)` of the maximum, if they are higher.
 struct EquipHurtEliteBossExtraHurtAction : PassiveAction {
@@ -158,7 +180,10 @@ struct EquipHurtEliteBossExtraHurtAction : PassiveAction {
         monster.mData->SetHP(toInt(left));
     }
 };
-PassiveBinding<EquipHurtEliteBossExtraHurtAction> eliteHurt(PassiveEquipHurtEliteBossExtraHurt);
+PassiveBinding<EquipHurtEliteBossExtraHurtAction> eliteHurt(
+    PassiveEquipHurtEliteBossExtraHurt, "EquipHurtEliteBossExtraHurtAction", {nullptr},
+    {{"mRemineRatio", property(+[](PassiveAction& self) { return 1 - self.value(0); },
+                               +[](PassiveAction& self, float ratio) { self.setValue(0, 1 - ratio); })}});
 
 /// May kill an elite with any hit.
 struct RatioKillEliteAction : PassiveAction {
@@ -166,7 +191,7 @@ struct RatioKillEliteAction : PassiveAction {
         if (monster.mCfg->elite && Utils::Range(100) <= static_cast<float>(count(0))) monster.SetDie(true);
     }
 };
-PassiveBinding<RatioKillEliteAction> endElite(PassiveRatioKillElite);
+PassiveBinding<RatioKillEliteAction> endElite(PassiveRatioKillElite, "RatioKillEliteAction", {"mRatio"});
 
 /// Kills a boss whose HP are at most the fraction `value(0)` of the maximum.
 struct MonsterFiverPercentDieAction : PassiveAction {
@@ -175,7 +200,7 @@ struct MonsterFiverPercentDieAction : PassiveAction {
         if (monster.IsBoss() && value(0) * static_cast<float>(data.mMaxHp) >= static_cast<float>(data.HP())) data.SetHP(0);
     }
 };
-PassiveBinding<MonsterFiverPercentDieAction> endBoss(PassiveFivePercentKillBoss);
+PassiveBinding<MonsterFiverPercentDieAction> endBoss(PassiveFivePercentKillBoss, "MonsterFiverPercentDieAction", {"mRatio"});
 
 /// May add a buff to a monster that is hit.
 struct HitBuffAction : PassiveAction {
@@ -186,14 +211,14 @@ struct HitBuffAction : PassiveAction {
     virtual bool appliesTo(EAttackType) const { return true; }
     virtual void onBuffAdded(BuffBase&, int32_t) const {}
 };
-PassiveBinding<HitBuffAction> dianXia(PassiveDianXiaLeiJing, {buffIdAt(1)});
+PassiveBinding<HitBuffAction> dianXia(PassiveDianXiaLeiJing, "DianXiaLeiJingAction", {"mRatio", buffId("mBuffId")});
 
 /// Adds a buff to monsters hit by ice. The skill that hit is credited with the damage of the buff.
 struct ChiGuShuangHanAction : HitBuffAction {
     bool appliesTo(EAttackType attackType) const override { return attackType == EAttackType::Ice; }
     void onBuffAdded(BuffBase& buff, int32_t skillId) const override { buff.mSkillId = skillId; }
 };
-PassiveBinding<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan, {buffIdAt(1)});
+PassiveBinding<ChiGuShuangHanAction> chiGu(PassiveChiGuShuangHan, "ChiGuShuangHanAction", {"mRatio", buffId("mBuffId")});
 
 /// Paralyses the monster, with another buff to follow.
 struct TianShengPoDanAction : HitBuffAction {
@@ -201,18 +226,20 @@ struct TianShengPoDanAction : HitBuffAction {
         if (auto* const paralysis = dynamic_cast<Buff_MaBi*>(&buff)) paralysis->mOverBuffId = count(2);
     }
 };
-PassiveBinding<TianShengPoDanAction> poDan(PassiveTianShengPoDan, {buffIdAt(1), buffIdAt(2)});
+PassiveBinding<TianShengPoDanAction> poDan(
+    PassiveTianShengPoDan, "TianShengPoDanAction", {"mRatio", buffId("mBuffId"), buffId("mOverBuffId")});
 
 // ------------------------------------------------------------------ before the hero takes damage
 
 /// Adds a buff before the damage, with a cooldown.
 struct HeroHurtHuDunAction : PassiveAction {
-    Cooldown mCd;
+    double mTime = 0;  ///< the loop time at which the action is ready again
     void onHurt(int32_t&) override {
-        if (mCd.tryStart(value(1))) mUnit->AddBuff(count(0));
+        if (tryStartCooldown(mTime, value(1))) mUnit->AddBuff(count(0));
     }
 };
-PassiveBinding<HeroHurtHuDunAction> hurtShield(PassiveHurtHuDunAction, {buffIdAt(0)});
+PassiveBinding<HeroHurtHuDunAction> hurtShield(
+    PassiveHurtHuDunAction, "HeroHurtHuDunAction", {buffId("mBuffId"), "mCd"}, {FIELDS(HeroHurtHuDunAction, mTime)});
 
 /// Blocks the first hit that takes at least the fraction `value(0)` of the max HP, once per battle.
 struct HeroTenPercentHurtHuDunAction : PassiveAction {
@@ -224,5 +251,9 @@ struct HeroTenPercentHurtHuDunAction : PassiveAction {
         mUnit->AddBuff(count(1));
     }
 };
-PassiveBinding<HeroTenPercentHurtHuDunAction> noHurt(PassiveTenPercentNoHurt, {buffIdAt(1)});
+PassiveBinding<HeroTenPercentHurtHuDunAction> noHurt(
+    PassiveTenPercentNoHurt, "HeroTenPercentHurtHuDunAction", {nullptr, buffId("mBuffId")},
+    {FIELDS(HeroTenPercentHurtHuDunAction, mOnce),
+     {"mRatio", property(+[](PassiveAction& self) { return 1 / self.value(0); },
+                         +[](PassiveAction& self, float ratio) { self.setValue(0, 1 / ratio); })}});
 }  // namespace

@@ -1,17 +1,11 @@
 #pragma once
 #include "platform/loop.h"
 
-/// A cooldown in real time: it continues while the battle is paused.
-class Cooldown {
-   public:
-    /// Returns true and starts the cooldown, or returns false while it is running.
-    bool tryStart(float seconds) {
-        const double now = Loop::get().time().now;
-        if (mNextTime > now) return false;
-        mNextTime = now + static_cast<double>(seconds);
-        return true;
-    }
-
-   private:
-    double mNextTime = 0;
-};
+/// Starts a cooldown and returns true, or returns false while one is running. `readyAt` is the loop time at which it ends, so the
+/// cooldown continues while the battle is paused.
+inline bool tryStartCooldown(double& readyAt, float seconds) {
+    const double now = Loop::get().time().now;
+    if (readyAt > now) return false;
+    readyAt = now + static_cast<double>(seconds);
+    return true;
+}

@@ -1,13 +1,22 @@
 #include "battle/passives/passive.h"
 
-#include "battle/core/type_binding.h"
 #include "battle/core/table_rows.h"
+#include "battle/map/map_event.h"
+#include "battle/passives/passive_binding.h"
 #include "battle/units/area_query.h"
 #include "battle/units/logic_hero.h"
+#include "battle/units/logic_monster.h"
 #include "config/tables/skills.h"
 #include "foundation/log.h"
 
 float PassiveAction::value(int32_t i) const { return mCfg ? valueAt(mCfg->attrvalue, i) : 0; }
+void PassiveAction::setValue(int32_t i, float value) {
+    const auto row = std::make_shared<PassiveSkillCfgItem>(*mCfg);
+    row->attrvalue = std::make_shared<std::vector<float>>(row->attrvalue ? *row->attrvalue : std::vector<float>());
+    row->attrvalue->resize(std::max(row->attrvalue->size(), static_cast<size_t>(i) + 1));
+    (*row->attrvalue)[static_cast<size_t>(i)] = value;
+    mCfg = row;
+}
 
 PassiveAction* PassiveActions::find(EPassiveSkillType type) const {
     const auto found = std::find_if(mAll.rbegin(), mAll.rend(), [type](const auto& action) { return action->mType == type; });
@@ -76,7 +85,7 @@ void PassiveSkillData::applyPassiveSkill() {
             added.onBegin();
         }
     } else {
-        logMissing("passive skill of kind", mCfg->type);
+        logMissing("passive skill of type", mCfg->type);
     }
     for (int32_t i = 0; i < sizeOf(mCfg->posiveskills); ++i)
         if (PositiveSkillData* slot = mUnit->findSlot(idAt(mCfg->posiveskills, i))) slot->ApplyPassive(*mCfg);
@@ -89,6 +98,35 @@ void applyAttributes(LogicHero& hero, const PassiveSkillCfgItem& row) {
 
 bool PassiveSkillData::CheckAffectPositiveSkill(const PositiveSkillData& slot) const {
     return mCfg->posiveskills && std::ranges::find(*mCfg->posiveskills, slot.mCfg->id) != mCfg->posiveskills->end();
+}
+
+/// A value of the row as a field of the action. Whole numbers are integers for scripts: most of them are counts or ids.
+template <int32_t I>
+static constexpr auto rowValue = property(
+    +[](PassiveAction& self) {
+        const float value = self.value(I);
+        return value == std::trunc(value) ? Value(toInt(value)) : Value(value);
+    },
+    +[](PassiveAction& self, float value) { self.setValue(I, value); });
+
+std::vector<Member> actionMembers(uint32_t events, const std::vector<RowValue>& values, std::vector<Member> members) {
+    constexpr std::array fields{rowValue<0>, rowValue<1>, rowValue<2>, rowValue<3>};
+    for (size_t i = 0; i < values.size(); ++i)
+        if (values[i].name) members.push_back({values[i].name, fields.at(i)});
+    using enum PassiveActions::PassiveEvent;
+    using Self = PassiveAction;
+    const std::pair<PassiveActions::PassiveEvent, Member> functions[] = {
+        {Update, {"onUpdate", &Self::onUpdate}}, {SkillUpdate, {"onUpdate", &Self::onSkillUpdate}},
+        {Kill, {"HandleAction", &Self::onKill}}, {Hit, {"HandleAction", &Self::onHit}},
+        {EliteHit, {"HandleAction", &Self::onEliteHit}}, {Hurt, {"HandleAction", &Self::onHurt}},
+        {Hp, {"HandleAction", &Self::onHp}}, {Speed, {"HandleAction", &Self::onSpeed}},
+        {Collect, {"HandleAction", &Self::onCollect}}, {Qi, {"HandleAction", &Self::onQi}},
+        {SkillGained, {"HandleAction", &Self::onSkillGained}}, {SkillUsed, {"HandleAction", &Self::onSkillUsed}},
+        {EventBegin, {"HandleEventBegin", &Self::onEventBegin}}, {EventSuccess, {"HandleEventSuccess", &Self::onEventSuccess}},
+    };
+    for (const auto& [event, function] : functions)
+        if (events & 1u << event) members.push_back(function);
+    return members;
 }
 
 static BattleClassBinding<PassiveAction> passiveAction("PassiveAction", {
@@ -108,5 +146,7 @@ static BattleClassBinding<PassiveSkillData> passiveSkillData("PassiveSkillData",
     {"applyPassiveSkill", &PassiveSkillData::applyPassiveSkill},
     {"applyAttrPassive", method([](PassiveSkillData& self) { applyAttributes(*self.mUnit, *self.mCfg); })},
     {"CheckAffectPositiveSkill", &PassiveSkillData::CheckAffectPositiveSkill},
-    {"replacePassiveSkill", method([](PassiveSkillData& self, const RecordPtr<PassiveSkillCfgItem>& row) { self.replacePassiveSkill(row); })},
+    {"replacePassiveSkill", method([](PassiveSkillData& self, const RecordPtr<PassiveSkillCfgItem>& row) {
+         self.replacePassiveSkill(row);
+     })},
 });

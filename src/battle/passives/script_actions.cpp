@@ -46,7 +46,9 @@ struct ScriptAction : PassiveAction {
     void onCollect(float value) override { call("HandleAction", {value}); }
     void onAttack(float value) override { call("HandleAction", {value}); }
     void onQi(float value) override { call("HandleAction", {value}); }
-    void onSkillGained(const SkillCfgItem& row) override { call("HandleAction", {std::shared_ptr<SkillCfgItem>(findRow<SkillConfig>(row.id))}); }
+    void onSkillGained(const SkillCfgItem& row) override {
+        call("HandleAction", {std::shared_ptr<SkillCfgItem>(findRow<SkillConfig>(row.id))});
+    }
     void onSkillUsed(EAttackType attackType, EHeroSkillType type) override { call("HandleAction", {attackType, type}); }
     void onEventBegin() override { call("HandleEventBegin"); }
     void onEventSuccess(MapEvent& event) override {
@@ -55,6 +57,12 @@ struct ScriptAction : PassiveAction {
         call("HandleEventSuccess", {eventInfo});
     }
 };
+
+uint32_t maskOf(std::initializer_list<PassiveActions::PassiveEvent> events) {
+    uint32_t mask = 0;
+    for (const PassiveActions::PassiveEvent event : events) mask |= 1u << event;
+    return mask;
+}
 
 std::unique_ptr<ScriptAction> createAction(const ScriptValue& table, std::initializer_list<const char*> functions) {
     if (!isTable(table) || std::ranges::all_of(functions, [&](const char* name) { return getField(table, name).isNull(); }))
@@ -71,11 +79,9 @@ const ScriptValue* scriptOf(const PassiveAction* action) {
     return scriptAction ? &scriptAction->mTable : nullptr;
 }
 
-void addScriptAction(PassiveActions& actions, const ScriptValue& table, std::initializer_list<PassiveActions::PassiveEvent> events,
-                     std::initializer_list<const char*> functions) {
-    uint32_t mask = 0;
-    for (const PassiveActions::PassiveEvent event : events) mask |= 1u << event;
-    actions.add(createAction(table, functions), mask);
+void addScriptAction(PassiveActions& actions, const ScriptValue& table,
+                     std::initializer_list<PassiveActions::PassiveEvent> events, std::initializer_list<const char*> functions) {
+    actions.add(createAction(table, functions), maskOf(events));
 }
 void removeScriptAction(PassiveActions& actions, PassiveActions::PassiveEvent event, const ScriptValue& table) {
     for (PassiveAction* action : actions.listenersOf(event))
@@ -95,6 +101,15 @@ FoundAction findAction(const PassiveActions& actions, PassiveActions::PassiveEve
     const auto& listeners = actions.listenersOf(event);
     const auto found = std::ranges::find(listeners, type, &PassiveAction::mType);
     return {found == listeners.end() ? nullptr : *found};
+}
+Args listActions(const PassiveActions& actions, std::initializer_list<PassiveActions::PassiveEvent> events) {
+    Args list;
+    for (const auto& action : actions.all()) {
+        if (!(action->mEventMask & maskOf(events))) continue;
+        const ScriptValue* const table = scriptOf(action.get());
+        list.push_back(table ? Value(*table) : Value(action.get()));
+    }
+    return list;
 }
 FoundAction findStoredAction(const PassiveActions& actions, EPassiveSkillType type) {
     PassiveAction* const action = actions.find(type);

@@ -6,7 +6,8 @@
 // function replaces the value that the event may change.
 
 /// Notifies `table` of these events. It must have at least one of `functions`.
-void addScriptAction(PassiveActions& actions, const ScriptValue& table, std::initializer_list<PassiveActions::PassiveEvent> events,
+void addScriptAction(PassiveActions& actions, const ScriptValue& table,
+                     std::initializer_list<PassiveActions::PassiveEvent> events,
                      std::initializer_list<const char*> functions = {"HandleAction", "onUpdate"});
 void removeScriptAction(PassiveActions& actions, PassiveActions::PassiveEvent event, const ScriptValue& table);
 /// Stores a script's action for a type of passive skill, and replaces the stored one. Its `initData` is called at each new level.
@@ -19,6 +20,8 @@ struct FoundAction {
 FoundAction findAction(const PassiveActions& actions, PassiveActions::PassiveEvent event, EPassiveSkillType type);
 /// Returns the action that a script has stored for this type.
 FoundAction findStoredAction(const PassiveActions& actions, EPassiveSkillType type);
+/// Returns the actions that listen to one of these events, as scripts see them.
+Args listActions(const PassiveActions& actions, std::initializer_list<PassiveActions::PassiveEvent> events);
 /// Returns the table of a script's action, or null for other actions.
 const ScriptValue* scriptOf(const PassiveAction* action);
 

@@ -1,8 +1,7 @@
 // Passive skills that react to the hero's skills and to map events.
 #include "battle/game_mgr.h"
 #include "battle/map/map_event.h"
-#include "battle/passives/types.h"
-#include "battle/passives/passive.h"
+#include "battle/passives/passive_binding.h"
 #include "battle/skills/triggered_skills.h"
 #include "battle/skills/types.h"
 #include "battle/units/area_query.h"
@@ -27,20 +26,27 @@ struct FreeIceCast : PassiveAction {
     /// Sets additional parameters of the cast.
     virtual void setUp(Cast&) {}
 };
-PassiveBinding<FreeIceCast<Skill_QiongHuaXueJing>> qiongHua(PassiveQiongHuaHanJing);
+PassiveBinding<FreeIceCast<Skill_QiongHuaXueJing>> qiongHua(
+    PassiveQiongHuaHanJing, "SkillQiongHuaXueJingAction", {"mMaxTime", "mMaxTimes", "mSkillId"},
+    {FIELDS(FreeIceCast<Skill_QiongHuaXueJing>, mTimes, mTime)});
 
-struct ShiFuHanJingAction : FreeIceCast<Skill_ShiFuHanJing> {
+struct SkillShiFuHanJingAction : FreeIceCast<Skill_ShiFuHanJing> {
     void setUp(Skill_ShiFuHanJing& cast) override { cast.mOtherBuffId = count(3); }
 };
-PassiveBinding<ShiFuHanJingAction> shiFu(PssiveShiFuHanJing, {buffIdAt(3)});
+PassiveBinding<SkillShiFuHanJingAction> shiFu(
+    PssiveShiFuHanJing, "SkillShiFuHanJingAction", {"mMaxTime", "mMaxTimes", "mSkillId", buffId("mOtherBuffId")},
+    {FIELDS(SkillShiFuHanJingAction, mTimes, mTime)});
 
-struct DongSuiBingHanAction : FreeIceCast<Skill_DongSuiBingHan> {
-    void setUp(Skill_DongSuiBingHan& cast) override { cast.SetExtraData(sizeOf(mCfg->attrvalue) > 3); }
+struct SkillDongSuiBingHanAction : FreeIceCast<Skill_DongSuiBingHan> {
+    bool locksMonster() const { return sizeOf(mCfg->attrvalue) > 3; }
+    void setUp(Skill_DongSuiBingHan& cast) override { cast.SetExtraData(locksMonster()); }
 };
-PassiveBinding<DongSuiBingHanAction> dongSui(PassiveDongSuiBingHan);
+PassiveBinding<SkillDongSuiBingHanAction> dongSui(
+    PassiveDongSuiBingHan, "SkillDongSuiBingHanAction", {"mMaxTime", "mMaxTimes", "mSkillId"},
+    {FIELDS(SkillDongSuiBingHanAction, mTimes, mTime), {"mLockMonster", property(&SkillDongSuiBingHanAction::locksMonster)}});
 
 /// After a dragon skill, may reset the cooldown of another one, with a cooldown of its own.
-struct XuanLongXueMaiAction : PassiveAction {
+struct SkillXuanLongXueMaiAction : PassiveAction {
     float mTime = 0;
     static bool isDragon(EHeroSkillType type) {
         using enum EHeroSkillType;
@@ -55,12 +61,15 @@ struct XuanLongXueMaiAction : PassiveAction {
     }
     void resetOtherCooldown(EHeroSkillType used) const {
         std::vector<PositiveSkillData*> others;
-        for (const auto& slot : mUnit->mSkillDataLst)
-            if (const auto type = static_cast<EHeroSkillType>(slot->mCfg->type); isDragon(type) && type != used) others.push_back(slot.get());
+        for (const auto& slot : mUnit->mSkillDataLst) {
+            const auto type = static_cast<EHeroSkillType>(slot->mCfg->type);
+            if (isDragon(type) && type != used) others.push_back(slot.get());
+        }
         if (!others.empty()) (*randomElement(others))->mCdTime = 0;
     }
 };
-PassiveBinding<XuanLongXueMaiAction> xuanLong(PassiveXuanLongXueMai);
+PassiveBinding<SkillXuanLongXueMaiAction> xuanLong(
+    PassiveXuanLongXueMai, "SkillXuanLongXueMaiAction", {"mMaxTime", "mSkillRatio"}, {FIELDS(SkillXuanLongXueMaiAction, mTime)});
 
 /// Adds a buff at regular intervals.
 struct LanDunAction : PassiveAction {
@@ -70,31 +79,33 @@ struct LanDunAction : PassiveAction {
         if (intervalElapsed(mTime, dt, value(1))) mUnit->AddBuff(count(0));
     }
 };
-PassiveBinding<LanDunAction> lanDun(PassiveLanDun, {buffIdAt(0)});
+PassiveBinding<LanDunAction> lanDun(
+    PassiveLanDun, "LanDunAction", {buffId("mBuffId"), "mMaxTime"}, {FIELDS(LanDunAction, mTime)});
 
 struct MapEventBuffAction : PassiveAction {
     void onEventBegin() override { mUnit->AddBuff(count(0)); }
 };
-PassiveBinding<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff, {buffIdAt(0)});
+PassiveBinding<MapEventBuffAction> eventBuff(PassiveEquipMapEventBuff, "MapEventBuffAction", {buffId("mBuffId")});
 
 struct MapEventRewardAction : PassiveAction {
     void onEventSuccess(MapEvent& event) override { event.HandleEventExtReward(); }
 };
-PassiveBinding<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward);
+PassiveBinding<MapEventRewardAction> eventReward(PassiveEquipMapEventOverReward, "MapEventRewardAction");
 
 // ------------------------------------------------------------------ after learning skills
 
 /// Increases the attack for every N learned skills.
 struct LvUpAddAttackAction : PassiveAction {
-    int32_t mStepCount = 0;
+    int32_t mOldCount = 0;  ///< number of rewards so far
     void onSkillGained(const SkillCfgItem&) override {
         const int32_t learned = GameMgr::GetInstance().mChoices.mTotalLearnTimes + 1, stepSize = count(0);
-        if (stepSize < 1 || learned % stepSize != 0 || learned / stepSize <= mStepCount) return;
-        mStepCount = learned / stepSize;
+        if (stepSize < 1 || learned % stepSize != 0 || learned / stepSize <= mOldCount) return;
+        mOldCount = learned / stepSize;
         mUnit->mData->AddAttack(value(1));
     }
 };
-PassiveBinding<LvUpAddAttackAction> learnt(PassiveLvUpAttackAction, Upgrade::Replace);
+PassiveBinding<LvUpAddAttackAction> learned(PassiveLvUpAttackAction, Upgrade::Replace, "LvUpAddAttackAction",
+                                            {"mPerCount", "mRatio"}, {FIELDS(LvUpAddAttackAction, mOldCount)});
 
 /// Changes the damage reduction (`mWoundMult`) for each learned skill that heals at once.
 struct AddRestoreHpWoundAction : PassiveAction {
@@ -104,7 +115,8 @@ struct AddRestoreHpWoundAction : PassiveAction {
             mUnit->mData->SetWoundMult(mUnit->mData->mWoundMult - value(0));
     }
 };
-PassiveBinding<AddRestoreHpWoundAction> tougher(PassiveRestoreHpAddWoundMult, Upgrade::Replace);
+PassiveBinding<AddRestoreHpWoundAction> tougher(
+    PassiveRestoreHpAddWoundMult, Upgrade::Replace, "AddRestoreHpWoundAction", {"mRatio"});
 
 /// Increases the attack for each active skill of the hero.
 struct AddPositiveAddAttackAction : PassiveAction {
@@ -120,21 +132,23 @@ struct AddPositiveAddAttackAction : PassiveAction {
     }
     int32_t activeSkillCount() const { return static_cast<int32_t>(mUnit->mSkillDataLst.size()); }
 };
-PassiveBinding<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::Replace);
+PassiveBinding<AddPositiveAddAttackAction> perSkill(PassiveSkillAddAttack, Upgrade::Replace, "AddPositiveAddAttackAction",
+                                                    {"mRatio"}, {FIELDS(AddPositiveAddAttackAction, mPreCount, mOldRatio)});
 
 struct AddPositiveAttackUpBuffAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         if (!skill.passive) mUnit->AddBuff(count(0));
     }
 };
-PassiveBinding<AddPositiveAttackUpBuffAction> skillBuff(PassiveSkillChangeAttackUpBuff, Upgrade::Replace, {buffIdAt(0)});
+PassiveBinding<AddPositiveAttackUpBuffAction> skillBuff(
+    PassiveSkillChangeAttackUpBuff, Upgrade::Replace, "AddPositiveAttackUpBuffAction", {buffId("mBuffId")});
 
 struct AddPositiveAttackAction : PassiveAction {
     void onSkillGained(const SkillCfgItem& skill) override {
         if (!skill.passive) mUnit->mData->AddAttack(value(0));
     }
 };
-PassiveBinding<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttack);
+PassiveBinding<AddPositiveAttackAction> skillAttack(PassiveEquipAddSkillAddAttack, "AddPositiveAttackAction", {"mRatio"});
 
 /// Adds a buff and attack for every N learned passive skills from the skill choices.
 struct AddPositiveRatioHpAction : PassiveAction {
@@ -146,5 +160,7 @@ struct AddPositiveRatioHpAction : PassiveAction {
         mUnit->mData->AddAttack(value(2));
     }
 };
-PassiveBinding<AddPositiveRatioHpAction> passiveBuff(PassiveEquipAddSkillRevoerHp, {buffIdAt(1)});
+PassiveBinding<AddPositiveRatioHpAction> passiveBuff(
+    PassiveEquipAddSkillRevoerHp, "AddPositiveRatioHpAction", {"mMaxTimes", buffId("mBuffId"), "mRatio"},
+    {FIELDS(AddPositiveRatioHpAction, mTimes)});
 }  // namespace

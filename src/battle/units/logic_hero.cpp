@@ -231,6 +231,8 @@ template <Event... Events>
 static constexpr auto addsAction = method([](LogicHero& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Events...}); });
 template <Event Of>
 static constexpr auto findsAction = method([](LogicHero& self, EPassiveSkillType type) { return findAction(self.mActions, Of, type); });
+template <Event Of>
+static constexpr auto actionList = property(+[](LogicHero& self) { return listActions(self.mActions, {Of}); });
 
 /// For scripts: hits the hero with the attack of the monster `uid`, if that is alive.
 static void handleCheckEnemy(LogicHero& self, int32_t uid) {
@@ -317,9 +319,11 @@ static ClassBinding<LogicHero, LogicUnit> logicHero("LogicHero", {
     {"RandomEnemyPos", property(&LogicHero::RandomEnemyPos)},
     {"GetNearestEnemyPos", &LogicHero::GetNearestEnemyPos},
 
-    // Tables of functions that scripts add as passive skills.
+    // Passive skills, and tables of functions that scripts add as such.
+    {"mHurtActionLst", actionList<Event::Hurt>}, {"mSkillActionLst", actionList<Event::SkillUpdate>},
+    {"mAddSkillActionLst", actionList<Event::SkillGained>},
     {"AddHurtAction", addsAction<Event::Hurt>}, {"GetHurtAction", findsAction<Event::Hurt>},
-    {"AddSkillAction", addsAction<Event::SkillUsed, Event::SkillUpdate>}, {"RePlaceSkillAction", findsAction<Event::SkillUsed>},
+    {"AddSkillAction", addsAction<Event::SkillUsed, Event::SkillUpdate>}, {"RePlaceSkillAction", findsAction<Event::SkillUpdate>},
     {"AddAddSkillAction", addsAction<Event::SkillGained>}, {"RePlaceAddSkillAction", findsAction<Event::SkillGained>},
     {"AddOnceChangeAction", method([](LogicHero& self, EPassiveSkillType type, const ScriptValue& table) {
          storeScriptAction(self.mActions, type, table);

@@ -276,6 +276,12 @@ template <Event... Events>
 static constexpr auto addsAction = method([](UnitMgr& self, const ScriptValue& table) { addScriptAction(self.mActions, table, {Events...}); });
 template <Event Of>
 static constexpr auto removesAction = method([](UnitMgr& self, const ScriptValue& table) { removeScriptAction(self.mActions, Of, table); });
+template <Event... Events>
+static constexpr auto actionList = property(+[](UnitMgr& self) {
+    Args all = self.mMajor ? listActions(self.mMajor->mActions, {Events...}) : Args();
+    std::ranges::move(listActions(self.mActions, {Events...}), std::back_inserter(all));
+    return all;
+});
 
 static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
     {"GetInstance", property(&UnitMgr::GetInstance)},
@@ -342,6 +348,8 @@ static BattleClassBinding<UnitMgr> unitMgr("UnitMgr", {
     {"AddMapEventAction", method([](UnitMgr& self, const ScriptValue& table) {
          addScriptAction(self.mActions, table, {Event::EventBegin, Event::EventSuccess}, {"HandleEventBegin", "HandleEventSuccess"});
      })},
+    {"mMonsterKillActionLst", actionList<Event::Kill>}, {"mMonsterHurtActionLst", actionList<Event::Hit>},
+    {"mBossHurtActionLst", actionList<Event::EliteHit>}, {"mEventActionLst", actionList<Event::EventBegin, Event::EventSuccess>},
     {"AddMonsterKillAction", addsAction<Event::Kill>}, {"RemoveMonsterKillAction", removesAction<Event::Kill>},
     {"GetMonsterKillAction", method([](UnitMgr& self, EPassiveSkillType type) {
          const FoundAction ofHero = self.mMajor ? findAction(self.mMajor->mActions, Event::Kill, type) : FoundAction();
