@@ -1,10 +1,13 @@
 #include "platform/scripts/script.h"
 
+#include <set>
+
 #include "assets/pool_mgr.h"
 #include "battle/battle_test.h"
 #include "battle/camera_mgr.h"
 #include "battle/run/preload.h"
 #include "battle/skills/types.h"
+#include "foundation/notify_mgr.h"
 #include "platform/class_registry.h"
 #include "platform/scene/collision.h"
 
@@ -31,6 +34,7 @@ TEST_F(BattleTest, ScriptsCanControlTheBattle) {
                   "return monster:CheckCanUseSkillByIndex(0, false), monster:HandleHited(100, 0, 1, 0)"), "False;100;");
     EXPECT_EQ(run("return monster:GetSkill(1).mCfg.id, monster:GetSkillByIndex(0).CdTime > GameConsts.sTime, monster:GetSkill(2)"),
               "1;True;;");
+    EXPECT_EQ(run("local cast = monster.mSkillLst[0] return cast:Affect(0), cast:Affect(0), cast.mAffectTimes"), "True;False;1;");
     EXPECT_EQ(run("monster:UseRotation{x = 1, y = 0, z = 0} monster:AsyncMoveDirect{x = 0, y = 0, z = 1} "
                   // The model turns in its next update.
                   "return monster.Direct.z, monster.transform.forward.x > 0.9"), "1;True;");
@@ -268,7 +272,7 @@ TEST_F(BattleTest, ScriptsCanAddEveryBuff) {
         SCOPED_TRACE(kind.name);
         battle.row<BuffConfig>({{"id", std::to_string(type)}, {"type", std::to_string(type)}, {"time", "9"}, {"interval", "0.1"}, {"propertyvalue", "0.1"}});
         const PooledRef<BuffBase> buff = hero.AddBuff(type);
-        script.run(usesFields(kind.name), "fields.lua", {buff.get()});
+        script.run(usesFields(kind.name) + "thing:applyBuff()", "fields.lua", {buff.get()});
         frames(2, 0.1f);
         // Reverts its changes even if its row was replaced by one of another type.
         if (buff) script.run("local buff = ... buff.mCfg = BuffCfgItem{type = 4} buff:Release()", "ends.lua", {buff.get()});
@@ -285,7 +289,7 @@ TEST_F(BattleTest, ScriptsCanConfigureFiredBullets) {
     struct {
         const char *type, *arguments, *seen, *value;
     } const cases[] = {
-        {"28", "SetPoints{{x = 5, y = 0, z = 0}}", "mDirect.x", "1"},
+        {"28", "SetPoints{{x = 5, y = 0, z = 0}}", "mDirect.x + it.mPoints.Count", "2"},
         {"16", "initTarget{x = 5, y = 0, z = 0}", "mTargetPos.x", "5"},
         {"14", "SetTwoPoint({x = 1, y = 0, z = 0}, {x = 5, y = 0, z = 0})", "mPoint2.x", "5"},
         {"40", "SetExtraData(7)", "mIceRatio", "7"},
@@ -302,7 +306,11 @@ TEST_F(BattleTest, ScriptsCanConfigureFiredBullets) {
         {"58", "SetEffect(nil)", "mEffect", ""},
         {"510", "SetTrigger('state')", "mRender", ""},
         {"5", "initPrivateData(3)", "mRadius", "3"},
-        {"23", "SetRadiusMult(3)", "mScale", "3"},
+        {"23", "SetRadiusMult(3)", "mScale + it.mRadius", "9"},
+        {"26", "SetExtraData(1, 3)", "mRadius", "6"},
+        {"47", "SetScale(3)", "mMinRadius", "1"},
+        {"54", "SetScale(3)", "mBuffId", "7"},
+        {"11", "SetAnimSpeed(3)", "mChangedTime", "1"},
         {"51", "SetBuff(3)", "mBuffId", "3"},
         {"300", "SetAttack(50)", "mAttack", "25"},
         {"509", "BindTarget(hero)", "mUnit == hero", "True"},
@@ -313,7 +321,7 @@ TEST_F(BattleTest, ScriptsCanConfigureFiredBullets) {
     ScriptEngine script;
     for (int32_t id = 0; const auto& [type, arguments, seen, value] : cases) {
         battle.row<BulletConfig>({{"id", std::to_string(++id)}, {"type", type}, {"modelId", "20"}, {"damagemult", "0.5"}, {"triggerbullet", "1"}, {"time", "1"},
-                                  {"speed", "1"}});
+                                  {"speed", "1"}, {"radius", "2"}, {"radius2", "1"}, {"ownerbuff", "7"}});
         const std::string code = "local row, bullets, hero = BulletConfig.GetInstance:GetConfigItem(...), BulletMgr.GetInstance, UnitMgr.GetInstance.Major "
             "local function fire() return bullets:AddBullet(1, 3, row, 100, 0, 1, {x = 0, y = 0, z = 0}, {x = 1, y = 0, z = 0}) end "
             "local other, it = fire(), fire() it:" + std::string(arguments) + " return it." + seen;
@@ -321,6 +329,55 @@ TEST_F(BattleTest, ScriptsCanConfigureFiredBullets) {
         BulletMgr::GetInstance().Release();
     }
     EXPECT_EQ(toText(script.run("local buff = UnitMgr.GetInstance.Major:AddBuff(1) buff:SetOverBuff(7) return buff.mOverBuffId", "test.lua")[0]), "7");
+    frames(1);
+    raiseEvent(GameEvent::GMShowAttackRange, {true});
+    EXPECT_EQ(toText(script.run("return BulletMgr.GetInstance.mShowAttackRange", "test.lua")[0]), "True");
+}
+
+/// Reads and writes every field of all passive skills, under the names of their classes.
+TEST_F(BattleTest, ScriptsCanAccessEveryPassiveSkill) {
+    ScriptEngine script;
+    std::set<std::string> names;
+    for (int32_t id = 100; const auto& [name, type] : enumTypeOf<EPassiveSkillType>().members) {
+        const LogicHero& hero = battle.hero();
+        learnPassive(std::to_string(++id), std::to_string(type), "[1,1,1,1]");
+        for (const auto& action : hero.mActions.all()) {
+            const Class* const bound = dynamicClassOf(*action);
+            ASSERT_TRUE(bound && bound->name != "PassiveAction") << name;
+            script.run(usesFields(bound->name), "fields.lua", {action.get()});
+            names.insert(bound->name);
+        }
+    }
+    EXPECT_EQ(names.size(), 59);
+}
+
+/// Each case learns a passive skill. Scripts can see and change its state, and call its functions.
+TEST_F(BattleTest, ScriptsCanUsePassiveSkills) {
+    struct {
+        const char *type, *values, *action, *code, *expected;
+    } const cases[] = {
+        {"17", "[3,0.25]", "units:GetMonsterKillAction(17)",
+         "it:HandleAction(1, hero.Pos, pot) it:HandleAction(1, hero.Pos, pot) return it.mCount, it.mPerCount, it.mRatio", "2;3;0.25;"},
+        {"10009", "[9,0]", "units:GetMonsterKillAction(10009)", "it.mPerCount = 7 it:HandleAction(1, hero.Pos, pot) return it.mPerCount", "8;"},
+        {"206", "[0.25,0]", "hero:GetHurtAction(206)", "return it:HandleAction(100), it:HandleAction(900), it.mOnce, it.mRatio", "100;0;False;4;"},
+        {"18", "[0.25,0.5]", "hero.mHeroData:GetAttrChangeAction(18)", "it:HandleAction(500) return it.mOldChange", "1;"},
+        {"205", "[0,5]", "hero:RePlaceSkillAction(205)", "it:onUpdate(2) return it.mTime, it.mMaxTime", "3;5;"},
+        {"104", "[9,0]", "hero.mAddSkillActionLst[0]", "it:HandleAction(SkillConfig.GetInstance:GetConfigItem(50)) return it.mTimes", "1;"},
+        {"114", "[1,9,0]", "units.mMonsterHurtActionLst[0]", "it.mMaxTimes = 5 pot:HandleHited(1, 0, 1, 1) return it.mTimes, it.mMaxTimes", "1;5;"},
+        {"106", "[1]", "units.mEventActionLst[0]", "it:HandleEventBegin() return hero.BuffLst.Count", "1;"},
+        {"47", "[0.5]", "hero:GetOnceChangeAction(47)", "return it.mOldChange, it.mType", "0.5;47;"},
+    };
+    battle.row<MonsterConfig>({{"id", "3"}, {"modelId", "2"}, {"hp", "1000"}, {"pot", "1"}, {"elite", "1"}});
+    battle.row<SkillConfig>({{"id", "50"}, {"passive", "1"}, {"skillpool", "1"}});
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffAttackMult)}, {"time", "9"}});
+    ScriptEngine script;
+    for (int32_t id = 100; const auto& [type, values, action, code, expected] : cases) {
+        battle.hero();
+        learnPassive(std::to_string(++id), type, values);
+        const std::string all = "local units = UnitMgr.GetInstance local hero, pot = units.Major, units:AddMonster(3, {x = 5, y = 0, z = 0}) "
+            "local it = " + std::string(action) + " " + code;
+        EXPECT_EQ(joinValues(script.run(all, "test.lua")), expected) << type;
+    }
 }
 
 /// Scripts can fire rows that they created or copied. A bullet with a target hits the target.

@@ -41,44 +41,53 @@ class AttributeBuff {
     TypeBinding<Item> mBinding;
 };
 
-using Of = const ValueBuff;
+using Buff = const ValueBuff;
 /// Returns the value of the row to add at the start, or its negative at the end.
-float signedProperty(Of& buff, bool on) { return on ? buff.mProperty : -buff.mProperty; }
+float signedProperty(Buff& buff, bool on) { return on ? buff.mProperty : -buff.mProperty; }
 
 // ------------------------------------------------------------------ attributes
-AttributeBuff attack(EBuffType::BuffAttackMult, "BuffMultAttack", NoEffect,
-            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->mMultAttack += signedProperty(buff, on); });
-AttributeBuff attackTypeMult(EBuffType::BuffAttackTypeMult, "BuffMultAttackType", NoEffect,
-            [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeAttackTypeMult(buff.mAttackType, signedProperty(buff, on)); });
-AttributeBuff extraHurt(EBuffType::BuffExtraHurt, "BuffExtraHurtType", NoEffect,
-              [](LogicUnit& unit, Of& buff, bool on) { unit.mData->ChangeHurtTypeMult(buff.mAttackType, signedProperty(buff, on)); });
-AttributeBuff crit(EBuffType::BuffCritMult, "BuffMultCrit", ShowEffect,
-          [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCrit(unit.mData->mMultCrit + signedProperty(buff, on)); });
-AttributeBuff critHarm(EBuffType::BuffCritHarmMult, "BuffMultCritHarm", ShowEffect,
-              [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultCritHarm(unit.mData->mMultCritHarm + signedProperty(buff, on)); });
-AttributeBuff speed(EBuffType::BuffSpeedMult, "BuffMultSpeed", ShowEffect,
-           [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetMultSpeed(unit.mData->mMultSpeed + signedProperty(buff, on)); });
-AttributeBuff wound(EBuffType::BuffWoundMult, "Buff_MultWound", ShowEffect,
-           [](LogicUnit& unit, Of& buff, bool on) { unit.mData->SetWoundMult(on ? unit.mData->mWoundMult + buff.mProperty : 0); });
-
-AttributeBuff cooldowns(EBuffType::BuffSkillCdMult, "BuffMultSkillCd", NoEffect, [](LogicUnit& unit, Of& buff, bool on) {
+AttributeBuff attack(EBuffType::BuffAttackMult, "BuffMultAttack", NoEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.mData->mMultAttack += signedProperty(buff, on);
+});
+AttributeBuff typeMult(EBuffType::BuffAttackTypeMult, "BuffMultAttackType", NoEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.mData->ChangeAttackTypeMult(buff.mAttackType, signedProperty(buff, on));
+});
+AttributeBuff extraHurt(EBuffType::BuffExtraHurt, "BuffExtraHurtType", NoEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.mData->ChangeHurtTypeMult(buff.mAttackType, signedProperty(buff, on));
+});
+AttributeBuff crit(EBuffType::BuffCritMult, "BuffMultCrit", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.mData->SetMultCrit(unit.mData->mMultCrit + signedProperty(buff, on));
+});
+AttributeBuff critHarm(EBuffType::BuffCritHarmMult, "BuffMultCritHarm", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.mData->SetMultCritHarm(unit.mData->mMultCritHarm + signedProperty(buff, on));
+});
+AttributeBuff speed(EBuffType::BuffSpeedMult, "BuffMultSpeed", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.mData->SetMultSpeed(unit.mData->mMultSpeed + signedProperty(buff, on));
+});
+AttributeBuff wound(EBuffType::BuffWoundMult, "Buff_MultWound", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.mData->SetWoundMult(on ? unit.mData->mWoundMult + buff.mProperty : 0);
+});
+AttributeBuff cooldowns(EBuffType::BuffSkillCdMult, "BuffMultSkillCd", NoEffect, [](LogicUnit& unit, Buff& buff, bool on) {
     if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->ChangeCdMult(buff.mAttackType, on ? buff.mProperty : 1);
 });
-AttributeBuff slow(EBuffType::BuffSlowSpeed, "BuffSlowSpeed", ShowEffect,
-          [](LogicUnit& unit, Of& buff, bool on) { unit.SetSlowSpeed(on ? 1 - buff.mProperty : 1); });
+AttributeBuff slow(EBuffType::BuffSlowSpeed, "BuffSlowSpeed", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.SetSlowSpeed(on ? 1 - buff.mProperty : 1);
+});
 
 // ------------------------------------------------------------------ abilities
 /// Whether the unit is still affected: at the end of a buff, another one of its type may be active.
-bool isStillActive(const LogicUnit& unit, Of& buff, bool on) { return on || unit.GetBuff(buff.Type()); }
+bool isStillActive(const LogicUnit& unit, Buff& buff, bool on) { return on || unit.GetBuff(buff.Type()); }
 
-AttributeBuff twine(EBuffType::BuffTwine, "BuffTwine", ShowEffect,
-           [](LogicUnit& unit, Of& buff, bool on) { unit.mCanLogicMove = !isStillActive(unit, buff, on); });
-AttributeBuff invincible(EBuffType::BuffInvincible, "BuffInvincible", ShowEffect,
-                [](LogicUnit& unit, Of& buff, bool on) { unit.SetInvincilbe(isStillActive(unit, buff, on)); });
-AttributeBuff dizzy(EBuffType::BuffDizzy, "BuffDizzy", ShowEffect, [](LogicUnit& unit, Of& buff, bool on) {
+AttributeBuff twine(EBuffType::BuffTwine, "BuffTwine", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.mCanLogicMove = !isStillActive(unit, buff, on);
+});
+AttributeBuff invincible(EBuffType::BuffInvincible, "BuffInvincible", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
+    unit.SetInvincilbe(isStillActive(unit, buff, on));
+});
+AttributeBuff dizzy(EBuffType::BuffDizzy, "BuffDizzy", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
     if (unit.CanDizzy()) unit.SetCanLogic(!isStillActive(unit, buff, on));
 });
-AttributeBuff noQi(EBuffType::Buff_Forbid_RecoverQi, "BuffNoRecoverQi", ShowEffect, [](LogicUnit& unit, Of& buff, bool on) {
+AttributeBuff noQi(EBuffType::Buff_Forbid_RecoverQi, "BuffNoRecoverQi", ShowEffect, [](LogicUnit& unit, Buff& buff, bool on) {
     if (auto* const hero = dynamic_cast<LogicHero*>(&unit)) hero->mCanRecoverQi = !isStillActive(unit, buff, on);
 });
 }  // namespace

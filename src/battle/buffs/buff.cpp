@@ -37,11 +37,12 @@ UpdateResult TickingBuff::onUpdate(float dt) {
 Color tintOf(const UpdateList<BuffBase>& buffs) {
     using enum EBuffType;
     constexpr Color Frozen{0.60f, 0.83f, 0.93f, 0.45f}, Numb{1, 0.95f, 0.63f, 0.35f}, Sick{0.86f, 0.42f, 0.74f, 0.45f},
-        Bound{0.55f, 0.72f, 0.45f, 0.4f}, Golden{1, 0.80f, 0.30f, 0.5f}, Furious{0.91f, 0.16f, 0.24f, 0.4f}, Hard{0.48f, 0.44f, 0.40f, 0.55f};
+        Bound{0.55f, 0.72f, 0.45f, 0.4f}, Golden{1, 0.80f, 0.30f, 0.5f}, Furious{0.91f, 0.16f, 0.24f, 0.4f},
+        Hard{0.48f, 0.44f, 0.40f, 0.55f};
     // The first type in this list that is active determines the colour.
     constexpr std::pair<EBuffType, Color> tints[] = {
-        {Buff_MaBi, Numb}, {BuffDizzy, Numb}, {BuffSlowSpeed, Frozen}, {BuffTwine, Bound}, {BuffHpHit, Sick}, {BuffMonsterHpHit, Sick},
-        {BuffInvincible, Golden}, {BuffAttackMult, Furious}, {BuffWoundMult, Hard}, {BuffExtraHP, Hard},
+        {Buff_MaBi, Numb}, {BuffDizzy, Numb}, {BuffSlowSpeed, Frozen}, {BuffTwine, Bound}, {BuffHpHit, Sick},
+        {BuffMonsterHpHit, Sick}, {BuffInvincible, Golden}, {BuffAttackMult, Furious}, {BuffWoundMult, Hard}, {BuffExtraHP, Hard},
     };
     for (const auto& [type, tint] : tints)
         if (buffs.find([type](const BuffBase& buff) { return buff.Type() == type; })) return tint;
@@ -49,7 +50,7 @@ Color tintOf(const UpdateList<BuffBase>& buffs) {
 }
 
 static BattleClassBinding<BuffBase> buffBase("BuffBase", {
-    FIELDS(BuffBase, mTime, mCfg, mSkillId, mBuffType, SetTime, Release),
+    FIELDS(BuffBase, mTime, mCfg, mSkillId, mBuffType, SetTime, applyBuff, Release),
     {"Time", property(+[](BuffBase& self) { return self.mTime; })},
     {"Cfg", property(+[](BuffBase& self) { return self.mCfg; })},
     {"mUnit", property(+[](BuffBase& self) { return self.mUnit; })},

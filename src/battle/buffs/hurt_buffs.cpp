@@ -74,7 +74,9 @@ struct BuffAccumuLateDamage : BuffBase {
     void ReFresh(const BuffCfgItem& cfg) override {
         if (mAffected) return;
         BuffBase::ReFresh(cfg);
-        if (++mTimes < mCfg->times) return;
+        if (++mTimes >= mCfg->times) applyBuff();
+    }
+    void applyBuff() override {
         mAffected = true;
         int32_t damage = toInt(mCfg->propertyvalue);
         mUnit->HandleHited(damage, mSkillId, EAttackType::Common, DamageNumber::Hit);
@@ -83,32 +85,40 @@ struct BuffAccumuLateDamage : BuffBase {
 };
 
 struct BuffAddHp : TickingBuff {
+    float mProperty = 0;
+    void onBegin() override {
+        TickingBuff::onBegin();
+        mProperty = mCfg->propertyvalue;
+    }
     void applyBuff() override {
         mUnit->AddHp(amount());
         mUnit->PlayRecoverHpEffect(HealEffect::Small);
     }
-    virtual int32_t amount() const { return toInt(mCfg->propertyvalue); }
+    virtual int32_t amount() const { return toInt(mProperty); }
 };
 struct BuffAddRatioHp : BuffAddHp {
-    int32_t amount() const override { return scaled(mCfg->propertyvalue, mUnit->mData->mMaxHp); }
+    int32_t amount() const override { return scaled(mProperty, mUnit->mData->mMaxHp); }
 };
 
 /// Gives the hero life steal. When it ends, an explosion uses the HP healed meanwhile as its attack.
 struct BuffBlood : BuffBase {
+    float mProperty = 0;
     LogicHero* mMajor = nullptr;
     void onBegin() override {
         BuffBase::onBegin();
         mMajor = dynamic_cast<LogicHero*>(mUnit);
         if (!mMajor) return;
-        mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood + mCfg->propertyvalue);
+        mProperty = mCfg->propertyvalue;
+        mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood + mProperty);
         mMajor->mBloodTotalHp = 0;
     }
     void onEnd() override {
         BuffBase::onEnd();
         if (!mMajor) return;
-        mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood - mCfg->propertyvalue);
+        mMajor->mData->SetBloodMult(mMajor->mData->mMultBlood - mProperty);
         if (mMajor->Die()) return;
-        fire<Bullet_BloodBomb>({.attack = toInt(mMajor->mBloodTotalHp)}, toInt(mCfg->propertyvalue2), {.pos = mMajor->Pos(), .dir = Up});
+        const AttackStats stats{.attack = toInt(mMajor->mBloodTotalHp)};
+        fire<Bullet_BloodBomb>(stats, toInt(mCfg->propertyvalue2), {.pos = mMajor->Pos(), .dir = Up});
     }
 };
 
@@ -167,9 +177,9 @@ struct BuffAddExtraHp : BuffBase {
     }
 };
 
-TypeBinding<BuffAddHp, TickingBuff> addHp(EBuffType::BuffHpAdd, "BuffAddHp");
-TypeBinding<BuffBlood> blood(EBuffType::BuffBlood, "BuffBlood");
-TypeBinding<BuffAddRatioHp, TickingBuff> addRatioHp(EBuffType::BuffHpRatioAdd, "BuffAddRatioHp");
+TypeBinding<BuffAddHp, TickingBuff> addHp(EBuffType::BuffHpAdd, "BuffAddHp", {FIELDS(BuffAddHp, mProperty)});
+TypeBinding<BuffBlood> blood(EBuffType::BuffBlood, "BuffBlood", {FIELDS(BuffBlood, mProperty)});
+TypeBinding<BuffAddRatioHp, BuffAddHp> addRatioHp(EBuffType::BuffHpRatioAdd, "BuffAddRatioHp");
 TypeBinding<BuffAddExtraHp> addExtraHp(EBuffType::BuffExtraHP, "BuffAddExtraHp", {
     FIELDS(BuffAddExtraHp, mAttackUpValue, mSpeedUpValue, mCritHarmValue, mCritValue, mStandValue, mAreaBulletId)});
 

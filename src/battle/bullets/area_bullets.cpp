@@ -91,7 +91,7 @@ struct BulletSector : DelayedArea {
     void showTelegraph() override { showAreaEffect(mDirect); }
     void hitArea() override {
         forEachInSector(pos, mRadius, mDirect, static_cast<float>(mCfg->angle), targetMask(mCampType), MaxHits,
-                 [&](LogicUnit& unit) { hitTarget(unit); });
+                        [&](LogicUnit& unit) { hitTarget(unit); });
     }
 };
 
@@ -104,15 +104,21 @@ struct BulletDelayRound : DelayedArea {
 struct BulletSceneRound : DelayedArea {
     void hitArea() override {
         mSkillId = -1;
-        forEachInCircle(pos, mRadius, GameConsts::sceneUnitMask, MaxHits, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
+        forEachInCircle(pos, mRadius, GameConsts::sceneUnitMask, MaxHits,
+                        [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
     }
 };
 
 /// A circle with a hole.
 struct Bullet_Annular : BulletRound {
+    float mMinRadius = 0;
+    void onBegin(const BulletArgs& args) override {
+        BulletRound::onBegin(args);
+        mMinRadius = mCfg->radius2;
+    }
     UpdateResult onUpdate(float) override {
         forEachInCircle(pos, mRadius, targetMask(mCampType), MaxHits, [&](LogicUnit& unit) {
-            if (length(unit.transform().position() - pos) > mCfg->radius2) hit(unit, {Damage, HitEffect});
+            if (length(unit.transform().position() - pos) > mMinRadius) hit(unit, {Damage, HitEffect});
         });
         return UpdateResult::Finished;
     }
@@ -201,14 +207,17 @@ TypeBinding<Bullet_MonsterRound, AreaBullet> monsterRound(EBulletType::MonsterBu
 TypeBinding<BulletSector, DelayedArea> sector(EBulletType::Sector, "BulletSector");
 TypeBinding<BulletDelayRound, DelayedArea> delayRound(EBulletType::BulletDelayRound, "BulletDelayRound");
 TypeBinding<BulletSceneRound, DelayedArea> sceneRound(EBulletType::BulletSceneRound, "BulletSceneRound");
-TypeBinding<Bullet_Annular, AreaBullet> annular(EBulletType::Bullet_Annular, "Bullet_Annular");
-TypeBinding<Bullet_BloodBomb, AreaBullet> bloodBomb(EBulletType::BulletBloodBomb, "Bullet_BloodBomb", {FIELDS(Bullet_BloodBomb, SetAttack)});
+TypeBinding<Bullet_Annular, AreaBullet> annular(EBulletType::Bullet_Annular, "Bullet_Annular", {
+    FIELDS(Bullet_Annular, mMinRadius)});
+TypeBinding<Bullet_BloodBomb, AreaBullet> bloodBomb(EBulletType::BulletBloodBomb, "Bullet_BloodBomb", {
+    FIELDS(Bullet_BloodBomb, SetAttack)});
 TypeBinding<BulletRoundQinPing, AreaBullet> qinPing(EBulletType::BulletRoundQinPing, "BulletRoundQinPing");
 TypeBinding<Bullet_LockTargetArea, AreaBullet> lockTargetArea(EBulletType::LockTargetArea, "Bullet_LockTargetArea");
 TypeBinding<Bullet_LongTimeRound, AreaBullet> longTimeRound(EBulletType::LongTimeRound, "Bullet_LongTimeRound", {
     FIELDS(Bullet_LongTimeRound, mInterval)});
 TypeBinding<Bullet_LongTimeRect, Bullet_LongTimeRound> longTimeRect(EBulletType::Bullet_LongTimeRect, "Bullet_LongTimeRect");
-TypeBinding<Bullet_DelayLongTimeRect, Bullet_LongTimeRound> delayLongTimeRect(EBulletType::Bullet_DelayLongTimeRect, "Bullet_DelayLongTimeRect", {
+TypeBinding<Bullet_DelayLongTimeRect, Bullet_LongTimeRound> delayLongTimeRect(
+    EBulletType::Bullet_DelayLongTimeRect, "Bullet_DelayLongTimeRect", {
     FIELDS(Bullet_DelayLongTimeRect, mDelay, mCenter)});
 TypeBinding<Bullet_TriggerBoom, Bullet_LongTimeRound> triggerBoom(EBulletType::Bullet_TriggerBoom, "Bullet_TriggerBoom");
 }  // namespace

@@ -6,6 +6,7 @@
 #include "battle/core/table_rows.h"
 #include "battle/units/area_query.h"
 #include "config/tables/bullets.h"
+#include "foundation/notify_mgr.h"
 
 void IBulletBase::initData(const AttackStats& stats, const std::shared_ptr<BulletCfgItem>& cfg, const BulletArgs& args) {
     mCfg = cfg;
@@ -53,7 +54,8 @@ int IBulletBase::hitCircle(float radius, size_t maxHits, HitSteps steps) {
     return forEachInCircle(pos, radius, targetMask(mCampType), maxHits, [&](LogicUnit& unit) { hit(unit, steps); });
 }
 int IBulletBase::hitRectangle(Vec3 center, size_t maxHits, HitSteps steps) {
-    return forEachInRectangle(center, mDirect, mCfg->w, mCfg->h, targetMask(mCampType), maxHits, [&](LogicUnit& unit) { hit(unit, steps); });
+    return forEachInRectangle(center, mDirect, mCfg->w, mCfg->h, targetMask(mCampType), maxHits,
+                              [&](LogicUnit& unit) { hit(unit, steps); });
 }
 
 /// Returns whether the other bullet would trigger this one again, directly or through others. Such a loop would fill the map.
@@ -126,7 +128,8 @@ IBulletBase* BulletMgr::AddBullet(const AttackStats& stats, const BulletRow& row
     if (!bullet) logMissing("class for bullets of type", row->type);
     return AddBullet(std::move(bullet), stats, row, args);
 }
-IBulletBase* BulletMgr::AddBullet(BattleObjectPtr<IBulletBase> bullet, const AttackStats& stats, const BulletRow& row, const BulletArgs& args) {
+IBulletBase* BulletMgr::AddBullet(BattleObjectPtr<IBulletBase> bullet, const AttackStats& stats, const BulletRow& row,
+                                  const BulletArgs& args) {
     if (!row || !bullet) return nullptr;
     if (mBulletLst.size() >= MaxAlive) {
         logErrorThrottled("there are too many bullets: BulletConfig " + std::to_string(row->id));
@@ -141,6 +144,10 @@ void BulletMgr::Release() {
     mPause = false;
 }
 
+void BulletMgr::onStart() {
+    const auto store = [this](const Args& args) { mShowAttackRange = arg<bool>(args, 0); };
+    NotifyMgr::GetInstance().OnMsg(GameEvent::GMShowAttackRange, store, this);
+}
 void BulletMgr::lateUpdate() {
     if (!mPause) mBulletLst.update(loop().time().dt);
 }

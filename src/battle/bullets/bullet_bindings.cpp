@@ -30,8 +30,8 @@ IBulletBase* begin(IBulletBase& self, const AttackStats& stats, const BulletRow&
 
 /// Accepts camp, attack type, row or its id, attack, critical hits, and then the given arguments.
 template <class Self, class Row, auto... Fields>
-auto fireOverload = method([](Self& self, EUnitType camp, EAttackType attackType, Row row, int32_t attack, int32_t crit, float critHarm,
-                      decltype(typeOf(Fields))... values) {
+auto fireOverload = method([](Self& self, EUnitType camp, EAttackType attackType, Row row, int32_t attack, int32_t crit,
+                              float critHarm, decltype(typeOf(Fields))... values) {
     ScriptBulletArgs args;
     ((args.*Fields = values), ...);
     if (sizeof...(Fields) == 1 && args.target) args.pos = args.target->Pos();
@@ -41,23 +41,24 @@ auto fireOverload = method([](Self& self, EUnitType camp, EAttackType attackType
 /// Returns all overloads, and the other members of the class.
 template <class Self>
 std::vector<Member> withFireOverloads(const char* name, std::vector<Member> others) {
+    using Arg = ScriptBulletArgs;
     const std::initializer_list<Member> overloads{
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::target>},
+        {name, fireOverload<Self, BulletRow, &Arg::target>},
         // Second in the list, so that a call with a wrong argument is told that a position is missing.
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::show>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::target>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::targetPos>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::targetPos, &ScriptBulletArgs::target>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle, &ScriptBulletArgs::second>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle, &ScriptBulletArgs::second, &ScriptBulletArgs::third>},
-        {name, fireOverload<Self, BulletRow, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle, &ScriptBulletArgs::second, &ScriptBulletArgs::third, &ScriptBulletArgs::fourth>},
-        {name, fireOverload<Self, int32_t, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle>},
-        {name, fireOverload<Self, int32_t, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle, &ScriptBulletArgs::second>},
-        {name, fireOverload<Self, int32_t, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle, &ScriptBulletArgs::second, &ScriptBulletArgs::third>},
-        {name, fireOverload<Self, int32_t, &ScriptBulletArgs::pos, &ScriptBulletArgs::dir, &ScriptBulletArgs::angle, &ScriptBulletArgs::second, &ScriptBulletArgs::third, &ScriptBulletArgs::fourth>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::show>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::target>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::targetPos>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::targetPos, &Arg::target>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::angle>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::angle, &Arg::second>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::angle, &Arg::second, &Arg::third>},
+        {name, fireOverload<Self, BulletRow, &Arg::pos, &Arg::dir, &Arg::angle, &Arg::second, &Arg::third, &Arg::fourth>},
+        {name, fireOverload<Self, int32_t, &Arg::pos, &Arg::dir, &Arg::angle>},
+        {name, fireOverload<Self, int32_t, &Arg::pos, &Arg::dir, &Arg::angle, &Arg::second>},
+        {name, fireOverload<Self, int32_t, &Arg::pos, &Arg::dir, &Arg::angle, &Arg::second, &Arg::third>},
+        {name, fireOverload<Self, int32_t, &Arg::pos, &Arg::dir, &Arg::angle, &Arg::second, &Arg::third, &Arg::fourth>},
     };
     others.insert(others.end(), overloads);
     return others;
@@ -72,7 +73,7 @@ IBulletBase* createBullet(BulletMgr& self, EBulletType type) {
 
 ClassBinding<BulletMgr, Component> bulletMgr("BulletMgr", withFireOverloads<BulletMgr>("AddBullet", {
     {"GetInstance", property(&BulletMgr::GetInstance)},
-    {"mPause", &BulletMgr::mPause},
+    FIELDS(BulletMgr, mPause, mShowAttackRange),
     {"mBulletLst", property(+[](BulletMgr& self) { return self.bullets().all(); })},
     {"createBullet", method(createBullet)},
     {"Release", &BulletMgr::Release},
@@ -83,8 +84,8 @@ ClassBinding<BulletMgr, Component> bulletMgr("BulletMgr", withFireOverloads<Bull
 int32_t typeOfRow(IBulletBase& self) { return self.mCfg->type; }
 
 BattleClassBinding<IBulletBase> base("IBulletBase", withFireOverloads<IBulletBase>("initData", {
-    FIELDS(IBulletBase, pos, mDirect, mTime, mApply, mRender, mCampType, mAttackType, mCfg, mBaseAttack, mAttack, mCrit, mCritHarm,
-           mHitBuffId, mNingJianProb, mNingJianBulletId),
+    FIELDS(IBulletBase, pos, mDirect, mTime, mApply, mRender, mCampType, mAttackType, mCfg, mBaseAttack, mAttack, mCrit,
+           mCritHarm, mHitBuffId, mNingJianProb, mNingJianBulletId),
     {"direct", &IBulletBase::mDirect}, {"mApplyed", &IBulletBase::mApply},  // names that some types use for the same field
     {"CampType", &IBulletBase::mCampType},
     {"Cfg", property(+[](IBulletBase& self) { return self.mCfg; })},

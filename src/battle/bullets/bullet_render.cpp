@@ -139,7 +139,8 @@ ClassBinding<Besier3C> besier("Besier3C", {
     {"mP3", &Besier3C::mP3},
     {"calacBezierPoint", &Besier3C::calacBezierPoint},
     {"ToString", method([](const Besier3C& self) {
-         return "Besier3C  p0=" + toText(self.mP0) + " p1=" + toText(self.mP1) + " p2=" + toText(self.mP2) + " p3=" + toText(self.mP3);
+         return "Besier3C  p0=" + toText(self.mP0) + " p1=" + toText(self.mP1) + " p2=" + toText(self.mP2) +
+                " p3=" + toText(self.mP3);
      })},
 });
 }  // namespace

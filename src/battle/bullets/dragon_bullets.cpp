@@ -99,7 +99,8 @@ static TypeBinding<Bullet_XuanLongZhua, DelayedArea> xuanLongZhua(EBulletType::B
 static TypeBinding<Bullet_XuanLongYa_Move> xuanLongYa(EBulletType::MoveXuanLongYa_Move, "Bullet_XuanLongYa_Move", {
     FIELDS(Bullet_XuanLongYa_Move, mApplyTime, mApplyed, mHideByTime, mDanMuCount, mDanMuBulletId, SetExtraData),
     {"mTargetPos", &Bullet_XuanLongYa_Move::pos}});
-static TypeBinding<Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(EBulletType::MoveXuanLongYa_Return, "Bullet_XuanLongYa_MoveMajor", {
+static TypeBinding<Bullet_XuanLongYa_MoveMajor> xuanLongYaBack(
+    EBulletType::MoveXuanLongYa_Return, "Bullet_XuanLongYa_MoveMajor", {
     FIELDS(Bullet_XuanLongYa_MoveMajor, mDelay, mHideByTime),
     {"SetHideByTime", method([](Bullet_XuanLongYa_MoveMajor& self, bool hides) { self.mHideByTime = hides; })}});
 static TypeBinding<Bullet_XuanLongChi> xuanLongChi(EBulletType::Bullet_XuanLongChi, "Bullet_XuanLongChi", {

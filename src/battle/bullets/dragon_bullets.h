@@ -36,7 +36,7 @@ class Bullet_XuanLongYa_Move : public IBulletBase {
     void goBack();
 };
 
-/// A dragon in a hole in the ice: bites everything around it at intervals.
+/// A hole in the ground, from which a dragon bites all units around it at intervals.
 class Bullet_XuanLongChi : public IBulletBase {
    public:
     static constexpr BulletRule bulletRules[]{Aim::Ahead};

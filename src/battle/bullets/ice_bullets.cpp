@@ -87,21 +87,26 @@ UpdateResult Bullet_BingXuanFeng::onUpdate(float dt) {
     return result;
 }
 
-static TypeBinding<Bullet_HanYingBingXian, BulletMoveLine> hanYingBingXian(EBulletType::Bullet_HanYingBingXian, "Bullet_HanYingBingXian", {
+static TypeBinding<Bullet_HanYingBingXian, BulletMoveLine> hanYingBingXian(
+    EBulletType::Bullet_HanYingBingXian, "Bullet_HanYingBingXian", {
     FIELDS(Bullet_HanYingBingXian, mBoomAddAttack),
     {"SetExtraData", method([](Bullet_HanYingBingXian& self, int32_t boomAddAttack) { self.mBoomAddAttack = boomAddAttack; })}});
 static TypeBinding<Bullet_NingHuaBingXian> ningHuaBingXian(EBulletType::BulletNingHuaBingXian, "Bullet_NingHuaBingXian", {
     FIELDS(Bullet_NingHuaBingXian, mTarget, mEffect, mIceRatio, mCount, mDelay, mInterval),
     {"SetExtraData", method([](Bullet_NingHuaBingXian& self, int32_t iceRatio) { self.mIceRatio = iceRatio; })}});
-static TypeBinding<Bullet_YuChengBingXian, DelayedArea> yuChengBingXian(EBulletType::Bullet_YuChengBingXian, "Bullet_YuChengBingXian", {
+static TypeBinding<Bullet_YuChengBingXian, DelayedArea> yuChengBingXian(
+    EBulletType::Bullet_YuChengBingXian, "Bullet_YuChengBingXian", {
     FIELDS(Bullet_YuChengBingXian, mIceCount, mDelayBullet),
     {"SetExtraData", method([](Bullet_YuChengBingXian& self, bool hitsAgain, int32_t bulletId, bool throwsIce, int32_t iceCount) {
          self.mDelayBullet = hitsAgain ? bulletId : 0;
          self.mIceCount = throwsIce ? iceCount : 0;
      })}});
-static TypeBinding<Bullet_YuChengBingXian_Delay, DelayedArea> yuChengBingXianDelay(EBulletType::Bullet_YuChengBingXian_Delay, "Bullet_YuChengBingXian_Delay", {
+static TypeBinding<Bullet_YuChengBingXian_Delay, DelayedArea> yuChengBingXianDelay(
+    EBulletType::Bullet_YuChengBingXian_Delay, "Bullet_YuChengBingXian_Delay", {
     {"mEffect", &Bullet_YuChengBingXian_Delay::mStone},
     {"SetEffect", method([](Bullet_YuChengBingXian_Delay& self, EffectItem* stone) { self.mStone = stone; })}});
 static TypeBinding<Bullet_BingXuanFeng, BulletMoveLine> bingXuanFeng(EBulletType::Bullet_BingXuanFeng, "Bullet_BingXuanFeng", {
     FIELDS(Bullet_BingXuanFeng, mZheDieMove, mMoveTime, mCurScale, mMaxScale),
-    {"SetExtraData", method([](Bullet_BingXuanFeng& self, bool zigzags, bool grows, float maxScale) { self.SetExtraData(zigzags, grows ? maxScale : 1); })}});
+    {"SetExtraData", method([](Bullet_BingXuanFeng& self, bool zigzags, bool grows, float maxScale) {
+         self.SetExtraData(zigzags, grows ? maxScale : 1);
+     })}});

@@ -12,8 +12,8 @@ class Bullet_HanYingBingXian : public BulletMoveLine {
     void applyHit(LogicUnit& target) override;
 };
 
-/// Needles in a unit, which hurt it four times. Once the unit is dead, each of them may instead trigger a bullet at its last
-/// position.
+/// A needle in a unit, which hits it four times. Hits that are left when the unit dies may each trigger a bullet at its last
+/// position instead.
 class Bullet_NingHuaBingXian : public IBulletBase {
    public:
     static constexpr Aim requiredAim = Aim::AtUnit;

@@ -46,7 +46,8 @@ struct Bullet_GuiQiPenTu : DelayedArea {
     }
     /// Compares the angles without wrapping them: the area ends where they jump from 180 to -180 degrees.
     bool reaches(Vec3 offset) const {
-        return length(offset) < mRadius && std::abs(angleOf(offset) - angleOf(mDirect)) <= static_cast<float>(mCfg->angle) / 2 * RadiansPerDegree;
+        const float halfAngle = static_cast<float>(mCfg->angle) / 2 * RadiansPerDegree;
+        return length(offset) < mRadius && std::abs(angleOf(offset) - angleOf(mDirect)) <= halfAngle;
     }
 };
 
@@ -147,14 +148,16 @@ struct Bullet_ZiBao : BulletRound {
     }
 };
 
-TypeBinding<Bullet_MonsterLongTimeRound, AreaBullet> longTimeRound(EBulletType::MonsterLongTimeRound, "Bullet_MonsterLongTimeRound", {
+TypeBinding<Bullet_MonsterLongTimeRound, AreaBullet> longTimeRound(
+    EBulletType::MonsterLongTimeRound, "Bullet_MonsterLongTimeRound", {
     FIELDS(Bullet_MonsterLongTimeRound, mInterval)});
 TypeBinding<Bullet_LvWu, Bullet_MonsterLongTimeRound> lvWu(EBulletType::Monster_LvWu, "Bullet_LvWu");
 TypeBinding<Bullet_GuiQiPenTu, DelayedArea> guiQi(EBulletType::Monster_GuiQiPenTu, "Bullet_GuiQiPenTu");
 TypeBinding<Bullet_DuYe, ThrownBullet> duYe(EBulletType::MonsterDuYe, "Bullet_DuYe");
 TypeBinding<Bullet_WuQiTouZhi_Round, ThrownBullet> wuQiRound(EBulletType::Monster_WuQiTouZhi_Round, "Bullet_WuQiTouZhi_Round", {
     FIELDS(Bullet_WuQiTouZhi_Round, mStartPos, mStayTime, mInterval)});
-TypeBinding<Bullet_ShiSun, AreaBullet> shiSun(EBulletType::Monster_ShiSun, "Bullet_ShiSun", {FIELDS(Bullet_ShiSun, mDelay, mHaveTrigger)});
+TypeBinding<Bullet_ShiSun, AreaBullet> shiSun(EBulletType::Monster_ShiSun, "Bullet_ShiSun", {
+    FIELDS(Bullet_ShiSun, mDelay, mHaveTrigger)});
 TypeBinding<Bullet_ShiSunDanMu, Bullet_ShiSun> shiSunDanMu(EBulletType::Monster_ShiSunDanMu, "Bullet_ShiSunDanMu");
 TypeBinding<Bullet_ShiSun_Time, Bullet_ShiSun> shiSunTime(EBulletType::Monster_ShiSun_Time, "Bullet_ShiSun_Time");
 TypeBinding<Bullet_ZiBao, AreaBullet> ziBao(EBulletType::Monster_ZiBao, "Bullet_ZiBao");

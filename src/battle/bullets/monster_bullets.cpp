@@ -10,8 +10,10 @@
 // ------------------------------------------------------------------ hits by touch
 
 Vec3 RoamingPath::advance(Vec3 pos, float speed, float radius, float dt) {
-    if (intervalElapsed(checkTime, dt, 0.1f) && rayCastGround(pos, direct, radius + speed, GameConsts::monsterMoveMask))
-        direct = directionFromAngle(angleOf(direct) + std::numbers::pi_v<float> + static_cast<float>(Utils::Random(-20, 20)) * RadiansPerDegree);
+    if (intervalElapsed(checkTime, dt, 0.1f) && rayCastGround(pos, direct, radius + speed, GameConsts::monsterMoveMask)) {
+        const auto degrees = static_cast<float>(180 + Utils::Random(-20, 20));
+        direct = directionFromAngle(angleOf(direct) + degrees * RadiansPerDegree);
+    }
     const Vec3 next = pos + direct * speed * dt;
     if (turnDelay > 0 && (turnDelay -= dt) <= 0) direct = randomDirection();
     return next;
@@ -56,7 +58,8 @@ UpdateResult Bullet_BengDaiLingYu::onUpdate(float dt) {
 void Bullet_BodyAttack::onBegin(const BulletArgs& args) {
     pos = {};
     mDirect = Forward;
-    if (BulletNode* render = args.target ? show() : nullptr) Utils::AddChild(&args.target->transform(), &render->transform(), false);
+    mUnit = args.target;
+    if (BulletNode* render = mUnit ? show() : nullptr) Utils::AddChild(&mUnit->transform(), &render->transform(), false);
 }
 
 void Bullet_JingLingGuiHuo::SetExtraData(LogicUnit& unit, int32_t count) {
@@ -233,11 +236,13 @@ TypeBinding<Bullet_WuQiLuanWu> wuQiLuanWu(EBulletType::Monster_WuQiLuanWu, "Bull
     FIELDS(Bullet_WuQiLuanWu, mMaxTriggerInterval, mTriggerInterval, mStartAngle, mCount, SetTriggerBullet)});
 TypeBinding<Bullet_BengDaiLingYu> bengDai(EBulletType::Monster_BengDaiLingYu, "Bullet_BengDaiLingYu", {
     FIELDS(Bullet_BengDaiLingYu, mMonster, SetUnit)});
-TypeBinding<Bullet_BodyAttack> bodyAttack(EBulletType::Monster_BodyAttack, "Bullet_BodyAttack");
+TypeBinding<Bullet_BodyAttack> bodyAttack(EBulletType::Monster_BodyAttack, "Bullet_BodyAttack", {
+    FIELDS(Bullet_BodyAttack, mUnit)});
 TypeBinding<Bullet_WuQiHuiXuan, SpinningBullet> wuQiHuiXuan(EBulletType::Monster_WuQiHuiXuan, "Bullet_WuQiHuiXuan");
 TypeBinding<Bullet_JingLingGuiHuo, RingBullet> jingLing(EBulletType::Monster_JingLingGuiHuo, "Bullet_JingLingGuiHuo", {
     FIELDS(Bullet_JingLingGuiHuo, mUnit, SetExtraData)});
-TypeBinding<Bullet_BaoZhaDan> baoZhaDan(EBulletType::Bullet_BaoZhaDan, "Bullet_BaoZhaDan", {FIELDS(Bullet_BaoZhaDan, mTargetPos)});
+TypeBinding<Bullet_BaoZhaDan> baoZhaDan(EBulletType::Bullet_BaoZhaDan, "Bullet_BaoZhaDan", {
+    FIELDS(Bullet_BaoZhaDan, mTargetPos)});
 TypeBinding<Bullet_SealRing> sealRing(EBulletType::Monster_SealRing, "Bullet_SealRing", {{"mPos", &Bullet_SealRing::pos}});
 TypeBinding<Bullet_HenChongZhiZhuang> henChong(EBulletType::Monster_HenChongZhiZhuang, "Bullet_HenChongZhiZhuang", {
     FIELDS(Bullet_HenChongZhiZhuang, mDelay, mInterval)});
@@ -250,7 +255,8 @@ BattleClassBinding<Beam, IBulletBase> beam("Beam", {
     {"mInternval", &Beam::mInterval},
     {"mRender", &Beam::mEffect},  // the effect is all that is visible of a beam
 });
-TypeBinding<Bullet_LightDanMu, Beam> light(EBulletType::Bullet_Light, "Bullet_LightDanMu", {FIELDS(Bullet_LightDanMu, CalacePos, SetApply)});
+TypeBinding<Bullet_LightDanMu, Beam> light(EBulletType::Bullet_Light, "Bullet_LightDanMu", {
+    FIELDS(Bullet_LightDanMu, CalacePos, SetApply)});
 TypeBinding<Bullet_CrossLight, Beam> crossLight(EBulletType::Bullet_CrossLight, "Bullet_CrossLight", {
     FIELDS(Bullet_CrossLight, mMonster, mAuto, SetUnit, SetPos, SetAutoMove)});
 TypeBinding<Bullet_GuangShuPaoTai, Beam> paoTai(EBulletType::Monster_GuangShuPaoTai, "Bullet_GuangShuPaoTai");

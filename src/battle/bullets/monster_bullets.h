@@ -54,6 +54,7 @@ class Bullet_BengDaiLingYu : public RoamingBullet {
 class Bullet_BodyAttack : public CastBoundBullet {
    public:
     static constexpr Aim requiredAim = Aim::AtUnit;
+    PooledRef<LogicUnit> mUnit;
     void ApplyBullet(LogicUnit& target) override { hit(target, {Damage, HitEffect, HitBuff}); }
 
    protected:

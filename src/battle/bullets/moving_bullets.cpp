@@ -99,10 +99,13 @@ bool ProjectileArc::fly(Vec3& pos, EffectItem* effect, float dt) {
 }
 
 void ThrownBullet::onBegin(const BulletArgs& args) {
+    launch(args);
+    playAudio(0, pos);
+}
+void ThrownBullet::launch(const BulletArgs& args) {
     mTargetPos = args.targetPos.value_or(pos);
     mArc.aim(pos, mTargetPos, mCfg->speed);
     mEffect = spawnEffect(mCfg->effectId, pos, directionTo(pos, mTargetPos));
-    playAudio(0, pos);
 }
 
 void Bullet_BindUnit::ShowRender(LogicUnit& unit) {
@@ -197,5 +200,6 @@ TypeBinding<Bullet_LockTargetDelay> lockTargetDelay(EBulletType::LockTargetDelay
     FIELDS(Bullet_LockTargetDelay, mTarget, mEffect)});
 
 BattleClassBinding<ThrownBullet, IBulletBase> thrown("ThrownBullet", {FIELDS(ThrownBullet, mTargetPos, mEffect)});
-TypeBinding<Bullet_ParaCure, ThrownBullet> paraCure(EBulletType::MoveParacure, "Bullet_ParaCure", {FIELDS(Bullet_ParaCure, triggerBullet)});
+TypeBinding<Bullet_ParaCure, ThrownBullet> paraCure(EBulletType::MoveParacure, "Bullet_ParaCure", {
+    FIELDS(Bullet_ParaCure, triggerBullet)});
 }  // namespace

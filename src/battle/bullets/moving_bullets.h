@@ -77,6 +77,7 @@ class ThrownBullet : public IBulletBase {
 
    protected:
     void onBegin(const BulletArgs& args) override;
+    void launch(const BulletArgs& args);  ///< starts the flight without the sound
     ProjectileArc mArc;
 };
 

@@ -30,7 +30,7 @@ class Bullet_QianJunJianJue : public RepeatedAreaHit {
    private:
     bool mHasHitOnce = false;
 };
-/// Drums that stand and beat.
+/// Thunder drums: an effect stays at the circle, and another one is shown for each hit.
 class Bullet_LeiTingYaoLing : public RepeatedAreaHit {
    public:
     void SetExtraData(int32_t times, float scale) override;

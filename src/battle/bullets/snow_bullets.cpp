@@ -12,9 +12,14 @@
 namespace {
 /// An area that buffs the hero while they are in it.
 struct Bullet_MajorBuff : LastingArea {
+    int32_t mBuffId = 0;
+    void onBegin(const BulletArgs& args) override {
+        LastingArea::onBegin(args);
+        mBuffId = mCfg->ownerbuff;
+    }
     UpdateResult onUpdate(float dt) override {
         LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
-        if (hero && length(hero->Pos() - pos) <= mRadius) hero->AddBuff(mCfg->ownerbuff);
+        if (hero && length(hero->Pos() - pos) <= mRadius) hero->AddBuff(mBuffId);
         return continueIf((mTime -= dt) > 0);
     }
 };
@@ -109,17 +114,22 @@ static void setExtraData(Bullet_RoundMove& self, bool throwsIce, int32_t iceCoun
 static TypeBinding<Bullet_RoundMove> roundMove(EBulletType::BulletRoundMove, "Bullet_RoundMove", {
     FIELDS(Bullet_RoundMove, mCenterPos, mRoundTime, mRadius, mAngle, mInterval, mBuffInterval, mIceCount, mBuffBulletId),
     {"SetExtraData", method(setExtraData)}});
-static TypeBinding<Bullet_JiSuXueTuan_ZhuanShu, Bullet_RoundMove> jiSuXueTuan(EBulletType::BulletJiSuXueTuan, "Bullet_JiSuXueTuan_ZhuanShu", {
+static TypeBinding<Bullet_JiSuXueTuan_ZhuanShu, Bullet_RoundMove> jiSuXueTuan(
+    EBulletType::BulletJiSuXueTuan, "Bullet_JiSuXueTuan_ZhuanShu", {
     FIELDS(Bullet_JiSuXueTuan_ZhuanShu, mMoveLv),
-    {"SetExtraData", method([](Bullet_JiSuXueTuan_ZhuanShu& self, int32_t level, bool throwsIce, int32_t iceCount, bool buffsHero, int32_t buffBulletId) {
+    {"SetExtraData", method([](Bullet_JiSuXueTuan_ZhuanShu& self, int32_t level, bool throwsIce, int32_t iceCount, bool buffsHero,
+                               int32_t buffBulletId) {
          self.mMoveLv = level;
          setExtraData(self, throwsIce, iceCount, buffsHero, buffBulletId);
      })}});
-static TypeBinding<Bullet_XueRen> xueRen(EBulletType::BulletXueRen, "Bullet_XueRen", {FIELDS(Bullet_XueRen, mDelay, mInterval, mEffect)});
+static TypeBinding<Bullet_XueRen> xueRen(EBulletType::BulletXueRen, "Bullet_XueRen", {
+    FIELDS(Bullet_XueRen, mDelay, mInterval, mEffect)});
 static TypeBinding<Bullet_RoundBuff, AreaBullet> roundBuff(EBulletType::Bullet_RoundBuff, "Bullet_RoundBuff", {
     {"mBuffId", &Bullet_RoundBuff::mHitBuffId},
     {"SetBuff", method([](Bullet_RoundBuff& self, int32_t buffId) { self.mHitBuffId = buffId; })}});
-static TypeBinding<Bullet_XueLongYueYuan, DelayedArea> xueLongYueYuan(EBulletType::Bullet_XueLongYueYuan, "Bullet_XueLongYueYuan", {
+static TypeBinding<Bullet_XueLongYueYuan, DelayedArea> xueLongYueYuan(
+    EBulletType::Bullet_XueLongYueYuan, "Bullet_XueLongYueYuan", {
     FIELDS(Bullet_XueLongYueYuan, mRadiusMult),
     {"SetExtraData", &Bullet_XueLongYueYuan::SetScale}});
-static TypeBinding<Bullet_MajorBuff, AreaBullet> majorBuff(EBulletType::Bullet_MajorBuff, "Bullet_MajorBuff");
+static TypeBinding<Bullet_MajorBuff, AreaBullet> majorBuff(EBulletType::Bullet_MajorBuff, "Bullet_MajorBuff", {
+    FIELDS(Bullet_MajorBuff, mBuffId)});

@@ -46,6 +46,8 @@ void RingBullet::pulsateRadius(float dt, float speed, float pause) {
 }
 
 namespace {
-BattleClassBinding<SpinningBullet, IBulletBase> spinning("SpinningBullet", {FIELDS(SpinningBullet, mAngle, mAngleSpeed, UpdatePos, SetApply)});
-BattleClassBinding<RingBullet, SpinningBullet> ring("RingBullet", {FIELDS(RingBullet, mRadius, mMinRadius, mMaxRadius, mStayTime, SetRadius)});
+BattleClassBinding<SpinningBullet, IBulletBase> spinning("SpinningBullet", {
+    FIELDS(SpinningBullet, mAngle, mAngleSpeed, UpdatePos, SetApply)});
+BattleClassBinding<RingBullet, SpinningBullet> ring("RingBullet", {
+    FIELDS(RingBullet, mRadius, mMinRadius, mMaxRadius, mStayTime, SetRadius)});
 }  // namespace

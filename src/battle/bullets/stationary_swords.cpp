@@ -51,7 +51,8 @@ struct BulletJianHeng : IBulletBase {
         playAudio(0, pos);
     }
     UpdateResult onUpdate(float) override {
-        forEachAlongLine(pos, mEnd, mCfg->w / 2, targetMask(mCampType), 50, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect, HitBuff}); });
+        forEachAlongLine(pos, mEnd, mCfg->w / 2, targetMask(mCampType), 50,
+                         [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect, HitBuff}); });
         return UpdateResult::Finished;
     }
 };

@@ -104,33 +104,49 @@ struct Bullet_LingYun_XuanTing : TwoPhaseSword {
 
 /// Flies out, rests, triggers a bullet, turns around, and flies back to where the hero is then.
 struct Bullet_LingYun_JianFan : TwoPhaseSword {
-    enum { FlyingOut, Resting, Turning, Returning } mState = FlyingOut;
+    enum { FlyingOut, Resting, Waiting, Turning, Returning } mState = FlyingOut;
+    float mChangedTime = 0;  ///< seconds until the turn begins, and then until it ends
 
+    void onBegin(const BulletArgs& args) override {
+        TwoPhaseSword::onBegin(args);
+        mChangedTime = mTime;
+    }
     UpdateResult onUpdate(float dt) override {
         mTime -= dt;
-        if (mState == FlyingOut && mTime > 0) fly(dt, mCfg->speed);
-        if (mState == Returning) fly(dt, mCfg->speed2);
-        return mTime > 0 ? UpdateResult::Continue : next();
+        mChangedTime -= dt;
+        if (mState == FlyingOut)
+            mTime > 0 ? fly(dt, mCfg->speed) : rest();
+        else if (mState == Resting && mTime <= 0)
+            burst();
+        if (mState == Waiting)
+            waitForTurn();
+        else if (mState == Turning && mChangedTime <= 0)
+            flyBack();
+        else if (mState == Returning)
+            fly(dt, mCfg->speed2);
+        return continueIf(mState != Returning || mTime > 0);
     }
-    UpdateResult next() {
-        if (mState == Returning) return UpdateResult::Finished;
-        if (mState == FlyingOut) {
-            mState = Resting;
-            mTime += 0.3f;
-            changeModel();
-        } else if (mState == Resting) {
-            mState = Turning;
-            mTime = 0.35f;
-            playAudio(0, pos);
-            fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
-            faceHero();
-            changeModel();
-        } else {
-            mState = Returning;
-            mTime = mCfg->speed2 > 0 ? faceHero() / mCfg->speed2 - 0.05f : 0;
-            playAudio(1, pos);
-        }
-        return UpdateResult::Continue;
+    void rest() {
+        mState = Resting;
+        mTime += 0.3f;
+        changeModel();
+    }
+    void burst() {
+        mState = Waiting;
+        playAudio(0, pos);
+        fire(mCfg->triggerbullet, {.pos = pos, .dir = mDirect});
+    }
+    void waitForTurn() {
+        faceHero();
+        if (mChangedTime > 0) return;
+        mState = Turning;
+        mChangedTime = 0.35f;
+        changeModel();
+    }
+    void flyBack() {
+        mState = Returning;
+        mTime = mCfg->speed2 > 0 ? faceHero() / mCfg->speed2 - 0.05f : 0;
+        playAudio(1, pos);
     }
     /// Returns the distance to the hero.
     float faceHero() {
@@ -139,7 +155,7 @@ struct Bullet_LingYun_JianFan : TwoPhaseSword {
         return length(offset);
     }
     void ApplyBullet(LogicUnit& target) override {
-        if (mState != Resting) TwoPhaseSword::ApplyBullet(target);
+        if (mState != Resting && mState != Waiting) TwoPhaseSword::ApplyBullet(target);
     }
 };
 
@@ -187,7 +203,8 @@ TypeBinding<BulletFeiJian, RisingBullet> feiJian(EBulletType::BulletFeiJian, "Bu
     FIELDS(BulletFeiJian, mTarget, mPierceCount, mBoom, mBoomdAttackAddMult, SetExtraData)});
 TypeBinding<Bullet_ZiWeiJianJue, BulletMoveLine> ziWeiJianJue(EBulletType::ZiWeiJianJUe, "Bullet_ZiWeiJianJue");
 TypeBinding<Bullet_LingYun_XuanTing> xuanTing(EBulletType::LingYunJianJueJianXuan, "Bullet_LingYun_XuanTing");
-TypeBinding<Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan, "Bullet_LingYun_JianFan", {FIELDS(Bullet_LingYun_JianFan, mState)});
+TypeBinding<Bullet_LingYun_JianFan> jianFan(EBulletType::LingYunJianJueJianFan, "Bullet_LingYun_JianFan", {
+    FIELDS(Bullet_LingYun_JianFan, mState, mChangedTime)});
 TypeBinding<Bullet_DaQianJianXia> daQianJianXia(EBulletType::DaQianJianXia, "Bullet_DaQianJianXia", {
     FIELDS(Bullet_DaQianJianXia, mStartPos, mCenterPos, mTargetPos, mMaxTime, initTarget)});
 }  // namespace

@@ -97,15 +97,15 @@ UpdateResult Bullet_DangMoLeiHuan::onUpdate(float dt) {
 // ------------------------------------------------------------------ thrown at a position
 
 void Bullet_ZhuXingLeiFa::onBegin(const BulletArgs& args) {
-    mTargetPos = args.targetPos.value_or(pos);
-    mArc.aim(pos, mTargetPos, mCfg->speed);
+    launch(args);
     mTime += mArc.mTime;
     mInterval = mCfg->interval;
-    mEffect = spawnEffect(mCfg->effectId, pos, directionTo(pos, mTargetPos));
+    mRadius = mCfg->radius;
 }
 void Bullet_ZhuXingLeiFa::SetExtraData(int32_t times, float scale) {
     mBoomTimes = times;
     mScale = scale;
+    mRadius = mCfg->radius * scale;
     if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
 }
 UpdateResult Bullet_ZhuXingLeiFa::onUpdate(float dt) {
@@ -119,7 +119,8 @@ UpdateResult Bullet_ZhuXingLeiFa::onUpdate(float dt) {
         playAudio(0, pos);
         if (mTime > mInterval) playAudio(2, pos);
     } else if (intervalElapsed(mInterval, dt, mCfg->interval)) {
-        forEachInCircle(mTargetPos, mCfg->radius * mScale, targetMask(mCampType), 100, [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
+        forEachInCircle(mTargetPos, mRadius, targetMask(mCampType), 100,
+                        [&](LogicUnit& unit) { hit(unit, {Damage, HitEffect}); });
     }
     return UpdateResult::Continue;
 }
@@ -134,15 +135,17 @@ namespace {
 /// A cloud that drifts on and hits the units below it.
 struct Bullet_YunJiLeiLan : IBulletBase {
     OwningPooledRef<EffectItem> mEffect{*this};
-    float mInterval = 0, mScale = 1;
+    float mInterval = 0, mRadius = 0, mScale = 1;
 
     void SetLeiLanAddedTime(float time) override { mTime += time; }
     void SetScale(float scale) override {
         mScale = scale;
+        mRadius = mCfg->radius * scale;
         if (mEffect) mEffect->transform().setLocalScale({scale, scale, scale});
     }
     void onBegin(const BulletArgs&) override {
         mInterval = mCfg->interval;
+        mRadius = mCfg->radius;
         mEffect = spawnEffect(mCfg->modelId, pos, mDirect);
     }
     UpdateResult onUpdate(float dt) override {
@@ -152,8 +155,9 @@ struct Bullet_YunJiLeiLan : IBulletBase {
         return continueIf((mTime -= dt) > 0);
     }
     void hitArea() {
-        if (EffectItem* bolt = spawnEffect(mCfg->effectId, pos + Up * 0.5f)) bolt->transform().setLocalScale({mScale, mScale, mScale});
-        if (hitCircle(mCfg->radius * mScale, 100, {Damage, HitEffect}) > 0) playAudio(0, pos);
+        EffectItem* const bolt = spawnEffect(mCfg->effectId, pos + Up * 0.5f);
+        if (bolt) bolt->transform().setLocalScale({mScale, mScale, mScale});
+        if (hitCircle(mRadius, 100, {Damage, HitEffect}) > 0) playAudio(0, pos);
     }
 };
 
@@ -195,22 +199,27 @@ struct Bullet_ShenXiaoLeiFa_MoveMajor : IBulletBase {
     }
 };
 
-BattleClassBinding<ThunderBall, IBulletBase> ball("ThunderBall", {FIELDS(ThunderBall, mBoom, mBoomAttack, mScaleMult, SetExtraData)});
+BattleClassBinding<ThunderBall, IBulletBase> ball("ThunderBall", {
+    FIELDS(ThunderBall, mBoom, mBoomAttack, mScaleMult, SetExtraData)});
 TypeBinding<Bullet_FeiHuoLeiLan, ThunderBall> feiHuoLeiLan(EBulletType::FeiHooLeiLan, "Bullet_FeiHuoLeiLan", {
-    FIELDS(Bullet_FeiHuoLeiLan, mStartPos, mIndex, mPerTime),
+    FIELDS(Bullet_FeiHuoLeiLan, mStartPos, mIndex, mPerTime), readOnlyList<&Bullet_FeiHuoLeiLan::mPoints>("mPoints"),
     {"SetPoints", method([](Bullet_FeiHuoLeiLan& self, const std::vector<Vec3>& points) { self.SetPoints(points); })}});
-TypeBinding<Bullet_FeiHuoLeiLan_Rotate, ThunderBall> feiHuoLeiLanRotate(EBulletType::FeiHuoLeiLan_Rotate, "Bullet_FeiHuoLeiLan_Rotate", {
+TypeBinding<Bullet_FeiHuoLeiLan_Rotate, ThunderBall> feiHuoLeiLanRotate(
+    EBulletType::FeiHuoLeiLan_Rotate, "Bullet_FeiHuoLeiLan_Rotate", {
     FIELDS(Bullet_FeiHuoLeiLan_Rotate, mCenterPos, mStartRadius, mAngle)});
 TypeBinding<Bullet_DangMoLeiHuan> dangMoLeiHuan(EBulletType::DangMoLeiHuan, "Bullet_DangMoLeiHuan", {
     FIELDS(Bullet_DangMoLeiHuan, mInterval, mBindMajor, SetAnimSpeedAndScale)});
-TypeBinding<Bullet_ZhuXingLeiFa> zhuXingLeiFa(EBulletType::ZhuXingLeiFa, "Bullet_ZhuXingLeiFa", {
-    FIELDS(Bullet_ZhuXingLeiFa, mTargetPos, mEffect, mInterval, mScale, mBoomInterval, mBoomTimes, mLeiChiBulletId, SetExtraData),
-    {"SetLeiChi", method([](Bullet_ZhuXingLeiFa& self, bool has, int32_t bulletId) { self.mLeiChiBulletId = has ? bulletId : 0; })}});
+TypeBinding<Bullet_ZhuXingLeiFa, ThrownBullet> zhuXingLeiFa(EBulletType::ZhuXingLeiFa, "Bullet_ZhuXingLeiFa", {
+    FIELDS(Bullet_ZhuXingLeiFa, mInterval, mRadius, mScale, mBoomInterval, mBoomTimes, mLeiChiBulletId, SetExtraData),
+    {"SetLeiChi", method([](Bullet_ZhuXingLeiFa& self, bool has, int32_t bulletId) {
+         self.mLeiChiBulletId = has ? bulletId : 0;
+     })}});
 TypeBinding<Bullet_YunJiLeiLan> yunJiLeiLan(EBulletType::YunJiLeiLan, "Bullet_YunJiLeiLan", {
-    FIELDS(Bullet_YunJiLeiLan, mInterval, mScale),
+    FIELDS(Bullet_YunJiLeiLan, mInterval, mRadius, mScale),
     {"mRender", &Bullet_YunJiLeiLan::mEffect},
     {"SetRadiusMult", &Bullet_YunJiLeiLan::SetScale}});
 TypeBinding<Bullet_TianShanLeiLan> tianShanLeiLan(EBulletType::TianShanLeiLan, "Bullet_TianShanLeiLan");
-TypeBinding<Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(EBulletType::ShenXiaoLeiFa_MoveMajor, "Bullet_ShenXiaoLeiFa_MoveMajor", {
+TypeBinding<Bullet_ShenXiaoLeiFa_MoveMajor> shenXiaoLeiFa(
+    EBulletType::ShenXiaoLeiFa_MoveMajor, "Bullet_ShenXiaoLeiFa_MoveMajor", {
     FIELDS(Bullet_ShenXiaoLeiFa_MoveMajor, mEffect, mInterval)});
 }  // namespace

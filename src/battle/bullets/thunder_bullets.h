@@ -23,6 +23,7 @@ class ThunderBall : public IBulletBase {
 class Bullet_FeiHuoLeiLan : public ThunderBall {
    public:
     Vec3 mStartPos;
+    PooledVector<Vec3> mPoints;
     int32_t mIndex = 0;  ///< the next position
     float mPerTime = 0;  ///< seconds until it is reached
     void SetPoints(std::span<const Vec3> points);
@@ -34,7 +35,6 @@ class Bullet_FeiHuoLeiLan : public ThunderBall {
    private:
     void headForNextPoint();
     bool hasArrived() const { return static_cast<size_t>(mIndex) >= mPoints.size(); }
-    PooledVector<Vec3> mPoints;
 };
 /// Flies in a spiral outward.
 class Bullet_FeiHuoLeiLan_Rotate : public ThunderBall {
@@ -74,13 +74,10 @@ class Bullet_DangMoLeiHuan : public AnimSpeedBullet {
 };
 
 /// Thrown at a position. Hits there at intervals, then explodes, perhaps more than once.
-class Bullet_ZhuXingLeiFa : public IBulletBase {
+class Bullet_ZhuXingLeiFa : public ThrownBullet {
    public:
-    static constexpr Aim requiredAim = Aim::AtPosition;
     static constexpr BulletRule bulletRules[]{Aim::Ahead};
-    Vec3 mTargetPos;
-    OwningPooledRef<EffectItem> mEffect{*this};
-    float mInterval = 0, mScale = 1, mBoomInterval = 0;
+    float mInterval = 0, mRadius = 0, mScale = 1, mBoomInterval = 0;
     int32_t mBoomTimes = 1;
     int32_t mLeiChiBulletId = 0;  ///< bullet that the last explosion leaves; 0: none
     void SetExtraData(int32_t times, float scale);
@@ -91,5 +88,4 @@ class Bullet_ZhuXingLeiFa : public IBulletBase {
 
    private:
     void explode();
-    ProjectileArc mArc;
 };

@@ -29,6 +29,17 @@ struct TypeBinding : BattleClassBinding<T, Parent> {
     }
 };
 
+/// Binds a list that scripts can only read. They get a copy, because the battle may be going through the list:
+///     readOnlyList<&Skill_ShiMingHongZhu::mTargetPosLst>("mTargetPosLst")
+template <auto List, class Owner, class T>
+Member readOnlyList(const char* name, PooledVector<T> Owner::*) {
+    return {name, property(+[](Owner& self) { return std::vector<T>((self.*List).begin(), (self.*List).end()); })};
+}
+template <auto List>
+Member readOnlyList(const char* name) {
+    return readOnlyList<List>(name, List);
+}
+
 /// Binds a member of a part as if it belonged to the whole object:
 ///     forwardMember<&UnitMgr::mSpawner, &MonsterSpawner::mKillCount>("mKillCount")
 template <auto Part, auto Own, class Whole, class P, class R, class... A>

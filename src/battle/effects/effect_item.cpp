@@ -126,38 +126,18 @@ void EffectShanDianItem::stretch() {
 }
 
 static ClassBinding<EffectItem, PrefabNode> effectItem("EffectItem", {
-    {"loop", &EffectItem::loop},
-    {"totalTime", &EffectItem::totalTime},
-    {"time", &EffectItem::time},
-    {"mPause", &EffectItem::mPause},
-    {"SetTime", &EffectItem::SetTime},
-    {"SetInteger", &EffectItem::SetInteger},
-    {"SetTrigger", &EffectItem::SetTrigger},
-    {"SetTwoPoint", &EffectItem::SetTwoPoint},
+    FIELDS(EffectItem, loop, totalTime, time, mPause, SetTime, SetInteger, SetTrigger, SetTwoPoint),
 });
 static ClassBinding<EffectAnimatorItem, EffectItem> effectAnimatorItem("EffectAnimatorItem", {
-    {"mAnimator", &EffectAnimatorItem::mAnimator},
-    {"mHaveEndAnim", &EffectAnimatorItem::mHaveEndAnim},
-    {"mReleaseCallBack", &EffectAnimatorItem::mReleaseCallBack},
-    {"ReleaseNoAnim", &EffectAnimatorItem::ReleaseNoAnim},
-    {"SetAnimSpeed", &EffectAnimatorItem::SetAnimSpeed},
+    FIELDS(EffectAnimatorItem, mAnimator, mHaveEndAnim, mReleaseCallBack, ReleaseNoAnim, SetAnimSpeed),
 });
 static ClassBinding<EffectChildItem, EffectAnimatorItem> effectChildItem("EffectChildItem", {
-    {"mChildLst", &EffectChildItem::mChildLst},
-    {"SetChildActive", &EffectChildItem::SetChildActive},
+    FIELDS(EffectChildItem, mChildLst, SetChildActive),
 });
 static ClassBinding<EffectUIItem, EffectAnimatorItem> effectUIItem("EffectUIItem", {
-    {"mWrapper", &EffectUIItem::mWrapper},
-    {"SetWrapper", &EffectUIItem::SetWrapper},
-    {"SetVisible", &EffectUIItem::SetVisible},
-});
+    FIELDS(EffectUIItem, mWrapper, SetWrapper, SetVisible)});
 static ClassBinding<EffectShanDianItem, EffectItem> effectShanDianItem("EffectShanDianItem", {
-    {"mStartTrans", &EffectShanDianItem::mStartTrans},
-    {"mEndTrans", &EffectShanDianItem::mEndTrans},
-    {"mStartPos", &EffectShanDianItem::mStartPos},
-    {"mEndPos", &EffectShanDianItem::mEndPos},
-    {"SetStartAndEnd", &EffectShanDianItem::SetStartAndEnd},
-    {"SetUnit", &EffectShanDianItem::SetUnit},
+    FIELDS(EffectShanDianItem, mStartTrans, mEndTrans, mStartPos, mEndPos, mStartUnit, mEndUnit, SetStartAndEnd, SetUnit),
 });
 
 namespace {
@@ -189,5 +169,6 @@ ClassBinding<EffectFGUIAnimatorItem, EffectUIItem> effectFGUIAnimatorItem("Effec
     {"Release", &EffectItem::Release},
     {"Release", &EffectFGUIAnimatorItem::ReleaseAs},
 });
-ClassBinding<UIEffectEndItem, EffectItem> uiEffectEndItem("UIEffectEndItem", {{"mReleaseCallBack", &UIEffectEndItem::mReleaseCallBack}});
+ClassBinding<UIEffectEndItem, EffectItem> uiEffectEndItem("UIEffectEndItem", {
+    {"mReleaseCallBack", &UIEffectEndItem::mReleaseCallBack}});
 }  // namespace

@@ -86,12 +86,12 @@ class EffectShanDianItem : public EffectItem {
    public:
     Ref<Transform> mStartTrans, mEndTrans;
     Vec3 mStartPos, mEndPos;
+    PooledRef<LogicUnit> mStartUnit, mEndUnit;
     void SetStartAndEnd(Transform& start, Transform& end);
     void SetUnit(LogicUnit* start, LogicUnit* end);  ///< an end follows its transform only while its unit is alive
     void SetUnits(LogicUnit& start, LogicUnit& end, int32_t point) override;
     void update() override;
 
    private:
-    PooledRef<LogicUnit> mStartUnit, mEndUnit;
     void stretch();
 };

@@ -74,8 +74,8 @@ EffectItem* spawnEffectOn(LogicUnit& unit, int32_t effectId) {
 
 /// The overloads for scripts: rotated by an angle, or facing a direction.
 template <class Rotation>
-static auto adds3DEffect = method([](EffectMgr& self, Transform* parent, const std::shared_ptr<EffectCfgItem>& row, Vec3 pos, Rotation rotation,
-                                     Vec3 size) {
+static auto adds3DEffect = method([](EffectMgr& self, Transform* parent, const std::shared_ptr<EffectCfgItem>& row, Vec3 pos,
+                                     Rotation rotation, Vec3 size) {
     const std::shared_ptr<ConfigItem> item = row;
     return self.Add3DEffect(parent, RowRef<EffectCfgItem>(row ? &item : nullptr), pos, rotation, size);
 });

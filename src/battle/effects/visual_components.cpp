@@ -100,9 +100,11 @@ struct CornerEffectItem : PrefabNode {
 };
 
 ClassBinding<Billboard, Component> billboard("Billboard", {FIELDS(Billboard, direction, mCameraQuaternion)});
-ClassBinding<TrailController, Component> trailController("TrailController", {FIELDS(TrailController, mRender, mCalac, mFrame, mOldTime)});
+ClassBinding<TrailController, Component> trailController("TrailController", {
+    FIELDS(TrailController, mRender, mCalac, mFrame, mOldTime)});
 ClassBinding<ObjectHideScript, Component> objectHideScript("ObjectHideScript", {FIELDS(ObjectHideScript, mHideTime, mTime)});
-ClassBinding<EffectLineRenderItem, EffectItem> lines("EffectLineRenderItem", {FIELDS(EffectLineRenderItem, mLineRenderer, mLineRenderer2)});
+ClassBinding<EffectLineRenderItem, EffectItem> lines("EffectLineRenderItem", {
+    FIELDS(EffectLineRenderItem, mLineRenderer, mLineRenderer2)});
 ClassBinding<BuildEffect, Component> buildEffect("BuildEffect", {
     FIELDS(BuildEffect, mEffect, bottomLeft, topLeft, bottomRight, topRight, SetScale)
 });

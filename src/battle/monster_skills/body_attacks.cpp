@@ -13,16 +13,26 @@ namespace {
 /// Fires its bullet `times` times, once every `interval` seconds.
 struct SkillNormal : MonsterCast {
     int32_t mAffectTimes = 0;
-    void onBegin() override {
+    bool mAffected = false;  ///< has fired the last time
+    void onBegin() override { BeginAffect(); }
+    void BeginAffect() const {
         const auto effect = findRow<EffectConfig>(idAt(mCfg->effects, 0));
         effect && effect->mountType ? showEffectOnCaster(0) : showEffectAtFeet(0);
     }
     UpdateResult onUpdate(float dt) override {
-        if (!delayElapsed(mDelay, dt) || (mTime += dt) < mCfg->interval) return UpdateResult::Continue;
-        mTime = 0;
+        if (!mAffected && delayElapsed(mDelay, dt) && (mTime += dt) >= mCfg->interval) {
+            mTime = 0;
+            Affect(0);
+        }
+        return finishIf(mAffected);
+    }
+    /// Fires a bullet of the row. Returns false if the cast has fired all its bullets already.
+    bool Affect(int32_t bulletIndex) {
+        if (mAffected) return false;
+        mAffected = ++mAffectTimes >= mCfg->times;
         playAudio();
-        fire(0, {.pos = bulletPos(0), .dir = mUnit->Direct(), .angle = mUnit->mEulerY});
-        return continueIf(++mAffectTimes < mCfg->times);
+        fire(bulletIndex, {.pos = bulletPos(bulletIndex), .dir = mUnit->Direct(), .angle = mUnit->mEulerY});
+        return true;
     }
 };
 
@@ -50,7 +60,8 @@ struct SkillZiBao : MonsterCast {
     }
     UpdateResult onUpdate(float dt) override {
         const Vec3 offset = heroPos() - mUnit->Pos();
-        if ((mTime -= dt) > 0 && offset.x * offset.x + offset.z * offset.z > mCfg->triggerDis * mCfg->triggerDis) return UpdateResult::Continue;
+        const bool isNear = offset.x * offset.x + offset.z * offset.z <= mCfg->triggerDis * mCfg->triggerDis;
+        if ((mTime -= dt) > 0 && !isNear) return UpdateResult::Continue;
         showEffectAtFeet(0);
         mUnit->SetTrigger(EAnimParametor::Attack);
         fire(0, {.pos = mUnit->Pos(), .dir = mUnit->Direct()});
@@ -125,11 +136,13 @@ struct Skill_LianXuGuiQiPenTu : Skill_GuiQiPenTu {
 
 TypeBinding<SkillNormal> normal(
     {EMonsterSkillType::SkillNormal, EMonsterSkillType::SkillBoom, EMonsterSkillType::SkillYunShi}, "SkillNormal",
-    {FIELDS(SkillNormal, mAffectTimes)});
+    {FIELDS(SkillNormal, mAffectTimes, mAffected, BeginAffect, Affect)});
 TypeBinding<SkillTiaoDao> tiaoDao(EMonsterSkillType::SkillShanXian, "SkillTiaoDao");
 TypeBinding<SkillZiBao> ziBao(EMonsterSkillType::SkillZiBao, "SkillZiBao");
-TypeBinding<Skill_BodyAttack> bodyAttack(EMonsterSkillType::Skill_BodyAttack, "Skill_BodyAttack", {FIELDS(Skill_BodyAttack, mBullet, mEffect)});
+TypeBinding<Skill_BodyAttack> bodyAttack(EMonsterSkillType::Skill_BodyAttack, "Skill_BodyAttack", {
+    FIELDS(Skill_BodyAttack, mBullet, mEffect)});
 TypeBinding<Skill_GuiQiPenTu> guiQi(EMonsterSkillType::SkillGuiQiPenTu, "Skill_GuiQiPenTu", {FIELDS(Skill_GuiQiPenTu, mDirect)});
 TypeBinding<Skill_LianXuGuiQiPenTu> lianXuGuiQi(EMonsterSkillType::Skill_LianXuGuiQiPenTu, "Skill_LianXuGuiQiPenTu", {
-    {"mCurDirect", &Skill_GuiQiPenTu::mDirect}, {"mDirect", &Skill_LianXuGuiQiPenTu::mNext}, FIELDS(Skill_LianXuGuiQiPenTu, mRotationTime)});
+    {"mCurDirect", &Skill_GuiQiPenTu::mDirect}, {"mDirect", &Skill_LianXuGuiQiPenTu::mNext},
+    FIELDS(Skill_LianXuGuiQiPenTu, mRotationTime)});
 }  // namespace

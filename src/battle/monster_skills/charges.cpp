@@ -115,7 +115,8 @@ struct Skill_DaFengChe : MonsterCast {
     }
 };
 
-TypeBinding<Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang, "Skill_ChongZhuang", {FIELDS(Skill_ChongZhuang, mBullet)});
+TypeBinding<Skill_ChongZhuang> chongZhuang(EMonsterSkillType::SkillENiuChongZhuang, "Skill_ChongZhuang", {
+    FIELDS(Skill_ChongZhuang, mBullet)});
 TypeBinding<SkillDaoGuangLianShan> daoGuangLianShan(EMonsterSkillType::SkillDaoGuangLianShan, "SkillDaoGuangLianShan", {
     FIELDS(SkillDaoGuangLianShan, mTimes, mIndex, mBullet)});
 TypeBinding<SkillDaoGuangYiShan> daoGuangYiShan(EMonsterSkillType::SkillDaoGuangYiShan, "SkillDaoGuangYiShan", {

@@ -235,18 +235,24 @@ struct Skill_HenChongZhiZhuang : MonsterCast {
 };
 
 TypeBinding<SkillDiCi> diCi(EMonsterSkillType::SkillDiCi, "SkillDiCi", {FIELDS(SkillDiCi, mPos)});
-TypeBinding<Skill_DiCi_Strength> diCiStrength(EMonsterSkillType::Skill_DiCi_Strength, "Skill_DiCi_Strength", {FIELDS(Skill_DiCi_Strength, mPos)});
+TypeBinding<Skill_DiCi_Strength> diCiStrength(EMonsterSkillType::Skill_DiCi_Strength, "Skill_DiCi_Strength", {
+    FIELDS(Skill_DiCi_Strength, mPos)});
 TypeBinding<Skill_SealRing> sealRing(EMonsterSkillType::SkillSealRing, "Skill_SealRing", {FIELDS(Skill_SealRing, mPos, mBullet)});
-TypeBinding<Skill_BengDaiLingYu> bengDai(EMonsterSkillType::SkillBengDaiLingYu, "Skill_BengDaiLingYu", {FIELDS(Skill_BengDaiLingYu, mTargetPos)});
-TypeBinding<Skill_BengDaiLingYuStrength> bengDaiStrength(EMonsterSkillType::Skill_BengDaiLingYU_Strength, "Skill_BengDaiLingYuStrength");
+TypeBinding<Skill_BengDaiLingYu> bengDai(EMonsterSkillType::SkillBengDaiLingYu, "Skill_BengDaiLingYu", {
+    FIELDS(Skill_BengDaiLingYu, mTargetPos)});
+TypeBinding<Skill_BengDaiLingYuStrength> bengDaiStrength(
+    EMonsterSkillType::Skill_BengDaiLingYU_Strength, "Skill_BengDaiLingYuStrength");
 TypeBinding<Skill_ShiSun> shiSun({EMonsterSkillType::Skill_ShiSunLuoDi, EMonsterSkillType::Skill_ShiSunZhaLie}, "Skill_ShiSun",
     {FIELDS(Skill_ShiSun, mTargetPos)});
 struct Skill_ShiSunDanMu : Skill_ShiSun {};
 TypeBinding<Skill_ShiSunDanMu, Skill_ShiSun> shiSunDanMu(EMonsterSkillType::Skill_ShiSunDanMu, "Skill_ShiSunDanMu");
 TypeBinding<Skill_XieXiangZhaDi> zhaDi(EMonsterSkillType::SkillXieXiangZhaDi, "Skill_XieXiangZhaDi");
-TypeBinding<Skill_XieXiangZhaDi_Strength> zhaDiStrength(EMonsterSkillType::Skill_XieXiangZhaDi_Strength, "Skill_XieXiangZhaDi_Strength", {
+TypeBinding<Skill_XieXiangZhaDi_Strength> zhaDiStrength(
+    EMonsterSkillType::Skill_XieXiangZhaDi_Strength, "Skill_XieXiangZhaDi_Strength", {
     {"mIndex", &Skill_XieXiangZhaDi_Strength::mAttackCount}});
-TypeBinding<Skill_ENiuZhongTa> eNiuZhongTa(EMonsterSkillType::Skill_ENiuZhongTa, "Skill_ENiuZhongTa", {FIELDS(Skill_ENiuZhongTa, mPos)});
-TypeBinding<Skill_ShiMingHongZhu> hongZhu(EMonsterSkillType::SkillShiMingHongZhu, "Skill_ShiMingHongZhu");
+TypeBinding<Skill_ENiuZhongTa> eNiuZhongTa(EMonsterSkillType::Skill_ENiuZhongTa, "Skill_ENiuZhongTa", {
+    FIELDS(Skill_ENiuZhongTa, mPos)});
+TypeBinding<Skill_ShiMingHongZhu> hongZhu(EMonsterSkillType::SkillShiMingHongZhu, "Skill_ShiMingHongZhu", {
+    readOnlyList<&Skill_ShiMingHongZhu::mTargetPosLst>("mTargetPosLst")});
 TypeBinding<Skill_HenChongZhiZhuang> henChong(EMonsterSkillType::Skill_HenChongZhiZhuang, "Skill_HenChongZhiZhuang");
 }  // namespace

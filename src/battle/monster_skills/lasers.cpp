@@ -205,12 +205,18 @@ struct Skill_JingQueSheXian : MonsterCast {
     void onEnd() override { playOverAction(); }
 };
 
-TypeBinding<Skill_SuoHunMuGuang> suoHunMuGuang(EMonsterSkillType::SkillSuoHunMuGuang, "Skill_SuoHunMuGuang", {FIELDS(Skill_SuoHunMuGuang, mAngle, mEffect)});
-TypeBinding<Skill_RotateFire> rotateFire(EMonsterSkillType::SkillRotateFire, "Skill_RotateFire", {FIELDS(Skill_RotateFire, mAngle, mEffect)});
-TypeBinding<Skill_CrossLight> crossLight(EMonsterSkillType::Skill_CrossLight, "Skill_CrossLight", {FIELDS(Skill_CrossLight, mPos)});
-TypeBinding<Skill_LightDanMu> lightDanMu(EMonsterSkillType::Skill_LightDanMu, "Skill_LightDanMu", {FIELDS(Skill_LightDanMu, mApplyed)});
-TypeBinding<Skill_LightDanMu_Strength> lightDanMuStrength(EMonsterSkillType::Skill_LightDanMu_Strength, "Skill_LightDanMu_Strength", {
-    FIELDS(Skill_LightDanMu_Strength, mApplyed, mMoveTime, mAngleSpeed)});
-TypeBinding<Skill_JingQueSheXian> jingQue(EMonsterSkillType::SkillJingQueSheXian, "Skill_JingQueSheXian", {FIELDS(Skill_JingQueSheXian, mEffect)});
+TypeBinding<Skill_SuoHunMuGuang> suoHunMuGuang(EMonsterSkillType::SkillSuoHunMuGuang, "Skill_SuoHunMuGuang", {
+    FIELDS(Skill_SuoHunMuGuang, mAngle, mEffect)});
+TypeBinding<Skill_RotateFire> rotateFire(EMonsterSkillType::SkillRotateFire, "Skill_RotateFire", {
+    FIELDS(Skill_RotateFire, mAngle, mEffect)});
+TypeBinding<Skill_CrossLight> crossLight(EMonsterSkillType::Skill_CrossLight, "Skill_CrossLight", {
+    FIELDS(Skill_CrossLight, mPos), readOnlyList<&Skill_CrossLight::mBulletLst>("mBulletLst")});
+TypeBinding<Skill_LightDanMu> lightDanMu(EMonsterSkillType::Skill_LightDanMu, "Skill_LightDanMu", {
+    FIELDS(Skill_LightDanMu, mApplyed), readOnlyList<&Skill_LightDanMu::mBullets>("mBullets")});
+TypeBinding<Skill_LightDanMu_Strength, Skill_LightDanMu> lightDanMuStrength(
+    EMonsterSkillType::Skill_LightDanMu_Strength, "Skill_LightDanMu_Strength", {
+    FIELDS(Skill_LightDanMu_Strength, mMoveTime, mAngleSpeed)});
+TypeBinding<Skill_JingQueSheXian> jingQue(EMonsterSkillType::SkillJingQueSheXian, "Skill_JingQueSheXian", {
+    FIELDS(Skill_JingQueSheXian, mEffect)});
 TypeBinding<SkillSheXian> sheXian(EMonsterSkillType::SkillSheXian, "SkillSheXian", {FIELDS(SkillSheXian, rayTargeted, mEffect)});
 }  // namespace

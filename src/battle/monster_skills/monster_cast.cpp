@@ -23,7 +23,9 @@ void MonsterCast::fireRing(int32_t index, Vec3 center, float angleStep, float fi
     forEachDirection(first, angleStep, mCfg->times,
                      [&](Vec3 direction) { fire(index, {.pos = center + direction * mCfg->radius, .dir = direction}); });
 }
-Vec3 MonsterCast::randomOffset(float minPart) const { return randomDirection() * ((minPart + Utils::Range(1 - minPart)) * mCfg->radius); }
+Vec3 MonsterCast::randomOffset(float minPart) const {
+    return randomDirection() * ((minPart + Utils::Range(1 - minPart)) * mCfg->radius);
+}
 
 UpdateResult TimedAttack::onUpdate(float dt) {
     if (windUpJustEnded(dt)) attack();

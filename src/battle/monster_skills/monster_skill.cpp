@@ -50,7 +50,9 @@ void MonsterSkillBase::playOverAction() { mUnit->SetTrigger(EAnimParametor::Skil
 
 Vec3 MonsterSkillBase::heroPos() { return MapMgr::GetInstance().mCenterPos; }
 Vec3 MonsterSkillBase::directionToHero() const { return directionTo(mUnit->Pos(), heroPos()); }
-EffectItem* MonsterSkillBase::showEffectAtFeet(int32_t index) const { return showEffectOnMap(index, mUnit->Pos(), mUnit->mEulerY); }
+EffectItem* MonsterSkillBase::showEffectAtFeet(int32_t index) const {
+    return showEffectOnMap(index, mUnit->Pos(), mUnit->mEulerY);
+}
 
 static BattleClassBinding<MonsterSkillData> monsterSkillData("MonsterSkillData", {
     {"mCfg", &MonsterSkillData::mCfg}, {"Cfg", property(+[](MonsterSkillData& self) { return self.mCfg; })},

@@ -32,7 +32,8 @@ struct Skill_YaoHuaZhanFang : MonsterCast {
         playAudio();
         float wait = 0;
         forEachDirection(0, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
-            LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, mUnit->Pos() + direction * mCfg->radius);
+            const Vec3 pos = mUnit->Pos() + direction * mCfg->radius;
+            LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, pos);
             wait += mCfg->interval;
             if (!monster) return;
             mMonsterLst.push_back(monster);
@@ -59,7 +60,8 @@ struct Skill_SummonMonster : MonsterCast {
         forEachDirection(Utils::Range(360) * RadiansPerDegree, fullCircleStep(mCfg->times), mCfg->times, [&](Vec3 direction) {
             const Vec3 pos = map.mBossCenterPos + direction * mCfg->radius;
             if (!map.CheckCanBornMonster(pos)) return;
-            if (LogicMonster* monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, pos)) monster->SetDependMonster(mUnit);
+            LogicMonster* const monster = UnitMgr::GetInstance().AddSummonMonsters(mCfg->monsterId, pos);
+            if (monster) monster->SetDependMonster(mUnit);
         });
     }
     void onEnd() override { playOverAction(); }
@@ -95,7 +97,8 @@ struct Skill_MonsterBuff : MonsterCast {
         return UpdateResult::Continue;
     }
     virtual void applyAura() {
-        forEachInCircle(mUnit->Pos(), mCfg->radius, GameConsts::monsterMask, 10, [this](LogicUnit& unit) { unit.AddBuff(idAt(mCfg->buffId, 0)); });
+        forEachInCircle(mUnit->Pos(), mCfg->radius, GameConsts::monsterMask, 10,
+                        [this](LogicUnit& unit) { unit.AddBuff(idAt(mCfg->buffId, 0)); });
     }
 };
 /// Buffs the hero instead, with the second buff of the row.
@@ -106,10 +109,12 @@ struct Skill_HeroBuff : Skill_MonsterBuff {
     }
 };
 
-TypeBinding<Skill_YaoHuaZhanFang> yaoHuaZhanFang(EMonsterSkillType::Skill_YaoHuaZhanFang, "Skill_YaoHuaZhanFang", {FIELDS(Skill_YaoHuaZhanFang, mApplyed)});
+TypeBinding<Skill_YaoHuaZhanFang> yaoHuaZhanFang(EMonsterSkillType::Skill_YaoHuaZhanFang, "Skill_YaoHuaZhanFang", {
+    FIELDS(Skill_YaoHuaZhanFang, mApplyed, mBuff), readOnlyList<&Skill_YaoHuaZhanFang::mMonsterLst>("mMonsterLst")});
 TypeBinding<Skill_SummonMonster> summonMonster(EMonsterSkillType::Skill_SummonMonster, "Skill_SummonMonster");
 TypeBinding<Skill_JingLingGuiHuo> jingLing(EMonsterSkillType::Skill_JingLingGuiHuo, "Skill_JingLingGuiHuo");
 TypeBinding<Skill_LvWuAddHp> lvWu(EMonsterSkillType::SkillLvWuAddHp, "Skill_LvWuAddHp");
-TypeBinding<Skill_MonsterBuff> monsterBuff(EMonsterSkillType::SkillMonsterBuff, "Skill_MonsterBuff", {FIELDS(Skill_MonsterBuff, mEffect)});
+TypeBinding<Skill_MonsterBuff> monsterBuff(EMonsterSkillType::SkillMonsterBuff, "Skill_MonsterBuff", {
+    FIELDS(Skill_MonsterBuff, mEffect)});
 TypeBinding<Skill_HeroBuff> heroBuff(EMonsterSkillType::SkillHeroBuff, "Skill_HeroBuff", {FIELDS(Skill_HeroBuff, mEffect)});
 }  // namespace

@@ -84,8 +84,10 @@ struct Skill_WuQiTouZhi : TimedAttack {
         playAudio();
     }
     void attack() override {
-        for (const Weapon& weapon : mWeapons)
-            fire(weapon.index, {.pos = weapon.isThrown ? mUnit->Pos() : weapon.pos, .dir = weapon.direction, .targetPos = weapon.pos});
+        for (const Weapon& weapon : mWeapons) {
+            const Vec3 from = weapon.isThrown ? mUnit->Pos() : weapon.pos;
+            fire(weapon.index, {.pos = from, .dir = weapon.direction, .targetPos = weapon.pos});
+        }
     }
     void onEnd() override { playOverAction(); }
 };
@@ -127,10 +129,12 @@ struct Skill_WuQiLuanWu : SingleAttack {
 };
 
 TypeBinding<SkillDuYe> duYe(EMonsterSkillType::SkillDuYe, "SkillDuYe", {FIELDS(SkillDuYe, mTargetPos)});
-TypeBinding<Skill_DuNangLuanSa> duNang(EMonsterSkillType::Skill_DuNangLuanSa, "Skill_DuNangLuanSa", {{"mIntrval", &Cast::mInterval}});
+TypeBinding<Skill_DuNangLuanSa> duNang(EMonsterSkillType::Skill_DuNangLuanSa, "Skill_DuNangLuanSa");
 TypeBinding<Skill_BaoZhaDan> baoZhaDan(EMonsterSkillType::Skill_BaoZhaDan, "Skill_BaoZhaDan");
 TypeBinding<Skill_GenZhongDan> genZhongDan(EMonsterSkillType::Skill_GenZhongDan, "Skill_GenZhongDan");
 TypeBinding<Skill_WuQiTouZhi> wuQiTouZhi(EMonsterSkillType::SkillWuQiTouZhi, "Skill_WuQiTouZhi");
-TypeBinding<Skill_WuQiHuiXuan> wuQiHuiXuan(EMonsterSkillType::Skill_WuQiHuiXuan, "Skill_WuQiHuiXuan", {FIELDS(Skill_WuQiHuiXuan, mBullet)});
-TypeBinding<Skill_WuQiLuanWu> wuQiLuanWu(EMonsterSkillType::Skill_WuQiLuanWu, "Skill_WuQiLuanWu");
+TypeBinding<Skill_WuQiHuiXuan> wuQiHuiXuan(EMonsterSkillType::Skill_WuQiHuiXuan, "Skill_WuQiHuiXuan", {
+    FIELDS(Skill_WuQiHuiXuan, mBullet)});
+TypeBinding<Skill_WuQiLuanWu> wuQiLuanWu(EMonsterSkillType::Skill_WuQiLuanWu, "Skill_WuQiLuanWu", {
+    readOnlyList<&Skill_WuQiLuanWu::mPosLst>("mPosLst")});
 }  // namespace

@@ -128,14 +128,19 @@ struct Skill_GuiHuoQiu : MonsterCast {
     void onEnd() override { playOverAction(); }
 };
 
-TypeBinding<Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu, "Skill_AngleDanMu", {FIELDS(Skill_AngleDanMu, mAim)});
+TypeBinding<Skill_AngleDanMu> angleDanMu(EMonsterSkillType::Skill_AngledDanMu, "Skill_AngleDanMu", {
+    FIELDS(Skill_AngleDanMu, mAim)});
 TypeBinding<Skill_ZhuiZhongDanMu> zhuiZhongDanMu(EMonsterSkillType::Skill_ZhuiZhongDanMu, "Skill_ZhuiZhongDanMu");
-TypeBinding<Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu, "Skill_KaiHuaDan", {FIELDS(Skill_KaiHuaDan, mAngle)});
-TypeBinding<Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe, "Skill_HuaBanSanShe", {FIELDS(Skill_HuaBanSanShe, mStartAngle)});
+TypeBinding<Skill_KaiHuaDan> kaiHuaDan(EMonsterSkillType::Skill_NormalDanMu, "Skill_KaiHuaDan", {
+    FIELDS(Skill_KaiHuaDan, mAngle)});
+TypeBinding<Skill_HuaBanSanShe> huaBan(EMonsterSkillType::Skill_HuaBanSanShe, "Skill_HuaBanSanShe", {
+    FIELDS(Skill_HuaBanSanShe, mStartAngle)});
 TypeBinding<Skill_GuangShuPaoTai> paoTai(EMonsterSkillType::Skill_GuangShuPaoTai, "Skill_GuangShuPaoTai");
 TypeBinding<Skill_DaoHunZhaoHuan> daoHunZhaoHuan(EMonsterSkillType::Skill_DaoHunZhaoHuan, "Skill_DaoHunZhaoHuan", {
-    FIELDS(Skill_DaoHunZhaoHuan, mStartAngle), {"mInternval", &Cast::mInterval}});
-TypeBinding<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu", {FIELDS(Skill_GuiHuoQiu, mPos)});
+    FIELDS(Skill_DaoHunZhaoHuan, mStartAngle),
+    readOnlyList<&Skill_DaoHunZhaoHuan::mPosLst>("mPosLst"), readOnlyList<&Skill_DaoHunZhaoHuan::mEffectLst>("mEffectLst")});
+TypeBinding<Skill_GuiHuoQiu> guiHuoQiu(EMonsterSkillType::Skill_GuiHuoQiu, "Skill_GuiHuoQiu", {
+    FIELDS(Skill_GuiHuoQiu, mPos), readOnlyList<&Skill_GuiHuoQiu::mDirLst>("mDirLst")});
 struct Skill_JiGuangLeiShe : Skill_GuiHuoQiu {};
 TypeBinding<Skill_JiGuangLeiShe, Skill_GuiHuoQiu> jiGuang(EMonsterSkillType::Skill_JiGuangLeiShe, "Skill_JiGuangLeiShe");
 }  // namespace

@@ -31,11 +31,14 @@ void Cast::playAudio(int32_t index, Vec3 pos, float time) const {
     if (const int32_t audio = idAt(mAudio, index)) AudioManager::GetInstance().Play3DOneShot(audio, pos, time);
 }
 EffectItem* Cast::showEffectOnCaster(int32_t index) const { return spawnEffectOn(*mCaster, idAt(mEffects, index)); }
-EffectItem* Cast::showEffectOnMap(int32_t index, Vec3 pos, float rotation) const { return spawnEffect(idAt(mEffects, index), pos, rotation); }
+EffectItem* Cast::showEffectOnMap(int32_t index, Vec3 pos, float rotation) const {
+    return spawnEffect(idAt(mEffects, index), pos, rotation);
+}
 
 static auto playsAudio = method([](Cast& self) { self.playAudio(); });
 static BattleClassBinding<Cast> cast("Cast", {
     FIELDS(Cast, mTime, mDelay, mInterval, mAttack, mCrit, mCritHarm, mAttackType),
+    {"mInternval", &Cast::mInterval}, {"mIntrval", &Cast::mInterval},  // names that some casts use for the same field
     {"playAudio", playsAudio}, {"PlayAudio", playsAudio},
     {"playAudio", method([](Cast& self, int32_t index) { self.playAudio(index); })},
     {"playAudio", method([](Cast& self, Vec3 pos) { self.playAudio(0, pos); })},

@@ -33,10 +33,13 @@ const UpgradableFields dashFields{
     {"mMaxTimes", &DashParams::mMaxTimes, add(DashTimes)},
     {"mNoTimesRatio", &DashParams::mNoTimesRatio, set(DashRatioNoTimes)},
     {"mMaxCd", &DashParams::mMaxCd},
-    {"mMaxCdMult", &DashParams::mMaxCdMult, custom(DashCd, [](SkillParams& params, float value) { fieldOf(params, &DashParams::mMaxCdMult) = 1 + value; })},
+    {"mMaxCdMult", &DashParams::mMaxCdMult, custom(DashCd, [](SkillParams& params, float value) {
+        fieldOf(params, &DashParams::mMaxCdMult) = 1 + value;
+    })},
     {"mSpeed", &DashParams::mSpeed, set(YuJianXing)},
-    {"mHurtRatio", &DashParams::mHurtRatio,
-     custom(Wound, [](SkillParams& params, float value) { fieldOf(params, &DashParams::mHurtRatio) = std::max(1 - value, 0.0f); })},
+    {"mHurtRatio", &DashParams::mHurtRatio, custom(Wound, [](SkillParams& params, float value) {
+        fieldOf(params, &DashParams::mHurtRatio) = std::max(1 - value, 0.0f);
+    })},
     {"mShunShenJue", &DashParams::mShunShenJue, enable(ShunShengJue)},
     {"mShunShenRadius", &DashParams::mShunShenRadius, set(ShunShengJue)},
     {"mSpeedBuffId", &DashParams::mSpeedBuffId, buff(DashAttackUp)},
@@ -50,7 +53,8 @@ const UpgradableFields dashFields{
     {"mHuaLeiJiUpValue", &DashParams::mHuaLeiJiUpValue, set(ESkillAttrType::HuaLeiJi)},
     {"mHaveLuoLeiInterval", &DashParams::mHaveLuoLeiInterval, enable(DashLuoLeiInterval)},
     {"mLuoLeiInterval", &DashParams::mLuoLeiInterval, set(DashLuoLeiInterval)},
-    {"mLuoLeiBulletId", &DashParams::mLuoLeiBulletId, bullet(DashLuoLei), custom(DashLuoLei, [](SkillParams&, float) { Log::d("落雷 被动"); })},
+    {"mLuoLeiBulletId", &DashParams::mLuoLeiBulletId, bullet(DashLuoLei),
+     custom(DashLuoLei, [](SkillParams&, float) { Log::d("落雷 被动"); })},
     {"mShuangHuaJingSkillId", &DashParams::mShuangHuaJingSkillId, set(ESkillAttrType::ShuangHuaJing)},
     {"mBingBuffId", &DashParams::mBingBuffId, buff(DashBingCd)},
     {"mCdShortValue", &DashParams::mCdShortValue, set(DashIceSkillCd)},
@@ -66,8 +70,7 @@ struct Dash : HeroSkillBase {
 
     void onBegin() override {
         mDirect = mUnit->MoveDirect();
-        playAudio(audioIndex());
-        mEffect = showEffectOnMap(effectIndex(), heroPos(), std::atan2(mDirect.x, mDirect.z));
+        PlayEffect();
         mUnit->SetBool(EAnimParametor::Runfast, true);  // reset by the animation
         mUnit->mInDash = true;
         mUnit->mDashHurtRadio = params.mHurtRatio;
@@ -75,6 +78,10 @@ struct Dash : HeroSkillBase {
         if (params.mTaFengRadio < 1 || Utils::Range(100) > static_cast<float>(params.mTaFengRadio)) return;
         mTaFengCount = Utils::Random(1, 2);
         mTaFengCd = mMaxTaFengCd = mTime / static_cast<float>(mTaFengCount);
+    }
+    void PlayEffect() override {
+        playAudio(audioIndex());
+        mEffect = showEffectOnMap(effectIndex(), heroPos(), std::atan2(mDirect.x, mDirect.z));
     }
     virtual int32_t audioIndex() const { return 0; }
     virtual int32_t effectIndex() const { return 0; }
@@ -139,7 +146,8 @@ struct Skill_Thunder_Dash : Dash {
         fireLightning();
     }
 };
-const std::vector<Member> members = paramMembers<Dash>(dashFields, {FIELDS(Dash, mDirect, mMaxTaFengCd, mTaFengCd, mTaFengCount, mEffect)});
+const std::vector<Member> members = paramMembers<Dash>(dashFields, {
+    FIELDS(Dash, mDirect, mMaxTaFengCd, mTaFengCd, mTaFengCount, mEffect)});
 BattleClassBinding<Skill_Sword_Dash, HeroSkillBase> sword("Skill_Sword_Dash", members);
 BattleClassBinding<Skill_Ice_Dash, HeroSkillBase> ice("Skill_Ice_Dash", members);
 BattleClassBinding<Skill_Thunder_Dash, HeroSkillBase> thunder("Skill_Thunder_Dash", members);
@@ -178,8 +186,11 @@ struct Skill_Dash_Data : PositiveSkillData {
     }
     BattleObjectPtr<HeroSkillBase> CreateSkill() override {
         beginUse();
-        const int32_t school = mUnit->mCfg->schtype;
-        return school == 4 ? createCast<Skill_Ice_Dash>(params) : school == 3 ? createCast<Skill_Thunder_Dash>(params) : createCast<Skill_Sword_Dash>(params);
+        switch (static_cast<EAttackType>(mUnit->mCfg->schtype)) {
+            case EAttackType::Ice: return createCast<Skill_Ice_Dash>(params);
+            case EAttackType::Thunder: return createCast<Skill_Thunder_Dash>(params);
+            default: return createCast<Skill_Sword_Dash>(params);
+        }
     }
 };
 TypeBinding<Skill_Dash_Data> dash(EHeroSkillType::Dash, "Skill_Dash_Data", paramMembers<Skill_Dash_Data>(dashFields, {

@@ -42,8 +42,9 @@ struct Skill_XuanLongZhua : HeroIceSkill {
         if (!claw) return;
         if (params.mRecoverQi) claw->SetQi(params.mZhenQiCd);
         if (!params.mZhuanShu3) return;
-        forEachInFan(direction, fanStep(mCfg->angle, params.mCount), params.mCount,
-            [&](Vec3 outward) { ::fire(attackStats(), params.mBulletId, {.pos = heroPos() + outward * claw->mCfg->radius, .dir = outward}); });
+        forEachInFan(direction, fanStep(mCfg->angle, params.mCount), params.mCount, [&](Vec3 outward) {
+            ::fire(attackStats(), params.mBulletId, {.pos = heroPos() + outward * claw->mCfg->radius, .dir = outward});
+        });
     }
 };
 SkillBinding<Skill_XuanLongZhua> xuanLongZhua(EHeroSkillType::XuanLongZhua, "Skill_XuanLongZhua", {
@@ -54,17 +55,22 @@ SkillBinding<Skill_XuanLongZhua> xuanLongZhua(EHeroSkillType::XuanLongZhua, "Ski
     {"mRecoverQi", &ZhuaParams::mRecoverQi, enable(RecoverQi)},
     {"mBulletId", &ZhuaParams::mBulletId, bullet(BingZui)},
     {"mCount", &ZhuaParams::mCount, add(BulletCount)},
-    {"mZhenQiCd", &ZhuaParams::mZhenQiCd, custom(RecoverQi, [](SkillParams& params, float value) { fieldOf(params, &ZhuaParams::mZhenQiCd) = std::trunc(value); })},
-}, {FIELDS(Skill_XuanLongZhua, mTimes, mIsLeft)});
+    {"mZhenQiCd", &ZhuaParams::mZhenQiCd, custom(RecoverQi, [](SkillParams& params, float value) {
+        fieldOf(params, &ZhuaParams::mZhenQiCd) = std::trunc(value);
+    })},
+}, {
+    FIELDS(Skill_XuanLongZhua, mTimes, mIsLeft),
+    forwardMember<&Skill_XuanLongZhua::params, &ZhuaParams::mZhuanShu3>("mZhuaShu3"),
+    forwardMember<&Skill_XuanLongZhua::params, &ZhuaParams::mBulletId>("mExtraBulletId")});
 
-struct YaParams : SkillParams {
-    int32_t mCount = 0, mDanMuCount = 0;
+struct YaParams : CountParams {
+    int32_t mDanMuCount = 0;
     bool mLockMajor = false, mHideByTime = false;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Teeth in a fan, all at once.
 struct Skill_XuanLongYa : HeroIceSkill {
-    static constexpr BulletRule toothRule{EBulletType::MoveXuanLongYa_Move, Aim::AtPosition}, bulletRules[]{toothRule, toothRule, Aim::Ahead};
+    static constexpr BulletRule toothRule{EBulletType::MoveXuanLongYa_Move, Aim::AtPosition};
+    static constexpr BulletRule bulletRules[]{toothRule, toothRule, Aim::Ahead};
     YaParams params;
     Vec3 mFacing;
 
@@ -86,10 +92,9 @@ SkillBinding<Skill_XuanLongYa> xuanLongYa(EHeroSkillType::XuanLongYa, "Skill_Xua
     {"mHideByTime", &YaParams::mHideByTime, enable(HideByTime)},
 });
 
-struct XuParams : SkillParams {
-    int32_t mCount = 0, mDanMuCount = 0;
+struct XuParams : CountParams {
+    int32_t mDanMuCount = 0;
     bool mLockMonster = false, mLongTime = false;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Holes in the ground, from which dragons bite.
 struct Skill_XuanLongXu : HeroIceSkill {
@@ -134,11 +139,13 @@ struct Skill_XuanLongTuXi : TimedVolleys<HeroIceSkill> {
     float interval() const override { return params.mInterval; }
     void onBegin() override {
         mDelay = mCfg->delay;
-        mEffect = showEffectOnCaster(params.mPenShe && sizeOf(mCfg->effects) > 1 ? 1 : 0);
+        PlayEffect();
         playAudio();
     }
+    void PlayEffect() override { mEffect = showEffectOnCaster(params.mPenShe && sizeOf(mCfg->effects) > 1 ? 1 : 0); }
     void volley() override {
-        const float ahead = angleOf(facing()), width = mCfg->angle * RadiansPerDegree, side = params.mTotalAngle * RadiansPerDegree / 2;
+        const float ahead = angleOf(facing()), width = mCfg->angle * RadiansPerDegree;
+        const float side = params.mTotalAngle * RadiansPerDegree / 2;
         if (!params.mPenShe) return breathe(ahead - width / 2, width);
         breathe(ahead - side, width);
         breathe(ahead + side - width / 2, width);
@@ -161,11 +168,10 @@ SkillBinding<Skill_XuanLongTuXi> xuanLongTuXi(EHeroSkillType::XuanLongTuXi, "Ski
     {"mPenShe", &TuXiParams::mPenShe, enable(TotalAngle)},
 }, {FIELDS(Skill_XuanLongTuXi, mEffect)});
 
-struct JiParams : SkillParams {
-    int32_t mCount = 0, mTBuffId = 0;
+struct JiParams : CountParams {
+    int32_t mTBuffId = 0;
     bool mBoom = false, mSanChaJi = false, mTBullet = false;
     float mPerAngle = 0;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Waves of frost to all sides, or in a fan.
 struct Skill_XuanLongJi : HeroIceSkill {
@@ -175,9 +181,13 @@ struct Skill_XuanLongJi : HeroIceSkill {
         playAudio();
         const auto wave = [&](Vec3 direction) {
             const int32_t row = (params.mBoom ? 1 : 0) + (params.mTBullet ? 2 : 0);
-            if (auto* frost = fire<Bullet_Anim_Collider>(row, {.pos = bulletPos(row), .dir = direction})) frost->mHitBuffId = params.mTBuffId;
+            auto* const frost = fire<Bullet_Anim_Collider>(row, {.pos = bulletPos(row), .dir = direction});
+            if (frost) frost->mHitBuffId = params.mTBuffId;
         };
-        params.mSanChaJi ? forEachInFan(facing(), params.mPerAngle, params.mCount, wave) : forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, wave);
+        if (params.mSanChaJi)
+            forEachInFan(facing(), params.mPerAngle, params.mCount, wave);
+        else
+            forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, wave);
         return UpdateResult::Finished;
     }
 };

@@ -42,6 +42,8 @@ void HeroSkillBase::armFollowUp(IBulletBase& bullet) const {
 
 // ------------------------------------------------------------------ slots
 
+void CountParams::initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
+
 void PositiveSkillData::initData(const std::shared_ptr<PositiveSkillCfgItem>& cfg, LogicHero& unit, int32_t index) {
     mCfg = withClampedTimes(cfg);
     mUnit = &unit;
@@ -96,7 +98,8 @@ void UpgradableField::apply(const FieldUpgrade& change, SkillParams& params, flo
     const auto number = [&](auto& field) {
         if (change.operation == FieldUpgrade::Add) field = valueFor(field, static_cast<double>(field) + valueFor(field, value));
         if (change.operation == FieldUpgrade::Set) field = valueFor(field, value);
-        if (change.operation == FieldUpgrade::Subtract) field = valueFor(field, std::max(static_cast<float>(field) - value, change.min));
+        if (change.operation == FieldUpgrade::Subtract)
+            field = valueFor(field, std::max(static_cast<float>(field) - value, change.min));
     };
     if (auto* const whole = std::get_if<int32_t SkillParams::*>(&member)) {
         number(params.**whole);
@@ -115,15 +118,19 @@ void PositiveSkillData::beginUse() {
 }
 /// A probability of 100 still fails if the roll is 100.
 int32_t PositiveSkillData::rollCastCount() const {
-    return mParams.mMaxMult >= 2 && mParams.mMultRatio > static_cast<float>(Utils::Random(0, 100)) ? clampCount(mParams.mMaxMult) : 1;
+    const bool isRepeated = mParams.mMaxMult >= 2 && mParams.mMultRatio > static_cast<float>(Utils::Random(0, 100));
+    return isRepeated ? clampCount(mParams.mMaxMult) : 1;
 }
 
 static BattleClassBinding<HeroSkillBase, Cast> heroSkillBase("HeroSkillBase", {
     {"mIndex", &HeroSkillBase::mIndex},
     {"mUnit", property(+[](HeroSkillBase& self) { return self.mUnit; })},
     {"mCfg", &HeroSkillBase::mCfg},
+    {"PlayEffect", &HeroSkillBase::PlayEffect},
     {"SetSkillAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = scaled(mult, self.mAttack); })},
-    {"SetSkillCritHarmAttackMult", method([](HeroSkillBase& self, float mult) { self.mAttack = increasedBy(self.mAttack, mult); })},
+    {"SetSkillCritHarmAttackMult", method([](HeroSkillBase& self, float mult) {
+         self.mAttack = increasedBy(self.mAttack, mult);
+     })},
 });
 
 /// For scripts: changes the slot only if it has this attack type.
@@ -136,7 +143,9 @@ static BattleClassBinding<PositiveSkillData> positiveSkillData("PositiveSkillDat
     {"mLv", &PositiveSkillData::mLv},
     {"mUnit", property(+[](PositiveSkillData& self) { return self.mUnit; })},
     {"mCfg", &PositiveSkillData::mCfg},
-    {"mSkillCfg", property(+[](PositiveSkillData& self) { return std::shared_ptr<SkillCfgItem>(findRow<SkillConfig>(self.mCfg->id)); })},
+    {"mSkillCfg", property(+[](PositiveSkillData& self) {
+         return std::shared_ptr<SkillCfgItem>(findRow<SkillConfig>(self.mCfg->id));
+     })},
     {"mSkillType", property(+[](PositiveSkillData& self) { return self.mCfg->type; })},
     {"mAttackType", &PositiveSkillData::mAttackType},
     {"mIndex", &PositiveSkillData::mIndex},

@@ -83,12 +83,13 @@ SkillBinding<Skill_HanYingBingXian> hanYingBingXian(EHeroSkillType::HanYingBingX
     {"mBoom", &HanYingParams::mBoom, enable(Boom)},
     {"mBoomAttackMult", &HanYingParams::mBoomAttackMult, add(Boom)},
     {"mPerAngle", &HanYingParams::mPerAngle, set(PerAngle)},
-}, {FIELDS(Skill_HanYingBingXian, mInShoot, mShootInterval)});
+}, {
+    FIELDS(Skill_HanYingBingXian, mInShoot, mShootInterval),
+    readOnlyList<&Skill_HanYingBingXian::mShards>("mBulletRenderLst")});
 
-struct NingHuaParams : SkillParams {
-    int32_t mCount = 0, mIceRatio = 0;
+struct NingHuaParams : CountParams {
+    int32_t mIceRatio = 0;
     bool mBoom = false;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// A needle for each monster near the hero, up to the number of needles.
 struct Skill_NingHuaBingXian : HeroIceSkill {
@@ -104,7 +105,10 @@ struct Skill_NingHuaBingXian : HeroIceSkill {
     }
 };
 SkillBinding<Skill_NingHuaBingXian> ningHuaBingXian(EHeroSkillType::NingHuaBingXian, "Skill_NingHuaBingXian", {
-    {"mMaxMult", &SkillParams::mMaxMult, custom(SkillMultRatio, [](SkillParams& params, float value) { params.mMaxMult = 2; params.mMultRatio += value; })},
+    {"mMaxMult", &SkillParams::mMaxMult, custom(SkillMultRatio, [](SkillParams& params, float value) {
+        params.mMaxMult = 2;
+        params.mMultRatio += value;
+    })},
     {"mCount", &NingHuaParams::mCount, add(BulletCount)},
     {"mIceRatio", &NingHuaParams::mIceRatio, add(IceBullet)},
     {"mBoom", &NingHuaParams::mBoom, enable(Boom)},
@@ -144,11 +148,9 @@ SkillBinding<Skill_YuChenBingXian> yuChengBingXian(EHeroSkillType::YuChengBingXi
     {"mLockMonster", &YuChengParams::mLockMonster, enable(LockMonster)},
 });
 
-struct XuanFengParams : SkillParams {
-    int32_t mCount = 0;
+struct XuanFengParams : CountParams {
     bool mZheDieMove = false;
     float mMaxAreaMult = 1;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Whirlwinds in a fan. Their attack type is that of swords.
 struct Skill_BingXuanFeng : HeroSwordSkill {

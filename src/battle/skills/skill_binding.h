@@ -19,7 +19,8 @@ std::vector<Member> paramMembers(const UpgradableFields& fields, std::vector<Mem
     for (const UpgradableField& field : fields) {
         if (std::derived_from<T, Cast> && isCastField(field.name)) continue;
         std::visit([&]<class F>(F SkillParams::*member) {
-            members.push_back({field.name, field.isCount() ? countType : fieldType<F>, reinterpret_cast<const char*>(&(object.params.*member)) - start});
+            const ptrdiff_t offset = reinterpret_cast<const char*>(&(object.params.*member)) - start;
+            members.push_back({field.name, field.isCount() ? countType : fieldType<F>, offset});
         }, field.member);
     }
     return members;
@@ -33,14 +34,16 @@ struct SkillNames {
 };
 
 /// Registers a skill that the hero can learn. Each field of `Cast::params` has its name for scripts and the upgrades that change
-/// it. `ofCast` are the members of the cast itself, `common` fields that several skills share:
+/// it. `ofCast` are the members of the cast itself, and other names that it has for `params`; `common` are fields that several
+/// skills share:
 ///     SkillBinding<Skill_FeiJian> feiJian(EHeroSkillType::FeiJianShu, "Skill_FeiJian", {
 ///         {"mPierceCount", &FeiJianParams::mPierceCount, add(PierceCount)},
 ///         {"mBoom", &FeiJianParams::mBoom, enable(Boom)},
 ///     }, {FIELDS(Skill_FeiJian, mInterval)});
 template <class Cast>
 struct SkillBinding {
-    SkillBinding(EHeroSkillType type, const SkillNames& names, UpgradableFields fields, std::vector<Member> ofCast = {}, const UpgradableFields& common = {}) {
+    SkillBinding(EHeroSkillType type, const SkillNames& names, UpgradableFields fields, std::vector<Member> ofCast = {},
+                 const UpgradableFields& common = {}) {
         using Data = SkillSlot<Cast>;
         fields.insert(fields.end(), common.begin(), common.end());
         BattleClassBinding<Cast, HeroSkillBase>(names.cast.c_str(), paramMembers<Cast>(fields, std::move(ofCast)));

@@ -24,17 +24,20 @@ struct Skill_BingFengXueYu : TimedVolleys<HeroIceSkill> {
     void onBegin() override {
         for (int32_t i = 0; i < params.mCount; ++i) mPosLst.push_back(heroPos() + randomDirection() * Utils::Range(mCfg->radius));
         if (mPosLst.empty()) return;
-        const bool isHeavy = params.mInterval < mCfg->interval;
         playAudio(0, mPosLst[0]);
-        playAudio(isHeavy ? 2 : 1, mPosLst[0], mTime);
+        playAudio(isHeavy() ? 2 : 1, mPosLst[0], mTime);
+        for (const Vec3 pos : mPosLst) ::fire(attackStats(), params.mJuXueBulletId, {.pos = pos, .dir = facing()});
+        PlayEffect();
+    }
+    bool isHeavy() const { return params.mInterval < mCfg->interval; }
+    void PlayEffect() override {
         for (const Vec3 pos : mPosLst) {
-            ::fire(attackStats(), params.mJuXueBulletId, {.pos = pos, .dir = facing()});
             EffectItem* const storm = showEffectOnMap(0, pos);
             if (!storm) continue;
             storm->transform().setLocalScale(Vec3{1, 1, 1} * params.mBiggerMult);
             storm->loop = false;
             storm->SetTime(mTime);
-            storm->SetChildActive(0, isHeavy);
+            storm->SetChildActive(0, isHeavy());
         }
     }
     void volley() override {
@@ -53,12 +56,11 @@ SkillBinding<Skill_BingFengXueYu> bingFengXueYu(EHeroSkillType::BingFengXueYu, "
     {"mCount", &BingFengParams::mCount, add(BulletCount)},
     {"mJuXueBulletId", &BingFengParams::mJuXueBulletId, bullet(JuXueChenLing)},
     {"mBuffId", &BingFengParams::mBuffId, buff(ESkillAttrType::Buff)},
-});
+}, {readOnlyList<&Skill_BingFengXueYu::mPosLst>("mPosLst")});
 
-struct JiSuParams : SkillParams {
+struct JiSuParams : CountParams {
     bool mZhuaShu1 = false, mZhuaShu2 = false;
-    int32_t mZhuanShu2Lv = 0, mCount = 0, mJuXueBulletId = 0, mIceCount = 0, mBuffBulletId = 0;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
+    int32_t mZhuanShu2Lv = 0, mJuXueBulletId = 0, mIceCount = 0, mBuffBulletId = 0;
 };
 /// Snowballs that roll around the hero.
 struct Skill_JiShuXueTuan : HeroIceSkill {
@@ -122,10 +124,13 @@ struct Skill_TiaoZhuXueTuan : HeroIceSkill {
         mPos = heroPos();
         mCount = mCfg->times;
         mAngle = angleOf(facing()) + Third;
-        each([&](float from, float sign) {
-            spawnEffect(idAt(mCfg->effects, 0), mPos, facing() * sign);
+        PlayEffect();
+        each([&](float from, float) {
             for (int32_t i = 0; params.mZhuaShu1 && i < 3; ++i) burst(2, corner(from + Third * static_cast<float>(i)));
         });
+    }
+    void PlayEffect() override {
+        each([&](float, float sign) { spawnEffect(idAt(mCfg->effects, 0), mPos, facing() * sign); });
     }
     UpdateResult onUpdate(float dt) override {
         if (intervalElapsed(mInterval, dt, mCfg->interval)) {

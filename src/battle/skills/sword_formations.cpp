@@ -42,7 +42,8 @@ struct Formation : TimedVolleys<HeroSwordSkill> {
         if (lock == Anywhere) mTargetPos = heroPos() + randomDirection() * Utils::Range(mCfg->targetradius);
         if (lock == AtHero || lock == FollowHero) mTargetPos = heroPos();
         if (lock == AtMonster || lock == FollowMonster) {
-            mMonster = static_cast<LogicMonster*>(unitsInCircle(mTargetPos, mCfg->targetradius, GameConsts::monsterMask).random());
+            const UnitsInArea monsters = unitsInCircle(mTargetPos, mCfg->targetradius, GameConsts::monsterMask);
+            mMonster = static_cast<LogicMonster*>(monsters.random());
             mTargetPos = mMonster ? mMonster->Pos() : mUnit->RandomEnemyPos();
         }
         lastPosition() = mTargetPos;
@@ -95,6 +96,9 @@ struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
         mCurAttack = mHeroAttack;
         mTime = params.mTime;
         choosePosition();
+        PlayEffect();
+    }
+    void PlayEffect() override {
         mEffect = withCastDuration(showEffectOnMap(params.mFocus && sizeOf(mCfg->effects) > 1 ? 1 : 0, mTargetPos));
         if (mEffect) mEffect->transform().setLocalScale(Vec3{1, 1, 1} * params.mRadiusMult);
     }
@@ -117,7 +121,8 @@ struct Skill_QianHuanJianZhen : Formation<QianHuanParams> {
         fire(1, {.pos = pos, .dir = facing()}, mCurAttack);
     }
     void hitArea(int32_t row, int32_t attack) const {
-        if (auto* area = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack)) area->mRadius = mCurRadius;
+        auto* const area = fire<Bullet_QianHuanJianZhen>(row, {.pos = mTargetPos, .dir = facing()}, attack);
+        if (area) area->mRadius = mCurRadius;
     }
     void applyBoomSkill() override {
         if (!params.mBoom) return;
@@ -148,8 +153,9 @@ struct HittingFormation : Formation<Params> {
     void onBegin() override {
         this->mDelay = this->mCfg->delay;
         this->choosePosition();
-        this->mEffect = this->withCastDuration(this->showEffectOnMap(0, this->mTargetPos));
+        PlayEffect();
     }
+    void PlayEffect() override { this->mEffect = this->withCastDuration(this->showEffectOnMap(0, this->mTargetPos)); }
     float interval() const override { return this->mCfg->interval / this->params.mIntervalMult; }
 };
 
@@ -172,7 +178,10 @@ struct Skill_XuanLingJianZhen : HittingFormation<XuanLingParams> {
         found.filter([](const LogicUnit& unit) { return !unit.Die(); });
         for (int32_t i = 0; found.count > 0 && i < params.mPerCount; ++i) {
             LogicUnit* const target = found.units[size_t(i % found.count)];
-            params.mArea ? fire(1, {.pos = target->Pos(), .dir = Up}) : fire(0, {.pos = target->Pos(), .dir = {}, .target = target});
+            if (params.mArea)
+                fire(1, {.pos = target->Pos(), .dir = Up});
+            else
+                fire(0, {.pos = target->Pos(), .dir = {}, .target = target});
         }
     }
 };
@@ -190,7 +199,8 @@ struct ZhuMoParams : HitParams {
 /// A star of nine lines, which hit in a random order. It may end with an explosion at each of its six points.
 struct Skill_ZhuMoJianZhen : HittingFormation<ZhuMoParams> {
     static constexpr BulletRule bulletRules[]{Aim::AtPosition, Aim::Ahead};
-    static constexpr std::array<std::pair<int, int>, 9> Lines{{{0, 2}, {1, 3}, {2, 4}, {3, 5}, {4, 0}, {5, 1}, {0, 3}, {2, 5}, {1, 4}}};
+    static constexpr std::array<std::pair<int, int>, 9> Lines{
+        {{0, 2}, {1, 3}, {2, 4}, {3, 5}, {4, 0}, {5, 1}, {0, 3}, {2, 5}, {1, 4}}};  ///< indices of the points that they connect
     PooledVector<Vec3> mPoints;
     std::array<int32_t, Lines.size()> mOrder{};
     size_t mNext = 0;
@@ -231,6 +241,8 @@ SkillBinding<Skill_ZhuMoJianZhen> zhuMoJianZhen(EHeroSkillType::ZhuMoJianZhen, "
     {"mPerCount", &ZhuMoParams::mPerCount, add(PerCount)},
     {"mBoomAttackAddMult", &ZhuMoParams::mBoomAttackAddMult, add(Boom)},
     {"mBoom", &ZhuMoParams::mBoom, enable(Boom)},
-}, {FIELDS(Skill_ZhuMoJianZhen, mTargetPos, mMonster, mEffect)}, LockFields);
+}, {
+    FIELDS(Skill_ZhuMoJianZhen, mTargetPos, mMonster, mEffect),
+    readOnlyList<&Skill_ZhuMoJianZhen::mPoints>("mPoints")}, LockFields);
 
 }  // namespace

@@ -12,11 +12,10 @@ using enum ESkillAttrType;
 
 // ------------------------------------------------------------------ fixed number of volleys
 
-struct FeiJianParams : SkillParams {
-    int32_t mCount = 0, mPierceCount = 2;
+struct FeiJianParams : CountParams {
+    int32_t mPierceCount = 2;
     bool mBoom = false;
     float mBoomAttackAddMult = 0;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Homing swords, one after the other, each at a random monster near the hero.
 struct Skill_FeiJian : CountedVolleys<HeroSwordSkill, FeiJianParams> {
@@ -46,10 +45,8 @@ SkillBinding<Skill_FeiJian> feiJian(EHeroSkillType::FeiJianShu, "Skill_FeiJian",
     {"mBoomAttackAddMult", &FeiJianParams::mBoomAttackAddMult, add(Boom)},
 });
 
-struct LingYunParams : SkillParams {
-    int32_t mCount = 0;
+struct LingYunParams : CountParams {
     bool mXuanTing = false, mJianFan = false, mLockMonster = false, mJianFeng = false;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Swords that fly in a random direction, or at the nearest monster. With upgrades they stop and burst, or come back.
 struct Skill_LingYunJianJue : CountedVolleys<HeroSwordSkill, LingYunParams> {
@@ -90,9 +87,10 @@ struct Skill_ZiWeiJianJue : TimedVolleys<HeroSwordSkill> {
     void onBegin() override {
         mTime = params.mTime;
         mInterval = mCfg->interval;
-        mEffect = withCastDuration(showEffectOnCaster(0));
+        PlayEffect();
         playAudio();
     }
+    void PlayEffect() override { mEffect = withCastDuration(showEffectOnCaster(0)); }
     void volley() override {
         const float growth = 1 + (params.mMaxAttackMult - 1) * std::min((params.mTime - mTime) / mCfg->time, 1.0f);
         int32_t attack = toInt(roundEven(static_cast<double>(growth) * mAttack));
@@ -136,6 +134,9 @@ struct Skill_DaQianJianXia : TimedVolleys<HeroSwordSkill> {
             mUnit->AddBuff(params.mBuffId);
             calacAttack();  // includes the new buff
         }
+        PlayEffect();
+    }
+    void PlayEffect() override {
         mEffect = withCastDuration(params.mFuXia ? showEffectOnCaster(1) : showEffectOnMap(0, mTargetPos));
     }
     void volley() override {
@@ -164,6 +165,8 @@ SkillBinding<Skill_DaQianJianXia> daQianJianXia(EHeroSkillType::DaQianJianXia, "
     {"mFuXia", &DaQianParams::mFuXia, enable(BindMajor)},
     {"mPenYong", &DaQianParams::mPenYong, enable(PenYong)},
     {"mBuffId", &DaQianParams::mBuffId, buff(PenYong)},
-}, {FIELDS(Skill_DaQianJianXia, mTargetPos, mEffect)});
+}, {
+    FIELDS(Skill_DaQianJianXia, mTargetPos, mEffect),
+    forwardMember<&Skill_DaQianJianXia::params, &DaQianParams::mFuXia>("mBindMajor")});
 
 }  // namespace

@@ -19,7 +19,9 @@ inline Vec3 randomPosInSquare(Vec3 center, float halfSize) {
 struct LightningPoolParams : SkillParams {
     int32_t mLeiChiBulletId = 0, mLeiChiRatio = 0;
     /// Returns the id of the pool's bullet, or 0 if there is none this time.
-    int32_t rollPoolBullet() const { return mLeiChiBulletId > 0 && Utils::Range(100) < static_cast<float>(mLeiChiRatio) ? mLeiChiBulletId : 0; }
+    int32_t rollPoolBullet() const {
+        return mLeiChiBulletId > 0 && Utils::Range(100) < static_cast<float>(mLeiChiRatio) ? mLeiChiBulletId : 0;
+    }
 };
 inline const UpgradableFields LightningPoolFields{
     {"mLeiChiBulletId", &LightningPoolParams::mLeiChiBulletId, bullet(ESkillAttrType::BanBuLeiChi)},

@@ -27,7 +27,9 @@ struct Skill_WoLongFeiDian : HeroThunderSkill {
         Vec3 from;
         PooledRef<LogicUnit> last;
         PooledVector<PooledRef<LogicUnit>> hitUnits;
-        bool has(const LogicUnit& unit) const { return std::ranges::any_of(hitUnits, [&](const auto& hit) { return hit.get() == &unit; }); }
+        bool has(const LogicUnit& unit) const {
+            return std::ranges::any_of(hitUnits, [&](const auto& hit) { return hit.get() == &unit; });
+        }
     };
     static constexpr BulletRule bulletRules[]{Aim::AtUnit};
     WoLongParams params;
@@ -83,8 +85,10 @@ SkillBinding<Skill_WoLongFeiDian> woLongFeiDian(EHeroSkillType::WoLongFeiDian, "
     {"mTimesAddRatio", &WoLongParams::mTimesAddRatio, set(TimesAddingRatio)},
     {"mAddCrit", &WoLongParams::mAddCrit, add(ESkillAttrType::Crit)},
     {"mLockEnemy", &WoLongParams::mLockEnemy, enable(LockMonster)},
-    {"mReduceAttackSpeed", &WoLongParams::mReduceAttackSpeed, custom(SteadyAttack, [](SkillParams& params, float) { fieldOf(params, &WoLongParams::mReduceAttackSpeed) = 0; })},
-});
+    {"mReduceAttackSpeed", &WoLongParams::mReduceAttackSpeed, custom(SteadyAttack, [](SkillParams& params, float) {
+        fieldOf(params, &WoLongParams::mReduceAttackSpeed) = 0;
+    })},
+}, {forwardMember<&Skill_WoLongFeiDian::params, &WoLongParams::mLine>("mLines")});
 
 // ------------------------------------------------------------------ all at once
 
@@ -112,7 +116,9 @@ SkillBinding<Skill_LeiTingYaoLing> leiTingYaoLing(EHeroSkillType::LeiTingYaoLing
     {"mAreaAddValue", &LeiTingParams::mAreaAddValue, add(AreaBigger)},
     {"mAddTimeRatio", &LeiTingParams::mAddTimeRatio, set(TimesAddingRatio)},
     {"mTimes", &LeiTingParams::mTimes, add(BulletCount)},
-});
+}, {
+    forwardMember<&Skill_LeiTingYaoLing::params, &LeiTingParams::mAreaAddValue>("mAreaAddedValue"),
+    forwardMember<&Skill_LeiTingYaoLing::params, &LeiTingParams::mTimes>("mCount")});
 
 struct ShenXiaoParams : LightningPoolParams {
     int32_t mCount = 0, mAreaRatio = 0;
@@ -141,11 +147,9 @@ SkillBinding<Skill_ShenXiaoLeiFa> shenXiaoLeiFa(EHeroSkillType::ShenXiaoLeiFa, "
     {"mZhuanShu", &ShenXiaoParams::mZhuanShu, enable(ESkillAttrType::ShenXiaoLeiFa)},
 }, {}, LightningPoolFields);
 
-struct TianShanParams : SkillParams {
-    int32_t mCount = 0;
+struct TianShanParams : CountParams {
     bool mTianShanZhuanShu = false, mAddXuanBi = false;
     float mLeiLanTimeAdd = 0, mAnimSpeed = 1;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Pillars of lightning around the hero. With an upgrade they form a ring and move to the hero.
 struct Skill_TianShanLeiLan : HeroThunderSkill {
@@ -157,7 +161,8 @@ struct Skill_TianShanLeiLan : HeroThunderSkill {
                 firePillar({.pos = heroPos() + direction * mCfg->radius, .dir = facing(), .targetPos = heroPos()});
             });
         else
-            for (int32_t i = 0; i < params.mCount; ++i) firePillar({.pos = randomPosInSquare(heroPos(), mCfg->radius), .dir = facing()});
+            for (int32_t i = 0; i < params.mCount; ++i)
+                firePillar({.pos = randomPosInSquare(heroPos(), mCfg->radius), .dir = facing()});
         return UpdateResult::Finished;
     }
     void firePillar(const BulletArgs& args) const {
@@ -174,7 +179,10 @@ SkillBinding<Skill_TianShanLeiLan> tianShanLeiLan(EHeroSkillType::TianShanLeiLan
     {"mAddXuanBi", &TianShanParams::mAddXuanBi, enable(Times)},
     {"mLeiLanTimeAdd", &TianShanParams::mLeiLanTimeAdd, set(TimeAdding)},
     {"mAnimSpeed", &TianShanParams::mAnimSpeed, set(AnimSpeed)},
-});
+}, {
+    forwardMember<&Skill_TianShanLeiLan::params, &TianShanParams::mTianShanZhuanShu>("mTianShanLeiLan"),
+    forwardMember<&Skill_TianShanLeiLan::params, &TianShanParams::mLeiLanTimeAdd>("mAddedTime"),
+    forwardMember<&Skill_TianShanLeiLan::params, &TianShanParams::mAddXuanBi>("mXuanBi")});
 
 struct ZhuXingParams : LightningPoolParams {
     int32_t mCount = 0, mBoomTimes = 1, mBoomAddTimesRatio = 0;

@@ -17,11 +17,9 @@ using enum ESkillAttrType;
 
 // ------------------------------------------------------------------ fixed number of volleys
 
-struct FeiHuoParams : SkillParams {
-    int32_t mCount = 0;
+struct FeiHuoParams : CountParams {
     bool mZhuanShu = false, mBoom = false;
     float mScale = 1, mLeiLanTimeAdd = 0, mBoomValue = 0;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Balls that fly along random paths, one after the other; or all at once, in spirals around the hero.
 struct Skill_FeiHuoLeiLan : CountedVolleys<HeroThunderSkill, FeiHuoParams> {
@@ -30,8 +28,9 @@ struct Skill_FeiHuoLeiLan : CountedVolleys<HeroThunderSkill, FeiHuoParams> {
         if (!params.mZhuanShu) return CountedVolleys::onUpdate(dt);
         playAudio(1);
         const Vec3 from = bulletPos(1);
-        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount,
-               [&](Vec3 direction) { setUp(fire<Bullet_FeiHuoLeiLan_Rotate>(1, {.pos = from + direction * mCfg->radius, .dir = direction})); });
+        forEachDirection(angleOf(facing()), fullCircleStep(params.mCount), params.mCount, [&](Vec3 direction) {
+            setUp(fire<Bullet_FeiHuoLeiLan_Rotate>(1, {.pos = from + direction * mCfg->radius, .dir = direction}));
+        });
         return UpdateResult::Finished;
     }
     void volley() override {
@@ -53,13 +52,11 @@ SkillBinding<Skill_FeiHuoLeiLan> feiHuoLeiLan(EHeroSkillType::FeiHuoLeiLan, "Ski
     {"mScale", &FeiHuoParams::mScale, add(AreaBigger)},
     {"mLeiLanTimeAdd", &FeiHuoParams::mLeiLanTimeAdd, set(TimeAdding)},
     {"mBoomValue", &FeiHuoParams::mBoomValue, set(Boom)},
-});
+}, {forwardMember<&Skill_FeiHuoLeiLan::params, &FeiHuoParams::mLeiLanTimeAdd>("mAddedTime")});
 
-struct YunJiParams : SkillParams {
-    int32_t mCount = 0;
+struct YunJiParams : CountParams {
     bool mLockEnemy = false;
     float mLeiLanTimeAdd = 0, mBiggerValue = 1;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// Clouds that drift in the hero's walking direction, or toward the nearest monster.
 struct Skill_YunJiLeiLan : CountedVolleys<HeroThunderSkill, YunJiParams> {
@@ -80,12 +77,13 @@ SkillBinding<Skill_YunJiLeiLan> yunJiLeiLan(EHeroSkillType::YunJiLeiLan, "Skill_
     {"mLockEnemy", &YunJiParams::mLockEnemy, enable(LockMonster)},
     {"mLeiLanTimeAdd", &YunJiParams::mLeiLanTimeAdd, add(TimeAdding)},
     {"mBiggerValue", &YunJiParams::mBiggerValue, add(AreaBigger)},
-});
+}, {
+    forwardMember<&Skill_YunJiLeiLan::params, &YunJiParams::mLockEnemy>("mLockMonster"),
+    forwardMember<&Skill_YunJiLeiLan::params, &YunJiParams::mLeiLanTimeAdd>("mAddedTime")});
 
-struct JingShenParams : SkillParams {
-    int32_t mCount = 0, mCrit = 0, mAddTimesRatio = 0;
+struct JingShenParams : CountParams {
+    int32_t mCrit = 0, mAddTimesRatio = 0;
     bool mBackAttack = false, mBindHeroDirect = false;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// A whip in the hero's walking or facing direction, and with an upgrade another one to the back.
 struct Skill_JingShenLeiBian : CountedVolleys<HeroThunderSkill, JingShenParams> {
@@ -105,13 +103,12 @@ SkillBinding<Skill_JingShenLeiBian> jingShenLeiBian(EHeroSkillType::JingShenLeiB
     {"mAddTimesRatio", &JingShenParams::mAddTimesRatio, set(TimesAddingRatio)},
     {"mBackAttack", &JingShenParams::mBackAttack, enable(BackAttack)},
     {"mBindHeroDirect", &JingShenParams::mBindHeroDirect, enable(BindHeroDirect)},
-});
+}, {forwardMember<&Skill_JingShenLeiBian::params, &JingShenParams::mBindHeroDirect>("mBindDirect")});
 
-struct DangMoParams : SkillParams {
-    int32_t mCount = 0, mOtherCount = 0, mTimesAddRatio = 0, mAddCrit = 0;
+struct DangMoParams : CountParams {
+    int32_t mOtherCount = 0, mTimesAddRatio = 0, mAddCrit = 0;
     bool mZhuanShu1 = false, mZhuanShu2 = false;
     float mAreaValue = 1, mAnimSpeed = 1;
-    void initFrom(const PositiveSkillCfgItem& row) { mCount = row.times; }
 };
 /// A ring that widens around the hero, and others where monsters stood when the first of them came. The others come even if
 /// `mCount` is 0.
@@ -137,9 +134,10 @@ struct Skill_DangMoLeiHuan : CountedVolleys<HeroThunderSkill, DangMoParams> {
             ring->SetAnimSpeedAndScale(params.mAnimSpeed, params.mAreaValue, bindMajor);
     }
     void fireOtherRings() {
+        const auto maxRings = static_cast<size_t>(std::clamp(params.mOtherCount, 0, 100));
         if (mOtherPoints.empty())
-            forEachInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask, static_cast<size_t>(std::clamp(params.mOtherCount, 0, 100)),
-                    [&](LogicUnit& unit) { mOtherPoints.push_back(unit.Pos()); });
+            forEachInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask, maxRings,
+                            [&](LogicUnit& unit) { mOtherPoints.push_back(unit.Pos()); });
         for (const Vec3 pos : mOtherPoints) fireRing(pos, facing(), false);
     }
 };
@@ -152,7 +150,7 @@ SkillBinding<Skill_DangMoLeiHuan> dangMoLeiHuan(EHeroSkillType::DangMoLeiHuan, "
     {"mZhuanShu2", &DangMoParams::mZhuanShu2, enable(DangMoLeiHuan2)},
     {"mAreaValue", &DangMoParams::mAreaValue, add(AreaBigger)},
     {"mAnimSpeed", &DangMoParams::mAnimSpeed, set(AnimSpeed)},
-});
+}, {readOnlyList<&Skill_DangMoLeiHuan::mOtherPoints>("mOtherPoints")});
 
 // ------------------------------------------------------------------ fixed duration
 
@@ -215,6 +213,9 @@ struct Skill_ShenHongLeiGuang : TimedVolleys<HeroThunderSkill> {
         mTime = params.mTime;
         mInterval = mCfg->interval;
         playAudio();
+        PlayEffect();
+    }
+    void PlayEffect() override {
         const float length = mCfg->targetradius > 0 ? 1 + params.mAddedLen / mCfg->targetradius : 1;
         each([&](Vec3 pos, Vec3 direction) {
             EffectItem* const beam = withCastDuration(showEffectOnCaster(0));
@@ -245,7 +246,10 @@ SkillBinding<Skill_ShenHongLeiGuang> shenHongLeiGuang(EHeroSkillType::ShenHOngLe
     {"mTime", &ShenHongParams::mTime, add(TimeAdding)},
     {"mIncreaseSpeed", &ShenHongParams::mIncreaseSpeed, set(AttackAdding)},
     {"mAddedLen", &ShenHongParams::mAddedLen, add(Len)},
-});
+}, {
+    readOnlyList<&Skill_ShenHongLeiGuang::mEffects>("mEffectLst"),
+    forwardMember<&Skill_ShenHongLeiGuang::params, &ShenHongParams::mIncrease>("mInCrease"),
+    forwardMember<&Skill_ShenHongLeiGuang::params, &ShenHongParams::mIncreaseSpeed>("mInCreaseSpeed")});
 
 struct QiuLingParams : SkillParams {
     int32_t mBulletIndex = 0, mLastIndex = 0, mBoomTimes = 0, mBoomAddRatio = 0;
@@ -270,11 +274,11 @@ struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
         params.mBoomTimes += rollExtraTimes(params.mBoomAddRatio);
         const LogicUnit* const target = unitsInCircle(heroPos(), mCfg->targetradius, GameConsts::monsterMask).random();
         mPos = target ? target->Pos() : heroPos() + randomDirection() * mCfg->targetradius;
-        showRain();
+        PlayEffect();
         playAudio(0, mPos);
     }
     /// The effect may contain an obstacle, which the crowd avoids as long as it exists.
-    void showRain() {
+    void PlayEffect() override {
         mEffect = showEffectOnMap(params.mBulletIndex, mPos);
         MapMgr::GetInstance().resetObstacles();
         auto* const rain = dynamic_cast<EffectAnimatorItem*>(mEffect.get());
@@ -292,9 +296,11 @@ struct Skill_QiuLingLeiYu : TimedVolleys<HeroThunderSkill> {
         const auto rain = findRow<BulletConfig>(bulletId(params.mBulletIndex));
         if (!params.mBoom || !rain) return;
         for (const float x : {0.5f, -0.5f})
-            for (const float z : {0.5f, -0.5f})
-                if (auto* blast = fire<Bullet_LeiYu_Boom>(sizeOf(mCfg->bullets) - 1, {.pos = mPos + Vec3{x * rain->w, 0, z * rain->h}}))
+            for (const float z : {0.5f, -0.5f}) {
+                const Vec3 corner = mPos + Vec3{x * rain->w, 0, z * rain->h};
+                if (auto* blast = fire<Bullet_LeiYu_Boom>(sizeOf(mCfg->bullets) - 1, {.pos = corner}))
                     blast->SetExtraData(params.mBoomTimes, 1);
+            }
     }
 };
 SkillBinding<Skill_QiuLingLeiYu> qiuLingLeiYu(EHeroSkillType::QiuLingLeiYu, "Skill_QiuLingLeiYu", {

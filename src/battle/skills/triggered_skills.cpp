@@ -14,8 +14,9 @@ UpdateResult SkillWhirlWind::onUpdate(float) {
 
 void Skill_TianHuoYin::onBegin() {
     mDelay = mCfg->delay;
-    showEffectOnCaster(0);
+    PlayEffect();
 }
+void Skill_TianHuoYin::PlayEffect() { showEffectOnCaster(0); }
 void Skill_TianHuoYin::SetTargetPos(Vec3 pos) {
     mTargetPos = pos;
     showEffectOnMap(1, pos);
@@ -27,8 +28,12 @@ UpdateResult Skill_TianHuoYin::onUpdate(float dt) {
 }
 
 void Skill_RoundQinPing::onBegin() {
+    mTargetPos = heroPos();
     Skill_TianHuoYin::onBegin();
-    SetTargetPos(heroPos());
+}
+void Skill_RoundQinPing::PlayEffect() {
+    Skill_TianHuoYin::PlayEffect();
+    showEffectOnMap(1, mTargetPos);
 }
 UpdateResult Skill_RoundQinPing::onUpdate(float dt) {
     const UpdateResult result = Skill_TianHuoYin::onUpdate(dt);
@@ -41,6 +46,9 @@ UpdateResult Skill_RoundQinPing::onUpdate(float dt) {
 void Skill_QiongHuaXueJing::onBegin() {
     mPos = heroPos();
     mBuffId = mCfg->buff;
+    PlayEffect();
+}
+void Skill_QiongHuaXueJing::PlayEffect() {
     mEffect = showEffectOnMap(0, mPos);
     if (mEffect) mEffect->SetTime(mTime);  // shown for the whole cast
 }
@@ -74,8 +82,9 @@ void Skill_DongSuiBingHan::onBegin() {
 }
 void Skill_DongSuiBingHan::SetExtraData(bool lockMonster) {
     if (lockMonster) mPos = mUnit->GetNearestEnemyPos(0);
-    showEffectOnMap(0, mPos);
+    PlayEffect();
 }
+void Skill_DongSuiBingHan::PlayEffect() { showEffectOnMap(0, mPos); }
 UpdateResult Skill_DongSuiBingHan::onUpdate(float dt) {
     if ((mDelay -= dt) > 0) return UpdateResult::Continue;
     fire(0, {.pos = mPos, .dir = Up});
@@ -87,9 +96,14 @@ static BattleClassBinding<Skill_TianHuoYin, HeroSkillBase> tianHuoYin("Skill_Tia
     FIELDS(Skill_TianHuoYin, mTargetPos, SetTargetPos)});
 /// Cast by the pickup with the model of a bell.
 static TypeBinding<Skill_RoundQinPing, Skill_TianHuoYin> bell(EHeroSkillType::RoundQinPing, "Skill_RoundQinPing");
-static BattleClassBinding<Skill_QiongHuaXueJing, HeroSkillBase> qiongHua("Skill_QiongHuaXueJing", {FIELDS(Skill_QiongHuaXueJing, mPos, mBuffId, mEffect)});
-static BattleClassBinding<Skill_ShuangHuaJing, Skill_QiongHuaXueJing> shuangHua("Skill_ShuangHuaJing", {FIELDS(Skill_ShuangHuaJing, mShortValue)});
+static BattleClassBinding<Skill_QiongHuaXueJing, HeroSkillBase> qiongHua("Skill_QiongHuaXueJing", {
+    FIELDS(Skill_QiongHuaXueJing, mPos, mBuffId, mEffect)});
+static BattleClassBinding<Skill_ShuangHuaJing, Skill_QiongHuaXueJing> shuangHua("Skill_ShuangHuaJing", {
+    FIELDS(Skill_ShuangHuaJing, mShortValue)});
 static BattleClassBinding<Skill_ShiFuHanJing, Skill_QiongHuaXueJing> shiFu("Skill_ShiFuHanJing", {
     FIELDS(Skill_ShiFuHanJing, mOtherBuffId),
-    {"SetExtraData", method([](Skill_ShiFuHanJing& self, bool hasOther, int32_t id) { self.mOtherBuffId = hasOther ? id : 0; })}});
-static BattleClassBinding<Skill_DongSuiBingHan, HeroSkillBase> dongSui("Skill_DongSuiBingHan", {FIELDS(Skill_DongSuiBingHan, mPos, SetExtraData)});
+    {"SetExtraData", method([](Skill_ShiFuHanJing& self, bool hasOther, int32_t id) {
+         self.mOtherBuffId = hasOther ? id : 0;
+     })}});
+static BattleClassBinding<Skill_DongSuiBingHan, HeroSkillBase> dongSui("Skill_DongSuiBingHan", {
+    FIELDS(Skill_DongSuiBingHan, mPos, SetExtraData)});

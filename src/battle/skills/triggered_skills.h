@@ -13,11 +13,13 @@ struct SkillWhirlWind : HeroWindSkill {
 struct Skill_TianHuoYin : HeroSkillBase {
     Vec3 mTargetPos;
     void SetTargetPos(Vec3 pos);
+    void PlayEffect() override;
     void onBegin() override;
     UpdateResult onUpdate(float dt) override;
 };
 /// Hits the hero's position after a delay. Afterwards the next monsters spawn later.
 struct Skill_RoundQinPing : Skill_TianHuoYin {
+    void PlayEffect() override;
     void onBegin() override;
     UpdateResult onUpdate(float dt) override;
 };
@@ -27,6 +29,7 @@ struct Skill_QiongHuaXueJing : HeroIceSkill {
     Vec3 mPos;
     int32_t mBuffId = 0;
     OwningPooledRef<EffectItem> mEffect{*this};
+    void PlayEffect() override;
     void onBegin() override;
     UpdateResult onUpdate(float dt) override;
     virtual void applySkill();
@@ -46,6 +49,7 @@ struct Skill_ShiFuHanJing : Skill_QiongHuaXueJing {
 struct Skill_DongSuiBingHan : HeroIceSkill {
     Vec3 mPos;
     void SetExtraData(bool lockMonster);
+    void PlayEffect() override;
     void onBegin() override;
     UpdateResult onUpdate(float dt) override;
 };
