@@ -32,6 +32,14 @@ static std::optional<ui::Key> keyOf(SDL_Keycode code) {
     }
 }
 
+/// Returns the digit of a key in the digit row or on the keypad. Uses the key's place: some layouts need Shift for digits.
+static std::optional<int> digitOf(SDL_Scancode code) {
+    if (code == SDL_SCANCODE_0 || code == SDL_SCANCODE_KP_0) return 0;
+    if (code >= SDL_SCANCODE_1 && code <= SDL_SCANCODE_9) return code - SDL_SCANCODE_1 + 1;
+    if (code >= SDL_SCANCODE_KP_1 && code <= SDL_SCANCODE_KP_9) return code - SDL_SCANCODE_KP_1 + 1;
+    return std::nullopt;
+}
+
 std::unique_ptr<Window> Window::open(int width, int height, bool hidden) {
     if (hidden) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     const auto isSet = [](const char* name) { return std::getenv(name) != nullptr; };
@@ -165,6 +173,8 @@ void Window::handle(const SDL_Event& event) {
         case SDL_TEXTINPUT: root.typeText(event.text.text); break;
         case SDL_KEYDOWN:
             if (const auto key = keyOf(event.key.keysym.sym)) root.pressKey(*key);
+            if (const auto digit = digitOf(event.key.keysym.scancode); digit && !root.focus())
+                root.dispatch("onKey", std::to_string(*digit));
             if (event.key.keysym.sym == SDLK_a && (event.key.keysym.mod & KMOD_CTRL)) root.pressKey(ui::Key::All);
             if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & KMOD_CTRL)) paste();
             break;

@@ -103,6 +103,22 @@ TEST_F(UiTest, AClickIsAPressAndAReleaseOnTheSameThing) {
     EXPECT_EQ(touch({250, 125}, {250, 125}), "end ;") << "a window takes all touches";
 }
 
+/// The first click opens a page whose button lies under the pointer.
+TEST_F(UiTest, ADoubleClickDoesNotHitANewElement) {
+    run(R"(clicks = {}
+        for _, name in ipairs{'page', 'lobby'} do
+            local button = UI.Package.Create('common', 'Button')
+            UI.Root:AddChild(button)
+            button.onClick:Add(function() clicks[#clicks + 1] = name button.visible = name == 'page' end)
+        end)");
+    for (const int pause : {10, 2, 10, 2}) {  // tenths of a second
+        frames(pause, 0.1f);
+        ui::Root::get().touchBegin(0, 20, 20);
+        ui::Root::get().touchEnd(0, 20, 20);
+    }
+    EXPECT_EQ(run("return table.concat(clicks, ' ')"), "lobby page page;");  // the page's own button takes double clicks
+}
+
 TEST_F(UiTest, ListsCreateOnlyVisibleCells) {
     run(R"(list = UI.List() list.item = 'ui://common/ListRow' list.gap = 8 list:SetSize(784, 400) UI.Root:AddChild(list)
         list.itemRenderer = function(index, cell) cell:Fill{title = index, buy = {reason = index % 2 == 0 and 'even' or ''}} end

@@ -1,6 +1,7 @@
 #include "platform/ui/root.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/ui/button.h"
 #include "platform/ui/package.h"
@@ -11,6 +12,14 @@
 #include "platform/system/device.h"
 
 namespace ui {
+static constexpr int SimulatedTouchId = -2;  // touch of Root::click
+
+static struct {
+    Ref<Element> element;
+    Vec2 at;           // UI units
+    double time = -1;  // `Time::unscaledNow`
+} sLastClick;
+
 static std::unique_ptr<Root>& rootSlot() {
     static std::unique_ptr<Root> root;
     return root;
@@ -22,6 +31,7 @@ Root& Root::get() {
 bool Root::exists() { return rootSlot() != nullptr; }
 void Root::destroy() {
     rootSlot().reset();
+    sLastClick = {};
     Package::unloadAll();
 }
 
@@ -132,6 +142,19 @@ void Root::touchMove(int id, float x, float y) {
     sendTouch("onTouchMove", id, elementAt(at));
 }
 
+/// Returns whether this is the second click of a double click, and the first one has changed what lies under the pointer, for
+/// example by opening a page. The player has not seen that element yet.
+static bool isStrayClick(Element* clicked, Vec2 at) {
+    constexpr double DoubleClickTime = 0.4;  // seconds
+    constexpr float DoubleClickDistance = 24;  // UI units
+    const double now = Loop::get().time().unscaledNow;
+    const bool isDouble = now - sLastClick.time < DoubleClickTime &&
+                          std::hypot(at.x - sLastClick.at.x, at.y - sLastClick.at.y) < DoubleClickDistance;
+    if (isDouble && sLastClick.element.get() != clicked) return true;
+    sLastClick = {clicked, at, now};
+    return false;
+}
+
 void Root::touchEnd(int id, float x, float y) {
     touchMove(id, x, y);
     Touch* ended = touch(id);
@@ -148,9 +171,9 @@ void Root::touchEnd(int id, float x, float y) {
     while (clicked && !contains(clicked, last.get())) clicked = clicked->parent();
     bool isIgnored = !mTouches[id].isClick;
     for (const Element* at = clicked; at; at = at->parent()) isIgnored = isIgnored || at->ignoresClicks();
-    if (clicked && !isIgnored) {
-        Element* button = clicked;
-        while (button && !dynamic_cast<Button*>(button)) button = button->parent();
+    Element* button = clicked;
+    while (button && !dynamic_cast<Button*>(button)) button = button->parent();
+    if (clicked && !isIgnored && (id == SimulatedTouchId || !isStrayClick(button ? button : clicked, mTouches[id].at))) {
         if (button) dispatch("onPress", button);
         sendTouch("onClick", id, clicked);
     }
@@ -158,7 +181,6 @@ void Root::touchEnd(int id, float x, float y) {
 }
 
 bool Root::click(Element& element) {
-    constexpr int SimulatedTouchId = -2;
     const Vec2 middle = element.toRoot({element.width() / 2, element.height() / 2});
     const Element* found = hitTest(middle);
     while (found && found != &element) found = found->parent();
