@@ -207,7 +207,8 @@ void runGame(const Options& options) {
         if (isInteractive) seconds = took.count() * static_cast<float>(options.speed);
     }
     if (!options.screenshot.empty() && window) window->saveScreenshot(options.screenshot);
-    start.requireFinished();
+    const bool hasPlayerQuit = isInteractive && (loop.isQuitting() || sQuitRequested);  // for example by refusing the terms
+    if (!hasPlayerQuit) start.requireFinished();
 }
 }  // namespace
 
