@@ -391,6 +391,19 @@ TEST_F(FeaturesTest, Dungeons) {
     EXPECT_EQ(replyAs<msg::sWinList>().players(0).time(), 250);
 }
 
+TEST_F(FeaturesTest, MailsFollowTheLanguage) {
+    const auto firstTitle = [&](int language) {
+        msg::cLogin login;
+        login.set_code("u1");
+        login.set_language(language);
+        client->request<msg::sLogin>(messageID::Clogin, login);
+        return account().mails().mails(0).title();
+    };
+    const std::string english = firstTitle(0);
+    EXPECT_EQ(firstTitle(2), "欢迎上山");
+    EXPECT_EQ(firstTitle(0), english);
+}
+
 /// Killed monsters give coins, except in the training dungeon, which costs no stamina.
 TEST_F(FeaturesTest, LosingBeforeTheFirstBossGivesCoins) {
     const auto coinsOf = [&](int realm) {

@@ -428,3 +428,28 @@ TEST_F(ServerTest, InvalidRowsDoNotKeepPlayersOut) {
     request.set_num(1);
     EXPECT_EQ(client.request<msg::sAlchemyMake>(messageID::CalchemyMake, request).result(), msg::fail);
 }
+
+/// Dungeons that are added later stand where their row stands, and open if all before them are cleared.
+TEST_F(ServerTest, OldAccountsGetNewDungeons) {
+    const std::string copiedTables = path("tables"), mapTable = copiedTables + "/MapConfig.txt";
+    fs::copy(tables, copiedTables);
+    {
+        GameServer server(copiedTables, path("accounts"));
+        server.editAccount("u1", [](server::Account& account) {
+            for (msg::pDungeon& dungeon : *account.mutable_dungeons()->mutable_dungeons())
+                if (dungeon.id() <= 6) dungeon.set_status(2);
+        });
+    }
+    std::string text = readFile(mapTable).value();
+    const size_t second = text.find("\n2\t") + 1;
+    const std::string row = text.substr(second + 1, text.find('\n', second) - second);  // without its id
+    text.insert(second, "7" + row);
+    writeFile(mapTable, text + "10" + row);
+    GameServer server(copiedTables, path("accounts"));
+    server.editAccount("u1", [](server::Account& account) {
+        std::string states;
+        for (const msg::pDungeon& dungeon : account.dungeons().dungeons())
+            states += fmt::format("{}:{} ", dungeon.id(), dungeon.status());
+        EXPECT_EQ(states, "1:2 7:1 2:2 3:2 4:2 5:2 6:2 9:1 10:1 ");  // 9 is for training
+    });
+}

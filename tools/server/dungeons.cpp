@@ -179,24 +179,32 @@ void getAllRewards(AccountContext& context, const msg::cDungeonGetAllReward&, ms
     require(reply.items_size() > 0, eResult::Fail);
 }
 
-/// Unlocks dungeons: the first one at once, each other one when the one before it is cleared. Dungeons that cost nothing are for
-/// training and are unlocked together with the second one.
-void update(AccountContext& context) {
-    auto& dungeons = *context.account.mutable_dungeons();
+/// Gives the account a record for each dungeon, in the order of the table.
+void addMissingDungeons(AccountContext& context) {
+    Records<msg::pDungeon> all;
     for (const auto map : context.tables.maps.rows()) {
-        if (findRecord(dungeons.dungeons(), &msg::pDungeon::id, map->id)) continue;
-        msg::pDungeon& dungeon = *dungeons.add_dungeons();
+        msg::pDungeon& dungeon = *all.Add();
         dungeon.set_id(map->id);
         for (int i = 0; i < 3; ++i) dungeon.add_rewards(NotEarned);
     }
-    const auto isFree = [&](const msg::pDungeon& dungeon) { return context.tables.maps.GetConfigItem(dungeon.id())->cost == 0; };
-    const bool hasClearedFirst = dungeons.dungeons_size() > 0 && dungeons.dungeons(0).status() == Cleared;
-    bool isNext = true;
-    for (msg::pDungeon& dungeon : *dungeons.mutable_dungeons()) {
-        const bool isTraining = isFree(dungeon);
+    const auto copyOld = [](msg::pDungeon& dungeon, const msg::pDungeon* before) {
+        if (before) dungeon = *before;
+    };
+    syncWithOffers(context.account.mutable_dungeons()->mutable_dungeons(), all, copyOld);
+}
+
+/// Unlocks dungeons: the first one at once, each other one when the one before it is cleared. Dungeons that cost nothing are for
+/// training: they are unlocked together with the second one, and those behind them do not wait for them.
+void update(AccountContext& context) {
+    addMissingDungeons(context);
+    auto& dungeons = *context.account.mutable_dungeons()->mutable_dungeons();
+    const bool hasClearedFirst = !dungeons.empty() && dungeons[0].status() == Cleared;
+    bool isNext = true;  // all dungeons before this one are cleared
+    for (msg::pDungeon& dungeon : dungeons) {
+        const bool isTraining = context.tables.maps.GetConfigItem(dungeon.id())->cost == 0;
         if ((isNext || (isTraining && hasClearedFirst)) && dungeon.status() == Locked) dungeon.set_status(Open);
         if (dungeon.status() == Open && (isNext || !isTraining)) context.account.mutable_player()->set_mapid(dungeon.id());
-        isNext = dungeon.status() == Cleared;
+        if (!isTraining) isNext = dungeon.status() == Cleared;
     }
 }
 

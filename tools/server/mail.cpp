@@ -2,16 +2,21 @@
 
 namespace server {
 
+static const std::string& textIn(int32_t language, const Text& texts) {
+    return language == 0 ? texts.en() : language == 1 ? texts.tw() : texts.cn();
+}
+
+static void setTexts(msg::pMail& mail, const Letter& letter, int32_t language) {
+    mail.set_title(textIn(language, letter.title()));
+    mail.set_sender(textIn(language, letter.sender()));
+    mail.set_context(textIn(language, letter.text()));
+}
+
 void sendMail(AccountContext& context, const Letter& letter) {
-    const auto text = [&](const Text& texts) {
-        return context.account.language() == 0 ? texts.en() : context.account.language() == 1 ? texts.tw() : texts.cn();
-    };
     msg::pMail& mail = *context.account.mutable_mails()->add_mails();
     mail.set_id(newUid(context.account));
     mail.set_time(context.now);
-    mail.set_title(text(letter.title()));
-    mail.set_sender(text(letter.sender()));
-    mail.set_context(text(letter.text()));
+    setTexts(mail, letter, context.account.language());
     *mail.mutable_items() = letter.items();
 }
 
@@ -32,9 +37,22 @@ static void takeItems(AccountContext& context, const msg::cMailGet& request, msg
     }
 }
 
+/// Translates a mail into the player's language if it was created from this letter.
+static void translate(msg::pMail& mail, const Letter& letter, int32_t playerLanguage) {
+    for (const int32_t language : {0, 1, 2})
+        if (mail.title() == textIn(language, letter.title()) && mail.context() == textIn(language, letter.text()))
+            return setTexts(mail, letter, playerLanguage);
+}
+
+/// Removes old mails. Translates the others, because the player may have changed the language.
 static void updateMail(AccountContext& context) {
     removeIf(context.account.mutable_mails()->mutable_mails(),
              [&](const msg::pMail& mail) { return mail.time() + 7 * Day <= context.now; });
+    const Offers& offers = context.tables.offers;
+    for (msg::pMail& mail : *context.account.mutable_mails()->mutable_mails()) {
+        for (const Letter& letter : offers.letters()) translate(mail, letter, context.account.language());
+        translate(mail, offers.thanks(), context.account.language());
+    }
 }
 
 const Feature Mail{updateMail, [](RequestHandlers& handlers) { handlers.add(messageID::CmailGet, takeItems); }};
