@@ -79,8 +79,10 @@ function Scenarios.win()
     end
     UI.Root.steered = {0, 0}
     waitFor "OpenBattleResultUI"
+    local units = UnitMgr.GetInstance
     assert(UiDriver.findElement(function(element) return fieldOf(element, "text") == Text.get("realm_cleared") end),
-        ("defeated after %.0f s, %s bosses, %.0f %% health"):format(GameMgr.GetInstance.mTime, UnitMgr.GetInstance:GetBossKillProgress(), UnitMgr.GetInstance.HeroHpRadio * 100))
+        ("defeated after %.0f s, %s bosses, %.0f %% health"):format(GameMgr.GetInstance.mTime, units:GetBossKillProgress(),
+                                                                  units.HeroHpRadio * 100))
     assert(jars > 0, "bosses drop no jars")
     coroutine.yield(("won at level %d with %d choices"):format(UnitMgr.GetInstance.Major.mHeroData.mLv, choices))
     clickButton "take"
@@ -163,7 +165,7 @@ function Scenarios.clickUntilLobby()
     assert(not Window.isOpen(), "the question stays above the battle")
     for round = 1, 200 do
         for _ = 1, 20 do coroutine.yield() end
-        if isIn "LOBBY" and find "places" then return end
+        if isIn "LOBBY" and find "entryBar" then return end
         local buttons = {}
         UiDriver.findElement(function(element)
             local isSkipped = element.name == "rise" or element.name == "leave" and round < 120

@@ -1,11 +1,9 @@
-#include <future>
 #include <lua.hpp>
 
 #include "battle/game_mgr.h"
 #include "config/tables/maps.h"
 #include "flow/scene_mgr.h"
 #include "full_game_test.h"
-#include "server/account.pb.h"
 
 /// End-to-end tests of battles: the sample game with real servers, driven by the scenarios in battle_flow.lua.
 class BattleFlowTest : public FullGameTest {
@@ -22,28 +20,10 @@ class BattleFlowTest : public FullGameTest {
         }
         if (text == "start server") startServer(port);
         if (text == "block server") blockServer();
-        if (text == "unblock server") {
-            unblock.set_value();
-            blocked.get();
-            isServerBlocked = false;
-        }
-    }
-    /// Blocks the server in the middle of a request: it still accepts requests, but replies to none.
-    void blockServer() {
-        std::promise<void> isBlocked;
-        blocked = std::async(std::launch::async, [&] {
-            server->editAccount("Tom", [&](server::Account&) {
-                isBlocked.set_value();
-                unblock.get_future().wait();
-            });
-        });
-        isBlocked.get_future().wait();
-        isServerBlocked = true;
+        if (text == "unblock server") unblockServer();
     }
     std::string yielded;
     uint16_t port = 0;
-    std::promise<void> unblock;
-    std::future<void> blocked;
 };
 
 /// Plays a dungeon from the lobby through waves, skill choices and a boss to the result and back, then enters and
@@ -137,7 +117,8 @@ TEST_F(BattleFlowTest, SurvivesScriptErrors) {
         SCOPED_TRACE(function);
         const std::string source = *readFile(std::string("content/scripts/") + module);
         file = module;
-        line = 1 + static_cast<int>(std::count(source.begin(), source.begin() + static_cast<ptrdiff_t>(source.find(function)), '\n'));
+        const auto begin = source.begin() + static_cast<ptrdiff_t>(source.find(function));
+        line = 1 + static_cast<int>(std::count(source.begin(), begin, '\n'));
         problems.clear();
         go("clickUntilLobby");
         EXPECT_THAT(problems, testing::Contains(testing::HasSubstr("test error")));

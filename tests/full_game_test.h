@@ -1,4 +1,5 @@
 #pragma once
+#include <future>
 #include <optional>
 
 #include "foundation/build_settings.h"
@@ -8,6 +9,7 @@
 #include "platform/system/device.h"
 #include "platform/system/web_request.h"
 #include "resource_server/resource_server.h"
+#include "server/account.pb.h"
 #include "server/set_server_time.h"
 #include "startup/launch_view.h"
 #include "startup/game_startup.h"
@@ -43,13 +45,31 @@ class FullGameTest : public NetworkTest {
 
     void serveRequests() override {
         WebRequest::waitForActivity();
-        if (server && !isServerBlocked) server->processPending();
+        if (server && !mIsServerBlocked) server->processPending();
     }
     /// Starts the game server. Port 0 takes a free port.
     void startServer(uint16_t port = 0) {
         server = std::make_unique<GameServer>("content/tables", path("accounts"),
                                               GameServer::Options{.port = port, .testCommands = true, .requestBurst = 1e9});
         setToNoon(*server);
+    }
+    /// Blocks the server in the middle of a request: it still accepts requests, but replies to none.
+    void blockServer() {
+        std::promise<void> isBlocked;
+        mUnblock = {};
+        mBlocked = std::async(std::launch::async, [&] {
+            server->editAccount("nobody", [&](server::Account&) {
+                isBlocked.set_value();
+                mUnblock.get_future().wait();
+            });
+        });
+        isBlocked.get_future().wait();
+        mIsServerBlocked = true;
+    }
+    void unblockServer() {
+        mUnblock.set_value();
+        mBlocked.get();
+        mIsServerBlocked = false;
     }
     /// Starts the client. It waits for the player's consent unless `LaunchView::sAutoAccept` is set.
     void startGame() { mStart.emplace(); }
@@ -72,8 +92,10 @@ class FullGameTest : public NetworkTest {
 
     std::unique_ptr<ResourceServer> resources;
     std::unique_ptr<GameServer> server;
-    bool isServerBlocked = false;  ///< true: the server runs but does not reply
 
    private:
     std::optional<GameStartup> mStart;
+    bool mIsServerBlocked = false;
+    std::promise<void> mUnblock;
+    std::future<void> mBlocked;
 };

@@ -20,7 +20,7 @@ for i, icon in ipairs(icons) do
          tag = i == 5 and (LANGUAGE == "en" and "On" or "已穿") or ""})
 end
 put("ItemCell", 672, 40)
-put("SmallCell", 780, 40, {quality = "3", icon = "ui://common/Orb#3", count = 4}, 64, 64)
+put("SmallCell", 780, 40, {quality = "3", icon = "ui://common/PillIcon#3", count = 4}, 64, 64)
 put("TinyCell", 780, 116, {quality = "4", icon = "glyph://🗡"})
 
 local text = LANGUAGE == "en"
@@ -45,19 +45,19 @@ tabs:GetCell(2):Fill{dot = true}
 put("CurrencyPill", 448, 454, {icon = "glyph://🪙", label = "128,460"})
 put("Bar", 628, 460, {value = 0.6}, 132)
 put("Bar", 628, 480, {value = 0.4, color = "gold"}, 132, 14)
-put("Entrance", 30, 524, {icon = "glyph://📜", label = text[7], badge = 3})
-put("Entrance", 126, 524, {icon = "glyph://🌱", label = text[8], dot = true})
-put("Entrance", 222, 524, {icon = "glyph://🔮", label = text[9], enabled = false})
+put("LobbyEntry", 30, 524, {icon = "glyph://📜", label = text[7], badge = 3})
+put("LobbyEntry", 126, 524, {icon = "glyph://🌱", label = text[8], dot = true})
+put("LobbyEntry", 222, 524, {icon = "glyph://🔮", label = text[9], enabled = false})
 put("Portrait", 324, 528, nil, 64, 64)
 put("Toast", 440, 536, {icon = "glyph://🎉", label = text[10]})
 put("Dialog", 776, 316, {icon = "glyph://🔥", title = text[11], body = text[12], main = text[13]})
-put("ListRow", 776, 608, {quality = "2", cell = {icon = "ui://common/Orb#2"}, title = text[14], effect = text[15],
+put("ListRow", 776, 608, {quality = "2", cell = {icon = "ui://common/PillIcon#2"}, title = text[14], effect = text[15],
                           buy = {text = text[16], icon = "glyph://🪙", detail = "800"}}, 480)
 put("LobbyBar", 24, 624, {items = {{icon = "glyph://🥋", label = text[1]}, {icon = "glyph://🎒", label = text[5], badge = 2},
                                {icon = "glyph://🛍", label = text[6], dot = true}}}, 304)
 for i, icon in ipairs{"🗡", "⚡", "🔒"} do
-    local wait = i == 2 and 0.62 or 0
-    put("SkillSlot", 872 + 84 * i, 44, {icon = "glyph://" .. icon, level = 5 - i, wait = {from = 1 - wait, sweep = wait},
+    local ratio = i == 2 and 0.62 or 0
+    put("SkillSlot", 872 + 84 * i, 44, {icon = "glyph://" .. icon, level = 5 - i, cooldown = {from = 1 - ratio, sweep = ratio},
                                        seconds = i == 2 and 3 or "", enabled = i < 3})
 end
 return screen

@@ -4,7 +4,8 @@ local Text = require "lib.text"
 local UiDriver = require "lib.ui_driver"
 
 local checkScreen = coroutine.yield
-local click, find, findButton, fieldOf, waitFor = UiDriver.click, UiDriver.find, UiDriver.findButton, UiDriver.fieldOf, UiDriver.waitFor
+local click, find, findButton = UiDriver.click, UiDriver.find, UiDriver.findButton
+local fieldOf, waitFor = UiDriver.fieldOf, UiDriver.waitFor
 
 --- Clicks the button with this text (a key of lib.strings) and waits 20 frames, until the updates after the reply have
 --- arrived.
@@ -76,7 +77,7 @@ function Scenarios.signInFirstTime()
     click "yes"
     waitFor("loading", function() return not find("enter") end)
     checkScreen "loading"
-    waitFor("lobby", function() return find("places") end)
+    waitFor("lobby", function() return find("entryBar") end)
     if Lua.LuaUtil.KeptAccount() ~= "wanderer" then error("the account name was not saved") end
 end
 
@@ -91,7 +92,8 @@ function Scenarios.signInWithItems()
     checkScreen "lobby-opened"
     closeRewards()
     for _ = 1, 150 do coroutine.yield() end  -- until the toast has disappeared
-    giveItems{"1 1750", "2 9999", "2 9999", "2 9999", "4 9020", "4 1000", "103 1", "203 1", "303 1", "403 3", "603 1", "5108 2", "5109 1", "5113 300"}
+    giveItems{"1 1750", "2 9999", "2 9999", "2 9999", "4 9020", "4 1000", "103 1", "203 1", "303 1", "403 3", "603 1",
+              "5108 2", "5109 1", "5113 300"}
     waitFor("gifts", function() return GoodDataMgr.GetInstance:GetGoodNum(5113) > 200 end)
     checkScreen "lobby"
 end
@@ -107,10 +109,11 @@ end
 function Scenarios.scriptErrors()
     local Page = require "lib.page"
     Page:new{title = "bag", events = {"RefreshPakage"}}:show()
-    waitFor("the lobby", function() return find "places" end)
-    Page:new{title = "bag", rows = function() return {{name = "Cheese", action = {text = "Sniff", onClick = function() NotThere() end}}} end}:show()
+    waitFor("the lobby", function() return find "entryBar" end)
+    local action = {text = "Sniff", onClick = function() NotThere() end}
+    Page:new{title = "bag", rows = function() return {{name = "Cheese", action = action}} end}:show()
     waitFor("the button", function() return findButton("Sniff"):Click() end)
-    waitFor("the way back", function() return find "places" end)
+    waitFor("the way back", function() return find "entryBar" end)
     waitFor("the reason", function() return find "label" and find("label").text == Text.get "broken_page" end)
 end
 
@@ -121,6 +124,11 @@ function Scenarios.invalidAccounts()
 end
 
 function Scenarios.serverUnreachable() tryToEnter("wanderer", "no_server") end
+
+function Scenarios.silentServer()
+    SceneMgr.GetInstance:SendMsg(ESceneEvent.ExitLobby)
+    tryToEnter("wanderer", "no_reply")
+end
 
 function Scenarios.bag()
     checkPage "bag"
@@ -219,7 +227,7 @@ function Scenarios.settings()
     checkScreen "settings-language"
     LanguageUtils.ChangeLanguage(before)
     checkScreen "Escape"
-    waitFor("the lobby", function() return find("places") end)
+    waitFor("the lobby", function() return find("entryBar") end)
 end
 
 function Scenarios.connectionLost()
@@ -254,7 +262,7 @@ function Scenarios.signInAgain()
     waitFor("the sign-in", function() return find("enter") end)
     checkScreen "sign-in-again"
     click "enter"
-    waitFor("lobby", function() return find("places") end)
+    waitFor("lobby", function() return find("entryBar") end)
     checkScreen "lobby-again"
     NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {14})
     checkScreen "account-kept"
@@ -275,6 +283,23 @@ function Scenarios.requestTimeout()
     waitFor("the timeout", function() return not button.waiting end)
     checkScreen "no-answer"
     if find("label").text ~= Text.get("no_reply") then error("the timeout shows no message") end
+end
+
+--- Requests two lists of winners. The reply to the first request does not reach the scripts.
+function Scenarios.lostReply()
+    local Server = require "lib.server"
+    local replies = {}
+    local function requestWinners(dungeon)
+        Server.sendMessage("WinList", {id = dungeon}, function(reply) replies[dungeon] = reply and reply.id or "none" end)
+        return Router.GetInstance:SendMark()
+    end
+    local mark = requestWinners(1)
+    Router.GetInstance:UnLuaMsg(messageID.SwinList)
+    waitFor("the timeout", function() return replies[1] end)
+    waitFor("a heartbeat", function() return Router.GetInstance:IsAnswered(mark) end)
+    requestWinners(2)
+    local reply = waitFor("the second reply", function() return replies[2] end)
+    if reply ~= 2 then error "a request without a reply takes the next one" end
 end
 
 local function levelOf() return PlayerDataMgr.GetInstance.mCurHero.mLv end
@@ -446,7 +471,8 @@ end
 function Scenarios.followRecommendations()
     local Guide, Server = require "lib.guide", require "lib.server"
     local Last, Steps = 6, 400
-    local words = {gear = {"wear", "enhance"}, heroes = {"wear", "open", "swallow", "level_up", "claim"}, relics = {"wake"}, tasks = {"claim", "welcome"}}
+    local buttons = {gear = {"wear", "enhance"}, heroes = {"wear", "open", "swallow", "level_up", "claim"}, relics = {"wake"},
+                     tasks = {"claim", "welcome"}}
     local function send(name, fields)
         local answer
         Server.sendMessage(name, fields, function(reply) answer = reply end)
@@ -476,14 +502,15 @@ function Scenarios.followRecommendations()
         click "guide"
         local page = before[1]
         waitFor(page, function() return find("header") end)
-        if before.id then waitFor("the next recommendation", function() return Guide.nextGoal().id ~= before.id or page == "dungeons" end) end
+        local function hasNextGoal() return Guide.nextGoal().id ~= before.id or page == "dungeons" end
+        if before.id then waitFor("the next recommendation", hasNextGoal) end
         local piece = page == "gear" and GoodDataMgr.GetInstance:GetGood(before[3])
         if piece and before.text == Text.get("next_reset", Text.byId(piece.mItemCfg.title)) then
             press "reset"
             press "reset"  -- the confirmation
             closeRewards()
-        elseif words[page] then
-            pressAny(words[page])
+        elseif buttons[page] then
+            pressAny(buttons[page])
         end
         if page == "dungeons" and not findButton(Text.get "take_all", UiDriver.visibleScreens()[1]) then win() end
         if page == "dungeons" and findButton(Text.get "take_all", UiDriver.visibleScreens()[1]) then press "take_all" end
@@ -497,7 +524,7 @@ end
 --- Opens every window of a battle and checks the HUD with as much content as possible.
 function Scenarios.battle()
     local game, hero
-    press "enter_realm"
+    checkScreen "double click dungeons"  -- opens the list of dungeons, and not the first dungeon
     waitFor("the first realm", function() return find("lists"):GetChild("list"):GetCell(0):Click() end)
     press "enter_realm"
     waitFor("the first hint", function() return find("hole") end)
@@ -527,7 +554,7 @@ function Scenarios.battle()
     UnitMgr.GetInstance:TriggerBornBoss()
     waitFor("the boss", function()
         if find("hole") then click "pause" end
-        return find("bosses") and find("goal")
+        return find("bosses") and find("objective")
     end)
     checkScreen "battle"
     game:HandleLvUp(2)
@@ -535,7 +562,10 @@ function Scenarios.battle()
     if find("cards"):GetCell(0):Click() then error "a skill can be chosen before it is visible" end
     checkScreen "battle-choice"
     press "reroll"
-    waitFor("a new skill", function() return find("cards"):GetCell(0):Click() end)
+    checkScreen "Right"
+    checkScreen "Enter"
+    for _ = 1, 20 do coroutine.yield() end
+    if find("reroll") then error "the arrows and Enter take no card" end
     if find("keep") then press "keep_arts" end
     for other = 1, 2 do  -- after a choice without replacement the window offers the remaining skills
         if find("cards") then waitFor("the other card", function() return find("cards"):GetCell(other):Click() end) end
@@ -544,7 +574,9 @@ function Scenarios.battle()
     end
     -- Only active skills, although all slots are full.
     NotifyMgr.GetInstance:SendMsg(GameEvent.HandleRandomPositiveSkill, {100})
-    waitFor("a skill without a free slot", function() return find("cards") and find("cards"):GetCell(0):Click() end)
+    waitFor("a choice", function() return find("cards") end)
+    for _ = 1, 20 do coroutine.yield() end  -- until the window accepts input
+    checkScreen "1"
     checkScreen "battle-room"
     press "keep_arts"
     game:HandleRandomLunPanSkill(50, 3, 1)
@@ -557,17 +589,17 @@ function Scenarios.battle()
     checkScreen "Space"
     if hero.mDashSkill.mTimes == charges then error("the space bar does not start a dash") end
     checkScreen "Escape"
-    waitFor("the pause", function() return find("boosts") end)
+    waitFor("the pause", function() return find("upgrades") end)
     checkScreen "battle-pause"
     press "go_on"
     NotifyMgr.GetInstance:SendMsg(GameEvent.OpenReviveUI, {})
     waitFor("the offer", function() return find("giveUp") end)
     checkScreen "battle-revival"
     press "give_up"
-    waitFor("the result", function() return find("facts") end)
+    waitFor("the result", function() return find("statistics") end)
     checkScreen "battle-result"
     press "back"
-    waitFor("the lobby", function() return find("places") end)
+    waitFor("the lobby", function() return find("entryBar") end)
 end
 
 function Scenarios.readmeExample()
@@ -617,7 +649,7 @@ function Scenarios.clickRandomly()
     for _ = 1, 500 do
         local page, requests, others = find("header.title"), {}, {}
         collect(UiDriver.visibleScreens()[1], requests, others)
-        local button = not page and find("places") and find(any(places)) or page and math.random() < 0.06 and find("header.back")
+        local button = not page and find("entryBar") and find(any(places)) or page and math.random() < 0.06 and find("header.back")
             or #requests > 0 and (#others == 0 or math.random() < 0.7) and any(requests) or any(others)
         local words = button and fieldOf(button, "text") or ""
         if button and button:Click() then pressed[#pressed + 1] = words ~= "" and words or button.name end

@@ -1,10 +1,7 @@
-#include <future>
-
 #include "lobby/player_data_mgr.h"
 #include "platform/ui/ui.h"
 #include "platform/scene/effect.h"
 #include "full_game_test.h"
-#include "server/account.pb.h"
 #include "renderer/reference_image.h"
 #include "renderer/window.h"
 
@@ -63,7 +60,8 @@ class LayoutCheck {
         if (const auto* text = dynamic_cast<const ui::Text*>(&element)) return addText(*text, clip);
         const auto* group = dynamic_cast<const ui::Group*>(&element);
         if (!group) return;
-        if (dynamic_cast<const ui::Button*>(group)) add(mButtons, element, element.name + " \"" + element.text() + "\"", rect, clip);
+        if (dynamic_cast<const ui::Button*>(group))
+            add(mButtons, element, element.name + " \"" + element.text() + "\"", rect, clip);
         const Rect inner = group->clips ? overlap(clip, rect) : clip;
         if (inner.width <= 0 || inner.height <= 0) return;
         for (int i = 0; i < group->childCount(); ++i) look(*group->childAt(i), inner);
@@ -129,7 +127,8 @@ class ScenarioTest : public FullGameTest {
         }
         for (const std::string& error : LayoutCheck().errors) ADD_FAILURE() << name << ": " << error;
         for (const std::string& problem : std::exchange(problems, {}))
-            if (problem.find("sounds.ab") == problem.npos && problem != "Scripte Destroy") ADD_FAILURE() << name << ": " << problem;
+            if (problem.find("sounds.ab") == problem.npos && problem != "Scripte Destroy")
+                ADD_FAILURE() << name << ": " << problem;
     }
     static void click(const char* button) {
         ui::Root& root = ui::Root::get();
@@ -139,22 +138,38 @@ class ScenarioTest : public FullGameTest {
         }
         ADD_FAILURE() << "there is no " << button << " to click";
     }
+    /// Returns the centre of an element on the screen, in pixels.
+    static Vec2 centerOf(const std::string& name) {
+        const ui::Root& root = ui::Root::get();
+        for (int i = 0; i < root.childCount(); ++i)
+            if (const ui::Element* found = dynamic_cast<ui::Group&>(*root.childAt(i)).child(name))
+                return found->toRoot({found->width() / 2, found->height() / 2}) * root.unit();
+        ADD_FAILURE() << "there is no " << name;
+        return {};
+    }
     /// Touches an element and drags the finger to the right.
     static void hold(const std::string& name) {
         ui::Root& root = ui::Root::get();
-        for (int i = 0; i < root.childCount(); ++i) {
-            const ui::Element* found = dynamic_cast<ui::Group&>(*root.childAt(i)).child(name);
-            if (!found) continue;
-            const Vec2 at = found->toRoot({found->width() / 2, found->height() / 2}) * root.unit();
-            root.touchBegin(0, at.x, at.y);
-            return root.touchMove(0, at.x + 40 * root.unit(), at.y);
+        const Vec2 at = centerOf(name);
+        root.touchBegin(0, at.x, at.y);
+        root.touchMove(0, at.x + 40 * root.unit(), at.y);
+    }
+    void doubleClick(const std::string& name) {
+        const Vec2 at = centerOf(name);
+        for (int click = 0; click < 2; ++click) {
+            ui::Root::get().touchBegin(0, at.x, at.y);
+            ui::Root::get().touchEnd(0, at.x, at.y);
+            for (int i = 0; i < 12; ++i) networkFrame();
         }
     }
     void onScenarioYield(const std::string& checkpoint) override {
+        static const std::map<std::string, ui::Key> keys{
+            {"Space", ui::Key::Space}, {"Escape", ui::Key::Escape}, {"Enter", ui::Key::Enter}, {"Right", ui::Key::Right}};
         if (checkpoint.starts_with("hold ")) return hold(checkpoint.substr(5));
         if (checkpoint == "let go") return ui::Root::get().touchEnd(0, 0, 0);
-        if (checkpoint == "Space") return ui::Root::get().pressKey(ui::Key::Space);
-        if (checkpoint == "Escape") return ui::Root::get().pressKey(ui::Key::Escape);
+        if (checkpoint.starts_with("double click ")) return doubleClick(checkpoint.substr(13));
+        if (const auto key = keys.find(checkpoint); key != keys.end()) return ui::Root::get().pressKey(key->second);
+        if (checkpoint.size() == 1) return ui::Root::get().dispatch("onKey", checkpoint);
         checkScreen(checkpoint);
     }
     /// Runs a scenario of scenarios.lua.
@@ -199,8 +214,8 @@ TEST_F(ScenarioTest, ReadmeExampleRuns) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, ScreensTest,
-                         testing::Values(ScreenConfig{"en", 10, 1280, 720}, ScreenConfig{"cn", 40, 1280, 720}, ScreenConfig{"tw", 41, 1280, 720},
-                                         ScreenConfig{"enLong", 10, 2400, 1080}, ScreenConfig{"cnSquare", 40, 1024, 768}),
+                         testing::Values(ScreenConfig{"en", 10, 1280, 720}, ScreenConfig{"cn", 40, 1280, 720},
+                                         ScreenConfig{"tw", 41, 1280, 720}, ScreenConfig{"enLong", 10, 2400, 1080}, ScreenConfig{"cnSquare", 40, 1024, 768}),
                          [](const auto& instance) { return instance.param.name; });
 
 /// The server may send a hero whose id the tables do not have.
@@ -214,7 +229,8 @@ TEST_F(ScenarioTest, LobbyWorksWithoutAHero) {
 TEST_F(ScenarioTest, ScriptErrorOnAPageReturnsToTheLobby) {
     runScenario("signInFirstTime");
     runScenario("scriptErrors");
-    EXPECT_THAT(std::exchange(problems, {}), testing::UnorderedElementsAre(testing::HasSubstr("bag: there is no event RefreshPakage"), testing::HasSubstr("NotThere")));
+    EXPECT_THAT(std::exchange(problems, {}),
+                testing::UnorderedElementsAre(testing::HasSubstr("bag: there is no event RefreshPakage"), testing::HasSubstr("NotThere")));
 }
 
 TEST_F(ScenarioTest, RecommendationsLeadToTheLastDungeon) {
@@ -230,6 +246,9 @@ TEST_F(ScenarioTest, SignInShowsWhyItFailed) {
     problems.clear();
     startServer(port);
     runScenario("signInWithItems");
+    blockServer();
+    runScenario("silentServer");
+    unblockServer();
 }
 
 TEST_F(ScenarioTest, LostConnectionIsRetriedThenConfirmed) {
@@ -244,18 +263,10 @@ TEST_F(ScenarioTest, LostConnectionIsRetriedThenConfirmed) {
 
 TEST_F(ScenarioTest, ButtonStopsWaitingAfterATimeout) {
     runScenario("signInWithItems");
-    std::promise<void> begins, ends;
-    std::thread busy([&] {
-        server->editAccount("wanderer", [&](server::Account&) {
-            begins.set_value();
-            ends.get_future().wait();
-        });
-    });
-    begins.get_future().wait();
-    isServerBlocked = true;
+    blockServer();
     runScenario("requestTimeout");
-    ends.set_value();
-    busy.join();
+    unblockServer();
+    runScenario("lostReply");
 }
 
 TEST_F(ScenarioTest, LevelUpMinigamesCanBeWon) {

@@ -9,12 +9,18 @@ local WarningInterval = 4  -- seconds
 local model
 local nextWarningTime = 0  -- battle time before which there is no warning about poisoned ground
 
---- Returns the row of the next boss in MonsterConfig, or nil.
-local function nextBoss()
-    local bosses = {}
-    for id in GameMgr.GetInstance.mMap.bossmonsters:gmatch "%d+" do bosses[#bosses + 1] = tonumber(id) end
-    local id = bosses[UnitMgr.GetInstance.mBossKillCount + 1]
-    return id and MonsterConfig.GetInstance:GetConfigItem(id)
+--- Returns the rows of the bosses that appear next, in MonsterConfig. `bossmonsters` lists them in groups: "[[141],[142,143]]".
+local function nextBosses()
+    local bosses, count = {}, 0
+    for group in GameMgr.GetInstance.mMap.bossmonsters:gmatch "[%d%s,]*%d" do
+        for id in group:gmatch "%d+" do
+            count = count + 1
+            bosses[#bosses + 1] = MonsterConfig.GetInstance:GetConfigItem(tonumber(id))
+        end
+        if count > UnitMgr.GetInstance.mBossKillCount then return bosses end
+        bosses = {}
+    end
+    return bosses
 end
 
 local function removeModel()
@@ -22,24 +28,28 @@ local function removeModel()
     model = nil
 end
 
---- Plays an effect in the component `over`. The effect that announces a boss also shows its model and name.
+--- Plays an effect in the component `over`. The effect that announces bosses also shows their names and the first one's model.
 function BossWarning.show(over, effect)
     removeModel()
-    local boss = effect == BossArrivalEffect and nextBoss()
+    local bosses = effect == BossArrivalEffect and nextBosses() or {}
+    local names = table.concat(List.map(bosses, function(boss) return Text.byId(boss.name) end), Text.get "comma")
     nextWarningTime = GameMgr.GetInstance.mTime + WarningInterval  -- do not cover the effect
-    over:Fill{label = boss and Text.get("boss_comes", Text.byId(boss.name)) or "", visible = true}
+    over:Fill{label = #bosses > 0 and Text.get(#bosses > 1 and "bosses_come" or "boss_comes", names) or "", visible = true}
     local shown = EffectMgr.GetInstance:AddUIEffect(over, over:GetChild("effect"), effect)
     if not shown then return end
     shown.mReleaseCallBack = function()
         removeModel()
         if not IsNull(over) then over.visible = false end
     end
-    if not boss then return end
-    model = PoolMgr.GetInstance:LoadPrefab(boss.modelId)
+    if #bosses == 0 then return end
+    model = PoolMgr.GetInstance:LoadPrefab(bosses[1].modelId)
     if not model then return end
     over:GetChild("figure").target = model
     model.transform.eulerAngles = {0, 150, 0}  -- turns the boss to the player
 end
+
+--- Returns whether bosses are being announced. Their health bars would cover the names.
+function BossWarning.isAnnouncing(over) return over.visible and over:GetChild("label").text ~= "" end
 
 --- Shows a toast every few seconds while the hero is outside of the safe square.
 function BossWarning.updatePoisonWarning()

@@ -19,15 +19,19 @@ local function skipChoice() game():SetOutLearn() end
 
 subscribe("PreOpenBattleUI", function() Screen.closeAll() end)
 subscribe("OpenBattleVideoUI", Tutorial.startBattle, PausingWindows.leaveBattle)
-subscribe("OpenBattleUI", function() if not Battle.ui and not Battle:show() then PausingWindows.leaveBattle() end end, PausingWindows.leaveBattle)
-subscribe("PlayBossUIEffect", function(args) if Battle.ui then BossWarning.show(Battle.ui:GetChild("omen"), args[0]) end end)
+subscribe("OpenBattleUI", function()
+    if not Battle.ui and not Battle:show() then PausingWindows.leaveBattle() end
+end, PausingWindows.leaveBattle)
+subscribe("PlayBossUIEffect", function(args)
+    if Battle.ui then BossWarning.show(Battle.ui:GetChild("bossWarning"), args[0]) end
+end)
 
 -- choices
 subscribe("HeroLvUp", function()
     SkillChoice.open("rose", function(entries)
-        local arts = #List.map(entries, function(entry) return SkillInfo.isActive(entry) or nil end)
-        local word = arts == #entries and "choose_art" or arts == 0 and "choose_boost" or "choose_any"
-        return Text.get(word, UnitMgr.GetInstance.Major.mHeroData.mLv)
+        local skillCount = #List.map(entries, function(entry) return SkillInfo.isActive(entry) or nil end)
+        local key = skillCount == #entries and "choose_art" or skillCount == 0 and "choose_boost" or "choose_any"
+        return Text.get(key, UnitMgr.GetInstance.Major.mHeroData.mLv)
     end, function()
         local _, offer = game():Random3Skills()
         return offer
@@ -39,12 +43,16 @@ local function offerOnEvent(event, title, text, rollSkills)
         SkillChoice.open(title, function() return Text.get(text) end, function() return rollSkills(game(), List.map(args)[1]) end)
     end, skipChoice)
 end
-offerOnEvent("HandleRandomPositiveSkill", "a_find", "find_art", function(game, chance) return game:Random3PositiveSkills(chance) end)
+offerOnEvent("HandleRandomPositiveSkill", "a_find", "find_art",
+             function(game, chance) return game:Random3PositiveSkills(chance) end)
 offerOnEvent("HandleRandomPassiveSkill", "a_find", "find_text", function(game) return game:Random3SchPasstiveSkills() end)
-offerOnEvent("HandleRandomSchSkill", "school_letter", "school_text", function(game, arts) return game:Random3SchStengthSkills(arts) end)
+offerOnEvent("HandleRandomSchSkill", "school_letter", "school_text",
+             function(game, skills) return game:Random3SchStengthSkills(skills) end)
 subscribe("HandleReRoll", SkillChoice.reroll)
 subscribe("HandleLunPanSkill", FortuneWheel.open, skipChoice)
-subscribe("HandleKillBoss", function() if not game().mGameOver then game():HandleRandomSchSkill(SkillInfo.schoolUpgrades()) end end)
+subscribe("HandleKillBoss", function()
+    if not game().mGameOver then game():HandleRandomSchSkill(SkillInfo.schoolUpgrades()) end
+end)
 
 -- end of the battle
 subscribe("OpenReviveUI", function() PausingWindows.enqueue(Revival.open, giveUp) end, giveUp)

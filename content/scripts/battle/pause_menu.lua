@@ -6,6 +6,7 @@ local SkillInfo = require "battle.skill_info"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 local Widgets = require "lib.widgets"
+local Window = require "lib.window"
 
 local PauseMenu = {}
 
@@ -19,21 +20,23 @@ local function explain(view, list, ids)
 end
 
 local function open()
-    local view = PausingWindows.open("Pause", {title = Text.get "paused", artsTitle = Text.get "your_arts", boostsTitle = Text.get "strengthened",
-                                               leave = Text.get "leave_realm", goOn = {text = Text.get "go_on"}})
+    local view = PausingWindows.open("Pause", {
+        title = Text.get "paused", skillsTitle = Text.get "your_arts", upgradesTitle = Text.get "strengthened",
+        leave = Text.get "leave_realm", goOn = {text = Text.get "go_on"},
+    }, false, {Enter = Window.clickAction "goOn"})
     local damageShares = {}
     for _, share in ipairs(SkillInfo.damageShares()) do damageShares[share.id] = share.percent end
-    Widgets.fillList(view:GetChild("arts"), SkillInfo.equipped(), function(cell, art)
-        cell:Fill{cell = {icon = art.icon, quality = ("%d"):format(art.level)}, label = art.name, level = art.level,
-                  number = damageShares[art.id] or "0%"}
+    Widgets.fillList(view:GetChild("skills"), SkillInfo.equipped(), function(cell, skill)
+        cell:Fill{cell = {icon = skill.icon, quality = ("%d"):format(skill.level)}, label = skill.name, level = skill.level,
+                  number = damageShares[skill.id] or "0%"}
     end)
-    explain(view, "arts", List.map(SkillInfo.equipped(), function(art) return art.id end))
-    local boosts = SkillInfo.learnedUpgrades()
-    Widgets.fillList(view:GetChild("boosts"), boosts, function(cell, boost)
-        cell:Fill{icon = boost.icon, quality = ("%d"):format(boost.quality), count = boost.count > 1 and boost.count or ""}
+    explain(view, "skills", List.map(SkillInfo.equipped(), function(skill) return skill.id end))
+    local upgrades = SkillInfo.learnedUpgrades()
+    Widgets.fillList(view:GetChild("upgrades"), upgrades, function(cell, upgrade)
+        cell:Fill{icon = upgrade.icon, quality = ("%d"):format(upgrade.quality), count = upgrade.count > 1 and upgrade.count or ""}
     end)
-    explain(view, "boosts", List.map(boosts, function(boost) return boost.id end))
-    view:Fill{nothing = {visible = #boosts == 0, text = Text.get "nothing_learnt"}}
+    explain(view, "upgrades", List.map(upgrades, function(upgrade) return upgrade.id end))
+    view:Fill{nothing = {visible = #upgrades == 0, text = Text.get "nothing_learnt"}}
     view:GetChild("goOn").onClick:Add(PausingWindows.close)
     view:GetChild("leave").onClick:Add(function()
         Dialogs.confirm{icon = "glyph://🚪", title = Text.get "leave_question", text = Text.get "leave_text", yes = Text.get "leave_realm",

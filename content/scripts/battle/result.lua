@@ -11,7 +11,7 @@ local Timer = require "lib.timer"
 local Widgets = require "lib.widgets"
 
 local Result = {}
-local LongestWait = 5  -- seconds; then the result is shown without the server's reply
+local ReplyTimeout = 5  -- seconds; then the result is shown without the server's reply
 local Stamina = 5
 local view, timer
 local dungeonToRepeat  -- dungeon to start again when the lobby is open
@@ -25,18 +25,20 @@ local function hasWon()
 end
 
 --- Returns the row of the next dungeon if this victory has unlocked it, otherwise nil.
-local function nextRealm()
-    local Passed = 2
-    local realms = List.map(PlayerDataMgr.GetInstance.mDungeonLst)
-    local place = List.findIndex(realms, function(realm) return realm.mId == game().mMap.id end)
-    local next = place and realms[place + 1]
-    -- The training dungeon is always open and costs nothing.
-    return next and next.mCfg and next.mCfg.cost > 0 and next.mStatus ~= Passed and next.mCfg or nil
+local function nextDungeon()
+    local Cleared = 2
+    local dungeons = List.map(PlayerDataMgr.GetInstance.mDungeonLst)
+    local index = List.findIndex(dungeons, function(dungeon) return dungeon.mId == game().mMap.id end)
+    for i = (index or #dungeons) + 1, #dungeons do
+        local next = dungeons[i]
+        -- The training dungeon is always open and costs nothing.
+        if next.mCfg and next.mCfg.cost > 0 then return next.mStatus ~= Cleared and next.mCfg or nil end
+    end
 end
 
 --- Returns the name of the dungeon with the next one, or with the cause of death and the health that the boss had left.
 local function summaryLine(won)
-    local phrases, next = {Text.byId(game().mMap.name)}, won and nextRealm()
+    local phrases, next = {Text.byId(game().mMap.name)}, won and nextDungeon()
     if next then phrases[2] = Text.get("way_open", Text.byId(next.name)) end
     if not won then phrases[2] = deathCause() end
     local boss = not won and units().mInBoss and units():GetBoss()
@@ -68,13 +70,14 @@ local function open()
     PausingWindows.closeAll()
     local won, hero = hasWon(), units().Major
     view = PausingWindows.open("Result", {
-        title = {text = Text.get(won and "realm_cleared" or "this_far"), color = won and "#FFE9B8" or "#E6EEEA"}, body = summaryLine(won),
+        title = {text = Text.get(won and "realm_cleared" or "this_far"), color = won and "#FFE9B8" or "#E6EEEA"},
+        body = summaryLine(won),
         lootTitle = Text.get "you_found", damageTitle = Text.get "damage_by_art",
     }, false, {Enter = leave, Escape = leave})
     showButtons(won)
     local statistics = {{Text.time(game().mTime), "time"}, {Text.number(units().mKillCount), "slain"},
                         {Text.get("level", hero and hero.mHeroData.mLv or 1), "rank"}, {units():GetBossKillProgress(), "bosses"}}
-    Widgets.fillList(view:GetChild "facts", statistics, function(cell, statistic)
+    Widgets.fillList(view:GetChild "statistics", statistics, function(cell, statistic)
         cell:Fill{number = statistic[1], label = Text.get(statistic[2])}
     end)
     Widgets.fillList(view:GetChild "damage", SkillInfo.damageShares(), function(cell, share)
@@ -110,15 +113,15 @@ local function showLoot(reply)
     local loot = reply and Price.merge(Price.fromRecords(reply.items)) or {}
     view:Fill{nothing = {visible = #loot == 0, text = Text.get(reply and "found_nothing" or "finds_come_later")}}
     Widgets.fillList(view:GetChild "loot", loot, function(cell, item) cell:Fill(Widgets.itemFields(item)) end)
-    Widgets.fillList(view:GetChild "gains", reply and progressRows(reply) or {}, function(cell, gain)
-        cell:Fill{cell = {icon = gain.icon, quality = "1"}, label = gain.name, number = gain.number, bar = {value = gain.part}}
+    Widgets.fillList(view:GetChild "progress", reply and progressRows(reply) or {}, function(cell, row)
+        cell:Fill{cell = {icon = row.icon, quality = "1"}, label = row.name, number = row.number, bar = {value = row.part}}
     end)
 end
 
---- The run has ended and its report was sent: opens the result after LongestWait seconds at the latest.
+--- The run has ended and its report was sent: opens the result after ReplyTimeout seconds at the latest.
 function Result.startTimeout()
     if timer or view then return end
-    timer = Timer.after(LongestWait, function() NotifyMgr.GetInstance:SendMsg(GameEvent.OpenBattleResultUI, {}) end)
+    timer = Timer.after(ReplyTimeout, function() NotifyMgr.GetInstance:SendMsg(GameEvent.OpenBattleResultUI, {}) end)
 end
 
 function Result.show(reply)
@@ -130,7 +133,11 @@ end
 --- Starts the dungeon again if the player chose "try again".
 function Result.onLobbyOpened()
     local LobbyOpens = 0.5  -- seconds
-    if dungeonToRepeat then Timer.after(LobbyOpens, function() Server.request("EnterDungeon", {dungeonToRepeat}) dungeonToRepeat = nil end) end
+    if not dungeonToRepeat then return end
+    Timer.after(LobbyOpens, function()
+        Server.request("EnterDungeon", {dungeonToRepeat})
+        dungeonToRepeat = nil
+    end)
 end
 
 function Result.close()

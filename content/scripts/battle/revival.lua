@@ -5,6 +5,7 @@ local PausingWindows = require "battle.pausing_windows"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 local Widgets = require "lib.widgets"
+local Window = require "lib.window"
 
 local Revival = {}
 local CountdownSeconds = 10
@@ -27,7 +28,7 @@ function Revival.open()
     local view = PausingWindows.open("Revive", {
         title = Text.get "you_fell", body = (cause and cause .. "\n" or "") .. Text.get "rise_text", giveUp = Text.get "give_up",
         portrait = {url = Items.heroPortrait(PlayerDataMgr.GetInstance.mCurHero.mCfg)},
-    })
+    }, false, {Enter = Window.clickAction "rise"})
     local reviveButton = view:GetChild("rise")
     Widgets.fillButton(reviveButton, {text = Text.get "rise_again", request = {"MajorRevive", 0},
                                       detail = revivalsLeft > 0 and Text.get("times_left", revivalsLeft) or Text.get "last_time"})

@@ -17,6 +17,25 @@ local function row(count, size, gap)
     return {gap = gap, width = width, x = (view.width - width) / 2}
 end
 
+--- Returns key handlers for the list of cards: a digit takes a card, the arrows select one, and Enter takes the selected one.
+local function cardKeys()
+    local keys = {}
+    local function take(index)
+        local card = view:GetChild("cards"):GetCell(index)
+        if card then card:Click() end
+    end
+    local function move(step)
+        local cards = view:GetChild("cards")
+        local from = cards.selectedIndex < 0 and step < 0 and 0 or cards.selectedIndex
+        cards.selectedIndex = (from + step) % cards.numItems
+    end
+    for digit = 1, 9 do keys[tostring(digit)] = function() take(digit - 1) end end
+    function keys.Left() move(-1) end
+    function keys.Right() move(1) end
+    function keys.Enter() take(view:GetChild("cards").selectedIndex) end
+    return keys
+end
+
 --- Plays the level-up effect on the hero.
 local function celebrate(hero)
     local light = PoolMgr.GetInstance:LoadPrefab(LevelUpEffect)
@@ -43,10 +62,10 @@ local function skip()
 end
 
 --- All skill slots are full: the player replaces a skill, or keeps all and returns to the cards.
-local function chooseReplacement(art, choice)
+local function chooseReplacement(skill, choice)
     redraw = nil
     PausingWindows.ignoreTouchesBriefly()
-    view:Fill{title = Text.get "make_room", body = Text.get("make_room_text", Text.byId(art.name)), reroll = false,
+    view:Fill{title = Text.get "make_room", body = Text.get("make_room_text", Text.byId(skill.name)), reroll = false,
               keep = {visible = true, text = Text.get "keep_arts"}}
     view:GetChild("keep").onClick:Set(function()
         if List.findIndex(choice.entries, function(entry) return not SkillInfo.isActive(entry) end) then
@@ -58,27 +77,30 @@ local function chooseReplacement(art, choice)
     end)
     local cards, equipped, damageShares = view:GetChild("cards"), SkillInfo.equipped(), {}
     for _, share in ipairs(SkillInfo.damageShares()) do damageShares[share.id] = share.percent end
-    local place = row(#equipped, 132, 16)
-    place.item, place.y = "ui://battle/Held", cards.y + 100
+    cards.selectedIndex = -1
+    local layout = row(#equipped, 132, 16)
+    layout.item, layout.y = "ui://battle/ReplaceableSkillCell", cards.y + 100
     Widgets.fillList(cards, equipped, function(cell, old)
         cell:Fill{cell = {icon = old.icon, quality = ("%d"):format(old.level), count = damageShares[old.id] or "0%"},
                   label = old.name, level = old.level}
-    end, place)
+    end, layout)
     cards.onClickItem:Set(function(event)
-        UnitMgr.GetInstance.Major:SwitchSkill(art.id, equipped[event.data + 1].id)
-        game():LearnSkill(art.id)
+        UnitMgr.GetInstance.Major:SwitchSkill(skill.id, equipped[event.data + 1].id)
+        game():LearnSkill(skill.id)
         close()
     end)
 end
 
 local function choose(entry, choice)
-    if SkillInfo.isActive(entry) and #SkillInfo.equipped() >= game().mSkillSlotsCount then return chooseReplacement(entry, choice) end
+    local isFull = #SkillInfo.equipped() >= game().mSkillSlotsCount
+    if SkillInfo.isActive(entry) and isFull then return chooseReplacement(entry, choice) end
     SkillChoice.learn(entry.id)
     close()
 end
 
 local function showCards(choice)
     local cards, entries = view:GetChild("cards"), choice.entries
+    cards.selectedIndex = -1
     Widgets.fillList(cards, entries, function(card, entry)
         card:Fill(SkillInfo.card(entry))
         card:Play("in")
@@ -91,7 +113,7 @@ end
 
 --- `choice`: {title, body, entries, rollSkills}, see SkillChoice.open.
 function SkillChoice.show(choice)
-    view = PausingWindows.open("Choice", {title = choice.title, body = choice.body, keep = false})
+    view = PausingWindows.open("Choice", {title = choice.title, body = choice.body, keep = false}, false, cardKeys())
     showCards(choice)
     redraw = function()
         local newEntries = List.map(choice.rollSkills(), SkillInfo.row)

@@ -28,51 +28,53 @@ function SkillInfo.equipped()
     local hero = UnitMgr.GetInstance.Major
     return List.map(hero and hero.SkillDataLst, function(slot)
         local id = slot.mCfg.id
-        return {id = id, icon = SkillInfo.icon(id), name = SkillInfo.name(id), level = math.min(slot.mLv, MaxShownLevel), slot = slot}
+        return {id = id, icon = SkillInfo.icon(id), name = SkillInfo.name(id), slot = slot,
+                level = math.min(slot.mLv, MaxShownLevel)}
     end)
 end
 
 --- Returns the skill that an entry upgrades, if it is exactly one and the hero has it.
 local function upgradedSkill(row)
     local passive = row.passive and PassiveSkillConfig.GetInstance:GetConfigItem(row.id)
-    local arts = List.map(passive and passive.posiveskills)
-    local place = #arts == 1 and List.findIndex(SkillInfo.equipped(), function(art) return art.id == arts[1] end)
-    return place and SkillInfo.equipped()[place]
+    local skills = List.map(passive and passive.posiveskills)
+    local index = #skills == 1 and List.findIndex(SkillInfo.equipped(), function(skill) return skill.id == skills[1] end)
+    return index and SkillInfo.equipped()[index]
 end
 
 --- Returns the cooldown of an active skill, or what an upgrade affects.
 local function summary(row)
-    local art = SkillInfo.isActive(row) and PositiveSkillConfig.GetInstance:GetConfigItem(row.id)
-    return art and Text.get("strikes_every", art.cd) or Text.byId(row.influenceInfo)
+    local skill = SkillInfo.isActive(row) and PositiveSkillConfig.GetInstance:GetConfigItem(row.id)
+    return skill and Text.get("strikes_every", skill.cd) or Text.byId(row.influenceInfo)
 end
 
 --- Returns the fields of a card: name, effect, and the level that the skill will have.
 function SkillInfo.card(row)
-    local art = upgradedSkill(row)
-    local level = art and math.min(art.level + 1, MaxShownLevel) or SkillInfo.isActive(row) and 1 or 0
+    local skill = upgradedSkill(row)
+    local level = skill and math.min(skill.level + 1, MaxShownLevel) or SkillInfo.isActive(row) and 1 or 0
     local colour = colours[row.detailCtr]
     return {
-        icon = Items.iconById(row.icon), title = Text.byId(row.name), body = Text.byId(row.desc), school = schools[row.sect] or "dragon",
-        schoolName = schools[row.sect] and Text.byId(1300 + row.sect) or "",
-        isNew = SkillInfo.isActive(row), tag = SkillInfo.isActive(row) and Text.get("new") or colour and Text.byId(1100 + colour) or "",
+        icon = Items.iconById(row.icon), title = Text.byId(row.name), body = Text.byId(row.desc),
+        school = schools[row.sect] or "dragon", schoolName = schools[row.sect] and Text.byId(1300 + row.sect) or "",
+        isNew = SkillInfo.isActive(row),
+        tag = SkillInfo.isActive(row) and Text.get("new") or colour and Text.byId(1100 + colour) or "",
         level = level, dots = level > 0, result = summary(row),
     }
 end
 
 --- Returns the upgrades that the hero has learned in this run, each with its count: {id, icon, quality, count}.
 function SkillInfo.learnedUpgrades()
-    local boosts, known = {}, {}
+    local upgrades, known = {}, {}
     for _, id in ipairs(List.map(GameMgr.GetInstance.mLearnSkills)) do
         local row = SkillInfo.row(id)
         if row and not SkillInfo.isActive(row) then
             if not known[id] then
                 known[id] = {id = id, icon = Items.iconById(row.icon), quality = colours[row.detailCtr] or 1, count = 0}
-                boosts[#boosts + 1] = known[id]
+                upgrades[#upgrades + 1] = known[id]
             end
             known[id].count = known[id].count + 1
         end
     end
-    return boosts
+    return upgrades
 end
 
 --- Returns the damage of each skill, highest first: {id, icon, name, damage, ofMost = ratio to the highest, percent =

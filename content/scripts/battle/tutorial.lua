@@ -11,25 +11,25 @@ local lastHint  -- key of the hint that was shown last
 
 local function hasLearnt() return GameMgr.GetInstance.mTotalLearnTimes > 1 end
 
--- word: text key; target: element to point at; condition: when to show it.
+-- key: text key; target: element to point at; condition: when to show it.
 local hints = {
-    {word = "hint_walk", target = function(bars) return bars:GetChild "stick" end, condition = function() return true end},
-    {word = "hint_arts", target = function(bars) return bars:GetChild("slots"):GetCell(0) end, condition = hasLearnt},
-    {word = "hint_qi", target = function(bars) return bars:GetChild "qi" end,
+    {key = "hint_walk", target = function(bars) return bars:GetChild "stick" end, condition = function() return true end},
+    {key = "hint_arts", target = function(bars) return bars:GetChild("slots"):GetCell(0) end, condition = hasLearnt},
+    {key = "hint_qi", target = function(bars) return bars:GetChild "qi" end,
      condition = function() return UnitMgr.GetInstance.HeroQiRatio < HurtRatio end},
-    {word = "hint_dash", target = function(bars) return bars:GetChild "dash" end,
+    {key = "hint_dash", target = function(bars) return bars:GetChild "dash" end,
      condition = function() return UnitMgr.GetInstance.HeroHpRadio < HurtRatio end},
 }
 
 --- Starts the first battle. Other battles are started by the program.
 function Tutorial.startBattle()
-    local game, news = GameMgr.GetInstance, NotifyMgr.GetInstance
-    news:SendMsg(GameEvent.PreOpenBattleUI, {})
+    local game, notifier = GameMgr.GetInstance, NotifyMgr.GetInstance
+    notifier:SendMsg(GameEvent.PreOpenBattleUI, {})
     game:BeginGame()
-    news:SendMsg(GameEvent.CloseLoadingUI, {})
+    notifier:SendMsg(GameEvent.CloseLoadingUI, {})
     waitsForMonsters = true
     game:PauseLogic(false)
-    news:SendMsg(GameEvent.OpenBattleUI, {})
+    notifier:SendMsg(GameEvent.OpenBattleUI, {})
 end
 
 --- Called when the HUD is open.
@@ -46,16 +46,18 @@ end
 
 --- Opens a hint. Touches pass through it, so the player can use the highlighted control immediately.
 local function showHint(hint, bars)
-    local view = PausingWindows.open("Hint", {title = Text.get "guest", label = Text.get(hint.word), next = Text.get "tap_to_go_on"}, true)
+    local view = PausingWindows.open("Hint", {
+        title = Text.get "guest", label = Text.get(hint.key), next = Text.get "tap_to_go_on",
+    }, true)
     local x, y, below = middleOf(hint.target(bars))
     view:GetChild("hole"):SetPlace(x, y)
     view:GetChild("hand"):SetPlace(x, y + below)
     view.touchable = false
-    lastHint = hint.word
+    lastHint = hint.key
 end
 
 --- Returns whether this hint is open or was the last one.
-function Tutorial.isLastHint(word) return lastHint == word end
+function Tutorial.isLastHint(key) return lastHint == key end
 
 --- Called several times a second by the HUD.
 function Tutorial.update(bars)

@@ -20,8 +20,10 @@ function Connection.returnToSignIn()
 end
 
 function Connection.registerHandlers()
-    local function on(event, act) NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], act, Connection) end
+    local function on(event, action) NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], action, Connection) end
     on("RefreshScene", function() hasRetried = false end)  -- signed in again
+    -- The server learns the language at the sign-in, which each new connection repeats. It then translates the player's mails.
+    on("LanguageChanged", function() if isIn "LOBBY" then reconnect() end end)
     on("LoginPassFail", function()
         if not (isIn "LOBBY" or isIn "BATTLE") then return end
         NotifyMgr.GetInstance:SendMsg(GameEvent.OpenErrorView, {1})  -- reconnected, but the server refuses the account

@@ -64,12 +64,13 @@ local function openDialog(question, main, plain)
 end
 
 --- Shows a message: {icon, title, text, yes, onYes}. `onYes` runs when the player closes it.
-function Dialogs.message(news) openDialog(news, {text = news.yes, onClick = news.onYes}) end
+function Dialogs.message(message) openDialog(message, {text = message.yes, onClick = message.onYes}) end
 
 --- Asks the player to confirm an action: {icon, title, text, yes, no, onYes, onNo}. The highlighted button is `no`,
 --- which changes nothing.
 function Dialogs.confirm(question)
-    openDialog(question, {text = question.no or Text.get "not_now", onClick = question.onNo}, {text = question.yes, onClick = question.onYes})
+    openDialog(question, {text = question.no or Text.get "not_now", onClick = question.onNo},
+               {text = question.yes, onClick = question.onYes})
 end
 
 --- Opens a form: {icon, title, text, fields = {{prompt, text, maxLength}}, yes, no, onYes, onNo}. `onYes(form, ...)`

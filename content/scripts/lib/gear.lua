@@ -1,5 +1,4 @@
 -- Descriptions and actions of equipment.
-local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
 local Price = require "lib.price"
@@ -67,9 +66,10 @@ local function pillEffectText(good)
     return isPill and "\n" .. Text.byId(60000 + good.mResId) or ""
 end
 
---- Returns the uids of the items that can be used to upgrade this item: copies of it and the special material.
-local function upgradeMaterialIds(piece)
-    return List.map(GoodDataMgr.GetInstance:GetEquipAdvances(piece, piece.Star), function(copy) return copy.mId end)
+--- Returns the items that can be consumed to upgrade this item: copies of it, then units of the material that replaces
+--- copies.
+local function upgradeMaterials(piece)
+    return List.map(GoodDataMgr.GetInstance:GetEquipAdvances(piece, piece.Star))
 end
 
 local function equipAction(piece)
@@ -82,17 +82,24 @@ local function equipAction(piece)
 end
 
 local function resetAction(piece)
-    return {text = Text.get("reset"), reason = piece.Level == 0 and Text.get("not_enhanced"), onClick = function()
-        Dialogs.confirm{icon = Items.icon(piece.mResId), title = Text.get("reset_question", Items.name(piece.mResId)),
-                        text = Text.get("reset_result"), yes = Text.get("reset"),
-                        onYes = function() SceneMgr.GetInstance:SendMsg(ESceneEvent.EquipReset, {piece.mId}) end}
-    end}
+    return {text = Text.get("reset"), reason = piece.Level == 0 and Text.get("not_enhanced"), request = {"EquipReset", piece.mId},
+            confirmation = {icon = Items.icon(piece.mResId), title = Text.get("reset_question", Items.name(piece.mResId)),
+                            text = Text.get("reset_result")}}
 end
 
---- Returns the confirmation for actions that consume items permanently.
-local function materialConfirmation(piece, count)
-    return {icon = Items.icon(piece.mResId), title = Text.get("consume_question", count, Items.name(piece.mResId)),
-            text = Text.get("consume_result")}
+--- Returns an action that consumes the first `count` materials. Its button and its confirmation name them. `toRequest`
+--- converts their uids to the request.
+local function consumingAction(key, isHighest, materials, count, toRequest)
+    local consumed = {table.unpack(materials, 1, count)}
+    local price = Price.merge(List.map(consumed, function(material) return {id = material.mResId, count = 1} end))
+    local missing = count - #consumed
+    return {
+        text = Text.get(key), detail = Price.toShortNames(price),
+        request = toRequest(List.map(consumed, function(material) return material.mId end)),
+        reason = isHighest and Text.get("highest") or missing > 0 and Text.get("copies", missing),
+        confirmation = #price > 0 and {icon = Items.icon(price[1].id), title = Text.get("consume_question", Price.toNames(price)),
+                                       text = Text.get("consume_result")},
+    }
 end
 
 function Gear.enhanceAction(piece)
@@ -103,17 +110,13 @@ end
 
 --- Returns all actions in a fixed order, so that a double tap cannot hit another button.
 local function gearActions(piece)
-    local materials = upgradeMaterialIds(piece)
-    local needed = GoodDataMgr.GetInstance.mEquipAdvanceNum
+    local materials = upgradeMaterials(piece)
     return {
         Gear.enhanceAction(piece),
-        {text = Text.get("upgrade"), detail = Text.get("takes_copies", needed),
-         reason = piece.mQuality >= TopQuality and Text.get("highest")
-             or #materials < needed and Text.get("copies", needed - #materials),
-         confirmation = materialConfirmation(piece, needed), request = {"EquipAdvance", piece.mId, {table.unpack(materials, 1, needed)}}},
-        {text = Text.get("star"), detail = Text.get("takes_copies", 1),
-         reason = piece.Star >= TopStar and Text.get("highest") or #materials < 1 and Text.get("copies", 1),
-         confirmation = materialConfirmation(piece, 1), request = {"EquipStar", piece.mId, materials[1] or 0}},
+        consumingAction("upgrade", piece.mQuality >= TopQuality, materials, GoodDataMgr.GetInstance.mEquipAdvanceNum,
+                        function(uids) return {"EquipAdvance", piece.mId, uids} end),
+        consumingAction("star", piece.Star >= TopStar, materials, 1,
+                        function(uids) return {"EquipStar", piece.mId, uids[1] or 0} end),
         equipAction(piece),
         resetAction(piece),
     }
@@ -121,7 +124,7 @@ end
 
 --- Three special materials become one of the next quality.
 local function fuseAction(jade)
-    local others = upgradeMaterialIds(jade)
+    local others = List.map(upgradeMaterials(jade), function(unit) return unit.mId end)
     local missing = 2 - #others
     return {text = Text.get("fuse"), detail = Text.get("takes_copies", 2), request = {"EquipAdvance", jade.mId, others},
             reason = jade.mQuality >= TopQuality and Text.get("highest") or missing > 0 and Text.get("copies", missing)}
@@ -143,8 +146,8 @@ function Gear.detail(cell)
     return {
         item = cell, name = Items.name(good.mResId), stars = isGear and good.Star or nil,
         kind = Items.kindText(good.mResId, good.mQuality),
-        text = Text.byId(good.mItemCfg.desc) .. (isGear and weaponSkillText(good) or "") .. pillEffectText(good), set = isGear and setDetail(good) or nil,
-        values = isGear and statRows(good) or {},
+        text = Text.byId(good.mItemCfg.desc) .. (isGear and weaponSkillText(good) or "") .. pillEffectText(good),
+        set = isGear and setDetail(good) or nil, values = isGear and statRows(good) or {},
         actions = isGear and gearActions(good) or good.mResId == GoodDataMgr.GetInstance.mSpecialId and {fuseAction(good)} or {},
     }
 end

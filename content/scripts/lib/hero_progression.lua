@@ -14,9 +14,9 @@ local TierPill = 56  -- item type
 function HeroProgression.tier(hero) return (hero.mLv - 1) // LevelsPerTier end
 
 --- Returns the price of the next tier: its pill.
-local function tierPillPrice(realm)
+local function tierPillPrice(tier)
     return List.map(DrugConfig.GetInstance.mCfgDict, function(pill)
-        local opens = pill.costState == realm and ItemConfig.GetInstance:GetConfigItem(pill.id).type == TierPill
+        local opens = pill.costState == tier and ItemConfig.GetInstance:GetConfigItem(pill.id).type == TierPill
         return opens and {id = pill.id, count = 1} or nil
     end)
 end
@@ -34,7 +34,9 @@ local function levelUpAction(hero)
     local function take(step) Server.request(step, {hero.mId, 1}, function() end) end
     if hero.mLv % LevelsPerTier == 0 then
         action.price = tierPillPrice(HeroProgression.tier(hero))
-        action.onClick = function() LevelUpMinigames.storm(HeroProgression.tier(hero) + 1, function() take("RoleHugeLvUp") end) end
+        action.onClick = function()
+            LevelUpMinigames.storm(HeroProgression.tier(hero) + 1, function() take("RoleHugeLvUp") end)
+        end
     elseif level.lvupBigID > 0 then
         action.onClick = function() LevelUpMinigames.lights(level.lvupBigID, function() take("RoleBigLvUp") end) end
     end
@@ -76,13 +78,13 @@ end
 
 --- Returns the rows of the page: level-up, collected experience, and all tiers with their effects.
 function HeroProgression.rows(hero)
-    return List.concat({levelUpRow(hero), experiencePoolRow(hero)}, List.map(LevelNameConfig.GetInstance.mCfgDict, function(realm)
-        local isReached = hero.mLv >= realm.minLevel
+    return List.concat({levelUpRow(hero), experiencePoolRow(hero)}, List.map(LevelNameConfig.GetInstance.mCfgDict, function(tier)
+        local isReached = hero.mLv >= tier.minLevel
         return {
-            item = {icon = Items.iconById(realm.maxLevelIcon), quality = isReached and realm.id + 1 or 0,
+            item = {icon = Items.iconById(tier.maxLevelIcon), quality = isReached and tier.id + 1 or 0,
                     tag = isReached and "✓"},
-            name = Text.byId(38100 + realm.id) .. " · " .. Text.get("levels", realm.minLevel, realm.maxLevel),
-            text = table.concat(List.map(realm.effect, Text.attribute), " · "),
+            name = Text.byId(38100 + tier.id) .. " · " .. Text.get("levels", tier.minLevel, tier.maxLevel),
+            text = table.concat(List.map(tier.effect, Text.attribute), " · "),
         }
     end))
 end

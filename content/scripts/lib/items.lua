@@ -3,6 +3,7 @@ local Text = require "lib.text"
 
 local Items = {}
 local Stamina, FirstPill, LastPill = 5, 52, 56
+local MonsterIcons = 12100  -- icon ids of monsters, by type
 local schools = {[2] = "sword", [3] = "thunder", [4] = "ice"}
 
 -- Row for items that a newer server may have, but these tables do not.
@@ -30,12 +31,15 @@ end
 --- Returns the icon of an item. Pills are balls in the colour of their quality.
 function Items.icon(id)
     local item = row(id)
-    if item.type >= FirstPill and item.type <= LastPill then return "ui://common/Orb#" .. item.quality end
+    if item.type >= FirstPill and item.type <= LastPill then return "ui://common/PillIcon#" .. item.quality end
     return Items.iconById(item.iconSprite)
 end
 
 --- Returns the portrait of a hero for a row of HeroConfig.
 function Items.heroPortrait(hero) return "ui://common/Portrait#" .. (schools[hero.schtype] or "sword") end
+
+--- Returns the icon of a monster. Monsters of one type have the same last two digits in all dungeons.
+function Items.monsterIcon(id) return Items.iconById(MonsterIcons + id % 100) end
 
 --- Returns the icon as a character for use within a text.
 function Items.iconCharacter(id)

@@ -19,8 +19,8 @@ end
 
 --- Returns the index of the first item for which `test(item)` is true, or nil.
 function List.findIndex(list, test)
-    for place, item in ipairs(list) do
-        if test(item) then return place end
+    for index, item in ipairs(list) do
+        if test(item) then return index end
     end
 end
 

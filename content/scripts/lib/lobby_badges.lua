@@ -14,7 +14,8 @@ return {
     end,
     mail = function() return countText("badge_mail", MailMgr.GetInstance:GetNotReadMail().Count) end,
     farm = function()
-        return countText("badge_farm", #List.map(FarmPlantMgr.GetInstance.mFramDic, function(plot) return plot:IsHarvest() or nil end))
+        local ripe = List.map(FarmPlantMgr.GetInstance.mFramDic, function(plot) return plot:IsHarvest() or nil end)
+        return countText("badge_farm", #ripe)
     end,
     heroes = function()
         local hero = PlayerDataMgr.GetInstance.mCurHero

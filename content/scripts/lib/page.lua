@@ -1,7 +1,7 @@
 -- Base of full-screen pages: a header with currencies, tabs, and a list. Most pages define only some of these fields:
 --   title          text key
 --   tabs()         texts of the tabs, or {label, dot}; nil without tabs
---   rows(tab)      rows for Widgets.fillRow. Rows with a `key` keep their order while the page is open
+--   rows(tab)      rows for Widgets.fillRow. Rows with a `key` keep their place while the tab is open
 --   values(tab)    values for Widgets.fillStat; nil for tabs that show something else
 --   cells(tab)     items for Widgets.itemFields in a grid. For a different `cell` component define `showCell(cell, item)`
 --   detail(thing)  detail of the selected row or cell, see showDetail. Its `key` keeps the selection when the list changes
@@ -28,7 +28,7 @@ end
 
 --- `tab` starts at 1. Selects the entry with this key, or the first one.
 function Page:onOpen(tab, key)
-    self.tab, self.selectedIndex, self.selectedKey, self.rowOrder = tab or 1, 1, key, nil
+    self.tab, self.selectedIndex, self.selectedKey, self.shownRows = tab or 1, 1, key, nil
     self.lists = self.ui:GetChild("lists")
     self.ui:GetChild("header.back").onClick:Add(function() self:close() end)
     for i, part in ipairs(self.currencies) do
@@ -36,7 +36,7 @@ function Page:onOpen(tab, key)
     end
     local tabs = self.lists:GetChild("tabs")
     tabs.onChanged:Add(function()
-        self.tab, self.selectedIndex, self.selectedKey, self.rowOrder = tabs.selectedIndex + 1, 1, nil, nil
+        self.tab, self.selectedIndex, self.selectedKey, self.shownRows = tabs.selectedIndex + 1, 1, nil, nil
         self.lists:GetChild("list"):ScrollToItem(0)
         self:refresh()
     end)
@@ -69,44 +69,51 @@ function Page:refresh()
     local footer = self.footer and self:footer(self.tab, #things)
     local actions = footer and footer.actions or {}
     self.lists:Fill{
-        foot = {visible = footer ~= nil, height = #actions > 0 and 64 or 48, note = footer and footer.text or ""},
+        footer = {visible = footer ~= nil, height = #actions > 0 and 64 or 48, note = footer and footer.text or ""},
         nothing = {visible = #things == 0, text = Text.get("nothing")},
     }
-    for i = 1, 2 do Widgets.fillButton(self.lists:GetChild("foot.action" .. i), actions[i]) end
+    for i = 1, 2 do Widgets.fillButton(self.lists:GetChild("footer.action" .. i), actions[i]) end
 
     self:showEntries(things, kind)
     if self.card then self:showCard(self:card()) end
 end
 
---- Keeps rows in the order of their first appearance and adds new ones at the end, so that a double tap cannot hit
---- another row.
-function Page:keepOrder(rows)
-    local order = self.rowOrder or {last = 0}
-    self.rowOrder = order
+--- Keeps rows in their place while the tab is open, so that a double tap cannot hit another row: new rows are added at the
+--- end, and a row that has disappeared, such as that of a used-up pill, stays without its action.
+function Page:keepPlaces(rows)
+    local current = {}
     for _, row in ipairs(rows) do
         if row.key == nil then return rows end
-        if not order[row.key] then order.last, order[row.key] = order.last + 1, order.last + 1 end
+        current[row.key] = row
     end
-    table.sort(rows, function(a, b) return order[a.key] < order[b.key] end)
-    return rows
+    local shown = List.map(self.shownRows, function(row)
+        local new = current[row.key]
+        current[row.key] = nil
+        if new then return new end
+        if row.action then row.action = {finishedText = Text.get("used_up")} end
+        if row.item then row.item.count = nil end
+        return row
+    end)
+    self.shownRows = List.concat(shown, List.map(rows, function(row) return current[row.key] end))
+    return self.shownRows
 end
 
 --- Returns the entries of the current tab and their kind: "values", "cells" or "rows".
 function Page:entries()
     for _, kind in ipairs{"values", "cells", "rows"} do
         local things = self[kind] and self[kind](self, self.tab)
-        if things then return kind == "rows" and self:keepOrder(things) or things, kind end
+        if things then return kind == "rows" and self:keepPlaces(things) or things, kind end
     end
 end
 
 function Page:showEntries(things, kind)
     local list = self.lists:GetChild("list")
     if self.detail then
-        local place = self.selectedKey and List.findIndex(things, function(thing) return thing.key == self.selectedKey end) or self.selectedIndex
-        self:select(things, math.max(1, math.min(place, #things)))
+        local index = self.selectedKey and List.findIndex(things, function(thing) return thing.key == self.selectedKey end)
+        self:select(things, math.max(1, math.min(index or self.selectedIndex, #things)))
     end
     if kind == "values" then
-        Widgets.fillList(list, things, Widgets.fillStat, {item = "ui://pages/Value", layout = "grid", gap = 8})
+        Widgets.fillList(list, things, Widgets.fillStat, {item = "ui://pages/StatCell", layout = "grid", gap = 8})
     elseif kind == "cells" then
         self:showCells(list, things)
     else
@@ -139,8 +146,8 @@ end
 
 function Page:showCell(cell, item) cell:Fill(Widgets.itemFields(item)) end
 
-function Page:select(things, place)
-    self.selectedIndex, self.selectedKey = place, things[place] and things[place].key
+function Page:select(things, index)
+    self.selectedIndex, self.selectedKey = index, things[index] and things[index].key
 end
 
 --- Shows a detail: {item, name, kind, stars, values = {{label, number, change}}, text, rows, set = {name, text, items},
@@ -166,7 +173,10 @@ function Page:showDetail(detail)
             cell:Fill{icon = {alpha = piece.missing and 0.35 or 1, grey = piece.missing or false}}
         end)
     end
-    Widgets.fillList(view:GetChild("values"), values, Widgets.fillStat)
+    local valueList = view:GetChild("values")
+    -- Rows come first: their buttons must not move when the values change, nor need scrolling.
+    valueList.parent:AddChildAt(valueList, #rows > 0 and valueList.parent.numChildren - 1 or 0)
+    Widgets.fillList(valueList, values, Widgets.fillStat)
     Widgets.fillList(view:GetChild("rows"), rows, Widgets.fillRow)
     Widgets.fillList(view:GetChild("buttons"), actions, Widgets.fillButton)
 end

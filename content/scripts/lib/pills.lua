@@ -16,16 +16,17 @@ local function activePillRows(hero, state)
     -- DrugTime is relative to the last server time.
     local left = ServerTime.secondsUntil(state.DrugTime + LobbyMessageMgr.GetInstance.mTime)
     local rows = {}
-    for place = 0, state:GetCountLvCfg(state.HoleCountLv).number - 1 do
-        local pill = place < state.DrugHoles.Count and state.DrugHoles[place]
+    for slot = 0, state:GetCountLvCfg(state.HoleCountLv).number - 1 do
+        local pill = slot < state.DrugHoles.Count and state.DrugHoles[slot]
         rows[#rows + 1] = pill and {
-            item = {id = pill}, name = Items.name(pill), text = place == 0 and Text.get("works", Text.time(left)) or Text.get("waits"),
-            action = {text = Text.get("take_out"), request = {"DrugGetOut", hero.mId, place}},
-        } or {item = {icon = "glyph://🕳"}, name = Text.get("free_hole"), text = Text.get("free_hole_text")}
+            key = "slot" .. slot, item = {id = pill}, name = Items.name(pill),
+            text = slot == 0 and Text.get("works", Text.time(left)) or Text.get("waits"),
+            action = {text = Text.get("take_out"), request = {"DrugGetOut", hero.mId, slot}},
+        } or {key = "slot" .. slot, item = {icon = "glyph://🕳"}, name = Text.get("free_hole"), text = Text.get("free_hole_text")}
     end
     local drops = (left + SecondsPerDew - 1) // SecondsPerDew
     rows[#rows + 1] = {
-        item = {id = Dew}, name = Items.name(Dew), text = Text.get("hurry_text"),
+        key = "dew", item = {id = Dew}, name = Items.name(Dew), text = Text.get("hurry_text"),
         action = {text = Text.get("hurry"), price = {{id = Dew, count = drops}}, reason = drops == 0 and Text.get("no_pill"),
                   request = {"DrugSpeedUp", hero.mId, drops, 0}},
     }
@@ -34,7 +35,7 @@ end
 
 --- Returns a row for a pill in the bag. `more` is added to its description.
 local function pillRow(pill, more, action)
-    return {item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId),
+    return {key = pill.mResId, item = {id = pill.mResId, count = pill.mNum}, name = Items.name(pill.mResId),
             text = Text.byId(60000 + pill.mResId) .. more, action = action}
 end
 
@@ -68,7 +69,7 @@ end
 
 --- Returns a row for an upgrade of the slots. `next` is the row of its next level, nil at the maximum.
 local function upgradeRow(name, icon, level, next, request)
-    return {item = {icon = icon, quality = 3, count = "+" .. level},
+    return {key = name, item = {icon = icon, quality = 3, count = "+" .. level},
             name = Text.get(name), text = Text.get(name .. "_text"),
             action = {text = Text.get("raise"), price = next and Price.fromCell(next.cost), request = request,
                       reason = not next and Text.get("highest")}}
@@ -78,7 +79,8 @@ function Pills.rows(hero)
     local state = DrugRoleMgr.GetInstance:GetDrugRoleById(hero.mId)
     if not state then return {} end
     local holes, warmth = state.HoleCountLv, state.HoleEffectLv
-    return List.concat(activePillRows(hero, state), cultivationPillRows(hero, state), permanentPillRows(hero, state), boostPillRows(hero), {
+    local pills = List.concat(cultivationPillRows(hero, state), permanentPillRows(hero, state), boostPillRows(hero))
+    return List.concat(activePillRows(hero, state), pills, {
         upgradeRow("holes", "glyph://🕳", holes, state:GetCountLvCfg(holes + 1), {"DrugHoleCountLvUp", hero.mId}),
         upgradeRow("warmth", "glyph://♨", warmth, state:GetEffectLvCfg(warmth + 1), {"DrugHoleEffectLvUp", hero.mId}),
     })

@@ -49,6 +49,17 @@ function Price.toText(price)
     return table.concat(parts, "  ")
 end
 
+local function countedName(part)
+    local name = Items.name(part.id)
+    return part.count > 1 and Text.number(part.count) .. " × " .. name or name
+end
+
+--- Returns the names of all items: "2 × Bamboo Hat, Formless Jade".
+function Price.toNames(price) return table.concat(List.map(price, countedName), Text.get "comma") end
+
+--- Returns the name of a single item, or icons where names would not fit on a button.
+function Price.toShortNames(price) return #price == 1 and countedName(price[1]) or Price.toText(price) end
+
 local MaxNameBytes = 12  -- longest name that fits on a button with the text around it
 
 --- Returns what the player lacks to pay the price, or nil.

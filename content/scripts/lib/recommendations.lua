@@ -11,22 +11,22 @@ local Heroes = require "screens.heroes"
 local Relics = require "screens.relics"
 
 local Recommendations = {}
-local Passed, Health, Attack = 2, 0, 1
+local Cleared, Health, Attack = 2, 0, 1
 local Weapon = 6  -- equipment slot
 local Daily, Growing, Missions = 1, 2, 3  -- tabs of the page `tasks`
 -- Health and attack with which most players clear each dungeon soon, measured by tools/balance/measure.
 local requiredStats = {{300, 26}, {650, 45}, {1150, 80}, {1850, 135}, {2600, 195}, {3400, 250}}
 
 --- Returns the next dungeon, or nil when all are cleared. The training dungeon, which costs nothing, does not count.
-local function nextRealm()
-    return List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
-        return realm.mCfg and realm.mStatus ~= Passed and realm.mCfg.cost > 0 and realm or nil
+local function nextDungeon()
+    return List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(dungeon)
+        return dungeon.mCfg and dungeon.mStatus ~= Cleared and dungeon.mCfg.cost > 0 and dungeon or nil
     end)[1]
 end
 
 --- Returns the health and attack that the hero lacks for a dungeon.
-local function missingStats(realm, hero)
-    local wanted = requiredStats[realm.mId] or {0, 0}
+local function missingStats(dungeon, hero)
+    local wanted = requiredStats[dungeon.mId] or {0, 0}
     local function missing(attribute, number)
         local current = hero.mAttrDict[attribute]
         return math.max(0, number - (current and current.AttrValue or 0))
@@ -50,7 +50,8 @@ local function gearToEnhance(hero, health, attack)
     for _, piece in ipairs(List.map(hero:GetEquips())) do
         local isWeapon = piece.mItemCfg.equipSlot == Weapon
         local level = piece.Level - (isWeapon and 0.5 or 0)
-        if (isWeapon and attack or health) > 0 and Widgets.isEnabled(Gear.enhanceAction(piece)) and (not weakest or level < least) then
+        local isUseful = (isWeapon and attack or health) > 0 and Widgets.isEnabled(Gear.enhanceAction(piece))
+        if isUseful and (not weakest or level < least) then
             weakest, least = piece, level
         end
     end
@@ -60,10 +61,10 @@ end
 -- In order of the effort for the player. Each returns {page, arguments..., text} or nothing.
 local candidates = {
     function()
-        local realm = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one)
+        local dungeon = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(one)
             return one.mCfg and one:CheckHaveReward() and one or nil
         end)[1]
-        return realm and {"dungeons", 1, realm.mId, text = Text.get("next_realm_reward", Text.byId(realm.mCfg.name))}
+        return dungeon and {"dungeons", 1, dungeon.mId, text = Text.get("next_realm_reward", Text.byId(dungeon.mCfg.name))}
     end,
     function()
         local tasks = TaskMgr.GetInstance
@@ -85,25 +86,28 @@ local candidates = {
         local piece = unusedEnhancedGear()
         return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.get("next_reset", Items.name(piece.mResId))}
     end,
-    function(hero, realm)
+    function(hero, dungeon)
         local health, attack = 0, 0
-        if realm then health, attack = missingStats(realm, hero) end
+        if dungeon then health, attack = missingStats(dungeon, hero) end
         local piece = gearToEnhance(hero, health, attack)
         return piece and {"gear", piece.mItemCfg.equipSlot, piece.mId, text = Text.get("next_enhance", Items.name(piece.mResId))}
     end,
     function(hero)
-        return (HeroProgression.canLevelUp(hero) or HeroProgression.canLevelUpFromPool(hero)) and {"heroes", text = Text.get("next_rise", hero.mLv + 1)}
+        return (HeroProgression.canLevelUp(hero) or HeroProgression.canLevelUpFromPool(hero))
+            and {"heroes", text = Text.get("next_rise", hero.mLv + 1)}
     end,
-    function() return Heroes:hasPendingAction(Heroes.AcupointTab) and {"heroes", Heroes.AcupointTab, text = Text.get("next_meridian")} end,
+    function()
+        return Heroes:hasPendingAction(Heroes.AcupointTab) and {"heroes", Heroes.AcupointTab, text = Text.get("next_meridian")}
+    end,
     function() return Heroes:hasPendingAction(Heroes.PillTab) and {"heroes", Heroes.PillTab, text = Text.get("next_pill")} end,
     function()
         local relic = Relics.next()
         return relic and {"relics", 1, relic.mId, text = Text.get("next_relic")}
     end,
-    function(hero, realm)
-        if not realm then return end
-        local name, health, attack = Text.byId(realm.mCfg.name), missingStats(realm, hero)
-        local stamina = realm.mCfg.cost - PlayerDataMgr.GetInstance.mPowerNum
+    function(hero, dungeon)
+        if not dungeon then return end
+        local name, health, attack = Text.byId(dungeon.mCfg.name), missingStats(dungeon, hero)
+        local stamina = dungeon.mCfg.cost - PlayerDataMgr.GetInstance.mPowerNum
         local lack = stamina > 0 and "⚡ " .. stamina or health > 0 and "❤ " .. Text.number(health)
             or attack > 0 and "⚔ " .. Text.number(attack)
         return {"dungeons", text = lack and Text.get("next_lacks", name, lack) or Text.get("next_realm", name)}
@@ -119,10 +123,10 @@ local candidates = {
 
 --- Returns {page, arguments..., text}, or nil without a hero.
 function Recommendations.next()
-    local hero, realm = PlayerDataMgr.GetInstance.mCurHero, nextRealm()
+    local hero, dungeon = PlayerDataMgr.GetInstance.mCurHero, nextDungeon()
     if not hero then return end
     for _, step in ipairs(candidates) do
-        local found = step(hero, realm)
+        local found = step(hero, dungeon)
         if found and not Navigation.lockReason(found[1]) then return found end
     end
 end

@@ -44,7 +44,8 @@ local function create(screen, ...)
     UI.Root:AddChildAt(screen.ui, #stack)  -- below all windows
     stack[#stack + 1] = screen
     screen.ui:MakeFullScreen()
-    for _, event in ipairs(events) do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function() screen:scheduleRefresh() end, screen) end
+    local function refresh() screen:scheduleRefresh() end
+    for _, event in ipairs(events) do NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], refresh, screen) end
     screen:onOpen(...)
 end
 
@@ -74,8 +75,8 @@ function Screen:close()
     updateTop()
 end
 
---- Calls `act` at this interval until the screen closes.
-function Screen:every(seconds, act) self.timers[#self.timers + 1] = Timer.every(seconds, act) end
+--- Calls `action` at this interval until the screen closes.
+function Screen:every(seconds, action) self.timers[#self.timers + 1] = Timer.every(seconds, action) end
 
 --- Closes all screens, the bottom one first, so that none of the others becomes visible in between.
 function Screen.closeAll()

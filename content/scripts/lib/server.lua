@@ -3,7 +3,7 @@
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
-local Server = {}
+local Server = {ReplyTimeout = 5}  -- seconds
 
 -- Replies whose names differ from their requests.
 local replyNames = {
@@ -23,7 +23,6 @@ local replyNames = {
     ReRoll = "DungeonRefresh",
     CDeleteUser = "Delete",
 }
-local ReplyTimeout = 5  -- seconds
 
 local pending = {}  -- reply id to waiting requests, oldest first: replies arrive in the order of the requests
 local listeners = {}  -- message id to handler
@@ -46,47 +45,56 @@ local function complete(request, reply)
     if done then done(reply) end
 end
 
-local function awaitReply(name, done)
+local function awaitReply(name, done, showError)
     local id = messageId("S", name)
     Router.GetInstance:OnLuaMsg(id)
-    local request = {parser = parserOf(name), done = done}
-    request.timer = Timer.after(ReplyTimeout, function()
-        Server.onError(Text.get("no_reply"))
+    local request = {parser = parserOf(name), done = done, showError = showError or Server.onError,
+                     mark = Router.GetInstance:SendMark()}
+    request.timer = Timer.after(Server.ReplyTimeout, function()
+        request.showError(Text.get("no_reply"))
         complete(request, nil)  -- stays in the queue, so that a late reply is not taken for the next one
     end)
     pending[id] = pending[id] or {}
     table.insert(pending[id], request)
 end
 
---- Raises a scene event and calls `done(reply)`, or `done(nil)` if no reply arrives in time.
-function Server.request(event, arguments, done)
+--- Raises a scene event and calls `done(reply)`, or `done(nil)` if no reply arrives in time. `showError(text)` shows why a
+--- request failed; without it the player sees a toast.
+function Server.request(event, arguments, done, showError)
     SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments or {})
     -- After sending: a request that raised an error must not wait for a reply.
-    awaitReply(replyNames[event] or event, done)
+    awaitReply(replyNames[event] or event, done, showError)
 end
 
---- Sends a message that has no scene event. `fields` are those of the message; `done` is called as by Server.request.
-function Server.sendMessage(name, fields, done)
+--- Sends a message that has no scene event. `fields` are those of the message; the functions are called as by Server.request.
+function Server.sendMessage(name, fields, done, showError)
     Router.GetInstance:SendMsg(messageId("C", name), ProtobufExtention.Deserialize(_G["c" .. name](fields)))
-    awaitReply(name, done)
+    awaitReply(name, done, showError)
 end
 
---- Calls `act(message)` for each push with this name.
-function Server.onMessage(name, act)
+--- Calls `action(message)` for each push with this name.
+function Server.onMessage(name, action)
     local id, parser = messageId("S", name), parserOf(name)
-    listeners[id] = function(body) act(parser:ParseFrom(body)) end
+    listeners[id] = function(body) action(parser:ParseFrom(body)) end
     Router.GetInstance:OnLuaMsg(id)
 end
 
 --- Shows an error to the player. lib.dialogs replaces this function.
 function Server.onError(text) print(text) end
 
+--- Removes and returns the request to which a reply belongs: the oldest one whose reply is not lost.
+local function takeRequest(id)
+    local requests = pending[id] or {}
+    while requests[1] and Router.GetInstance:IsAnswered(requests[1].mark) do table.remove(requests, 1) end
+    return table.remove(requests, 1)
+end
+
 Router.GetInstance:InitLuaCallBack(function(id, body)
     if listeners[id] then return listeners[id](body) end
-    local request = pending[id] and table.remove(pending[id], 1)
+    local request = takeRequest(id)
     if not request then return end
     local reply = request.parser:ParseFrom(body)
-    if (reply.result or 0) ~= 0 then Server.onError(Text.byId(300 + reply.result)) end
+    if (reply.result or 0) ~= 0 then request.showError(Text.byId(300 + reply.result)) end
     complete(request, reply)
 end)
 

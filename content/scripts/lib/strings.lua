@@ -41,6 +41,7 @@ return {
     no_pill = {en = "No pill at work", cn = "没有丹药", tw = "沒有丹藥"},
     not_earned = {en = "Not yet", cn = "尚未达成", tw = "尚未達成"},
     tomorrow = {en = "Tomorrow again", cn = "明日再来", tw = "明日再來"},
+    used_up = {en = "Used up", cn = "已用完", tw = "已用完"},
     sold_out = {en = "Sold out", cn = "已售罄", tw = "已售罄"},
     ripe = {en = "Ripe already", cn = "已经成熟", tw = "已經成熟"},
     nothing_ripe = {en = "Nothing is ripe", cn = "没有成熟的", tw = "沒有成熟的"},
@@ -227,7 +228,7 @@ return {
     welcome_back = {en = "Welcome back", cn = "欢迎回来", tw = "歡迎回來"},
     reset_question = {en = "Reset %s?", cn = "重置%s？", tw = "重置%s？"},
     reset_result = {en = "Its level returns to 0, and you get everything back that it took.", cn = "强化等级归零，返还全部材料。", tw = "強化等級歸零，返還全部材料。"},
-    consume_question = {en = "Use up %s more of %s?", cn = "消耗 %s 件%s？", tw = "消耗 %s 件%s？"},
+    consume_question = {en = "Use up %s?", cn = "消耗 %s？", tw = "消耗 %s？"},
     consume_result = {en = "They do not come back.", cn = "消耗后无法找回。", tw = "消耗後無法找回。"},
     stepped_up = {en = "One step further up the mountain", cn = "修为更进一步", tw = "修為更進一步"},
     new_companion = {en = "You do not walk alone any more", cn = "有新同伴加入了", tw = "有新同伴加入了"},
@@ -385,4 +386,5 @@ return {
     back = {en = "Back", cn = "返回", tw = "返回"},
     poisoned_ground = {en = "Poisoned ground! Get back between the stones", cn = "毒地！快回到石圈里", tw = "毒地！快回到石圈裡"},
     boss_comes = {en = "%s comes!", cn = "%s来了！", tw = "%s來了！"},
+    bosses_come = {en = "%s come!", cn = "%s来了！", tw = "%s來了！"},
 }

@@ -3,8 +3,8 @@
 -- `events`.
 local Errors = require "lib.error_handling"
 
-return function(events, act, fallback)
+return function(events, action, fallback)
     for event in events:gmatch("%w+") do
-        NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function(args) Errors.try(act, fallback, args) end, {})
+        NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function(args) Errors.try(action, fallback, args) end, {})
     end
 end

@@ -6,7 +6,7 @@ local languages = {[0] = "en", "tw", "cn"}  -- language number to column; others
 
 --- Returns the text with this key. The arguments replace its %s.
 function Text.get(key, ...)
-    local row = strings[key] or error("there are no words called " .. key, 2)
+    local row = strings[key] or error("there is no text called " .. key, 2)
     return row[languages[LanguageUtils.LanguageType] or "en"]:format(...)
 end
 

@@ -20,7 +20,7 @@ function UiDriver.waitFor(what, condition)
             if found then return found end
             coroutine.yield()
         end
-        error("it never comes: " .. what, 2)
+        error("timeout: " .. what, 2)
     end
     while not receivedEvents[what] do coroutine.yield() end
     receivedEvents[what] = nil
@@ -95,13 +95,13 @@ function UiDriver.click(path)
 end
 
 --- Clicks the topmost button with this text (a key of lib.strings) and waits for the reply to its request.
-function UiDriver.clickButton(word, ...)
-    local text = Text.get(word, ...)
-    local button = UiDriver.waitFor("a button to " .. word, function()
+function UiDriver.clickButton(key, ...)
+    local text = Text.get(key, ...)
+    local button = UiDriver.waitFor("a button to " .. key, function()
         local found = UiDriver.findButton(text)
         return found and found:Click() and found
     end)
-    UiDriver.waitFor("the reply to " .. word, function() return IsNull(button) or not button.waiting end)
+    UiDriver.waitFor("the reply to " .. key, function() return IsNull(button) or not button.waiting end)
 end
 
 return UiDriver

@@ -5,7 +5,7 @@ local subscribe = require "lib.subscribe"
 
 local Video = {Story = 1}
 -- Video id to subtitles, by the second at which they appear.
-local subtitles = {[Video.Story] = {[0] = "Quiet", [3] = "Noise", [6] = "Broom"}}
+local subtitles = {[Video.Story] = {[0] = "Subtitle1", [3] = "Subtitle2", [6] = "Subtitle3"}}
 local window, video
 
 local function close()
@@ -17,13 +17,13 @@ end
 
 function Video.play(id)
     close()
-    LuaUIHelper.AddPackageByName("story")
-    local shown, view = Window.open("story/Film", nil, {Escape = close, Enter = close, Space = close})
+    LuaUIHelper.AddPackageByName("video")
+    local shown, view = Window.open("video/VideoWindow", nil, {Escape = close, Enter = close, Space = close})
     window = shown
     view.onClick:Add(close)
-    for second, word in pairs(subtitles[id] or {}) do
+    for second, subtitle in pairs(subtitles[id] or {}) do
         Timer.after(second, function()
-            if window == shown and not IsNull(view) then view:GetChild("words").url = "ui://story/" .. word end
+            if window == shown and not IsNull(view) then view:GetChild("words").url = "ui://video/" .. subtitle end
         end)
     end
     video = VideoComponent.CreateVideo(view, id)

@@ -28,10 +28,10 @@ end
 --- Returns a text that identifies a request: equal requests have equal keys.
 local function requestKey(request)
     if type(request) ~= "table" then return tostring(request) end
-    local words = {}
-    for key, part in pairs(request) do words[#words + 1] = key .. "=" .. requestKey(part) end
-    table.sort(words)
-    return table.concat(words, " ")
+    local parts = {}
+    for key, part in pairs(request) do parts[#parts + 1] = key .. "=" .. requestKey(part) end
+    table.sort(parts)
+    return table.concat(parts, " ")
 end
 
 --- Returns whether the player can use an action now.
@@ -119,9 +119,9 @@ function Widgets.fillRow(cell, row)
     cell:Fill{cell = item, quality = item.quality, title = row.name, effect = row.text or "",
               need1 = costFields(row.needs and row.needs[1]), need2 = costFields(row.needs and row.needs[2])}
     Widgets.fillButton(cell:GetChild("buy"), row.action)
-    local picture = cell:GetChild("cell")
-    picture.touchable = row.click ~= nil  -- otherwise touches select the row
-    picture.onClick:Set(row.click)
+    local icon = cell:GetChild("cell")
+    icon.touchable = row.click ~= nil  -- otherwise touches select the row
+    icon.onClick:Set(row.click)
 end
 
 --- Returns rows that list the items of a reward.

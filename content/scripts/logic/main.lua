@@ -5,6 +5,7 @@ local Dialogs = require "lib.dialogs"
 local Errors = require "lib.error_handling"
 local Guide = require "lib.guide"
 local Items = require "lib.items"
+local List = require "lib.list"
 local Screen = require "lib.screen"
 local Server = require "lib.server"
 local Stage = require "lib.stage"
@@ -69,14 +70,16 @@ subscribe("MakeAlchemyBigReward", function(args) Dialogs.rewards(args[0], args[1
 subscribe("LvUpSuccess", function() Dialogs.toast(Text.get("stepped_up"), "glyph://🌅") end)
 subscribe("UpdateUnlockRole", function() Dialogs.toast(Text.get("new_companion"), "glyph://🎉") end)
 subscribe("FinishAdvanced FinishStar", function(args)
-    if args[0] then Dialogs.toast(Text.get("forged", Items.name(args[1][0].id)), "glyph://⚒") end
+    local item = List.map(args[1])[1]  -- the server may leave it out
+    if args[0] and item then Dialogs.toast(Text.get("forged", Items.name(item.id)), "glyph://⚒") end
 end)
 
 -- end of the session
 local isSignedOut = false  -- true: the message about it was shown
 local isPlayTimeOver = false
 local function showPlayTimeOver()
-    Dialogs.message{icon = "glyph://🌙", title = Text.get("good_night"), text = Text.get("played_enough"), onYes = Connection.returnToSignIn}
+    Dialogs.message{icon = "glyph://🌙", title = Text.get("good_night"), text = Text.get("played_enough"),
+                    onYes = Connection.returnToSignIn}
 end
 subscribe("OpenLoginUI", function() isSignedOut, isPlayTimeOver = false, false end)
 subscribe("OpenErrorView", function(args)
@@ -102,7 +105,7 @@ end)
 
 LuaUIHelper.AddPackageByName("lobby")
 LuaUIHelper.AddPackageByName("pages")
-LuaUIHelper.AddPackageByName("halls")
+LuaUIHelper.AddPackageByName("features")
 LuaUIHelper.AddPackageByName("battle")
 Connection.registerHandlers()
 UI.Root.onKey:Add(function(event)

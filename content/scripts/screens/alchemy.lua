@@ -56,7 +56,8 @@ function Alchemy:recipes(kind)
                 or Text.byId(recipe.desc),
             action = {text = Text.get("brew"), price = coins,
                       request = {"AlchemyMake", recipe.id, self.amount, useExtra and 1 or 0},
-                      reason = Navigation.dungeonLockReason(recipe.dungeon) or Price.shortageText(needs) or useExtra and Price.shortageText(extra)},
+                      reason = Navigation.dungeonLockReason(recipe.dungeon) or Price.shortageText(needs)
+                          or useExtra and Price.shortageText(extra)},
         }
     end)
 end
@@ -88,7 +89,8 @@ function Alchemy:furnaces()
             name = Text.byId(furnace.mCfg.name), text = Text.byId(furnace.mFurnaceLvCfg.levelDes), needs = needs,
             action = {text = Text.get("raise"), price = coins, request = {"AlchemyFurnaceLvUp", furnace.mId},
                       onSuccess = function() furnace:UpLv() self:refresh() end,
-                      reason = Navigation.dungeonLockReason(furnace.mCfg.dungeon) or not next and Text.get("highest") or Price.shortageText(needs)},
+                      reason = Navigation.dungeonLockReason(furnace.mCfg.dungeon) or not next and Text.get("highest")
+                          or Price.shortageText(needs)},
         }
     end
     return rows

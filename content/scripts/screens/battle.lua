@@ -19,7 +19,6 @@ local Battle = Screen:new{component = "battle/Hud", events = {
 }}
 local CooldownInterval, EventInterval = 0.05, 0.25  -- seconds between updates
 local MaxDashCharges = 3  -- number of dots on the dash button
-local MonsterIcons = 12100  -- icon ids of monsters, by type
 local BuffTexts = 35500  -- text ids of buffs, by buff
 local explainedBuffs = {}  -- set of buffs whose description was shown since the program started
 
@@ -82,7 +81,7 @@ local function bosses()
     for i = 0, units().mInBoss and monsters.Count - 1 or -1 do
         local data = monsters[i].IsBoss and monsters[i].mData
         if data then
-            shown[#shown + 1] = {label = Text.byId(data.mCfg.name), icon = Items.iconById(MonsterIcons + data.mCfg.id % 100),
+            shown[#shown + 1] = {label = Text.byId(data.mCfg.name), icon = Items.monsterIcon(data.mCfg.id),
                                  bar = {value = data.HP / math.max(1, data.MaxHp)}}
         end
     end
@@ -100,7 +99,7 @@ function Battle:refresh()
         qi = units().HeroQiRatio, qiText = ("%s %d"):format(Text.get "qi", data.mQiHp),
         level = {label = Text.get("level", data.mLv), bar = {value = units().HeroExpRadio}},
         kills = Text.number(units().mKillCount),
-        bosses = bosses(), low = hero.mRedWarning,
+        bosses = not BossWarning.isAnnouncing(self.ui:GetChild("bossWarning")) and bosses(), lowHealth = hero.mRedWarning,
     }
 end
 
@@ -111,13 +110,14 @@ local function cooldownSector(left) return {from = 1 - left, sweep = left} end
 
 local function slots()
     local shown = {}
-    for i, art in ipairs(SkillInfo.equipped()) do
-        local left, all = math.max(0, art.slot.mCdTime), art.slot.mMaxCdTime
-        shown[i] = {enabled = true, icon = art.icon, level = art.level, wait = cooldownSector(all > 0 and math.min(1, left / all) or 0),
+    for i, skill in ipairs(SkillInfo.equipped()) do
+        local left, all = math.max(0, skill.slot.mCdTime), skill.slot.mMaxCdTime
+        shown[i] = {enabled = true, icon = skill.icon, level = skill.level,
+                    cooldown = cooldownSector(all > 0 and math.min(1, left / all) or 0),
                     seconds = left > 0.95 and ("%.0f"):format(math.ceil(left)) or ""}
     end
     for i = #shown + 1, game().mSkillSlotsCount do
-        shown[i] = {enabled = false, icon = "", level = 0, wait = cooldownSector(0), seconds = ""}
+        shown[i] = {enabled = false, icon = "", level = 0, cooldown = cooldownSector(0), seconds = ""}
     end
     return shown
 end
@@ -130,8 +130,9 @@ local function buffs(hero)
         if known[row.id] then
             known[row.id].count = (known[row.id].count == "" and 1 or known[row.id].count) + 1
         elseif row.buffIcon > 0 then
-            local gone = row.loop and 0 or math.min(1, math.max(0, 1 - buff.mTime / math.max(row.time, 0.1)))
-            known[row.id] = {icon = Items.iconById(row.buffIcon), kind = row.isDebuff and "bad" or "good", count = "", gone = {sweep = gone}}
+            local elapsed = row.loop and 0 or math.min(1, math.max(0, 1 - buff.mTime / math.max(row.time, 0.1)))
+            known[row.id] = {icon = Items.iconById(row.buffIcon), kind = row.isDebuff and "bad" or "good", count = "",
+                             elapsed = {sweep = elapsed}}
             shown[#shown + 1] = known[row.id]
         end
     end
@@ -155,21 +156,23 @@ local function dashButton(slot)
     for i = 1, MaxDashCharges do
         charges["c" .. i] = {visible = i <= slot.MaxTimes, isFull = i <= slot.mTimes}
     end
-    return {visible = true, enabled = slot:CheckCanUse(), wait = cooldownSector(slot.mTimes > 0 and 0 or math.min(1, slot.CdProgress)), charges = charges}
+    return {visible = true, enabled = slot:CheckCanUse(), charges = charges,
+            cooldown = cooldownSector(slot.mTimes > 0 and 0 or math.min(1, slot.CdProgress))}
 end
 
 function Battle:updateCooldowns()
     local hero = units().Major
     if not hero or not self.ui.visible then return end
-    self.ui:Fill{clock = Text.time(game().mTime), slots = {items = slots()}, buffs = {items = buffs(hero)}, dash = dashButton(hero.mDashSkill)}
+    self.ui:Fill{clock = Text.time(game().mTime), slots = {items = slots()}, buffs = {items = buffs(hero)},
+                 dash = dashButton(hero.mDashSkill)}
 end
 
 -- ------------------------------------------------------------------ events
 
 function Battle:updateEvents()
     if not units().Major or game().mPauseGame or game().mGameOver then return end
-    local goal = Objectives.update()
-    self.ui:Fill{event = goal and {visible = true, goal = goal} or false}
+    local objective = Objectives.update()
+    self.ui:Fill{event = objective and {visible = true, objective = objective} or false}
     explainNewBuffs(units().Major)
     BossWarning.updatePoisonWarning()
     Tutorial.update(self.ui)

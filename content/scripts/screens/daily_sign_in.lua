@@ -6,7 +6,7 @@ local Price = require "lib.price"
 local Text = require "lib.text"
 local Widgets = require "lib.widgets"
 
-local DailySignIn = Page:new{title = "daily_sign_in", cell = "ui://halls/Day", events = {"UpdateSign"}}
+local DailySignIn = Page:new{title = "daily_sign_in", cell = "ui://features/DayCell", events = {"UpdateSign"}}
 
 function DailySignIn:onOpen(...)
     Page.onOpen(self, ...)

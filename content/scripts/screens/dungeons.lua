@@ -10,7 +10,7 @@ local Text = require "lib.text"
 local Stamina, MaxWinners = 5, 3
 local Dungeons = Page:new{title = "dungeons", currencies = {{id = Stamina, tab = 5}, {id = 2, tab = 5}, {id = 1, tab = 6}},
                           refreshesEverySecond = true}
-local Closed, Passed = 0, 2  -- states of a dungeon
+local Locked, Cleared = 0, 2  -- states of a dungeon
 local Claimable, Claimed = 2, 3  -- states of a reward
 local Rewards = 3  -- rewards of a dungeon, for its first bosses
 local Stories = 35010  -- text ids of the descriptions, by dungeon
@@ -19,31 +19,32 @@ function Dungeons:onOpen(...)
     self.winners = {}  -- dungeon id to the rows of its fastest players
     Page.onOpen(self, ...)
     local player = PlayerDataMgr.GetInstance
-    self.selectedKey = self.selectedKey or player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()].mId or nil
+    if self.selectedKey or player.mDungeonLst.Count == 0 then return end
+    self.selectedKey = player.mDungeonLst[player:GetDungeonMapIndex()].mId
 end
 
 function Dungeons:rows()
-    return List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
-        local map = realm.mCfg
+    return List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(dungeon)
+        local map = dungeon.mCfg
         if not map then return end
-        local states = {[Closed] = "closed", [Passed] = "passed"}
+        local states = {[Locked] = "closed", [Cleared] = "passed"}
         return {
-            key = realm.mId, realm = realm, name = Text.byId(map.name),
-            text = Text.get(states[realm.mStatus] or "here") .. " · ⚡ " .. map.cost,
-            item = {icon = Items.iconById(map.iconSprite), quality = realm.mStatus, dot = realm:CheckHaveReward(),
-                    tag = realm.mStatus == Passed and "✓"},
+            key = dungeon.mId, dungeon = dungeon, name = Text.byId(map.name),
+            text = Text.get(states[dungeon.mStatus] or "here") .. " · ⚡ " .. map.cost,
+            item = {icon = Items.iconById(map.iconSprite), quality = dungeon.mStatus, dot = dungeon:CheckHaveReward(),
+                    tag = dungeon.mStatus == Cleared and "✓"},
         }
     end)
 end
 
-local function boss(realm, place, monster)
-    local map = realm.mCfg
-    local state = realm.mRewardStatuses[place - 1]
+local function boss(dungeon, index, monster)
+    local map = dungeon.mCfg
+    local state = dungeon.mRewardStatuses[index - 1]
     return {
-        item = {icon = Items.iconById(map["bossIconSprite" .. place]), quality = 3},
+        item = {icon = Items.monsterIcon(monster), quality = 3},
         name = Text.byId(MonsterConfig.GetInstance:GetConfigItem(monster).name),
-        text = Price.toText(Price.fromCell(map["reward" .. place])),
-        action = {text = Text.get("claim"), request = {"DungeonGetReward", realm.mId, place},
+        text = Price.toText(Price.fromCell(map["reward" .. index])),
+        action = {text = Text.get("claim"), request = {"DungeonGetReward", dungeon.mId, index},
                   finishedText = state == Claimed and Text.get("done"), reason = state ~= Claimable and Text.get("not_earned")},
     }
 end
@@ -59,10 +60,9 @@ end
 --- Returns the names of monsters that no earlier dungeon has.
 local function newMonsterNames(map)
     local kinds = monsterKinds(map)
-    for _, realm in ipairs(List.map(PlayerDataMgr.GetInstance.mDungeonLst)) do
-        if realm.mCfg and realm.mId < map.id then
-            for kind in pairs(monsterKinds(realm.mCfg)) do kinds[kind] = nil end
-        end
+    for _, dungeon in ipairs(List.map(PlayerDataMgr.GetInstance.mDungeonLst)) do
+        if dungeon.mId == map.id then break end
+        for kind in pairs(dungeon.mCfg and monsterKinds(dungeon.mCfg) or {}) do kinds[kind] = nil end
     end
     local names = List.map(kinds, function(id) return Text.byId(MonsterConfig.GetInstance:GetConfigItem(id).name) end)
     table.sort(names)
@@ -70,18 +70,18 @@ local function newMonsterNames(map)
 end
 
 function Dungeons:detail(row)
-    local realm = row.realm
+    local dungeon = row.dungeon
     local rows = {}
-    for monster in realm.mCfg.bossmonsters:gmatch("%d+") do
-        if #rows < Rewards then rows[#rows + 1] = boss(realm, #rows + 1, tonumber(monster)) end
+    for monster in dungeon.mCfg.bossmonsters:gmatch("%d+") do
+        if #rows < Rewards then rows[#rows + 1] = boss(dungeon, #rows + 1, tonumber(monster)) end
     end
-    local new = newMonsterNames(realm.mCfg)
+    local new = table.concat(newMonsterNames(dungeon.mCfg), Text.get "comma")
     return {
-        item = row.item, name = row.name, kind = row.text, values = self:fastest(realm.mId),
-        text = Text.byId(Stories + realm.mId) .. (#new > 0 and " " .. Text.get("new_here", table.concat(new, Text.get "comma")) or ""),
+        item = row.item, name = row.name, kind = row.text, values = self:fastest(dungeon.mId),
+        text = Text.byId(Stories + dungeon.mId) .. (new ~= "" and " " .. Text.get("new_here", new) or ""),
         rows = rows,
-        actions = {{text = Text.get("enter_realm"), price = {{id = Stamina, count = realm.mCfg.cost}},
-                    request = {"EnterDungeon", realm.mId}, reason = realm.mStatus == Closed and Text.get("one_before") or nil}},
+        actions = {{text = Text.get("enter_realm"), price = {{id = Stamina, count = dungeon.mCfg.cost}},
+                    request = {"EnterDungeon", dungeon.mId}, reason = dungeon.mStatus == Locked and Text.get("one_before") or nil}},
     }
 end
 
@@ -93,8 +93,8 @@ local function staminaText()
 end
 
 function Dungeons:footer()
-    local rewards = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(realm)
-        return realm:CheckHaveReward() or nil
+    local rewards = List.map(PlayerDataMgr.GetInstance.mDungeonLst, function(dungeon)
+        return dungeon:CheckHaveReward() or nil
     end)
     return {text = staminaText() or Text.get("dungeons_text"),
             actions = {{text = Text.get("take_all"), request = {"CDungeonGetAllReward"},
@@ -107,8 +107,8 @@ function Dungeons:fastest(id)
     if not winners then
         self.winners[id] = {}
         Server.sendMessage("WinList", {id = id}, function(reply)
-            self.winners[id] = List.map(reply and reply.players, function(winner, place)
-                return {place + 1 .. " · " .. winner.nickName, Text.time(winner.time)}
+            self.winners[id] = List.map(reply and reply.players, function(winner, index)
+                return {index + 1 .. " · " .. winner.nickName, Text.time(winner.time)}
             end)
             self:scheduleRefresh()
         end)

@@ -7,7 +7,7 @@ local ServerTime = require "lib.server_time"
 local Text = require "lib.text"
 
 local Dew = 3
-local Farm = Page:new{title = "farm", cell = "ui://halls/Plot", refreshesEverySecond = true,
+local Farm = Page:new{title = "farm", cell = "ui://features/PlotCell", refreshesEverySecond = true,
                       events = {"FarmUpdate", "UpdateFarmSkills"},
                       currencies = {{id = Dew, tab = 1}, {id = 2, tab = 5}, {id = 1, tab = 6}}}
 local SecondsPerDew = 600
@@ -118,9 +118,9 @@ local function spring(row)
     local type, level = row.spring, levelOf(row.spring)
     local now, next = springRow(type, level), springRow(type, level + 1)
     local name = Springs[type].name
-    local values = List.map(now.vars, function(value, place)
-        local more = next and next.vars[place] - value
-        return {Text.get(name .. "_" .. place + 1), Text.number(value), more and "+" .. more or nil}
+    local values = List.map(now.vars, function(value, index)
+        local more = next and next.vars[index] - value
+        return {Text.get(name .. "_" .. index + 1), Text.number(value), more and "+" .. more or nil}
     end)
     return {
         item = row.item, name = row.name, kind = row.text, text = Text.get(name .. "_text"), values = values,

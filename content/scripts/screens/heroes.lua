@@ -62,12 +62,12 @@ local function attribute(hero, kind)
 end
 
 function Heroes:card()
-    local hero, realm = self:hero(), HeroProgression.tier(self:hero())
+    local hero, tier = self:hero(), HeroProgression.tier(self:hero())
     Stage.showHero("hero", hero.mCfg)
     local level = levelExpConfig.GetInstance:GetConfigItem(hero.mLv)
     return {
-        item = {icon = Items.heroPortrait(hero.mCfg), quality = realm + 2}, name = Text.byId(hero.mCfg.name),
-        value = Text.get("level", hero.mLv), text = Text.byId(38101 + realm),
+        item = {icon = Items.heroPortrait(hero.mCfg), quality = tier + 2}, name = Text.byId(hero.mCfg.name),
+        value = Text.get("level", hero.mLv), text = Text.byId(38101 + tier),
         progress = level and math.min(1, hero.mExp / level.exp) or 1,
         left = attribute(hero, Attack), right = attribute(hero, Health),
     }

@@ -1,4 +1,4 @@
--- Two minigames that a hero's larger level-ups need. `passed` runs when the player has won.
+-- Two minigames that a hero's larger level-ups need. `onPassed` runs when the player has won.
 local Dialogs = require "lib.dialogs"
 local Items = require "lib.items"
 local List = require "lib.list"
@@ -9,30 +9,30 @@ local Window = require "lib.window"
 
 local LevelUpMinigames = {}
 
-local function finish(window, hasWon, passed)
+local function finish(window, hasWon, onPassed)
     Window.close(window)
-    if hasWon then return passed() end
+    if hasWon then return onPassed() end
     Dialogs.toast(Text.get("trial_failed"), "glyph://🍂")
 end
 
 -- ---------------------------------------------------------------- lights
 
-local Lights, ShownFor = 9, 0.6  -- number of lights; seconds for each
+local Lights, FlashTime = 9, 0.6  -- number of lights; seconds for each
 
 --- Nine lights flash in some order, which the player has to repeat.
-function LevelUpMinigames.lights(id, passed)
+function LevelUpMinigames.lights(id, onPassed)
     local order, next = {}, nil  -- nil while the order is shown: clicks are ignored
     for light in LvupBigGameConfig.GetInstance:GetConfigItem(id).stateNode:gmatch("%d+") do
         order[#order + 1] = tonumber(light)
     end
-    local window, view = Window.open("lobby/Lights", {title = Text.get("great_step"), body = Text.get("lights_text")})
+    local window, view = Window.open("lobby/LightsMinigame", {title = Text.get("great_step"), body = Text.get("lights_text")})
     local lights = view:GetChild("lights")
 
     local function flash(number)
         local light = not IsNull(lights) and lights:GetCell(number - 1)
         if not light then return end
         light:Fill{quality = "4"}
-        Timer.after(ShownFor * 0.7, function() if not IsNull(light) then light:Fill{quality = "2"} end end)
+        Timer.after(FlashTime * 0.7, function() if not IsNull(light) then light:Fill{quality = "2"} end end)
     end
     local all = {}
     for number = 1, Lights do all[number] = number end
@@ -43,11 +43,11 @@ function LevelUpMinigames.lights(id, passed)
             flash(number)
             if number ~= order[next] then return finish(window, false) end
             next = next + 1
-            if next > #order then finish(window, true, passed) end
+            if next > #order then finish(window, true, onPassed) end
         end)
     end)
-    for place, number in ipairs(order) do Timer.after(place * ShownFor, function() flash(number) end) end
-    Timer.after((#order + 1) * ShownFor, function()
+    for index, number in ipairs(order) do Timer.after(index * FlashTime, function() flash(number) end) end
+    Timer.after((#order + 1) * FlashTime, function()
         next = 1
         if not IsNull(view) then view:Fill{body = Text.get("your_turn")} end
     end)
@@ -56,7 +56,7 @@ end
 -- ---------------------------------------------------------------- storm
 
 local Calm = 1  -- type of ball
-local Step = 1 / 30  -- seconds between updates of the balls
+local UpdateInterval = 1 / 30  -- seconds between updates of the balls
 
 --- Returns as many calm and wild balls as the row says, in random order.
 local function ballsOf(row)
@@ -71,9 +71,9 @@ local function ballsOf(row)
 end
 
 --- Balls of breath drift across the sky. Clicking a calm ball fills the bar; wild balls and lightning reduce it.
-function LevelUpMinigames.storm(realm, passed)
-    local row = LvupHugeGameConfig.GetInstance:GetConfigItem(realm)
-    local window, view = Window.open("lobby/Storm", {title = Text.get("great_step"), body = Text.get("storm_text")})
+function LevelUpMinigames.storm(tier, onPassed)
+    local row = LvupHugeGameConfig.GetInstance:GetConfigItem(tier)
+    local window, view = Window.open("lobby/StormMinigame", {title = Text.get("great_step"), body = Text.get("storm_text")})
     local sky, waiting, drifting, lanes = view:GetChild("sky"), ballsOf(row), {}, {}
     for lane = 1, row.number do lanes[lane] = lane end
     local gathered, passedTime, strikes, timer = 0, 0, 0, nil
@@ -83,7 +83,7 @@ function LevelUpMinigames.storm(realm, passed)
         view:Fill{bar = math.min(1, gathered / row.max)}
     end
     local function send(ball)
-        local element = UI.Package.Create("lobby", "Ball")
+        local element = UI.Package.Create("lobby", "StormBall")
         element:Fill{icon = Items.iconById(ball.resID)}
         local drift = {element = element, speed = math.random(ball.speed[0], ball.speed[1]),
                        lane = table.remove(lanes, math.random(#lanes))}
@@ -103,11 +103,11 @@ function LevelUpMinigames.storm(realm, passed)
     end
     gather(0)
 
-    timer = Timer.every(Step, function()
+    timer = Timer.every(UpdateInterval, function()
         if IsNull(view) then return Timer.stop(timer) end  -- the window was closed because the session ended
-        passedTime = passedTime + Step
+        passedTime = passedTime + UpdateInterval
         drifting = List.map(drifting, function(drift)
-            drift.element.x = drift.element.x + drift.speed * Step
+            drift.element.x = drift.element.x + drift.speed * UpdateInterval
             if not drift.isGone and drift.element.x < sky.width then return drift end
             lanes[#lanes + 1] = drift.lane
             drift.element:Dispose()
@@ -117,7 +117,7 @@ function LevelUpMinigames.storm(realm, passed)
         view:Fill{time = Text.time(row.time - passedTime)}
         if gathered < row.max and passedTime < row.time and #drifting > 0 then return end
         Timer.stop(timer)
-        finish(window, gathered >= row.max, passed)
+        finish(window, gathered >= row.max, onPassed)
     end)
 end
 

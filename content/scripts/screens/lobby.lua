@@ -38,7 +38,9 @@ local entries = {
         return player:CheckCanEquip() or player.mCurHero ~= nil and Gear.findUpgrade(player.mCurHero) ~= nil
     end},
     bag = {page = "bag"},
-    meridians = {page = "heroes", tab = Heroes.AcupointTab, pendingCount = function() return Heroes:hasPendingAction(Heroes.AcupointTab) end},
+    meridians = {page = "heroes", tab = Heroes.AcupointTab, pendingCount = function()
+        return Heroes:hasPendingAction(Heroes.AcupointTab)
+    end},
     shop = {page = "shop", pendingCount = function() return Shop:hasGift() end},
     dungeons = {page = "dungeons"},
 }
@@ -53,8 +55,8 @@ local shortcuts = {
 
 function Lobby:onOpen()
     for _, known in ipairs{entries, shortcuts} do
-        for name, place in pairs(known) do
-            self.ui:GetChild(name).onClick:Add(function() Navigation.open(place.page, place.tab) end)
+        for name, entry in pairs(known) do
+            self.ui:GetChild(name).onClick:Add(function() Navigation.open(entry.page, entry.tab) end)
         end
     end
     for name in pairs(LobbyBadges) do
@@ -65,9 +67,9 @@ function Lobby:onOpen()
     self:every(10, function() self:scheduleRefresh() end)  -- crops, stamina and experience change without events
 end
 
-local function badgeFields(waiting)
-    if type(waiting) == "number" then return {badge = waiting > 0 and Text.number(waiting) or ""} end
-    return {dot = waiting}
+local function badgeFields(pendingCount)
+    if type(pendingCount) == "number" then return {badge = pendingCount > 0 and Text.number(pendingCount) or ""} end
+    return {dot = pendingCount}
 end
 
 function Lobby:refresh()
@@ -83,21 +85,21 @@ function Lobby:refresh()
         coins = {label = Text.number(player.mManaAir)},
         stones = {label = Text.number(player.mManaStone)},
     }
-    for name, place in pairs(entries) do
+    for name, entry in pairs(entries) do
         local element = self.ui:GetChild(name)
         element.text = Text.get(name)
-        local isClosed = Navigation.lockReason(place.page) ~= nil
+        local isClosed = Navigation.lockReason(entry.page) ~= nil
         if element:GetController("closed") then element:Fill{closed = isClosed} end
-        if place.pendingCount then element:Fill(badgeFields(not isClosed and place.pendingCount())) end
+        if entry.pendingCount then element:Fill(badgeFields(not isClosed and entry.pendingCount())) end
         if LobbyBadges[name] then
-            local news = not isClosed and LobbyBadges[name]() or nil
-            self.ui:GetChild("badge_" .. name):Fill{visible = news ~= nil, label = news or ""}
+            local badge = not isClosed and LobbyBadges[name]() or nil
+            self.ui:GetChild("badge_" .. name):Fill{visible = badge ~= nil, label = badge or ""}
         end
     end
-    local realm = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()]
-    if realm and realm.mCfg then
+    local dungeon = player.mDungeonLst.Count > 0 and player.mDungeonLst[player:GetDungeonMapIndex()]
+    if dungeon and dungeon.mCfg then
         self.ui:Fill{dungeons = {text = Text.get("enter_realm"),
-                                 detail = ("%d · %s"):format(realm.mCfg.cost, Text.byId(realm.mCfg.name))}}
+                                 detail = ("%d · %s"):format(dungeon.mCfg.cost, Text.byId(dungeon.mCfg.name))}}
     end
     local next = Guide.nextGoal()
     self.ui:Fill{guide = {visible = next ~= nil, label = next and next.text or ""}}

@@ -59,7 +59,7 @@ function Relics:showEntries(shelves)
             end)
         end)
         list.selectedIndex = (List.findIndex(relics, function(relic) return relic.mId == self.selectedKey end) or 0) - 1
-    end, {item = "ui://halls/Shelf", layout = "column", gap = 16, selectedIndex = -1})
+    end, {item = "ui://features/RelicShelf", layout = "column", gap = 16, selectedIndex = -1})
     self:showDetail(self:detail(RelicMgr.GetInstance:GetRelic(self.selectedKey)))
 end
 

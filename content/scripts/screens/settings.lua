@@ -55,14 +55,14 @@ end
 
 -- ---------------------------------------------------------------- account
 
---- Returns a reply handler for a form: closes the form, or shows why the request was refused.
+--- Returns the reply handlers for a form: one that closes it if the request was granted, and one that shows an error in it.
 local function answer(form, text)
     return function(reply)
         if not reply then return form.refuse(Text.get("no_reply")) end
-        if reply.result ~= 0 then return form.refuse(Text.byId(300 + reply.result)) end
+        if reply.result ~= 0 then return end
         form.close()
         Dialogs.toast(text, "glyph://✨")
-    end
+    end, form.refuse
 end
 
 local function rename()
@@ -82,7 +82,7 @@ end
 --- Lets the player choose a pet. `list` is the reply with the pets that the account has.
 local function chooseAnimal(list)
     local player = PlayerDataMgr.GetInstance
-    local window, view = Window.open("lobby/Choice", {title = Text.get("animal")}, {Escape = Window.close})
+    local window, view = Window.open("lobby/ItemPicker", {title = Text.get("animal")}, {Escape = Window.close})
     Widgets.fillList(view:GetChild("items"), List.map(list.heads), function(cell, head)
         cell:Fill(Widgets.itemFields{icon = Items.iconById(HeadConfig.GetInstance:GetConfigItem(head).resId),
                                      quality = head == player.mHeadId and 4 or 0})

@@ -41,7 +41,7 @@ end
 function SevenDays:summary()
     local seven, great = SevenMgr.GetInstance, SevenMgr.GetInstance:GetSpecialTask()
     local rows = {}
-    for place, reward in ipairs(Price.fromRecords(seven.mMainReward)) do rows[place] = prize(reward, place - 1) end
+    for index, reward in ipairs(Price.fromRecords(seven.mMainReward)) do rows[index] = prize(reward, index - 1) end
     if great then
         local reward = Price.toText(Price.fromRecords(great.mRewardLst))
         rows[#rows + 1] = Task.row(great, Text.get("great_prize"), reward, {"SevenGetReward", great.mId, 0})

@@ -34,7 +34,7 @@ end
 --- Requests the gifts. The program does not store them, so this page does, also for the lobby's badge.
 function Shop:requestOffers()
     Server.sendMessage("PayActivityList", {}, function(offers)
-        self.offers = offers
+        self.offers = offers or self.offers  -- nil without a reply
         Screen.refreshTop()
     end)
 end
@@ -45,7 +45,7 @@ function Shop:showEntries(goods)
         cell:Fill{cell = item, quality = item.quality, title = offer.name, effect = offer.text}
         if offer.about then cell:Fill{about = offer.about} end
         Widgets.fillButton(cell:GetChild("buy"), offer.action)
-    end, {item = self.tab <= Stores and "ui://halls/Ware" or "ui://halls/Goods", layout = "grid", gap = 16})
+    end, {item = self.tab <= Stores and "ui://features/OfferCellWithText" or "ui://features/OfferCell", layout = "grid", gap = 16})
 end
 
 function Shop:rows(tab)

@@ -3,6 +3,7 @@
 local Connection = require "lib.connection"
 local Dialogs = require "lib.dialogs"
 local Screen = require "lib.screen"
+local Server = require "lib.server"
 local Text = require "lib.text"
 local Timer = require "lib.timer"
 
@@ -14,29 +15,45 @@ local Music = 4  -- sound id
 local LoadingTimeout = 20  -- seconds
 
 local form  -- the open form for registration or nickname
+local replyTimer  -- runs while the server has not answered the sign-in or a form
 local loadingTimer  -- runs while the player's lists are loading
 
 local function closeForm()
     if form then form.close() end
 end
 
+--- Sends a scene event of the sign-in. `onTimeout` runs if the server does not answer.
+local function send(event, arguments, onTimeout)
+    Timer.stop(replyTimer)
+    replyTimer = Timer.after(Server.ReplyTimeout, onTimeout)
+    SceneMgr.GetInstance:SendMsg(ESceneEvent[event], arguments)
+end
+
+--- Shows why the sign-in stopped. `reason` is a key of lib.strings.
+local function showProblem(reason)
+    if not SignIn.ui then return end
+    SignIn.ui:GetChild("enter").waiting = false
+    Dialogs.toast(Text.get(reason), "glyph://⚠")
+end
+
 function SignIn:onOpen()
     AudioManager.GetInstance:PlayBGM(Music)
     closeForm()
+    Timer.stop(replyTimer)
     Timer.stop(loadingTimer)
     self.ui:Fill{account = {label = account}}
     local enter = self.ui:GetChild("enter")
-    local function send()
+    local function signIn()
         if enter.waiting then return end  -- the key was pressed twice
         account = self.ui:GetChild("account").text
         if account == "" then return Dialogs.toast(Text.get("no_account"), "glyph://✏") end
         enter.waiting = true
         local isInChina = LanguageUtils.LanguageType == Simplified
-        SceneMgr.GetInstance:SendMsg(ESceneEvent[isInChina and "EnsureLogin" or "EnsureLogin1"], {account})
+        send(isInChina and "EnsureLogin" or "EnsureLogin1", {account}, function() showProblem("no_reply") end)
     end
-    enter.onClick:Add(send)
+    enter.onClick:Add(signIn)
     local field = self.ui:GetChild("account.label")
-    field.onSubmit:Add(send)
+    field.onSubmit:Add(signIn)
     field:Focus()
     self.ui:GetChild("settings").onClick:Add(function() require("screens.settings"):show() end)
 end
@@ -48,19 +65,12 @@ end
 --- Places toasts below the title.
 function SignIn:toastPosition() return UI.Root.width / 2, 184 end
 
---- Shows why the sign-in stopped. `reason` is a key of lib.strings.
-local function showProblem(reason)
-    if not SignIn.ui then return end
-    SignIn.ui:GetChild("enter").waiting = false
-    Dialogs.toast(Text.get(reason), "glyph://⚠")
-end
-
 --- Opens a form of the sign-in. Its values are sent with the scene event `event`.
 local function openForm(event, write, question)
     if form and form.event == event and form.isOpen() then return end  -- still open after a reconnect
     closeForm()
     question.onNo = Connection.returnToSignIn
-    question.onYes = function(_, ...) SceneMgr.GetInstance:SendMsg(ESceneEvent[event], {...}) end
+    question.onYes = function(view, ...) send(event, {...}, function() view.refuse(Text.get("no_reply")) end) end
     form = write(question)
     form.event = event
 end
@@ -93,9 +103,10 @@ local eventHandlers = {
         end)
     end,
 }
-for event, step in pairs(eventHandlers) do
+for event, handler in pairs(eventHandlers) do
     NotifyMgr.GetInstance:OnLuaMsg(GameEvent[event], function()
-        if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then step() end
+        Timer.stop(replyTimer)
+        if SceneMgr.GetInstance.mCurState ~= ESCENESTATE.LOBBY then handler() end
     end, SignIn)
 end
 -- This list is the last one that the server sends after the sign-in: the lobby can open.

@@ -75,16 +75,16 @@ end
 function Tasks:heroes(mission, wanted)
     local party = self:selectedHeroes(mission, wanted)
     return List.map(PlayerDataMgr.GetInstance:GetHeros(), function(hero)
-        local place = List.findIndex(party, function(id) return id == hero.mId end)
+        local index = List.findIndex(party, function(id) return id == hero.mId end)
         return {
-            item = {icon = Items.heroPortrait(hero.mCfg), quality = place and 1 or 0, tag = place and "✓"},
+            item = {icon = Items.heroPortrait(hero.mCfg), quality = index and 1 or 0, tag = index and "✓"},
             name = Text.byId(hero.mCfg.name),
             text = Text.get("finds_more", percent(hero) - 100),
-            action = {text = Text.get(place and "stay" or "go"),
+            action = {text = Text.get(index and "stay" or "go"),
                       reason = MissionMgr.GetInstance:CheckHero(hero.mId) and Text.get("away"),
                       onClick = function()
-                if place then
-                    table.remove(party, place)
+                if index then
+                    table.remove(party, index)
                 else
                     party[#party + 1] = hero.mId
                     if #party > wanted then table.remove(party, 1) end
@@ -136,7 +136,7 @@ function Tasks.person(npc)
         action = wish and {text = Text.get("give"), reason = Price.shortageText(wanted),
                            request = {"NpcFinishTask", npc.mId, npc.mTaskID}},
         detail = function()
-            local actions = List.map(row.listFunction, function(place) return Navigation.openAction(place) end)
+            local actions = List.map(row.listFunction, function(page) return Navigation.openAction(page) end)
             if row.npcTalk > 0 then
                 table.insert(actions, 1, {text = Text.get("listen"), onClick = function() Dialogue.show(row.npcTalk) end})
             end
