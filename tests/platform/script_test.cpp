@@ -83,7 +83,7 @@ TEST_F(ScriptTest, UsesObjectsThroughTheirBinding) {
         {"return Vector3(1, 2, 3) == Vector3(1, 2, 3), tostring(Color(0.5)), Vector3(1).y", "True;(0.5, 1, 1, 1);0;"},
         {"return IsNull(nil), IsNull(Zoo.Pet())", "True;False;"},
         {"return SceneObject('a').transform.localPosition.y, io == nil, os.execute == nil", "0;True;True;"},
-        {"return load('return x', 'name', 't', {x = 7})(), load('\\27Lua'), getmetatable(Zoo.Pet())", "7;;False;"},
+        {"return load('return x', 'name', 't', {x = 7})(), load('\\27Lua'), getmetatable(Zoo.Pet()), getmetatable(Zoo.Pet)", "7;;False;False;"},
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
 }
@@ -144,15 +144,15 @@ TEST_F(ScriptTest, ReturnedValuesOutliveTheirObject) {
     EXPECT_EQ(run("return select('#', ...)", Args(500, Value(1))), "500;");
 }
 
-TEST_F(ScriptTest, FinalisersCannotUseFreedObjects) {
-    std::make_optional<ScriptEngine>()->run(R"(
-        setmetatable({}, {__gc = function()
-            local works, problem = pcall(function() return toys.Count end)
-            Zoo.Pet.born = works and 1 or #tostring(pet) > 0 and 2
-        end})
-        pet = Zoo.Pet{toys = {5}}
-        toys = pet.toys)", "test.lua");
-    EXPECT_EQ(std::exchange(Pet::born, 0), 2);
+/// A finaliser would run inside of C++ functions. This one would free the map whose entries `pairs` is reading.
+TEST_F(ScriptTest, ScriptsCannotHaveFinalisers) {
+    EXPECT_EQ(run(R"(
+        local pet = Zoo.Pet()
+        for i = 1, 200 do pet.weights[('x'):rep(1000) .. i] = i end
+        setmetatable({}, {__gc = function() pet.weights:Clear() end})
+        for name, weight in pairs(pet.weights) do end)"),
+              "test.lua:4: scripts cannot have finalisers (__gc)");
+    EXPECT_EQ(run("return getmetatable(setmetatable({}, {__index = {x = 1}})).__index.x"), "1;");
 }
 
 TEST_F(ScriptTest, DestroyedObjectIsNullAndRaisesAnError) {

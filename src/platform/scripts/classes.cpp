@@ -257,6 +257,7 @@ void openClass(lua_State* L, const Class& type) {
         lua_pushcclosure(L, makeObject, 1);
     }
     lua_setfield(L, -2, "__call");
+    hideMetatable(L);
     lua_setmetatable(L, -2);
     lua_pop(L, 1);
 }

@@ -35,17 +35,17 @@ void pushUserdata(lua_State* L, T value) {
     lua_rawgetp(L, LUA_REGISTRYINDEX, tag);
     lua_setmetatable(L, -2);
 }
-/// The __gc function of userdata. Resets the object and removes its metatable, because finalisers of scripts can still
-/// reach it.
+/// The __gc function of userdata.
 template <class T>
 int freeUserdata(lua_State* L) {
-    *static_cast<T*>(lua_touserdata(L, 1)) = T{};
-    lua_pushnil(L);
-    lua_setmetatable(L, 1);
+    static_cast<T*>(lua_touserdata(L, 1))->~T();
     return 0;
 }
 /// Hides the metatable on top of the stack from scripts: its functions trust their arguments.
 void hideMetatable(lua_State* L);
+
+/// Returns a reference to a value of any type, for `withValueOnStack`. All other functions expect a table or a function.
+ScriptValue referenceTo(lua_State* L, int i);
 
 // These return null if there is another value at `i`.
 const char* messageNameAt(lua_State* L, int i);

@@ -448,6 +448,7 @@ void openMessageClass(lua_State* L, const Descriptor& type) {
         });
     }, 1);
     lua_setfield(L, -2, "__call");
+    hideMetatable(L);
     lua_setmetatable(L, -2);
     lua_setglobal(L, type.name().c_str());
 }

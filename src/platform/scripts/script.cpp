@@ -120,6 +120,20 @@ int load(lua_State* L) {
     return lua_gettop(L);
 }
 
+/// Replaces Lua's `setmetatable`, its upvalue, and refuses finalisers: they would run in the middle of C++ functions, whenever
+/// one of these creates a value for a script.
+int setMetatable(lua_State* L) {
+    if (lua_istable(L, 2)) {
+        lua_pushliteral(L, "__gc");
+        if (lua_rawget(L, 2) != LUA_TNIL) return luaL_error(L, "scripts cannot have finalisers (__gc)");
+        lua_pop(L, 1);
+    }
+    lua_pushvalue(L, lua_upvalueindex(1));
+    lua_insert(L, 1);
+    lua_call(L, lua_gettop(L) - 1, 1);
+    return 1;
+}
+
 /// The searcher that `require` uses. Upvalue: the engine's Loader.
 int findModule(lua_State* L) {
     const auto& loader = *static_cast<const ScriptEngine::Loader*>(lua_touserdata(L, lua_upvalueindex(1)));
@@ -167,9 +181,11 @@ void openLibraries(lua_State* L) {
                   "package.searchers = {package.searchers[1]}\n"
                   "package.loaded.os, package.loaded.debug = os, debug");
     lua_register(L, "print", print);
-    lua_getglobal(L, "load");
-    lua_pushcclosure(L, load, 1);
-    lua_setglobal(L, "load");
+    for (const auto& [name, replacement] : {std::pair{"load", &load}, {"setmetatable", &setMetatable}}) {
+        lua_getglobal(L, name);
+        lua_pushcclosure(L, replacement, 1);
+        lua_setglobal(L, name);
+    }
     lua_register(L, "IsNull", isNull);
 }
 }  // namespace
@@ -257,6 +273,11 @@ ScriptValue ScriptEngine::newTable() {
 void ScriptEngine::collectGarbageStep() { lua_gc(mState, LUA_GCSTEP, 0); }
 
 ScriptValue Converter<ScriptValue>::get(lua_State* L, int i) {
+    if (!fits(L, i)) throwArgumentError(L, i, "table or function");
+    return referenceTo(L, i);
+}
+
+ScriptValue referenceTo(lua_State* L, int i) {
     if (lua_isnoneornil(L, i)) return {};
     auto registryRef = std::make_shared<ScriptValue::RegistryRef>();
     registryRef->engine = engineOf(L);
@@ -267,10 +288,14 @@ ScriptValue Converter<ScriptValue>::get(lua_State* L, int i) {
 }
 
 void Converter<ScriptValue>::push(lua_State* L, const ScriptValue& v) {
-    if (!v)
-        lua_pushnil(L);
-    else if (lua_State* from = v.registryRef()->push(); from != L)
-        lua_xmove(from, L, 1);
+    if (!v) return lua_pushnil(L);
+    lua_State* const from = v.registryRef()->push();
+    if (from == L) return;
+    if (lua_topointer(from, LUA_REGISTRYINDEX) != lua_topointer(L, LUA_REGISTRYINDEX)) {  // not only another coroutine
+        lua_pop(from, 1);
+        throw ScriptError("the value belongs to another script engine");
+    }
+    lua_xmove(from, L, 1);
 }
 
 static int luaTypeOf(const ScriptValue& value) {
@@ -389,6 +414,7 @@ void setField(const ScriptValue& table, const Value& key, const Value& value) {
     if (!table) throw NullReference("no script table");
     lua_State* L = table.registryRef()->push();
     const StackGuard guard{L, lua_gettop(L) - 1};
+    if (!lua_istable(L, -1)) throw ArgumentError(std::string("table expected, got ") + luaL_typename(L, -1));
     pushValue(L, key);
     pushValue(L, value);
     lua_rawset(L, -3);

@@ -20,7 +20,7 @@ const char* mainField(lua_State* L, const Class& type) {
 void set(lua_State* L, Element& element, const Class& type, const Member& member, Undo* undo) {
     if (undo) {
         pushField(L, member, type, element);
-        undo->push_back([target = Ref<Element>(&element), &type, &member, before = Converter<ScriptValue>::get(L, -1)] {
+        undo->push_back([target = Ref<Element>(&element), &type, &member, before = referenceTo(L, -1)] {
             if (!target) return;
             withValueOnStack(before, [&](lua_State* engine) { writeField(engine, -1, member, type, *target); });
         });
