@@ -1,13 +1,11 @@
 #include "config/config_reader.h"
 
 #include "foundation/aes_utils.h"
-#include "foundation/file_path_mgr.h"
+#include "foundation/file_util.h"
 #include "foundation/log.h"
-#include "platform/files/storage.h"
 
 std::optional<std::string> readConfigFile(const std::string& fileName) {
-    const auto path = FilePathMgr::GetInstance().GetFullPathName(fileName);
-    const auto bytes = path ? readFile(*path) : std::nullopt;
+    const auto bytes = FileUtil::readResource(fileName);
     if (!bytes) {
         Log::e("读取配置失败......fileName=", fileName);
         return std::nullopt;

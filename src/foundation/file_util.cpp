@@ -16,6 +16,7 @@ void checkName(const std::string& file) {
 /// Returns the path. Throws if it is outside of the folders that scripts may access, after following symbolic links.
 const std::string& checkAccess(const std::string& path, bool forWriting) {
     namespace fs = std::filesystem;
+    if (path.find('\0') != path.npos) throw IoError("a file name must not contain NUL");  // the system would read a part of it only
     const auto isInside = [target = fs::weakly_canonical(path)](const std::string& folder) {
         const fs::path inside = target.lexically_relative(fs::weakly_canonical(folder));
         return !inside.empty() && *inside.begin() != ".." && *inside.begin() != ".";
@@ -60,7 +61,15 @@ std::shared_ptr<FileStream> FileUtil::OpenTextReader(const std::string& file, Fi
 void FileUtil::EnsureFileExists(const std::string& file) {
     checkName(file);
     const std::string path = newFilePath(file);
-    if (!fileExists(path)) FileStream(checkAccess(path, true), FileMode::OpenOrCreate, FileAccess::Write, FileShare::ReadWrite);
+    const bool isNew = !fileExists(path);
+    checkAccess(path, isNew);
+    if (isNew) FileStream(path, FileMode::OpenOrCreate, FileAccess::Write, FileShare::ReadWrite);
+}
+
+std::optional<std::string> FileUtil::readResource(const std::string& file) {
+    const auto path = FilePathMgr::GetInstance().GetFullPathName(file);
+    const auto stream = path ? OpenFileStream(*path, FileMode::Open, FileAccess::Read, FileShare::Read) : nullptr;
+    return stream ? std::optional(stream->ReadToEnd()) : std::nullopt;
 }
 
 static std::nullopt_t reportMissing(const std::string& file) {

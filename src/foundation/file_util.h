@@ -16,6 +16,9 @@ struct FileUtil : Object {
     static std::shared_ptr<FileStream> OpenTextReader(const std::string& file, FileMode mode = FileMode::Open,
                                                       FileAccess access = FileAccess::Read,
                                                       FileShare share = FileShare::Read);
+    /// Returns a file that `FilePathMgr` finds, or nothing if it is missing or outside of the resource folders. For files whose
+    /// name or search folder can come from a script.
+    static std::optional<std::string> readResource(const std::string& file);
     /// Creates an empty file unless it exists. Throws an IoError on failure.
     static void EnsureFileExists(const std::string& file);
     /// Returns the decrypted text of the file `fileName`.proto, or nothing if it is missing.

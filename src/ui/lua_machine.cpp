@@ -1,7 +1,7 @@
 #include "ui/lua_machine.h"
 
 #include "foundation/aes_utils.h"
-#include "foundation/file_path_mgr.h"
+#include "foundation/file_util.h"
 #include "foundation/script_paths.h"
 #include "platform/class_binding.h"
 #include "platform/files/storage.h"
@@ -34,6 +34,10 @@ static void raiseErrorEvent(const std::string& error) {
 }
 
 void LuaMachine::onAwake() {
+    if (sInstance) {
+        remove();
+        throw InvalidOperation("the scripts are already running");
+    }
     sInstance = this;  // `logic.main` may call `GetInstance`
     ScriptEngine::onError = raiseErrorEvent;
     object().keepAcrossScenes();
@@ -64,8 +68,7 @@ std::optional<ScriptEngine::Module> LuaMachine::LuaScriptLoader(const std::strin
     if (name.empty()) throw ArgumentError("the name of a module must not be empty");
     const std::string file = scriptPath(name, LuaUtil::luaExt);
     if (!isSafePath(file)) throw ArgumentError("the module \"" + name + "\" is outside of the script folders");
-    const auto path = FilePathMgr::GetInstance().GetFullPathName(file);
-    const auto bytes = path ? readFile(*path) : std::nullopt;
+    const auto bytes = FileUtil::readResource(file);
     if (!bytes) {
         Log::e("LoadFileLoader file is null fileName= ", scriptSourcePath(name));
         return std::nullopt;

@@ -19,12 +19,16 @@ class TablesTest : public GameTest {
    protected:
     TablesTest() {
         BuildSettings::get().set("aesKey", "0123456789abcdef");
-        FilePathMgr::GetInstance().PushRootPath(folder);
+        device().dataFolder = path("");
+        pushRoot();
         settings().open(path("settings.json"));
     }
     ~TablesTest() override { LanguageUtils::LanguageType = 0; }
 
-    void writeTable(const std::string& file, const std::string& text) { writeFile(path(file), Util::AESUtils::AESEncrypt(text)); }
+    static void pushRoot() { FilePathMgr::GetInstance().PushRootPath(ResConfig::externalResDir()); }
+    static void writeTable(const std::string& file, const std::string& text) {
+        writeFile(ResConfig::externalResDir() + file, Util::AESUtils::AESEncrypt(text));
+    }
 
     /// Starts loading all tables and runs this many frames. Returns whether loading has finished.
     bool load(int frameCount) {
@@ -171,10 +175,10 @@ TEST_F(TablesTest, LoadsOneTableAFrame) {
     EXPECT_EQ(TalkDetailConfig::GetInstance().mCfgDict.size(), 1u);
     EXPECT_THAT(problems, testing::Contains("读取配置失败......fileName=HeroConfig.txt"));
     destroyInstances();
-    FilePathMgr::GetInstance().PushRootPath(folder);
+    pushRoot();
     EXPECT_FALSE(load(tableCount - 1));
     destroyInstances();
-    FilePathMgr::GetInstance().PushRootPath(folder);
+    pushRoot();
     EXPECT_TRUE(load(tableCount)) << "the callback runs a frame after the last table was loaded";
 }
 
@@ -190,7 +194,7 @@ TEST_F(TablesTest, ABrokenTableEndsTheLoad) {
 }
 
 TEST_F(TablesTest, ABrokenWordListDoesNotStopTheTables) {
-    writeFile(path("Sensitive.txt"), "not encrypted");
+    writeFile(ResConfig::externalResDir() + "Sensitive.txt", "not encrypted");
     EXPECT_TRUE(load(100));
 }
 
@@ -220,6 +224,15 @@ TEST_F(TablesTest, TextsFollowTheLanguage) {
         EXPECT_EQ(LanguageUtils::GetLanguageType(), language);
     }
     device() = {};
+}
+
+TEST_F(TablesTest, ScriptsReadOnlyResourceFiles) {
+    writeTable("texts.xml", "text");
+    writeFile(path("secrets.json"), Util::AESUtils::AESEncrypt("secret"));
+    FilePathMgr::GetInstance().PushRootPath(path(""));
+    EXPECT_EQ(LanguageUtils::loadXmlConfig("texts.xml"), "text");
+    for (const std::string& file : {std::string("secrets.json"), path("secrets.json"), path("AssetBundle/../secrets.json")})
+        EXPECT_EQ(LanguageUtils::loadXmlConfig(file), std::nullopt) << file;
 }
 
 TEST_F(TablesTest, LanguageChangeRaisesEventsInOrder) {

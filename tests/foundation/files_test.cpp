@@ -104,7 +104,9 @@ TEST_F(FilesTest, ScriptsCanOpenOnlyResourceFiles) {
     };
     for (const auto& [code, expected] : cases) EXPECT_EQ(run(code), expected) << code;
     EXPECT_TRUE(fileExists(path("data/AssetBundle/deep/er.txt")));
-    EXPECT_THROW(run("FileUtil.EnsureFileExists((...) .. 'data/other.txt')"), ScriptError);
+    for (const char* file : {"data/other.txt", "data/secrets.json", "outside/\\0/../../data/AssetBundle/a.txt"})
+        EXPECT_THROW(run("FileUtil.EnsureFileExists((...) .. '" + std::string(file) + "')"), ScriptError) << file;
+    EXPECT_FALSE(std::filesystem::exists(path("outside")));
     EXPECT_THAT(problems, testing::IsSupersetOf(std::vector<std::string>{
                               "读取配置失败......fileName=none.proto", "FileUtil.OpenFileStream, opening \"\"(\"none\") failed!",
                               "Open withOpenReadRead" + path("data/secrets.json") + " failed!"}));
