@@ -3,6 +3,7 @@
 #include "assets/audio_manager.h"
 #include "assets/pool_mgr.h"
 #include "battle/camera_mgr.h"
+#include "battle/core/limits.h"
 #include "battle/core/type_binding.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
@@ -254,6 +255,8 @@ void GameMgr::ClearDatas() {
     AudioManager::GetInstance().Clear();
 }
 
+static void setSkillSlotCount(GameMgr& self, int32_t count) { self.mSkillSlotsCount = clampCount(count); }
+
 /// Binds a member of `mChoices` for scripts as a member of `GameMgr`.
 template <auto Own>
 static Member choicesMember(const char* name) {
@@ -273,7 +276,7 @@ static ClassBinding<GameMgr, Component> gameMgr("GameMgr", {
     {"mMaxReviveTimes", &GameMgr::mMaxReviveTimes},
     {"mCurReRollTimes", &GameMgr::mCurReRollTimes},
     {"mReRollTimes", &GameMgr::mReRollTimes},
-    {"mSkillSlotsCount", &GameMgr::mSkillSlotsCount},
+    {"mSkillSlotsCount", property(+[](GameMgr& self) { return self.mSkillSlotsCount; }, &setSkillSlotCount)},
     {"mExtraKillCount", &GameMgr::mExtraKillCount},
     {"mBossLootLst", &GameMgr::mBossLootLst},
     {"mInitHeroSkills", &GameMgr::mInitHeroSkills},
@@ -296,7 +299,7 @@ static ClassBinding<GameMgr, Component> gameMgr("GameMgr", {
     {"HandleLogout", &GameMgr::HandleLogout},
     {"UpdateMap", method([](GameMgr& self, int32_t id) { self.mMap = MapConfig::GetInstance().GetConfigItem(id); })},
     {"SetReRollTimes", method([](GameMgr& self, int32_t times) { self.mReRollTimes = times; })},
-    {"SetSkillSlotCount", method([](GameMgr& self, int32_t count) { self.mSkillSlotsCount = count; })},
+    {"SetSkillSlotCount", method(&setSkillSlotCount)},
     {"SetReviveTimes", &GameMgr::SetReviveTimes},
     {"HandleMajorDie", &GameMgr::HandleMajorDie},
     {"GameOver", &GameMgr::GameOver},

@@ -45,8 +45,8 @@ Vec3 eulerAngles(Quat q) {
 
 float Curve::evaluate(float time) const {
     if (keys.empty()) return 0;
-    if (time <= keys.front().time) return keys.front().value;
-    if (time >= keys.back().time) return keys.back().value;
+    if (!(time > keys.front().time)) return keys.front().value;  // also for a time that is not a number
+    if (!(time < keys.back().time)) return keys.back().value;
     const auto right = std::upper_bound(keys.begin(), keys.end(), time,
                                         [](float t, const Key& key) { return t < key.time; });
     const auto left = right - 1;

@@ -53,7 +53,8 @@ std::shared_ptr<Asset> loadResource(const std::string& path) {
     static std::map<std::string, std::weak_ptr<Asset>> loaded;
     if (!isSafePath(path)) throw ArgumentError("\"" + path + "\" leaves the folder of resources");
     const std::string file = device().packagedFolder + "Resources/" + path;
-    if (auto cached = loaded[file].lock()) return cached;
+    const auto known = loaded.find(file);
+    if (auto cached = known == loaded.end() ? nullptr : known->second.lock()) return cached;
     const auto bytes = readFile(file);
     if (!bytes) return nullptr;
     auto asset = makeAsset(assetKind(path), *bytes, path);
