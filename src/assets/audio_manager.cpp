@@ -73,11 +73,13 @@ void AudioManager::ChangeBgmVolume(float value) {
             if (each) each->SetVolume(value);
         if (wasOn || mBackAudioId < 1) return;
         if (source) source->Play(mBackAudioId);
-        for (AudioController* controller : mControllerLst) controller->Resume();
+        for (const auto& controller : mControllerLst)
+            if (controller) controller->Resume();
     } else if (wasOn) {
         ++mMusicRequest;
         if (source) source->Stop();
-        for (AudioController* controller : mControllerLst) controller->Stop();
+        for (const auto& controller : mControllerLst)
+            if (controller) controller->Stop();
     }
 }
 

@@ -61,5 +61,5 @@ class AudioManager : public SingletonScriptBehaviour<AudioManager> {
     std::vector<ActiveSound> mAudioLst;
     std::deque<Ref<Audio3D>> mAudioPoolLst;
     std::unordered_map<int32_t, int32_t> mAudioLimitDict;  // active 3D sounds by id
-    std::vector<AudioController*> mControllerLst;
+    std::vector<Ref<AudioController>> mControllerLst;
 };

@@ -94,8 +94,8 @@ static void defineClass(Class& type, const char* name, const std::type_info& id,
     type.name = name;
     type.type = id;
     type.base = &base;
-    type.make = make;
     registerBinding(type);
+    type.make = make;  // a second table is harmless, unlike other singletons
 }
 static void defineRow(Class& type, const char* name, const std::type_info& id, std::span<const Column> columns,
                       std::unique_ptr<Object> (*make)()) {

@@ -36,6 +36,9 @@ void registerBinding(Class& type) {
         member.owner = &type;
         if (member.setter) member.setter->owner = &type;
     }
+    // Scripts must not create a second instance of a singleton: they could free it while others use it.
+    if (std::ranges::any_of(type.members, [](const Member& member) { return std::string_view(member.name) == "GetInstance"; }))
+        type.make = nullptr;
     registry().classes.push_back(&type);
     registry().byType[type.type] = &type;
 }

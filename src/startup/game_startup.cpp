@@ -21,7 +21,8 @@ bool GameStartup::isFinished() {
     const SceneObject* const scripts = SceneObject::find("LuaMachine");
     const LaunchApp* const launch = LaunchApp::sInstance.get();
     const ConfigMgr* const tables = ConfigMgr::TryGetInstance();
-    mFinished = scripts && scripts->get<Lua::LuaMachine>()->hasRunMain();
+    const auto* const machine = scripts ? scripts->get<Lua::LuaMachine>() : nullptr;  // scripts can rename objects
+    mFinished = machine && machine->hasRunMain();
     if (!mFinished && (scripts || (launch && launch->failed()) || (tables && tables->failed())))
         throw InvalidOperation("the game cannot start: " + mLastError);
     return mFinished;

@@ -140,7 +140,7 @@ bool ButtonScaleAlpha::HandleClickTask() {
 // ------------------------------------------------------------------ forwarding clicks to scripts
 
 void ClickForwarder::Click() {
-    if (onClick) onClick();
+    if (const auto callback = onClick) callback();  // a copy, because the callback may replace `onClick`
 }
 void ClickForwarder::SetActiveSafe(bool bEnable) { Utils::SetActiveSafe(&object(), bEnable); }
 void ClickForwarder::onStart() {

@@ -49,11 +49,14 @@ void FguiAdapter::adapt(const RegisterInfo& info) const {
 static int64_t keyOf(ui::Element* go) { return static_cast<int64_t>(Ref<ui::Element>(go).id()); }
 
 void FguiAdapter::AdaptSingle(ui::Element* go) {
-    if (const auto found = mRegisterMap.find(keyOf(go)); found != mRegisterMap.end()) adapt(*found->second);
+    const auto found = mRegisterMap.find(keyOf(go));
+    if (found == mRegisterMap.end()) return;
+    const std::shared_ptr<RegisterInfo> info = found->second;  // lists call scripts when their size changes
+    adapt(*info);
 }
 
 void FguiAdapter::ForceAdaptAll() {
-    for (const auto& [key, info] : mRegisterMap) {
+    for (const auto& [key, info] : OrderedMap<int64_t, std::shared_ptr<RegisterInfo>>(mRegisterMap)) {  // a copy for the same reason
         if (info->go && !info->go->disposed())
             adapt(*info);
         else
@@ -144,7 +147,7 @@ void FguiAdapter::takeStateFrom(FguiAdapter& earlier) {
     if (&earlier.object() == &object())
         earlier.remove();
     else
-        earlier.object().destroyNow();
+        earlier.object().destroy();
 }
 
 void FguiAdapter::onDestroy() {

@@ -117,6 +117,32 @@ TEST_F(BattleTest, ScriptsCannotStopItWithNil) {
     }
 }
 
+/// Scripts may destroy objects that components remember. The sanitizers end the test if one of them is used afterwards.
+TEST_F(BattleTest, ScriptsCanDestroyWhatComponentsRemember) {
+    battle.row<BuffConfig>({{"id", "1"}, {"type", typeId(EBuffType::BuffDizzy)}, {"time", "99"}});
+    battle.model(21, R"({"name": "model", "components": [{"class": "LogicRvoMonster", "fields": {"mRender": ""}},
+        {"class": "MonsterRender", "fields": {"mAnimator": ""}}, {"class": "Animator", "fields": {"motions": "motions/monster.json"}}],
+        "children": [{"name": "figure", "components": [{"class": "BoxFigure"}]}, {"name": "stars"}]})");
+    battle.row<MonsterConfig>({{"id", "9"}, {"modelId", "21"}, {"hp", "1000"}, {"dizzy", "1"}, {"ai", "52"}});
+    battle.hero();
+    ScriptEngine script;
+    script.run(R"(
+        units = UnitMgr.GetInstance
+        function destroy(parent, name) parent.transform:Find(name).gameObject:Destroy() end)", "test.lua");
+    const std::pair<const char*, const char*> cases[] = {  // what a script does, and what it does two frames later
+        {"monster = units:AddMonster(9, {x = 5}) monster.mRender.mAnimator:Play 'walk' destroy(monster, 'figure')", ""},
+        {"monster = units:AddMonster(9, {x = 5}) destroy(monster, 'stars')", "monster:AddBuff(1)"},
+        {"monster = units:AddMonster(9, {x = 5}) tree = monster.mBTree assert(tree) monster.gameObject:Destroy()", "assert(tree.mUId == 0)"},
+        {"sounds, sound = SceneObject():AddComponent 'AudioManager', SceneObject():AddComponent 'AudioController' "
+         "sounds:AddController(sound) sound.gameObject:Destroy()", "sounds:ChangeBgmVolume(0)"},
+    };
+    for (const auto& [first, second] : cases)
+        for (const char* code : {first, second}) {
+            EXPECT_NO_THROW(script.run(code, "test.lua")) << code;
+            frames(2);
+        }
+}
+
 /// Scripts can preload models while the battle preloads its own. Both are called back.
 TEST_F(BattleTest, ScriptsCanPreloadModels) {
     ScriptEngine script;

@@ -143,12 +143,25 @@ TEST_F(ScriptBridgeTest, ScriptsUseTheHelpersOfTheInterface) {
         {"local service = SceneObject('a'):AddComponent('AppflyerMgr') service.mGetConversionData = true return service.mGetConversionData", "True;"},
         {"return select(2, pcall(function() SceneObject('a'):AddComponent('LuaComponent'):BindComponents(nil) end))",
          "test:1: LuaComponent.BindComponents: the table must not be null;"},
+        {"local made, errors = SceneObject('a'):AddComponent('LuaComponent'), '' made.mComponentDataList = {{name = 'x'}} "
+         "for _, value in pairs{1 << 40, 'text', made, print} do errors = errors .. select(2, pcall(made.BindComponents, made, value)):match ': (.*)' .. '\\n' end "
+         "return errors", "LuaComponent.BindComponents: argument 1: table or function expected, got number\n"
+                          "LuaComponent.BindComponents: argument 1: table or function expected, got string\n"
+                          "LuaComponent.BindComponents: argument 1: table or function expected, got LuaComponent\n"
+                          "LuaComponent.BindComponents: table expected, got function\n;"},
     };
     for (const auto& [code, expected] : cases) {
         std::string line;
         for (const Value& value : engine().run(code, "test")) line += toText(value) + ";";
         EXPECT_EQ(line, expected) << code;
     }
+}
+
+/// The second adapter replaces the first one with its scene object, here while a script of that object's engine runs.
+TEST_F(ScriptBridgeTest, ScriptsCanReplaceTheScreenAdapter) {
+    engine().run("for _, object in ipairs{SceneObject.Find 'LuaMachine', SceneObject()} do object:AddComponent 'FguiAdapter' end note 'replaced'", "test");
+    EXPECT_EQ(takeNotes(), "replaced");
+    frames(2);
 }
 
 /// onError receives the clicked element. Errors that a script catches itself are not reported.

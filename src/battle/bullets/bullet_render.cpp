@@ -59,13 +59,14 @@ void BulletRender::ClearColliders() {
 int32_t BulletChildrenRender::ShowChild(int32_t count) {
     mShowCount = std::min(static_cast<int32_t>(mChildLst.size()), count);
     for (size_t i = 0; i < mChildLst.size(); ++i)
-        Utils::SetActiveSafe(&mChildLst[i]->parent()->object(), static_cast<int32_t>(i) < mShowCount);
+        if (const Transform* const parent = mChildLst[i]->parent())  // null if a script moved the part out of the ring
+            Utils::SetActiveSafe(&parent->object(), static_cast<int32_t>(i) < mShowCount);
     return mShowCount;
 }
 void BulletChildrenRender::SetChildData(int32_t index, float radius, float showAngle) {
     if (static_cast<size_t>(index) >= mChildLst.size()) return;
     Transform& child = *mChildLst[size_t(index)];
-    child.parent()->setLocalRotation(Quat::fromEuler({0, showAngle, 0}));
+    if (Transform* const parent = child.parent()) parent->setLocalRotation(Quat::fromEuler({0, showAngle, 0}));
     child.setLocalPosition({0, 0, radius});
 }
 void BulletChildrenRender::SetRadius(float radius) {

@@ -56,7 +56,7 @@ class AnimSpeedBullet : public IBulletBase {
     void onEnd() override;
 
    private:
-    class Effect* mTimeline = nullptr;
+    Ref<class Effect> mTimeline;
     float mClockTime = 0;
 };
 

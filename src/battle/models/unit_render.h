@@ -46,6 +46,6 @@ class MonsterRender : public UnitRender {
     void update() override;
 
    private:
-    Transform* mStars = nullptr;
+    Ref<Transform> mStars;
     Color mTint{1, 1, 1, 0};
 };

@@ -17,9 +17,10 @@
 void LogicUnit::onAwake() {
     if (Collider* collider = object().get<Collider>()) collider->owner = this;
 }
-/// Scripts may destroy any object of the scene, also a unit that is still in the lists.
+/// Scripts may destroy any object of the scene, also a unit that is still in the lists and in its behaviour tree.
 void LogicUnit::onDestroy() {
     if (UnitMgr* units = UnitMgr::TryGetInstance()) units->removeFromLists(*this);
+    Dispose();
 }
 
 void LogicUnit::SetPos(Vec3 pos) {

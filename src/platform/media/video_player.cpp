@@ -79,7 +79,7 @@ void VideoPlayer::update() {
     }
     if (clip && seconds + Time::Tolerance < clip->length) return;
     Stop();
-    if (onEnd) onEnd();
+    if (const auto callback = onEnd) callback();  // a copy, because the callback may replace `onEnd`
 }
 
 [[maybe_unused]] static const bool isAsset = (registerAssetLoader("video", loadVideoClip), true);

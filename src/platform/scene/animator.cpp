@@ -187,12 +187,13 @@ void Animator::enterState(int state) {
 void Animator::applyPose() const {
     if (mState < 0) return;  // a behaviour returned the object to its pool
     const AnimationStateMachine::State& state = poseState();
-    if (!mFigure || state.poseCurves.empty()) return;
+    BoxFigure* const figure = mFigure.get();
+    if (!figure || state.poseCurves.empty()) return;
     const float progress = state.repeats ? mTime - std::floor(mTime) : std::min(mTime, 1.0f);
     for (const auto& [field, values] : state.poseCurves) {
         const float at = progress * static_cast<float>(values.size() - 1);
         const size_t left = std::min(static_cast<size_t>(at), values.size() - 1), right = std::min(left + 1, values.size() - 1);
-        mFigure->*field = values[left] + (values[right] - values[left]) * (at - static_cast<float>(left));
+        figure->*field = values[left] + (values[right] - values[left]) * (at - static_cast<float>(left));
     }
 }
 

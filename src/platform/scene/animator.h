@@ -115,7 +115,7 @@ class Animator : public Component {
     void exitState();
     void enterState(int state);
     void applyPose() const;
-    BoxFigure* mFigure = nullptr;
+    Ref<BoxFigure> mFigure;
     std::vector<float> mValues;
     std::vector<std::vector<std::unique_ptr<StateBehaviour>>> mBehaviours;  // by state
     std::vector<int> mPoseStates;  // by state: the state whose pose it plays; empty until one is overridden

@@ -421,6 +421,7 @@ static EnumBinding<Layout> layoutNames("UI.Layout", {
     {"none", 0}, {"row", 1}, {"column", 2}, {"grid", 3}, {"shared", 4}});
 
 static ClassBinding<Element, Dispatcher> element("UI.Object", {
+    {"new", &ui::createElement<Element>},
     {"name", &Element::name},
     {"data", &Element::data},
     {"touchable", &Element::touchable},

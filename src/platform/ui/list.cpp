@@ -94,7 +94,7 @@ void List::scrollToItem(int index) {
 
 Element* List::cell(int index) const {
     const auto found = std::ranges::find(mCells, index, &Cell::index);
-    return found == mCells.end() || index < 0 ? nullptr : found->element;
+    return found == mCells.end() || index < 0 || indexOf(found->element) < 0 ? nullptr : found->element;
 }
 
 /// Returns the cell that shows the item already, otherwise an unused one, otherwise a new one.
@@ -115,7 +115,9 @@ List::Cell& List::acquireCell(int index) {
     return *found;
 }
 
+/// Ignores a cell that a script has removed since the last layout.
 void List::showSelected(const Cell& cell) {
+    if (indexOf(cell.element) < 0) return;
     if (auto* button = dynamic_cast<Button*>(cell.element)) button->setSelected(cell.index == mSelected);
 }
 
@@ -175,7 +177,7 @@ void List::applyTranslation(std::string_view path, const std::string& text, cons
 
 void List::select(int index) {
     mSelected = index;
-    for (const Cell& cell : mCells) showSelected(cell);
+    for (size_t i = 0; i < mCells.size(); ++i) showSelected(mCells[i]);  // by index, because buttons call scripts
 }
 
 void List::handleEvent(Event& event) {

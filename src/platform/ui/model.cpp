@@ -30,7 +30,7 @@ void Model::setTarget(SceneObject* target) {
 }
 
 void Model::paint(PaintList& list, const PaintContext& context) const {
-    if (!mTarget || context.alpha <= 0) return;
+    if (!mTarget || !mCamera || context.alpha <= 0) return;
     Quad quad = context.quad(bounds());
     if (quad.clip.width <= 0 || quad.clip.height <= 0 || quad.rect.height <= 0) return;
     const Vec2 base{quad.rect.x + quad.rect.width / 2, quad.rect.y + quad.rect.height};

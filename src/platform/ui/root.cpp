@@ -49,7 +49,8 @@ void Root::update() {
     if (mFrame == time.frame) return;
     mFrame = time.frame;
     mTweens.advance(time.unscaledNow);
-    std::erase_if(mTicking, [&](Ref<Element> element) { return !element || !element->tick(time.unscaledDt); });
+    for (const Ref<Element> element : std::exchange(mTicking, {}))  // lists call scripts, which may scroll or dispose others
+        if (element && element->tick(time.unscaledDt) && element) keepTicking(*element);
 }
 
 // ------------------------------------------------------------------ size and drawing
@@ -247,6 +248,7 @@ using namespace ui;
 struct UiTable : Object {};
 
 static ClassBinding<Root, Group> root("UI.Screen", {
+    {"new", &Root::get},  // there is only one
     {"notch", property(&Root::notch)},
     {"title", &Root::title},
     {"steered", &Root::steered},

@@ -26,22 +26,23 @@ void Tree::refreshNodes() {
 }
 
 const std::string& Tree::itemAt(int index) const {
-    const std::string& own = mVisibleNodes[static_cast<size_t>(index)].node->item;
+    const std::string& own = mVisibleNodes.at(static_cast<size_t>(index)).node->item;
     return own.empty() ? item : own;
 }
 
 Rect Tree::cellRect(int index) const {
     const Rect rect = List::cellRect(index);
-    const float offset = indent * static_cast<float>(mVisibleNodes[static_cast<size_t>(index)].level);
+    const float offset = indent * static_cast<float>(mVisibleNodes.at(static_cast<size_t>(index)).level);
     return {rect.x + offset, rect.y, rect.width - offset, rect.height};
 }
 
+// A script may have collapsed nodes since the list chose this index: then `at` throws.
 void Tree::render(int index, Element& cell) {
-    if (nodeRenderer) nodeRenderer(mVisibleNodes[static_cast<size_t>(index)].node, &cell);
+    if (nodeRenderer) nodeRenderer(mVisibleNodes.at(static_cast<size_t>(index)).node, &cell);
 }
 
 void Tree::clicked(int index) {
-    TreeNode& node = *mVisibleNodes[static_cast<size_t>(index)].node;
+    TreeNode& node = *mVisibleNodes.at(static_cast<size_t>(index)).node;
     if (!node.hasChild) return;
     node.expanded = !node.expanded;
     refreshNodes();
