@@ -133,7 +133,7 @@ TEST_F(BattleTest, ScriptsCanDestroyWhatComponentsRemember) {
         {"monster = units:AddMonster(9, {x = 5}) monster.mRender.mAnimator:Play 'walk' destroy(monster, 'figure')", ""},
         {"monster = units:AddMonster(9, {x = 5}) destroy(monster, 'stars')", "monster:AddBuff(1)"},
         {"monster = units:AddMonster(9, {x = 5}) tree = monster.mBTree assert(tree) monster.gameObject:Destroy()", "assert(tree.mUId == 0)"},
-        {"sounds, sound = SceneObject():AddComponent 'AudioManager', SceneObject():AddComponent 'AudioController' "
+        {"sounds, sound = SceneObject():AddComponent 'AudioManager', SceneObject():AddComponent 'Audio.AudioController' "
          "sounds:AddController(sound) sound.gameObject:Destroy()", "sounds:ChangeBgmVolume(0)"},
     };
     for (const auto& [first, second] : cases)

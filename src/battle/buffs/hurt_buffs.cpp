@@ -54,7 +54,7 @@ struct BuffMonsterHpHit : BuffHpHit {
     void ReFresh(const BuffCfgItem& cfg) override {
         BuffHpHit::ReFresh(cfg);
         if (mLevel >= mCfg->times) return;
-        mHurtNum = mPerAttack * ++mLevel;
+        mHurtNum = toInt(int64_t{mPerAttack} * ++mLevel);
         if (mLevel == mCfg->times && !mUnit->IsBoss()) slow(true);
     }
     void slow(bool on) {
