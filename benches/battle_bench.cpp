@@ -6,6 +6,7 @@
 #include "assets/pool_mgr.h"
 #include "battle/battle_fixture.h"
 #include "battle/bullets/moving_bullets.h"
+#include "battle/passives/passive_binding.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "benchmark.h"
