@@ -13,9 +13,10 @@ done
 grep -rnE '^#include "' src/renderer | grep -vE '#include "(platform|renderer)/' &&
     { echo "  renderer may include only platform"; bad=1; }
 
-# Layers of the battle, from the lowest to the highest. A header may include its own folder and lower layers, but neither higher
-# layers nor other folders of its layer. A .cpp file may include any of them.
-layers=(core 'ai buffs crowd effects passives' 'map models' bullets skills monster_skills run units 'camera_mgr hud' game_mgr)
+# Layers of the battle, from the lowest to the highest: the rows of the table in docs/architecture.md. A header may include its own
+# folder and lower layers, but neither higher layers nor other folders of its layer. A .cpp file may include any of them.
+mapfile -t layers < <(sed -n '/^## Battle$/,/^##* /s/^| \(`[^|]*`\) |.*/\1/p' docs/architecture.md | tr -d '`')
+((${#layers[@]})) || { echo "docs/architecture.md has no table with the layers of the battle"; bad=1; }
 for ((i = 0; i < ${#layers[@]}; i++)); do
     for module in ${layers[i]}; do
         forbidden=$(printf '%s\n' ${layers[*]:i} | grep -vx "$module" | paste -sd '|')
