@@ -144,6 +144,7 @@ TEST_F(BattleComponentsTest, HealthBarsFollowTheirUnit) {
         bar = bars:Spawn({x = 0, y = 1, z = 0}, 1) bar:UpdateHp(25, 100) bar:initLv(4) MapUIMgr.GetInstance:AddMapUI(bar))");
     const std::string state = "return bar.mUI:GetChild('hp').fillAmount, bar.mUI:GetChild('lv').text, bar.mUI.x > 0, bar.mUI.visible";
     EXPECT_EQ(run(state), "0.25;Lv.4;True;True;");
+    EXPECT_EQ(run("return bar.mHpUI.fillAmount, bar.mLv.text, bars:Spawn({x = 0, y = 0, z = 0}, 2).mHpUI.fillAmount"), "0.25;Lv.4;1;");
     const std::string before = run("return bar.mUI.x");
     eye.transform().setPosition({1, 0, -10});
     run("MapUIMgr.GetInstance:UpdatePos()");

@@ -11,8 +11,9 @@ struct Hp : IHp {
             int32_t upTo;  // highest difference to the hero's level
             Color color;
         };
-        static constexpr std::array<Danger, 4> dangers{{{-11, {0, 0.26f, 0, 1}}, {-4, {0.13f, 0.8f, 0.13f, 1}}, {2, {1, 1, 1, 1}}, {9, {1, 0.4f, 0, 1}}}};
-        auto* const text = mUI ? dynamic_cast<ui::Text*>(mUI->child("lv")) : nullptr;
+        static constexpr std::array<Danger, 4> dangers{
+            {{-11, {0, 0.26f, 0, 1}}, {-4, {0.13f, 0.8f, 0.13f, 1}}, {2, {1, 1, 1, 1}}, {9, {1, 0.4f, 0, 1}}}};
+        auto* const text = dynamic_cast<ui::Text*>(child("lv"));
         if (!text) return;
         const LogicHero* const hero = UnitMgr::GetInstance().mMajor.get();
         const int64_t difference = int64_t{lv} - (hero ? hero->mData->mLv : lv);
@@ -40,7 +41,7 @@ void IHp::MoveTo(Vec3 pos) {
     UpdatePos();
 }
 void IHp::UpdateHp(int32_t hp, int32_t maxHp) {
-    ui::Element* const fill = mUI ? mUI->child("hp") : nullptr;
+    ui::Element* const fill = child("hp");
     const float ratio = maxHp > 0 ? std::clamp(static_cast<float>(hp) / static_cast<float>(maxHp), 0.0f, 1.0f) : 0;
     if (auto* shape = dynamic_cast<ui::Shape*>(fill))
         shape->fillAmount = ratio;
@@ -85,14 +86,17 @@ void MapUIPoolMgr::Clear() {
 
 static ClassBinding<IHp, MapUI> iHp("IHp", {
     {"Type", &IHp::mType}, {"mType", &IHp::mType},
-    {"mUI", &IHp::mUI},
+    {"mUI", &IHp::mUI}, {"mHpUI", property(+[](IHp& self) { return self.child("hp"); })},
     {"worldPos", &IHp::worldPos},
     {"UpdatePos", overload<>(&IHp::UpdatePos)},
     {"UpdatePos", &IHp::MoveTo},
     {"UpdateHp", &IHp::UpdateHp},
     {"Release", &IHp::Release},
 });
-static ClassBinding<Hp, IHp> hp("Hp", {{"initLv", &Hp::initLv}});
+static ClassBinding<Hp, IHp> hp("Hp", {
+    {"mLv", property(+[](Hp& self) { return self.child("lv"); })},
+    {"initLv", &Hp::initLv},
+});
 static ClassBinding<MapHp, IHp> mapHp("MapHp", {});
 static ClassBinding<MapUIPoolMgr> mapUIPoolMgr("MapUIPoolMgr", {
     {"GetInstance", property(&MapUIPoolMgr::GetInstance)},

@@ -13,6 +13,7 @@ struct IHp : MapUI, std::enable_shared_from_this<IHp> {
     void UpdatePos() override;
     void MoveTo(Vec3 pos);
     void UpdateHp(int32_t hp, int32_t maxHp);
+    ui::Element* child(const char* name) const { return mUI ? mUI->child(name) : nullptr; }
     void Release();  ///< returns the bar to its pool
 };
 
