@@ -37,6 +37,9 @@ void GameConsts::initConsts() {
     bossMoveMask = layerMask({Rock, Hero, Monster, Boss, FlyMonster, FlyBoss});
     bossDashMoveMask = layerMask({Rock, Water});
     heroMoveMask = layerMask({Plant, Rock, Water, Obstruct, Boss, FlyBoss});
+    petMoveMask = layerMask({Build, Boss, Plant, Rock, Monster, Obstruct});
+    petUnitMask = layerMask({Monster, Hero, Boss});
+    partnerMoveMask = layerMask({Monster, Hero, Build, Partner});
 }
 
 void LogicConsts::InitAnimators() {

@@ -22,10 +22,11 @@ struct GameConsts {
     GameConsts_VALUES(CONSTANT)
     /// Layer masks for collision queries: one bit for each layer that the query considers.
     static inline int32_t heroMask = 1, monsterMask = 1, sceneUnitMask = 1, monsterMoveMask = 1, flyMonsterMoveMask = 1,
-                          bossMoveMask = 1, bossDashMoveMask = 1, heroMoveMask = 1;
+                          bossMoveMask = 1, bossDashMoveMask = 1, heroMoveMask = 1, petMoveMask = 1, petUnitMask = 1,
+                          partnerMoveMask = 1;
     static constexpr int32_t agentDashMask = 1 << 8;  ///< stops units that dash through the crowd
     static inline float sTime = 0;                    ///< battle time in seconds; stands still while the battle is paused
-    static inline int32_t sBattleCount = 0;                ///< number of battles since program start, including the current one
+    static inline int32_t sBattleCount = 0;           ///< number of battles since program start, including the current one
     static void initConsts();
 };
 /// A value that all objects of a class share and that is reset when a new battle starts:

@@ -1,12 +1,15 @@
-// Character controllers: they move a model until something solid is in its way. Scripts use them, and so do the
-// models of the hero and the pets.
-#include "battle/map/nav_mesh_mgr.h"
-#include "battle/units/area_query.h"
-#include "battle/models/unit_render.h"
+// Character controllers: they move a model until an obstacle is in its way. Scripts and the models of the hero and the pets use
+// them.
+#include "battle/core/directions.h"
+#include "battle/core/game_consts.h"
 #include "battle/crowd/collide_and_slide.h"
+#include "battle/map/nav_mesh_mgr.h"
+#include "battle/models/unit_render.h"
 #include "platform/class_binding.h"
+#include "platform/scene/collision.h"
 
 namespace {
+/// Base of the controllers.
 struct Mover : Component {
     Ref<Transform> mCheckPoint, mRigid;
     Ref<Collider> mColider;
@@ -39,16 +42,18 @@ struct Character : Mover {
 
 /// The controller of a pet. Applies the last requested movement in the next fixed update, and stops in front of other units.
 struct MonsterCharacter : Mover {
-    int32_t monsterMask = GameConsts::sceneUnitMask;
+    int32_t monsterMask = GameConsts::petUnitMask;
     MonsterCharacter() {
         MaxSlopeAngle = 10;
-        maskValue = GameConsts::monsterMoveMask;
+        maskValue = GameConsts::petMoveMask;
     }
     void fixedUpdate() override {
         if (mMoveOffset != Vec3()) SetPos(transform().position() + std::exchange(mMoveOffset, {}));
     }
-    virtual bool CheckForwardCast(int32_t mask, Vec3 forward) const { return isBlocked(transform().position(), forward, 0.6f, mask); }
-    bool CheckForwardHaveMonster(int32_t mask, Vec3 forward) const { return isBlocked(transform().position(), forward, 0.6f, mask); }
+    bool CheckForwardHaveMonster(int32_t mask, Vec3 forward) const {
+        return isBlocked(transform().position(), forward, 0.6f, mask);
+    }
+    virtual bool CheckForwardCast(int32_t mask, Vec3 forward) const { return CheckForwardHaveMonster(mask, forward); }
     virtual bool PathMove(Vec3 offset, float) {
         const bool isFree = !CheckForwardHaveMonster(monsterMask, offset);
         mMoveDir = offset;
@@ -66,6 +71,7 @@ struct MonsterCharacter : Mover {
 };
 /// Is not stopped by units while it follows a path.
 struct PartnerCharacter : MonsterCharacter {
+    PartnerCharacter() { maskValue = GameConsts::partnerMoveMask; }
     bool CheckForwardCast(int32_t mask, Vec3 forward) const override {
         return isBlocked(transform().position() + Up * 0.2f, forward, 0.5f, mask);
     }
@@ -92,7 +98,6 @@ struct PetRender : UnitRender {
     Ref<MonsterCharacter> mCharacter;
     std::shared_ptr<NavMeshPath> mPath = std::make_shared<NavMeshPath>();
     Vec3 destPos, mNextPos;
-    float mSpeed = 1;
     int32_t mPathIndex = 0;
     bool mHavePath = false, mAutoRotation = true;
 
@@ -175,7 +180,6 @@ ClassBinding<PetRender, UnitRender> petRender("PetRender", {
     {"mPath", &PetRender::mPath},
     {"destPos", &PetRender::destPos},
     {"mNextPos", &PetRender::mNextPos},
-    {"mSpeed", &PetRender::mSpeed},
     {"mPathIndex", &PetRender::mPathIndex},
     {"mHavePath", &PetRender::mHavePath},
     {"mAutoRotation", &PetRender::mAutoRotation},

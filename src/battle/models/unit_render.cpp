@@ -55,6 +55,7 @@ static ClassBinding<UnitRender, PrefabNode> unitNode("UnitRender", {
     {"mFsm", &UnitRender::mFsm},
     {"mHPTransform", &UnitRender::mHPTransform},
     {"mLv", &UnitRender::mLv},
+    {"mSpeed", &UnitRender::mSpeed},
     {"mLogic", property(&UnitRender::Unit, &UnitRender::SetUnit)},
     {"initData", method([](UnitRender& self, int64_t, int64_t, int32_t lv) { self.mLv = lv; })},
     {"SetUnit", &UnitRender::SetUnit},
@@ -74,7 +75,6 @@ static ClassBinding<UnitRender, PrefabNode> unitNode("UnitRender", {
 });
 static ClassBinding<MonsterRender, UnitRender> monsterRender("MonsterRender", {
     {"mMeshRender", &MonsterRender::mMeshRender},
-    {"mSpeed", &MonsterRender::mSpeed},
     {"mTime", &MonsterRender::mTime},
     {"mInHit", &MonsterRender::mInHit},
     {"mAutoRotation", &MonsterRender::mAutoRotation},

@@ -18,7 +18,9 @@ class UnitRender : public PrefabNode {
     Ref<Animator> mAnimator;
     Ref<Fsm> mFsm;
     Ref<Transform> mHPTransform;  ///< for scripts, which may attach an HP bar
+    // Written by the unit, for scripts.
     int32_t mLv = 0;
+    float mSpeed = 1;  ///< metres per second; a pet follows its path at this speed
 
     LogicUnit* Unit() const;
     void SetUnit(LogicUnit* unit);  ///< the unit that receives the actions of the animations, or null
@@ -37,7 +39,7 @@ class UnitRender : public PrefabNode {
 class MonsterRender : public UnitRender {
    public:
     Ref<BoxFigure> mMeshRender;  ///< the figure on this object or below it, unless the template names another one
-    float mSpeed = 1, mTime = 0;
+    float mTime = 0;  ///< seconds until the flash of a hit ends
     bool mInHit = false, mAutoRotation = true;
     void HandleHit();  ///< flashes for 0.1 s; further hits during that time change nothing
     /// Tints the model according to the buffs, and shows its child "stars" while the unit is stunned.

@@ -2,10 +2,10 @@
 #include "battle/crowd/collide_and_slide.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
+#include "battle/models/unit_render.h"
 #include "battle/units/area_query.h"
 #include "battle/units/tree_variable_converter.h"
 #include "battle/units/unit_mgr.h"
-#include "battle/models/unit_render.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/units.h"
 #include "flow/scene_mgr.h"
@@ -47,10 +47,19 @@ struct LogicPet : LogicUnit {
     void Show() override {
         if (!mBTree && mCfg) mBTree = BTPoolMgr::GetInstance().Spawn(mCfg->ai);
         if (mBTree) mBTree->BindObject(*this);
-        if (mRender) mRender->SetUnit(this);
+        if (mRender) {
+            mRender->SetUnit(this);
+            mRender->mLv = mData->mLv;
+        }
+        updateRenderSpeed();
         SetPos(mData->mPos);
     }
-    void Hide() override { releaseTree(); }
+    /// Returns to the start position, if the behaviour tree has stored one.
+    void Hide() override {
+        const SharedVariable* const start = mBTree ? mBTree->find("initPos") : nullptr;
+        if (const Vec3* const pos = start ? std::get_if<Vec3>(&start->value) : nullptr) SetPos(*pos);
+        releaseTree();
+    }
     void initPetData(const RecordPtr<UnitPetData>& data) {
         mScriptData = data;
         mData = data.get();
@@ -89,7 +98,17 @@ struct LogicPet : LogicUnit {
     UnitRender* Render() const override { return mRender.get(); }
     EMapType MapType() const override { return EMapType::Pet; }
     float SlowSpeed() const override { return mData->mMultSpeed; }
-    void SetSlowSpeed(float speed) override { mData->SetMultSpeed(speed); }
+    void SetSlowSpeed(float speed) override {
+        mData->SetMultSpeed(speed);
+        updateRenderSpeed();
+    }
+    void SetSpeedMult(float mult) {
+        mSpeedMult = mult;
+        updateRenderSpeed();
+    }
+    void updateRenderSpeed() {
+        if (mRender) mRender->mSpeed = mData->Speed() * mSpeedMult;
+    }
 
     void Rotation(Vec3 direct) override {
         LogicUnit::Rotation(direct);
@@ -108,7 +127,7 @@ struct LogicPet : LogicUnit {
     }
     void MoveOffset(Vec3 offset, float, bool checkCollider) override {
         constexpr float MinDistance = 0.6f;
-        if (!checkCollider || !rayCastGround(Pos(), offset, MinDistance, GameConsts::monsterMoveMask)) SetPos(Pos() + offset);
+        if (!checkCollider || !rayCastGround(Pos(), offset, MinDistance, GameConsts::petMoveMask)) SetPos(Pos() + offset);
     }
 
     void HandleHited(int32_t& damage, int32_t skillId, EAttackType attackType, DamageNumber number) override {
@@ -153,7 +172,7 @@ ClassBinding<LogicPet, LogicUnit> pet("LogicPet", {
     {"mRender", &LogicPet::mRender},
     {"mCfg", &LogicPet::mCfg},
     {"mPetData", property(+[](LogicPet& self) { return &self.mPetData; })},
-    {"SpeedMult", &LogicPet::mSpeedMult},
+    {"SpeedMult", property(+[](LogicPet& self) { return self.mSpeedMult; }, &LogicPet::SetSpeedMult)},
     {"mBTree", property(+[](LogicPet& self) { return self.mBTree; })},
     {"SetBTVariableValue", method([](LogicPet& self, const std::string& name, const SharedVariable::Data& value) {
          if (self.mBTree) self.mBTree->set(name, value);
