@@ -94,7 +94,8 @@ void CameraShake::update() {
     });
     constexpr float MaxOffset = 0.004f;  // fraction of the image for a strength of 1
     const float offset = mRequestLst.empty() ? 0 : amount * MaxOffset;
-    mCamera->center = mCenter + Vec2{static_cast<float>(std::sin(time.now * 71)), static_cast<float>(std::cos(time.now * 53))} * offset;
+    const Vec2 direction{static_cast<float>(std::sin(time.now * 71)), static_cast<float>(std::cos(time.now * 53))};
+    mCamera->center = mCenter + direction * offset;
 }
 
 static ClassBinding<CameraMgr, Component> cameraMgr("CameraMgr", {

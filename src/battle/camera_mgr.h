@@ -10,11 +10,11 @@ class PrefabNode;
 /// Looks at the hero from above and behind. Follows smoothly, and for up to 0.35 s after the hero has stopped.
 class CameraController : public Component {
    public:
-    Curve mCurve;  ///< fraction of the remaining distance that the camera covers in a frame, by the frame's time times 5
-    Vec3 mCameraOffset;  ///< position of the camera relative to the point that it looks at
+    Curve mCurve;                   ///< fraction of the remaining distance covered in a frame, by the frame's time times 5
+    Vec3 mCameraOffset;             ///< position of the camera relative to the point that it looks at
     Ref<Transform> mAudioListener;  ///< moved to the hero's position, without the camera's delay
-    float mTime = 0;  ///< seconds for which the camera still follows
-    Vec3 mPrePos, mNewPos;  ///< the point that the camera looks at; the point that it moves to
+    float mTime = 0;                ///< seconds for which the camera still follows
+    Vec3 mPrePos, mNewPos;          ///< the point that the camera looks at; the point that it moves to
     bool mInMove = false;
     // Not used in C++, only by scripts and templates.
     float mHalfHeight = 20, mMaxTime = 0;
@@ -45,8 +45,8 @@ class CameraShake : public Component {
    public:
     Ref<Camera> mCamera;  ///< the camera on the same object, unless the template sets another
     std::vector<std::shared_ptr<ShakeRequest>> mShakeLevelLst;  ///< strength and time of each level
-    float mShakeDecreaseSpeed = 10;  ///< loss of strength per second once the time is over
-    void ShakeLevel(int32_t level);  ///< does nothing for an unknown level
+    float mShakeDecreaseSpeed = 10;                             ///< loss of strength per second once the time is over
+    void ShakeLevel(int32_t level);                             ///< does nothing for an unknown level
     void RequestShake(float amount, float time);
     void onAwake() override;
     void update() override;

@@ -3,14 +3,16 @@
 #include "assets/audio_manager.h"
 #include "assets/pool_mgr.h"
 #include "battle/camera_mgr.h"
+#include "battle/core/directions.h"
+#include "battle/core/game_consts.h"
 #include "battle/core/limits.h"
+#include "battle/core/table_rows.h"
 #include "battle/core/type_binding.h"
 #include "battle/effects/effect_mgr.h"
 #include "battle/hud/map_ui_mgr.h"
 #include "battle/map/map_mgr.h"
 #include "battle/map/scene_grass.h"
 #include "battle/run/preload.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/items.h"
@@ -24,9 +26,9 @@
 #include "lobby/player_data_mgr.h"
 #include "net/message.pb.h"
 #include "net/router.h"
-#include "platform/system/device.h"
 #include "platform/scene/animator.h"
 #include "platform/scene/effect.h"
+#include "platform/system/device.h"
 
 void GameMgr::update() {
     if (!MapMgr::TryGetInstance() || mPauseGame) return;
@@ -228,7 +230,8 @@ void GameMgr::WinGameOver() {
     if (mGameOver) return;
     RePlayRender();
     mPauseGame = true;
-    if (mChoices.mMajorCfg && mChoices.mMajorCfg->successaudio > 0) AudioManager::GetInstance().PlayUI(mChoices.mMajorCfg->successaudio);
+    const int32_t audio = mChoices.mMajorCfg ? mChoices.mMajorCfg->successaudio : 0;
+    if (audio > 0) AudioManager::GetInstance().PlayUI(audio);
     endDungeon();
 }
 void GameMgr::EndGame() {

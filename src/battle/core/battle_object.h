@@ -12,8 +12,7 @@
 // Base classes of bullets, casts, buffs, pickups and map events. A type in a table selects the class; an update list owns
 // the object until it has finished.
 
-/// The result of an update. `continueIf(mTime > 0)` and `finishIf(mApplied)` create one
-/// from a condition.
+/// The result of an update. `continueIf(mTime > 0)` and `finishIf(mApplied)` create one from a condition.
 enum class UpdateResult : bool { Finished, Continue };
 constexpr UpdateResult continueIf(bool still) { return still ? UpdateResult::Continue : UpdateResult::Finished; }
 constexpr UpdateResult finishIf(bool done) { return continueIf(!done); }
@@ -142,6 +141,7 @@ class TypeRegistry {
         return map;
     }
 };
+
 /// The active objects of one type, oldest first. `update` runs from the newest to the oldest. Meanwhile objects may be added,
 /// released and cleared; an added one is updated from the next call on. An object whose update throws is logged and released.
 template <class T>

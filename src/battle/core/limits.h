@@ -9,7 +9,7 @@
 // Limits against numbers in tables and scripts that would freeze the game.
 
 constexpr int32_t MaxCount = 200;  ///< bullets of a volley, casts of a skill and the like, created at once
-constexpr size_t MaxAlive = 2000;  // bullets or monsters that exist at once
+constexpr size_t MaxAlive = 2000;  ///< bullets or monsters that exist at once
 
 /// Limits a number of objects that are created at once to 0 .. `MaxCount`.
 inline int32_t clampCount(int32_t count) { return std::clamp(count, 0, MaxCount); }

@@ -12,7 +12,9 @@ struct Converter<OwningPooledRef<T>> : Converter<T*> {
 /// have neither a unit nor a table row.
 template <class T, class Parent = Object>
 struct BattleClassBinding : ClassBinding<T, Parent> {
-    BattleClassBinding(const char* name, std::vector<Member> rows) : ClassBinding<T, Parent>(name, std::move(rows)) { classOf<T>().make = nullptr; }
+    BattleClassBinding(const char* name, std::vector<Member> rows) : ClassBinding<T, Parent>(name, std::move(rows)) {
+        classOf<T>().make = nullptr;
+    }
 };
 
 /// Registers a class for its type in the tables and binds it to scripts:
@@ -53,8 +55,9 @@ Member forwardMember(const char* name, P Whole::*, R (P::*)(A...) const) {
 template <auto Part, auto Own, class Whole, class P, class T>
     requires(!std::is_function_v<T>)
 Member forwardMember(const char* name, P Whole::*, T P::*) {
-    Whole* const whole = reinterpret_cast<Whole*>(4096);
-    return {name, fieldType<T>, reinterpret_cast<char*>(&(whole->*Part.*Own)) - reinterpret_cast<char*>(static_cast<Object*>(whole))};
+    Whole* const whole = reinterpret_cast<Whole*>(4096);  // only computes addresses
+    char* const field = reinterpret_cast<char*>(&(whole->*Part.*Own));
+    return {name, fieldType<T>, field - reinterpret_cast<char*>(static_cast<Object*>(whole))};
 }
 template <auto Part, auto Own>
 Member forwardMember(const char* name) {

@@ -223,19 +223,22 @@ std::vector<Member> attackFields(const char* index) {
 const std::vector<Member> actionFields{FIELDS(Common, mActionTime, mHaveAction)}, skillFields{{"mSkillIndex", &Common::mIndex}};
 
 ClassBinding<Common, StateBehaviour> common("CommonStateBehaviour", {FIELDS(Common, mCanMove, mResetLst, mExitReset, mFsm)});
-StateBinding<StateActions{.begin = BeginAttack, .act = Attack, .atExit = true}> attack("AttackStateBehaviour", attackFields("mAttackIndex"));
-StateBinding<StateActions{.begin = ToolAttackStart, .act = ToolAttack, .atExit = true}> tool("ToolAttackStateBehaviour", attackFields("mToolType"));
-StateBinding<StateActions{.begin = BeginSpecialAttack, .act = SpecialAttack}> special("SpecialAttackStateBehaviour", attackFields("mAttackIndex"));
-StateBinding<StateActions{.begin = BeginSpecialAttack, .act = SpecialAttack, .secondAct = BowSpecialAttack}> bow("BowSpecialBehaviour",
-                                                                                             attackFields("mAttackIndex"));
+StateBinding<StateActions{.begin = BeginAttack, .act = Attack, .atExit = true}> attack(
+    "AttackStateBehaviour", attackFields("mAttackIndex"));
+StateBinding<StateActions{.begin = ToolAttackStart, .act = ToolAttack, .atExit = true}> tool(
+    "ToolAttackStateBehaviour", attackFields("mToolType"));
+StateBinding<StateActions{.begin = BeginSpecialAttack, .act = SpecialAttack}> special(
+    "SpecialAttackStateBehaviour", attackFields("mAttackIndex"));
+StateBinding<StateActions{.begin = BeginSpecialAttack, .act = SpecialAttack, .secondAct = BowSpecialAttack}> bow(
+    "BowSpecialBehaviour", attackFields("mAttackIndex"));
 StateBinding<StateActions{.begin = BowStartAttack, .index = 1}> bowAttack("BowAttackBehaviour", {});
 StateBinding<StateActions{.begin = Hit, .end = Hit, .index = 1}> hit("HitStateBehaviour", {});
 StateBinding<StateActions{.act = Die, .index = 1}> die("DieStateBehaviour", actionFields);
 StateBinding<StateActions{.act = Boom, .index = 1}> boom("BoomStateBehaviour", actionFields);
 StateBinding<StateActions{.begin = BeginAffectSkill}> skillBegin("SkillBeginStateBehaviour", skillFields);
 StateBinding<StateActions{.begin = AffectSkill}> skillOver("SkillOverStateBehaviour", skillFields);
-StateBinding<StateActions{.begin = EnterSpecialState, .end = ExitSpecialState}> state("SpecialStateBehaviour",
-                                                                     {{"mSpecialState", &Common::mIndex}});
+StateBinding<StateActions{.begin = EnterSpecialState, .end = ExitSpecialState}> state(
+    "SpecialStateBehaviour", {{"mSpecialState", &Common::mIndex}});
 ClassBinding<DashStateBehaviour, Common> dash("DashStateBehaviour", {});
 ClassBinding<SkillStateBehaviour, Common> skill("SkillStateBehaviour", {
     {"mSkillIndex", &Common::mIndex},

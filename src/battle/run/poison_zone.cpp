@@ -1,8 +1,9 @@
 #include "battle/run/poison_zone.h"
 
+#include "battle/core/countdown.h"
+#include "battle/core/table_rows.h"
 #include "battle/effects/effect_item.h"
 #include "battle/map/map_mgr.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "foundation/log.h"
@@ -37,7 +38,8 @@ void PoisonousHandle::checkHurt() const {
     const Vec3 pos = MapMgr::GetInstance().mCenterPos, center = MapMgr::GetInstance().mBossCenterPos, off = pos - center;
     if (std::max(std::abs(off.x), std::abs(off.z)) < mRadius) return;
     Log::d("判断伤害 出了伤害了。。。。。radius=", mRadius, " pos=", pos, " centerPos=", center);
-    if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get()) hero->HandleRadioHurt(mCfg->hurtRadio, EAttackType::Common, DamageNumber::Hit);
+    if (LogicHero* hero = UnitMgr::GetInstance().mMajor.get())
+        hero->HandleRadioHurt(mCfg->hurtRadio, EAttackType::Common, DamageNumber::Hit);
 }
 
 static ClassBinding<PoisonousHandle> poisonousHandle("PoisonousHandle", {

@@ -3,10 +3,10 @@
 #include <set>
 
 #include "assets/pool_mgr.h"
+#include "battle/core/table_rows.h"
 #include "battle/game_mgr.h"
 #include "battle/passives/types.h"
 #include "battle/skills/types.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_pool_mgr.h"
 #include "config/tables/bullets.h"
 #include "config/tables/effects.h"

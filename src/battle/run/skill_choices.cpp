@@ -1,14 +1,17 @@
 #include "battle/run/skill_choices.h"
 
-#include "battle/game_mgr.h"
+#include "battle/core/limits.h"
+#include "battle/core/random.h"
+#include "battle/core/saturating_math.h"
 #include "battle/core/table_rows.h"
+#include "battle/game_mgr.h"
 #include "battle/run/preload.h"
-#include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "foundation/log.h"
 #include "foundation/notify_mgr.h"
+#include "foundation/utils.h"
 
 static bool contains(const std::vector<int32_t>& ids, int32_t id) { return std::ranges::find(ids, id) != ids.end(); }
 /// Returns the value at an index, or the last one if the list is shorter.
@@ -16,8 +19,9 @@ static int32_t valueOrLast(const std::vector<int32_t>& values, int32_t i) {
     return values.empty() ? 0 : values[size_t(std::clamp<int32_t>(i, 0, static_cast<int32_t>(values.size()) - 1))];
 }
 
-static std::vector<int32_t> listOf(const column::Ints& list) { return list ? *list : std::vector<int32_t>(); }
+static std::vector<int32_t> copyOf(const column::Ints& list) { return list ? *list : std::vector<int32_t>(); }
 
+/// Removes an id from a list and returns it.
 static int32_t take(std::vector<int32_t>& ids, std::vector<int32_t>::iterator at) {
     const int32_t id = *at;
     ids.erase(at);
@@ -42,8 +46,8 @@ void SkillChoices::clearSkills() {
 void SkillChoices::initSkills(const std::vector<int32_t>& skills, const std::shared_ptr<HeroCfgItem>& hero) {
     mMajorCfg = hero;
     mMajorSchType = mMajorCfg->schtype;
-    mSchpositiveskillradio = listOf(mMajorCfg->schpositiveskillradio);
-    mPositiveskillradio = listOf(mMajorCfg->positiveskillradio);
+    mSchpositiveskillradio = copyOf(mMajorCfg->schpositiveskillradio);
+    mPositiveskillradio = copyOf(mMajorCfg->positiveskillradio);
     mTotalSkillDict = skills;
     for (const int32_t id : skills)
         if (const auto row = findRow<SkillConfig>(id); row && row->initial) addSkill(id);
@@ -188,16 +192,17 @@ void SkillChoices::endDraw() {
 
 std::pair<bool, SkillChoices::Offer> SkillChoices::Random3Skills() {
     fillLists();
-    const std::vector<int32_t> ratios = mMajorCfg ? listOf(mMajorCfg->skillradio) : std::vector<int32_t>();
+    const std::vector<int32_t> ratios = mMajorCfg ? copyOf(mMajorCfg->skillradio) : std::vector<int32_t>();
     mLearnTimes = std::min(mLearnTimes, std::max(static_cast<int32_t>(ratios.size()) - 1, 0));
     const bool isSkills = valueOrLast(ratios, mLearnTimes) >= Utils::Random(0, 100);
     Offer ret(3);
+    const float ownSchool = mAddSchSkillRatio + static_cast<float>(valueOrLast(mSchpositiveskillradio, mLearnTimes));
     for (int32_t& id : ret) {
         if (!isSkills)
             id = drawSkill({FromUpgrades, FromPassives, FromSchool, FromOthers});
         else if (valueOrLast(mPositiveskillradio, mLearnTimes) < Utils::Random(0, 100))
             id = drawSkill({FromPassives, FromOthers, FromSchool, FromUpgrades});
-        else if (mAddSchSkillRatio + static_cast<float>(valueOrLast(mSchpositiveskillradio, mLearnTimes)) >= static_cast<float>(Utils::Random(0, 100)))
+        else if (ownSchool >= static_cast<float>(Utils::Random(0, 100)))
             id = drawSkill({FromSchool, FromOthers, FromPassives, FromUpgrades});
         else
             id = drawSkill({FromOthers, FromSchool, FromPassives, FromUpgrades});

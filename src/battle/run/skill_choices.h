@@ -55,7 +55,6 @@ class SkillChoices {
     void RemoveDefaultSkill(int32_t id);  ///< the skill that the hero has from the start
     void RemoveInitedSkill(int32_t id);
 
-
     void clearSkills();
     void startNextChoice();
     void unlearnSkill(int32_t id);  ///< removes a skill that the hero gives up, and its upgrades, from the pools

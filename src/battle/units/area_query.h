@@ -83,6 +83,7 @@ inline UnitsInArea unitsInCircle(Vec3 pos, float radius, int32_t mask) {
 template <class Callable>
 int forEachInRectangle(Vec3 center, Vec3 direction, float w, float h, int32_t mask, size_t maxHits, Callable callable) {
     std::array<Hit, area::MaxHits> hits;
-    const int count = overlapBox(center + Up * 0.5f, {w / 2, 1.5f, h / 2}, Quat::lookRotation(direction), mask, std::span(hits).first(maxHits));
+    const Vec3 half{w / 2, 1.5f, h / 2};
+    const int count = overlapBox(center + Up * 0.5f, half, Quat::lookRotation(direction), mask, std::span(hits).first(maxHits));
     return area::forEachUnit(std::span(hits).first(size_t(count)), callable);
 }

@@ -1,9 +1,9 @@
 // The classes derived from `LogicMonster`.
 #include "battle/bullets/bullet.h"
 #include "battle/map/map_mgr.h"
+#include "battle/models/unit_render.h"
 #include "battle/units/area_query.h"
 #include "battle/units/unit_mgr.h"
-#include "battle/models/unit_render.h"
 #include "config/tables/skills.h"
 #include "config/tables/units.h"
 #include "platform/class_binding.h"
@@ -71,7 +71,9 @@ void LogicRvoMonster::handleMove(float dt) {
 // ------------------------------------------------------------------ without the crowd simulation
 
 void LogicNoRvoMonster::onBegin() {
-    mMoveMask = mCfg->flightunit ? GameConsts::flyMonsterMoveMask : IsBoss() ? GameConsts::bossMoveMask : GameConsts::monsterMoveMask;
+    mMoveMask = mCfg->flightunit ? GameConsts::flyMonsterMoveMask
+                : IsBoss()       ? GameConsts::bossMoveMask
+                                 : GameConsts::monsterMoveMask;
     mMoveDashMask = IsBoss() && !mCfg->flightunit ? GameConsts::bossDashMoveMask : mMoveMask;
 }
 void LogicNoRvoMonster::handleMove(float dt) {
@@ -175,9 +177,13 @@ ClassBinding<LogicEGuanMonster, LogicRvoMonster> eGuan("LogicEGuanMonster", {
 ClassBinding<LogicBoomMonster, LogicRvoMonster> boom("LogicBoomMonster", {});
 ClassBinding<LogicDiaoLuoMonster, LogicRvoMonster> diaoLuo("LogicDiaoLuoMonster", {});
 ClassBinding<LogicSummonMonster, LogicMonster> summon("LogicSummonMonster", {});
-ClassBinding<LogicTuTengMonster, LogicSummonMonster> tuTeng("LogicTuTengMonster", {{"mEffectMonster", &LogicTuTengMonster::mEffectMonster}});
+ClassBinding<LogicTuTengMonster, LogicSummonMonster> tuTeng("LogicTuTengMonster", {
+    {"mEffectMonster", &LogicTuTengMonster::mEffectMonster},
+});
 ClassBinding<LogicPotMonster, LogicSummonMonster> pot("LogicPotMonster", {});
 ClassBinding<Summoned<LogicRvoMonster>, LogicRvoMonster> summonRvo("LogicSummonRvoMonster", summonedMembers<LogicRvoMonster>());
-ClassBinding<Summoned<LogicEGuanMonster>, LogicEGuanMonster> summonEGuan("LogicSummonEGuanMonster", summonedMembers<LogicEGuanMonster>());
-ClassBinding<Summoned<LogicNoRvoMonster>, LogicNoRvoMonster> summonNoRvo("LogicSummonNoRvoMonster", summonedMembers<LogicNoRvoMonster>());
+ClassBinding<Summoned<LogicEGuanMonster>, LogicEGuanMonster> summonEGuan("LogicSummonEGuanMonster",
+                                                                         summonedMembers<LogicEGuanMonster>());
+ClassBinding<Summoned<LogicNoRvoMonster>, LogicNoRvoMonster> summonNoRvo("LogicSummonNoRvoMonster",
+                                                                         summonedMembers<LogicNoRvoMonster>());
 }  // namespace

@@ -7,7 +7,8 @@
 template <>
 struct Converter<SharedVariable::Data> {
     static bool fits(lua_State* L, int i) {
-        return Converter<bool>::fits(L, i) || Converter<float>::fits(L, i) || Converter<Vec3>::fits(L, i) || Converter<LogicUnit*>::fits(L, i);
+        return Converter<bool>::fits(L, i) || Converter<float>::fits(L, i) || Converter<Vec3>::fits(L, i) ||
+               Converter<LogicUnit*>::fits(L, i);
     }
     static SharedVariable::Data get(lua_State* L, int i) {
         if (lua_isboolean(L, i)) return Converter<bool>::get(L, i);

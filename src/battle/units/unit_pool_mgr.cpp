@@ -2,10 +2,10 @@
 
 #include "assets/pool_mgr.h"
 #include "assets/prefab_node.h"
-#include "battle/core/type_binding.h"
-#include "battle/map/map_mgr.h"
 #include "battle/core/limits.h"
 #include "battle/core/table_rows.h"
+#include "battle/core/type_binding.h"
+#include "battle/map/map_mgr.h"
 #include "battle/units/unit_mgr.h"
 #include "foundation/object_mgr.h"
 #include "foundation/utils.h"

@@ -2,10 +2,12 @@
 #include <algorithm>
 #include <tuple>
 
+#include "battle/core/saturating_math.h"
+#include "battle/core/table_rows.h"
 #include "battle/game_mgr.h"
 #include "battle/passives/types.h"
 #include "battle/skills/hero_skill.h"
-#include "battle/units/area_query.h"
+#include "battle/units/unit_mgr.h"
 #include "config/tables/maps.h"
 #include "config/tables/skills.h"
 #include "foundation/notify_mgr.h"
